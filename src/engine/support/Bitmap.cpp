@@ -46,7 +46,7 @@ bool TKarteiBitmap::FindAbove(int& value, std::uint64_t invert) const {
         if (++word == FWords.size()) return false;
         bits = FWords[word] ^ invert;
     }
-    // Inverted, the bits behind the last number look like members.
+    // Inverted, the unused bits behind the last number look like numbers of the set.
     const std::size_t found = word * 64 + std::countr_zero(bits) + 1;
     if (found > static_cast<std::size_t>(FBitCount)) return false;
     value = static_cast<int>(found);

@@ -1,7 +1,7 @@
 // A set of numbers from 1 to BitCount, one bit for each.
 //
-// Only numbers of that range may be asked for; the walking routines take the places just outside of
-// it as starting points.
+// Numbers outside of this range aren't allowed, but the Next and Prior functions may start at 0 or
+// BitCount + 1.
 #pragma once
 
 #include <cstdint>
@@ -14,21 +14,21 @@ public:
     explicit TKarteiBitmap(int bitCount = 0) { SetBitCount(bitCount); }
 
     int BitCount() const { return FBitCount; }
-    void SetBitCount(int count); // drops the numbers above
+    void SetBitCount(int count); // removes the numbers above
 
     bool BitSet(int value) const { return FWords[Word(value)] & Mask(value); }
     void SetBit(int value) { FWords[Word(value)] |= Mask(value); }
     void ClearBit(int value) { FWords[Word(value)] &= ~Mask(value); }
     int TotalBitsSet() const;
 
-    // The next number above value, or below it, that is in the set (or not in it). Without one the
-    // result is false and value stays.
+    // Move `value` to the next number above it, or below it, that is in the set (or not in it). If
+    // there is none, return false and leave `value` unchanged.
     bool NextBitSet(int& value) const;
     bool NextBitClear(int& value) const;
     bool PriorBitSet(int& value) const;
     bool PriorBitClear(int& value) const;
 
-    // The other set may be the longer one, never the shorter.
+    // `source` must have at least as many bits as this set.
     void AndBits(const TKarteiBitmap& source);
     void OrBits(const TKarteiBitmap& source);
     void XorBits(const TKarteiBitmap& source);

@@ -30,21 +30,21 @@ TKarteiBytes DeflateBuffer(std::span<const std::uint8_t> buffer, int level) {
 
 TKarteiBytes InflateBuffer(std::span<const std::uint8_t> buffer, std::size_t maxSize) {
     z_stream stream = {};
-    // zlib only reads there, though its interface doesn't say so.
+    // zlib doesn't write to next_in, though its type isn't const.
     stream.next_in = const_cast<std::uint8_t*>(buffer.data());
     stream.avail_in = static_cast<uInt>(buffer.size());
     Check(inflateInit(&stream), "Decompression");
     const std::unique_ptr<z_stream, int (*)(z_stream*)> end(&stream, inflateEnd);
 
-    const std::size_t mostRoom = maxSize + 1; // the last byte shows that there is too much
+    const std::size_t mostRoom = maxSize + 1; // one byte more, to notice too much data
     TKarteiBytes output(std::min(FirstOutputSize, mostRoom));
     for (int result = Z_OK; result != Z_STREAM_END;) {
         if (stream.total_out == output.size()) output.resize(std::min(output.size() * 2, mostRoom));
         stream.next_out = output.data() + stream.total_out;
         stream.avail_out = static_cast<uInt>(output.size() - stream.total_out);
         result = inflate(&stream, Z_NO_FLUSH);
-        // Our streams never need a dictionary. With room to write, a buffer error means that the
-        // input ended too early.
+        // Our streams never need a dictionary. As there is room to write, a buffer error means that
+        // the input ended too early.
         Check(result == Z_NEED_DICT ? Z_DATA_ERROR : result, "Decompression");
         if (stream.total_out > maxSize) Check(Z_BUF_ERROR, "Decompression");
     }

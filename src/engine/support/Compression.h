@@ -10,15 +10,15 @@ namespace kartei {
 
 using TKarteiBytes = std::vector<std::uint8_t>;
 
-inline constexpr std::size_t MaxInflatedSize = INT32_MAX; // of a BLOB, too
+inline constexpr std::size_t MaxInflatedSize = INT32_MAX; // also the limit for BLOBs
 
-// Level 0 to 9. Both raise EError with zlib's own words; a stream that holds more than maxSize is
-// refused before that much memory is taken.
+// `level` is 0 to 9. Both functions throw EError with zlib's text. InflateBuffer() fails as soon as
+// the data exceeds maxSize, before it takes more memory.
 TKarteiBytes DeflateBuffer(std::span<const std::uint8_t> buffer, int level);
 TKarteiBytes InflateBuffer(std::span<const std::uint8_t> buffer,
                            std::size_t maxSize = MaxInflatedSize);
 
-// An application may put its own compression in place of these two.
+// The functions that the engine uses. Applications can replace them by their own.
 struct TKarteiCompression {
     std::function<TKarteiBytes(std::span<const std::uint8_t> buffer, int level)> Compress =
         DeflateBuffer;

@@ -1,7 +1,8 @@
 // Dates and times as the engine computes with them.
 //
-// A TKarteiDateTime counts days since 30 December 1899; the fraction is the time of that day, also
-// for days before. Records hold day numbers and milliseconds instead: 1 January of year 1 is day 1.
+// A TKarteiDateTime counts days since 30 December 1899. The time is added as a fraction of the day,
+// also before that date: -0.75 is 29 December at 6:00. Records hold day numbers and milliseconds
+// instead: 1 January of year 1 is day 1.
 #pragma once
 
 #include <cstdint>
@@ -26,14 +27,16 @@ struct TKarteiTime {
     int MSec;
 };
 
-// False where there is no such date (years 1 to 9999) or time.
+// Return false if the date doesn't exist or isn't in the years 1 to 9999, or if the time doesn't
+// exist.
 bool TryEncodeDate(const TKarteiDate& date, TKarteiDateTime& value);
 bool TryEncodeTime(const TKarteiTime& time, TKarteiDateTime& value);
 
 TKarteiDate DecodeDate(TKarteiDateTime value);
 TKarteiTime DecodeTime(TKarteiDateTime value); // to the nearest millisecond
 
-// Between date-times and what records hold for date, time and timestamp fields.
+// Convert between TKarteiDateTime and the values that records hold in date, time and timestamp
+// fields.
 std::int32_t DateTimeToDayNumber(TKarteiDateTime value);
 std::int32_t DateTimeToMSecs(TKarteiDateTime value); // since midnight
 double DateTimeToTimestamp(TKarteiDateTime value);

@@ -30,7 +30,7 @@ std::uint64_t DivideRounded(std::uint64_t value, std::uint64_t divisor) {
     return value / divisor + (value % divisor >= (divisor + 1) / 2);
 }
 
-// What the digits behind the given number of decimals are worth.
+// Returns the value of the last decimal in ten-thousandths: 100 for two decimals.
 std::uint64_t UnitOfDecimals(int decimals) {
     return PowerOfTen(CurrencyDecimals - std::clamp(decimals, 0, CurrencyDecimals));
 }
@@ -49,7 +49,7 @@ void SetDigit(TKarteiBcd& bcd, int index, int digit) {
 TKarteiBcd CurrencyToBcd(int decimals, TKarteiCurrency value) {
     decimals = std::clamp(decimals, 0, BcdPrecision);
     std::uint64_t digits = Magnitude(value);
-    int index = BcdPrecision - 1; // of the last digit that the currency has
+    int index = BcdPrecision - 1; // of the currency's last digit
     if (decimals < CurrencyDecimals) {
         digits = DivideRounded(digits, UnitOfDecimals(decimals));
     } else {
@@ -70,7 +70,7 @@ TKarteiCurrency BcdToCurrency(const TKarteiBcd& value) {
     const int places = value.SignAndPlaces & PlacesMask;
     const bool negative = value.SignAndPlaces & NegativeSign;
 
-    // The currency's own digits end behind the fourth decimal; the next one rounds.
+    // A currency has four decimals. The digit behind them decides the rounding.
     const int end = precision - places + CurrencyDecimals;
     std::uint64_t digits = 0;
     for (int i = 0; i < end; ++i) {

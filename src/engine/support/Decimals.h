@@ -10,15 +10,16 @@ inline constexpr TKarteiCurrency CurrencyUnit = 10000;
 
 // The value of a BCD field. Digits stand two in a byte, the higher half first.
 struct TKarteiBcd {
-    std::uint8_t Precision = 0;     // number of digits; 0 in a value never set
+    std::uint8_t Precision = 0;     // number of digits; 0 if no value was set
     std::uint8_t SignAndPlaces = 0; // top bit: negative; low six bits: how many digits are decimals
     std::uint8_t Digits[32] = {};
 };
 static_assert(sizeof(TKarteiBcd) == 34);
 
-// Writes 32 digits, of which the given number (0 to 32) are decimals. Rounds halves away from zero.
+// The result has 32 digits, and `decimals` of them (0 to 32) are decimals. Halves are rounded away
+// from zero.
 TKarteiBcd CurrencyToBcd(int decimals, TKarteiCurrency value);
-// Further decimals are rounded. A value beyond the currency's range becomes its nearest end.
+// Rounds to four decimals. A value outside the currency's range becomes the nearest limit.
 TKarteiCurrency BcdToCurrency(const TKarteiBcd& value);
 
 // Cut or round (halves away from zero) to a number of decimals, at most 4.

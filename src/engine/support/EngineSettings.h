@@ -1,4 +1,4 @@
-// What the application decides about the engine before it starts.
+// The engine's settings. The application sets them before the engine starts.
 #pragma once
 
 #include <array>
@@ -9,8 +9,8 @@ namespace kartei {
 enum TEngineType { etClient, etServer };
 
 struct TKarteiEngineSettings {
-    // Written into every file of a table as a digest; files with another one are refused, except
-    // those with the default signature.
+    // All files of a table hold the digest of this signature. The engine rejects files with another
+    // signature, unless it is the default one.
     std::string Signature = "NOMUVP_YLK";
 
     std::string LockFileName = "kartei.lck"; // in every data folder
@@ -22,19 +22,19 @@ struct TKarteiEngineSettings {
     std::string DataExtension = ".dat";
     std::string IndexExtension = ".idx";
     std::string BlobExtension = ".blb";
-    std::string DataBackupExtension = ".dbk"; // kept by restructuring and repair
+    std::string DataBackupExtension = ".dbk"; // copies that restructuring and repair keep
     std::string IndexBackupExtension = ".ibk";
     std::string BlobBackupExtension = ".bbk";
-    std::string DataUpgradeExtension = ".dup"; // kept by the upgrade of old tables
+    std::string DataUpgradeExtension = ".dup"; // copies that the upgrade of old tables keeps
     std::string IndexUpgradeExtension = ".iup";
     std::string BlobUpgradeExtension = ".bup";
     std::string DataTempExtension = ".dat";
     std::string IndexTempExtension = ".idx";
     std::string BlobTempExtension = ".blb";
-    static const std::array<std::string TKarteiEngineSettings::*, 12> Extensions; // all of these
-    bool TempTablesInDatabase = false; // else in the session's private folder
+    static const std::array<std::string TKarteiEngineSettings::*, 12> Extensions; // all above
+    bool TempTablesInDatabase = false; // false: in the session's private folder
 
-    // What the cache of one open file may hold: bytes and blocks.
+    // Limits for the cache of each open file: its bytes (Size) and its blocks (Count).
     int MaxDataBufferSize = 32768;
     int MaxDataBufferCount = 8192;
     int MaxIndexBufferSize = 65536;
@@ -42,27 +42,29 @@ struct TKarteiEngineSettings {
     int MaxBlobBufferSize = 32768;
     int MaxBlobBufferCount = 8192;
 
-    // Filters that leave at most this percentage of the records walk a list of their keys.
+    // If a filter leaves at most this percentage of the records, a cursor sorts their keys and
+    // follows that list.
     int FilterIndexThreshhold = 1;
 
-    // Enciphers connections to a database server whose session names no password of its own.
+    // Encrypts connections to a database server if the session has no password of its own.
     std::string RemoteEncryptPassword = "";
 
-    // A server listens on two ports while the engine runs.
+    // Settings of a server, which listens on two ports while the engine runs.
     TEngineType EngineType = etClient;
     std::string ServerName = "KARTEISRV";
     std::string ServerDescription = "Kartei Database Server";
-    std::string ServerMainAddress = ""; // empty: all of this computer
-    int ServerMainPort = 12005;         // 0: any that is free
+    std::string ServerMainAddress = ""; // empty: all addresses of this computer
+    int ServerMainPort = 12005;         // 0: any free port
     int ServerMainThreadCacheSize = 10;
     std::string ServerAdminAddress = "";
     int ServerAdminPort = 12006;
     int ServerAdminThreadCacheSize = 1;
     bool ServerEncryptedOnly = false;
     std::string ServerConfigFileName = "karteisrv.scf"; // UTF-8
-    std::string ServerEncryptionPassword = "";          // empty: RemoteEncryptPassword, as the next
-    std::string ServerConfigPassword = "";
-    // Of the user "Admin", whom a server without a configuration has. Empty: it has no user at all.
+    std::string ServerEncryptionPassword = "";          // if empty: RemoteEncryptPassword
+    std::string ServerConfigPassword = "";              // if empty: RemoteEncryptPassword
+    // The password of the user "Admin", whom a server without a configuration file has. If it is
+    // empty, such a server has no users.
     std::string ServerDefaultAdminPassword = "";
 
     bool operator==(const TKarteiEngineSettings&) const = default;

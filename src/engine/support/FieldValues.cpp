@@ -12,7 +12,7 @@ namespace {
 template <typename TValue>
 TValue Read(const void* source) {
     TValue value;
-    std::memcpy(&value, source, sizeof value); // fields stand at any address
+    std::memcpy(&value, source, sizeof value); // fields may be unaligned
     return value;
 }
 
@@ -24,7 +24,7 @@ void WriteBigEndian(TValue value, void* dest) {
     }
 }
 
-// The text up to its terminator, then zeros to the end of the field.
+// Writes the text up to its terminator, then zeros to the end of the field.
 void WriteTextKey(const char* source, char* dest, std::size_t size, bool caseInsensitive,
                   int locale) {
     const auto* end = static_cast<const char*>(std::memchr(source, 0, size));
@@ -43,7 +43,7 @@ bool IsInteger(std::string_view text, std::int64_t low, std::int64_t high) {
     return TryTextToInt(text, value) && value >= low && value <= high;
 }
 
-// Whether the function reads the text without raising.
+// Returns whether `function` accepts the text without throwing.
 template <typename TFunction>
 bool Reads(TFunction function, std::string_view text) {
     try {

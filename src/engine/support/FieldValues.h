@@ -1,5 +1,5 @@
-// What the type of a field says about its values: their size, their form in index keys, the word
-// for the type, and whether a text is one of them.
+// Functions that depend on a field's type: the size of its values, their form in index keys, the
+// type's name in SQL, and whether a text is a valid value.
 #pragma once
 
 #include "engine/support/Types.h"
@@ -16,12 +16,12 @@ void ComputeDataDecimals(TKarteiFieldDefinition& field);
 int MaxDataSize(int dataType, int subType); // room for any value of the type
 int KeyDataSize(const TKarteiFieldDefinition& field);
 
-// Writes the key form of a value to dest + 1: KeyDataSize bytes that compare, byte by byte, as the
-// values do (texts compare by locale instead). dest[0], the null flag, is the caller's.
+// Writes the key form of a value to dest + 1: KeyDataSize() bytes that compare, byte by byte, as
+// the values do (texts compare by locale instead). The caller writes the null flag to dest[0].
 void BuildKeyValue(const TKarteiFieldDefinition& field, const void* source, void* dest,
                    bool caseInsensitive, int locale);
 
-// Big-endian, so that numbers sort by their bytes.
+// Write a number so that the keys' bytes sort as the numbers do, negative ones first.
 void EncodeInt16Key(std::int16_t value, void* dest);
 void EncodeWordKey(std::uint16_t value, void* dest);
 void EncodeInt32Key(std::int32_t value, void* dest);
@@ -31,7 +31,7 @@ void EncodeDoubleKey(double value, void* dest);
 // "VARCHAR(20)" for a DataSize of 21; empty for an unknown type.
 std::string FieldTypeText(int dataType, int subType, int size, int decimals);
 
-// Whether a default, minimum or maximum text fits the type.
+// Returns whether the text is valid as a default, minimum or maximum for the type.
 bool IsValidValueText(std::string_view text, int dataType);
 
 } // namespace kartei

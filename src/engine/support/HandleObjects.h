@@ -1,8 +1,8 @@
-// A table that gives its objects small numbers, so that records, callers and servers can refer to
-// them: the databases of a session, the filters and open BLOBs of a cursor.
+// A container that gives its objects small numbers (handles), by which records, callers and servers
+// refer to them. It holds the databases of a session, and the filters and open BLOBs of a cursor.
 //
-// Handles run from 1 to the table's size; a new object gets the lowest free one. The table owns its
-// objects. It doesn't lock itself; each object can be locked on its own.
+// Handles run from 1 to the container's size; a new object gets the lowest free one. The container
+// owns its objects. It isn't thread-safe, but each object can be locked.
 #pragma once
 
 #include "engine/support/Bitmap.h"
@@ -18,12 +18,12 @@
 
 namespace kartei {
 
-// What such a table can hold.
+// The base class of objects in such a container.
 class TKarteiHandleObject {
 public:
     virtual ~TKarteiHandleObject() = default;
 
-    int Handle() const { return FHandle; } // 0 while in no table
+    int Handle() const { return FHandle; } // 0 if it is in no container
 
 private:
     template <class T>
@@ -39,7 +39,7 @@ public:
     TKarteiHandleObjects(const TKarteiHandleObjects&) = delete;
     TKarteiHandleObjects& operator=(const TKarteiHandleObjects&) = delete;
 
-    // Raises when every handle is taken.
+    // Throws if all handles are in use.
     T& AddObject(std::unique_ptr<T> object) {
         int handle = 0;
         if (!FHandles.NextBitClear(handle)) {
@@ -52,7 +52,7 @@ public:
         return *FObjects[handle - 1];
     }
 
-    // The caller owns it afterwards; null for a handle that isn't in use.
+    // Passes the object to the caller. Returns nullptr if the handle isn't in use.
     std::unique_ptr<T> RemoveObject(int handle) {
         if (!FindObject(handle)) return nullptr;
         FHandles.ClearBit(handle);
@@ -60,22 +60,25 @@ public:
         return std::move(FObjects[handle - 1]);
     }
 
-    T* FindObject(int handle) const { // null for a handle that isn't in use
+    T* FindObject(int handle) const { // nullptr if the handle isn't in use
         return handle < 1 || handle > FHandles.BitCount() ? nullptr : FObjects[handle - 1].get();
     }
 
-    // The object with the next higher handle, which becomes handle; null at the end. Starts at 0.
+    // Returns the object with the next higher handle, and sets `handle` to it. Returns nullptr at
+    // the end. Start with 0.
     T* NextObject(int& handle) const {
         return FHandles.NextBitSet(handle) ? FObjects[handle - 1].get() : nullptr;
     }
 
-    // One holder at a time; milliseconds. The lock belongs to the handle and outlives the object.
+    // Locks the object for one holder. Returns false after waitTimeout milliseconds. The lock
+    // belongs to the handle and outlives the object.
     bool LockObject(int handle, std::uint32_t waitTimeout) {
         return FindObject(handle) && ObjectLock(handle).EnterWrite(waitTimeout);
     }
     void UnlockObject(int handle) { ObjectLock(handle).LeaveWrite(); }
 
-    // In the order of their handles. Each has left the table when its destructor runs.
+    // Deletes the objects in the order of their handles. Each is removed from the container before
+    // its destructor runs.
     void FreeObjects() {
         int handle = 0;
         while (NextObject(handle)) RemoveObject(handle);
@@ -90,7 +93,7 @@ private:
     TKarteiBitmap FHandles;
     std::vector<std::unique_ptr<T>> FObjects;
     std::mutex FLockSection;
-    std::map<int, TKarteiReadWriteLock> FObjectLocks; // made at first use
+    std::map<int, TKarteiReadWriteLock> FObjectLocks; // created at first use
 };
 
 } // namespace kartei

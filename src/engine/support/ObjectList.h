@@ -1,5 +1,5 @@
-// Lists of objects that may own them: what leaves an owning list is deleted, unless it is
-// extracted. Positions start at 0 and aren't checked.
+// Lists of objects. A list that owns its objects deletes them when they are removed, except by
+// Extract(). Indexes start at 0 and aren't checked.
 #pragma once
 
 #include <algorithm>
@@ -18,14 +18,15 @@ public:
     TKarteiObjectList& operator=(const TKarteiObjectList&) = delete;
 
     int Count() const { return static_cast<int>(FObjects.size()); }
-    // New places hold null.
+    // New entries are nullptr.
     void SetCount(int count) {
         while (Count() > count) Delete(Count() - 1);
         FObjects.resize(count);
     }
 
     T* operator[](int index) const { return FObjects[index]; }
-    void SetObject(int index, T* object) { FObjects[index] = object; } // the old one isn't deleted
+    // Doesn't delete the old object, even if the list owns it.
+    void SetObject(int index, T* object) { FObjects[index] = object; }
     T* First() const { return FObjects.empty() ? nullptr : FObjects.front(); }
     T* Last() const { return FObjects.empty() ? nullptr : FObjects.back(); }
     auto begin() const { return FObjects.begin(); }
@@ -38,7 +39,8 @@ public:
         FObjects.erase(FObjects.begin() + index);
         return object;
     }
-    // The object leaves the list first: its destructor may look for itself there.
+    // Removes the object from the list before deleting it, since its destructor may search the
+    // list.
     void Delete(int index) {
         T* object = Extract(index);
         if (FOwnsObjects) delete object;
@@ -52,13 +54,13 @@ public:
         while (!FObjects.empty()) Delete(Count() - 1);
     }
 
-    int Find(const T* object) const { // -1 when it isn't there
+    int Find(const T* object) const { // -1 if it isn't in the list
         const auto found = std::find(FObjects.begin(), FObjects.end(), object);
         return found == FObjects.end() ? -1 : static_cast<int>(found - FObjects.begin());
     }
-    // Moves an object; those between make room.
+    // Moves the object at `index` to newIndex, and shifts the objects between.
     void Exchange(int index, int newIndex) { Insert(newIndex, Extract(index)); }
-    // compare(a, b) is below 0 where a comes first. Equal objects may change places.
+    // compare(a, b) must be negative if a comes first. The order of equal objects may change.
     template <class TCompare>
     void Sort(TCompare compare) {
         std::sort(FObjects.begin(), FObjects.end(),
@@ -74,13 +76,13 @@ private:
     std::vector<T*> FObjects;
 };
 
-// Last in, first out. It owns what is on it.
+// A stack that owns its objects.
 template <class T>
 class TKarteiObjectStack {
 public:
     int Count() const { return static_cast<int>(FObjects.size()); }
     void Push(std::unique_ptr<T> object) { FObjects.push_back(std::move(object)); }
-    std::unique_ptr<T> Pop() { // null when it is empty
+    std::unique_ptr<T> Pop() { // nullptr if the stack is empty
         if (FObjects.empty()) return nullptr;
         std::unique_ptr<T> object = std::move(FObjects.back());
         FObjects.pop_back();

@@ -1,4 +1,5 @@
-// What a server's user may do with a database or a procedure: masks, with a bit for each right.
+// The rights that a server's user has to a database or a procedure. They are masks with one bit for
+// each right.
 #pragma once
 
 #include <cstdint>

@@ -1,7 +1,7 @@
-// Gives something back when the scope is left, on whatever way.
+// Runs a cleanup action when the scope is left, for whatever reason.
 //
-// The way out that went well calls Run, which lets a failure through; on all others the guard acts
-// by itself and keeps its own failure quiet. Guards act in the reverse order of their making.
+// On success, call Run(): it passes on exceptions of the action. Otherwise the destructor runs the
+// action and ignores its exceptions. Several guards run in the reverse order of their construction.
 #pragma once
 
 #include <utility>
@@ -17,7 +17,7 @@ public:
         try {
             FAction();
         } catch (...) {
-            // The exception that brought us here says more.
+            // The exception that made us leave the scope is more important.
         }
     }
     TKarteiScopeGuard(const TKarteiScopeGuard&) = delete;
@@ -26,7 +26,7 @@ public:
     void Run() {
         if (std::exchange(FArmed, false)) FAction();
     }
-    void Dismiss() { FArmed = false; } // what was taken stays taken
+    void Dismiss() { FArmed = false; } // the action won't run
 
 private:
     TAction FAction;

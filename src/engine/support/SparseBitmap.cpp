@@ -24,7 +24,7 @@ void TKarteiSparseBitmap::DropPartIfEmpty(int index) {
     if (!FParts[index].NextBitSet(first)) FParts[index] = TKarteiBitmap();
 }
 
-// Takes out the numbers above BitCount that the last part has room for.
+// Makes the last part shorter, which clears its bits beyond the count, and restores its size.
 void TKarteiSparseBitmap::CutEdge() {
     const int last = PartCount() - 1;
     if (FBitCount % PartSize == 0 || !HasPart(last)) return;
@@ -78,7 +78,7 @@ bool TKarteiSparseBitmap::FindAbove(int& value, bool set) const {
     for (int part = value / PartSize; part < PartCount(); ++part, bit = 0) {
         if (set && !HasPart(part)) continue;
         if (!(set ? Part(part).NextBitSet(bit) : Part(part).NextBitClear(bit))) continue;
-        // The last part has gaps behind the last number.
+        // Unused bits of the last part, beyond BitCount, look like numbers that aren't in the set.
         if (bit > FBitCount - part * PartSize) return false;
         value = part * PartSize + bit;
         return true;

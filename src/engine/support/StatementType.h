@@ -1,4 +1,5 @@
-// The kinds of SQL statements. The numbers are known to database servers and to the SQL trigger.
+// The kinds of SQL statements. Database servers and the SQL trigger get these numbers, so they
+// never change.
 #pragma once
 
 #include "engine/support/Rights.h"
@@ -29,7 +30,7 @@ enum TKarteiStatementType : std::uint8_t {
     sqStartTransaction = 18,
     sqRollback = 19,
     sqCommit = 20,
-    sqBackup = 21, // no text gives these two
+    sqBackup = 21, // no SQL text has these two types
     sqRestore = 22
 };
 
@@ -41,8 +42,8 @@ constexpr bool IsTableStatement(TKarteiStatementType type) {
     return type >= sqCreateTable && type <= sqDropIndex;
 }
 
-// What a server's user needs for the table that the statement changes or works on. For a SELECT
-// that is the one behind INTO; all that is only read takes drRead.
+// Returns the right that a server's user needs for the table that the statement changes or works
+// on. For a SELECT this is the table behind INTO. Tables that are only read need drRead.
 constexpr TDatabaseRight RightFor(TKarteiStatementType type) {
     switch (type) {
     case sqSelect:

@@ -9,8 +9,8 @@
 
 namespace kartei {
 
-// Both work in place. Every buffer is a chain of its own; its last (size mod 8) bytes stay as they
-// are. One thread at a time.
+// Both functions work in place and encrypt each buffer as a new chain. The last (size mod 8) bytes
+// stay as they are. Only one thread at a time may use a cipher.
 class TKarteiCipher {
 public:
     virtual ~TKarteiCipher() = default;
@@ -18,7 +18,7 @@ public:
     virtual void Decrypt(void* buffer, std::size_t size) = 0;
 };
 
-// An application may put its own in place of Blowfish.
+// Creates the cipher for a key. Applications can replace Blowfish by a cipher of their own.
 using TKarteiCipherMaker = std::function<std::unique_ptr<TKarteiCipher>(const TMD5Digest& key)>;
 std::unique_ptr<TKarteiCipher> MakeBlowfishCipher(const TMD5Digest& key);
 

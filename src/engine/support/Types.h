@@ -1,9 +1,9 @@
-// What base routines, expressions and table files share: the codes of the data types, the records
-// in which a table describes its fields and indexes, and the engine's limits.
+// Types that all parts of the engine share: the codes of the data types, the records in which a
+// table describes its fields and indexes, and the engine's limits.
 //
-// The records lie in the table files byte for byte as they stand here, so nothing in them may move.
-// Their numbers stand at odd addresses: take their values, never references to them (where a
-// template wants one, as EXPECT_EQ does, write +field.Length).
+// The table files hold these records byte for byte, so their layout must not change. Their numbers
+// are unaligned: copy them, and never bind references to them. If a template takes references, as
+// EXPECT_EQ does, write +field.Length.
 #pragma once
 
 #include <algorithm>
@@ -75,8 +75,8 @@ inline constexpr int MaxIndexPageSize = 16384;
 inline constexpr int MinBlobBlockSize = 64;
 inline constexpr int MaxBlobBlockSize = 65536;
 
-// The fields of a key take up to MaxKeySize bytes; the record ID that makes the keys of a
-// non-unique index unique comes on top. Every buffer that holds a key has KeyBufferSize bytes.
+// The fields of a key take up to MaxKeySize bytes. Keys of a non-unique index also hold the record
+// ID, which makes them unique. Every buffer that holds a key has KeyBufferSize bytes.
 inline constexpr int MaxKeySize = 4106;
 inline constexpr int KeyBufferSize = 4110;
 

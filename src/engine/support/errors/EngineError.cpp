@@ -10,7 +10,7 @@ namespace {
 
 const std::size_t MaxMessageLength = 254;
 
-// Noted by the two setters, consumed by the next error of the same thread.
+// Set by the two functions below, and reset by the next error of the same thread.
 thread_local int pendingOSError = 0;
 thread_local int pendingSocketError = 0;
 

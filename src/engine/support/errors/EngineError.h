@@ -1,5 +1,5 @@
-// How the table engine reports a failure: one exception that carries the error number and all names
-// that the place of the failure knew.
+// The exception that the table engine throws for every failure. It carries the error number and all
+// names that are known where it is thrown.
 #pragma once
 
 #include "base/Errors.h"
@@ -10,7 +10,7 @@
 
 namespace kartei {
 
-// What an error tells beside its number. Names are 8-bit text; unknown ones stay empty.
+// The context of an error. Names are 8-bit text, and empty if they are unknown.
 struct TKarteiErrorNames {
     std::string TableName = {};
     std::string DatabaseName = {};
@@ -33,27 +33,27 @@ public:
 
     const std::uint16_t ErrorCode;
     const TKarteiErrorNames Names;
-    const int OSErrorCode; // the system's own number, 0 when it had no part
+    const int OSErrorCode; // the operating system's error number, or 0
     const int SocketErrorCode;
 };
 
-// Raises the error: RaiseError(KARTEI_READERR, {.TableName = name}).
-// Takes over the system's error number that this thread noted last.
+// Throws an EKarteiEngineError, for example RaiseError(KARTEI_READERR, {.TableName = name}). It
+// gets the system's error numbers that this thread has set since its last error.
 [[noreturn]] void RaiseError(std::uint16_t errorCode, TKarteiErrorNames names = {});
 
-// For the next RaiseError of the calling thread.
+// Set the system's error number for the next RaiseError() of the calling thread.
 void SetOSErrorNumber(int number);
 void SetSocketErrorNumber(int number);
 
-// The message for a number, names filled in, at most 254 characters of 8-bit text.
+// Returns the message for an error number with the names filled in: 8-bit text of at most 254
+// characters.
 std::string GetErrorString(std::uint16_t errorCode, const TKarteiErrorNames& names,
                            int osError = 0);
 
-// The symbolic name ("KARTEI_READERR"), empty where a code has none.
+// Returns the symbolic name ("KARTEI_READERR"), or an empty text if the number has none.
 std::string TranslateErrorConstant(std::uint16_t errorCode);
 
-// The code of the exception being handled or held; KARTEI_OSUNKNOWN for any other than the
-// engine's.
+// Returns the error number if the exception comes from the engine, or else KARTEI_OSUNKNOWN.
 std::uint16_t ConvertExceptionToCode(const std::exception& e);
 
 struct TKarteiErrorText {

@@ -1,4 +1,5 @@
-// The numbers of all failures that the table engine reports. Callers and servers know them.
+// The numbers of all errors that the table engine reports. Callers and servers rely on them, so
+// they never change.
 #pragma once
 
 #include <cstdint>

@@ -2,7 +2,8 @@
 
 namespace kartei {
 
-// Whether the error is no record's own fault, and would cost all that follow as well.
+// Returns whether the error comes from the file and not from a single record, so that all following
+// records would fail too.
 bool IsFileError(int errorCode);
 
 } // namespace kartei

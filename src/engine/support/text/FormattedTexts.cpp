@@ -18,9 +18,9 @@ std::string Lower(std::string_view text) {
     return lower;
 }
 
-// What reading needs of a format.
+// The parts of a format that matter when a text is read.
 struct TLayout {
-    std::string Order; // of the letters, each once
+    std::string Order; // the letters d, m, y or h, m, s, z, each once
     char Separator = 0;
     bool TwelveHours = false;
 };
@@ -69,7 +69,8 @@ bool TryDate(std::string_view text, const TLayout& layout, int window, TKarteiDa
     return TryEncodeDate(date, value);
 }
 
-// Takes "am" or "pm" out of the text.
+// Removes `half`, which is "am" or "pm", from the text. Returns false if the text doesn't contain
+// it.
 bool RemoveHalfOfDay(std::string& text, std::string_view half) {
     const std::size_t at = text.find(half);
     if (at != None) text.erase(at, half.size());
@@ -136,9 +137,10 @@ std::string Digits(int number, std::size_t atLeast) {
     return std::string(atLeast - std::min(atLeast, digits.size()), '0') + digits;
 }
 
-// write gets the rest of the format in lower case and the length of the run of equal letters that
-// it begins with. It adds to the text and gives the characters used; 0 for what is no letter of
-// its.
+// Copies the format and replaces its letters by values. Calls `write` for each run of equal
+// letters, with the text so far, the position, the rest of the format in lower case and the length
+// of the run. `write` appends the value and returns how many characters of the format it replaces,
+// or 0 to copy one.
 template <class TWrite>
 std::string Format(std::string_view format, TWrite write) {
     const std::string lower = Lower(format);
@@ -209,7 +211,8 @@ std::string TimeToStrWithFormat(TKarteiDateTime value, std::string_view timeForm
 
 // Numbers
 
-// Beside another decimal character a "." may stand between thousands: "1.250" is not 1.25.
+// Unless the decimal character is ".", a "." may separate thousands: "1.250" must not be read as
+// 1.25.
 static std::string WithPoint(std::string_view text, char decimalChar) {
     if (decimalChar != '.' && text.find('.') != None)
         RaiseConvertError("'%s' is not a valid floating point value", text);
@@ -239,7 +242,7 @@ std::string CurrToStrWithDecimalChar(TKarteiCurrency value, char decimalChar) {
     return WithDecimalChar(CurrToAnsiStr(value), decimalChar);
 }
 
-// The ways of a locale
+// Texts as people of a locale write them
 
 bool IsValidDateStr(std::string_view text, const TKarteiLocaleSettings& locale,
                     TKarteiDateTime& value) {
@@ -248,7 +251,7 @@ bool IsValidDateStr(std::string_view text, const TKarteiLocaleSettings& locale,
            TryDate(text, layout, UsualYearWindow, value);
 }
 
-// People leave out seconds and minutes, and write either clock.
+// Accepts times without seconds or minutes, and both the 12-hour and the 24-hour clock.
 bool IsValidTimeStr(std::string_view text, const TKarteiLocaleSettings& locale,
                     TKarteiDateTime& value) {
     const char separator = locale.TimeSeparator[0];

@@ -1,9 +1,10 @@
-// Dates, times and numbers in the forms that the files of others have. The engine's own are in
-// ValueTexts.h.
+// Converts dates, times and numbers to and from the formats that files of other programs have. The
+// engine's own formats are in ValueTexts.h.
 //
-// In a format d, m and y stand for day, month and year, and h, m (or n), s and z for hour, minute,
-// second and millisecond, in either case; "am/pm" asks for the 12-hour clock. Reading takes from it
-// only the order of these and the first sign between them. What can't be read raises EConvertError.
+// In a format, d, m and y stand for day, month and year, and h, m (or n), s and z for hour, minute,
+// second and millisecond, in either case; "am/pm" means the 12-hour clock. When a text is read,
+// only the order of these letters and the first separator in the format count. The functions throw
+// EConvertError if they can't read a text.
 #pragma once
 
 #include "engine/support/DateTime.h"
@@ -15,20 +16,21 @@
 
 namespace kartei {
 
-// A year of two digits lies in the hundred years that began so many years ago; with 0 in this
-// century.
+// A two-digit year lies in the hundred years that began this many years ago. If a function gets 0
+// instead, the year lies in the current century.
 inline constexpr int UsualYearWindow = 50;
 int CurrentYear();
 
 TKarteiDateTime StrToDateWithFormat(std::string_view text, std::string_view dateFormat,
                                     int yearWindow = UsualYearWindow);
 TKarteiDateTime StrToTimeWithFormat(std::string_view text, std::string_view timeFormat);
+// Expects a blank between date and time.
 TKarteiDateTime StrToDateTimeWithFormat(std::string_view text, std::string_view dateFormat,
-                                        std::string_view timeFormat, // a blank between the two
+                                        std::string_view timeFormat,
                                         int yearWindow = UsualYearWindow);
 
-// A letter stands as often as digits are wanted at least; yy is the end of the year, three or four
-// of d and m are English names. What stands in quotes is written as it is.
+// The number of equal letters is the minimum number of digits. But yy is the last two digits of the
+// year, ddd and mmm are short English names, and dddd and mmmm long ones. Text in quotes is copied.
 std::string DateToStrWithFormat(TKarteiDateTime value, std::string_view dateFormat);
 std::string TimeToStrWithFormat(TKarteiDateTime value, std::string_view timeFormat);
 
@@ -37,7 +39,8 @@ TKarteiCurrency StrToCurrWithDecimalChar(std::string_view text, char decimalChar
 std::string FloatToStrWithDecimalChar(double value, char decimalChar);
 std::string CurrToStrWithDecimalChar(TKarteiCurrency value, char decimalChar);
 
-// Whether people of the locale write a date, a time, or both so; then value is what it means.
+// Return whether the text is a date, a time or both, as people of the locale write them. If so, set
+// `value`.
 bool IsValidDateStr(std::string_view text, const TKarteiLocaleSettings& locale,
                     TKarteiDateTime& value);
 bool IsValidTimeStr(std::string_view text, const TKarteiLocaleSettings& locale,

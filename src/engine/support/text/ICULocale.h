@@ -1,12 +1,12 @@
-// ICU's name of a locale that tables know by its Windows number.
+// ICU's name for a locale. Tables know locales by their Windows numbers.
 #pragma once
 
 #include <string>
 
 namespace kartei {
 
-// "de_DE@collation=phonebook"; empty for an unknown number, and for those that mean "the user's
-// own".
+// Returns for example "de_DE@collation=phonebook". Returns an empty text if the number is unknown
+// or means the user's default locale.
 std::string ICULocaleName(int locale);
 
 } // namespace kartei

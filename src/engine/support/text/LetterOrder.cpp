@@ -15,7 +15,7 @@ constexpr char Orders[] =
 #include "engine/support/text/LetterOrders.inc"
     ;
 
-const char16_t PrivateUse = 0xE000; // a code page gives such letters to bytes that mean nothing
+const char16_t PrivateUse = 0xE000; // the first letter that stands for a byte without a meaning
 
 std::u16string_view CutTo(std::u16string_view& text, char16_t end) {
     const std::u16string_view part = text.substr(0, text.find(end));
@@ -30,7 +30,8 @@ std::u16string_view CutUnit(std::u16string_view& text) {
     return letter;
 }
 
-// How well the names of an order fit: 3 the locale, 2 its language, 1 all others, 0 not.
+// Returns 3 if `names` has the locale, 2 if it has its language, 1 if it has "*" (all others), or
+// else 0.
 int Fit(std::u16string_view names, int locale) {
     int best = 0;
     while (!names.empty()) {
@@ -79,7 +80,7 @@ void TLetterOrder::Read(std::u16string_view places, std::u16string_view compound
         std::string bytes;
         for (const char16_t letter : unit) {
             const auto found = std::find(letters.begin(), letters.end(), letter);
-            if (found == letters.end()) return; // only part of others
+            if (found == letters.end()) return; // only occurs in the elements of other units
             bytes += static_cast<char>(found - letters.begin());
         }
         for (std::size_t i = 1; i < bytes.size(); i++)
@@ -147,12 +148,13 @@ private:
     std::span<const TElement> FElements;
 };
 
-// Letters count before case.
+// Letter case only decides if all letters are equal.
 int TLetterOrder::Compare(std::string_view a, std::string_view b, bool caseInsensitive) const {
     const auto differing = std::mismatch(a.begin(), a.end(), b.begin(), b.end());
     auto i = static_cast<std::size_t>(differing.first - a.begin());
     if (i == a.size() && i == b.size()) return 0;
-    while (i > 0 && (GoesOn(a, i) || GoesOn(b, i))) i--; // to where both certainly begin a letter
+    // Step back to where a letter or a group certainly begins in both texts.
+    while (i > 0 && (GoesOn(a, i) || GoesOn(b, i))) i--;
 
     TReader readerA(*this, a.substr(i)), readerB(*this, b.substr(i));
     int byCase = 0;

@@ -1,5 +1,5 @@
-// The order of the letters of a locale. Index files have it and PCs share them, so it is written
-// down in LetterOrders.inc: that of ICU changes with its version.
+// The sort order of a locale's letters. Index files depend on it and must be the same on all PCs.
+// ICU's order changes with its version, so LetterOrders.inc has a fixed copy.
 #pragma once
 
 #include <array>
@@ -21,8 +21,8 @@ public:
     std::size_t MakeSortBytes(std::string_view text, std::span<std::uint8_t> bytes) const;
 
 private:
-    // What is compared: a place in the order, and behind it the letter case. Marks have none, "ß"
-    // has two.
+    // The unit of comparison: a position in the order, and in the lowest two bits the letter case.
+    // "ß" has two elements; characters that comparisons ignore have none.
     using TElement = std::uint16_t;
     struct TUnit { // a letter or a group
         std::string Bytes;
@@ -32,13 +32,14 @@ private:
 
     void Read(std::u16string_view places, std::u16string_view compound, bool capitalsFirst,
               const TLetters& letters);
-    bool GoesOn(std::string_view text, std::size_t i) const { // perhaps a group
+    bool GoesOn(std::string_view text, std::size_t i) const { // text[i] may belong to a group
         return i < text.size() && FIsInGroup[static_cast<std::uint8_t>(text[i])];
     }
 
-    std::array<TElement, 256> FSingle = {}; // of letters that begin no group and are one element
-    std::array<std::vector<TUnit>, 256> FUnits; // of all others, the longest first
-    std::array<bool, 256> FIsInGroup = {};      // not as its first letter
+    // The element of each letter that has exactly one. 0 if the letter may begin a group.
+    std::array<TElement, 256> FSingle = {};
+    std::array<std::vector<TUnit>, 256> FUnits; // by first byte, the longest first
+    std::array<bool, 256> FIsInGroup = {};      // by byte, except the group's first
 };
 
 } // namespace kartei

@@ -13,7 +13,8 @@ namespace {
 
 const std::int32_t MaxTextLength = 128;
 
-// Calls an ICU function that fills a buffer, and gives its text; empty when it fails.
+// Calls an ICU function that fills a buffer, and returns its text. Returns an empty text if it
+// fails.
 template <typename TFunction>
 std::u16string Fill(TFunction function) {
     char16_t text[MaxTextLength];
@@ -24,7 +25,7 @@ std::u16string Fill(TFunction function) {
                : std::u16string(text, static_cast<std::size_t>(length));
 }
 
-// What ICU has no text for stays as it is.
+// Keeps the default if ICU has no text.
 void Set(std::string& setting, std::u16string_view text) {
     if (!text.empty()) setting = UnicodeToAnsi(text);
 }
@@ -43,7 +44,8 @@ bool IsPatternLetter(char16_t c) {
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
 }
 
-// ICU's letters for days of the week are E and c, for months also L. Years get all their digits.
+// Converts ICU's date pattern to the engine's format. In ICU's, E and c are the day of the week,
+// and L is a month like M. Years always get four digits.
 std::u16string DateFormat(std::u16string_view pattern) {
     std::u16string format;
     for (std::size_t i = 0; i < pattern.size();) {
@@ -60,7 +62,7 @@ std::u16string DateFormat(std::u16string_view pattern) {
     return format;
 }
 
-// The first sign between two fields.
+// Returns the first character that separates two fields.
 std::u16string Separator(std::u16string_view pattern) {
     const auto found = std::find_if_not(pattern.begin(), pattern.end(), IsPatternLetter);
     return found == pattern.end() ? std::u16string() : std::u16string(1, *found);
@@ -122,7 +124,8 @@ void ReadNumbers(TKarteiLocaleSettings& settings, const std::string& locale) {
     Set(settings.CurrencyString, symbol(UNUM_CURRENCY_SYMBOL));
     settings.CurrencyDecimals = unum_getAttribute(format.getAlias(), UNUM_FRACTION_DIGITS);
 
-    // "#,##0.00 ¤": where the sign stands, and whether there is a blank.
+    // In a pattern such as "#,##0.00 ¤", finds the position of the currency sign, and whether a
+    // blank separates it.
     const std::u16string pattern = Fill([&](char16_t* text, std::int32_t size, UErrorCode* e) {
         return unum_toPattern(format.getAlias(), false, text, size, e);
     });

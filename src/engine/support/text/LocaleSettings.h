@@ -1,5 +1,5 @@
-// How dates, times and money are written in a locale. The engine's own texts never depend on it
-// (see ValueTexts.h); files of others and old tables do.
+// How dates, times and money are written in a locale. These settings are for files of other
+// programs and old tables. The engine's own texts never depend on them (ValueTexts.h).
 #pragma once
 
 #include <array>
@@ -7,9 +7,9 @@
 
 namespace kartei {
 
-// Texts are 8-bit. Formats consist of d, m, y, h and s in either case, each letter as often as
-// digits are wanted; three or four of d and m are names. An m behind an hour is minutes, and AMPM
-// asks for the 12-hour clock.
+// Texts are 8-bit. Formats consist of d, m, y, h and s in either case; the number of equal letters
+// is the number of digits. ddd and mmm are short names, dddd and mmmm long ones. An m behind an
+// hour means minutes, and AMPM the 12-hour clock.
 struct TKarteiLocaleSettings {
     std::string CurrencyString;
     int CurrencyFormat = 0; // 0 "$1", 1 "1$", 2 "$ 1", 3 "1 $"
@@ -29,7 +29,8 @@ struct TKarteiLocaleSettings {
     std::array<std::string, 7> ShortDayNames, LongDayNames; // from Sunday on
 };
 
-// The locale's own way, whatever the user of the PC has set. 0 is English with ISO dates.
+// Returns the standard settings of a locale, without the changes that the PC's user has made.
+// localeID 0 gives English with ISO dates.
 TKarteiLocaleSettings GetDefaultLocaleSettings(int localeID);
 
 } // namespace kartei

@@ -9,7 +9,8 @@ void TKarteiLocaleStringList::SetLocaleID(int localeID) {
     FLocaleID = localeID;
     std::vector<TItem> items = std::move(FItems);
     FItems.clear();
-    for (const TItem& item : items) Add(item.Text, item.Number); // some may be equal now
+    // Some words may be equal in the new locale, so add them one by one.
+    for (const TItem& item : items) Add(item.Text, item.Number);
 }
 
 std::size_t TKarteiLocaleStringList::Add(std::string_view text, std::int32_t number) {
@@ -21,8 +22,8 @@ std::size_t TKarteiLocaleStringList::Add(std::string_view text, std::int32_t num
     return index;
 }
 
-// Sets index to the first item from there on for which compare (item against the text) is not below
-// 0, and tells whether it is 0.
+// Finds the first item from `index` on for which compare(item) isn't negative, and sets `index` to
+// it. Returns whether compare(item) is 0.
 template <typename TCompare>
 bool TKarteiLocaleStringList::Search(std::size_t& index, TCompare compare) const {
     const auto start = FItems.begin() + static_cast<std::ptrdiff_t>(std::min(index, Count()));
@@ -39,7 +40,8 @@ bool TKarteiLocaleStringList::Find(std::string_view text, std::size_t& index) co
     });
 }
 
-// Items that match a text need not stand together: "com*" and "comz" have "coma" between them.
+// Looks at all items, since those that match needn't be neighbours: "com*" and "comz" match "comz",
+// but "coma" is between them.
 bool TKarteiLocaleStringList::FindUsingPartials(std::string_view text, std::size_t& index) const {
     if (Find(text, index)) return true;
     for (std::size_t i = 0; i < FItems.size(); ++i) {

@@ -1,5 +1,5 @@
 // A sorted list of words without duplicates, in the order of a table's locale. Letter case and
-// accents don't count. Each word carries a number: how often it occurs or where it stands.
+// accents don't count. Each word has a number: how often it occurs, or its position.
 #pragma once
 
 #include <cstddef>
@@ -22,7 +22,7 @@ public:
     int LocaleID() const { return FLocaleID; }
     void SetLocaleID(int localeID); // sorts again
 
-    // The position of the word; an equal one already there stays as it is.
+    // Returns the position of the word. If the list already has an equal word, leaves it unchanged.
     std::size_t Add(std::string_view text, std::int32_t number = 0);
     void Clear() { FItems.clear(); }
 
@@ -33,11 +33,11 @@ public:
     auto begin() const { return FItems.begin(); }
     auto end() const { return FItems.end(); }
 
-    // Each sets index to the word found, else to where it would belong.
+    // Returns whether the list has the word. Sets `index` to it, or to where it would be inserted.
     bool Find(std::string_view text, std::size_t& index) const;
-    // An item "comp*" stands for every text that begins with "comp".
+    // Also accepts an item "comp*" for every text that begins with "comp".
     bool FindUsingPartials(std::string_view text, std::size_t& index) const;
-    // Only the first characters count; searches from the given index on.
+    // Compares only the first partialLength characters. Searches from `index` on.
     bool FindPartial(std::string_view text, std::size_t& index, std::size_t partialLength) const;
 
 private:

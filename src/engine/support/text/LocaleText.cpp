@@ -18,7 +18,7 @@ namespace {
 
 using TByteMap = std::array<std::uint8_t, 256>;
 
-// What the characters of one code page are, and their counterparts in the other case.
+// The characters of a code page, and their counterparts in upper and lower case.
 struct TCodePage {
     int Number;
     std::array<char16_t, 256> Letters;
@@ -49,7 +49,8 @@ void FillCodePage(TCodePage& page, int number) {
     page.TurkicLower['I'] = FindByte(page, u'\u0131', 'i');
 }
 
-// The 8-bit code page of a locale's language, by the low ten bits of its number.
+// Returns the 8-bit code page of a locale. The low ten bits of the locale's number are its
+// language.
 int CodePageOfLocale(int locale) {
     static constexpr int SerbianCyrillic[] = {0x0C1A, 0x1C1A, 0x281A, 0x301A};
     if (std::count(std::begin(SerbianCyrillic), std::end(SerbianCyrillic), locale)) return 1251;
@@ -99,8 +100,8 @@ int CodePageOfLocale(int locale) {
     }
 }
 
-// The order of an index must not change with the PC, so it goes by the table's code page and not by
-// the PC's.
+// Returns the tables of a code page. For an index, pass the code page of the table's locale and not
+// the PC's: the index must have the same order on all PCs.
 const TCodePage& CodePage(int number) {
     thread_local const TCodePage* last = nullptr;
     if (last && last->Number == number) return *last;
@@ -163,7 +164,7 @@ std::string ICULocaleName(int locale) {
     char name[ULOC_FULLNAME_CAPACITY] = {};
     UErrorCode error = U_ZERO_ERROR;
     uloc_getLocaleForLCID(static_cast<std::uint32_t>(locale), name, sizeof name, &error);
-    // ICU calls the numbers that mean "the user's own" root.
+    // ICU returns "root" for the numbers that mean the user's default locale.
     return U_FAILURE(error) || std::string_view(name) == "root" ? "" : name;
 }
 

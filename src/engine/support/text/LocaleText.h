@@ -1,9 +1,9 @@
-// How 8-bit texts compare and change case by a table's locale.
+// Compares 8-bit texts in the order of a table's locale, and changes their letter case.
 //
-// Locales bear the Windows numbers (1031 is German in Germany). 0 is no locale: plain byte order.
-// With a locale, symbols come before digits and digits before letters; accents never count, so
-// "Müller" equals "Muller". The order is stored in index files: it depends on the locale alone,
-// which also says what letters the bytes are, and never on the PC's settings.
+// Locales have Windows' numbers (1031 is German in Germany). 0 means no locale: texts are ordered
+// by their bytes. With a locale, symbols come before digits and digits before letters. Accents
+// never count, so "Müller" equals "Muller". Index files depend on this order. It follows from the
+// locale alone, which also determines the code page, and never from the PC's settings.
 #pragma once
 
 #include <array>
@@ -16,22 +16,25 @@
 
 namespace kartei {
 
-// -1, 0 or 1. With a length only that many leading characters count. A locale that
-// IsValidLocaleID refuses raises KARTEI_CANNOTLOADLDDRV.
+// Returns -1, 0 or 1. If `length` isn't 0, only the first `length` characters count. Throws
+// KARTEI_CANNOTLOADLDDRV if IsValidLocaleID() is false for the locale.
 int CompareStringsLocale(int locale, std::string_view a, std::string_view b, bool caseInsensitive,
                          std::size_t length = 0);
 
-// For sorting many texts: fills the room with bytes that have the texts' order. It is true where
-// those of two texts differ within the length of both, which is the result.
+// Makes sorting many texts faster. Fills `bytes` with values in the order of the text's letters,
+// and returns how many of them can be relied on. If the reliable bytes of two texts differ, they
+// give the order of the texts. Otherwise compare the texts themselves.
 std::size_t MakeSortBytes(int locale, std::string_view text, std::span<std::uint8_t> bytes);
 
-// Case counts.
+// Letter case counts.
 int CompareCharLocale(int locale, char a, char b);
 
-// For names, not for sorting what people read: accents count, letter case doesn't.
+// Compares names by their bytes, ignoring letter case. Accents count. Not for sorting texts that
+// users see.
 int CompareTextNoCase(std::string_view a, std::string_view b);
 
-// In place, byte by byte: a letter whose counterpart the code page lacks stays, as does "ß".
+// Change the text in place, byte by byte. A letter stays as it is if the code page lacks its
+// counterpart, as does "ß".
 void UpperCaseLocale(int locale, std::span<char> text);
 void LowerCaseLocale(int locale, std::span<char> text);
 
@@ -40,8 +43,8 @@ bool SameStringLists(int locale, const std::vector<std::string>& a,
 
 bool IsValidLocaleID(int locale); // also true for 0
 
-// All characters in the locale's order from position 32 on; the first 32 stand for themselves.
-// Ranges take their lowest and highest character from it. An unknown locale has plain byte order.
+// Returns all 256 characters in the order of the locale; the first 32 keep their positions. It
+// gives the lowest and the highest character for ranges. An unknown locale has byte order.
 using TKarteiLocaleCharMap = std::array<std::uint8_t, 256>;
 const TKarteiLocaleCharMap& LocaleCharMap(int locale);
 

@@ -26,8 +26,8 @@ std::string Abbreviation(const char* locale) {
     return text;
 }
 
-// Many of ICU's locales share a number with a better known one; that one's name counts. Numbers
-// without a country aren't offered.
+// Lists ICU's locales. If several have the same Windows number, the best known of them gives the
+// name. Numbers without a country are left out.
 std::vector<TKarteiLocale> ListLocales() {
     std::map<int, TKarteiLocale> locales;
     for (int i = 0; i < uloc_countAvailable(); ++i) {

@@ -8,21 +8,21 @@
 namespace kartei {
 
 struct TKarteiLocale {
-    int ID;                // as Windows counts them
+    int ID;                // Windows' number
     std::string Name;      // "German (Germany)", 8-bit text
     std::string ShortName; // "DEU"
 };
 
-// By name, behind "ANSI Standard", which is no locale.
+// Returns all locales by name. The first entry, "ANSI Standard", means no locale.
 const std::vector<TKarteiLocale>& GetLocales();
 
-// Letter case doesn't count in names. An unknown name is 0, an unknown number the empty name.
+// Names are compared without letter case. An unknown name gives 0, an unknown number an empty name.
 bool IsValidLocaleConstant(std::string_view name);
 int ConvertLocaleConstantToID(std::string_view name);
 std::string ConvertIDToLocaleConstant(int localeID);
 
-// What new tables get unless somebody chose another: the system's locale on Windows, German
-// (Germany) elsewhere.
+// Returns the default locale of new tables: the system's locale on Windows, German (Germany)
+// elsewhere.
 int SystemLocaleID();
 
 } // namespace kartei

@@ -7,17 +7,17 @@
 namespace kartei {
 
 struct TKarteiWildcards {
-    char AnyRun;  // stands for any run of characters
-    char AnyChar; // for any one; 0: there is none
-    char Escape;  // what follows it stands for itself; 0: there is none
+    char AnyRun;  // stands for any number of characters
+    char AnyChar; // stands for any single character; 0 if there is none
+    char Escape;  // the character behind it stands for itself; 0 if there is none
 };
 
-// Whether the whole value matches. same(a, b) tells whether two characters are equal.
+// Returns whether the whole value matches. same(a, b) must return whether two characters are equal.
 template <class TSame>
 bool MatchPattern(std::string_view value, std::string_view pattern,
                   const TKarteiWildcards& wildcards, TSame same) {
-    // After a mismatch the run that the last wildcard stands for grows by one character. Earlier
-    // ones never need another try.
+    // After a mismatch, the last AnyRun wildcard takes one more character, and the rest of the
+    // pattern is tried again. Earlier wildcards never need another try.
     std::size_t v = 0, p = 0;
     std::size_t runPattern = std::string_view::npos, runValue = 0;
     while (v < value.size()) {

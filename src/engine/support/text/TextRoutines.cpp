@@ -139,8 +139,8 @@ void ScrambleBytes(void* buffer, std::size_t count, std::uint8_t key1, std::uint
 }
 
 std::string NewGUIDText() {
-    std::random_device random; // to a server they are the keys of sessions
-    std::string text = "{xxxxxxxx-xxxx-4xxx-yxxx-xxxxxxxxxxxx}"; // 4: made of random numbers
+    std::random_device random; // unpredictable, since GUIDs are also the keys of server sessions
+    std::string text = "{xxxxxxxx-xxxx-4xxx-yxxx-xxxxxxxxxxxx}"; // 4: version of random GUIDs
     for (char& c : text) {
         const unsigned digit = random() & 15;
         if (c == 'x') c = "0123456789ABCDEF"[digit];

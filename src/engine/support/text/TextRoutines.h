@@ -10,23 +10,25 @@
 
 namespace kartei {
 
-// Text without the blanks and control characters around it.
+// Returns the text without leading and trailing blanks and control characters.
 std::string_view TrimText(std::string_view text);
 
-// Names of tables, fields, indexes, databases and users: blanks around them and the letter case
-// don't count.
+// Compares names of tables, fields, indexes, databases or users. Ignores letter case and the blanks
+// around the names.
 int CompareNames(std::string_view a, std::string_view b);
 inline bool SameName(std::string_view a, std::string_view b) {
     return CompareNames(a, b) == 0;
 }
 
-// Decimal digits with an optional sign; false for anything else and for what doesn't fit.
+// Reads decimal digits with an optional sign. Returns false if the text has anything else, or if
+// the number is too large.
 bool TryTextToInt(std::string_view text, std::int64_t& value);
-// Raise EConvertError.
+// Throw EConvertError if the text isn't an integer or the number is too large.
 std::int32_t TextToInt(std::string_view text);
 std::int64_t TextToInt64(std::string_view text);
 
-// Cuts the text before the delimiter off the front of text, or all of it where there is none.
+// Removes the text before the first delimiter from the front of `text`, with the delimiter, and
+// returns it. Without a delimiter, takes the whole text.
 std::string_view ExtractToken(std::string_view& text, char delimiter);
 
 bool IsIdentStart(char c); // a letter, "_" or a character from 128 to 254
@@ -46,14 +48,15 @@ struct TKarteiCharSet {
 std::string CharSetToText(const TKarteiCharSet& set); // in ascending order, without character 0
 TKarteiCharSet TextToCharSet(std::string_view text);
 
-// Whether the whole value matches. "*" stands for any run of characters; in SQL mode it is "%",
-// and "_" stands for one character. What follows the escape character (0: none) stands for itself.
+// Returns whether the whole value matches. "*" stands for any number of characters. In SQL mode "%"
+// does, and "_" stands for one character. The character behind escapeChar stands for itself; 0
+// means that there is no such character.
 bool WildcardMatch(std::string_view value, std::string_view pattern, bool sqlMode = false,
                    char escapeChar = 0, bool caseSensitive = false);
 
-// -1, 0 or 1 by the first byte that differs, as unsigned values.
+// Returns -1, 0 or 1 by the first byte that differs. Bytes are unsigned. `reverse` swaps -1 and 1.
 int CompareBytes(const void* a, const void* b, std::size_t count, bool reverse = false);
-// Both count to 254 at most, since they are stored in a byte.
+// Both functions return 254 at most, since the result is stored in a byte.
 int CommonPrefixLength(const void* a, const void* b, int count);
 int TrailingZeroCount(const void* last, int count); // going backwards from last
 
@@ -61,15 +64,17 @@ constexpr std::int64_t RoundUp(std::int64_t value, std::int64_t step) {
     return (value + step - 1) / step * step;
 }
 
-// Counts on, and from the highest number to 1: never to 0 or below.
+// Returns the next value of a counter. After the highest number it continues with 1, so it never
+// becomes 0 or negative.
 constexpr std::int32_t NextCounter(std::int32_t value) {
     return value == INT32_MAX ? 1 : value + 1;
 }
 
-// Old table files and the server's settings hide their texts this way. Twice gives the text again.
+// Obfuscates texts in old table files and in the server's settings. A second call with the same
+// keys restores the text.
 void ScrambleBytes(void* buffer, std::size_t count, std::uint8_t key1, std::uint8_t key2);
 
-// "{8E2C3B4A-...}" in upper case.
+// Returns a new GUID such as "{8E2C3B4A-...}", in upper case.
 std::string NewGUIDText();
 
 } // namespace kartei

@@ -24,7 +24,7 @@ std::string Padded(int value, std::size_t length) {
     return text.size() < length ? text.insert(0, length - text.size(), '0') : text;
 }
 
-// Decimal digits only. No part of a date or time is above 9999.
+// Accepts only decimal digits, and numbers up to 9999.
 bool ReadPart(std::string_view text, int& value) {
     std::int64_t number;
     if (text.empty() || !IsDigitChar(text[0]) || !TryTextToInt(text, number) || number > 9999) {
@@ -90,8 +90,8 @@ bool ReadDateTime(std::string_view text, TKarteiDateTime& value) {
     return true;
 }
 
-// A decimal number taken apart: its digits without leading zeros, and how many of them are
-// decimals. An exponent is already counted in, so that can be less than 0 or more than there are.
+// A decimal number in parts: its digits without leading zeros, and how many of them are decimals.
+// `Decimals` includes the exponent, so it can be negative or greater than the number of digits.
 struct TDecimalText {
     bool Negative = false;
     std::string Digits;
@@ -125,7 +125,8 @@ bool ReadCurrency(std::string_view text, TKarteiCurrency& value) {
     TDecimalText number;
     if (!ReadDecimal(text, number)) return false;
 
-    // Exactly four decimals: zeros are added, or the rest is cut off and its first digit rounds.
+    // Make it exactly four decimals: append zeros, or cut off the rest and round by its first
+    // digit.
     std::string& digits = number.Digits;
     const int missing = 4 - number.Decimals;
     bool roundUp = false;
@@ -204,7 +205,7 @@ std::string ExtendedToAnsiStr(double value) {
     if (std::isinf(value)) return value < 0 ? "-INF" : "INF";
     if (value == 0) return "0";
 
-    // "1.23450000000000e+04": the digits, and the power of ten of the first one.
+    // The text is "1.23450000000000e+04": the digits, and the power of ten of the first one.
     char text[32];
     const char* end = std::to_chars(text, std::end(text), std::abs(value),
                                     std::chars_format::scientific, FloatDigits - 1)

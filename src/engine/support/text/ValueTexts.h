@@ -1,7 +1,7 @@
 // The one text form of dates, times, numbers and Booleans inside the engine: in SQL and filters, in
 // default values and in exchanged files. It is the same on every PC; the decimal point is ".".
 //
-// Texts are 8-bit. What can't be read raises EConvertError.
+// Texts are 8-bit. The functions throw EConvertError if they can't read a text.
 #pragma once
 
 #include "engine/support/DateTime.h"
@@ -14,11 +14,11 @@ namespace kartei {
 
 std::string DateToAnsiStr(TKarteiDateTime value);                        // 2024-02-29
 std::string TimeToAnsiStr(TKarteiDateTime value, bool militaryTime);     // 19:05:09.250, 07:05 PM
-std::string DateTimeToAnsiStr(TKarteiDateTime value, bool militaryTime); // with one blank between
+std::string DateTimeToAnsiStr(TKarteiDateTime value, bool militaryTime); // separated by a blank
 
 TKarteiDateTime AnsiStrToDate(std::string_view text);
 TKarteiDateTime AnsiStrToTime(std::string_view text);
-TKarteiDateTime AnsiStrToDateTime(std::string_view text); // also of a date or a time alone
+TKarteiDateTime AnsiStrToDateTime(std::string_view text); // also reads a date or a time alone
 
 std::string BooleanToAnsiStr(bool value); // "True" or "False"
 bool AnsiStrToBoolean(std::string_view text);

@@ -1,6 +1,7 @@
-// While one exists, this thread gives up waiting for locks once the function says so: a server's
-// request whose client is gone. Short waits still come to their end, since taking a write back
-// needs locks too. The innermost one holds.
+// While an object of this class exists, its thread stops waiting for locks as soon as `giveUp`
+// returns true. A server ends the requests of disconnected clients this way. The first half second
+// of each wait isn't cut short, since undoing a write needs locks too. If there are several
+// objects, the newest counts.
 #pragma once
 
 #include <chrono>
@@ -16,9 +17,9 @@ public:
     ~TKarteiLockWaitEnd();
     TKarteiLockWaitEnd(const TKarteiLockWaitEnd&) = delete;
 
-    // For a wait that began at that time.
+    // Returns whether a wait that began at `start` must end now.
     static bool Reached(TTime start);
-    static bool Sleep(std::chrono::milliseconds pause, TTime start); // false when it is reached
+    static bool Sleep(std::chrono::milliseconds pause, TTime start); // false: the wait must end
 
 private:
     const std::function<bool()> FGiveUp;

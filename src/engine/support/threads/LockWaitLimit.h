@@ -1,5 +1,6 @@
-// While one exists, this thread waits for no single lock longer than it says, whatever engine and
-// session are set to. Each lock is tried at least once. The innermost one holds.
+// While an object of this class exists, its thread waits for no single lock longer than `limit`,
+// whatever the settings of engine and session are. Each lock is tried at least once. If there are
+// several objects, the newest counts.
 #pragma once
 
 #include <algorithm>
@@ -17,7 +18,7 @@ public:
     ~TKarteiLockWaitLimit() { FLimit = FOuter; }
     TKarteiLockWaitLimit(const TKarteiLockWaitLimit&) = delete;
 
-    // What is left of the wait that the settings ask for.
+    // Returns the time that the settings allow, or the limit if that is shorter.
     static TDuration Bounded(TDuration wait) { return std::min(wait, FLimit); }
 
 private:

@@ -26,7 +26,7 @@ void TKarteiReadWriteLock::LeaveWrite() {
 
 namespace {
 
-// Repeats the attempt until it succeeds or the time is up.
+// Repeats `attempt` until it returns true or the time is up.
 template <class TAttempt>
 bool Spin(std::uint32_t timeout, TAttempt attempt) {
     const std::uint32_t start = SysTickCount();

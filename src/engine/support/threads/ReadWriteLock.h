@@ -1,7 +1,7 @@
-// Many readers or one writer. A stream of readers can keep a writer waiting.
+// A lock for many readers or one writer. A constant stream of readers can keep a writer waiting.
 //
-// It belongs to no thread: another one may leave what this one entered, and nobody may enter twice
-// for writing. Timeouts are milliseconds.
+// The lock belongs to no thread, so another thread may release it. A thread that writes must not
+// enter it again. Timeouts are milliseconds.
 #pragma once
 
 #include "engine/support/threads/Semaphore.h"
@@ -18,19 +18,19 @@ public:
     void LeaveWrite();
 
 private:
-    TKarteiSemaphore FReadSemaphore{1, 1};  // guards the count
+    TKarteiSemaphore FReadSemaphore{1, 1};  // guards FReaderCount
     TKarteiSemaphore FWriteSemaphore{1, 1}; // held by the writer or for all readers together
     int FReaderCount = 0;
 };
 
-// The same for holds of a few instructions: it polls instead of sleeping.
+// A read-write lock that is held for a few instructions only: it polls instead of sleeping.
 class TKarteiReadWriteSpinLock {
 public:
-    // A timeout of 0 doesn't try at all.
+    // With a timeout of 0, BeginRead() and BeginWrite() fail without trying.
     bool BeginRead(std::uint32_t timeout = WaitForever);
     void EndRead();
     bool BeginWrite(std::uint32_t timeout = WaitForever);
-    bool EndWrite(); // false when nobody was writing
+    bool EndWrite(); // false if there was no writer
 
 private:
     std::atomic<int> FValue = 0; // number of readers, -1 for a writer

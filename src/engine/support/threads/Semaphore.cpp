@@ -5,7 +5,7 @@
 namespace kartei {
 
 void TKarteiSemaphore::Release() {
-    // Notified inside the lock: whoever wakes may delete the semaphore at once.
+    // Notifies while the mutex is locked, since the woken thread may delete the semaphore at once.
     const std::lock_guard lock(FMutex);
     if (FCount < FMaxCount) ++FCount;
     FReleased.notify_one();

@@ -1,5 +1,5 @@
-// A semaphore, and the event that wakes one waiting thread. Unlike a mutex, what one thread takes
-// another may give back.
+// A semaphore, and an event that wakes one waiting thread. Unlike a mutex, a semaphore may be
+// released by another thread than the one that acquired it.
 #pragma once
 
 #include "engine/support/threads/TickCount.h"
@@ -14,7 +14,8 @@ public:
     TKarteiSemaphore(int initialCount, int maxCount) : FCount(initialCount), FMaxCount(maxCount) {}
 
     void Release(); // never above the maximum
-    // Milliseconds; a timeout of 0 tries once. False when it ran out.
+    // Waits for `timeout` milliseconds; with 0 it tries once. Returns false if the time has run
+    // out.
     bool WaitFor(std::uint32_t timeout);
 
 private:
@@ -24,7 +25,8 @@ private:
     const int FMaxCount;
 };
 
-// Signals that nobody waits for count as one, and the first to wait for it takes it.
+// Wakes one waiting thread. If no thread is waiting, the next one that waits continues at once.
+// Several such signals count as one.
 class TKarteiEvent {
 public:
     void Signal() { FSignal.Release(); }

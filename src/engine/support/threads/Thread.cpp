@@ -14,11 +14,11 @@ TKarteiThread::~TKarteiThread() {
 void TKarteiThread::Start() {
     std::promise<int> end;
     FEnd = end.get_future().share();
-    // Detached, since a thread that deletes itself has nobody to join it.
+    // Detached, since no other thread can join a thread that deletes itself.
     try {
         std::thread([this, end = std::move(end)]() mutable { end.set_value(Run()); }).detach();
     } catch (...) {
-        FEnd = {}; // the system has no thread left, so there is none to wait for
+        FEnd = {}; // no thread was created, so WaitFor() mustn't wait
         throw;
     }
 }
@@ -29,7 +29,7 @@ int TKarteiThread::Run() {
         try {
             Execute();
         } catch (...) {
-            // Ends this thread's work, not the program.
+            // An exception ends this thread's work, but not the program.
         }
     }
     const bool freeOnTerminate = FreeOnTerminate;
@@ -41,7 +41,7 @@ int TKarteiThread::Run() {
 }
 
 int TKarteiThread::WaitFor() {
-    // Its own destructor runs on the thread when it deletes itself.
+    // A thread that deletes itself calls this in its destructor, and must not wait for itself.
     if (!FEnd.valid() || FThreadID == SystemThreadID()) return 0;
     return FEnd.get();
 }

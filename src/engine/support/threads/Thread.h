@@ -1,8 +1,8 @@
 // The engine's own threads.
 //
-// A thread starts with Start, not with its construction: until then the derived part doesn't exist.
-// For the same reason it must have ended before it is deleted, so the last derived class calls Stop
-// in its destructor.
+// Call Start() when the object is complete: the constructor can't start the thread, since the
+// derived part doesn't exist yet. For the same reason, the destructor of the most derived class
+// must call Stop().
 #pragma once
 
 #include "engine/support/HandleObjects.h"
@@ -17,16 +17,17 @@ class TKarteiThread : public TKarteiHandleObject {
 public:
     ~TKarteiThread() override;
 
-    // Deletes itself when its work ends; nobody else may then refer to it. Set before Start, or
-    // while the work still runs.
+    // If true, the thread deletes itself when its work ends, and no other code may refer to it
+    // then. Set this before Start() or while the work is running.
     std::atomic<bool> FreeOnTerminate = false;
-    // Called on the thread itself as the last thing it does.
+    // Called on the thread itself after its work.
     std::function<void(TKarteiThread&)> OnTerminate;
 
     void Start();
-    // Asks the work to end; it has to look at Terminated. Overrides also wake it.
+    // Asks the work to end: Execute() must check Terminated(). A derived class whose thread may be
+    // waiting overrides this to wake it.
     virtual void Terminate() { FTerminated = true; }
-    // Waits for the end and returns the work's ReturnValue; 0 when it never started.
+    // Waits for the end and returns the work's ReturnValue, or 0 if the thread was never started.
     int WaitFor();
     void Stop() {
         Terminate();
@@ -35,7 +36,7 @@ public:
 
     bool Terminated() const { return FTerminated; }
     bool Finished() const { return FFinished; }
-    std::uint32_t ThreadID() const { return FThreadID; } // the system's
+    std::uint32_t ThreadID() const { return FThreadID; } // the system's number
 
 protected:
     virtual void Execute() = 0;

@@ -1,7 +1,7 @@
-// Calls a handler again and again on a thread of its own.
+// Calls a handler at regular intervals on a thread of its own.
 //
-// Every change of the settings ends that thread, waiting for a handler that is running, and starts
-// another. So a handler must not change its own timer.
+// Each change of the settings ends this thread and starts another one. It waits for a handler that
+// is running, so a handler must not change its own timer.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +19,7 @@ public:
 
     std::uint32_t Interval() const { return FInterval; } // milliseconds
     bool Enabled() const { return FEnabled; }
-    void SetInterval(std::uint32_t interval); // 0 stops it
+    void SetInterval(std::uint32_t interval); // 0 stops the timer
     void SetEnabled(bool enabled);
     void SetOnTimer(std::function<void()> onTimer);
 
@@ -29,7 +29,7 @@ private:
     std::uint32_t FInterval = 1000;
     bool FEnabled = false;
     std::function<void()> FOnTimer;
-    std::unique_ptr<TKarteiTimerThread> FThread; // while it runs
+    std::unique_ptr<TKarteiTimerThread> FThread; // nullptr while the timer is off
 };
 
 } // namespace kartei

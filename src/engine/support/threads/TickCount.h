@@ -1,21 +1,21 @@
-// Measuring and passing short times.
+// Functions that measure short times and wait.
 #pragma once
 
 #include <cstdint>
 
 namespace kartei {
 
-// The longest wait there is; waiting routines take it as no limit.
+// A timeout that never ends.
 inline constexpr std::uint32_t WaitForever = UINT32_MAX;
 
-// Milliseconds since the system started. They begin again from 0 after 49 days, so take differences
-// only.
+// Returns the milliseconds since the system was started. The count restarts at 0 after 49 days, so
+// use it only to compute differences.
 std::uint32_t SysTickCount();
 constexpr std::uint32_t TickDifference(std::uint32_t start, std::uint32_t stop) {
     return stop - start;
 }
 
-// Lets others run; for loops that try again until something is free.
+// Lets other threads run. Call it in loops that retry until something is free.
 void SysYield();
 
 } // namespace kartei
