@@ -1,7 +1,8 @@
-// One opener's view of a file: what it asks for, where it reads next, and failures as exceptions.
+// An open file as one of its users sees it, with settings and a position of its own. Failures are
+// thrown.
 //
-// Tables, the lock file and backups are such files. An engine file belongs to one thread at a time;
-// any number of them may have the same file open.
+// Tables, the lock file and backups are such files. Only one thread at a time may use an object;
+// any number of objects may have the same file open.
 #pragma once
 
 #include "engine/files/FileRegistry.h"
@@ -19,62 +20,65 @@ using TKarteiCopyFileEvent = std::function<void(const std::string& fileName, int
 class TKarteiEngineFile {
 public:
     explicit TKarteiEngineFile(TKarteiFileRegistry& registry) : FRegistry(registry) {}
-    virtual ~TKarteiEngineFile(); // closes the file, but calls nothing of a derived class
+    virtual ~TKarteiEngineFile(); // closes the file without calling overrides
     TKarteiEngineFile(const TKarteiEngineFile&) = delete;
     TKarteiEngineFile& operator=(const TKarteiEngineFile&) = delete;
 
-    // Set before the file is opened or created.
+    // Set these members before opening or creating the file.
     std::string FileName; // the path
     bool InMemory = false;
     bool Exclusive = false;
-    bool ReadOnly = false; // afterwards also true when the system allows no writing
+    bool ReadOnly = false; // also true after opening if the system allows no writing
     bool Temporary = false;
     bool Hidden = false;
-    bool Joins = false; // opens it also where somebody in this process has it exclusively
+    bool Joins = false; // opens the file even if this process has it open exclusively
 
     bool IsOpen() const { return FFile != nullptr; }
     bool MarkedReadOnly() const { return FMarkedReadOnly; } // by the file's own attribute
     bool Exists() const;
     virtual std::string ProperFileName() const; // for messages, 8-bit text
 
-    // All of these raise the engine error that fits, with the file's proper name.
+    // These functions throw an engine error with ProperFileName() if they fail.
     virtual void OpenFile();
-    virtual void CreateFile(); // empties an existing file, and has the new one exclusively
+    virtual void CreateFile(); // empties an existing file; opens it exclusively
     virtual void CloseFile();
     void DeleteFile();
     void RenameFile(const std::string& newName);
 
-    // Fewer bytes than asked for raise KARTEI_READERR unless they are allowed.
+    // Throws KARTEI_READERR if the file has fewer than `count` bytes left, unless ignoreLessBytes
+    // is true.
     int Read(void* buffer, int count, bool ignoreLessBytes = false);
-    void Write(const void* buffer, int count); // no bytes change nothing
+    void Write(const void* buffer, int count); // does nothing if count is 0
     void Truncate();                           // the file ends at the current position
-    void Flush();                              // to the disk itself
+    void Flush();                              // writes through to the disk
 
-    // One length byte and the text; longer texts are cut at 255.
+    // The text is stored behind one byte with its length. Longer texts are cut to 255 bytes.
     std::string ReadString();
     void WriteString(std::string_view text);
 
-    // From the start (0), the current position (1) or the end (2); returns the new position.
+    // `from` is 0 for the start of the file, 1 for the current position or 2 for the end. Returns
+    // the new position.
     std::int64_t Seek(std::int64_t position, int from = 0);
     std::int64_t GetPos() const { return FPosition; }
     std::int64_t GetSize() const;
-    void CheckReplaced() const; // raises KARTEI_READERR; see SysIsReplaced
+    void CheckReplaced() const; // throws KARTEI_READERR; see SysIsReplaced
 
-    // Locks or unlocks a range of bytes. Never waits, never raises; see TKarteiFile.
+    // Locks or unlocks a range of bytes. Never waits or throws; see TKarteiFile.
     bool LockRegion(std::int64_t offset, std::int64_t length, bool lockIt);
     bool LocksFail() const { return FFile && FFile->LocksFail(); }
-    // Keeps the other threads of this process that ask for it out as long as the result lives.
+    // Keeps out other threads of this process that call LockFile() too, until the result is
+    // destroyed.
     [[nodiscard]] std::unique_lock<TKarteiCriticalSection> LockFile();
 
-    // Copies of whole files: plain bytes at compression 0, else a stream of compressed pieces at
-    // zlib's level 1 to 9. Reading one recognises either. Percentages are reported in steps.
+    // Copy whole files. `compression` is 0 for plain bytes, or zlib's level 1 to 9. CopyFromFile()
+    // recognises compressed copies. The progress is reported in steps of progressPercent.
     void CopyToFile(const std::string& newName, int compression,
                     const TKarteiCopyFileEvent& onCopyFile = {}, int progressPercent = 1);
     void CopyFromFile(const std::string& fromName, const TKarteiCopyFileEvent& onCopyFile = {},
                       int progressPercent = 1);
 
-    // Copies that stand one behind the other in another open file, at its current position. Reading
-    // needs the length of the original.
+    // Copy to or from the current position of another open file, which may hold several copies one
+    // behind the other. totalBytes is the length of the original.
     void CopyTo(TKarteiEngineFile& target, int compression,
                 const TKarteiCopyFileEvent& onCopyFile = {}, int progressPercent = 1);
     void CopyFrom(TKarteiEngineFile& source, std::int64_t totalBytes,
@@ -82,7 +86,7 @@ public:
     static void SkipFrom(TKarteiEngineFile& source, std::int64_t totalBytes);
 
 private:
-    void Check(int errorCode) const; // raises it unless it is 0
+    void Check(int errorCode) const; // throws the error unless it is 0
     TKarteiFileRegistry::TOpenMode OpenMode() const;
 
     TKarteiFileRegistry& FRegistry;

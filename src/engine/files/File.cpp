@@ -106,15 +106,16 @@ TKarteiPhysicalFile::~TKarteiPhysicalFile() {
     if (FFile != InvalidSysFile) CloseSystem();
 }
 
-// Opened for writing whenever that is possible: others may share it later who want to write.
+// Opens the file for writing if possible, even for a reader: users who open it later share the
+// handle, and may want to write.
 int TKarteiPhysicalFile::OpenSystem() {
     const int marked = SysAnswers(FFolder) ? SysFileReadOnly(FileName) : -1;
     if (marked < 0) return OSError();
     FMarkedReadOnly = FReadOnly = marked > 0;
     if (!FReadOnly) {
         FFile = SysOpenFile(FileName, false, Exclusive, Temporary, Hidden);
-        // Who only found it in use must not try on: by now it may be free, and would stay read-only
-        // for the whole process.
+        // If the file is only in use, it must not be opened for reading instead. It may be free by
+        // now, and would then be read-only for the whole process.
         FReadOnly = FFile == InvalidSysFile && !SysIsInUse(SysLastError());
     }
     if (FReadOnly) FFile = SysOpenFile(FileName, true, Exclusive, Temporary, Hidden);

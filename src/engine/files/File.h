@@ -1,7 +1,7 @@
-// A file as this process has it: one object for everybody who opens it, on disk or in memory.
+// A file on disk or in memory. All its users in this process share one object.
 //
-// The file registry makes, finds and drops these objects, and opens and closes them one call at a
-// time; reading, writing and locking may happen on any thread.
+// The file registry creates, finds and removes these objects, and opens and closes them one call at
+// a time. Reading, writing and locking may happen on any thread.
 #pragma once
 
 #include "engine/files/SysFiles.h"
@@ -25,19 +25,20 @@ public:
 
     std::string FileName;
     bool Exclusive = false;
-    bool Temporary = false; // deleted with its last close
+    bool Temporary = false; // deleted when its last user closes it
     bool Hidden = false;
 
-    bool ReadOnly() const { return FReadOnly; } // the system lets nobody here write
+    bool ReadOnly() const { return FReadOnly; } // the system allows no writing
     bool MarkedReadOnly() const { return FMarkedReadOnly; }
     int UseCount() const { return FUseCount; }
 
-    // 0, or the engine error that says why it failed. Only the first opening reaches the disk.
+    // Return 0 or the engine's error code. Only the first Open() opens the file on disk.
     int Open();
-    int CreateNew(); // empties it
-    void Close();    // the last one gives back the locks that were left
+    int CreateNew(); // empties an existing file
+    void Close();    // the last Close() releases all remaining locks
 
-    // The bytes moved, fewer only where the file ends; -1 when the system fails.
+    // Return the number of bytes that were read or written, or -1 if the system fails. A read gets
+    // fewer than `count` bytes only at the end of the file.
     virtual int Read(std::int64_t position, void* buffer, int count) = 0;
     virtual int Write(std::int64_t position, const void* buffer, int count) = 0;
     virtual std::int64_t Size() = 0;
@@ -45,16 +46,19 @@ public:
     virtual bool Flush() = 0;
     virtual bool IsReplaced() const { return false; } // see SysIsReplaced
 
-    // A range of bytes, against every other lock on the file, in this process too. Never waits.
-    // Ranges may lie far behind the end of the file, up to 2^63 - 2.
+    // Locks a range of bytes. Never waits: returns false if the range overlaps any other lock on
+    // the file, also one of this process. Ranges may be far behind the end of the file, up to 2^63
+    // - 2.
     bool Lock(std::int64_t offset, std::int64_t length);
-    // False when no range begins there. When the system fails, the range counts as given back all
-    // the same: what was done under it is done. The next lock tries it again first, or fails.
+    // Returns false if no locked range begins at `offset`. If the system fails, the range counts as
+    // unlocked all the same, since the work under the lock is done. The next Lock() tries again to
+    // unlock it, and fails if this fails.
     bool Unlock(std::int64_t offset);
-    // The last lock wasn't refused for another one's sake: waiting would be in vain.
+    // Returns whether the last Lock() failed for another reason than a lock of another user.
+    // Waiting would be useless then.
     bool LocksFail() const { return FLocksFail; }
 
-    // Held across several reads or writes that must stay together.
+    // Lock this for several reads or writes that other threads must not interrupt.
     TKarteiCriticalSection Section;
 
 protected:
@@ -73,11 +77,11 @@ private:
     int FUseCount = 0;
     std::mutex FLockSection;
     std::map<std::int64_t, std::int64_t> FLocks;     // first byte -> last byte
-    std::map<std::int64_t, std::int64_t> FLeftLocks; // the system may still hold them
+    std::map<std::int64_t, std::int64_t> FLeftLocks; // unlocked here, but maybe not in the system
     std::atomic<bool> FLocksFail = false;
 };
 
-// Lives in the registry, with its contents, also while nobody has it open.
+// A file in memory. The registry keeps it and its contents even while it isn't open.
 class TKarteiMemoryFile final : public TKarteiFile {
 public:
     using TKarteiFile::TKarteiFile;
@@ -97,8 +101,9 @@ private:
     std::vector<std::uint8_t> FContent;
 };
 
-// One file of the system for all openers of the process. While its folder is silent every call
-// fails at once, and what is closed then is left to the folder's thread.
+// A file on disk, which is opened once for all its users in this process. While its folder doesn't
+// answer, every call fails at once, and a closed file is left to the folder's thread
+// (FolderAnswer.h).
 class TKarteiPhysicalFile final : public TKarteiFile {
 public:
     using TKarteiFile::TKarteiFile;
@@ -111,8 +116,8 @@ public:
     bool Flush() override;
     bool IsReplaced() const override { return SysIsReplaced(FFile, FileName); }
 
-    // A share that was away for some time has closed its open files: they fail for good, though new
-    // ones can be opened and read. Replaced files are dead too.
+    // Away: the file can't be read now. Dead: the file can be read only after it is opened again,
+    // since it was replaced, or since its share was disconnected and has closed it.
     enum TState { Fine, Away, Dead };
     TState State();
 

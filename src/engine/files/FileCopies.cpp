@@ -1,9 +1,10 @@
-// The copies of TKarteiEngineFile.
+// Implements the copies of TKarteiEngineFile.
 //
-// A compressed copy begins with a marker and one byte for the level. Then come the pieces of the
-// original, 65536 bytes each and the last one shorter, each compressed on its own behind its
-// compressed length. Nothing marks the end: it is the end of the file, or the reader knows the
-// original's length. A plain copy is the bytes of the original alone.
+// A compressed copy begins with a marker and one byte for the compression level. Then follow the
+// pieces of the original, 65536 bytes each and the last one shorter. Each piece is compressed on
+// its own and stored behind its compressed length. Nothing marks the end: the copy ends with the
+// file, or the reader knows the original's length. A plain copy consists of the original's bytes
+// alone.
 
 #include "base/Digest.h"
 #include "engine/files/EngineFile.h"
@@ -31,7 +32,7 @@ const TMD5Digest& Marker() {
     return marker;
 }
 
-// Reports 0 and 100 per cent, and what lies between in steps.
+// Reports the progress of a copy: 0 and 100 percent, and the steps between.
 class TProgress {
 public:
     TProgress(const TKarteiCopyFileEvent& event, const std::string& fileName, int step)
@@ -81,7 +82,8 @@ TKarteiBytes ReadChunk(TKarteiEngineFile& source, const TKarteiCompression& comp
     return piece;
 }
 
-// Passes the marker of a compressed copy; a plain one has none, and the position stays.
+// Returns whether the copy is compressed. If so, skips its marker; if not, leaves the position
+// unchanged.
 bool ReadMarker(TKarteiEngineFile& source) {
     const std::int64_t start = source.GetPos();
     TMD5Digest marker;
@@ -95,7 +97,7 @@ bool ReadMarker(TKarteiEngineFile& source) {
     return false;
 }
 
-// Gives the original's bytes to use, piece by piece.
+// Reads a copy inside of another file. Calls use(piece, bytesSoFar) for each piece of the original.
 template <class TUse>
 void ReadEmbedded(TKarteiEngineFile& source, std::int64_t totalBytes,
                   const TKarteiCompression& compression, TUse use) {

@@ -104,7 +104,7 @@ void TKarteiFileRegistry::CloseFile(const TFilePtr& file) {
     const std::lock_guard lock(list.Section);
     file->Close();
     if (file->UseCount() > 0 || (inMemory && !file->Temporary)) return;
-    // After Clear another file may have the name.
+    // After Clear(), the name may belong to another file.
     if (list.Find(file->FileName) != file) return;
     list.Files.erase(FileNameKey(file->FileName));
     if (inMemory || !file->Temporary) return;
@@ -137,7 +137,9 @@ int TKarteiFileRegistry::DeleteFile(const std::string& name, bool inMemory) {
 
 TKarteiPhysicalFile::TState TKarteiFileRegistry::WorstState() {
     const std::lock_guard lock(FPhysicalFiles.Section);
-    std::string away; // the folder that was found so last; each failing call may take its time
+    // The folder of the last file that was away. Its other files are skipped, since each call may
+    // take long.
+    std::string away;
     for (const auto& [key, file] : FPhysicalFiles.Files) {
         const std::string folder = ExtractFilePath(file->FileName);
         if (!away.empty() && folder == away) continue;

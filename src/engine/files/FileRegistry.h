@@ -1,9 +1,9 @@
 // All files that the engine has open in this process, and the files of the in-memory database.
 //
-// However many tables, sessions or threads open a name, there is one file object for it. Names are
-// the same whatever their slashes and letter case. Disk files are here while they are open; memory
-// files stay with their contents until they are deleted or Clear is called.
-// The engine manager owns the one registry of the program.
+// There is one file object for each name, however many tables, sessions or threads open it. Slashes
+// and letter case make no difference in names. Files on disk are registered while they are open.
+// Files in memory stay with their contents until they are deleted or Clear() is called. The engine
+// manager owns the program's only registry.
 #pragma once
 
 #include "engine/files/File.h"
@@ -29,31 +29,33 @@ public:
         bool Joins = false;
     };
 
-    TKarteiCompression Compression; // of copies; set before files are used
+    TKarteiCompression Compression; // for copies; set it before using files
 
-    // Raises when the disk or the server doesn't answer: a file that is there must not seem gone.
+    // Throws if the disk or the server doesn't answer, so that an existing file never seems to be
+    // missing.
     bool FileExists(const std::string& name, bool inMemory);
-    // The file names that match the mask, whose last part may contain "*". Only memory files can
-    // have their path in front.
+    // Returns the names of the files that match the mask. Its last part may contain "*".
+    // includePath has an effect only for files in memory.
     std::vector<std::string> GetFileNames(const std::string& mask, bool inMemory, bool includePath,
                                           bool includeExtensions);
-    // A name that no file of the folder has, and that nobody else gets.
+    // Returns a name that no file in the folder has and that no other caller gets.
     std::string GetTempFileName(const std::string& folder, const std::string& extension,
                                 bool inMemory);
 
-    // Each returns 0 or the engine's error code. A file in use gives KARTEI_OSEACCES, except to
-    // those who open it shared beside others who do, and those who join this process's openers.
+    // These functions return 0 or the engine's error code. It is KARTEI_OSEACCES if the file is in
+    // use, unless all its users open it shared, or `mode` ignores exclusive users in this process.
     int OpenFile(const std::string& name, const TOpenMode& mode, TFilePtr& file);
-    // Empties an existing file. The creator has it exclusively.
+    // Creates the file or empties an existing one, and opens it exclusively.
     int CreateFile(const std::string& name, const TOpenMode& mode, TFilePtr& file);
     void CloseFile(const TFilePtr& file);
     int RenameFile(const std::string& name, bool inMemory, const std::string& newName);
     int DeleteFile(const std::string& name, bool inMemory);
 
-    // Of the open files on disk. Whoever opens a dead one gets the same, until all have closed it.
+    // Returns the worst state of the open files on disk. A dead file stays dead, also for new
+    // users, until all have closed it.
     TKarteiPhysicalFile::TState WorstState();
 
-    // Drops the in-memory database. Whoever still has a file open keeps it until the close.
+    // Deletes the in-memory database. Files that are still open stay usable until they are closed.
     void Clear();
 
 private:

@@ -6,14 +6,14 @@
 namespace kartei {
 
 void FlushTogether(const std::vector<std::function<void()>>& flushes) {
-    std::vector<std::future<void>> others; // going they wait for their end
+    std::vector<std::future<void>> others; // their destructors wait for the flushes
     for (const std::function<void()>& flush : flushes) {
         if (&flush != &flushes.back()) {
             try {
                 others.push_back(std::async(std::launch::async, flush));
                 continue;
             } catch (const std::system_error&) {
-                // There are too many threads: it has its turn here.
+                // There are too many threads, so this thread flushes the file itself.
             }
         }
         flush();

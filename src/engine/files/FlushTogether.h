@@ -7,8 +7,8 @@
 
 namespace kartei {
 
-// On to the disk itself, side by side: a slow one takes 20 ms for each, whatever else it flushes
-// meanwhile. Waits for all of them, also when one fails.
+// Flush several files to the disk in parallel. A slow disk needs 20 ms for each flush, however many
+// run at the same time. Wait for all flushes, even if one fails.
 void FlushTogether(const std::vector<std::function<void()>>& flushes);
 void FlushTogether(const std::vector<TKarteiEngineFile*>& files);
 

@@ -17,7 +17,8 @@ bool IsSlash(char c) {
     return c == '/' || c == '\\';
 }
 
-// Where the extension begins, with its full stop; the end of the name when it has none.
+// Returns where the extension begins, including its full stop, or the end of the name if there is
+// none.
 std::size_t ExtensionStart(std::string_view name) {
     const std::size_t stop = name.rfind('.');
     if (stop == std::string_view::npos) return name.size();

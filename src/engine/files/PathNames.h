@@ -1,5 +1,5 @@
-// Names of files and folders inside the engine: UTF-8 with "/" on every system. Both slashes are
-// read, and letter case makes no difference.
+// Functions for the names of files and folders. Inside the engine, names are UTF-8 with "/" on
+// every system. The functions accept both slashes, and letter case makes no difference.
 #pragma once
 
 #include <string>
@@ -10,29 +10,31 @@ namespace kartei {
 std::string BackToForwardSlashes(std::string_view path);
 std::string AddTrailingSlash(std::string_view path); // trimmed; an empty path stays empty
 std::string RemoveTrailingSlash(std::string_view path);
-std::string StripSlashes(std::string_view path); // all of them at both ends
+std::string StripSlashes(std::string_view path); // removes all slashes at both ends
 
-// Extensions include their full stop and are compared whatever their letter case.
-// Without an extension given, any is removed.
+// Extensions include their full stop, and letter case makes no difference. If no extension is
+// passed, any extension is removed.
 std::string RemoveFileExtension(std::string_view name, std::string_view extension = {});
-std::string ExtractFilePath(std::string_view fileName); // with its slash, empty when there is none
+std::string ExtractFilePath(std::string_view fileName); // with its slash; empty if there is none
 std::string ExtractFileName(std::string_view fileName); // without the folder
 std::string ExtractFileBaseName(std::string_view fileName, std::string_view extension = {});
-// A name with another extension than the old one keeps it and gets the new one behind.
+// If the name doesn't end with oldExtension, only appends newExtension.
 std::string ReplaceFileExtension(std::string_view name, std::string_view oldExtension,
                                  std::string_view newExtension);
 
 bool IsPathName(std::string_view name); // with a drive or a folder
 bool IsMemoryDatabase(std::string_view name);
 
-// Fifteen random digits. A name with them belongs to its maker from the start, also while there is
-// no such file yet: no other thread, program or PC comes upon the same.
+// Returns fifteen random digits, which no other thread, program or PC gets. A file name with this
+// number is free and stays free, even before the file exists.
 std::string UniqueNumber();
-// Of a table that is being built to take another one's place: "~" and a number at its end.
+// Returns the name for a table that is being built and will replace another one. It ends with "~"
+// and a number.
 std::string StandInName(std::string_view tableName, std::size_t maxLength);
 bool IsStandInName(std::string_view tableName);
 
-// Two names have the same key when they mean the same file: trimmed, one kind of slash, one case.
+// Returns a key that is the same for all names of a file: trimmed, with one kind of slash and in
+// one letter case.
 std::string FileNameKey(std::string_view name);
 
 } // namespace kartei

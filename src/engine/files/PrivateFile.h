@@ -5,9 +5,11 @@
 
 namespace kartei {
 
-// A new one, beside that whose place it is to take. Fails when there is one of that name.
+// Creates a new file, which later replaces another one in the same folder. Fails if the name
+// exists.
 TSysFile SysCreatePrivateFile(const std::string& name);
-// In one step, whoever reads the old file.
+// Renames a file, and replaces the file newName in one step: readers see either the old or the new
+// contents.
 bool SysReplaceFile(const std::string& name, const std::string& newName);
 
 } // namespace kartei

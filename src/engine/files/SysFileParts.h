@@ -1,11 +1,12 @@
-// What SysFiles.cpp takes from the file of the one system.
+// Functions that SysFiles.cpp calls, and that SysFilesPosix.cpp and SysFilesWindows.cpp implement.
 #pragma once
 
 #include "engine/files/SysFiles.h"
 
 namespace kartei {
 
-// Of the plain files in a folder, which is empty or ends with "/"; hidden ones are left out.
+// Returns the names of the plain files in a folder, except hidden ones. `folder` must be empty or
+// end with "/".
 std::vector<std::string> SysFileNames(const std::string& folder);
 
 } // namespace kartei

@@ -1,4 +1,5 @@
-// What is the same on every system; SysFilesPosix.cpp and SysFilesWindows.cpp have the rest.
+// The functions that are the same on every system. SysFilesPosix.cpp and SysFilesWindows.cpp have
+// the others.
 
 #include "engine/files/SysFileParts.h"
 
@@ -25,7 +26,7 @@ std::vector<std::string> ListFileNames(const std::string& mask, bool withExtensi
     const std::string pattern = FileNameKey(ExtractFileName(mask));
     std::vector<std::string> names;
     for (const std::string& name : SysFileNames(FindPath(ExtractFilePath(mask)))) {
-        // The keys have one letter case already.
+        // The comparison can be case-sensitive, since FileNameKey() has only one letter case.
         if (!WildcardMatch(FileNameKey(name), pattern, false, 0, true)) continue;
         names.push_back(withExtensions ? name : RemoveFileExtension(name));
     }

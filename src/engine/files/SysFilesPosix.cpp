@@ -1,10 +1,10 @@
-// Linux knows no sharing modes, and its classic locks are lost as soon as any other handle of the
-// file is closed. So everything here rests on the locks of the open file: whoever has a file open
-// holds one byte far behind its end, shared or exclusively.
+// Linux has no sharing modes, and a process loses its classic locks on a file as soon as it closes
+// any handle of that file. So this code uses locks that belong to one handle (F_OFD_SETLK). Each
+// user of a file locks one byte far behind its end, shared or exclusively.
 //
-// The clients of network folders keep contents, sizes and names for a while, and locks on another
-// file don't make them look again. So their files are read and written past the cache, and every
-// question about a name or a size goes to the server.
+// Clients of network folders cache contents, sizes and names for a while, even after a lock on
+// another file. So files on the network are read and written without the cache (O_DIRECT), and
+// names and sizes are asked from the server.
 
 #include "engine/files/PrivateFile.h"
 #include "engine/files/SysFileParts.h"
@@ -37,7 +37,7 @@ bool Fail(int error) {
     return false;
 }
 
-// Closes the file unless it is released, and leaves the error number as it was.
+// A file handle that closes itself unless it is released. Closing doesn't change errno.
 class TOpenedFile {
 public:
     explicit TOpenedFile(int file = -1) : FFile(file) {}
@@ -65,8 +65,9 @@ bool AskServer(int file, const std::string& path, int flags, struct statx& info)
     return statx(file, path.c_str(), flags | AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &info) == 0;
 }
 
-// Afterwards the name leads where it does on the server. A changed folder makes NFS forget its
-// names; SMB forgets a missing one only for those who don't follow links. False when it is missing.
+// Updates the cached name, so that the path leads to the same file as on the server. Returns false
+// if the file is missing. An NFS client forgets cached names when it sees that the folder has
+// changed. An SMB client forgets a missing name only if links aren't followed.
 bool RefreshName(const std::string& path, struct statx& info) {
     AskServer(AT_FDCWD, FolderOf(path), 0, info);
     return AskServer(AT_FDCWD, path, AT_SYMLINK_NOFOLLOW, info);
@@ -81,7 +82,7 @@ enum TProtocol { Local, NFS, SMB };
 
 TProtocol ProtocolOf(const std::string& folder) {
     struct statfs info;
-    // One that doesn't answer must not pass for a local one: it may be back in a moment.
+    // A folder that doesn't answer must not count as local, since it may be back in a moment.
     if (statfs(folder.c_str(), &info) != 0)
         return SysErrorToEngineError(errno) == KARTEI_OSUNKNOWN ? SMB : Local;
     const auto type = static_cast<std::uint32_t>(info.f_type);
@@ -89,9 +90,10 @@ TProtocol ProtocolOf(const std::string& folder) {
     return type == NFS_SUPER_MAGIC ? NFS : Local;
 }
 
-// The SMB client gives an opening the server's handle of the latest one on this PC, when their
-// flags are alike. The two would have their locks in common: closing one takes the other's away,
-// and those of a killed program stay. So an opening with other flags goes before.
+// Opens a file with a server handle of its own. The SMB client would otherwise reuse the server
+// handle that this PC has opened last with the same flags. The two would share their locks: closing
+// one would release the other's, and the locks of a killed program would stay. To prevent this, the
+// file is first opened with other flags.
 TOpenedFile OpenOwnHandle(const std::string& path, int flags) {
     const TProtocol protocol = ProtocolOf(FolderOf(path));
     flags |= O_CLOEXEC;
@@ -125,8 +127,8 @@ bool OthersHoldLock(int file, std::int64_t offset, std::int64_t length) {
 bool LockAlone(int file, std::int64_t offset, std::int64_t length) {
     if (SetLock(file, F_WRLCK, offset, length)) return true;
     if (errno != EBADF) return false;
-    // A file opened for reading gets shared locks only. Each looks for others after taking its own,
-    // so of two that come together at least one gives way.
+    // A file that is opened for reading can only have shared locks. So check for other locks after
+    // taking one: if two users do this at the same time, at least one of them gives up.
     if (!SetLock(file, F_RDLCK, offset, length)) return false;
     if (!OthersHoldLock(file, offset, length)) return true;
     SetLock(file, F_UNLCK, offset, length);
@@ -137,7 +139,7 @@ bool LockOpenByte(int file, bool exclusive) {
     return exclusive ? LockAlone(file, SysOpenByte, 1) : SetLock(file, F_RDLCK, SysOpenByte, 1);
 }
 
-// Somebody may have renamed, deleted or replaced the file before its lock was taken.
+// Returns false if the file was renamed, deleted or replaced before its lock was taken.
 bool HasStillName(int file, const std::string& path) {
     struct statx name;
     const bool isKnown = RefreshName(path, name) && !S_ISLNK(name.stx_mode);
@@ -155,20 +157,20 @@ bool IsPlainFile(int file) {
     return fstat(file, &info) == 0 && (S_ISREG(info.st_mode) || Fail(EACCES));
 }
 
-// An existing file, with its open byte locked.
+// Opens an existing file and locks its open byte.
 TOpenedFile Open(const std::string& path, int access, bool exclusive) {
     for (int attempt = 1;; ++attempt) {
         TOpenedFile file = OpenOwnHandle(path, access);
         if (!file || !IsPlainFile(file.Get()) || !LockOpenByte(file.Get(), exclusive)) {
             if (errno != ESTALE || attempt == MaxAttempts) return TOpenedFile();
-            RefreshName(path); // another PC has deleted what it led to
+            RefreshName(path); // another PC has deleted the file
         } else if (HasStillName(file.Get(), path) || attempt == MaxAttempts) {
             return file;
         }
     }
 }
 
-// For renaming and deleting, which need no right to write the file itself.
+// Opens a file exclusively, to rename or delete it. This doesn't need the right to write the file.
 TOpenedFile OpenAlone(const std::string& path) {
     TOpenedFile file = Open(path, O_RDWR, true);
     return file ? std::move(file) : Open(path, O_RDONLY, true);
@@ -183,11 +185,12 @@ bool IsMarkedReadOnly(const std::string& path) {
     return stat(path.c_str(), &info) == 0 && IsMarkedReadOnly(info);
 }
 
-// Some network and removable disks can't rename without replacing. A second name that is taken away
-// afterwards fails surely when another PC wants the same one, but a crash can leave both.
+// Some network and removable disks can only rename with replacing. SecondName first gives the file
+// a second name and then removes the old one. This reliably fails if another PC takes the same
+// name, but a crash can leave both names. LookFirst only checks before that the new name is free.
 enum TFallback { SecondName, LookFirst };
 
-// Fails with EEXIST where a plain rename would replace the file.
+// Renames a file. Fails with EEXIST if there is a file with the new name.
 bool Move(const std::string& path, const std::string& newPath, TFallback fallback) {
     if (renameat2(AT_FDCWD, path.c_str(), AT_FDCWD, newPath.c_str(), RENAME_NOREPLACE) == 0) {
         return true;
@@ -201,20 +204,21 @@ bool Move(const std::string& path, const std::string& newPath, TFallback fallbac
     return rename(path.c_str(), newPath.c_str()) == 0;
 }
 
-// A new file appears under its name with the lock already taken: nobody can open it in between.
+// Creates a file that appears under its name with the lock already taken, so that no other user can
+// open it before.
 TOpenedFile CreateNew(const std::string& path) {
     const std::string newPath = path + ".~" + UniqueNumber();
     {
         TOpenedFile file = OpenOwnHandle(newPath, O_RDWR | O_CREAT | O_EXCL);
         if (file && LockOpenByte(file.Get(), true) && Move(newPath, path, SecondName)) return file;
-    } // where an open file can't be renamed it can't be deleted either
+    } // closes the file, since some disks can't delete open files
     const int error = errno;
     unlink(newPath.c_str());
     errno = error;
     return TOpenedFile();
 }
 
-// To another disk.
+// Moves a file to another disk.
 bool MoveByCopy(int file, const std::string& path, const std::string& newPath) {
     const TOpenedFile target = CreateNew(newPath);
     if (!target) return false;
@@ -232,7 +236,8 @@ bool MoveByCopy(int file, const std::string& path, const std::string& newPath) {
     return Fail(error);
 }
 
-// The entry of a folder with that name in whatever letter case, else the name itself.
+// Returns the folder's entry that has this name in any letter case, or the name itself if there is
+// none.
 std::string FindInFolder(const std::string& folder, const std::string& name) {
     DIR* const entries = opendir(folder.empty() ? "." : folder.c_str());
     if (!entries) return name;
@@ -255,7 +260,8 @@ std::string FindLetterCase(const std::string& wanted) {
     return folder + FindInFolder(folder, wanted.substr(start, end - start)) + wanted.substr(end);
 }
 
-// For where a name that is gone must not seem to be there still. Opening finds that out by itself.
+// Finds a path without relying on cached names, so that a deleted file doesn't seem to exist.
+// Opening a file doesn't need this, since it notices deleted files by itself.
 std::string FindFresh(const std::string& path) {
     const std::string wanted = BackToForwardSlashes(path);
     RefreshName(wanted);
@@ -264,7 +270,7 @@ std::string FindFresh(const std::string& path) {
 
 const mode_t ReadAndWrite = S_IRUSR | S_IWUSR | S_IRGRP | S_IWGRP | S_IROTH | S_IWOTH;
 
-// Owner and group of the first one, and the rights of all.
+// Returns the owner and group of the first file, and the access rights of all files together.
 std::optional<struct stat> RightsOf(const std::vector<std::string>& names) {
     std::optional<struct stat> rights;
     for (const std::string& name : names) {
@@ -345,19 +351,21 @@ std::int64_t SysFileSize(TSysFile file) {
     const auto size = static_cast<std::int64_t>(info.stx_size);
     if (!(fcntl(static_cast<int>(file), F_GETFL) & O_DIRECT)) return size;
 
-    // The SMB client doesn't believe that a file has become shorter while it is open for writing
-    // here. Reading does tell where it ends, and mostly that is where the client thinks.
-    std::int64_t least = 0, most = size;
-    for (std::int64_t length = size; least < most; length = most - (most - least) / 2) {
+    // The SMB client doesn't notice that another PC has shortened a file that is open for writing
+    // here. Reads notice it, so search for the end with them. Mostly the first try confirms the
+    // client's size.
+    std::int64_t minimum = 0, maximum = size;
+    for (std::int64_t length = size; minimum < maximum;
+         length = maximum - (maximum - minimum) / 2) {
         char last;
         const int count = SysReadFile(file, length - 1, &last, 1);
         if (count < 0) return -1;
         if (count > 0)
-            least = length;
+            minimum = length;
         else
-            most = length - 1;
+            maximum = length - 1;
     }
-    return least;
+    return minimum;
 }
 
 bool SysTruncateFile(TSysFile file, std::int64_t size) {
@@ -365,8 +373,8 @@ bool SysTruncateFile(TSysFile file, std::int64_t size) {
 }
 
 bool SysFlushFile(TSysFile file) {
-    // The SMB client tells the next one who flushes, once, that a killed program's write was cut
-    // off; with a number that is meant for the kernel alone.
+    // If a program was killed while writing, the SMB client reports this once, to the next program
+    // that flushes. Its error number is internal to the kernel.
     const int restartError = 512;
     for (int attempt = 1; fsync(static_cast<int>(file)) != 0; ++attempt) {
         if (errno == EINVAL) break; // the file system has nothing to flush
@@ -379,7 +387,7 @@ bool SysIsReplaced(TSysFile file, const std::string& name) {
     const int own = static_cast<int>(file);
     struct statx info;
     if (statx(own, "", AT_EMPTY_PATH | AT_STATX_DONT_SYNC, STATX_NLINK, &info) != 0) return false;
-    // Some file systems count no names.
+    // Some file systems always report 0 names, so look for the name too.
     return info.stx_nlink == 0 && !HasStillName(own, FindPath(name)) && !Fail(ESTALE);
 }
 
@@ -416,7 +424,7 @@ bool SysRenameFile(const std::string& name, const std::string& newName) {
     const std::string found = FindFresh(newName);
     const TOpenedFile file = OpenAlone(path);
     if (!file) return false;
-    if (found == path) { // at most another letter case
+    if (found == path) { // differs at most in letter case
         const std::string newPath = ExtractFilePath(path) + ExtractFileName(newName);
         return rename(path.c_str(), newPath.c_str()) == 0;
     }
@@ -442,7 +450,8 @@ bool SysReplaceFile(const std::string& name, const std::string& newName) {
 
 bool SysFlushFolder(const std::string& folder) {
     const TOpenedFile file(open(FindPath(folder).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    return file ? SysFlushFile(file.Get()) : errno == EACCES; // who may not list it can't
+    // A folder that this user may not list can't be flushed. This doesn't count as an error.
+    return file ? SysFlushFile(file.Get()) : errno == EACCES;
 }
 
 bool SysIsOnNetwork(const std::string& folder) {
@@ -452,7 +461,8 @@ bool SysIsOnNetwork(const std::string& folder) {
 void SysTakeRights(const std::string& name, const std::vector<std::string>& models, bool keepOwn) {
     const std::optional<struct stat> rights = RightsOf(models);
     if (!rights) return;
-    // A link that somebody has put there must not give another file away.
+    // Refuses links: with one, another user could make this program change the rights of a foreign
+    // file.
     const TOpenedFile file(open(FindPath(name).c_str(), O_RDWR | O_NOFOLLOW | O_CLOEXEC));
     struct stat own;
     if (!file || fstat(file.Get(), &own) != 0 || own.st_nlink != 1) return;
@@ -460,7 +470,7 @@ void SysTakeRights(const std::string& name, const std::vector<std::string>& mode
     const mode_t mode =
         (rights->st_mode | S_IRUSR | S_IWUSR | (keepOwn ? own.st_mode : 0)) & ReadAndWrite;
     if (mode != (own.st_mode & ReadAndWrite)) fchmod(file.Get(), mode);
-    const uid_t owner = geteuid() == 0 ? rights->st_uid : own.st_uid; // only root gives files away
+    const uid_t owner = geteuid() == 0 ? rights->st_uid : own.st_uid; // only root can change owners
     const bool isGroupChosen = keepOwn && (own.st_mode & S_IWGRP);
     const gid_t group = isGroupChosen ? own.st_gid : rights->st_gid;
     if (owner != own.st_uid || group != own.st_gid) std::ignore = fchown(file.Get(), owner, group);

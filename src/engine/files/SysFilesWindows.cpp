@@ -1,7 +1,8 @@
-// Windows' sharing modes keep other Windows PCs out, but programs of other systems don't see them.
-// So whoever has a file open also holds the byte by which those keep each other out.
+// Windows' sharing modes keep out other Windows PCs, but programs on other systems don't see them.
+// So each user of a file also locks the byte that those programs lock (SysOpenByte).
 //
-// Locked bytes can't be read or written by others here, which does no harm behind a file's end.
+// On Windows, other users can't read or write locked bytes. This does no harm, as they are behind
+// the end of the file.
 
 #include "base/LongPathWindows.h"
 #include "base/Text.h"
@@ -19,7 +20,7 @@ namespace {
 
 const int MaxAttempts = 10; // to open a file that others rename, delete or create meanwhile
 
-// Virus scanners and indexing open every new file for a moment.
+// Virus scanners and indexing open every new file for a moment, so opening is retried.
 const int ForeignAttempts = 50;
 const DWORD ForeignPause = 20; // milliseconds
 
@@ -39,7 +40,7 @@ bool Fail(DWORD error) {
     return false;
 }
 
-// Closes the file unless it is released, and leaves the error number as it was.
+// A file handle that closes itself unless it is released. Closing doesn't change the last error.
 class TOpenedFile {
 public:
     explicit TOpenedFile(HANDLE file = INVALID_HANDLE_VALUE) : FFile(file) {}
@@ -60,7 +61,7 @@ private:
     HANDLE FFile;
 };
 
-// Where a read, write or lock begins.
+// Converts a file position for Windows' functions that read, write and lock.
 OVERLAPPED At(std::int64_t position) {
     OVERLAPPED place = {};
     place.Offset = static_cast<DWORD>(position);
@@ -68,15 +69,15 @@ OVERLAPPED At(std::int64_t position) {
     return place;
 }
 
-// Only who may write the file surely has it alone: where another system keeps it, an exclusive lock
-// is a shared one for all others, and no shared one of theirs stands in its way.
+// An exclusive lock is reliable only if the file is opened for writing. Otherwise, a server with
+// another system makes it a shared lock, and other users can have shared locks at the same time.
 bool LockOpenByte(HANDLE file, bool exclusive) {
     OVERLAPPED place = At(SysOpenByte);
     return LockFileEx(file, LOCKFILE_FAIL_IMMEDIATELY | (exclusive ? LOCKFILE_EXCLUSIVE_LOCK : 0),
                       0, 1, 0, &place);
 }
 
-// What is wanted of a file when it is opened.
+// How to open a file.
 struct TWish {
     DWORD Access = GENERIC_READ;
     bool Exclusive = false;
@@ -84,7 +85,8 @@ struct TWish {
     DWORD Flags = FILE_ATTRIBUTE_NORMAL;
 };
 
-// Without the right to inherit the handle.
+// Makes one attempt to open a file and to lock its open byte. Child processes don't inherit the
+// handle.
 TOpenedFile OpenOnce(const std::wstring& name, const TWish& wish) {
     const DWORD share = wish.Exclusive ? 0 : FILE_SHARE_READ | FILE_SHARE_WRITE;
     TOpenedFile file(CreateFileW(name.c_str(), wish.Access, share, nullptr, wish.Disposition,
@@ -92,8 +94,8 @@ TOpenedFile OpenOnce(const std::wstring& name, const TWish& wish) {
     return file && LockOpenByte(file.Get(), wish.Exclusive) ? std::move(file) : TOpenedFile();
 }
 
-// The file is in use, but by nobody who holds its open byte. Whoever opens it in this moment finds
-// the byte locked.
+// Returns whether the file is in use only by programs that don't lock its open byte, such as virus
+// scanners. During this check the byte is locked, so other users can't open the file.
 bool IsHeldByForeigner(const std::wstring& name) {
     for (const DWORD access : {GENERIC_READ | GENERIC_WRITE, GENERIC_READ}) {
         const TOpenedFile file(
@@ -103,8 +105,8 @@ bool IsHeldByForeigner(const std::wstring& name) {
     return false;
 }
 
-// A program on the server itself, for which sharing modes don't exist, may have renamed, deleted or
-// replaced the file before its byte was locked.
+// Returns false if the file was renamed, deleted or replaced before its byte was locked. Programs
+// on the server itself can do this, since sharing modes don't apply to them.
 bool HasStillName(HANDLE file, const std::wstring& name) {
     const TOpenedFile again(
         CreateFileW(name.c_str(), 0, ShareAll, nullptr, OPEN_EXISTING, 0, nullptr));
@@ -136,7 +138,8 @@ TOpenedFile Open(const std::string& path, const TWish& wish) {
     }
 }
 
-// For renaming and deleting. On a share that takes the right to write the file, see LockOpenByte.
+// Opens a file exclusively, to rename or delete it. On a share this needs the right to write the
+// file: see LockOpenByte().
 TOpenedFile OpenAlone(const std::string& path) {
     const auto open = [&](DWORD access) {
         return Open(path, {.Access = access | DELETE,
@@ -181,7 +184,7 @@ TSysFile SysOpenFile(const std::string& name, bool readOnly, bool exclusive, boo
         .Release();
 }
 
-// Emptied only when nobody else has it.
+// Opens the file before emptying it, so that a file in use keeps its contents.
 TSysFile SysCreateFile(const std::string& name, bool temporary, bool hidden) {
     if (SysFileReadOnly(name) == 1) return Fail(ERROR_ACCESS_DENIED), InvalidSysFile;
     TOpenedFile file = Open(name, {.Access = GENERIC_READ | GENERIC_WRITE,
@@ -193,7 +196,7 @@ TSysFile SysCreateFile(const std::string& name, bool temporary, bool hidden) {
     return isEmpty ? file.Release() : InvalidSysFile;
 }
 
-// The rights come from the folder.
+// The folder determines who may read the file.
 TSysFile SysCreatePrivateFile(const std::string& name) {
     return Open(name, {.Access = GENERIC_READ | GENERIC_WRITE,
                        .Exclusive = true,
@@ -231,7 +234,7 @@ bool SysTruncateFile(TSysFile file, std::int64_t size) {
 }
 
 bool SysFlushFile(TSysFile file) {
-    // Who may only read has nothing to flush.
+    // A file that is opened only for reading has nothing to flush.
     return FlushFileBuffers(ToHandle(file)) || GetLastError() == ERROR_ACCESS_DENIED;
 }
 
@@ -310,7 +313,7 @@ bool SysIsOnNetwork(const std::string& folder) {
            GetDriveTypeW(Wide(folder.substr(0, 3)).c_str()) == DRIVE_REMOTE;
 }
 
-// Files inherit the rights of their folder.
+// Does nothing, since files inherit the rights of their folder.
 void SysTakeRights(const std::string&, const std::vector<std::string>&, bool) {}
 
 bool SysAnswers(TFolderAnswer& folder) {
@@ -329,7 +332,7 @@ int SysErrorToEngineError(int systemError) {
     switch (systemError) {
     case ERROR_FILE_NOT_FOUND:
     case ERROR_PATH_NOT_FOUND:
-    case ERROR_INVALID_NAME: // a sign that no name may have, such as "*"
+    case ERROR_INVALID_NAME: // contains a character that names can't have, such as "*"
         return KARTEI_OSENOENT;
     case ERROR_TOO_MANY_OPEN_FILES:
         return KARTEI_OSEMFILE;
