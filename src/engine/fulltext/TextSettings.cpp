@@ -1,6 +1,6 @@
-// The pages hold the number of stop words, the words and the two sets, each of these behind its
-// length. A number or a text that doesn't fit in the rest of a page stands at the start of the
-// next.
+// The pages hold the number of stop words, the words themselves and the two sets of characters.
+// Each word and each set is stored behind its length. A number, word or set that doesn't fit on the
+// rest of a page begins the next page.
 
 #include "engine/fulltext/TextSettings.h"
 
@@ -10,7 +10,7 @@ namespace kartei {
 
 namespace {
 
-// Raises KARTEI_INDEXCORRUPT for all that is wrong.
+// Reads settings from their pages. Throws KARTEI_INDEXCORRUPT if they are damaged.
 class TReader {
 public:
     TReader(TKarteiIndexFile& file, int firstPage) : FFile(file) { Enter(firstPage); }
@@ -57,7 +57,7 @@ public:
     explicit TWriter(TKarteiIndexFile& file) : FFile(file) {}
 
     void PutNumber(std::size_t number) { StoreValue(Room(4), static_cast<std::int32_t>(number)); }
-    void PutItem(const void* bytes, std::size_t size) { // no more than a page holds
+    void PutItem(const void* bytes, std::size_t size) { // cuts what doesn't fit on a page
         size = std::min<std::size_t>(size, FFile.BufferSize());
         PutNumber(size);
         std::memcpy(Room(static_cast<int>(size)), bytes, size);

@@ -1,5 +1,6 @@
-// The settings of a table's full-text index: its stop words and the characters of words. They lie
-// in the index file, on pages of their own; whoever empties that file puts them back.
+// The settings of a table's full-text index: its stop words, and the characters that words consist
+// of. They are stored on separate pages of the index file. Code that empties this file must store
+// them again.
 #pragma once
 
 #include "engine/fulltext/WordLists.h"
@@ -13,10 +14,11 @@ public:
     TKarteiCharSet SpaceChars = GetDefaultTextIndexSpaceChars();
     TKarteiCharSet IncludeChars = GetDefaultTextIndexIncludeChars();
 
-    // False when they are damaged. Then, as in a table that has none, the usual settings hold.
+    // Loads the default settings if the table has none or if they are damaged. Returns false if
+    // they are damaged.
     bool Load(TKarteiIndexFile& file);
-    void Store(TKarteiIndexFile& file) const; // into an empty file; the usual ones need no page
-    void Take(const TKarteiTableDefinition& definition); // what it doesn't leave out
+    void Store(TKarteiIndexFile& file) const; // the file must be empty; defaults aren't stored
+    void Take(const TKarteiTableDefinition& definition); // only what the definition sets
 
     bool operator==(const TKarteiTextSettings&) const = default;
 };

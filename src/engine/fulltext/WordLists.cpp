@@ -29,14 +29,15 @@ TKarteiCharSet GetDefaultTextIndexIncludeChars() {
     return set;
 }
 
-// The handler finds include as the last word left it.
+// Asks the application whether the word is included. When its handler is called, `include` still
+// has the result for the previous word.
 static void TextIndexTokenFilter(const TKarteiEngineEvents& events, std::string_view tableName,
                                  std::string_view fieldName, std::string_view word, bool& include) {
     try {
         if (events.OnTextIndexTokenFilter)
             return events.OnTextIndexTokenFilter(tableName, fieldName, word, include);
     } catch (...) {
-        // The word counts.
+        // If the handler throws, the word is included.
     }
     include = true;
 }

@@ -1,4 +1,4 @@
-// What a word is, for the full-text index and for searches.
+// Splits texts into words, for the full-text index and for searches.
 #pragma once
 
 #include "engine/session/EngineEvents.h"
@@ -7,7 +7,7 @@
 
 namespace kartei {
 
-inline constexpr std::size_t MaxWordLength = 61; // what follows is dropped
+inline constexpr std::size_t MaxWordLength = 61; // further characters are dropped
 
 std::vector<std::string> GetDefaultTextIndexStopWords();
 TKarteiCharSet GetDefaultTextIndexSpaceChars();
@@ -17,17 +17,18 @@ TKarteiCharSet GetDefaultTextIndexIncludeChars();
 struct TKarteiWordRules {
     TKarteiCharSet SpaceChars = GetDefaultTextIndexSpaceChars();
     TKarteiCharSet IncludeChars = GetDefaultTextIndexIncludeChars();
-    bool Occurrences = false;  // a word's number counts it, up to 65535; else it is its first place
+    bool Occurrences = false;  // Number is the word's count (up to 65535), else its position
     bool PartialWords = false; // "*" is a part of words
 };
 
-// The names are for the application's hooks. What these raise counts as if they weren't there.
+// These functions pass tableName and fieldName to the application's event handlers. Exceptions of
+// the handlers are ignored.
 
-// Stop words are in the list too.
+// Fills wordList with the words of the text, including stop words.
 void BuildWordList(const TKarteiEngineEvents& events, std::string_view tableName,
                    std::string_view fieldName, std::string_view text, const TKarteiWordRules& rules,
                    TKarteiLocaleStringList& wordList);
-// The text of a field as the application wants it read.
+// Returns the text of a field after the application's handler has changed it.
 std::string TextIndexFilter(const TKarteiEngineEvents& events, std::string_view tableName,
                             std::string_view fieldName, std::string_view text);
 
