@@ -12,7 +12,7 @@ class TKarteiBlock final : public TKarteiBuffer {
 public:
     explicit TKarteiBlock(TKarteiBlobFile& file);
 
-    // Setting one marks the block dirty when the value changes.
+    // The setters mark the block dirty if the value changes.
     int PrevNumber() const { return FHeader.PrevNumber; }
     void SetPrevNumber(int value) { Set(FHeader.PrevNumber, value); }
     int NextNumber() const { return FHeader.NextNumber; }
@@ -23,7 +23,8 @@ public:
     int TotalLength() const { return FHeader.TotalLength; }
     void SetTotalLength(int value) { Set(FHeader.TotalLength, value); }
 
-    // More than a block holds raises KARTEI_INVALIDBLOBLEN. Both return the bytes moved.
+    // Both return the number of bytes copied, and throw KARTEI_INVALIDBLOBLEN if these don't fit in
+    // the block.
     int GetBlockData(int offset, int lengthToGet, void* blobBuffer) const;
     int PutBlockData(int offset, int lengthToSet, const void* blobBuffer);
     void TruncateBlockData(int offset);

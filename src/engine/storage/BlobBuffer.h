@@ -1,5 +1,5 @@
-// One BLOB that a cursor has opened, with its whole content in memory. While it is open, the record
-// buffer holds its negated handle in place of the first block's number.
+// A BLOB that a cursor has opened, with its whole content in memory. While it is open, the record
+// buffer holds its negated handle instead of the number of its first block.
 #pragma once
 
 #include "engine/support/Compression.h"
@@ -21,22 +21,22 @@ public:
     explicit TKarteiBlobBuffer(const TKarteiFieldDefinition& field) : FieldDefinition(field) {}
 
     const TKarteiFieldDefinition FieldDefinition;
-    int BlockNumber = 0; // the first block of the chain, 0: none yet
+    int BlockNumber = 0; // first block of the chain; 0 if there is none yet
     int RecordNumber = 0;
     int Signature = 0;
     TKarteiBlobMode OpenMode = bmRead;
     bool IsDirty = false;         // must be written with the record
     bool EngineAllocated = false; // opened by the engine for its own work
-    int UseCount = 0;             // opens that share this buffer
+    int UseCount = 0;             // number of opens that share this buffer
     int RemoteID = 0;             // its handle on a database server
 
     TKarteiBytes Buffer;
 
     int Size() const { return static_cast<int>(Buffer.size()); }
-    void SetSize(int value); // marks it dirty; what is added is zero
+    void SetSize(int value); // marks the BLOB dirty; new bytes are zero
 
-    // Between the content and what the blocks hold; nothing changes where the field has no
-    // compression.
+    // Convert the content to and from the form in which the blocks store it. Do nothing if the
+    // field has no compression.
     void CompressBuffer(const TKarteiEngineFiles& engine);
     void DecompressBuffer(const TKarteiEngineFiles& engine);
 };

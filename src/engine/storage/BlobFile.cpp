@@ -54,7 +54,7 @@ bool TKarteiBlobFile::Enciphered() const {
     return FDataFile.Encrypted();
 }
 
-// 0 makes every request for a block fail.
+// Returns 0 if the header's block size is unusable. Then no block can be fetched.
 int TKarteiBlobFile::IOBlockSize() const {
     const int size = FDataFile.BlobBlockSize();
     return IsUsableBlobBlockSize(size) ? size : 0;

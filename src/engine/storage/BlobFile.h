@@ -1,8 +1,8 @@
 // The BLOB file of a table: chains of blocks with the contents of memo, graphic and other BLOB
 // fields. The record holds the number of a chain's first block.
 //
-// A chain never gets shorter: blocks that a smaller content leaves over stay linked and are used
-// again. It needs the open data file for the block size and the cipher.
+// A chain never gets shorter: blocks that a smaller content no longer needs stay linked and are
+// used again. The data file must be open, since it knows the block size and the encryption.
 #pragma once
 
 #include "engine/storage/BlobBlock.h"
@@ -20,19 +20,19 @@ public:
                     const TKarteiDataFile& dataFile);
 
     void OpenFile() override;
-    void CreateFile() override; // then WriteHeader and InitializeBuffers
+    void CreateFile() override; // next call WriteHeader and InitializeBuffers
 
     TKarteiBlock* GetBlock(TKarteiBlockReader* reader, int blockNum, bool readAhead = false,
                            TKarteiDirection direction = dirNone);
 
-    // The bytes stored for a BLOB by its first block. More than all blocks can hold, or less than
-    // none, raises KARTEI_MEMOCORRUPT.
+    // Returns how many bytes are stored for a BLOB. Throws KARTEI_MEMOCORRUPT if the number is
+    // negative or more than the whole file holds.
     int StoredLength(const TKarteiBlock& firstBlock) const;
 
     void GetHeader(TKarteiBlobHeader& header) const { header = FHeader; }
-    void SetHeader(const TKarteiBlobHeader& header) { FHeader = header; } // of a remote table
+    void SetHeader(const TKarteiBlobHeader& header) { FHeader = header; } // for a remote table
 
-    // Where the next new block goes: the first free one, or behind the last.
+    // Returns the number for the next new block: the first free block, or the one behind the last.
     int GetNextFreeBlockNumber() const;
     void SetNextFreeBlockNumber(int value); // 0: no block is free
 

@@ -16,7 +16,7 @@ void TKarteiBuffer::SetSize(int value) {
 
 void TKarteiBuffer::Initialize(std::uint8_t definitionPos) {
     std::fill(FBuffer.begin(), FBuffer.end(), 0);
-    FIsDirty = FUseCount > 0; // who holds a block of the file has changed it now
+    FIsDirty = FUseCount > 0; // a block of the file has changed now if it is held
 }
 
 void TKarteiBuffer::Copy(const TKarteiBuffer& toCopy) {
@@ -68,7 +68,8 @@ std::unique_ptr<TKarteiBuffer> TKarteiBufferCache::Remove(TKarteiBuffer& buffer)
     return removed;
 }
 
-// Those near the front stay: moving them costs more than the exact order is worth.
+// Leaves recently used buffers in their place: moving them costs more than the exact order is
+// worth.
 void TKarteiBufferCache::MoveToFront(TKarteiBuffer& buffer) {
     if (FUses - buffer.FLastUse <= static_cast<unsigned>(FCount) / 4) return;
     Unlink(buffer);

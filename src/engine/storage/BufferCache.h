@@ -1,4 +1,4 @@
-// Numbered blocks of a file in memory, and which of them may make room for another.
+// Keeps numbered blocks of a file in memory, and finds a block that can make room for another one.
 #pragma once
 
 #include <cstdint>
@@ -9,8 +9,8 @@ namespace kartei {
 
 class TKarteiBufferedFile;
 
-// One record, index page or BLOB block. Whoever fetched it holds it until it is given back to its
-// file; who changes it marks it dirty before that.
+// A record, index page or BLOB block in memory. Code that fetches a buffer holds it until
+// PutBuffer(). If you change a buffer, mark it dirty before you put it back.
 class TKarteiBuffer {
 public:
     TKarteiBuffer(TKarteiBufferedFile& file, int size);
@@ -28,18 +28,19 @@ public:
     std::uint8_t* Buffer() { return FBuffer.data(); }
     const std::uint8_t* Buffer() const { return FBuffer.data(); }
     int Size() const { return FSize; }
-    void SetSize(int value); // what is added is zero; the memory moves
+    void SetSize(int value); // new bytes are zero; the memory may move
 
-    // Empties it; definitionPos is the index that a page belongs to.
+    // Clears the buffer. definitionPos is the index that a page belongs to.
     virtual void Initialize(std::uint8_t definitionPos);
-    // With number and dirty mark, so only into a buffer of one's own, outside the cache.
+    // Also copies the number and the dirty mark. Call this only for buffers outside of the cache.
     virtual void Copy(const TKarteiBuffer& toCopy);
-    void CopyBuffer(const void* bufferToCopy); // Size bytes
+    void CopyBuffer(const void* bufferToCopy); // copies Size() bytes
     void CopyToBuffer(void* bufferToCopyTo) const;
     bool IsEqualTo(const TKarteiBuffer& toCompare) const;
     bool IsEqualToBuffer(const void* bufferToCompare) const;
 
-    // From and to the form in the file, IOBlockSize bytes. Reading deciphers in place.
+    // Convert from and to the block's form in the file, which has IOBlockSize() bytes. Read()
+    // decrypts readBuffer in place.
     virtual void Read(std::uint8_t* readBuffer) = 0;
     virtual void Write(std::uint8_t* writeBuffer) const = 0;
 
@@ -53,7 +54,7 @@ private:
     int FUseCount = 0;
     bool FIsDirty = false;
     bool FWriteFlag = false; // waits in the file's list of blocks to write
-    bool FIsDropped = false; // left the cache while somebody held it
+    bool FIsDropped = false; // removed from the cache while it was held
     std::unique_ptr<TKarteiBuffer> FNextInBucket;
     std::uint64_t FLastUse = 0;
     std::vector<std::uint8_t> FBuffer;
@@ -62,7 +63,7 @@ private:
     TKarteiBuffer* FOlder = nullptr;
 };
 
-// Finds buffers by number and knows the order in which they were used. A buffer is free when it is
+// Finds buffers by number, and records the order in which they were used. A buffer is free if it is
 // neither held nor changed.
 class TKarteiBufferCache {
 public:
@@ -78,15 +79,15 @@ public:
         return buffer;
     }
 
-    bool HasBelow(int number) const; // a buffer of a lower number
+    bool HasBelow(int number) const; // whether it has a buffer with a lower number
 
     TKarteiBuffer* Add(std::unique_ptr<TKarteiBuffer> buffer); // as the most recently used
     std::unique_ptr<TKarteiBuffer> Remove(TKarteiBuffer& buffer);
     void MoveToFront(TKarteiBuffer& buffer);
 
-    // The free buffer that was used longest ago.
+    // Returns the free buffer that was used longest ago, or nullptr if none is free.
     TKarteiBuffer* FindFreeBuffer();
-    // To be told whenever a cached buffer becomes free.
+    // Call this whenever a cached buffer becomes free.
     void BecameFree(TKarteiBuffer& buffer);
 
 private:
@@ -97,12 +98,12 @@ private:
     void Unlink(TKarteiBuffer& buffer);
     void Grow();
 
-    std::vector<std::unique_ptr<TKarteiBuffer>> FBuckets; // a power of two; they own the buffers
+    std::vector<std::unique_ptr<TKarteiBuffer>> FBuckets; // own the buffers; size is a power of 2
     int FCount = 0;
     std::uint64_t FUses = 0;
     TKarteiBuffer* FNewest = nullptr;
     TKarteiBuffer* FOldest = nullptr;
-    TKarteiBuffer* FOldestFree = nullptr; // all that were used before it are not free
+    TKarteiBuffer* FOldestFree = nullptr; // no free buffer was used earlier
 };
 
 } // namespace kartei

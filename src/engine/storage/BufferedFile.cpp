@@ -8,11 +8,11 @@
 
 namespace kartei {
 
-// A longer run of changed blocks takes more than one write.
+// Longer runs of changed blocks are written in several parts.
 static const int MaxRunBytes = 256 << 10;
 static const std::size_t KeptTransferBytes = 1 << 20;
 static const int MostInPieces = TKarteiFilePieces::PieceSize / 4;
-static const int FewBuffers = 256; // of small blocks whose file is in memory as a whole
+static const int FewBuffers = 256; // cache limit for small blocks if the whole file is in memory
 
 TKarteiBufferedFile::TKarteiBufferedFile(TKarteiFileRegistry& registry, TKarteiTableContext& table)
     : TKarteiEngineFile(registry), FTable(table) {}
@@ -46,7 +46,7 @@ int TKarteiBufferedFile::BuffersWithin(int maxBufferSize, int maxBufferCount) co
     return std::clamp(count, 1, std::max(1, maxBufferCount));
 }
 
-// Blocks in and out
+// Fetching blocks
 
 TKarteiBuffer* TKarteiBufferedFile::GetBuffer(TKarteiBlockReader* reader,
                                               std::uint8_t definitionPos, int bufferNum,
@@ -55,7 +55,7 @@ TKarteiBuffer* TKarteiBufferedFile::GetBuffer(TKarteiBlockReader* reader,
     if (bufferNum <= 0 || IOBlockSize() <= 0) RaiseCorruptError();
     if (bufferNum == IOBlocksUsed() + 1) return Hold(AppendBlock(definitionPos, bufferNum));
 
-    // What came in with a neighbour is as good as what is cached: it needs no lock.
+    // A block that was read together with a neighbour needs no lock, just like a cached block.
     const bool isAtHand = IsAtHand(BlockPosition(bufferNum), IOBlockSize());
     if (reader && !isAtHand) {
         if (!FTable.StrictChangeDetection() && reader->ReadLockTableForChanges()) return nullptr;
@@ -77,7 +77,7 @@ TKarteiBuffer* TKarteiBufferedFile::FindCached(int bufferNum) {
 bool TKarteiBufferedFile::CopyStored(int bufferNum, std::uint8_t* bytes) {
     const int size = IOBlockSize();
     const std::int64_t position = BlockPosition(bufferNum);
-    // A damaged index can ask for any number, and before the first block lies the header.
+    // A damaged index can ask for any number. For 0, the bytes of the header would be copied.
     const bool isBlock = size > 0 && bufferNum > 0 && bufferNum <= IOBlocksUsed();
     return isBlock && ((InMemory && Exclusive) || IsAtHand(position, size)) &&
            ReadStored(position, bytes, size) == size;
@@ -116,7 +116,8 @@ int TKarteiBufferedFile::CountToRead(TKarteiBlockReader* reader, int bufferNum, 
     if (direction == dirBackward) return std::clamp(count, 1, bufferNum);
 
     count = std::min(count, IOBlocksUsed() - bufferNum + 1);
-    // Reading stops before the next cached block, but goes on over it when that is the first one.
+    // Stop before the next cached block. But if no lower block than bufferNum is cached, read on
+    // past it.
     for (int next = 1; next < count; next++) {
         if (!FCache.Find(bufferNum + next)) continue;
         if (FCache.HasBelow(bufferNum)) count = next;
@@ -125,19 +126,20 @@ int TKarteiBufferedFile::CountToRead(TKarteiBlockReader* reader, int bufferNum, 
     return std::max(count, 1);
 }
 
-bool TKarteiBufferedFile::IsReadWhole(int mostBytes) const {
+bool TKarteiBufferedFile::IsReadWhole(int maxBytes) const {
     const std::int64_t size = FileSize() - HeaderSize();
-    return !FImage.IsEmpty() || size == 0 || size > mostBytes;
+    return !FImage.IsEmpty() || size == 0 || size > maxBytes;
 }
 
-void TKarteiBufferedFile::ReadWhole(int mostBytes) {
-    if (IsReadWhole(mostBytes)) return;
+void TKarteiBufferedFile::ReadWhole(int maxBytes) {
+    if (IsReadWhole(maxBytes)) return;
     const std::int64_t size = FileSize() - HeaderSize();
     std::vector<std::uint8_t> bytes(size);
     bytes.resize(ReadAt(HeaderSize(), bytes.data(), static_cast<int>(size)));
     FImage = {HeaderSize(), std::move(bytes)};
     if (!ReadsPieces()) return;
-    // The image has them all, and they are quickly taken from it again.
+    // The whole file is in memory now, so free the pieces and most buffers: it is quick to get
+    // blocks again.
     FPieces.SetMaxBytes(GetMaxBuffers() * BufferSize());
     while (FCache.Count() > FewBuffers) {
         TKarteiBuffer* const free = FCache.FindFreeBuffer();
@@ -167,11 +169,13 @@ int TKarteiBufferedFile::ReadStored(std::int64_t position, std::uint8_t* buffer,
     });
 }
 
-// Puts all blocks that the file has of those asked for into the cache, the wanted one last.
+// Reads `count` blocks from `first` on, as far as the file has them, and puts them into the cache.
+// Puts `wanted` there last, and returns it.
 TKarteiBuffer* TKarteiBufferedFile::ReadBlocks(std::uint8_t definitionPos, int first, int count,
                                                int wanted) {
     FCacheMisses++;
-    // Before reading: what is written now must not be overwritten by older bytes.
+    // Make room before reading: this may write blocks, and the old bytes of these must not get into
+    // the cache.
     MakeRoom(count);
 
     const int blockSize = IOBlockSize();
@@ -179,8 +183,8 @@ TKarteiBuffer* TKarteiBufferedFile::ReadBlocks(std::uint8_t definitionPos, int f
     const int bytes = ReadStored(BlockPosition(first), blocks, count * blockSize);
     FReads++;
     FTotalReads += bytes;
-    // Behind the end of the file lie blocks that were appended and not yet written. They are in
-    // the cache; a wanted one that is in neither place is damage.
+    // Blocks that were appended but not yet written are only in the cache. If the wanted block is
+    // neither there nor in the file, the file is damaged.
     const int end = first + bytes / blockSize;
     if (wanted >= end) {
         if ((Exclusive || FTable.InTransaction()) && FTable.WrittenTo()) RaiseCorruptError();
@@ -213,8 +217,8 @@ TKarteiBuffer* TKarteiBufferedFile::AppendBlock(std::uint8_t definitionPos, int 
     return added;
 }
 
-// A buffer for a block that isn't in the cache: the free one that was used longest ago, or a new
-// one while the cache may grow.
+// Returns a buffer for a block that isn't in the cache. Reuses the free buffer that was used
+// longest ago, or creates a new one while the cache may grow.
 std::unique_ptr<TKarteiBuffer> TKarteiBufferedFile::AcquireBuffer(std::uint8_t definitionPos,
                                                                   int bufferNum) {
     std::unique_ptr<TKarteiBuffer> buffer;
@@ -236,8 +240,8 @@ std::unique_ptr<TKarteiBuffer> TKarteiBufferedFile::AcquireBuffer(std::uint8_t d
     return buffer;
 }
 
-// Changes of a transaction must not reach the file before it ends, nor those of an operation on a
-// shared table before its lock is about to go.
+// The changes of a transaction must not be written before it ends. Changes to a shared table must
+// not be written before it is about to be unlocked.
 bool TKarteiBufferedFile::MayWriteEarly() const {
     return Exclusive && !BufferAll && !FTable.InTransaction();
 }
@@ -282,7 +286,7 @@ void TKarteiBufferedFile::RestoreChanges(TChanges changes) {
     ForgetStored();
 }
 
-// Of the changed blocks.
+// Writes the first `count` changed blocks.
 void TKarteiBufferedFile::WriteFirst(std::size_t count) {
     std::size_t written = 0;
     const auto forgetWritten = [&] {
@@ -305,7 +309,7 @@ void TKarteiBufferedFile::WriteFirst(std::size_t count) {
     forgetWritten();
 }
 
-// How many blocks from the first one on can go out with one write.
+// Returns how many changed blocks, from `first` on, can be written together.
 std::size_t TKarteiBufferedFile::RunLength(std::size_t first, std::size_t end) const {
     const int most = std::max(1, MaxRunBytes / IOBlockSize());
     std::size_t next = first + 1;
@@ -315,8 +319,8 @@ std::size_t TKarteiBufferedFile::RunLength(std::size_t first, std::size_t end) c
     return next - first;
 }
 
-// Whether the second block follows the first one, or only blocks lie between them whose bytes are
-// at hand. In exclusive use these may be written as well: it is cheaper than another write.
+// Returns whether `next` directly follows `number`, or the bytes between them are in memory. If the
+// table is open exclusively, these bytes may be written too, which is cheaper than a second write.
 bool TKarteiBufferedFile::IsInReach(int number, int next) const {
     const std::int64_t gap = std::int64_t(next - number - 1) * IOBlockSize();
     return gap == 0 || (gap > 0 && gap <= MostInPieces && Exclusive && ReadsPieces() &&

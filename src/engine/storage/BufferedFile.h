@@ -1,9 +1,10 @@
-// The common base of a table's data, index and BLOB file: a header and numbered blocks, of which
-// the ones used last stay in memory.
+// The common base class of a table's data, index and BLOB file. These files have a header and
+// numbered blocks; the blocks that were used last stay in memory.
 //
-// Neighbouring blocks come in with one read and go out with one write. Changed blocks reach the
-// file through the journal when the table flushes them. Only in exclusive use and outside a
-// transaction may a full cache write them earlier, and directly; everywhere else it grows.
+// Neighbouring blocks are read together and written together. Changed blocks are written through
+// the journal when the table flushes them. If the cache is full, it grows. Only if the table is
+// open exclusively and no transaction is active does a full cache write changed blocks earlier, and
+// directly.
 #pragma once
 
 #include "engine/files/EngineFile.h"
@@ -30,26 +31,28 @@ public:
     std::string ProperFileName() const override; // the table's name
     void CloseFile() override;                   // changed blocks that were not flushed are lost
 
-    // The block is held until PutBuffer. Null: another user has changed the table, start over.
-    // The number behind the last block appends an empty one. definitionPos is the index that a page
-    // belongs to.
+    // Returns a block and holds it until PutBuffer(). Returns nullptr if another user has changed
+    // the table: then start over. If bufferNum is the number behind the last block, appends an
+    // empty block. definitionPos is the index that a page belongs to.
     TKarteiBuffer* GetBuffer(TKarteiBlockReader* reader, std::uint8_t definitionPos, int bufferNum,
                              bool readAhead = false, TKarteiDirection direction = dirNone);
-    void PutBuffer(TKarteiBuffer* buffer); // null does nothing
+    void PutBuffer(TKarteiBuffer* buffer); // nullptr does nothing
 
-    // All blocks with one read, unless they are more than so many bytes. Under the table's lock.
-    void ReadWhole(int mostBytes);
-    bool IsReadWhole(int mostBytes) const; // or never will be
+    // Reads all blocks at once, unless they have more than maxBytes bytes. The table must be
+    // locked.
+    void ReadWhole(int maxBytes);
+    bool IsReadWhole(int maxBytes) const; // already read, empty or too large
 
-    // Writes the changed blocks; true when there were any. What a failed write leaves behind stays
-    // changed and is written by the next flush.
+    // Writes the changed blocks. Returns false if there were none. After a failure, the blocks that
+    // weren't written stay changed, and the next flush writes them.
     bool FlushBuffers();
-    // Forgets all blocks and their changes. Those that somebody holds live until they are put back.
+    // Discards all blocks and their changes. Blocks that are still held are deleted when they are
+    // put back.
     void FreeBuffers();
-    // Gives memory back that the cache took beyond its limit.
+    // Shrinks a cache that has grown beyond its limit.
     void AdjustBuffers();
 
-    // All that waits to be written.
+    // The changes that still have to be written.
     struct TChanges {
         bool Header = false;
         bool Definitions = false;
@@ -61,36 +64,39 @@ public:
     TChanges Changes() const { return {FHeaderIsDirty, FDefinitionsAreDirty, FWriteBuffers}; }
     std::int64_t ChangedBytes() const { return std::ssize(FWriteBuffers) * IOBlockSize(); }
     void SetHeaderIsDirty() { FHeaderIsDirty = true; }
-    // The header with a new stamp, then definitions and blocks. They count as written from now on;
-    // should the batch fail, RestoreChanges must come before any block is fetched.
+    // Writes the header with a new stamp, then the definitions and the changed blocks. They count
+    // as written from now on. If the batch fails, call RestoreChanges() before any block is
+    // fetched.
     void WriteChanges(TKarteiWriteBatch& batch);
     void RestoreChanges(TChanges changes);
 
-    virtual int IOBlockSize() const = 0; // in the file
-    virtual int BufferSize() const = 0;  // the contents in memory
+    virtual int IOBlockSize() const = 0; // bytes of a block in the file
+    virtual int BufferSize() const = 0;  // bytes of its content in memory
     virtual std::int64_t HeaderSize() const = 0;
     virtual int IOBlocksUsed() const = 0; // the highest block number
     virtual std::int32_t LastUpdateStamp() const = 0;
-    // Blocks that were appended count although they may not be in the file yet.
+    // Includes blocks that were appended but aren't in the file yet.
     std::int64_t FileSize() const {
         return HeaderSize() + std::int64_t(IOBlocksUsed()) * IOBlockSize();
     }
 
     virtual void ReadHeader() = 0;
-    virtual bool WriteHeader(bool forceHeader) = 0; // false when there was nothing to write
+    virtual bool WriteHeader(bool forceHeader) = 0; // false if there was nothing to write
     virtual void UpdateHeaderStamp() = 0;
-    virtual void ClearHeader() = 0; // it has no blocks any more; CutExcess drops them
+    virtual void ClearHeader() = 0; // removes all blocks from it; next call CutExcess
     virtual void CheckHeader() = 0;
-    // True when nothing was wrong. Mends in memory unless verifyOnly.
+    // Returns true if the header has no errors. Corrects errors in memory, unless verifyOnly is
+    // true.
     virtual bool RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) = 0;
-    bool CheckForChanges(); // reads the header again: has another user written it?
-    // Before the next block is appended, the header's count must prove to fit the file's size.
+    bool CheckForChanges(); // rereads the header; true if another user has written it
+    // Makes the next append check first whether the header's block count matches the file's size.
     void DistrustEnd() { FIsEndTrusted = false; }
-    void CutExcess(); // what lies behind the last block
+    void CutExcess(); // removes everything behind the last block
 
     [[noreturn]] virtual void RaiseCorruptError() const = 0;
 
-    // After the file has been opened, or created and described.
+    // Call this after opening the file, or after creating it and writing its header and
+    // definitions.
     void InitializeBuffers();
 
     int CacheHits() const { return FCacheHits; }
@@ -100,45 +106,48 @@ public:
     int Writes() const { return FWrites; }
     int ReadAheadBuffers() const { return FReadAheadBuffers; }
 
-    bool BufferAll = false; // never make room for a block: the temporary index of a query result
+    bool BufferAll = false; // never reuses buffers; for temporary indexes of query results
 
     TKarteiTableContext& Table() const { return FTable; }
 
 protected:
     virtual std::unique_ptr<TKarteiBuffer> CreateBuffer() = 0;
-    virtual void CheckGrowth() const = 0; // raises KARTEI_TABLEFULL when no block may be added
+    virtual void CheckGrowth() const = 0; // throws KARTEI_TABLEFULL if no block may be added
     virtual void AddBlock() = 0;          // counts one more block
     virtual int GetMaxBuffers() const = 0;
     virtual int GetMaxReadAheadBuffers() const { return 1; }
     virtual int GetReadAheadCount(TKarteiBlockReader& reader, TKarteiDirection direction) const;
     virtual int BufferExpand() const = 0; // buffers that a full cache grows by
-    // Blocks are much smaller than what a read costs: their neighbours come in with them.
+    // Returns whether blocks are so small that they are read together with their neighbours
+    // (FilePieces.h).
     virtual bool ReadsPieces() const { return false; }
-    virtual void WriteDefinitions() {} // when they have changed
+    virtual void WriteDefinitions() {} // if they have changed
 
-    [[noreturn]] void Raise(TKarteiErrorCode code) const; // with the table's names
+    [[noreturn]] void Raise(TKarteiErrorCode code) const; // with the names of table and database
 
-    // Tests let these fail.
-    virtual int ReadAt(std::int64_t position, void* buffer, int count); // fewer at the file's end
+    // Tests override these to simulate failures. ReadAt() returns fewer than `count` bytes only at
+    // the end of the file.
+    virtual int ReadAt(std::int64_t position, void* buffer, int count);
     virtual void WriteAt(std::int64_t position, const void* buffer, int count);
 
-    // The first 512 bytes of the file. An enciphered copy is written, the header itself stays
-    // plain.
+    // Read and write the first 512 bytes of the file. If `enciphered` is true, these are encrypted
+    // in the file, but never in `header`.
     void LoadHeader(void* header, bool enciphered);
     void SaveHeader(const void* header, bool enciphered);
-    // Raises KARTEI_OLDVERSION or KARTEI_BADSIGNATURE.
+    // Throws KARTEI_OLDVERSION or KARTEI_BADSIGNATURE if this engine can't use the file.
     void CheckVersion(int versionNum, const TMD5Digest& fileSignature,
                       const TMD5Digest& ownSignature) const;
 
     void TruncateTo(std::int64_t size);
     static int BlocksBefore(int nextEnding) { return nextEnding > 0 ? nextEnding - 1 : 0; }
 
-    // The ways to a block that need neither lock nor read: from the cache, and as it is in the
-    // file.
+    // These two get a block only if this needs neither a lock nor a read. FindCached() looks in the
+    // cache; CopyStored() copies the block's bytes as they are in the file.
     TKarteiBuffer* FindCached(int bufferNum);
     bool CopyStored(int bufferNum, std::uint8_t* bytes);
 
-    // The usual limit of a cache: so many bytes, at most so many buffers, at least one.
+    // Returns how many buffers a cache of maxBufferSize bytes can have: at least one, at most
+    // maxBufferCount.
     int BuffersWithin(int maxBufferSize, int maxBufferCount) const;
 
     bool FHeaderIsDirty = false;
@@ -157,25 +166,25 @@ private:
     bool IsInReach(int number, int next) const;
     void WriteRun(std::size_t first, std::size_t count);
     std::int64_t BlockPosition(int bufferNum) const;
-    bool IsAtHand(std::int64_t position, int count) const; // without a read
+    bool IsAtHand(std::int64_t position, int count) const; // true if they are in memory
     void ForgetStored();
     int ReadStored(std::int64_t position, std::uint8_t* buffer, int count);
-    std::uint8_t* Transfer(std::size_t size); // memory for blocks on their way in or out
+    std::uint8_t* Transfer(std::size_t size); // memory for blocks that are read or written
     TKarteiBuffer* Hold(TKarteiBuffer* buffer);
 
     TKarteiTableContext& FTable;
     TKarteiBufferCache FCache;
-    std::vector<TKarteiBuffer*> FWriteBuffers;            // changed and given back, in that order
-    std::vector<std::unique_ptr<TKarteiBuffer>> FDropped; // forgotten while somebody held them
+    std::vector<TKarteiBuffer*> FWriteBuffers;            // changed blocks that were put back
+    std::vector<std::unique_ptr<TKarteiBuffer>> FDropped; // discarded blocks that are still held
     TKarteiFilePieces FPieces;
     TKarteiFileImage FImage;
     bool FIsEndTrusted = true;
     std::unique_ptr<std::uint8_t[]> FTransfer;
     std::size_t FTransferSize = 0;
-    int FMaxBuffers = 1; // what the cache may hold at present
+    int FMaxBuffers = 1; // current limit of the cache
     int FReadAheadBuffers = 1;
-    int FHeld = 0;                       // buffers of the cache that somebody holds
-    TKarteiWriteBatch* FBatch = nullptr; // takes the writes in place of the file
+    int FHeld = 0;                       // buffers of the cache that are held
+    TKarteiWriteBatch* FBatch = nullptr; // gets the writes instead of the file
 
     int FCacheHits = 0;
     int FCacheMisses = 0;
@@ -184,7 +193,7 @@ private:
     std::int64_t FTotalReads = 0;
 };
 
-// Gives a block back when it goes: TKarteiHeld<TKarteiPage> page(file.GetPage(…)).
+// Puts a block back when it goes out of scope: TKarteiHeld<TKarteiPage> page(file.GetPage(…)).
 struct TKarteiPutBuffer {
     void operator()(TKarteiBuffer* buffer) const { buffer->BufferedFile().PutBuffer(buffer); }
 };

@@ -84,8 +84,8 @@ std::unique_ptr<TKarteiBuffer> TKarteiDataFile::CreateBuffer() {
     return CreateRecord();
 }
 
-// 0 where a damaged header would let a field lie outside of its record: no record can be fetched
-// then, and none of the file's sizes can do harm.
+// Returns 0 if the header is damaged, so that the fields don't fit in a record. Then no record can
+// be fetched, and wrong sizes do no harm.
 int TKarteiDataFile::IOBlockSize() const {
     return FHeader.RecordLength >= FFieldsEnd ? FHeader.RecordLength : 0;
 }
@@ -176,7 +176,6 @@ void TKarteiDataFile::UpdateHeader(int newLocaleID, int newUserMajorVersion,
     FHeaderIsDirty = true;
 }
 
-// Every counter of the header goes through here.
 void TKarteiDataFile::SetCounter(TKarteiInt32 TKarteiDataHeader::*counter, int value) {
     if (FHeader.*counter == value) return;
     FHeader.*counter = value;
@@ -214,7 +213,8 @@ std::vector<std::unique_ptr<TKarteiRecord>> TKarteiDataFile::ReadUnfinishedRecor
 
 // Fields
 
-// What the file holds of a definition. The rest means something in memory only.
+// Returns the part of a definition that is stored in the file. The other members are only used in
+// memory.
 static TKarteiFieldDefinition StoredPart(const TKarteiFieldDefinition& field) {
     TKarteiFieldDefinition stored;
     stored.FieldNum = field.FieldNum;
@@ -301,7 +301,7 @@ const TKarteiFieldDefinition* TKarteiDataFile::GetFieldDefinitionByPos(int field
 }
 
 const TKarteiFieldDefinition* TKarteiDataFile::GetFieldDefinitionByNumber(int fieldNum) const {
-    // Nearly always the number is the position.
+    // Nearly always, a field's number is its position.
     const TKarteiFieldDefinition* field = GetFieldDefinitionByPos(fieldNum);
     if (field && field->FieldNum == fieldNum) return field;
     for (const TKarteiFieldDefinition& other : FFieldDefinitions)

@@ -1,7 +1,7 @@
 // The data file of a table: its description, its fields and its records.
 //
-// The header's counters live in memory until the table flushes them. Locks on records are ranges
-// far behind the end of the file, seen by every PC that has it open.
+// The header's counters are only written when the table flushes them. Record locks are locks on
+// bytes far behind the end of the file, so that all PCs see them.
 #pragma once
 
 #include "engine/storage/BufferedFile.h"
@@ -18,21 +18,22 @@ class TKarteiDataFile final : public TKarteiBufferedFile {
 public:
     TKarteiDataFile(TKarteiEngineFiles& engine, TKarteiTableContext& table);
 
-    void OpenFile() override; // finds the password of an enciphered table
-    // Then UpdateHeader, SetFieldDefinitions, WriteHeader, WriteFieldDefinitions,
-    // InitializeBuffers.
+    void OpenFile() override; // finds the password of an encrypted table
+    // Next call UpdateHeader(), SetFieldDefinitions(), WriteHeader(), WriteFieldDefinitions() and
+    // InitializeBuffers().
     void CreateFile() override;
     void CloseFile() override;
 
     TKarteiRecord* GetRecord(TKarteiBlockReader* reader, int recordNum, bool readAhead = false,
                              TKarteiDirection direction = dirNone);
-    // False where the file would have to be read for it. The copy takes no place in the cache: who
-    // walks through the table needs each record once.
+    // Copies a record, unless it would have to be read from the file: then returns false. Doesn't
+    // add the record to the cache, since code that goes through the whole table needs each record
+    // only once.
     bool CopyRecord(int recordNum, std::uint8_t* record);
-    std::unique_ptr<TKarteiRecord> CreateRecord(); // one of its own, outside the cache
+    std::unique_ptr<TKarteiRecord> CreateRecord(); // outside of the cache
 
     void GetHeader(TKarteiDataHeader& header) const { header = FHeader; }
-    void SetHeader(const TKarteiDataHeader& header) { FHeader = header; } // of a remote table
+    void SetHeader(const TKarteiDataHeader& header) { FHeader = header; } // for a remote table
     void UpdateHeader(int newLocaleID, int newUserMajorVersion, int newUserMinorVersion,
                       bool newEncrypted, const TMD5Digest& newDigest,
                       std::string_view newDescription, int newIndexPageSize, int newBlobBlockSize,
@@ -46,31 +47,33 @@ public:
     int BlobFieldCount() const { return FHeader.BlobFieldCount; }
     int BlobBlockSize() const { return FHeader.BlobBlockSize; }
     int IndexPageSize() const { return FHeader.IndexPageSize; }
-    void SetBlockSizes(int indexPageSize, int blobBlockSize); // for a repair that knows better
+    // Sets the sizes that a repair has found.
+    void SetBlockSizes(int indexPageSize, int blobBlockSize);
     int LocaleID() const { return FHeader.LocaleID; }
     int UserMajorVersion() const { return FHeader.UserMajorVersion; }
     int UserMinorVersion() const { return FHeader.UserMinorVersion; }
     int VersionNum() const { return FHeader.VersionNum; }
 
-    // Their DataSize and Offset must be set.
+    // DataSize and Offset of the definitions must be set.
     void SetFieldDefinitions(const std::vector<TKarteiFieldDefinition>& definitions);
     void ReadFieldDefinitions();
-    bool WriteFieldDefinitions(); // false when there was nothing to write
+    bool WriteFieldDefinitions(); // false if there was nothing to write
 
-    // Null when there is none. Positions and numbers count from 1; RecordIDFieldNum and
-    // RecordHashFieldNum give the two fields that every table has. FieldPos is always set.
+    // Return nullptr if there is no such field. Positions and numbers begin with 1.
+    // RecordIDFieldNum and RecordHashFieldNum give the two fields that every table has.
     const TKarteiFieldDefinition* GetFieldDefinitionByPos(int fieldIndex) const;
     const TKarteiFieldDefinition* GetFieldDefinitionByNumber(int fieldNum) const;
     const TKarteiFieldDefinition* GetFieldDefinitionByName(std::string_view nameOfField) const;
-    int GetFieldNumber(std::string_view nameOfField) const; // 0 when there is none
-    // Type, length and place in the record stay.
+    int GetFieldNumber(std::string_view nameOfField) const; // 0 if there is none
+    // Doesn't change the field's data type, its length and its position in the record.
     void UpdateFieldDefinitionByPos(int fieldIndex, const TKarteiFieldDefinition& buffer);
 
     int RecordCount() const { return FHeader.RecordCount; }
     void SetRecordCount(int value) { SetCounter(&TKarteiDataHeader::RecordCount, value); }
     void IncRecordCount() { CountRecords(1); }
     void DecRecordCount() { CountRecords(-1); }
-    // The Next ones count on; after the highest number comes 1.
+    // The functions GetNext… add 1 to the counter and return it. After the highest number they
+    // continue with 1.
     int GetLastRecordID() const { return FHeader.LastRecordID; }
     void SetLastRecordID(int value) { SetCounter(&TKarteiDataHeader::LastRecordID, value); }
     int GetNextRecordID() { return Advance(&TKarteiDataHeader::LastRecordID); }
@@ -81,29 +84,32 @@ public:
         SetCounter(&TKarteiDataHeader::LastBlobSignature, value);
     }
     int GetNextBlobSignature() { return Advance(&TKarteiDataHeader::LastBlobSignature); }
-    // Where the next record goes: the first deleted one, or behind the last.
+    // Returns the number for the next new record: the first deleted record, or the one behind the
+    // last.
     int GetNextFreeRecordNumber() const;
-    // The table was emptied, and a crash may have left old blocks behind the ends of its files.
+    // Marks the table as emptied while its files may still have old blocks behind their ends. If a
+    // crash leaves them there, the next opening removes them.
     void MarkAsEmptied() { SetLastRecordID(INT32_MAX); }
     bool IsMarkedAsEmptied() const {
         return IOBlocksUsed() == 0 && RecordCount() == 0 && GetLastRecordID() == INT32_MAX;
     }
-    // 0: no record is deleted.
+    // 0 if no record is deleted.
     void SetNextFreeRecordNumber(int value) {
         SetCounter(&TKarteiDataHeader::NextFreeRecord, value);
     }
 
-    // Records that got into the file without its header: they lie behind the last one that the
-    // header knows, and have later IDs. Empty when anything else is wrong there.
+    // Returns records that are in the file though its header doesn't know them, as after a crash.
+    // They are behind the header's last record and have higher IDs. Returns nothing if there is
+    // anything else behind that record.
     std::vector<std::unique_ptr<TKarteiRecord>> ReadUnfinishedRecords();
     bool IsUnfinished(const TKarteiRecord& record) const {
         return record.Status() != rsDeleted && record.ID() > GetLastRecordID();
     }
 
-    // One attempt each, never waiting.
+    // Each of these functions tries once and never waits.
     bool LockRecords(int first, int last);
-    bool UnlockRecords(int first, int last); // as they were locked
-    bool LockTable();                        // every record at once
+    bool UnlockRecords(int first, int last); // same range as in LockRecords
+    bool LockTable();                        // locks all records at once
     bool UnlockTable();
     bool LockSemaphore(int semaphore); // 1 to 1024
     bool UnlockSemaphore(int semaphore);
@@ -114,7 +120,8 @@ public:
     int IOBlocksUsed() const override { return BlocksBefore(FHeader.NextEndingRecord); }
     std::int32_t LastUpdateStamp() const override { return FHeader.UpdateStamp; }
 
-    // The file has the stamp that was read last. False also when it can't be read.
+    // Returns whether the file still has the stamp that was read last. Also returns false if it
+    // can't be read.
     bool HasSameStamp();
 
     void ReadHeader() override;
@@ -151,7 +158,7 @@ private:
     TKarteiEngineFiles& FEngine;
     TKarteiDataHeader FHeader;
     std::vector<TKarteiFieldDefinition> FFieldDefinitions;
-    int FFieldsEnd = RecordHeaderSize; // no record may be shorter
+    int FFieldsEnd = RecordHeaderSize; // end of the last field; no record may be shorter
     TKarteiFieldDefinition FRecordIDField;
     TKarteiFieldDefinition FRecordHashField;
 };

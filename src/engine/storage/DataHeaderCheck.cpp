@@ -1,4 +1,4 @@
-// Whether the header of a data file fits its fields and its size, and how a repair mends it.
+// Checks whether the header of a data file matches its fields and its size, and repairs it.
 #include "engine/storage/DataFile.h"
 #include "engine/storage/HeaderFindings.h"
 #include "engine/support/FieldValues.h"
@@ -36,13 +36,13 @@ bool TKarteiDataFile::RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) 
 
     if (!verifyOnly) {
         FHeader.VersionNum = CurrentVersion;
-        FHeader.NextFreeRecord = 0; // the repair of the records makes the list anew
+        FHeader.NextFreeRecord = 0; // the repair of the records creates a new list
         FHeaderIsDirty = FDefinitionsAreDirty = true;
     }
     return !findings.Any();
 }
 
-// The numbers by which the index and the BLOB file are read.
+// Checks the numbers that are needed to read the index file and the BLOB file.
 void TKarteiDataFile::CheckOtherFiles(THeaderFindings& findings) {
     const auto isBlob = [](const TKarteiFieldDefinition& f) { return f.DataType == dtBlob; };
     const auto blobs = std::count_if(FFieldDefinitions.begin(), FFieldDefinitions.end(), isBlob);
@@ -114,7 +114,8 @@ void TKarteiDataFile::CheckName(THeaderFindings& findings, TKarteiFieldDefinitio
         findings.Found(FieldProblem("field name (too long)", field)))
         field.FieldName = field.FieldName.Str();
 
-    // Comparing each name with all others would take most of the time of opening a wide table.
+    // When a table is opened, CheckFields() finds duplicates: comparing each name with all others
+    // would take most of the time if there are many fields.
     if (findings.WhenOpening()) return;
     const auto taken = [&](std::string_view name) {
         return std::any_of(FFieldDefinitions.begin(), FFieldDefinitions.end(),
@@ -138,15 +139,18 @@ void TKarteiDataFile::CheckType(THeaderFindings& findings, TKarteiFieldDefinitio
 
     const bool hasLength =
         field.DataType == dtString || field.DataType == dtBytes || field.DataType == dtVarBytes;
-    const int most = field.SubType == subWideChar ? MaxWideStringLength : MaxStringLength;
+    const int maxLength = field.SubType == subWideChar ? MaxWideStringLength : MaxStringLength;
     const auto problem = [&] { return FieldProblem("field length", field); };
-    const auto shown = [&] { return problem() + " (" + std::to_string(field.Length) + ")"; };
+    const auto problemWithLength = [&] {
+        return problem() + " (" + std::to_string(field.Length) + ")";
+    };
     if (!hasLength) {
         if (field.Length != 0 && findings.Found(problem())) field.Length = 0;
-    } else if (field.Length > most) {
-        if (findings.Found(shown())) field.Length = static_cast<std::uint16_t>(most);
+    } else if (field.Length > maxLength) {
+        if (findings.Found(problemWithLength()))
+            field.Length = static_cast<std::uint16_t>(maxLength);
     } else if (field.Length == 0 && !findings.WhenOpening()) {
-        findings.FoundForGood(shown());
+        findings.FoundForGood(problemWithLength());
     }
     ComputeDataSize(field);
     ComputeDataDecimals(field);
@@ -164,10 +168,10 @@ void TKarteiDataFile::CheckValueTexts(THeaderFindings& findings, TKarteiFieldDef
         field.Maximum = "";
 }
 
-// The header's counts against the size of the file.
+// Checks the header's counts against the size of the file.
 void TKarteiDataFile::CheckRecords(THeaderFindings& findings) {
     const int length = IOBlockSize();
-    if (length == 0) return; // reported with the fields
+    if (length == 0) return; // already reported by CheckFields
     const std::int64_t recordBytes = std::max<std::int64_t>(GetSize() - HeaderSize(), 0);
     const std::int64_t records = recordBytes / length;
     if (recordBytes % length != 0 &&

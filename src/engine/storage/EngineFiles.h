@@ -1,5 +1,5 @@
-// What the files of all tables have in common: the engine's settings, the files that are open, how
-// contents are compressed, and where the locks lie. The engine manager is one.
+// What the files of all tables need from the engine: its settings, the open files, the compression,
+// and the positions of the locks. The engine manager derives from this class.
 #pragma once
 
 #include "base/Digest.h"
@@ -15,9 +15,9 @@ public:
     TKarteiFileRegistry Files;
 
     TMD5Digest SignatureDigest() const;
-    bool AcceptsSignature(const TMD5Digest& digest) const; // its own, and the default one
+    bool AcceptsSignature(const TMD5Digest& digest) const; // the engine's own or the default one
 
-    // Raise KARTEI_COMPRESS and KARTEI_UNCOMPRESS.
+    // Throw KARTEI_COMPRESS and KARTEI_UNCOMPRESS if they fail.
     TKarteiBytes Compress(std::span<const std::uint8_t> buffer, int level) const;
     TKarteiBytes Decompress(std::span<const std::uint8_t> buffer,
                             std::size_t maxSize = MaxInflatedSize) const;
@@ -25,8 +25,9 @@ public:
     static constexpr std::int64_t MaximumFileSize() { return 128'000'000'000; }
     static constexpr int MaximumNumRecords() { return 1'000'000'000; }
 
-    // Where the ranges lie through whose locks the PCs agree. Each begins at its byte and goes
-    // down. The first ones are in the lock file of a data folder, the last two in a data file.
+    // The ranges of bytes that PCs lock to coordinate their work. Each range begins at its LockByte
+    // and extends downwards. Record and semaphore locks are in a table's data file, all others in
+    // the lock file of the data folder.
     static constexpr std::int64_t FileLockByte() { return INT64_MAX; }
     static constexpr std::int64_t FileLockRange() { return 65535; }
     static constexpr std::int64_t TransLockByte() { return FileLockByte() - FileLockRange(); }

@@ -1,6 +1,7 @@
-// A long stretch of a file as it was read in one go.
+// A large part of a file that was read at once.
 //
-// The owner tells what it writes, and forgets it whenever others may have written the file.
+// The owner must call Written() for everything that it writes, and discard the image whenever other
+// users may have written to the file.
 #pragma once
 
 #include <algorithm>
@@ -19,7 +20,7 @@ public:
     bool Has(std::int64_t position, int count) const {
         return position >= FBegin && position + count <= End();
     }
-    void Read(std::int64_t position, std::uint8_t* buffer, int count) const { // what it has
+    void Read(std::int64_t position, std::uint8_t* buffer, int count) const { // only if Has()
         std::copy_n(FBytes.begin() + (position - FBegin), count, buffer);
     }
     void Written(std::int64_t position, const std::uint8_t* buffer, int count) {

@@ -1,8 +1,9 @@
-// Pieces of a file as they were last read. Blocks much smaller than a piece come in with their
-// neighbours: a read costs the same for one record as for sixty, and over a network much more than
-// all the work in memory.
+// A cache for pieces of a file. It reads small blocks together with their neighbours: reading one
+// record takes as long as reading sixty, and over a network much longer than all the work in
+// memory.
 //
-// The owner tells what it writes, and forgets all whenever others may have written the file.
+// The owner must call Written() for everything that it writes, and Forget() whenever other users
+// may have written to the file.
 #pragma once
 
 #include <algorithm>
@@ -18,7 +19,7 @@ class TKarteiFilePieces {
 public:
     static constexpr int PieceSize = 4096;
 
-    void SetMaxBytes(int value) { // forgets them as well
+    void SetMaxBytes(int value) { // also discards the pieces
         FPieces.clear();
         FPieces.resize(std::bit_ceil<std::size_t>(value / PieceSize + 1));
     }
@@ -27,8 +28,8 @@ public:
             if (piece) piece->Number = -1;
     }
 
-    // Copies what there is of so many bytes; the result is less at the end of the file.
-    // read(position, buffer, count) gets the missing pieces.
+    // Copies `count` bytes of the file. Returns how many there were, which is less only at the end
+    // of the file. Calls read(position, buffer, count) for missing pieces.
     template <class TRead>
     int Read(std::int64_t position, std::uint8_t* buffer, int count, TRead read) {
         int done = 0;
@@ -37,7 +38,7 @@ public:
             std::unique_ptr<TPiece>& piece = FPieces[PlaceOf(part)];
             if (!piece) piece = std::make_unique<TPiece>();
             if (!piece->Has(part)) {
-                piece->Number = -1; // should reading fail
+                piece->Number = -1; // in case that reading fails
                 piece->Size = read(part.Number * PieceSize, piece->Bytes, PieceSize);
                 piece->Number = part.Number;
             }
@@ -49,7 +50,7 @@ public:
         return done;
     }
 
-    // Whether reading them wouldn't touch the file.
+    // Returns whether Read() could copy these bytes without reading the file.
     bool Has(std::int64_t position, int count) const {
         while (count > 0) {
             const TPart part(position, count);
@@ -74,7 +75,7 @@ public:
     }
 
 private:
-    struct TPart { // of a stretch of the file, within its first piece
+    struct TPart { // the part of a range that is in its first piece
         TPart(std::int64_t position, int count)
             : Number(position / PieceSize),
               Begin(static_cast<int>(position % PieceSize)),
@@ -96,7 +97,7 @@ private:
 
     std::size_t PlaceOf(const TPart& part) const { return part.Number & (FPieces.size() - 1); }
 
-    std::vector<std::unique_ptr<TPiece>> FPieces{1}; // a power of two; each piece has one place
+    std::vector<std::unique_ptr<TPiece>> FPieces{1}; // size: a power of 2; see PlaceOf
 };
 
 } // namespace kartei

@@ -1,5 +1,5 @@
-// What a check of a file's header finds. For a repair each thing is one line of its log; opening a
-// table only wants to know whether there is any.
+// Collects the errors that a check of a file's header finds. A repair logs one line for each error.
+// When a table is opened, it only matters whether there are any.
 #pragma once
 
 #include "engine/storage/TableContext.h"
@@ -10,15 +10,15 @@ namespace kartei {
 
 class THeaderFindings {
 public:
-    THeaderFindings() = default; // for opening
+    THeaderFindings() = default; // for opening a table
     THeaderFindings(const TKarteiLogEvent& log, bool verifyOnly)
         : FLog(&log), FVerifyOnly(verifyOnly) {}
 
-    // Opening lets pass what does no harm and only a repair minds.
+    // Opening a table ignores harmless errors, which only a repair corrects.
     bool WhenOpening() const { return !FLog; }
     bool Any() const { return FAny; }
 
-    // True when the caller has to mend it.
+    // Reports an error. Returns true if the caller must correct it.
     bool Found(const std::string& problem, const char* repaired = ", error fixed") {
         FAny = true;
         if (FLog && *FLog) (*FLog)(FVerifyOnly ? problem : problem + repaired);

@@ -67,8 +67,8 @@ TKarteiPage* TKarteiIndexFile::GetPage(TKarteiBlockReader* reader, int definitio
     if (!page) return nullptr;
     const TKarteiPage::TKeyParameters wanted = page->KeyParameters(definitionPos);
     if (page->FKey == wanted) return page;
-    // An empty page may go from one index to another. Entries of another index mean that two trees
-    // have grown into each other.
+    // An empty page may move from one index to another. If a page has entries of another index, the
+    // file is damaged: both indexes use the same page.
     if (page->NumberOfKeys() > 0) {
         PutBuffer(page);
         RaiseCorruptError();
@@ -92,7 +92,7 @@ bool TKarteiIndexFile::Enciphered() const {
     return FDataFile.Encrypted();
 }
 
-// 0 makes every request for a page fail.
+// Returns 0 if the header's page size is unusable. Then no page can be fetched.
 int TKarteiIndexFile::IOBlockSize() const {
     const int size = FDataFile.IndexPageSize();
     return IsUsableIndexPageSize(size) ? size : 0;
@@ -151,7 +151,7 @@ int TKarteiIndexFile::GetNextFreePageNumber() const {
 
 // Definitions
 
-// A damaged header may claim more than there are slots.
+// The number in a damaged header may be too high.
 int TKarteiIndexFile::IndexCount() const {
     return std::min<int>(FHeader.IndexCount, MaxSecondaryIndexCount);
 }
@@ -195,7 +195,7 @@ bool TKarteiIndexFile::WriteIndexDefinitions(bool force) {
     return true;
 }
 
-// The numbers lie at odd addresses.
+// Copies bytes, since the numbers are unaligned.
 static void CopyKeyFields(const TKarteiIndexDefinition& from, TKarteiIndexDefinition& to) {
     std::memcpy(to.KeyFields, from.KeyFields, sizeof to.KeyFields);
     std::memcpy(to.KeyDescendingFields, from.KeyDescendingFields, sizeof to.KeyDescendingFields);
@@ -236,7 +236,7 @@ void TKarteiIndexFile::RaiseForIndex(TKarteiErrorCode code, std::string_view ind
                       .IndexName = std::string(indexName)});
 }
 
-// What holds for the keys of every index.
+// Checks the rules that apply to the keys of every index.
 void TKarteiIndexFile::CheckNewIndex(const TKarteiIndexDefinition& definition,
                                      std::string_view name) const {
     if (definition.KeyFieldCount > MaxKeyFieldCount) RaiseForIndex(KARTEI_INDEXLIMIT, name);
@@ -301,7 +301,7 @@ bool TKarteiIndexFile::IndexExists(std::string_view newName) const {
            NameIsTaken(0, newName);
 }
 
-// By a secondary index at another position.
+// Returns whether a secondary index at another position has this name.
 bool TKarteiIndexFile::NameIsTaken(int indexPos, std::string_view name) const {
     for (int i = 1; i <= IndexCount(); i++)
         if (i != indexPos && SameName(name, FIndexDefinitions[i].IndexName)) return true;

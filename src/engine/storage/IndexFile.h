@@ -1,7 +1,7 @@
-// The index file of a table: the definitions of its indexes, where each one's root page is, and the
-// pages.
+// The index file of a table: the definitions of its indexes, the numbers of their root pages, and
+// the pages.
 //
-// It needs the open data file for the page size, the fields and the cipher.
+// The data file must be open, since it knows the page size, the fields and the encryption.
 #pragma once
 
 #include "engine/storage/BufferedFile.h"
@@ -22,44 +22,46 @@ public:
                      const TKarteiDataFile& dataFile);
 
     void OpenFile() override;
-    // Then the definitions, WriteHeader, WriteIndexDefinitions, InitializeBuffers.
+    // Next set the definitions, then call WriteHeader(), WriteIndexDefinitions() and
+    // InitializeBuffers().
     void CreateFile() override;
     void CloseFile() override;
 
     TKarteiPage* GetPage(TKarteiBlockReader* reader, int definitionPos, int pageNum);
-    std::unique_ptr<TKarteiPage> CreatePage(int indexPos); // one of its own, outside the cache
+    std::unique_ptr<TKarteiPage> CreatePage(int indexPos); // outside of the cache
 
     void GetHeader(TKarteiIndexHeader& header) const { header = FHeader; }
-    void SetHeader(const TKarteiIndexHeader& header) { FHeader = header; } // of a remote table
+    void SetHeader(const TKarteiIndexHeader& header) { FHeader = header; } // for a remote table
 
     int IndexCount() const; // secondary indexes
     void SetIndexCount(int value);
     bool AutoPrimaryIndex() const; // the table has no primary index of its own
 
     void ReadIndexDefinitions();
-    bool WriteIndexDefinitions(bool force); // false when there was nothing to write
+    bool WriteIndexDefinitions(bool force); // false if there was nothing to write
 
     const TKarteiIndexDefinition& GetIndexDefinition(int indexPos) const {
         return FIndexDefinitions.at(indexPos);
     }
     void SetIndexDefinition(int indexPos, const TKarteiIndexDefinition& buffer);
-    void UpdateIndexDefinition(int indexPos, const TKarteiIndexDefinition& buffer); // name, fields
+    // Changes only the name and the key fields.
+    void UpdateIndexDefinition(int indexPos, const TKarteiIndexDefinition& buffer);
     void AddPrimaryIndex(const TKarteiIndexDefinition& newIndexDefinition);
     void AddSecondaryIndex(const TKarteiIndexDefinition& newIndexDefinition);
-    // The pages stay: whoever deletes an index frees them first. Without a primary index of its own
-    // the table gets the automatic one.
+    // Free the index's pages first: this only removes the definition. The automatic primary index
+    // replaces a deleted one.
     void DeleteIndex(int indexPos, bool adjustIndexDefinitions);
     bool IndexExists(std::string_view newName) const;
 
-    int GetRootPageNumber(int indexPos) const { return FHeader.RootPages[indexPos]; } // 0: empty
+    int GetRootPageNumber(int indexPos) const { return FHeader.RootPages[indexPos]; } // 0 if empty
     void SetRootPageNumber(int indexPos, int value) { Set(FHeader.RootPages[indexPos], value); }
     int GetDataRootPageNumber(int indexPos) const { return FHeader.DataRootPages[indexPos]; }
     void SetDataRootPageNumber(int indexPos, int value) {
         Set(FHeader.DataRootPages[indexPos], value);
     }
-    // Where the next new page goes: the first free one, or behind the last.
+    // Returns the number for the next new page: the first free page, or the one behind the last.
     int GetNextFreePageNumber() const;
-    // 0: no page is free.
+    // 0 if no page is free.
     void SetNextFreePageNumber(int value) { Set(FHeader.NextFreePage, value); }
 
     bool Enciphered() const;
@@ -89,7 +91,7 @@ protected:
 private:
     using TDefinitions = std::array<TKarteiIndexDefinition, IndexDefinitionCount>;
 
-    void Set(TKarteiInt32& field, int value) { // of the header
+    void Set(TKarteiInt32& field, int value) { // changes a number in the header
         if (field == value) return;
         field = value;
         FHeaderIsDirty = true;
@@ -114,12 +116,12 @@ private:
     const TKarteiDataFile& FDataFile;
     TKarteiIndexHeader FHeader;
     TDefinitions FIndexDefinitions;
-    int FStoredIndexCount = 0; // secondary definitions in the file when they were read
+    int FStoredIndexCount = 0; // number of secondary definitions in the file
 };
 
-// The primary index of a table that defines none: by record ID.
+// Returns the primary index of tables that define none. Its key is the record ID.
 TKarteiIndexDefinition AutoPrimaryIndexDefinition();
-// The full-text index of a table that has no fields in it.
+// Returns the full-text index of tables without full-text fields.
 TKarteiIndexDefinition EmptyTextIndexDefinition();
 
 } // namespace kartei

@@ -1,6 +1,5 @@
-// Whether the header and the definitions of an index file fit the table, and how a repair mends
-// them. Pointers to pages are reported but stay: the repair of the table then makes all indexes
-// anew.
+// Checks whether the header and the definitions of an index file match the table, and repairs them.
+// Wrong page numbers are only reported: the repair of the table then rebuilds all indexes.
 #include "engine/storage/DataFile.h"
 #include "engine/storage/HeaderFindings.h"
 #include "engine/storage/IndexFile.h"
@@ -37,10 +36,10 @@ bool TKarteiIndexFile::IsValidPage(int pageNum) const {
     return pageNum >= 0 && pageNum <= std::max(IOBlocksUsed(), 0);
 }
 
-// Indexes that the header doesn't count would silently miss all changes. Where it counts too many,
-// their definitions are found to be wrong.
+// If the header's count is too low, the other indexes would silently miss all changes. If it is too
+// high, the checks of the definitions find the error.
 void TKarteiIndexFile::CheckIndexCount(THeaderFindings& findings) {
-    if (FDefinitionsAreDirty) return; // the file's are outdated
+    if (FDefinitionsAreDirty) return; // the definitions in the file are outdated
     if (FHeader.IndexCount >= FStoredIndexCount && FHeader.IndexCount <= MaxSecondaryIndexCount)
         return;
     if (!findings.Found("Invalid index count in index header")) return;
@@ -120,7 +119,7 @@ static void RemoveKeyField(TKarteiIndexDefinition& index, int i) {
     index.KeyDescendingFields[i] = false;
 }
 
-// Empty when the field can be part of the index.
+// Returns an empty text if the field can be part of the index.
 static std::string KeyFieldProblem(int fieldNum, const TKarteiFieldDefinition* field, bool isText) {
     const bool isBlob = field && field->DataType == dtBlob;
     if (!field || (isBlob && !isText)) return "Invalid field number " + std::to_string(fieldNum);
@@ -151,7 +150,8 @@ void TKarteiIndexFile::CheckKeyFields(THeaderFindings& findings, int indexPos) {
     }
     if (!isText) CheckKeySize(findings, indexPos, keySize);
 
-    // Opening minds a wrong count only when it promises fields that there are not.
+    // When a table is opened, a wrong count only matters if it is 0 or greater than the number of
+    // fields.
     const bool none = index.KeyFieldCount == 0 && !isText;
     if ((findings.WhenOpening() ? none || index.KeyFieldCount > count
                                 : index.KeyFieldCount != count) &&
@@ -160,7 +160,7 @@ void TKarteiIndexFile::CheckKeyFields(THeaderFindings& findings, int indexPos) {
         index.KeyFieldCount = static_cast<std::uint8_t>(count);
 }
 
-// computed: the fields of the key without the record ID that a non-unique index adds.
+// `computed` is the size of the key's fields, without the record ID that a non-unique index adds.
 void TKarteiIndexFile::CheckKeySize(THeaderFindings& findings, int indexPos, int computed) {
     TKarteiIndexDefinition& index = FIndexDefinitions[indexPos];
     if (computed == 0 || computed > std::min(MaxKeySize, BufferSize() / 3)) {
@@ -185,7 +185,7 @@ void TKarteiIndexFile::CheckRootPages(THeaderFindings& findings, int indexPos) {
         root != 0 && std::any_of(FHeader.RootPages, FHeader.RootPages + indexPos, isSame);
     const bool isLost =
         root == 0 && indexPos != TextIndexPos && FHeader.RootPages[PrimaryIndexPos] != 0;
-    // A repair finds the last two when it looks for the keys.
+    // A repair finds shared and lost root pages later, when it looks for the keys.
     if (!IsValidPage(root) || (findings.WhenOpening() && (isShared || isLost)))
         findings.Found(Problem("Invalid root page pointer", index));
     if (!IsValidPage(FHeader.DataRootPages[indexPos]))

@@ -7,7 +7,7 @@
 
 namespace kartei {
 
-// Keys of a non-unique index end with the record ID, which is never shortened.
+// Keys of a non-unique index end with the record ID, which is never packed.
 static const int SuffixSize = 4;
 
 static const TKarteiIndexFile& FileOf(const TKarteiPage& page) {
@@ -19,7 +19,7 @@ TKarteiPage::TKarteiPage(TKarteiIndexFile& file) : TKarteiBuffer(file, 0) {}
 void TKarteiPage::Initialize(std::uint8_t definitionPos) {
     FHeader = {};
     SetSize(0);
-    SetIsDirty(UseCount() > 0); // as for all blocks
+    SetIsDirty(UseCount() > 0); // see TKarteiBuffer::Initialize
     FKey = KeyParameters(definitionPos);
     CalcEntrySize();
 }
@@ -95,11 +95,11 @@ void TKarteiPage::SetRecordNumber(int keyCounter, int value) {
     SetIsDirty(true);
 }
 
-std::uint8_t* TKarteiPage::MakeGap(int after, int count) {
-    const int behind = NumberOfKeys() - after;
+std::uint8_t* TKarteiPage::MakeGap(int entryBefore, int count) {
+    const int followingCount = NumberOfKeys() - entryBefore;
     SetNumberOfKeys(NumberOfKeys() + count);
-    std::uint8_t* gap = Entry(after + 1);
-    std::memmove(Entry(after + 1 + count), gap, std::size_t(behind) * EntrySize());
+    std::uint8_t* gap = Entry(entryBefore + 1);
+    std::memmove(Entry(entryBefore + 1 + count), gap, std::size_t(followingCount) * EntrySize());
     return gap;
 }
 
@@ -121,15 +121,15 @@ void TKarteiPage::DeleteKey(int& keyCounter) {
 }
 
 void TKarteiPage::CloseGap(int first, int count) {
-    const int behind = NumberOfKeys() - (first - 1) - count;
-    std::memmove(Entry(first), Entry(first + count), std::size_t(behind) * EntrySize());
+    const int followingCount = NumberOfKeys() - (first - 1) - count;
+    std::memmove(Entry(first), Entry(first + count), std::size_t(followingCount) * EntrySize());
     SetNumberOfKeys(NumberOfKeys() - count);
 }
 
-void TKarteiPage::InsertEntries(const TKarteiPage& from, int first, int count, int after) {
-    std::memcpy(MakeGap(after, count), from.Entry(first), std::size_t(count) * EntrySize());
-    CountBytes(after + 1, after);
-    CountBytes(after + count + 1, after + count);
+void TKarteiPage::InsertEntries(const TKarteiPage& source, int first, int count, int entryBefore) {
+    std::memcpy(MakeGap(entryBefore, count), source.Entry(first), std::size_t(count) * EntrySize());
+    CountBytes(entryBefore + 1, entryBefore);
+    CountBytes(entryBefore + count + 1, entryBefore + count);
     CalcCompressedSize();
 }
 
@@ -173,8 +173,8 @@ int TKarteiPage::GetPageKeyCount(int keyCounter) const {
 
 // Key compression
 
-// Notes for an entry how many of its first bytes are those of the entry before and how many of its
-// last ones are zero: neither are stored.
+// Computes how many of the entry's first bytes are the same as in the previous entry, and how many
+// of its last bytes are zero. The file contains neither.
 void TKarteiPage::CountBytes(int n, int previous) {
     if (!IsPacked() || n > NumberOfKeys()) return;
     std::uint8_t* entry = Entry(n);
@@ -226,15 +226,15 @@ bool TKarteiPage::PageDataOverflowed() const {
                       : NumberOfKeys() > MaximumKeys();
 }
 
-// The form in the file
+// Conversion to and from the file's format
 
-// Keys are short: steps of 16 bytes are several times as fast as calls of memcpy. What a step moves
-// too much is overwritten by what comes next.
+// Keys are short, so copying 16 bytes at a time is several times as fast as calling memcpy. The
+// next copy overwrites the bytes that were too many.
 static const int Step = 16;
 
 static void CopySteps(std::uint8_t* to, const std::uint8_t* from, int count) {
     for (int i = 0; i < count; i += Step) {
-        std::uint8_t bytes[Step]; // the two may overlap behind count
+        std::uint8_t bytes[Step]; // both areas may overlap behind `count`
         std::memcpy(bytes, from + i, Step);
         std::memcpy(to + i, bytes, Step);
     }
@@ -262,7 +262,8 @@ void TKarteiPage::Read(std::uint8_t* readBuffer) {
         KeySize() > KeyBufferSize)
         file.RaiseCorruptError();
     if (IsPacked()) {
-        SetSize(NumberOfKeys() * EntrySize() + Step); // the last step moves too much
+        // Makes room for the excess bytes of the last copy.
+        SetSize(NumberOfKeys() * EntrySize() + Step);
         SetSize(NumberOfKeys() * EntrySize());
         Unpack(packed, end);
     } else {
@@ -294,16 +295,17 @@ void TKarteiPage::Unpack(const std::uint8_t* packed, const std::uint8_t* end) {
         else
             std::memcpy(entry + duplicate, packed, head);
         ZeroSteps(entry + duplicate + head, trailing);
-        std::memcpy(entry + KeySize() - suffix, packed + head, suffix + 4); // with the pointer
+        std::memcpy(entry + KeySize() - suffix, packed + head, suffix + 4); // and the pointer
         entry[KeySize() + 4] = static_cast<std::uint8_t>(duplicate);
         entry[KeySize() + 5] = static_cast<std::uint8_t>(trailing);
         packed += stored + 4;
     }
-    // What the header says of it may be damaged, and the page would grow beyond its end.
+    // The size in the header may be damaged, and the page would then grow beyond its end.
     FHeader.CompressedSize = static_cast<std::uint16_t>(packed - begin);
 }
 
-// How many bytes at the end of a packed key follow behind the zeros that were left out.
+// Returns the size of the record ID if it is stored separately, behind the zeros that were left
+// out, or else 0.
 int TKarteiPage::StoredSuffix(int duplicate) const {
     return !FKey.Unique && KeySize() - duplicate > SuffixSize ? SuffixSize : 0;
 }
@@ -334,7 +336,7 @@ std::uint8_t* TKarteiPage::Pack(std::uint8_t* packed, const std::uint8_t* end) c
         const int suffix = StoredSuffix(duplicate);
         const int head = KeySize() - duplicate - trailing - suffix;
         std::memcpy(packed, entry + duplicate, head);
-        std::memcpy(packed + head, entry + KeySize() - suffix, suffix + 4); // with the pointer
+        std::memcpy(packed + head, entry + KeySize() - suffix, suffix + 4); // and the pointer
         packed += head + suffix + 4;
     }
     return packed;

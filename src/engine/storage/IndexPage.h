@@ -1,8 +1,9 @@
 // One page of an index in memory.
 //
-// Every entry has the same size, so that a cursor finds the middle one without unpacking: the key,
-// the pointer, and behind it the lower key count, or in leaves of a compressed index the two counts
-// by which they are packed in the file. Entries count from 1.
+// All entries have the same size, so that a cursor can search them without unpacking. An entry
+// consists of a key and a pointer, which is the number of a record or of a page below. In inner
+// pages, the number of keys below the entry follows. In leaves of a compressed index, the two
+// counts follow that determine how the key is packed in the file. Entries are numbered from 1.
 #pragma once
 
 #include "engine/storage/BufferCache.h"
@@ -25,30 +26,31 @@ public:
     void SetLeftNumber(int value);
     int RightNumber() const { return FHeader.RightNumber; }
     void SetRightNumber(int value);
-    int CompressedSize() const { return FHeader.CompressedSize; } // 0 in a page that isn't packed
+    int CompressedSize() const { return FHeader.CompressedSize; } // 0 if the page isn't packed
 
     int KeySize() const { return FKey.Size; }
     bool KeyUnique() const { return FKey.Unique; }
     int KeyCompressionType() const { return FKey.Compression; }
     bool NoKeyStatistics() const { return FKey.NoStatistics; }
     int EntrySize() const { return FEntrySize; }
-    int MaximumKeys() const; // of a page that isn't packed
+    int MaximumKeys() const; // if the page isn't packed
 
     const std::uint8_t* GetKey(int keyCounter) const { return Entry(keyCounter); }
-    // In a leaf the record number, else the page below.
+    // Returns the number of the record in a leaf, or else the number of the page below.
     int GetRecordNumber(int keyCounter) const;
     void SetRecordNumber(int keyCounter, int value);
 
-    // Puts the key behind the entry (0: in front of all) and counts keyCounter on to it. Pointer
-    // and counts are the caller's to set.
+    // Inserts a key behind entry keyCounter (0: before all others), and sets keyCounter to the new
+    // entry. The caller must set its pointer and counts.
     void InsertKey(const void* newBuffer, int& keyCounter);
     void UpdateKey(const void* newBuffer, int keyCounter);
     void DeleteKey(int& keyCounter); // keyCounter stays within the page
-    // Several entries at once, with all that belongs to them, from another page of the index.
-    void InsertEntries(const TKarteiPage& from, int first, int count, int after);
+    // Inserts complete entries of another page of the same index behind entryBefore.
+    void InsertEntries(const TKarteiPage& source, int first, int count, int entryBefore);
     void DeleteEntries(int first, int count);
 
-    // Leaf keys below an entry. Kept in root and inner pages of an index with key statistics.
+    // The number of leaf keys below an entry. Only root and inner pages store it, if the index has
+    // key statistics.
     int GetLowerKeyCount(int keyCounter) const;
     void SetLowerKeyCount(int keyCounter, int value);
     void IncLowerKeyCount(int keyCounter) { AddToLowerKeyCount(keyCounter, 1); }
@@ -56,13 +58,13 @@ public:
     int GetPageKeyCount(int keyCounter) const; // leaf keys before the entry
     int TotalLowerKeyCount() const { return GetPageKeyCount(NumberOfKeys() + 1); }
 
-    // Keeps the packed size of a leaf right. After an insertion with the pointer in place, before a
-    // deletion. countsOnly leaves CompressedSize to CalcCompressedSize.
+    // Updates the packed size of a leaf. Call this after an insertion, when the pointer is set, or
+    // before a deletion. With countsOnly, call CalcCompressedSize() afterwards.
     void AdjustCompression(int keyCounter, bool inserting, bool countsOnly = false);
     void CalcCompressedSize();
     bool PageDataOverflowed() const; // the page must be split
 
-    void AllocateBuffer(); // all of the page for the settings of the full-text index
+    void AllocateBuffer(); // reserves the whole page for full-text settings
 
     void Initialize(std::uint8_t definitionPos) override;
     void Copy(const TKarteiBuffer& bufferToCopy) override;
@@ -72,7 +74,7 @@ public:
 private:
     friend class TKarteiIndexFile;
 
-    // What the definition of the page's index says of its keys.
+    // What the index's definition says about its keys.
     struct TKeyParameters {
         int Size = 0;
         bool Unique = false;
@@ -88,7 +90,7 @@ private:
         return Buffer() + std::ptrdiff_t(n - 1) * EntrySize();
     }
     void Set(TKarteiInt32& field, int value);
-    std::uint8_t* MakeGap(int after, int count);
+    std::uint8_t* MakeGap(int entryBefore, int count);
     void CloseGap(int first, int count);
     void AddToLowerKeyCount(int keyCounter, int difference);
 

@@ -64,7 +64,7 @@ struct TOldField {
 };
 static_assert(sizeof(TOldField) == 88);
 
-// What follows; from version 1.08 on two bytes later.
+// The second part of an old field definition. Since version 1.08 it begins two bytes later.
 struct TOldFieldRules {
     TKarteiWord Offset;
     TKarteiFlag Required;
@@ -88,7 +88,7 @@ std::string ConvertMoment(std::string_view text, int dataType,
     return std::string(text);
 }
 
-// From the way of the table's locale to the engine's own.
+// Converts a value from the format of the table's locale to the engine's own format.
 std::string ConvertValueText(std::string_view text, int dataType,
                              const TKarteiLocaleSettings& locale) {
     if (text.empty()) return "";
@@ -150,7 +150,7 @@ namespace {
 
 const int OldMaxKeyFields = 16;
 
-// Places in the header.
+// Positions in the old index header.
 const int IndexCountAt = 13;
 const int DefinitionsAt = 14;
 const int TextFieldCountAt = 3891;

@@ -36,8 +36,8 @@ void TKarteiRenames::Apply() const {
 void TKarteiRenames::TakeBack() const {
     if (FSteps.empty()) return;
     std::size_t end = FSteps.size();
-    // The table is the new one, the old one still, or one that somebody has copied there since.
-    // None of them may be touched, only what was renamed to make room.
+    // The data file with the final name is the new one, the old one, or one that was copied there
+    // since. It must stay in any case. Only the steps that made room for the old files are undone.
     if (const TStep& last = FSteps.back(); Exists(last.To)) {
         end = StepThatFrees(last.To, end);
         if (end == FSteps.size() || !Exists(last.From)) return;
@@ -46,15 +46,17 @@ void TKarteiRenames::TakeBack() const {
         if (IsDone(end)) Rename(FSteps[end].To, FSteps[end].From);
 }
 
-// Of those before the end, which is the result when there is none.
+// Returns the first step before `end` that takes this name away from a file, or `end` if there is
+// none.
 std::size_t TKarteiRenames::StepThatFrees(const std::string& name, std::size_t end) const {
     std::size_t step = 0;
     while (step < end && !IsSameFile(FSteps[step].From, name)) step++;
     return step;
 }
 
-// When all later ones are taken back. A new file that has been deleted meanwhile must not make the
-// old one, which still has its place, look like it.
+// Returns whether the step was done. All later steps must be undone already. If an earlier step
+// should have freed the new name but wasn't done, the file of that name is still the old one, and
+// the new file was deleted.
 bool TKarteiRenames::IsDone(std::size_t step) const {
     if (Exists(FSteps[step].From) || !Exists(FSteps[step].To)) return false;
     const std::size_t earlier = StepThatFrees(FSteps[step].To, step);

@@ -1,8 +1,8 @@
-// The renamings by which the files of a table get other names, and how they are taken back.
+// Renames the files of a table in several steps, and can undo them.
 //
-// The table's data file leaves its name before the others do, and arrives with the last step. So
-// the files themselves tell how far it has come, and a name whose data file is there stands for a
-// whole table.
+// The table's data file is the first one to lose its old name, and the last one to get its new
+// name. So the existing files show how many steps were done. And if there is a data file, its table
+// is complete.
 #pragma once
 
 #include "engine/files/FileRegistry.h"
@@ -20,17 +20,18 @@ public:
         std::string To;
     };
 
-    // The names are those that errors show.
+    // `names` are the names that error messages show.
     TKarteiRenames(TKarteiFileRegistry& registry, bool inMemory, TKarteiErrorNames names,
                    std::vector<TStep> steps = {});
 
-    // One more step, unless no file will have that name by then. KARTEI_OSEACCES when one will have
-    // the new name.
+    // Adds a step, unless no file will have the old name by then. Throws KARTEI_OSEACCES if another
+    // file will have the new name.
     void Add(const std::string& name, const std::string& newName);
     const std::vector<TStep>& Steps() const { return FSteps; }
 
     void Apply() const;
-    // However far Apply has come, except to its end. It may be cut off and run again.
+    // Undoes the steps that Apply() has done, unless it has finished. If this is interrupted, it
+    // can be called again.
     void TakeBack() const;
 
 private:

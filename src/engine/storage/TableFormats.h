@@ -1,7 +1,8 @@
-// The bytes of a table's three files: their headers and those of records, pages and BLOB blocks.
+// The formats of a table's three files: their headers, and those of records, pages and BLOB blocks.
 //
-// A file is its header, then (data and index file) the definitions, then units of one size that
-// count from 1: unit n lies at header size + (n - 1) * unit size, and 0 means none.
+// Each file begins with its header; in the data and the index file, the definitions follow. Then
+// come the records, pages or blocks, which all have the same size. They are numbered from 1: number
+// n is at header size + (n - 1) * its size. The number 0 means none.
 #pragma once
 
 #include "base/Digest.h"
@@ -26,10 +27,10 @@ inline constexpr int RecordHeaderSize = 25;
 inline constexpr const char* TextIndexName = "Sys Text";
 inline constexpr int TextIndexKeySize = 68;
 
-// LastUpdated is stored this much below the usual day count.
+// LastUpdated is stored as a TKarteiDateTime minus this number.
 inline constexpr double LastUpdatedShift = 693594.0;
 
-// A value as files hold it: at any address, and in a damaged file of any size.
+// A value in a file's format. It may be unaligned, and in a damaged file it can be any number.
 template <class T>
 struct TKarteiStored {
     std::uint8_t Bytes[sizeof(T)] = {};
@@ -43,7 +44,7 @@ struct TKarteiStored {
         std::memcpy(&value, Bytes, sizeof(T));
         return value;
     }
-    // Goes round where numbers end.
+    // Adds a number. An overflow wraps around.
     void Add(int difference) {
         *this = static_cast<T>(static_cast<std::uint32_t>(T(*this)) + difference);
     }
@@ -53,12 +54,12 @@ using TKarteiWord = TKarteiStored<std::uint16_t>;
 using TKarteiStoredDigest = TKarteiStored<TMD5Digest>;
 
 struct TKarteiDataHeader {
-    TKarteiInt32 UpdateStamp; // goes up with every write: how other PCs notice changes
+    TKarteiInt32 UpdateStamp; // grows with every write, so that other PCs notice changes
     TKarteiInt32 EmptySpace1;
     std::uint8_t VersionNum = 0;
     TKarteiStoredDigest FileSignature;
     TKarteiInt32 NextFreeRecord;   // the first deleted record
-    TKarteiInt32 NextEndingRecord; // records in the file, deleted ones too, + 1
+    TKarteiInt32 NextEndingRecord; // number of records in the file, also deleted ones, + 1
     TKarteiInt32 LastRecordID;
     TKarteiInt32 LastAutoIncID;
     TKarteiInt32 RecordCount; // without deleted ones
@@ -71,11 +72,11 @@ struct TKarteiDataHeader {
     TKarteiStored<double> LastUpdated; // local time
     TKarteiShortText<MaxDescriptionLength> Description;
     TKarteiFlag Encrypted;
-    TKarteiStoredDigest Digest; // tells whether a password is the table's
+    TKarteiStoredDigest Digest; // to check whether a password is the right one
     TKarteiInt32 LocaleID;
     TKarteiWord UserMajorVersion;
     TKarteiWord UserMinorVersion;
-    TKarteiFlag IsDirty; // means something in memory only
+    TKarteiFlag IsDirty; // only used in memory
     std::uint8_t EmptySpace2[314] = {};
 };
 
@@ -88,7 +89,7 @@ struct TKarteiIndexHeader {
     TKarteiInt32 NextEndingPage;
     std::uint8_t IndexCount = 0; // secondary indexes
     TKarteiInt32 RootPages[IndexDefinitionCount];
-    TKarteiInt32 DataRootPages[IndexDefinitionCount]; // settings of the full-text index
+    TKarteiInt32 DataRootPages[IndexDefinitionCount]; // first page of the full-text settings
     TKarteiFlag IsDirty;
     std::uint8_t EmptySpace2[221] = {};
 };
@@ -111,10 +112,10 @@ enum TKarteiRecordStatus : std::uint8_t {
     rsCachedUpdate = 3
 };
 
-// What every record starts with. The fields follow, each behind its null flag.
+// The beginning of every record. The fields follow, each behind its null flag.
 struct TKarteiRecordHeader {
     std::uint8_t Status = rsActive;
-    TKarteiInt32 Number; // its own, or the next deleted one's while the record is deleted
+    TKarteiInt32 Number; // its own; in a deleted record, the next deleted one
     TKarteiInt32 ID;
     TKarteiStoredDigest Hash;
 };
@@ -131,13 +132,13 @@ struct TKarteiPageHeader {
     std::uint8_t PageType = ptRoot;
     TKarteiWord NumberOfKeys;
     TKarteiInt32 LeftNumber;
-    TKarteiInt32 RightNumber; // the next free page while the page is free itself
+    TKarteiInt32 RightNumber; // right neighbour; in a free page, the next free page
     TKarteiWord CompressedSize;
 };
 
 struct TKarteiBlockHeader {
     TKarteiInt32 PrevNumber;
-    TKarteiInt32 NextNumber; // the next free block while the block is free itself
+    TKarteiInt32 NextNumber; // next block of the BLOB; in a free block, the next free block
     TKarteiWord Length;
     TKarteiInt32 Signature;   // in the first block of a BLOB only, as the next
     TKarteiInt32 TotalLength; // bytes stored for the whole BLOB
@@ -163,8 +164,8 @@ static_assert(offsetof(TKarteiBlockHeader, Signature) == 10);
 static_assert(sizeof(TKarteiFieldDefinition) == DefinitionSize);
 static_assert(sizeof(TKarteiIndexDefinition) == DefinitionSize);
 
-// Outside of these a damaged header would make pages and blocks of no use, or of any size.
-// Tables are made with multiples of 8.
+// Return whether a size from a table's header can be used, since the header may be damaged. New
+// tables always have multiples of 8.
 constexpr bool IsUsableIndexPageSize(int size) {
     return size >= MinIndexPageSize && size <= MaxIndexPageSize && size % 8 == 0;
 }
@@ -172,7 +173,7 @@ constexpr bool IsUsableBlobBlockSize(int size) {
     return size >= MinBlobBlockSize && size <= MaxBlobBlockSize && size % 8 == 0;
 }
 
-// Numbers inside of records and pages.
+// Read and write unaligned values in records and pages.
 template <class T>
 T LoadValue(const std::uint8_t* from) {
     T value;

@@ -8,25 +8,25 @@ namespace kartei {
 
 using TByteSpan = std::span<const std::uint8_t>;
 
-TByteSpan ChangedPart(TByteSpan bytes, TByteSpan there) {
+TByteSpan ChangedPart(TByteSpan bytes, TByteSpan existing) {
     // Most of a page is the same, and memcmp is many times as fast as a loop over bytes.
     const auto isSame = [&](std::size_t position, std::size_t count) {
-        return std::memcmp(bytes.data() + position, there.data() + position, count) == 0;
+        return std::memcmp(bytes.data() + position, existing.data() + position, count) == 0;
     };
     const std::size_t step = 64;
-    const std::size_t common = std::min(bytes.size(), there.size());
+    const std::size_t common = std::min(bytes.size(), existing.size());
     std::size_t begin = 0;
     while (begin + step <= common && isSame(begin, step)) begin += step;
-    while (begin < common && bytes[begin] == there[begin]) begin++;
+    while (begin < common && bytes[begin] == existing[begin]) begin++;
     std::size_t end = bytes.size();
     if (end == common) {
         while (end >= begin + step && isSame(end - step, step)) end -= step;
-        while (end > begin && bytes[end - 1] == there[end - 1]) end--;
+        while (end > begin && bytes[end - 1] == existing[end - 1]) end--;
     }
     return bytes.subspan(begin, end - begin);
 }
 
-// As bytes. Every list and every text stands behind its length.
+// Conversion to and from bytes. Each list and text is stored behind its length.
 
 namespace {
 
@@ -122,7 +122,7 @@ void TKarteiUndoRecord::AppendTo(TKarteiBytes& bytes) const {
             }
         }
     }
-    for (const auto& [from, to] : Renames) { // up to the end
+    for (const auto& [from, to] : Renames) { // without a count: they are the last part
         writer.Bytes(from);
         writer.Bytes(to);
     }
@@ -145,26 +145,27 @@ TKarteiUndoRecord TKarteiUndoRecord::From(TByteSpan bytes) try {
     return {};
 }
 
-// Taking back
+// Undoing a write
 
 using THeader = std::array<std::uint8_t, FileHeaderSize>;
 static const std::ptrdiff_t StampSize = sizeof(TKarteiDataHeader::UpdateStamp);
 
-// The header may have been cut off on its way from one to the other.
+// Each byte of the header may be old or new, since writing it may have been interrupted.
 static bool IsSameTable(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     for (int i = 0; i < FileHeaderSize; i++)
         if (header[i] != table.OldHeader[i] && header[i] != table.NewHeader[i]) return false;
     return true;
 }
 
-// The next writer's stamps get to the disk before his own record does.
+// Returns whether the next write has begun. After a power cut, the disk may have its new stamp but
+// not yet its undo record.
 static bool HasNewerStamp(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     return std::equal(header.begin() + StampSize, header.end(),
                       table.NewHeader.begin() + StampSize);
 }
 
-// Also what is there already: the disk doesn't have it when a flush has failed, and a second one
-// does nothing without a new write.
+// Writes the bytes even if the file already has them. After a failed flush they may be missing on
+// the disk, and another flush only writes them if they were written again.
 static void PutBack(TKarteiEngineFile& file, std::int64_t position, TByteSpan bytes) {
     file.Seek(position);
     file.Write(bytes.data(), static_cast<int>(bytes.size()));
@@ -177,7 +178,7 @@ static void RestoreFile(const TKarteiUndoRecord::TFile& old, TKarteiEngineFile& 
         file.Truncate();
     }
     for (const auto& [position, bytes] : old.Patches | std::views::reverse) {
-        if (position >= size) continue; // the file never gets longer by it
+        if (position >= size) continue; // this never makes the file longer
         const auto part = TByteSpan(bytes).first(std::min(std::ssize(bytes), size - position));
         const auto ofStamp = std::clamp<std::int64_t>(StampSize - position, 0, std::ssize(part));
         PutBack(file, position + ofStamp, part.subspan(ofStamp));

@@ -1,7 +1,8 @@
-// What the files of some tables held before a write: enough to take it back, however far it got.
+// What a write to some tables has replaced in their files. This is enough to undo the write,
+// however far it has come.
 //
-// It holds bytes as the files have them, so nothing of an enciphered table is readable in it, and
-// taking back needs no password.
+// The bytes are stored as they are in the files. So the data of an encrypted table stay encrypted,
+// and undoing needs no password.
 #pragma once
 
 #include "engine/files/EngineFile.h"
@@ -23,37 +24,39 @@ struct TKarteiPatch {
     TKarteiBytes Bytes;
 };
 
-// Where the bytes differ from those that are there, from the first such place to the last. What
-// reaches beyond those differs.
+// Returns the part of `bytes` from the first to the last byte that differs from `existing`. Bytes
+// beyond the end of `existing` count as different.
 std::span<const std::uint8_t> ChangedPart(std::span<const std::uint8_t> bytes,
-                                          std::span<const std::uint8_t> there);
+                                          std::span<const std::uint8_t> existing);
 
 struct TKarteiUndoRecord {
     struct TFile {
         std::string Name;              // without the folder
-        std::int64_t Size = INT64_MAX; // known only where the write makes the file longer
+        std::int64_t Size = INT64_MAX; // old size, set only if the write makes the file longer
         std::vector<TKarteiPatch> Patches;
     };
     struct TTable {
-        // Of the data file. With their stamps and times they tell that a table is still the one
-        // that was written, and not one that somebody has copied into its place.
+        // The data file's header before and after the write. Its stamp and time show whether this
+        // is still the table that was written, or a copy that has replaced it since.
         std::array<std::uint8_t, FileHeaderSize> OldHeader = {};
         std::array<std::uint8_t, FileHeaderSize> NewHeader = {};
         std::vector<TFile> Files; // in the order of writing: the data file first
     };
     std::vector<TTable> Tables;
-    // In place of a write; without the folder. Restore leaves them to TKarteiRenames.
+    // If this object is for renamings instead of a write: the file names without their folder.
+    // Restore() ignores them: TKarteiRenames undoes them.
     std::vector<TKarteiRenames::TStep> Renames;
 
     void AppendTo(TKarteiBytes& bytes) const;
-    // Empty when the bytes are no such record, or name a file outside of the folder.
+    // Returns an empty object if the bytes are no undo record, or name a file outside of the
+    // folder.
     static TKarteiUndoRecord From(std::span<const std::uint8_t> bytes);
 
-    // Null when there is no file of that name.
+    // Opens a file of the tables. Must return nullptr if it doesn't exist.
     using TOpenFile = std::function<std::unique_ptr<TKarteiEngineFile>(const std::string& name)>;
-    // May be cut off and run again. The stamp of a table's data header comes last: until then
-    // others see that something has happened to it. Nothing is taken back once somebody has written
-    // one of the tables again: then the write had ended.
+    // Undoes the write. If this is interrupted, it can be called again. A data file gets its old
+    // stamp back last, so that until then other users see that the table has changed. Does nothing
+    // if one of the tables was written again since: then the write had finished.
     void Restore(const TOpenFile& openFile) const;
 };
 

@@ -5,19 +5,20 @@
 
 namespace kartei {
 
-// Both sides keep only what changes. Of most index pages that is one counter.
+// The batch and the undo record keep only the bytes that change. In most index pages this is one
+// counter.
 void TKarteiWriteBatch::Add(TKarteiEngineFile& file, std::int64_t position, const void* buffer,
                             int count) {
     const std::span bytes(static_cast<const std::uint8_t*>(buffer), count);
     if (FThere.size() < bytes.size()) FThere.resize(bytes.size());
     file.Seek(position);
-    const std::span there(FThere.data(), file.Read(FThere.data(), count, true));
+    const std::span existing(FThere.data(), file.Read(FThere.data(), count, true));
 
     TKarteiUndoRecord::TTable& table = FUndoRecord.Tables.back();
     const bool isDataFile = table.Files.empty();
     if (isDataFile) {
         assert(position == 0 && count == FileHeaderSize);
-        std::ranges::copy(there, table.OldHeader.begin());
+        std::ranges::copy(existing, table.OldHeader.begin());
         std::ranges::copy(bytes, table.NewHeader.begin());
     }
     if (FWrites.empty() || FWrites.back().File != &file) {
@@ -25,12 +26,13 @@ void TKarteiWriteBatch::Add(TKarteiEngineFile& file, std::int64_t position, cons
         table.Files.push_back({.Name = ExtractFileName(file.FileName)});
     }
     TKarteiUndoRecord::TFile& old = table.Files.back();
-    if (there.size() < bytes.size() && old.Size == INT64_MAX) old.Size = file.GetSize();
+    if (existing.size() < bytes.size() && old.Size == INT64_MAX) old.Size = file.GetSize();
 
-    const auto part = ChangedPart(bytes, there);
+    const auto part = ChangedPart(bytes, existing);
     if (part.empty()) return;
     const std::size_t begin = part.data() - bytes.data();
-    const auto overwritten = there.subspan(begin, std::min(part.size(), there.size() - begin));
+    const auto overwritten =
+        existing.subspan(begin, std::min(part.size(), existing.size() - begin));
     position += static_cast<std::int64_t>(begin);
     FWrites.back().Patches.push_back({position, {part.begin(), part.end()}});
     if (!overwritten.empty())

@@ -1,6 +1,7 @@
 // Writes to the files of one or more tables, held back until the journal knows how to undo them.
 //
-// They must not overlap, and nobody may change the files between the first one and Apply.
+// The writes must not overlap, and nothing else may change the files between the first Add() and
+// Apply().
 #pragma once
 
 #include "engine/storage/UndoRecord.h"
@@ -11,19 +12,19 @@ namespace kartei {
 
 class TKarteiWriteBatch {
 public:
-    // The next write is the header of its data file, with a new stamp. So whoever finds the old
-    // stamp there knows that the table is untouched.
+    // Begins the writes to the next table. Their first one must be the header of its data file,
+    // with a new stamp: as long as the file has the old stamp, the table is unchanged.
     void BeginTable() { FUndoRecord.Tables.emplace_back(); }
-    // All writes of one file come one after the other. The file stays open as long as the batch
-    // lives.
+    // Adds a write. All writes to a file must follow each other, and the file must stay open as
+    // long as the batch exists.
     void Add(TKarteiEngineFile& file, std::int64_t position, const void* buffer, int count);
 
     const TKarteiUndoRecord& UndoRecord() const { return FUndoRecord; }
-    // The new stamps alone, which change nothing but what others think of their copies. Where the
-    // writes are flushed, these are on the disk before: a PC that outlives a power cut of the
-    // server's then finds no half of them under the old stamp.
+    // Writes only the new stamps, which make other users reread the tables. If the writes are to be
+    // flushed, flush the stamps first. Otherwise, after a power cut of the server, another PC could
+    // find half of the writes with the old stamp.
     void ApplyStamps() const;
-    void Apply() const; // in their order
+    void Apply() const; // in the order of Add
 
     std::vector<TKarteiEngineFile*> DataFiles() const;
     std::vector<TKarteiEngineFile*> Files() const;
@@ -37,7 +38,7 @@ private:
 
     std::vector<TFileWrites> FWrites;
     TKarteiUndoRecord FUndoRecord;
-    TKarteiBytes FThere; // what the file holds where the last write goes
+    TKarteiBytes FThere; // the file's bytes at the position of the last write
 };
 
 } // namespace kartei
