@@ -15,7 +15,8 @@ namespace kartei {
 
 namespace {
 
-// Does it to all, also when it fails for one; the first failure is raised at the end.
+// Calls `step` for all tables, even if it throws for one of them. Rethrows the first exception at
+// the end.
 template <class TStep>
 void ForEachTable(const std::vector<TKarteiTableManager*>& tables, TStep step) {
     std::exception_ptr failure;
@@ -41,13 +42,13 @@ TKarteiDatabaseManager::TKarteiDatabaseManager(TKarteiSessionManager& session, s
       FJournal(session.Engine(), FLockManager, FDirectory, InMemory()) {}
 
 TKarteiDatabaseManager::~TKarteiDatabaseManager() {
-    CallbackObject.reset(); // it may have cursors here
+    CallbackObject.reset(); // it may own cursors of this database
     try {
         Reset(true);
     } catch (...) {
-        // Whoever wants to know ends the transaction first.
+        // To learn of errors, end the transaction before.
     }
-    // Statements own cursors, and cursors have tables open.
+    // Delete the statements first, since they own cursors. The cursors have tables open.
     for (TUsers* users : {&FStatementManagers, &FCursors}) {
         while (!users->empty()) Remove(*users, *users->back());
     }
@@ -63,7 +64,7 @@ bool TKarteiDatabaseManager::InMemory() const {
 }
 
 std::string TKarteiDatabaseManager::ProperDatabaseName() const {
-    if (FSession.OnGetPath) return FName; // a client has no business with the folder
+    if (FSession.OnGetPath) return FName; // clients must not see the folder
     return Utf8ToAnsi(FDirectory.empty() ? FName : RemoveTrailingSlash(FDirectory));
 }
 
@@ -71,7 +72,7 @@ std::string TKarteiDatabaseManager::Origin() const {
     return FSession.OnGetPath || FSession.Server() ? ProperDatabaseName() : Utf8ToAnsi(FDirectory);
 }
 
-// Tables on a server are reached through cursors.
+// Throws if the database is remote: its tables can only be used through cursors.
 void TKarteiDatabaseManager::CheckLocal() const {
     if (FSession.Server()) FSession.Server()->Raise(KARTEI_REMOTEINVREQUEST);
 }
@@ -86,7 +87,8 @@ void TKarteiDatabaseManager::Raise(TKarteiErrorCode errorCode, const std::string
 
 // Cursors and statements
 
-// It leaves the list first: while it goes it closes tables and may remove cursors of its own.
+// Removes the cursor or statement from the list before deleting it: its destructor closes tables
+// and may remove other cursors.
 void TKarteiDatabaseManager::Remove(TUsers& users, const TKarteiDatabaseUser& user) {
     const auto found = std::find_if(users.begin(), users.end(),
                                     [&](const auto& one) { return one.get() == &user; });
@@ -134,7 +136,8 @@ bool TKarteiDatabaseManager::TableExists(const std::string& tableName, bool open
         isTemporary ? Engine().DataTempExtension : Engine().DataExtension;
     const std::string fileName = FDirectory + AnsiToUtf8(name) + extension;
     bool exists = Engine().Files.FileExists(fileName, InMemory());
-    // A swap may have it aside, on another PC just now or since a crash.
+    // The file may be missing because the table is just being replaced, by another PC or since a
+    // crash.
     if (!exists)
         FJournal.WhileSettled([&] {
             exists = Engine().Files.FileExists(fileName, InMemory()) ||
@@ -162,11 +165,12 @@ TKarteiTableManager& TKarteiDatabaseManager::OpenTable(const std::string& tableN
     const std::string name = BaseName(tableName, mode.Temporary);
     TKarteiTableManager* open = FindTable(name);
     if (open && mode.Exclusive && !open->Exclusive && !KeepTablesOpen && IsIdle(*open)) {
-        CloseTable(*open, true, true); // it only waited for its next user
+        CloseTable(*open, true, true); // it was only kept open for its next user
         open = nullptr;
     }
     if (open) {
-        // Who had it exclusively and left it in a transaction may come back.
+        // A user who had the table open exclusively and has closed it in a transaction may open it
+        // again.
         const bool isShared = !open->Exclusive && !mode.Exclusive;
         const bool isIdle = open->Exclusive && mode.Exclusive && !open->InUse();
         if (!isShared && !isIdle && !mode.SystemOpen) Raise(KARTEI_OSEACCES, name);
@@ -206,14 +210,14 @@ void TKarteiDatabaseManager::CloseIdleTables() {
     });
 }
 
-// For what needs the table's files for itself.
+// Closes a table whose files are needed exclusively. Throws if the table is in use.
 void TKarteiDatabaseManager::CloseIdleTable(const std::string& tableName) {
     CheckLocal();
     CheckNotReadOnly(tableName);
     TKarteiTableManager* const table = FindTable(tableName);
     if (!table) return;
     if (!IsIdle(*table)) Raise(KARTEI_OSEACCES, tableName);
-    CloseTable(*table, true, true); // also where tables are kept open
+    CloseTable(*table, true, true); // even if the database keeps its tables open
 }
 
 TKarteiTableManager& TKarteiDatabaseManager::CreateTable(const std::string& tableName,
@@ -272,7 +276,8 @@ void TKarteiDatabaseManager::StartTransaction(const std::vector<std::string>& ta
         server->StartTransaction(RemoteID, tableNames);
         return NoteRemoteTransaction(true, !tableNames.empty());
     }
-    // A read that this is part of gives its lock up: the commit would wait for it in vain.
+    // Release the lock of a read that is just running: the commit would wait for it until the
+    // timeout.
     for (const auto& table : FTableManagers) table->ReadUnlockTable();
     FInTransaction = true;
     FRestrictedTransaction = !tableNames.empty();
@@ -294,8 +299,8 @@ void TKarteiDatabaseManager::NoteRemoteTransaction(bool isOpen, bool isRestricte
     FSession.Server()->TablesChanged();
 }
 
-// The tables stay open until the end. All sessions lock them in the order of their numbers, so that
-// no two wait for each other.
+// Opens the tables of the transaction and locks them until it ends. All sessions lock tables in the
+// order of their numbers, so that two sessions never wait for each other.
 void TKarteiDatabaseManager::OpenTransactionTables() {
     for (const std::string& name : FTransactionNames) {
         TKarteiTableManager& table = OpenTable(name, {.SystemOpen = true});
@@ -317,7 +322,8 @@ void TKarteiDatabaseManager::OpenTransactionTables() {
     }
 }
 
-// Others see all of it or nothing: every table is locked before the first one is written.
+// Locks all tables before writing the first one, so that other users see the whole transaction or
+// nothing of it.
 void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLocks) {
     CheckTransactionHolds();
     if (!FInTransaction) return;
@@ -345,7 +351,7 @@ void TKarteiDatabaseManager::FlushLastCommit(const std::vector<TKarteiTableManag
         FJournal.FlushEnd(
             [&] { return std::ranges::none_of(tables, &TKarteiTableManager::IsTakenBack); });
     } catch (const EKarteiEngineError&) {
-        // Who wants to know asks IsCommitSafe.
+        // IsCommitSafe() reports this failure.
     }
 }
 
@@ -388,8 +394,8 @@ void TKarteiDatabaseManager::WriteUnlockTransaction() {
     FLockManager.TransWriteUnlockDatabase();
 }
 
-// Ends it for every table in that way, and then gives back the locks between PCs: those of records
-// first, those of the transaction last.
+// Calls endTable for every table of the transaction. Then releases the locks against other PCs: the
+// record locks first, the transaction locks last.
 void TKarteiDatabaseManager::EndTransaction(void (TKarteiTableManager::*endTable)()) {
     FInTransaction = false;
     const std::vector<TKarteiTableManager*> tables =
@@ -408,7 +414,7 @@ void TKarteiDatabaseManager::EndTransaction(void (TKarteiTableManager::*endTable
     closeTables.Run();
 }
 
-// Those that were open only for the transaction, or whose users have left since.
+// Closes the tables that were open only for the transaction, or that have no users any more.
 void TKarteiDatabaseManager::CloseUnusedTables() {
     ForEachTable(std::exchange(FTransactionTables, {}),
                  [&](TKarteiTableManager& table) { CloseTable(table, true, true); });

@@ -1,10 +1,11 @@
-// One database that a session has open: a folder of table files, or the in-memory database.
+// A database that a session has open: a folder of table files, or the in-memory database.
 //
-// It keeps one table manager for each open table, whichever cursor asks for it, and runs the
-// transactions over several tables. The session opens it, and several users of the session share
-// it; all on one thread.
+// It keeps one table manager for each open table, which all cursors share, and runs transactions
+// over several tables. Several users of the session can share a database; all must use it on the
+// same thread.
 //
-// That of a remote session has no folder and no table managers: it stands for one on the server.
+// In a remote session, a database has no folder and no table managers: it represents a database on
+// the server.
 #pragma once
 
 #include "engine/session/Journal.h"
@@ -28,10 +29,10 @@ class TKarteiSessionManager;
 class TKarteiDatabaseUser {
 public:
     virtual ~TKarteiDatabaseUser() = default;
-    virtual void Reset() = 0; // closes all that it has open in the database
+    virtual void Reset() = 0; // closes everything that it has open in the database
 };
 
-// What a backup file says about itself.
+// The description of a backup, as its file contains it.
 struct TKarteiBackupInfo {
     std::string Description;
     double DateTime = 0; // days since 30 December 1899, local time
@@ -47,7 +48,7 @@ class TKarteiDatabaseManager : public TKarteiHandleObject {
 public:
     // The directory ends with "/"; the in-memory database has none.
     TKarteiDatabaseManager(TKarteiSessionManager& session, std::string name, std::string directory);
-    ~TKarteiDatabaseManager() override; // drops an open transaction
+    ~TKarteiDatabaseManager() override; // rolls back an open transaction
 
     TKarteiSessionManager& Session() const { return FSession; }
     TKarteiEngineManager& Engine() const;
@@ -55,24 +56,24 @@ public:
     const std::string& Directory() const { return FDirectory; }
     bool InMemory() const;
     std::string ProperDatabaseName() const; // for messages, 8-bit text
-    std::string Origin() const; // of its fields: the folder; on a server and its clients the name
-    // Nobody here may write to the folder, and so its tables are opened for reading.
+    std::string Origin() const;             // the folder; on a server and its clients, the name
+    // Returns true if this user may only read the folder. Its tables are opened for reading then.
     bool ReadOnly() const { return RemoteID != 0 ? RemoteReadOnly : FLockManager.ReadOnly(); }
-    void CheckNotReadOnly(const std::string& tableName) const; // raises KARTEI_OSEACCES
+    void CheckNotReadOnly(const std::string& tableName) const; // throws KARTEI_OSEACCES
     bool HasOpenTables() const { return !FTableManagers.empty(); }
-    void CloseIdleTables(); // of which none stays open for good
+    void CloseIdleTables(); // does nothing if KeepTablesOpen is true
     TKarteiDatabaseLockManager& LockManager() { return FLockManager; }
     TKarteiJournal& Journal() { return FJournal; }
 
     bool KeepTablesOpen = false;          // shared tables stay open after their last user
     bool SuppressTriggers = false;        // transactions aren't reported to the application
-    int UseCount = 0;                     // openers in the session, which counts them
-    TKarteiRights ServerRights = 0;       // on a server: what the user of the session may do here
-    std::shared_ptr<void> CallbackObject; // what the application keeps for this database
-    int RemoteID = 0;                     // on a client: the server's handle, and what it has said
-    bool RemoteReadOnly = false;
+    int UseCount = 0;                     // users in the session, which counts them
+    TKarteiRights ServerRights = 0;       // on a server: the rights of the session's user
+    std::shared_ptr<void> CallbackObject; // data that the application keeps for this database
+    int RemoteID = 0;                     // on a client: the server's handle of the database
+    bool RemoteReadOnly = false;          // on a client: whether this user may only read it
 
-    // The database owns its cursors and statements: they go with it at the latest. Removing frees.
+    // The database owns its cursors and statements. Removing one deletes it.
     template <class TCursor>
     TCursor& AddCursor(std::unique_ptr<TCursor> cursor) {
         return Add(FCursors, std::move(cursor));
@@ -85,41 +86,44 @@ public:
     void RemoveStatementManager(TKarteiDatabaseUser& statement) {
         Remove(FStatementManagers, statement);
     }
-    // Drops an open transaction and resets the statements, and the cursors if asked to.
+    // Rolls back an open transaction and resets the statements. With resetCursors, also resets the
+    // cursors.
     void Reset(bool resetCursors);
 
     // Names of tables are 8-bit text without folder and extension; blanks around them and letter
     // case don't count.
 
-    // Not those that are being built to take another one's place, or were left so by a crash.
+    // Leaves out tables that are being built to replace others, even if a crash has left them
+    // behind.
     std::vector<std::string> ListTableNames() const;
     bool TableExists(const std::string& tableName, bool openOnly = false,
                      bool isTemporary = false) const;
-    std::string GetTempTableName() const; // with its extension; nobody else gets it
+    std::string GetTempTableName() const; // with its extension; no other caller gets this name
 
     struct TOpenMode {
         std::string ErrorTableName; // for messages, instead of the table's name
         bool Exclusive = false;
         bool Temporary = false;
-        bool ResultSet = false;  // of a query: takes no part in transactions
+        bool ResultSet = false;  // of a query; takes no part in transactions
         bool SystemOpen = false; // by the engine itself, not for a user
         bool DoHeaderChecks = true;
     };
-    // KARTEI_OSEACCES when somebody has the table open and either wants it exclusively.
+    // Throws KARTEI_OSEACCES if the table is already open and either user wants it exclusively.
     TKarteiTableManager& OpenTable(const std::string& tableName, const TOpenMode& mode);
-    // Once for each opening. The table manager may be gone afterwards.
+    // Call this once for each opening. It may delete the table manager.
     void CloseTable(TKarteiTableManager& table, bool freeIfTemporary = false,
                     bool systemOpen = false);
 
-    // These three raise KARTEI_OSEACCES for a table that is open, and in a read-only database.
+    // The next three functions throw KARTEI_OSEACCES if the table is open or the database is
+    // read-only.
 
     struct TCreateMode {
         bool Temporary = false;
-        bool DeleteOnClose = false; // a temporary table goes with its first user
+        bool DeleteOnClose = false; // deletes a temporary table after its first use
         bool ResultSet = false;
     };
-    // The new table is open exclusively for its first user, who closes it. It replaces one of the
-    // same name.
+    // Creates a table, or replaces an existing one. The new table is open exclusively for its first
+    // user, who must close it.
     TKarteiTableManager& CreateTable(const std::string& tableName,
                                      const TKarteiTableDefinition& definition,
                                      const TCreateMode& mode);
@@ -127,36 +131,40 @@ public:
                      const std::string& newTableName, bool backupExtensions = false);
     void DeleteTable(const std::string& tableName);
 
-    // A transaction over some tables, or over the whole database when none are named. Nobody else
-    // writes its tables, or sees what it changes, before it is committed. A commit that fails
-    // has written nothing, and leaves it open with all its locks: commit again, or roll back.
+    // Starts a transaction over some tables, or over the whole database if none are named. Until it
+    // is committed, other users can't write to these tables and don't see its changes. If a commit
+    // fails, it has written nothing, and the transaction stays open with all its locks: commit
+    // again or roll back.
     void StartTransaction(const std::vector<std::string>& tableNames = {});
     void CommitTransaction(bool forceFlush, bool releaseLocks = true);
-    // Whether a power cut would leave what the last commit has flushed. When not, the next commit
-    // tries again, even one without changes. A server doesn't tell.
+    // Returns whether the last flushed commit would survive a power cut. If not, the next commit
+    // tries to flush it again, even if it has no changes itself. Always true for a remote database,
+    // since the server doesn't report this.
     bool IsCommitSafe() const { return RemoteID != 0 || FJournal.IsEndFlushed(); }
     void RollbackTransaction();
-    void CheckTransaction(); // commits an open one, for what can't be part of it
-    // Also one that was given up: whoever began it ends it too.
+    void CheckTransaction(); // commits an open one, before work that can't be part of it
+    // Also true if the engine has rolled back the transaction of a client that it couldn't reach:
+    // the client must still end it.
     bool InTransaction() const { return FInTransaction || FTransactionIsLost; }
     bool RestrictedTransaction() const { return FRestrictedTransaction; }
-    // For a client that can't be reached: its transaction is rolled back, and others get what it
-    // has locked. Until it rolls back as well, commits and all changes raise KARTEI_REMOTECOMMLOST,
-    // so that nothing of the transaction is stored without the rest.
+    // For clients that can't be reached: the transaction is rolled back, and other users can lock
+    // what it had locked. Until the client rolls back too, its commits and changes throw
+    // KARTEI_REMOTECOMMLOST, so that no part of the transaction is stored without the rest.
     bool HoldsLocks() const;
     void GiveUpLocks();
     void CheckTransactionHolds() const;
-    // On a client: the server has begun or ended it, by a request or for a statement.
+    // On a client: call this when the server has begun or ended a transaction, on request or for a
+    // statement.
     void NoteRemoteTransaction(bool isOpen, bool isRestricted = false);
 
-    // Tables in one file, and back (maintenance/Backup.cpp). A failure is a line of the log and
-    // gives false. It leaves an older backup and all tables as they were.
+    // Backups of tables in one file (maintenance/Backup.cpp). If one of these functions fails, it
+    // logs the reason and returns false. An older backup and all tables stay unchanged then.
 
-    // Others go on reading meanwhile. Compression: 0 none, up to 9.
+    // Other users can read the tables during the backup. `compression` is 0 for none, up to 9.
     bool Backup(const std::string& backupName, const std::string& description, int compression,
                 const std::vector<std::string>& tableNames, const TKarteiBackupEvents& events = {});
     std::optional<TKarteiBackupInfo> BackupInfo(const std::string& backupName) const;
-    // Nobody may have these tables open. Those that the backup lacks are passed over.
+    // The tables must not be open anywhere. Tables that the backup doesn't contain are ignored.
     bool Restore(const std::string& backupName, const std::vector<std::string>& tableNames,
                  const TKarteiBackupEvents& events = {});
 
@@ -190,7 +198,7 @@ private:
     const std::string FName;
     const std::string FDirectory;
     TKarteiDatabaseLockManager FLockManager;
-    mutable TKarteiJournal FJournal; // who looks for a table first settles a swap
+    mutable TKarteiJournal FJournal; // looking for a table may undo an interrupted change
 
     std::vector<std::unique_ptr<TKarteiTableManager>> FTableManagers; // the open ones
     TUsers FCursors;
@@ -199,7 +207,7 @@ private:
     bool FInTransaction = false;
     bool FRestrictedTransaction = false;
     bool FTransactionIsLost = false;
-    std::vector<TKarteiTableManager*> FTransactionTables; // in the order of their locks
+    std::vector<TKarteiTableManager*> FTransactionTables; // in the order in which they are locked
     std::vector<std::string> FTransactionNames;
 };
 

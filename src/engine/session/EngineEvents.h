@@ -1,4 +1,4 @@
-// What the engine reports to the application, and asks it, while it works on tables.
+// The handlers by which the engine informs and asks the application while it works on tables.
 #pragma once
 
 #include "engine/expression/ExprSources.h"
@@ -20,7 +20,7 @@ class TKarteiSessionManager;
 struct TKarteiLogRecord;
 struct TKarteiParamRecord;
 
-// The numbers are known to database servers.
+// Database servers know these numbers, so they never change.
 enum TKarteiTriggerType : std::uint8_t {
     ttBeforeInsert = 0,
     ttAfterInsert = 1,
@@ -34,7 +34,7 @@ enum TKarteiErrorResponse : std::uint8_t { daFail = 0, daAbort = 1, daRetry = 2 
 enum TKarteiRecordLockType : std::uint8_t { rlLock = 0, rlUnlock = 1 };
 enum TKarteiTransactionType : std::uint8_t { ttStart = 0, ttCommit = 1, ttRollback = 2 };
 
-// Each is called only while assigned. What a handler raises reaches the engine's caller.
+// Handlers may be empty. If a handler throws, the engine's caller gets the exception.
 struct TKarteiEngineEvents {
     std::function<void(TKarteiTriggerType type, TKarteiDatabaseManager& database,
                        TKarteiCursor& cursor, int recordNumber, void* record, void* oldRecord)>
@@ -46,7 +46,7 @@ struct TKarteiEngineEvents {
     std::function<void(TKarteiRecordLockType type, TKarteiDatabaseManager& database,
                        TKarteiCursor& cursor, int recordNumber)>
         OnRecordLockTrigger;
-    // Tables are those that a restricted transaction names; else there are none.
+    // `tables` is empty if the transaction is over the whole database.
     std::function<void(TKarteiTransactionType type, TKarteiDatabaseManager& database,
                        const std::vector<std::string>& tables)>
         OnTransactionTrigger;
@@ -54,32 +54,35 @@ struct TKarteiEngineEvents {
                        double executionTime, int rowsAffected)>
         OnSQLTrigger;
 
-    // Asked once at every start of the engine.
+    // Called once at each start of the engine.
     std::function<std::vector<TKarteiFunctionDefinition>()> OnGetCustomFunctions;
-    // The parameters are fields of the record, long ones lie in blobs. An empty result is Null.
+    // `record` has the parameters as fields; `blobs` has the long ones. An empty result means Null.
     std::function<std::vector<std::uint8_t>(
         std::string_view functionName, std::span<const TKarteiFieldDefinition> params,
         const std::uint8_t* record, const TKarteiParamBlobs& blobs, int resultDataType,
         int resultSubType)>
         OnCustomFunction;
 
-    // May rewrite a text before the full-text index takes its words, and leave out single words.
+    // The first handler can change a text before its words are added to the full-text index. The
+    // second one can leave out single words.
     std::function<void(std::string_view tableName, std::string_view fieldName, std::string& text)>
         OnTextIndexFilter;
     std::function<void(std::string_view tableName, std::string_view fieldName,
                        std::string_view word, bool& include)>
         OnTextIndexTokenFilter;
 
-    // Of a server. These, and for its clients all above, run on the server's own threads and
-    // several at once; only the three of the log come one at a time.
-    std::function<void()> OnServerStart; // of the main listener, as the next
+    // Handlers for a server. They run on the server's threads, several at the same time. So do all
+    // handlers above if a client's request calls them. Only the three log handlers are called one
+    // at a time.
+    std::function<void()> OnServerStart; // for the main port, like the next one
     std::function<void()> OnServerStop;
     std::function<void(const TKarteiLogRecord& record)> OnServerLogEvent;
     std::function<int()> OnServerLogCount;
     std::function<TKarteiLogRecord(int number)> OnServerLogRecord;
-    // About the sessions of the main port, each of which keeps its userData for the application.
-    // Raising refuses a connect, reconnect or login. Logout ends every session that the server
-    // doesn't end by closing; Disconnect is for one that stays.
+    // Handlers for the sessions of the main port. The application can keep userData for each
+    // session. Throw an exception to refuse a connect, reconnect or login. OnServerLogout is called
+    // at the end of a session, unless the whole server closes. OnServerDisconnect is called if a
+    // session stays open without its connection.
     using TUserData = std::shared_ptr<void>;
     std::function<void(bool isEncrypted, const std::string& address, TUserData& userData)>
         OnServerConnect;
@@ -89,9 +92,10 @@ struct TKarteiEngineEvents {
     std::function<void(TUserData& userData)> OnServerLogout;
     std::function<void(const TUserData& userData, const std::string& lastAddress)>
         OnServerDisconnect;
-    // True when it has completed; else it stays due. Closing the server waits for it.
+    // Must return true if the event is completed. Otherwise it stays due. A server that closes
+    // waits for this handler.
     std::function<bool(const std::string& eventName)> OnServerScheduledEvent;
-    // The session is the calling client's. Gives what goes back to it.
+    // Runs a procedure for the client of this session. Returns the results for the client.
     std::function<TKarteiParamRecord(TKarteiSessionManager& session, const std::string& name,
                                      const TKarteiParamRecord& params)>
         OnServerProcedure;

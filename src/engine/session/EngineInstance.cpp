@@ -48,7 +48,8 @@ TKarteiEngineInstance::~TKarteiEngineInstance() {
     try {
         SetActive(false);
     } catch (...) {
-        // A handler failed while the program ends; the manager closes what is left.
+        // A handler has failed while the program ends. The manager closes everything that is still
+        // open.
     }
     theInstance = nullptr;
 }
@@ -58,7 +59,7 @@ bool TKarteiEngineInstance::Active() const {
 }
 
 void TKarteiEngineInstance::SetActive(bool value) {
-    if (value && Active()) return; // without the lock, whose holder may be waiting for this thread
+    if (value && Active()) return; // no lock here: its holder may be waiting for this thread
     const std::lock_guard lock(FSection);
     if (value == FManager.Initialized()) return;
     if (value) {

@@ -1,7 +1,7 @@
-// The program's one table engine: starts and stops it, and keeps its settings sound.
+// Starts and stops the program's only table engine, and checks its settings.
 //
-// main owns it for the program's life. While it runs the settings are fixed, so a program that
-// changes them stops the engine first.
+// main() owns this object as long as the program runs. Stop the engine before you change its
+// settings.
 #pragma once
 
 #include "engine/session/EngineManager.h"
@@ -20,19 +20,20 @@ public:
 
     TKarteiEngineManager& Handle() { return FManager; }
 
-    // A server starts and stops with it. Where a port is taken, starting raises and the engine runs
-    // all the same. Handlers on a server's threads may ask and start, but never stop it.
+    // SetActive() starts or stops the engine, and its server if there is one. If a port is already
+    // in use, it throws, but the engine runs. Handlers on a server's threads may call Active() and
+    // SetActive(true), but must never stop the engine.
     bool Active() const;
     void SetActive(bool value);
-    void CheckActive() const; // these two raise EDatabaseError
+    void CheckActive() const; // this and the next one throw EDatabaseError
     void CheckInactive() const;
 
-    // Changes nothing when the settings are the present ones already. Else the engine must be
-    // inactive; values that don't do are corrected, or the present ones stay.
+    // Does nothing if the settings are the same as before. Otherwise the engine must be inactive.
+    // Invalid values are corrected, or the old values stay.
     const TKarteiEngineSettings& Settings() const { return FManager; }
     void SetSettings(TKarteiEngineSettings settings);
 
-    // Datasets count the records that pass their filters. May change at any time.
+    // Whether datasets count only the records that pass their filters. Can be changed at any time.
     bool FilterRecordCounts = true;
 
     std::function<void()> OnStartup;       // before the engine starts
@@ -40,11 +41,11 @@ public:
     std::function<void()> OnShutdown;      // after it has stopped
 
 private:
-    TKarteiCriticalSection FSection; // of starting and stopping
+    TKarteiCriticalSection FSection; // held while the engine starts or stops
     TKarteiEngineManager FManager;
 };
 
-// Raises EDatabaseError while there is none.
+// Throws EDatabaseError if the program has no engine.
 TKarteiEngineInstance& EngineInstance();
 
 } // namespace kartei

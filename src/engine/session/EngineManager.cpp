@@ -50,12 +50,12 @@ void TKarteiEngineManager::Initialize() {
 
 void TKarteiEngineManager::Reset() {
     if (FServer) {
-        // Its threads work in sessions and ask for it, so they end first, whatever a handler
-        // raises.
+        // The server's threads use sessions and FServer. So close the server first, even if a
+        // handler throws.
         const TKarteiScopeGuard close([this] { FServer->Close(); });
     }
     FServer.reset();
-    // Closing a session may start handlers that ask for the list.
+    // Take the sessions out of the list first: closing them may call handlers that use the list.
     std::vector<std::unique_ptr<TKarteiSessionManager>> sessions;
     {
         const std::lock_guard lock(FSessionSection);
@@ -75,7 +75,7 @@ TKarteiSessionManager& TKarteiEngineManager::StartSession() {
 }
 
 void TKarteiEngineManager::CloseSession(TKarteiSessionManager& session) {
-    std::unique_ptr<TKarteiSessionManager> closing; // freed when the list is unlocked again
+    std::unique_ptr<TKarteiSessionManager> closing; // freed after the list is unlocked
     const std::lock_guard lock(FSessionSection);
     const auto found = std::find_if(FSessions.begin(), FSessions.end(),
                                     [&](const auto& entry) { return entry.get() == &session; });

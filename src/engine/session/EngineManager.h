@@ -1,8 +1,8 @@
-// The table engine as a whole: its settings, the application's hooks, all open files, all sessions.
+// The table engine as a whole: its settings, the application's handlers, all open files and all
+// sessions.
 //
-// The engine instance owns the one manager of the program and hands it to everything below.
-// Settings and hooks change only while the manager isn't initialised, so they are read without
-// locks.
+// The engine instance owns the program's only manager and passes it to all lower layers. Settings
+// and handlers only change while the manager isn't initialised, so reading them needs no locks.
 #pragma once
 
 #include "engine/session/EngineEvents.h"
@@ -36,7 +36,8 @@ public:
     // database.
     void Reset();
     bool Initialized() const { return FInitialized; }
-    // While it is initialised as a server, else null. Its listeners are started separately.
+    // Returns nullptr unless the engine is initialised as a server. The server's listeners are
+    // started separately.
     TKarteiEngineServer* Server() const { return FServer.get(); }
 
     TKarteiEngineEvents Events;
@@ -47,8 +48,8 @@ public:
     TKarteiSessionManager& StartSession();
     void CloseSession(TKarteiSessionManager& session);
 
-    // The functions that the application adds. Expressions know them while the engine runs.
-    // Positions count from 1. Null when there is none.
+    // Return a function that the application has added, or nullptr if there is none. Expressions
+    // can use these functions while the engine runs. Positions begin with 1.
     const TKarteiFunctionDefinition* GetFunctionDefinitionByPos(int functionIndex) const;
     const TKarteiFunctionDefinition*
     GetFunctionDefinitionByName(std::string_view name) const override;
@@ -58,8 +59,8 @@ public:
                                              const TKarteiParamBlobs& blobs, int resultDataType,
                                              int resultSubType) override;
 
-    // Call the application's handlers, if there are any, with the session marked as inside the
-    // engine.
+    // Call the application's handlers, if there are any. While a handler runs, InsideEngine() is
+    // true for the session.
     void Trigger(TKarteiTriggerType type, TKarteiDatabaseManager& database, TKarteiCursor& cursor,
                  int recordNumber, void* record, void* oldRecord);
     TKarteiErrorResponse Error(TKarteiErrorType type, TKarteiDatabaseManager& database,
@@ -74,7 +75,8 @@ public:
     TKarteiParamRecord ServerProcedure(TKarteiSessionManager& session, const std::string& name,
                                        const TKarteiParamRecord& params);
 
-    // File format versions below the current one can be upgraded: 5 is "3.00".
+    // Versions of the file format, for example 5 for "3.00". Tables of older versions can be
+    // upgraded.
     static bool ValidVersion(int versionNum) { return versionNum < 7; }
     static std::string VersionToStr(int versionNum);
 

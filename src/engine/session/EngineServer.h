@@ -1,6 +1,8 @@
-// The database server of an engine whose type is etServer, as the engine itself sees it.
+// The interface by which the engine controls its database server. Only engines of type etServer
+// have one.
 //
-// It is a library of its own (remote/server/ServerManager.h), which only such programs need.
+// The server is a library of its own (remote/server/ServerManager.h), which only server programs
+// need.
 #pragma once
 
 #include "engine/support/RequestCodes.h"
@@ -14,15 +16,15 @@ class TKarteiEngineServer {
 public:
     virtual ~TKarteiEngineServer() = default;
 
-    // Opening starts no listener yet.
+    // Open() doesn't start the listeners yet.
     virtual void Open() = 0;
     virtual void Close() = 0;
     virtual void StartMainServer() = 0;
     virtual void StartAdminServer() = 0;
     virtual void StopAdminServer() = 0;
 
-    // As for a request on the administration port. KARTEI_REMOTEINVREQUEST for a code that is no
-    // such call.
+    // Does the same as a request on the administration port. Throws KARTEI_REMOTEINVREQUEST if
+    // `code` isn't such a request.
     virtual void RunAdminCall(TKarteiRequestCode code, TKarteiUnpacker& in, TKarteiPacker& out) = 0;
 };
 

@@ -20,18 +20,21 @@ struct THead {
     std::uint32_t Checksum = 0;
 };
 
-// So much of its room the file keeps, so that records can still be changed on a full disk.
+// The file isn't cut below this size, so that there is room for undo records even if the disk is
+// full.
 const std::size_t KeptBytes = 1 << 20;
 
-// A server can take a dead program's locks away before it has carried out that program's last
-// write, which would then land on what has been taken back.
+// How long to wait before undoing a write on a server. The server may release a crashed program's
+// locks before it has carried out the program's last write, which would then overwrite the restored
+// bytes.
 const std::chrono::milliseconds LastWriteTime(500);
 
 std::uint32_t Checksum(std::span<const std::uint8_t> bytes) {
     return static_cast<std::uint32_t>(crc32_z(0, bytes.data(), bytes.size()));
 }
 
-// The write has happened. Who heard of a failure now would do it a second time.
+// Ignores errors, since the write is complete. If the caller got an error now, it would write a
+// second time.
 template <class TWork>
 void AfterWrite(TWork work) {
     try {
@@ -49,8 +52,8 @@ void TKarteiJournal::Locked(TWork work) {
     work();
 }
 
-// It is made at once and not with the first write: on a network share a PC that has once looked for
-// a file in vain may not see it for some time.
+// Creates the file at once and not with the first write: if a PC has looked for a missing file on a
+// network share, it may not see the file for some time after another PC has created it.
 TKarteiJournal::TKarteiJournal(TKarteiEngineManager& engine, TKarteiDatabaseLockManager& locks,
                                std::string directory, bool inMemory)
     : FRegistry(engine.Files), FLocks(locks), FDirectory(std::move(directory)), FFile(FRegistry) {
@@ -59,7 +62,8 @@ TKarteiJournal::TKarteiJournal(TKarteiEngineManager& engine, TKarteiDatabaseLock
     try {
         if (!FLocks.ReadOnly()) Locked([&] { Open(); });
     } catch (const EKarteiEngineError&) {
-        // The tables can be read without it. The first write tries again, and tells why it can't.
+        // The tables can be read without the journal. The first write tries again, and throws if
+        // this fails.
     }
 }
 
@@ -71,23 +75,23 @@ TKarteiJournal::~TKarteiJournal() {
         FFile.CloseFile();
         FFile.DeleteFile();
     } catch (const EKarteiEngineError&) {
-        // Others still have it open.
+        // The file can't be deleted while other users have it open.
     }
 }
 
-// Under the lock, as all that makes, changes or deletes the file.
+// The journal's lock must be held, as always when the file is created, changed or deleted.
 void TKarteiJournal::Open() {
     if (FFile.IsOpen()) return;
     if (!FFile.Exists()) {
         FFile.CreateFile();
         if (!FFile.InMemory)
             SysTakeRights(FFile.FileName, {RemoveFileExtension(FFile.FileName)}, false);
-        FFile.CloseFile(); // its creator has it exclusively
+        FFile.CloseFile(); // its creator has it open exclusively
     }
     FFile.OpenFile();
 }
 
-// Writing and taking back
+// Writing and undoing
 
 void TKarteiJournal::Write(bool flush,
                            const std::function<void(TKarteiWriteBatch& batch)>& collect) {
@@ -105,19 +109,19 @@ void TKarteiJournal::Write(bool flush,
         }
         batch.Apply();
         if (flush) FlushTogether(batch.Files());
-        // A connection that was cut and has come back by itself was without locks in between, and
-        // another PC may have taken the first half back.
+        // If the connection to the server was interrupted, our locks were released in the meantime,
+        // and another PC may have undone the first part of the write.
         if (!HoldsSaved()) RaiseError(KARTEI_WRITEERR, {.TableName = FFile.ProperFileName()});
         Clear();
         takeBack.Dismiss();
         AfterWrite([&] { Shrink(); });
     });
-    // Others may write their own tables meanwhile: their record takes the place of this one, and
-    // so ends it on the disk as well.
+    // This flush needs no lock. If another user writes in the meantime, the new record replaces
+    // ours on the disk, which completes our write too.
     if (flush) AfterWrite([&] { Flush(); });
 }
 
-// Under a new lock: what made the write fail may have cost the old one.
+// Takes the lock again, since it may have been lost when the write failed.
 void TKarteiJournal::TakeBackOwn(const TKarteiUndoRecord& record, bool isApplied) {
     if (record.Tables.empty()) return;
     Locked([&] {
@@ -157,7 +161,8 @@ void TKarteiJournal::Rename(bool flush, const TKarteiErrorNames& names,
             Clear();
             if (flush) Flush();
         } catch (const EKarteiEngineError&) {
-            // Whoever finds the record sees that all of it is done.
+            // A failure does no harm here. If another user finds the record, the files show him
+            // that all renamings are done.
         }
     });
 }
@@ -166,8 +171,9 @@ void TKarteiJournal::Settle() {
     if (!FFile.IsOpen() || !IsEmpty()) WhileSettled([] {});
 }
 
-// The system takes what it couldn't flush for flushed, so it has to be written once more. Where
-// there is a write to take back, a server may have lost its power, and it may be the last one here.
+// Writes the empty journal again: after a failed flush, the system doesn't flush the same data a
+// second time. If there is a write to undo, a server may have had a power cut, and it may be our
+// last write.
 void TKarteiJournal::FlushEnd(const std::function<bool()>& isThere) {
     Locked([&] {
         Open();
@@ -175,7 +181,7 @@ void TKarteiJournal::FlushEnd(const std::function<bool()>& isThere) {
         TakeBack();
         Clear();
         Flush();
-        FIsEndFlushed = false; // should asking fail
+        FIsEndFlushed = false; // in case that isThere throws
         FIsEndFlushed = wasEmpty && isThere();
     });
 }
@@ -207,7 +213,8 @@ void TKarteiJournal::TakeBack() {
         try {
             file->OpenFile();
         } catch (const EKarteiEngineError& e) {
-            // One that only can't be reached at the moment still has to be taken back.
+            // A file that only can't be reached at the moment must still be restored, so try again
+            // later.
             if (e.ErrorCode != KARTEI_OSENOENT) throw;
             file.reset();
         }
@@ -219,7 +226,8 @@ void TKarteiJournal::TakeBack() {
 
 // The file
 
-// A file whose name isn't on the disk yet is gone after a power cut, however often it was flushed.
+// Also flushes the folder once. If the file's name isn't on the disk, the file is gone after a
+// power cut, however often it was flushed.
 void TKarteiJournal::Flush(std::vector<TKarteiEngineFile*> others) {
     FIsEndFlushed = false;
     others.push_back(&FFile);
@@ -260,7 +268,7 @@ bool TKarteiJournal::HoldsSaved() {
     return std::equal(head, head + sizeof head, FBytes.begin());
 }
 
-// A record that isn't complete has no tables: its write hasn't begun.
+// Returns an empty record if the saved one isn't complete: then its write hasn't begun.
 TKarteiUndoRecord TKarteiJournal::Load() {
     THead head;
     FFile.Seek(0);
@@ -279,7 +287,7 @@ void TKarteiJournal::Clear() {
     try {
         FFile.Write(&empty, sizeof empty);
     } catch (const EKarteiEngineError&) {
-        if (!IsEmpty()) throw; // else only the answer of the server was lost
+        if (!IsEmpty()) throw; // otherwise only the server's answer was lost
     }
 }
 

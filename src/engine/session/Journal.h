@@ -1,22 +1,24 @@
-// The journal of a data folder, through which changes reach its tables whole or not at all.
+// The journal of a data folder. It ensures that changes to tables are written completely or not at
+// all.
 //
-// A write first puts there what it is going to overwrite, then changes the tables, and at last
-// empties the journal: only with that has it happened. What a failure or a program that died has
-// left in the journal is taken back by whoever comes next, on any PC.
+// A write first saves in the journal what it is going to overwrite, then changes the tables, and
+// finally empties the journal. Only then is the write complete. If a write fails or its program
+// crashes, the next user of the folder, on any PC, undoes it.
 //
 // A flushed write waits for the disk three times: for the journal with the new stamps of the
-// tables, for all their files side by side, and for the empty journal. While it does the last,
-// others may write their tables.
+// tables, for all files of the tables at the same time, and for the empty journal. During the last
+// wait, other users can already write.
 //
-// The renamings that put a table in another one's place go through it in the same way.
+// Renamings that replace a table by another one use the journal in the same way.
 //
-// One write at a time uses it, under a lock of its own. That lock is the last one taken, and its
-// holder waits for nobody. Taking back needs no table locks: the writer had them all, whoever gets
-// one afterwards finds a new stamp and comes here before reading on, and a table with the old stamp
-// is as it should be.
+// Only one write at a time can use the journal, which has a lock of its own. This lock is always
+// taken last, and its holder never waits for other locks. Undoing a write needs no table locks,
+// since the writer had them all. A user who gets one of them afterwards finds a new stamp in the
+// table, and undoes the write before reading on. A table with the old stamp is unchanged.
 //
-// The file lies beside the lock file, under its name with ".jnl" behind, and goes with the folder's
-// last user. It holds the length of an undo record (0: there is none), its CRC-32, and the record.
+// The file is beside the lock file, has the same name with ".jnl" appended, and is deleted by the
+// folder's last user. It contains the length of an undo record (0: there is none), its CRC-32, and
+// the record.
 #pragma once
 
 #include "engine/session/LockManager.h"
@@ -30,35 +32,38 @@ namespace kartei {
 
 class TKarteiJournal {
 public:
-    // In a folder where nobody here may write, nothing is taken back either.
+    // If the folder is read-only for this user, unfinished writes aren't undone either.
     TKarteiJournal(TKarteiEngineManager& engine, TKarteiDatabaseLockManager& locks,
                    std::string directory, bool inMemory);
     ~TKarteiJournal();
     TKarteiJournal(const TKarteiJournal&) = delete;
     TKarteiJournal& operator=(const TKarteiJournal&) = delete;
 
-    // Writes what collect puts into the batch; the caller has these tables locked for writing.
-    // After a failure they are as before, or will be once the journal is settled.
-    // With flush all this holds for a power cut too, unless IsEndFlushed says no.
+    // Writes the changes that `collect` adds to the batch. The caller must hold the write locks of
+    // these tables. After a failure the tables are unchanged, at the latest when the next user has
+    // undone the write. With `flush`, this is also true after a power cut, if the last flush
+    // succeeds.
     void Write(bool flush, const std::function<void(TKarteiWriteBatch& batch)>& collect);
 
-    // Renames what plan adds, all or nothing. Nobody opens a table meanwhile. The names are those
-    // that errors show. Renamings into another folder are taken back after a failure only, not
-    // after a crash.
+    // Does all renamings that `plan` adds, or none of them. No table can be opened at this time.
+    // Errors show `names`. Renamings into another folder are undone after a failure, but not after
+    // a crash.
     void Rename(bool flush, const TKarteiErrorNames& names,
                 const std::function<void(TKarteiRenames& renames)>& plan);
 
-    // Takes an unfinished write back. One short read when there is none.
+    // Undoes an unfinished write. If there is none, this costs only one short read.
     void Settle();
-    // The same, and no other write begins before the work is done.
+    // Undoes an unfinished write and then calls `work`. No other write can begin before `work`
+    // returns.
     void WhileSettled(const std::function<void()>& work);
 
-    // False when the last flush of a write has failed: a power cut could bring its record back, and
-    // so take the write back. That is no error, since who heard of one would write a second time.
-    // Before the first write nobody knows how the last user has left the file.
+    // Returns false if the last flush of a write has failed. After a power cut, the journal could
+    // then contain its record again, and the write would be undone. This doesn't count as an error,
+    // since the caller would write a second time. Also returns false before the first write, since
+    // the state of the file is unknown then.
     bool IsEndFlushed() const { return FIsEndFlushed; }
-    // Empties it anew and flushes that. Belongs to flushing a table, too. Somebody else may have
-    // taken the write back before: isThere tells.
+    // Empties the journal again and flushes it. Call this too when a table is flushed. isThere()
+    // must return false if another user has already undone the last write.
     void FlushEnd(const std::function<bool()>& isThere = [] { return true; });
 
 private:
@@ -71,7 +76,7 @@ private:
     TKarteiUndoRecord Load();
     void Clear();
     void Shrink();
-    void Flush(std::vector<TKarteiEngineFile*> others = {}); // side by side
+    void Flush(std::vector<TKarteiEngineFile*> others = {}); // all files at the same time
     void TakeBack();
     void TakeBackOwn(const TKarteiUndoRecord& record, bool isApplied);
     void FlushFolder();
@@ -80,7 +85,7 @@ private:
     TKarteiDatabaseLockManager& FLocks;
     const std::string FDirectory;
     TKarteiEngineFile FFile;
-    TKarteiBytes FBytes; // of the last record saved
+    TKarteiBytes FBytes; // bytes of the last saved record
     bool FIsNameFlushed = false;
     bool FIsEndFlushed = false;
 };

@@ -22,14 +22,15 @@ using namespace std::chrono_literals;
 using TClock = std::chrono::steady_clock;
 
 const auto OpenTimeout = 3s;
-const int HeaderSize = 8; // the update count, and the length of the list with these four bytes
+const int HeaderSize = 8; // update count; length of the list including these 4 bytes
 
-// Readers of the list hold any one byte, writers the whole range.
+// The range for locks on the list of tables. Readers lock any single byte, writers the whole range.
 const TKarteiLockRange DirectoryRange = {TKarteiEngineManager::FileLockByte() -
                                              TKarteiEngineManager::FileLockRange(),
                                          TKarteiEngineManager::FileLockRange()};
 
-// Most locks are held for moments only, so at first it just lets others run.
+// Waits before the next attempt to lock. Most locks are held only for moments, so at first it just
+// lets other threads run.
 void Pause(TClock::time_point start) {
     if (TClock::now() - start < 50ms) {
         SysYield();
@@ -42,7 +43,8 @@ bool IsSystemError(int errorCode) {
     return errorCode >= KARTEI_OSENOENT && errorCode <= KARTEI_OSUNKNOWN;
 }
 
-// By another PC, or without a system error by another session of this program.
+// Returns whether another PC uses the file or, if there is no system error, another session of this
+// program.
 bool IsInUse(const EKarteiEngineError& e) {
     return e.ErrorCode == KARTEI_OSEACCES && (e.OSErrorCode == 0 || SysIsInUse(e.OSErrorCode));
 }
@@ -76,9 +78,11 @@ void TKarteiLockFile::Open() {
         } catch (const EKarteiEngineError& e) {
             FFile.CloseFile();
             if (!IsSystemError(e.ErrorCode)) throw;
-            // One that can't be reached may be back in a moment, and would stay read-only here.
+            // If the file can't be reached, throw: it may be back in a moment, but the folder would
+            // stay read-only.
             if (e.ErrorCode == KARTEI_OSUNKNOWN || e.ErrorCode == KARTEI_OSEBADF) throw;
-            // Another PC has it for itself while it creates it. All else is a matter of rights.
+            // If another PC is just creating the file, retry. All other errors mean that this user
+            // may not write to it.
             if (!IsInUse(e)) break;
         }
         Pause(start);
@@ -86,8 +90,8 @@ void TKarteiLockFile::Open() {
     FReadOnly = true;
 }
 
-// Lists the tables that are there. Whoever has the file open keeps others from creating it anew, so
-// the list that was read after opening holds.
+// Creates the file with a list of the existing tables. While any user has the file open, no other
+// user can create it again. So a list stays valid if it was read after opening the file.
 void TKarteiLockFile::Create() {
     std::vector<std::string> names = FEngine.Files.GetFileNames(
         FDirectory + "*" + FEngine.DataExtension, FFile.InMemory, false, false);
@@ -153,8 +157,9 @@ void TKarteiLockFile::ReadTables() {
     unlock.Run();
 }
 
-// Adds what others have listed since. Of a file that a crash cut short the whole entries at its
-// start hold: programs that run already lock by these numbers. The next WriteTables completes it.
+// Adds the tables that other users have listed since. If a crash has cut the file short, its
+// complete entries still count, since running programs lock by these numbers. The next
+// WriteTables() completes the file.
 void TKarteiLockFile::LoadTables() {
     std::int32_t header[2] = {};
     FFile.Seek(0);
@@ -175,7 +180,7 @@ void TKarteiLockFile::LoadTables() {
             CheckTableLimit(count);
             FTableNames.emplace_back(name);
         } else if (!SameName(name, FTableNames[count - 1])) {
-            // Two programs that number the tables differently would write at the same time.
+            // If two programs numbered the tables differently, both could write at the same time.
             Raise(KARTEI_HEADERCORRUPT);
         }
     }
@@ -193,7 +198,7 @@ void TKarteiLockFile::WriteTables() {
                                     static_cast<std::int32_t>(contents.size() - 4)};
     std::memcpy(contents.data(), header, HeaderSize);
 
-    FUpdateCount = 0; // unknown, should writing fail
+    FUpdateCount = 0; // unknown if writing fails
     FFile.Seek(0);
     FFile.Write(contents.data(), static_cast<int>(contents.size()));
     FFile.Flush();
@@ -202,13 +207,13 @@ void TKarteiLockFile::WriteTables() {
 
 bool TKarteiLockFile::TryFor(int timeout, const std::function<bool()>& attempt) const {
     const auto start = TClock::now();
-    SetOSErrorNumber(0); // an older one would say that the folder is away
+    SetOSErrorNumber(0); // an older error would mean that the folder can't be reached
     if (timeout <= 0) return false;
     const auto wait = TKarteiLockWaitLimit::Bounded(std::chrono::seconds(timeout));
     do {
         if (attempt()) return true;
         if (FFile.LocksFail()) {
-            OSError(); // for the error that follows
+            OSError(); // for the exception that the caller throws
             break;
         }
         Pause(start);
@@ -224,7 +229,8 @@ bool TKarteiLockFile::Lock(const TKarteiLockRange& range, int timeout) {
     return TryFor(timeout, [&] { return TryLock(range); });
 }
 
-// Two readers that come upon the same byte part again, since each attempt draws another one.
+// Each attempt chooses another random byte, so two readers with the same byte don't block each
+// other for long.
 bool TKarteiLockFile::LockSlot(const TKarteiLockRange& range, int timeout, TKarteiLockRange& slot) {
     static thread_local std::minstd_rand random(std::random_device{}());
     std::uniform_int_distribution<std::int64_t> place(0, range.Length - 2);

@@ -1,8 +1,9 @@
-// The lock file of a data folder, through which all PCs that work there keep each other out.
+// The lock file of a data folder. With it, all PCs that use the folder coordinate their access.
 //
-// Locks are ranges of bytes far behind the end of the file: who only reads a table holds any one
-// byte of its range, who writes it holds all of them. The file itself lists the tables, and a
-// table's place in the list says where its ranges lie. So an entry is never moved or removed.
+// Locks are ranges of bytes far behind the end of the file. A reader of a table locks any single
+// byte of the table's range, a writer the whole range. The file itself contains a list of the
+// tables. A table's position in the list determines its ranges, so entries are never moved or
+// removed.
 #pragma once
 
 #include "engine/files/EngineFile.h"
@@ -31,33 +32,33 @@ public:
     TKarteiLockFile(TKarteiEngineManager& engine, std::string directory, bool inMemory,
                     std::string properDatabaseName);
 
-    // Creates a missing one. Whoever may write the folder's tables gets the right to write it.
-    // KARTEI_DATABASEFULL when the folder has more tables than places.
+    // Creates the file if it is missing. Users who may write to the folder's tables may also write
+    // to this file. Throws KARTEI_DATABASEFULL if the folder has more than MaxTableCount tables.
     void Open();
-    // It can't be opened for writing, and so nobody here may write to the folder. Every lock is
-    // granted then.
+    // Returns true if the file can't be opened for writing. This user can only read the folder
+    // then, and all locks succeed without any effect.
     bool ReadOnly() const { return FReadOnly; }
 
-    // The number of the table, from 1. A new table gets the next one.
+    // Returns the number of the table, from 1. Adds a new table to the list.
     int AddTable(std::string_view tableName);
 
     bool TryLock(const TKarteiLockRange& range);
-    bool Lock(const TKarteiLockRange& range, int timeout); // tries for so many seconds
-    // Any one byte of the range, which is then what to unlock.
+    bool Lock(const TKarteiLockRange& range, int timeout); // retries for `timeout` seconds
+    // Locks any single byte of the range, and sets `slot` to it. Pass `slot` to Unlock() later.
     bool LockSlot(const TKarteiLockRange& range, int timeout, TKarteiLockRange& slot);
     bool Unlock(const TKarteiLockRange& range);
 
-    // Repeats the attempt until it succeeds or so many seconds have passed, but not when the file
-    // can't be reached.
+    // Repeats `attempt` until it returns true or `timeout` seconds have passed. Stops at once if
+    // the file can't be reached.
     bool TryFor(int timeout, const std::function<bool()>& attempt) const;
 
 private:
     void Create();
     void TakeRightsOfTables(bool keepOwn);
     void ReadTables();
-    void LoadTables(); // both under a lock on the list
+    void LoadTables(); // this and the next one need a lock on the list
     void WriteTables();
-    int FindTable(std::string_view tableName) const; // 0: it has none
+    int FindTable(std::string_view tableName) const; // 0 if it isn't in the list
     void CheckTableLimit(std::size_t tableCount) const;
     [[noreturn]] void Raise(TKarteiErrorCode errorCode) const;
 
@@ -67,7 +68,7 @@ private:
     TKarteiEngineFile FFile;
     bool FReadOnly = false;
     std::vector<std::string> FTableNames;
-    std::int32_t FUpdateCount = 0; // of the file when it was read last; 0 never stands there
+    std::int32_t FUpdateCount = 0; // of the file when it was last read; never 0 in the file
 };
 
 } // namespace kartei

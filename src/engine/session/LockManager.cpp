@@ -56,7 +56,7 @@ bool TKarteiTableLockManager::ReadLock() {
     return FReadLocked = true;
 }
 
-// A lock that can't be given back is gone with whatever broke, so it never counts as held.
+// If unlocking fails, the lock is lost anyway, so it doesn't count as held any more.
 void TKarteiTableLockManager::ReadUnlock() {
     if (!FReadLocked) return;
     FReadLocked = false;
@@ -65,7 +65,7 @@ void TKarteiTableLockManager::ReadUnlock() {
 
 bool TKarteiTableLockManager::WriteLock(bool transLock) {
     if (WriteLocked()) return false;
-    // Its own read lock would keep it waiting until the time is up.
+    // Our own read lock would block the write lock until the timeout.
     assert(!FReadLocked);
     if (FReadLocked) Raise(KARTEI_WRITELOCK);
 

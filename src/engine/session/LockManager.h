@@ -1,10 +1,11 @@
-// The locks that one opener of a data folder holds there: on its tables, and on all of them at
+// The locks that one user of a data folder holds there: on single tables, and on all tables at
 // once.
 //
-// A table is read under its read lock and written under its write lock. A transaction keeps the
-// transaction locks of its tables from start to end; everybody else takes that lock too before the
-// write lock, and so waits for the end. The order is always: transaction, write, record, journal.
-// All this is as good between two sessions of one program as between two PCs.
+// Reading a table needs its read lock, writing needs its write lock. A transaction holds the
+// transaction locks of its tables from start to end. All other writers also take the transaction
+// lock before the write lock, so they wait for the end of the transaction. The order is always:
+// transaction, write, record, journal. All locks work between two sessions of a program just as
+// between two PCs.
 #pragma once
 
 #include "engine/session/LockFile.h"
@@ -24,18 +25,18 @@ public:
     int TableID() const { return FTableID; } // transactions lock their tables in this order
     const std::string& TableName() const { return FTableName; }
 
-    // The result tells that the lock was taken just now, so that others may have changed the table
-    // before. Unlocking what isn't held does nothing.
-    bool ReadLock(); // not taken under any of the other locks, since they keep writers out as well
+    // The functions that lock return true if they have just taken the lock. Other users may have
+    // changed the table before. The functions that unlock do nothing if the lock isn't held.
+    bool ReadLock(); // only if no other lock is held, since all of them keep out writers
     void ReadUnlock();
-    // With transLock the transaction lock comes first, unless it is held; the result is about that
-    // one. Nobody may ask for it while this manager holds the read lock.
+    // With transLock, first takes the transaction lock if it isn't held yet, and returns whether it
+    // has done this. The read lock must not be held.
     bool WriteLock(bool transLock);
     void WriteUnlock(bool transUnlock);
     bool TransLock();
     void TransUnlock();
 
-    bool IsLocked() const; // in any of these ways
+    bool IsLocked() const; // by any of these locks
 
 private:
     friend class TKarteiDatabaseLockManager;
@@ -49,7 +50,7 @@ private:
     TKarteiDatabaseLockManager& FOwner;
     const std::string FTableName;
     const int FTableID;
-    // Its own locks; those on the whole database are its owner's.
+    // The locks on this table. The owner has the locks on the whole database.
     bool FReadLocked = false;
     bool FWriteLocked = false;
     bool FTransLocked = false;
@@ -58,24 +59,25 @@ private:
 
 class TKarteiDatabaseLockManager {
 public:
-    // Opens the lock file. A database on a server has none here, and is read-only to this class.
+    // Opens the lock file. A remote database has no lock file here, and counts as read-only.
     TKarteiDatabaseLockManager(TKarteiEngineManager& engine, const std::string& directory,
                                bool inMemory, std::string properDatabaseName,
                                bool isRemote = false);
 
     bool ReadOnly() const { return FIsRemote || FLockFile.ReadOnly(); }
 
-    // The manager of the table's locks, always the same one.
+    // Returns the manager of the table's locks. Always returns the same one for a table.
     TKarteiTableLockManager& AddTable(const std::string& tableName);
 
-    // For a transaction or a backup of the whole database, and for the moment of writing it.
+    // The transaction lock is for a transaction or a backup of the whole database, the write lock
+    // for the time of writing it.
     void TransLockDatabase();
     void TransUnlockDatabase();
     void TransWriteLockDatabase();
     void TransWriteUnlockDatabase();
 
-    // The write locks of several tables whose transaction locks are held. All or none are taken, so
-    // that nobody waits for one while others wait for those already taken.
+    // Takes the write locks of several tables, whose transaction locks must be held. Takes all of
+    // them or none, so that it doesn't block other users while it is waiting itself.
     void WriteLockTables(const std::vector<TKarteiTableLockManager*>& tables);
     void WriteUnlockTables(const std::vector<TKarteiTableLockManager*>& tables);
 

@@ -7,7 +7,7 @@ namespace kartei {
 
 enum TKarteiLockProtocol : std::uint8_t {
     lpPessimistic = 0, // a record is locked when its editing begins
-    lpOptimistic = 1   // only while it is written
+    lpOptimistic = 1   // a record is locked only while it is written
 };
 
 } // namespace kartei

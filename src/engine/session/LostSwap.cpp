@@ -14,7 +14,7 @@ namespace {
 
 using TNames = std::array<std::string, 3>; // of data, index and BLOB file
 
-// The names that begin and end so, with "~" and a number in between.
+// Returns the files whose names consist of `begin`, "~", a number and `end`.
 std::vector<std::string> Numbered(const std::string& begin, const std::string& end) {
     std::vector<std::string> found;
     for (const std::string& path : ListFilePaths(begin + "~*" + end)) {
@@ -25,7 +25,7 @@ std::vector<std::string> Numbered(const std::string& begin, const std::string& e
     return found;
 }
 
-// All its records are there.
+// Returns whether the file contains all records of its table.
 bool IsWholeDataFile(TKarteiEngineManager& engine, const std::string& path) {
     TKarteiEngineFile file(engine.Files);
     file.FileName = path;
@@ -74,7 +74,7 @@ bool FinishLostSwap(TKarteiEngineManager& engine, const std::string& directory,
     if (found.size() == newCount) return false;
 
     for (const TNames& table : found) {
-        // What has no other name any more has already got its own.
+        // Skip the table if its index file is missing. The file may already have its final name.
         if (!exists(table[1]) && !exists(path + extensions[1])) continue;
         if (!IsWholeDataFile(engine, table[0])) continue;
         for (const int i : {2, 1, 0}) {

@@ -1,5 +1,6 @@
-// A table whose files were changing places when the program died, in a folder without the journal
-// that would tell so: an older build has left it, or it was copied without hidden or open files.
+// Repairs a table if a program has crashed while it was replacing the table's files, and the
+// journal is missing with which this could be undone. An older version of the program may have left
+// the folder like this, or it was copied without hidden or open files.
 #pragma once
 
 #include <string>
@@ -8,9 +9,9 @@ namespace kartei {
 
 class TKarteiEngineManager;
 
-// Gives the table its files back where its data file is missing: those of the new table, or of the
-// old one when the new isn't complete. False when there aren't both. The directory ends with its
-// slash, and nobody renames anything there meanwhile.
+// Restores the files of a table whose data file is missing: those of the new table, or of the old
+// one if the new one isn't complete. Returns false if it doesn't find both. `directory` must end
+// with a slash, and no other code may rename files there at this time.
 bool FinishLostSwap(TKarteiEngineManager& engine, const std::string& directory,
                     const std::string& tableName);
 

@@ -9,14 +9,14 @@
 
 namespace kartei {
 
-// Sessions and the tables opened with it share the object, so it lives as long as it is needed.
+// Sessions and open tables share this object, so it exists as long as any of them needs it.
 class TKarteiPassword {
 public:
     TKarteiPassword(std::string text, const TKarteiCipherMaker& createCipher);
 
     const std::string& Text() const { return FText; }
 
-    // What the header of an encrypted table holds to tell its password from others.
+    // Returns the value in the header of an encrypted table by which its password is recognised.
     TMD5Digest CheckValue() const;
     bool Fits(const TMD5Digest& checkValue) const;
 

@@ -1,5 +1,5 @@
-// Reports how far a long operation has come: in whole percents, and only after steps as wide as the
-// session wants them.
+// Reports the progress of a long operation in percent. The session determines the size of the
+// steps.
 #pragma once
 
 #include "engine/session/SessionManager.h"
@@ -11,12 +11,12 @@ namespace kartei {
 
 class TKarteiProgress {
 public:
-    // It keeps the event, since cursors forget theirs when they close.
+    // Copies onReport, since cursors delete their handlers when they close.
     TKarteiProgress(const TKarteiSessionManager& session, std::function<void(int percent)> onReport)
         : FStep(session.ProgressPercent()), FOnReport(std::move(onReport)) {}
 
     void Reached(std::int64_t done, std::int64_t total) {
-        // Without a division for each record.
+        // Avoids a division for each record.
         if (total > 0 && done * 100 < (FLast + FStep) * total) return;
         const int percent = total > 0 ? static_cast<int>(done * 100 / total) : 100;
         if (percent >= FLast + FStep) Report(percent);

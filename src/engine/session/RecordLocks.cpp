@@ -8,7 +8,8 @@
 
 namespace kartei {
 
-// So many are locked one by one: whoever changes a few records shouldn't be in anybody's way.
+// The first locks of a transaction don't include neighbours, so that a small change doesn't block
+// other users.
 static const std::size_t FewLocks = 16;
 
 bool TKarteiRecordLocks::Lock(int recordNum, bool inTransaction) {
@@ -27,14 +28,14 @@ bool TKarteiRecordLocks::LockInFile(int recordNum, bool withNeighbours) {
     if (withNeighbours) {
         const auto next = FRanges.upper_bound(recordNum);
         first = next == FRanges.begin() ? 1 : std::prev(next)->second + 1;
-        // Also of those that the transaction may still add.
-        const int most = TKarteiEngineManager::MaximumNumRecords();
-        last = std::min(most, 2 * std::max(recordNum, FFile.IOBlocksUsed()));
+        // Include numbers behind the last record, since the transaction may add records.
+        const int maxRecordNum = TKarteiEngineManager::MaximumNumRecords();
+        last = std::min(maxRecordNum, 2 * std::max(recordNum, FFile.IOBlocksUsed()));
         if (next != FRanges.end()) last = std::min(last, next->first - 1);
     }
     while (!FFile.LockRecords(first, last)) {
         if (first == last) return false;
-        const int middle = first + (last - first) / 2; // the half in which it lies
+        const int middle = first + (last - first) / 2; // continue with the half that has recordNum
         (recordNum <= middle ? last : first) = recordNum <= middle ? middle : middle + 1;
     }
     FRanges.emplace(first, last);
@@ -60,8 +61,9 @@ bool TKarteiRecordLocks::Release() {
     return ReleaseUnused();
 }
 
-// A range goes as a whole. So a record that is still edited after the transaction keeps its
-// neighbours locked until it is stored.
+// Unlocks the ranges in which no record is locked any more. A range can only be unlocked as a
+// whole. So a record that is still edited after the transaction keeps its neighbours locked until
+// it is stored.
 bool TKarteiRecordLocks::ReleaseUnused() {
     bool released = true;
     std::erase_if(FRanges, [&](const auto& range) {

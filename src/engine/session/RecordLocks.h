@@ -1,8 +1,9 @@
-// The records that one table manager keeps others from editing, and their locks in the data file.
+// The records that a table manager has locked against other editors, and their locks in the data
+// file.
 //
-// Each lock makes the system slower to grant the next one. So a transaction that changes many
-// records soon locks with each one its neighbours as well, as far as nobody else edits them: where
-// nobody edits any, that is the whole table with one lock.
+// The more locks there are, the slower the system grants the next one. So a transaction that
+// changes many records also locks the neighbours of each record, unless other users have locked
+// them. If no other user edits the table, a single lock then covers all records.
 #pragma once
 
 #include <map>
@@ -20,12 +21,14 @@ public:
     bool Contains(int recordNum) const { return FHeld.contains(recordNum); }
     bool IsEmpty() const { return FHeld.empty() && FKept.empty(); }
 
-    // One attempt; false when somebody else has the record.
+    // Tries once. Returns false if another user has locked the record.
     bool Lock(int recordNum, bool inTransaction);
-    // A transaction keeps it until Release. False when it isn't locked, or can't be unlocked.
+    // In a transaction, the record stays locked in the file until Release(). Returns false if the
+    // record isn't locked or can't be unlocked.
     bool Unlock(int recordNum, bool inTransaction);
-    void UnlockAll(); // kept all the same until Release
-    // What the transaction has kept. False when that fails; it counts as unlocked all the same.
+    void UnlockAll(); // in the file, the records stay locked until Release
+    // Unlocks the records that the transaction has kept locked. Returns false if this fails; they
+    // count as unlocked all the same.
     bool Release();
 
 private:
@@ -36,8 +39,8 @@ private:
 
     TKarteiDataFile& FFile;
     std::set<int> FHeld;
-    std::set<int> FKept; // by the transaction
-    TRanges FRanges;     // that are locked in the file
+    std::set<int> FKept; // unlocked, but the transaction keeps their locks
+    TRanges FRanges;     // locked in the file
 };
 
 } // namespace kartei

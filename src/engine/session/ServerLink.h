@@ -1,5 +1,5 @@
-// The server that keeps the databases of a remote session, as the session and these see it. What
-// goes over the line is the client's business (remote/client/RemoteSession.h).
+// The interface by which a remote session and its databases call their server. The client
+// implements it (remote/client/RemoteSession.h).
 #pragma once
 
 #include "engine/support/errors/EngineError.h"
@@ -22,7 +22,7 @@ public:
     virtual void DeleteAllPasswords() = 0;
 
     struct TDatabase {
-        int ID; // by which the others name it
+        int ID; // identifies the database in the functions below
         bool ReadOnly;
     };
     virtual TDatabase OpenDatabase(std::string_view name, bool keepTablesOpen) = 0;
@@ -33,7 +33,8 @@ public:
     virtual void StartTransaction(int id, const std::vector<std::string>& tableNames) = 0;
     virtual void CommitTransaction(int id, bool forceFlush) = 0;
     virtual void RollbackTransaction(int id) = 0;
-    // Any table may have changed, by a statement or a rollback: what was read ahead is void.
+    // Any table may have changed, by a statement or a rollback. Discards the records that were read
+    // ahead.
     virtual void TablesChanged() = 0;
 };
 

@@ -22,18 +22,19 @@ bool HasText(const TKarteiPasswordPtr& password, std::string_view text) {
 TKarteiSessionManager::TKarteiSessionManager(TKarteiEngineManager& engine)
     : FEngine(engine), FPrivateDirectory(SysTempDir()), FDatabases(MaxDatabaseCount) {}
 
-// A statement can use cursors of other databases, so all of them stop before the first is freed.
+// Resets all databases before the first one is freed, since a statement can use cursors of other
+// databases.
 TKarteiSessionManager::~TKarteiSessionManager() {
     CallbackObject.reset(); // it may have databases open
     for (int handle = 0; TKarteiDatabaseManager* database = FDatabases.NextObject(handle);)
-        ++database->UseCount; // a statement may be its last user
+        ++database->UseCount; // otherwise, a statement could free it as its last user
     for (const bool resetCursors : {false, true}) {
         int handle = 0;
         while (TKarteiDatabaseManager* database = FDatabases.NextObject(handle)) {
             try {
                 database->Reset(resetCursors);
             } catch (const std::exception&) {
-                // The session ends all the same, and the other databases with it.
+                // Errors don't keep the session and the other databases from closing.
             }
         }
     }
@@ -57,7 +58,7 @@ TKarteiDatabaseManager& TKarteiSessionManager::OpenDatabase(std::string_view nam
 
     int handle = 0;
     while (TKarteiDatabaseManager* database = FDatabases.NextObject(handle)) {
-        // Databases keep the beginning of a long name only.
+        // Databases only keep the first MaxNameLength characters of their name.
         if (FileNameKey(database->Directory()) == FileNameKey(directory) &&
             (!compareNames || SameName(database->Name(), name.substr(0, MaxNameLength)))) {
             ++database->UseCount;
@@ -93,7 +94,8 @@ TKarteiDatabaseManager& TKarteiSessionManager::OpenRemoteDatabase(std::string_vi
 
 TKarteiDatabaseManager& TKarteiSessionManager::OpenServerDatabase(const std::string& name,
                                                                   bool keepSharedTablesOpen) {
-    // Cut to its length, a name like "///…/Memory" would be one on disk, with all rights.
+    // Don't pass the name itself: cut to its maximum length, "///…/Memory" would be a database on
+    // the disk, with all rights.
     const bool inMemory = IsMemoryDatabase(name);
     TKarteiDatabaseManager& database =
         OpenDatabase(inMemory ? "Memory" : name, OnGetPath(name), keepSharedTablesOpen, !inMemory);
@@ -101,7 +103,7 @@ TKarteiDatabaseManager& TKarteiSessionManager::OpenServerDatabase(const std::str
     return database;
 }
 
-// Its cursors have left the server's database by then.
+// Closes the server's database last, after its cursors were removed.
 void TKarteiSessionManager::CloseDatabase(TKarteiDatabaseManager& database) {
     if (--database.UseCount != 0) return;
     const TKarteiScopeGuard close([&, remoteID = database.RemoteID] {

@@ -1,5 +1,5 @@
-// One independent user of the engine in this process: its databases, its table passwords, its way
-// of waiting for locks and its folder for temporary tables.
+// An independent user of the engine in this process. A session has its own databases, table
+// passwords, settings for locks, and folder for temporary tables.
 //
 // The engine manager starts and closes sessions. A session belongs to one thread at a time;
 // sessions share nothing but the engine manager and the files.
@@ -24,7 +24,8 @@ class TKarteiCursor;
 class TKarteiEngineManager;
 class TKarteiRemoteSession;
 
-// On a server: the database of a session's temporary results. No configured one has this name.
+// On a server: the database with the temporary results of a session. No configured database can
+// have this name.
 inline constexpr std::string_view RemoteQueryDatabase = "Remote_Query";
 
 class TKarteiSessionManager {
@@ -36,10 +37,10 @@ public:
 
     TKarteiEngineManager& Engine() const { return FEngine; }
 
-    // A remote session has its databases on a server. Null for a local one, as it is at first;
-    // SwitchRemote (remote/client/RemoteSession.h) changes that.
+    // A remote session has its databases on a server. Returns nullptr for a local session, which is
+    // the default. Change this with SwitchRemote() (remote/client/RemoteSession.h).
     TKarteiRemoteSession* Remote() const { return FRemote; }
-    TKarteiServerLink* Server() const { return FServer.get(); } // the same, as databases need it
+    TKarteiServerLink* Server() const { return FServer.get(); } // the same object, for databases
     template <class TRemote>
     void SetServer(std::unique_ptr<TRemote> server) {
         FRemote = server.get();
@@ -47,60 +48,62 @@ public:
     }
 
     std::string Name;
-    bool ForceBufferFlush = false;      // every write goes on to the disk itself
-    bool StrictChangeDetection = false; // look for other users' changes at every read
+    bool ForceBufferFlush = false;      // flushes every write to the disk
+    bool StrictChangeDetection = false; // checks for other users' changes at every read
     int LockRetries = 15;               // of record and table locks
     int LockWait = 100;                 // milliseconds between them
     TKarteiLockProtocol LockProtocol = lpPessimistic;
-    // Shared tables wait for their next user after the last one, and give way to who wants them
-    // exclusively here. Switched off again, CloseIdleTables closes them.
+    // If true, shared tables stay open after their last user has closed them, until this session
+    // opens them exclusively. After setting it to false, call CloseIdleTables().
     bool KeepIdleTables = false;
     void CloseIdleTables();
-    bool GiveUpLocks(); // and transactions, of all its databases; true when there were any
+    bool GiveUpLocks(); // also transactions, in all databases; true if there were any
     bool HoldsLocks() const;
-    int Progress = 20; // steps that long operations report
+    int Progress = 20; // number of progress reports of a long operation
     int ProgressPercent() const { return Progress ? 100 / Progress : 100; }
-    std::int32_t SessionLastAutoInc = 0; // the last number that a new record drew
+    std::int32_t SessionLastAutoInc = 0; // last automatic number that a new record got
 
-    // Ends with "/". The system's folder for temporary files at first; an empty one stands for the
-    // current folder.
+    // The folder for temporary tables, which ends with "/". By default, this is the system's folder
+    // for temporary files. If it is set to an empty path, the current folder is used.
     std::string PrivateDirectory() const;
     void SetPrivateDirectory(std::string_view path);
 
-    // Without a path it is the current folder, or the in-memory database for its name. A folder
-    // that is open already (with compareNames, under the same name) gets one user more. A remote
-    // session goes by the name alone.
+    // An empty path means the current folder, or the in-memory database if `name` is its name. If
+    // the folder is already open (with compareNames: under the same name), the same database is
+    // returned and gets one more user. A remote session uses only the name.
     TKarteiDatabaseManager& OpenDatabase(std::string_view name, std::string_view path,
                                          bool keepSharedTablesOpen, bool compareNames);
-    // On a server, by the hooks below. The name is 8-bit text. One that wasn't open gets its
-    // rights.
+    // On a server: opens a database for the client, with the path and the rights that the handlers
+    // below return. `name` is 8-bit text.
     TKarteiDatabaseManager& OpenServerDatabase(const std::string& name, bool keepSharedTablesOpen);
-    void CloseDatabase(TKarteiDatabaseManager& database); // the last user's frees it
+    void CloseDatabase(TKarteiDatabaseManager& database); // the last user's call frees it
     bool HasOpenDirectories() const;
     TKarteiDatabaseManager* FindDatabase(int handle) const { return FDatabases.FindObject(handle); }
     TKarteiDatabaseManager* NextDatabase(int& handle) const {
         return FDatabases.NextObject(handle);
     }
 
-    // Those of a remote session are kept by the server.
+    // The passwords of encrypted tables. In a remote session, the server keeps them.
     void AddPassword(std::string_view text); // an empty or known one changes nothing
     void DeletePassword(std::string_view text);
     void DeleteAllPasswords();
     bool CheckForPassword(std::string_view text) const { return GetDataPassword(text) != nullptr; }
-    TKarteiPasswordPtr GetDataPassword(std::string_view text) const; // null when it is unknown
-    // The one that fits the check value in a table's header, or null.
+    TKarteiPasswordPtr GetDataPassword(std::string_view text) const; // nullptr if it is unknown
+    // Returns the password that fits the check value in a table's header, or nullptr.
     TKarteiPasswordPtr GetPasswordForDigest(const TMD5Digest& checkValue) const;
 
-    // Called when no password fits. It adds some and answers true to have them tried.
+    // Called if no password fits. The handler can add passwords, and returns true if they are to be
+    // tried.
     std::function<bool()> OnPassword;
     bool AskForPassword() const { return OnPassword && OnPassword(); }
 
-    // Of a server procedure: on the server it leads to the client, and there to the application.
+    // Reports the progress of a server procedure: on the server to the client, on the client to the
+    // application.
     std::function<void(const std::string& status, int percentDone, bool& abort)>
         OnProcedureProgress;
 
-    // A server sets these in the session that it keeps for a client. There a database is known by
-    // its name alone, and the hooks raise where the user lacks the right.
+    // A server sets these members in the session of a client. Clients know databases only by their
+    // names. The handlers throw if the user doesn't have the right.
     std::string UserName;
     std::string UserAddress; // empty while the client has no connection
     std::function<std::string(const std::string& databaseName)> OnGetPath;
@@ -108,17 +111,21 @@ public:
     std::function<void(const TKarteiDatabaseManager& database, TDatabaseRight right)> OnCheckRights;
     std::function<std::string(const TKarteiCursor& cursor, const std::string& name)> OnGetTextFile;
     std::function<void(const TKarteiDatabaseUser& user)> OnRemoveUser; // before it is freed
-    // The hooks hold for what the client asks, not for what the server's own handlers do meanwhile.
+    // Returns true while the client's own requests are carried out, but not while the server's
+    // handlers run. The handlers above only apply to requests.
     bool ServesClient() const { return OnGetPath && !FInsideEngine; }
-    bool KnowsByName(std::string_view database) const { // they share the client's in-memory one
+    // Returns whether a database is identified by its name alone. The server's handlers share the
+    // client's in-memory database.
+    bool KnowsByName(std::string_view database) const {
         return ServesClient() || (OnGetPath && IsMemoryDatabase(database));
     }
 
-    // Set while a handler of the application runs; OnPassword then changes for that time only.
+    // Set while a handler of the application runs. If OnPassword is changed then, the change ends
+    // with the handler.
     bool InsideEngine() const { return FInsideEngine; }
     void SetInsideEngine(bool value);
 
-    // What the application keeps for this session; freed with it.
+    // Data that the application keeps for this session. Freed with the session.
     std::shared_ptr<void> CallbackObject;
 
 private:
@@ -129,7 +136,7 @@ private:
     TKarteiEngineManager& FEngine;
     std::string FPrivateDirectory;
     TKarteiRemoteSession* FRemote = nullptr;
-    std::unique_ptr<TKarteiServerLink> FServer; // outlasts the databases
+    std::unique_ptr<TKarteiServerLink> FServer; // must outlive the databases
     TKarteiHandleObjects<TKarteiDatabaseManager> FDatabases;
     std::vector<TKarteiPasswordPtr> FPasswords;
     bool FInsideEngine = false;

@@ -1,4 +1,4 @@
-// What a new table is made of.
+// The definition of a new table: its settings, fields and indexes.
 #pragma once
 
 #include "engine/storage/IndexFile.h"
@@ -27,8 +27,8 @@ struct TKarteiTableDefinition : TKarteiTableSettings {
     TKarteiIndexDefinition PrimaryIndex = AutoPrimaryIndexDefinition();
     std::vector<TKarteiIndexDefinition> SecondaryIndexes;
     TKarteiIndexDefinition TextIndex = EmptyTextIndexDefinition();
-    // What words are. Without a list, and for an empty set, a new table has the usual ones and an
-    // altered one keeps its own.
+    // The stop words and the characters of words for the full-text index. If one of these is
+    // missing or empty, a new table gets the default, and an altered table keeps its own.
     std::optional<std::vector<std::string>> TextStopWords;
     std::string TextSpaceChars;
     std::string TextIncludeChars;

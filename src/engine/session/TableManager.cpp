@@ -31,7 +31,7 @@ TKarteiTableManager::~TKarteiTableManager() {
         if (FIsOpen && Exclusive && !Temporary) FlushBuffers(false, false, false, false);
         ReleaseLocks();
     } catch (...) {
-        // Whoever wants to know closes the table first.
+        // To learn of errors, close the table before.
     }
     CloseFiles();
 }
@@ -48,7 +48,7 @@ bool TKarteiTableManager::StrictChangeDetection() const {
     return FDatabaseManager.Session().StrictChangeDetection;
 }
 
-// A table that is to take another one's place is flushed once, before it does.
+// A table that will replace another one is flushed only once, just before it does.
 bool TKarteiTableManager::ForceBufferFlush() const {
     return FDatabaseManager.Session().ForceBufferFlush && !Temporary && !IsStandInName(FTableName);
 }
@@ -93,8 +93,9 @@ void TKarteiTableManager::OpenTable(bool systemOpen, bool doHeaderChecks) {
 
 void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
     AssignTableParams(true, false);
-    // No other PC could take a write back in a table that has been opened exclusively since.
-    // Reading the file comes afterwards: that may ask somebody for a password.
+    // Open the data file while no write is unfinished: if it is opened exclusively, no other PC can
+    // undo such a write any more. Read the file only afterwards, since this may ask the user for a
+    // password.
     TKarteiJournal& journal = FDatabaseManager.Journal();
     journal.WhileSettled([&] {
         if (!Temporary && !ReadOnly && !FDataFile.InMemory && !FDataFile.Exists())
@@ -105,28 +106,28 @@ void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
     FDataFile.OpenFile();
     if (!Exclusive && !FDataFile.MarkedReadOnly())
         FTableManagerLocks = &FDatabaseManager.LockManager().AddTable(FTableName);
-    // From here on nobody is in the middle of writing the table, renaming it or making its index.
+    // While this lock is held, no other user writes to the table, renames it or creates its index.
     if (FTableManagerLocks) FTableManagerLocks->ReadLock();
     TKarteiScopeGuard unlock([&] {
         if (FTableManagerLocks) FTableManagerLocks->ReadUnlock();
     });
 
-    if (FTableManagerLocks) journal.Settle(); // of a writer who had the lock until just now
+    if (FTableManagerLocks) journal.Settle(); // of the lock's last holder
     OpenIndexFile();
     if (HasBlobFile()) FBlobFile.OpenFile();
     for (const TTableFile& file : Files()) {
         ReadOnly |= file.File.ReadOnly;
         FMarkedReadOnly |= file.File.IsOpen() && file.File.MarkedReadOnly();
     }
-    FDataFile.ReadHeader(); // the others were opened under the lock
+    FDataFile.ReadHeader(); // it may have changed before the lock was taken
     if (FDataFile.IsMarkedAsEmptied() && !ReadOnly) FinishEmptying();
     if (doHeaderChecks) CheckHeaders();
     unlock.Run();
     if (FMarkedReadOnly) FTableManagerLocks = nullptr;
 }
 
-// Only an index file that is missing, or too short to have ever been one, is made anew: indexes
-// must not be lost because the file couldn't be read for a moment.
+// Creates a new index file only if it is missing, or too short to be one: indexes must not be lost
+// because the file couldn't be read for a moment.
 void TKarteiTableManager::OpenIndexFile() {
     try {
         FIndexFile.OpenFile();
@@ -138,7 +139,8 @@ void TKarteiTableManager::OpenIndexFile() {
         FIndexFile.CloseFile();
     }
 
-    // Under the write lock another PC can't be at it too, but it may have just done it.
+    // With the write lock, no other PC can create the file at the same time. But one may have done
+    // it just before.
     if (FTableManagerLocks) {
         FTableManagerLocks->ReadUnlock();
         FTableManagerLocks->WriteLock(true);
@@ -179,7 +181,7 @@ void TKarteiTableManager::CloseTable(bool freeIfTemporary, bool systemOpen) {
     if (count > 0) --count;
     if (InUse() || FInTransaction) return;
 
-    // Should this fail, the table stays open with its changes, and closing can be tried again.
+    // If this fails, the table stays open with its changes, and closing can be tried again.
     if (Exclusive && Temporary && freeIfTemporary) {
         FreeBuffers(true, false, false);
     } else if (Exclusive) {
@@ -244,8 +246,8 @@ void TKarteiTableManager::CreateTable(const TKarteiTableDefinition& definition, 
     FUseCount = 1;
 }
 
-// The data file goes first: whoever has the table open has that file open, and without it there is
-// no table.
+// Deletes the data file first. This fails if any user has the table open. Without its data file, a
+// table doesn't exist any more.
 void TKarteiTableManager::DeleteTable() {
     AssignTableParams(false, false);
     FDataFile.DeleteFile();
@@ -256,7 +258,8 @@ void TKarteiTableManager::DeleteTable() {
 void TKarteiTableManager::RenameTable(TKarteiDatabaseManager& newDatabaseManager,
                                       const std::string& newTableName, bool backupExtensions) {
     AssignTableParams(false, false);
-    // Whoever opens the table under its new name waits until all its files are there.
+    // With this lock, a user who opens the table under its new name waits until all its files are
+    // there.
     TKarteiTableLockManager* const newLocks =
         backupExtensions ? nullptr : &newDatabaseManager.LockManager().AddTable(newTableName);
     if (newLocks) newLocks->WriteLock(true);
@@ -273,11 +276,11 @@ void TKarteiTableManager::RenameTable(TKarteiDatabaseManager& newDatabaseManager
         const auto [data, index, blob] = Files();
         for (const TTableFile& file : Files())
             if (backupExtensions) DeleteIfExists(newName(file));
-        const std::string onItsWay = FDataFile.FileName + "~" + UniqueNumber();
-        renames.Add(FDataFile.FileName, onItsWay);
+        const std::string temporaryName = FDataFile.FileName + "~" + UniqueNumber();
+        renames.Add(FDataFile.FileName, temporaryName);
         renames.Add(FIndexFile.FileName, newName(index));
         renames.Add(FBlobFile.FileName, newName(blob));
-        renames.Add(onItsWay, newName(data));
+        renames.Add(temporaryName, newName(data));
     };
     FDatabaseManager.Journal().Rename(
         true, {.TableName = ProperTableName(), .DatabaseName = ProperDatabaseName()}, plan);
@@ -291,10 +294,10 @@ void TKarteiTableManager::DeleteIfExists(const std::string& fileName) const {
     if (file.Exists()) file.DeleteFile();
 }
 
-// It is empty with the new headers, which are written as one. The old blocks go afterwards, and
-// while they are there the data header says so.
+// Writes new headers for an empty table, all of them together. Removes the old blocks afterwards.
+// Until this is done, the data header marks the table as emptied.
 void TKarteiTableManager::EmptyTable(const std::function<void()>& fillIndex) {
-    if (!Temporary) FlushBuffers(false, false, false, false); // a failure comes back to this
+    if (!Temporary) FlushBuffers(false, false, false, false); // state to restore after a failure
     TKarteiScopeGuard takeBack([&] { ForgetChanges(); });
     FDataFile.ClearHeader();
     FIndexFile.ClearHeader();
@@ -323,7 +326,7 @@ void TKarteiTableManager::CutOldBlocks() {
     FDataFile.SetLastRecordID(0);
 }
 
-// For somebody who died in the middle of it.
+// Removes the old blocks if a program has crashed between emptying the table and removing them.
 void TKarteiTableManager::FinishEmptying() {
     if (FTableManagerLocks) {
         FTableManagerLocks->ReadUnlock();
@@ -337,7 +340,7 @@ void TKarteiTableManager::FinishEmptying() {
             if (file.File.IsOpen()) file.File.ReadHeader();
     };
     readHeaders();
-    if (FDataFile.IsMarkedAsEmptied()) { // else another PC has just done it
+    if (FDataFile.IsMarkedAsEmptied()) { // otherwise another PC has just done it
         CutOldBlocks();
         WriteChanges({this}, false);
     }
@@ -373,7 +376,7 @@ void TKarteiTableManager::InternalRestoreIndex(TKarteiDatabaseManager& tempDatab
         FIndexFile.ReadIndexDefinitions();
     }
     if (!removeBackup) {
-        // It is kept beside the table.
+        // Keep the backup, in the folder of the table.
         if (&tempDatabaseManager == &FDatabaseManager) return;
         TKarteiEngineFile backup(FDatabaseManager.Engine().Files);
         backup.FileName = backupName;
@@ -394,8 +397,8 @@ void TKarteiTableManager::CheckHeaders() {
     if (HasBlobFile()) FBlobFile.CheckHeader();
     if (FDataFile.RecordCount() < 0 || FDataFile.RecordCount() > FDataFile.IOBlocksUsed())
         Raise(KARTEI_HEADERCORRUPT);
-    // Records behind the data file's end are taken in when a cursor opens, and what they have left
-    // behind the ends of the other files goes then.
+    // Excess bytes are allowed if a crash has left records behind the end of the data file. The
+    // next cursor adds these records to the table, and cuts the other files.
     for (const TTableFile& file : Files()) {
         if (&file.File == &FDataFile || !file.File.IsOpen()) continue;
         const std::int64_t excess = file.File.GetSize() - file.File.FileSize();
@@ -431,7 +434,8 @@ void TKarteiTableManager::VerifyDigest(const TMD5Digest& value) {
         [&](const TKarteiSessionManager& session) { return session.GetPasswordForDigest(value); });
 }
 
-// Asks the application for another password as long as it knows one.
+// Looks for a password in the session. As long as there is none, asks the application for more
+// passwords.
 template <class TFind>
 TKarteiPasswordPtr TKarteiTableManager::FindPassword(TFind find) const {
     const TKarteiSessionManager& session = FDatabaseManager.Session();
@@ -441,7 +445,7 @@ TKarteiPasswordPtr TKarteiTableManager::FindPassword(TFind find) const {
     Raise(KARTEI_NOTSUFFTABLERIGHTS);
 }
 
-// In long pieces: on a share each of them is a round trip.
+// Reads the files in long pieces, since on a network share each read is a round trip.
 void TKarteiTableManager::CopyToMemory(const std::string& newTableName) {
     const std::int64_t pieceSize = 16 << 20;
     for (const TTableFile& file : Files()) {
@@ -465,23 +469,23 @@ bool TKarteiTableManager::PerformChangeDetection() {
     for (const TTableFile& file : Files()) file.File.CheckReplaced();
     const bool changed = FDataFile.CheckForChanges();
     if (!changed && !FCacheIsStale && !FMayBeTakenBack) return false;
-    FCacheIsStale = true; // until all of it is read again
-    // The writer may not have come to an end. Even when nothing is left to take back, the header
-    // just read may be one that somebody else has taken back since.
+    FCacheIsStale = true; // until everything is reread
+    // Undo the last write if it wasn't finished. Even if there is nothing to undo, reread the
+    // headers: another user may have undone the write since we read the header.
     FDatabaseManager.Journal().Settle();
     FreeBuffers(false, true, false);
     for (const TTableFile& file : Files()) file.File.DistrustEnd();
     FCacheIsStale = false;
     if (FMayBeTakenBack) {
-        ++FForgottenChanges; // who has written since may have given it the same stamp
+        ++FForgottenChanges; // a later write may have the same stamp as the one that was undone
         FMayBeTakenBack = !FDatabaseManager.Journal().IsEndFlushed();
     }
     return true;
 }
 
-// On a share a block that comes alone costs four round trips, as much as so many bytes in a long
-// read. When that has cost as much as the whole files would have, they are fetched: no work takes
-// more than twice as long as it must.
+// On a network share, reading a single block costs four round trips, as much as bytesPerMiss bytes
+// in a long read. When single blocks have cost as much as reading the whole files, the whole files
+// are read. So no task takes more than twice the necessary time.
 void TKarteiTableManager::CountMiss() {
     const std::int64_t bytesPerMiss = 64 << 10;
     const std::int64_t fewestMisses = 16, mostMisses = 100;
@@ -503,7 +507,7 @@ bool TKarteiTableManager::IsReadWhole() const {
             FIndexFile.IsReadWhole(FDatabaseManager.Engine().MaxIndexBufferSize));
 }
 
-// The table lock keeps writers out, so that reading needs nothing more.
+// Under the table lock no other user can write, so reading needs no further lock.
 bool TKarteiTableManager::ReadLockTable() {
     if (!FTableManagerLocks || FTableLock || !FTableManagerLocks->ReadLock()) return false;
     TKarteiScopeGuard unlock([&] { FTableManagerLocks->ReadUnlock(); });
@@ -516,8 +520,8 @@ void TKarteiTableManager::ReadUnlockTable() {
     if (FTableManagerLocks) FTableManagerLocks->ReadUnlock();
 }
 
-// A writer changes the stamp before all else, so while it is the old one there is nobody to wait
-// for and nothing to take back.
+// A writer changes the stamp first. So while the file has the old stamp, there is no writer to wait
+// for, and no write to undo.
 bool TKarteiTableManager::IsUnchanged() {
     return FTableManagerLocks && !FTableManagerLocks->IsLocked() && !FTableLock && !FCacheIsStale &&
            !FWriteHasFailed && !FMayBeTakenBack && FDataFile.HasSameStamp();
@@ -527,7 +531,7 @@ bool TKarteiTableManager::IsTakenBack() {
     return FMayBeTakenBack && !FDataFile.HasSameStamp();
 }
 
-// Also under the table lock: that one keeps neither readers out nor transactions.
+// Takes the write lock even under the table lock, which keeps out neither readers nor transactions.
 bool TKarteiTableManager::WriteLockTable() {
     if (FLostLocks.Table || !FLostLocks.Semaphores.empty()) RaiseLockLost();
     if (!FTableManagerLocks) return false;
@@ -546,7 +550,8 @@ void TKarteiTableManager::WriteUnlockTable() {
     if (FTableManagerLocks) FTableManagerLocks->WriteUnlock(!FInTransaction);
 }
 
-// Repeats the attempt as often, and with such pauses, as the session says.
+// Repeats `attempt` until it returns true, as often and with such pauses as the session's settings
+// say.
 template <class TAttempt>
 bool TKarteiTableManager::TryLock(TAttempt attempt) const {
     const TKarteiSessionManager& session = FDatabaseManager.Session();
@@ -560,8 +565,8 @@ bool TKarteiTableManager::TryLock(TAttempt attempt) const {
     return true;
 }
 
-// Another user's. One that changes many records has locked their neighbours too, and should keep
-// nobody from editing these for longer than from storing them. False when it takes too long.
+// Waits for another user's transaction. If it changes many records, it also locks their neighbours.
+// These can be edited as soon as it ends. Returns false if this takes too long.
 static bool AwaitTransaction(TKarteiTableLockManager& locks) {
     if (locks.IsLocked()) return true;
     try {
@@ -581,7 +586,7 @@ bool TKarteiTableManager::LockRecord(int recordToLock) {
     const auto attempt = [&] {
         changed |= ReadLockTable();
         if (FRecordLocks.Lock(recordToLock, FInTransaction)) return true;
-        ReadUnlockTable(); // whoever has the record needs the table to finish
+        ReadUnlockTable(); // the user who has the record needs the table to finish
         if (FTableManagerLocks && !AwaitTransaction(*FTableManagerLocks))
             Raise(KARTEI_RECLOCKFAILED);
         return false;
@@ -693,12 +698,13 @@ void TKarteiTableManager::FlushBuffers(bool adjustBuffers, bool forceDataHeader,
         UpdateHeaderStamps(forceDataHeader, forceIndexHeader, forceBlobHeader);
         return;
     }
-    // After a rollback that has failed, all in memory counts on from what was never written.
+    // After a failed rollback, the data in memory are based on changes that were never written.
     if (FCacheIsStale) {
         ForgetChanges();
         Raise(KARTEI_WRITEERR);
     }
-    // What couldn't be written must not go on looking as if it were: others may write next.
+    // If writing fails, discard the changes: they must not look as if they were written, since
+    // another user may write next.
     TKarteiScopeGuard forget([&] {
         if (!Exclusive) ForgetChanges();
     });
@@ -713,8 +719,8 @@ void TKarteiTableManager::FlushBuffers(bool adjustBuffers, bool forceDataHeader,
     }
 }
 
-// As a full cache would have. Through the journal so many blocks would take twice the time and
-// three times the memory, and keep all other writers of the folder waiting.
+// Writes many changed blocks without the journal, as a full cache does. With the journal this would
+// take twice the time and three times the memory, and keep all other writers of the folder waiting.
 void TKarteiTableManager::WriteBulkDirectly() {
     const std::int64_t mostThroughJournal = 1 << 20;
     std::int64_t bytes = 0;
@@ -733,8 +739,8 @@ bool TKarteiTableManager::HasChanges() {
     });
 }
 
-// A new stamp in the data header tells others of every change, whichever file has it. After a
-// failure all changes wait to be written again.
+// Also writes a new stamp to the data header, by which other users notice a change in any of the
+// files. After a failure, all changes stay in memory, to be written again.
 bool TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
                                        bool forceOSFlush) {
     // The headers must not be on the disk before the blocks that they count.
@@ -751,7 +757,7 @@ bool TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
     });
     const auto collect = [&](TKarteiWriteBatch& batch) {
         for (TKarteiTableManager* table : tables) {
-            table->FWriteHasFailed = true; // until it is done
+            table->FWriteHasFailed = true; // until the write is done
             table->FDataFile.SetHeaderIsDirty();
             batch.BeginTable();
             for (const TTableFile& file : table->Files()) {
@@ -822,7 +828,7 @@ void TKarteiTableManager::FlushFiles() {
 
 void TKarteiTableManager::ForgetChanges() {
     ++FForgottenChanges;
-    FCacheIsStale = true; // should reading fail, the next lock tries again
+    FCacheIsStale = true; // if reading fails, the next lock tries again
     FreeBuffers(true, true, false);
     FCacheIsStale = false;
 }
@@ -831,7 +837,7 @@ void TKarteiTableManager::ForgetChanges() {
 
 void TKarteiTableManager::StartTransaction() {
     if (ReadOnly || ResultSet || FInTransaction) return;
-    if (Exclusive) FlushBuffers(false, false, false, false); // a rollback comes back to this
+    if (Exclusive) FlushBuffers(false, false, false, false); // a rollback restores this state
     if (FTableManagerLocks) PerformChangeDetection();
     FInTransaction = true;
 }

@@ -1,13 +1,13 @@
 // One open table: its files, its locks, and what a transaction has changed in it.
 //
-// All cursors of a database on the table share the one table manager that the database manager
-// keeps for them. Headers, definitions, counters, records, pages and BLOB blocks are reached
-// through its three files, under the read or the write lock. One thread uses it at a time.
+// All cursors of a database share one table manager for the table, which the database manager owns.
+// Its three files give access to headers, definitions, counters, records, pages and BLOB blocks.
+// This needs the read lock or the write lock. Only one thread at a time may use a table manager.
 //
-// Everything read stays in memory until a lock that is newly taken shows that another PC, or
-// another session of this program, has written the table since. Whoever has had to
-// fetch many blocks one by one gets the rest of the data and index file at once, and so reads on
-// without asking again, whatever others write meanwhile.
+// Everything that was read stays in memory until a new lock shows that another PC, or another
+// session of this program, has written to the table. If many blocks had to be read one by one, the
+// rest of the data and index file is read at once. After this, reading needs no access to the
+// files, whatever other users write.
 #pragma once
 
 #include "engine/session/LockManager.h"
@@ -30,16 +30,16 @@ class TKarteiDatabaseManager;
 
 class TKarteiTableManager final : public TKarteiTableContext {
 public:
-    // The name without folder and extension. The table is neither opened nor created yet.
+    // tableName has no folder and no extension. Neither opens nor creates the table.
     TKarteiTableManager(TKarteiDatabaseManager& owner, std::string tableName);
-    ~TKarteiTableManager(); // drops a transaction and closes the files
+    ~TKarteiTableManager(); // rolls back a transaction and closes the files
     TKarteiTableManager(const TKarteiTableManager&) = delete;
     TKarteiTableManager& operator=(const TKarteiTableManager&) = delete;
 
     TKarteiDatabaseManager& DatabaseManager() const { return FDatabaseManager; }
     TKarteiDataFile& DataFile() { return FDataFile; }
     TKarteiIndexFile& IndexFile() { return FIndexFile; }
-    TKarteiBlobFile& BlobFile() { return FBlobFile; } // open only with BLOB fields
+    TKarteiBlobFile& BlobFile() { return FBlobFile; } // only open if there are BLOB fields
     const TKarteiDataFile& DataFile() const { return FDataFile; }
     const TKarteiIndexFile& IndexFile() const { return FIndexFile; }
     const TKarteiBlobFile& BlobFile() const { return FBlobFile; }
@@ -48,49 +48,55 @@ public:
     std::string ProperTableName() const override; // for messages
     std::string ProperDatabaseName() const override;
 
-    // Set before the table is opened or created.
+    // Set these members before opening or creating the table.
     std::string ErrorTableName; // messages show it instead of the table's name
     bool Exclusive = false;     // nobody else has the table open, so it needs no locks
-    bool Temporary = false;     // has the extensions of temporary tables and goes with its last use
-    bool ResultSet = false;     // of a query: takes no part in transactions
-    bool ReadOnly = false;      // afterwards also true when its files can't be written
+    bool Temporary = false; // uses the extensions of temporary tables; deleted after its last use
+    bool ResultSet = false; // of a query; takes no part in transactions
+    bool ReadOnly = false;  // also true after opening if its files can't be written
 
     bool IsOpen() const { return FIsOpen; }
-    int UseCount() const { return FUseCount; } // cursors, without those of the engine
+    // Counts cursors, except those that the engine opens for itself.
+    int UseCount() const { return FUseCount; }
     bool InUse() const { return FUseCount + FSystemUseCount > 0; }
-    bool MarkedReadOnly() const { return FMarkedReadOnly; } // by an attribute of its files
+    bool MarkedReadOnly() const { return FMarkedReadOnly; } // by its files' read-only attribute
     bool Encrypted() const { return FDataFile.Encrypted(); }
     std::string Password() const { return FDataPassword ? FDataPassword->Text() : ""; }
-    // There are records, but the index file was missing, so no index shows them. Whoever rebuilds
-    // the primary index asks again under the write lock, since another PC may have done it.
+    // Returns true if the table has records but its index file was missing, so that the primary
+    // index must be rebuilt. Check this again under the write lock, since another PC may have
+    // rebuilt the index.
     bool MissingIndex() const;
 
-    // For cursors to see whether the table was changed since they last looked. Only a difference
-    // means something.
+    // Stamps by which cursors notice that the table has changed. Only compare them for equality.
     int LastDataUpdateStamp() const { return Stamp(FDataFile); }
     int LastIndexUpdateStamp() const { return Stamp(FIndexFile); }
     int LastBlobUpdateStamp() const { return Stamp(FBlobFile); }
 
-    // The database manager opens, creates and closes tables; these are its steps. A system open is
-    // the engine's own and no user. The table closes with the last one outside a transaction, and
-    // stays open where the database keeps its tables open.
+    // The database manager calls these functions to open, create and close tables. With systemOpen,
+    // the engine opens the table for itself, which doesn't count as a user. The table is closed
+    // after its last user has left, but not in a transaction, and not if the database keeps its
+    // tables open.
     void OpenTable(bool systemOpen, bool doHeaderChecks);
     void CloseTable(bool freeIfTemporary, bool systemOpen);
-    // For its first user, exclusively. Replaces a table of that name that nobody has open.
-    // A temporary table can stay on disk after its first use, to be opened or renamed.
+    // Creates a table and opens it exclusively for its first user. Replaces an existing table that
+    // isn't open. Without deleteOnClose, a temporary table stays on the disk, to be opened or
+    // renamed later.
     void CreateTable(const TKarteiTableDefinition& definition, bool deleteOnClose,
                      bool isResultSet);
     void DeleteTable();
-    // Into that database. With the extensions of backup copies older copies are replaced.
+    // Moves the table to newDatabaseManager. With backupExtensions, its files get the extensions of
+    // backup copies and replace older copies.
     void RenameTable(TKarteiDatabaseManager& newDatabaseManager, const std::string& newTableName,
                      bool backupExtensions);
 
-    // For tables that are open exclusively.
-    // All or nothing. The definitions stay, and fillIndex can store something in the empty index.
+    // The next functions are for tables that are open exclusively.
+    //
+    // Removes all records, or changes nothing if it fails. Keeps the definitions. fillIndex() can
+    // store something in the empty index.
     void EmptyTable(const std::function<void()>& fillIndex = [] {});
     void EmptyIndex();
     void UpdateDataHeader(const TKarteiTableSettings& settings);
-    // A copy of the index file in the folder of another database, and back from there.
+    // Copy the index file to the folder of another database, and back from there.
     void InternalBackupIndex(TKarteiDatabaseManager& tempDatabaseManager);
     void InternalRestoreIndex(TKarteiDatabaseManager& tempDatabaseManager, bool removeOnly,
                               bool removeBackup);
@@ -100,75 +106,83 @@ public:
         bool Index = true;
         bool Blob = true;
     };
-    void CheckHeaders(); // raises KARTEI_HEADERCORRUPT
-    // One line for each fault. They are mended unless verifyOnly.
+    void CheckHeaders(); // throws KARTEI_HEADERCORRUPT
+    // Logs one line for each error. Corrects the errors unless verifyOnly is true.
     TValidHeaders RepairHeaders(const TKarteiLogEvent& log, bool verifyOnly);
 
-    // Locks. Where the result is a bool it tells that others have changed the table: what was
-    // cached is gone, and cursors must find their place again. Locks that fail raise, and then
-    // nothing new is held. An exclusive or read-only table needs none and grants all.
+    // Locks. ReadLockTable(), WriteLockTable(), LockRecord() and LockTable() return true if other
+    // users have changed the table. The cached blocks are discarded then, and cursors must find
+    // their positions again. If a lock fails, these functions throw and hold no new lock. For an
+    // exclusive or read-only table they always succeed, since it needs no locks.
 
     bool ReadLockTable();
-    void ReadUnlockTable(); // nothing when it isn't held
-    // Nobody has written the table since the last lock. Asks the file without one.
+    void ReadUnlockTable(); // does nothing if it isn't held
+    // Returns whether no other user has written to the table since the last lock. Needs no lock
+    // itself.
     bool IsUnchanged();
-    // In a transaction without changes: somebody has taken back what was written before it.
+    // For a transaction without changes. Returns whether another user has undone the last write
+    // before it.
     bool IsTakenBack();
-    int ReadDepth = 0;     // reads that are under way: the outermost one gives the lock back
-    bool WriteLockTable(); // never while this table manager holds the read lock
+    int ReadDepth = 0;     // nested reads; the outermost one releases the lock
+    bool WriteLockTable(); // the read lock must not be held
     void WriteUnlockTable();
 
-    // A new piece of work begins: what the last one had to fetch says nothing about it.
+    // Call this when a new task begins, so that earlier reads of single blocks don't count for it.
     void ForgetMisses() { FMisses = 0; }
-    // The data and the index file at once, under a lock; unless they are here, or too large.
+    // Reads the data and the index file at once, unless they are already in memory or too large.
+    // The table must be locked.
     void ReadWhole();
     bool IsReadWhole() const;
-    // The files as they are, for a table of that name in the in-memory database; under a lock.
+    // Copies the files to a table of the in-memory database, without changes. The table must be
+    // locked.
     void CopyToMemory(const std::string& newTableName);
 
-    // Keeps other editors off the record. The read lock is held as well afterwards, so that the
-    // record can be read as it is now; the caller gives it back with ReadUnlockTable.
+    // Locks the record against other editors. Also takes the read lock, so that the caller can read
+    // the record in its current state. The caller must then call ReadUnlockTable().
     bool LockRecord(int recordToLock);
     void UnlockRecord(int recordToUnlock); // in a transaction it stays locked until the end
     void UnlockAll();
     bool RecordIsLocked(int recordNum) const { return FRecordLocks.Contains(recordNum); }
 
-    // Keeps others from writing any record, until UnlockTable.
+    // Prevents other users from writing any record, until UnlockTable().
     bool LockTable();
     void UnlockTable();
     bool TableIsLocked() const { return FTableLock; }
 
-    // Numbers from 1 to 1024 that the application gives a meaning. True when the lock was taken.
+    // Lock and unlock a number from 1 to 1024. The application defines its meaning. Return false if
+    // they fail.
     bool LockSemaphore(int semaphoreToLock);
     bool UnlockSemaphore(int semaphoreToUnlock);
 
     bool HoldsLocks() const;
-    // The holder can't be reached, and is in nobody's way any more. When he comes back he learns it
-    // from KARTEI_REMOTECOMMLOST at his next change: of a record whose lock is gone, or of any one
-    // after a lost table lock or semaphore. It ends with his unlocking.
+    // Releases the locks of a client that can't be reached. When the client is back, its next
+    // change throws KARTEI_REMOTECOMMLOST: a change of a record whose lock was released, or any
+    // change if a table lock or a semaphore was released. This ends when the client unlocks what it
+    // had locked.
     void GiveUpLocks();
     void CheckRecordLock(int recordNum) const;
 
-    // Writes what was changed, with the headers that are forced or changed, whole or not at all;
-    // only for bulk work in exclusive use that doesn't hold. In a transaction it only marks the
-    // headers, and nothing is written before the commit.
+    // Writes all changes, and the headers that have changed or are forced. Either everything is
+    // written or nothing, except for large amounts of data in exclusive use. In a transaction, only
+    // marks the headers as changed: nothing is written before the commit.
     void FlushBuffers(bool adjustBuffers, bool forceDataHeader, bool forceIndexHeader,
                       bool forceBlobHeader, bool forceOSFlush = false);
     void UpdateHeaderStamps(bool updateDataHeader, bool updateIndexHeader, bool updateBlobHeader);
-    // Forgets what is cached, also changes.
+    // Discards the cached blocks and their changes.
     void FreeBuffers(bool adjustBuffers, bool readHeaders, bool readIndexes);
-    // Back to what the files hold, after a write to a shared table has failed.
+    // Discards all changes and rereads the headers, after a write to a shared table has failed.
     void ForgetChanges();
-    void FlushOSBuffers(); // on to the disk itself
+    void FlushOSBuffers(); // writes through to the disk
 
-    // The table's part in a transaction of the database, which holds the locks between PCs.
+    // The table's part in a transaction. The database manager holds the locks against other PCs.
     void StartTransaction();
-    // Writes the changes of all these tables as one; the transaction goes on. False without any.
+    // Writes the changes of all these tables together. The transaction stays open. Returns false if
+    // there are no changes.
     static bool CommitTransaction(std::vector<TKarteiTableManager*> tables, bool forceFlush);
-    void ReleaseTransactionLocks(); // those kept for the records that it has written
+    void ReleaseTransactionLocks(); // of the records that it has written
     void EndTransaction();          // after the commit
     void RollbackTransaction();
-    // None for tables that need no locks.
+    // nullptr if the table needs no locks.
     TKarteiTableLockManager* TableLockManager() const { return FTableManagerLocks; }
 
     bool InTransaction() const override { return FInTransaction; }
@@ -214,7 +228,8 @@ private:
     void SettleFailedWrite();
     bool HasChanges();
     static bool WriteChanges(std::vector<TKarteiTableManager*> tables, bool forceOSFlush);
-    // Forgetting changes sets the stamp back, yet cursors must see a difference.
+    // After changes were discarded, the file has an old stamp again. So this adds the number of
+    // discards, by which cursors notice the difference.
     int Stamp(const TKarteiBufferedFile& file) const {
         return static_cast<int>(static_cast<unsigned>(file.LastUpdateStamp()) +
                                 FForgottenChanges * 65536u);
@@ -230,11 +245,11 @@ private:
     bool FMarkedReadOnly = false;
     bool FWrittenTo = false;
     bool FInTransaction = false;
-    bool FCacheIsStale = false;     // dropping it and reading the headers again didn't succeed
-    unsigned FForgottenChanges = 0; // how many times
-    bool FWriteHasFailed = false;   // and the journal may still have to take it back
-    bool FMayBeTakenBack = false;   // the last write, by others: see TKarteiJournal::IsEndFlushed
-    bool FHasDirectWrites = false;  // that went past the journal and aren't flushed yet
+    bool FCacheIsStale = false;     // discarding it or rereading the headers has failed
+    unsigned FForgottenChanges = 0; // how often changes were discarded
+    bool FWriteHasFailed = false;   // the journal may still have to undo the write
+    bool FMayBeTakenBack = false;   // another user may undo the last write: see TKarteiJournal
+    bool FHasDirectWrites = false;  // writes without the journal that aren't flushed yet
     bool FIsWriting = false;        // between WriteLockTable and WriteUnlockTable
     int FMisses = 0;
     TKarteiPasswordPtr FDataPassword;
@@ -250,7 +265,7 @@ private:
         std::set<int> Semaphores;
         bool Table = false;
     };
-    TLostLocks FLostLocks; // given up behind their holder's back
+    TLostLocks FLostLocks; // released without the client's knowledge
 
     TKarteiDataFile FDataFile;
     TKarteiIndexFile FIndexFile;

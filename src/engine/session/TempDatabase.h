@@ -1,6 +1,6 @@
-// Where tables and files are built that are only needed for a while: beside the tables when the
-// engine keeps temporary ones there or the database is in memory, else in the session's private
-// folder.
+// The database for tables and files that are only needed for a while. This is the given database if
+// it is in memory, or if the engine keeps temporary tables beside the others. Otherwise it is the
+// session's private folder.
 #pragma once
 
 #include "engine/session/DatabaseManager.h"
