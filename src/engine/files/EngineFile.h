@@ -34,7 +34,7 @@ public:
     bool Joins = false; // opens the file even if this process has it open exclusively
 
     bool IsOpen() const { return FFile != nullptr; }
-    bool MarkedReadOnly() const { return FMarkedReadOnly; } // by the file's own attribute
+    bool MarkedReadOnly() const { return FMarkedReadOnly; } // by the file's read-only attribute
     bool Exists() const;
     virtual std::string ProperFileName() const; // for messages, 8-bit text
 
@@ -66,8 +66,8 @@ public:
     // Locks or unlocks a range of bytes. Never waits or throws; see TKarteiFile.
     bool LockRegion(std::int64_t offset, std::int64_t length, bool lockIt);
     bool LocksFail() const { return FFile && FFile->LocksFail(); }
-    // Keeps out other threads of this process that call LockFile() too, until the result is
-    // destroyed.
+    // Locks the file against other threads of this process that also call LockFile(), until the
+    // result is destroyed.
     [[nodiscard]] std::unique_lock<TKarteiCriticalSection> LockFile();
 
     // Copy whole files. `compression` is 0 for plain bytes, or zlib's level 1 to 9. CopyFromFile()

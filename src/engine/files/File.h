@@ -47,8 +47,8 @@ public:
     virtual bool IsReplaced() const { return false; } // see SysIsReplaced
 
     // Locks a range of bytes. Never waits: returns false if the range overlaps any other lock on
-    // the file, also one of this process. Ranges may be far behind the end of the file, up to 2^63
-    // - 2.
+    // the file, also one of this process. Ranges may be far behind the end of the file, up to
+    // 2^63-2.
     bool Lock(std::int64_t offset, std::int64_t length);
     // Returns false if no locked range begins at `offset`. If the system fails, the range counts as
     // unlocked all the same, since the work under the lock is done. The next Lock() tries again to

@@ -196,7 +196,7 @@ TSysFile SysCreateFile(const std::string& name, bool temporary, bool hidden) {
     return isEmpty ? file.Release() : InvalidSysFile;
 }
 
-// The folder determines who may read the file.
+// On Windows, the folder's rights determine who may read the file.
 TSysFile SysCreatePrivateFile(const std::string& name) {
     return Open(name, {.Access = GENERIC_READ | GENERIC_WRITE,
                        .Exclusive = true,
