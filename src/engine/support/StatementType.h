@@ -37,7 +37,7 @@ enum TKarteiStatementType : std::uint8_t {
 constexpr bool IsDataChange(TKarteiStatementType type) {
     return type >= sqInsert && type <= sqDelete;
 }
-// Works on one table as a whole.
+// Returns whether the statement works on one table as a whole.
 constexpr bool IsTableStatement(TKarteiStatementType type) {
     return type >= sqCreateTable && type <= sqDropIndex;
 }

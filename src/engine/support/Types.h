@@ -133,7 +133,7 @@ struct TKarteiFlag {
 #pragma pack(push, 1)
 
 struct TKarteiFieldDefinition {
-    std::uint16_t FieldNum = 0; // on disk the position, from 1
+    std::uint16_t FieldNum = 0; // in the file: its position, from 1
     TKarteiShortText<MaxNameLength> FieldName;
     TKarteiShortText<MaxDescriptionLength> Description;
     std::uint8_t DataType = dtUnknown;

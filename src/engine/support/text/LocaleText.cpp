@@ -55,8 +55,8 @@ int CodePageOfLocale(int locale) {
     static constexpr int SerbianCyrillic[] = {0x0C1A, 0x1C1A, 0x281A, 0x301A};
     if (std::count(std::begin(SerbianCyrillic), std::end(SerbianCyrillic), locale)) return 1251;
     switch (locale & 0x3FF) {
-    case 0x05: // Czech, Hungarian, Polish, Romanian, Croatian and Serbian, Slovak, Albanian,
-               // Slovenian
+    // Czech, Hungarian, Polish, Romanian, Croatian and Serbian, Slovak, Albanian, Slovenian
+    case 0x05:
     case 0x0E:
     case 0x15:
     case 0x18:
@@ -65,8 +65,8 @@ int CodePageOfLocale(int locale) {
     case 0x1C:
     case 0x24:
         return 1250;
-    case 0x02: // Bulgarian, Russian, Ukrainian, Belarusian, Macedonian, Kazakh, Kyrgyz, Tatar,
-               // Mongolian
+    // Bulgarian, Russian, Ukrainian, Belarusian, Macedonian, Kazakh, Kyrgyz, Tatar, Mongolian
+    case 0x02:
     case 0x19:
     case 0x22:
     case 0x23:
