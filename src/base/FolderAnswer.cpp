@@ -24,8 +24,7 @@ TFolderAnswer& TFolderAnswer::Of(const std::string& path) {
     static auto& folders = *new std::map<std::string, std::unique_ptr<TFolderAnswer>, std::less<>>;
     const std::string_view folder(path.data(), path.find_last_of("/\\") + 1);
     const std::lock_guard lock(section);
-    // `path` may be a known folder without its slash, such as the root of a share. It mustn't be
-    // taken for a file of the folder above.
+    // A folder may come without its slash, such as the root of a share.
     auto found = folders.find(path + '/');
     if (found == folders.end()) found = folders.find(folder);
     if (found == folders.end()) {
@@ -59,10 +58,10 @@ void TFolderAnswer::AskSystem() {
     bool isReached = IsFolderReached(FFolder);
     std::unique_lock lock(FSection);
     while (FIsSilent && (!isReached || !FLeft.empty())) {
-        const auto left =
+        const auto pendingWork =
             isReached ? std::exchange(FLeft, {}) : std::vector<std::function<void()>>();
         lock.unlock();
-        for (const auto& work : left) work();
+        for (const auto& work : pendingWork) work();
         if (!isReached) std::this_thread::sleep_for(RetryTime);
         isReached = IsFolderReached(FFolder);
         lock.lock();

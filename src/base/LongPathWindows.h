@@ -4,8 +4,7 @@
 #include <string>
 #include <windows.h>
 
-// Returns paths of 260 characters and more as whole paths with the prefix "\\?\", as Windows
-// demands. Shorter paths stay as they are.
+// Returns long paths (260 characters or more) with the prefix "\\?\" that Windows demands.
 inline std::wstring LongPath(std::wstring path) {
     // The size includes the terminating 0.
     const DWORD size = GetFullPathNameW(path.c_str(), 0, nullptr, nullptr);

@@ -123,8 +123,7 @@ const char* GreekSound(char16_t previous, char16_t letter, char16_t following) {
     }
 }
 
-// Appends the Latin form of the letter at `pos`: "Zh" for "Ж", or "ZH" among capitals. Returns how
-// many letters of `text` it stands for.
+// Appends "Zh" for "Ж", or "ZH" among capitals. Returns how many letters of `text` this replaces.
 std::size_t AppendTranscribed(std::string& result, std::u16string_view text, std::size_t pos,
                               const Transcription& letter) {
     const char16_t before = pos > 0 ? text[pos - 1] : 0;

@@ -37,8 +37,8 @@ public:
     int CreateNew(); // empties an existing file
     void Close();    // the last Close() releases all remaining locks
 
-    // Return the number of bytes that were read or written, or -1 if the system fails. A read gets
-    // fewer than `count` bytes only at the end of the file.
+    // Return the number of bytes moved: less than `count` only at the end of the file, and -1 if
+    // the system fails.
     virtual int Read(std::int64_t position, void* buffer, int count) = 0;
     virtual int Write(std::int64_t position, const void* buffer, int count) = 0;
     virtual std::int64_t Size() = 0;

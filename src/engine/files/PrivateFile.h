@@ -8,8 +8,7 @@ namespace kartei {
 // Creates a new file, which later replaces another one in the same folder. Fails if the name
 // exists.
 TSysFile SysCreatePrivateFile(const std::string& name);
-// Renames a file, and replaces the file newName in one step: readers see either the old or the new
-// contents.
+// Replaces the file newName in one step: readers see either the old or the new contents.
 bool SysReplaceFile(const std::string& name, const std::string& newName);
 
 } // namespace kartei

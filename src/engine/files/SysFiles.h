@@ -26,17 +26,16 @@ TSysFile SysOpenFile(const std::string& name, bool readOnly, bool exclusive, boo
 TSysFile SysCreateFile(const std::string& name, bool temporary = false, bool hidden = false);
 bool SysCloseFile(TSysFile file);
 
-// Return the number of bytes that were read or written, or -1 if the system fails. A read gets
-// fewer than `count` bytes only at the end of the file.
+// Return the number of bytes moved: less than `count` only at the end of the file, and -1 if the
+// system fails.
 int SysReadFile(TSysFile file, std::int64_t position, void* buffer, int count);
 int SysWriteFile(TSysFile file, std::int64_t position, const void* buffer, int count);
 std::int64_t SysFileSize(TSysFile file);
 bool SysTruncateFile(TSysFile file, std::int64_t size);
 bool SysFlushFile(TSysFile file);
-// Returns whether the open file was deleted or replaced by another file of this name, so that
-// everything written to it is lost. Programs that synchronise the folders of two PCs do this. Asks
-// the server only if the file seems to be gone. Always false on Windows, where open files can't be
-// replaced.
+// Returns whether the open file was deleted or replaced, so that everything written to it is lost.
+// Programs that synchronise the folders of two PCs do this. Asks the server only if the file seems
+// to be gone. Windows never lets others replace an open file.
 bool SysIsReplaced(TSysFile file, const std::string& name);
 
 // Locks a range of bytes against all other users of the file. Never waits. Ranges may be anywhere
@@ -68,8 +67,8 @@ std::string FindPath(const std::string& path);
 std::vector<std::string> ListFileNames(const std::string& mask, bool withExtensions);
 std::vector<std::string> ListFilePaths(const std::string& mask); // the same, with the folder
 
-// Returns whether the folder answers. Call this before system calls that would hang otherwise. If
-// it returns false, SysLastError() is a time-out.
+// Returns whether the folder answers, for system calls that would hang otherwise. If not,
+// SysLastError() is a time-out.
 bool SysAnswers(TFolderAnswer& folder);
 
 int SysLastError(); // the calling thread's

@@ -65,9 +65,9 @@ bool AskServer(int file, const std::string& path, int flags, struct statx& info)
     return statx(file, path.c_str(), flags | AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &info) == 0;
 }
 
-// Updates the cached name, so that the path leads to the same file as on the server. Returns false
-// if the file is missing. An NFS client forgets cached names when it sees that the folder has
-// changed. An SMB client forgets a missing name only if links aren't followed.
+// Updates the cached name from the server. Returns false if the file is missing. An NFS client
+// forgets cached names when it sees that the folder has changed. An SMB client forgets a missing
+// name only if links aren't followed.
 bool RefreshName(const std::string& path, struct statx& info) {
     AskServer(AT_FDCWD, FolderOf(path), 0, info);
     return AskServer(AT_FDCWD, path, AT_SYMLINK_NOFOLLOW, info);
@@ -185,9 +185,9 @@ bool IsMarkedReadOnly(const std::string& path) {
     return stat(path.c_str(), &info) == 0 && IsMarkedReadOnly(info);
 }
 
-// Some network and removable disks can only rename with replacing. SecondName first gives the file
-// a second name and then removes the old one. This reliably fails if another PC takes the same
-// name, but a crash can leave both names. LookFirst only checks before that the new name is free.
+// How to rename on network and removable disks that would replace an existing file. SecondName
+// gives the file a second name and removes the old one: this always notices an existing file, but a
+// crash can leave both names. LookFirst only checks the new name before.
 enum TFallback { SecondName, LookFirst };
 
 // Renames a file. Fails with EEXIST if there is a file with the new name.
@@ -261,7 +261,7 @@ std::string FindLetterCase(const std::string& wanted) {
 }
 
 // Finds a path without relying on cached names, so that a deleted file doesn't seem to exist.
-// Opening a file doesn't need this, since it notices deleted files by itself.
+// Opening a file notices this by itself.
 std::string FindFresh(const std::string& path) {
     const std::string wanted = BackToForwardSlashes(path);
     RefreshName(wanted);
@@ -450,7 +450,7 @@ bool SysReplaceFile(const std::string& name, const std::string& newName) {
 
 bool SysFlushFolder(const std::string& folder) {
     const TOpenedFile file(open(FindPath(folder).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    // A folder that this user may not list can't be flushed. This doesn't count as an error.
+    // Users who may not list a folder can't flush it, which isn't an error.
     return file ? SysFlushFile(file.Get()) : errno == EACCES;
 }
 

@@ -85,8 +85,7 @@ struct TWish {
     DWORD Flags = FILE_ATTRIBUTE_NORMAL;
 };
 
-// Makes one attempt to open a file and to lock its open byte. Child processes don't inherit the
-// handle.
+// Opens a file and locks its open byte. Child processes don't inherit the handle.
 TOpenedFile OpenOnce(const std::wstring& name, const TWish& wish) {
     const DWORD share = wish.Exclusive ? 0 : FILE_SHARE_READ | FILE_SHARE_WRITE;
     TOpenedFile file(CreateFileW(name.c_str(), wish.Access, share, nullptr, wish.Disposition,

@@ -29,8 +29,7 @@ TKarteiCharSet GetDefaultTextIndexIncludeChars() {
     return set;
 }
 
-// Asks the application whether the word is included. When its handler is called, `include` still
-// has the result for the previous word.
+// When the handler is called, `include` still has the result for the previous word.
 static void TextIndexTokenFilter(const TKarteiEngineEvents& events, std::string_view tableName,
                                  std::string_view fieldName, std::string_view word, bool& include) {
     try {

@@ -91,7 +91,7 @@ void TKarteiDatabaseManager::Raise(TKarteiErrorCode errorCode, const std::string
 // and may remove other cursors.
 void TKarteiDatabaseManager::Remove(TUsers& users, const TKarteiDatabaseUser& user) {
     const auto found = std::find_if(users.begin(), users.end(),
-                                    [&](const auto& one) { return one.get() == &user; });
+                                    [&](const auto& entry) { return entry.get() == &user; });
     if (found == users.end()) return;
     const std::unique_ptr<TKarteiDatabaseUser> removed = std::move(*found);
     users.erase(found);
@@ -163,19 +163,20 @@ TKarteiTableManager& TKarteiDatabaseManager::OpenTable(const std::string& tableN
                                                        const TOpenMode& mode) {
     CheckLocal();
     const std::string name = BaseName(tableName, mode.Temporary);
-    TKarteiTableManager* open = FindTable(name);
-    if (open && mode.Exclusive && !open->Exclusive && !KeepTablesOpen && IsIdle(*open)) {
-        CloseTable(*open, true, true); // it was only kept open for its next user
-        open = nullptr;
+    TKarteiTableManager* openTable = FindTable(name);
+    if (openTable && mode.Exclusive && !openTable->Exclusive && !KeepTablesOpen &&
+        IsIdle(*openTable)) {
+        CloseTable(*openTable, true, true); // it was only kept open for its next user
+        openTable = nullptr;
     }
-    if (open) {
+    if (openTable) {
         // A user who had the table open exclusively and has closed it in a transaction may open it
         // again.
-        const bool isShared = !open->Exclusive && !mode.Exclusive;
-        const bool isIdle = open->Exclusive && mode.Exclusive && !open->InUse();
+        const bool isShared = !openTable->Exclusive && !mode.Exclusive;
+        const bool isIdle = openTable->Exclusive && mode.Exclusive && !openTable->InUse();
         if (!isShared && !isIdle && !mode.SystemOpen) Raise(KARTEI_OSEACCES, name);
-        open->OpenTable(mode.SystemOpen, mode.DoHeaderChecks);
-        return *open;
+        openTable->OpenTable(mode.SystemOpen, mode.DoHeaderChecks);
+        return *openTable;
     }
 
     auto table = std::make_unique<TKarteiTableManager>(*this, name);
@@ -193,7 +194,7 @@ void TKarteiDatabaseManager::CloseTable(TKarteiTableManager& table, bool freeIfT
                                         bool systemOpen) {
     TKarteiScopeGuard free([&] {
         if (table.IsOpen()) return;
-        std::erase_if(FTableManagers, [&](const auto& one) { return one.get() == &table; });
+        std::erase_if(FTableManagers, [&](const auto& entry) { return entry.get() == &table; });
     });
     table.CloseTable(freeIfTemporary, systemOpen);
     free.Run();

@@ -138,13 +138,12 @@ public:
     void StartTransaction(const std::vector<std::string>& tableNames = {});
     void CommitTransaction(bool forceFlush, bool releaseLocks = true);
     // Returns whether the last flushed commit would survive a power cut. If not, the next commit
-    // tries to flush it again, even if it has no changes itself. Always true for a remote database,
-    // since the server doesn't report this.
+    // flushes it again, even if it has no changes itself. Always true for a remote database.
     bool IsCommitSafe() const { return RemoteID != 0 || FJournal.IsEndFlushed(); }
     void RollbackTransaction();
     void CheckTransaction(); // commits an open one, before work that can't be part of it
-    // Also true if the engine has rolled back the transaction of a client that it couldn't reach:
-    // the client must still end it.
+    // Also true if a transaction was rolled back because its client couldn't be reached: the client
+    // must still end it.
     bool InTransaction() const { return FInTransaction || FTransactionIsLost; }
     bool RestrictedTransaction() const { return FRestrictedTransaction; }
     // For clients that can't be reached: the transaction is rolled back, and other users can lock

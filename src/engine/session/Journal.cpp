@@ -24,8 +24,8 @@ struct THead {
 // full.
 const std::size_t KeptBytes = 1 << 20;
 
-// How long to wait before undoing a write on a server. The server may release a crashed program's
-// locks before it has carried out the program's last write, which would then overwrite the restored
+// Time before a write on a server is undone. The server may release a crashed program's locks
+// before it has carried out the program's last write, which would then overwrite the restored
 // bytes.
 const std::chrono::milliseconds LastWriteTime(500);
 

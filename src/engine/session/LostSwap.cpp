@@ -62,12 +62,12 @@ bool FinishLostSwap(TKarteiEngineManager& engine, const std::string& directory,
     const std::size_t newCount = found.size();
     if (newCount == 0) return false;
     for (const std::string& data : Numbered(path + extensions[0], "")) {
-        TNames old = {data};
+        TNames oldTable = {data};
         for (int i = 1; i < 3; i++) {
-            const std::vector<std::string> aside = Numbered(path + extensions[i], "");
-            if (!aside.empty()) old[i] = aside.back();
+            const std::vector<std::string> oldFiles = Numbered(path + extensions[i], "");
+            if (!oldFiles.empty()) oldTable[i] = oldFiles.back();
         }
-        found.push_back(old);
+        found.push_back(oldTable);
     }
     if (exists(path + backups[0]))
         found.push_back({path + backups[0], path + backups[1], path + backups[2]});

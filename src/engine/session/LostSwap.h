@@ -1,6 +1,6 @@
-// Repairs a table if a program has crashed while it was replacing the table's files, and the
-// journal is missing with which this could be undone. An older version of the program may have left
-// the folder like this, or it was copied without hidden or open files.
+// Repairs a table if a program has crashed while replacing its files, and the journal that could
+// undo this is missing. An older version of the program may have left the folder like this, or it
+// was copied without hidden or open files.
 #pragma once
 
 #include <string>

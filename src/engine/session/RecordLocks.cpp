@@ -61,9 +61,8 @@ bool TKarteiRecordLocks::Release() {
     return ReleaseUnused();
 }
 
-// Unlocks the ranges in which no record is locked any more. A range can only be unlocked as a
-// whole. So a record that is still edited after the transaction keeps its neighbours locked until
-// it is stored.
+// Unlocks the ranges without locked records. A range is only unlocked as a whole, so a record that
+// is still edited after the transaction keeps its neighbours locked until it is stored.
 bool TKarteiRecordLocks::ReleaseUnused() {
     bool released = true;
     std::erase_if(FRanges, [&](const auto& range) {

@@ -63,8 +63,8 @@ public:
     int ProgressPercent() const { return Progress ? 100 / Progress : 100; }
     std::int32_t SessionLastAutoInc = 0; // last automatic number that a new record got
 
-    // The folder for temporary tables, which ends with "/". By default, this is the system's folder
-    // for temporary files. If it is set to an empty path, the current folder is used.
+    // The folder for temporary tables, which ends with "/". The default is the system's folder for
+    // temporary files. An empty path means the current folder.
     std::string PrivateDirectory() const;
     void SetPrivateDirectory(std::string_view path);
 
@@ -111,10 +111,10 @@ public:
     std::function<void(const TKarteiDatabaseManager& database, TDatabaseRight right)> OnCheckRights;
     std::function<std::string(const TKarteiCursor& cursor, const std::string& name)> OnGetTextFile;
     std::function<void(const TKarteiDatabaseUser& user)> OnRemoveUser; // before it is freed
-    // Returns true while the client's own requests are carried out, but not while the server's
-    // handlers run. The handlers above only apply to requests.
+    // Returns true during the client's requests, but not while the server's own handlers run. The
+    // handlers above only apply to requests.
     bool ServesClient() const { return OnGetPath && !FInsideEngine; }
-    // Returns whether a database is identified by its name alone. The server's handlers share the
+    // Returns whether the database is known by its name alone. The server's handlers share the
     // client's in-memory database.
     bool KnowsByName(std::string_view database) const {
         return ServesClient() || (OnGetPath && IsMemoryDatabase(database));

@@ -326,7 +326,7 @@ void TKarteiTableManager::CutOldBlocks() {
     FDataFile.SetLastRecordID(0);
 }
 
-// Removes the old blocks if a program has crashed between emptying the table and removing them.
+// Removes the old blocks if a program has crashed before doing so.
 void TKarteiTableManager::FinishEmptying() {
     if (FTableManagerLocks) {
         FTableManagerLocks->ReadUnlock();
@@ -556,11 +556,11 @@ template <class TAttempt>
 bool TKarteiTableManager::TryLock(TAttempt attempt) const {
     const TKarteiSessionManager& session = FDatabaseManager.Session();
     const std::chrono::milliseconds pause(session.LockWait);
-    auto left = TKarteiLockWaitLimit::Bounded(TKarteiLockWaitLimit::None);
+    auto remaining = TKarteiLockWaitLimit::Bounded(TKarteiLockWaitLimit::None);
     const auto start = std::chrono::steady_clock::now();
-    for (int failures = 0; !attempt(); left -= pause) {
-        if (++failures > session.LockRetries || left.count() <= 0) return false;
-        if (!TKarteiLockWaitEnd::Sleep(std::min(pause, left), start)) return false;
+    for (int failures = 0; !attempt(); remaining -= pause) {
+        if (++failures > session.LockRetries || remaining.count() <= 0) return false;
+        if (!TKarteiLockWaitEnd::Sleep(std::min(pause, remaining), start)) return false;
     }
     return true;
 }
@@ -818,11 +818,11 @@ void TKarteiTableManager::FlushOSBuffers() {
 }
 
 void TKarteiTableManager::FlushFiles() {
-    std::vector<TKarteiEngineFile*> open;
+    std::vector<TKarteiEngineFile*> openFiles;
     for (const TTableFile& file : Files()) {
-        if (file.File.IsOpen()) open.push_back(&file.File);
+        if (file.File.IsOpen()) openFiles.push_back(&file.File);
     }
-    FlushTogether(open);
+    FlushTogether(openFiles);
     FHasDirectWrites = false;
 }
 

@@ -84,15 +84,13 @@ public:
     void CreateTable(const TKarteiTableDefinition& definition, bool deleteOnClose,
                      bool isResultSet);
     void DeleteTable();
-    // Moves the table to newDatabaseManager. With backupExtensions, its files get the extensions of
-    // backup copies and replace older copies.
+    // Moves the table to newDatabaseManager. With backupExtensions, it becomes a backup copy and
+    // replaces older copies.
     void RenameTable(TKarteiDatabaseManager& newDatabaseManager, const std::string& newTableName,
                      bool backupExtensions);
 
-    // The next functions are for tables that are open exclusively.
-    //
-    // Removes all records, or changes nothing if it fails. Keeps the definitions. fillIndex() can
-    // store something in the empty index.
+    // For tables that are open exclusively. Removes all records, or changes nothing if it fails.
+    // Keeps the definitions. fillIndex() can store something in the empty index.
     void EmptyTable(const std::function<void()>& fillIndex = [] {});
     void EmptyIndex();
     void UpdateDataHeader(const TKarteiTableSettings& settings);
@@ -228,8 +226,8 @@ private:
     void SettleFailedWrite();
     bool HasChanges();
     static bool WriteChanges(std::vector<TKarteiTableManager*> tables, bool forceOSFlush);
-    // After changes were discarded, the file has an old stamp again. So this adds the number of
-    // discards, by which cursors notice the difference.
+    // After changes were discarded, the file has an old stamp again, but cursors must notice a
+    // difference.
     int Stamp(const TKarteiBufferedFile& file) const {
         return static_cast<int>(static_cast<unsigned>(file.LastUpdateStamp()) +
                                 FForgottenChanges * 65536u);

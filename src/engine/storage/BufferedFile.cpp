@@ -311,9 +311,9 @@ void TKarteiBufferedFile::WriteFirst(std::size_t count) {
 
 // Returns how many changed blocks, from `first` on, can be written together.
 std::size_t TKarteiBufferedFile::RunLength(std::size_t first, std::size_t end) const {
-    const int most = std::max(1, MaxRunBytes / IOBlockSize());
+    const int maxCount = std::max(1, MaxRunBytes / IOBlockSize());
     std::size_t next = first + 1;
-    while (next < end && FWriteBuffers[next]->FNumber - FWriteBuffers[first]->FNumber < most &&
+    while (next < end && FWriteBuffers[next]->FNumber - FWriteBuffers[first]->FNumber < maxCount &&
            IsInReach(FWriteBuffers[next - 1]->FNumber, FWriteBuffers[next]->FNumber))
         next++;
     return next - first;

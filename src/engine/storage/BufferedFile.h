@@ -125,8 +125,7 @@ protected:
 
     [[noreturn]] void Raise(TKarteiErrorCode code) const; // with the names of table and database
 
-    // Tests override these to simulate failures. ReadAt() returns fewer than `count` bytes only at
-    // the end of the file.
+    // Tests override these to simulate failures. ReadAt() returns less only at the end of the file.
     virtual int ReadAt(std::int64_t position, void* buffer, int count);
     virtual void WriteAt(std::int64_t position, const void* buffer, int count);
 
@@ -141,8 +140,8 @@ protected:
     void TruncateTo(std::int64_t size);
     static int BlocksBefore(int nextEnding) { return nextEnding > 0 ? nextEnding - 1 : 0; }
 
-    // These two get a block only if this needs neither a lock nor a read. FindCached() looks in the
-    // cache; CopyStored() copies the block's bytes as they are in the file.
+    // Get a block if this needs neither a lock nor a read: from the cache, or its bytes as they are
+    // in the file.
     TKarteiBuffer* FindCached(int bufferNum);
     bool CopyStored(int bufferNum, std::uint8_t* bytes);
 

@@ -26,9 +26,8 @@ public:
 
     TKarteiRecord* GetRecord(TKarteiBlockReader* reader, int recordNum, bool readAhead = false,
                              TKarteiDirection direction = dirNone);
-    // Copies a record, unless it would have to be read from the file: then returns false. Doesn't
-    // add the record to the cache, since code that goes through the whole table needs each record
-    // only once.
+    // Copies a record. Returns false if it would have to be read from the file. Doesn't add it to
+    // the cache, since code that goes through the whole table needs each record only once.
     bool CopyRecord(int recordNum, std::uint8_t* record);
     std::unique_ptr<TKarteiRecord> CreateRecord(); // outside of the cache
 
@@ -72,8 +71,7 @@ public:
     void SetRecordCount(int value) { SetCounter(&TKarteiDataHeader::RecordCount, value); }
     void IncRecordCount() { CountRecords(1); }
     void DecRecordCount() { CountRecords(-1); }
-    // The functions GetNext… add 1 to the counter and return it. After the highest number they
-    // continue with 1.
+    // GetNext… adds 1 to the counter and returns it. After the highest number comes 1.
     int GetLastRecordID() const { return FHeader.LastRecordID; }
     void SetLastRecordID(int value) { SetCounter(&TKarteiDataHeader::LastRecordID, value); }
     int GetNextRecordID() { return Advance(&TKarteiDataHeader::LastRecordID); }
@@ -87,8 +85,8 @@ public:
     // Returns the number for the next new record: the first deleted record, or the one behind the
     // last.
     int GetNextFreeRecordNumber() const;
-    // Marks the table as emptied while its files may still have old blocks behind their ends. If a
-    // crash leaves them there, the next opening removes them.
+    // Marks the table as emptied while old blocks remain behind the ends of its files. After a
+    // crash, the next opening removes them.
     void MarkAsEmptied() { SetLastRecordID(INT32_MAX); }
     bool IsMarkedAsEmptied() const {
         return IOBlocksUsed() == 0 && RecordCount() == 0 && GetLastRecordID() == INT32_MAX;
@@ -98,9 +96,8 @@ public:
         SetCounter(&TKarteiDataHeader::NextFreeRecord, value);
     }
 
-    // Returns records that are in the file though its header doesn't know them, as after a crash.
-    // They are behind the header's last record and have higher IDs. Returns nothing if there is
-    // anything else behind that record.
+    // Returns records that the header doesn't know, as after a crash: they are behind its last
+    // record and have higher IDs. Returns nothing if there is anything else.
     std::vector<std::unique_ptr<TKarteiRecord>> ReadUnfinishedRecords();
     bool IsUnfinished(const TKarteiRecord& record) const {
         return record.Status() != rsDeleted && record.ID() > GetLastRecordID();

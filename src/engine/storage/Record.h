@@ -17,8 +17,8 @@ public:
     // Returns the next deleted record. Returns 0 if this is the last one, or if it isn't deleted.
     int NextFreeNumber() const { return Status() == rsDeleted ? OriginalNumber() : 0; }
     void SetNextFreeNumber(int value);
-    // The record's own number. In a deleted record, the number of the next deleted record is stored
-    // there. Setting it doesn't mark the record dirty.
+    // The record's own number; in a deleted record, the next deleted one. Setting it doesn't mark
+    // the record dirty.
     int OriginalNumber() const { return LoadValue<std::int32_t>(Buffer() + 1); }
     void SetOriginalNumber(int value) { StoreValue<std::int32_t>(Buffer() + 1, value); }
     int ID() const { return LoadValue<std::int32_t>(Buffer() + 5); }

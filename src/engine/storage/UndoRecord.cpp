@@ -157,8 +157,8 @@ static bool IsSameTable(const TKarteiUndoRecord::TTable& table, const THeader& h
     return true;
 }
 
-// Returns whether the next write has begun. After a power cut, the disk may have its new stamp but
-// not yet its undo record.
+// Returns whether another write has begun since: its new stamp may be on the disk before its undo
+// record.
 static bool HasNewerStamp(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     return std::equal(header.begin() + StampSize, header.end(),
                       table.NewHeader.begin() + StampSize);

@@ -43,8 +43,7 @@ struct TKarteiUndoRecord {
         std::vector<TFile> Files; // in the order of writing: the data file first
     };
     std::vector<TTable> Tables;
-    // If this object is for renamings instead of a write: the file names without their folder.
-    // Restore() ignores them: TKarteiRenames undoes them.
+    // Renamings (without the folder), if the object isn't for a write. TKarteiRenames undoes them.
     std::vector<TKarteiRenames::TStep> Renames;
 
     void AppendTo(TKarteiBytes& bytes) const;

@@ -36,10 +36,11 @@ TKarteiBytes InflateBuffer(std::span<const std::uint8_t> buffer, std::size_t max
     Check(inflateInit(&stream), "Decompression");
     const std::unique_ptr<z_stream, int (*)(z_stream*)> end(&stream, inflateEnd);
 
-    const std::size_t mostRoom = maxSize + 1; // one byte more, to notice too much data
-    TKarteiBytes output(std::min(FirstOutputSize, mostRoom));
+    const std::size_t outputLimit = maxSize + 1; // one byte more, to notice too much data
+    TKarteiBytes output(std::min(FirstOutputSize, outputLimit));
     for (int result = Z_OK; result != Z_STREAM_END;) {
-        if (stream.total_out == output.size()) output.resize(std::min(output.size() * 2, mostRoom));
+        if (stream.total_out == output.size())
+            output.resize(std::min(output.size() * 2, outputLimit));
         stream.next_out = output.data() + stream.total_out;
         stream.avail_out = static_cast<uInt>(output.size() - stream.total_out);
         result = inflate(&stream, Z_NO_FLUSH);

@@ -43,7 +43,7 @@ bool IsInteger(std::string_view text, std::int64_t low, std::int64_t high) {
     return TryTextToInt(text, value) && value >= low && value <= high;
 }
 
-// Returns whether `function` accepts the text without throwing.
+// Returns false if `function` throws.
 template <typename TFunction>
 bool Reads(TFunction function, std::string_view text) {
     try {

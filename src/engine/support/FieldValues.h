@@ -28,8 +28,7 @@ void EncodeInt32Key(std::int32_t value, void* dest);
 void EncodeInt64Key(std::int64_t value, void* dest);
 void EncodeDoubleKey(double value, void* dest);
 
-// Returns the type's name in SQL, such as "VARCHAR(20)" for a size of 21. Returns an empty text for
-// an unknown type.
+// Returns the type in SQL: "VARCHAR(20)" for a size of 21, or an empty text if it is unknown.
 std::string FieldTypeText(int dataType, int subType, int size, int decimals);
 
 // Returns whether the text is valid as a default, minimum or maximum for the type.

@@ -25,8 +25,8 @@ struct TLayout {
     bool TwelveHours = false;
 };
 
-TLayout LayoutOf(std::string_view anyCase, bool isTime) {
-    const std::string format = Lower(anyCase);
+TLayout LayoutOf(std::string_view formatText, bool isTime) {
+    const std::string format = Lower(formatText);
     const std::string_view letters = isTime ? "hmsz" : "dmy";
     TLayout layout;
     for (std::size_t i = 0; i < format.size(); i++) {
@@ -69,16 +69,15 @@ bool TryDate(std::string_view text, const TLayout& layout, int window, TKarteiDa
     return TryEncodeDate(date, value);
 }
 
-// Removes `half`, which is "am" or "pm", from the text. Returns false if the text doesn't contain
-// it.
+// `half` is "am" or "pm". Returns false if the text doesn't contain it.
 bool RemoveHalfOfDay(std::string& text, std::string_view half) {
     const std::size_t at = text.find(half);
     if (at != None) text.erase(at, half.size());
     return at != None;
 }
 
-bool TryTime(std::string_view anyCase, const TLayout& layout, TKarteiDateTime& value) {
-    std::string text = Lower(anyCase);
+bool TryTime(std::string_view timeText, const TLayout& layout, TKarteiDateTime& value) {
+    std::string text = Lower(timeText);
     const bool isPM =
         layout.TwelveHours && !RemoveHalfOfDay(text, "am") && RemoveHalfOfDay(text, "pm");
     TKarteiTime time = {};
@@ -132,15 +131,15 @@ TKarteiDateTime StrToDateTimeWithFormat(std::string_view text, std::string_view 
 
 namespace {
 
-std::string Digits(int number, std::size_t atLeast) {
+std::string Digits(int number, std::size_t minLength) {
     const std::string digits = std::to_string(number);
-    return std::string(atLeast - std::min(atLeast, digits.size()), '0') + digits;
+    return std::string(minLength - std::min(minLength, digits.size()), '0') + digits;
 }
 
-// Copies the format and replaces its letters by values. Calls `write` for each run of equal
-// letters, with the text so far, the position, the rest of the format in lower case and the length
-// of the run. `write` appends the value and returns how many characters of the format it replaces,
-// or 0 to copy one.
+// Copies the format and replaces its letters by values. For each run of equal letters, calls
+// `write` with the text so far, the position, the rest of the format in lower case and the length
+// of the run. `write` appends the value and returns how many characters it replaces, or 0 to copy
+// one.
 template <class TWrite>
 std::string Format(std::string_view format, TWrite write) {
     const std::string lower = Lower(format);

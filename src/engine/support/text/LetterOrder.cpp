@@ -61,13 +61,14 @@ TLetterOrder::TLetterOrder(int locale, int codePage, const TLetters& letters) {
     bool capitalsFirst = false;
     for (int best = 0; !rest.empty();) {
         std::u16string_view head = CutTo(rest, u'\n');
-        const std::u16string_view itsPlaces = CutTo(rest, u'\n'), itsCompound = CutTo(rest, u'\n');
+        const std::u16string_view entryPlaces = CutTo(rest, u'\n'),
+                                  entryCompound = CutTo(rest, u'\n');
         if (CutTo(head, u' ') != page) continue;
         const int fit = Fit(CutTo(head, u' '), locale);
         if (fit <= best) continue;
         best = fit;
-        places = itsPlaces;
-        compound = itsCompound;
+        places = entryPlaces;
+        compound = entryCompound;
         capitalsFirst = !head.empty();
     }
     Read(places, compound, capitalsFirst, letters);
@@ -76,7 +77,7 @@ TLetterOrder::TLetterOrder(int locale, int codePage, const TLetters& letters) {
 void TLetterOrder::Read(std::u16string_view places, std::u16string_view compound,
                         bool capitalsFirst, const TLetters& letters) {
     std::map<std::u16string, TElement, std::less<>> elements;
-    const auto add = [&](std::u16string_view unit, std::vector<TElement> itsElements) {
+    const auto add = [&](std::u16string_view unit, std::vector<TElement> unitElements) {
         std::string bytes;
         for (const char16_t letter : unit) {
             const auto found = std::find(letters.begin(), letters.end(), letter);
@@ -85,7 +86,7 @@ void TLetterOrder::Read(std::u16string_view places, std::u16string_view compound
         }
         for (std::size_t i = 1; i < bytes.size(); i++)
             FIsInGroup[static_cast<std::uint8_t>(bytes[i])] = true;
-        FUnits[static_cast<std::uint8_t>(bytes[0])].push_back({bytes, std::move(itsElements)});
+        FUnits[static_cast<std::uint8_t>(bytes[0])].push_back({bytes, std::move(unitElements)});
     };
     TElement place = 0;
     const auto addPlace = [&](std::u16string_view units) {
@@ -104,9 +105,9 @@ void TLetterOrder::Read(std::u16string_view places, std::u16string_view compound
     while (!compound.empty()) {
         std::u16string_view parts = CutTo(compound, u' ');
         const std::u16string_view unit = CutUnit(parts);
-        std::vector<TElement> itsElements;
-        while (!parts.empty()) itsElements.push_back(elements.find(CutUnit(parts))->second);
-        add(unit, std::move(itsElements));
+        std::vector<TElement> unitElements;
+        while (!parts.empty()) unitElements.push_back(elements.find(CutUnit(parts))->second);
+        add(unit, std::move(unitElements));
     }
     for (int i = 0; i < 256; i++) {
         std::vector<TUnit>& units = FUnits[i];

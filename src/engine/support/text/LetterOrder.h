@@ -21,8 +21,8 @@ public:
     std::size_t MakeSortBytes(std::string_view text, std::span<std::uint8_t> bytes) const;
 
 private:
-    // The unit of comparison: a position in the order, and in the lowest two bits the letter case.
-    // "ß" has two elements; characters that comparisons ignore have none.
+    // The unit of comparison: a position in the order, then two bits for the letter case. "ß" has
+    // two elements, ignored characters have none.
     using TElement = std::uint16_t;
     struct TUnit { // a letter or a group
         std::string Bytes;

@@ -26,9 +26,9 @@ struct TCodePage {
     TByteMap TurkicUpper, TurkicLower; // "i" belongs to "İ", and "ı" to "I"
 };
 
-std::uint8_t FindByte(const TCodePage& page, char16_t letter, std::uint8_t otherwise) {
+std::uint8_t FindByte(const TCodePage& page, char16_t letter, std::uint8_t fallback) {
     const auto found = std::find(page.Letters.begin(), page.Letters.end(), letter);
-    return found == page.Letters.end() ? otherwise
+    return found == page.Letters.end() ? fallback
                                        : static_cast<std::uint8_t>(found - page.Letters.begin());
 }
 
@@ -100,8 +100,8 @@ int CodePageOfLocale(int locale) {
     }
 }
 
-// Returns the tables of a code page. For an index, pass the code page of the table's locale and not
-// the PC's: the index must have the same order on all PCs.
+// For an index, pass the code page of the table's locale and not the PC's: the index must have the
+// same order on all PCs.
 const TCodePage& CodePage(int number) {
     thread_local const TCodePage* last = nullptr;
     if (last && last->Number == number) return *last;

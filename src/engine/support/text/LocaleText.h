@@ -22,8 +22,8 @@ int CompareStringsLocale(int locale, std::string_view a, std::string_view b, boo
                          std::size_t length = 0);
 
 // Makes sorting many texts faster. Fills `bytes` with values in the order of the text's letters,
-// and returns how many of them can be relied on. If the reliable bytes of two texts differ, they
-// give the order of the texts. Otherwise compare the texts themselves.
+// and returns how many are reliable. If these differ for two texts, they give the order. Otherwise
+// compare the texts.
 std::size_t MakeSortBytes(int locale, std::string_view text, std::span<std::uint8_t> bytes);
 
 // Letter case counts.

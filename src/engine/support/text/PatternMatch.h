@@ -12,10 +12,10 @@ struct TKarteiWildcards {
     char Escape;  // the character behind it stands for itself; 0 if there is none
 };
 
-// Returns whether the whole value matches. same(a, b) must return whether two characters are equal.
+// Returns whether the whole value matches. isEqual(a, b) must compare two characters.
 template <class TSame>
 bool MatchPattern(std::string_view value, std::string_view pattern,
-                  const TKarteiWildcards& wildcards, TSame same) {
+                  const TKarteiWildcards& wildcards, TSame isEqual) {
     // After a mismatch, the last AnyRun wildcard takes one more character, and the rest of the
     // pattern is tried again. Earlier wildcards never need another try.
     std::size_t v = 0, p = 0;
@@ -31,7 +31,7 @@ bool MatchPattern(std::string_view value, std::string_view pattern,
             runPattern = ++p;
             runValue = v;
         } else if (c < pattern.size() &&
-                   (isWildcard(wildcards.AnyChar) || same(value[v], pattern[c]))) {
+                   (isWildcard(wildcards.AnyChar) || isEqual(value[v], pattern[c]))) {
             p = c + 1;
             ++v;
         } else if (runPattern != std::string_view::npos) {

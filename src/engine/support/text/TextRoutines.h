@@ -23,12 +23,12 @@ inline bool SameName(std::string_view a, std::string_view b) {
 // Reads decimal digits with an optional sign. Returns false if the text has anything else, or if
 // the number is too large.
 bool TryTextToInt(std::string_view text, std::int64_t& value);
-// Throw EConvertError if the text isn't an integer or the number is too large.
+// Throw EConvertError if the text isn't a number of this type.
 std::int32_t TextToInt(std::string_view text);
 std::int64_t TextToInt64(std::string_view text);
 
-// Removes the text before the first delimiter from the front of `text`, with the delimiter, and
-// returns it. Without a delimiter, takes the whole text.
+// Removes and returns the text before the first delimiter, or all of it. Also removes the
+// delimiter.
 std::string_view ExtractToken(std::string_view& text, char delimiter);
 
 bool IsIdentStart(char c); // a letter, "_" or a character from 128 to 254
@@ -64,8 +64,7 @@ constexpr std::int64_t RoundUp(std::int64_t value, std::int64_t step) {
     return (value + step - 1) / step * step;
 }
 
-// Returns the next value of a counter. After the highest number it continues with 1, so it never
-// becomes 0 or negative.
+// After the highest number comes 1: a counter is never 0 or negative.
 constexpr std::int32_t NextCounter(std::int32_t value) {
     return value == INT32_MAX ? 1 : value + 1;
 }

@@ -53,8 +53,8 @@ bool RemoveWord(std::string& text, const char* upperWord) {
     return true;
 }
 
-bool ReadTime(std::string_view given, TKarteiDateTime& value) {
-    std::string text(given);
+bool ReadTime(std::string_view timeText, TKarteiDateTime& value) {
+    std::string text(timeText);
     const bool morning = RemoveWord(text, "AM");
     const bool afternoon = !morning && RemoveWord(text, "PM");
 

@@ -24,8 +24,8 @@ public:
     std::function<void(TKarteiThread&)> OnTerminate;
 
     void Start();
-    // Asks the work to end: Execute() must check Terminated(). A derived class whose thread may be
-    // waiting overrides this to wake it.
+    // Asks the work to end: Execute() must check Terminated(). Override this to wake a thread that
+    // waits.
     virtual void Terminate() { FTerminated = true; }
     // Waits for the end and returns the work's ReturnValue, or 0 if the thread was never started.
     int WaitFor();
