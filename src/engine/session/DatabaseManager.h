@@ -32,7 +32,7 @@ public:
     virtual void Reset() = 0; // closes everything that it has open in the database
 };
 
-// The description of a backup, as its file contains it.
+// What a backup file contains about the backup itself.
 struct TKarteiBackupInfo {
     std::string Description;
     double DateTime = 0; // days since 30 December 1899, local time

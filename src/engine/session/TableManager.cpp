@@ -376,7 +376,7 @@ void TKarteiTableManager::InternalRestoreIndex(TKarteiDatabaseManager& tempDatab
         FIndexFile.ReadIndexDefinitions();
     }
     if (!removeBackup) {
-        // Keep the backup, in the folder of the table.
+        // Keep the backup: copy it to the table's folder, unless it is already there.
         if (&tempDatabaseManager == &FDatabaseManager) return;
         TKarteiEngineFile backup(FDatabaseManager.Engine().Files);
         backup.FileName = backupName;

@@ -18,7 +18,7 @@
 
 namespace kartei {
 
-// The base class of objects in such a container.
+// The base class of the objects that a TKarteiHandleObjects can hold.
 class TKarteiHandleObject {
 public:
     virtual ~TKarteiHandleObject() = default;
