@@ -31,7 +31,7 @@ static int SurenessOf(const TTeamSigns& line, const TTeamSigns& team) {
         isIt = (isNumber && mayBeClub) || isName;
     } else if (!isIt) { // a line that names no club has only the number
         isIt = (isNumber && (line.ClubNr.isNull() || (isClub && line.IsKnown))) ||
-               (isName && (isNumber || line.IsOwn));
+               (isName && (isNumber || (line.IsOwn && !line.StBez.isEmpty())));
     }
     if (!isIt) return 0;
     // Some portals give their teams new ids each day, so an id alone proves little.

@@ -234,6 +234,10 @@ TEST_F(TeamFinding, OwnListsAreTakenAsTheyStand) {
     EXPECT_EQ(WK.Count("Teiln"), 4);
     import(line("", "Altdorf", "2", "Iten;Ida"), iaAdd); // may be the list of another PC
     EXPECT_EQ(WK.Count("Teiln"), 5);
+
+    // A club's second team. Without a designation only the runners tell it from the first one.
+    import(line("", "Bern", "", "Jost;Jan"));
+    EXPECT_EQ(WK.Count("Teiln"), 6);
 }
 
 // They were exported before the draw.
