@@ -17,14 +17,14 @@ TCents TQVMldTeilnehmerForm::ReadBezahlt() const {
 }
 
 QString TQVMldTeilnehmerForm::BezahltText(const TDataSet& table) const try {
-    const TCents before = edited_.Gezahlt;
     if (&table == &ClClubDB) {
+        const TCents before = edited_.Gezahlt;
         const TCents paid = ToCents(table.FieldByName(Club::SG(1)).AsFloat());
         if (before == 0 || before == paid) return {};
         return MLText("Bezahlt: %1, vorher %2").arg(Betrag(paid), Betrag(before));
     }
     if (&table != &WorkDB || !table.FieldByName(Teiln::Bezahlt).AsBoolean()) return {};
-    const TCents paid = ReadBezahlt();
+    const TCents before = teamBezahlt_, paid = ReadBezahlt();
     if (paid == before) return {};
     if (before != 0) {
         return MLText(paid > before ? "Bezahlt: %1, vorher %2: %3 kassieren"

@@ -45,8 +45,9 @@ void TQVMldTeilnehmerForm::ConnectRecords() {
         edited_ = {.KatNr = FormerNr(WorkDB, Teiln::KatNr),
                    .ClubNr = FormerNr(WorkDB, Teiln::ClubNr),
                    .KatStartgeld = WorkDB.FieldByName(Teiln::IstStartgeld).Value()};
+        if (teamBezahlt_ != 0 && WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean()) return;
         // Only a hint needs it, so a failure shows no box.
-        (void)RunUnattended(LockWait, [this] { edited_.Gezahlt = ReadBezahlt(); });
+        (void)RunUnattended(LockWait, [this] { teamBezahlt_ = ReadBezahlt(); });
     };
     WorkDB.OnStore = [this](const std::function<void()>& store) { StoreTeiln(store); };
     ClClubDB.AfterEdit = [this](TDataSet&) {

@@ -72,6 +72,7 @@ void TQVMldTeilnehmerForm::ShowPanels() {
 
 void TQVMldTeilnehmerForm::FocusedTeilnChanged() {
     if (Creating || View() != vwTeiln) return;
+    teamBezahlt_ = 0;
     ShowHint(); // another one spoke of the team before
     EnableDetails();
     ShowPanels();

@@ -216,7 +216,7 @@ protected:
         int VergebeneStartNr = 0;        // the new team was proposed it, and has another one
         QVariant KatStartgeld = {};      // the team's, unless a person has typed another one
         bool HatPlatz = false; // the team takes a vacant place, and is marked as late entries are
-        TCents Gezahlt = 0;    // by the team or club, before
+        TCents Gezahlt = 0;    // by the club, before
     } edited_;
     // What the next new record starts with.
     QVariant neuKatNr, neuClubNr, neuAnzL, neuKatTyp, neuStartgeld, neuStartgeld2;
@@ -285,6 +285,9 @@ protected:
     TCents ReadBezahlt() const;
     // Returns the hint after a save in the table that has changed a paid sum, otherwise nothing.
     QString BezahltText(const TDataSet& table) const;
+    // What the focused team had paid when it got the focus, or 0 if it wasn't marked. Several
+    // rented cards are one sum for the customer.
+    TCents teamBezahlt_ = 0;
 
     double GetClubBezahlt(int clubNr);          // what its teams have paid
     std::optional<QHash<int, TCents>> bezahlt_; // by club, until the view or its data are new

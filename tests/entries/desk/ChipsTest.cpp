@@ -58,6 +58,8 @@ TEST_F(Chips, WhoGetsOneWhereTheyAreLentHasRentedIt) {
     EXPECT_EQ(window->stf_Hint->Caption(), "11: N.N., 1  OLG Altdorf    Bezahlt: 22,00 €, vorher "
                                            "20,00 €: 2,00 € kassieren");
     Press(window, "12", "Enter");
+    EXPECT_EQ(window->stf_Hint->Caption(),
+              "Bezahlt: 24,00 €, vorher 20,00 €: 4,00 € kassieren"); // for both
     View().FocusRow(1);
     AnswerNextBox("Enter"); // no
     Read(13);

@@ -85,13 +85,13 @@ TEST_F(Morning, EachCustomerOwesWhatHeGets) {
              Press(window, "Up");
              rentsCard();
          },
-         "36 36", "36,00 €, vorher 38,00 €: 2,00 € zurueckgeben"},
+         "36 36"},
         {"has an extra runner", 40, true,
          [&] {
              toD21();
              Type(*window->tvTeilnSt, "Name", "Down", "Down", "Huber", "Enter");
          },
-         "52 52", "52,00 €, vorher 44,00 €: 8,00 € kassieren"},
+         "52 52", "52,00 €, vorher 40,00 €: 12,00 € kassieren"},
     };
     Open();
     for (const auto& [name, fee, isPaid, does, account, told] : customers) {
