@@ -213,7 +213,7 @@ int TFinishCheck::BackAt(const TZielLaeufer& laeufer) const {
     if (IsFinished(laeufer)) return laeufer.Ziel;
     if (IsRead(laeufer)) return race_.RealZeitAt(laeufer.LeseZeit);
     if (WasSeenAtFinish(laeufer)) {
-        return punches_.SubstituteZiel(laeufer, Zeit::Keine).value_or(Zeit::Keine);
+        return punches_.SubstituteZiel(laeufer, SentOffBy(laeufer)).value_or(Zeit::Keine);
     }
     const std::optional<TSeenPunch> punch = UntimedZiel(laeufer);
     return punch && punch->IsSure ? punch->WKZeit : Zeit::Keine;

@@ -142,6 +142,19 @@ TEST_F(MissingRunners, WhoeverCameBackWithoutATimeHasSentOffTheNext) {
     EXPECT_EQ(Missing(), "A3 B1");
 }
 
+TEST_F(MissingRunners, AFinishTriedBeforeTheStartSendsOffNobody) {
+    for (const auto& [team, minutes] : {std::pair(0, "-8"), {A, "50"}}) {
+        Wk.Add("SpPunch", {{"StIdNr", team},
+                           {"LNr", team ? 1 : 0},
+                           {"opTyp", OpTyp::Finish},
+                           {"CodeNr", 21},
+                           {"ChipNr", 8000011},
+                           {"WKZeit", RaceTime(minutes)}});
+    }
+    ReadAt("A2", 49); // to try the card, before A1 came back
+    EXPECT_EQ(Missing(), "A2 B1");
+}
+
 TEST_F(MissingRunners, ARestartSendsOffEachTeamAtItsOwnStart) {
     for (const char* runner : {"A1", "B1"}) ReadAt(runner, 50);
     Wk.Set("Kat", 1, {{"RestartZ2", RaceTime("170")}});
