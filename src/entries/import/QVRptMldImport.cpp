@@ -229,7 +229,7 @@ TTeamSigns TQVRptMldImportForm::SignsOf(const TImportLine& line) {
         .StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez)),
         .Number = line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr),
         .HasEntryId = isByEntry,
-        // If teams are only added, one with other runners is another team.
+        // If the import only adds teams, a line with other runners is another team.
         .IsOwn = line.IsOwn() && !InsertOnly};
     if (IsVakantName(club[2])) signs.ClubNr = VakantClubNr; // in any language
     for (const TRunnerFields& runner : RunnersOf(line, FirstRunner())) {

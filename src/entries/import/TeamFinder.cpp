@@ -29,7 +29,7 @@ static int SurenessOf(const TTeamSigns& line, const TTeamSigns& team) {
         const bool mayBeClub = isClub || line.ClubNr.isNull() || team.ClubNr.isNull() ||
                                team.ClubNr == VakantClubNr || line.IsKnown;
         isIt = (isNumber && mayBeClub) || isName;
-    } else if (!isIt) { // a line that names no club has only the number
+    } else if (!isIt) {
         isIt = (isNumber && (line.ClubNr.isNull() || (isClub && line.IsKnown))) ||
                (isName && (isNumber || (line.IsOwn && !line.StBez.isEmpty())));
     }

@@ -1,9 +1,14 @@
-// Which of our teams each line of a file means, for all imports of entries, names and results.
+// Finds the team that each line of a file means, for all imports of entries, names and results.
 //
-// It is the one with the line's number (start number or entry id, as the dialog says) or with its
-// club and designation, if a runner is alike too. Else it takes club, class and designation, and
-// the number as well where both name runners, unless the line is of our own list; number and club
-// alone do where one side names none, and for a team that the list had before.
+// A team needs the line's number (start number or entry id, as the dialog says) or its club and
+// designation. In addition, one of these must be true:
+// - A runner of the line is in the team. A similar name is enough if class or number agree.
+// - Club, class and designation agree. If both sides name runners, the number must agree too, or
+//   the line must be from the program's own list and have a designation.
+// - The number agrees, and the line names no club.
+// - The number agrees, and one side names no runners. The club may differ only if the last list had
+//   the team already.
+// - Number and club agree, and the last list had the team already.
 #pragma once
 
 #include "entries/rules/Runners.h"
@@ -24,7 +29,7 @@ struct TTeamSigns {
     QSet<QString> Runners;   // TRunnerSigns::Key, without empty places
     int Number = 0;          // below 1: none
     bool HasEntryId = false; // for a number: no draw changes it
-    bool IsOwn = false;      // a line of our own list, in which all runners may be new
+    bool IsOwn = false;      // a line of the program's own list; all its runners may be new
     int IdNr = 0;            // of one that is here
     bool IsKnown = false;    // to the list before, by this entry id
 

@@ -38,7 +38,7 @@ QString TQVMldTeilnehmerForm::BezahltText(const TDataSet& table) const try {
     if (paid == fee && club == 0) return {}; // the fee stands beside the mark
     return MLText("Bezahlt: %1 (Startgeld %2, Leihchips und Xtra-Laeufer %3), beim Verein dazu %4")
         .arg(Betrag(paid), Betrag(fee), Betrag(paid - fee), Betrag(club));
-} catch (const EDatabaseError& error) { // it is saved, whatever fails here
+} catch (const EDatabaseError& error) { // the record is saved already
     qWarning().noquote() << error.what();
     return {};
 }

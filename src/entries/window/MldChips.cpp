@@ -209,8 +209,8 @@ void TQVMldTeilnehmerForm::SetGelesenenChip() {
     WriteHint(who); // the list shows the next one by now
 }
 
-// The next card is for whom the list has shown there; behind the last one that is the next team's
-// first runner.
+// Goes to the runner who gets the next card: the next one in the grid, or behind the last one the
+// first runner of the next team.
 void TQVMldTeilnehmerForm::GoToNextLaeufer() {
     if (const int next = tvTeilnSt->FocusedRow() + 1; next < tvTeilnSt->RowCount()) {
         const TField& name = TeilnStDB.FieldByName(TeilnSt::Name);

@@ -19,7 +19,8 @@ TLegResult ResultOf(const TChipSatz& card, const TDecision& decided, bool wasOnl
     return result;
 }
 
-// A finish that is off by whole days was punched too: date or zero time were wrong then.
+// Returns whether the finish is the card's finish punch. They may be whole days apart, if the date
+// or the zero time was wrong.
 static bool IsPunched(int ziel, const TChipSatz* card) {
     if (!card || !UsesZielStempel(card->ChipOptions)) return false;
     const int punched = CutZeit(card->ZielStempel.CodeZeit, card->ChipOptions.WKCalcZeitFormat);

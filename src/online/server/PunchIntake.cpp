@@ -24,9 +24,10 @@
 namespace {
 
 constexpr int Repeated = Zeit::Sekunde; // less apart, two punches are one
-// So long before the first start runners clear a chip, and so long a leg's control may be slow.
+// A punch may be this much earlier than the start: runners clear and try their cards, and clocks
+// are slow.
 constexpr int Preparation = 6 * Zeit::Stunde;
-constexpr int NoTeam = 0; // StIdNr of what waits for its card
+constexpr int NoTeam = 0; // StIdNr of a punch that waits for its card
 
 int Number(const TDataSet& table, const QString& field) {
     return table.FieldByName(field).AsInteger();
@@ -43,8 +44,7 @@ qint64 Apart(int a, int b) {
 } // namespace
 
 // Returns what to add to the time of a punch so that it falls on its day: 0, or a day more or less.
-// begin is the start of the punch's leg or, if unknown, the last known one of the legs before. A
-// punch may be earlier: runners clear their cards or try them, and clocks are slow.
+// `begin` is the start of the punch's leg or, if unknown, the last known one of the legs before.
 static int ToItsDay(int wkZeit, int opTyp, int teamStart, int begin, const TChipOptions& options) {
     if (wkZeit >= Zeit::Keine || teamStart >= Zeit::Keine) return 0;
     const bool isReady = opTyp == OpTyp::Start || opTyp == OpTyp::Clear || opTyp == OpTyp::Check;
@@ -256,7 +256,7 @@ TPunchResult TPunchIntake::StoreOne(const TOnlineStempelRec& received, const TAt
         return {TPunchResult::OtherRace, MomentOf(received.CodeTag, received.CodeZeit, now)};
     }
     const TPunchResult result = StoreForRunner(received, atRunner);
-    // By the time the card is read it may have a runner, and a mistyped start may be corrected.
+    // By the time the card is read, it may have a runner, and a mistyped start may be corrected.
     const bool waitsForCard =
         result.Outcome == TPunchResult::UnknownChip || result.Outcome == TPunchResult::BeforeStart;
     if (waitsForCard) KeepForCard(received);
@@ -439,7 +439,7 @@ int TPunchIntake::LegStart(int leg) {
     return ReadLegs(teilnDB_, katDB_)[leg].Start;
 }
 
-// If the runner's start isn't known, the last known one of the legs before counts.
+// If the start of the runner's leg isn't known, the last known one of the legs before counts.
 bool TPunchIntake::IsBeforeStart(int ziel) {
     const int start = BeginOf(GetTeilnStLNr(teilnStDB_));
     return start < Zeit::Keine && ziel <= start;

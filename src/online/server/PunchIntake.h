@@ -8,9 +8,8 @@
 // legs, for the one that was under way. So it doesn't matter when and by which way it comes.
 // At a control the first punch of the leg's run counts (FirstPunch.h). What may be it gets a row.
 //
-// A punch of a card that nobody has gets a row without a team, and waits for its runner. A finish
-// before the start gets one too, as the start may be mistyped: it is tried again when the card is
-// read.
+// A punch gets a row without a team if nobody is entered with its card, or if it is a finish before
+// the start, which may be mistyped. The punch is tried again when the card is read or assigned.
 //
 // Nothing is shown or asked, and no events are let through. After a failure the tables are opened
 // anew with the next call.

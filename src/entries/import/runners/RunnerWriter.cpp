@@ -111,8 +111,9 @@ int TRunnerWriter::FindFormer(const TRunnerSigns& he) const {
     return its == former_.end() ? None : static_cast<int>(its - former_.begin());
 }
 
-// Somebody new runs for the one who had his leg in the former list, else on that leg if nobody does
-// yet, else for another one who has gone from the list. Whom the desk has put there stays.
+// Returns the place of a new runner in `here`, or None. The first of these that is there counts:
+// the place of the runner who had this leg in the former list, the leg itself if it is free, the
+// place of another runner who has gone from the list. Runners whom the desk has entered stay.
 int TRunnerWriter::FindPlace(const TRunnerSigns& he, const TPeople& here) const {
     const auto isOwn = [&](const TRunnerSigns& one) { return one.LNr == he.LNr; };
     int found = None;
@@ -214,7 +215,7 @@ static std::optional<TRunnerFields> NewsOf(const TRunnerFields& runner,
 }
 
 bool TRunnerWriter::Write(const TRunnerFields& runner) {
-    // A substitute is refused even if the desk has put him into the team: the desk's data stay.
+    // Refuses a substitute even if the desk has entered him in the team. The desk's data stay.
     if (const char* const reason = WhyNoPlace(runner)) Reject(reason);
     const TRunnerSigns he = SignsOf(runner, teilnStDB_);
     const int former = FindFormer(he);
