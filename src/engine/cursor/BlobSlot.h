@@ -13,7 +13,7 @@ struct TBlobSlot {
     TKarteiInt32 Reference; // the first block, or the negated handle of the open BLOB
     TKarteiInt32 Signature;
 
-    // 0 when it isn't open.
+    // Returns 0 if the BLOB isn't open.
     int Handle() const { return Reference < 0 ? -std::max<int>(Reference, -INT32_MAX) : 0; }
 };
 static_assert(sizeof(TBlobSlot) == 9);
@@ -23,11 +23,12 @@ inline TBlobSlot LoadSlot(const TKarteiFieldDefinition& field, const std::uint8_
 }
 
 inline void StoreSlot(const TKarteiFieldDefinition& field, std::uint8_t* record, TBlobSlot slot) {
-    if (slot.Reference == 0) slot.HasValue = false; // the change that filled it was given up
+    if (slot.Reference == 0) slot.HasValue = false; // set by a change that was discarded
     StoreValue(record + field.Offset, slot);
 }
 
-// Records are laid out by the stored fields, whatever the cursor shows of them.
+// Visits the stored BLOB fields. A record always contains them, even if the cursor shows other
+// fields.
 template <class TAction>
 void ForEachBlobField(const TKarteiCursor& cursor, TAction action) {
     for (int i = 1; i <= cursor.PhysicalFieldCount(); i++) {

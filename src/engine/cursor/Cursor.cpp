@@ -16,7 +16,7 @@ TKarteiCursor::~TKarteiCursor() {
     try {
         Reset();
     } catch (...) {
-        // Whoever wants to know closes the cursor first.
+        // To see an error, close the cursor first.
     }
 }
 
@@ -40,7 +40,7 @@ void TKarteiCursor::OpenCursor() {
 }
 
 void TKarteiCursor::InitializeCursor() {
-    TKarteiScopeGuard close([&] { CloseCursor(true); }); // after the read lock is given back
+    TKarteiScopeGuard close([&] { CloseCursor(true); }); // runs after the read lock is released
     TakeTable(FTableManager->MarkedReadOnly());
 
     auto read = KeepReadLock();
@@ -66,7 +66,7 @@ void TKarteiCursor::TakeTable(bool markedReadOnly) {
         *record = Data().CreateRecord();
 }
 
-// A cursor's own copies tell where a field comes from; queries put other fields in their place.
+// The cursor has its own copies: they name the origin of each field, and queries replace them.
 void TKarteiCursor::CopyFieldDefinitions() {
     FHasValidityChecks = FHasDefaultValues = FHasExpressionFields = FHasAutoIncFields = false;
     FFieldDefinitions.clear();
@@ -89,12 +89,13 @@ void TKarteiCursor::CopyFieldDefinitions() {
 
 void TKarteiCursor::CloseCursor(bool freeIfTemporary) {
     if (!FIsOpen) return;
-    { // An edit would leave its record locked for others.
+    { // An edit must not leave its record locked.
         TKarteiScopeGuard cancel([&] {
             if (FEditedRecord != 0) CancelRecord();
         });
     }
-    // What couldn't be written stays in the open table, and closing can be tried again.
+    // If closing fails, the table stays open with the unwritten changes, and closing can be tried
+    // again.
     TKarteiScopeGuard forget([&] {
         if (!FDatabaseManager.TableExists(FTableName, true, Temporary)) ForgetTable();
     });
@@ -284,13 +285,13 @@ void TKarteiCursor::ForceRefresh() {
     auto read = KeepReadLock();
     SynchLastUpdateStamps();
     RefreshRangeAndFilters();
-    const TKarteiDirection beside = Reposition();
+    const TKarteiDirection neighbourDirection = Reposition();
     read.Run();
-    FBeside = beside;
+    FBeside = neighbourDirection;
 }
 
-// Refreshing the sets walks through the table itself. A change that it meets is left for the next
-// read, which sees the old stamps.
+// Rebuilding the sets reads the table itself. If another user changes the table meanwhile, the
+// stamps stay old, so that the next read sees the change.
 void TKarteiCursor::CatchUp() {
     if (FRangeFilterUpdating) return;
     SynchLastUpdateStamps();
@@ -299,7 +300,7 @@ void TKarteiCursor::CatchUp() {
 
 void TKarteiCursor::Refresh() {
     FTableManager->ForgetMisses();
-    // One round trip on a share, where the lock takes two more.
+    // IsUnchanged costs one round trip on a share, a lock two more.
     if (!PerformChangeDetection() && !HasActiveCallbackFilter() && FTableManager->IsUnchanged()) {
         FBeside = dirNone;
         return;
@@ -325,8 +326,8 @@ void TKarteiCursor::CopyToMemory(std::string_view newTableName) {
 
 // Locks
 
-// Reads may be parts of others, also of another cursor's on the table. The outermost one gives the
-// lock back, whether it was taken at its beginning or for the first page that wasn't in memory.
+// Reads may be nested, also with those of another cursor on the table. The outermost one releases
+// the lock, whether it was taken at the beginning or for the first page that wasn't in memory.
 void TKarteiCursor::BeginTableRead() {
     auto read = KeepReadLock();
     if (Session().StrictChangeDetection)
@@ -354,7 +355,8 @@ void TKarteiCursor::ReadUnlockTable() {
         FTableManager->ReadUnlockTable();
 }
 
-// A read that this write is a part of gives its lock up: the write would wait for it in vain.
+// If the write is part of a read, the read lock is released first: the write lock would wait for it
+// in vain.
 void TKarteiCursor::WriteLockTable() {
     FDatabaseManager.CheckTransactionHolds();
     if (!NeedsLocks()) return;
@@ -383,7 +385,7 @@ void TKarteiCursor::UnlockTable() {
 
 // Writing
 
-// What this cursor has written itself is no change to it.
+// Takes over the new stamps, so that the cursor's own changes don't look like another user's.
 void TKarteiCursor::FlushBuffers(bool forceFlush, bool adjustBuffers, bool forceDataHeader,
                                  bool forceIndexHeader, bool forceBlobHeader) {
     if (forceFlush || !Exclusive)

@@ -7,16 +7,17 @@
 // time.
 //
 // A record buffer is RecordSize bytes: TKarteiRecordHeader, then for each field a null flag and the
-// value. Callers bring their own.
+// value. Callers pass their own buffers.
 //
-// In a remote session it is a TKarteiRemoteCursor, whose virtual operations are requests to the
-// server. The parts of operations that have no request, and all that is about files, raise
+// In a remote session the cursor is a TKarteiRemoteCursor, whose virtual operations are requests to
+// the server. Operations without such a request, and all that work on files, throw
 // KARTEI_REMOTEINVREQUEST there.
 //
-// The groups below have their sources: Cursor.cpp (opening, properties, locks), CursorStorage.cpp,
-// CursorNavigation.cpp, CursorSets.cpp (range and filters), CursorFields.cpp, CursorRecords.cpp,
-// CursorBlobs.cpp, CursorReading.cpp, CursorFind.cpp, CursorIndexes.cpp, CursorTables.cpp. What is
-// done with a cursor stands above it: maintenance/TableWork.h and transfer/.
+// Each group of functions below has its own source file: Cursor.cpp (opening, properties, locks),
+// CursorStorage.cpp, CursorNavigation.cpp, CursorSets.cpp (range and filters), CursorFields.cpp,
+// CursorRecords.cpp, CursorBlobs.cpp, CursorReading.cpp, CursorFind.cpp, CursorIndexes.cpp,
+// CursorTables.cpp. Larger operations that use cursors are in maintenance/TableWork.h and
+// transfer/.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -56,19 +57,19 @@ public:
 
     // Opening and closing (Cursor.cpp)
 
-    // On the first record of the primary index. What fails closes the cursor again.
+    // Moves to the first record of the primary index. If opening fails, the cursor is closed again.
     virtual void OpenCursor();
     virtual void CloseCursor(bool freeIfTemporary = false);
-    void Reset() override; // closes; temporary tables go
+    void Reset() override; // closes, and deletes a temporary table
 
     // Settings for the next opening.
     bool Exclusive = false;
-    bool ReadOnly = false; // opening sets it too, where the files can't be written
+    bool ReadOnly = false; // opening also sets it if the files can't be written
     bool Temporary = false;
-    bool SystemOpen = false;    // by the engine itself, not for a user
+    bool SystemOpen = false;    // opened by the engine itself, not for a user
     bool ResultSet = false;     // the result of a query
     bool SourceTable = false;   // read by a query, in natural order
-    bool CachedUpdates = false; // a private copy; marks the records that are written
+    bool CachedUpdates = false; // a private copy, which marks changed records
     bool Repairing = false;
     bool AlteringStructure = false; // fields are found by number, not by position
 
@@ -76,11 +77,11 @@ public:
     bool SuppressRecordIDs = false;
     bool SuppressTriggers = false;
     bool SuppressFieldTrimming = false;
-    bool KeepsAllRecords = false;         // AlterTable fails instead of leaving one out
+    bool KeepsAllRecords = false;         // AlterTable fails rather than lose a record
     bool NoCursorChangeDetection = false; // reads don't look for other users' changes
-    int RecordsToRead = 1;                // with one request to a server
+    int RecordsToRead = 1;                // per request to a server
     int ReadAheadRecords = 1;
-    std::shared_ptr<void> CallbackRecordObject; // what the application keeps; gone after closing
+    std::shared_ptr<void> CallbackRecordObject; // application data, released by closing
     std::shared_ptr<void> CacheCallbackRecordObject;
 
     // Closing clears these.
@@ -91,10 +92,10 @@ public:
     TKarteiCacheErrorEvent OnCacheError;
 
     const std::string& TableName() const { return FTableName; }
-    void SetTableName(std::string_view value); // while closed; folder and extension are cut off
+    void SetTableName(std::string_view value); // only while closed; strips folder and extension
     const std::string& ErrorTableName() const { return FErrorTableName; }
     void SetErrorTableName(std::string_view value);
-    std::string ProperTableName() const { // for messages, as the next
+    std::string ProperTableName() const { // the name for messages
         return FErrorTableName.empty() ? FTableName : FErrorTableName;
     }
     std::string ProperDatabaseName() const { return FDatabaseManager.ProperDatabaseName(); }
@@ -103,18 +104,18 @@ public:
     TKarteiSessionManager& Session() const { return FDatabaseManager.Session(); }
     TKarteiEngineManager& Engine() const { return FDatabaseManager.Engine(); }
     TKarteiTableManager* TableManager() const { return FTableManager; } // null while closed
-    virtual TKarteiRemoteCursor* Remote() { return nullptr; }           // not in a remote session
+    virtual TKarteiRemoteCursor* Remote() { return nullptr; }           // null in a local session
     bool IsOpen() const { return FIsOpen; }
-    bool MarkedReadOnly() const { return FMarkedReadOnly; } // by an attribute of the files
+    bool MarkedReadOnly() const { return FMarkedReadOnly; } // by the files' attributes
 
-    // Of the open table.
-    int RecordSize() const { return FRecordSize; } // with computed fields
+    // Properties of the open table.
+    int RecordSize() const { return FRecordSize; } // including computed fields
     int PhysicalRecordSize() const { return Data().RecordLength(); }
     int FieldCount() const { return static_cast<int>(FFieldDefinitions.size()); }
     int PhysicalFieldCount() const { return Data().FieldCount(); }
     int BlobFieldCount() const { return Data().BlobFieldCount(); }
     int TotalRecordCount() const { return Data().RecordCount(); }
-    int PhysicalRecordsUsed() const { return Data().IOBlocksUsed(); } // deleted ones too
+    int PhysicalRecordsUsed() const { return Data().IOBlocksUsed(); } // including deleted records
     int PhysicalPagesUsed() const { return Index().IOBlocksUsed(); }
     int PhysicalBlocksUsed() const { return BlobFieldCount() ? Blob().IOBlocksUsed() : 0; }
     int IndexCount() const { return Index().IndexCount(); } // secondary indexes
@@ -130,11 +131,12 @@ public:
         return FCurrentRecord->Buffer();
     }
 
-    // Of the open table, or read from its file while it is closed.
+    // Properties of the table. They are read from its file while the cursor is closed.
     int LocaleID() const;
     int LastAutoIncID() const;
-    virtual int LastRecordID() const; // that a record ever had; 0 through a server
-    // New ones count on from it, in an exclusively open table.
+    virtual int LastRecordID() const; // the highest ID ever used; 0 if remote
+    // If value is above LastRecordID(), the next new record gets the ID after it. The table must be
+    // open exclusively.
     virtual void RaiseLastRecordID(int value);
     int BlobBlockSize() const;
     int IndexPageSize() const;
@@ -148,30 +150,30 @@ public:
     bool Encrypted() const;
     std::string Password() const;
 
-    // Checks that raise.
+    // Checks. If one fails, it throws the error behind it.
     void CheckExclusive() const;   // KARTEI_NEEDEXCLACCESS
     void CheckNotReadOnly() const; // KARTEI_OSEACCES
     void CheckNotOpen() const;     // KARTEI_TABLEOPEN
-    void CheckTransaction();       // commits an open one; not for pure query results
+    void CheckTransaction();       // commits an open transaction, except for pure query results
     [[noreturn]] void
     RaiseTableError(TKarteiErrorCode errorCode) const; // with the names of table and database
 
     // Other users' changes, and locks (Cursor.cpp)
     //
-    // A lock that shows changes, and every read that finds any, brings range, filters and position
-    // up to date. Exclusive cursors and those on read-only files need no locks and see no changes.
+    // If a lock or a read finds other users' changes, the cursor updates its range, filters and
+    // position. Exclusive cursors and those on read-only files need no locks and see no changes.
 
     virtual void Refresh(); // shows other users' changes; the position stays
-    // After a refresh, for who is going to read all of it. On a share that takes far fewer round
-    // trips than finding out on the way.
+    // Reads the whole table into memory. Call it after a refresh, before reading all records: on a
+    // network share that needs far fewer round trips than reading piece by piece.
     virtual void ReadWhole();
-    // Its files as they are, as a table of the in-memory database.
+    // Copies the table's files unchanged into a table of the in-memory database.
     virtual void CopyToMemory(std::string_view newTableName);
     virtual void ForceRefresh();
     virtual void RefreshIfChanged();
-    virtual void BeginTableRead(); // before every read; ReadUnlockTable follows
+    virtual void BeginTableRead(); // call before every read, then ReadUnlockTable
     virtual void ReadLockTable();
-    void ReadUnlockTable(); // once for each of these two
+    void ReadUnlockTable(); // once for each BeginTableRead and ReadLockTable
     void WriteLockTable();
     void WriteUnlockTable();
     virtual void LockTable(); // keeps other users from writing until UnlockTable
@@ -185,16 +187,17 @@ public:
     virtual void FlushOSBuffers() { FTableManager->FlushOSBuffers(); }
     void FreeBuffers(bool adjustBuffers, bool readHeaders, bool readIndexes);
 
-    // Guards for a scope. On the way out that went well call Run, which lets a failure through:
+    // Guards that unlock at the end of a scope. Call Run at the end, so that an error while
+    // unlocking reaches the caller:
     //     auto read = ReadAccess();  …  read.Run();
 
-    // For everything that reads pages, records or BLOB blocks: the first one that isn't in memory
-    // takes the read lock, and it has to be given back. May be nested.
+    // Needed for reading pages, records or BLOB blocks: the first one that isn't in memory takes
+    // the read lock, and the guard releases it. May be nested.
     [[nodiscard]] auto ReadAccess() {
         BeginTableRead();
         return TKarteiScopeGuard([this] { ReadUnlockTable(); });
     }
-    // What is written inside a transaction is locked already.
+    // Takes no lock inside a transaction, which has locked the table already.
     [[nodiscard]] auto WriteAccess() {
         const bool lock = !InTransaction();
         lock ? WriteLockTable() : RefreshIfChanged();
@@ -206,8 +209,8 @@ public:
         LockRecord(recordNumber);
         return TKarteiScopeGuard([this, recordNumber] { UnlockRecord(recordNumber); });
     }
-    // Brings the active index back. Range, filters and position are those of before, so they hold
-    // again when nothing has moved the cursor meanwhile; else reposition it.
+    // Restores the active index at the end of the scope. Range, filters and position aren't saved:
+    // if the cursor has moved since, reposition it.
     [[nodiscard]] auto KeepIndex() {
         return TKarteiScopeGuard([this, indexPos = IndexPos()] { SelectIndexPos(indexPos); });
     }
@@ -229,9 +232,9 @@ public:
     void SetRecordID(std::uint8_t* record, bool increment);
     TMD5Digest CalcRecordHash(const std::uint8_t* record);
 
-    // 0, KARTEI_BOF, KARTEI_EOF or KARTEI_NOCURRREC; without a record the buffer is cleared.
-    // lockIt begins an edit: KARTEI_KEYORRECDELETED when another user has changed the record since
-    // the caller read it into the buffer.
+    // Returns 0, or clears the buffer and returns KARTEI_BOF, KARTEI_EOF or KARTEI_NOCURRREC.
+    // lockIt begins an edit, and throws KARTEI_KEYORRECDELETED if another user has changed the
+    // record since the caller read it into the buffer.
     virtual int GetCurrentRecord(std::uint8_t* record, bool lockIt = false);
     virtual void AppendRecord(std::uint8_t* record, const TKarteiAppendOptions& options = {});
     virtual void ModifyRecord(std::uint8_t* record, const TKarteiModifyOptions& options = {});
@@ -241,15 +244,17 @@ public:
     virtual void UnlockRecord(int recordToUnlock);
     virtual bool RecordIsLocked() const;
     bool IsEditing() const { return FEditedRecord != 0; }
-    // Of the current record, which the caller has seen so; null: as it is.
+    // Begins an edit of the current record. Throws KARTEI_KEYORRECDELETED if the record isn't
+    // seenRecord any more. With null it is compared with CurrentRecordBuffer().
     void BeginEdit(const std::uint8_t* seenRecord);
-    // For a record that an index can't take: its keys leave the first count indexes.
+    // Deletes the record, and its keys in the first `count` indexes. The other indexes must not
+    // have its keys.
     void RemoveRecordAndKeys(TKarteiRecord& record, int count);
 
-    // Fields (CursorFields.cpp). False and blank mean Null.
+    // Fields (CursorFields.cpp). GetField returns false for Null.
 
     bool GetField(int fieldNum, const std::uint8_t* record, void* value) const;
-    void PutField(int fieldNum, std::uint8_t* record, const void* value, // null: blank
+    void PutField(int fieldNum, std::uint8_t* record, const void* value, // nullptr stores Null
                   bool writeToExpressions = false, bool blobEmpty = false);
     bool GetPhysicalField(int fieldNum, const std::uint8_t* record, void* value) const;
     void PutPhysicalField(int fieldNum, std::uint8_t* record, const void* value,
@@ -259,7 +264,7 @@ public:
     void ResetBlobNull(int fieldNum, std::uint8_t* record, TKarteiNumbering);
     void CalcExpressionFields(std::uint8_t* record);
 
-    // An unknown position, number or name raises KARTEI_OUTOFRANGE.
+    // An unknown position, number or name throws KARTEI_OUTOFRANGE.
     const TKarteiFieldDefinition& GetFieldDefinition(int fieldNum) const;
     const TKarteiFieldDefinition& GetPhysicalFieldDefinition(int fieldNum) const;
     const TKarteiFieldDefinition& GetFieldDefinition(int fieldNum, TKarteiNumbering) const;
@@ -275,7 +280,7 @@ public:
     GetPhysicalFieldDefinitionByName(std::string_view nameOfField) const;
     int GetPhysicalFieldNumber(std::string_view nameOfField) const; // 0 when there is none
     void UpdatePhysicalFieldDefinitionByPos(int fieldIndex, const TKarteiFieldDefinition&);
-    // The stored field behind one of the cursor's; null when there is none.
+    // Returns the stored field that a field of the cursor comes from; null if there is none.
     const TKarteiFieldDefinition*
     GetPhysicalFieldDefinitionForFieldName(std::string_view nameOfField) const;
     void SetFieldMapping(std::vector<TKarteiFieldDefinition> newFieldDefinitions);
@@ -284,12 +289,12 @@ public:
     // BLOBs (CursorBlobs.cpp). A BLOB field holds the number of the first block or, while it is
     // open, the negated handle of its buffer.
 
-    // The size of the content.
+    // Returns the size of the content.
     int OpenBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode mode,
                  TKarteiNumbering numbering = fnCursor, bool systemBlob = false);
     void FreeBlob(int fieldNum, std::uint8_t* record, TKarteiNumbering numbering = fnCursor,
                   bool systemBlob = false);
-    // The bytes copied.
+    // Returns the number of bytes copied.
     int GetBlob(int fieldNum, const std::uint8_t* record, int offset, void* buffer, int readBytes,
                 TKarteiNumbering numbering = fnCursor);
     void PutBlob(int fieldNum, std::uint8_t* record, int offset, const void* buffer, int writeBytes,
@@ -300,26 +305,26 @@ public:
                     TKarteiNumbering numbering = fnCursor);
     bool ValidBlobHandle(int fieldNum, const std::uint8_t* record,
                          TKarteiNumbering numbering = fnCursor) const;
-    TKarteiBlobBuffer& FindBlobBuffer(int handle) const; // raises KARTEI_INVALIDBLOBHANDLE
+    TKarteiBlobBuffer& FindBlobBuffer(int handle) const; // throws KARTEI_INVALIDBLOBHANDLE
     const TKarteiHandleObjects<TKarteiBlobBuffer>& BlobBuffers() const { return FBlobBuffers; }
     void CancelAllBlobs(std::uint8_t* record);
-    void FreeAllBlobs(bool forceFree); // else only those that the engine opened
+    void FreeAllBlobs(bool forceFree); // without forceFree only those that the engine opened
     void CreateBlobCopies(std::uint8_t* record, TKarteiNumbering numbering = fnCursor);
     void ReleaseBlobHandles(std::uint8_t* record, TKarteiNumbering numbering);
-    // The steps of writing a record.
+    // Steps of writing a record.
     void DeleteAllBlobs(std::uint8_t* record);
-    void DropUnfinishedBlobs(std::uint8_t* record); // those that never got into the file
+    void DropUnfinishedBlobs(std::uint8_t* record); // clears BLOBs missing in the file
     void CopyBlobBlocks(const std::uint8_t* source, std::uint8_t* dest, TKarteiNumbering);
     void UpdateBlobBlocks(std::uint8_t* record, bool reuseBlockNumbers, TKarteiNumbering);
     void UpdateBlobSignatures(std::uint8_t* record, TKarteiNumbering);
-    bool WriteDirtyBlobs(); // true when there were any
+    bool WriteDirtyBlobs(); // returns whether there were any
 
-    // Reading and bookmarks (CursorReading.cpp). Results as of GetCurrentRecord; record and
-    // bookmark buffers may be null where nothing is to be copied.
+    // Reading and bookmarks (CursorReading.cpp). Results are those of GetCurrentRecord. Record and
+    // bookmark buffers may be null if nothing is to be copied.
 
     virtual int GetNextRecord(std::uint8_t* record);
     virtual int GetPriorRecord(std::uint8_t* record);
-    virtual int CloneCurrentRecord(std::uint8_t* record); // for a new record
+    virtual int CloneCurrentRecord(std::uint8_t* record); // as a new record
     // Several records and their bookmarks. numRecords becomes the number read.
     int ReadFirstRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks) {
         return ReadBlock({bsFirst}, numRecords, records, bookmarks);
@@ -337,14 +342,14 @@ public:
                                 std::uint8_t* bookmarks) {
         return ReadBlock({bsAbsolute, readOffset}, numRecords, records, bookmarks);
     }
-    // An offset of 1 begins behind the bookmark, 0 on it.
+    // With readOffset 0 the first record read is the bookmark's, with 1 the next one.
     int ReadBookmarkRecordBlock(int readOffset, const std::uint8_t* bookmark, bool resetPosition,
                                 int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks) {
         return ReadBlock({bsBookmark, readOffset, bookmark, resetPosition}, numRecords, records,
                          bookmarks);
     }
     virtual void RefreshRecordBlock(int numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
-    // What fails for one record is noted in its header. The numbers of records done.
+    // These return the number of records written. If a record fails, its header gets the error.
     virtual int AddRecordBlock(const std::uint8_t* params, std::uint8_t* record,
                                std::uint8_t* bookmark);
     virtual int UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* record,
@@ -354,20 +359,21 @@ public:
     int BookmarkSize() const { return IsPhysicalNavigation() ? 4 : KeySize(); }
     void GetBookmark(std::uint8_t* bookmark) const;
     void ClearBookmark(std::uint8_t* bookmark) const;
-    // True when it was found; nearSet takes the nearest record for it.
+    // Returns whether the bookmark's record was found. With nearSet the nearest record is enough.
     virtual bool SetToBookmark(const std::uint8_t* bookmark, bool nearSet,
                                bool suppressChangeDetection = false);
     int CompareBookmarks(const std::uint8_t* first, const std::uint8_t* second) const;
-    virtual void SetToCursor(TKarteiCursor& sourceCursor); // raises KARTEI_RECNOTFOUND
-    // On a server: goes where the client's cursor stands. When that record is gone, the result
-    // tells on which side of it the cursor is.
+    virtual void SetToCursor(TKarteiCursor& sourceCursor); // throws KARTEI_RECNOTFOUND
+    // Moves a server's cursor to the position of its client's cursor. If that record is gone,
+    // returns dirForward if the cursor is now on the next record, dirBackward if it is on the one
+    // before.
     TKarteiDirection VerifyBookmarkPosition(std::span<const std::uint8_t> bookmark, bool wasBOF,
                                             bool wasEOF);
 
     // Moving (CursorNavigation.cpp)
     //
-    // The cursor stands on a record, on the crack before the first one (IsBOF), on that behind the
-    // last one (IsEOF), or nowhere (both).
+    // The cursor is on a record, before the first one (IsBOF), behind the last one (IsEOF), or has
+    // no position (both).
 
     bool IsBOF() const { return FBOF; }
     bool IsEOF() const { return FEOF; }
@@ -377,29 +383,30 @@ public:
 
     virtual void SetToBegin();
     virtual void SetToEnd();
-    virtual bool SetToRecordNumber(int value); // true when the cursor is on it
+    virtual bool SetToRecordNumber(int value); // whether RecordNumber() is value
     void SetCurrentRecord(int recordNumber);   // without moving in the index
 
-    // The parts of a move. After GotoFirst, GotoLast, MoveBy and SeekKey follow
-    // RefreshCurrentRecord and VerifyCurrentRecord, both with the direction of the move.
+    // The steps of a move. After GotoFirst, GotoLast, MoveBy or SeekKey, call RefreshCurrentRecord
+    // and VerifyCurrentRecord, both with the direction of the move.
     void GotoFirst();
     void GotoLast();
     void MoveBy(int count);
-    // True when the key was found. With softSeek the cursor goes to the next key otherwise, or
-    // stays on the last one with IsEOF; without, it doesn't move.
+    // Returns whether the key was found. If not, softSeek moves to the next key, or to the last one
+    // with IsEOF set. Without softSeek the cursor doesn't move.
     bool SeekKey(const std::uint8_t* key, bool softSeek);
-    void GotoPhysicalRecord(int recordNumber); // in natural order, or the nearest one
-    void RefreshCurrentRecord(TKarteiDirection direction = dirNone); // reads it
-    void VerifyCurrentRecord(TKarteiDirection direction = dirNone);  // skips what doesn't pass
-    // After the tree, the range or the filters have changed. A cursor on a crack stays there; who
-    // wants it on the record in CurrentRecordBuffer calls LeaveCrack before.
+    void GotoPhysicalRecord(int recordNumber); // or its neighbour; only in natural order
+    void RefreshCurrentRecord(TKarteiDirection direction = dirNone); // reads the record
+    void VerifyCurrentRecord(TKarteiDirection direction = dirNone);  // skips filtered records
+    // Call it after the tree, the range or the filters have changed. Moves to the record in
+    // CurrentRecordBuffer. If IsBOF or IsEOF is set, the cursor stays there, unless LeaveCrack was
+    // called before.
     virtual void RepositionCurrentRecord();
     void LeaveCrack() { FBOF = FEOF = false; }
     void SetEmptyPosition();
     const std::uint8_t* CurrentKey() const { return FCurrentKey; } // zeros when there is none
 
-    // Runs a walk through the index. When another user has changed the table meanwhile, the cursor
-    // is brought up to date and the walk starts again from the root:
+    // Runs a walk through the index. If another user has changed the table meanwhile, updates the
+    // cursor and starts the walk again from the root:
     //     const bool found = Walk([&](TKarteiIndexTree& tree) { return bool(tree.Find(key)); });
     // The walk must not change anything before it has fetched its last page.
     template <class TWalk>
@@ -422,8 +429,8 @@ public:
     int KeySize() const { return Keys().KeySize(); }
     int KeyFieldCount() const { return Keys().KeyFieldCount(); }
     bool KeyCaseInsensitive() const { return Keys().Definition().KeyCaseInsensitive; }
-    virtual void SetIndexPos(int value); // drops the range; the record stays the current one
-    void SelectIndexPos(int indexPos);   // only that; range, filters and position are the caller's
+    virtual void SetIndexPos(int value); // drops the range, keeps the current record
+    void SelectIndexPos(int indexPos);   // doesn't update range, filters and position
     const TKarteiIndexKeys& Keys() const { return *FActiveKeys; }
     void GetKeyValues(const std::uint8_t* record, std::uint8_t* key) const {
         Keys().GetKeyValues(record, key);
@@ -432,8 +439,8 @@ public:
         return Keys().CompareKeys(a, b, length);
     }
 
-    // Any index, without making it the active one. Trees are for reading and writing under the
-    // write lock or in exclusive use; else use Walk.
+    // Access to any index without making it the active one. Use Tree only under the write lock or
+    // in exclusive use, otherwise Walk.
     const TKarteiIndexKeys& Keys(int indexPos) const;
     TKarteiIndexTree Tree(int indexPos) {
         CheckLocal();
@@ -450,53 +457,55 @@ public:
     bool CompareCurrentRecordToKey(const std::uint8_t* key, int compareLength);
     virtual bool Locate(std::span<const std::uint16_t> fields, const std::uint8_t* record,
                         bool isCaseInsensitive, int lastPartialLength, std::uint8_t* newRecord);
-    // The index that begins with these fields.
+    // Returns an index that begins with these fields.
     std::optional<int> IndexAvailableForFields(std::span<const std::uint16_t> fields,
                                                bool isCaseInsensitive, bool matchDescending) const;
     bool CompareIndexDefinitions(const TKarteiIndexDefinition& first,
                                  const TKarteiIndexDefinition& second, bool partialFieldsMatch,
                                  bool descendingFieldsMatch) const;
-    // Null for the lowest begin or the highest end. Buffers are keys, or records.
+    // The buffers are keys if keysProvided, otherwise records. Null leaves that end of the range
+    // open.
     virtual void SetRange(bool keysProvided, const std::uint8_t* begin, int beginFieldCount,
                           const std::uint8_t* end, int endFieldCount);
     virtual void ResetRange();
-    void SetIndexName(std::string_view value); // raises KARTEI_INVALIDINDEXNAME
+    void SetIndexName(std::string_view value); // throws KARTEI_INVALIDINDEXNAME
     bool IndexExists(std::string_view newName) const { return Index().IndexExists(newName); }
 
     // Range and filters (CursorSets.cpp)
     //
-    // While filters are in effect the cursor knows the records that pass as a set of record
-    // numbers. In natural order it always does: it walks that set.
+    // While filters are in effect, the cursor has the set of records that pass, by record number.
+    // In natural order it always has this set, and moves through it.
 
     bool RangeInEffect() const { return FRangeInEffect; }
     bool FiltersInEffect() const { return FFiltersInEffect; }
-    double FilterExecutionTime() const { return FFilterExecutionTime; } // seconds, the last one
+    double FilterExecutionTime() const { return FFilterExecutionTime; } // seconds, last activation
 
-    void ActivateRange(const std::uint8_t* beginKey, const std::uint8_t* endKey); // whole keys
+    void ActivateRange(const std::uint8_t* beginKey, const std::uint8_t* endKey); // complete keys
     void ClearRange();
 
-    // A new filter is inactive. The result is its handle; at most 64. For conditions see
-    // filter/CursorConditions.h.
+    // Adds an inactive filter and returns its handle. A cursor can have 64 filters. For conditions
+    // see filter/CursorConditions.h.
     virtual int AddFilter(std::unique_ptr<TKarteiFilter> filter);
     int AddFilter(TKarteiFilterEvent onFilter, bool useExistingBitmaps);
-    // Of all filters together.
     TKarteiOptimizeLevel CombinedFilterOptimizeLevel() const;
-    TKarteiFilter& FindFilter(int filterHandle) const; // raises KARTEI_NOSUCHFILTER
-    // 0 stands for all filters.
+    TKarteiFilter& FindFilter(int filterHandle) const; // throws KARTEI_NOSUCHFILTER
+    // The handle 0 means all filters.
     virtual void ActivateFilter(int filterHandle);
     virtual void DeactivateFilter(int filterHandle);
     virtual void DropFilter(int filterHandle);
     bool HasActiveCallbackFilter() const;
 
-    // After the index, the range, the filters or the table have changed: all sets anew. A record
-    // that this cursor has written or deleted only moves itself.
+    // Rebuilds the sets of all records that pass. Call it after the index, the range, the filters
+    // or the table have changed. After a write of this cursor, the next two functions update only
+    // the written record.
     void RefreshRangeAndFilters();
     void RefreshRangeAndFilterUpdate(int recordUpdated, const std::uint8_t* record,
                                      const std::uint8_t* oldRecord);
     void RefreshRangeAndFilterDelete(int recordDeleted, const std::uint8_t* record);
 
-    // For the filters themselves.
-    // While it lives, changes by others are left for the next read to find.
+    // The filters themselves use the functions from here on.
+    //
+    // While this guard exists, other users' changes don't rebuild the sets. The next read does it.
     [[nodiscard]] auto PostponeChanges() {
         return TKarteiScopeGuard([this, before = std::exchange(FRangeFilterUpdating, true)] {
             FRangeFilterUpdating = before;
@@ -505,7 +514,8 @@ public:
     void ScanKeyRangeIntoBitmap(const std::uint8_t* beginKey, const std::uint8_t* endKey,
                                 TKarteiSparseBitmap& bitmap);
     using TPasses = std::function<bool(const std::uint8_t* record, int recordNumber)>;
-    // Asks for the records in the set, or for all, and leaves those that pass.
+    // Leaves the records in `bitmap` for which `passes` is true. Without withinBitmap, begins with
+    // all records.
     void EvaluateFilterRecords(TKarteiSparseBitmap& bitmap, bool withinBitmap,
                                const TPasses& passes);
     void DropDeletedRecordBits(TKarteiSparseBitmap& bitmap);
@@ -525,8 +535,8 @@ public:
     virtual void DeleteAllIndexes();
     void RebuildPrimaryIndex(); // from the records
     [[noreturn]] void RaiseKeyViolation(int indexPos) const;
-    // Gives an empty index its keys. The result is the records that have none, because others have
-    // the same; unless suppressed, that raises where OnDataLost doesn't agree.
+    // Fills an empty index. Returns the records left out because another one has the same key.
+    // Without suppressKeyViolation, throws unless OnDataLost accepts that.
     std::vector<int> BuildIndex(int indexPos, bool suppressKeyViolation);
     void FreeIndexPages(int indexPos);
 
@@ -535,23 +545,24 @@ public:
 
     // Whole tables (CursorTables.cpp)
 
-    // The definition is complete, and nobody has a table of that name open.
+    // The definition must be complete, and no table of that name may be open.
     void CreateFiles(const TKarteiTableDefinition& definition, bool leaveOpen);
     virtual void EmptyTable();
     void EmptyIndex();
-    virtual TKarteiTextSettings ReadTextSettings(); // TextIndex keeps them
+    virtual TKarteiTextSettings ReadTextSettings(); // TextIndex caches them
     virtual void RenameTable(std::string_view newTableName);
     virtual void DeleteTable();
-    // Also of a table that is closed. The result is its password.
+    // Reads the table's header, also while the cursor is closed. Returns the table's password.
     virtual std::string GetDataHeader(TKarteiDataHeader& header) const;
-    // All records that the cursor shows, in their order; it doesn't move. How many they were.
+    // Visits all records that the cursor shows, in their order, without moving it. Returns their
+    // number.
     using TVisitRecord = std::function<void(int recordNumber, const std::uint8_t* record)>;
     int ReadShownRecords(TKarteiProgress& progress, const TVisitRecord& visit);
 
-    // For cached updates (transfer/CachedUpdates.h). Goes when this cursor closes, or gets other
-    // indexes.
+    // For cached updates (transfer/CachedUpdates.h). Deleted when this cursor closes or its indexes
+    // change.
     struct TPrivateCopy {
-        TKarteiCursor* Cursor = nullptr; // the session's
+        TKarteiCursor* Cursor = nullptr; // owned by Session
         std::unique_ptr<TKarteiSessionManager> Session;
     };
     TPrivateCopy PrivateCopy;
@@ -562,17 +573,18 @@ public:
     TKarteiIndexFile& Index() const { return FTableManager->IndexFile(); }
     TKarteiBlobFile& Blob() const { return FTableManager->BlobFile(); }
 
-    // Null: another user has changed the table, start over. Under the write lock never null.
+    // Returns null if another user has changed the table: start over then. Never null under the
+    // write lock.
     TKarteiHeld<TKarteiRecord> GetTableRecord(int recordNumber,
                                               TKarteiDirection readAhead = dirNone);
-    bool CopyTableRecord(int recordNumber, std::uint8_t* record, // false instead of null
+    bool CopyTableRecord(int recordNumber, std::uint8_t* record, // false if the table was changed
                          TKarteiDirection readAhead = dirNone);
-    void ReadRecordInto(int recordNumber, std::uint8_t* record, // starts over by itself
+    void ReadRecordInto(int recordNumber, std::uint8_t* record, // retries by itself
                         TKarteiDirection readAhead = dirNone);
     TKarteiHeld<TKarteiRecord> TakeFreeRecordSlot(); // for a new record
     void FreeRecordSlot(TKarteiRecord& record);      // marks it deleted
 
-    // Null as above. readAheadBlocks: how many blocks of the BLOB are still needed.
+    // Returns null like GetTableRecord. readAheadBlocks: how many of the BLOB's blocks are needed.
     TKarteiHeld<TKarteiBlock> GetTableBlock(int blockNumber, int readAheadBlocks = 1);
     TKarteiHeld<TKarteiBlock> AllocateBlobBlock();
 
@@ -583,20 +595,20 @@ public:
 private:
     friend class TKarteiRemoteCursor;
     virtual void FetchCurrentRecord() {}
-    // The table of a remote cursor has no files.
+    // Throws for a remote cursor, since its table has no files.
     void CheckLocal() const {
         if (!FTableManager->IsOpen()) RaiseTableError(KARTEI_REMOTEINVREQUEST);
     }
 
     // Storage
-    // ReadAccess without a look at the changes.
+    // Like ReadAccess, but doesn't look for other users' changes.
     [[nodiscard]] auto KeepReadLock() {
         CheckLocal();
         FTableManager->ReadDepth++;
         return TKarteiScopeGuard([this] { ReadUnlockTable(); });
     }
     void TakeReadLock();
-    void InitializeCursor(); // when the table manager is there
+    void InitializeCursor(); // needs FTableManager
     void TakeTable(bool markedReadOnly);
     void CopyFieldDefinitions();
     void ForgetTable();
@@ -604,7 +616,7 @@ private:
     TKarteiDataHeader Header() const;
     void BuildPrimaryIndexKeys();
     bool LacksKeys();
-    void FinishInserts(); // those of programs that have died
+    void FinishInserts();
     void FinishInsertInFreeSlot();
     void FinishInsert(TKarteiRecord& record);
     void AddMissingKeys();
@@ -612,11 +624,12 @@ private:
     // Other users' changes
     void SynchLastUpdateStamps();
     bool PerformChangeDetection() const;
-    void CatchUp(); // in the middle of a read: stamps, range and filters, but not the position
+    void CatchUp(); // during a read; keeps the position
 
     // Moving
     void TakePlace(const TKarteiIndexPlace& place); // clears BOF and EOF
-    TKarteiIndexPlace CurrentPlace(TKarteiIndexTree& tree, TKarteiDirection& beside) const;
+    TKarteiIndexPlace CurrentPlace(TKarteiIndexTree& tree,
+                                   TKarteiDirection& neighbourDirection) const;
     bool StepToPassing(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
                        TKarteiDirection direction) const;
     TKarteiIndexPlace FindPassing(TKarteiIndexTree& tree, const std::uint8_t* key,
@@ -656,10 +669,10 @@ private:
 
     // Finding
     struct TSearch {
-        TKarteiKey Key; // its first Length bytes decide
+        TKarteiKey Key; // only the first Length bytes count
         int Length = 0;
-        int FieldCount = 0;    // whole ones
-        int PartialLength = 0; // characters of the one behind them
+        int FieldCount = 0;    // complete fields
+        int PartialLength = 0; // characters of the field after them
     };
     TSearch MakeSearch(bool keyProvided, const std::uint8_t* buffer, int fieldCount,
                        int partialLength) const;
@@ -706,7 +719,7 @@ private:
     void CheckUniqueKeys(const std::uint8_t* record, const std::uint8_t* oldRecord);
     void EndEdit();
     void GotoEditedRecord(int number);
-    void CheckNotChanged(const TKarteiRecordHeader& seen, bool blobsDiffer = false);
+    void CheckNotChanged(const TKarteiRecordHeader& seenHeader, bool blobsDiffer = false);
     bool BlobsDiffer(const std::uint8_t* a, const std::uint8_t* b) const;
     void RecordTrigger(TKarteiTriggerType type, int recordNumber, std::uint8_t* record);
     template <class TWrite>
@@ -723,7 +736,7 @@ private:
     bool WriteRecordBlobs(std::uint8_t* record);
     void StoreNewRecord(bool withKeys);
     void StoreChangedRecord(int number);
-    int FEditedRecord = 0; // 0: none; FLastRecord has it as it was
+    int FEditedRecord = 0; // 0: none; its old state is in FLastRecord
 
     // Fields and BLOBs
     friend void SetFieldExpressions(TKarteiCursor&, std::vector<std::shared_ptr<TKarteiExprToken>>);
@@ -742,7 +755,7 @@ private:
                                         const std::uint8_t* record);
     template <class TChange>
     void ChangeBlob(int fieldNum, std::uint8_t* record, TKarteiNumbering numbering, TChange change);
-    std::vector<int> FBlobsToWrite; // handles: those of the record that is being written
+    std::vector<int> FBlobsToWrite; // handles, for the record being written
 
     // Indexes
     TKarteiIndexDefinition VerifyNewIndex(const TKarteiIndexDefinition& definition, bool isPrimary);
@@ -765,16 +778,16 @@ private:
     bool FOpenedBySystem = false;
     bool FMarkedReadOnly = false;
 
-    // The table manager's stamps when this cursor last looked.
+    // The table manager's stamps when this cursor last looked for changes.
     int FLastDataUpdateStamp = 0;
     int FLastIndexUpdateStamp = 0;
     int FLastBlobUpdateStamp = 0;
 
     std::unique_ptr<TKarteiRecord> FCurrentRecord; // at the position
-    bool FHasCurrentRecord = true;                 // else it has to be fetched from the server
-    std::unique_ptr<TKarteiRecord> FLastRecord;    // as it was when its edit began
+    bool FHasCurrentRecord = true;                 // false: still on the server
+    std::unique_ptr<TKarteiRecord> FLastRecord;    // the edited record before its edit
     std::unique_ptr<TKarteiRecord> FScratchRecord; // being written
-    std::unique_ptr<TKarteiRecord> FHashRecord;    // for hashes
+    std::unique_ptr<TKarteiRecord> FHashRecord;    // for computing hashes
 
     std::vector<TKarteiFieldDefinition> FFieldDefinitions;
     int FRecordSize = 0;
@@ -787,8 +800,8 @@ private:
     TKarteiHandleObjects<TKarteiBlobBuffer> FBlobBuffers{256};
     int FReadAheadBlocks = 1;
     int FReadNumber = 0;     // the record that is being read
-    int FReadAheadNext = 0;  // the one behind those that came in last
-    int FReadAheadCount = 1; // so many were they
+    int FReadAheadNext = 0;  // the record after the last read-ahead
+    int FReadAheadCount = 1; // records in the last read-ahead
 
     // The active index; the keys of the others are loaded at their first use.
     int FIndexPos = NaturalOrderPos;
@@ -803,14 +816,14 @@ private:
     int FCurRecordNumber = 0; // in the data file
     int FCurrentPage = 0;     // the leaf, and the key's place in it
     int FCurKeyCounter = 0;
-    int FPlaceStamp = 0; // the index file's stamp when the place was taken
-    // The record that the caller knows was deleted by others, and the cursor stands on its
-    // neighbour. Forgotten with the end of the read that found out.
+    int FPlaceStamp = 0; // LastIndexUpdateStamp() when the place was stored
+    // Set if another user has deleted the current record: the cursor is then on its neighbour in
+    // this direction. Cleared at the end of the read that noticed it.
     TKarteiDirection FBeside = dirNone;
     TKarteiKey FCurrentKey;
 
-    // The range: its keys, and the numbers of its first and last key. 0 in one of them: it is
-    // empty.
+    // The range: its keys, and the sequence numbers of its first and last record. It is empty if
+    // one of them is 0.
     bool FRangeInEffect = false;
     TKarteiKey FBeginBuffer;
     TKarteiKey FEndBuffer;
@@ -822,9 +835,9 @@ private:
     std::vector<TKarteiFilter*> FFilters; // in the order of evaluation
     TKarteiSparseBitmap FRangeBitmap;
     TKarteiSparseBitmap FFilterBitmap; // records that pass range and filters
-    int FFilterRecordCount = 0;        // so many
+    int FFilterRecordCount = 0;
     TKarteiFilterKeys FFilterKeys;
-    int FFilterKeyIndexPos = NaturalOrderPos; // the index they belong to
+    int FFilterKeyIndexPos = NaturalOrderPos; // the index of FFilterKeys
     int FFilterKeyPos = 0;
     double FFilterExecutionTime = 0;
     bool FRangeFilterUpdating = false;

@@ -1,8 +1,8 @@
 // BLOB fields: their contents in memory while they are open, and the chains of blocks that hold
 // them in the BLOB file.
 //
-// Record and first block carry the same signature, which every write of the BLOB renews. So a
-// reader notices that the BLOB isn't the one of his record any more.
+// A record and the first block of its BLOB have the same signature, which changes whenever the BLOB
+// is written. So a reader notices if the BLOB no longer matches the record that it has read.
 
 #include "engine/cursor/Cursor.h"
 
@@ -47,7 +47,7 @@ void ReadChain(TKarteiCursor& cursor, TKarteiHeld<TKarteiBlock> block, TKarteiBy
         cursor.RaiseTableError(KARTEI_MEMOCORRUPT);
 }
 
-// False when another user has written the BLOB since the record was read.
+// Returns false if another user has written the BLOB since the record was read.
 bool ReadStoredBlob(TKarteiCursor& cursor, const TBlobSlot& slot, TKarteiBlobBuffer& blob) {
     blob.BlockNumber = slot.Reference;
     blob.Signature = slot.Signature;
@@ -67,8 +67,8 @@ bool ReadStoredBlob(TKarteiCursor& cursor, const TBlobSlot& slot, TKarteiBlobBuf
     return true;
 }
 
-// False when the record is gone. A record that another user has changed is read again under the
-// lock, so that it fits its BLOB.
+// Returns false if the record is gone. If another user has changed it, reads it again under the
+// lock, so that record and BLOB match.
 bool ReadBlob(TKarteiCursor& cursor, const TKarteiRecordHeader& header, TBlobSlot& slot,
               TKarteiBlobBuffer& blob) {
     if (ReadStoredBlob(cursor, slot, blob)) return true;
@@ -76,8 +76,8 @@ bool ReadBlob(TKarteiCursor& cursor, const TKarteiRecordHeader& header, TBlobSlo
     if (header.Number < 1 || header.Number > cursor.PhysicalRecordsUsed()) return false;
     std::vector<std::uint8_t> record(cursor.RecordSize());
     cursor.ReadRecordInto(header.Number, record.data());
-    const TKarteiRecordHeader now = cursor.RecordHeader(record.data());
-    if (now.Status == rsDeleted || int(now.ID) != int(header.ID)) return false;
+    const TKarteiRecordHeader currentHeader = cursor.RecordHeader(record.data());
+    if (currentHeader.Status == rsDeleted || int(currentHeader.ID) != int(header.ID)) return false;
     slot = LoadSlot(blob.FieldDefinition, record.data());
     if (!ReadStoredBlob(cursor, slot, blob)) cursor.RaiseTableError(KARTEI_MEMOCORRUPT);
     return true;
@@ -114,14 +114,14 @@ int TKarteiCursor::OpenBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode 
                                      .FieldName = field.FieldName.Str()});
     const TBlobSlot slot = LoadSlot(field, record);
     if (slot.Reference >= 0) return OpenClosedBlob(fieldNum, record, mode, numbering, systemBlob);
-    TKarteiBlobBuffer* const open = FBlobBuffers.FindObject(slot.Handle());
-    if (!open) RaiseTableError(KARTEI_INVALIDBLOBOFFSET);
-    if (mode == bmReadWrite && open->EngineAllocated && !systemBlob)
-        open->EngineAllocated = false; // with the engine's use of it
+    TKarteiBlobBuffer* const openBlob = FBlobBuffers.FindObject(slot.Handle());
+    if (!openBlob) RaiseTableError(KARTEI_INVALIDBLOBOFFSET);
+    if (mode == bmReadWrite && openBlob->EngineAllocated && !systemBlob)
+        openBlob->EngineAllocated = false; // takes over the engine's use count
     else
-        open->UseCount++;
-    if (mode == bmReadWrite && open->OpenMode == bmRead) open->OpenMode = bmReadWrite;
-    return open->Size();
+        openBlob->UseCount++;
+    if (mode == bmReadWrite && openBlob->OpenMode == bmRead) openBlob->OpenMode = bmReadWrite;
+    return openBlob->Size();
 }
 
 int TKarteiCursor::OpenClosedBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode mode,
@@ -230,7 +230,8 @@ int TKarteiCursor::GetBlob(int fieldNum, const std::uint8_t* record, int offset,
     return count;
 }
 
-// Changes the content unless the BLOB is open for reading only, and notes whether there is one.
+// Changes the content unless the BLOB is open for reading only. Updates its null flag in the
+// record.
 template <class TChange>
 void TKarteiCursor::ChangeBlob(int fieldNum, std::uint8_t* record, TKarteiNumbering numbering,
                                TChange change) {
@@ -264,24 +265,25 @@ void TKarteiCursor::TruncateBlob(int fieldNum, std::uint8_t* record, int newByte
 
 // Writing. These are steps of writing a record, under the table's write lock.
 
-// For a new record, which takes over the blocks that the last one in its slot has left. The BLOBs
-// that are open for it are written into them.
+// A new record takes over the blocks of the deleted record whose slot it gets. Its open BLOBs will
+// be written to them.
 void TKarteiCursor::CopyBlobBlocks(const std::uint8_t* source, std::uint8_t* dest,
                                    TKarteiNumbering numbering) {
     ForEachBlobField(*this, [&](const TKarteiFieldDefinition& field) {
-        TBlobSlot left = LoadSlot(field, source);
-        left.HasValue = false;
-        if (!IsBlock(*this, left.Reference)) left = {};
+        TBlobSlot formerSlot = LoadSlot(field, source);
+        formerSlot.HasValue = false;
+        if (!IsBlock(*this, formerSlot.Reference)) formerSlot = {};
         const TBlobSlot slot = LoadSlot(field, dest);
         TKarteiBlobBuffer* const blob =
             slot.Reference < 0 ? &FindBlobBuffer(slot.Handle()) : nullptr;
-        if (!blob || blob->OpenMode == bmCopy) return StoreSlot(field, dest, left);
-        blob->BlockNumber = left.Reference;
+        if (!blob || blob->OpenMode == bmCopy) return StoreSlot(field, dest, formerSlot);
+        blob->BlockNumber = formerSlot.Reference;
         blob->IsDirty = true;
     });
 }
 
-// The handles in a record tell which BLOBs are its own; other records' wait for their turn.
+// Selects the BLOBs whose handles are in the record. Other open BLOBs are written with their own
+// records.
 void TKarteiCursor::UpdateBlobSignatures(std::uint8_t* record, TKarteiNumbering numbering) {
     FBlobsToWrite.clear();
     ForEachBlobField(*this, [&](const TKarteiFieldDefinition& field) {
@@ -307,8 +309,8 @@ void TKarteiCursor::UpdateBlobBlocks(std::uint8_t* record, bool reuseBlockNumber
 
 namespace {
 
-// One BLOB on its way into the file. All blocks are held before any is changed: what can fail,
-// fails before.
+// Writes a BLOB to the file. HoldBlocks gets all blocks before Write changes any, so that nothing
+// is changed if it fails.
 class TBlobWriter {
 public:
     TBlobWriter(TKarteiCursor& cursor, TKarteiBlobBuffer& blob) : FCursor(cursor), FBlob(blob) {
@@ -316,7 +318,7 @@ public:
         if (level > 0 && blob.Size() > 0)
             FCompressed = cursor.Engine().Compress(blob.Buffer, level);
     }
-    // What was allocated and not written becomes free again.
+    // Blocks that were allocated but not written become free again.
     ~TBlobWriter() {
         for (; FBlocks.size() > FOldBlocks; FBlocks.pop_back()) {
             const int next = FCursor.Blob().GetNextFreeBlockNumber();
@@ -338,10 +340,10 @@ private:
     TKarteiBlobBuffer& FBlob;
     TKarteiBytes FCompressed;
     std::vector<TKarteiHeld<TKarteiBlock>> FBlocks;
-    std::size_t FOldBlocks = 0; // so many were in the chain; the others are new
+    std::size_t FOldBlocks = 0; // blocks of the old chain; the others are new
 };
 
-// Held twice, it is part of two chains or of a circle.
+// Throws if the block is already held: then it is part of two chains, or of a circle.
 void TBlobWriter::Add(TKarteiHeld<TKarteiBlock> block) {
     if (block->UseCount() > 1) FCursor.RaiseTableError(KARTEI_MEMOCORRUPT);
     FBlocks.push_back(std::move(block));
@@ -351,7 +353,7 @@ void TBlobWriter::HoldBlocks() {
     const auto count =
         static_cast<std::size_t>(BlocksFor(FCursor, static_cast<std::int64_t>(Content().size())));
     FBlocks.reserve(std::max<std::size_t>(count, 1));
-    // An emptied BLOB keeps its chain, and the first block says that it is empty.
+    // An emptied BLOB keeps its chain. Its first block stores the length 0.
     int next = FBlob.BlockNumber;
     while (next != 0 && FBlocks.size() < std::max<std::size_t>(count, 1)) {
         if (!IsBlock(FCursor, next)) FCursor.RaiseTableError(KARTEI_MEMOCORRUPT);
@@ -380,7 +382,7 @@ void TBlobWriter::Write() {
     }
     FBlob.BlockNumber = FBlocks.empty() ? 0 : FBlocks[0]->Number();
     FBlob.IsDirty = false;
-    // The file gets the blocks in the order in which they are given back.
+    // The file writes the blocks in the order in which they are released.
     for (TKarteiHeld<TKarteiBlock>& block : FBlocks) block.reset();
     FBlocks.clear();
 }
@@ -398,7 +400,7 @@ bool TKarteiCursor::WriteDirtyBlobs() {
     return !writers.empty();
 }
 
-// Their chains stay with the slot, for the next record in it.
+// The block chains stay with the record's slot, for the next record in it.
 void TKarteiCursor::DeleteAllBlobs(std::uint8_t* record) {
     struct TEmptied {
         const TKarteiFieldDefinition& Field;

@@ -1,4 +1,4 @@
-// How values enter and leave a record buffer, and which fields a cursor shows.
+// Reads and writes the fields of a record buffer, and finds the definitions of fields.
 
 #include "engine/cursor/Cursor.h"
 
@@ -13,7 +13,7 @@
 
 namespace kartei {
 
-// Record ID and hash lie in the record's header: no null flag, never Null, not to be written.
+// Record ID and hash are in the record's header. They have no null flag and can't be written.
 static bool IsHeaderField(const TKarteiFieldDefinition& field) {
     return field.FieldNum == RecordIDFieldNum || field.FieldNum == RecordHashFieldNum;
 }
@@ -38,7 +38,7 @@ bool TKarteiCursor::GetPhysicalField(int fieldNum, const std::uint8_t* record, v
 
 // Writing
 
-// The value may be the field's own. The last byte always stays zero.
+// `text` may be the field's own value. The last byte always stays zero.
 static void WriteText(const TKarteiCursor& cursor, const TKarteiFieldDefinition& field,
                       const char* text, std::uint8_t* stored) {
     std::size_t length = strnlen(text, field.DataSize - 1);
@@ -92,7 +92,7 @@ void TKarteiCursor::PutPhysicalField(int fieldNum, std::uint8_t* record, const v
     CalcExpressionFields(record);
 }
 
-// Behind the null flag of a BLOB field stand its first block and its signature, 4 bytes each.
+// The null flag of a BLOB field is followed by its first block and its signature, 4 bytes each.
 static const int SignatureOffset = 5;
 
 int TKarteiCursor::GetBlobSignature(int fieldNum, const std::uint8_t* record,
@@ -126,8 +126,8 @@ const TKarteiExprToken* FieldExpression(const TKarteiCursor& cursor,
     return cursor.FFieldExpressions[number - 1].get();
 }
 
-// A function of the application can use the cursor in turn: not while the same expressions are at
-// work.
+// An expression can call a function of the application, which may use this cursor. The expressions
+// aren't evaluated again meanwhile.
 void TKarteiCursor::CalcExpressionFields(std::uint8_t* record) {
     if (!FHasExpressionFields || FCalculatingFields) return;
     FCalculatingFields = true;
@@ -181,8 +181,7 @@ static const TKarteiFieldDefinition& Found(const TKarteiCursor& cursor,
     return field ? *field : Found(cursor, field, std::to_string(wanted));
 }
 
-// While a table is being altered its fields have changed places, and only their numbers tell which
-// is which.
+// While a table is being altered, its fields have other positions, but keep their numbers.
 const TKarteiFieldDefinition& TKarteiCursor::GetFieldDefinition(int fieldNum) const {
     if (fieldNum == RecordIDFieldNum || fieldNum == RecordHashFieldNum)
         return GetPhysicalFieldDefinitionByPos(fieldNum);

@@ -14,7 +14,7 @@ namespace kartei {
 
 // Search keys
 
-// The key that the caller gives, or that of the record whose fields hold the search values.
+// `buffer` is a key if keyProvided, otherwise a record with the search values.
 void TKarteiCursor::TakeKey(bool keyProvided, const std::uint8_t* buffer, std::uint8_t* key) const {
     if (keyProvided)
         std::memcpy(key, buffer, KeySize());
@@ -22,7 +22,8 @@ void TKarteiCursor::TakeKey(bool keyProvided, const std::uint8_t* buffer, std::u
         GetKeyValues(buffer, key);
 }
 
-// A search by the first fields, or the first characters of one, finds the first key that begins so.
+// A search for the first fields only, or for the first characters of one, finds the first key that
+// begins with them.
 TKarteiCursor::TSearch TKarteiCursor::MakeSearch(bool keyProvided, const std::uint8_t* buffer,
                                                  int fieldCount, int partialLength) const {
     TSearch search;
@@ -39,8 +40,8 @@ bool TKarteiCursor::Matches(const TSearch& search, const std::uint8_t* key) cons
     return Keys().CompareKeys(key, search.Key, search.Length) == 0;
 }
 
-// Letter case counts only where all letters are the same: between "Musa" and "Musc" there can be
-// "musb", and a search for "Mus" has to go on over it.
+// Case decides the order only of equal letters, so "musb" comes between "Musa" and "Musc". A search
+// for "Mus" has to skip it.
 bool TKarteiCursor::MatchesButForCase(const TSearch& search, const std::uint8_t* key) const {
     if (search.PartialLength == 0 || KeyCaseInsensitive()) return false;
     const TKarteiFieldDefinition& field =
@@ -54,7 +55,7 @@ bool TKarteiCursor::MatchesButForCase(const TSearch& search, const std::uint8_t*
     return CompareStringsLocale(LocaleID(), text(key), text(search.Key), true) == 0;
 }
 
-// The first record that passes and has such a key. Doesn't move the cursor.
+// Finds the first record that matches and passes range and filters. Doesn't move the cursor.
 TKarteiIndexPlace TKarteiCursor::FindMatch(TKarteiIndexTree& tree, const TSearch& search) const {
     TKarteiIndexPlace place = FindPassing(tree, search.Key, dirForward);
     while (place && !Matches(search, place.Key())) {
@@ -100,7 +101,7 @@ bool TKarteiCursor::CompareCurrentRecordToKey(const std::uint8_t* key, int compa
     return !(FBOF && FEOF) && CompareKeys(current, key, compareLength) == 0;
 }
 
-// Whatever range and filters say. Other users' changes aren't looked for: the caller holds the
+// Ignores range and filters. Doesn't look for other users' changes, since the caller has locked the
 // table.
 bool TKarteiCursor::ExactFind(const std::uint8_t* record, std::uint8_t* newRecord) {
     auto read = KeepReadLock();
@@ -122,8 +123,8 @@ bool TKarteiCursor::ExactFind(const std::uint8_t* record, std::uint8_t* newRecor
     return found;
 }
 
-// Goes to the first key that isn't below the record's. By some of the fields it answers whether the
-// key reached isn't above theirs; by all of them, whether it is the record's.
+// Moves to the first key that isn't below the record's. Returns for a full key whether it was
+// found, for a partial key whether the key reached is <= it.
 bool TKarteiCursor::CompareFind(const std::uint8_t* record, int searchFieldCount) {
     if (!record) return false;
     auto read = KeepReadLock();
@@ -160,7 +161,8 @@ bool TKarteiCursor::Locate(std::span<const std::uint16_t> fields, const std::uin
     return found;
 }
 
-// Both give the number of the first such record, 0 when there is none, and don't move the cursor.
+// LocateByIndex and LocateByValues return the number of the first matching record, or 0. They don't
+// move the cursor.
 
 int TKarteiCursor::LocateByIndex(int indexPos, int fieldCount, const std::uint8_t* record,
                                  int lastPartialLength) {
@@ -184,20 +186,20 @@ int TKarteiCursor::LocateByValues(std::span<const std::uint16_t> fields, const s
         candidates = TKarteiSparseBitmap(PhysicalRecordsUsed());
         ScanKeyRangeIntoBitmap(FBeginBuffer, FEndBuffer, candidates);
     }
-    int first = 0;
+    int firstNumber = 0;
     TKarteiKey firstKey;
     TKarteiKey key;
-    const auto look = [&](const std::uint8_t* other, int number) {
-        if (!HasSameValues(fields, record, other, isCaseInsensitive, lastPartialLength))
+    const auto keepFirst = [&](const std::uint8_t* candidate, int number) {
+        if (!HasSameValues(fields, record, candidate, isCaseInsensitive, lastPartialLength))
             return false;
-        GetKeyValues(other, key);
-        if (first != 0 && Keys().CompareKeys(key, firstKey) >= 0) return false;
-        first = number;
+        GetKeyValues(candidate, key);
+        if (firstNumber != 0 && Keys().CompareKeys(key, firstKey) >= 0) return false;
+        firstNumber = number;
         std::memcpy(firstKey, key, KeySize());
         return false;
     };
-    EvaluateFilterRecords(candidates, FFiltersInEffect || FRangeInEffect, look);
-    return first;
+    EvaluateFilterRecords(candidates, FFiltersInEffect || FRangeInEffect, keepFirst);
+    return firstNumber;
 }
 
 bool TKarteiCursor::HasSameValues(std::span<const std::uint16_t> fields, const std::uint8_t* a,
@@ -231,7 +233,7 @@ bool TKarteiCursor::HasSameValue(const TKarteiFieldDefinition& field, const std:
     return std::memcmp(keys[0], keys[1], ValueBufferSize) == 0;
 }
 
-// False when it doesn't pass range and filters, and then the cursor doesn't move.
+// If range or filters exclude the record, returns false and doesn't move the cursor.
 bool TKarteiCursor::GotoRecord(int recordNumber) {
     if (IsPhysicalNavigation()) {
         if (!FFilterBitmap.BitSet(recordNumber)) return false;
@@ -256,7 +258,8 @@ std::optional<int> TKarteiCursor::IndexAvailableForFields(std::span<const std::u
     if (fields.size() > MaxKeyFieldCount) return std::nullopt;
     TKarteiIndexDefinition wanted;
     wanted.KeyFieldCount = static_cast<std::uint8_t>(fields.size());
-    for (std::size_t i = 0; i < fields.size(); i++) wanted.KeyFields[i] = fields[i]; // packed
+    // KeyFields is packed, which rules out std::copy.
+    for (std::size_t i = 0; i < fields.size(); i++) wanted.KeyFields[i] = fields[i];
     wanted.KeyCaseInsensitive = isCaseInsensitive;
     for (int pos = PrimaryIndexPos; pos <= IndexCount(); pos++)
         if (CompareIndexDefinitions(wanted, GetIndexDefinition(pos), true, matchDescending))

@@ -34,7 +34,7 @@ void TKarteiCursor::UpdateIndexDefinition(int indexPos, const TKarteiIndexDefini
 
 // Adding
 
-// The definition as it is stored, when it fits the table.
+// Returns the definition as it will be stored. Throws if it doesn't fit the table.
 TKarteiIndexDefinition TKarteiCursor::VerifyNewIndex(const TKarteiIndexDefinition& definition,
                                                      bool isPrimary) {
     if (!isPrimary && TrimText(definition.IndexName).empty())
@@ -76,18 +76,18 @@ void TKarteiCursor::AddIndex(const TKarteiIndexDefinition& definition, bool isPr
     ChangeIndexes(IndexPos(), add, [&] { RemoveDuplicates(indexPos, duplicates); });
 }
 
-// Whatever fails in change or while it is written, the index file is then as it was.
+// If `change` or writing it fails, the index file is restored.
 template <class TChange, class TFollow>
 void TKarteiCursor::ChangeIndexes(int indexPosToShow, TChange change, TFollow follow) {
     CheckTransaction();
     CheckExclusive();
     CheckNotReadOnly();
-    PrivateCopy = {}; // it has the indexes of before
+    PrivateCopy = {}; // its indexes are out of date
     TKarteiScopeGuard show([&] { ShowByIndex(indexPosToShow); });
     FTableManager->InternalBackupIndex(FDatabaseManager);
     {
         bool keepChange = false;
-        TKarteiScopeGuard finish([&] { // a copy that can't be deleted does no harm
+        TKarteiScopeGuard finish([&] { // errors are ignored: a leftover copy does no harm
             FTableManager->InternalRestoreIndex(FDatabaseManager, keepChange, true);
             if (!keepChange) ReloadIndexes();
         });
@@ -117,7 +117,7 @@ std::vector<int> TKarteiCursor::BuildIndex(int indexPos, bool suppressKeyViolati
         progress.Reached(number, 2LL * recordsUsed);
     }
 
-    // Record IDs are unique by themselves; in a damaged table every record must stay findable.
+    // In a damaged table even records with equal IDs must stay findable.
     const bool isUnique = keys.KeyUnique() && !(indexPos == PrimaryIndexPos && AutoPrimaryIndex());
     std::vector<int> duplicates;
     TKarteiIndexBuilder builder(Index(), keys);
@@ -138,7 +138,7 @@ std::vector<int> TKarteiCursor::BuildIndex(int indexPos, bool suppressKeyViolati
     return duplicates;
 }
 
-// Records go only when somebody has agreed to it.
+// Throws unless OnDataLost accepts the removal of each record.
 void TKarteiCursor::AskForDuplicates(int indexPos, std::size_t count) {
     bool stopAsking = false;
     for (std::size_t i = 0; i < count && !stopAsking; i++) {
@@ -150,26 +150,26 @@ void TKarteiCursor::AskForDuplicates(int indexPos, std::size_t count) {
     }
 }
 
-// Should one of them stay, the index isn't complete and has to go.
+// If one of the records can't be removed, the index is incomplete, and is deleted.
 void TKarteiCursor::RemoveDuplicates(int indexPos, const std::vector<int>& recordNumbers) {
     if (recordNumbers.empty()) return;
     TKarteiScopeGuard dropIndex([&] { DeleteIndexByPos(indexPos, true, true); });
     for (const int number : recordNumbers) {
         const TKarteiHeld<TKarteiRecord> record = GetTableRecord(number);
         TKarteiKey key;
-        int behind = indexPos + 1; // a new primary index stands before the others
-        TKarteiScopeGuard takeBack([&] {
-            while (--behind > indexPos) {
-                Keys(behind).GetKeyValues(record->Buffer(), key);
-                Tree(behind).AddKey(key, number);
+        int laterIndexPos = indexPos + 1; // the indexes behind a new primary index
+        TKarteiScopeGuard restoreKeys([&] {
+            while (--laterIndexPos > indexPos) {
+                Keys(laterIndexPos).GetKeyValues(record->Buffer(), key);
+                Tree(laterIndexPos).AddKey(key, number);
             }
         });
-        for (; behind <= IndexCount(); behind++) {
-            Keys(behind).GetKeyValues(record->Buffer(), key);
-            Tree(behind).RemoveKey(key);
+        for (; laterIndexPos <= IndexCount(); laterIndexPos++) {
+            Keys(laterIndexPos).GetKeyValues(record->Buffer(), key);
+            Tree(laterIndexPos).RemoveKey(key);
         }
         RemoveRecordAndKeys(*record, indexPos);
-        takeBack.Dismiss();
+        restoreKeys.Dismiss();
     }
     FlushBuffers(false, false, true, true, BlobFieldCount() > 0);
     dropIndex.Dismiss();
@@ -177,8 +177,7 @@ void TKarteiCursor::RemoveDuplicates(int indexPos, const std::vector<int>& recor
 
 // Deleting
 
-// An index can be deleted because it is damaged: pages that can't be reached stay unused until the
-// indexes are made anew.
+// The index may be damaged. Pages that can't be reached stay unused until all indexes are rebuilt.
 void TKarteiCursor::FreeIndexPages(int indexPos) {
     std::vector<int> pages;
     try {
@@ -209,13 +208,13 @@ void TKarteiCursor::DeleteIndexByPos(int indexPos, bool addPrimaryIfNeeded,
 }
 
 void TKarteiCursor::DeleteIndex(std::string_view deleteIndexName) {
-    const auto deleteIt = [&] {
+    const auto deleteNamed = [&] {
         for (int indexPos = 0; indexPos <= IndexCount(); indexPos++)
             if (SameName(GetIndexDefinition(indexPos).IndexName, deleteIndexName))
                 return DeleteIndexByPos(indexPos, true, true);
         RaiseForIndex(*this, KARTEI_INVALIDINDEXNAME, deleteIndexName);
     };
-    ChangeIndexes(PrimaryIndexPos, deleteIt, [] {});
+    ChangeIndexes(PrimaryIndexPos, deleteNamed, [] {});
 }
 
 void TKarteiCursor::DeleteAllIndexes() {

@@ -58,20 +58,20 @@ void TKarteiCursor::TakePlace(const TKarteiIndexPlace& place) {
     FBeside = dirNone;
 }
 
-// The page is the same one only as long as nobody has written the index. Where the key is gone its
-// neighbour takes its place, and beside tells on which side that is.
+// The stored page number is valid only until the index is written. If the key is gone, returns the
+// neighbouring key, and neighbourDirection tells its side.
 TKarteiIndexPlace TKarteiCursor::CurrentPlace(TKarteiIndexTree& tree,
-                                              TKarteiDirection& beside) const {
-    beside = dirNone;
+                                              TKarteiDirection& neighbourDirection) const {
+    neighbourDirection = dirNone;
     if (FCurrentPage == 0) return {};
     if (FPlaceStamp == FTableManager->LastIndexUpdateStamp())
         return {tree.GetPage(FCurrentPage), FCurKeyCounter, FSequenceNumber};
     TKarteiIndexPlace place = tree.FirstNotBelow(FCurrentKey);
     if (!place) {
-        beside = dirBackward;
+        neighbourDirection = dirBackward;
         return tree.Last();
     }
-    if (Keys().CompareKeys(place.Key(), FCurrentKey) != 0) beside = dirForward;
+    if (Keys().CompareKeys(place.Key(), FCurrentKey) != 0) neighbourDirection = dirForward;
     return place;
 }
 
@@ -82,8 +82,8 @@ void TKarteiCursor::SetEmptyPosition() {
     std::memset(FCurrentKey, 0, KeySize());
 }
 
-// From the place on, itself included, to a record that passes range and filters. False when there
-// is none that way.
+// Moves from `place` to the nearest record that passes range and filters, which may be `place`
+// itself. Returns false if there is none in this direction.
 bool TKarteiCursor::StepToPassing(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
                                   TKarteiDirection direction) const {
     const bool forward = direction == dirForward;
@@ -97,7 +97,8 @@ bool TKarteiCursor::StepToPassing(TKarteiIndexTree& tree, TKarteiIndexPlace& pla
     return false;
 }
 
-// The first record, or the last one going backward, at the key or behind it.
+// Returns the first record from the key on that passes range and filters. Without a key, begins at
+// the first record, or at the last one if the direction is backward.
 TKarteiIndexPlace TKarteiCursor::FindPassing(TKarteiIndexTree& tree, const std::uint8_t* key,
                                              TKarteiDirection direction) const {
     const bool forward = direction == dirForward;
@@ -124,7 +125,7 @@ bool TKarteiCursor::GotoFilterKey(int index) {
     if (found)
         FFilterKeyPos = index;
     else
-        FFilterKeys.ClearFilterKeys(); // it no longer fits the table; the index does
+        FFilterKeys.ClearFilterKeys(); // they no longer match the table
     return found;
 }
 
@@ -158,7 +159,7 @@ void TKarteiCursor::MoveBy(int count) {
     if (count == 0) return;
     if (RecordCount() == 0) return SetEmptyPosition();
     const TKarteiDirection direction = count > 0 ? dirForward : dirBackward;
-    // When its record is gone the cursor has come one record nearer by itself.
+    // If another user has deleted the current record, the cursor is already on its neighbour.
     const int steps = std::abs(count) - (FBeside == direction);
     FBeside = dirNone;
     bool reached = true;
@@ -169,7 +170,7 @@ void TKarteiCursor::MoveBy(int count) {
     } else {
         reached = MoveByKeys(direction, steps);
     }
-    if (FCurRecordNumber == 0) return; // nowhere
+    if (FCurRecordNumber == 0) return; // no record
     FBOF = !reached && direction == dirBackward;
     FEOF = !reached && direction == dirForward;
 }
@@ -181,18 +182,18 @@ bool TKarteiCursor::MoveByFilterKeys(TKarteiDirection direction, int count) {
     return MoveByKeys(direction, count);
 }
 
-// Without so many records that way the cursor ends on the last one there is.
+// If there aren't enough records, moves to the last one in this direction and returns false.
 bool TKarteiCursor::MoveByKeys(TKarteiDirection direction, int count) {
     return Walk([&](TKarteiIndexTree& tree) {
-        int left = count;
-        TKarteiDirection beside;
-        TKarteiIndexPlace place = CurrentPlace(tree, beside);
+        int remaining = count;
+        TKarteiDirection neighbourDirection;
+        TKarteiIndexPlace place = CurrentPlace(tree, neighbourDirection);
         bool reached = bool(place);
-        if (reached && beside == direction && left > 0) {
+        if (reached && neighbourDirection == direction && remaining > 0) {
             reached = StepToPassing(tree, place, direction);
-            left--;
+            remaining--;
         }
-        for (; left > 0 && reached; left--) {
+        for (; remaining > 0 && reached; remaining--) {
             reached = (direction == dirForward ? tree.Next(place) : tree.Prior(place)) &&
                       StepToPassing(tree, place, direction);
         }
@@ -254,7 +255,7 @@ void TKarteiCursor::GotoSequenceNumber(int value) {
 
 // Moving by record numbers
 
-// False when there aren't so many; the cursor is then on the last one.
+// If there aren't enough records, moves to the last one in this direction and returns false.
 bool TKarteiCursor::StepPhysical(TKarteiDirection direction, int count) {
     int steps = 0;
     if (direction == dirForward)
@@ -328,8 +329,8 @@ int TKarteiCursor::RecordNumber() {
     if (Keys().Definition().NoKeyStatistics) {
         auto read = KeepReadLock();
         FSequenceNumber = Walk([&](TKarteiIndexTree& tree) {
-            TKarteiDirection beside;
-            return tree.CountSequenceNumber(CurrentPlace(tree, beside));
+            TKarteiDirection neighbourDirection;
+            return tree.CountSequenceNumber(CurrentPlace(tree, neighbourDirection));
         });
         read.Run();
     }
@@ -370,7 +371,7 @@ void TKarteiCursor::RefreshCurrentRecord(TKarteiDirection direction) {
     if (FHasExpressionFields) CalcExpressionFields(CurrentRecordBuffer());
 }
 
-// A record that doesn't pass any more was changed since the sets were built.
+// Skips records that no longer pass because they were changed after the sets were built.
 void TKarteiCursor::VerifyCurrentRecord(TKarteiDirection direction) {
     if (IsPhysicalNavigation()) return;
     const TKarteiDirection first = direction == dirBackward ? dirBackward : dirForward;
@@ -397,31 +398,31 @@ void TKarteiCursor::RepositionCurrentRecord() {
     Reposition();
 }
 
-// Tells where the cursor stands when its record is gone: on the next one or on the one before.
+// If the current record is gone, returns on which side of it the cursor is now, otherwise dirNone.
 TKarteiDirection TKarteiCursor::Reposition() {
     auto read = KeepReadLock();
-    TKarteiDirection beside = dirNone;
+    TKarteiDirection neighbourDirection = dirNone;
     if (IsPhysicalNavigation()) {
         if (!ReturnToCrack()) RepositionPhysical();
     } else {
         TKarteiKey key;
         GetKeyValues(CurrentRecordBuffer(), key);
-        beside = RepositionByKey(key);
+        neighbourDirection = RepositionByKey(key);
     }
     RefreshCurrentRecord();
     VerifyCurrentRecord();
     read.Run();
-    return beside;
+    return neighbourDirection;
 }
 
 TKarteiDirection TKarteiCursor::RepositionByKey(const std::uint8_t* key) {
     if (ReturnToCrack() || SeekKey(key, true) || FBOF) return dirNone;
-    // Behind the last record the nearest one is that record.
+    // At the end, the last record is the nearest.
     return std::exchange(FEOF, false) ? dirBackward : dirForward;
 }
 
-// A cursor before the first record, or behind the last one, stays there whatever has come in
-// between: a loop that begins or ends there must not miss it.
+// A cursor before the first or behind the last record stays there, even if records were added next
+// to it: a loop that begins or ends there must not miss the new records.
 bool TKarteiCursor::ReturnToCrack() {
     if (!FBOF && !FEOF) return false;
     const bool atBegin = FBOF;

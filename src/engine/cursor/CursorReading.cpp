@@ -1,4 +1,4 @@
-// Records handed out one by one, in blocks with their bookmarks, and as copies for new ones.
+// Reads records one by one or in blocks with their bookmarks, writes blocks, and copies records.
 
 #include "engine/cursor/Cursor.h"
 
@@ -9,7 +9,7 @@ namespace kartei {
 
 // One step
 
-// Moves to the next record that way; false when there is none.
+// Moves to the next record in this direction. Returns false if there is none.
 bool TKarteiCursor::Step(TKarteiDirection direction) {
     const bool forward = direction == dirForward;
     if (forward ? FBOF : FEOF)
@@ -64,7 +64,8 @@ int TKarteiCursor::CloneCurrentRecord(std::uint8_t* record) {
     return result;
 }
 
-// Of the current record. An automatic number stays Null, so that the copy draws its own.
+// Copies a field of the current record. An auto-increment field stays Null, so that the copy gets
+// its own number.
 void TKarteiCursor::CopyFieldTo(int fieldIndex, std::uint8_t* record) {
     const TKarteiFieldDefinition& field = GetFieldDefinitionByPos(fieldIndex);
     const int number = AlteringStructure ? int(field.FieldNum) : fieldIndex;
@@ -85,13 +86,13 @@ void TKarteiCursor::CopyFieldTo(int fieldIndex, std::uint8_t* record) {
 
 // Blocks of records
 
-// From the present position on, or from the record on which the cursor stands.
+// Reads from the next record on; withCurrent, from the current one on.
 int TKarteiCursor::ReadForward(bool withCurrent, int& numRecords, std::uint8_t* records,
                                std::uint8_t* bookmarks) {
     const int wanted = std::exchange(numRecords, 0);
     for (; numRecords < wanted; numRecords++) {
-        const bool stands = withCurrent && numRecords == 0 && !FBOF && !FEOF;
-        if (!stands && !Step(dirForward)) {
+        const bool isOnFirst = withCurrent && numRecords == 0 && !FBOF && !FEOF;
+        if (!isOnFirst && !Step(dirForward)) {
             ClearSlot(records, bookmarks);
             return KARTEI_EOF;
         }
@@ -102,7 +103,8 @@ int TKarteiCursor::ReadForward(bool withCurrent, int& numRecords, std::uint8_t* 
     return 0;
 }
 
-// Puts what was read behind the free places at the front there.
+// A block that is read backward fills from its end. If it isn't full, moves its entries to the
+// front.
 static void MoveToFront(std::uint8_t* block, int size, int count, int wanted) {
     if (!block || count == wanted) return;
     std::memmove(block, block + std::size_t(wanted - count) * size, std::size_t(count) * size);
@@ -148,7 +150,7 @@ int TKarteiCursor::ReadBlock(const TBlockStart& start, int& numRecords, std::uin
     return result;
 }
 
-// What became of each record of a block stands in its header.
+// The header of each record in a block gets the result for that record.
 
 void TKarteiCursor::PutRecordResult(std::uint8_t* record, TKarteiRecordStatus status, int code) {
     TKarteiRecordHeader header = RecordHeader(record);
@@ -162,7 +164,7 @@ void TKarteiCursor::PutRecordMissing(std::uint8_t* record) {
     PutRecordResult(record, rsDeleted, KARTEI_KEYORRECDELETED);
 }
 
-// True when the work on the record went well.
+// Returns whether `work` succeeded. Writes an error to the record's header.
 template <class TWork>
 bool TKarteiCursor::TryRecord(std::uint8_t* record, TWork work) {
     try {
@@ -194,8 +196,8 @@ void TKarteiCursor::RefreshRecordBlock(int numRecords, std::uint8_t* records,
     read.Run();
 }
 
-// For each field its null flag and value; for a BLOB the length (Int32) and the address of its
-// content instead of the value.
+// `params` has a null flag and the value for each field. For a BLOB, the value is its length
+// (Int32) and the address of its content.
 void TKarteiCursor::PutParams(const std::uint8_t* params, std::uint8_t* record) {
     for (int i = 1; i <= FieldCount(); i++) {
         const TKarteiFieldDefinition& field = GetFieldDefinitionByPos(i);
@@ -294,7 +296,7 @@ bool TKarteiCursor::SetToBookmark(const std::uint8_t* bookmark, bool nearSet,
         GotoPhysicalRecord(LoadValue<std::int32_t>(bookmark));
     } else {
         SeekKey(bookmark, true);
-        if (!FBOF) FEOF = false; // behind the last record that one is the nearest
+        if (!FBOF) FEOF = false; // at the end, the last record is nearest
     }
     RefreshCurrentRecord(dirForward);
     VerifyCurrentRecord(dirForward);

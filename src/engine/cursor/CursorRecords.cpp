@@ -1,8 +1,8 @@
-// How a cursor writes records, and what keeps several users of one record apart.
+// Writes records, and keeps users from overwriting each other's changes.
 //
-// Every write goes the same way: table lock, record lock, comparison with what the user has seen,
-// checks, record, keys, words, BLOBs, files. Nothing is changed before the checks have passed. What
-// fails after them is taken back.
+// Every write has the same steps: table lock, record lock, comparison with what the user has seen,
+// checks, record, keys, words, BLOBs, files. Nothing is changed before the checks have passed. If a
+// later step fails, the earlier ones are undone.
 
 #include "engine/cursor/Cursor.h"
 
@@ -36,8 +36,8 @@ void TKarteiCursor::InitRecord(std::uint8_t* record) {
     }
 }
 
-// A field that has no value yet gets the next number; afterwards the table counts on from the
-// highest one stored.
+// Gives empty fields the next number. With `increment`, the table's last number becomes the
+// record's instead, if that is higher.
 void TKarteiCursor::SetAutoIncFields(std::uint8_t* record, bool increment) {
     for (int i = 1; i <= PhysicalFieldCount(); i++) {
         const TKarteiFieldDefinition& field = *Data().GetFieldDefinitionByPos(i);
@@ -57,7 +57,7 @@ void TKarteiCursor::SetAutoIncFields(std::uint8_t* record, bool increment) {
     }
 }
 
-// The current record gets a number that no new one may get again.
+// If a change has set a higher number than the table's last one, new records continue from there.
 void TKarteiCursor::CountOnFromRaised(const std::uint8_t* record) {
     for (int i = 1; i <= PhysicalFieldCount(); i++) {
         const TKarteiFieldDefinition& field = *Data().GetFieldDefinitionByPos(i);
@@ -106,7 +106,7 @@ void TKarteiCursor::CheckRecordValidity(const std::uint8_t* record) {
     }
 }
 
-// Of a changed record only keys that it didn't have before, and none that is its new record ID.
+// Checks only the keys that oldRecord didn't have. A new record ID is always unique.
 void TKarteiCursor::CheckUniqueKeys(const std::uint8_t* record, const std::uint8_t* oldRecord) {
     TKarteiKey key;
     TKarteiKey oldKey;
@@ -123,7 +123,8 @@ void TKarteiCursor::CheckUniqueKeys(const std::uint8_t* record, const std::uint8
     }
 }
 
-// By the hash other users' changes are noticed. BLOBs have their signatures for that.
+// The hash shows whether another user has changed the record. It skips BLOBs, which have
+// signatures.
 TMD5Digest TKarteiCursor::CalcRecordHash(const std::uint8_t* record) {
     if (BlobFieldCount() > 0 || ResultSet) {
         FHashRecord->Initialize(0);
@@ -208,25 +209,25 @@ void TKarteiCursor::CancelRecord() {
     end.Run();
 }
 
-// Reads the record even when the cursor stands on it: a search may have noticed another user's
-// change since, and the buffer would still hold the record of before. The change may also have
-// moved the cursor away, when a filter judges the record otherwise now.
+// Reads the record even if the cursor is on it: a search may have noticed another user's change
+// since, while the buffer still holds the old record. The cursor may also have moved away because
+// the record no longer passes a filter.
 void TKarteiCursor::GotoEditedRecord(int number) {
     if (NeedsLocks() || FCurRecordNumber != number) SetCurrentRecord(number);
 }
 
-// Is the current record still the one that the user has seen?
-void TKarteiCursor::CheckNotChanged(const TKarteiRecordHeader& seen, bool blobsDiffer) {
+// Throws if the current record is no longer the one that the user has seen.
+void TKarteiCursor::CheckNotChanged(const TKarteiRecordHeader& seenHeader, bool blobsDiffer) {
     if (!NeedsLocks()) return;
-    const TKarteiRecordHeader now = RecordHeader(CurrentRecordBuffer());
-    if (now.Status != rsDeleted && int(now.ID) == int(seen.ID) &&
-        TMD5Digest(now.Hash) == TMD5Digest(seen.Hash) && !blobsDiffer)
+    const TKarteiRecordHeader currentHeader = RecordHeader(CurrentRecordBuffer());
+    if (currentHeader.Status != rsDeleted && int(currentHeader.ID) == int(seenHeader.ID) &&
+        TMD5Digest(currentHeader.Hash) == TMD5Digest(seenHeader.Hash) && !blobsDiffer)
         return;
     RepositionCurrentRecord();
     RaiseTableError(KARTEI_KEYORRECDELETED);
 }
 
-// The hash doesn't cover them.
+// BLOBs are compared by their signatures, since the record's hash doesn't cover them.
 bool TKarteiCursor::BlobsDiffer(const std::uint8_t* a, const std::uint8_t* b) const {
     for (int i = 1; i <= PhysicalFieldCount() && BlobFieldCount() > 0; i++) {
         const TKarteiFieldDefinition& field = *Data().GetFieldDefinitionByPos(i);
@@ -246,8 +247,8 @@ void TKarteiCursor::RecordTrigger(TKarteiTriggerType type, int recordNumber, std
                          FLastRecord->Buffer());
 }
 
-// The application decides what becomes of a failed write. It isn't asked about its own triggers:
-// before the first one nothing was tried, and after the last one the record is stored.
+// If a write fails, the application decides whether to try again. Errors of its own triggers are
+// rethrown: then `trying` is false, since nothing was tried yet or the record is already stored.
 template <class TWrite>
 void TKarteiCursor::TryToWrite(TKarteiErrorType type, int recordNumber, std::uint8_t* record,
                                TWrite write) {
@@ -272,8 +273,7 @@ void TKarteiCursor::PrepareScratchRecord(const std::uint8_t* record) {
     FScratchRecord->SetStatus(CachedUpdates ? rsCachedUpdate : rsActive);
 }
 
-// The stored record becomes the current one. Its place in the index follows with
-// RepositionCurrentRecord.
+// Makes the stored record the current one. Call RepositionCurrentRecord afterwards.
 void TKarteiCursor::TakeScratchRecord() {
     FCurrentRecord->Copy(*FScratchRecord);
     FCurRecordNumber = FScratchRecord->Number();
@@ -299,7 +299,7 @@ void TKarteiCursor::InsertRecord(std::uint8_t* record, const TKarteiAppendOption
 
     PrepareScratchRecord(record);
     std::uint8_t* const scratch = FScratchRecord->Buffer();
-    // A private copy has the numbers of the table that it stands for, where this one has none yet.
+    // In a private copy, this is the number in the original table, where a new record has none yet.
     if (!options.CopyRecordNo) FScratchRecord->SetOriginalNumber(CachedUpdates ? 0 : number);
     if (FHasAutoIncFields && !options.SkipAutoInc) SetAutoIncFields(scratch, false);
     if (FHasValidityChecks) CheckRecordValidity(scratch);
@@ -330,7 +330,7 @@ void TKarteiCursor::ModifyRecord(std::uint8_t* record, const TKarteiModifyOption
     }
     const int number = FEditedRecord;
     const bool isLocked = isEditing && Session().LockProtocol == lpPessimistic;
-    // After a failure the user goes on editing.
+    // After a failure, the user's edit continues.
     TKarteiScopeGuard end([&] {
         if (!isEditing) EndEdit();
     });
@@ -432,7 +432,7 @@ void TKarteiCursor::EraseRecord(int number, const std::uint8_t* seenRecord, bool
     FlushBuffers(false, false, true, true, BlobFieldCount() > 0);
     trying = false;
 
-    TakeScratchRecord(); // with the status of a deleted one
+    TakeScratchRecord(); // its status is rsDeleted
     TKarteiScopeGuard follow([&] {
         if (!refreshFilter) return;
         RefreshRangeAndFilterDelete(number, CurrentRecordBuffer());
@@ -448,9 +448,10 @@ void TKarteiCursor::EraseRecord(int number, const std::uint8_t* seenRecord, bool
 
 // The table's files
 
-// Gives back what a write has changed when the guard isn't dismissed. A shared table's files still
-// hold the old state. Otherwise earlier changes are in memory too, and this one is undone step by
-// step; undoing must not depend on room in the files.
+// Returns a guard that undoes a failed write. The files of a shared table still have the old state,
+// so the changes in memory are discarded. In exclusive use or a transaction, memory also has
+// earlier changes. There `undo` reverts only this write, with BufferAll set, so that it works on a
+// full disk.
 template <class TUndo>
 auto TKarteiCursor::TakeBackOnFailure(TUndo undo) {
     struct TBlobState {
@@ -502,7 +503,7 @@ void TKarteiCursor::StoreNewRecord(bool withKeys) {
     int keyCount = 0;
     TKarteiKey key;
     std::optional<TKarteiTextIndex::TChange> words;
-    auto takeBack = TakeBackOnFailure([&] {
+    auto undoWrite = TakeBackOnFailure([&] {
         if (words) words->TakeBack();
         while (--keyCount >= 0) {
             Keys(keyCount).GetKeyValues(record, key);
@@ -511,7 +512,7 @@ void TKarteiCursor::StoreNewRecord(bool withKeys) {
         Data().DecRecordCount();
         Data().SetLastRecordID(lastRecordID);
         Data().SetLastAutoIncID(lastAutoIncID);
-        UpdateBlobBlocks(stored->Buffer(), false, fnCursor); // the slot keeps them
+        UpdateBlobBlocks(stored->Buffer(), false, fnCursor); // the slot keeps its blocks
         FreeRecordSlot(*stored);
     });
     Data().IncRecordCount();
@@ -529,28 +530,28 @@ void TKarteiCursor::StoreNewRecord(bool withKeys) {
     FScratchRecord->Copy(*stored);
     stored.reset();
     FlushBuffers(false, false, true, true, blobsWritten);
-    takeBack.Dismiss();
+    undoWrite.Dismiss();
 }
 
-// A client's record can name any block: a BLOB keeps the chain that it has in the table, or has
-// none.
+// A client's record could refer to any block. Throws unless each BLOB has its old chain or none.
 static void KeepToOwnBlocks(const TKarteiCursor& cursor, const std::uint8_t* stored,
                             std::uint8_t* record) {
     ForEachBlobField(cursor, [&](const TKarteiFieldDefinition& field) {
-        const TBlobSlot own = LoadSlot(field, stored);
+        const TBlobSlot storedSlot = LoadSlot(field, stored);
         TBlobSlot slot = LoadSlot(field, record);
         const TKarteiBlobBuffer* const blob =
             slot.Handle() != 0 ? &cursor.FindBlobBuffer(slot.Handle()) : nullptr;
         const int first = blob ? blob->BlockNumber : int(slot.Reference);
-        if (first != 0 && first != own.Reference) cursor.RaiseTableError(KARTEI_KEYORRECDELETED);
+        if (first != 0 && first != storedSlot.Reference)
+            cursor.RaiseTableError(KARTEI_KEYORRECDELETED);
         if (blob && blob->IsDirty && blob->OpenMode != bmCopy) return;
         slot.Reference = first;
-        slot.Signature = first != 0 ? int(own.Signature) : 0;
+        slot.Signature = first != 0 ? int(storedSlot.Signature) : 0;
         StoreSlot(field, record, slot);
     });
 }
 
-// From the current record to the one in FScratchRecord.
+// Replaces the current record by the one in FScratchRecord.
 void TKarteiCursor::StoreChangedRecord(int number) {
     std::uint8_t* const record = FScratchRecord->Buffer();
     TKarteiHeld<TKarteiRecord> stored(Data().GetRecord(nullptr, number));
@@ -565,7 +566,7 @@ void TKarteiCursor::StoreChangedRecord(int number) {
     const int lastAutoIncID = Data().GetLastAutoIncID();
     int indexesDone = 0;
     TKarteiTextIndex::TChange words(TextIndex(), stored->Buffer(), record, number);
-    auto takeBack = TakeBackOnFailure([&] {
+    auto undoWrite = TakeBackOnFailure([&] {
         words.TakeBack();
         Data().SetLastAutoIncID(lastAutoIncID);
         stored->CopyBuffer(CurrentRecordBuffer());
@@ -588,14 +589,14 @@ void TKarteiCursor::StoreChangedRecord(int number) {
     FScratchRecord->Copy(*stored);
     stored.reset();
     FlushBuffers(false, false, true, indexChanged, blobsWritten);
-    takeBack.Dismiss();
+    undoWrite.Dismiss();
 }
 
 void TKarteiCursor::RemoveRecordAndKeys(TKarteiRecord& record, int count) {
     TKarteiKey key;
     int indexesDone = 0;
     TKarteiTextIndex::TChange words(TextIndex(), record.Buffer(), nullptr, record.Number());
-    auto takeBack = TakeBackOnFailure([&] {
+    auto undoWrite = TakeBackOnFailure([&] {
         words.TakeBack();
         while (--indexesDone >= 0) {
             Keys(indexesDone).GetKeyValues(record.Buffer(), key);
@@ -608,7 +609,7 @@ void TKarteiCursor::RemoveRecordAndKeys(TKarteiRecord& record, int count) {
     }
     words.Apply();
     if (BlobFieldCount() > 0) DeleteAllBlobs(record.Buffer());
-    takeBack.Dismiss();
+    undoWrite.Dismiss();
     Data().DecRecordCount();
     FreeRecordSlot(record);
 }

@@ -1,4 +1,5 @@
-// The range and the filters of a cursor, as sets of record numbers that follow every change.
+// The range and the filters of a cursor, as sets of record numbers that are updated with every
+// change.
 
 #include "engine/cursor/Cursor.h"
 
@@ -82,7 +83,7 @@ int TKarteiCursor::AddFilter(std::unique_ptr<TKarteiFilter> filter) {
     return KeepFilter(std::move(filter));
 }
 
-// Filters that can start from the results of others come behind them.
+// A filter that starts from the results of others is placed behind them.
 int TKarteiCursor::KeepFilter(std::unique_ptr<TKarteiFilter> filter) {
     if (FFilters.size() == MaxFilterCount) RaiseTableError(KARTEI_INTERNALLIMIT);
     TKarteiFilter& added = FFilterHandles.AddObject(std::move(filter));
@@ -127,19 +128,19 @@ void TKarteiCursor::ActivateFilter(int filterHandle) {
     const std::vector<TKarteiFilter*> filters = FiltersOf(filterHandle);
     auto read = ReadAccess();
     const bool isChanged = filterHandle != 0 && filters.front()->IsActive;
-    TKarteiScopeGuard takeBack([&] {
+    TKarteiScopeGuard deactivate([&] {
         for (TKarteiFilter* filter : filters) filter->IsActive = false;
         SetsChanged();
     });
     for (TKarteiFilter* filter : filters)
-        if (!std::exchange(filter->IsActive, true)) filter->Reset(); // it has slept through changes
+        if (!std::exchange(filter->IsActive, true)) filter->Reset(); // it has missed changes
     UpdateFiltersInEffect();
     const std::uint32_t start = SysTickCount();
     UpdateFilterBitmaps(filters);
     if (isChanged) UpdateFiltersBehind(filters.front());
     FFilterExecutionTime = TickDifference(start, SysTickCount()) / 1000.0;
     SetsChanged();
-    takeBack.Dismiss();
+    deactivate.Dismiss();
     read.Run();
 }
 
@@ -159,8 +160,7 @@ void TKarteiCursor::RemoveFilter(const TKarteiFilter& filter) {
     FFilterHandles.RemoveObject(filter.Handle());
 }
 
-// What a filter left out is missing from the sets that others built on its result. Null: it is
-// gone.
+// Rebuilds the sets that started from the results of changedFilter, or of any filter if it is null.
 void TKarteiCursor::UpdateFiltersBehind(const TKarteiFilter* changedFilter) {
     const auto changed = std::find(FFilters.begin(), FFilters.end(), changedFilter);
     std::vector<TKarteiFilter*> builtOnOthers;
@@ -202,7 +202,7 @@ void TKarteiCursor::RefreshRangeAndFilters() {
     read.Run();
 }
 
-// Builds the sets of the active ones among these, which come in the order of evaluation.
+// Rebuilds the sets of the active filters in `filters`, which must be in the order of evaluation.
 void TKarteiCursor::UpdateFilterBitmaps(const std::vector<TKarteiFilter*>& filters) {
     auto changes = PostponeChanges();
     if (FRangeInEffect && FFiltersInEffect) {
@@ -241,7 +241,7 @@ void TKarteiCursor::CombineFilterBitmaps() {
         FFilterBitmap.SetBits();
     for (const TKarteiFilter* filter : FFilters)
         if (filter->IsActive) FFilterBitmap.AndBits(filter->Bitmap);
-    // Without filters the set has the deleted records as well.
+    // Without filters the set includes deleted records.
     FFilterRecordCount = HasActiveFilter() || FRangeInEffect
                              ? std::min(FFilterBitmap.TotalBitsSet(), TotalRecordCount())
                              : TotalRecordCount();
@@ -274,7 +274,7 @@ static void PutBit(TKarteiSparseBitmap& bitmap, int number, bool value) {
     value ? bitmap.SetBit(number) : bitmap.ClearBit(number);
 }
 
-// Whether the record passes as it is now; the sets learn the answer.
+// Returns whether the record passes now, and updates the sets.
 bool TKarteiCursor::VerifyRangeAndFilters(int recordNumber, const std::uint8_t* record) {
     if (PhysicalRecordsUsed() == 0) return false;
     if (IsPhysicalNavigation() && !HasActiveFilter()) return true;
@@ -341,7 +341,7 @@ void TKarteiCursor::EvaluateFilterRecords(TKarteiSparseBitmap& bitmap, bool with
                                           const TPasses& passes) {
     bitmap.SetBitCount(PhysicalRecordsUsed());
     if (!withinBitmap) bitmap.SetBits();
-    // Others can write between two parts of the work.
+    // The read lock is released after each part, so that other users can write.
     const int part = std::max(1, bitmap.TotalBitsSet() / std::max(1, Engine().MaxReadLockCount));
 
     auto read = KeepReadLock();
@@ -363,7 +363,7 @@ bool TKarteiCursor::PassesNow(int recordNumber, std::uint8_t* record, const TPas
         return passes(record, recordNumber);
     } catch (const EKarteiEngineError& e) {
         if (e.ErrorCode != KARTEI_KEYORRECDELETED) throw;
-        return false; // it went while it was looked at
+        return false; // deleted by another user meanwhile
     }
 }
 

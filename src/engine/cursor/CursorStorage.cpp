@@ -1,4 +1,4 @@
-// How a cursor reaches the records and BLOB blocks of its table.
+// Gives a cursor the records and BLOB blocks of its table, and completes inserts after a crash.
 
 #include "engine/cursor/Cursor.h"
 
@@ -9,19 +9,22 @@
 
 namespace kartei {
 
-// Asked when a record or page isn't in memory.
+// Called if a record or page isn't in memory.
 bool TKarteiCursor::ReadLockTableForChanges() {
     return NeedsLocks() && FTableManager->ReadLockTable();
 }
 
-// Whoever goes on where the last records ended gets twice as many: one record costs one short read,
-// and a walk through the table few long ones. Even the short one has brought some neighbours.
+// If reading continues where the last read-ahead ended, reads twice as many records. So a single
+// record costs one short read, and a walk through the table a few long ones. Even a short read
+// brings neighbours, so the next record may lie some records further.
 int TKarteiCursor::CalcReadAheadRecords(int count, TKarteiDirection direction) {
     const int neighbours = TKarteiFilePieces::PieceSize / PhysicalRecordSize();
     const int distance = FReadNumber - FReadAheadNext;
-    const bool goesOn = direction == dirBackward ? distance <= 0 && distance >= -neighbours
-                                                 : distance >= 0 && distance <= neighbours;
-    const int wanted = goesOn ? 2 * std::max(FReadAheadCount, neighbours) : ReadAheadRecords;
+    const bool continuesLastRead = direction == dirBackward
+                                       ? distance <= 0 && distance >= -neighbours
+                                       : distance >= 0 && distance <= neighbours;
+    const int wanted =
+        continuesLastRead ? 2 * std::max(FReadAheadCount, neighbours) : ReadAheadRecords;
     FReadAheadCount = std::clamp(wanted, 1, count);
     FReadAheadNext = FReadNumber + (direction == dirBackward ? -FReadAheadCount : FReadAheadCount);
     return FReadAheadCount;
@@ -62,7 +65,7 @@ TKarteiHeld<TKarteiRecord> TKarteiCursor::TakeFreeRecordSlot() {
     const int number = Data().GetNextFreeRecordNumber();
     const bool isNew = number > PhysicalRecordsUsed();
     TKarteiHeld<TKarteiRecord> record(Data().GetRecord(nullptr, number));
-    // A damaged chain of free records must not cost one that is in use.
+    // If the chain of free records is damaged, it may lead to a record in use.
     if (!isNew && record->Status() != rsDeleted) Data().RaiseCorruptError();
     Data().SetNextFreeRecordNumber(record->NextFreeNumber());
     record->SetOriginalNumber(number);
@@ -88,7 +91,7 @@ TKarteiHeld<TKarteiBlock> TKarteiCursor::GetTableBlock(int blockNumber, int read
 
 TKarteiHeld<TKarteiBlock> TKarteiCursor::AllocateBlobBlock() {
     TKarteiHeld<TKarteiBlock> block(Blob().GetBlock(nullptr, Blob().GetNextFreeBlockNumber()));
-    // A damaged chain of free blocks must not cost one that a BLOB has.
+    // If the chain of free blocks is damaged, it may lead to a block of a BLOB.
     if (block->Signature() != 0 || block->PrevNumber() != 0) Blob().RaiseCorruptError();
     Blob().SetNextFreeBlockNumber(block->NextNumber());
     return block;
@@ -119,10 +122,10 @@ void TKarteiCursor::BuildPrimaryIndexKeys() {
     Data().SetRecordCount(count);
 }
 
-// A new record can be in the file without header and indexes knowing of it, where the journal is of
-// no help: after a power cut, and when a program dies whose full cache has written it early. The
-// table would then neither open nor take another record, or never show this one. Whoever comes next
-// does the rest.
+// After a crash, the file can have a new record that is missing from header and indexes. The
+// journal doesn't help after a power cut, or if a full cache had written the record early. The
+// table might then not open, take no new record or never show this one. So the next cursor
+// completes the insert.
 
 bool TKarteiCursor::LacksKeys() {
     return FIndexPos == PrimaryIndexPos && !Keys().Definition().NoKeyStatistics &&
@@ -133,11 +136,11 @@ bool TKarteiCursor::LacksKeys() {
 void TKarteiCursor::FinishInserts() {
     const auto isSound = [&] { return Data().GetSize() <= Data().FileSize() && !LacksKeys(); };
     if (ReadOnly || InTransaction() || isSound()) return;
-    ReadLockTableForChanges(); // now nobody is in the middle of one
+    ReadLockTableForChanges(); // now no other user is inserting
     if (isSound()) return;
     try {
         auto write = WriteAccess();
-        TKarteiScopeGuard takeBack([&] { FTableManager->ForgetChanges(); });
+        TKarteiScopeGuard discardChanges([&] { FTableManager->ForgetChanges(); });
         for (const auto& unfinished : Data().ReadUnfinishedRecords()) {
             TKarteiHeld<TKarteiRecord> record(Data().GetRecord(nullptr, PhysicalRecordsUsed() + 1));
             record->CopyBuffer(unfinished->Buffer());
@@ -145,27 +148,27 @@ void TKarteiCursor::FinishInserts() {
         }
         if (LacksKeys()) AddMissingKeys();
         FlushBuffers(false, false, false, false, false);
-        takeBack.Dismiss();
+        discardChanges.Dismiss();
         Index().CutExcess();
         if (BlobFieldCount() > 0) Blob().CutExcess();
         write.Run();
     } catch (const EKarteiEngineError&) {
-        // There is more damage than that, which is for a repair. What can be read is shown.
+        // The remaining damage needs a repair. Readable records are shown.
     }
 }
 
-// The list of deleted records still begins with it. How the list went on is lost.
+// The unfinished record is still the first free slot. The rest of the list of free slots is lost.
 void TKarteiCursor::FinishInsertInFreeSlot() {
     const int number = Data().GetNextFreeRecordNumber();
     if (!NeedsLocks() || InTransaction() || number > PhysicalRecordsUsed()) return;
     TKarteiHeld<TKarteiRecord> record(Data().GetRecord(nullptr, number));
     if (!Data().IsUnfinished(*record)) return;
-    TKarteiScopeGuard takeBack([&] { FTableManager->ForgetChanges(); });
+    TKarteiScopeGuard discardChanges([&] { FTableManager->ForgetChanges(); });
     Data().SetNextFreeRecordNumber(0);
     FinishInsert(*record);
     record.reset();
     FlushBuffers(false, false, false, false, false);
-    takeBack.Dismiss();
+    discardChanges.Dismiss();
 }
 
 void TKarteiCursor::FinishInsert(TKarteiRecord& record) {
@@ -176,7 +179,7 @@ void TKarteiCursor::FinishInsert(TKarteiRecord& record) {
         CheckUniqueKeys(record.Buffer(), nullptr);
     } catch (const EKarteiEngineError& e) {
         if (e.ErrorCode != KARTEI_KEYVIOL) throw;
-        return FreeRecordSlot(record); // somebody has entered it again
+        return FreeRecordSlot(record); // the user has entered it again
     }
     if (FHasAutoIncFields) SetAutoIncFields(record.Buffer(), true);
     Data().IncRecordCount();

@@ -1,5 +1,5 @@
-// Whole tables: making their files, emptying, renaming and deleting them, and reading all records.
-// The rest is maintenance/TableWork.h.
+// Creates, empties, renames and deletes whole tables, and reads all their records. For other work
+// on whole tables see maintenance/TableWork.h.
 
 #include "engine/cursor/Cursor.h"
 
@@ -28,7 +28,7 @@ void TKarteiCursor::CreateFiles(const TKarteiTableDefinition& definition, bool l
         FDatabaseManager.CloseTable(*std::exchange(FTableManager, nullptr));
 }
 
-// Reading the header refuses tables that nobody here may open.
+// GetDataHeader throws if no password is known for an encrypted table.
 void TKarteiCursor::DeleteTable() {
     CheckTransaction();
     CheckNotOpen();
@@ -70,14 +70,14 @@ void TKarteiCursor::EmptyIndex() {
 
 // All records
 
-// All records that the cursor shows, in their order. It doesn't move for that. The table is locked,
-// or open exclusively.
+// Visits all records that the cursor shows, in their order, without moving it. The table must be
+// locked or open exclusively.
 void TKarteiCursor::VisitShownRecords(const std::function<void(int recordNumber)>& visit) {
     if (IsPhysicalNavigation()) {
         for (int number = 0; FFilterBitmap.NextBitSet(number);) visit(number);
         return;
     }
-    // A damaged index must neither cost records nor lead in a circle.
+    // Throws if the index is damaged and misses records or leads in a circle.
     int count = 0;
     TKarteiIndexTree tree(Index(), Keys());
     TKarteiIndexPlace place = FindPassing(tree, nullptr, dirForward);

@@ -1,5 +1,5 @@
-// What callers of a cursor pass to it and what it tells them: kinds of losses, progress, options of
-// the record operations.
+// Types that a cursor exchanges with its callers: causes of losses, progress, options of the record
+// operations.
 #pragma once
 
 #include "engine/storage/TableContext.h"
@@ -17,28 +17,28 @@ class TKarteiCursor;
 enum TDataLossCause : std::uint8_t {
     dlUnknown = 0,
     dlKeyViolation = 1,      // the context names the index
-    dlValidityCheckFail = 2, // the field, as in the next two
+    dlValidityCheckFail = 2, // the context names the field, as below
     dlFieldDeletion = 3,
     dlFieldConversion = 4
 };
 
 using TKarteiProgressEvent = std::function<void(int percentDone)>;
 using TKarteiSteppedProgressEvent = std::function<void(const std::string& step, int percentDone)>;
-// proceed is true at first; false ends the operation. After stopAsking the last answer holds for
-// all further losses.
+// `proceed` is true at first; set it to false to end the operation. stopAsking applies the answer
+// to all further losses.
 using TKarteiDataLostEvent = std::function<void(TDataLossCause cause, const std::string& context,
                                                 bool& proceed, bool& stopAsking)>;
 
 enum TKarteiCacheResponse : std::uint8_t { crFail = 0, crAbort = 1, crRetry = 2, crContinue = 3 };
 enum TKarteiCacheOperation : std::uint8_t { coInsert = 0, coUpdate = 1, coDelete = 2 };
-// A change of the cached updates that couldn't be applied. The handler may change the record;
-// oldRecord is what the table holds now, and empty where it holds nothing. After
-// KARTEI_KEYORRECDELETED a retry applies the change over that.
+// Called if a change of the cached updates can't be applied. The handler may change `record`.
+// oldRecord is the record that the table has now, empty if there is none. After
+// KARTEI_KEYORRECDELETED a retry overwrites it.
 using TKarteiCacheErrorEvent = std::function<TKarteiCacheResponse(
     int recordNumber, std::uint8_t* record, std::uint8_t* oldRecord, const std::exception& error,
     TKarteiCacheOperation operationType, bool retrying)>;
 
-// Whether the record passes the filter.
+// Returns whether the record passes the filter.
 using TKarteiFilterEvent =
     std::function<bool(TKarteiCursor& cursor, const std::uint8_t* record, int recordNumber)>;
 
@@ -50,12 +50,12 @@ enum TKarteiNumbering : bool {
 };
 
 struct TKarteiAppendOptions {
-    bool RefreshFilter = true; // range, filters and position follow the new record
+    bool RefreshFilter = true; // updates range, filters and position
     bool SetRecordHash = true;
-    bool SkipKeyChecks = false; // of unique indexes
-    bool SkipKeys = false;      // whoever adds many records adds all their keys at the end
+    bool SkipKeyChecks = false; // for unique indexes
+    bool SkipKeys = false;      // the caller adds all keys at the end
     bool SkipAutoInc = false;
-    bool CopyRecordNo = false; // keeps the record number that stands in the caller's record
+    bool CopyRecordNo = false; // takes the record number from the caller's record
 };
 
 struct TKarteiModifyOptions {
@@ -77,7 +77,7 @@ struct TKarteiTextFormat {
 enum TKarteiStreamMode : std::uint8_t {
     smPlain = 0,    // values only
     smPopulate = 1, // with the numbers, IDs and hashes of the records, for cached updates
-    smChanges = 2   // the same, but only what the cached updates have changed
+    smChanges = 2   // like smPopulate, but only records changed by cached updates
 };
 
 } // namespace kartei

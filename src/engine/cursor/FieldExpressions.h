@@ -1,5 +1,5 @@
-// Where cursors and expressions meet: the expressions of computed fields, and the field values that
-// an expression asks for.
+// Connects cursors with expressions: the expressions of computed fields, and the field values that
+// an expression needs.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -14,21 +14,21 @@ namespace kartei {
 
 class TKarteiExprToken;
 
-// ExpressionTokens of a computed field counts them from 1. Set before SetFieldMapping. A cursor's
-// private copy can share them.
+// Sets the expressions of the computed fields. A field's ExpressionTokens is the number of its
+// expression, from 1. Call it before SetFieldMapping. A cursor's private copy can share them.
 void SetFieldExpressions(TKarteiCursor& cursor,
                          std::vector<std::shared_ptr<TKarteiExprToken>> expressions);
-// Null for a field that has none.
+// Returns null if the field has no expression.
 const TKarteiExprToken* FieldExpression(const TKarteiCursor& cursor,
                                         const TKarteiFieldDefinition& field);
 
-// Puts the column's value into the token, as TKarteiEvaluateFieldEvent wants it. Columns are found
-// by their numbers; those that were looked up in the table are fnStored.
+// Stores the value of fieldToken's field in the token, as TKarteiEvaluateFieldEvent requires.
+// `numbering` says which list of fields the token's FieldNumber refers to.
 void SupplyFieldValue(TKarteiCursor& cursor, TKarteiNumbering numbering, const std::uint8_t* record,
                       TKarteiExprToken& fieldToken);
 
-// The whole content of a BLOB field; empty for Null. The record stays as it is, and the cursor
-// doesn't look for other users' changes: it can be asked in the middle of everything.
+// Returns the whole content of a BLOB field, empty for Null. Leaves the record alone and doesn't
+// look for other users' changes, so that it can be called during any other operation.
 TKarteiBytes ReadBlobContent(TKarteiCursor& cursor, const TKarteiFieldDefinition& field,
                              const std::uint8_t* record);
 

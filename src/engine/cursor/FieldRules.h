@@ -1,5 +1,5 @@
-// What a table's description says about the values of its fields, as texts: the default of a new
-// record and the limits of what may be stored.
+// The rules that a table's definition has for field values, as texts: the default in a new record,
+// and the limits of what may be stored.
 #pragma once
 
 #include "engine/support/Types.h"
@@ -9,11 +9,11 @@
 
 namespace kartei {
 
-// The value that field.Default stands for, in ValueBufferSize bytes. CURRENT_DATE and its like give
-// the value of this moment. A text that is no value of the type raises EConvertError.
+// Converts field.Default to a value of ValueBufferSize bytes. CURRENT_DATE and the like give the
+// current date or time. Throws EConvertError if the text doesn't fit the field's type.
 void GetDefaultValue(const TKarteiFieldDefinition& field, std::uint8_t* value);
 
-// -1, 0 or 1. BLOBs and bytes have no order and always give 0.
+// Returns -1, 0 or 1. BLOBs and bytes have no order and always give 0.
 int CompareWithLimit(const TKarteiFieldDefinition& field, const std::uint8_t* value,
                      std::string_view limit, int localeID);
 

@@ -1,7 +1,7 @@
 // One filter of a cursor, with the set of records that pass it.
 //
-// The cursor keeps the set current while records change, so that moving through filtered records
-// asks no filter again. Conditions are TKarteiExpressionFilter.
+// The cursor updates the set when records change, so that moving through filtered records evaluates
+// no filter again. For conditions see TKarteiExpressionFilter.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -14,7 +14,7 @@
 namespace kartei {
 
 struct TKarteiFilterOptions {
-    bool UseExisting = false;   // may look only at the records that filters before it let pass
+    bool UseExisting = false;   // may skip records that earlier filters reject
     bool CalculateCosts = true; // chooses indexes by how many records they find
     // Only for conditions in text form.
     bool CaseInsensitive = false; // "=" and "<>" ignore letter case
@@ -25,23 +25,23 @@ class TKarteiFilter : public TKarteiHandleObject {
 public:
     bool IsActive = false; // a new filter isn't
     const bool UseExistingBitmaps;
-    // How far indexes answer it. One that they answer fully gains nothing from filters before it.
+    // How far indexes can answer the filter. If fully, it doesn't need the results of earlier ones.
     TKarteiOptimizeLevel OptimizeLevel = olNone;
     TKarteiSparseBitmap Bitmap; // by record number
 
     virtual bool IsCallbackFilter() const { return false; }
 
-    // Builds the set anew. With withinBitmap only records that are in it now can stay.
+    // Rebuilds the set. With withinBitmap, only records that are already in it can stay.
     virtual void Update(bool withinBitmap) = 0;
-    virtual void Reset() {} // forgets what it keeps for the next Update
-    // The answer for one record as it is now.
+    virtual void Reset() {} // discards what Update has cached
+    // Evaluates the filter for one record.
     virtual bool PassesRecord(const std::uint8_t* record, int recordNumber) = 0;
 
 protected:
     explicit TKarteiFilter(bool useExistingBitmaps) : UseExistingBitmaps(useExistingBitmaps) {}
 };
 
-// Asks the application for every record.
+// Calls the application for every record.
 class TKarteiCallbackFilter final : public TKarteiFilter {
 public:
     TKarteiCallbackFilter(TKarteiCursor& cursor, TKarteiFilterEvent onFilter,

@@ -15,7 +15,7 @@ public:
     int Count() const { return static_cast<int>(FKeys.size()); }
     const std::uint8_t* operator[](int index) const { return FKeys[index].data(); } // from 0
 
-    // False: index is where the key belongs.
+    // Returns whether the key was found. If not, `index` is where it belongs.
     bool FindFilterKey(const TKarteiIndexKeys& keys, const std::uint8_t* key, int& index) const;
 
     void Add(const TKarteiIndexKeys& keys, const std::uint8_t* key);

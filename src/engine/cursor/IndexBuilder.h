@@ -1,5 +1,5 @@
-// Makes the tree of a whole index at once: sorted keys are laid into pages in their order, which is
-// many times as fast as adding them one by one.
+// Builds the tree of a whole index from sorted keys. That is many times as fast as adding them one
+// by one.
 #pragma once
 
 #include "engine/cursor/IndexKeys.h"
@@ -10,7 +10,7 @@
 
 namespace kartei {
 
-// Fills the pages of an empty index, in exclusive use or under the write lock.
+// The index must be empty, and the table open exclusively or under the write lock.
 class TKarteiIndexBuilder {
 public:
     TKarteiIndexBuilder(TKarteiIndexFile& file, const TKarteiIndexKeys& keys)
@@ -29,7 +29,7 @@ private:
     TKarteiIndexFile& FFile;
     const TKarteiIndexKeys& FKeys;
     TKarteiIndexTree FTree;
-    std::vector<TKarteiHeld<TKarteiPage>> FPages; // the last one of each level, leaves first
+    std::vector<TKarteiHeld<TKarteiPage>> FPages; // the last page of each level, leaves first
 };
 
 } // namespace kartei

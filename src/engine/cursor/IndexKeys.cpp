@@ -15,8 +15,8 @@ TKarteiIndexKeys::TKarteiIndexKeys(const TKarteiTableManager& table, int indexPo
     : FIndexPos(indexPos),
       FLocaleID(table.DataFile().LocaleID()),
       FDefinition(table.IndexFile().GetIndexDefinition(indexPos)) {
-    // Words come from no single field: cursor/TextIndex.h makes their keys. The second byte of
-    // the field's number is compared as a null flag is.
+    // cursor/TextIndex.h makes the keys of the full-text index. For comparing, the second byte of
+    // the field's position takes the place of the word's null flag.
     if (indexPos == TextIndexPos) {
         if (KeySize() != TextIndexKeySize) table.IndexFile().RaiseCorruptError();
         FFields.emplace_back().KeySize = 2;
@@ -79,7 +79,8 @@ int TKarteiIndexKeys::CompareField(const TField& field, const std::uint8_t* a,
                                 false);
 }
 
-// Texts can have the same bytes and yet not be equal: what comes behind them doesn't count.
+// Ends with the first text that is compared by locale: different texts may have equal sort bytes,
+// and a later field must not decide then.
 int TKarteiIndexKeys::GetSortBytes(const std::uint8_t* key, std::span<std::uint8_t> bytes) const {
     std::size_t length = 0;
     for (const TField& field : FFields) {

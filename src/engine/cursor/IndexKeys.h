@@ -17,7 +17,7 @@ namespace kartei {
 
 class TKarteiTableManager;
 
-// Room for any key. Not cleared: only its first KeySize bytes mean something.
+// A buffer for any key. Only its first KeySize bytes are set.
 struct TKarteiKey {
     TKarteiKey() {} // NOLINT: clearing 4110 bytes for each key would cost more than the key
     std::uint8_t Bytes[KeyBufferSize];
@@ -29,7 +29,7 @@ struct TKarteiKey {
 class TKarteiIndexKeys {
 public:
     TKarteiIndexKeys() = default; // of natural order: KeySize 0, no fields
-    // Raises KARTEI_INDEXCORRUPT when the definition doesn't fit the table's fields.
+    // Throws KARTEI_INDEXCORRUPT when the definition doesn't fit the table's fields.
     TKarteiIndexKeys(const TKarteiTableManager& table, int indexPos);
 
     int IndexPos() const { return FIndexPos; }
@@ -38,11 +38,10 @@ public:
     int KeyFieldCount() const { return static_cast<int>(FFields.size()); }
     bool KeyUnique() const { return FDefinition.KeyUnique; }
 
-    // The record's key.
     void GetKeyValues(const std::uint8_t* record, std::uint8_t* key) const;
 
-    // -1, 0 or 1 by the first length bytes. A length that ends within a text compares so many
-    // characters.
+    // Returns -1, 0 or 1 by the first `length` bytes. If they end within a text, only its
+    // characters up to there are compared.
     int CompareKeys(const std::uint8_t* a, const std::uint8_t* b, int length) const {
         return FBytesOnly ? CompareShortKeys(a, b, length) : CompareFields(a, b, length);
     }
@@ -50,10 +49,11 @@ public:
         return CompareKeys(a, b, KeySize());
     }
 
-    // For sorting many keys, as MakeSortBytes does it for texts.
+    // Fills `bytes` with values that sort like the key, see MakeSortBytes. Returns their number.
     int GetSortBytes(const std::uint8_t* key, std::span<std::uint8_t> bytes) const;
 
-    // The bytes of so many whole key fields, and of the first characters of the next one.
+    // Returns the size of the first fieldCount fields in a key, plus partialLength characters of
+    // the next.
     int CompareLength(int fieldCount, int partialLength = 0) const;
 
     // Complete a search key behind its first length bytes, so that it comes before or after all

@@ -32,7 +32,8 @@ void TKarteiIndexTree::SetRoot(const TKarteiPage* page) {
     FFile.SetRootPageNumber(FKeys.IndexPos(), page ? page->Number() : 0);
 }
 
-// Null at the end of the chain. A chain that doesn't lead back would never end.
+// Returns null at the end of the chain. Throws if the neighbour doesn't link back, since such a
+// chain may be endless.
 TKarteiHeld<TKarteiPage> TKarteiIndexTree::GetNeighbour(const TKarteiPage& page,
                                                         TKarteiDirection direction) {
     const bool forward = direction == dirForward;
@@ -63,7 +64,7 @@ void TKarteiIndexTree::ReleasePage(TKarteiPage& page) {
 
 // Searching
 
-// The first entry that isn't below the key, or the one behind the last.
+// Returns the first entry that isn't below the key, or NumberOfKeys() + 1.
 int TKarteiIndexTree::FirstEntryNotBelow(const TKarteiPage& page, const std::uint8_t* key,
                                          int length) const {
     int low = 1;
@@ -90,8 +91,8 @@ int TKarteiIndexTree::FirstEntryAbove(const TKarteiPage& page, const std::uint8_
     return low;
 }
 
-// choose picks the entry in each page. In the leaf it may also be the place in front of all entries
-// or behind them: that is the caller's to deal with.
+// `choose` returns the entry to follow in each page. In the leaf it may also return a place before
+// the first or behind the last entry, which the caller must handle.
 template <class TChoose>
 TKarteiIndexPlace TKarteiIndexTree::Descend(TChoose choose) {
     TKarteiIndexPlace place{GetRootPage()};
@@ -116,12 +117,12 @@ TKarteiIndexPlace TKarteiIndexTree::Last() {
 }
 
 TKarteiIndexPlace TKarteiIndexTree::FirstNotBelow(const std::uint8_t* key, int length) {
-    const bool wholeKey = length == FKeys.KeySize(); // there is one at most
+    const bool wholeKey = length == FKeys.KeySize(); // then at most one key matches
     TKarteiIndexPlace place = Descend([&](const TKarteiPage& page) {
         if (page.IsLeaf()) return FirstEntryNotBelow(page, key, length);
-        const int behind =
+        const int nextEntry =
             wholeKey ? FirstEntryAbove(page, key, length) : FirstEntryNotBelow(page, key, length);
-        return std::max(1, behind - 1);
+        return std::max(1, nextEntry - 1);
     });
     if (!place || place.KeyCounter <= place.Page->NumberOfKeys()) return place;
     place.KeyCounter--;
@@ -213,7 +214,7 @@ bool TKarteiIndexTree::Prior(TKarteiIndexPlace& place) {
     return true;
 }
 
-// Changing. Everything that can fail, the reading of pages, comes first.
+// Changing. Reading pages can fail, so it comes first.
 
 TKarteiIndexTree::TPath TKarteiIndexTree::PathTo(const std::uint8_t* key) {
     TPath path;
@@ -237,7 +238,7 @@ void TKarteiIndexTree::CountKey(TPath& path, int difference) {
                                      level.Page->GetLowerKeyCount(level.Entry) + difference);
 }
 
-// The first key of a page stands in its parent as well.
+// The parent also has the first key of each page.
 void TKarteiIndexTree::UpdateParentKey(TPath& path, int level) {
     for (; level > 0 && path[level].Entry == 1; level--)
         path[level - 1].Page->UpdateKey(path[level].Page->GetKey(1), path[level - 1].Entry);
@@ -269,19 +270,20 @@ void TKarteiIndexTree::AddKey(const std::uint8_t* key, int recordNumber) {
         return UpdateParentKey(path, int(path.size()) - 1);
     }
     TKarteiHeld<TKarteiPage> newRoot;
-    TKarteiScopeGuard takeBack([&] {
+    TKarteiScopeGuard removeAgain([&] {
         leaf.Page->AdjustCompression(leaf.Entry, false);
         leaf.Page->DeleteKey(leaf.Entry);
         ReleaseNewPages(path);
     });
     HoldPagesForSplit(path, newRoot);
-    takeBack.Dismiss();
+    removeAgain.Dismiss();
     CountKey(path, 1);
     UpdateParentKey(path, int(path.size()) - 1);
     SplitPages(path, newRoot.get());
 }
 
-// A new page for the leaf and for each full page above it, and one more when they reach the root.
+// Allocates a new page for the leaf and for each full page above it. If the root is full too, also
+// allocates a new root.
 void TKarteiIndexTree::HoldPagesForSplit(TPath& path, TKarteiHeld<TKarteiPage>& newRoot) {
     for (auto level = path.rbegin(); level != path.rend(); ++level) {
         const bool isFull = level->Page->NumberOfKeys() >= level->Page->MaximumKeys();
@@ -305,7 +307,7 @@ void TKarteiIndexTree::SplitPages(TPath& path, TKarteiPage* newRoot) {
         page.SetPageType(type);
         added.SetPageType(type);
         TKarteiPage* const right = path[level].Right.get();
-        // Keys that come in ascending order fill their pages.
+        // Keys added in ascending order leave their pages full.
         const bool isAppended = page.IsLeaf() && !right && path[level].Entry == page.NumberOfKeys();
         DividePage(page, isAppended ? 1 : page.NumberOfKeys() / 2, added);
 
@@ -327,7 +329,7 @@ void TKarteiIndexTree::SplitPages(TPath& path, TKarteiPage* newRoot) {
     }
 }
 
-// Where keys are compressed, one of the parts can still be too large.
+// Compressed keys differ in size, so one of the two pages can still be too full.
 void TKarteiIndexTree::DividePage(TKarteiPage& page, int moved, TKarteiPage& added) {
     MoveEntries(page, page.NumberOfKeys() - moved + 1, moved, added, 0);
     while (page.PageDataOverflowed() && page.NumberOfKeys() > 1)
@@ -362,17 +364,17 @@ void TKarteiIndexTree::RemoveKey(const std::uint8_t* key) {
     leaf.Page->AdjustCompression(entry, false);
     leaf.Page->DeleteKey(leaf.Entry);
 
-    // The next key was packed by what it has in common with this one, and may take more room now
-    // than both did together.
+    // The next key was compressed by its common bytes with the removed one. It may now take more
+    // room than both did before.
     TKarteiHeld<TKarteiPage> newRoot;
     if (leaf.Page->PageDataOverflowed()) {
-        TKarteiScopeGuard takeBack([&] {
+        TKarteiScopeGuard addAgain([&] {
             leaf.Entry = entry - 1;
             InsertLeafKey(*leaf.Page, leaf.Entry, key, recordNumber);
             ReleaseNewPages(path);
         });
         HoldPagesForSplit(path, newRoot);
-        takeBack.Dismiss();
+        addAgain.Dismiss();
     }
     CountKey(path, -1);
     FollowRemoval(path, int(path.size()) - 1);
@@ -386,7 +388,7 @@ static bool BecomesTooSmall(const TKarteiPage& page, int numberOfKeys) {
     return page.IsLeaf() ? numberOfKeys == 0 : numberOfKeys < std::max(1, page.MaximumKeys() / 2);
 }
 
-// The neighbours of each page that may go or be filled up.
+// Gets the neighbours of each page that may be removed or merged.
 void TKarteiIndexTree::HoldPagesForRemoval(TPath& path) {
     for (int i = int(path.size()) - 1; i > 0; i--) {
         TLevel& level = path[i];
@@ -409,20 +411,20 @@ void TKarteiIndexTree::FollowRemoval(TPath& path, int level) {
         FillPage(path, level);
 }
 
-// An empty page leaves its chain and its parent.
+// Removes an empty page from its chain and its parent.
 void TKarteiIndexTree::RemovePage(TPath& path, int level) {
-    TLevel& at = path[level];
-    if (at.Left) at.Left->SetRightNumber(at.Page->RightNumber());
-    if (at.Right) at.Right->SetLeftNumber(at.Page->LeftNumber());
-    ReleasePage(*at.Page);
+    TLevel& emptied = path[level];
+    if (emptied.Left) emptied.Left->SetRightNumber(emptied.Page->RightNumber());
+    if (emptied.Right) emptied.Right->SetLeftNumber(emptied.Page->LeftNumber());
+    ReleasePage(*emptied.Page);
     if (level == 0)
         SetRoot(nullptr);
     else
         RemoveEntry(path, level - 1);
 }
 
-// An inner page that is less than half full gives its entries to a neighbour under the same parent,
-// or shares the neighbour's when both together are too many.
+// An inner page that is less than half full moves its entries to a neighbour under the same parent.
+// If they don't fit there, the two pages share all entries equally.
 void TKarteiIndexTree::FillPage(TPath& path, int level) {
     TKarteiPage& page = *path[level].Page;
     TKarteiPage& parent = *path[level - 1].Page;
@@ -451,7 +453,7 @@ void TKarteiIndexTree::FillPage(TPath& path, int level) {
     if (merge) RemovePage(path, level);
 }
 
-// A root with a single page below it makes way for that page.
+// If the root has a single page below it, that page becomes the root.
 void TKarteiIndexTree::ShortenRoot(TPath& path) {
     TKarteiPage& root = *path[0].Page;
     if (root.IsLeaf() || root.NumberOfKeys() != 1) return;
@@ -467,9 +469,9 @@ void TKarteiIndexTree::ShortenRoot(TPath& path) {
 void TKarteiIndexTree::ReplaceKey(const std::uint8_t* oldKey, const std::uint8_t* newKey,
                                   int recordNumber) {
     RemoveKey(oldKey);
-    TKarteiScopeGuard takeBack([&] { AddKey(oldKey, recordNumber); });
+    TKarteiScopeGuard restoreOldKey([&] { AddKey(oldKey, recordNumber); });
     AddKey(newKey, recordNumber);
-    takeBack.Dismiss();
+    restoreOldKey.Dismiss();
 }
 
 } // namespace kartei

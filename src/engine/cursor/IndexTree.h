@@ -2,8 +2,8 @@
 // them.
 //
 // Leaves hold the keys with their record numbers and are chained in key order. Each entry of an
-// inner page has the first key of the page below it and the number of keys under it, so that the
-// number of a key is known from one way down.
+// inner page has the first key of the page below it and the number of keys under it, so that a
+// single descent gives a key's sequence number.
 #pragma once
 
 #include "engine/cursor/IndexKeys.h"
@@ -17,7 +17,7 @@ namespace kartei {
 // gone, and the walk starts again. TKarteiCursor::Walk catches it.
 struct TKarteiRestart {};
 
-// A key in a leaf, which is held as long as the place lives.
+// The place of a key in a leaf. Keeps the page in memory while it exists.
 struct TKarteiIndexPlace {
     TKarteiHeld<TKarteiPage> Page; // null: there is no such key
     int KeyCounter = 0;
@@ -30,15 +30,15 @@ struct TKarteiIndexPlace {
 
 class TKarteiIndexTree {
 public:
-    // Without a reader the caller holds the table's write lock or has the table exclusively. With
-    // one, every call can throw TKarteiRestart.
+    // Without a reader, the caller must have the table's write lock or exclusive use. With a
+    // reader, every call can throw TKarteiRestart.
     TKarteiIndexTree(TKarteiIndexFile& file, const TKarteiIndexKeys& keys,
                      TKarteiBlockReader* reader = nullptr)
         : FFile(file), FKeys(keys), FReader(reader) {}
 
     TKarteiIndexPlace First();
     TKarteiIndexPlace Last();
-    // A length compares only so many bytes of the keys.
+    // `length` is the number of bytes of the keys to compare.
     TKarteiIndexPlace FirstNotBelow(const std::uint8_t* key, int length);
     TKarteiIndexPlace LastNotAbove(const std::uint8_t* key, int length);
     TKarteiIndexPlace FirstNotBelow(const std::uint8_t* key) {
@@ -50,29 +50,30 @@ public:
     TKarteiIndexPlace Find(const std::uint8_t* key); // exactly this key
     TKarteiIndexPlace FindSequenceNumber(int sequenceNumber);
     int CountSequenceNumber(const TKarteiIndexPlace& place); // also without key statistics
-    // Of the whole tree; needs key statistics.
+    // Needs key statistics.
     int KeyCount();
-    // To the neighbour; false at the end, and then the place stays.
+    // Moves to the neighbouring key. At the end, returns false and doesn't move.
     bool Next(TKarteiIndexPlace& place);
     bool Prior(TKarteiIndexPlace& place);
 
-    // Changes, under the write lock. One that fails has changed nothing.
+    // Changes. They need the write lock. A change that throws has changed nothing.
     bool KeyExists(const std::uint8_t* key) { return bool(Find(key)); }
-    void AddKey(const std::uint8_t* key, int recordNumber); // it must not be there yet
-    void RemoveKey(const std::uint8_t* key); // raises KARTEI_INDEXCORRUPT when it isn't there
+    void AddKey(const std::uint8_t* key, int recordNumber); // the key must be new
+    void RemoveKey(const std::uint8_t* key); // throws KARTEI_INDEXCORRUPT when it isn't there
     void ReplaceKey(const std::uint8_t* oldKey, const std::uint8_t* newKey, int recordNumber);
 
     // Pages, for checking, measuring and deleting a whole index.
     TKarteiHeld<TKarteiPage> GetRootPage();           // null: the index is empty
-    TKarteiHeld<TKarteiPage> GetPage(int pageNumber); // with keys, else KARTEI_INDEXCORRUPT
+    TKarteiHeld<TKarteiPage> GetPage(int pageNumber); // throws KARTEI_INDEXCORRUPT if it is empty
     TKarteiHeld<TKarteiPage> AllocatePage();
     void ReleasePage(TKarteiPage& page); // puts it on the chain of free pages
 
 private:
-    // The way from the root (0) down to a leaf, with all pages that a change can need.
+    // One page on the path from the root (level 0) to a leaf, with all other pages that a change
+    // can need.
     struct TLevel {
         TKarteiHeld<TKarteiPage> Page;
-        int Entry = 0; // that leads to the next level; in the leaf the key's
+        int Entry = 0; // that leads to the next level; in the leaf, that of the key
         TKarteiHeld<TKarteiPage> Left;
         TKarteiHeld<TKarteiPage> Right;
         TKarteiHeld<TKarteiPage> New; // for the second half of the page

@@ -8,14 +8,15 @@
 
 namespace kartei {
 
-// Room for some of the longest keys, whatever the settings say.
+// The minimum of FMaxBytes: room for some of the longest keys.
 static const std::size_t LeastBytes = 32 << 10;
 static const std::size_t LongestPiece = 64 << 10;
-static const int CipherBlockSize = 8; // bytes behind the last whole block would stay readable
+static const int CipherBlockSize = 8; // a shorter rest would stay unencrypted
 
 namespace {
 
-// Of an entry: most comparisons end in the first bytes, which lie side by side here.
+// An entry and its first sort bytes, which decide most comparisons and are close together in
+// memory.
 struct TPlace {
     const std::uint8_t* Entry;
     int Length = 0;
@@ -24,7 +25,7 @@ struct TPlace {
 
 } // namespace
 
-// A table in memory has no other place for its keys.
+// An in-memory table must not write its keys to a file.
 static std::size_t MaxBytes(const TKarteiDatabaseManager& database) {
     if (database.InMemory()) return INT32_MAX;
     return std::max<std::int64_t>(database.Engine().MaxIndexBufferSize, LeastBytes);
@@ -69,15 +70,15 @@ void TKarteiKeySorter::Sort(
     AddRun([&](const TVisit& add) { SortEntries(add); });
     FEntries = TKarteiBytes();
     // Each run that is read needs a piece of memory, and so does the one that is written.
-    const std::size_t atOnce = FMaxBytes / FPieceSize - 1;
-    while (FRuns.size() > atOnce) {
-        const std::size_t count = std::min(atOnce, FRuns.size() - atOnce + 1);
+    const std::size_t maxRuns = FMaxBytes / FPieceSize - 1;
+    while (FRuns.size() > maxRuns) {
+        const std::size_t count = std::min(maxRuns, FRuns.size() - maxRuns + 1);
         AddRun([&](const TVisit& add) { Merge(count, add); });
     }
     Merge(FRuns.size(), visitEntry);
 }
 
-// Comparing texts is the dear part, and the stable sort needs the fewest comparisons.
+// Comparing texts is expensive, and a stable sort needs the fewest comparisons.
 void TKarteiKeySorter::SortEntries(const TVisit& visit) {
     std::vector<TPlace> order;
     order.reserve(FEntries.size() / FEntrySize);
@@ -130,7 +131,7 @@ void TKarteiKeySorter::AddRun(const std::function<void(const TVisit& add)>& fill
     FRuns.push_back(run);
 }
 
-// Stands on one entry of a run, at first on its first one.
+// Reads the entries of a run one by one, beginning with the first.
 class TKarteiKeySorter::TRunReader {
 public:
     TRunReader(TKarteiKeySorter& sorter, const TRun& run)
@@ -155,7 +156,7 @@ private:
     }
 
     TKarteiKeySorter& FSorter;
-    TRun FRest; // the next piece, and the entries from this one on
+    TRun FRest; // from the current entry on; Position is the next piece
     TKarteiBytes FPiece;
     std::size_t FPlace = 0;
 };

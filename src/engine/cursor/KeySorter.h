@@ -1,6 +1,5 @@
-// Puts the keys of an index in their order, in no more memory than the cache of an index file may
-// have. What doesn't fit waits in sorted runs in a file among the temporary tables, enciphered like
-// the table itself.
+// Sorts the keys of an index, with no more memory than the cache of an index file may have. Keys
+// that don't fit are written to a temporary file in sorted runs, encrypted like the table itself.
 #pragma once
 
 #include "engine/cursor/IndexKeys.h"
@@ -18,16 +17,16 @@ class TKarteiKeySorter {
 public:
     TKarteiKeySorter(TKarteiTableManager& table, const TKarteiIndexKeys& keys);
 
-    void Add(const std::uint8_t* record, int recordNumber); // the record's key
+    void Add(const std::uint8_t* record, int recordNumber); // adds the record's key
     int Count() const { return FCount; }
     const TKarteiIndexKeys& Keys() const { return FKeys; }
 
-    // Once, after the last Add. Equal keys come in the order of their record numbers.
+    // Call it once, after the last Add. Visits equal keys in the order of their record numbers.
     void Sort(const std::function<void(const std::uint8_t* key, int recordNumber)>& visit);
 
 private:
-    // An entry is a key with its record number behind it. A run is entries in their order, in
-    // pieces of one size that are read and written whole.
+    // An entry is a key followed by its record number. A run is a sorted part of the entries in the
+    // file. It is read and written in pieces of FPieceSize bytes.
     struct TRun {
         std::int64_t Position = 0;
         int Count = 0;
@@ -37,8 +36,8 @@ private:
 
     int RecordNumber(const std::uint8_t* entry) const;
     bool IsBefore(const std::uint8_t* a, const std::uint8_t* b) const;
-    void SortEntries(const TVisit& visit);              // those in memory, which it empties
-    void Merge(std::size_t count, const TVisit& visit); // the first runs, which it drops
+    void SortEntries(const TVisit& visit);              // visits and removes those in memory
+    void Merge(std::size_t count, const TVisit& visit); // visits and removes the first runs
     void AddRun(const std::function<void(const TVisit& add)>& fill);
     void CreateFile();
 

@@ -1,5 +1,5 @@
-// A walk through all pages of an index, also of a damaged one, whose pages can lead in circles:
-// it ends with KARTEI_INDEXCORRUPT.
+// Visits all pages of an index. If the index is damaged and its pages lead in a circle, throws
+// KARTEI_INDEXCORRUPT.
 #pragma once
 
 #include "engine/cursor/Cursor.h"

@@ -70,8 +70,8 @@ static bool HasLength(const TKarteiFieldDefinition& field) {
 }
 
 static bool IsValidLength(const TKarteiFieldDefinition& field) {
-    const int most = field.SubType == subWideChar ? MaxWideStringLength : MaxStringLength;
-    return !HasLength(field) || (field.Length >= 1 && field.Length <= most);
+    const int maxLength = field.SubType == subWideChar ? MaxWideStringLength : MaxStringLength;
+    return !HasLength(field) || (field.Length >= 1 && field.Length <= maxLength);
 }
 
 static bool IsValidCompression(const TKarteiFieldDefinition& field) {
@@ -120,7 +120,7 @@ static const TKarteiFieldDefinition* FindField(const std::vector<TKarteiFieldDef
     return field != fields.end() ? &*field : nullptr;
 }
 
-// The number of key fields; a zero ends the list. -1 when more follow behind it.
+// Returns the number of key fields. A zero ends the list. Returns -1 if more fields follow it.
 static int CountKeyFields(const TKarteiIndexDefinition& index) {
     int count = 0;
     while (count < MaxKeyFieldCount && index.KeyFields[count] != 0) count++;
@@ -129,7 +129,7 @@ static int CountKeyFields(const TKarteiIndexDefinition& index) {
     return count;
 }
 
-// With the null flag.
+// Includes the null flag.
 static int KeyFieldSize(int fieldNum, const TKarteiFieldDefinition* field) {
     if (fieldNum == RecordIDFieldNum) return 1 + 4;
     if (fieldNum == RecordHashFieldNum) return 1 + 16;
@@ -164,8 +164,8 @@ static void CompletePrimaryIndex(TKarteiIndexDefinition& index) {
 static void CompleteIndex(const TKarteiCursor& cursor, const TKarteiTableDefinition& definition,
                           TKarteiIndexDefinition& index, std::string_view indexName) {
     const int keySize = CheckKeyFields(cursor, index, definition.Fields, indexName);
-    const int most = std::min(MaxKeySize, (definition.IndexPageSize - PageHeaderSize) / 3);
-    if (keySize < 1 || keySize > most) RaiseForIndex(cursor, KARTEI_INVALIDKEY, indexName);
+    const int maxKeySize = std::min(MaxKeySize, (definition.IndexPageSize - PageHeaderSize) / 3);
+    if (keySize < 1 || keySize > maxKeySize) RaiseForIndex(cursor, KARTEI_INVALIDKEY, indexName);
     index.KeyFieldCount = static_cast<std::uint8_t>(CountKeyFields(index));
     index.KeySize = static_cast<std::uint16_t>(keySize + (index.KeyUnique ? 0 : 4));
 }

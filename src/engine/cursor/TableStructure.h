@@ -1,5 +1,5 @@
-// What a table can be made of. The cursor names the table in messages; where old and new structure
-// are compared, it has the old one open.
+// Checks and compares table definitions. The cursor gives the table's name for messages. To compare
+// an old and a new structure, it must have the old table open.
 #pragma once
 
 #include "engine/session/TableDefinition.h"
@@ -11,7 +11,7 @@ namespace kartei {
 
 class TKarteiCursor;
 
-// These complete what the caller leaves out, and raise for what can't be.
+// These complete what the caller has left out, and throw if the definition is invalid.
 void VerifyTableParams(const TKarteiCursor& cursor, TKarteiTableDefinition& definition,
                        bool expressionFieldsAllowed);
 void VerifyFieldDefinitions(const TKarteiCursor& cursor,
@@ -22,17 +22,17 @@ void VerifyIndexDefinitions(const TKarteiCursor& cursor, TKarteiTableDefinition&
 [[noreturn]] void RaiseForIndex(const TKarteiCursor& cursor, TKarteiErrorCode errorCode,
                                 std::string_view indexName);
 
-// The smallest usual page that holds enough keys of the largest index.
+// Returns the smallest usual page size that holds enough of the largest keys.
 int GetMaxPageSize(const TKarteiTableDefinition& definition);
 
-// Whether records, or the keys of an index, have to be written anew.
+// These return whether the records, or the keys of an index, must be written anew.
 bool FieldDefinitionChanged(const TKarteiFieldDefinition& oldField,
                             const TKarteiFieldDefinition& newField);
 bool IndexDefinitionChanged(const TKarteiCursor& cursor, const TKarteiIndexDefinition& oldIndex,
                             const TKarteiIndexDefinition& newIndex,
                             const std::vector<TKarteiFieldDefinition>& newFields);
 
-// Fields get their positions as their numbers, and the indexes follow.
+// Numbers the fields by their positions, also in the definitions of the indexes.
 void RenumberFields(TKarteiCursor& cursor);
 
 } // namespace kartei

@@ -17,7 +17,7 @@ using TKey = TKarteiTextIndex::TKey;
 const int WordAt = 3;
 const int RecordIDAt = WordAt + MaxWordLength;
 
-TKey MakeKey(int fieldPos, std::string_view upperWord) { // before those of all records
+TKey MakeKey(int fieldPos, std::string_view upperWord) { // lower than the keys of all records
     TKey key = {1};
     EncodeWordKey(static_cast<std::uint16_t>(fieldPos), &key[1]);
     upperWord.copy(reinterpret_cast<char*>(&key[WordAt]), MaxWordLength);
@@ -39,7 +39,7 @@ auto KeyOrder(const TKarteiCursor& cursor) {
 
 // Settings and words
 
-// They change only in exclusive use, so reading them takes no lock.
+// The settings change only in exclusive use, so reading them needs no lock.
 const TKarteiTextSettings& TKarteiTextIndex::Settings() {
     if (FSettings) return *FSettings;
     TKarteiTextSettings settings = FCursor.ReadTextSettings();
@@ -98,8 +98,8 @@ std::vector<TKarteiTextIndex::TSought> TKarteiTextIndex::SoughtWords(std::string
     return sought;
 }
 
-// Of words in upper case; it never contradicts the order of the keys. "ß" has no upper case, and
-// equals "SS" only where case doesn't count.
+// Compares words in upper case, consistently with the order of the keys. Still ignores case, since
+// "ß" has no upper case and equals "SS" only if case is ignored.
 int TKarteiTextIndex::Compare(std::string_view a, std::string_view b) const {
     return CompareStringsLocale(FCursor.LocaleID(), a, b, FCursor.LocaleID() != 0);
 }
@@ -109,7 +109,7 @@ bool TKarteiTextIndex::Matches(const TSought& sought, std::string_view upperWord
     return Compare(upperWord, sought.Text) == 0;
 }
 
-// For each word that is sought.
+// Returns how often each of the words sought occurs in the text.
 std::vector<int> TKarteiTextIndex::CountMatches(std::string_view fieldName, std::string_view words,
                                                 std::string_view text) {
     const std::vector<TSought> sought = SoughtWords(fieldName, words);
@@ -155,7 +155,7 @@ TKarteiSparseBitmap TKarteiTextIndex::FindRecords(int fieldNum, std::string_view
     return FCursor.Walk(find, TextIndexPos);
 }
 
-// The keys that can match lie on both sides of the one that the word itself would have.
+// Keys that match may lie on both sides of the word's own key.
 TKarteiSparseBitmap TKarteiTextIndex::FindWord(TKarteiIndexTree& tree, int fieldPos,
                                                const TSought& sought) const {
     const TKey key = MakeKey(fieldPos, sought.Text);
@@ -164,7 +164,7 @@ TKarteiSparseBitmap TKarteiTextIndex::FindWord(TKarteiIndexTree& tree, int field
         sought.Text + std::string(sought.IsPrefix ? MaxWordLength : 0, highest);
     TKarteiSparseBitmap found(FCursor.PhysicalRecordsUsed());
     std::int64_t steps = std::int64_t{FCursor.PhysicalPagesUsed()} * FCursor.IndexPageSize();
-    const auto visit = [&](const TKarteiIndexPlace& place) { // false beyond them
+    const auto visit = [&](const TKarteiIndexPlace& place) { // false if no more can match
         const std::string_view word = TextAt(place.Key() + WordAt, MaxWordLength);
         if (CompareBytes(place.Key(), key.data(), WordAt) != 0 || Compare(word, sought.Text) < 0 ||
             Compare(word, last) > 0)
@@ -184,7 +184,7 @@ TKarteiSparseBitmap TKarteiTextIndex::FindWord(TKarteiIndexTree& tree, int field
 
 // Keeping the index
 
-// For a repair a memo that can't be read has no words.
+// During a repair, a memo that can't be read counts as empty.
 std::string TKarteiTextIndex::TextOf(const TKarteiFieldDefinition& field,
                                      const std::uint8_t* record) {
     if (field.DataType != dtBlob)
@@ -198,7 +198,7 @@ std::string TKarteiTextIndex::TextOf(const TKarteiFieldDefinition& field,
     }
 }
 
-// In their order, each once.
+// Returns the keys sorted and without duplicates.
 std::vector<TKey> TKarteiTextIndex::KeysOf(const TKarteiFieldDefinition& field,
                                            const std::uint8_t* record) {
     std::vector<TKey> keys;
@@ -221,16 +221,16 @@ TKarteiTextIndex::TChange::TChange(TKarteiTextIndex& index, const std::uint8_t* 
         oldRecord && record &&
         int(FCursor.RecordHeader(oldRecord).ID) == FCursor.RecordHeader(record).ID;
     for (const TKarteiFieldDefinition* field : index.Fields()) {
-        // A memo that is being changed has a handle in its place.
-        const int at = field->Offset;
-        if (isSameID && CompareBytes(oldRecord + at, record + at, field->DataSize + 1) == 0)
+        // A memo that is being changed has a handle here, and so differs.
+        const int offset = field->Offset;
+        if (isSameID && CompareBytes(oldRecord + offset, record + offset, field->DataSize + 1) == 0)
             continue;
         const std::vector<TKey> before = index.KeysOf(*field, oldRecord);
         const std::vector<TKey> after = index.KeysOf(*field, record);
         std::ranges::set_difference(before, after, std::back_inserter(FRemoved), KeyOrder(FCursor));
         std::ranges::set_difference(after, before, std::back_inserter(FAdded), KeyOrder(FCursor));
     }
-    // A record can be deleted although it lacks keys.
+    // A record that lacks keys can be deleted all the same.
     if (!record)
         std::erase_if(FRemoved, [&](const TKey& key) {
             return !FCursor.Tree(TextIndexPos).KeyExists(key.data());

@@ -14,35 +14,36 @@ class TKarteiTextIndex final : public TKarteiExprDataSource {
 public:
     explicit TKarteiTextIndex(TKarteiCursor& cursor) : FCursor(cursor) {}
 
-    const TKarteiTextSettings& Settings(); // read once; damaged ones raise KARTEI_INDEXCORRUPT
+    const TKarteiTextSettings& Settings(); // read once; damaged ones throw KARTEI_INDEXCORRUPT
     void ForgetSettings() { FSettings.reset(); }
     bool IsTextIndexField(int fieldNum) const;
 
-    // Searching. Letter case doesn't count, "Post*" stands for all words that begin so, and stop
-    // words among those sought are passed over.
+    // Searching. Letter case is ignored, "Post*" finds all words that begin with "Post", and stop
+    // words in a search don't count.
 
-    // Whether the text has all words, and how often it has any.
+    // Return whether the text has all of the words, and how often it has any of them.
     bool TextSearch(int fieldNumber, std::string_view fieldName, std::string_view words,
                     std::string_view text) override;
     int TextOccurs(int fieldNumber, std::string_view fieldName, std::string_view words,
                    std::string_view text) override;
-    // Not where the field isn't indexed, or a stop word would match.
+    // Returns whether the index can answer the search: not if the field isn't indexed or a stop
+    // word matches.
     bool CanFindRecords(int fieldNum, std::string_view words);
-    // By the index, under read access. Without a word to look for there are none.
+    // Searches the index; needs read access. Finds nothing if `words` has only stop words.
     TKarteiSparseBitmap FindRecords(int fieldNum, std::string_view words);
 
-    // Keeping the index: under the write lock, or in exclusive use.
+    // Updating the index. This needs the write lock or exclusive use.
 
     using TKey = std::array<std::uint8_t, TextIndexKeySize>;
 
-    // The keys that a record loses and gains. Made while the table still has its old BLOBs; a new
-    // record has no old one, and a deleted one no new one.
+    // The keys that a record loses and gains by a change. Create it while the table still has the
+    // old BLOBs. oldRecord is null for a new record, `record` for a deleted one.
     class TChange {
     public:
         TChange(TKarteiTextIndex& index, const std::uint8_t* oldRecord, const std::uint8_t* record,
                 int recordNumber);
         bool Apply();    // false when there is nothing to change
-        void TakeBack(); // as far as it has come
+        void TakeBack(); // what Apply has done so far
 
     private:
         TKarteiCursor& FCursor;
@@ -52,7 +53,7 @@ public:
     };
 
     std::vector<TKey> KeysOf(const std::uint8_t* record);
-    void AddTextIndexEntries(const std::uint8_t* record, int recordNumber); // those that it lacks
+    void AddTextIndexEntries(const std::uint8_t* record, int recordNumber); // only missing ones
     void AddAllEntries();
 
 private:
@@ -78,7 +79,7 @@ private:
 
     TKarteiCursor& FCursor;
     std::optional<TKarteiTextSettings> FSettings;
-    TKarteiLocaleStringList FStopWords; // of these
+    TKarteiLocaleStringList FStopWords; // from FSettings
 };
 
 } // namespace kartei
