@@ -40,7 +40,8 @@ void TKarteiExprEvaluator::CallCustomFunction(TKarteiExprToken& token) const {
         result = FunctionHost()->CustomFunction(name, record.Fields, record.Data.data(),
                                                 record.Blobs, token.DataType, token.SubType);
     } catch (...) {
-        // A function that fails has no value for this record; the others still have theirs.
+        // If the function fails, the result is NULL for this record. Other records are still
+        // evaluated.
     }
     if (result.empty()) return AssignNull(token);
     token.Value.Clear();

@@ -1,4 +1,4 @@
-// The walk through an expression behind EvaluateExprTokens: one for each record.
+// Implements EvaluateExprTokens. There is one evaluator for each record.
 #pragma once
 
 #include "engine/expression/Evaluation.h"
@@ -9,7 +9,7 @@
 
 namespace kartei {
 
-// Whether a condition holds. It can be a whole number.
+// Returns whether a condition holds. Its value may also be a whole number.
 bool IsTrue(const TKarteiExprToken& token);
 
 class TKarteiExprEvaluator {
@@ -30,7 +30,7 @@ private:
     bool EvaluateBetween(TKarteiExprToken& token) const;
     bool EvaluateSubSelect(TKarteiExprToken& token) const;
 
-    TKarteiExprToken& Argument(TKarteiExprToken& token, std::size_t index) const; // evaluated
+    TKarteiExprToken& Argument(TKarteiExprToken& token, std::size_t index) const; // evaluates it
     void EvaluateArguments(TKarteiExprToken& token) const;
 
     // In FunctionEvaluation.cpp.

@@ -16,7 +16,7 @@ namespace {
 struct TTypeName {
     const char* Word;
     TKarteiDataType DataType;
-    std::optional<TKarteiSubType> SubType; // without one the token's own stays
+    std::optional<TKarteiSubType> SubType; // if empty, the token's own stays
     enum { None, Length, PrecisionAndScale } Arguments = None;
 };
 
@@ -61,7 +61,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseFunction(const TKarteiExprFunction& 
         InvalidExpressionError();
     }
     TKarteiExprTokenPtr token = NewToken(etFUNC, function.Operator);
-    // How long a text is depends on the arguments.
+    // The length of a text depends on the arguments.
     const bool isText = function.DataType == dtString && function.SubType != subGUID;
     token->SetType(function.DataType, function.SubType,
                    isText ? 0 : MaxDataSize(function.DataType, function.SubType));
@@ -145,7 +145,8 @@ void TKarteiExprParser::ParseOptionalArguments(TKarteiExprToken& token,
 }
 
 void TKarteiExprParser::ParseCase(TKarteiExprToken& token, TKarteiParseOptions options) {
-    // In CASE x WHEN … every test gets its own copy of x. A parameter can't be in several places.
+    // In CASE x WHEN … every test gets its own copy of x. Parameters can't be copied, so x has
+    // none.
     TKarteiExprTokenPtr value;
     if (!CheckTokenSymbol("WHEN")) value = ParseExpression1(options & ~pmAllowParameters);
 

@@ -13,7 +13,7 @@ namespace {
 
 using TOperators = TKarteiCodeSet<TKarteiExprOperator>;
 
-constexpr int SameAs = 100; // plus the argument whose type and size the result has
+constexpr int SameAs = 100; // plus n: the result has the type and size of argument n
 
 // Letters stand for the arguments: s text, i whole number, n number, m milliseconds, d date or
 // time.
@@ -66,7 +66,7 @@ const struct {
     {'d', tfDateTime, dtTimestamp, 8},
 };
 
-// Texts of all kinds of BLOBs are memos.
+// If the source is any kind of BLOB, the result is a memo.
 void TakeTextType(TKarteiExprToken& token, const TKarteiExprToken& source) {
     token.SetTypeOf(source);
     if (token.DataType == dtBlob) token.SubType = subMemo;
@@ -105,7 +105,7 @@ void TKarteiExprVerifier::VerifyFunction(TKarteiExprToken& token, const TOptions
         VerifyArguments(token, options);
         return VerifyFamily(token, 0, "COALESCE", options);
     case eoNULLIF:
-        arguments.resize(2); // verified before, it has its work token already
+        arguments.resize(2); // removes the work token of an earlier verification
         VerifyArguments(token, options);
         VerifyFamily(token, 0, "NULLIF", options);
         arguments.push_back(std::make_unique<TKarteiExprToken>());
@@ -174,7 +174,7 @@ void TKarteiExprVerifier::VerifyFunctionArgument(TKarteiExprToken& argument, cha
     CheckFamily(argument, row.Family, options.AllowUnknownTypes);
 }
 
-// Turns the text into the first of date, time and timestamp that it is; else it stays.
+// Converts a text constant to a date, time or timestamp, whichever is possible first.
 void TKarteiExprVerifier::ReadDateTimeText(TKarteiExprToken& token) const {
     const std::string text(token.Value.Text());
     for (const auto type : {dtDate, dtTime, dtTimestamp}) {
@@ -218,7 +218,7 @@ void TKarteiExprVerifier::VerifyAggregate(TKarteiExprToken& token, const TOption
 }
 
 void TKarteiExprVerifier::VerifyCast(TKarteiExprToken& token, const TOptions& options) {
-    // The type's length and decimals, its other arguments, are constants and stay as they are.
+    // The other arguments, length and decimals of the type, are constants and stay as they are.
     Verify(token.ArgumentExpTokens[0], &token, options);
     const TKarteiExprToken& value = *token.ArgumentExpTokens[0];
     const TKarteiTypeRule* rule = CastSourceRule(token.DataType);

@@ -136,7 +136,7 @@ std::size_t RequiredArgumentCount(TKarteiExprOperator op) {
         return 2;
     case eoBETWEEN:
     case eoNOTBETWEEN:
-    case eoNULLIF: // with the verifier's work token
+    case eoNULLIF: // including the verifier's work token
         return 3;
     default:
         break;

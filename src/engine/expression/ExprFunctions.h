@@ -1,4 +1,4 @@
-// The functions that every expression knows: their names and how their calls are written.
+// The built-in functions of expressions: their names and the syntax of their calls.
 #pragma once
 
 #include "engine/expression/ExprTypes.h"
@@ -12,27 +12,30 @@ namespace kartei {
 struct TKarteiExprFunction {
     const char* Word;
     TKarteiExprOperator Operator;
-    // The call between its parentheses. Small letters are arguments: a sum (without comparisons),
-    // e an expression, x an expression that may hold LIKE, IN and the like in any case, p a single
-    // operand, c a sum or "*", b a blank that isn't written. w is the word of ExprPartWords, t a
-    // data type. Capital letters stand between arguments, where a comma does as well. What follows
-    // "[" may be missing; "..." is any number of further expressions. Without a form there may be
-    // empty parentheses or none.
+    // The syntax of the call between its parentheses:
+    // - a: a sum, without comparisons; c: a sum or "*"; p: a single operand
+    // - e: an expression; x: an expression in which LIKE, IN and the like are always allowed
+    // - b: a blank as an argument, which isn't written in the call
+    // - w: one of the function's ExprPartWords; t: a data type
+    // - a word in capital letters: separates two arguments; a comma is allowed as well
+    // - "[": what follows is optional; "...": any number of further expressions
+    //
+    // Null means empty parentheses or none.
     const char* Form;
-    TKarteiDataType DataType = dtUnknown; // of the result, where it is always the same
+    TKarteiDataType DataType = dtUnknown; // of the result, if it is always the same
     TKarteiSubType SubType = subNone;
 };
 
 const TKarteiExprFunction* FindExprFunction(std::string_view word); // null when there is none
 
-// The words after TRIM( and EXTRACT( in the order of their operators, from the first one's on.
-// Empty for other operators; first becomes that operator.
+// Returns the words that can follow TRIM( or EXTRACT(, in the order of their operators, and sets
+// `first` to the first operator. Returns nothing for other operators.
 std::span<const char* const> ExprPartWords(TKarteiExprOperator op, TKarteiExprOperator& first);
 
-// "SUM" is eoSUM. eoNOTDEFINED for anything but the aggregates.
+// Returns eoSUM for "SUM", and eoNOTDEFINED for names that aren't aggregates.
 TKarteiExprOperator AggregateNameToOperator(std::string_view name);
 
-// How many arguments evaluation needs, of predicates too.
+// Returns how many arguments a function or predicate needs for its evaluation.
 std::size_t RequiredArgumentCount(TKarteiExprOperator op);
 
 } // namespace kartei

@@ -10,8 +10,10 @@ namespace kartei {
 
 namespace {
 
-// A node is a row of items, each behind its length in 32 bits. Then follow the nodes below: left,
-// right, arguments. Where each of these begins stands in the node's last items; 0 is "not there".
+// A packed node is a sequence of items, each after its length (32 bits). The last items are the
+// positions of the nodes below: left, right, arguments; 0 means none. These nodes follow.
+//
+// legacyTypes has the legacy number of each node type.
 constexpr std::uint8_t legacyTypes[] = {0, 1, 2, 3, 12, 4, 5, 6, 10};
 constexpr int TokenTypeCount = sizeof legacyTypes;
 
@@ -36,7 +38,8 @@ public:
     }
 
 private:
-    // Gives the place of the first position; 8 bytes lie between them.
+    // Packs the node without the nodes below it. Returns where the first of their positions must be
+    // written; the others are 8 bytes apart.
     std::size_t PackNode(const TKarteiExprToken& token) {
         PutText(token.TokenLiteral);
         Put<std::uint8_t>(static_cast<std::uint8_t>(PackedType(token.TokenType, FNumbering)));
@@ -67,9 +70,9 @@ private:
         Pack(*token);
     }
 
-    void PutPosition(std::size_t place) {
+    void PutPosition(std::size_t offset) {
         const auto position = static_cast<std::int32_t>(Buffer.size());
-        std::memcpy(Buffer.data() + place, &position, sizeof position);
+        std::memcpy(Buffer.data() + offset, &position, sizeof position);
     }
     void PutText(std::string_view text) {
         const auto length = static_cast<std::int32_t>(text.size());
@@ -83,7 +86,7 @@ private:
     }
 
     const TKarteiExprNumbering FNumbering;
-    const TKarteiExprToken FNothing; // keeps the place of an argument that isn't there
+    const TKarteiExprToken FNothing; // packed for a missing argument
 };
 
 [[noreturn]] void Refuse() {
@@ -132,7 +135,7 @@ private:
         token.SubType = Get<std::uint8_t>();
         token.DataDecimals = Get<std::uint8_t>();
 
-        // Whoever reads a text relies on its closing zero.
+        // Evaluation relies on the closing zero of a text.
         const bool isText =
             token.DataType == dtString || (token.DataType == dtBlob && token.SubType == subMemo);
         const bool lacksZero = isText && size > 0 && value.find('\0') == value.npos;
@@ -150,7 +153,7 @@ private:
         Refuse();
     }
 
-    // Whether evaluation finds everything that it takes for granted.
+    // Returns whether the node has all operands that its evaluation needs.
     static bool HasOperands(const TKarteiExprToken& token) {
         switch (token.TokenType) {
         case etUNARY:

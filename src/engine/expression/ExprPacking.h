@@ -1,7 +1,7 @@
-// Expressions as bytes, in which form PCs and database servers exchange filters, parameters and
-// computed columns.
+// Converts expressions to bytes and back, so that PCs and database servers can exchange filters,
+// parameters and computed columns.
 //
-// Data sources, sub-selects and positions in the source text don't travel.
+// Data sources, sub-selects and positions in the source text are left out.
 #pragma once
 
 #include "engine/expression/ExprToken.h"
@@ -12,14 +12,14 @@
 
 namespace kartei {
 
-// How peers number the kinds of nodes. Up to engine version 4.05 it was another way.
+// How a peer numbers the types of nodes. Engine versions up to 4.05 use Legacy.
 enum class TKarteiExprNumbering { Current, Legacy };
 
 std::vector<std::uint8_t> PackExprTokens(const TKarteiExprToken* token, // null packs to nothing
                                          TKarteiExprNumbering numbering = {});
 
-// Gives null for an empty buffer. Raises KARTEI_REMOTEINVREQUEST for anything that isn't a whole
-// expression: what is returned has all operands that its evaluation needs.
+// Returns null for an empty buffer. Throws KARTEI_REMOTEINVREQUEST if the buffer isn't a whole
+// expression, or lacks operands that the evaluation needs.
 TKarteiExprTokenPtr UnpackExprTokens(std::span<const std::uint8_t> buffer,
                                      TKarteiExprNumbering numbering = {});
 

@@ -19,7 +19,8 @@ namespace {
 // Far more than anybody writes, and far less than the stack has room for.
 constexpr int MaxNesting = 200;
 
-// Beyond one for each character of the text. A CASE inside the value of a CASE doubles them.
+// The limit for copied tokens, in addition to one for each character of the text. Each CASE inside
+// the value of another CASE doubles the copies.
 constexpr std::size_t MaxCopiedTokens = 20000;
 
 const char* const TooDeep = "Expression is nested too deeply";
@@ -58,7 +59,7 @@ TKarteiExprTokenPtr TKarteiExprParser::GetNewExpToken() const {
     return token;
 }
 
-// For the current token, which later ones may still add their text to.
+// Returns a node for the current token. Later tokens may add their text to it.
 TKarteiExprTokenPtr TKarteiExprParser::NewToken(TKarteiExprTokenType type, TKarteiExprOperator op) {
     MarkSaveToken();
     TKarteiExprTokenPtr token = GetNewExpToken();

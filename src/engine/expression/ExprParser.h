@@ -1,12 +1,12 @@
-// Turns the text of an expression into a tree of tokens. Checks how it is written; whether the
-// types fit is the verifier's matter.
+// Parses the text of an expression into a tree of tokens. Checks the syntax; the types are checked
+// by TKarteiExprVerifier.
 //
 //   parser.SetExpression("Nr > 5 AND Team = 'A'", 1, 1);
 //   parser.NextToken();
 //   TKarteiExprTokenPtr tree = parser.ParseExpression1(pmAllowExtPredicates);
 //
-// Parsing ends before the first token that can't go on with the expression; what may follow there
-// is the caller's business.
+// Parsing ends before the first token that can't belong to the expression. The caller must check
+// whether that token is allowed there.
 #pragma once
 
 #include "engine/expression/ExprScanner.h"
@@ -32,12 +32,12 @@ using TKarteiParseOptions = unsigned; // TKarteiParseModifiers joined by "|"
 
 class TKarteiExprParser : public TKarteiExprScanner {
 public:
-    // The query that the expression belongs to; none for filters. Sub-selects need it.
+    // The query that contains the expression, needed for sub-selects. Null for filters.
     TKarteiSubSelectSource* ObjectContext = nullptr;
-    // Where the owner wants "?" listed in the order of the text. The tokens belong to their trees:
-    // after an error the list holds some that are gone.
+    // If set, the parser appends the tokens of all "?" in the order of the text. Their trees own
+    // them, so after an error the list may have invalid pointers.
     std::vector<TKarteiExprToken*>* ConstantParameters = nullptr;
-    std::string TableExtension = ".dat"; // isn't part of a table's name before a column
+    std::string TableExtension = ".dat"; // removed from a table's name before a column
 
     void SetExpression(std::string_view text, int lineOffset, int columnOffset);
 
@@ -51,12 +51,14 @@ public:
     TKarteiExprTokenPtr ParseExpression7(TKarteiParseOptions options); // one sign at most
     TKarteiExprTokenPtr ParseExpression8(TKarteiParseOptions options);
 
-    // Reads the name of an SQL data type into the token. Its length or precision and scale become
-    // arguments 1 and 2. False when there is none and that is allowed.
+    // Parses the name of an SQL data type into the token. Its length, or precision and scale,
+    // become arguments 1 and 2. If there is no type, returns false if ignoreMissing, otherwise
+    // throws.
     bool ParseDataTypeExpression(TKarteiExprToken& token, TKarteiParseOptions options,
                                  bool ignoreMissing = false);
 
-    // With the text from the saved to the current token, and the position of the saved one.
+    // Returns a token with the text from the saved to the current one, and the position of the
+    // saved one.
     TKarteiExprTokenPtr GetNewExpToken() const;
 
 private:
@@ -70,11 +72,11 @@ private:
     TKarteiExprTokenPtr CopyOperand(const TKarteiExprToken& operand);
     void AddArgument(TKarteiExprToken& token, TKarteiExprTokenPtr argument) const;
 
-    // Goes on behind the operator's last character or word.
+    // The current token must be the operator's last character or word.
     TKarteiExprTokenPtr ParseRightOperand(TKarteiExprTokenPtr token, TKarteiExprTokenPtr left,
                                           TLevel level, TKarteiParseOptions options);
 
-    // Null when the current token isn't theirs; left then stays.
+    // These return null and leave `left` alone if the current token begins something else.
     TKarteiExprTokenPtr ParseComparison(TKarteiExprTokenPtr& left, TKarteiParseOptions options);
     TKarteiExprTokenPtr ParseIsNull(TKarteiExprTokenPtr& left, TKarteiParseOptions options);
     TKarteiExprTokenPtr ParsePredicate(TKarteiExprTokenPtr& left, TKarteiParseOptions options);

@@ -1,8 +1,8 @@
-// Takes the source text of expressions and statements apart into words, names, numbers and signs,
-// and says where something is wrong.
+// Splits the source text of expressions and statements into words, names, numbers and signs, and
+// throws errors with their position.
 //
-// Lines and columns are those of the text; the caller says where it begins. "--" starts a comment
-// up to the end of the line wherever a sign could stand.
+// The caller gives the line and column where the text begins. "--" between two tokens starts a
+// comment up to the end of the line.
 #pragma once
 
 #include "engine/support/errors/ErrorCodes.h"
@@ -15,7 +15,7 @@
 
 namespace kartei {
 
-// What the errors of an expression tell. Its owner fills it before parsing and verifying.
+// What error messages say about an expression. Its owner fills it before parsing and verifying.
 struct TKarteiExprErrorInfo {
     std::uint16_t ErrorCode = KARTEI_INVALIDFILTER;
     std::string ErrorDBName;
@@ -25,7 +25,7 @@ struct TKarteiExprErrorInfo {
     [[noreturn]] void RaiseExprError(const std::string& message, int line, int column) const;
 };
 
-// "a, b, or c", as the messages name choices.
+// Returns "a, b, or c", as messages list choices.
 std::string JoinChoices(std::span<const char* const> choices);
 
 // Any other token is a single character, which is its own code.
@@ -37,7 +37,7 @@ enum TKarteiExprTokenCode : char {
     tcQuoted = 4,    // "name"
     tcCharacter = 5, // #65
     tcInteger = 6,
-    tcFloat = 7 // with a decimal point or exponent; whether it is a number shows later
+    tcFloat = 7 // with a decimal point or exponent; may still be invalid
 };
 
 class TKarteiExprScanner : public TKarteiExprErrorInfo {
@@ -46,7 +46,7 @@ public:
     void SetExpression(std::string_view text, int lineOffset, int columnOffset);
     const std::string& GetExpression() const { return FExpression; }
 
-    // The current token. There is none before the first NextToken.
+    // Access to the current token. There is none before the first NextToken.
     char NextToken();
     bool CheckToken(char code) const { return FToken == code; }
     bool CheckTokenSymbol(std::string_view keyword) const; // never a name in brackets or quotes
@@ -58,7 +58,8 @@ public:
     int CurLine() const { return FCurrent.Line; }
     int GetCurColumn() const { return FCurrent.Column; }
 
-    // Go on behind the token if it is the current one; the last ones raise an error if it isn't.
+    // The first two skip the token if it is the current one, and return whether it was. The others
+    // throw if it isn't.
     bool SkipToken(char code);
     bool SkipSymbol(std::string_view keyword);
     void ErrorIfNotToken(char code) const;
@@ -66,7 +67,7 @@ public:
     void ErrorIfNotSkipToken(char code);
     void ErrorIfNotSkipSymbol(std::string_view keyword);
 
-    // Parts of the text, each from its mark to the end of the token before the current one.
+    // The start of a part of the text, which ends with the token before the current one.
     struct TMark {
         std::size_t Start = 0;
         int Line = 0;
@@ -77,11 +78,13 @@ public:
     void MarkExpression() { FExpressionStart = FCurrent.Start; }
     std::string ExpressionAsString() const; // without line breaks
 
-    // From here to the end of the current token.
+    // Marks the start of the text that SaveTokenLiteralString returns. It ends with the current
+    // token.
     void MarkSaveToken() { FSaved = FCurrent; }
     std::string_view SaveTokenLiteralString() const;
 
-    // What was expected and what stands there. Saved: from the saved token on.
+    // Throw errors that say what was expected and found. With `saved`, the text found begins at the
+    // saved token.
     [[noreturn]] void ExpectedTokenError(char expected) const;
     [[noreturn]] void ExpectedExpressionError(std::string_view expected, bool saved = false) const;
     [[noreturn]] void InvalidExpressionError(bool saved = false) const;
@@ -94,7 +97,7 @@ private:
     std::string_view Part(std::size_t start, std::size_t end) const;
     [[noreturn]] void RaiseExpected(std::string_view expected, const TMark& mark) const;
 
-    bool SkipLineBreak(); // these two go on by one sign if there is one
+    bool SkipLineBreak(); // these two return false if there is none
     bool SkipBlank();
     void SkipBlanksAndComments();
     void SkipComment();

@@ -1,5 +1,5 @@
-// What expressions need of the tables, queries and the engine around them. Each is a small
-// interface, so that expressions are parsed and evaluated without any of these too.
+// The interfaces through which expressions use tables, queries and the engine. All are optional, so
+// that expressions can also be parsed and evaluated without them.
 #pragma once
 
 #include "engine/support/FunctionDefinition.h"
@@ -29,27 +29,27 @@ public:
                            std::string_view text) {
         return 0;
     }
-    virtual int GetLastAutoIncID() { return 0; } // only tables of queries answer
+    virtual int GetLastAutoIncID() { return 0; } // 0 except for tables of queries
 };
 
-// A query whose expressions may hold sub-selects, and such a sub-select itself.
+// A query whose expressions may contain sub-selects, or such a sub-select itself.
 class TKarteiSubSelectSource {
 public:
     virtual ~TKarteiSubSelectSource() = default;
 
-    // A new query for a sub-select inside this one, which owns it.
+    // Adds a query for a sub-select inside this one, which owns it.
     virtual TKarteiSubSelectSource& AddSubSelect() = 0;
-    // The parser stands at SELECT, with this query as its object context, and is left behind the
-    // statement.
+    // Parses the sub-select. The parser must be at SELECT, with this query as its ObjectContext. It
+    // ends behind the statement.
     virtual void ParseSubSelect(TKarteiExprParser& parser) = 0;
-    // Narrows the result to the present value of argument 0 of the IN node; whether a record is
-    // left.
+    // Limits the result to the current value of argument 0 of the IN condition. Returns whether any
+    // record is left.
     virtual bool BuildSubSelectFilter(TKarteiExprToken& condition) = 0;
 };
 
-// Long texts and BLOBs among a function's parameters: their slot in the record holds the length and
-// then the position in this list, from 1; both are 0 for NULL. A text ends at its first zero, which
-// may be among the bytes.
+// The long texts and BLOBs among a function's parameters. The record has a TKarteiBlobSlot for
+// each, with its length and its position in this list, from 1; both are 0 for NULL. A text ends at
+// its first zero, which may come before its length.
 using TKarteiParamBlobs = std::vector<std::vector<std::uint8_t>>;
 
 // The functions that the application added to the engine.
@@ -57,10 +57,10 @@ class TKarteiFunctionHost {
 public:
     virtual ~TKarteiFunctionHost() = default;
 
-    // Null when there is none of that name. What it gives stays while the engine runs.
+    // Returns null if there is no such function. The definition stays valid while the engine runs.
     virtual const TKarteiFunctionDefinition*
     GetFunctionDefinitionByName(std::string_view name) const = 0;
-    // The parameters are fields of the record. An empty result is NULL.
+    // Calls the function with the parameters in `record`. An empty result means NULL.
     virtual std::vector<std::uint8_t> CustomFunction(std::string_view functionName,
                                                      std::span<const TKarteiFieldDefinition> params,
                                                      const std::uint8_t* record,
@@ -68,7 +68,7 @@ public:
                                                      int resultDataType, int resultSubType) = 0;
 };
 
-// One for the whole program, as the engine is. Without one (null) no name is a function's.
+// The host of the whole program. If it is null, there are no registered functions.
 TKarteiFunctionHost* FunctionHost();
 void SetFunctionHost(TKarteiFunctionHost* host); // only while no expression is in use
 

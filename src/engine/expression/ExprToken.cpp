@@ -90,7 +90,8 @@ void TKarteiExprToken::Copy(const TKarteiExprToken& source) {
 
 void TKarteiExprToken::CopyValue(const TKarteiExprToken& source) {
     Value.Resize(source.Value.Size());
-    // Also what lies behind the value: of a NULL the bytes count that its type would have.
+    // Copies the whole buffer: a NULL may have the size 0, but the bytes of its type are still
+    // read.
     std::memcpy(Value.Data(), source.Value.Data(), static_cast<std::size_t>(source.Value.Size()));
     FDataSize = source.FDataSize;
     IsNull = source.IsNull;

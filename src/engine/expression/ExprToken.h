@@ -1,7 +1,7 @@
-// One node of an expression: what it is, its type, its present value and the nodes below it.
+// One node of an expression: what it is, its type, its current value and the nodes below it.
 //
-// Each node owns the nodes below it, so whoever holds the root frees the whole tree. Evaluation
-// writes into the nodes: a tree is used by one caller at a time.
+// Each node owns the nodes below it, so that deleting the root deletes the whole tree. Evaluation
+// writes into the nodes, so only one caller at a time may use a tree.
 #pragma once
 
 #include "engine/expression/ExprSources.h"
@@ -19,8 +19,8 @@
 
 namespace kartei {
 
-// The bytes of a value. There is always room for MinimumSize, more than any value but long texts
-// and BLOBs takes, and a zero behind the room: no text runs past it.
+// The bytes of a value. The buffer has at least MinimumSize bytes, enough for all values but long
+// texts and BLOBs. A zero follows it, so that no text runs past the end.
 class TKarteiValueBuffer {
 public:
     static constexpr int MinimumSize = 1024;
@@ -28,8 +28,8 @@ public:
     TKarteiValueBuffer() { Resize(MinimumSize); }
 
     int Size() const { return FSize; }
-    // Keeps the bytes and fills new room with zeros. Short values give the room of long ones back,
-    // long ones keep what they have.
+    // Keeps the bytes and fills new room with zeros. A large buffer shrinks only if the new size
+    // fits into MinimumSize.
     void Resize(int size);
     void Clear() { std::memset(FData.get(), 0, static_cast<std::size_t>(FSize)); }
 
@@ -56,7 +56,7 @@ private:
     int FSize = 0;
 };
 
-// What stands in a record of parameters for a long value, see TKarteiParamBlobs.
+// Replaces a long value in a record of parameters, see TKarteiParamBlobs.
 struct TKarteiBlobSlot {
     std::int32_t Length;
     std::int32_t Position;
@@ -71,23 +71,24 @@ using TKarteiExprTokenPtr = std::unique_ptr<TKarteiExprToken>;
 
 class TKarteiExprToken {
 public:
-    std::string TokenLiteral; // source text; of a function its name alone
+    std::string TokenLiteral; // source text; for a function only its name
     TKarteiExprTokenType TokenType = etNULL;
     TKarteiExprOperator TokenOperator = eoNOTDEFINED;
     int Line = 0; // in the source text, for messages
     int Column = 0;
-    int Height = 1; // levels from here down, as they were parsed
+    int Height = 1; // levels from here down, when parsed
 
-    // Of columns.
+    // For columns.
     std::string FieldName; // "*" for all columns
     std::uint16_t FieldNumber = 0;
     std::string SourceAlias;                     // the table named before the column
-    TKarteiExprDataSource* DataSource = nullptr; // none in a tree that came from a peer
-    // The query in which the token was written; of a sub-select that one. None in filters and in
+    TKarteiExprDataSource* DataSource = nullptr; // null in a tree from a peer
+    // The query that contains the token; for a sub-select, that sub-select. Null in filters and in
     // trees from peers.
     TKarteiSubSelectSource* SourceObject = nullptr;
 
-    // The value: of a constant, or the last one computed. Its type stands while it is NULL too.
+    // The value of a constant, or the last computed one. The type is valid even if the value is
+    // NULL.
     TKarteiValueBuffer Value;
     bool IsNull = false;
     bool InvalidValue = false; // the constant doesn't fit the type it is compared with
@@ -96,17 +97,17 @@ public:
     std::uint8_t SubType = subNone;
     std::uint8_t DataDecimals = 0; // of BCD
 
-    int PartialLength = 0; // so many leading characters are compared; 0: all
+    int PartialLength = 0; // number of leading characters to compare; 0: all
     bool CaseInsensitive = false;
     bool Descending = false;
 
-    TKarteiExprToken* UpperExpToken = nullptr; // the node above, see VerifyExpression
+    TKarteiExprToken* UpperExpToken = nullptr; // the parent, set by VerifyExpression
     TKarteiExprTokenPtr LeftExpToken;          // or the only operand
     TKarteiExprTokenPtr RightExpToken;
     std::vector<TKarteiExprTokenPtr> ArgumentExpTokens;
     TKarteiExprToken* ParamExpToken = nullptr; // another node that supplies this one's value
 
-    // Of the filter optimiser.
+    // For the filter optimiser.
     TKarteiOptimizeLevel OptimizeLevel = olNone;
     int OptimizeNumber = -1;                     // position of the index chosen, -1 none yet
     int OptimizeCount = 0;                       // estimated records that match
@@ -114,11 +115,11 @@ public:
     int Level = 0;                               // in a chain of ANDs, from 1
     std::unique_ptr<TKarteiSparseBitmap> Bitmap; // records that match
 
-    // Of a registered function, once it was looked up.
+    // The registered function, after it was looked up.
     const TKarteiFunctionDefinition* FunctionDefinition = nullptr;
 
-    // Bytes of the value; of a text with its closing zero. There is room for them and a zero
-    // behind. Raises KARTEI_OSENOMEM when there can't be.
+    // The size of the value in bytes, with the closing zero of a text. The buffer has room for it
+    // and one more zero. Throws KARTEI_OSENOMEM if there isn't enough memory.
     int DataSize() const { return FDataSize; }
     void SetDataSize(std::int64_t size);
     void SetText(std::string_view text); // the value and its size
@@ -127,29 +128,32 @@ public:
     void SetType(int dataType, int subType, std::int64_t dataSize);
     void SetTypeOf(const TKarteiExprToken& source); // also its size and decimals
 
-    // Null beyond the last one.
+    // Returns null if there is no such argument.
     TKarteiExprToken* GetArgumentExpToken(std::size_t index) const {
         return index < ArgumentExpTokens.size() ? ArgumentExpTokens[index].get() : nullptr;
     }
     void SetArgumentExpToken(std::size_t index, TKarteiExprTokenPtr token); // grows the list
 
-    // Everything but the nodes around it, its position, the index chosen and the bitmap.
+    // Copies all members but the nodes around the source, its position, the chosen index and the
+    // bitmap.
     void Copy(const TKarteiExprToken& source);
     void CopyValue(const TKarteiExprToken& source);      // with its type
     void CopyAttributes(const TKarteiExprToken& source); // becomes a NULL of the source's type
 
-    bool CheckBitmap(); // makes one where there is none; whether it is new
+    bool CheckBitmap(); // returns whether it created a new one
     void FreeBitmap() { Bitmap.reset(); }
 
-    // As the value of a parameter in a record. Long texts and BLOBs take a slot of 8 bytes there.
+    // The value as a parameter in a record. There, long texts and BLOBs are a TKarteiBlobSlot.
     int GetParamDataType() const;
     int GetParamSubType() const;
     int GetParamDataSize() const;
     void GetParamData(void* dest, TKarteiParamBlobs& blobs) const;
 
-    // Whether both nodes, without those below, are the same. Values count for constants only.
+    // Returns whether both nodes are equal, without the nodes below them. Values are compared
+    // only for constants.
     bool Compare(const TKarteiExprToken& other) const;
-    // Whether this value equals that one of the same type. False where it can't be told.
+    // Returns whether the value equals another one of the same type. False for types without
+    // comparison.
     bool CompareValue(const void* value, int size) const;
 
 private:
@@ -159,7 +163,7 @@ private:
 };
 
 bool IsCaseFunctionToken(const TKarteiExprToken& token);   // UPPER or LOWER
-bool IsCaseFunctionOfField(const TKarteiExprToken& token); // of one column
+bool IsCaseFunctionOfField(const TKarteiExprToken& token); // UPPER or LOWER of one column
 bool IsTextSearchToken(const TKarteiExprToken& token);
 
 } // namespace kartei

@@ -10,7 +10,7 @@ namespace kartei {
 
 namespace {
 
-// Whether the test holds for a node that evaluation reaches from this one.
+// Returns whether `test` is true for one of the node's operands.
 template <class TTest>
 bool AnyOperand(const TKarteiExprToken& token, TTest test) {
     const auto holds = [&](const TKarteiExprTokenPtr& operand) {
@@ -160,7 +160,7 @@ bool CompareExprTokens(const TKarteiExprToken* a, const TKarteiExprToken* b) {
 
 namespace {
 
-// The arguments from a position on, with the separator between them.
+// Returns the arguments from `first` on as text, joined by the separator.
 std::string ArgumentsText(const TKarteiExprToken& token, std::size_t first, const char* separator) {
     std::string text;
     for (std::size_t i = first; i < token.ArgumentExpTokens.size(); ++i) {
@@ -185,7 +185,7 @@ std::string PredicateText(const TKarteiExprToken& token) {
     }
 }
 
-// The word that tells apart functions with one name.
+// Returns the word that distinguishes functions with the same name: TRIM(LEADING …), TRIM(BOTH …).
 const char* PartWord(TKarteiExprOperator op) {
     TKarteiExprOperator first = eoNOTDEFINED;
     const auto words = ExprPartWords(op, first);
@@ -211,7 +211,7 @@ std::string FunctionText(const TKarteiExprToken& token) {
 std::string ExprTokensToText(const TKarteiExprToken* token) {
     if (!token) return "";
     switch (token->TokenType) {
-    case etUNARY: // the literal of a sign has its operand in it
+    case etUNARY: // the literal of + or - includes its operand
         if (token->TokenOperator == eoMINUS || token->TokenOperator == eoPLUS) break;
         return token->TokenLiteral + " " + ExprTokensToText(token->LeftExpToken.get());
     case etBINARY:

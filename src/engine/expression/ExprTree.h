@@ -1,4 +1,5 @@
-// Questions about whole expressions, copies of them, and the small changes that optimisers make.
+// Searches, copies and compares whole expressions, and makes the small changes that optimisers
+// need.
 #pragma once
 
 #include "engine/expression/ExprToken.h"
@@ -8,12 +9,12 @@
 
 namespace kartei {
 
-// Whether a node of the kind is anywhere in the tree.
+// Returns whether isOfKind is true for any node of the tree.
 bool ExprHasToken(const TKarteiExprToken& token,
                   const std::function<bool(const TKarteiExprToken&)>& isOfKind);
 bool ExprHasFieldReference(const TKarteiExprToken& token);
 bool ExprHasConstant(const TKarteiExprToken& token);
-bool ExprHasNotOperator(const TKarteiExprToken& token);       // below a sign it isn't looked for
+bool ExprHasNotOperator(const TKarteiExprToken& token);       // doesn't look below a + or - sign
 bool ExprHasNonAggregateField(const TKarteiExprToken& token); // outside of SUM, COUNT and the like
 bool ExprHasTextSearch(const TKarteiExprToken& token);
 bool ExprHasAggregate(const TKarteiExprToken& token); // not inside an etCOMPARE node
@@ -21,24 +22,24 @@ bool ExprHasAggregate(const TKarteiExprToken& token); // not inside an etCOMPARE
 bool IsAggregateOperator(TKarteiExprOperator op);
 
 TKarteiExprToken* FindFirstFieldToken(TKarteiExprToken& token); // null when there is none
-// The operand that stands last in the source text, where messages about a comparison point.
+// Returns the operand that comes last in the source text. Messages about a comparison point to it.
 const TKarteiExprToken& FindLastPositionedToken(const TKarteiExprToken& token);
 
-// a < b becomes b > a.
+// ReverseCompareToken changes a < b to b > a. The other two functions are its steps.
 void ReverseCompareOperator(TKarteiExprToken& token);
 void SwapOperands(TKarteiExprToken& token);
 void ReverseCompareToken(TKarteiExprToken& token);
 
-// Two nodes change places below the nodes above them. Their UpperExpToken stay as they are.
+// Exchanges two nodes in the tree. Doesn't update their UpperExpToken.
 void ExchangeSubTrees(TKarteiExprToken& a, TKarteiExprToken& b);
 
-// The tree becomes "tree AND condition", or the condition where there is no tree yet.
+// Changes the tree to "tree AND condition", or to the condition if the tree is null.
 void AddAndToken(TKarteiExprTokenPtr& tree, TKarteiExprTokenPtr condition);
 
-TKarteiExprTokenPtr CopyExprTokens(const TKarteiExprToken* token); // null of null
+TKarteiExprTokenPtr CopyExprTokens(const TKarteiExprToken* token); // null for null
 bool CompareExprTokens(const TKarteiExprToken* a, const TKarteiExprToken* b);
 
-// For people: the functions' arguments stand between commas.
+// Returns the expression for people to read, with commas between the arguments of functions.
 std::string ExprTokensToText(const TKarteiExprToken* token);
 
 } // namespace kartei

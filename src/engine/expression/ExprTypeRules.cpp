@@ -49,7 +49,7 @@ const struct {
     {{eoMOD}, {integers, integerSubTypes}},
 };
 
-// Strings and memos on the left are no matter of a table, see TextRule.
+// What is allowed on the right, by the type on the left. For strings and memos see TextRule.
 const struct {
     TOperators Operators;
     TTypes Left;
@@ -88,7 +88,7 @@ const struct {
     {{dtTimestamp}, {dates | rawBytes | TTypes{dtString}, {subNone, subFixedChar}}},
 };
 
-// By TKarteiTypeFamily.
+// Indexed by TKarteiTypeFamily.
 const TRule familyRules[] = {
     string,
     anyBlob,
@@ -100,7 +100,7 @@ const TRule familyRules[] = {
     {dates, plain},
 };
 
-// Each pair counts in both orders, the order as it stands first.
+// Each row also applies to exchanged operands, if no row applies to the given order.
 const struct {
     TOperators Operators;
     TTypes Left, Right;
@@ -152,9 +152,9 @@ bool IsMemo(const TKarteiExprToken& token) {
     return token.DataType == dtBlob && token.SubType == subMemo;
 }
 
-// What goes together with a string or memo.
-const TRule* TextRule(const TKarteiExprToken& other) {
-    return other.DataType == dtString ? &string : &stringOrMemo;
+// The rule for the operand on the right of a string or memo.
+const TRule* TextRule(const TKarteiExprToken& right) {
+    return right.DataType == dtString ? &string : &stringOrMemo;
 }
 
 } // namespace

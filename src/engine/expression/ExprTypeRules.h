@@ -13,11 +13,12 @@ struct TKarteiTypeRule {
     TKarteiSubTypeSet SubTypes;
 };
 
-// Each is null where nothing is checked.
+// These return null if nothing has to be checked.
 const TKarteiTypeRule* LeftOperandRule(TKarteiExprOperator op);
 const TKarteiTypeRule* RightOperandRule(TKarteiExprOperator op, const TKarteiExprToken& left,
                                         const TKarteiExprToken& right);
-// An argument that must go together with another one, or with a function's declared parameter.
+// The rule for an argument whose type must match `reference`: another argument, or the declared
+// parameter of a function.
 const TKarteiTypeRule* ArgumentRule(const TKarteiExprToken& reference,
                                     const TKarteiExprToken& argument);
 const TKarteiTypeRule* CastSourceRule(int targetType);
@@ -35,12 +36,12 @@ enum TKarteiTypeFamily {
 };
 const TKarteiTypeRule& FamilyRule(TKarteiTypeFamily family, const TKarteiExprToken& token);
 
-// dtUnknown for types that don't go together.
+// Returns dtUnknown if the types can't be combined.
 TKarteiDataType BinaryResultType(TKarteiExprOperator op, int left, int right);
 TKarteiSubType BinaryResultSubType(TKarteiExprOperator op, const TKarteiExprToken& left,
                                    const TKarteiExprToken& right);
 
-// "Date, Time, or Timestamp"; "NULL" where nothing is allowed.
+// Returns for example "Date, Time, or Timestamp", or "NULL" if no type is allowed.
 std::string TypeRuleText(const TKarteiTypeRule& rule);
 
 } // namespace kartei

@@ -1,5 +1,5 @@
-// What the nodes of an expression can be. The numbers travel between PCs and database servers with
-// every filter, so none may change.
+// The types and operators of the nodes of an expression. PCs and database servers exchange these
+// numbers with every filter, so none may change.
 #pragma once
 
 #include "engine/support/Types.h"
@@ -15,7 +15,7 @@ enum TKarteiExprTokenType : std::uint8_t {
     etUNARY = 1,     // prefix operator; its operand is the left child
     etBINARY = 2,    // arithmetic, AND, OR, and comparisons as they are parsed
     etCOMPARE = 3,   // = or <> that a prepared filter compares in part or without case
-    etEXTBINARY = 4, // LIKE, IN, BETWEEN; what they test is argument 0
+    etEXTBINARY = 4, // LIKE, IN, BETWEEN; argument 0 is the tested value
     etFIELD = 5,     // column, "*" or sub-select
     etCONST = 6,     // also NULL and parameters
     etTUPLE = 7,
@@ -135,9 +135,9 @@ enum TKarteiExprOperator : std::uint8_t {
     eoLIST = 109
 };
 
-// How far indexes answer a condition.
+// How far indexes can answer a condition.
 enum TKarteiOptimizeLevel : std::uint8_t { olNone = 0, olPartial = 1, olFull = 2 };
-// Of two conditions joined by AND or OR.
+// The level of two conditions joined by AND or OR.
 constexpr TKarteiOptimizeLevel EvaluateAndOptimizeLevels(TKarteiOptimizeLevel left,
                                                          TKarteiOptimizeLevel right) {
     return left == right ? left : olPartial;
@@ -147,7 +147,7 @@ constexpr TKarteiOptimizeLevel EvaluateOrOptimizeLevels(TKarteiOptimizeLevel lef
     return left < right ? left : right;
 }
 
-// Sets of codes: TKarteiDataTypeSet{dtDate, dtTimestamp}.
+// A set of codes, such as TKarteiDataTypeSet{dtDate, dtTimestamp}.
 template <class TCode>
 class TKarteiCodeSet {
 public:

@@ -1,4 +1,4 @@
-// The walk over operators, and the single checks. Functions are in ExprFunctionVerifier.cpp.
+// Verifies operators, and has the single checks. Functions are in ExprFunctionVerifier.cpp.
 #include "engine/expression/ExprVerifier.h"
 
 #include "engine/expression/ExprTree.h"
@@ -28,7 +28,7 @@ void MakeBoolean(TKarteiExprToken& token) {
     token.SetType(dtBoolean, subNone, sizeof(std::uint16_t));
 }
 
-// A column or the like that can be compared with TRUE to make a condition of it.
+// Returns whether a column or the like can become a condition by comparing it with TRUE.
 bool CanBeCondition(const TKarteiExprToken& token) {
     static const TKarteiDataTypeSet types{dtBoolean, dtSmallInt, dtInteger, dtWord, dtLargeInt};
     static const TKarteiCodeSet<TKarteiExprOperator> functions{
@@ -139,7 +139,7 @@ void TKarteiExprVerifier::VerifyColumn(TKarteiExprToken& token) const {
     if (!OnVerifyField(token)) ExpectedTokenTypesError(token, {etFIELD});
 }
 
-// The column stays the same object: others may refer to it.
+// The column's node isn't replaced, since others may refer to it.
 void TKarteiExprVerifier::CompareWithTrue(TKarteiExprTokenPtr& token) const {
     auto comparison = std::make_unique<TKarteiExprToken>();
     comparison->TokenLiteral = "=";
@@ -265,7 +265,7 @@ int TKarteiExprVerifier::VerifyLength(const TKarteiExprToken& token, int bytesEa
     return length;
 }
 
-// -1 for what has no value before it is evaluated, or more than 32 bits.
+// Returns -1 if the value isn't constant, or not from 0 to INT32_MAX.
 int TKarteiExprVerifier::ConstantNumber(const TKarteiExprToken& token) const {
     CheckFamily(token, tfInteger, false);
     const double number = GetFloatFromBuffer(token.DataType, token.Value.Data());

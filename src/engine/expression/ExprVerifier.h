@@ -1,8 +1,8 @@
-// Finds the columns of a parsed expression, checks that the types of all operands go together, and
-// gives every node its type and size.
+// Finds the columns of a parsed expression, checks that the types of all operands match, and sets
+// the type and size of every node.
 //
-// On the way texts that are compared with dates become dates, and parameters take the type that
-// their place asks for. Errors are raised with the parser's code and form.
+// Converts texts that are compared with dates to dates, and gives parameters the type that their
+// place requires. Errors have the same code and form as the parser's.
 #pragma once
 
 #include "engine/expression/ExprScanner.h"
@@ -15,24 +15,25 @@
 
 namespace kartei {
 
-// Fills in the column's number, type, sub-type, size and decimals, and where it comes from. False
-// for an unknown column.
+// Sets the column's number, type, sub-type, size, decimals and data source. Returns false if the
+// column is unknown.
 using TKarteiVerifyFieldEvent = std::function<bool(TKarteiExprToken& fieldToken)>;
 
 class TKarteiExprVerifier : public TKarteiExprErrorInfo {
 public:
     TKarteiVerifyFieldEvent OnVerifyField;
-    // Opens the table that LASTAUTOINC or IDENT_CURRENT names; only queries can.
+    // Opens the table that LASTAUTOINC or IDENT_CURRENT names. Only queries set it.
     std::function<TKarteiExprDataSource*(std::string_view tableName)> OnAddExtraTable;
 
-    // With transformBooleans a column or the like that stands where a condition belongs becomes
-    // "column = TRUE"; the new node then takes its place, also as the root. Nothing is checked
-    // about unknown types (of NULL and parameters) when they are allowed. With setupParameters each
-    // parameter becomes a NULL of the type that it is compared with.
+    // Verifies the whole expression.
+    // - transformBooleans: a column or the like in the place of a condition becomes "column =
+    //   TRUE". That can replace the root.
+    // - allowUnknownTypes: the unknown types of NULL and parameters aren't checked.
+    // - setupParameters: each parameter becomes a NULL of the type that it is compared with.
     void VerifyExpression(TKarteiExprTokenPtr& tree, bool transformBooleans, bool allowUnknownTypes,
                           bool setupParameters);
 
-    // Single checks. They raise an error that says what was expected.
+    // Single checks. They throw an error that says what was expected.
     void CheckTypes(const TKarteiExprToken& token, const TKarteiTypeRule& valid,
                     bool allowUnknownTypes) const;
     void CheckFamily(const TKarteiExprToken& token, TKarteiTypeFamily family,
@@ -42,9 +43,9 @@ public:
     void CheckTokenTypes(const TKarteiExprToken& token,
                          const TKarteiExprTokenTypeSet& valid) const; // etFIELD, etCONST
 
-    // Size and decimals of a type that was given by its name, see ParseDataTypeExpression.
+    // Sets the size and decimals of a type that ParseDataTypeExpression has parsed.
     void VerifyDataTypeToken(TKarteiExprToken& token) const;
-    // Where the left one is a date, time or timestamp, the text constant on the right becomes one.
+    // If `left` is a date, time or timestamp, converts a text constant on the right to that type.
     void VerifyDateTimeLiteral(const TKarteiExprToken& left, TKarteiExprToken& right) const;
 
     [[noreturn]] void ExpectedTypesError(const TKarteiExprToken& token,
@@ -53,7 +54,7 @@ public:
                                               const TKarteiExprTokenTypeSet& valid) const;
     [[noreturn]] void ExpectedExpressionError(const TKarteiExprToken& token,
                                               std::string_view expected) const;
-    // Points at the token's last operand.
+    // The error's position is that of the token's last operand.
     [[noreturn]] void GeneralError(const TKarteiExprToken& token, const std::string& message) const;
     [[noreturn]] void GeneralError(int line, int column, const std::string& message) const;
 
@@ -79,7 +80,8 @@ private:
     void VerifyAggregate(TKarteiExprToken& token, const TOptions& options);
     void VerifyCast(TKarteiExprToken& token, const TOptions& options);
     void VerifyCustomFunction(TKarteiExprToken& token, const TOptions& options);
-    // The arguments from the first one on must go together; the result can hold any of them.
+    // Checks that the types of the arguments from `first` on match. The token gets a type that can
+    // hold any of them.
     void VerifyFamily(TKarteiExprToken& token, std::size_t first, const char* name,
                       const TOptions& options) const;
     void ReadDateTimeText(TKarteiExprToken& token) const;

@@ -43,7 +43,7 @@ void PutText(TKarteiExprToken& token, std::string_view text) {
     PutText(token, text, static_cast<std::int64_t>(text.size()) + 1);
 }
 
-// None beyond 64 bits.
+// Returns std::nullopt if the value doesn't fit into 64 bits.
 std::optional<std::int64_t> Truncated(const TKarteiExprToken& token) {
     char buffer[sizeof(TKarteiBcd)];
     std::memcpy(buffer, token.Value.Data(), sizeof buffer);
@@ -56,7 +56,7 @@ std::optional<std::int64_t> Truncated(const TKarteiExprToken& token) {
     return value;
 }
 
-// The next whole number, above or below, of one that isn't whole.
+// Returns the value, rounded up or down to a whole number.
 std::optional<std::int64_t> RoundedTo(const TKarteiExprToken& token, bool up) {
     const std::optional<std::int64_t> whole = Truncated(token);
     if (!whole) return {};
@@ -68,7 +68,7 @@ std::optional<std::int64_t> RoundedTo(const TKarteiExprToken& token, bool up) {
     return *whole + (up && rest > 0) - (!up && rest < 0);
 }
 
-// Dates have no time and times no date: those parts are 0.
+// Dates have no time and times have no date: those parts are 0.
 int ExtractPart(TKarteiExprOperator part, const TKarteiExprToken& source) {
     const bool isDatePart = part < eoEXTRACTHOUR;
     if (source.DataType == (isDatePart ? dtTime : dtDate)) return 0;
@@ -106,7 +106,7 @@ int ExtractPart(TKarteiExprOperator part, const TKarteiExprToken& source) {
 const struct {
     TKarteiExprOperator Operator;
     double (*Function)(double x, double y);
-    bool NullOutsideDomain; // else that is an error
+    bool NullOutsideDomain; // false: throws an error
 } mathematical[] = {
     {eoACOS, [](double x, double) { return std::acos(x); }, true},
     {eoASIN, [](double x, double) { return std::asin(x); }, true},
@@ -218,7 +218,7 @@ void TKarteiExprEvaluator::EvaluateCaseChange(TKarteiExprToken& token) const {
     }
 }
 
-// The functions that take a part of a text.
+// Evaluates the functions that return a part of a text.
 void TKarteiExprEvaluator::EvaluateText(TKarteiExprToken& token) const {
     const TKarteiExprOperator op = token.TokenOperator;
     if (op >= eoTRIMLEADING && op <= eoTRIMBOTH) {
@@ -269,7 +269,7 @@ void TKarteiExprEvaluator::EvaluateReplace(TKarteiExprToken& token) const {
     token.IsNull = length == 0;
 }
 
-// The functions that find a number in a text; 0 in NULL.
+// Evaluates POS, OCCURS and LENGTH. They are 0 if the text is NULL.
 void TKarteiExprEvaluator::EvaluateSearch(TKarteiExprToken& token) const {
     EvaluateArguments(token);
     const TKarteiExprToken& source = *token.ArgumentExpTokens.back();
@@ -323,7 +323,7 @@ void TKarteiExprEvaluator::EvaluateMathematical(TKarteiExprToken& token) const {
     const auto* entry =
         std::find_if(std::begin(mathematical), std::end(mathematical),
                      [&](const auto& row) { return row.Operator == token.TokenOperator; });
-    if (entry == std::end(mathematical)) return; // evaluated by others
+    if (entry == std::end(mathematical)) return; // evaluated elsewhere
     EvaluateArguments(token);
     const TKarteiExprToken& x = *token.ArgumentExpTokens.front();
     const TKarteiExprToken& y = *token.ArgumentExpTokens.back();

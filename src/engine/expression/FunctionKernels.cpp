@@ -24,7 +24,7 @@ void ForEachOccurrence(std::string_view sought, std::string_view text, TFunction
     }
 }
 
-// For every character the first one that is equal to it.
+// Has for each character the first one that the locale treats as equal.
 struct TEqualChars {
     int LocaleID = -1;
     std::array<char, 256> First;
@@ -53,7 +53,8 @@ std::int32_t FirstDayOfYear(std::int32_t day) {
     return DateTimeToDayNumber(first);
 }
 
-// The longer type keeps 2.675, which is stored as a little less, from becoming a half.
+// long double keeps 2.675, which is stored as a little less, from becoming a half that is rounded
+// up.
 template <class TFunction>
 double WithDecimals(int decimals, double value, TFunction function) {
     constexpr long double end = 9223372036854775808.0L; // 2^63
@@ -112,7 +113,8 @@ int DayOfYearOf(std::int32_t day) {
 }
 
 int WeekOfYearOf(std::int32_t day) {
-    const std::int32_t thursday = day + 4 - DayOfWeekMondayFirst(day); // its year is the week's
+    // A week belongs to the year of its Thursday.
+    const std::int32_t thursday = day + 4 - DayOfWeekMondayFirst(day);
     return (DayOfYearOf(thursday) - 1) / 7 + 1;
 }
 

@@ -1,4 +1,4 @@
-// The operators by the data types of their operands.
+// Computes the operators of expressions, by the data types of their operands.
 #include "engine/expression/Evaluation.h"
 
 #include "engine/expression/ValueConversions.h"
@@ -15,7 +15,7 @@ namespace kartei {
 
 namespace {
 
-// What operands have in common.
+// Data types that operators treat alike.
 enum TGroup {
     gInteger, // SmallInt, Integer, Word
     gLargeInt,
@@ -65,7 +65,7 @@ constexpr bool IsWhole(TGroup group) {
     return group == gInteger || group == gLargeInt;
 }
 
-// Whole numbers, dates and times.
+// For whole numbers, Booleans, dates and times.
 std::int64_t WholeOf(const TKarteiExprToken& token) {
     switch (token.DataType) {
     case dtLargeInt:
@@ -93,7 +93,7 @@ void PutBoolean(TKarteiExprToken& result, bool value) {
     result.Value.Put<std::uint16_t>(value);
 }
 
-// The nearest one that there is.
+// Stores the value as BCD, or the nearest one that BCD can hold.
 void PutCurrency(TKarteiExprToken& result, long double value, int decimals) {
     constexpr long double end = 9223372036854775808.0L; // 2^63
     value = std::nearbyint(value);
@@ -141,7 +141,7 @@ std::partial_ordering CompareNumbers(const TKarteiExprToken& left, TGroup leftGr
            GetFloatFromBuffer(right.DataType, right.Value.Data());
 }
 
-// Unordered where the types don't go together.
+// Returns unordered if the types can't be compared.
 std::partial_ordering CompareValues(const TKarteiExprToken& left, const TKarteiExprToken& right,
                                     int localeID) {
     const TGroup a = GroupOf(left.DataType), b = GroupOf(right.DataType);
@@ -183,9 +183,10 @@ void EvaluateComparison(TKarteiExprOperator op, const TKarteiExprToken& left,
 
 // ---- arithmetic ----
 
-// What the operands are computed as: '4' and '8' are whole numbers of so many bytes, 'f' is double,
-// 'b' BCD, '+' joins texts and '.' isn't computed. A group of letters for each left operand, in it
-// one for each right operand, both in the order of TGroup up to gText.
+// The type in which each pair of operands is computed: '4' and '8' are whole numbers with so many
+// bytes, 'f' is double, 'b' BCD, '+' joins texts, and '.' isn't computed. There is a group of
+// letters for each left operand, and in it a letter for each right one, both in the order of TGroup
+// up to gText.
 const struct {
     TKarteiExprOperator Operator;
     const char* Kinds;
@@ -247,7 +248,7 @@ T Calculate(TKarteiExprOperator op, T a, T b) {
     }
 }
 
-// In ten-thousandths. At least one operand is BCD.
+// Returns ten-thousandths. At least one operand must be BCD.
 template <class T>
 T CalculateCurrency(TKarteiExprOperator op, const TKarteiExprToken& left,
                     const TKarteiExprToken& right) {

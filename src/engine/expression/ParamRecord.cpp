@@ -8,7 +8,8 @@ namespace kartei {
 
 namespace {
 
-// Closes the text, without the blanks behind it where they don't count. Whether something is left.
+// Fills the field with zeros behind the text, and removes trailing blanks if `trims`. Returns
+// whether any text is left.
 bool CloseText(std::uint8_t* data, std::size_t size, bool trims) {
     std::size_t length = strnlen(reinterpret_cast<char*>(data), size > 0 ? size - 1 : 0);
     while (trims && length > 0 && data[length - 1] == ' ') --length;

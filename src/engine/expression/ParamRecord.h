@@ -1,7 +1,7 @@
-// Values that are handed over together, as a record with a field for each: the arguments of a
-// registered function, and the parameters of an SQL statement.
+// A record that passes several values, with a field for each: the arguments of a registered
+// function, or the parameters of an SQL statement.
 //
-// A field is its flag (0: NULL) and behind it the value. Long texts and BLOBs lie in Blobs.
+// A field has a flag (0: NULL), followed by the value. Long texts and BLOBs are in Blobs.
 #pragma once
 
 #include "engine/expression/ExprToken.h"
@@ -18,11 +18,11 @@ struct TKarteiParamRecord {
     std::vector<std::uint8_t> Data;
     TKarteiParamBlobs Blobs;
 
-    // Appends a field with the token's type and value. Unless its length is fixed, a text loses the
-    // blanks behind it and is NULL when nothing is left. KARTEI_RECTOOBIG when the record is full.
+    // Appends a field with the token's type and value. A text without a fixed length loses trailing
+    // blanks, and is NULL if nothing is left. Throws KARTEI_RECTOOBIG if the record is full.
     void Add(std::string_view name, const TKarteiExprToken& value);
-    // Gives the token the type and value of a field, from 0. KARTEI_OUTOFRANGE when the field lies
-    // outside of Data or Blobs.
+    // Copies the type and value of a field, from 0, to the token. Throws KARTEI_OUTOFRANGE if the
+    // field is outside Data or Blobs.
     void Get(std::size_t index, TKarteiExprToken& value) const;
 };
 

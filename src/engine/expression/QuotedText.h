@@ -6,13 +6,13 @@
 
 namespace kartei {
 
-// Two equal quotes in a row become one: single or double ones as given, both kinds for 0. Works
-// from the end, so three quotes leave two.
+// Replaces two equal quotes in a row by one. `quote` is the quote, or 0 for single and double ones.
+// Works from the end, so that three quotes become two.
 std::string CollapseDoubledQuotes(char quote, std::string_view text);
 
 std::string RemoveLineBreaks(std::string_view text);
 
-// The text as it stands in a statement; control characters become codes: 'a'+#13+#10+'b'.
+// Returns the text as a literal of a statement, with control characters as codes: 'a'+#13+#10+'b'.
 std::string QuotedSQLStrOf(std::string_view text);
 
 } // namespace kartei

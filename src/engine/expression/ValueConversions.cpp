@@ -40,7 +40,7 @@ const std::string& DecimalSeparator(int localeID) {
     return separator;
 }
 
-// All decimals that the type has, zeros too.
+// Writes all decimals, even if they are zeros.
 std::string BcdText(TKarteiCurrency value, int decimals, const std::string& separator) {
     std::string text = CurrToAnsiStr(RoundBcdDecimals(decimals, value));
     std::size_t point = text.find('.');
@@ -75,7 +75,7 @@ std::optional<TKarteiCurrency> ToCurrency(std::int64_t value) {
     return value * CurrencyUnit;
 }
 
-// One conversion under way. Each step answers false when there is no such value.
+// A conversion in progress. Its functions return false if the target type has no such value.
 struct TConversion {
     const TKarteiValueType& Source;
     const TKarteiValueType& Target;
@@ -94,7 +94,7 @@ struct TConversion {
         return true;
     }
 
-    // The low bits that the type has.
+    // Stores as many of the low bits as the type has.
     bool WriteWhole(const std::optional<std::int64_t>& value) const {
         if (!value) return false;
         const auto size = Target.DataType == dtLargeInt ? 8 : Target.DataType == dtInteger ? 4 : 2;
@@ -122,7 +122,7 @@ struct TConversion {
     TKarteiCurrency Bcd() const { return BcdToCurrency(Read<TKarteiBcd>(Buffer)); }
 };
 
-// The text may lie in the buffer.
+// `text` may point into `buffer`.
 bool TextToDateTimeValue(std::string_view text, void* buffer, int dataType) {
     TKarteiDateTime value = 0;
     bool isValid = true;
@@ -220,7 +220,7 @@ bool WholeToText(TConversion& c) {
     return c.WriteText(std::to_string(c.Whole()));
 }
 
-// All bits are set in a true value that comes from a number.
+// When a number becomes a Boolean, all bits of True are set.
 bool NumberToBoolean(TConversion& c) {
     const bool value = c.Source.DataType == dtFloat ? Read<double>(c.Buffer) != 0
                        : c.Source.DataType == dtBcd ? c.Bcd() != 0
@@ -267,7 +267,7 @@ bool BcdToFloat(TConversion& c) {
     return true;
 }
 
-// The bytes stay. Where the target is longer, zeros follow them.
+// Keeps the bytes. If the target is longer, it ends with zeros.
 bool ToBytes(TConversion& c) {
     if (c.Target.DataSize > c.Source.DataSize) {
         std::memset(c.Buffer + c.Source.DataSize, 0,
@@ -319,7 +319,7 @@ const struct {
     {TKarteiDataTypeSet::AllBut({}), bytes, ToBytes},
 };
 
-// The text with its zero where the size is said to be smaller.
+// Returns the bytes of the value. A text includes its closing zero, even if DataSize is smaller.
 std::string_view SourceBytes(const TKarteiExprToken& source) {
     const auto size = static_cast<std::size_t>(source.DataSize());
     const bool isText =
@@ -327,7 +327,7 @@ std::string_view SourceBytes(const TKarteiExprToken& source) {
     return {source.Value.Data(), isText ? std::max(size, source.Value.Text().size() + 1) : size};
 }
 
-// The first bytes of the source, as many as the result has, and zeros behind them.
+// Copies as many bytes as fit into the result, and fills the rest with zeros.
 void AssignBytes(TKarteiExprToken& result, const TKarteiExprToken& source) {
     const bool isText = result.DataType == dtString;
     if (source.DataType == dtBlob && !isText && !bytes.Contains(result.DataType)) {
@@ -339,7 +339,7 @@ void AssignBytes(TKarteiExprToken& result, const TKarteiExprToken& source) {
     if (isText && size > 0) result.Value.Data()[size - 1] = 0;
 }
 
-// The result's own buffer is where the value changes its type.
+// Converts the value inside the result's own buffer.
 void AssignConverted(TKarteiExprToken& result, const TKarteiExprToken& source, int localeID) {
     const std::string_view value = SourceBytes(source);
     const int size = static_cast<int>(value.size());

@@ -10,29 +10,29 @@
 
 namespace kartei {
 
-// What says how a value lies in its buffer.
+// Describes how a value is stored in its buffer.
 struct TKarteiValueType {
     int DataType = dtUnknown;
     int DataSize = 0;
     int DataDecimals = 0; // of BCD
 };
 
-// In place: the buffer holds the source value and then the target's, and has room for both; the
-// text of any value fits in ValueBufferSize. False when there is no such value; the buffer then
-// holds zeros, or 30 December 1899 for a date or timestamp.
+// Converts the value in the buffer, which must have room for both forms; ValueBufferSize is enough
+// for the text of any value. If there is no such value, returns false and stores zeros, or 30
+// December 1899 if a text is no date or timestamp.
 bool ConvertDataValue(const TKarteiValueType& source, void* buffer, const TKarteiValueType& target,
                       int localeID);
 
-// Converts the source's value into the type that the result has. What can't be converted is NULL.
+// Converts the source's value to the type of `result`. If that is impossible, the result is NULL.
 void AssignExprValue(TKarteiExprToken& result, const TKarteiExprToken& source, int localeID);
 void AssignNull(TKarteiExprToken& result); // with zeros as its value
 
-// Replaces the text in the buffer by a date, time or timestamp, read as the engine writes them.
-// False when the text is none. Other types leave the buffer alone.
+// Converts a text in the engine's own form to a date, time or timestamp, in the buffer. Returns
+// false if the text isn't one. Does nothing for other types.
 bool SQLTextToDateTimeValue(void* buffer, int dataType);
 
-// 0 for types that are no numbers.
-std::int32_t GetIntegerFromBuffer(int dataType, const void* buffer); // of long ones the low 32 bits
+// These return 0 for types that aren't numbers.
+std::int32_t GetIntegerFromBuffer(int dataType, const void* buffer); // low 32 bits of a LargeInt
 double GetFloatFromBuffer(int dataType, const void* buffer);
 
 inline std::uint16_t NormalizeWordBool(std::uint16_t value) {
