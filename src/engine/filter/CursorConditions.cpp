@@ -49,7 +49,7 @@ bool FindColumn(const TKarteiCursor& cursor, TKarteiExprToken& column) {
     return true;
 }
 
-// "5 < Nr" becomes "Nr > 5", for which an index can stand. Only a condition that stands alone.
+// Changes "5 < Nr" to "Nr > 5", which an index can answer. Conditions joined by AND or OR stay.
 void PutColumnLeft(TKarteiExprToken& condition) {
     TKarteiExprToken* token = &condition;
     while (token->TokenType == etUNARY && token->TokenOperator == eoNOT)
@@ -77,7 +77,8 @@ TKarteiExprTokenPtr ParseFilterExpression(TKarteiCursor& cursor, std::string_vie
                                options.NoPartialMatch, nullptr);
 }
 
-// The cursor searches their texts for words. A tree that came from another PC can name anything.
+// The cursor searches the texts of the columns for words. Throws for invalid columns, since a tree
+// from another PC can contain anything.
 void BindColumns(const TKarteiCursor& cursor, TKarteiExprToken& token) {
     const auto check = [&](const TKarteiExprTokenPtr& operand) {
         if (operand) BindColumns(cursor, *operand);

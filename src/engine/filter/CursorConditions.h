@@ -1,4 +1,4 @@
-// Conditions as filters of a cursor: read, rated, and answered by its indexes where they can be.
+// Adds conditions to a cursor as filters. Its indexes answer them as far as they can.
 #pragma once
 
 #include "engine/cursor/Filter.h"
@@ -6,17 +6,18 @@
 
 namespace kartei {
 
-// The new filter's handle; it isn't active yet. KARTEI_INVALIDFILTER tells where the text is wrong.
+// Adds an inactive filter and returns its handle. If the text is wrong, throws KARTEI_INVALIDFILTER
+// with the position.
 int AddFilter(TKarteiCursor& cursor, std::string_view filterExpr,
               const TKarteiFilterOptions& options = {});
-// The tree is a prepared one, see PrepareFilterTokens.
+// filterTokens must come from PrepareFilterTokens.
 int AddFilter(TKarteiCursor& cursor, TKarteiExprTokenPtr filterTokens,
               const TKarteiFilterOptions& options = {});
-// Rates a prepared condition.
+// Returns how far indexes can answer a prepared condition.
 TKarteiOptimizeLevel GetExpressionOptimizeLevel(TKarteiCursor& cursor, TKarteiExprToken& condition,
                                                 bool calculateCosts);
-// Activates a condition that has values from outside, such as those of a joined record. They are
-// asked anew; forceReset says that the last ones don't count.
+// Activates a condition that uses outside values, such as those of a joined record, and reads these
+// again by onField. With forceReset, the filter is evaluated again even if they haven't changed.
 void ResetFilter(TKarteiCursor& cursor, int filterHandle, const std::uint8_t* record,
                  const TKarteiEvaluateFieldEvent& onField, int localeID, bool forceReset);
 

@@ -37,7 +37,8 @@ void TKarteiExpressionFilter::Update(bool withinBitmap) {
         Bitmap = std::move(found);
 }
 
-// Where only the records within a set matter, the answer for all others is open.
+// Returns the records for which the condition is true. With `within`, only the result for records
+// in that set is valid.
 TKarteiSparseBitmap TKarteiExpressionFilter::Find(TKarteiExprToken& token,
                                                   const TKarteiSparseBitmap* within) {
     if (token.Bitmap) return *token.Bitmap;
@@ -63,7 +64,7 @@ TKarteiSparseBitmap TKarteiExpressionFilter::Find(TKarteiExprToken& token,
         token.Bitmap = std::make_unique<TKarteiSparseBitmap>(words->FindRecords());
         return *token.Bitmap;
     }
-    // The index can have gone since the condition was rated.
+    // The index may have been deleted since the condition was rated.
     auto condition = TKarteiKeyCondition::Make(FCursor, token);
     if (!condition) return FindByRecords(token, within);
     token.Bitmap = std::make_unique<TKarteiSparseBitmap>(condition->FindRecords());
@@ -124,7 +125,8 @@ static bool TakeValue(TKarteiExprToken& constant, const TKarteiExprToken& value)
     return !isSame;
 }
 
-// Drops the sets of all nodes whose answer may be another now.
+// Deletes the sets of all nodes whose result may have changed. Returns whether that is so for the
+// node.
 static bool ResetTokenBitmaps(TKarteiExprToken& token, const std::uint8_t* record,
                               const TKarteiEvaluateFieldEvent& onField, int localeID, bool force) {
     bool changed = force;

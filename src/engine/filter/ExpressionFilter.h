@@ -1,7 +1,7 @@
 // A filter that is a condition on the columns of the cursor's table.
 //
-// What indexes can answer is read from their keys; the rest is evaluated record by record, and only
-// for the records that are still in question.
+// Indexes answer as much of the condition as they can. The rest is evaluated record by record, and
+// only for the records that are still in question.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -11,19 +11,18 @@ namespace kartei {
 
 class TKarteiExpressionFilter final : public TKarteiFilter {
 public:
-    // The tree is a prepared one, see PrepareFilterTokens. The caller has read access.
+    // filterTokens must come from PrepareFilterTokens. The caller needs read access.
     TKarteiExpressionFilter(TKarteiCursor& cursor, TKarteiExprTokenPtr filterTokens,
                             const TKarteiFilterOptions& options);
 
-    const TKarteiExprToken& FilterTokens() const { return *FFilterTokens; } // rated
+    const TKarteiExprToken& FilterTokens() const { return *FFilterTokens; } // with their ratings
     bool Rewritten() const { return FRewritten; } // the optimizer has changed the order
 
     void Update(bool withinBitmap) override;
     void Reset() override;
     bool PassesRecord(const std::uint8_t* record, int recordNumber) override;
 
-    // Asks for the values from outside anew, see ResetFilter. True when one of them
-    // has changed.
+    // Reads the outside values again, see ResetFilter. Returns whether one of them has changed.
     bool ResetFilterExpression(const std::uint8_t* record, const TKarteiEvaluateFieldEvent& onField,
                                int localeID, bool forceReset);
 
@@ -39,7 +38,7 @@ private:
     TKarteiExprTokenPtr FFilterTokens;
     const TKarteiEvaluateFieldEvent FOnField;
     bool FRewritten = false;
-    int FTableStamp = 0; // of the table when the sets that the nodes keep were built
+    int FTableStamp = 0; // the table's stamp when the sets of the nodes were built
 };
 
 } // namespace kartei

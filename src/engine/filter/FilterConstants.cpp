@@ -1,4 +1,4 @@
-// Constants of filters: values that are computed once and take the type they are compared with.
+// Constants of filters: computed once, and converted to the type that they are compared with.
 #include "engine/filter/FilterPreparation.h"
 
 #include "engine/expression/ExprTree.h"
@@ -13,7 +13,7 @@ namespace kartei {
 
 namespace {
 
-// Numbers go with numbers, dates with timestamps.
+// Numbers can become other numbers, and dates timestamps or the reverse.
 bool CanConvert(int source, int target) {
     static const TKarteiDataTypeSet numbers{dtBoolean,  dtSmallInt, dtInteger, dtWord,
                                             dtLargeInt, dtFloat,    dtBcd};
@@ -22,7 +22,7 @@ bool CanConvert(int source, int target) {
            (dates.Contains(source) && dates.Contains(target));
 }
 
-// The lowest and highest value of a whole number's type. Others have no limits here.
+// Returns the lowest and highest value of a type for whole numbers, std::nullopt for other types.
 std::optional<std::pair<std::int64_t, std::int64_t>> WholeLimits(int dataType) {
     switch (dataType) {
     case dtSmallInt:
@@ -47,7 +47,7 @@ TKarteiExprToken ConvertedTo(int dataType, int dataSize, int decimals,
     return result;
 }
 
-// -1, 0 or 1.
+// Returns -1, 0 or 1.
 int CompareConstants(const TKarteiExprToken& a, const TKarteiExprToken& b) {
     const auto isAbove = [](const TKarteiExprToken& x, const TKarteiExprToken& y) {
         TKarteiExprToken result;
@@ -117,7 +117,7 @@ int ConvertConstantToFieldType(TKarteiExprToken& constant, const TKarteiExprToke
         }
     }
 
-    // What a Float has behind the fourth decimal comes from calculating with it.
+    // With BCD only four decimals are compared: further decimals of a Float are rounding errors.
     const TKarteiExprToken exact = ConvertedTo(dtBcd, sizeof(TKarteiBcd), 4, given);
     const int difference = CompareConstants(isBcd && !exact.IsNull ? exact : given, constant);
     constant.InvalidValue = difference != 0;

@@ -37,7 +37,7 @@ private:
     std::int64_t CostOfKeys(int indexPos, int count) const {
         const TKarteiIndexDefinition& index = FCursor.GetIndexDefinition(indexPos);
         const std::int64_t keys = std::int64_t(count) * index.KeySize;
-        // Pages aren't full, compressed ones less so.
+        // Adds the free space in pages. Compressed pages have less of it.
         return keys + keys * (index.KeyCompressionType == icNone ? 4 : 3) / 10;
     }
     void DemoteIfDearer(TKarteiExprToken& token, const TKarteiExprToken& cheaper) const;
@@ -80,7 +80,8 @@ void TRating::RateAnd(TKarteiExprToken& token) const {
     token.OptimizeLevel = EvaluateAndOptimizeLevels(left.OptimizeLevel, right.OptimizeLevel);
 }
 
-// Reading the few records that the other condition finds can cost less than all the keys here.
+// Reading the few records that the other condition finds may cost less than reading all keys for
+// this condition.
 void TRating::DemoteIfDearer(TKarteiExprToken& token, const TKarteiExprToken& cheaper) const {
     const std::int64_t cost = CostOfRecords(cheaper.OptimizeCount);
     if (cost >= token.OptimizeCost) return;
@@ -122,7 +123,7 @@ void TRating::RateByIndex(TKarteiExprToken& token) const {
     if (excludesStart) token.OptimizeCost += CostOfRecords(token.OptimizeCount);
 }
 
-// The full-text index keeps no statistics: counting is finding.
+// The full-text index has no statistics, so records are counted by finding them.
 void TRating::RateByWords(TKarteiExprToken& token) const {
     const auto condition = TKarteiWordCondition::Make(FCursor, token);
     if (!condition) return;
@@ -134,7 +135,7 @@ void TRating::RateByWords(TKarteiExprToken& token) const {
     token.OptimizeCost = CostOfKeys(TextIndexPos, token.OptimizeCount);
 }
 
-// The places of the conditions in a chain of ANDs, in the order in which they are tested.
+// Collects the conditions that are joined by AND, in the order in which they are tested.
 void CollectPlaces(TKarteiExprTokenPtr& token, std::vector<TKarteiExprTokenPtr*>& places) {
     if (!IsJunction(*token, eoAND)) return places.push_back(&token);
     CollectPlaces(token->LeftExpToken, places);

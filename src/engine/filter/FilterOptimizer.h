@@ -1,5 +1,5 @@
-// Tells how far the indexes of a table answer a condition, and puts first what leaves the fewest
-// records to read.
+// Rates how far the indexes of a table can answer a condition, and moves those parts to the front
+// that leave the fewest records to read.
 #pragma once
 
 #include "engine/expression/ExprToken.h"
@@ -8,14 +8,14 @@ namespace kartei {
 
 class TKarteiCursor;
 
-// Rates every node. With costs it counts the records that match, and a condition whose index would
-// give far too many is left to be tested on the records that the other side of its AND finds. The
-// caller has read access.
+// Rates every node. Needs read access. With calculateCosts, counts the matching records. If an
+// index would find far too many, its condition is tested instead on the records that the other side
+// of the AND finds.
 TKarteiOptimizeLevel RateExpression(TKarteiCursor& cursor, TKarteiExprToken& condition,
                                     bool calculateCosts);
 
 // Sorts the conditions that are joined by AND at the top of a rated tree: the best one first, those
-// that no index answers last and in their order. True when anything has moved.
+// that no index answers last. Returns whether the order has changed.
 bool RewriteExpression(TKarteiExprTokenPtr& tree, bool useCosts);
 
 } // namespace kartei

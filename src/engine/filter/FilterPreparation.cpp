@@ -33,7 +33,7 @@ bool IsTextConstant(const TKarteiExprToken& token) {
     return token.TokenType == etCONST && token.DataType == dtString && !token.IsNull;
 }
 
-// Without the nodes below it.
+// Copies the node without the nodes below it.
 TKarteiExprTokenPtr CopyNode(const TKarteiExprToken& token) {
     auto copy = std::make_unique<TKarteiExprToken>();
     copy->Copy(token);
@@ -51,7 +51,7 @@ TKarteiExprTokenPtr TrueConstant() {
     return constant;
 }
 
-// The node becomes TRUE = TRUE or TRUE <> TRUE.
+// Changes the node to TRUE = TRUE or TRUE <> TRUE.
 void MakeFixedCondition(TKarteiExprToken& node, bool value) {
     node.TokenType = etBINARY;
     node.TokenOperator = value ? eoEQ : eoNE;
@@ -61,14 +61,15 @@ void MakeFixedCondition(TKarteiExprToken& node, bool value) {
     node.ArgumentExpTokens.clear();
 }
 
-// Only the first characters count. Any text starts with an empty one.
+// Makes the node compare only the first characters. Every text matches an empty start.
 void CompareStart(TKarteiExprToken& node, const std::string& start) {
     if (start.empty()) return MakeFixedCondition(node, node.TokenOperator == eoEQ);
     node.PartialLength = static_cast<int>(start.size());
     node.RightExpToken->SetText(start);
 }
 
-// For a constant on the right that was cut: no value lies between the two.
+// Corrects the operator if the constant on the right was cut to fit the column's type. No value of
+// the type lies between the original and the cut constant.
 void CorrectComparison(TKarteiExprToken& node, int difference) {
     if (difference == 0) return;
     switch (node.TokenOperator) {
@@ -98,7 +99,8 @@ TKarteiExprTokenPtr NewCondition(const char* literal, TKarteiExprTokenType type,
     return node;
 }
 
-// x >= a AND x <= b, or NOT (x >= a AND x <= b), where the constants were cut.
+// Replaces BETWEEN by x >= a AND x <= b, if its constants were cut. NOT BETWEEN gets a NOT in
+// front.
 TKarteiExprTokenPtr CorrectBetween(TKarteiExprTokenPtr between, int lowDifference,
                                    int highDifference) {
     auto& arguments = between->ArgumentExpTokens;
@@ -163,7 +165,7 @@ TKarteiExprTokenPtr TPreparation::Prepare(TKarteiExprToken& token) const {
         return PreparePredicate(token);
     case etFUNC:
         return PrepareFunction(token);
-    default: // also what is prepared already
+    default: // also tokens that are prepared already
         return CopyExprTokens(&token);
     }
 }
@@ -173,7 +175,8 @@ TKarteiExprTokenPtr TPreparation::PrepareOrFold(TKarteiExprToken& token) const {
     return PrepareOrFold(token, token, difference);
 }
 
-// The difference is that of a constant whose value was cut, see ConvertConstantToFieldType.
+// Prepares the token, or makes a constant of it if it has no columns. `difference` gets the result
+// of ConvertConstantToFieldType.
 TKarteiExprTokenPtr TPreparation::PrepareOrFold(TKarteiExprToken& token,
                                                 const TKarteiExprToken& typeToken,
                                                 int& difference) const {
@@ -251,7 +254,7 @@ TKarteiExprTokenPtr TPreparation::PrepareLike(TKarteiExprToken& token) const {
     return node;
 }
 
-// IN and BETWEEN.
+// Prepares IN and BETWEEN.
 TKarteiExprTokenPtr TPreparation::PrepareList(TKarteiExprToken& token) const {
     const auto& given = token.ArgumentExpTokens;
     TKarteiExprTokenPtr node = CopyNode(token);
@@ -271,7 +274,7 @@ TKarteiExprTokenPtr TPreparation::PrepareList(TKarteiExprToken& token) const {
         return node;
     }
     if (isBetween) return CorrectBetween(std::move(node), differences[1], differences[2]);
-    // Nothing can equal a constant that was cut.
+    // No column value equals a constant that was cut.
     for (std::size_t i = arguments.size(); i-- > 1;) {
         if (differences[i]) arguments.erase(arguments.begin() + static_cast<std::ptrdiff_t>(i));
     }
@@ -282,7 +285,7 @@ TKarteiExprTokenPtr TPreparation::PrepareList(TKarteiExprToken& token) const {
 TKarteiExprTokenPtr TPreparation::PrepareFunction(TKarteiExprToken& token) const {
     TKarteiExprTokenPtr node = CopyNode(token);
     for (const auto& argument : token.ArgumentExpTokens) {
-        // CASE looks for its conditions and results inside these.
+        // The lists of CASE must stay lists, even if they have no columns.
         const bool isList =
             argument->TokenOperator == eoCASEOPTION || argument->TokenOperator == eoCASERESULT;
         node->ArgumentExpTokens.push_back(isList ? Prepare(*argument) : PrepareOrFold(*argument));

@@ -1,8 +1,7 @@
-// Brings a verified condition into the form in which indexes can answer it and records are tested
-// quickly.
+// Prepares a verified condition, so that indexes can answer it and records are tested quickly.
 //
-// What has no column in it is computed once and becomes a constant of the type that it is compared
-// with. Texts that end in a wildcard become comparisons of their first characters.
+// Parts without columns are computed once and become constants of the type that they are compared
+// with. Texts that end with a wildcard become comparisons of their first characters.
 #pragma once
 
 #include "engine/expression/Evaluation.h"
@@ -15,28 +14,27 @@
 
 namespace kartei {
 
-// Makes a new tree; of the given one only computed values change. Errors of constants, as of
-// SQRT(-1), are raised here. The options are the filter's: "=" and "<>" ignore letter case, or take
-// "*" for an ordinary character.
+// Returns a new tree; in `token` only computed values change. Throws if a constant can't be
+// computed, such as SQRT(-1). caseInsensitive and noPartialMatch are those of TKarteiFilterOptions.
 TKarteiExprTokenPtr PrepareFilterTokens(TKarteiExprToken& token, int localeID, bool caseInsensitive,
                                         bool noPartialMatch,
                                         const TKarteiEvaluateFieldEvent& onField);
 
-// The expression's value as a constant of the other token's type. Texts keep their own type. The
-// difference is the result of ConvertConstantToFieldType.
+// Returns the expression's value as a constant of typeToken's type. Texts keep their own type.
+// `difference` gets the result of ConvertConstantToFieldType.
 TKarteiExprTokenPtr EvaluateConstantToken(const TKarteiExprToken& typeToken,
                                           TKarteiExprToken& exprToken,
                                           const std::uint8_t* recordData, int localeID,
                                           const TKarteiEvaluateFieldEvent& onField,
                                           int* difference = nullptr);
 
-// A number that the type can't hold is cut to one that it can, and InvalidValue is set: nothing of
-// that type equals the number. The result is 1 where the number lies above what it became, -1 where
-// it lies below, else 0.
+// Converts the constant to typeToken's type. A number that the type can't hold is cut to one that
+// it can, and gets InvalidValue, since no value of the type equals it. Returns 1 if the original is
+// above the cut number, -1 if it is below, otherwise 0.
 int ConvertConstantToFieldType(TKarteiExprToken& constant, const TKarteiExprToken& typeToken);
 
-// What stands before the wildcards when they are all at the end: "Sm" of "Sm*", without the escape
-// characters (0: there are none). Nothing for any other text.
+// Returns the text before the wildcards if they are all at the end: "Sm" for "Sm*". Removes the
+// escape characters (0: there are none). Returns std::nullopt for other texts.
 std::optional<std::string> TrailingWildcardPrefix(std::string_view text, char wildcard,
                                                   char escape);
 

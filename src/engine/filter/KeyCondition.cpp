@@ -17,9 +17,9 @@ namespace {
 // Deeper trees exist only in damaged files, as circles.
 const int MaxLevels = 64;
 
-// "column = constant" and its like, taken apart.
+// The parts of a condition such as "column = constant".
 struct TColumnTest {
-    const TKarteiExprToken* Column = nullptr; // null: the condition is none
+    const TKarteiExprToken* Column = nullptr; // null for other conditions
     bool CaseInsensitive = false;
     std::vector<const TKarteiExprToken*> Constants;
 };
@@ -53,7 +53,7 @@ TColumnTest TakeApart(const TKarteiExprToken& condition) {
     return test;
 }
 
-// Letter case must count in the index just as it does in the condition.
+// The index must treat letter case as the condition does.
 std::optional<int> FindIndex(const TKarteiCursor& cursor, const TKarteiFieldDefinition& field,
                              bool caseInsensitive) {
     std::optional<int> best;
@@ -96,11 +96,11 @@ TKarteiKeyCondition::TKarteiKeyCondition(TKarteiCursor& cursor, TKarteiExprToken
 
 // Bounds
 
-// False when the constant can't be compared with keys.
+// Returns false if the constant can't be compared with keys.
 bool TKarteiKeyCondition::AddBound(const TKarteiExprToken& constant,
                                    const TKarteiExprToken& column) {
     if (IsText()) return AddTextBound(constant);
-    if (constant.IsNull) return true; // Null has a stretch of its own
+    if (constant.IsNull) return true; // Null has an interval of its own
     TKarteiExprToken value;
     value.CopyValue(constant);
     // No key is equal to a value that had to be cut.
@@ -113,8 +113,7 @@ bool TKarteiKeyCondition::AddBound(const TKarteiExprToken& constant,
     return true;
 }
 
-// The constant can be longer than the column. A Null one counts as the empty text where texts are
-// put in order.
+// The constant may be longer than the column. Null is sorted like an empty text.
 bool TKarteiKeyCondition::AddTextBound(const TKarteiExprToken& constant) {
     const bool isText = constant.DataType == dtString || constant.DataType == dtBlob;
     if (!isText && !constant.IsNull) return false;
@@ -128,8 +127,8 @@ bool TKarteiKeyCondition::AddTextBound(const TKarteiExprToken& constant) {
     return true;
 }
 
-// In some languages two letters have a place of their own: Danish "Aa" comes behind "Z", far away
-// from "Ab", although both begin with "A".
+// Returns whether all texts with the same start follow each other in the index. In Danish they may
+// not: "Aa" comes after "Z", far from "Ab".
 bool TKarteiKeyCondition::StartStaysTogether(const TBound& bound) const {
     if (FLocaleID == 0 || bound.Low == bound.High) return true;
     std::string text = bound.Low + ' ';
@@ -155,12 +154,14 @@ std::string_view TKarteiKeyCondition::ValueOf(const std::uint8_t* key) const {
     return {value, IsText() ? strnlen(value, size) : size};
 }
 
-// As the index has them, but for letter case. That counts only between texts with the same letters.
+// Compares in the order of the index, but ignores letter case, which matters only between texts
+// with the same letters.
 int TKarteiKeyCondition::Compare(std::string_view a, std::string_view b) const {
     return IsText() && FLocaleID != 0 ? CompareStringsLocale(FLocaleID, a, b, true) : a.compare(b);
 }
 
-// 0 for Null, 2 for values at the first bound, 4 at the second; odd numbers lie between them.
+// Returns the number of the key's interval: 0 for Null, 2 for values at the first bound, 4 at the
+// second. Odd numbers are between the bounds.
 int TKarteiKeyCondition::StretchOf(const std::uint8_t* key) const {
     if (*key == 0) return 0;
     const std::string_view value = ValueOf(key);
@@ -179,33 +180,33 @@ bool TKarteiKeyCondition::Holds(const std::uint8_t* key) {
     return IsTrue(FCondition);
 }
 
-// Stretches
+// Intervals
 
-// Calls visit(place, end) for each stretch that has keys: the first one, and the first behind it or
-// none.
+// Calls visit(place, end) for each interval that has keys. `place` is its first key. `end` is the
+// first key after it, or empty.
 template <class TVisit>
 void TKarteiKeyCondition::VisitStretches(TKarteiIndexTree& tree, TVisit visit) const {
-    const int onwards = FIndex.KeyDescendingFields[0] ? -1 : 1;
+    const int step = FIndex.KeyDescendingFields[0] ? -1 : 1;
     TKarteiIndexPlace place = tree.First();
     while (place) {
-        const int stretch = StretchOf(place.Key());
-        TKarteiIndexPlace end = FirstBehind(tree, stretch);
-        // A damaged index that isn't in order would lead in circles.
-        if (end && (StretchOf(end.Key()) - stretch) * onwards <= 0)
+        const int interval = StretchOf(place.Key());
+        TKarteiIndexPlace end = FirstBehind(tree, interval);
+        // In a damaged index, keys in the wrong order could lead in a circle.
+        if (end && (StretchOf(end.Key()) - interval) * step <= 0)
             FCursor.Index().RaiseCorruptError();
         visit(place, end);
         place = std::move(end);
     }
 }
 
-// The first key behind the stretch, which has keys.
-TKarteiIndexPlace TKarteiKeyCondition::FirstBehind(TKarteiIndexTree& tree, int stretch) const {
-    const int onwards = FIndex.KeyDescendingFields[0] ? -1 : 1;
+// Returns the first key after the interval, which must have keys.
+TKarteiIndexPlace TKarteiKeyCondition::FirstBehind(TKarteiIndexTree& tree, int interval) const {
+    const int step = FIndex.KeyDescendingFields[0] ? -1 : 1;
     const auto lastWithin = [&](const TKarteiPage& page) {
         int last = 0;
         for (int end = page.NumberOfKeys() + 1; last + 1 < end;) {
             const int middle = (last + end) / 2;
-            const bool isBehind = (StretchOf(page.GetKey(middle)) - stretch) * onwards > 0;
+            const bool isBehind = (StretchOf(page.GetKey(middle)) - interval) * step > 0;
             (isBehind ? end : last) = middle;
         }
         return std::max(1, last);
@@ -236,17 +237,17 @@ TKarteiSparseBitmap TKarteiKeyCondition::FindRecords() {
 
 void TKarteiKeyCondition::FindInStretch(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
                                         const TKarteiIndexPlace& end, TKarteiSparseBitmap& found) {
-    const int stretch = StretchOf(place.Key());
-    const bool asksEach = IsText() && stretch > 0 && stretch % 2 == 0;
+    const int interval = StretchOf(place.Key());
+    const bool evaluatesEach = IsText() && interval > 0 && interval % 2 == 0;
     bool holds = Holds(place.Key());
-    if (!holds && !asksEach) return;
-    // Texts that are the same as far as they count have the same answer.
+    if (!holds && !evaluatesEach) return;
+    // Texts with the same bytes in the compared part have the same result.
     const int size = KeyDataSize(FField);
     const int length = PartialLength() > 0 ? std::min(PartialLength(), size) : size;
-    std::string asked(reinterpret_cast<const char*>(place.Key()) + 1, length);
+    std::string evaluatedText(reinterpret_cast<const char*>(place.Key()) + 1, length);
     do {
-        if (asksEach && std::memcmp(place.Key() + 1, asked.data(), length) != 0) {
-            asked.assign(reinterpret_cast<const char*>(place.Key()) + 1, length);
+        if (evaluatesEach && std::memcmp(place.Key() + 1, evaluatedText.data(), length) != 0) {
+            evaluatedText.assign(reinterpret_cast<const char*>(place.Key()) + 1, length);
             holds = Holds(place.Key());
         }
         if (holds) found.SetBit(place.RecordNumber());

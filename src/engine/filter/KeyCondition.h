@@ -1,9 +1,9 @@
 // A condition on one column, answered by the keys of an index that begins with this column.
 //
-// The constants of the condition cut the index into stretches. In each the condition holds for all
-// keys or for none, so it is evaluated for one of them. Only texts that differ from a constant in
-// nothing but letter case and accents, or begin like it, are asked one by one. A key is evaluated
-// as its record would be: an index never changes a result.
+// The constants of the condition divide the index into intervals. In each, the condition is true
+// for all keys or for none, so it is evaluated for only one of them. Texts are evaluated one by one
+// if they begin like a constant or differ from it only in letter case and accents. Keys are
+// evaluated like their records, so that an index never changes a result.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -18,19 +18,19 @@ namespace kartei {
 
 class TKarteiKeyCondition {
 public:
-    // Nothing when no index can answer the condition. Of several the one with the shortest keys
-    // does. The condition must outlive the result.
+    // Returns std::nullopt if no index can answer the condition. Chooses the index with the
+    // shortest keys. The condition must outlive the result.
     static std::optional<TKarteiKeyCondition> Make(TKarteiCursor& cursor,
                                                    TKarteiExprToken& condition);
 
     int IndexPos() const { return FIndexPos; }
 
-    // For both the caller has read access.
+    // These need read access.
     TKarteiSparseBitmap FindRecords();
-    int CountRecords(); // an estimate; 0 where the index keeps no statistics
+    int CountRecords(); // an estimate; 0 if the index has no statistics
 
 private:
-    // A constant as it would stand in a key. Where only the start of a text counts, Low and High
+    // A constant in the form of a key value. If only the start of a text is compared, Low and High
     // are the first and the last text with this start.
     struct TBound {
         std::string Low;
@@ -55,7 +55,7 @@ private:
 
     template <class TVisit>
     void VisitStretches(TKarteiIndexTree& tree, TVisit visit) const;
-    TKarteiIndexPlace FirstBehind(TKarteiIndexTree& tree, int stretch) const;
+    TKarteiIndexPlace FirstBehind(TKarteiIndexTree& tree, int interval) const;
     void FindInStretch(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
                        const TKarteiIndexPlace& end, TKarteiSparseBitmap& found);
 

@@ -13,7 +13,7 @@ static std::uint64_t ReadBigEndian(const std::uint8_t* bytes, int size) {
     return value;
 }
 
-// Signed numbers stand with their top bit turned round, negative doubles with all bits.
+// In keys, signed numbers have an inverted top bit, and negative doubles have all bits inverted.
 void ReadKeyValue(const TKarteiFieldDefinition& field, const std::uint8_t* key,
                   TKarteiExprToken& column) {
     constexpr std::uint64_t topBit = 1ULL << 63;

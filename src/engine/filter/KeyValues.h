@@ -8,8 +8,8 @@
 
 namespace kartei {
 
-// The reverse of BuildKeyValue: key points to the null flag in front of the value. Texts from an
-// index that ignores letter case come in capitals.
+// Reverses BuildKeyValue. `key` points to the null flag in front of the value. Texts from an index
+// that ignores letter case are in capitals.
 void ReadKeyValue(const TKarteiFieldDefinition& field, const std::uint8_t* key,
                   TKarteiExprToken& column);
 

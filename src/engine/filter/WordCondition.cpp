@@ -8,7 +8,7 @@ static bool IsValue(const TKarteiExprToken& token) {
     return token.TokenType == etCONST && !token.IsNull && !token.InvalidValue;
 }
 
-// A search that stands alone comes as a comparison with TRUE.
+// The verifier has changed a search without comparison to a comparison with TRUE.
 std::optional<TKarteiWordCondition> TKarteiWordCondition::Make(TKarteiCursor& cursor,
                                                                const TKarteiExprToken& condition) {
     if (condition.TokenType != etBINARY || condition.TokenOperator != eoEQ ||

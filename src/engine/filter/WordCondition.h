@@ -8,10 +8,10 @@
 
 namespace kartei {
 
-// The caller has read access.
+// Needs read access.
 class TKarteiWordCondition {
 public:
-    // Nothing when the index can't answer the condition, which must outlive the result.
+    // Returns std::nullopt if the index can't answer the condition, which must outlive the result.
     static std::optional<TKarteiWordCondition> Make(TKarteiCursor& cursor,
                                                     const TKarteiExprToken& condition);
     TKarteiSparseBitmap FindRecords() const;
