@@ -1,6 +1,5 @@
-// Giving a table other fields, indexes and settings, in the cheapest of three ways: all records are
-// written into a new table, or the indexes that differ are built anew, or only the definitions are
-// stored.
+// Changes the fields, indexes and settings of a table in the cheapest of three ways: writes all
+// records into a new table, rebuilds the indexes that differ, or stores only the definitions.
 
 #include "engine/cursor/TableStructure.h"
 #include "engine/cursor/TextIndex.h"
@@ -42,7 +41,7 @@ static TKarteiTextSettings NewTextSettings(const TKarteiCursor& cursor,
     return settings;
 }
 
-// Records that have no automatic number yet must not get one that others have.
+// Records that have no auto-increment value yet must not get one that others have.
 static int LastNumberFor(TKarteiCursor& cursor, const TKarteiTableDefinition& definition) {
     int last = definition.LastAutoIncID < 0 ? cursor.LastAutoIncID() : definition.LastAutoIncID;
     bool isHighest = last >= cursor.LastAutoIncID();
@@ -70,7 +69,7 @@ static int LastNumberFor(TKarteiCursor& cursor, const TKarteiTableDefinition& de
 
 // All records into a new table
 
-// False when the application doesn't accept a loss.
+// Returns false if the application doesn't accept a loss.
 static bool ConvertRecords(TKarteiCursor& oldTable, TKarteiCursor& newTable,
                            TKarteiDataLoss& losses, TKarteiProgress& progress) {
     TKarteiRecordConverter converter(oldTable, newTable, losses);
@@ -108,7 +107,7 @@ static bool NeedsNewWords(const TKarteiCursor& cursor, const TKarteiTableDefinit
                                   definition.TextIndex, definition.Fields);
 }
 
-// The positions of the indexes that need new keys.
+// Returns the positions of the indexes that need new keys.
 static std::vector<int> ChangedIndexes(const TKarteiCursor& cursor,
                                        const TKarteiTableDefinition& definition, bool all) {
     std::vector<int> changed;
@@ -124,18 +123,19 @@ static std::vector<int> ChangedIndexes(const TKarteiCursor& cursor,
     return changed;
 }
 
-// False when a unique index can't take all records. Nothing has changed then: records are left out
-// of a new table, but never deleted in the old one.
+// Returns false, without any change, if a unique index can't take all records: records may be left
+// out of a new table, but never deleted in the old one.
 static bool ChangeDefinitions(TKarteiCursor& cursor, const TKarteiTableDefinition& definition,
                               TKarteiProgress& progress) {
     const int indexCount = static_cast<int>(definition.SecondaryIndexes.size());
-    // The settings of the words go into an empty file, so all indexes are built anew with them.
+    // The full-text settings can be stored only in an empty file, so all indexes are rebuilt with
+    // them.
     const bool newWords = NeedsNewWords(cursor, definition);
     const std::vector<int> changed = ChangedIndexes(cursor, definition, newWords);
     TKarteiIndexFile& index = cursor.Index();
     std::optional<TKarteiIndexCopy> copy;
     if (!changed.empty() || indexCount != cursor.IndexCount()) copy.emplace(*cursor.TableManager());
-    TKarteiScopeGuard takeBack([&] {
+    TKarteiScopeGuard restoreTable([&] {
         if (copy) copy->Restore();
         cursor.FreeBuffers(false, true, true);
         cursor.Data().ReadFieldDefinitions();
@@ -162,7 +162,7 @@ static bool ChangeDefinitions(TKarteiCursor& cursor, const TKarteiTableDefinitio
         index.UpdateIndexDefinition(indexPos, IndexAt(definition, indexPos));
     cursor.TableManager()->UpdateDataHeader(definition);
     cursor.FlushBuffers(true, false, true, true, false);
-    takeBack.Dismiss();
+    restoreTable.Dismiss();
     return true;
 }
 

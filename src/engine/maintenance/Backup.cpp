@@ -1,9 +1,9 @@
 // Backups of a database: the files of its tables, byte for byte, in one file.
 //
-// It begins with the digest of the engine's signature, the engine's version (8 bytes), the time
-// (8), the description, the number of tables (4) and their names. Then come, table by table, the
-// data file, the index file and, where there are BLOB fields, the BLOB file: each as its name, its
-// size (8) and its copy. Behind the name of a data file stands the number of BLOB fields (4).
+// The file begins with the digest of the engine's signature, the engine's version (8 bytes), the
+// time (8), the description, the number of tables (4) and their names. For each table it has the
+// data file, the index file and, if there are BLOB fields, the BLOB file: each as its name, its
+// size (8) and its copy. The name of a data file is followed by the number of BLOB fields (4).
 
 #include "base/Text.h"
 #include "engine/maintenance/LogTime.h"
@@ -55,7 +55,7 @@ TKarteiCopyFileEvent Progress(const TKarteiBackupEvents& events, std::string ste
     };
 }
 
-// Does the work while nobody writes, on tables that hold no half of a write.
+// Runs `work` while nobody can write, and after unfinished writes are undone. Logs errors.
 bool Run(TKarteiDatabaseManager& database, const std::string& title, const std::string& noun,
          const TKarteiBackupEvents& events, const std::function<void()>& work) {
     database.CheckTransaction();
@@ -116,10 +116,11 @@ public:
     TBackupReader(TKarteiEngineManager& engine, const std::string& backupName);
 
     const TKarteiBackupInfo& Info() const { return FInfo; }
-    // Of the next table. For each of its files take reads or skips so many bytes of the source.
+    // Reads the next table. For each of its files, readFile must read or skip `size` bytes of
+    // `source`.
     using TTake =
         std::function<void(const TFileKind& kind, TKarteiEngineFile& source, std::int64_t size)>;
-    void ReadTable(const std::string& name, const TTake& take);
+    void ReadTable(const std::string& name, const TTake& readFile);
 
 private:
     void Check(bool isValid) const {
@@ -137,7 +138,7 @@ TBackupReader::TBackupReader(TKarteiEngineManager& engine, const std::string& ba
     FFile.Exclusive = true;
     FFile.OpenFile();
     Check(engine.AcceptsSignature(ReadValue<TMD5Digest>(FFile)));
-    ReadValue<std::int64_t>(FFile); // every version is read
+    ReadValue<std::int64_t>(FFile); // the engine's version: all can be read
     FInfo.DateTime = ReadValue<double>(FFile);
     FInfo.Description = FFile.ReadString();
     const auto count = ReadValue<std::int32_t>(FFile);
@@ -145,7 +146,7 @@ TBackupReader::TBackupReader(TKarteiEngineManager& engine, const std::string& ba
     for (int i = 0; i < count; i++) FInfo.Tables.push_back(FFile.ReadString());
 }
 
-void TBackupReader::ReadTable(const std::string& name, const TTake& take) {
+void TBackupReader::ReadTable(const std::string& name, const TTake& readFile) {
     std::int32_t blobFields = 0;
     for (int i = 0; i < (blobFields > 0 ? 3 : 2); i++) {
         const std::string fileName = FFile.ReadString();
@@ -153,11 +154,11 @@ void TBackupReader::ReadTable(const std::string& name, const TTake& take) {
         if (i == 0) blobFields = ReadValue<std::int32_t>(FFile);
         const auto size = ReadValue<std::int64_t>(FFile);
         Check(blobFields >= 0 && size >= FileHeaderSize);
-        take(FileKinds[i], FFile, size);
+        readFile(FileKinds[i], FFile, size);
     }
 }
 
-// Tables that were read from a backup, under free names beside those that they are to replace.
+// Tables that were read from a backup. They have free names until they replace the old tables.
 class TRestoredTables {
 public:
     explicit TRestoredTables(TKarteiDatabaseManager& database) : FDatabase(database) {}
@@ -200,8 +201,8 @@ void TRestoredTables::Read(TBackupReader& reader, const std::string& name,
     FTables.push_back({name, freeName});
 }
 
-// False only when something is known to be wrong: tables of older versions and those whose password
-// nobody knows can't be looked into.
+// Returns false only if the table is certainly damaged: those of older versions or without a known
+// password can't be checked.
 bool IsSound(TKarteiDatabaseManager& database, const std::string& name,
              const std::string& properName) {
     TKarteiCursor& cursor = database.AddCursor(std::make_unique<TKarteiCursor>(database));
@@ -216,7 +217,8 @@ bool IsSound(TKarteiDatabaseManager& database, const std::string& name,
     }
 }
 
-// A backup that isn't compressed has no checksum of what it holds.
+// An uncompressed backup has no checksums, so restored tables are checked. A damaged one may only
+// replace a table that is damaged too.
 void CheckReplacement(TKarteiDatabaseManager& database, const TKarteiReplacement& table,
                       const TKarteiBackupEvents& events) {
     const std::string& name = table.TableName;
@@ -226,7 +228,7 @@ void CheckReplacement(TKarteiDatabaseManager& database, const TKarteiReplacement
     Log(events, "Table " + name + " is damaged in the backup");
 }
 
-// Raises KARTEI_OSEACCES when anybody has it open.
+// Throws KARTEI_OSEACCES if anyone has the table open.
 void CheckTableIsFree(const TKarteiDatabaseManager& database, const std::string& name) {
     TKarteiEngineFile file(database.Engine().Files);
     NameFile(file, database, name + database.Engine().DataExtension);
@@ -262,7 +264,7 @@ TKarteiDatabaseManager::BackupInfo(const std::string& backupName) const {
     }
 }
 
-// Tables belong together: all are read and found free, and then replaced in one step.
+// The contents of the tables belong together. So all are read first, and then replaced in one step.
 bool TKarteiDatabaseManager::Restore(const std::string& backupName,
                                      const std::vector<std::string>& tableNames,
                                      const TKarteiBackupEvents& events) {

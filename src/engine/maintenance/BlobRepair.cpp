@@ -8,7 +8,7 @@ namespace kartei {
 TKarteiBlobRepair::TKarteiBlobRepair(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
                                      THeaderFindings& findings)
     : FCursor(cursor), FOptions(options), FFindings(findings) {
-    // A damaged header can hide the BLOB file from a verification.
+    // If the header is damaged, the BLOB file may not be open during a verification.
     for (int i = 1; i <= cursor.PhysicalFieldCount() && cursor.Blob().IsOpen(); i++)
         if (cursor.GetPhysicalFieldDefinitionByPos(i).DataType == dtBlob) FFields.push_back(i);
 }
@@ -30,10 +30,10 @@ void TKarteiBlobRepair::CheckField(int fieldPos, std::uint8_t* record) {
     if (FOptions.VerifyOnly) return;
     FCursor.PutPhysicalField(fieldPos, record, &firstBlock);
     if (firstBlock == 0 || FCursor.GetTableBlock(firstBlock)->TotalLength() == 0)
-        FCursor.PutPhysicalField(fieldPos, record, nullptr); // which keeps the blocks
+        FCursor.PutPhysicalField(fieldPos, record, nullptr); // keeps the blocks
 }
 
-// New BLOBs are written into them, whatever they hold.
+// New BLOBs overwrite the free blocks, so none of them may belong to a BLOB.
 void TKarteiBlobRepair::CheckFreeBlocks() {
     TKarteiBlobFile& file = FCursor.Blob();
     int number = file.GetNextFreeBlockNumber();
@@ -46,19 +46,19 @@ void TKarteiBlobRepair::CheckFreeBlocks() {
         file.SetNextFreeBlockNumber(0);
 }
 
-// What the blocks of a BLOB say about its length.
+// The length of a BLOB according to its blocks.
 struct TKarteiBlobRepair::TContent {
-    std::int64_t Total = 0; // by the first block
-    std::int64_t Count = 0; // by the blocks met so far
+    std::int64_t Total = 0; // as stated in the first block
+    std::int64_t Count = 0; // bytes in the blocks read so far
 
-    // The first block that isn't as full as the total wants it. Should the total be wrong, the
-    // content ends there.
+    // The first block that has fewer bytes than the total length requires. If the total is wrong,
+    // the content ends in this block.
     int LastBlock = 0;
     int LastLength = 0;
     std::int64_t CountToLast = 0;
 };
 
-// Also the blocks behind the content are checked: a longer one will use them.
+// Also checks the blocks behind the content, since a longer content will use them.
 void TKarteiBlobRepair::VerifyBlobChain(std::int32_t& firstBlock, int signature) {
     const bool mends = !FOptions.VerifyOnly;
     const TKarteiHeld<TKarteiBlock> first = FCursor.GetTableBlock(firstBlock);
@@ -118,7 +118,7 @@ void TKarteiBlobRepair::CheckTotal(TKarteiBlock& firstBlock, const TContent& con
     firstBlock.SetTotalLength(static_cast<int>(std::min<std::int64_t>(total, INT32_MAX)));
 }
 
-// Empty when the next block is one of this BLOB, or there is none.
+// Returns an empty text if the next block belongs to this BLOB, or if there is none.
 std::string TKarteiBlobRepair::LinkProblem(const TKarteiBlock& block) {
     const int next = block.NextNumber();
     if (next == 0) return "";
@@ -128,11 +128,12 @@ std::string TKarteiBlobRepair::LinkProblem(const TKarteiBlock& block) {
     return "Invalid intra-block pointer in BLOB file";
 }
 
-// A damaged pointer into another BLOB must not take its blocks away from it.
+// Returns whether the block may follow `previous`: a damaged pointer must not take it from another
+// BLOB.
 bool TKarteiBlobRepair::BelongsBehind(const TKarteiBlock& block, int previous) {
     const int stored = block.PrevNumber();
     if (stored == previous) return true;
-    if (stored == 0) return block.Signature() == 0; // others are the first of their BLOB
+    if (stored == 0) return block.Signature() == 0; // otherwise it is the first block of a BLOB
     return !IsBlock(stored) || FCursor.GetTableBlock(stored)->NextNumber() != block.Number();
 }
 

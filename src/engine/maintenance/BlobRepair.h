@@ -1,5 +1,5 @@
-// Checks the BLOB fields of a table, record by record, with the blocks that hold their contents,
-// and mends them. No block may belong to two BLOBs.
+// Checks and repairs the BLOB fields of a table, record by record, with the blocks that hold their
+// contents. No block may belong to two BLOBs.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -18,7 +18,7 @@ public:
     TKarteiBlobRepair(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
                       THeaderFindings& findings);
 
-    // Mends the blocks in the file, and the fields in the record, which the caller writes back.
+    // Repairs the blocks in the file and the fields in `record`, which the caller must write back.
     void CheckRecord(int recordNumber, std::uint8_t* record);
     void CheckFreeBlocks(); // after all records
 
@@ -41,7 +41,7 @@ private:
     THeaderFindings& FFindings;
     std::vector<int> FFields;                          // positions of the BLOB fields
     TKarteiSparseBitmap FBlockOffsetBitmap{INT32_MAX}; // the blocks met so far
-    std::string FPlace;                                // of the record, for the log
+    std::string FPlace;                                // names the record in the log
 };
 
 } // namespace kartei

@@ -6,7 +6,7 @@
 
 namespace kartei {
 
-// The copy's field that has the value of the stored field; 0 when it hasn't got it.
+// Returns the number of the copy's field for a stored field, 0 if there is none.
 static int NumberInCopy(const TKarteiCursor& cursor, const TKarteiCopyPlan& plan, int fieldNum) {
     if (fieldNum == RecordIDFieldNum || fieldNum == RecordHashFieldNum) return fieldNum;
     const int offset = cursor.GetPhysicalFieldDefinitionByNumber(fieldNum).Offset;
@@ -19,7 +19,8 @@ static int NumberInCopy(const TKarteiCursor& cursor, const TKarteiCopyPlan& plan
                : static_cast<int>(field - plan.SourceFields.begin()) + 1;
 }
 
-// False when the copy lacks one of its fields.
+// Changes the field numbers of the index to those of the copy. Returns false if a field is missing
+// there.
 static bool AdaptIndex(const TKarteiCursor& cursor, const TKarteiCopyPlan& plan,
                        TKarteiIndexDefinition& index) {
     for (int i = 0; i < MaxKeyFieldCount && index.KeyFields[i] != 0; i++) {

@@ -1,4 +1,4 @@
-// What a copy of a table gets of the fields that a cursor shows, and of the indexes.
+// The fields and indexes that a copy of a table gets.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -6,11 +6,11 @@
 namespace kartei {
 
 struct TKarteiCopyPlan {
-    std::vector<TKarteiFieldDefinition> SourceFields; // one for each of the copy's
+    std::vector<TKarteiFieldDefinition> SourceFields; // one for each field of the copy
     TKarteiTableDefinition Definition;
 };
 
-// Without hidden fields and the indexes that need them. Computed fields become plain ones.
+// Leaves out hidden fields and the indexes that need them. Computed fields become ordinary ones.
 TKarteiCopyPlan PlanCopy(const TKarteiCursor& cursor, bool copyIndexes);
 
 } // namespace kartei

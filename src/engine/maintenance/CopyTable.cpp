@@ -6,7 +6,7 @@
 
 namespace kartei {
 
-// How many there were.
+// Returns the number of records.
 static int CopyRecords(TKarteiCursor& source, TKarteiRecordCopier& copier, bool keepHash,
                        TKarteiProgress& progress) {
     return source.ReadShownRecords(
@@ -23,7 +23,7 @@ int OptimizeTable(TKarteiCursor& cursor, std::string_view optimizeIndexName, boo
     CheckHasTableToItself(cursor);
     if (auto* remote = cursor.Remote()) {
         remote->OptimizeTable(optimizeIndexName, suppressBackups);
-        return 0; // a server doesn't tell
+        return 0; // a server doesn't return the number
     }
     TKarteiProgress progress(cursor.Session(), cursor.OnProgress);
     TKarteiDatabaseManager& database = cursor.DatabaseManager();
@@ -45,7 +45,7 @@ int OptimizeTable(TKarteiCursor& cursor, std::string_view optimizeIndexName, boo
     return copied;
 }
 
-// The name is a folder, and on a server that of a database.
+// `name` is a folder, or the name of a database on a server. If it is empty, returns `source`.
 static TKarteiDatabaseManager& OpenTarget(TKarteiDatabaseManager& source, std::string_view name) {
     TKarteiSessionManager& session = source.Session();
     if (name.empty()) {

@@ -5,8 +5,8 @@
 
 namespace kartei {
 
-// Half a table could neither be opened nor repaired. So it is made under another name, and an old
-// one goes only when the new one is complete.
+// An incomplete table could neither be opened nor repaired. So it is created under another name,
+// and replaces an old one only when it is complete.
 void CreateTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool overwriteExisting,
                  bool leaveOpen) {
     CheckHasTableToItself(cursor);
@@ -28,9 +28,9 @@ void CreateTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool 
         TKarteiTableLockManager& locks = database.LockManager().AddTable(name);
         locks.WriteLock(true);
         TKarteiScopeGuard unlock([&] { locks.WriteUnlock(true); });
-        checkName(); // another PC may have been at it too
+        checkName(); // another PC may have created it meanwhile
         TKarteiNewTable newTable(database, database, name);
-        newTable.Cursor().ResultSet = cursor.ResultSet; // which leaves a transaction open
+        newTable.Cursor().ResultSet = cursor.ResultSet; // keeps a transaction open
         newTable.Create(std::move(definition));
         newTable.TakePlace(false);
         unlock.Run();

@@ -1,4 +1,4 @@
-// Tells the application what an alteration of a table would lose, and whether it agrees. Without a
+// Asks the application whether it accepts what an alteration of a table would lose. Without a
 // handler all losses are accepted.
 #pragma once
 
@@ -15,12 +15,12 @@ public:
     explicit TKarteiDataLoss(TKarteiDataLostEvent onDataLost)
         : FOnDataLost(std::move(onDataLost)) {}
 
-    // False when the work has to stop.
+    // Returns false if the alteration must stop.
     bool Accepts(TDataLossCause cause, const std::string& context) {
         if (FOnDataLost && !FStopAsking) FOnDataLost(cause, context, FProceed, FStopAsking);
         return FProceed;
     }
-    bool AcceptsError(const EKarteiEngineError& error); // of a record that couldn't be stored
+    bool AcceptsError(const EKarteiEngineError& error); // if a record can't be stored
 
 private:
     const TKarteiDataLostEvent FOnDataLost;

@@ -13,7 +13,7 @@ int BlocksInFile(const TKarteiBufferedFile& file) {
     return static_cast<int>(std::clamp<std::int64_t>(count, 0, INT32_MAX));
 }
 
-// The last entry that isn't above the key; 0 when all are.
+// Returns the last entry that isn't above the key, 0 if there is none.
 static int LastEntryNotAbove(const TKarteiIndexKeys& keys, const TKarteiPage& page,
                              const std::uint8_t* key) {
     int low = 0;
@@ -52,7 +52,7 @@ bool VerifyKeyEntry(TKarteiCursor& cursor, int indexPos, const std::uint8_t* key
     }
 }
 
-// Each page below must begin with the key that stands for it here, and have as many keys.
+// Each page below must begin with its key in this page, and have as many keys as this page states.
 static bool VerifyIndexPage(TKarteiCursor& cursor, const TKarteiIndexKeys& keys,
                             TKarteiPageWalk& walk, const TKarteiPage& page, int expectedCount,
                             int level) {
@@ -82,7 +82,8 @@ bool VerifyIndex(TKarteiCursor& cursor, int indexPos, int expectedCount) {
     }
 }
 
-// From a page to the last one of its level. A page that doesn't lead back ends circles as well.
+// Checks the links from `page` to the last page of its level, and counts the keys. A circle ends at
+// a page that doesn't link back.
 static bool IsLevelLinked(TKarteiIndexTree& tree, TKarteiHeld<TKarteiPage> page, int& keyCount) {
     if (page->LeftNumber() != 0) return false;
     for (keyCount = page->NumberOfKeys(); page->RightNumber() != 0;) {
@@ -106,7 +107,7 @@ bool IsSoundIndex(TKarteiCursor& cursor, int indexPos, int keyCount) {
             if (!IsLevelLinked(tree, std::move(page), count)) return false;
             page = std::move(below);
         }
-        return count == keyCount; // of the leaves
+        return count == keyCount; // count is now that of the leaves
     } catch (const EKarteiEngineError&) {
         return false;
     }

@@ -1,21 +1,21 @@
-// Whether an index has the keys of all records, and its pages hang together. Nothing here raises
-// for a damaged one.
+// Checks whether an index has the keys of all records, and whether its pages are linked correctly.
+// If the index is damaged, these functions return false and don't throw errors.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
 
 namespace kartei {
 
-// The blocks that are in the file. A damaged header can claim any number.
+// Returns how many blocks the file really has. The number in a damaged header may be wrong.
 int BlocksInFile(const TKarteiBufferedFile& file);
 
-// From the root down, the key leads to the record.
+// Returns whether the key leads from the root to the record.
 bool VerifyKeyEntry(TKarteiCursor& cursor, int indexPos, const std::uint8_t* key, int recordNumber);
-// The tree has so many keys, and each page the keys that the one above says.
+// Returns whether the tree has so many keys, and each page as many as the page above it states.
 bool VerifyIndex(TKarteiCursor& cursor, int indexPos, int expectedCount);
-// The same, and its pages are linked as walks and changes need it.
+// Like VerifyIndex, but also checks the links between neighbouring pages.
 bool IsSoundIndex(TKarteiCursor& cursor, int indexPos, int keyCount);
-// No index uses a page that passes for free.
+// Returns whether the list of free pages has only pages that no index uses.
 bool AreFreePagesFree(TKarteiIndexFile& file);
 
 } // namespace kartei

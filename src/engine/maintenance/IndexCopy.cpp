@@ -9,10 +9,10 @@ namespace kartei {
 
 TKarteiIndexCopy::TKarteiIndexCopy(TKarteiTableManager& table)
     : FTable(table), FFileName(FreeFileName(table.IndexFile().FileName)) {
-    TKarteiScopeGuard deleteIt([&] { Delete(); });
+    TKarteiScopeGuard deleteCopy([&] { Delete(); });
     table.FlushBuffers(false, false, false, false);
     table.IndexFile().CopyToFile(FFileName, 0);
-    deleteIt.Dismiss();
+    deleteCopy.Dismiss();
 }
 
 TKarteiIndexCopy::~TKarteiIndexCopy() {

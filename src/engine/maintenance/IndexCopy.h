@@ -1,5 +1,5 @@
-// A copy of a table's index file, for as long as its indexes are being changed. It lies beside the
-// table under a name of its own, so that earlier backups of the table stay complete.
+// A copy of a table's index file, kept while its indexes are being changed. It has a name of its
+// own, so that it doesn't overwrite an earlier backup of the table.
 #pragma once
 
 #include "engine/session/TableManager.h"
@@ -11,11 +11,11 @@ namespace kartei {
 class TKarteiIndexCopy {
 public:
     explicit TKarteiIndexCopy(TKarteiTableManager& table);
-    ~TKarteiIndexCopy(); // deletes it, unless restoring has failed
+    ~TKarteiIndexCopy(); // deletes the copy, unless restoring has failed
     TKarteiIndexCopy(const TKarteiIndexCopy&) = delete;
     TKarteiIndexCopy& operator=(const TKarteiIndexCopy&) = delete;
 
-    // The file is as before. What is in memory has to be read again.
+    // Restores the index file. Afterwards everything in memory must be read again.
     void Restore();
 
 private:

@@ -1,4 +1,4 @@
-// A file on disk that is written beside another one, to take its place when it is complete.
+// A file that is written under another name, and replaces an old one when it is complete.
 #pragma once
 
 #include "engine/files/EngineFile.h"
@@ -7,11 +7,11 @@ namespace kartei {
 
 class TKarteiNewFile {
 public:
-    TKarteiNewFile(TKarteiFileRegistry& registry, std::string fileName); // which needn't exist
-    ~TKarteiNewFile(); // nothing is left of a file that hasn't taken its place
+    TKarteiNewFile(TKarteiFileRegistry& registry, std::string fileName); // the file needn't exist
+    ~TKarteiNewFile(); // deletes the file if it hasn't replaced the old one
 
-    TKarteiEngineFile& File() { return FFile; } // open; messages name the place it is to take
-    void TakePlace();                           // after a failure the old file is as it was
+    TKarteiEngineFile& File() { return FFile; } // open; errors have the old file's name
+    void TakePlace();                           // keeps the old file if it fails
 
 private:
     class TFile : public TKarteiEngineFile {

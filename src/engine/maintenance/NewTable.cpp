@@ -13,7 +13,7 @@ TKarteiNewTable::TKarteiNewTable(TKarteiDatabaseManager& tempDatabase,
                                  TKarteiDatabaseManager& database, std::string_view tableName)
     : FDatabase(database),
       FCursor(tempDatabase.AddCursor(std::make_unique<TKarteiCursor>(tempDatabase))) {
-    FCursor.SetErrorTableName(tableName); // which makes a proper name of it
+    FCursor.SetErrorTableName(tableName); // strips folder and extension
     FTableName = FCursor.ErrorTableName();
     FCursor.SetTableName(FreeTableName(FTableName));
     FCursor.Exclusive = true;
@@ -21,7 +21,7 @@ TKarteiNewTable::TKarteiNewTable(TKarteiDatabaseManager& tempDatabase,
     FCursor.SuppressTriggers = true;
 }
 
-// Nobody needs what isn't written yet, and on a full disk it couldn't be.
+// Unwritten changes are discarded: they aren't needed, and on a full disk they can't be written.
 TKarteiNewTable::~TKarteiNewTable() {
     TKarteiDatabaseManager& tempDatabase = FCursor.DatabaseManager();
     const std::string name = FCursor.TableName();
@@ -29,13 +29,13 @@ TKarteiNewTable::~TKarteiNewTable() {
         if (FCursor.IsOpen()) FCursor.FreeBuffers(false, false, false);
         FCursor.CloseCursor();
     } catch (const std::exception&) {
-        // The cursor tries it once more when it goes.
+        // The cursor's destructor tries again.
     }
     tempDatabase.RemoveCursor(FCursor);
     try {
         if (FIsCreated) tempDatabase.DeleteTable(name);
     } catch (const std::exception&) {
-        // What brought us here says more, and the name is nobody's.
+        // The error that has led here says more, and no other table has this name.
     }
 }
 

@@ -1,4 +1,4 @@
-// A table that is built beside another one, to take its place when it is complete.
+// A table that is built under another name, and replaces an old one when it is complete.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -10,21 +10,22 @@ namespace kartei {
 
 class TKarteiNewTable {
 public:
-    // Messages name the table whose place it is to take.
+    // Errors have the name of the old table.
     TKarteiNewTable(TKarteiDatabaseManager& tempDatabase, TKarteiDatabaseManager& database,
                     std::string_view tableName);
-    ~TKarteiNewTable(); // nothing is left of a table that hasn't taken its place
+    ~TKarteiNewTable(); // deletes the table if it hasn't replaced the old one
     TKarteiNewTable(const TKarteiNewTable&) = delete;
     TKarteiNewTable& operator=(const TKarteiNewTable&) = delete;
 
-    // Exclusive, without triggers; records keep the IDs that they bring.
+    // The cursor is exclusive and fires no triggers. Records keep their IDs.
     TKarteiCursor& Cursor() const { return FCursor; }
     void Create(TKarteiTableDefinition definition); // and leaves it open
-    // When it has got its records.
+    // Call it after all records have been added.
     void BuildIndexes(const TKarteiTableDefinition& definition,
                       const TKarteiTextSettings& textSettings);
 
-    void TakePlace(bool keepBackup, const std::function<void()>& closeOldTable = {}); // closes it
+    // Closes the cursor and puts its table in place of the old one.
+    void TakePlace(bool keepBackup, const std::function<void()>& closeOldTable = {});
 
 private:
     TKarteiDatabaseManager& FDatabase;
@@ -33,20 +34,21 @@ private:
     bool FIsCreated = false;
 };
 
-// Raises unless the cursor may put another table in the place of its own, which is closed.
+// Throws if the cursor is open, not exclusive or read-only. Commits an open transaction.
 void CheckHasTableToItself(TKarteiCursor& cursor);
 
-// The settings, fields and indexes of an open table, for another one like it.
+// Returns the settings, fields and indexes of an open table.
 TKarteiTableDefinition DefinitionOf(const TKarteiCursor& cursor);
-// The same, for a table that gets many records: building the indexes afterwards is several times as
-// fast as adding the keys of each record. Unique ones are needed where keys are checked.
+// Removes the indexes from a definition, for a table that gets many records: building them
+// afterwards is several times as fast as adding the keys of each record. keepUnique keeps unique
+// indexes, which find duplicate keys.
 TKarteiTableDefinition WithoutIndexes(TKarteiTableDefinition definition, bool keepUnique);
 const TKarteiIndexDefinition& IndexAt(const TKarteiTableDefinition& definition, int indexPos);
-// The numbers that new records count on from.
+// Copies the last record ID and auto-increment value, from which new records continue.
 void CopyCounters(const TKarteiCursor& source, TKarteiCursor& target);
 
-// Gives the table the definition's indexes, with new keys for those at the positions. False when a
-// unique one has no place for all records.
+// Gives the table the indexes of the definition, and builds those at `positions`. Returns false if
+// a unique index can't take all records.
 bool BuildIndexes(TKarteiCursor& cursor, const TKarteiTableDefinition& definition,
                   const std::vector<int>& positions, TKarteiProgress* progress);
 

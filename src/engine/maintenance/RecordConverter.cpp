@@ -36,7 +36,7 @@ bool TKarteiRecordConverter::ConvertField(const TFieldPair& pair, const std::uin
     if (!pair.New) return FLosses.Accepts(dlFieldDeletion, pair.Old.FieldName.Str());
     const int number = pair.New->FieldNum;
     std::uint8_t value[2 * ValueBufferSize] = {};
-    FNewTable.PutPhysicalField(number, newRecord, nullptr); // also where there is a default
+    FNewTable.PutPhysicalField(number, newRecord, nullptr); // overwrites a default value
     if (!FOldTable.GetPhysicalField(pair.Old.FieldPos, oldRecord, value)) return true;
 
     TFate fate = Kept;
@@ -64,7 +64,7 @@ static TKarteiValueType TypeOf(const TKarteiFieldDefinition& field) {
     return {field.DataType, field.DataSize, field.DataDecimals};
 }
 
-// Blanks at the end of a text are no loss.
+// Returns whether the text loses more than trailing blanks.
 static bool IsTooLong(std::string_view text, std::size_t room) {
     return text.size() > room && text.find_first_not_of(' ', room) != std::string_view::npos;
 }
@@ -90,7 +90,7 @@ TKarteiRecordConverter::TFate TKarteiRecordConverter::ConvertBlob(const TFieldPa
     return IsTooLong(text, pair.New->DataSize - 1) ? Cut : Kept;
 }
 
-// A memo gets a text that people can read, other BLOBs the bytes.
+// A memo gets the value as text, other BLOBs get its bytes.
 TKarteiRecordConverter::TFate TKarteiRecordConverter::ConvertToBlob(const TFieldPair& pair,
                                                                     std::uint8_t* value,
                                                                     std::uint8_t* newRecord) {
@@ -105,7 +105,7 @@ TKarteiRecordConverter::TFate TKarteiRecordConverter::ConvertToBlob(const TField
     return Kept;
 }
 
-// In place, for a text of at most so many characters.
+// Converts the value in place to a text of at most `room` characters.
 TKarteiRecordConverter::TFate
 TKarteiRecordConverter::ConvertToText(const TKarteiFieldDefinition& from, std::uint8_t* value,
                                       std::size_t room) const {
@@ -114,7 +114,7 @@ TKarteiRecordConverter::ConvertToText(const TKarteiFieldDefinition& from, std::u
     if (!ConvertDataValue(TypeOf(from), value, {dtString, ValueBufferSize}, FLocaleID)) return Lost;
     const std::string_view converted = TextOf(value, ValueBufferSize);
     if (converted.size() <= room) return Kept;
-    // Decimals can go. Without any other digit it would be another number.
+    // Only decimals may be cut off. Without any other digit it would be another number.
     const bool isNumber = converted.find_first_not_of("-0123456789.,") == std::string_view::npos;
     return isNumber && converted.find_first_of(".,") <= room ? Cut : Lost;
 }
@@ -132,7 +132,7 @@ static bool FitsWhole(int dataType, std::int64_t value) {
     }
 }
 
-// In place. Texts and bytes that are too long for the new field are cut when it takes them.
+// Converts the value in place. Texts and bytes that are too long are cut later by PutPhysicalField.
 TKarteiRecordConverter::TFate
 TKarteiRecordConverter::ConvertValue(const TKarteiFieldDefinition& from, std::uint8_t* value,
                                      const TKarteiFieldDefinition& to) const {

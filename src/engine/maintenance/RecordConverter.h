@@ -1,5 +1,5 @@
-// Turns the records of a table into those of its new structure. A field goes on as the one with the
-// same number, whatever its new name, type and place.
+// Converts the records of a table to its new structure. A field corresponds to the one with the
+// same number, even if its name, type and position have changed.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -11,12 +11,12 @@ namespace kartei {
 
 class TKarteiRecordConverter {
 public:
-    // The new table's cursor finds fields by their numbers (AlteringStructure).
+    // newTable must have AlteringStructure set, so that it finds fields by number.
     TKarteiRecordConverter(TKarteiCursor& oldTable, TKarteiCursor& newTable,
                            TKarteiDataLoss& losses);
 
-    // The new record has the old one's ID. False when a loss isn't accepted. Its BLOBs are open for
-    // the new table's cursor.
+    // Returns false if a loss isn't accepted. The new record has the ID of the old one, and its
+    // BLOBs are open in the new table's cursor.
     bool Convert(const std::uint8_t* oldRecord, std::uint8_t* newRecord);
 
 private:

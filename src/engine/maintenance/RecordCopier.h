@@ -1,5 +1,5 @@
-// Copies records from one table into another. The values go over byte by byte, BLOBs with their
-// contents: the copy has blocks of its own.
+// Copies records from one table to another. Values are copied byte by byte, and BLOBs with their
+// contents into blocks of their own.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -10,9 +10,10 @@ namespace kartei {
 
 class TKarteiRecordCopier {
 public:
-    // Between tables with the same fields.
+    // For tables with the same fields.
     TKarteiRecordCopier(TKarteiCursor& source, TKarteiCursor& target);
-    // The target's fields, in their order, get these of the source, which have the same types.
+    // sourceFields are the fields from which the target's fields are copied, in the target's order.
+    // Their types must be the same.
     TKarteiRecordCopier(TKarteiCursor& source, std::vector<TKarteiFieldDefinition> sourceFields,
                         TKarteiCursor& target);
 
@@ -27,7 +28,8 @@ private:
     std::vector<std::uint8_t> FRecord; // of the target
 };
 
-// Gives a new record a BLOB. It is written with the record, or goes with FreeAllBlobs.
+// Opens a BLOB of a new record and sets its content. It is written with the record, or discarded by
+// FreeAllBlobs.
 void PutBlobContent(TKarteiCursor& cursor, int fieldNum, std::uint8_t* record,
                     std::span<const std::uint8_t> content);
 

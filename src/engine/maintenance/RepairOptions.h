@@ -1,4 +1,4 @@
-// What a repair of a table is asked to do.
+// The options for repairing a table.
 #pragma once
 
 #include <cstdint>
@@ -7,15 +7,15 @@
 namespace kartei {
 
 struct TKarteiRepairOptions {
-    bool VerifyOnly = false; // reports and changes nothing
-    // A BLOB whose signature isn't that of its record gets it without a word. Tables of an older
-    // format have none.
+    bool VerifyOnly = false; // only reports problems
+    // Sets missing or different BLOB signatures to those of the records, without reporting them.
+    // Tables of an older format have none.
     bool FixBlobSignatures = false;
     bool ForceIndexRebuild = false;
     bool RecoverDeletedRecords = false;
 };
 
-// How lines of the log name a record.
+// Returns the text that names a record in the log.
 inline std::string RecordPlace(int recordNumber, std::int32_t recordID) {
     return " for physical record # " + std::to_string(recordNumber) + " (logical record ID of " +
            std::to_string(recordID) + ")";

@@ -1,4 +1,4 @@
-// Verifying, repairing and upgrading a table. What is checked and how it is mended:
+// Verifies, repairs and upgrades tables. The checks and repairs themselves are in
 // maintenance/TableRepair.h.
 
 #include "base/Text.h"
@@ -13,13 +13,13 @@
 
 namespace kartei {
 
-// Another table with the same bytes in its files, whatever is wrong with them.
+// Copies the table's files byte by byte, even if they are damaged.
 static void CopyFiles(TKarteiCursor& cursor, const TKarteiCursor& copy) {
     const TKarteiEngineManager& engine = cursor.Engine();
     const std::string name = copy.DatabaseManager().Directory() + AnsiToUtf8(copy.TableName());
     cursor.Data().CopyToFile(name + engine.DataExtension, 0);
     cursor.Index().CopyToFile(name + engine.IndexExtension, 0);
-    // A damaged header can hide the BLOB file, so that the table was opened without it.
+    // If the header is damaged, the table may have been opened without its BLOB file.
     TKarteiEngineFile blobs(cursor.Engine().Files);
     blobs.FileName = cursor.Blob().FileName;
     blobs.InMemory = cursor.Blob().InMemory;
@@ -38,8 +38,8 @@ struct TRepairEvents {
     const TKarteiSteppedProgressEvent OnSteppedProgress;
 };
 
-// Makes the files of a table beside the cursor's, repairs that one and has it put in place.
-// Whatever fails, the old table is still what it was.
+// Creates the files of a new table, repairs it, and calls `replace` to put it in place of the old
+// one. If anything fails, the old table stays as it was.
 template <class TMakeFiles, class TReplace>
 bool RepairCopy(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
                 const TRepairEvents& events, TMakeFiles makeFiles, TReplace replace) {
@@ -77,7 +77,7 @@ bool RepairTable(TKarteiCursor& cursor, bool verifyOnly, bool fixBlobSignatures,
         .FixBlobSignatures = fixBlobSignatures,
         .ForceIndexRebuild = !verifyOnly && (forceIndexRebuild || recoverDeletedRecords),
         .RecoverDeletedRecords = !verifyOnly && recoverDeletedRecords};
-    const TRepairEvents events = {cursor.OnLog, cursor.OnSteppedProgress}; // closing forgets them
+    const TRepairEvents events = {cursor.OnLog, cursor.OnSteppedProgress}; // closing clears them
     const auto log = [&](const char* state) {
         const char* const work = verifyOnly ? "Verification of table " : "Repair of table ";
         if (events.OnLog)
@@ -94,7 +94,7 @@ bool RepairTable(TKarteiCursor& cursor, bool verifyOnly, bool fixBlobSignatures,
         isSound = TKarteiTableRepair(cursor, options, events.OnLog, events.OnSteppedProgress).Run();
     } else {
         cursor.CheckNotReadOnly();
-        // The files of a damaged table stay: there may be more in them than could be mended.
+        // The files of a damaged table are kept: they may contain more than could be repaired.
         const auto replace = [&](TKarteiNewTable& newTable, bool wasSound) {
             newTable.TakePlace(!wasSound && !cursor.DatabaseManager().InMemory(),
                                [&] { close.Run(); });

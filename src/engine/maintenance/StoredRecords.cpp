@@ -14,7 +14,7 @@ TKarteiDataHeader HeaderOf(std::span<const std::uint8_t> file) {
     return header;
 }
 
-// So many records may have come and gone since the last one that is still there.
+// The number of records that may have been added and deleted since the newest existing one.
 const int MostDeleted = 100'000;
 
 TMD5Digest HashOf(std::span<const std::uint8_t> record) {
@@ -37,7 +37,7 @@ TKarteiStoredRecords::TKarteiStoredRecords(std::span<const std::uint8_t> emptyTa
     const std::size_t length = FHeader.RecordLength;
     TBytes records(damagedTable.begin() + std::min(FFile.size(), damagedTable.size()),
                    damagedTable.end());
-    // Of a record that was cut off the beginning may still tell something.
+    // Fills up an incomplete last record, whose beginning may still be usable.
     records.resize((records.size() + length - 1) / length * length);
     const std::vector<TSlot> slots = ReadSlots(records, password);
     const TKarteiDataHeader damagedHeader = HeaderOf(damagedTable);
@@ -61,8 +61,8 @@ TKarteiStoredRecords::ReadSlots(TBytes& records, const TKarteiPassword* password
     return slots;
 }
 
-// A record in use bears its own number, a deleted one that of the next deleted one. So a damaged
-// mark neither costs a record nor brings a deleted one back.
+// A record in use has its own number, a deleted one that of the next deleted record. So a damaged
+// status neither loses a record nor restores a deleted one.
 void TKarteiStoredRecords::TakeRecords(const std::vector<TSlot>& slots,
                                        const TKarteiDataHeader& damagedHeader,
                                        const TKarteiPassword* password) {
@@ -105,9 +105,9 @@ bool TKarteiStoredRecords::IsLikeOwn(const TKarteiDataHeader& header) const {
            header.FieldCount == +FHeader.FieldCount && header.RecordLength == +FHeader.RecordLength;
 }
 
-// The header's count is believed as far as there are places for so many records: a damaged one may
-// say anything. What was never a record, such as zeros that a crash has put behind the last one,
-// isn't missed.
+// The record count in the header may be damaged, so it is limited to what the file had room for.
+// Without a usable header, blank records count only if others follow: a crash can leave zeros at
+// the end of a file.
 void TKarteiStoredRecords::CountFormer(const std::vector<TSlot>& slots,
                                        const TKarteiDataHeader& damagedHeader) {
     int blanks = 0;
@@ -115,7 +115,7 @@ void TKarteiStoredRecords::CountFormer(const std::vector<TSlot>& slots,
     int unclear = 0;
     for (const TSlot& slot : slots) {
         blanks += slot.IsBlank;
-        // A deleted record keeps its checksum.
+        // A deleted record has a valid checksum. This one may have been in use.
         unclear += !slot.IsBlank && !slot.IsSound && slot.Header.Status == rsDeleted;
         if (!slot.IsBlank) blanksBetween = blanks;
     }

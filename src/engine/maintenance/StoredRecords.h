@@ -1,10 +1,11 @@
-// The records of a damaged data file, found by the fields that the table is known to have: what the
-// file's own header says of them doesn't count. For tables without BLOBs.
+// Finds the records in a damaged data file. Uses the fields of a sound table instead of the damaged
+// header. Only for tables without BLOBs.
 //
 //     const TKarteiStoredRecords records(emptyTable, damagedTable, password);
 //     Write(fileName, records.File());
 //
-// Both are the bytes of data files; the first one belongs to a sound table with these fields.
+// Both tables are the bytes of data files. The first one comes from a sound table with the same
+// fields.
 #pragma once
 
 #include "engine/session/Password.h"
@@ -20,20 +21,20 @@ class TKarteiStoredRecords {
 public:
     using TBytes = std::vector<std::uint8_t>;
 
-    // The password is that of an enciphered table, else null.
+    // The password is that of an encrypted table, otherwise null.
     TKarteiStoredRecords(std::span<const std::uint8_t> emptyTable,
                          std::span<const std::uint8_t> damagedTable,
                          const TKarteiPassword* password);
 
-    // The data file of a table without indexes that has all records of which anything is left.
-    // Their IDs count from 1, and new ones go on where the old table was. Its index file is that of
-    // an empty table, or is missing.
+    // The data file of a new table without indexes, with all records of which anything is left.
+    // Their IDs count from 1, and new records continue from the old table's last ID. The index file
+    // must be that of an empty table, or missing.
     const TBytes& File() const { return FFile; }
 
     int SoundCount() const { return FCount - static_cast<int>(FDamaged.size()); }
-    // The IDs of those whose checksum doesn't fit.
+    // The IDs of the records whose checksum is wrong.
     const std::unordered_set<int>& Damaged() const { return FDamaged; }
-    // What the table had before it was damaged, as far as that can be told.
+    // The number of records before the damage, as far as it can be determined.
     int FormerCount() const { return FFormerCount; }
 
 private:
@@ -57,8 +58,7 @@ private:
     int FFormerCount = 0;
 };
 
-// How many records of a data file aren't as they were written, or are missing; -1 when it doesn't
-// even describe its fields.
+// Returns how many records of a data file are damaged or missing, -1 if its fields are damaged too.
 int CountDamagedRecords(std::span<const std::uint8_t> file, const TKarteiPassword* password);
 
 } // namespace kartei

@@ -36,7 +36,7 @@ TKarteiProgress TKarteiTableRepair::Progress(const std::string& step) const {
 
 // Headers
 
-// New records are written over them.
+// New records overwrite the free ones, so these must be deleted records.
 static bool AreFreeRecordsDeleted(TKarteiDataFile& file) {
     const int used = std::min(file.IOBlocksUsed(), BlocksInFile(file));
     int number = file.GetNextFreeRecordNumber();
@@ -52,7 +52,7 @@ void TKarteiTableRepair::CheckHeaders() {
     const std::string step = std::string(Doing()) + "headers";
     if (FOnSteppedProgress) FOnSteppedProgress(step, 0);
     const bool freeRecordsAreValid =
-        AreFreeRecordsDeleted(FCursor.Data()); // repairing forgets them
+        AreFreeRecordsDeleted(FCursor.Data()); // checked first, since a repair resets the list
     if (!FOptions.VerifyOnly) RepairDataHeader();
     const auto valid = FCursor.TableManager()->RepairHeaders(FOnLog, FOptions.VerifyOnly);
     FHeadersAreValid &= valid.Data && valid.Index && valid.Blob;
@@ -74,8 +74,8 @@ static std::vector<TKarteiFieldDefinition> FieldsOf(const TKarteiDataFile& file)
     return fields;
 }
 
-// A repaired header has the fields where their types and lengths put them. Where these were the
-// damaged ones, the records would be taken apart at the wrong places.
+// A repair computes the offsets of the fields from their types and lengths. Returns whether it has
+// moved them because of damaged lengths: then the records can't be read.
 static bool HaveFieldsMoved(const std::vector<TKarteiFieldDefinition>& before,
                             const std::vector<TKarteiFieldDefinition>& after) {
     bool sizesDiffer = false;
@@ -87,7 +87,7 @@ static bool HaveFieldsMoved(const std::vector<TKarteiFieldDefinition>& before,
     return sizesDiffer && placesDiffer;
 }
 
-// What the file's size and its count of blocks tell; 0 when they don't.
+// Returns the block size that follows from the file's size and number of blocks, or 0.
 static int BlockSizeInFile(const TKarteiBufferedFile& file) {
     if (!file.IsOpen() || file.IOBlocksUsed() == 0) return 0;
     const std::int64_t bytes = file.GetSize() - file.HeaderSize();
@@ -95,7 +95,7 @@ static int BlockSizeInFile(const TKarteiBufferedFile& file) {
     return size * file.IOBlocksUsed() == bytes && size <= INT32_MAX ? static_cast<int>(size) : 0;
 }
 
-// With a size that is only guessed, all BLOBs would be lost.
+// Derives invalid block sizes from the files. With a guessed size, all BLOBs would be lost.
 static void FindBlockSizes(TKarteiCursor& cursor, THeaderFindings& findings) {
     TKarteiDataFile& data = cursor.Data();
     const int pageSize = BlockSizeInFile(cursor.Index());
@@ -108,7 +108,7 @@ static void FindBlockSizes(TKarteiCursor& cursor, THeaderFindings& findings) {
         data.SetBlockSizes(data.IndexPageSize(), blockSize);
 }
 
-// The other files are read by what this one's header says.
+// The header of the data file comes first, since it describes the other files.
 void TKarteiTableRepair::RepairDataHeader() {
     TKarteiDataFile& data = FCursor.Data();
     const std::vector<TKarteiFieldDefinition> before = FieldsOf(data);
@@ -151,7 +151,7 @@ void TKarteiTableRepair::CheckRecords() {
         }
         progress.Reached(number, count);
     }
-    // The header was mended, but not into what it had been: no record fits it.
+    // If no record matches the repaired header, the header is still wrong.
     if (FDataHeaderIsMended && FRecordCount > 0 && FSoundRecords == 0)
         FCursor.RaiseTableError(KARTEI_HEADERCORRUPT);
     if (!FOptions.VerifyOnly || FHeadersAreValid) FBlobs->CheckFreeBlocks();
@@ -173,8 +173,8 @@ void TKarteiTableRepair::CheckRecord(int number) {
     if (isDeleted) FCursor.FreeRecordSlot(*stored);
 }
 
-// Zeros where a record has been: nothing of it can be saved, and its empty number would be in the
-// way of others. Verifying reports them with the records.
+// Returns whether the record has only zeros and must be deleted, since nothing of it can be saved.
+// A verification reports it with the other damaged records.
 bool TKarteiTableRepair::IsBlank(int number) {
     const auto isZero = [](std::uint8_t byte) { return byte == 0; };
     TKarteiRecordHeader header = TKarteiCursor::RecordHeader(FRecord.data());
@@ -184,7 +184,7 @@ bool TKarteiTableRepair::IsBlank(int number) {
                            ", error fixed and physical record deleted");
 }
 
-// The highest number leaves none for the next record.
+// INT32_MAX isn't allowed, since it leaves no ID for the next record.
 bool TKarteiTableRepair::IsNewID(int recordID) const {
     return recordID > 0 && recordID < INT32_MAX && !FRecordIDBitmap.BitSet(recordID);
 }
@@ -282,7 +282,7 @@ void TKarteiTableRepair::ClearIndexes() {
     FTextSettings.Store(FCursor.Index());
 }
 
-// False when records violate a unique index.
+// Returns false if records violate a unique index.
 bool TKarteiTableRepair::BuildIndexes(TKarteiProgress& progress) {
     TKarteiScopeGuard restoreProgress([&] { FCursor.OnProgress = nullptr; });
     const int count = FCursor.IndexCount() + 1;
@@ -295,9 +295,9 @@ bool TKarteiTableRepair::BuildIndexes(TKarteiProgress& progress) {
     return true;
 }
 
-// Of records with equal keys the first one stays whose checksum was right, else the first one. One
-// that goes must not cost another its place in the next index, so they can't be judged index by
-// index.
+// Of several records with equal keys, keeps the first one with a correct checksum, otherwise the
+// first one. Each record is added to all indexes at once: one that is rejected must not displace
+// another record in the next index.
 void TKarteiTableRepair::AddRecordsOneByOne(TKarteiProgress& progress) {
     const int count = FCursor.PhysicalRecordsUsed();
     for (const bool isDoubtful : {false, true}) {
@@ -355,7 +355,7 @@ void TKarteiTableRepair::CheckCounters() {
     if (mends) data.SetRecordCount(FRecordCount);
 }
 
-// A counter at its end begins anew, and would give numbers that there are.
+// A counter at its maximum starts again, and would give numbers that are in use.
 bool TKarteiTableRepair::NeedsRaising(int counter, int highest, const char* name) {
     const bool isAtEnd = counter == INT32_MAX && highest != INT32_MAX;
     return (counter < highest || isAtEnd) &&

@@ -1,8 +1,8 @@
 // Checks a table record by record: headers, record IDs and checksums, BLOBs, indexes and counters.
-// What is wrong becomes a line of the log and is mended, unless the table is only verified.
+// Logs each problem, and repairs it unless the table is only verified.
 //
-// The cursor has the table open exclusively and for repairing. Damage is expected everywhere: what
-// can't be mended ends the repair with an engine error, so the caller works on a copy.
+// The cursor must have the table open exclusively, with Repairing set. If damage can't be repaired,
+// the repair ends with an engine error, so the caller should work on a copy.
 #pragma once
 
 #include "engine/fulltext/TextSettings.h"
@@ -62,14 +62,14 @@ private:
     TKarteiTextSettings FTextSettings;
 
     std::optional<TKarteiBlobRepair> FBlobs;
-    std::vector<std::uint8_t> FRecord;              // the one being checked
+    std::vector<std::uint8_t> FRecord;              // the record being checked
     std::vector<int> FAutoIncFields;                // positions
     TKarteiSparseBitmap FRecordIDBitmap{INT32_MAX}; // the IDs met so far
-    int FLastRecordID = 0;                          // new ones count on from it
+    int FLastRecordID = 0;                          // new records continue from it
     int FHighestRecordID = 0;
     int FHighestAutoIncID = 0;
     int FRecordCount = 0;              // without deleted ones
-    int FSoundRecords = 0;             // of them, by their checksums
+    int FSoundRecords = 0;             // with correct checksums
     int FWordCount = 0;                // keys that the full-text index must have
     std::unordered_set<int> FDoubtful; // numbers of records whose checksum didn't fit
 };

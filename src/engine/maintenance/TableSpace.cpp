@@ -36,7 +36,7 @@ std::string DumpIndex(TKarteiCursor& cursor, int indexPos) {
     try {
         ReadIndexPages(cursor, indexPos, [&](const TKarteiPage& page) { text += DumpPage(page); });
     } catch (const EKarteiEngineError&) {
-        // What can be read of a damaged index is what people look for.
+        // Shows the readable part of a damaged index.
     }
     return text;
 }

@@ -53,20 +53,20 @@ bool Exists(const TKarteiDatabaseManager& database, const std::string& fileName)
     return database.Engine().Files.FileExists(fileName, database.InMemory());
 }
 
-// What can't be deleted does no harm: no table has these names.
+// Files that can't be deleted do no harm, since no table has these names.
 void Delete(const TKarteiDatabaseManager& database, const TFileNames& names) {
     for (const std::string& name : names)
         database.Engine().Files.DeleteFile(name, database.InMemory());
 }
 
-// Where tables are kept open, also one that nobody uses.
+// The engine may keep a table open although nobody uses it.
 void CloseIdleTable(TKarteiDatabaseManager& database, const std::string& tableName) {
     if (!database.TableExists(tableName, true)) return;
     TKarteiTableManager& table = database.OpenTable(tableName, {.SystemOpen = true});
     database.CloseTable(table, true, true);
 }
 
-// Virus scanners and backup programs open new files, and let go of them soon.
+// Virus scanners and backup programs open new files, but soon close them again.
 void RepeatWhileInUse(const TKarteiSessionManager& session, const std::function<void()>& attempt) {
     const std::chrono::milliseconds pause(session.LockWait);
     const auto start = std::chrono::steady_clock::now();
@@ -81,7 +81,8 @@ void RepeatWhileInUse(const TKarteiSessionManager& session, const std::function<
     }
 }
 
-// The files whose rights the new table gets.
+// Returns the file whose access rights the new table gets: the old table's, or that of another
+// table.
 std::vector<std::string> Models(const TKarteiDatabaseManager& database,
                                 const TFileNames& oldFiles) {
     if (Exists(database, oldFiles[0])) return {oldFiles[0]};
@@ -93,7 +94,7 @@ std::vector<std::string> Models(const TKarteiDatabaseManager& database,
     return tables;
 }
 
-// Where nothing is lost with the new files, the session decides.
+// New files are always flushed if they replace a table, otherwise if the session requires it.
 bool IsFlushed(const TKarteiDatabaseManager& database, const TFileNames& oldFiles) {
     return database.Session().ForceBufferFlush || Exists(database, oldFiles[0]);
 }
@@ -128,7 +129,7 @@ void CopyFile(const TKarteiDatabaseManager& from, const std::string& name,
         RaiseError(KARTEI_WRITEERR, {.TableName = copy.ProperFileName()});
 }
 
-// The new files get their rights, and are on the disk before they get their names.
+// Gives the new files their access rights, and flushes them before they get their final names.
 void PrepareFiles(const TKarteiDatabaseManager& database, const TFileNames& newFiles,
                   const TFileNames& oldFiles) {
     const auto models =
@@ -160,11 +161,12 @@ struct TSwap {
 
     TFileNames NewFiles;
     TFileNames OldFiles;
-    TFileNames SetAside; // what is to be deleted afterwards
+    TFileNames SetAside; // files to be deleted afterwards
     std::optional<TFileNames> Backups;
 };
 
-// The table that arrives last leaves first: its data file tells how far all of them have come.
+// The last table is renamed first and replaced last, so that its data file shows how far all of
+// them have come.
 void SwapFiles(TKarteiDatabaseManager& database, const std::vector<TSwap>& swaps,
                const std::string& nameInErrors) {
     const TKarteiErrorNames names = {.TableName = nameInErrors,
@@ -196,8 +198,8 @@ void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTab
                   const std::function<void()>& closeOldTable, TKarteiBackupKind backupKind) {
     database.CheckNotReadOnly(tableName);
 
-    // From another folder the files come first, while the old table is still untouched: that can
-    // take long, and the disk can be full.
+    // Files from another folder are copied first, while the old table is still unchanged: copying
+    // can take long, and the disk may be full.
     const TFileNames sourceFiles = FileNames(newDatabase, newTableName);
     const bool isElsewhere =
         newDatabase.InMemory() != database.InMemory() ||
@@ -213,8 +215,8 @@ void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTab
             CopyFile(newDatabase, sourceFiles[i], database, newFiles[i]);
     PrepareFiles(database, newFiles, oldFiles);
 
-    // Who opens the old table before it is renamed waits for this lock, and with the table open it
-    // isn't renamed. So nothing is written into a table that is about to go.
+    // Anyone who opens the old table now waits for this lock, and an open table can't be renamed.
+    // So nothing is written to a table that is about to be replaced.
     TKarteiTableLockManager& locks = database.LockManager().AddTable(tableName);
     locks.WriteLock(true);
     TKarteiScopeGuard unlock([&] { locks.WriteUnlock(true); });

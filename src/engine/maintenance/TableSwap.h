@@ -1,8 +1,9 @@
-// Puts a new table in the place of an old one, or in an empty place.
+// Replaces a table by a new one, or gives a new table its name.
 //
-// The name stands for the old table or for the new one, never for a mix of both: the data file,
-// without which there is no table, leaves first and arrives last. Whatever fails brings the old
-// files back, and after a crash whoever comes next does: the renamings go through the journal.
+// The name belongs to the old table or to the new one, never to a mix of both: the data file,
+// without which there is no table, is the first to be renamed and the last to be replaced. If
+// anything fails, the old files are restored, after a crash by the next user: the journal has the
+// renamings.
 #pragma once
 
 #include <functional>
@@ -13,19 +14,22 @@ namespace kartei {
 
 class TKarteiDatabaseManager;
 
-// A name for a table that is to take the given one's place. Nobody else gets the same.
+// Returns a unique name for a table that will replace the given one.
 std::string FreeTableName(const std::string& tableName);
-// The path with "~" and a number behind. Nobody else gets the same.
+// Returns the path with "~" and a unique number behind it.
 std::string FreeFileName(const std::string& fileName);
 
-// Which extensions the old files get.
+// The extensions that the old files get.
 enum TKarteiBackupKind : bool { bkBackup, bkUpgrade };
 
-// The new table is closed, and may lie on another disk. KARTEI_OSEACCES when anybody has one of
-// them open. With keepBackup the old table stays in the folder as a backup and replaces an earlier
-// one, else it is deleted. Who has the old table open exclusively closes it in closeOldTable: from
-// then on nobody can write into it any more. The new files get the rights of the old ones, or of
-// the folder's other tables.
+// Replaces the old table. The new table must be closed, and may be on another disk. Its files get
+// the access rights of the old ones, or of the folder's other tables. Throws KARTEI_OSEACCES if
+// anyone has one of the tables open.
+// - keepBackup: the old table stays in the folder as a backup and replaces an earlier one.
+// Otherwise
+//   it is deleted.
+// - closeOldTable: must close the old table if the caller has it open exclusively. From then on
+//   nobody can write to it.
 void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTableName,
                   TKarteiDatabaseManager& database, const std::string& tableName, bool keepBackup,
                   const std::function<void()>& closeOldTable = {},
@@ -36,7 +40,8 @@ struct TKarteiReplacement {
     std::string NewTableName; // in the same folder
 };
 
-// All of them or none, without backups. The caller holds the write lock of the whole database.
+// Replaces all tables or none, without backups. The caller must have the write lock of the whole
+// database.
 void ReplaceTables(TKarteiDatabaseManager& database, const std::vector<TKarteiReplacement>& tables);
 
 } // namespace kartei

@@ -16,7 +16,7 @@ static void NameFile(TKarteiEngineFile& file, const TKarteiCursor& table,
     file.Exclusive = true;
 }
 
-// A counter in a header isn't trusted beyond the end of its file.
+// Returns the number of units that a header claims, but not more than fit into the file.
 static int UnitsInFile(const TKarteiEngineFile& file, std::int64_t start, int unitSize,
                        std::int64_t claimed) {
     return static_cast<int>(
@@ -68,7 +68,7 @@ TKarteiProgress TKarteiTableUpgrade::Progress(const std::string& what) const {
 
 // The data file
 
-// A current table whose version byte is damaged comes here too, and must not be taken apart.
+// The table may be a current one with a damaged version number, which must be rejected.
 void TKarteiTableUpgrade::ConvertFields() {
     const auto check = [&](bool isSound) {
         if (!isSound) FOldTable.RaiseTableError(KARTEI_HEADERCORRUPT);
@@ -108,7 +108,7 @@ void TKarteiTableUpgrade::ConvertFields() {
     LogDone("Field definitions");
 }
 
-// Records that the header counts and the file lacks are for the repair to report.
+// If the file has fewer records than the header states, the repair reports it.
 void TKarteiTableUpgrade::WriteData(TKarteiEngineFile& file) {
     file.Write(&FHeader, sizeof FHeader);
     for (const TField& field : FFields) file.Write(&field.Definition, DefinitionSize);
@@ -132,7 +132,7 @@ void TKarteiTableUpgrade::WriteData(TKarteiEngineFile& file) {
     LogDone(std::to_string(count) + " records");
 }
 
-// The hash leaves the BLOB fields out, so they come after it.
+// The hash doesn't cover BLOB fields, so they are copied after it.
 void TKarteiTableUpgrade::ConvertRecord(int number, const std::uint8_t* old, std::uint8_t* record) {
     const auto copy = [&](const TField& field) {
         std::uint8_t* const value = record + field.Definition.Offset;
@@ -164,7 +164,7 @@ void TKarteiTableUpgrade::ConvertRecord(int number, const std::uint8_t* old, std
     }
 }
 
-// Blocks that no content needs become free.
+// Blocks of deleted records and empty fields become free.
 void TKarteiTableUpgrade::ConvertBlobField(std::uint8_t* value, bool isDeleted) {
     const int firstBlock =
         isDeleted || *value == 0 ? 0 : BlockNumber(LoadValue<std::int32_t>(value + 1));
@@ -265,7 +265,7 @@ void TKarteiTableUpgrade::WriteBlobs(TKarteiEngineFile& file) {
     LogDone(std::to_string(count) + " BLOB blocks");
 }
 
-// Of a broken chain what can be read; the repair finds that it is shorter than it says.
+// Writes the readable part of a broken chain. The repair reports that the BLOB is too short.
 void TKarteiTableUpgrade::WriteChain(int firstBlock, TKarteiEngineFile& old,
                                      TKarteiEngineFile& file, std::vector<bool>& isTaken) {
     TKarteiBytes block(FOldHeader.BlobBlockSize);

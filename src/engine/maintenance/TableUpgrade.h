@@ -1,7 +1,8 @@
-// Writes the files of a table of an older version once more, in the current format and under
-// another name. The old ones are only read, and nobody else can open them meanwhile.
+// Converts a table of an older version: writes its files in the current format and under another
+// name. Doesn't change the old files, but nobody else can open them meanwhile.
 //
-// The new table has no keys yet, and its BLOBs may lack their signatures: a repair has to follow.
+// The new table has no keys yet, and its BLOBs may lack signatures, so it must be repaired
+// afterwards.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -12,12 +13,12 @@ namespace kartei {
 
 class TKarteiTableUpgrade {
 public:
-    // The cursors here are closed; they only name the tables.
+    // The cursors must be closed. They only name the tables.
     TKarteiTableUpgrade(const TKarteiCursor& oldTable, TKarteiLogEvent onLog,
                         TKarteiSteppedProgressEvent onSteppedProgress);
 
     int VersionNum() const { return FOldHeader.VersionNum; }
-    void WriteFiles(const TKarteiCursor& newTable); // of an older version only
+    void WriteFiles(const TKarteiCursor& newTable); // only for older versions
     void Close() { FOldData.CloseFile(); }
 
 private:
