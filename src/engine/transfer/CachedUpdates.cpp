@@ -8,13 +8,13 @@
 namespace kartei {
 
 TKarteiCursor& GetCachedUpdatesCursor(TKarteiCursor& cursor) {
-    TKarteiCursor::TPrivateCopy& own = cursor.PrivateCopy;
-    if (own.Cursor) return *own.Cursor;
-    TKarteiScopeGuard drop([&] { own = {}; });
-    own.Session = std::make_unique<TKarteiSessionManager>(cursor.Engine());
-    TKarteiDatabaseManager& memory = own.Session->OpenDatabase("Memory", "", false, false);
+    TKarteiCursor::TPrivateCopy& privateCopy = cursor.PrivateCopy;
+    if (privateCopy.Cursor) return *privateCopy.Cursor;
+    TKarteiScopeGuard drop([&] { privateCopy = {}; });
+    privateCopy.Session = std::make_unique<TKarteiSessionManager>(cursor.Engine());
+    TKarteiDatabaseManager& memory = privateCopy.Session->OpenDatabase("Memory", "", false, false);
     TKarteiCursor& copy = memory.AddCursor(std::make_unique<TKarteiCursor>(memory));
-    own.Cursor = &copy;
+    privateCopy.Cursor = &copy;
     copy.SetTableName(memory.GetTempTableName());
     copy.SetErrorTableName(cursor.ProperTableName());
     copy.CachedUpdates = copy.Temporary = copy.Exclusive = copy.SuppressTriggers = true;

@@ -6,18 +6,18 @@
 namespace kartei {
 
 void TKarteiChangeLoader::Apply(std::uint8_t* change) {
-    TKarteiRecordHeader seen = TKarteiCursor::RecordHeader(change);
-    const bool isDeleted = seen.Status == rsDeleted;
-    if (isDeleted && seen.Number == 0) return; // the table has never had it
-    const TKarteiCacheOperation operation = isDeleted          ? coDelete
-                                            : seen.Number == 0 ? coInsert
-                                                               : coUpdate;
+    TKarteiRecordHeader seenHeader = TKarteiCursor::RecordHeader(change);
+    const bool isDeleted = seenHeader.Status == rsDeleted;
+    if (isDeleted && seenHeader.Number == 0) return; // the table has never had it
+    const TKarteiCacheOperation operation = isDeleted                ? coDelete
+                                            : seenHeader.Number == 0 ? coInsert
+                                                                     : coUpdate;
     for (bool retrying = false;; retrying = true) {
         try {
-            return Try(operation, seen, change);
+            return Try(operation, seenHeader, change);
         } catch (const std::exception& error) {
             const TKarteiCacheResponse response =
-                CacheError(operation, seen, change, error, retrying);
+                CacheError(operation, seenHeader, change, error, retrying);
             if (response == crContinue) return;
             if (response == crAbort) Abort();
             if (response != crRetry) throw;
@@ -25,34 +25,34 @@ void TKarteiChangeLoader::Apply(std::uint8_t* change) {
     }
 }
 
-// False when it is gone. Else the cursor stands on it.
-bool TKarteiChangeLoader::ReadStored(const TKarteiRecordHeader& seen) {
+// Reads the record from the table and makes it the current one. Returns false if it is gone.
+bool TKarteiChangeLoader::ReadStored(const TKarteiRecordHeader& seenHeader) {
     FCursor.ClearRecord(FStored.data());
-    if (seen.Number < 1) return false;
+    if (seenHeader.Number < 1) return false;
     FCursor.ReadLockTable();
     TKarteiScopeGuard unlock([&] { FCursor.ReadUnlockTable(); });
-    bool isThere = seen.Number <= FCursor.PhysicalRecordsUsed();
-    if (isThere) {
-        FCursor.SetCurrentRecord(seen.Number);
-        const auto now = TKarteiCursor::RecordHeader(FCursor.CurrentRecordBuffer());
-        isThere = now.Status != rsDeleted && int(now.ID) == int(seen.ID);
+    bool exists = seenHeader.Number <= FCursor.PhysicalRecordsUsed();
+    if (exists) {
+        FCursor.SetCurrentRecord(seenHeader.Number);
+        const auto currentHeader = TKarteiCursor::RecordHeader(FCursor.CurrentRecordBuffer());
+        exists = currentHeader.Status != rsDeleted && int(currentHeader.ID) == int(seenHeader.ID);
     }
-    if (isThere) std::copy_n(FCursor.CurrentRecordBuffer(), FStored.size(), FStored.data());
+    if (exists) std::copy_n(FCursor.CurrentRecordBuffer(), FStored.size(), FStored.data());
     unlock.Run();
-    return isThere;
+    return exists;
 }
 
-// What others do after the comparison here is found under the record's lock.
-void TKarteiChangeLoader::Try(TKarteiCacheOperation operation, const TKarteiRecordHeader& seen,
-                              std::uint8_t* change) {
+// If others change the record after this comparison, that is noticed under the record's lock.
+void TKarteiChangeLoader::Try(TKarteiCacheOperation operation,
+                              const TKarteiRecordHeader& seenHeader, std::uint8_t* change) {
     if (operation == coInsert) return FCursor.AppendRecord(change, {.RefreshFilter = false});
-    if (!ReadStored(seen) ||
-        TMD5Digest(TKarteiCursor::RecordHeader(FStored.data()).Hash) != TMD5Digest(seen.Hash))
+    if (!ReadStored(seenHeader) ||
+        TMD5Digest(TKarteiCursor::RecordHeader(FStored.data()).Hash) != TMD5Digest(seenHeader.Hash))
         FCursor.RaiseTableError(KARTEI_KEYORRECDELETED);
     if (operation == coDelete)
         FCursor.DeleteRecord(FStored.data(), false);
     else
-        Update(seen.Number, change);
+        Update(seenHeader.Number, change);
 }
 
 void TKarteiChangeLoader::Update(int number, const std::uint8_t* change) {
@@ -80,7 +80,7 @@ void TKarteiChangeLoader::Update(int number, const std::uint8_t* change) {
     end.Run();
 }
 
-// Into the blocks that the record has.
+// Writes the BLOB into the record's existing blocks.
 void TKarteiChangeLoader::CopyBlob(int fieldPos, const std::uint8_t* change, std::uint8_t* record) {
     const TKarteiFieldDefinition& field = FCursor.GetFieldDefinitionByPos(fieldPos);
     const TKarteiBytes content = ReadBlobContent(FCursor, field, change);
@@ -90,16 +90,17 @@ void TKarteiChangeLoader::CopyBlob(int fieldPos, const std::uint8_t* change, std
     FCursor.PutBlob(fieldPos, record, 0, content.data(), static_cast<int>(content.size()));
 }
 
-// Whoever has been shown the record has seen it.
+// OnCacheError gets the record as it is now, so that a retry may overwrite it.
 TKarteiCacheResponse TKarteiChangeLoader::CacheError(TKarteiCacheOperation operation,
-                                                     TKarteiRecordHeader& seen,
+                                                     TKarteiRecordHeader& seenHeader,
                                                      std::uint8_t* change,
                                                      const std::exception& error, bool retrying) {
     if (!FCursor.OnCacheError) return crFail;
-    if (ReadStored(seen) && ConvertExceptionToCode(error) == KARTEI_KEYORRECDELETED)
-        seen.Hash = TKarteiCursor::RecordHeader(FStored.data()).Hash;
+    if (ReadStored(seenHeader) && ConvertExceptionToCode(error) == KARTEI_KEYORRECDELETED)
+        seenHeader.Hash = TKarteiCursor::RecordHeader(FStored.data()).Hash;
     const TKarteiScopeGuard release([&] { FCursor.ReleaseBlobHandles(FStored.data(), fnCursor); });
-    return FCursor.OnCacheError(seen.Number, change, FStored.data(), error, operation, retrying);
+    return FCursor.OnCacheError(seenHeader.Number, change, FStored.data(), error, operation,
+                                retrying);
 }
 
 } // namespace kartei

@@ -1,6 +1,5 @@
-// Applies the changes of cached updates to the table, one by one, and asks the cursor's
-// OnCacheError about each that fails. Range and filters play no part; they need a refresh
-// afterwards.
+// Applies the changes of cached updates to the table, one by one, and calls the cursor's
+// OnCacheError for each that fails. Ignores range and filters; refresh the cursor afterwards.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -9,27 +8,27 @@ namespace kartei {
 
 class TKarteiChangeLoader {
 public:
-    // A changed record gets the values of these fields (positions), and keeps the others.
+    // A changed record gets new values only in these fields, which are given by their positions.
     TKarteiChangeLoader(TKarteiCursor& cursor, std::vector<int> fields)
         : FCursor(cursor), FFields(std::move(fields)), FStored(cursor.RecordSize()) {}
 
-    // The header tells what happened to the record (Status), which it is (Number; 0: a new one) and
-    // what it was like when it was copied (ID, Hash).
+    // The header of `change` has the kind of change (Status), the record's number in the table (0
+    // if it is new), and its ID and hash at the time of copying.
     void Apply(std::uint8_t* change);
 
 private:
-    bool ReadStored(const TKarteiRecordHeader& seen);
-    void Try(TKarteiCacheOperation operation, const TKarteiRecordHeader& seen,
+    bool ReadStored(const TKarteiRecordHeader& seenHeader);
+    void Try(TKarteiCacheOperation operation, const TKarteiRecordHeader& seenHeader,
              std::uint8_t* change);
     void Update(int number, const std::uint8_t* change);
     void CopyBlob(int fieldPos, const std::uint8_t* change, std::uint8_t* record);
-    TKarteiCacheResponse CacheError(TKarteiCacheOperation operation, TKarteiRecordHeader& seen,
-                                    std::uint8_t* change, const std::exception& error,
-                                    bool retrying);
+    TKarteiCacheResponse CacheError(TKarteiCacheOperation operation,
+                                    TKarteiRecordHeader& seenHeader, std::uint8_t* change,
+                                    const std::exception& error, bool retrying);
 
     TKarteiCursor& FCursor;
     const std::vector<int> FFields;
-    TKarteiBytes FStored; // what the table holds of the record
+    TKarteiBytes FStored; // the record as it is in the table
 };
 
 } // namespace kartei

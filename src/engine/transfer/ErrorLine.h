@@ -1,11 +1,12 @@
-// The table's own errors, such as a duplicate key, don't know where the record came from.
+// Adds the origin of a record to errors of the table, such as a duplicate key.
 #pragma once
 
 #include "engine/support/errors/EngineError.h"
 
 namespace kartei {
 
-// An engine error of the work gets the line of a text, or the number of a stream's record.
+// Adds a line number to engine errors of `work`: the line of a text, or the number of a record in a
+// stream.
 template <class TWork>
 void WithErrorLine(int line, TWork work) {
     try {

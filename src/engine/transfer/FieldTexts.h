@@ -1,4 +1,4 @@
-// Between the value of a field and its text in a delimited file. Not for BLOBs.
+// Converts field values to their texts in a delimited file, and back. Not for BLOBs.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -8,7 +8,7 @@
 
 namespace kartei {
 
-// The value has ValueBufferSize bytes. False, or nothing, where there is no such value.
+// `value` has ValueBufferSize bytes. If there is no such value, these return false or std::nullopt.
 bool TextToFieldValue(std::string_view text, const TKarteiFieldDefinition& field,
                       const TKarteiTextFormat& format, std::uint8_t* value);
 std::optional<std::string> FieldValueToText(const std::uint8_t* value,

@@ -1,4 +1,4 @@
-// Cuts delimited text into values, delimiters and line breaks. It knows nothing of fields.
+// Splits delimited text into values, delimiters and line breaks.
 #pragma once
 
 #include <string>
@@ -14,17 +14,17 @@ public:
     TKarteiImportParser(char fieldDelimiter, std::string errorTableName)
         : FFieldDelimiter(fieldDelimiter), FErrorTableName(std::move(errorTableName)) {}
 
-    // Whole lines, which stay the caller's. They are counted on from those of the last text.
+    // `text` must have whole lines and isn't copied. Line numbers continue from the last text.
     void SetExpression(std::string_view text);
 
-    // Blanks before a value don't count, those behind it do. It may stand in single or double
-    // quotes, but not across lines. A zero byte is an invalid value unless only zeros follow.
+    // Ignores blanks before a value, but not after it. A value may be in single or double quotes,
+    // but not across lines. A zero byte is an error unless only zeros follow.
     TToken NextToken();
     std::string_view TokenLiteralString() const {
         return FText.substr(FTokenPos, FPos - FTokenPos);
     }
-    std::string TokenAsString() const; // without its quotes, and doubled ones single
-    void IncLine();                    // behind the line feed
+    std::string TokenAsString() const; // without quotes; doubled ones become single
+    void IncLine();                    // call after each line feed
     int Line() const { return FCurLine; }
 
     [[noreturn]] void ExpectedTokenError(char expected) const;

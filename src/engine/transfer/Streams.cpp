@@ -8,7 +8,7 @@
 
 namespace kartei {
 
-// In the private copy a record has the number of the one that it stands for, deleted or not.
+// In a private copy, each record has its number in the original table, even if it is deleted.
 static void WriteChanges(TKarteiCursor& cursor, TKarteiStreamWriter& writer,
                          TKarteiProgress& progress) {
     cursor.ReadLockTable();
@@ -44,7 +44,7 @@ void LoadFromStream(TKarteiCursor& cursor, std::span<const std::uint8_t> source,
     TKarteiStreamReader reader(cursor, source, mode);
     TKarteiChangeLoader changes(cursor, reader.Fields());
 
-    // Reading the records of a private copy now would give them their own numbers.
+    // A refresh would read the records of a private copy and give them new numbers.
     const bool isCopy = mode == smPopulate;
     TKarteiScopeGuard end([&, before = cursor.SuppressRecordIDs] {
         cursor.SuppressRecordIDs = before;

@@ -1,14 +1,14 @@
-// Records to and from a block of memory. Its bytes: transfer/TableStream.h.
+// Writes records to a block of memory, and reads them. For the format see transfer/TableStream.h.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
 
 namespace kartei {
 
-// The records that the cursor shows; it doesn't move.
+// Writes the records that the cursor shows, without moving it.
 TKarteiBytes SaveToStream(TKarteiCursor& cursor, TKarteiStreamMode mode = smPlain);
-// Starts no transaction: the records before a failure stay. Errors name the number of the record as
-// the line, and that of the byte as the column.
+// Starts no transaction: if it fails, earlier records stay. In errors, the line is the number of
+// the record, and the column that of the byte.
 void LoadFromStream(TKarteiCursor& cursor, std::span<const std::uint8_t> source,
                     TKarteiStreamMode mode = smPlain);
 

@@ -9,7 +9,7 @@
 
 namespace kartei {
 
-// The engine versions from which on streams have it.
+// The first engine versions whose streams have field sizes of 2 bytes, and hashes.
 static const std::int64_t WordSizesVersion = 40200;
 static const std::int64_t HashesVersion = 41800;
 
@@ -141,7 +141,7 @@ void TKarteiStreamReader::ReadValue(const TField& field, std::uint8_t* record) {
     if (target.DataType == dtBlob) return ReadBlob(field.Pos, record);
     if (!IsSizeOfType(field.Type)) Refuse(what);
 
-    std::uint8_t value[ValueBufferSize + 1] = {}; // every text ends in it
+    std::uint8_t value[ValueBufferSize + 1] = {}; // with a closing zero for every text
     std::ranges::copy(Take(field.Type.DataSize, what), value);
     if (!ConvertDataValue(field.Type, value,
                           {target.DataType, target.DataSize, target.DataDecimals},

@@ -1,10 +1,10 @@
-// The bytes of a table stream.
+// The format of a table stream.
 //
-// It begins with the digest of the engine's signature, the engine's version (8 bytes), the number
-// of fields (2) and for each its type (1), size (2), decimals (1) and name (behind its length, 1).
-// The records follow to the end. Except in smPlain each begins with its number (4), ID (4), hash
-// (16) and status (1). Each value is a flag (1), and unless that is 0 the bytes of the field; those
-// of a BLOB stand behind their count (4).
+// A stream begins with the digest of the engine's signature, the engine's version (8 bytes), the
+// number of fields (2) and for each its type (1), size (2), decimals (1) and name (after its
+// length, 1). The rest are records. Except in smPlain, each begins with its number (4), ID (4),
+// hash (16) and status (1). Each value has a flag (1). If it isn't 0, the bytes of the field
+// follow, for a BLOB after their number (4).
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -14,7 +14,7 @@ namespace kartei {
 
 class TKarteiStreamWriter {
 public:
-    // Begins with the cursor's fields, without hidden ones.
+    // Writes the cursor's fields, without hidden ones.
     TKarteiStreamWriter(TKarteiCursor& cursor, TKarteiStreamMode mode);
 
     void WriteRecord(int recordNumber, const std::uint8_t* record);
@@ -33,8 +33,8 @@ private:
     TKarteiBytes FBytes;
 };
 
-// Whatever is wrong with the stream raises KARTEI_LOADSTREAMERROR; a field that the cursor lacks
-// KARTEI_OUTOFRANGE.
+// Throws KARTEI_LOADSTREAMERROR if the stream is invalid, and KARTEI_OUTOFRANGE if the cursor lacks
+// one of its fields.
 class TKarteiStreamReader {
 public:
     TKarteiStreamReader(TKarteiCursor& cursor, std::span<const std::uint8_t> stream,
@@ -43,17 +43,17 @@ public:
     bool AtEnd() const { return FPosition == FStream.size(); }
     std::size_t Position() const { return FPosition; }
     bool HasHashes() const;
-    std::vector<int> Fields() const; // those of the cursor that the stream has, as positions
+    std::vector<int> Fields() const; // their positions in the cursor
 
-    // Into a new record of the cursor, with the header that the stream gives it. The caller
-    // releases the handles of its BLOBs, also after a failure.
+    // Reads the next record, with its header from the stream. The caller must release the handles
+    // of its BLOBs, even after an error.
     void ReadRecord(std::uint8_t* record);
 
 private:
     struct TField {
         TKarteiValueType Type;
         int Pos = 0;             // in the cursor
-        bool IsRepeated = false; // a live result shows a stored field again: the first value counts
+        bool IsRepeated = false; // a field shown twice: the first value counts
     };
 
     void ReadFields();
@@ -70,7 +70,7 @@ private:
     const std::span<const std::uint8_t> FStream;
     const TKarteiStreamMode FMode;
     std::size_t FPosition = 0;
-    int FRecordCount = 0; // with the one that is being read
+    int FRecordCount = 0; // including the current one
     std::int64_t FVersion = 0;
     std::vector<TField> FFields;
 };

@@ -50,7 +50,7 @@ private:
     TKarteiBytes FRecord;
     bool FIsHeader;
     std::size_t FColumn = 0;
-    bool FHasValue = false; // the column
+    bool FHasValue = false; // for the current column
     int FCount = 0;
 };
 
@@ -110,7 +110,7 @@ void TImport::EndLine() {
     FCursor.InitRecord(FRecord.data());
 }
 
-// Texts always stand in quotes, everything else where it couldn't be read without them.
+// Writes texts always in quotes, and other values only if they couldn't be read without them.
 void AppendColumn(std::string& line, std::string_view text, bool isText, char delimiter) {
     const char special[] = {delimiter, '"', '\''};
     const bool isPlain = !isText && !text.starts_with(' ') &&

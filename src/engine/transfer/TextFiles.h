@@ -1,18 +1,18 @@
-// Records to and from delimited text. Lines end with carriage return and line feed; an empty column
-// is Null, or the field's default in an import; BLOBs stay out.
+// Imports and exports records as delimited text. Lines end with carriage return and line feed. An
+// empty column is Null, or the field's default in an import. BLOBs are left out.
 //
-// The fields are positions, one for each column; 0 skips a column of an import, and with headers it
-// needs none. The results are numbers of records, 0 through a server.
+// `fields` has the position of the field for each column. In an import, 0 skips a column, and
+// headers replace the whole list. The functions return the number of records, 0 if remote.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
 
 namespace kartei {
 
-// Starts no transaction: the records before a failure stay. Errors name line and column.
+// Starts no transaction: if it fails, earlier records stay. Errors have the line and column.
 int ImportTable(TKarteiCursor& cursor, const std::string& fileToImport, std::vector<int> fields,
                 const TKarteiTextFormat& format);
-// The records that the cursor shows; it doesn't move.
+// Exports the records that the cursor shows, without moving it.
 int ExportTable(TKarteiCursor& cursor, const std::string& exportToFile,
                 const std::vector<int>& fields, const TKarteiTextFormat& format);
 
