@@ -4,9 +4,9 @@
 //     admin.Call(REQUEST_ADDUSER, name, TKarteiConfigUser{.Password = password});
 //     const auto user = admin.Ask<TKarteiConfigUser>(REQUEST_GETUSER, name);
 //
-// Both ways end in the same function of server/requests/AdminCalls.cpp, whose parameters and result
-// are the values of the request. The main port serves only a few of them, and only about the user
-// himself.
+// Both ways call the same function in server/requests/AdminCalls.cpp. Its parameters and its result
+// are the values of the request. The main port serves only a few of these calls, and only for the
+// user's own data.
 #pragma once
 
 #include "engine/remote/protocol/Items.h"
@@ -26,8 +26,8 @@ public:
     explicit TKarteiAdministration(const TKarteiEngineManager& engine);
     explicit TKarteiAdministration(const TKarteiSessionManager& session);
 
-    // Not for an engine that is none, or a local session. Calls do nothing then, and give empty
-    // results.
+    // Returns false if the engine isn't a server, or the session is local. Calls do nothing then,
+    // and return empty results.
     bool HasServer() const { return FServer || FRemote; }
 
     template <class... T>
@@ -40,7 +40,7 @@ public:
         return Exchange(code, Packing(values...)).template Get<TResult>();
     }
 
-    std::string GetEngineVersion() const; // of a remote server: "4.51 Build 1"
+    std::string GetEngineVersion() const; // like "4.51 Build 1"; empty without a remote session
 
 private:
     using TPacking = std::function<void(TKarteiPacker&)>;

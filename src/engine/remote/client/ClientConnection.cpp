@@ -51,7 +51,7 @@ bool TKarteiClientConnection::Send(std::uint16_t code, const TKarteiPacker& body
 std::optional<TKarteiMessage> TKarteiClientConnection::Receive(std::size_t maxSize) {
     const std::uint32_t start = SysTickCount();
     std::uint32_t timeout = std::clamp(FSettings.TimeOut, 0, UINT16_MAX) * 1000;
-    // Whoever stops the ping waits for its thread.
+    // The ping uses a short timeout, because whoever stops it waits for its thread.
     if (Quiet) timeout = std::min(timeout, TKarteiSocketWrapper::ConnectTimeout);
     const auto keepWaiting = [this](bool) {
         if (Quiet || !FEvents.OnTimeout || !FEvents.OnTimeout()) Abort();
@@ -79,7 +79,8 @@ std::optional<TKarteiMessage> TKarteiClientConnection::Receive(std::size_t maxSi
     return reply;
 }
 
-// The first and the last, and between them one for each of the session's steps.
+// Returns a handler that reports the start, the end, and the progress between them in the session's
+// steps.
 TKarteiTransferEvent
 TKarteiClientConnection::ProgressOf(const std::function<void(int, int)>& handler) const {
     if (Quiet || !handler) return {};
@@ -110,7 +111,7 @@ void TKarteiClientConnection::Trace(TKarteiTraceRecord record, std::uint32_t sta
     try {
         FEvents.OnTrace(record);
     } catch (...) {
-        // Watching a connection must not disturb it.
+        // An exception of the trace handler must not disturb the connection.
     }
 }
 

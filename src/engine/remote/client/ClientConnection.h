@@ -1,5 +1,6 @@
-// A client's line to its server: whole messages out and in, with progress and trace. It knows
-// nothing of sessions and logins. Its remote session owns it, and lets one thread at a time in.
+// A client's connection to its server. It sends and receives whole messages, and reports progress
+// and traces. Its remote session owns it, lets only one thread at a time use it, and does the
+// logins.
 #pragma once
 
 #include "engine/remote/client/RemoteSettings.h"
@@ -11,27 +12,29 @@ class TKarteiSessionManager;
 
 class TKarteiClientConnection {
 public:
-    // It goes by what these three say at each moment.
+    // Keeps references to all three arguments, so that changes take effect at once.
     TKarteiClientConnection(const TKarteiSessionManager& session,
                             const TKarteiRemoteSettings& settings,
                             const TKarteiRemoteEvents& events)
         : FSession(session), FSettings(settings), FEvents(events) {}
 
-    // Messages are plain afterwards, until StartEncryption. A reconnect keeps key and version.
+    // Messages aren't encrypted until StartEncryption(). teReconnect keeps the encryption key and
+    // the server's version.
     void Open(TTraceEventType kind);
     void StartEncryption() { FCodec->Encrypted = FSettings.Encrypted; }
     void Close();
     bool Connected() const { return FConnected; }
-    // Between requests: closes it if the server has, or has sent what nobody asked for.
+    // Call this between requests. Closes the connection if the server has closed it or has sent
+    // unexpected data.
     void CloseIfEnded();
     void AwaitEnd(std::uint32_t timeout) { FSocket.WaitForData(timeout); }
-    void Cut() { FSocket.Shutdown(); } // for any thread
+    void Cut() { FSocket.Shutdown(); } // may be called by any thread
 
-    TKarteiCodec& Codec() { return *FCodec; } // from the first Open on
-    bool Quiet = false;                       // reports no progress, and doesn't ask about waiting
+    TKarteiCodec& Codec() { return *FCodec; } // valid after the first Open()
+    bool Quiet = false; // no progress events; a timeout ends the wait without asking
 
-    // False and nothing mean that the connection is lost, and closed. They raise EAbort after
-    // closing it when the wait is given up, or a progress handler raises.
+    // Return false or std::nullopt if the connection is lost. Throw EAbort if a timeout ends the
+    // wait or a progress handler throws. In all these cases, the connection is closed.
     bool Send(std::uint16_t code, const TKarteiPacker& body);
     std::optional<TKarteiMessage> Receive(std::size_t maxSize);
 

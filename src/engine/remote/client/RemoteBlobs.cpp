@@ -1,5 +1,5 @@
-// The BLOBs of a remote cursor. The whole content comes with the opening, and goes back with the
-// record. Handles here and on the server are different numbers.
+// The BLOBs of a remote cursor. Opening a BLOB fetches its content, and writing the record sends
+// changed contents. Client and server have different handles for a BLOB.
 
 #include "engine/remote/client/RemoteCursor.h"
 
@@ -11,14 +11,14 @@ int TKarteiRemoteCursor::OpenClosedBlob(int fieldNum, std::uint8_t* record, TKar
                                         TKarteiNumbering numbering, bool systemBlob) {
     const TKarteiFieldDefinition& field = GetFieldDefinition(fieldNum, numbering);
     const TBlobSlot closed = LoadSlot(field, record);
-    // It may be opened for writing later, without a word to the server.
-    TKarteiBytes answered = ForServer(record), content;
-    Call({REQUEST_OPENBLOB}, std::uint16_t(fieldNum), answered,
+    // Always opens for writing, because the client may write later without another request.
+    TKarteiBytes serverRecord = ForServer(record), content;
+    Call({REQUEST_OPENBLOB}, std::uint16_t(fieldNum), serverRecord,
          mode == bmCopy ? bmCopy : bmReadWrite, numbering == fnStored, systemBlob)
-        .Unpack(std::span(answered), SizedBlock(content));
+        .Unpack(std::span(serverRecord), SizedBlock(content));
 
     TKarteiBlobBuffer& blob =
-        TakeBlob(field, LoadSlot(field, answered.data()), std::move(content), record);
+        TakeBlob(field, LoadSlot(field, serverRecord.data()), std::move(content), record);
     blob.BlockNumber = closed.Reference;
     blob.Signature = closed.Signature;
     blob.OpenMode = mode;
@@ -26,7 +26,7 @@ int TKarteiRemoteCursor::OpenClosedBlob(int fieldNum, std::uint8_t* record, TKar
     return blob.Size();
 }
 
-// For a BLOB that the server has opened. The record gets the handle that it has here.
+// Stores a BLOB that the server has opened, and puts the client's handle into the record.
 TKarteiBlobBuffer& TKarteiRemoteCursor::TakeBlob(const TKarteiFieldDefinition& field,
                                                  TBlobSlot slot, TKarteiBytes content,
                                                  std::uint8_t* record) {
@@ -41,7 +41,7 @@ TKarteiBlobBuffer& TKarteiRemoteCursor::TakeBlob(const TKarteiFieldDefinition& f
     return FindBlobBuffer(slot.Handle());
 }
 
-// One that stays open there goes with the table.
+// If the request fails, the BLOB stays open on the server until the table is closed.
 void TKarteiRemoteCursor::RemoveBlobBuffer(int handle) {
     const auto removed = FBlobBuffers.RemoveObject(handle);
     const TKarteiBlobBuffer& blob = *removed;
@@ -62,16 +62,17 @@ TKarteiBytes TKarteiRemoteCursor::ReadClosedBlob(const TKarteiFieldDefinition& f
     return FindBlobBuffer(LoadSlot(field, copy.data()).Handle()).Buffer;
 }
 
-// The reply has their contents too, but among those of all open BLOBs and without their handles.
+// Fetches the contents again. The reply to the clone request has them without handles, among those
+// of all open BLOBs.
 void TKarteiRemoteCursor::FetchClonedBlobs(std::uint8_t* record) {
-    const TKarteiBytes answered(record, record + RecordSize());
+    const TKarteiBytes serverRecord(record, record + RecordSize());
     ForEachBlobField(*this, [&](const auto& field) { StoreSlot(field, record, {}); });
     TKarteiScopeGuard release([&] { ReleaseBlobHandles(record, fnCursor); });
     ForEachBlobField(*this, [&](const TKarteiFieldDefinition& field) {
-        const TBlobSlot slot = LoadSlot(field, answered.data());
+        const TBlobSlot slot = LoadSlot(field, serverRecord.data());
         if (slot.Handle() == 0) return;
         TKarteiBytes content;
-        Call({REQUEST_GETBLOB}, StoredPosition(field), answered, 0, INT32_MAX, true)
+        Call({REQUEST_GETBLOB}, StoredPosition(field), serverRecord, 0, INT32_MAX, true)
             .Unpack(SizedBlock(content));
         TKarteiBlobBuffer& blob = TakeBlob(field, slot, std::move(content), record);
         blob.OpenMode = bmReadWrite;
@@ -96,7 +97,7 @@ TKarteiBytes TKarteiRemoteCursor::ForServer(const std::uint8_t* record) const {
         TBlobSlot slot = LoadSlot(field, record);
         if (slot.Handle() == 0) return;
         const TKarteiBlobBuffer* const blob = BlobBuffers().FindObject(slot.Handle());
-        slot.Reference = blob ? -blob->RemoteID : -INT32_MAX; // unknown there as it is here
+        slot.Reference = blob ? -blob->RemoteID : -INT32_MAX; // also unknown to the server
         StoreSlot(field, sent.data(), slot);
     });
     return sent;
@@ -112,7 +113,7 @@ TKarteiRemoteCursor::ChangedBlobs(const std::uint8_t* record) const {
     return blobs;
 }
 
-// The server is to free none of them by itself.
+// Sends false as EngineAllocated, so that the server doesn't free the BLOBs by itself.
 void TKarteiRemoteCursor::PackChangedBlobs(TKarteiPacker& out, const std::uint8_t* record) const {
     const std::vector<TKarteiBlobBuffer*> blobs = ChangedBlobs(record);
     out.Pack(static_cast<int>(blobs.size()));
@@ -122,7 +123,7 @@ void TKarteiRemoteCursor::PackChangedBlobs(TKarteiPacker& out, const std::uint8_
     }
 }
 
-// For a request that has no place for them.
+// Sends changed BLOBs on their own, for requests that can't contain them.
 void TKarteiRemoteCursor::SendChangedBlobs(const std::uint8_t* record) {
     for (const TKarteiBlobBuffer* blob : ChangedBlobs(record)) {
         const std::uint16_t position = StoredPosition(blob->FieldDefinition);
@@ -131,8 +132,8 @@ void TKarteiRemoteCursor::SendChangedBlobs(const std::uint8_t* record) {
     }
 }
 
-// Closing a BLOB puts its first block and signature back into the caller's record. Only the stored
-// record tells the new ones.
+// Takes the new first block and signature of each changed BLOB from the stored record. Closing the
+// BLOB then copies them into the caller's record.
 void TKarteiRemoteCursor::BlobsWritten(const std::uint8_t* record, int recordNumber) {
     const std::vector<TKarteiBlobBuffer*> blobs = ChangedBlobs(record);
     for (TKarteiBlobBuffer* blob : blobs) blob->IsDirty = false;

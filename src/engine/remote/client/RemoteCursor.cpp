@@ -16,7 +16,7 @@ TKarteiRemoteCursor::~TKarteiRemoteCursor() {
         FSession.SetFilter(FRemoteID, nullptr);
         if (!ResultSet) FSession.GiveBack(REQUEST_FREECURSOR, FRemoteID);
     });
-    const TKarteiScopeGuard forget([this] { // also what the server couldn't close
+    const TKarteiScopeGuard forget([this] { // even if the server can't close it
         if (IsOpen()) ForgetTable();
     });
     const TKarteiScopeGuard close([this] { CloseCursor(); });
@@ -36,7 +36,8 @@ int TKarteiRemoteCursor::RemoteID() {
     return FRemoteID;
 }
 
-// A filter that couldn't be asked, or has failed, has left wrong answers in the server's sets.
+// If a callback filter has failed, the server's filters have wrong results, and are set again
+// before the next request.
 TKarteiUnpacker TKarteiRemoteCursor::Send(TKarteiCall call, const TKarteiPacker& body) {
     if (FSession.IsAnswering()) return FSession.SendReceive(call, body);
     const bool asksFilter = HasActiveCallbackFilter();
@@ -58,10 +59,10 @@ TKarteiUnpacker TKarteiRemoteCursor::Send(TKarteiCall call, const TKarteiPacker&
     return reply;
 }
 
-TKarteiUnpacker TKarteiRemoteCursor::Taking(TKarteiRequestCode giveBack,
+TKarteiUnpacker TKarteiRemoteCursor::Taking(TKarteiRequestCode releaseRequest,
                                             const std::function<TKarteiUnpacker()>& request) {
     TKarteiScopeGuard lost([&] {
-        if (FRemoteID != 0 && !FSession.Connected()) FSession.Owe(giveBack, FRemoteID);
+        if (FRemoteID != 0 && !FSession.Connected()) FSession.Owe(releaseRequest, FRemoteID);
     });
     TKarteiUnpacker reply = request();
     lost.Dismiss();
@@ -69,7 +70,7 @@ TKarteiUnpacker TKarteiRemoteCursor::Taking(TKarteiRequestCode giveBack,
 }
 
 void TKarteiRemoteCursor::TakeState(TKarteiUnpacker& reply) {
-    FServerIsElsewhere = true; // should the reply be wrong
+    FServerIsElsewhere = true; // stays true if the reply is invalid
     SetState(reply.Get<TKarteiCursorState>());
     FReadAhead = {};
     FServerIsElsewhere = FHasCurrentRecord = false;
@@ -98,7 +99,8 @@ void TKarteiRemoteCursor::SetState(TKarteiCursorState state) {
     FBeginSequenceNumber = FState.RecordCount > 0;
 }
 
-// The next item. One that isn't valid is empty, and says nothing about the position.
+// Reads a record, and copies it to `copy` if that isn't nullptr. If isValid, it becomes the current
+// record.
 void TKarteiRemoteCursor::TakeCurrentRecord(TKarteiUnpacker& reply, bool isValid,
                                             std::uint8_t* copy) {
     const std::span<const std::uint8_t> record = reply.NextItem();
@@ -141,7 +143,8 @@ void TKarteiRemoteCursor::TakeTable(TKarteiUnpacker& reply,
     forget.Dismiss();
 }
 
-// What the server can't write stays in its open table. A lost connection keeps nothing open.
+// Throws, and stays open, if the server can't write the table's changes. A lost connection doesn't
+// prevent closing.
 void TKarteiRemoteCursor::CloseCursor(bool) {
     if (!IsOpen()) return;
     if (!ResultSet) FSession.GiveBack(REQUEST_CLOSECURSOR, FRemoteID);
@@ -209,7 +212,8 @@ void TKarteiRemoteCursor::ResultChanged(TKarteiUnpacker& reply) {
 
 // Moving and reading
 
-// On a crack it is the record beside it, which the server gives only to one who stands on it.
+// Before the first and after the last record, the nearest record is the current one. The server
+// returns it only if the position has neither IsBOF nor IsEOF.
 void TKarteiRemoteCursor::FetchCurrentRecord() {
     if (FHasCurrentRecord) return;
     const TKarteiPosition& position = FState.Position;
@@ -235,7 +239,7 @@ void TKarteiRemoteCursor::RefreshIfChanged() {
         GetCurrentRecord(nullptr, false);
 }
 
-// The other cursors on the table see the changes as well from now on.
+// TableChanged() makes the other cursors on the table see the changes too.
 void TKarteiRemoteCursor::Refresh() {
     TableChanged();
     TakeState(CallHere({REQUEST_REFRESH}));
@@ -273,16 +277,17 @@ int TKarteiRemoteCursor::Step(TKarteiDirection direction, std::uint8_t* record) 
         FSeenChanges = Changes();
     }
     FServerIsElsewhere = true;
-    TKarteiScopeGuard wrong([&, before = FState] {
+    TKarteiScopeGuard restoreState([&, before = FState] {
         FReadAhead = {};
         SetState(before);
     });
     const int status = FReadAhead.Get<std::uint16_t>();
     const int numberBefore = FState.PhysicalRecordNumber;
     SetState(FReadAhead.Get<TKarteiCursorState>());
-    FHasCurrentRecord &= FState.PhysicalRecordNumber == numberBefore; // at the end it stays
+    // At the table's beginning and end, the current record doesn't change.
+    FHasCurrentRecord &= FState.PhysicalRecordNumber == numberBefore;
     TakeCurrentRecord(FReadAhead, status == 0, record);
-    wrong.Dismiss();
+    restoreState.Dismiss();
     FServerIsElsewhere = FReadAhead.RemainingSize() > 0;
     return status;
 }

@@ -1,12 +1,11 @@
-// A cursor on a server. The server has a cursor of its own, does the work there, and tells where
-// that one stands afterwards.
+// A cursor on a server. A second cursor there does the work, and each reply has its position.
 //
-// What needs no table is done here as by any cursor: fields, keys, conditions in text form, the
-// contents of open BLOBs. For that it has a table manager without files, with the headers and
-// definitions.
+// Work that needs no table data is done here: fields, keys, conditions in text form, and the
+// contents of open BLOBs. For this there is a table manager without files, which has the headers
+// and definitions.
 //
-// The position that counts is the one here. Requests carry it, and the server goes there first: it
-// may have read ahead, or made a move whose reply was lost.
+// The client's position is the valid one, and requests contain it: the server may have read ahead,
+// or its last reply may have been lost.
 #pragma once
 
 #include "engine/cursor/BlobSlot.h"
@@ -22,40 +21,44 @@ public:
     ~TKarteiRemoteCursor() override;
     TKarteiRemoteCursor* Remote() override { return this; }
 
-    // Requests (RemoteCursor.cpp). They begin with the cursor's number; its events serve the
-    // callbacks
+    // Requests (RemoteCursor.cpp). Each begins with the cursor's number. The cursor's events handle
+    // the callbacks
 
-    int RemoteID(); // the server makes its cursor when this is first asked
+    int RemoteID(); // the first call creates the server's cursor
     template <class... T>
     TKarteiUnpacker Call(TKarteiCall call, const T&... values) {
         Realign();
         return Send(std::move(call), Packer().Pack(RemoteID(), values...));
     }
     template <class... T>
-    TKarteiUnpacker CallHere(TKarteiCall call, const T&... values) { // the position comes next
+    TKarteiUnpacker CallHere(TKarteiCall call, const T&... values) { // also sends the position
         return Call(std::move(call), FState.Position, values...);
     }
     template <class... T>
-    TKarteiUnpacker Ask(TKarteiCall call, const T&... values) const { // about the table only
+    // For requests that change nothing.
+    TKarteiUnpacker Ask(TKarteiCall call, const T&... values) const {
         return const_cast<TKarteiRemoteCursor*>(this)->Call(std::move(call), values...);
     }
     void TakeState(TKarteiUnpacker& reply);
     void TakeState(TKarteiUnpacker&& reply) { TakeState(reply); }
-    void TableChanged() { FTable->Changes++; } // before a request that writes
+    void TableChanged() { FTable->Changes++; } // call it before a request that writes
 
     // Opening and closing
 
     void OpenCursor() override;
     void CloseCursor(bool freeIfTemporary = false) override;
-    // A closed cursor becomes the result of a statement, whose table lies in the database with that
-    // number. The server closes and frees its own with the statement.
+    // Makes this closed cursor the result of an SQL statement. databaseID is the database of the
+    // result's table. The server closes and frees its cursor with the statement.
     void OpenResult(TKarteiUnpacker& reply, int databaseID);
     void TakeResultFields(TKarteiUnpacker& reply);
-    void ResultChanged(TKarteiUnpacker& reply); // executed anew: no BLOBs, filters or range
+    // Call this after another execution of the statement. Drops BLOBs, filters and range.
+    void ResultChanged(TKarteiUnpacker& reply);
 
     // Moving and reading
 
-    void RefreshIfChanged() override; // by this session; with strict change detection by anybody
+    // Reads the record again if this session has changed anything; with StrictChangeDetection
+    // always.
+    void RefreshIfChanged() override;
     void Refresh() override;
     void ForceRefresh() override { Refresh(); }
     void BeginTableRead() override { RefreshIfChanged(); }
@@ -68,7 +71,7 @@ public:
     bool SetToBookmark(const std::uint8_t* bookmark, bool nearSet,
                        bool suppressChangeDetection) override;
     void SetToCursor(TKarteiCursor& sourceCursor) override;
-    void RepositionCurrentRecord() override {} // a server leaves no move unfinished
+    void RepositionCurrentRecord() override {} // the server has finished every move
     int GetNextRecord(std::uint8_t* record) override { return Step(dirForward, record); }
     int GetPriorRecord(std::uint8_t* record) override { return Step(dirBackward, record); }
     bool Find(bool keyProvided, const std::uint8_t* buffer, int searchFieldCount, bool isSoftSeek,
@@ -83,19 +86,20 @@ public:
                   const std::uint8_t* end, int endFieldCount) override;
     void ResetRange() override;
     using TKarteiCursor::AddFilter;
-    int AddFilter(std::unique_ptr<TKarteiFilter> filter) override;   // asked about each record
-    int AddCondition(std::unique_ptr<TKarteiExprToken> filterTokens, // with its columns
+    int AddFilter(std::unique_ptr<TKarteiFilter> filter) override;   // called for each record
+    int AddCondition(std::unique_ptr<TKarteiExprToken> filterTokens, // with resolved columns
                      const TKarteiFilterOptions& options);
     void ActivateFilter(int filterHandle) override;
     void DeactivateFilter(int filterHandle) override { RemoveFromServer(filterHandle, false); }
     void DropFilter(int filterHandle) override { RemoveFromServer(filterHandle, true); }
 
-    // Records and locks (RemoteRecords.cpp). Of the options only those about filters and the lock
-    // reach the server
+    // Records and locks (RemoteRecords.cpp). Of the options, the server gets only RefreshFilter and
+    // UnlockIt
 
     int GetCurrentRecord(std::uint8_t* record, bool lockIt) override;
     int CloneCurrentRecord(std::uint8_t* record) override;
-    // A record that range or filters hide gets the number 0: the server doesn't tell its own.
+    // Writes the new record's number into `record`; 0 if range or filters hide the record, because
+    // the server doesn't send its number then.
     void AppendRecord(std::uint8_t* record, const TKarteiAppendOptions& options) override;
     void ModifyRecord(std::uint8_t* record, const TKarteiModifyOptions& options) override;
     void DeleteRecord(std::uint8_t* record, bool refreshFilter) override;
@@ -133,8 +137,8 @@ public:
     }
     int DeleteRecordBlock(int numRecords, std::uint8_t* records, std::uint8_t* bookmarks) override;
 
-    // Whole tables and indexes (RemoteTables.cpp). For the first ones see maintenance/TableWork.h
-    // and transfer/Streams.h
+    // Whole tables and indexes (RemoteTables.cpp). maintenance/TableWork.h and transfer/Streams.h
+    // describe the functions from CreateTable to LoadFromStream
 
     void CreateTable(const TKarteiTableDefinition& definition, bool overwriteExisting);
     void AlterTable(const TKarteiTableDefinition& definition, bool suppressBackups);
@@ -169,8 +173,9 @@ private:
 
     TKarteiPacker Packer() const { return TKarteiPacker(FSession.RemoteEngineVersion()); }
     TKarteiUnpacker Send(TKarteiCall call, const TKarteiPacker& body);
-    // Runs a request that takes something. When its reply is lost, that is given back.
-    TKarteiUnpacker Taking(TKarteiRequestCode giveBack,
+    // Runs a request that acquires something on the server. If the reply is lost, sends
+    // releaseRequest later, which releases it.
+    TKarteiUnpacker Taking(TKarteiRequestCode releaseRequest,
                            const std::function<TKarteiUnpacker()>& request);
     void TakeTable(TKarteiUnpacker& reply, std::shared_ptr<TKarteiRemoteTable> table);
     void ForgetTable();
@@ -178,7 +183,7 @@ private:
     void FetchCurrentRecord() override;
     void TakeCurrentRecord(TKarteiUnpacker& reply, bool isValid, std::uint8_t* copy);
     unsigned Changes() const { return FTable->Changes + FSession.Changes(); }
-    void BringServerHere(); // for requests that don't carry the position
+    void BringServerHere(); // for requests that don't contain the position
     void SetToEdge(TKarteiRequestCode code) { TakeState(Call({code})); }
     int Step(TKarteiDirection direction, std::uint8_t* record);
 
@@ -196,7 +201,7 @@ private:
     int WriteBlock(TKarteiRequestCode code, const std::uint8_t* params, std::uint8_t* record,
                    std::uint8_t* bookmark);
 
-    // BLOBs (RemoteBlobs.cpp). Each one that is open here is open on the server too
+    // BLOBs (RemoteBlobs.cpp). Each BLOB that is open here is also open on the server
     int OpenClosedBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode mode,
                        TKarteiNumbering numbering, bool systemBlob) override;
     TKarteiBytes ReadClosedBlob(const TKarteiFieldDefinition& field,
@@ -205,7 +210,7 @@ private:
     TKarteiBlobBuffer& TakeBlob(const TKarteiFieldDefinition& field, TBlobSlot slot,
                                 TKarteiBytes content, std::uint8_t* record);
     std::vector<TKarteiBlobBuffer*> ChangedBlobs(const std::uint8_t* record) const;
-    TKarteiBytes ForServer(const std::uint8_t* record) const; // with the server's handles
+    TKarteiBytes ForServer(const std::uint8_t* record) const; // with the server's BLOB handles
     std::uint16_t StoredPosition(const TKarteiFieldDefinition& field) const;
     void PackChangedBlobs(TKarteiPacker& out, const std::uint8_t* record) const;
     void SendChangedBlobs(const std::uint8_t* record);
@@ -219,23 +224,23 @@ private:
 
     TKarteiRemoteSession& FSession;
     int FRemoteID = 0;
-    std::shared_ptr<TKarteiRemoteTable> FTable; // these two while it is open
+    std::shared_ptr<TKarteiRemoteTable> FTable; // this and the next only while the cursor is open
     std::unique_ptr<TKarteiTableManager> FOwnTableManager;
 
     TKarteiCursorState FState;
     unsigned FSeenChanges = 0;
     bool FServerIsElsewhere = false;
-    TKarteiUnpacker FReadAhead; // the records of a reply that are still to come
+    TKarteiUnpacker FReadAhead; // unread records of a reply
     TKarteiDirection FReadAheadDirection = dirNone;
 
     TRange FRange;
-    std::map<int, int> FFilterIDs; // by handle
+    std::map<int, int> FFilterIDs; // filter numbers on the server, by handle
     std::vector<int> FFiltersToDrop;
-    std::exception_ptr FFilterFailure; // kept until the server has come to an end
-    bool FSetsInDoubt = false;         // the server's index, range or filters may be others
+    std::exception_ptr FFilterFailure; // rethrown after the server's reply
+    bool FSetsInDoubt = false;         // the server's index, range or filters may differ
 };
 
-// A closed cursor of the database: on the server in a remote session.
+// Creates a closed cursor in the database. In a remote session, it is a TKarteiRemoteCursor.
 TKarteiCursor& NewCursor(TKarteiDatabaseManager& database);
 
 } // namespace kartei

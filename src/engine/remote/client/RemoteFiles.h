@@ -1,5 +1,5 @@
-// The remote side of the operations of cursors and databases that name a file. It lies on the
-// server, which says where it may (server/ServerFiles.h).
+// Import, export, backup and restore in a remote session. The file names are those of the server,
+// which restricts them (server/ServerFiles.h).
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -7,8 +7,8 @@
 
 namespace kartei {
 
-// REQUEST_IMPORTTABLE or REQUEST_EXPORTTABLE. A server doesn't tell how many records, so it gives
-// 0.
+// `code` is REQUEST_IMPORTTABLE or REQUEST_EXPORTTABLE. Returns 0, because the server doesn't send
+// the number of records.
 int TransferRemoteTable(TKarteiCursor& cursor, TKarteiRequestCode code, const std::string& fileName,
                         const std::vector<int>& fields, const TKarteiTextFormat& format);
 

@@ -10,7 +10,7 @@ std::span<std::uint8_t> Bytes(std::uint8_t* first, int count, int size) {
     return {first, std::size_t(count) * size};
 }
 
-// The next item, for a caller who may not want it.
+// Reads the next item into `target`, or skips it if that is nullptr.
 void TakeItem(TKarteiUnpacker& reply, std::uint8_t* target, int count, int size) {
     if (target) return void(reply.Unpack(Bytes(target, count, size)));
     if (reply.NextItem().size() != std::size_t(count) * size) RaiseError(KARTEI_UNCOMPRESS);
@@ -24,7 +24,7 @@ int TKarteiRemoteCursor::GetCurrentRecord(std::uint8_t* record, bool lockIt) {
     TKarteiUnpacker reply;
     if (lockIt) {
         const TKarteiBytes seen = ForServer(record ? record : CurrentRecordBuffer());
-        TableChanged(); // the lock shows other users' changes
+        TableChanged(); // locking also reads other users' changes
         const auto lock = [&] {
             return CallHere({.Code = REQUEST_GETCURRECORD, .NeverRepeat = true}, seen, true);
         };
@@ -62,7 +62,7 @@ void TKarteiRemoteCursor::AppendRecord(std::uint8_t* record, const TKarteiAppend
     FEditedRecord = 0;
     if (HasAutoIncFields()) Session().SessionLastAutoInc = FState.LastAutoIncID;
     StoreValue(record + 1, 0);
-    const TKarteiScopeGuard learn([&] { // it is stored, whatever fails here
+    const TKarteiScopeGuard readNumber([&] { // the record is stored, even if this fails
         const int number =
             options.RefreshFilter ? NumberOfAppended(record) : FState.PhysicalRecordNumber;
         StoreValue(record + 1, number);
@@ -70,8 +70,9 @@ void TKarteiRemoteCursor::AppendRecord(std::uint8_t* record, const TKarteiAppend
     });
 }
 
-// Where the cursor doesn't show all records it may stand beside the new one. A record that has the
-// same values would be hidden as well.
+// Returns the number of the new record, or 0 if range or filters hide it. If they don't, it is the
+// current record. That is the case if all values are equal, because another record with these
+// values would be hidden too.
 int TKarteiRemoteCursor::NumberOfAppended(const std::uint8_t* record) {
     if (!RangeInEffect() && !FiltersInEffect() && !ResultSet) return FState.PhysicalRecordNumber;
     const std::uint8_t* const current = CurrentRecordBuffer();
@@ -93,11 +94,11 @@ void TKarteiRemoteCursor::ModifyRecord(std::uint8_t* record, const TKarteiModify
                  [&](TKarteiPacker& out) { PackChangedBlobs(out, record); });
     if (options.UnlockIt) ForgetEdit();
     TakeState(reply);
-    const TKarteiScopeGuard learn([&] { BlobsWritten(record, number); });
+    const TKarteiScopeGuard updateBlobs([&] { BlobsWritten(record, number); });
 }
 
 void TKarteiRemoteCursor::DeleteRecord(std::uint8_t* record, bool refreshFilter) {
-    if (IsBOF() && IsEOF()) ClearRecord(record); // the server refuses
+    if (IsBOF() && IsEOF()) ClearRecord(record); // so that the server refuses
     TableChanged();
     TakeState(CallHere({REQUEST_DELETERECORD}, ForServer(record), refreshFilter));
 }
@@ -138,7 +139,7 @@ void TKarteiRemoteCursor::UnlockTable() {
 
 // Blocks
 
-// The places that stay free are cleared.
+// Clears the unused part of the buffers.
 int TKarteiRemoteCursor::ReadBlock(const TBlockStart& start, int& numRecords, std::uint8_t* records,
                                    std::uint8_t* bookmarks) {
     static const TKarteiRequestCode requests[] = {
@@ -151,14 +152,14 @@ int TKarteiRemoteCursor::ReadBlock(const TBlockStart& start, int& numRecords, st
         if (start.Kind == bsBookmark)
             out.Pack(std::span(start.Bookmark, BookmarkSize()), start.ResetPosition);
     };
-    const int wanted = std::exchange(numRecords, 0), size = RecordSize();
-    TKarteiUnpacker reply = Call({requests[start.Kind]}, packStart, wanted);
+    const int requestedCount = std::exchange(numRecords, 0), size = RecordSize();
+    TKarteiUnpacker reply = Call({requests[start.Kind]}, packStart, requestedCount);
     const int status = reply.Get<std::uint16_t>();
     TakeState(reply);
     const int count = reply.Get<int>();
-    if (count < 0 || count > wanted) FSession.Raise(KARTEI_UNCOMPRESS);
-    if (records) std::ranges::fill(Bytes(records, wanted, size), 0);
-    if (bookmarks) std::ranges::fill(Bytes(bookmarks, wanted, BookmarkSize()), 0);
+    if (count < 0 || count > requestedCount) FSession.Raise(KARTEI_UNCOMPRESS);
+    if (records) std::ranges::fill(Bytes(records, requestedCount, size), 0);
+    if (bookmarks) std::ranges::fill(Bytes(bookmarks, requestedCount, BookmarkSize()), 0);
     if (count == 1) {
         TakeCurrentRecord(reply, true, records);
         FHasCurrentRecord =
@@ -201,7 +202,7 @@ int TKarteiRemoteCursor::WriteBlock(TKarteiRequestCode code, const std::uint8_t*
             params += sizeof(void*);
         }
     };
-    ReleaseBlobHandles(record, fnCursor); // the values replace them all
+    ReleaseBlobHandles(record, fnCursor); // the new values replace all BLOBs
     const auto recordBytes = Bytes(record, 1, RecordSize());
     const auto bookmarkBytes = Bytes(bookmark, 1, BookmarkSize());
     TableChanged();

@@ -102,7 +102,7 @@ void TKarteiRemoteSession::OpenConnection(TTraceEventType kind) {
     }
 }
 
-// One request and its reply, with no callback and no second attempt.
+// Sends one request and returns its reply. Doesn't handle callbacks or try again.
 TKarteiMessage TKarteiRemoteSession::Handshake(TKarteiRequestCode code, const TKarteiPacker& body) {
     const auto busy = SetForScope(FState, TState::Exchanging);
     std::optional<TKarteiMessage> reply;
@@ -111,7 +111,7 @@ TKarteiMessage TKarteiRemoteSession::Handshake(TKarteiRequestCode code, const TK
     return std::move(*reply);
 }
 
-// A refused connection or login has no block.
+// The reply to a refused connection or login has no error block.
 void TKarteiRemoteSession::CheckForException(TKarteiMessage& reply,
                                              const std::string& userName) const {
     if (reply.Code == KARTEI_NONE) return;
@@ -128,7 +128,8 @@ void TKarteiRemoteSession::Connect() {
     FRemoteUniqueID.clear();
     FSentParams.reset();
     FOwed.clear();
-    // Kept for reconnects: old servers know the client by it, and the ping has another thread.
+    // Reconnects send the same thread number, even from the ping's thread, because old servers
+    // recognise the client by it.
     FIdentity = {FSettings.Encrypted, SystemComputerName() + std::to_string(SystemProcessID()),
                  static_cast<std::int32_t>(SystemThreadID())};
 
@@ -159,7 +160,7 @@ void TKarteiRemoteSession::Login() {
     TKarteiScopeGuard disconnect([this] { Disconnect(); });
     for (int attempt = 1;; ++attempt) {
         AskForCredentials(attempt > 1);
-        // A server waits only so long for somebody who types a password.
+        // The server may have closed the connection while the user was typing his password.
         FConnection.CloseIfEnded();
         Connect();
         const TKarteiBytes block =
@@ -188,10 +189,11 @@ void TKarteiRemoteSession::Logout() {
             CheckForConnection(true);
             FLoggedIn = !FConnection.Send(REQUEST_LOGOUT, TKarteiPacker(FRemoteEngineVersion));
         }
-        // There is no reply. But once the server has hung up, locks and seat are free for the next.
+        // There is no reply. But when the server closes the connection, it has released the
+        // session's locks and seat.
         FConnection.AwaitEnd(LogoutWait);
     } catch (...) {
-        // The server sweeps the session away in time.
+        // The server removes the session later by itself.
     }
     Disconnect();
 }
@@ -201,11 +203,11 @@ void TKarteiRemoteSession::Disconnect() {
     FConnection.Close();
 }
 
-// Coming back
+// Reconnecting
 
 void TKarteiRemoteSession::CheckForConnection(bool interactive) {
     const auto lock = StartRemoteRequest();
-    if (FState != TState::Idle) return; // the request that is under way has the line
+    if (FState != TState::Idle) return; // a request is using the connection
     FConnection.CloseIfEnded();
     if (FConnection.Connected()) return;
     interactive ? HandleReconnect() : Reconnect();
@@ -233,14 +235,14 @@ void TKarteiRemoteSession::Reconnect() {
     disconnect.Dismiss();
 }
 
-// The timer changes nothing where its settings stay the same.
+// Does nothing if the timer has these settings already.
 void TKarteiRemoteSession::RestartPing() {
     FPingTimer.SetInterval(std::clamp(FSettings.PingInterval, 0, UINT16_MAX) * 1000);
     FPingTimer.SetEnabled(FLoggedIn && FSettings.Ping);
 }
 
-// It never waits for the lock: a request that is under way keeps the connection as well, and the
-// holder may be waiting for this thread to end.
+// Never waits for the lock. A running request keeps the connection alive anyway, and the thread
+// that holds the lock may be waiting for this one to end.
 void TKarteiRemoteSession::Ping() {
     const std::unique_lock lock(FSessionLock, std::try_to_lock);
     if (!lock || !FLoggedIn) return;
@@ -251,7 +253,7 @@ void TKarteiRemoteSession::Ping() {
             if (FConnection.Send(REQUEST_PING, TKarteiPacker(FRemoteEngineVersion))) return;
         }
     } catch (...) {
-        // The next request reports it, to somebody who can do something about it.
+        // The next request reports the failure to its caller.
     }
 }
 
@@ -260,14 +262,15 @@ void TKarteiRemoteSession::Ping() {
 TKarteiUnpacker TKarteiRemoteSession::SendReceive(const TKarteiCall& call,
                                                   const TKarteiPacker& body) {
     const auto lock = StartRemoteRequest();
-    // The server isn't listening now, and the replies of the two would be taken for each other.
+    // Rejects a request while another one is running: the server doesn't read it yet, and the
+    // replies would be confused.
     if (FState == TState::Exchanging) Raise(KARTEI_REMOTEINVREQUEST);
     if (call.Code != REQUEST_SESSIONPARAMS) SetSessionParams();
     if (FState == TState::Idle) SendOwed();
     return SendOrRepeat(call, body);
 }
 
-// The server may have done it already, and then refuses.
+// Ignores the server's errors, because it may have run the request already.
 void TKarteiRemoteSession::SendOwed() {
     for (; !FOwed.empty(); FOwed.pop_front()) {
         try {
@@ -279,7 +282,7 @@ void TKarteiRemoteSession::SendOwed() {
     }
 }
 
-// Of many things that are closed only the first one tries to reconnect.
+// If many objects are closed without a connection, only the first one tries to reconnect.
 void TKarteiRemoteSession::GiveBack(TKarteiRequestCode code, int id) {
     const auto lock = StartRemoteRequest();
     if (!FLoggedIn) return;
@@ -318,8 +321,8 @@ TKarteiRemoteSession::Exchange(const TKarteiCall& call, const TKarteiPacker& bod
     const auto busy = SetForScope(FState, TState::Exchanging);
     wasSent = FConnection.Send(call.Code, body);
     if (!wasSent) return std::nullopt;
-    // Where a handler raises, the rest of the request is still on its way. Without the connection
-    // the server takes the answer that stops the work.
+    // If a handler throws, disconnects, because the reply to the request is still to come. The
+    // server stops the work then.
     TKarteiScopeGuard disconnect([this] { Disconnect(); });
     const std::size_t maxSize = FLoggedIn ? MaxMessageSize : MaxStrangerMessageSize;
     while (std::optional<TKarteiMessage> reply = FConnection.Receive(maxSize)) {
@@ -360,7 +363,7 @@ void TKarteiRemoteSession::SetSessionParams() {
     const auto lock = StartRemoteRequest();
     const TKarteiSessionParams params = ParamsOf(FSession);
     if (!FLoggedIn || FState != TState::Idle || params == FSentParams) return;
-    FSentParams.reset(); // after a failure nobody knows which ones the server has
+    FSentParams.reset(); // unknown if the request fails
     Call(REQUEST_SESSIONPARAMS, params);
     FSentParams = params;
 }
@@ -402,7 +405,8 @@ bool TKarteiRemoteSession::TableExists(int id, const std::string& tableName) {
     return Ask<bool>(REQUEST_TABLEEXISTS, id, tableName);
 }
 
-// Were it open only on the server, nobody would ever commit what is written from now on.
+// If the reply is lost, the transaction may be open on the server only. Then nobody would commit
+// the later changes, so it is rolled back.
 void TKarteiRemoteSession::StartTransaction(int id, const std::vector<std::string>& tableNames) {
     TKarteiScopeGuard lost([&] {
         if (!Connected()) Owe(REQUEST_ROLLBACKTRANS, id);
@@ -421,7 +425,7 @@ void TKarteiRemoteSession::RollbackTransaction(int id) {
 
 // Cursors
 
-// It is kept: whenever the server leaves a table's image out, this is the one that it means.
+// Never deletes an entry: if the server omits a table's image, the client uses the stored one.
 std::shared_ptr<TKarteiRemoteTable> TKarteiRemoteSession::Table(int databaseID,
                                                                 std::string_view tableName) {
     auto& table = FTables[{databaseID, FileNameKey(AnsiToUtf8(tableName))}];

@@ -4,8 +4,9 @@
 //     const bool exists = remote.Ask<bool>(REQUEST_TABLEEXISTS, databaseID, tableName);
 //     remote.Call({REQUEST_UPGRADETABLE, {.OnLog = onLog}}, cursorID, tableName, false, true);
 //
-// The session manager owns it. Requests go one at a time, from whichever thread. After a lost
-// connection the next request takes the session on the server over again, with all it has open.
+// The session manager owns it. Any thread may send requests; they run one after the other. After a
+// lost connection, the next request resumes the session on the server, with everything that it has
+// open.
 #pragma once
 
 #include "engine/remote/client/ClientConnection.h"
@@ -26,9 +27,9 @@ struct TKarteiRemoteTable;
 
 struct TKarteiCall {
     TKarteiRequestCode Code;
-    TKarteiCallbacks Callbacks = {}; // passwords and a procedure's progress go to the session
-    bool NeverRepeat = false;        // whatever its rule says: with these values it takes a lock
-    int CursorID = 0;                // of a request about one
+    TKarteiCallbacks Callbacks = {}; // OnPassword, OnProcedureProgress and OnFilter are ignored
+    bool NeverRepeat = false;        // even if its code is repeatable: it takes a lock
+    int CursorID = 0;                // 0 if the request isn't about a cursor
 };
 
 class TKarteiRemoteSession final : public TKarteiServerLink {
@@ -37,32 +38,34 @@ public:
     ~TKarteiRemoteSession() override; // disconnects; without a logout the server keeps the session
 
     TKarteiRemoteSettings Settings() const;
-    // Between connect and logout those that hold from the next connect on stay as they are.
+    // While connected or logged in, changes only the settings that take effect at once.
     void SetSettings(const TKarteiRemoteSettings& settings);
     void SetEvents(TKarteiRemoteEvents events);
 
-    // The connection. A refusal raises the server's code; whatever fails leaves it disconnected
+    // The connection. These functions throw the server's error code if it refuses. Any failure
+    // disconnects the session
 
     void Open(); // Connect, Login and SetSessionParams
     void Connect();
     void Login();
-    void Logout(); // never raises
+    void Logout(); // never throws
     void Disconnect();
-    void CheckForConnection(bool interactive);    // reconnects; EAbort when OnReconnect declines
-    void ChaosDisconnect() { FConnection.Cut(); } // as a broken line would; from any thread
+    void CheckForConnection(bool interactive);    // reconnects; EAbort if OnReconnect declines
+    void ChaosDisconnect() { FConnection.Cut(); } // simulates a broken line; for any thread
 
     bool Connected() const;
     bool LoggedIn() const { return FLoggedIn; }
-    std::string GetRemoteLocation() const; // by which errors name the server
+    std::string GetRemoteLocation() const; // server's name in error messages
     int RemoteID() const { return FRemoteID; }
     TKarteiVersion RemoteEngineVersion() const { return FRemoteEngineVersion; }
     int RemoteEngineBuildNumber() const { return FRemoteEngineBuildNumber; }
 
-    // Requests; for the values see protocol/Items.h. The server's error is raised here.
+    // Requests; for the values see protocol/Items.h. These functions throw the server's errors.
     //
-    // A request that didn't go out completely is sent once more, after a reconnect. One whose reply
-    // is lost may have been carried out: it is repeated only where its rule allows that, and else
-    // raises KARTEI_REMOTECOMMLOST. A handler may make requests only while it is asked something.
+    // A request that wasn't sent completely is sent once more after a reconnect. If only the reply
+    // is lost, the server may have done the work: the request is repeated only if
+    // RepeatableRequests() has its code, and otherwise throws KARTEI_REMOTECOMMLOST. An event
+    // handler may send requests only if the server waits for its answer.
 
     template <class... T>
     TKarteiUnpacker Call(const TKarteiCall& call, const T&... values) {
@@ -79,20 +82,20 @@ public:
     TKarteiUnpacker SendReceive(const TKarteiCall& call, const TKarteiPacker& body);
     bool IsAnswering() const { return FState == TState::Answering; }
 
-    // For requests that give up what the object with that number holds. Where the server can't be
-    // reached they are owed: they go before the next request. Other failures are raised.
+    // Sends a request that closes or unlocks the server's object with the number `id`. If the
+    // server can't be reached, the request is queued and sent before the next one. Throws other
+    // failures.
     void GiveBack(TKarteiRequestCode code, int id);
     void Owe(TKarteiRequestCode code, int id) { FOwed.push_back({code, id}); }
 
-    // Keeps the requests of other threads out as long as the result lives.
+    // Blocks the requests of other threads until the returned lock is destroyed.
     [[nodiscard]] std::unique_lock<TKarteiCriticalSection> StartRemoteRequest() const {
         return std::unique_lock(FSessionLock);
     }
 
-    // Sends the session manager's settings if the server doesn't have them. Each request does so
-    // first, too.
+    // Sends the session manager's settings if they have changed. Each request begins with this.
     void SetSessionParams();
-    void RemoveAllRemoteMemoryTables(); // of this computer
+    void RemoveAllRemoteMemoryTables(); // of all processes on this computer
 
     // Passwords, databases and transactions, for the session manager
 
@@ -112,7 +115,7 @@ public:
     // For the session's cursors
 
     std::shared_ptr<TKarteiRemoteTable> Table(int databaseID, std::string_view tableName);
-    void SetFilter(int cursorID, TKarteiFilterAnswerer onFilter); // null takes it away
+    void SetFilter(int cursorID, TKarteiFilterAnswerer onFilter); // nullptr removes it
     unsigned Changes() const { return FChanges; }
 
 private:
@@ -158,7 +161,7 @@ private:
     TKarteiThreadTimer FPingTimer;
 };
 
-// Changes nothing while the session is connected, or has databases open.
+// Makes the session remote or local. Does nothing while it is connected or has databases open.
 void SwitchRemote(TKarteiSessionManager& session, bool value);
 
 } // namespace kartei

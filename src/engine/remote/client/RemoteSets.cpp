@@ -7,7 +7,7 @@ namespace kartei {
 
 namespace {
 
-// A condition, of which only the server knows more.
+// A condition that the server evaluates. Here it accepts all records.
 class TServerFilter final : public TKarteiFilter {
 public:
     explicit TServerFilter(bool useExistingBitmaps) : TKarteiFilter(useExistingBitmaps) {}
@@ -18,7 +18,7 @@ public:
 
 } // namespace
 
-// After a failure nobody knows how far the server has come.
+// After a failure, the server's state is unknown, so it is set again before the next request.
 TKarteiUnpacker TKarteiRemoteCursor::ChangeSets(const std::function<TKarteiUnpacker()>& request) {
     TKarteiScopeGuard doubt([&] { FSetsInDoubt = true; });
     TKarteiUnpacker reply = request();
@@ -26,7 +26,7 @@ TKarteiUnpacker TKarteiRemoteCursor::ChangeSets(const std::function<TKarteiUnpac
     return reply;
 }
 
-// Gives the server the index, range and filters that hold here.
+// Sends the client's index, range and filters to the server if they may differ there.
 void TKarteiRemoteCursor::Realign() {
     if (!FSetsInDoubt || FSession.IsAnswering()) return;
     FSetsInDoubt = false;
@@ -52,20 +52,21 @@ void TKarteiRemoteCursor::Realign() {
 
 void TKarteiRemoteCursor::SetIndexPos(int indexPos) {
     if (indexPos == IndexPos()) return;
-    if (indexPos > IndexCount()) FSession.Raise(KARTEI_REMOTEINVREQUEST); // it has no name
+    // The text index can't be chosen, because it has no name.
+    if (indexPos > IndexCount()) FSession.Raise(KARTEI_REMOTEINVREQUEST);
     const std::string name = Keys(indexPos).Definition().IndexName.Str();
     TKarteiUnpacker reply = ChangeSets([&] { return CallHere({REQUEST_SETINDEXNAME}, name); });
-    TKarteiScopeGuard wrong([&, before = IndexPos()] {
+    TKarteiScopeGuard restoreIndex([&, before = IndexPos()] {
         SelectIndexPos(before);
         FSetsInDoubt = true;
     });
     SelectIndexPos(indexPos);
     TakeState(reply);
-    wrong.Dismiss();
+    restoreIndex.Dismiss();
     FRangeInEffect = false;
 }
 
-// The request can't leave an end open, so that goes as the lowest or highest key.
+// An open end is sent as the lowest or highest key, because the request needs both ends.
 void TKarteiRemoteCursor::SetRange(bool keysProvided, const std::uint8_t* begin,
                                    int beginFieldCount, const std::uint8_t* end,
                                    int endFieldCount) {
@@ -123,7 +124,7 @@ int TKarteiRemoteCursor::AddCondition(std::unique_ptr<TKarteiExprToken> filterTo
     return KeepFilter(std::move(filter), remoteID);
 }
 
-// The server doesn't say which filter it asks, so all of them answer together.
+// The server doesn't say which filter it asks about, so the record must pass all active ones.
 bool TKarteiRemoteCursor::Passes(const TKarteiFilterQuestion& question) {
     if (FFilterFailure || std::ssize(question.Record) != RecordSize()) return false;
     try {
@@ -132,7 +133,7 @@ bool TKarteiRemoteCursor::Passes(const TKarteiFilterQuestion& question) {
                    filter->PassesRecord(question.Record.data(), question.RecordNumber);
         });
     } catch (const EKarteiEngineError& e) {
-        // It went while it was looked at.
+        // The record was deleted while the filter was checking it.
         if (e.ErrorCode != KARTEI_KEYORRECDELETED) FFilterFailure = std::current_exception();
     } catch (...) {
         FFilterFailure = std::current_exception();
@@ -140,11 +141,12 @@ bool TKarteiRemoteCursor::Passes(const TKarteiFilterQuestion& question) {
     return false;
 }
 
-// One by one, also for "all": the result of a statement has filters of its own on the server.
+// Activates each filter on its own, because the server's cursor may have filters that the client
+// doesn't know.
 void TKarteiRemoteCursor::ActivateFilter(int filterHandle) {
     const std::vector<TKarteiFilter*> filters = FiltersOf(filterHandle);
     Realign();
-    TKarteiScopeGuard takeBack([&] {
+    TKarteiScopeGuard deactivate([&] {
         for (TKarteiFilter* filter : filters) filter->IsActive = false;
         UpdateFiltersInEffect();
         FSetsInDoubt = true;
@@ -160,17 +162,17 @@ void TKarteiRemoteCursor::ActivateFilter(int filterHandle) {
         TakeState(reply);
     }
     UpdateFiltersInEffect();
-    takeBack.Dismiss();
+    deactivate.Dismiss();
 }
 
-// It is off here whatever fails; the server follows with the next request.
+// Even if the request fails, the filter is off here. The server follows before the next request.
 void TKarteiRemoteCursor::RemoveFromServer(int filterHandle, bool drop) {
     for (TKarteiFilter* filter : FiltersOf(filterHandle)) {
         const int handle = filter->Handle(), remoteID = FFilterIDs.at(handle);
         const bool hasAnswered =
             std::exchange(filter->IsActive, false) && filter->IsCallbackFilter();
         UpdateFiltersInEffect();
-        TKarteiScopeGuard later([&] {
+        TKarteiScopeGuard dropLater([&] {
             if (drop) FFiltersToDrop.push_back(remoteID);
         });
         if (drop) {
@@ -180,9 +182,10 @@ void TKarteiRemoteCursor::RemoveFromServer(int filterHandle, bool drop) {
         TKarteiUnpacker reply = ChangeSets([&] {
             return CallHere({drop ? REQUEST_DROPFILTER : REQUEST_DEACTIVATEFILTER}, remoteID);
         });
-        later.Dismiss();
+        dropLater.Dismiss();
         TakeState(reply);
-        // Its answers are in the sets of the others too.
+        // All callback filters answer together, so the results of the others depend on this one
+        // too.
         if (hasAnswered && HasActiveCallbackFilter()) {
             FSetsInDoubt = true;
             BringServerHere();

@@ -1,4 +1,4 @@
-// Where a remote session finds its server, how it talks to it, and whom it asks. Texts are 8-bit.
+// The settings and events of a remote session. Texts are 8-bit.
 #pragma once
 
 #include "engine/remote/client/TraceRecord.h"
@@ -9,33 +9,35 @@
 namespace kartei {
 
 struct TKarteiRemoteSettings {
-    // These hold from the next connect on.
-    std::string Host = {}; // goes before the address
+    // These take effect with the next connection.
+    std::string Host = {}; // has priority over Address
     std::string Address = "127.0.0.1";
     int Port = 12005;
-    std::string Service = {}; // goes before the port
+    std::string Service = {}; // has priority over Port
     bool Encrypted = false;
-    std::string EncryptPassword = {}; // the engine's where it is empty; a login always needs it
+    std::string EncryptPassword = {}; // empty: the engine's; logins are always encrypted with it
     std::string UserName = {};
     std::string Password = {};
 
-    // These hold at once.
+    // These take effect at once.
     int Compression = 0; // up to 9
     int TimeOut = 300;   // seconds for which the server may be silent
     bool Tracing = false;
-    bool Ping = false;     // keeps an idle connection, which the server would close
+    bool Ping = false;     // so that the server doesn't close an idle connection
     int PingInterval = 60; // seconds
 
     bool operator==(const TKarteiRemoteSettings&) const = default;
 };
 
-// They run on the thread that makes the request; OnTrace also on the one that pings, where it must
-// not change the session.
+// Events are called in the thread that sends the request. OnTrace is also called in the ping's
+// thread, where it must not change the session.
 struct TKarteiRemoteEvents {
-    // While name or password is missing or was refused. False gives up, without a word.
+    // Asks for a user name or password that is missing or was refused. False cancels the login with
+    // EAbort.
     std::function<bool(std::string& userName, std::string& password)> OnLogin = {};
-    std::function<bool()> OnTimeout = {}; // whether to go on waiting
-    // proceed is true at first. With stopAsking a refusal holds until the next connect.
+    std::function<bool()> OnTimeout = {}; // returns whether to go on waiting
+    // `proceed` is true at first. If the handler sets it to false and stopAsking to true, it isn't
+    // asked again until the next Connect().
     std::function<void(bool& proceed, bool& stopAsking)> OnReconnect = {};
     std::function<void(int numBytes, int percentDone)> OnSend = {};
     std::function<void(int numBytes, int percentDone)> OnReceive = {};

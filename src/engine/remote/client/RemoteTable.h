@@ -1,4 +1,4 @@
-// What the cursors of a remote session know together about one table on the server.
+// What the cursors of a remote session share about one table on the server.
 #pragma once
 
 #include "engine/remote/protocol/CursorItems.h"
@@ -10,9 +10,9 @@ namespace kartei {
 struct TKarteiRemoteTable {
     std::optional<TKarteiTableImage> Image; // as the server sent it last
     int UseCount = 0;
-    unsigned Changes = 0; // a difference means that what was read of it may be out of date
+    unsigned Changes = 0; // if it has grown, data that were read earlier may be outdated
 
-    // The locks themselves are the server's.
+    // The locks that this session has on the server.
     std::set<int> RecordLocks;
     bool TableLock = false;
 };

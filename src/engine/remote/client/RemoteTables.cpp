@@ -1,4 +1,4 @@
-// What a remote cursor does with whole tables and their indexes.
+// The operations of a remote cursor on whole tables and their indexes.
 
 #include "base/Abort.h"
 #include "base/Text.h"
@@ -8,7 +8,7 @@
 
 namespace kartei {
 
-// What a table is like
+// Properties of a table
 
 std::string TKarteiRemoteCursor::GetDataHeader(TKarteiDataHeader& header) const {
     if (IsOpen()) {
@@ -104,7 +104,8 @@ TKarteiBytes TKarteiRemoteCursor::SaveToStream(TKarteiStreamMode mode) {
     return stream;
 }
 
-// The handler can't read or change BLOBs: the server serves no request for them meanwhile.
+// OnCacheError can't read or change BLOBs, because the server rejects requests for them during this
+// callback.
 void TKarteiRemoteCursor::LoadFromStream(std::span<const std::uint8_t> source,
                                          TKarteiStreamMode mode) {
     TKarteiCacheResponse response = crFail;
@@ -119,7 +120,7 @@ void TKarteiRemoteCursor::LoadFromStream(std::span<const std::uint8_t> source,
                                        conflict.Retrying);
     };
     TableChanged();
-    const TKarteiScopeGuard seeWhatWasStored([&] { // also before a failure
+    const TKarteiScopeGuard refresh([&] { // even if loading fails
         if (FSession.Connected()) BringServerHere();
     });
     try {
@@ -132,13 +133,14 @@ void TKarteiRemoteCursor::LoadFromStream(std::span<const std::uint8_t> source,
     }
 }
 
-// Indexes. The server doesn't send the definitions again, so the same is done to those here
+// Indexes. The server doesn't send the new definitions, so the definitions here are changed in the
+// same way
 
 void TKarteiRemoteCursor::ChangeIndexes(const std::function<TKarteiUnpacker()>& request,
                                         const std::function<void()>& changeDefinitions) {
     CheckTransaction();
     CheckExclusive();
-    PrivateCopy = {}; // it has the indexes of before
+    PrivateCopy = {}; // it has the old indexes
     TKarteiUnpacker reply = ChangeSets(request);
     changeDefinitions();
     ReloadIndexes();

@@ -1,5 +1,5 @@
-// Which requests a client may send again when the connection was lost before the reply came: only
-// what changes neither data, nor locks, nor a position on the server.
+// The requests that a client may send again if the connection was lost before the reply came. They
+// change no data, locks or positions on the server.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@
 
 namespace kartei {
 
-// It has no lock: whoever adds more does so before any connection is made.
+// Not thread-safe: requests may be added only before the first connection is made.
 std::set<std::uint16_t>& RepeatableRequests();
 
 } // namespace kartei

@@ -1,5 +1,5 @@
 // Procedures are code of the server's host program (OnServerProcedure) that clients call by name.
-// The configuration says which there are, and who may call them.
+// The server's configuration lists them, and who may call them.
 #pragma once
 
 #include "engine/expression/ParamRecord.h"
@@ -8,8 +8,9 @@ namespace kartei {
 
 class TKarteiSessionManager;
 
-// Gives the procedure's results; none on a local session. Its progress goes to the session's
-// OnProcedureProgress. KARTEI_REMOTENOPROC also for one that the user may not call.
+// Returns the procedure's results; empty in a local session. Its progress goes to the session's
+// OnProcedureProgress. Throws KARTEI_REMOTENOPROC if the procedure doesn't exist or the user may
+// not call it.
 TKarteiParamRecord CallRemoteProcedure(TKarteiSessionManager& session, const std::string& name,
                                        const TKarteiParamRecord& params);
 

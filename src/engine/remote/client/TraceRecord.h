@@ -1,4 +1,4 @@
-// One step of a connection to a server, as the client reports it while it is traced.
+// An event of a client's connection to its server, which is reported while tracing is on.
 #pragma once
 
 #include "engine/support/Types.h"
@@ -21,10 +21,10 @@ struct TKarteiTraceRecord {
     TKarteiShortText<255> RemoteUser = {};
     std::uint16_t RemoteRequestID = 0;
     TKarteiShortText<255> RemoteRequestName = {};
-    std::int32_t RemoteRequestSize = 0; // as it was sent
+    std::int32_t RemoteRequestSize = 0; // bytes sent
     std::uint16_t RemoteReplyResultID = 0;
     TKarteiShortText<255> RemoteReplyResultName = {};
-    std::int32_t RemoteReplySize = 0; // unpacked
+    std::int32_t RemoteReplySize = 0; // bytes after unpacking
 };
 #pragma pack(pop)
 

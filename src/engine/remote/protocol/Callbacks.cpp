@@ -24,36 +24,36 @@ void Tell(const THandler& handler, T&&... values) {
 } // namespace
 
 TKarteiCallbacks MakeServerCallbacks(const TKarteiCallbackSender& send) {
-    TKarteiCallbacks to;
-    to.OnPassword = [send] { return FlagOr(false, Send(send, cbPassword)); };
-    to.OnProgress = [send](int percent) { Send(send, cbProgress, TPercent(percent)); };
-    to.OnAbortProgress = [send](int percent, bool& abort) {
+    TKarteiCallbacks callbacks;
+    callbacks.OnPassword = [send] { return FlagOr(false, Send(send, cbPassword)); };
+    callbacks.OnProgress = [send](int percent) { Send(send, cbProgress, TPercent(percent)); };
+    callbacks.OnAbortProgress = [send](int percent, bool& abort) {
         abort = FlagOr(true, Send(send, cbAbortProgress, TPercent(percent), abort));
     };
-    to.OnSteppedProgress = [send](const std::string& step, int percent) {
+    callbacks.OnSteppedProgress = [send](const std::string& step, int percent) {
         Send(send, cbSteppedProgress, step, TPercent(percent));
     };
-    to.OnLog = [send](const std::string& message) { Send(send, cbLog, message); };
-    to.OnDataLost = [send](TDataLossCause cause, const std::string& context, bool& proceed,
-                           bool& stopAsking) {
+    callbacks.OnLog = [send](const std::string& message) { Send(send, cbLog, message); };
+    callbacks.OnDataLost = [send](TDataLossCause cause, const std::string& context, bool& proceed,
+                                  bool& stopAsking) {
         auto answer = Send(send, cbDataLost, cause, context, proceed, stopAsking);
         proceed = false;
         if (answer) answer->Unpack(proceed, stopAsking);
     };
-    to.OnProcedureProgress = [send](const std::string& status, int percent, bool& abort) {
+    callbacks.OnProcedureProgress = [send](const std::string& status, int percent, bool& abort) {
         abort = FlagOr(true, Send(send, cbProcedureProgress, status, TPercent(percent), abort));
     };
-    to.OnFilter = [send](const TKarteiFilterQuestion& question) {
+    callbacks.OnFilter = [send](const TKarteiFilterQuestion& question) {
         return FlagOr(false, Send(send, cbFilter, question));
     };
-    to.OnCacheError = [send](TKarteiCacheConflict& conflict) {
+    callbacks.OnCacheError = [send](TKarteiCacheConflict& conflict) {
         auto answer = Send(send, cbCacheError, conflict, conflict.ErrorCode);
         if (!answer) return crFail;
         const auto response = answer->Get<TKarteiCacheResponse>();
         if (answer->RemainingSize() > 0) answer->Unpack(std::span(conflict.Record));
         return response;
     };
-    return to;
+    return callbacks;
 }
 
 bool ServeCallback(const TKarteiCallbacks& callbacks, TKarteiCallbackType type, TKarteiUnpacker& in,

@@ -1,6 +1,6 @@
-// While a request runs the server can report to the client, or ask it: a reply with the result
-// KARTEI_REMOTECALLBACK, whose first item is the type. The reply to the request comes afterwards.
-// Both ends of each type stand here.
+// While a request runs, the server can report to the client or ask it something. Such a callback is
+// a reply with the result KARTEI_REMOTECALLBACK, whose first item is the type. The reply to the
+// request comes afterwards. This file has both ends of each type.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -24,7 +24,7 @@ enum TKarteiCallbackType : std::uint16_t {
     cbCacheError = 8
 };
 
-// The server waits for REQUEST_CALLBACKRESPONSE.
+// Returns whether the server waits for REQUEST_CALLBACKRESPONSE.
 constexpr bool NeedsAnswer(TKarteiCallbackType type) {
     return type != cbProgress && type != cbSteppedProgress && type != cbLog;
 }
@@ -32,7 +32,7 @@ constexpr bool NeedsAnswer(TKarteiCallbackType type) {
 struct TKarteiFilterQuestion {
     TKarteiBytes Record = {};
     int RecordNumber = 0;
-    int CursorID = 0; // old servers ask only for the cursor of the request
+    int CursorID = 0; // 0 from old servers: the cursor of the request is meant
 
     static auto Items(auto& self) {
         return ItemsOf(self.Record, self.RecordNumber, Since(Version(4, 40), self.CursorID));
@@ -40,8 +40,8 @@ struct TKarteiFilterQuestion {
 };
 using TKarteiFilterAnswerer = std::function<bool(const TKarteiFilterQuestion& question)>;
 
-// A change of a stream that couldn't be applied, as in TKarteiCacheErrorEvent. The record follows
-// the answer, where the client sends it back.
+// A change from a stream that couldn't be applied, as in TKarteiCacheErrorEvent. After its answer,
+// the client may send the record as its handler has changed it.
 struct TKarteiCacheConflict {
     TKarteiBytes Record = {};
     TKarteiBytes OldRecord = {};
@@ -49,7 +49,7 @@ struct TKarteiCacheConflict {
     TKarteiCacheOperation Operation = coInsert;
     bool Retrying = false;
     TKarteiErrorBlock Error = {};
-    std::uint16_t ErrorCode = KARTEI_REMOTEUNKNOWN; // follows the items, where the server sends it
+    std::uint16_t ErrorCode = KARTEI_REMOTEUNKNOWN; // sent after the items, but not by every server
 
     static auto Items(auto& self) {
         return ItemsOf(self.Record, self.OldRecord, self.RecordNumber, self.Operation,
@@ -70,15 +70,17 @@ struct TKarteiCallbacks {
     std::function<TKarteiCacheResponse(TKarteiCacheConflict& conflict)> OnCacheError = {};
 };
 
-// Sends what the function packs after the type, and gives the answer; nothing where none came.
+// Sends a callback whose values `pack` adds after the type. Returns the client's answer, or
+// std::nullopt if there is none.
 using TKarteiCallbackSender = std::function<std::optional<TKarteiUnpacker>(
     TKarteiCallbackType type, const std::function<void(TKarteiPacker&)>& pack)>;
 
-// On the server: handlers that pass their event on. Without an answer they stop the work.
+// Returns the server's handlers, which forward each event to the client. If the client doesn't
+// answer, they stop the work.
 TKarteiCallbacks MakeServerCallbacks(const TKarteiCallbackSender& send);
 
-// On the client: calls the handler. Without one the values go back as they came. False for a type
-// that is unknown.
+// Calls the client's handler and packs its answer. Without a handler, sends the values back
+// unchanged, or a refusal. Returns false if the type is unknown.
 bool ServeCallback(const TKarteiCallbacks& callbacks, TKarteiCallbackType type, TKarteiUnpacker& in,
                    TKarteiPacker& answer);
 

@@ -12,7 +12,8 @@ namespace {
 struct THeader {
     TMD5Digest Signature;
     std::int32_t TotalSize;
-    // The level of this body, and where the session's is another, ten times that on top.
+    // The compression level of this body. If the session's level is different, ten times that level
+    // is added.
     std::uint8_t Compression;
     std::uint16_t Code;
     std::int32_t BodySize;

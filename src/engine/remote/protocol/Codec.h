@@ -1,9 +1,8 @@
-// Makes the bytes of a message from a code and a body, and back. Requests and replies have the same
-// form, so client and server each have one codec for a connection:
-//
+// Encodes a message, which has a code and a body, into bytes, and decodes it. Requests and replies
+// have the same format, so client and server each have one codec for a connection:
 //     signature 16 | total size 4 | compression 1 | code 2 | body size 4 | body | zeros
 //
-// The total size is a multiple of 8. What follows it is enciphered, but for the last four bytes.
+// The total size is a multiple of 8. Everything after it is encrypted, except the last four bytes.
 #pragma once
 
 #include "engine/remote/protocol/Items.h"
@@ -18,9 +17,9 @@ inline constexpr std::size_t MaxMessageSize = INT32_MAX / 8 * 8;
 inline constexpr std::size_t MaxStrangerMessageSize = 65536; // before the login
 
 struct TKarteiMessage {
-    std::uint16_t Code = 0; // of a request, or the result of a reply: 0 or an engine error
-    int Compression = 0;    // the level of the sender's session
-    std::size_t Size = 0;   // with the header, unpacked
+    std::uint16_t Code = 0; // the request, or the result of a reply: 0 or an engine error
+    int Compression = 0;    // level of the sender's session
+    std::size_t Size = 0;   // bytes with the header, unpacked
     TKarteiUnpacker Body = {};
 };
 
@@ -34,16 +33,17 @@ public:
     TKarteiCodec(const TKarteiEngineManager& engine, const std::string& encryptionPassword);
 
     bool Encrypted = false;
-    int Compression = 0;            // 0 to 9; small bodies get less
+    int Compression = 0;            // level 0 to 9; small bodies use a lower one
     TKarteiVersion PeerVersion = 0; // 0 until it is known
 
     TKarteiBytes Seal(std::uint16_t code, std::span<const std::uint8_t> body) const;
     bool AcceptsSignature(const TMD5Digest& signature) const;
-    // KARTEI_UNCOMPRESS when the body isn't what the header says, or would unpack beyond maxSize.
+    // Throws KARTEI_UNCOMPRESS if the body doesn't match the header, or would be larger than
+    // maxSize when unpacked.
     TKarteiMessage Open(TKarteiBytes bytes, std::size_t maxSize = MaxMessageSize) const;
 
-    // The block of a login, which is enciphered also on a plain connection. One that was made with
-    // another password gives rubbish or nothing.
+    // The user name and password of a login are encrypted even if the connection isn't. Decrypting
+    // them with another password returns garbage or empty texts.
     TKarteiBytes SealCredentials(const TKarteiCredentials& credentials) const;
     TKarteiCredentials OpenCredentials(TKarteiBytes block) const;
 

@@ -1,5 +1,5 @@
-// All that an administrator can configure on a server. Texts and paths are 8-bit. Items are
-// what travels to and from an administrator; the file holds more (ConfigFormat.cpp).
+// The configuration of a server. Texts and paths are 8-bit. Items() lists the values that are
+// exchanged with an administrator; the file contains more (ConfigFormat.cpp).
 #pragma once
 
 #include "engine/remote/protocol/Items.h"
@@ -17,13 +17,13 @@ namespace kartei {
 
 struct TKarteiServerSettings {
     bool DenyLogins = false;
-    std::uint16_t MaxConnections = 5;         // of connected client sessions
+    std::uint16_t MaxConnections = 5;         // client sessions that are connected at once
     std::uint16_t Timeout = 300;              // seconds for which a connection may be silent
-    std::uint16_t DeadSessionInterval = 30;   // seconds between sweeps; 0: there are none
-    std::uint16_t DeadSessionExpires = 43200; // seconds after its connection ended; 0: never
+    std::uint16_t DeadSessionInterval = 30;   // seconds between removals of dead ones; 0: never
+    std::uint16_t DeadSessionExpires = 43200; // seconds after the connection has ended; 0: never
     std::uint16_t MaxDeadSessions = 64;
     std::string TemporaryDirectory = {};
-    std::vector<std::string> AuthorizedAddresses = {}; // patterns with "*", as the next
+    std::vector<std::string> AuthorizedAddresses = {}; // both lists have patterns with "*"
     std::vector<std::string> BlockedAddresses = {};
 
     bool operator==(const TKarteiServerSettings&) const = default;
@@ -34,7 +34,7 @@ struct TKarteiServerSettings {
     }
 };
 
-// Sorted and found whatever the letter case.
+// Sorts and finds names without regard to letter case.
 struct TKarteiNameOrder {
     bool operator()(const std::string& a, const std::string& b) const {
         return CompareTextNoCase(a, b) < 0;
@@ -57,12 +57,12 @@ struct TKarteiConfigUser {
     }
 };
 
-// Names or patterns. The first one that matches a user decides, whatever later ones grant.
+// Rights by user name or pattern. Only the first entry that matches a user counts.
 using TKarteiAuthorizedUsers = TKarteiByName<TKarteiRights>;
 
 struct TKarteiConfigDatabase {
     std::string Description = {};
-    std::string Path = {}; // as it was given, with "\"
+    std::string Path = {}; // as it was typed, but with "\"
     TKarteiAuthorizedUsers AuthorizedUsers = {};
 
     bool operator==(const TKarteiConfigDatabase&) const = default;
@@ -103,8 +103,8 @@ struct TKarteiEventSettings {
 
 struct TKarteiConfigEvent {
     TKarteiEventSettings Settings = {};
-    TKarteiDateTime LastRun = 0; // the start of the last one that completed; 0: none has
-    bool InProgress = false;     // not stored, as the next
+    TKarteiDateTime LastRun = 0; // start of the last completed run; 0 if there is none
+    bool InProgress = false;     // not stored, nor is StartRun
     TKarteiDateTime StartRun = 0;
 
     bool operator==(const TKarteiConfigEvent&) const = default;

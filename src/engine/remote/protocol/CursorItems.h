@@ -1,4 +1,4 @@
-// What client and server tell each other about cursors and tables.
+// The values that client and server exchange about cursors and tables.
 #pragma once
 
 #include "engine/remote/protocol/Items.h"
@@ -10,10 +10,11 @@ namespace kartei {
 class TKarteiTableManager;
 enum class TKarteiExprNumbering;
 
-// From which on a peer knows these.
+// The first versions of the engine that support these features.
 inline constexpr TKarteiVersion RestrictedTransactionVersion = Version(4, 6);
 inline constexpr TKarteiVersion FilterTimeVersion = Version(4, 6);
-inline constexpr TKarteiVersion ShortFilterVersion = Version(4, 11); // without an unused byte
+// Older versions send an additional, unused byte.
+inline constexpr TKarteiVersion ShortFilterVersion = Version(4, 11);
 inline constexpr TKarteiVersion TablePasswordVersion = Version(4, 16);
 inline constexpr TKarteiVersion KeepTablesOpenVersion = Version(4, 17);
 inline constexpr TKarteiVersion StreamModeVersion = Version(4, 17);
@@ -47,7 +48,7 @@ struct TKarteiCursorState {
     }
 };
 
-// Of the result of a statement.
+// The cursor of an SQL statement's result.
 struct TKarteiCursorIdentity {
     int Handle = 0;
     std::string TableName = {};
@@ -62,9 +63,9 @@ struct TKarteiCursorIdentity {
     }
 };
 
-// Headers and definitions of an open table. A server leaves them out while the client has the table
-// open through another cursor. No mark says so, but what comes in their place begins otherwise: so
-// only the server counts, and a lost request can't put the two out of step.
+// Headers and definitions of an open table. The server omits them if the client already has the
+// table open through another cursor. ComesNext() detects this by the size of the next item. So only
+// the server counts cursors, and a lost request can't confuse the client.
 struct TKarteiTableImage {
     bool ReadOnly = false;
     bool MarkedReadOnly = false;
@@ -77,28 +78,30 @@ struct TKarteiTableImage {
     TKarteiBlobHeader BlobHeader = {};
 
     static TKarteiTableImage Of(const TKarteiTableManager& table);
-    void PutInto(TKarteiTableManager& table) const; // one without files
+    void PutInto(TKarteiTableManager& table) const; // the table has no files
 
     void Pack(TKarteiPacker& out) const;
     static bool ComesNext(const TKarteiUnpacker& in);
     static TKarteiTableImage Unpack(TKarteiUnpacker& in);
 };
 
-// Raises KARTEI_UNCOMPRESS unless the field has the size of its type and lies within such a record.
+// Throws KARTEI_UNCOMPRESS if the field's size doesn't fit its type, or if the field doesn't fit
+// into the record.
 void CheckReceivedField(const TKarteiFieldDefinition& field, int recordSize);
 
-// The two halves of a new or altered table; each request has values of its own between them.
-// Unpacking raises KARTEI_REMOTEINVREQUEST for more fields or indexes than a table can have.
+// The definition of a new or altered table is sent in two halves, because each request has other
+// values between them. Unpacking throws KARTEI_REMOTEINVREQUEST for more fields or indexes than a
+// table can have.
 void PackTableSettings(TKarteiPacker& out, const TKarteiTableDefinition& definition);
 void UnpackTableSettings(TKarteiUnpacker& in, TKarteiTableDefinition& definition);
 void PackTableStructure(TKarteiPacker& out, const TKarteiTableDefinition& definition);
 void UnpackTableStructure(TKarteiUnpacker& in, TKarteiTableDefinition& definition);
 
-// A count of two bytes, and so many definitions.
+// The format is a 16-bit count followed by the definitions.
 void PackFields(TKarteiPacker& out, const std::vector<TKarteiFieldDefinition>& fields);
 std::vector<TKarteiFieldDefinition> UnpackFields(TKarteiUnpacker& in);
 
-// A BLOB among the values of a record block; its content is the next item.
+// A BLOB among the values of a record block. Its content is the next item.
 struct TKarteiBlobParam {
     TKarteiFlag HasValue;
     TKarteiInt32 Length;

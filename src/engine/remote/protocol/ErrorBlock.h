@@ -1,5 +1,5 @@
-// How a failure on the server travels to the client: its number is the reply's result code, and
-// these names are the body.
+// Reports an error on the server to the client. The error code is the reply's result code, and the
+// names that belong to the error are its body.
 #pragma once
 
 #include "engine/remote/protocol/Items.h"
@@ -21,12 +21,14 @@ struct TKarteiErrorBlock {
     }
 };
 
-// The block of an engine error names its table without folder and that extension; the block of any
-// other has only its message.
+// For an engine error, the block names the table without its folder and dataExtension. For any
+// other exception, it has only the message.
 TKarteiErrorBlock MakeErrorBlock(const std::exception& error, std::string_view dataExtension);
-std::uint16_t ResultCodeOf(const std::exception& error); // KARTEI_REMOTEUNKNOWN for those others
+// Returns KARTEI_REMOTEUNKNOWN if the exception isn't an engine error.
+std::uint16_t ResultCodeOf(const std::exception& error);
 
-// Runs the work, and hands what it raises to onFailure; also what is no error type, like EAbort.
+// Runs `work` and passes its exception, if any, to onFailure. EAbort and others that aren't a
+// std::exception are passed as an EError.
 template <class TWork, class TOnFailure>
 void CatchFailure(TWork&& work, TOnFailure&& onFailure) {
     try {

@@ -1,5 +1,5 @@
-// What client and server tell each other about files on the server. Their names travel as 8-bit
-// text.
+// The values that client and server exchange about files on the server. File names are sent as
+// 8-bit text.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -8,7 +8,7 @@
 
 namespace kartei {
 
-// Of an export or import, behind its fields.
+// The text format of an export or import. It is sent after the fields.
 struct TKarteiTextFormatItems : TKarteiTextFormat {
     static auto Items(auto& self) {
         return ItemsOf(self.DateFormat, self.TimeFormat, self.DecSeparator, self.Headers);

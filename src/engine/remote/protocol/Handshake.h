@@ -1,15 +1,15 @@
-// The bodies with which a connection and its session begin.
+// The bodies of the requests that begin a connection and its session.
 #pragma once
 
 #include "engine/remote/protocol/Items.h"
 
 namespace kartei {
 
-// What a client says about itself, after its version.
+// How a client identifies itself. It sends its engine version before this.
 struct TKarteiClientIdentity {
-    bool Encrypted = false;  // from the next message on
-    std::string Process;     // the computer's name and the number of the process
-    std::int32_t Thread = 0; // that connected
+    bool Encrypted = false;  // whether all later messages are encrypted
+    std::string Process;     // name of the computer and number of the process
+    std::int32_t Thread = 0; // client's thread that connected
 
     static auto Items(auto& self) { return ItemsOf(self.Encrypted, self.Process, self.Thread); }
 };

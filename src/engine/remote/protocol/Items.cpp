@@ -10,7 +10,8 @@ using TCount = std::int32_t;
 
 } // namespace
 
-// What is too long for its count is too long for a message, and fails there.
+// An item that is too long for the 32-bit count is also too long for a message, and is rejected
+// when the message is encoded.
 void TKarteiPacker::PackItem(const void* bytes, std::size_t count) {
     const auto stated = static_cast<TCount>(count);
     const auto append = [this](const void* data, std::size_t size) {
@@ -41,8 +42,8 @@ void TKarteiUnpacker::UnpackItem(void* bytes, std::size_t count) {
 }
 
 void TKarteiUnpacker::CheckCount(std::int64_t count, std::size_t itemSize) const {
-    const auto most = static_cast<std::int64_t>(RemainingSize() / (sizeof(TCount) + itemSize));
-    if (count < 0 || count > most) Refuse();
+    const auto maxCount = static_cast<std::int64_t>(RemainingSize() / (sizeof(TCount) + itemSize));
+    if (count < 0 || count > maxCount) Refuse();
 }
 
 } // namespace kartei

@@ -1,6 +1,6 @@
-// The body of a request or reply: items, each an Int32 count and that many bytes. Nothing in it
-// says what an item holds; a value's C++ type decides, the same on both sides:
-//
+// The body of a request or reply consists of items, each an Int32 count and that many bytes. Items
+// have no type information. The C++ type of a value decides its format, and must be the same on
+// both sides:
 //     bool, numbers, enumerations      one item of their size; so lengths and counts are int
 //     texts, TKarteiBytes, byte spans  one item of any length
 //     std::vector of anything else     an Int32 item with the count, then each of them
@@ -37,7 +37,7 @@ namespace kartei {
 
 class TKarteiPacker;
 
-// These three refer to variables, and keep other values.
+// ItemsOf, Since and SizedBlock store references to variables, and copies of temporary values.
 template <class... T>
 std::tuple<T...> ItemsOf(T&&... values) {
     return {std::forward<T>(values)...};
@@ -74,7 +74,7 @@ concept Members = requires(T& value) {
     T::Items(value);
 };
 
-// A std::size_t would be eight bytes by accident.
+// Excludes std::size_t: it has eight bytes, but counts are sent with four.
 template <class T>
 concept Plain =
     std::is_trivially_copyable_v<T> && !std::is_pointer_v<T> && !std::same_as<T, std::size_t>;
@@ -128,8 +128,8 @@ private:
     TKarteiBytes FBody;
 };
 
-// Owns the body, so a reply can be kept and read on later. An item that is missing, or has another
-// length than its value, raises KARTEI_UNCOMPRESS, and nothing of it is copied.
+// Reads and owns a body, so a reply can be kept and read further later. If an item is missing or
+// has the wrong length for its value, throws KARTEI_UNCOMPRESS and copies nothing of the item.
 class TKarteiUnpacker {
 public:
     TKarteiUnpacker() = default;
@@ -137,16 +137,17 @@ public:
         : FBody(std::move(body)), FPeerVersion(peerVersion) {}
 
     TKarteiVersion PeerVersion() const { return FPeerVersion; }
-    void SetPeerVersion(TKarteiVersion version) { FPeerVersion = version; } // once it is read
+    void SetPeerVersion(TKarteiVersion version) { FPeerVersion = version; } // once it was read
     std::size_t RemainingSize() const { return FBody.size() - FUnpackPos; }
 
-    // A span is filled: its item must have just that length.
+    // If a value is a span, its item must have exactly the span's length.
     template <class... T>
     TKarteiUnpacker& Unpack(T&&... values) {
         (UnpackValue(values), ...);
         return *this;
     }
-    // Never twice among the arguments of one call: their order is not fixed.
+    // Don't call this twice within the arguments of one function call: C++ doesn't define their
+    // order.
     template <class T>
     T Get() {
         T value = {};
@@ -158,9 +159,10 @@ public:
         return {Get<TFirst>(), Get<TSecond>(), Get<T>()...};
     }
 
-    std::span<const std::uint8_t> NextItem(); // of any length; it lies in this object
+    std::span<const std::uint8_t> NextItem(); // of any length; points into this object
     void UnpackItem(void* bytes, std::size_t count);
-    // Raises unless so many items of that size can follow. Ask before taking memory for them.
+    // Throws if the rest of the body is too short for `count` items of this size. Call this before
+    // allocating memory for them.
     void CheckCount(std::int64_t count, std::size_t itemSize = 0) const;
 
 private:

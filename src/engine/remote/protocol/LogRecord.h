@@ -1,4 +1,4 @@
-// One entry of a server's log. Administrators get it byte for byte as it stands here.
+// One entry of a server's log. Administrators get it in exactly this binary layout.
 #pragma once
 
 #include "engine/support/Types.h"
@@ -37,13 +37,13 @@ struct TKarteiLogRecord {
     TLogEventType EventType = leNone;
     TKarteiShortText<255> Text = {};
     std::int64_t ServerVersion = 0;
-    std::int64_t ClientVersion = 0; // 0 where no client has a part, as all that follows
+    std::int64_t ClientVersion = 0; // this and all below are 0 or empty if no client is involved
     TKarteiShortText<60> ClientAddress = {};
     TKarteiFlag ClientEncrypted = {};
     TKarteiShortText<30> ClientUser = {};
     std::uint16_t ClientRequest = 0;
     TKarteiShortText<30> ClientRequestName = {};
-    std::int32_t ClientThread = 0; // the server's, which serves the connection
+    std::int32_t ClientThread = 0; // server's thread for this connection
     std::int32_t ClientSession = 0;
 };
 #pragma pack(pop)

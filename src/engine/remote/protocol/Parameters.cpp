@@ -10,7 +10,7 @@ namespace {
 struct TBlobSlot {
     TKarteiFlag NotNull;
     std::int32_t Length = 0;
-    std::int32_t Position = 0; // among the BLOBs, from 1; means nothing to the peer
+    std::int32_t Position = 0; // index in Blobs, from 1; ignored by the receiver
 };
 #pragma pack(pop)
 
@@ -40,7 +40,8 @@ void UnpackBlob(TKarteiUnpacker& in, TKarteiParamRecord& params, std::size_t off
     std::memcpy(&params.Data[offset], &slot, sizeof slot);
 }
 
-// Conversions copy a number or a date into buffers of their own, and trust its size.
+// Checks the size of numbers and dates, because conversions copy them into small buffers without
+// checking it.
 bool HasFittingSize(const TKarteiFieldDefinition& definition) {
     const int type = definition.DataType;
     return type == dtString || type == dtBlob || type == dtBytes || type == dtVarBytes ||

@@ -1,4 +1,4 @@
-// The parameters of a statement or of a server procedure, as they travel in both directions.
+// Sends and receives the parameters of an SQL statement or a server procedure.
 #pragma once
 
 #include "engine/expression/ParamRecord.h"
@@ -7,7 +7,8 @@
 namespace kartei {
 
 void PackParameters(TKarteiPacker& out, const TKarteiParamRecord& params);
-// Lays the record out anew. KARTEI_REMOTEINVREQUEST for more than a record can have.
+// Computes the offsets of the fields anew. Throws KARTEI_REMOTEINVREQUEST if there are more
+// parameters than a record can have.
 TKarteiParamRecord UnpackParameters(TKarteiUnpacker& in);
 
 } // namespace kartei

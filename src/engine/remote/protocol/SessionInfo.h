@@ -11,8 +11,8 @@ namespace kartei {
 struct TKarteiSessionInfo {
     std::int32_t SessionID = 0;
     TKarteiDateTime CreatedOn = 0;
-    TKarteiDateTime LastConnectedOn = 0; // when its connection began, or ended
-    std::string UserName;                // empty until a login
+    TKarteiDateTime LastConnectedOn = 0; // when the connection began or ended
+    std::string UserName;                // empty before the login
     std::string UserAddress;             // empty without a connection
     bool IsEncrypted = false;
     std::string LastAddress;

@@ -6,7 +6,8 @@ namespace {
 
 const std::size_t PieceSize = 65536;
 
-// What a socket raises is the end of its connection, like no bytes at all.
+// Returns 0 if the socket throws: like a transfer of no bytes, that means the end of the
+// connection.
 template <class TMove>
 std::size_t BytesMoved(TMove move) {
     try {
@@ -59,7 +60,7 @@ std::optional<TKarteiBytes> ReceiveMessageBytes(TKarteiSocketWrapper& socket,
     std::memcpy(&signature, bytes.data(), sizeof signature);
     if (!codec.AcceptsSignature(signature)) return std::nullopt;
 
-    std::uint32_t size = 0; // a negative one is beyond every limit
+    std::uint32_t size = 0; // unsigned, so that a negative size exceeds the limit
     if (!ReceiveUpTo(sizeof signature + sizeof size, bytes, false, socket, rules))
         return std::nullopt;
     std::memcpy(&size, bytes.data() + sizeof signature, sizeof size);

@@ -1,5 +1,5 @@
-// Moves the bytes of whole messages over a socket, for both sides. What a handler raises passes
-// through, and leaves the connection in the middle of a message.
+// Sends and receives the bytes of whole messages over a socket, on both sides. Exceptions of the
+// event handlers are passed on, and leave the connection in the middle of a message.
 #pragma once
 
 #include "engine/remote/protocol/Codec.h"
@@ -13,20 +13,22 @@ namespace kartei {
 // Called with (0, 0) at first, and after each piece of at most 64 KB.
 using TKarteiTransferEvent = std::function<void(std::size_t bytesDone, std::size_t totalSize)>;
 
-// False when it didn't go out completely.
+// Returns false if the message wasn't sent completely.
 bool SendMessageBytes(TKarteiSocketWrapper& socket, std::span<const std::uint8_t> message,
                       const TKarteiTransferEvent& onTransfer = {});
 
 struct TKarteiReceiveRules {
-    std::uint32_t Timeout; // milliseconds without a byte
+    std::uint32_t Timeout; // ms without any data
     std::size_t MaxSize;
-    // Asked after each such time; isInBody once the size has arrived. Without it the wait ends.
+    // Called after each timeout; returns whether to go on waiting. Without it, the first timeout
+    // ends the wait. isInBody is true once the message's size has arrived.
     std::function<bool(bool isInBody)> KeepWaiting = {};
     TKarteiTransferEvent OnTransfer = {};
 };
 
-// Nothing when the connection ends, the wait does, or signature or size are wrong: the connection
-// is of no further use then. Memory is taken for the bytes that arrive, not for those announced.
+// Returns std::nullopt if the connection or the wait has ended, or if signature or size are wrong.
+// The connection can't be used any more then. Allocates memory only for bytes that have arrived,
+// not for the announced size.
 std::optional<TKarteiBytes> ReceiveMessageBytes(TKarteiSocketWrapper& socket,
                                                 const TKarteiCodec& codec,
                                                 const TKarteiReceiveRules& rules);

@@ -1,4 +1,4 @@
-// Versions of the engine, as peers state them: times 10000, so 4.51 is 45100.
+// Versions of the engine as client and server send them: times 10000, so 4.51 is 45100.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +16,7 @@ constexpr TKarteiVersion MajorVersion(TKarteiVersion version) {
 
 inline constexpr std::int32_t EngineBuildNumber = 1;
 
-// From which on a peer knows these.
+// The first versions of the engine that support these features.
 inline constexpr TKarteiVersion ErrorPositionVersion = Version(4, 9);
 inline constexpr TKarteiVersion UserConnectionsVersion = Version(4, 9);
 inline constexpr TKarteiVersion CompressionBySizeVersion = Version(4, 11);

@@ -1,8 +1,8 @@
-// What a server keeps for one client. Once a user has logged in it outlives its connection, until
-// the client comes back or the server manager removes it.
+// A client's session on a server. After a login it outlives its connection, until the client
+// reconnects or the server manager removes it.
 //
-// One thread at a time works with it: the one that holds a TKarteiLockedSession. Only the group
-// "For any thread" needs none.
+// Only the thread that holds a TKarteiLockedSession may use it. Only the functions under "For any
+// thread" need no lock.
 #pragma once
 
 #include "engine/remote/protocol/Handshake.h"
@@ -22,17 +22,18 @@ class TKarteiBaseServerThread;
 class TKarteiServerManager;
 class TKarteiSocketWrapper;
 
-// Who is at the other end of a connection.
+// The client at the other end of a connection.
 struct TKarteiClient : TKarteiClientIdentity {
     TKarteiVersion Version = 0;
     std::string Address;
-    std::string UniqueID;           // of the session that it wants back
-    std::uint32_t ServerThread = 0; // that serves it
+    std::string UniqueID;           // of the session to resume
+    std::uint32_t ServerThread = 0; // server's thread for this connection
 
-    TKarteiLogRecord LogRecord() const; // with these details
+    TKarteiLogRecord LogRecord() const; // filled with these data
 };
 
-// One of the places that the configuration allows for connected clients; given back when it goes.
+// A seat lets one client be connected. The configuration limits their number. Destroying a seat
+// makes it free again.
 struct TKarteiLeaveSeat {
     void operator()(std::atomic<int>* taken) const { --*taken; }
 };
@@ -52,33 +53,35 @@ public:
     TKarteiSessionInfo Info() const;
     bool Connected() const;
     const std::string& UniqueID() const { return FUniqueID; }
-    // It has the id, or where the session's client was too old to get one, is the same thread.
+    // Returns whether this is the client's session: it must know the UniqueID. Clients too old for
+    // a UniqueID are recognised by process and thread.
     bool BelongsTo(const TKarteiClient& client) const;
     void CancelProgress(); // shuts the connection down, which ends waits for the client
 
-    // Under the lock
+    // For the thread that holds the lock
 
     TKarteiBaseServerThread* Thread() const { return FThread; } // null without a connection
     std::chrono::steady_clock::duration TimeWithoutConnection() const;
-    TKarteiLogRecord LogRecord() const; // with user and handle, and the client while it is there
+    TKarteiLogRecord LogRecord() const; // with user and handle; with the client if it is connected
 
     virtual void Connect(TKarteiBaseServerThread& thread, TKarteiSeat seat);
-    // Gives the socket that it had, for the caller to shut down when all else is done.
+    // Returns the former socket, which the caller shuts down after everything else.
     virtual std::shared_ptr<TKarteiSocketWrapper> Disconnect();
     virtual void SetUserName(const std::string& userName);
-    virtual void Release() {} // all that the client has open
-    // For the time when it has no connection. False when there were none.
+    virtual void Release() {} // closes all that the client has open
+    // Releases the locks of a session without a connection. Returns false if there were none.
     virtual bool GiveUpLocks() { return false; }
     virtual bool HoldsLocks() const { return false; }
 
     bool HasSeat() const { return FSeat != nullptr; }
     void TakeSeat(TKarteiSeat seat) { FSeat = std::move(seat); }
 
-    // The connection counts against the limit of one user, or of none. False at that user's limit.
+    // Counts the connection for this user, and no longer for a former one. Returns false if this
+    // user has too many.
     bool CountConnection(const std::string& userName);
     void UncountConnection();
 
-    // They tell the host program.
+    // These call the host program's event handlers.
     virtual void DisplayConnect() {}
     virtual void DisplayReconnect() {}
     virtual void DisplayLogin() {}
@@ -94,11 +97,11 @@ private:
     const std::string FUniqueID;
     const TKarteiClient FFirstClient;
 
-    mutable std::mutex FInfoSection; // of these two
+    mutable std::mutex FInfoSection; // for the next two members
     TKarteiSessionInfo FInfo;
     std::shared_ptr<TKarteiSocketWrapper> FSocket;
 
-    TKarteiSemaphore FLock{0, 1}; // its maker has it
+    TKarteiSemaphore FLock{0, 1}; // held by the creator at first
     bool FRemoved = false;
     TKarteiBaseServerThread* FThread = nullptr;
     TKarteiSeat FSeat;

@@ -8,7 +8,7 @@ namespace kartei {
 
 enum TKarteiPort : std::uint8_t { MainPort, AdminPort };
 
-// The words by which the log tells them apart.
+// The texts for each port in the log.
 struct TKarteiPortTexts {
     const char* Server;
     const char* Connection;

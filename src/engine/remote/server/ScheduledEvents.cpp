@@ -11,7 +11,7 @@ namespace {
 
 const int MSecsPerMinute = 60000;
 const int MinutesPerDay = 24 * 60;
-const int FirstWeekdayOfMonth = 32; // as a day of the month; the second to fourth follow
+const int FirstWeekdayOfMonth = 32; // value of DayOfMonth; second to fourth follow
 const int LastWeekdayOfMonth = 36;
 
 std::int64_t MinuteOf(TKarteiDateTime time) {
@@ -91,7 +91,8 @@ void TKarteiEventScheduler::CheckScheduledEvents() {
     }
 }
 
-// The mark is set here: a thread that is slow to start must not be started twice.
+// Marks the event as running before its thread starts, so that the next check doesn't start it
+// again.
 void TKarteiEventScheduler::StartScheduledEvent(const std::string& name) {
     TKarteiServerConfiguration& configuration = FServer.Configuration();
     if (!configuration.ModifyEventInProgress(name, true)) return;
@@ -101,7 +102,7 @@ void TKarteiEventScheduler::StartScheduledEvent(const std::string& name) {
             CatchFailure([&] { Run(name); }, fail);
             configuration.ModifyEventInProgress(name, false);
         }));
-    } catch (const std::system_error& error) { // no thread is to be had
+    } catch (const std::system_error& error) { // no thread could be started
         fail(error);
         configuration.ModifyEventInProgress(name, false);
     }

@@ -13,8 +13,8 @@ namespace kartei {
 
 class TKarteiServerManager;
 
-// Times are local. An interval counts whole minutes of the clock from the start of the last run
-// that completed, so it doesn't matter how long after its check that run began.
+// Times are local. Intervals are counted in whole minutes since the start of the last completed
+// run, so it doesn't matter by how many seconds that run was late.
 bool IsEventDue(const TKarteiEventSettings& settings, TKarteiDateTime lastRun, TKarteiDateTime now);
 
 class TKarteiEventScheduler {
@@ -24,7 +24,7 @@ public:
 
     void Start();                // checks once a minute from now on
     void Stop();                 // waits for the events that are running
-    void CheckScheduledEvents(); // starts those that are due, and not still running
+    void CheckScheduledEvents(); // starts events that are due and not running
 
 private:
     void StartScheduledEvent(const std::string& name);
@@ -33,7 +33,7 @@ private:
 
     TKarteiServerManager& FServer;
     TKarteiThreadTimer FTimer;
-    std::mutex FSection; // of a check
+    std::mutex FSection; // held during a check
     std::list<std::future<void>> FRuns;
 };
 

@@ -25,7 +25,8 @@ bool IsAdministrator(const TKarteiServerSession& session) {
     return session.Server().Configuration().CheckForAdministrator(session.UserName());
 }
 
-// As it stands on disk, and so as it is checked. For the system a name would end at a zero.
+// Returns the full path, as it is on disk if it exists. Rejects a name with a zero character, where
+// the system would end it.
 std::string FullName(const TKarteiServerSession& session, const TKarteiDatabaseManager& database,
                      const std::string& name) {
     Check(!database.InMemory() || IsAdministrator(session), session, database);
@@ -38,10 +39,12 @@ std::string FullName(const TKarteiServerSession& session, const TKarteiDatabaseM
     return full;
 }
 
-// Also one that isn't there yet, and one that stands in for it while it is replaced.
+// Decides by the name alone, so the file needn't exist. Also returns true for the temporary names
+// of files that are being replaced.
 bool IsEngineFile(const TKarteiEngineSettings& settings, const std::string& path) {
     const std::string name = FileNameKey(ExtractFileName(path));
-    // On a share, Windows drops a full stop at the end, and ":" leads into another file.
+    // On a network share, Windows ignores a full stop at the end of a name, and ":" refers to
+    // another file.
     if (name.ends_with('.') || name.find_first_of(":*") != std::string::npos) return true;
     if (name.starts_with(FileNameKey(settings.LockFileName)) || IsStandInName(name) ||
         IsStandInName(RemoveFileExtension(name)) || IsConfigFileName(name))

@@ -1,7 +1,8 @@
-// Which files on the server a client may name. Names are UTF-8. One without a full path lies in the
-// folder of the database. A refusal is KARTEI_REMOTENOTAUTH.
+// Checks which files on the server a client may use, and returns their full paths. Names are UTF-8.
+// Relative names refer to the database's folder. Throws KARTEI_REMOTENOTAUTH if the file isn't
+// allowed.
 //
-// Everybody has all rights on "Memory", so from there only an administrator reaches any file.
+// In the database "Memory" every user has all rights, so there only administrators may use files.
 #pragma once
 
 #include <string>
@@ -11,15 +12,15 @@ namespace kartei {
 class TKarteiDatabaseManager;
 class TKarteiServerSession;
 
-// Of an export or import. An administrator takes any. All others stay in the database's folder, and
-// there away from the files of tables, locks, the journal, the configuration and backups.
+// For an export or import. Administrators may use any file. Other users may use the database's
+// folder, except the files of tables, locks, the journal, the configuration and backups.
 std::string TextFileFor(const TKarteiServerSession& session, const TKarteiDatabaseManager& database,
                         const std::string& name);
 
-// In any folder, but never one of the engine's own files.
+// Allows any folder, but none of the engine's own files.
 std::string BackupFileFor(const TKarteiServerSession& session,
                           const TKarteiDatabaseManager& database, const std::string& name);
-// The same, and one that is there already must be a backup.
+// Like BackupFileFor(), but an existing file must be a backup.
 std::string NewBackupFileFor(const TKarteiServerSession& session,
                              const TKarteiDatabaseManager& database, const std::string& name);
 

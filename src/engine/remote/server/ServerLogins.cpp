@@ -1,4 +1,4 @@
-// How a connection gets a session, or its old one back, and how a user logs in; for both ports.
+// Connecting, reconnecting and logging in, for both ports.
 
 #include "engine/remote/protocol/ErrorBlock.h"
 #include "engine/remote/server/ServerManager.h"
@@ -32,10 +32,10 @@ const char* const EditionName = "ZIDIRAVIVUVU";
 
 } // namespace
 
-auto TKarteiBaseServerThread::Refuse(const TKarteiRefusal& refusal, const char* what,
+auto TKarteiBaseServerThread::Refuse(const TKarteiRefusal& refusal, const char* operation,
                                      const TKarteiLogRecord& details) -> TReply {
     Server().LogEvent(lcWarning, refusal.EventType,
-                      std::string(what) + " rejected, " + refusal.Reason, details);
+                      std::string(operation) + " rejected, " + refusal.Reason, details);
     return Reply(refusal.ResultCode);
 }
 
@@ -58,7 +58,8 @@ bool TKarteiBaseServerThread::LacksEncryption() const {
     return !FClient.Encrypted && (FPort == AdminPort || Server().Engine().ServerEncryptedOnly);
 }
 
-// The rules that connect and re-connect share, in their order. Administrators need no seat.
+// Checks the rules for connecting and reconnecting, in this order. Returns nullptr if the client is
+// accepted. Administrators need no seat.
 auto TKarteiBaseServerThread::Admit() const -> const TKarteiRefusal* {
     if (LacksEncryption()) return &Unencrypted;
     if (FPort == MainPort && !Server().CheckMaxConnections()) return &ServerFull;
@@ -66,7 +67,8 @@ auto TKarteiBaseServerThread::Admit() const -> const TKarteiRefusal* {
     return nullptr;
 }
 
-// For a user: strangers have none. Another user may have been quicker.
+// Called for a user who logs in or reconnects, since connections without a login need no seat.
+// Another user may have taken the last one meanwhile.
 auto TKarteiBaseServerThread::TakeSeat(TKarteiSeat& seat) const -> const TKarteiRefusal* {
     if (FPort == AdminPort) return nullptr;
     seat = Server().TakeSeat();
@@ -74,13 +76,13 @@ auto TKarteiBaseServerThread::TakeSeat(TKarteiSeat& seat) const -> const TKartei
 }
 
 auto TKarteiBaseServerThread::HandleConnect(TKarteiUnpacker& in) -> TReply {
-    const char* const what = PortTexts[FPort].Connection;
+    const char* const operation = PortTexts[FPort].Connection;
     in.Unpack(FClient);
     if (MajorVersion(FClient.Version) != MajorVersion(TKarteiEngineManager::EngineVersion()))
-        return Refuse(WrongVersion, what, LogRecord());
-    if (const TKarteiRefusal* refusal = Admit()) return Refuse(*refusal, what, LogRecord());
+        return Refuse(WrongVersion, operation, LogRecord());
+    if (const TKarteiRefusal* refusal = Admit()) return Refuse(*refusal, operation, LogRecord());
 
-    // Where anything fails from here on, the end of the connection frees the session.
+    // If anything fails from here on, the session is freed when the connection ends.
     const auto session = Server().Sessions().Add(CreateSession());
     FSession = session.Pointer();
     session->Connect(*this, nullptr);
@@ -90,39 +92,39 @@ auto TKarteiBaseServerThread::HandleConnect(TKarteiUnpacker& in) -> TReply {
     reply.Body.Pack(session->Handle(), TKarteiEngineManager::EngineVersion(),
                     Since(BuildNumberVersion, EngineBuildNumber), EditionName,
                     Since(UniqueIDVersion, session->UniqueID()));
-    Server().LogEvent(lcInformation, leConnect, std::string(what) + " accepted", LogRecord());
+    Server().LogEvent(lcInformation, leConnect, std::string(operation) + " accepted", LogRecord());
     return reply;
 }
 
 auto TKarteiBaseServerThread::HandleReconnect(TKarteiUnpacker& in) -> TReply {
-    const char* const what = PortTexts[FPort].Reconnection;
+    const char* const operation = PortTexts[FPort].Reconnection;
     std::int32_t handle = 0;
     in.Unpack(handle, FClient, Since(UniqueIDVersion, FClient.UniqueID));
     TKarteiLogRecord details = LogRecord();
     details.ClientSession = handle;
 
-    // The server may not know yet that the old connection is lost. It ends first, or it would hold
-    // the very seat that this one needs.
+    // Ends the session's old connection first. The server may not know yet that it is lost, and it
+    // has the seat that the new connection needs.
     TKarteiLockedSession session;
-    const TKarteiSessionPtr wanted = Server().Sessions().Find(FPort, handle);
-    if (wanted && wanted->BelongsTo(FClient) && !LacksEncryption() &&
+    const TKarteiSessionPtr oldSession = Server().Sessions().Find(FPort, handle);
+    if (oldSession && oldSession->BelongsTo(FClient) && !LacksEncryption() &&
         Server().Configuration().CheckIPAddress(FClient.Address)) {
-        session = TKarteiLockedSession::Seize(wanted);
+        session = TKarteiLockedSession::Seize(oldSession);
         if (session) Server().DisconnectSession(*session);
     }
     TKarteiSeat seat;
     const TKarteiRefusal* refusal = Admit();
     if (!refusal) refusal = TakeSeat(seat);
-    if (refusal) return Refuse(*refusal, what, details);
-    if (!session || session->UserName().empty()) return Refuse(NoSession, what, details);
+    if (refusal) return Refuse(*refusal, operation, details);
+    if (!session || session->UserName().empty()) return Refuse(NoSession, operation, details);
 
     FSession = session.Pointer();
     session->Connect(*this, std::move(seat));
     session->DisplayReconnect();
-    if (!session->CountConnection(session->UserName())) return Refuse(UserFull, what, details);
+    if (!session->CountConnection(session->UserName())) return Refuse(UserFull, operation, details);
     Server().Strangers(FPort).Remove(FSocket);
     details.ClientUser = session->UserName();
-    Server().LogEvent(lcInformation, leReconnect, std::string(what) + " accepted", details);
+    Server().LogEvent(lcInformation, leReconnect, std::string(operation) + " accepted", details);
     return Reply();
 }
 
@@ -150,7 +152,7 @@ auto TKarteiBaseServerThread::HandleLogin(TKarteiUnpacker& in) -> TReply {
     if (refusal) return Refuse(*refusal, texts.Connection, details);
     if (!FSession->CountConnection(user)) return Refuse(UserFull, texts.Connection, details);
 
-    // The client is told of a failure, so nobody may be logged in after one.
+    // If a handler throws, the client gets an error, so the login must be undone.
     TKarteiScopeGuard undo([this] {
         FSession->SetUserName("");
         FSession->UncountConnection();

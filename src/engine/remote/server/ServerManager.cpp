@@ -62,19 +62,19 @@ void TKarteiServerManager::Open() {
 }
 
 void TKarteiServerManager::Close() {
-    const TKarteiScopeGuard rest([this] {
+    const TKarteiScopeGuard closeSessions([this] {
         {
             const std::lock_guard lock(FTimerSection);
             FDeadSessionTimer.SetEnabled(false);
             FConnectionTimer.SetEnabled(false);
         }
         for (const TKarteiPort port : {MainPort, AdminPort}) {
-            for (const TKarteiSessionPtr& one : FSessions.List(port)) {
-                if (const auto session = TKarteiLockedSession::Lock(one, WaitForever))
+            for (const TKarteiSessionPtr& candidate : FSessions.List(port)) {
+                if (const auto session = TKarteiLockedSession::Lock(candidate, WaitForever))
                     FreeSession(*session);
             }
         }
-        FScheduler.Stop(); // only now: an event may be waiting for a client's lock
+        FScheduler.Stop(); // last, because an event may wait for a client's lock
         FConfiguration.WriteToFile();
     });
     StopAll();
@@ -88,7 +88,7 @@ void TKarteiServerManager::ModifyServer(TKarteiServerSettings settings) {
 
 // Listeners
 
-// Its own thread would wait for itself, or for one who waits for it.
+// Throws if the calling thread belongs to this listener, because it would have to wait for itself.
 std::unique_lock<TKarteiCriticalSection> TKarteiServerManager::LockListener(TKarteiPort port) {
     if (Listener(port).IsOwnThread())
         throw EDatabaseError("Cannot start or stop the server from one of its own connections");
@@ -151,7 +151,8 @@ void TKarteiServerManager::StopMainServer() {
 }
 
 void TKarteiServerManager::StopAll() {
-    // Until his own listener has stopped, an administrator can start the main one again.
+    // An administrator can restart the main listener until the admin listener has stopped. So this
+    // stops the main listener once more at the end.
     const TKarteiScopeGuard again([this] { StopMainServer(); });
     const TKarteiScopeGuard admin([this] { StopAdminServer(); });
     StopMainServer();
@@ -177,7 +178,8 @@ void TKarteiServerManager::LogEvent(TLogCategory category, TLogEventType eventTy
     try {
         FEngine.Events.OnServerLogEvent(details);
     } catch (...) {
-        // A log that can't be kept must not leave a session half removed, and there is no other.
+        // A failing log must not leave a session half removed, and there is no other place to
+        // report this.
     }
 }
 
@@ -269,7 +271,8 @@ void TKarteiServerManager::RemoveSession(TKarteiBaseSession& session) {
     FreeSession(session);
 }
 
-// The connection ends last: a client that sees it end knows that its locks are gone.
+// The socket is shut down last, so that a client that notices it can rely on its locks being
+// released.
 void TKarteiServerManager::FreeSession(TKarteiBaseSession& session) {
     const std::shared_ptr<TKarteiSocketWrapper> socket = session.Disconnect();
     session.Release();
@@ -280,7 +283,7 @@ void TKarteiServerManager::FreeSession(TKarteiBaseSession& session) {
 void TKarteiServerManager::RemoveDeadSessions() {
     RemoveDeadSessions(MainPort);
     RemoveDeadSessions(AdminPort);
-    // The host program's own in-memory tables lie in no folder.
+    // This mask keeps the in-memory tables of the host program itself, which are in no folder.
     FSessions.WhileEmpty(MainPort, [this] { DeleteMemoryFiles("*/*.*"); });
 }
 
@@ -289,9 +292,9 @@ void TKarteiServerManager::RemoveDeadSessions(TKarteiPort port) {
     const TKarteiServerSettings settings = FConfiguration.GetServer();
     const seconds expiry(settings.DeadSessionExpires);
     int count = 0;
-    for (const TKarteiSessionPtr& one : FSessions.List(port)) {
-        if (one->Connected()) continue;
-        const auto session = TKarteiLockedSession::TryLock(one);
+    for (const TKarteiSessionPtr& candidate : FSessions.List(port)) {
+        if (candidate->Connected()) continue;
+        const auto session = TKarteiLockedSession::TryLock(candidate);
         if (!session || session->Thread()) continue;
         const bool isExpired =
             expiry > seconds(0) && floor<seconds>(session->TimeWithoutConnection()) > expiry;
@@ -313,9 +316,9 @@ void TKarteiServerManager::CheckConnections() {
 }
 
 void TKarteiServerManager::GiveUpLocks() {
-    for (const TKarteiSessionPtr& one : FSessions.List(MainPort)) {
-        if (one->Connected()) continue;
-        const auto session = TKarteiLockedSession::TryLock(one);
+    for (const TKarteiSessionPtr& candidate : FSessions.List(MainPort)) {
+        if (candidate->Connected()) continue;
+        const auto session = TKarteiLockedSession::TryLock(candidate);
         if (!session || session->Thread() || session->TimeWithoutConnection() < LockTime) continue;
         const TKarteiLogRecord details = session->LogRecord();
         CatchFailure(
@@ -330,12 +333,12 @@ void TKarteiServerManager::GiveUpLocks() {
     }
 }
 
-// After a restart all users come at once.
+// Grows with the number of seats, because all users connect at once after a restart of the server.
 std::size_t TKarteiServerManager::MaxStrangers() const {
     return FewStrangers + FConfiguration.GetServer().MaxConnections;
 }
 
-// Those that somebody has open stay.
+// Files that are open are kept.
 void TKarteiServerManager::DeleteMemoryFiles(const std::string& mask) {
     for (const std::string& name : FEngine.Files.GetFileNames(mask, true, true, true))
         FEngine.Files.DeleteFile(name, true);

@@ -1,11 +1,11 @@
 // The database server: its two listeners, its configuration and the sessions of its clients.
 //
-// The engine manager has one while it runs as a server. For that a program links this library and
-// says so before the engine starts:
+// The engine manager creates it if the engine is to run as a server. For this, the program links
+// this library and sets, before the engine starts:
 //
 //     engine.CreateServer = CreateServerManager;
 //
-// Any thread may call it. It keeps no log itself: each entry goes to the host program's handler.
+// Any thread may call it. It stores no log: each entry goes to the host program's handler.
 #pragma once
 
 #include "engine/remote/server/ScheduledEvents.h"
@@ -25,17 +25,19 @@ public:
     explicit TKarteiServerManager(TKarteiEngineManager& engine);
     ~TKarteiServerManager() override;
 
-    TKarteiEngineManager& Engine() const { return FEngine; } // has the server's settings
+    TKarteiEngineManager& Engine() const { return FEngine; } // also has the server's settings
     TKarteiServerConfiguration& Configuration() { return FConfiguration; }
     TKarteiEventScheduler& Scheduler() { return FScheduler; }
     const std::string& EncryptionPassword() const;
 
-    // For the engine manager. Open reads the configuration and starts the timers, but no listener.
-    // Close ends all threads and sessions; it raises what OnServerStop raises, when all is done.
+    // For the engine manager. Open() reads the configuration and starts the timers, but no
+    // listener. Close() ends all threads and sessions, and then rethrows the exception of
+    // OnServerStop, if any.
     void Open() override;
     void Close() override;
 
-    // Listeners. Stopping ends their connections, and keeps the sessions for their clients' return.
+    // Listeners. Stopping one ends its connections, but keeps the sessions so that the clients can
+    // resume them.
     // A listener can't be started or stopped from one of its own connections.
 
     void StartMainServer() override;
@@ -43,15 +45,17 @@ public:
     void StartAdminServer() override { Start(AdminPort); }
     void StopAdminServer() override { Stop(AdminPort); }
     const TKarteiServerSocket& Listener(TKarteiPort port) const { return FListeners[port].Socket; }
-    int PortNumber(TKarteiPort port) const; // where the setting is 0, the one that it has taken
+    int PortNumber(TKarteiPort port) const; // if the setting is 0, the port that was chosen
 
     void RunAdminCall(TKarteiRequestCode code, TKarteiUnpacker& in, TKarteiPacker& out) override;
     std::int64_t GetUpTime() const; // seconds; -1 while the main listener is stopped
     double GetMemoryUsage() const { return 0; }
-    // The configuration's, and the timer with it; so not from a handler that the timer calls.
+    // Changes the settings, and the timer for dead sessions. So it must not be called by a handler
+    // of that timer.
     void ModifyServer(TKarteiServerSettings settings);
 
-    // The log. Time, version and the request's name are filled in. What its handler raises is lost.
+    // The log. LogEvent() sets time, server version and the request's name, and ignores exceptions
+    // of the handler.
 
     void LogEvent(TLogCategory category, TLogEventType eventType, const std::string& text,
                   TKarteiLogRecord details = {});
@@ -65,29 +69,29 @@ public:
     int GetServerSessionCount() const;
     int GetConnectedServerSessionCount() const;
     std::optional<TKarteiSessionInfo> GetServerSessionInfo(int sessionNum) const; // from 1
-    // False when there is no such session; KARTEI_SESSIONLOCK when it stays busy.
+    // Return false if there is no such session. Throw KARTEI_SESSIONLOCK if the session stays busy.
     bool DisconnectServerSession(int handle);
     bool RemoveServerSession(int handle);
-    void RemoveDeadSessions(); // the timer's work
-    // Of another timer: a session that has been without a connection for some minutes keeps what it
-    // has open, but no longer what others wait for.
+    void RemoveDeadSessions(); // called by a timer
+    // Called by another timer. Ends connections whose login takes too long. Releases the locks of
+    // sessions that have had no connection for LockTime, but keeps their tables open.
     void CheckConnections();
     std::chrono::milliseconds LockTime = std::chrono::minutes(3);
     void DeleteMemoryFiles(const std::string& mask);
 
-    // For the connection threads. The sessions that they pass are locked
+    // For the connection threads. Sessions in arguments must be locked
 
     TKarteiSessionTable& Sessions() { return FSessions; }
     TKarteiStrangers& Strangers(TKarteiPort port) { return FListeners[port].Strangers; }
     std::size_t MaxStrangers() const;
-    bool CheckMaxConnections() const;                    // there is a seat
-    TKarteiSeat TakeSeat();                              // none when the server is full
-    void DisconnectSession(TKarteiBaseSession& session); // one without a user is freed
+    bool CheckMaxConnections() const;                    // whether a seat is free
+    TKarteiSeat TakeSeat();                              // nullptr if the server is full
+    void DisconnectSession(TKarteiBaseSession& session); // frees it if nobody is logged in
     void RemoveSession(TKarteiBaseSession& session);
 
 private:
     struct TListener {
-        TKarteiCriticalSection Section; // of starting and stopping
+        TKarteiCriticalSection Section; // held while starting and stopping
         TKarteiServerSocket Socket;
         TKarteiStrangers Strangers;
     };
@@ -110,7 +114,7 @@ private:
     TKarteiSessionTable FSessions;
     TListener FListeners[2];
     static constexpr std::int64_t Stopped = -1;
-    std::atomic<std::int64_t> FStartTime = Stopped; // milliseconds on a clock that nobody sets
+    std::atomic<std::int64_t> FStartTime = Stopped; // ms on the steady clock
     std::mutex FTimerSection;
     TKarteiThreadTimer FDeadSessionTimer;
     TKarteiThreadTimer FConnectionTimer;
@@ -118,6 +122,7 @@ private:
 };
 
 std::unique_ptr<TKarteiEngineServer> CreateServerManager(TKarteiEngineManager& engine);
-TKarteiServerManager& ServerManagerOf(const TKarteiEngineManager& engine); // one that is a server
+// The engine must be a server.
+TKarteiServerManager& ServerManagerOf(const TKarteiEngineManager& engine);
 
 } // namespace kartei

@@ -89,7 +89,7 @@ TKarteiDatabaseManager& TKarteiServerSession::OpenDatabase(const std::string& na
     return database;
 }
 
-// A statement of another database can keep it open, but not its transaction.
+// Rolls back, because a statement of another database may keep this one open.
 void TKarteiServerSession::CloseDatabase(TKarteiDatabaseManager& database) {
     FDatabases.erase(database.Handle());
     const TKarteiScopeGuard close([&] { FSessionManager->CloseDatabase(database); });
@@ -127,7 +127,8 @@ TKarteiStatementManager& TKarteiServerSession::FindStatementManager(int handle) 
     return OrFail<TKarteiStatementManager>(FStatementManagers.Find(handle));
 }
 
-// A temporary result counts as part of the database of its statement.
+// Returns the cursor's database. For the temporary result of an SQL statement, this is the
+// statement's database.
 const TKarteiDatabaseManager&
 TKarteiServerSession::ClientDatabaseOf(const TKarteiCursor& cursor) const {
     for (const auto& entry : FStatementManagers.All()) {
@@ -157,7 +158,8 @@ void TKarteiServerSession::CheckRight(const TKarteiDatabaseManager& database,
     RaiseError(KARTEI_REMOTENOTAUTH, {.DatabaseName = database.Name(), .UserName = UserName()});
 }
 
-// The client states the name, so it holds nothing that means something in a path or a mask.
+// Encodes special characters, because the client chooses the name, and they could have a meaning in
+// a path or mask.
 std::string TKarteiServerSession::MemoryFolder(std::string_view process) const {
     std::string folder = FFirstAddress + "-";
     for (const char c : process) {

@@ -1,7 +1,7 @@
-// The session of a client on the main port: an engine session of its own, the numbers by which the
-// client names its cursors and statements there, and what its user may do.
+// A client's session on the main port. It has an engine session of its own, the handles of the
+// client's cursors and statements, and the user's rights.
 //
-// Like its base it is used under its lock.
+// Like the base class, it may only be used under its lock.
 #pragma once
 
 #include "engine/remote/protocol/Callbacks.h"
@@ -16,15 +16,15 @@ namespace kartei {
 
 class TKarteiStatementManager;
 
-// Numbers for what a database owns.
+// The handles of a session's cursors or statements.
 class TKarteiUserHandles {
 public:
     explicit TKarteiUserHandles(int maximumSize) : FEntries(maximumSize) {}
 
-    int Add(TKarteiDatabaseUser& user); // the number that it has, or a new one
+    int Add(TKarteiDatabaseUser& user); // returns the existing handle or a new one
     void Remove(const TKarteiDatabaseUser& user);
     TKarteiDatabaseUser* Find(int handle) const;
-    int HandleOf(const TKarteiDatabaseUser& user) const; // 0 when it has none
+    int HandleOf(const TKarteiDatabaseUser& user) const; // 0 if it has none
     const auto& All() const { return FHandles; }
 
 private:
@@ -42,40 +42,42 @@ public:
 
     TKarteiSessionManager& SessionManager() const { return *FSessionManager; }
 
-    // Handles. The databases own cursors and statements, and a number is free again when its object
-    // is. Adding raises when there are too many; finding raises KARTEI_REMOTEINVREQUEST.
+    // Handles. Databases own their cursors and statements, whose handles become free with them.
+    // Adding throws if there are too many. Finding throws KARTEI_REMOTEINVREQUEST if there is none.
 
-    // The client knows only the databases that it has opened itself; one closing is for all its
-    // openings. Each opening gives the database the rights as they are configured now.
+    // FindDatabase() finds only databases that the client has opened. Opening one again returns the
+    // same database, with the rights as they are configured now. Closing it once is enough.
     TKarteiDatabaseManager& OpenDatabase(const std::string& name, bool keepTablesOpen);
     void CloseDatabase(TKarteiDatabaseManager& database);
     TKarteiDatabaseManager& FindDatabase(int handle) const;
     int AddCursor(TKarteiCursor& cursor);
     TKarteiCursor& FindCursor(int handle) const;
     int CursorHandle(const TKarteiCursor& cursor) const;
-    int ClientUseCount(const TKarteiTableManager& table) const; // cursors with handles
+    int ClientUseCount(const TKarteiTableManager& table) const; // number of cursors with handles
     int AddStatementManager(TKarteiStatementManager& statement);
     TKarteiStatementManager& FindStatementManager(int handle) const;
 
     // Rights
 
-    // KARTEI_REMOTENODB for one that the user may not read, as for one that isn't there.
+    // Throws KARTEI_REMOTENODB if the database doesn't exist or the user may not read it.
     std::string GetDatabasePath(const std::string& databaseName) const;
     TKarteiRights GetDatabaseRights(const std::string& databaseName) const; // as configured now
-    // KARTEI_REMOTENOTAUTH, by the rights that the database got when it was opened.
+    // Throws KARTEI_REMOTENOTAUTH if the user didn't have this right when the database was opened.
     void CheckRight(const TKarteiDatabaseManager& database, TDatabaseRight right) const;
 
-    // The folder of the in-memory tables of a process on the computer from which the session began,
-    // without a slash at its end. No name leads to the folders of another computer.
+    // Returns the folder for the in-memory tables of a client's process, without a slash at its
+    // end. The folder begins with the client's address, so that no client can use those of other
+    // computers.
     std::string MemoryFolder(std::string_view process) const;
 
-    // Handlers for the engine's events that pass them on to the client, over whichever connection
-    // the session has at that moment.
+    // Event handlers that forward the engine's events to the client, over the session's current
+    // connection.
     const TKarteiCallbacks& Callbacks() const { return FCallbacks; }
     std::optional<TKarteiUnpacker> SendCallback(TKarteiCallbackType type,
                                                 const std::function<void(TKarteiPacker&)>& pack);
 
-    // Nobody waits for the reply any more: the connection was lost, or ended from this side.
+    // Returns whether the connection was lost or ended by the server, so that nobody waits for the
+    // reply.
     bool ClientIsGone() const;
 
     void Connect(TKarteiBaseServerThread& thread, TKarteiSeat seat) override;
@@ -101,7 +103,7 @@ private:
     std::set<int> FDatabases;
     TKarteiUserHandles FCursors{4096};
     TKarteiUserHandles FStatementManagers{2048};
-    std::shared_ptr<void> FUserData; // the host program's
+    std::shared_ptr<void> FUserData; // belongs to the host program
     TKarteiSessionManager* FSessionManager = nullptr;
 };
 

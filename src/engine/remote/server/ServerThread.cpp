@@ -12,11 +12,11 @@ namespace kartei {
 
 namespace {
 
-// Part of everyday work with tables, and nothing for the log.
+// These errors are normal when working with tables, so they aren't logged.
 const std::uint16_t UnloggedErrors[] = {KARTEI_KEYORRECDELETED, KARTEI_NOCURRREC,
                                         KARTEI_RECNOTFOUND, KARTEI_KEYVIOL};
 
-// A request inside a callback can set off the next callback, and each takes room on the stack.
+// Each callback needs space on the stack, and a request during a callback can cause the next one.
 const int MaxWaitingCallbacks = 8;
 
 bool MayRun(const TKarteiRequestRule& rule, std::optional<TKarteiCallbackType> waiting) {
@@ -60,7 +60,8 @@ void TKarteiBaseServerThread::Initialize(const std::shared_ptr<TKarteiSocketWrap
     Server().Strangers(FPort).Add(FSocket, Server().MaxStrangers());
 }
 
-// Without a limit: the session would count as connected for ever.
+// Waits for the session's lock without a limit. Otherwise the session might count as connected for
+// ever.
 void TKarteiBaseServerThread::Reset() {
     Server().Strangers(FPort).Remove(FSocket);
     const TKarteiScopeGuard forget([this] { FSession.reset(); });
@@ -93,7 +94,7 @@ std::size_t TKarteiBaseServerThread::MaxRequestSize() const {
     return IsStranger() ? MaxStrangerMessageSize : MaxMessageSize;
 }
 
-// Of a request that waits for the client this thread has the session's lock already.
+// While a callback waits for the client, this thread has the session's lock already.
 bool TKarteiBaseServerThread::HoldsLocks() {
     if (IsStranger()) return false;
     if (FWaitingCallbacks > 0) return FSession->HoldsLocks();
@@ -103,8 +104,8 @@ bool TKarteiBaseServerThread::HoldsLocks() {
 
 std::optional<TKarteiBytes> TKarteiBaseServerThread::Receive() {
     const std::size_t maxSize = MaxRequestSize();
-    // A user's request may take its time; half a message must not give a stranger the thread. And
-    // as long as a user is there, what he has locked stays locked.
+    // A user may take long to send a request, but a client without a login must not block the
+    // thread with half a message. A user who holds locks stays connected, so that he keeps them.
     const auto keepWaiting = [&](bool isInBody) {
         return (isInBody && maxSize == MaxMessageSize) || (FSocket->Connected() && HoldsLocks());
     };
@@ -123,7 +124,7 @@ void TKarteiBaseServerThread::ProcessReceive(TKarteiMessage& request, TWaiting w
     const std::optional<TReply> reply = HandleReceive(request, waiting);
     if (!reply) return;
     Send(*reply);
-    FCodec->Encrypted = FClient.Encrypted; // the reply to a connect is still plain
+    FCodec->Encrypted = FClient.Encrypted; // the reply to a connect isn't encrypted yet
     if (FCloseAfterSend) FSocket->Shutdown();
 }
 
@@ -164,7 +165,7 @@ TKarteiBaseServerThread::SendCallback(TKarteiCallbackType type,
 auto TKarteiBaseServerThread::HandleReceive(TKarteiMessage& request, TWaiting waiting)
     -> std::optional<TReply> {
     if (request.Code == REQUEST_PING) return std::nullopt;
-    if (waiting) return Dispatch(request, waiting); // under the lock of the request that waits
+    if (waiting) return Dispatch(request, waiting); // the waiting request has locked the session
     if (request.Code == REQUEST_CONNECTPARAMS || request.Code == REQUEST_RECONNECT)
         return HandleHandshake(request);
 

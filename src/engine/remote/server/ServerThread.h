@@ -1,9 +1,9 @@
-// The thread that serves a connection: it reads each request, has it handled and sends the reply.
-// Afterwards it may serve another one, and keeps nothing of this.
+// The thread that serves a connection: it reads each request, calls its handler and sends the
+// reply. Afterwards it may serve another connection, and keeps no data of this one.
 //
-// Connecting and logging in are in ServerLogins.cpp; all other requests stand in the tables of
-// requests/. Only the thread itself calls it, except that the holder of its session may read
-// Client.
+// ServerLogins.cpp does connecting and logging in. The tables in requests/ have all other requests.
+// Only the thread itself may use this class, but the thread that holds its session's lock may call
+// Client().
 #pragma once
 
 #include "engine/remote/protocol/Callbacks.h"
@@ -22,10 +22,11 @@ public:
     TKarteiServerManager& Server() const { return FServerManager; }
     const TKarteiClient& Client() const { return FClient; }
     const std::shared_ptr<TKarteiSocketWrapper>& Socket() const { return FSocket; }
-    TKarteiLogRecord LogRecord() const; // with client, session and the request at hand; no user
+    TKarteiLogRecord LogRecord() const; // with client, session and current request, but no user
 
-    // Waits for the answer if the type has one, and serves the requests that may come meanwhile.
-    // Without an answer in time the connection ends: a late one would pass for the next request.
+    // Sends a callback. If its type has an answer, waits for it and meanwhile handles the client's
+    // requests. After a timeout, ends the connection, because a late answer would be taken for the
+    // next request.
     std::optional<TKarteiUnpacker> SendCallback(TKarteiCallbackType type,
                                                 const std::function<void(TKarteiPacker&)>& pack);
 
@@ -71,7 +72,8 @@ private:
     const TKarteiRefusal* Admit() const;
     const TKarteiRefusal* TakeSeat(TKarteiSeat& seat) const;
     bool LacksEncryption() const;
-    TReply Refuse(const TKarteiRefusal& refusal, const char* what, const TKarteiLogRecord& details);
+    TReply Refuse(const TKarteiRefusal& refusal, const char* operation,
+                  const TKarteiLogRecord& details);
 
     TKarteiServerManager& FServerManager;
     const TKarteiPort FPort;
@@ -79,7 +81,7 @@ private:
     std::shared_ptr<TKarteiSocketWrapper> FSocket;
     std::optional<TKarteiCodec> FCodec;
     TKarteiClient FClient;
-    TKarteiSessionPtr FSession; // which may have gone to another connection since
+    TKarteiSessionPtr FSession; // may belong to another connection by now
     std::uint16_t FRequestCode = 0;
     int FWaitingCallbacks = 0;
     bool FCloseAfterSend = false;

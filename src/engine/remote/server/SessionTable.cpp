@@ -6,7 +6,8 @@ namespace kartei {
 
 namespace {
 
-// Another connection may have got the session in between, and must be cancelled too.
+// Milliseconds between two attempts to cancel. One isn't enough, because another connection may
+// have taken the session since.
 const std::uint32_t CancelInterval = 100;
 
 [[noreturn]] void RaiseBusy(const TKarteiBaseSession& session) {

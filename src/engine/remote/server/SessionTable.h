@@ -1,7 +1,7 @@
-// All sessions of a server by their handles, and the lock of each.
+// All sessions of a server by their handles, with the lock of each.
 //
-// The table locks itself, and only for a moment: nobody waits for a session while holding it. Who
-// holds a session may take the configuration or the log, never the other way round.
+// The table locks itself only briefly, and never while waiting for a session. A thread that has
+// locked a session may then use the configuration or the log, but not the other way round.
 #pragma once
 
 #include "engine/remote/server/BaseSession.h"
@@ -14,17 +14,17 @@ namespace kartei {
 
 using TKarteiSessionPtr = std::shared_ptr<TKarteiBaseSession>;
 
-// The right to work with a session. It is empty where the session has been removed meanwhile.
+// Holds the lock of a session until it is destroyed. It is empty if the session has been removed.
 class TKarteiLockedSession {
 public:
     static constexpr std::uint32_t LockTimeout = 2000; // milliseconds
 
     TKarteiLockedSession() = default;
-    // These two raise KARTEI_SESSIONLOCK when the time is over.
+    // These two throw KARTEI_SESSIONLOCK after the timeout.
     static TKarteiLockedSession Lock(TKarteiSessionPtr session,
                                      std::uint32_t timeout = LockTimeout);
-    static TKarteiLockedSession Seize(TKarteiSessionPtr session);   // cancels what it is busy with
-    static TKarteiLockedSession TryLock(TKarteiSessionPtr session); // also empty while it is busy
+    static TKarteiLockedSession Seize(TKarteiSessionPtr session);   // cancels the session's work
+    static TKarteiLockedSession TryLock(TKarteiSessionPtr session); // empty if it is busy
 
     TKarteiLockedSession(TKarteiLockedSession&&) = default;
     TKarteiLockedSession& operator=(TKarteiLockedSession other) {
@@ -52,7 +52,7 @@ public:
 
     TKarteiSessionPtr Find(TKarteiPort port, int handle) const;  // null when there is none
     std::vector<TKarteiSessionPtr> List(TKarteiPort port) const; // in the order of their handles
-    // Only when the port has no session, and none comes meanwhile.
+    // Calls `work` only if the port has no session, and lets none be added meanwhile.
     void WhileEmpty(TKarteiPort port, const std::function<void()>& work);
 
 private:

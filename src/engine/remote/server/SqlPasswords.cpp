@@ -14,7 +14,7 @@ namespace {
 const std::string_view Keyword = "ENCRYPTED";
 const std::string Mask = "********";
 
-// Where the first one ends; inside texts and comments too.
+// Returns the position after the first keyword. Also finds it inside texts and comments.
 std::size_t FindKeyword(std::string_view text) {
     for (std::size_t at = 0; at + Keyword.size() <= text.size(); ++at) {
         if (CompareTextNoCase(text.substr(at, Keyword.size()), Keyword) == 0)
@@ -23,7 +23,7 @@ std::size_t FindKeyword(std::string_view text) {
     return std::string_view::npos;
 }
 
-// Nothing where the statement's quotes or comments aren't closed.
+// Returns std::nullopt if the statement's quotes or comments aren't closed.
 std::optional<std::string> MaskTokens(std::string_view sqlText) {
     TKarteiExprScanner scanner;
     scanner.SetExpression(sqlText, 1, 1);
@@ -31,9 +31,9 @@ std::optional<std::string> MaskTokens(std::string_view sqlText) {
     std::string masked;
     std::size_t copied = 0;
     try {
-        for (bool comesNext = false; scanner.NextToken() != tcEnd;) {
-            if (comesNext && scanner.CheckTokenSymbol("WITH")) continue;
-            if (std::exchange(comesNext, scanner.CheckTokenSymbol(Keyword))) {
+        for (bool isPasswordNext = false; scanner.NextToken() != tcEnd;) {
+            if (isPasswordNext && scanner.CheckTokenSymbol("WITH")) continue;
+            if (std::exchange(isPasswordNext, scanner.CheckTokenSymbol(Keyword))) {
                 const std::size_t start = scanner.CurrentMark().Start;
                 masked.append(sqlText.substr(copied, start - copied)).append(Mask);
                 copied = start + scanner.TokenLiteralString().size();
@@ -53,7 +53,8 @@ std::string MaskPasswords(std::string_view sqlText) {
     return MaskTokens(sqlText).value_or(std::string(sqlText.substr(0, end)) + " " + Mask);
 }
 
-// What the message has found in the statement, and the masked statement lacks, is such a password.
+// An error message may quote a word of the statement. If the masked statement doesn't have that
+// word, it is a password, and is masked here too.
 std::string MaskPasswordsInMessage(const std::string& message, std::string_view sqlText) {
     const std::string_view found = "instead found ";
     const std::size_t at = message.find(found);

@@ -6,8 +6,8 @@
 
 namespace kartei {
 
-// With asterisks for what stands behind ENCRYPTED WITH. The statement needn't be correct: where its
-// quotes aren't closed, all behind that word goes.
+// Replaces each password after ENCRYPTED WITH by asterisks. The statement may have errors: if its
+// quotes aren't closed, everything after the first ENCRYPTED is replaced.
 std::string MaskPasswords(std::string_view sqlText);
 std::string MaskPasswordsInMessage(const std::string& message, std::string_view sqlText);
 

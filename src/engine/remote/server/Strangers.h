@@ -1,7 +1,7 @@
 // The connections of one port on which nobody has logged in yet.
 //
-// They take no user's seat. There are few of them, and each has only a short time. When one more
-// comes the oldest one goes, so that strangers can't keep users from logging in.
+// They need no seat, but their number and time are limited. If there are too many, the oldest one
+// is ended, so that strangers can't keep users from logging in.
 #pragma once
 
 #include <chrono>
@@ -17,12 +17,12 @@ class TKarteiStrangers {
 public:
     using TSocket = std::shared_ptr<TKarteiSocketWrapper>;
 
-    // Somebody may have to type a password.
+    // The time allowed for the login. The user may have to type his password.
     std::chrono::milliseconds Time = std::chrono::minutes(1);
 
     void Add(const TSocket& socket, std::size_t maxCount);
-    void Remove(const TSocket& socket); // a user has logged in, or it has ended
-    void EndOldConnections();           // whose time is over
+    void Remove(const TSocket& socket); // after a login, or if the connection has ended
+    void EndOldConnections();           // older than Time
 
 private:
     struct TStranger {

@@ -6,7 +6,7 @@ namespace kartei {
 
 namespace {
 
-// Accepting fails at once, again and again, while the process has no handle left.
+// While the process has no free file handles, accepting a connection fails at once each time.
 constexpr std::chrono::milliseconds PauseAfterFailure(50);
 
 thread_local const TKarteiServerSocket* servedListener = nullptr;
@@ -37,7 +37,7 @@ private:
             FServer.AssignClientThread(std::move(socket));
             return true;
         } catch (const std::exception&) {
-            return false; // no thread to be had: this connection is closed, later ones may do
+            return false; // no thread could be started: closes only this connection
         }
     }
 
@@ -68,7 +68,7 @@ void TKarteiServerClientThread::Execute() {
         try {
             ServeConnection(socket);
         } catch (...) {
-            // It costs this connection, and not the thread's place among the others.
+            // An exception ends only this connection. The thread stays available for others.
         }
         socket->Close();
     } while (FServerSocket->Unregister(*this) && !Terminated());
@@ -91,11 +91,12 @@ void TKarteiServerSocket::Open(const TKarteiEndpoint& local) {
 void TKarteiServerSocket::Close() {
     FAcceptThread.reset();
     FSocket.Close();
-    // Those at work go first: until then they can still move to the other two lists.
+    // Frees the busy threads first, because until then they may still move to the other two lists.
     for (TThreads* threads : {&FThreads, &FThreadStack, &FEndedThreads}) FreeThreads(*threads);
 }
 
-// All are told before the first is waited for: one may wait for what another one holds.
+// Terminates all threads before waiting for the first, because one may wait for a lock that another
+// one holds.
 void TKarteiServerSocket::FreeThreads(TThreads& threads) {
     std::unique_lock lock(FThreadsSection);
     const TThreads ending = std::exchange(threads, {});
@@ -108,7 +109,7 @@ void TKarteiServerSocket::AssignClientThread(std::shared_ptr<TKarteiSocketWrappe
     FreeThreads(FEndedThreads);
     const std::lock_guard lock(FThreadsSection);
     if (std::ssize(FThreads) >= MaxNumThreads) return;
-    FThreads.reserve(FThreads.size() + 1); // a thread that runs must not be lost
+    FThreads.reserve(FThreads.size() + 1); // push_back mustn't throw when the thread is running
     if (FThreadStack.empty()) {
         std::unique_ptr<TKarteiServerClientThread> thread = OnGetThread();
         thread->FServerSocket = this;
@@ -124,8 +125,8 @@ void TKarteiServerSocket::AssignClientThread(std::shared_ptr<TKarteiSocketWrappe
 bool TKarteiServerSocket::Unregister(TKarteiServerClientThread& thread) {
     const std::lock_guard lock(FThreadsSection);
     const auto found = std::find_if(FThreads.begin(), FThreads.end(),
-                                    [&](const auto& one) { return one.get() == &thread; });
-    if (found == FThreads.end()) return false; // Close has taken it
+                                    [&](const auto& entry) { return entry.get() == &thread; });
+    if (found == FThreads.end()) return false; // Close() has already removed the thread
     const bool stays = std::ssize(FThreadStack) < ThreadCacheSize;
     (stays ? FThreadStack : FEndedThreads).push_back(std::move(*found));
     FThreads.erase(found);

@@ -1,5 +1,5 @@
-// A listener that serves each connection on a thread of its own. Threads that have finished wait
-// for the next connection, as many as the cache may hold.
+// A listener that serves each connection on a thread of its own. Up to ThreadCacheSize threads are
+// kept for further connections when theirs has ended.
 #pragma once
 
 #include "engine/remote/sockets/SocketWrapper.h"
@@ -16,13 +16,13 @@ namespace kartei {
 class TKarteiServerSocket;
 class TKarteiServerAcceptThread;
 
-// The listener owns it, and has it end before it is freed.
+// The thread of a connection. The listener owns it, and ends it before deleting it.
 class TKarteiServerClientThread : public TKarteiThread {
 public:
-    void Terminate() override; // also shuts its connection down
+    void Terminate() override; // also shuts down its connection
 
 protected:
-    // Returns when the connection has ended; the socket is closed afterwards.
+    // Must return when the connection has ended. The socket is closed afterwards.
     virtual void ServeConnection(const std::shared_ptr<TKarteiSocketWrapper>& socket) = 0;
 
 private:
@@ -41,20 +41,21 @@ public:
     TKarteiServerSocket();
     ~TKarteiServerSocket();
 
-    // Set while it is closed.
+    // Change these three only while the listener is closed.
     std::function<std::unique_ptr<TKarteiServerClientThread>()> OnGetThread;
     int ThreadCacheSize = 10;
     int MaxNumThreads = 4096; // further connections are closed at once
 
-    // One thread at a time opens and closes, and none of the listener's own.
+    // Open() and Close() must not be called by two threads at the same time, nor by a thread that
+    // serves a connection of this listener.
     void Open(const TKarteiEndpoint& local);
     void Close(); // ends all connections and waits for their threads
     bool Opened() const { return FAcceptThread != nullptr; }
-    int Port() const { return FPort; } // on which it listens, or did last
+    int Port() const { return FPort; } // after Close() the last one
 
-    int NumThreads() const; // that serve a connection
+    int NumThreads() const; // threads that serve a connection
     int NumIdleThreads() const;
-    bool IsOwnThread() const; // the calling one serves a connection of this listener
+    bool IsOwnThread() const; // whether the calling thread serves one of its connections
 
 private:
     friend class TKarteiServerAcceptThread;
@@ -62,7 +63,7 @@ private:
     using TThreads = std::vector<std::unique_ptr<TKarteiServerClientThread>>;
 
     void AssignClientThread(std::shared_ptr<TKarteiSocketWrapper> socket);
-    bool Unregister(TKarteiServerClientThread& thread); // false when it is to end
+    bool Unregister(TKarteiServerClientThread& thread); // false: the thread must end
     void FreeThreads(TThreads& threads);
 
     TKarteiSocketWrapper FSocket;
@@ -71,7 +72,7 @@ private:
 
     mutable std::mutex FThreadsSection;
     TThreads FThreads;
-    TThreads FThreadStack; // idle; the last one comes first
+    TThreads FThreadStack; // idle threads; the last one is used first
     TThreads FEndedThreads;
 };
 

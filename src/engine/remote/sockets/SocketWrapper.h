@@ -1,7 +1,8 @@
 // One blocking TCP socket over IPv4.
 //
-// One thread at a time uses it, and only that one closes it: the system gives a closed handle's
-// number out again at once. All others may call Shutdown and Connected, at any time.
+// Only one thread at a time may use the socket, and only that thread may close it, because the
+// system reuses the number of a closed handle at once. Other threads may call Shutdown() and
+// Connected() at any time.
 #pragma once
 
 #include "base/Errors.h"
@@ -19,50 +20,52 @@ public:
     using EError::EError;
 };
 
-// A host name goes before the address, and a service name before the port.
+// Host has priority over Address, and Service over Port.
 struct TKarteiEndpoint {
     std::string Host = {};
-    std::string Address = {}; // dotted; a listener without both listens on all addresses
+    std::string Address = {}; // numeric; if both are empty, a listener uses all addresses
     std::string Service = {};
-    int Port = 0; // a listener with 0 takes any that is free
+    int Port = 0; // 0: a listener uses any free port
 
     bool operator==(const TKarteiEndpoint&) const = default;
 };
 
 class TKarteiSocketWrapper {
 public:
-    static constexpr std::uint32_t ConnectTimeout = 15000; // milliseconds, as all times here
+    static constexpr std::uint32_t ConnectTimeout = 15000; // ms, like all times here
 
     TKarteiSocketWrapper() = default;
     ~TKarteiSocketWrapper() { Close(); }
     TKarteiSocketWrapper(const TKarteiSocketWrapper&) = delete;
     TKarteiSocketWrapper& operator=(const TKarteiSocketWrapper&) = delete;
 
-    // What raises leaves the socket closed.
+    // If Open() or Listen() throws, the socket is closed.
     void Open(const TKarteiEndpoint& server, std::uint32_t timeout = ConnectTimeout);
     void Listen(const TKarteiEndpoint& local);
-    // Waits for the next connection to a listener. Null when that failed, or after Shutdown.
+    // Waits for the next connection to a listener. Returns nullptr if that fails, or after
+    // Shutdown().
     std::shared_ptr<TKarteiSocketWrapper> AcceptClient();
 
     // Ends the connection, and wakes the thread that waits, reads, writes or accepts on it.
     void Shutdown();
     void Close();
-    bool Connected() const { return FConnected; } // until either of them, or a failure
+    bool Connected() const { return FConnected; } // until Shutdown(), Close() or a failure
 
-    // The bytes moved, which may be fewer; 0 when the connection has ended. A failure raises.
+    // Return the number of bytes transferred, which may be less than `count`, or 0 if the
+    // connection has ended. They throw on a failure.
     int SendBuffer(const void* buffer, int count);
     int ReceiveBuffer(void* buffer, int count);
     bool WaitForData(std::uint32_t timeout); // true also when the connection has ended
 
     int LocalPort() const;
-    const std::string& RemoteAddress() const { return FRemoteAddress; } // of an accepted one
+    const std::string& RemoteAddress() const { return FRemoteAddress; } // of accepted sockets
 
 private:
     void Create();
     void Adopt(int socket);
     int Moved(std::ptrdiff_t result, const char* api);
 
-    std::mutex FSocketSection; // keeps Shutdown from a handle that is being closed
+    std::mutex FSocketSection; // so that Shutdown() can't use a handle that is being closed
     int FSocket = -1;
     std::atomic<bool> FConnected = false;
     std::string FRemoteAddress;

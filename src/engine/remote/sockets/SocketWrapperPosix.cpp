@@ -19,7 +19,7 @@ namespace kartei {
 
 namespace {
 
-// Logs and messages carry the numbers of Windows on every system.
+// On every system, logs and messages show the error numbers of Windows.
 const struct {
     int Error;
     int Number;
@@ -66,7 +66,8 @@ std::optional<sockaddr_in> Lookup(const char* name, const char* service) {
     return address;
 }
 
-// What is unknown must not become 0.0.0.0: that reaches this machine.
+// Throws if the host is unknown. With 0.0.0.0 as its address, the client would connect to its own
+// computer.
 sockaddr_in Resolve(const TKarteiEndpoint& endpoint, const char* api) {
     sockaddr_in address = {};
     address.sin_family = AF_INET;
@@ -100,8 +101,8 @@ void SwitchOn(int socket, int level, int option) {
     SetOption(socket, level, option, 1);
 }
 
-// A silent client may be thinking, or gone without a word: switched off, or behind a cut cable. The
-// system asks it, and ends the connection after two minutes without an answer.
+// Detects clients that disappear without closing the connection, for instance because of a cut
+// cable. The system probes a silent client, and disconnects after two minutes without an answer.
 void WatchPeer(int socket) {
     SwitchOn(socket, SOL_SOCKET, SO_KEEPALIVE);
     SetOption(socket, IPPROTO_TCP, TCP_KEEPIDLE, 60);
@@ -127,8 +128,8 @@ void TKarteiSocketWrapper::Create() {
     Adopt(handle);
 }
 
-// Messages are written whole. One that follows a ping or a report would else be held back until
-// the peer has acknowledged that.
+// Turns off the delay of small packets (TCP_NODELAY). Otherwise a message that follows a ping or a
+// callback would wait until the peer has acknowledged that.
 void TKarteiSocketWrapper::Adopt(int socket) {
     SwitchOn(socket, IPPROTO_TCP, TCP_NODELAY);
     const std::lock_guard lock(FSocketSection);
@@ -165,9 +166,10 @@ void TKarteiSocketWrapper::Listen(const TKarteiEndpoint& local) {
     Create();
     TKarteiScopeGuard close([this] { Close(); });
 
-    SwitchOn(FSocket, SOL_SOCKET, SO_REUSEADDR); // the port is free at once after a stop
+    SwitchOn(FSocket, SOL_SOCKET, SO_REUSEADDR); // so that the port can be used again at once
     if (bind(FSocket, Generic(address), sizeof address) != 0) RaiseSocketError(errno, "bind");
-    // After a restart all clients come at once, and who finds the queue full waits for seconds.
+    // After a restart of the server, all clients connect at once. A client that finds the queue
+    // full would have to wait for seconds.
     if (listen(FSocket, SOMAXCONN) != 0) RaiseSocketError(errno, "listen");
 
     close.Dismiss();

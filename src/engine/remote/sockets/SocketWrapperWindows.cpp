@@ -1,4 +1,5 @@
-// The table server and its clients run on Linux alone: here no connection can be made.
+// The table server and its clients run only on Linux. On Windows, connecting and listening always
+// throw.
 
 #include "engine/remote/sockets/SocketWrapper.h"
 

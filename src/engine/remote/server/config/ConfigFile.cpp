@@ -36,9 +36,9 @@ std::string FullPath(const std::string& path) {
     return {full.begin(), full.end()};
 }
 
-// Written beside the file whose place it is to take. The engine's own new files won't do: others
-// could open them before their rights are cut, and between their two renamings there is no file,
-// which here would mean the default administrator.
+// Writes a new file and then replaces the old one. The engine's own class for this isn't suitable:
+// other users could open the file before its rights are restricted, and for a moment there would be
+// no file. A server that starts then would accept the default administrator.
 class TNewPrivateFile {
 public:
     TNewPrivateFile(std::string name, std::span<const std::uint8_t> bytes)
@@ -100,7 +100,7 @@ void TKarteiConfigFile::Write(std::span<const std::uint8_t> bytes) {
     FUnreadable = false;
 }
 
-// The backup may be the last good copy.
+// Renames the backup as well, because it may be the last good copy.
 void TKarteiConfigFile::KeepUnreadable() {
     const std::string kept = FBaseName + "-unreadable-" + UniqueNumber();
     for (const char* extension : {BackupExtension, FileExtension}) {

@@ -1,5 +1,5 @@
-// A server's configuration file on disk, with the one before it as its backup. They hold passwords,
-// so only their owner may read them. At no moment is there half a file.
+// A server's configuration file, and its former version as a backup. They have passwords, so only
+// their owner may read them. The file is always complete, even while a new version is written.
 #pragma once
 
 #include "engine/support/Compression.h"
@@ -11,14 +11,14 @@ namespace kartei {
 
 class TKarteiConfigFile {
 public:
-    explicit TKarteiConfigFile(const std::string& name); // ".scf" is added where it is missing
+    explicit TKarteiConfigFile(const std::string& name); // adds ".scf" if it is missing
 
-    // Both raise EError with the system's reason.
-    std::optional<TKarteiBytes> Read() const; // nothing when there is no file
+    // Both throw EError with the system's message.
+    std::optional<TKarteiBytes> Read() const; // std::nullopt if there is no file
     void Write(std::span<const std::uint8_t> bytes);
 
-    // The file is of no use to this server. It stays as it is, for another attempt, until the next
-    // Write; that gives it and its backup names of their own, which nothing replaces.
+    // Call this if the file can't be decoded. Until the next Write(), it stays unchanged for
+    // another attempt. Then it and its backup get new names, so that they aren't overwritten.
     void MarkUnreadable() { FUnreadable = true; }
 
 private:
@@ -29,10 +29,10 @@ private:
     bool FUnreadable = false;
 };
 
-bool IsConfigFileName(const std::string& name); // of any server's, or of its backup
+bool IsConfigFileName(const std::string& name); // of any server, or of a backup
 
-// For a path of the configuration: a full one, UTF-8 with "/" and ending in one.
+// Converts a path of the configuration to a full path in UTF-8, with "/" and ending in "/".
 std::string ExpandDirectory(const std::string& path);
-bool ForceDirectory(const std::string& path); // makes it, with its parents; false when that fails
+bool ForceDirectory(const std::string& path); // creates it with its parents; false on failure
 
 } // namespace kartei

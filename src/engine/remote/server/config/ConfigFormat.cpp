@@ -71,7 +71,7 @@ private:
         if (count > Rest.size()) RaiseError(KARTEI_FILECORRUPT);
         return std::exchange(Rest, Rest.subspan(count)).first(count);
     }
-    std::size_t Count() { // a negative one is more than can follow
+    std::size_t Count() { // unsigned, so that a negative count is too large
         std::uint32_t count = 0;
         Read(count);
         return count;
@@ -93,13 +93,14 @@ private:
 
 void EventLayout(auto& file, auto& event) {
     auto& settings = event.Settings;
-    TKarteiFlag daysAgain[] = {settings.Days[0], settings.Days[1]}; // mean nothing to a reader
+    // The file has the first two days twice. The copy is ignored when reading.
+    TKarteiFlag daysAgain[] = {settings.Days[0], settings.Days[1]};
     file(settings.Description, settings.RunType, settings.StartDate, settings.EndDate,
          settings.StartTime, settings.EndTime, settings.Interval, daysAgain, settings.Days,
          settings.DayOfMonth, settings.DayOfWeek, settings.Months, event.LastRun);
 }
 
-// The body, for the writer and for the reader.
+// Lists the values of the file after its version. `file` is a TWriter or a TReader.
 void Layout(auto& file, auto& data) {
     auto& server = data.Server;
     file(server.AuthorizedAddresses, server.BlockedAddresses, server.DenyLogins,

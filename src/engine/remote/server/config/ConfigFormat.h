@@ -1,4 +1,4 @@
-// The bytes of a server's configuration file: the version, then the rest compressed and enciphered.
+// The format of a server's configuration file: the version, then the rest compressed and encrypted.
 #pragma once
 
 #include "engine/remote/protocol/ConfigData.h"
@@ -10,7 +10,7 @@ class TKarteiEngineManager;
 
 TKarteiBytes EncodeConfiguration(const TKarteiConfigData& data, const TKarteiEngineManager& engine,
                                  const std::string& password);
-// Raises for a damaged file, another password, and versions before 4.00.
+// Throws if the file is damaged, has another password or is older than version 4.00.
 TKarteiConfigData DecodeConfiguration(TKarteiBytes bytes, const TKarteiEngineManager& engine,
                                       const std::string& password);
 

@@ -41,7 +41,8 @@ bool MatchesAny(const std::string& text, const std::vector<std::string>& pattern
                        [&](const std::string& pattern) { return WildcardMatch(text, pattern); });
 }
 
-// Files that were written under the common password in other letter case have its key.
+// If the server's password differs from the common one only in letter case, existing files were
+// encrypted with the common one.
 std::string ConfigPassword(const TKarteiEngineSettings& settings) {
     const std::string& own = settings.ServerConfigPassword;
     const std::string& common = settings.RemoteEncryptPassword;
@@ -99,7 +100,8 @@ TKarteiServerConfiguration::TKarteiServerConfiguration(const TKarteiEngineManage
       FPassword(ConfigPassword(engine)),
       FFile(ConfigFileName(engine)) {}
 
-// Errors are reported outside the section, here and below: who keeps the log may ask for settings.
+// Here and below, errors are reported after unlocking, because the handler that logs them may read
+// the configuration.
 void TKarteiServerConfiguration::ReadFromFile() {
     std::unique_lock lock(FSection);
     SetDefault();

@@ -1,8 +1,8 @@
-// A server's settings, users, databases, procedures and events, and what follows from them.
-//
-// Any thread may call it at any time. Each change is written at once; where that fails the log says
-// so, the change holds all the same, and the next one tries again. A name that is missing, or there
-// already, gives false or nothing and never raises.
+// A server's settings, users, databases, procedures and events, and the rights that follow from
+// them.
+// Any thread may call it. Each change is saved at once. If that fails, the error is logged, the
+// change stays in effect, and the next change saves it too. If a name is missing, or a new one
+// exists already, functions return false or std::nullopt and don't throw.
 #pragma once
 
 #include "engine/remote/protocol/ConfigData.h"
@@ -22,11 +22,12 @@ public:
     using TName = const std::string&;
     using TOnError = std::function<void(const std::string& text)>;
 
-    // The engine's settings name file and password. It is empty until it has read.
+    // Takes the names of file and password from the engine's settings. It is empty until
+    // ReadFromFile().
     TKarteiServerConfiguration(const TKarteiEngineManager& engine, TOnError onError);
 
-    void ReadFromFile(); // the defaults where there is no file, or none that can be read
-    void WriteToFile();  // what couldn't be written before
+    void ReadFromFile(); // uses defaults if there is no readable file
+    void WriteToFile();  // only if there are unsaved changes
     void CheckTemporaryDirectory();
 
     TKarteiServerSettings GetServer() const;
@@ -35,31 +36,32 @@ public:
 
     // Connections and logins
 
-    bool CheckIPAddress(TName address) const; // allowed, and not blocked
+    bool CheckIPAddress(TName address) const; // allowed and not blocked
     bool LoginUser(TName user, const std::string& password) const;
     bool CheckForAdministrator(TName user) const;
-    bool CheckUserMaxConnections(TName user); // true has counted one more, until DisconnectUser
+    bool CheckUserMaxConnections(TName user); // true: also counts it until DisconnectUser()
     void DisconnectUser(TName user);
 
     // Rights
 
     TKarteiRights GetDatabaseRights(TName user, TName database) const;
-    // Its folder, as the engine takes it, for a user who may read there.
+    // Returns the database's folder as a full path, or std::nullopt if the user may not read the
+    // database.
     std::optional<std::string> CheckForDatabase(TName user, TName database) const;
     bool CheckForProcedure(TName user, TName procedure) const;
-    TNames GetDatabaseList(TName user) const; // those that the two checks let him use
+    TNames GetDatabaseList(TName user) const; // only names that the user may use
     TNames GetProcedureList(TName user) const;
 
-    // Users. The rights of a deleted one stay
+    // Users. When one is deleted, his rights are kept
 
     TNames GetUserList() const;
     std::optional<TKarteiConfigUser> GetUser(TName name) const;
     bool AddUser(TName name, const TKarteiConfigUser& user);
-    bool ModifyUser(TName name, const TKarteiConfigUser& user); // the full name stays
+    bool ModifyUser(TName name, const TKarteiConfigUser& user); // keeps FullName
     bool ModifyUserPassword(TName name, const std::string& password);
     bool DeleteUser(TName name);
 
-    // Databases. A missing folder is made, and stays when its database is deleted
+    // Databases. A missing folder is created, and kept when its database is deleted
 
     enum class TOutcome { Done, NameError, DirectoryError };
     TNames GetAllDatabaseList() const;
@@ -68,7 +70,7 @@ public:
     TOutcome ModifyDatabase(TName name, const std::string& description, const std::string& path);
     bool DeleteDatabase(TName name);
 
-    // An entry is named as it stands, and not found through a pattern.
+    // `entry` is a user name or pattern exactly as it was added. No pattern is evaluated here.
     std::optional<TNames> GetDatabaseUserList(TName database) const;
     std::optional<TKarteiRights> GetDatabaseUser(TName database, TName entry) const;
     bool AddDatabaseUser(TName database, TName entry, TKarteiRights rights);
@@ -96,13 +98,14 @@ public:
     bool AddEvent(TName name, const TKarteiEventSettings& settings);
     bool ModifyEvent(TName name, const TKarteiEventSettings& settings);
     bool DeleteEvent(TName name);
-    bool ModifyEventInProgress(TName name, bool inProgress); // true notes the start; writes nothing
-    bool ModifyEventLastRun(TName name);                     // to that start
+    // If inProgress, also sets the start time. Saves nothing.
+    bool ModifyEventInProgress(TName name, bool inProgress);
+    bool ModifyEventLastRun(TName name); // sets it to the start time
 
 private:
     void SetDefault();
     template <class TChange>
-    bool Change(TChange change); // which says whether it has changed anything
+    bool Change(TChange change); // returns whether it has changed anything
     template <class TMap, class TModify>
     bool Modify(TMap& map, TName name, TModify modify);
     template <class TMap>
@@ -118,7 +121,7 @@ private:
 
     mutable TKarteiCriticalSection FSection;
     TKarteiConfigData FData;
-    TKarteiByName<int> FConnections; // that users hold now
+    TKarteiByName<int> FConnections; // number of connections by user
     bool FIsDirty = false;
     TKarteiConfigFile FFile;
 };

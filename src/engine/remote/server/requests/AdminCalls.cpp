@@ -1,5 +1,5 @@
-// Each call is a function whose parameters behind the server are the values of the request, and
-// whose result is the reply. The table at the end names them.
+// The calls that manage a server. Each is a function whose parameters after `server` are the values
+// of the request, and whose result is the reply. The table Calls lists them.
 
 #include "engine/files/PathNames.h"
 #include "engine/remote/server/requests/Request.h"
@@ -119,7 +119,7 @@ void DeleteProcedure(TServer& server, TName name) {
           {.ProcedureName = name});
 }
 
-// The rights on a database or a procedure, which is the owner of its entries
+// The rights on a database or procedure, called the owner here. Each entry has the rights of a user
 
 struct TOwnerKind {
     std::string TKarteiErrorNames::*Name;
@@ -163,7 +163,7 @@ TNames GetEntries(TServer& server, TName owner) {
                  Kind.Names(owner));
 }
 
-// For an error it tells a missing owner from what is wrong with the entry.
+// Throws if `holds` is false. The error says whether the owner is missing or the entry is wrong.
 template <const TOwnerKind& Kind>
 void CheckEntry(TServer& server, bool holds, TKarteiErrorCode code, TName owner, TName entry) {
     if (!holds) GetEntries<Kind>(server, owner);
@@ -245,7 +245,7 @@ TKarteiDateTime GetTime(TServer&) {
     return Clock();
 }
 
-// From a function, or a member of the server, to a row of the table
+// Make a row of the table from a function or from a member function of the server
 
 template <class TResult, class... T>
 std::tuple<std::decay_t<T>...> ValuesOf(TResult (*)(TServer&, T...));
@@ -347,7 +347,7 @@ constexpr TAdminCall Calls[] = {
     {REQUEST_REMOVESESSION, Do<&TServer::RemoveServerSession>},
 };
 
-// On the main port everybody gets only what concerns himself
+// The main port serves users only their own data
 
 bool IsOwnName(const TKarteiRequest& request, TName user) {
     return CompareTextNoCase(user, request.UserName()) == 0;

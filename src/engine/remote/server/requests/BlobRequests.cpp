@@ -1,5 +1,4 @@
-// Requests about BLOBs. What they change reaches the table only with the record, and so they need
-// no right.
+// Requests about BLOBs. They need no right, because the changes are only stored with the record.
 
 #include "engine/remote/server/requests/CursorReplies.h"
 
@@ -16,7 +15,8 @@ TField GetField(TKarteiRequest& request, const TKarteiCursor& cursor) {
     return {request.Get<std::uint16_t>(), GetRecord(request, cursor)};
 }
 
-// It comes last.
+// Reads the last item of the request, which is the way the field is numbered. Throws if the field
+// isn't a BLOB.
 TKarteiNumbering GetNumbering(TKarteiRequest& request, const TKarteiCursor& cursor,
                               const TField& field) {
     const TKarteiNumbering numbering = request.Get<bool>() ? fnStored : fnCursor;

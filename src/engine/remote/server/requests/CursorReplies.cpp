@@ -11,7 +11,7 @@ void CheckRequest(bool isValid) {
     if (!isValid) RaiseError(KARTEI_REMOTEINVREQUEST);
 }
 
-// From the request
+// Read the request
 
 bool TakePosition(TKarteiRequest& request, TKarteiCursor& cursor) {
     const auto position = request.Get<TKarteiPosition>();
@@ -33,14 +33,15 @@ TKarteiBytes GetRecord(TKarteiRequest& request, const TKarteiCursor& cursor) {
         record.at(field.Offset) = record.at(field.Offset) == 1;
         if (field.DataType == dtString) record.at(field.Offset + field.DataSize) = 0;
         if (field.DataType != dtBlob) continue;
-        // Two fields with one handle would get the same blocks.
+        // Rejects the handle of another field, because both would be stored in the same blocks.
         const auto* blob = cursor.BlobBuffers().FindObject(LoadSlot(field, record.data()).Handle());
         CheckRequest(!blob || blob->FieldDefinition.Offset == field.Offset);
     }
     return record;
 }
 
-// For the system a file's name would end at a zero, before the extension of tables.
+// Rejects a name with a zero character. The system would end the file's name there, before its
+// extension.
 std::string GetTableName(TKarteiRequest& request) {
     const auto name = request.Get<std::string>();
     CheckRequest(name.find('\0') == std::string::npos);
@@ -59,7 +60,7 @@ void TakeTableName(TKarteiRequest& request, TKarteiCursor& cursor) {
     cursor.SetTableName(GetTableName(request));
 }
 
-// BLOBs and the header stay.
+// Copies all values except BLOBs. The record's header stays unchanged.
 static void CopyValues(TKarteiCursor& cursor, const std::uint8_t* source, std::uint8_t* record) {
     std::uint8_t value[ValueBufferSize];
     for (int i = 1; i <= cursor.PhysicalFieldCount(); i++) {
@@ -70,16 +71,16 @@ static void CopyValues(TKarteiCursor& cursor, const std::uint8_t* source, std::u
 }
 
 TKarteiCursorReports::TKarteiCursorReports(TKarteiRequest& request, TKarteiCursor& cursor,
-                                           const TWanted& wanted)
+                                           const TWanted& events)
     : FCursor(cursor) {
     TKarteiServerSession& session = request.Session();
     const TKarteiCallbacks& client = session.Callbacks();
-    if (wanted.Progress) cursor.OnProgress = UntilClientIsGone(session, client.OnProgress);
-    if (wanted.SteppedProgress)
+    if (events.Progress) cursor.OnProgress = UntilClientIsGone(session, client.OnProgress);
+    if (events.SteppedProgress)
         cursor.OnSteppedProgress = UntilClientIsGone(session, client.OnSteppedProgress);
-    if (wanted.Log) cursor.OnLog = client.OnLog;
-    if (wanted.DataLost) cursor.OnDataLost = client.OnDataLost;
-    if (!wanted.CacheErrors) return;
+    if (events.Log) cursor.OnLog = client.OnLog;
+    if (events.DataLost) cursor.OnDataLost = client.OnDataLost;
+    if (!events.CacheErrors) return;
     cursor.OnCacheError = [&](int number, std::uint8_t* record, std::uint8_t* oldRecord,
                               const std::exception& error, TKarteiCacheOperation operation,
                               bool retrying) {
@@ -105,7 +106,7 @@ TKarteiCursorReports::~TKarteiCursorReports() {
     FCursor.OnCacheError = nullptr;
 }
 
-// For the reply
+// Write the reply
 
 TKarteiCursorState StateOf(TKarteiCursor& cursor) {
     TKarteiCursorState state = {

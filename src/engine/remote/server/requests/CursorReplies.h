@@ -1,4 +1,4 @@
-// What the handlers of requests about cursors have in common.
+// Functions for the handlers of requests about cursors.
 #pragma once
 
 #include "base/Abort.h"
@@ -8,30 +8,32 @@
 
 namespace kartei {
 
-// The most memory that a number in a request gets, without the bytes coming with it.
+// The most memory that a number in a request may allocate if its bytes aren't sent.
 inline constexpr std::int64_t MaxUnsentBytes = 64 << 20;
 
-void CheckRequest(bool isValid); // KARTEI_REMOTEINVREQUEST
+void CheckRequest(bool isValid); // throws KARTEI_REMOTEINVREQUEST if false
 
-// For the table of rules: the handler gets only a cursor that is open.
+// For the tables of rules. Calls the handler only if the cursor is open, and throws otherwise.
 template <void (*Handler)(TKarteiRequest&, TKarteiCursor&)>
 void WhenOpen(TKarteiRequest& request, TKarteiCursor& cursor) {
     CheckRequest(cursor.IsOpen());
     Handler(request, cursor);
 }
 
-// From the request
+// Read the request
 
-// Puts the cursor where the client's stands. False when that record is gone.
+// Moves the cursor to the client's position. Returns false if the record there is gone.
 bool TakePosition(TKarteiRequest& request, TKarteiCursor& cursor);
-TKarteiBytes GetBytes(TKarteiRequest& request, std::size_t size); // an item of just that size
-TKarteiBytes GetRecord(TKarteiRequest& request, const TKarteiCursor& cursor); // all texts end
+TKarteiBytes GetBytes(TKarteiRequest& request, std::size_t size); // an item of exactly this size
+// Terminates all texts in the record.
+TKarteiBytes GetRecord(TKarteiRequest& request, const TKarteiCursor& cursor);
 std::string GetTableName(TKarteiRequest& request);
 std::vector<std::string> GetTableNames(TKarteiRequest& request, int count);
-// Refused for the result of a statement, whose folder isn't the client's to look into.
+// Sets the cursor's table name. Throws for the result of an SQL statement, because clients may not
+// use the folder of results.
 void TakeTableName(TKarteiRequest& request, TKarteiCursor& cursor);
 
-// The session's callback for progress, which ends the work when it finds the client gone.
+// Wraps a callback for progress. If the client has disconnected, the wrapper ends the work.
 auto UntilClientIsGone(const TKarteiServerSession& session, const auto& callback) {
     return [&](const auto&... values) {
         callback(values...);
@@ -39,8 +41,8 @@ auto UntilClientIsGone(const TKarteiServerSession& session, const auto& callback
     };
 }
 
-// Passes the cursor's events on to the client for as long as it lives. Progress that finds the
-// client gone ends the work.
+// Forwards the cursor's events to the client as long as this object exists. If the client has
+// disconnected, the next progress event ends the work.
 class TKarteiCursorReports {
 public:
     struct TWanted {
@@ -50,7 +52,7 @@ public:
         bool DataLost = false;
         bool CacheErrors = false;
     };
-    TKarteiCursorReports(TKarteiRequest& request, TKarteiCursor& cursor, const TWanted& wanted);
+    TKarteiCursorReports(TKarteiRequest& request, TKarteiCursor& cursor, const TWanted& events);
     ~TKarteiCursorReports();
     TKarteiCursorReports(const TKarteiCursorReports&) = delete;
 
@@ -58,13 +60,16 @@ private:
     TKarteiCursor& FCursor;
 };
 
-// For the reply
+// Write the reply
 
 TKarteiCursorState StateOf(TKarteiCursor& cursor);
-// The table's image unless the client has it, the state and the index. The cursor has a handle.
+// Sends the table's image unless the client has it, then state and index. The cursor must have a
+// handle.
 void ReplyOpenCursor(TKarteiRequest& request, TKarteiCursor& cursor);
-// Gives the result of a statement its handle; its identity, and then the same.
+// Gives the result of an SQL statement a handle. Sends its identity, and then the same as
+// ReplyOpenCursor().
 void ReplyResultCursor(TKarteiRequest& request, TKarteiCursor& cursor);
-void ReplyResultFields(TKarteiRequest& request, const TKarteiCursor& cursor); // with expressions
+// Sends the fields' definitions, with their expressions.
+void ReplyResultFields(TKarteiRequest& request, const TKarteiCursor& cursor);
 
 } // namespace kartei

@@ -1,4 +1,4 @@
-// Requests that make, open and move a cursor, and choose what it shows.
+// Requests that create, open and move a cursor, and set its index, range and filters.
 
 #include "engine/expression/ExprPacking.h"
 #include "engine/filter/CursorConditions.h"
@@ -8,7 +8,7 @@ namespace kartei {
 
 namespace {
 
-// Opening and closing. The result of a statement goes only with the statement
+// Opening and closing. A statement's result can only be closed with the statement
 
 void CreateCursor(TKarteiRequest& request, TKarteiDatabaseManager& database) {
     TKarteiCursor& cursor = database.AddCursor(std::make_unique<TKarteiCursor>(database));
@@ -70,7 +70,8 @@ void SetToBookmark(TKarteiRequest& request, TKarteiCursor& cursor) {
     request.Reply(StateOf(cursor));
 }
 
-// What the client's filter looks at may have changed, also where nobody else can write.
+// Always refreshes an exclusive table, because the client's filter may depend on other data that
+// have changed.
 void Refresh(TKarteiRequest& request, TKarteiCursor& cursor) {
     TakePosition(request, cursor);
     cursor.Exclusive ? cursor.ForceRefresh() : cursor.Refresh();
@@ -117,7 +118,8 @@ void Locate(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 // Index and range
 
-// A client that has missed a reply can have its bookmark from another index.
+// A client that has missed a reply may send a bookmark of another index. If its size is wrong, it
+// is ignored.
 void SetIndexName(TKarteiRequest& request, TKarteiCursor& cursor) {
     const auto [position, name] = request.Get<TKarteiPosition, std::string>();
     if (std::ssize(position.Bookmark) == cursor.BookmarkSize())
@@ -152,7 +154,7 @@ TKarteiFilterOptions GetFilterOptions(TKarteiRequest& request) {
 
 void AddExpressionFilter(TKarteiRequest& request, TKarteiCursor& cursor) {
     TKarteiBytes packed;
-    bool freeTokens = false; // the filter always owns them
+    bool freeTokens = false; // ignored: the filter always owns them
     request.In.Unpack(SizedBlock(packed), freeTokens);
     auto tokens = UnpackExprTokens(packed, ExprNumberingOf(request.ClientVersion()));
     CheckRequest(tokens && tokens->DataType == dtBoolean);
@@ -160,7 +162,8 @@ void AddExpressionFilter(TKarteiRequest& request, TKarteiCursor& cursor) {
     request.Reply(handle, std::uint8_t(cursor.FindFilter(handle).OptimizeLevel));
 }
 
-// The session outlasts the cursor, and knows its connection of the moment.
+// The filter asks the client through the session, which outlives the cursor and knows the current
+// connection.
 void AddCallbackFilter(TKarteiRequest& request, TKarteiCursor& cursor) {
     const auto ask = [&session = request.Session()](TKarteiCursor& asked,
                                                     const std::uint8_t* record, int number) {

@@ -34,7 +34,7 @@ void StartTransaction(TKarteiRequest& request, TKarteiDatabaseManager& database)
     database.StartTransaction(GetTableNames(request, count));
 }
 
-// No client keeps its locks beyond the commit.
+// Ignores releaseLocks: a commit always releases the locks.
 void CommitTransaction(TKarteiRequest& request, TKarteiDatabaseManager& database) {
     const auto [releaseLocks, forceFlush] = request.Get<bool, bool>();
     database.CommitTransaction(forceFlush);

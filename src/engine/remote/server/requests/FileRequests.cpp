@@ -14,7 +14,7 @@ std::string GetFileName(TKarteiRequest& request) {
     return AnsiToUtf8(request.Get<std::string>());
 }
 
-// The cursor asks the session where the file may lie, as it does for a statement.
+// Transfer asks the session whether the file is allowed, as it does for an SQL statement.
 template <auto Transfer>
 void TransferTable(TKarteiRequest& request, TKarteiCursor& cursor) {
     TakePosition(request, cursor);

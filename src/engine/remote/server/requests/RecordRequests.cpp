@@ -30,26 +30,27 @@ void CloneCurrentRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
     }
 }
 
-// When the client's record is gone, the cursor may stand on the first one to be read already.
+// If the client's record is gone, the cursor may already be on the first record to read. Then that
+// is read without moving.
 template <TKarteiDirection Direction>
 void ReadAhead(TKarteiRequest& request, TKarteiCursor& cursor) {
     const auto [position, count] = request.Get<TKarteiPosition, int>();
-    bool stands = cursor.VerifyBookmarkPosition(position.Bookmark, position.IsBOF,
-                                                position.IsEOF) == Direction &&
-                  cursor.RecordCount() > 0;
+    bool isOnFirst = cursor.VerifyBookmarkPosition(position.Bookmark, position.IsBOF,
+                                                   position.IsEOF) == Direction &&
+                     cursor.RecordCount() > 0;
     TKarteiBytes record(cursor.RecordSize());
     int status = 0, done = 0;
     do {
-        status = std::exchange(stands, false) ? cursor.GetCurrentRecord(record.data())
-                 : Direction == dirForward    ? cursor.GetNextRecord(record.data())
-                                              : cursor.GetPriorRecord(record.data());
+        status = std::exchange(isOnFirst, false) ? cursor.GetCurrentRecord(record.data())
+                 : Direction == dirForward       ? cursor.GetNextRecord(record.data())
+                                                 : cursor.GetPriorRecord(record.data());
         request.Reply(TStatus(status), StateOf(cursor), record);
     } while (status == 0 && ++done < count && std::ssize(request.Out.Body()) < MaxUnsentBytes);
 }
 
 // Writing
 
-// The contents that the client has changed, into the BLOBs that it has opened here.
+// Copies the contents that the client has changed into the BLOBs that it has open here.
 void TakeBlobs(TKarteiRequest& request, TKarteiCursor& cursor, TKarteiBytes& record) {
     const int count = request.Get<int>();
     request.In.CheckCount(count);
@@ -75,7 +76,7 @@ void AppendRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
     request.Reply(StateOf(cursor));
 }
 
-// Without an edit the position alone says which record is meant.
+// If the record at the client's position is gone, throws unless a record is being edited.
 void ModifyRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
     if (!TakePosition(request, cursor) && !cursor.IsEditing())
         cursor.RaiseTableError(KARTEI_KEYORRECDELETED);
@@ -100,7 +101,7 @@ void CancelRecord(TKarteiRequest&, TKarteiCursor& cursor) {
 void FlushBuffers(TKarteiRequest& request, TKarteiCursor& cursor) {
     const auto [force, adjust, data, index, blob] = request.Get<bool, bool, bool, bool, bool>();
     if (!data && !index && !blob) return cursor.FlushBuffers(force, adjust, false, false, false);
-    auto write = cursor.WriteAccess(); // a header of the cache may be older than the file's
+    auto write = cursor.WriteAccess(); // the cached header may be older than the file's
     cursor.FlushBuffers(force, adjust, data, index, blob);
     write.Run();
 }
@@ -165,7 +166,7 @@ void RefreshBlock(TKarteiRequest& request, TKarteiCursor& cursor) {
     request.Reply(StateOf(cursor), block.Records, block.Bookmarks);
 }
 
-// As the cursor takes them: the addresses of BLOBs are those of their items in the request.
+// Returns the values in the format of AddRecordBlock(). Addresses of BLOBs point into the request.
 TKarteiBytes GetParams(TKarteiRequest& request, const TKarteiCursor& cursor) {
     TKarteiBytes params;
     const auto add = [&](const void* bytes, std::size_t size) {

@@ -4,9 +4,9 @@
 //         request.Reply(database.TableExists(request.Get<std::string>()));
 //     }
 //
-// The user is logged in, the session is locked, and the right of the rule has been checked. What a
-// handler raises is logged and raised again on the client; what it has packed until then is
-// dropped.
+// The user is logged in, the session is locked, and the rule's right has been checked. If a handler
+// throws, the error is logged and sent to the client, instead of the reply that it has written so
+// far.
 #pragma once
 
 #include "engine/remote/server/ServerManager.h"
@@ -37,10 +37,10 @@ public:
     TKarteiServerManager& Server() const { return FSession.Server(); }
     TKarteiServerConfiguration& Configuration() const { return Server().Configuration(); }
     std::string UserName() const { return FSession.UserName(); }
-    TKarteiServerSession& Session() const; // only the main port has one
+    TKarteiServerSession& Session() const; // only on the main port
     void Log(const std::string& text) const;
 
-    void Run(const TKarteiRequestRule& rule); // for the dispatcher
+    void Run(const TKarteiRequestRule& rule); // called by the connection's thread
 
 private:
     TKarteiBaseSession& FSession;

@@ -7,8 +7,8 @@
 //         {REQUEST_ADDPASSWORD, NoRight, AddPassword, OnMainPort | InCallbacks},
 //     };
 //
-// The name that logs and traces show comes with the code (support/RequestCodes.h). What a client
-// may send again after a lost reply stands in client/RepeatableRequests.cpp.
+// support/RequestCodes.h has the codes and their names for logs and traces.
+// client/RepeatableRequests.cpp lists the requests that a client may send again after a lost reply.
 #pragma once
 
 #include "engine/remote/server/Ports.h"
@@ -30,11 +30,11 @@ class TKarteiStatementManager;
 enum TKarteiServed {
     OnMainPort = 1 << MainPort,
     OnAdminPort = 1 << AdminPort,
-    InCallbacks = 4,      // also while the server waits for the answer to a callback
-    InFilterCallbacks = 8 // the same, for that of a filter only
+    InCallbacks = 4,      // also while a callback waits for its answer
+    InFilterCallbacks = 8 // also while a filter callback waits for its answer
 };
 
-// With a second parameter, the first item of the request is the handle of that object.
+// If a handler has a second parameter, the request begins with the handle of that object.
 using TKarteiRequestHandler =
     std::variant<void (*)(TKarteiRequest&), void (*)(TKarteiRequest&, TKarteiDatabaseManager&),
                  void (*)(TKarteiRequest&, TKarteiCursor&),
@@ -44,7 +44,7 @@ inline constexpr std::optional<TDatabaseRight> NoRight;
 
 struct TKarteiRequestRule {
     TKarteiRequestCode Code;
-    std::optional<TDatabaseRight> Right; // on the database of the handler's object
+    std::optional<TDatabaseRight> Right; // on the database of the second parameter
     TKarteiRequestHandler Handler;
     int Served = OnMainPort;
 };
@@ -52,17 +52,18 @@ using TKarteiRequestRules = std::span<const TKarteiRequestRule>;
 
 class TKarteiRequestTable {
 public:
-    // The rules must last. Raises std::logic_error for a code that a port serves already, and for a
-    // right without an object.
+    // Keeps pointers to the rules. Throws std::logic_error if the port has a rule for the code
+    // already, or if a rule has a right but its handler has no second parameter.
     void Add(TKarteiRequestRules rules);
 
-    const TKarteiRequestRule* Find(TKarteiPort port, std::uint16_t code) const; // or null
+    const TKarteiRequestRule* Find(TKarteiPort port, std::uint16_t code) const; // or nullptr
 
 private:
     std::map<std::uint16_t, const TKarteiRequestRule*> FRules[2];
 };
 
-// With all groups. It has no lock: whoever adds more does so before any connection is made.
+// Returns the table with all groups. Not thread-safe: rules may be added only before the first
+// connection is made.
 TKarteiRequestTable& KnownRequests();
 
 } // namespace kartei

@@ -14,11 +14,12 @@ namespace {
 
 using TStatement = TKarteiStatementManager;
 
-const int MaxOffset = 100'000'000; // of a statement in its script: the parser counts on from there
+const int MaxOffset = 100'000'000; // of a statement in its script; the parser adds to it
 
 void CreateStatement(TKarteiRequest& request, TKarteiDatabaseManager& database) {
     auto& statement = dynamic_cast<TKarteiLocalStatement&>(CreateStatementManager(database));
-    // Nobody would read the rows. What has begun to change a table is not left half done.
+    // If the client has disconnected, a SELECT ends, because nobody would read its rows. Statements
+    // that change a table are completed.
     statement.OnSelectRow = [&session = request.Session()] {
         if (session.ClientIsGone()) Abort();
     };
@@ -31,7 +32,8 @@ void FreeStatement(TKarteiRequest&, TStatement& statement) {
     statement.Database().RemoveStatementManager(statement);
 }
 
-// The log gets the text of a statement that fails, and a message that may quote from it.
+// If `work` throws, the log gets the statement's text. Passwords are masked there, and in the error
+// message, which may quote the statement.
 template <class TWork>
 void Logging(TKarteiRequest& request, std::string_view sqlText, TWork work) {
     TKarteiScopeGuard failed([&] { request.LogData = MaskPasswords(sqlText); });
@@ -57,12 +59,12 @@ void ReplyResult(TKarteiRequest& request, const TStatement& statement) {
 }
 
 void PrepareStatement(TKarteiRequest& request, TStatement& statement) {
-    const auto wanted = request.Get<TKarteiPrepareItems>();
-    statement.WantLiveResult = wanted.WantLiveResult;
-    statement.MaxNumOfRows = wanted.MaxNumOfRows;
-    Logging(request, wanted.SQLText, [&] {
-        statement.PrepareStatement(wanted.SQLText, std::clamp(wanted.LineOffset, 0, MaxOffset),
-                                   std::clamp(wanted.ColumnOffset, 0, MaxOffset));
+    const auto options = request.Get<TKarteiPrepareItems>();
+    statement.WantLiveResult = options.WantLiveResult;
+    statement.MaxNumOfRows = options.MaxNumOfRows;
+    Logging(request, options.SQLText, [&] {
+        statement.PrepareStatement(options.SQLText, std::clamp(options.LineOffset, 0, MaxOffset),
+                                   std::clamp(options.ColumnOffset, 0, MaxOffset));
     });
     request.Reply(TKarteiPreparedItems{statement.Prepared()});
     for (const TKarteiExprToken* parameter : statement.ConstantParameters())
@@ -75,18 +77,18 @@ void PrepareStatement(TKarteiRequest& request, TStatement& statement) {
 
 // Executing
 
-// Passes the statement's events on to the client for as long as the result lives. Progress that
-// finds the client gone ends the work.
+// Forwards the statement's events to the client until the returned guard is destroyed. If the
+// client has disconnected, the next progress event ends the work.
 [[nodiscard]] auto Report(TKarteiServerSession& session, TStatement& statement,
-                          const TKarteiExecuteItems& wanted) {
+                          const TKarteiExecuteItems& options) {
     const TKarteiCallbacks& client = session.Callbacks();
-    if (wanted.SendProgress) {
+    if (options.SendProgress) {
         statement.OnAbortProgress = client.OnAbortProgress;
         statement.OnProgress = UntilClientIsGone(session, client.OnProgress);
         statement.OnSteppedProgress = UntilClientIsGone(session, client.OnSteppedProgress);
     }
-    if (wanted.SendDataLost) statement.OnDataLost = client.OnDataLost;
-    if (wanted.SendLog) statement.OnLog = client.OnLog;
+    if (options.SendDataLost) statement.OnDataLost = client.OnDataLost;
+    if (options.SendLog) statement.OnLog = client.OnLog;
     return TKarteiScopeGuard([&statement] {
         statement.OnAbortProgress = nullptr;
         statement.OnProgress = nullptr;
@@ -113,21 +115,22 @@ void ReplyTransaction(TKarteiRequest& request, const TKarteiLocalStatement& stat
 void ExecuteStatement(TKarteiRequest& request, TStatement& statement) {
     const auto& local = dynamic_cast<const TKarteiLocalStatement&>(statement);
     const TKarteiParamRecord parameters = UnpackParameters(request.In);
-    const auto wanted = request.Get<TKarteiExecuteItems>();
-    const auto reports = Report(request.Session(), statement, wanted);
+    const auto options = request.Get<TKarteiExecuteItems>();
+    const auto reports = Report(request.Session(), statement, options);
     bool hasResult = false;
     Logging(request, local.SQLText(),
-            [&] { hasResult = statement.ExecuteStatement(parameters, wanted.GeneratePlan); });
+            [&] { hasResult = statement.ExecuteStatement(parameters, options.GeneratePlan); });
 
     const TStatement::TExecuted& executed = statement.Executed();
     request.Reply(executed.ExecutionTime, executed.RowsAffected);
-    if (wanted.GeneratePlan) request.Reply(SizedBlock(executed.PlanText));
+    if (options.GeneratePlan) request.Reply(SizedBlock(executed.PlanText));
     if (!statement.ResultCursor()) return ReplyTransaction(request, local);
     request.Reply(StateOf(*statement.ResultCursor()));
-    if (!hasResult) request.Reply(true); // cancelled in an inner query: the rows are old ones
+    if (!hasResult) request.Reply(true); // an inner query was cancelled, so the rows are old
 }
 
-// The folder of temporary results is no place for a client's tables.
+// If no database is given, a temporary result is saved in the statement's database, because clients
+// may not create tables in the folder of temporary results.
 void SaveResult(TKarteiRequest& request, TStatement& statement) {
     auto databaseName = request.Get<std::string>();
     const std::string tableName = GetTableName(request);

@@ -12,7 +12,7 @@ namespace {
 
 using TReports = TKarteiCursorReports;
 
-// What a table is like
+// Properties of a table
 
 void GetDataHeader(TKarteiRequest& request, TKarteiCursor& cursor) {
     TakeTableName(request, cursor);
@@ -33,7 +33,8 @@ void TextIndexParams(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 // Closed tables
 
-// For the table of rules: the request names the table, and the work has it for itself.
+// For the tables of rules. Gives the handler exclusive access to the table that the request names.
+// Throws if the cursor is open.
 template <void (*Handler)(TKarteiRequest&, TKarteiCursor&)>
 void WhenClosed(TKarteiRequest& request, TKarteiCursor& cursor) {
     cursor.CheckNotOpen();
@@ -91,7 +92,7 @@ void RenameTable(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 // Open tables
 
-// The result of a statement keeps the structure that the statement gave it.
+// Rejects the result of an SQL statement, because its structure must stay as it is.
 void EmptyTable(TKarteiRequest& request, TKarteiCursor& cursor) {
     CheckRequest(!cursor.ResultSet);
     cursor.EmptyTable();
@@ -116,7 +117,8 @@ TKarteiStreamMode GetStreamMode(TKarteiRequest& request) {
     return mode;
 }
 
-// A stream of changes can do more than insert. All of it is looked at before any is stored.
+// A stream of changes can also update and delete records. Checks the rights for all records before
+// any is stored.
 void CheckRightsForChanges(TKarteiRequest& request, TKarteiCursor& cursor,
                            const TKarteiBytes& stream) {
     if (stream.empty()) return;
@@ -139,7 +141,7 @@ void LoadFromStream(TKarteiRequest& request, TKarteiCursor& cursor) {
     const TKarteiStreamMode mode = GetStreamMode(request);
     bool progress = false, errors = false;
     request.In.Unpack(progress, Since(StreamModeVersion, errors));
-    CheckRequest(mode != smPopulate); // that is for private copies, and those stay on the client
+    CheckRequest(mode != smPopulate); // only for private copies, which stay on the client
     if (mode == smChanges) CheckRightsForChanges(request, cursor, stream);
     const TReports reports(request, cursor, {.Progress = progress, .CacheErrors = errors});
     LoadFromStream(cursor, stream, mode);
