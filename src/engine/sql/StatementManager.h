@@ -5,7 +5,7 @@
 //     statement.ExecuteStatement(parameters);
 //     database.RemoveStatementManager(statement);
 //
-// The database owns it. Texts are 8-bit. One thread uses it at a time.
+// The database owns it. Texts are 8-bit. Only one thread at a time may use it.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -23,55 +23,60 @@ using TKarteiAbortProgressEvent = std::function<void(int percentDone, bool& abor
 
 class TKarteiStatementManager : public TKarteiDatabaseUser {
 public:
-    // What the caller asks of a SELECT, before it is prepared. Locally the limit may change later.
+    // Options for a SELECT. Set them before preparing it; in a local session, MaxNumOfRows may
+    // change later.
     bool WantLiveResult = false;
-    int MaxNumOfRows = -1; // none
+    int MaxNumOfRows = -1; // -1: no limit
 
-    TKarteiAbortProgressEvent OnAbortProgress;     // of SELECT, INSERT, UPDATE and DELETE
-    TKarteiProgressEvent OnProgress;               // of work on a whole table
-    TKarteiSteppedProgressEvent OnSteppedProgress; // of VERIFY, REPAIR and UPGRADE, as the next
+    TKarteiAbortProgressEvent OnAbortProgress;     // for SELECT, INSERT, UPDATE and DELETE
+    TKarteiProgressEvent OnProgress;               // for statements on a whole table
+    TKarteiSteppedProgressEvent OnSteppedProgress; // for VERIFY, REPAIR and UPGRADE, as is OnLog
     TKarteiLogEvent OnLog;
-    // Without it ALTER TABLE accepts all losses, and CREATE UNIQUE INDEX none.
+    // Without it, ALTER TABLE may lose values but no records, and CREATE UNIQUE INDEX may lose
+    // nothing.
     TKarteiDataLostEvent OnDataLost;
 
-    // Takes the place of what was prepared before; after an error nothing is prepared. Mistakes in
-    // the text raise KARTEI_SQLPARSE. The offsets say where the text begins in a longer one.
+    // Replaces the statement that was prepared before. Throws KARTEI_SQLPARSE for errors in the
+    // text; nothing is prepared then. The offsets are the text's position in a longer one.
     virtual void PrepareStatement(std::string_view sqlText, int lineOffset = 1,
                                   int columnOffset = 1) = 0;
-    // Each "?" in the order of the text, with the type of its place or the value it had last.
+    // Returns a parameter for each "?" in the text. It has its last value or, before the first
+    // execution, only the type that the statement needs there.
     TKarteiParamRecord GetStatementParameters() const;
-    // The same as tokens. They get their values before each execution, and must live as long as the
+    // The same parameters as tokens. Each execution sets their values. They are valid while the
     // statement is prepared.
     const std::vector<TKarteiExprToken*>& ConstantParameters() const { return FParameters; }
-    // Parameters beyond those given keep their values. The result of a SELECT stays the
-    // statement's; all other kinds, and a SELECT that was cancelled in an inner query, give null.
+    // If there are fewer parameters than needed, the others keep their values. Returns the result
+    // of a SELECT, which the statement owns. Returns nullptr for other statements, and if an inner
+    // query was cancelled.
     virtual TKarteiCursor* ExecuteStatement(const TKarteiParamRecord& parameters = {},
                                             bool generatePlan = false) = 0;
-    // Copies the result of a SELECT. An empty database name stands for the result's own.
+    // Copies the result of a SELECT. If the database name is empty, the copy is in the result's own
+    // database.
     virtual void SaveResultToTable(std::string_view newDatabaseName,
                                    std::string_view newTableName) = 0;
 
     struct TPrepared {
         TKarteiStatementType StatementType = sqUnknown;
         int ParametersCount = 0;
-        std::string TableName; // the one that is changed or worked on; none for a SELECT
+        std::string TableName; // the table that is changed; empty for a SELECT
         bool IsLiveResult = false;
         bool InplaceResult = false;
         bool SelectAllColumns = false;
     };
     const TPrepared& Prepared() const { return FPrepared; }
-    virtual TKarteiCursor* ResultCursor() const = 0; // of a prepared SELECT, else null
-    int ResultLocaleID() const;                      // else 0
+    virtual TKarteiCursor* ResultCursor() const = 0; // of a prepared SELECT; otherwise nullptr
+    int ResultLocaleID() const;                      // 0 if there is no result
 
     struct TExecuted {
         double ExecutionTime = 0; // seconds
         int RowsAffected = 0;
         std::string PlanText;
     };
-    const TExecuted& Executed() const { return FExecuted; } // the last time
+    const TExecuted& Executed() const { return FExecuted; } // by the last execution
 
     TKarteiDatabaseManager& Database() const { return FDatabase; }
-    [[noreturn]] void ExecuteError(const std::string& message) const; // KARTEI_SQLEXEC
+    [[noreturn]] void ExecuteError(const std::string& message) const; // throws KARTEI_SQLEXEC
 
 protected:
     explicit TKarteiStatementManager(TKarteiDatabaseManager& database) : FDatabase(database) {}

@@ -12,57 +12,57 @@ namespace kartei {
 
 namespace {
 
-// Whether it was written.
+// Copies the value if the statement has it, and returns whether it has.
 template <class TTarget, class TValue>
 bool Take(TTarget& target, const std::optional<TValue>& written) {
     if (written) target = *written;
     return written.has_value();
 }
 
-// What isn't written stays. Whether anything was.
+// Copies the options that the statement has for this column. Returns whether there were any.
 bool TakeColumn(TKarteiFieldDefinition& field, const TKarteiCreateField& item) {
-    bool any = item.DataType != dtUnknown; // always written with a new name
-    if (any) {
+    bool hasOptions = item.DataType != dtUnknown; // a new name always has a type
+    if (hasOptions) {
         field.DataType = item.DataType;
         field.SubType = item.SubType;
         field.Length = item.Length;
         field.Decimals = item.Decimals;
     }
     if (!item.NewFieldName.empty()) field.FieldName = item.NewFieldName;
-    any |= Take(field.Description, item.Description);
-    any |= Take(field.Required, item.Required);
-    any |= Take(field.Default, item.DefaultValue);
-    any |= Take(field.Minimum, item.MinimumValue);
-    any |= Take(field.Maximum, item.MaximumValue);
-    any |= Take(field.CharCase, item.CharCase);
-    any |= Take(field.Compression, item.Compression);
-    return any;
+    hasOptions |= Take(field.Description, item.Description);
+    hasOptions |= Take(field.Required, item.Required);
+    hasOptions |= Take(field.Default, item.DefaultValue);
+    hasOptions |= Take(field.Minimum, item.MinimumValue);
+    hasOptions |= Take(field.Maximum, item.MaximumValue);
+    hasOptions |= Take(field.CharCase, item.CharCase);
+    hasOptions |= Take(field.Compression, item.Compression);
+    return hasOptions;
 }
 
 bool TakeOptions(TKarteiTableDefinition& table, const TKarteiTableOptions& options) {
-    bool any = Take(table.Password, options.EncryptionPassword);
-    if (any) table.Encrypted = !table.Password.empty();
-    any |= Take(table.LocaleID, options.LocaleID);
-    any |= Take(table.IndexPageSize, options.IndexPageSize);
-    any |= Take(table.BlobBlockSize, options.BlobBlockSize);
-    any |= Take(table.Description, options.Description);
-    any |= Take(table.UserMajorVersion, options.UserMajorVersion);
-    any |= Take(table.UserMinorVersion, options.UserMinorVersion);
-    any |= Take(table.LastAutoIncID, options.LastAutoInc);
-    any |= Take(table.TextStopWords, options.StopWords);
-    any |= Take(table.TextSpaceChars, options.SpaceChars);
-    any |= Take(table.TextIncludeChars, options.IncludeChars);
-    return any;
+    bool hasOptions = Take(table.Password, options.EncryptionPassword);
+    if (hasOptions) table.Encrypted = !table.Password.empty();
+    hasOptions |= Take(table.LocaleID, options.LocaleID);
+    hasOptions |= Take(table.IndexPageSize, options.IndexPageSize);
+    hasOptions |= Take(table.BlobBlockSize, options.BlobBlockSize);
+    hasOptions |= Take(table.Description, options.Description);
+    hasOptions |= Take(table.UserMajorVersion, options.UserMajorVersion);
+    hasOptions |= Take(table.UserMinorVersion, options.UserMinorVersion);
+    hasOptions |= Take(table.LastAutoIncID, options.LastAutoInc);
+    hasOptions |= Take(table.TextStopWords, options.StopWords);
+    hasOptions |= Take(table.TextSpaceChars, options.SpaceChars);
+    hasOptions |= Take(table.TextIncludeChars, options.IncludeChars);
+    return hasOptions;
 }
 
-// Applies the items of a statement to a definition. A field keeps its number wherever it moves: by
-// that the indexes and the old records find it.
+// Applies a statement to a table's definition. A field that moves keeps its number, which the
+// indexes and the old records refer to.
 class TBuilder {
 public:
     TBuilder(TKarteiQueryManager& query, TKarteiTableDefinition table);
 
     TKarteiTableDefinition Table;
-    bool Apply(); // whether anything has changed
+    bool Apply(); // returns whether anything has changed
     TKarteiIndexDefinition MakeIndex(const TKarteiCreateIndex& item);
 
 private:
@@ -106,14 +106,14 @@ bool TBuilder::Apply() {
 
 // Columns
 
-// A field has only the beginning of a long name.
+// Compares only the first MaxNameLength characters, because a field's name has no more.
 TBuilder::TFields::iterator TBuilder::FindField(std::string_view name) {
     return std::find_if(Table.Fields.begin(), Table.Fields.end(), [&](const auto& field) {
         return SameName(field.FieldName, name.substr(0, MaxNameLength));
     });
 }
 
-// Without a position, or with one beyond the end, it becomes the last.
+// atPos counts from 1. If it is 0 or too large, the field becomes the last one.
 void TBuilder::InsertField(const TKarteiFieldDefinition& field, std::size_t atPos) {
     TFields& fields = Table.Fields;
     const bool fits = atPos >= 1 && atPos <= fields.size();
@@ -170,7 +170,8 @@ void TBuilder::ApplyIndex(const TKarteiCreateIndex& item) {
     Table.PrimaryIndex = item.Action == aaDrop ? AutoPrimaryIndexDefinition() : MakeIndex(item);
 }
 
-// A column that is redefined may have its index already. Any other of that name is in the way.
+// If a redefined column already has this index, it only becomes unique. If another index has this
+// name, the cursor reports the duplicate later.
 void TBuilder::ApplyUniqueColumn(const TKarteiCreateIndex& item) {
     const TKarteiIndexDefinition index = MakeIndex(item);
     for (TKarteiIndexDefinition& old : Table.SecondaryIndexes) {
@@ -221,11 +222,12 @@ std::uint16_t TBuilder::KeyFieldNum(const TKarteiCreateIndexField& column) {
 TKarteiTableDefinition NewTableDefinition(TKarteiQueryManager& query) {
     TBuilder builder(query, {});
     builder.Table.UserMajorVersion = 1;
-    // Who says what words are gets none of the usual stop words.
+    // If the statement says which characters separate words, the table doesn't get the default stop
+    // words.
     if (query.TableOptions.SpaceChars || query.TableOptions.IncludeChars)
         builder.Table.TextStopWords.emplace();
     builder.Apply();
-    // Where no primary key is written, the first UNIQUE column becomes it.
+    // If the statement has no primary key, the first UNIQUE column becomes the primary key.
     auto& unique = builder.Table.SecondaryIndexes;
     if (!unique.empty() && unique.size() == query.CreateIndexes.size()) {
         builder.Table.PrimaryIndex = unique.front();
@@ -241,7 +243,7 @@ TKarteiIndexDefinition NewIndexDefinition(TKarteiQueryManager& query, const TKar
 std::optional<TKarteiTableDefinition> AlteredTableDefinition(TKarteiQueryManager& query,
                                                              const TKarteiCursor& table) {
     TBuilder builder(query, DefinitionOf(table));
-    builder.Table.LastAutoIncID = -1; // others may still draw numbers: the table keeps its own
+    builder.Table.LastAutoIncID = -1; // keeps the present value, which others may still raise
     if (!builder.Apply()) return std::nullopt;
     return std::move(builder.Table);
 }

@@ -1,6 +1,6 @@
-// Turns what CREATE TABLE, CREATE INDEX and ALTER TABLE say into the definitions that a cursor
-// takes. Unknown and duplicate columns raise KARTEI_SQLPARSE at their place in the text; whether a
-// table can be made of the result is the cursor's matter.
+// Converts a parsed CREATE TABLE, CREATE INDEX or ALTER TABLE to definitions for a cursor. Throws
+// KARTEI_SQLPARSE, with the position in the text, if a column is unknown or duplicate. The cursor
+// checks everything else.
 #pragma once
 
 #include "engine/session/TableDefinition.h"
@@ -14,9 +14,9 @@ class TKarteiQueryManager;
 
 TKarteiTableDefinition NewTableDefinition(TKarteiQueryManager& query);
 
-// These two read the open table.
+// The table must be open for these two.
 TKarteiIndexDefinition NewIndexDefinition(TKarteiQueryManager& query, const TKarteiCursor& table);
-// Nothing when the statement changes nothing.
+// Returns std::nullopt if the statement changes nothing.
 std::optional<TKarteiTableDefinition> AlteredTableDefinition(TKarteiQueryManager& query,
                                                              const TKarteiCursor& table);
 

@@ -15,7 +15,7 @@ namespace kartei {
 TKarteiTableStatementRunner::TKarteiTableStatementRunner(TKarteiQueryManager& query)
     : FQuery(query), FCursor(query.CreateResultCursor()) {}
 
-// A look at the table that is in nobody's way.
+// Opens the table just for reading, so that other users can work with it.
 template <class TRead>
 auto TKarteiTableStatementRunner::ReadTable(TRead read) {
     FCursor.Exclusive = false;
@@ -29,13 +29,14 @@ auto TKarteiTableStatementRunner::ReadTable(TRead read) {
     return read();
 }
 
-// An open transaction would keep the table open for others.
+// Commits an open transaction, which would keep the table open, so that it couldn't be opened
+// exclusively.
 void TKarteiTableStatementRunner::OpenForChange() {
     FCursor.CheckTransaction();
     FCursor.OpenCursor();
 }
 
-// IF [NOT] EXISTS of an index is about the index.
+// For an index, IF [NOT] EXISTS refers to the index and not to the table.
 bool TKarteiTableStatementRunner::IsSkipped() const {
     if (FQuery.QueryType == sqCreateIndex || FQuery.QueryType == sqDropIndex) return false;
     if (!FQuery.OnlyIfExists && !FQuery.OnlyIfNotExists) return false;
@@ -105,7 +106,7 @@ void TKarteiTableStatementRunner::ExecuteAlterTable() {
     if (!definition) return;
     FCursor.OnProgress = FQuery.Statement.OnProgress;
     FCursor.OnDataLost = FQuery.Statement.OnDataLost;
-    // As with CREATE UNIQUE INDEX, records go only when somebody has agreed to it.
+    // As with CREATE UNIQUE INDEX, records are only lost if OnDataLost agrees.
     FCursor.KeepsAllRecords = !FCursor.OnDataLost;
     AlterTable(FCursor, std::move(*definition), FQuery.NoBackups);
 }
@@ -143,7 +144,7 @@ void TKarteiTableStatementRunner::ExecuteTransfer() {
     FCursor.Exclusive = FQuery.ResultExclusive;
     FCursor.OpenCursor();
     std::vector<int> fields;
-    if (isExport || !FQuery.TextFormat.Headers) { // else the file names them
+    if (isExport || !FQuery.TextFormat.Headers) { // otherwise the file names the fields
         fields.resize(FQuery.Fields.empty() ? FCursor.FieldCount() : 0);
         std::iota(fields.begin(), fields.end(), 1);
         for (const std::string& name : FQuery.Fields) fields.push_back(FCursor.GetFieldPos(name));

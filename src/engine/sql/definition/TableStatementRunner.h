@@ -1,9 +1,9 @@
 // Runs the statements on one table as a whole: CREATE, ALTER, EMPTY, OPTIMIZE, EXPORT, IMPORT,
 // VERIFY, REPAIR, UPGRADE, DROP and RENAME TABLE, CREATE and DROP INDEX.
 //
-// All but EXPORT and IMPORT need the table for themselves, commit an open transaction first and
-// can't be rolled back. The table is closed between the calls. Preparing only checks the columns:
-// each execution starts from the table as it is then, since an old definition would mix them up.
+// All except EXPORT and IMPORT need the table exclusively, commit an open transaction first and
+// can't be rolled back. The table is closed between the calls. Prepare() only checks the columns.
+// Each execution reads the table's definition again, because it may have changed.
 #pragma once
 
 #include "engine/cursor/Cursor.h"

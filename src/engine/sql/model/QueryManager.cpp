@@ -18,7 +18,8 @@ TKarteiQueryManager::TKarteiQueryManager(TKarteiLocalStatement& statement,
                                          TKarteiQueryManager* parentQuery)
     : Statement(statement), ParentQuery(parentQuery) {}
 
-// The runner's joins point at the tables, and the cursors' filters and fields at the trees.
+// The order matters: the runner's joins point to the tables, and the cursors' filters and fields to
+// the expressions.
 TKarteiQueryManager::~TKarteiQueryManager() {
     FRunner.reset();
     SourceTables.clear();
@@ -113,7 +114,7 @@ TKarteiSourceTable& TKarteiQueryManager::AddExtraTable(std::string_view referenc
     return *ExtraTables.emplace_back(std::move(added));
 }
 
-// Then the result has room in memory: few queries give much more than their tables hold.
+// Returns whether the result fits into memory. Few results are much larger than their tables.
 bool TKarteiQueryManager::ReadsLittle() const {
     std::int64_t bytes = 0;
     for (const auto& table : SourceTables) bytes += table->Cursor().TableSize();
@@ -128,7 +129,7 @@ TKarteiCursor& TKarteiQueryManager::CreateResultCursor() {
     ResultCursor = nullptr;
     TKarteiCursor& cursor = *FResult.emplace(Database(), place, RightFor(QueryType));
     if (isTemporary) {
-        cursor.SetTableName(StandInName("", MaxNameLength)); // no list of tables shows it
+        cursor.SetTableName(StandInName("", MaxNameLength)); // not shown in lists of tables
         cursor.SetErrorTableName("query (" + cursor.TableName() + ")");
     }
     ResultCursor = &cursor;

@@ -1,8 +1,7 @@
-// One parsed SQL statement, or a SELECT inside of one.
+// A parsed SQL statement, or a SELECT inside one.
 //
-// The parser fills the public members; the runner of the statement's kind prepares and executes it
-// and keeps whatever else that takes. The statement owns the outermost query, and each query those
-// whose text it contains.
+// The parser fills the public members. A runner for this kind of statement prepares and executes
+// the query. The statement owns the outermost query, and each query owns the queries inside it.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -28,7 +27,7 @@ enum TKarteiSubSelectType : std::uint8_t {
     stSubSelect = 2     // inside an expression
 };
 
-// How a SELECT is combined with those before it.
+// How a SELECT is combined with the SELECTs before it.
 enum TKarteiMergeType : std::uint8_t {
     mtNone = 0,
     mtUnion = 1,
@@ -38,7 +37,7 @@ enum TKarteiMergeType : std::uint8_t {
     mtExcept = 5,
     mtExceptAll = 6
 };
-const char* MergeTypeToStr(TKarteiMergeType type); // "UNION ALL"
+const char* MergeTypeToStr(TKarteiMergeType type); // like "UNION ALL"
 
 class TKarteiQueryManager final : public TKarteiSubSelectSource {
 public:
@@ -47,20 +46,20 @@ public:
     ~TKarteiQueryManager() override;
 
     TKarteiLocalStatement& Statement;
-    TKarteiQueryManager* const ParentQuery; // whose text contains this one
+    TKarteiQueryManager* const ParentQuery; // contains this one; nullptr for the outermost
     TKarteiItems<TKarteiQueryManager> SubQueries;
-    TKarteiItems<TKarteiQueryManager> MergeQueries; // behind UNION, INTERSECT and EXCEPT
+    TKarteiItems<TKarteiQueryManager> MergeQueries; // the SELECTs after UNION, INTERSECT and EXCEPT
 
     TKarteiStatementType QueryType = sqUnknown;
     TKarteiSubSelectType SubSelectType = stNone;
     TKarteiMergeType MergeType = mtNone;
     std::string StatementText;
-    std::string ErrorContext; // "SELECT SQL statement"
+    std::string ErrorContext; // like "SELECT SQL statement"
 
     // SELECT, INSERT, UPDATE and DELETE
 
-    TKarteiItems<TKarteiSourceTable> SourceTables; // the first one is read first, or changed
-    TKarteiItems<TKarteiSourceTable> ExtraTables;  // of LASTAUTOINC(); the verifier adds them
+    TKarteiItems<TKarteiSourceTable> SourceTables; // INSERT, UPDATE and DELETE change the first one
+    TKarteiItems<TKarteiSourceTable> ExtraTables;  // in LASTAUTOINC(); added by the verifier
     TKarteiItems<TKarteiJoinExpression> JoinExpressions;
     bool JoinedResult = false;
     TKarteiExprTokenPtr WhereExpressionTokens;
@@ -79,17 +78,17 @@ public:
     TKarteiItems<TKarteiOrderByField> OrderByFields;
     bool AutoOrderedResult = false; // a sub-select without ORDER BY is ordered by its column
     bool OrderByCaseInsensitive = false;
-    int TopRows = -1;      // -1: no limit, as the next
-    int MaxNumOfRows = -1; // the caller's
+    int TopRows = -1;      // -1: no limit; also for MaxNumOfRows
+    int MaxNumOfRows = -1; // the caller's limit
 
     TKarteiItems<TKarteiUpdateField> UpdateFields;
     TKarteiItems<TKarteiUpdateValue> UpdateValues;
     std::optional<int> CommitInterval;
-    bool CommitFlush = false; // also of COMMIT
+    bool CommitFlush = false; // also for COMMIT as a statement
 
     // Statements on whole tables, SELECT … INTO, and transactions
 
-    std::string ResultTableName; // as written, perhaps with its database
+    std::string ResultTableName; // as written, maybe with its database
     std::string NewResultTableName;
     std::string ResultIndexName;
     bool OnlyIfExists = false;
@@ -100,34 +99,35 @@ public:
     bool NoBackups = false;
     bool ForceIndexRebuild = false;
 
-    bool ResultExclusive = false; // of EXPORT and IMPORT, as the next three
+    bool ResultExclusive = false; // this and the next three are for EXPORT and IMPORT
     std::string ResultFile;
-    std::vector<std::string> Fields; // none: all
+    std::vector<std::string> Fields; // empty: all
     TKarteiTextFormat TextFormat{.TimeFormat = "hh:mm:ss.zzz ampm"};
 
-    std::vector<std::string> TransactionTables; // none: all
+    std::vector<std::string> TransactionTables; // empty: all
 
     // Set by the runner
 
-    TKarteiCursor* ResultCursor = nullptr; // CreateResultCursor's, or that of a source table
+    TKarteiCursor* ResultCursor = nullptr; // of CreateResultCursor() or of a source table
     bool LiveResult = false;
     bool InPlaceResult = false;
     int RowsAffected = 0;
 
-    // Both take the inner queries first. False when the user has cancelled.
+    // Both begin with the inner queries. ExecuteQuery() returns false if the user has cancelled.
     void PrepareQuery();
     bool ExecuteQuery();
-    bool WasExecuted() const { return FWasExecuted; }       // not when an inner query was cancelled
+    bool WasExecuted() const { return FWasExecuted; }       // false if an inner query was cancelled
     double ExecutionTime() const { return FExecutionTime; } // seconds
-    TKarteiStatementRunner& Runner() const { return *FRunner; } // once it is being prepared
+    TKarteiStatementRunner& Runner() const { return *FRunner; } // only after PrepareQuery()
 
     // For the runners
 
     TKarteiDatabaseManager& Database() const; // the statement's
-    // Its errors name this query, and the tables of LASTAUTOINC() become its ExtraTables.
+    // Returns the statement's verifier, set up for this query: errors name the query, and tables in
+    // LASTAUTOINC() are added to ExtraTables.
     TKarteiExprVerifier& Verifier();
     TKarteiSourceTable& MasterSourceTable() const { return *SourceTables.front(); }
-    // A closed cursor on ResultTableName, or without one on a new temporary table's name.
+    // Creates a closed cursor for ResultTableName or, if that is empty, for a new temporary table.
     TKarteiCursor& CreateResultCursor();
     [[noreturn]] void ExecuteError(const std::string& message) const; // KARTEI_SQLEXEC
 

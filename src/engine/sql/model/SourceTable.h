@@ -1,4 +1,4 @@
-// One table that a SELECT, INSERT, UPDATE or DELETE names, with the statement's cursor on it.
+// A table in a SELECT, INSERT, UPDATE or DELETE, with the statement's cursor for it.
 #pragma once
 
 #include "engine/expression/ExprSources.h"
@@ -12,7 +12,7 @@ namespace kartei {
 
 class TKarteiQueryManager;
 
-inline constexpr int MaxSourceTableCount = 128; // of one query
+inline constexpr int MaxSourceTableCount = 128; // in one query
 
 class TKarteiSourceTable final : public TKarteiExprDataSource {
 public:
@@ -21,16 +21,16 @@ public:
     TKarteiQueryManager& QueryManager;
     const TKarteiTablePlace Place;
     const std::string& TableName() const { return Place.TableName; }
-    std::string AliasName; // the correlation name; the table's own unless another is written
+    std::string AliasName; // the correlation name, or else the table's name
     bool Exclusive = false;
-    int OutputOrder = 0; // among the tables of its query as they are written, from 1
-    int Line = 0;        // of the reference
+    int OutputOrder = 0; // position among the tables in the query's text, from 1
+    int Line = 0;        // of the table's name in the text
     int Column = 0;
 
-    // In natural order, before the first record. Only a live one can be written.
+    // Opens the table in natural order, before the first record. Without wantLive it is read-only.
     void Open(bool wantLive);
     bool IsOpen() const { return FCursor && (*FCursor)->IsOpen(); }
-    TKarteiCursor& Cursor() const { return **FCursor; } // once it is open
+    TKarteiCursor& Cursor() const { return **FCursor; } // only after Open()
 
     bool TextSearch(int fieldNumber, std::string_view fieldName, std::string_view words,
                     std::string_view text) override;

@@ -1,6 +1,6 @@
 // The items in the lists of a parsed SQL statement: columns, values, definitions, orderings, joins.
 //
-// Each owns its expression trees. A literal is the item's source text without line breaks.
+// Each item owns its expression trees. A literal is the item's source text without line breaks.
 #pragma once
 
 #include "engine/expression/ExprToken.h"
@@ -16,7 +16,7 @@ namespace kartei {
 class TKarteiSourceTable;
 
 template <class TItem>
-using TKarteiItems = std::vector<std::unique_ptr<TItem>>; // others may point at an item
+using TKarteiItems = std::vector<std::unique_ptr<TItem>>; // items keep their addresses
 
 struct TKarteiExpressionItem {
     std::string ExpressionLiteral;
@@ -50,21 +50,22 @@ enum TKarteiResultCalculation : std::uint8_t {
     rcList
 };
 
-// One item of the select list. Of an aggregate of a plain column the names are that column's. An
-// aggregate call inside a larger expression has its hidden result field as its DataSource.
+// An item of the select list. For an aggregate of a plain column, the names are the column's. If an
+// aggregate call is inside a larger expression, a hidden result field computes it and is the call's
+// DataSource.
 struct TKarteiResultField : TKarteiColumnItem, TKarteiExprDataSource {
-    std::string ResultName;     // as written behind the item, or that of a plain column, or empty
-    bool AutoResultName = true; // it wasn't written
-    TKarteiExprTokenPtr ResultExpressionTokens; // the written name, for its position
+    std::string ResultName;                     // as written, or that of a plain column, or empty
+    bool AutoResultName = true;                 // no name was written
+    TKarteiExprTokenPtr ResultExpressionTokens; // the written name, for errors
 
     bool IsExpression = false;          // neither a column nor the aggregate of one
-    bool IsAggregateExpression = false; // holds aggregate calls without being one
-    bool IsHidden = false;              // computes one of those calls
+    bool IsAggregateExpression = false; // contains aggregate calls, but isn't one
+    bool IsHidden = false;              // computes such a call for another item
     TKarteiResultCalculation CalculationType = rcNone;
     std::string ListSeparator; // of rcList
 };
 
-// An item that is a number has it as its FieldNum, and no names.
+// If an item is the number of a column, FieldNum has the number and the names are empty.
 struct TKarteiGroupByField : TKarteiColumnItem {};
 struct TKarteiOrderByField : TKarteiColumnItem {
     bool Descending = false;
@@ -81,7 +82,7 @@ enum TKarteiJoinType : std::uint8_t {
 // JOIN … ON, as written.
 struct TKarteiJoinExpression {
     TKarteiJoinType JoinType = jtNone;
-    TKarteiSourceTable* TargetTable = nullptr; // the one behind JOIN
+    TKarteiSourceTable* TargetTable = nullptr; // the table after JOIN
     TKarteiExprTokenPtr JoinTokens;
 };
 
@@ -90,7 +91,7 @@ struct TKarteiJoinExpression {
 struct TKarteiUpdateField : TKarteiColumnItem {};
 struct TKarteiUpdateValue : TKarteiExpressionItem {};
 
-// CREATE and ALTER. What is optional holds a value only when it was written.
+// CREATE and ALTER. An optional value is only set if the statement has it
 
 enum TKarteiAlterAction : std::uint8_t { aaAdd, aaRedefine, aaDrop }; // CREATE only adds
 
@@ -100,10 +101,10 @@ struct TKarteiCreateField {
     bool OnlyIfNotExists = false;
     TKarteiExprTokenPtr ExpressionTokens; // the column
     std::string FieldName;
-    std::string NewFieldName; // of REDEFINE; empty: it stays
+    std::string NewFieldName; // for REDEFINE; empty: unchanged
     std::uint16_t AtPos = 0;  // from 1; 0: not written
 
-    std::uint8_t DataType = dtUnknown; // not written
+    std::uint8_t DataType = dtUnknown; // dtUnknown: not written
     std::uint8_t SubType = subNone;
     std::uint16_t Length = 0;
     std::uint8_t Decimals = 0;
@@ -131,12 +132,13 @@ struct TKarteiCreateIndex {
     bool CaseInsensitive = false;
     TKarteiKeyCompression CompressionLevel = icNone;
     bool NoKeyStats = false;
-    const TKarteiCreateField* OptionOf = nullptr; // the column behind which it was written
+    const TKarteiCreateField* OptionOf = nullptr; // column whose definition contains the index
     int Line = 0;
     int Column = 0;
 };
 
-// Of the table that is created or altered. A SELECT has locale and password for its result.
+// Options of the table that is created or altered. In a SELECT, only locale and password, for its
+// result.
 struct TKarteiTableOptions {
     std::optional<TKarteiCreateIndex> TextIndex;
     std::optional<std::vector<std::string>> StopWords;

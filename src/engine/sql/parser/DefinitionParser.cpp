@@ -41,7 +41,7 @@ void TKarteiStatementParser::ParseCreateTable() {
     FParser.ErrorIfNotSkipToken(')');
 }
 
-// The head has made the index, and has ended with INDEX unless it said of which kind it is.
+// The statement is parsed up to INDEX, UNIQUE or NOCASE, and the index has been added to the query.
 void TKarteiStatementParser::ParseCreateIndex() {
     TKarteiCreateIndex& index = *FQuery.CreateIndexes.front();
     if (index.Unique || index.CaseInsensitive) {
@@ -90,7 +90,8 @@ void TKarteiStatementParser::ParseAlterAction(TKarteiAlterAction action) {
     ParseColumnOptions(field);
 }
 
-// REDEFINE old new TYPE. The type is required: a misspelt one must not pass for a new name.
+// Parses the new name and type in "REDEFINE old new TYPE", if any. The type is required, so that a
+// misspelt type isn't taken for a new name.
 void TKarteiStatementParser::ParseNewColumn(TKarteiCreateField& field) {
     if (FParser.CheckToken(',') || FParser.CheckToken(';') || FParser.CheckToken(tcEnd) ||
         IsOneOf({"AT",       "DESCRIPTION", "NOT",       "NULLABLE", "PRIMARY", "UNIQUE",
@@ -144,7 +145,7 @@ void TKarteiStatementParser::ParseColumnOptions(TKarteiCreateField& field) {
         field.Compression = static_cast<std::uint8_t>(ParseInteger(UINT8_MAX));
 }
 
-// PRIMARY KEY or UNIQUE behind a column: an index of that column alone.
+// Parses PRIMARY KEY or UNIQUE after a column. Either creates an index of this column alone.
 void TKarteiStatementParser::ParseColumnKey(const TKarteiCreateField& field) {
     const std::string& name = field.NewFieldName.empty() ? field.FieldName : field.NewFieldName;
     TKarteiCreateIndex& index = AddIndex(field.Action);
@@ -188,7 +189,7 @@ TKarteiStatementParser::ParseChoice(std::initializer_list<std::pair<const char*,
 
 // Indexes
 
-// Its definition begins at the current token.
+// Adds an index whose definition begins at the current token.
 TKarteiCreateIndex& TKarteiStatementParser::AddIndex(TKarteiAlterAction action) {
     TKarteiCreateIndex& index = AddItem(FQuery.CreateIndexes);
     index.Action = action;
@@ -199,7 +200,7 @@ TKarteiCreateIndex& TKarteiStatementParser::AddIndex(TKarteiAlterAction action) 
 
 void TKarteiStatementParser::ParsePrimaryKey(TKarteiAlterAction action) {
     TKarteiCreateIndex& index = AddIndex(action);
-    if (FParser.SkipSymbol("CONSTRAINT")) FParser.NextToken(); // nothing keeps its name
+    if (FParser.SkipSymbol("CONSTRAINT")) FParser.NextToken(); // its name isn't stored
     if (action != aaDrop) {
         index.Unique = FParser.SkipSymbol("UNIQUE");
         index.CaseInsensitive = FParser.SkipSymbol("NOCASE");

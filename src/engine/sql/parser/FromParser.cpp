@@ -1,4 +1,4 @@
-// What SELECT, UPDATE and DELETE share: their tables, the joins between these, and WHERE.
+// Parses what SELECT, UPDATE and DELETE have in common: tables, joins and WHERE.
 #include "engine/sql/parser/StatementParser.h"
 
 #include "engine/support/text/TextRoutines.h"
@@ -19,7 +19,8 @@ TKarteiSourceTable& TKarteiStatementParser::ParseSourceTable() {
     return *FQuery.SourceTables.emplace_back(std::move(table));
 }
 
-// Without AS: any name but the words that may follow the table in this place.
+// Returns whether the current word is a correlation name without AS. The words in `following`
+// aren't, because they may follow the table here.
 bool TKarteiStatementParser::IsCorrelationName(TWords following) const {
     if (!FParser.TokenIsSymbol() || FParser.CheckTokenSymbol("EXCLUSIVE") || IsOneOf(following))
         return false;
@@ -27,7 +28,7 @@ bool TKarteiStatementParser::IsCorrelationName(TWords following) const {
     return first.SubSelectType != stInsertSelect || !FParser.CheckTokenSymbol("COMMIT");
 }
 
-// With the EXCLUSIVE behind it.
+// Also parses EXCLUSIVE after the name.
 void TKarteiStatementParser::ParseCorrelationName(TKarteiSourceTable& table, TWords following) {
     if (FParser.SkipSymbol("AS") || IsCorrelationName(following))
         table.AliasName = ParseName("table correlation name");
@@ -52,14 +53,14 @@ void TKarteiStatementParser::ParseFromItems(TWords following) {
             ParseCorrelationName(ParseSourceTable(), following);
         ParseJoinClauses(openParentheses);
     }
-    // Only joins can stand in parentheses.
+    // Only joins may be in parentheses.
     if (openParentheses > 0 && FParser.CheckToken(')'))
         FParser.ExpectedExpressionError("end of statement");
     if (openParentheses > 0) FParser.ExpectedTokenError(')');
     FQuery.JoinedResult = FQuery.SourceTables.size() > 1;
 }
 
-// The first table behind the FROM of an UPDATE is the one that is updated.
+// In an UPDATE, the first table after FROM must be the updated table.
 void TKarteiStatementParser::ParseUpdatedTableAgain(TWords following) {
     TKarteiSourceTable& table = FQuery.MasterSourceTable();
     FParser.MarkSaveToken();
@@ -92,7 +93,7 @@ void TKarteiStatementParser::ParseJoinClauses(int& openParentheses) {
     if (openParentheses > 0) FParser.ExpectedTokenError(')');
 }
 
-// jtNone where no join begins.
+// Returns jtNone if no join begins here.
 TKarteiJoinType TKarteiStatementParser::ParseJoinType() {
     TKarteiJoinType type = jtInner;
     if (IsOneOf({"LEFT", "RIGHT"})) {

@@ -44,7 +44,7 @@ void TKarteiStatementParser::ParseResultColumn(TKarteiResultField& field) {
     field.AutoResultName = false;
 }
 
-// For a field whose expression is one aggregate call.
+// The field's expression must be an aggregate call.
 void TKarteiStatementParser::SetAggregateCalculation(TKarteiResultField& field) {
     const TKarteiExprToken& call = *field.ExpressionTokens;
     for (const auto& argument : call.ArgumentExpTokens)

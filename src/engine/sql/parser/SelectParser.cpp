@@ -1,7 +1,8 @@
 // SELECT [ALL] [DISTINCT] items [INTO table] FROM tables [WHERE] [GROUP BY] [HAVING] [ORDER BY]
 //     [TOP n] [LOCALE] [ENCRYPTED WITH] [switches] { UNION | INTERSECT | EXCEPT select }
 //
-// Behind the last of several SELECTs, ORDER BY and the options after it are those of the whole.
+// After the last of several SELECTs, ORDER BY and the options after it apply to the combined
+// result.
 #include "engine/sql/parser/StatementParser.h"
 
 #include "engine/expression/ValueConversions.h"
@@ -29,7 +30,7 @@ void TKarteiStatementParser::ParseSelect() {
     if (FQuery.SubSelectType == stSubSelect && FQuery.OrderByFields.empty()) AddImpliedOrder();
 }
 
-// It has no column that another query could use.
+// Parses SELECT @@IDENTITY. It can't be an inner query, because it has no column.
 void TKarteiStatementParser::ParseIdentity() {
     if (FQuery.ParentQuery || FUsingParentheses) FParser.InvalidExpressionError();
     FParser.NextToken();
@@ -74,7 +75,7 @@ void TKarteiStatementParser::ParseOrderByClause() {
     FQuery.OrderByCaseInsensitive = FParser.SkipSymbol("NOCASE");
 }
 
-// With a direction behind it where the caller has a place for one.
+// If `descending` isn't nullptr, also parses ASC or DESC.
 void TKarteiStatementParser::ParseColumnOrNumber(TKarteiColumnItem& item, bool* descending) {
     FParser.MarkExpression();
     item.ExpressionTokens = FParser.ParseExpression8(pmAllowTableQualifier);
@@ -90,7 +91,7 @@ void TKarteiStatementParser::ParseColumnOrNumber(TKarteiColumnItem& item, bool* 
     item.FieldNum = static_cast<std::uint16_t>(number);
 }
 
-// "ORDER BY 1": the values that IN looks up get an index.
+// Adds "ORDER BY 1", so that the values that IN looks up have an index.
 void TKarteiStatementParser::AddImpliedOrder() {
     FQuery.AutoOrderedResult = true;
     TKarteiOrderByField& field = AddItem(FQuery.OrderByFields);

@@ -1,4 +1,4 @@
-// The words that a statement begins with, and the pieces that all statements share.
+// Parses the first words of a statement, and the parts that statements have in common.
 #include "engine/sql/parser/StatementParser.h"
 
 #include "engine/expression/Evaluation.h"
@@ -44,7 +44,7 @@ void TKarteiStatementParser::CheckNesting() const {
                                FParser.GetCurColumn());
 }
 
-// The result reads the rest of the statement.
+// Parses the first words. Returns the function that parses the rest.
 TKarteiStatementParser::TParse TKarteiStatementParser::ParseHead() {
     using TThis = TKarteiStatementParser;
     static const struct THead {
@@ -102,7 +102,7 @@ TKarteiStatementParser::TParse TKarteiStatementParser::ParseHead() {
     return head->Parse;
 }
 
-// What stands behind a ";" isn't even taken apart.
+// Ignores all text after a ";".
 void TKarteiStatementParser::ParseEndOfStatement() const {
     if (!FParser.CheckToken(';') && !FParser.CheckToken(tcEnd))
         FParser.ExpectedExpressionError("end of statement");
@@ -113,14 +113,15 @@ bool TKarteiStatementParser::IsOneOf(TWords words) const {
                        [&](std::string_view word) { return FParser.CheckTokenSymbol(word); });
 }
 
-// Once the first word is there, the others must follow.
+// Returns whether the first word is there. If it is, the others must follow.
 bool TKarteiStatementParser::SkipWords(std::string_view first, TWords others) {
     if (!FParser.SkipSymbol(first)) return false;
     for (const std::string_view word : others) FParser.ErrorIfNotSkipSymbol(word);
     return true;
 }
 
-// An empty name would mean something else: no INTO, the primary index, a temporary table.
+// Rejects an empty name, which would have a meaning: no INTO, the primary index or a temporary
+// table.
 std::string TKarteiStatementParser::ParseName(std::string_view expected) {
     std::string name = FParser.TokenIsSymbol() ? FParser.TokenAsString() : "";
     if (TrimText(name).empty()) FParser.ExpectedExpressionError(expected);
@@ -144,11 +145,11 @@ std::string TKarteiStatementParser::ParseTableName() {
     return name;
 }
 
-int TKarteiStatementParser::ParseInteger(int most) {
+int TKarteiStatementParser::ParseInteger(int maximum) {
     if (!FParser.CheckToken(tcInteger)) FParser.ExpectedExpressionError("Integer");
     std::int64_t number = 0;
-    if (!TryTextToInt(FParser.TokenLiteralString(), number) || number > most)
-        FParser.ExpectedExpressionError("Integer up to " + std::to_string(most));
+    if (!TryTextToInt(FParser.TokenLiteralString(), number) || number > maximum)
+        FParser.ExpectedExpressionError("Integer up to " + std::to_string(maximum));
     FParser.NextToken();
     return static_cast<int>(number);
 }
@@ -170,7 +171,7 @@ TKarteiExprTokenPtr TKarteiStatementParser::ParseColumn(TKarteiParseOptions opti
     return column;
 }
 
-// Of an expression without columns.
+// The expression must not have columns.
 std::string TKarteiStatementParser::EvaluateText(TKarteiExprTokenPtr tree) {
     FVerifier.VerifyExpression(tree, false, true, false);
     FVerifier.CheckFamily(*tree, tfString, true);

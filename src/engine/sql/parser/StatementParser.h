@@ -1,10 +1,10 @@
-// Reads one SQL statement, or one SELECT inside of it, into a query. It looks at no table.
+// Parses an SQL statement, or a SELECT inside one, into a query. It reads no table.
 //
-// The first mistake raises KARTEI_SQLPARSE with its line and column. Clauses have one fixed order:
-// one that comes too late is left over, and "end of statement" is expected in its place. Key words
-// are bare words; in brackets or quotes each of them is a name.
+// Throws KARTEI_SQLPARSE, with line and column, at the first error. Clauses have a fixed order. If
+// one comes too late, the error says that "end of statement" is expected. In brackets or quotes, a
+// key word is a name.
 //
-// The sources: StatementParser.cpp (heads, and what all statements share), FromParser.cpp,
+// The sources: StatementParser.cpp (first words and common parts), FromParser.cpp,
 // SelectParser.cpp, ResultColumnParser.cpp, DataChangeParser.cpp, DefinitionParser.cpp,
 // MaintenanceParser.cpp.
 #pragma once
@@ -20,7 +20,7 @@
 
 namespace kartei {
 
-// More than anybody writes. Inner queries are worked through by recursion.
+// Limits the recursion. Nobody writes so many levels.
 inline constexpr int MaxQueryNesting = 32;
 
 class TKarteiStatementParser {
@@ -28,14 +28,15 @@ public:
     TKarteiStatementParser(TKarteiExprParser& parser, TKarteiQueryManager& query)
         : FParser(parser), FQuery(query) {}
 
-    // From the parser's current token on. An inner query is a SELECT, and leaves it behind its end.
+    // Begins at the current token. For an inner query, which must be a SELECT, stops at the token
+    // after it.
     void ParseQuery();
 
 private:
     using TWords = std::initializer_list<std::string_view>;
     using TParse = void (TKarteiStatementParser::*)();
 
-    // Heads, and what all statements share
+    // First words, and common parts
     void CheckNesting() const;
     TParse ParseHead();
     void ParseEndOfStatement() const;
@@ -44,7 +45,7 @@ private:
     std::string ParseName(std::string_view expected);
     std::string ParseString(std::string_view expected = "String");
     std::string ParseTableName();
-    int ParseInteger(int most = std::numeric_limits<int>::max());
+    int ParseInteger(int maximum = std::numeric_limits<int>::max());
     std::uint16_t ParseWord();
     bool ParseDirection(); // true: descending
     TKarteiExprTokenPtr ParseColumn(TKarteiParseOptions options);
@@ -125,7 +126,7 @@ private:
 
     TKarteiExprParser& FParser;
     TKarteiQueryManager& FQuery;
-    TKarteiExprVerifier FVerifier;  // knows no column
+    TKarteiExprVerifier FVerifier;  // for expressions without columns
     bool FUsingParentheses = false; // the SELECT began with "("
 };
 

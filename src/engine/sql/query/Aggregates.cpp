@@ -35,13 +35,13 @@ void TKarteiAggregates::Put(TRow& row, int fieldNum, const T& value) {
     FCursor.PutPhysicalField(fieldNum, row.data(), &value);
 }
 
-// Whole numbers come without their sign: they wrap around, as in expressions.
+// Pass integers as unsigned types, so that they wrap around as in expressions.
 template <class T>
 void TKarteiAggregates::Add(TRow& row, int fieldNum, T value) {
     Put<T>(row, fieldNum, Get<T>(row, fieldNum) + value);
 }
 
-// Until the next call.
+// The returned token is valid until the next call.
 const TKarteiExprToken& TKarteiAggregates::ValueOf(const TKarteiResultColumn& column,
                                                    const TRow& group) {
     FStored.FieldNumber = column.Field.FieldNum;
@@ -90,7 +90,7 @@ void TKarteiAggregates::AccumulateAggregate(const TKarteiResultColumn& column, T
     }
 }
 
-// Of whole numbers, dates and times.
+// The value must be an integer, a date or a time.
 static std::int64_t WholeOf(const TKarteiExprToken& value) {
     if (value.DataType == dtLargeInt) return value.Value.Get<std::int64_t>();
     if (value.DataType == dtDate || value.DataType == dtTime)
@@ -98,7 +98,7 @@ static std::int64_t WholeOf(const TKarteiExprToken& value) {
     return GetIntegerFromBuffer(value.DataType, value.Value.Data());
 }
 
-// The field has the value's type, or that of a wider whole number.
+// The field must have the value's type or a larger integer type.
 void TKarteiAggregates::AddValue(TRow& row, int fieldNum, const TKarteiExprToken& value) {
     const TKarteiFieldDefinition& field = FCursor.GetPhysicalFieldDefinition(fieldNum);
     switch (field.DataType) {
@@ -173,7 +173,8 @@ void TKarteiAggregates::FinishAverage(const TKarteiResultColumn& column, TRow& g
     }
 }
 
-// That of a sample. Rounding can leave a little less than nothing of equal values.
+// Computes the standard deviation of a sample. If all values are equal, rounding can make `spread`
+// negative.
 void TKarteiAggregates::FinishDeviation(const TKarteiResultColumn& column, TRow& group) {
     const auto count = Get<std::int32_t>(group, column.CountNum);
     const auto sum = Get<double>(group, column.SumNum);

@@ -1,5 +1,5 @@
-// Computes the aggregate columns of a result in the row of each group. NULL never counts: an
-// aggregate of nothing else is NULL, and its COUNT 0.
+// Computes the aggregate columns in the row of each group. NULL values are ignored. Without other
+// values, an aggregate is NULL, and COUNT is 0.
 #pragma once
 
 #include "engine/sql/query/ResultColumns.h"
@@ -16,13 +16,15 @@ public:
 
     bool HasAny() const { return !FAggregates.empty(); }
     void StartGroupRow(TRow& group);
-    void AccumulateGroupRow(TRow& group); // with the records that the source tables have reached
+    void AccumulateGroupRow(TRow& group); // with the current records of the source tables
 
-    // When all rows are read: averages, deviations and the expressions over aggregates.
+    // If NeedsFinishing(), call FinishGroupRow() when all rows are read. It computes averages,
+    // deviations and the expressions with aggregates.
     bool NeedsFinishing() const;
     void FinishGroupRow(TRow& group);
 
-    // Then, for the groups in their order. The totals are a row that is blank at first.
+    // If HasRunSums(), call AddRunningSums() after that, in the order of the groups. `totals` must
+    // be an empty row at first.
     bool HasRunSums() const;
     void AddRunningSums(TRow& group, TRow& totals);
 
@@ -48,8 +50,8 @@ private:
     TKarteiResultTable& FTable;
     TKarteiCursor& FCursor;
     std::vector<const TKarteiResultColumn*> FAggregates;
-    std::vector<const TKarteiResultColumn*> FExpressions; // over aggregates
-    TKarteiExprToken FStored;                             // see ValueOf
+    std::vector<const TKarteiResultColumn*> FExpressions; // that contain aggregates
+    TKarteiExprToken FStored;                             // returned by ValueOf()
     TKarteiExprToken FComparison;
 };
 

@@ -93,13 +93,13 @@ void TKarteiCandidateRows::BuildJoinFilter(const TKarteiJoin& join, TLoop& loop)
     }
     if (!join.JoinScanTokens.empty())
         AddPlanExpression(plan, *JoinExpressionOf(join, join.JoinScanTokens), "is UN-OPTIMIZED");
-    if (withCosts) { // the first record is the sample for the costs of the joins behind it
+    if (withCosts) { // the first record is used to estimate the costs of the next joins
         loop.Reader->Start();
         loop.Reader->NextRecord();
     }
 }
 
-// Reading. A step with first set begins anew, for the present records of the loops around it.
+// Reading. If isFirst, a loop begins again for the current records of the outer loops
 
 bool TKarteiCandidateRows::NextCandidateRow() {
     return StepMembers(FLoops, std::exchange(FNextLoop, FLoops.size() - 1),
@@ -107,35 +107,35 @@ bool TKarteiCandidateRows::NextCandidateRow() {
 }
 
 bool TKarteiCandidateRows::StepMembers(std::vector<TLoop>& loops, std::size_t position,
-                                       bool first) {
+                                       bool isFirst) {
     for (;;) {
-        first = Step(loops[position], first);
-        if (first ? ++position == loops.size() : position-- == 0) return first;
+        isFirst = Step(loops[position], isFirst);
+        if (isFirst ? ++position == loops.size() : position-- == 0) return isFirst;
     }
 }
 
-bool TKarteiCandidateRows::Step(TLoop& loop, bool first) {
+bool TKarteiCandidateRows::Step(TLoop& loop, bool isFirst) {
     const auto holds = [&](const TKarteiExprTokenPtr& test) {
         FSources.EvaluateSourceExpression(*test);
         return IsTrue(*test);
     };
-    for (; loop.Reader ? StepTable(loop, first) : StepGroup(loop, first); first = false)
+    for (; loop.Reader ? StepTable(loop, isFirst) : StepGroup(loop, isFirst); isFirst = false)
         if (std::ranges::all_of(loop.Tests, holds)) return true;
     return false;
 }
 
-bool TKarteiCandidateRows::StepTable(TLoop& loop, bool first) {
+bool TKarteiCandidateRows::StepTable(TLoop& loop, bool isFirst) {
     const TKarteiQueryManager& query = FSources.Query;
     if (query.QueryType == sqSelect && query.Statement.OnSelectRow) query.Statement.OnSelectRow();
-    if (first && loop.Filter) loop.Filter->InitializeJoin();
-    if (first) loop.Reader->Start();
+    if (isFirst && loop.Filter) loop.Filter->InitializeJoin();
+    if (isFirst) loop.Reader->Start();
     if (!loop.Reader->NextRecord()) return false;
     return &loop != &FLoops.front() || FProgress.RowRead(FDriverRecordCount);
 }
 
-// Without a row of its own the group gives a blank one.
-bool TKarteiCandidateRows::StepGroup(TLoop& loop, bool first) {
-    if (!first) return !loop.IsBlank && StepMembers(loop.Members, loop.Members.size() - 1, false);
+// If an outer join finds no row in the group, the group returns a blank one.
+bool TKarteiCandidateRows::StepGroup(TLoop& loop, bool isFirst) {
+    if (!isFirst) return !loop.IsBlank && StepMembers(loop.Members, loop.Members.size() - 1, false);
     loop.IsBlank = !StepMembers(loop.Members, 0, true);
     if (loop.IsBlank) SetBlank(loop);
     return true;

@@ -1,5 +1,5 @@
-// The joined rows of a query that meet all its conditions, read in nested loops. It serves one
-// execution, on tables that were just refreshed.
+// Reads the joined rows of a query that meet all its conditions, in nested loops. Create it for
+// each execution, after refreshing the tables.
 //
 //     TKarteiCandidateRows rows(sources, progress, false);
 //     while (rows.NextCandidateRow()) sources.EvaluateSourceExpression(column);
@@ -16,22 +16,22 @@ namespace kartei {
 
 class TKarteiCandidateRows {
 public:
-    // Sets the filters and writes the plan. Who has chosen an index of the declared driver for the
-    // order of the rows keeps the driver. Its records count for the progress.
+    // Sets the filters and writes the plan. Set keepDriver if an index of the declared driver table
+    // gives the rows their order. The progress counts the driver's records.
     TKarteiCandidateRows(TKarteiQuerySources& sources, TKarteiQueryProgress& progress,
                          bool keepDriver);
 
-    // False behind the last one, and when the user has cancelled.
+    // Returns false after the last row, or if the user has cancelled.
     bool NextCandidateRow();
-    void LeaveDriverRecord() { FNextLoop = 0; } // its other rows don't matter
+    void LeaveDriverRecord() { FNextLoop = 0; } // skips its other rows
 
 private:
-    // For one table, or for a group.
+    // Reads one table or a group.
     struct TLoop {
         TKarteiRecordReader* Reader = nullptr;
         std::unique_ptr<TKarteiJoinFilter> Filter;
         std::vector<TLoop> Members;
-        bool IsBlank = false; // the group has no row for the records before it
+        bool IsBlank = false; // the group has no row for the records of the outer loops
         std::vector<TKarteiExprTokenPtr> Tests;
     };
 
@@ -40,17 +40,17 @@ private:
     TLoop BuildLoop(const TKarteiJoin& join);
     void BuildJoinFilter(const TKarteiJoin& join, TLoop& loop);
 
-    bool StepMembers(std::vector<TLoop>& loops, std::size_t position, bool first);
-    bool Step(TLoop& loop, bool first);
-    bool StepTable(TLoop& loop, bool first);
-    bool StepGroup(TLoop& loop, bool first);
+    bool StepMembers(std::vector<TLoop>& loops, std::size_t position, bool isFirst);
+    bool Step(TLoop& loop, bool isFirst);
+    bool StepTable(TLoop& loop, bool isFirst);
+    bool StepGroup(TLoop& loop, bool isFirst);
     static void SetBlank(TLoop& loop);
 
     TKarteiQuerySources& FSources;
     TKarteiQueryProgress& FProgress;
-    std::vector<TLoop> FLoops; // the driver's first
+    std::vector<TLoop> FLoops; // the driver's loop first
     int FDriverRecordCount = 0;
-    std::size_t FNextLoop = 0; // that moves on for the next row
+    std::size_t FNextLoop = 0; // loop that moves on for the next row
     bool FIsFirst = true;
 };
 

@@ -28,7 +28,7 @@ TKarteiChangeTransaction::~TKarteiChangeTransaction() {
     try {
         Rollback();
     } catch (...) {
-        // The exception that brought us here says more.
+        // The exception that caused the rollback is more important.
     }
 }
 
@@ -38,9 +38,11 @@ void TKarteiChangeTransaction::RowChanged() {
     if (FCommitInterval == 0 || FCount % FCommitInterval != 0) return;
     FDatabase.CommitTransaction(FQuery.CommitFlush, false);
     FQuery.RowsAffected = FCount;
-    // Others still can't write the table, and their edits begin with what is committed.
+    // These locks aren't needed any more: other users still can't write the table, and their edits
+    // begin with the committed records.
     if (FIsOwn) FTarget.TableManager()->ReleaseTransactionLocks();
-    // The cursor takes note of the commit, which else it would hold for another user's change.
+    // Tells the cursor about the commit. Otherwise it would take the commit for another user's
+    // change.
     if (FTarget.InTransaction()) FTarget.FlushBuffers(false, false, false, false, false);
 }
 

@@ -1,9 +1,9 @@
-// The transaction in which one execution of INSERT … SELECT, UPDATE or DELETE changes its rows, and
-// the count of those in the query's RowsAffected.
+// The transaction in which INSERT … SELECT, UPDATE or DELETE changes its rows. Counts the rows in
+// the query's RowsAffected.
 //
-// Where the database has none, it starts its own, over the one table. That is committed at
-// intervals, so that it fits into memory; without Commit the rows since the last one are undone and
-// don't count. The caller's transaction is only committed at intervals that the statement names.
+// If the database has no open transaction, starts one for this table. It is committed at intervals,
+// so that it fits into memory. Without Commit(), the rows since the last interval are undone and
+// not counted. The caller's transaction is only committed if the statement names an interval.
 #pragma once
 
 #include "engine/sql/model/QueryManager.h"
@@ -25,8 +25,8 @@ private:
     TKarteiQueryManager& FQuery;
     TKarteiCursor& FTarget;
     TKarteiDatabaseManager& FDatabase;
-    bool FIsOwn;             // and still open
-    int FCommitInterval = 0; // none
+    bool FIsOwn;             // started here and still open
+    int FCommitInterval = 0; // in rows; 0: none
     int FCount = 0;
 };
 

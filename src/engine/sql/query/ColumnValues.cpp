@@ -40,7 +40,8 @@ static void PutBlobValue(TKarteiCursor& cursor, int fieldNum, std::uint8_t* reco
     cursor.PutBlob(fieldNum, record, 0, content.data(), static_cast<int>(content.size()), fnStored);
 }
 
-// The conversion keeps only the lowest bits of a whole number: 70000 would become 4464.
+// Returns whether the conversion has changed an integer. It keeps only the lowest bits: 70000 would
+// become 4464.
 static bool IsCutNumber(const TKarteiExprToken& value, int dataType, const std::uint8_t* converted,
                         int localeID) {
     static const TKarteiDataTypeSet narrow = {dtSmallInt, dtWord, dtInteger};
@@ -63,10 +64,10 @@ bool PutColumnValue(TKarteiCursor& cursor, int fieldNum, std::uint8_t* record,
         PutBlobValue(cursor, fieldNum, record, BlobContentOf(value));
         return true;
     }
-    static const TKarteiDataTypeSet stays = {dtSmallInt, dtWord, dtInteger, dtLargeInt,
-                                             dtBoolean,  dtDate, dtTime,    dtTimestamp};
+    static const TKarteiDataTypeSet unconverted = {dtSmallInt, dtWord, dtInteger, dtLargeInt,
+                                                   dtBoolean,  dtDate, dtTime,    dtTimestamp};
     if (value.IsNull || (field.DataType == dtString && IsTextValue(value)) ||
-        (value.DataType == field.DataType && stays.Contains(field.DataType))) {
+        (value.DataType == field.DataType && unconverted.Contains(field.DataType))) {
         cursor.PutPhysicalField(fieldNum, record, value.IsNull ? nullptr : value.Value.Data());
         return true;
     }
@@ -83,7 +84,8 @@ bool PutColumnValue(TKarteiCursor& cursor, int fieldNum, std::uint8_t* record,
         StoreValue(buffer,
                    CurrencyToBcd(field.DataDecimals, RoundBcdDecimals(field.DataDecimals, number)));
     }
-    if (field.DataType == dtFloat && LoadValue<double>(buffer) == 0) StoreValue(buffer, 0.0); // -0
+    // Replaces -0 by 0.
+    if (field.DataType == dtFloat && LoadValue<double>(buffer) == 0) StoreValue(buffer, 0.0);
     cursor.PutPhysicalField(fieldNum, record, buffer);
     return true;
 }

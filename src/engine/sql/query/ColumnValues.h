@@ -1,4 +1,4 @@
-// How values get from expressions into the columns of a record, and columns into expressions.
+// Converts between the values of expressions and the columns of records.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -10,15 +10,17 @@
 namespace kartei {
 
 void TakeFieldType(TKarteiExprToken& token, const TKarteiFieldDefinition& field);
-// A column of this number, with the field's name and type.
+// Returns a column token with this number, and with the field's name and type.
 TKarteiExprTokenPtr NewColumnToken(const TKarteiFieldDefinition& field, int fieldNumber);
 
 bool IsTextValue(const TKarteiExprToken& value); // a string or a memo
-// What a BLOB gets of the value: a text without its closing zero, nothing of NULL.
+// Returns the value as the content of a BLOB: a text without its closing zero, and nothing for
+// NULL.
 std::string_view BlobContentOf(const TKarteiExprToken& value);
 
-// Converts the value to the type of the stored field; false when it has none of that type. Equal
-// values become equal bytes. A BLOB stays open until the record is written, or until FreeAllBlobs.
+// Converts the value to the field's type and writes it to the record. Returns false if that is
+// impossible. Equal values become equal bytes. A BLOB stays open until the record is written, or
+// until FreeAllBlobs().
 [[nodiscard]] bool PutColumnValue(TKarteiCursor& cursor, int fieldNum, std::uint8_t* record,
                                   const TKarteiExprToken& value, int localeID);
 

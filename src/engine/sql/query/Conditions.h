@@ -1,7 +1,7 @@
-// The verified conditions of a query, taken apart at their ANDs.
+// The verified conditions of a query, split at their ANDs.
 //
-// The statement's trees stay as they were written, with the parameters in them. Each execution
-// points at their parts, and evaluates copies.
+// The statement's expressions stay unchanged, with their parameters. Each execution refers to parts
+// of them, and evaluates copies.
 #pragma once
 
 #include "engine/sql/query/QuerySources.h"
@@ -17,7 +17,7 @@ using TKarteiTableSet = std::bitset<MaxSourceTableCount>;       // by their outp
 using TKarteiConditions = std::vector<const TKarteiExprToken*>; // all of them must hold
 
 TKarteiTableSet TableSetOf(const TKarteiSourceTable& table);
-TKarteiTableSet TablesOf(const TKarteiExprToken& token); // whose columns it names
+TKarteiTableSet TablesOf(const TKarteiExprToken& token); // whose columns it contains
 inline bool IsSubset(const TKarteiTableSet& part, const TKarteiTableSet& whole) {
     return (part & ~whole).none();
 }
@@ -26,21 +26,24 @@ bool IsComparison(const TKarteiExprToken& token);
 bool IsLogicalOperator(const TKarteiExprToken& token); // AND, OR and NOT
 bool HasSubSelect(const TKarteiExprToken& token);
 
-// A filter compares texts by its table's locale. Whether that gives what the query's would.
+// Returns whether a filter on the table has the same result as the query. Filters compare texts by
+// the table's locale.
 bool FilterComparesAlike(const TKarteiQuerySources& sources, const TKarteiSourceTable& table,
                          const TKarteiExprToken& condition);
 
 TKarteiConditions SplitConditions(const TKarteiExprToken& tree);
-// A copy of all as one tree, of little height however many they are. There is at least one.
+// Returns a copy of all conditions, joined by AND in a balanced tree. There must be at least one.
 TKarteiExprTokenPtr CombineConditions(std::span<const TKarteiExprToken* const> conditions);
 
-// Reverses those comparisons among the ANDs, ORs and NOTs for whose sides the test holds.
+// Swaps the sides of all comparisons for which isReversed returns true. Searches only inside AND,
+// OR and NOT.
 using TKarteiSidesTest = std::function<bool(const TKarteiExprToken&, const TKarteiExprToken&)>;
 void ReverseComparisons(TKarteiExprToken& tree, const TKarteiSidesTest& isReversed);
-void PutColumnsLeft(TKarteiExprToken& tree); // "5 < Nr" becomes "Nr > 5", which an index answers
+// "5 < Nr" becomes "Nr > 5", for which an index can be used.
+void PutColumnsLeft(TKarteiExprToken& tree);
 
-// The form in which a condition is evaluated, as a filter or row by row: the same for both, so that
-// they agree.
+// Returns a copy of the condition, ready for evaluation. Filters and row by row tests use the same
+// form, so that their results agree.
 TKarteiExprTokenPtr PrepareCondition(const TKarteiQuerySources& sources,
                                      const TKarteiExprToken& condition);
 

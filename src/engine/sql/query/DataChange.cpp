@@ -13,7 +13,7 @@ void TKarteiDataChange::Prepare() {
     if (FQuery.QueryType == sqInsert && !FQuery.SubQueries.empty()) BuildInsertSelectValues(FQuery);
     VerifyUpdateColumns(FSources);
     Verify(true);
-    const TKarteiJoinTree joins(FSources); // for its errors
+    const TKarteiJoinTree joins(FSources); // throws if a JOIN clause is invalid
     FSources.OpenExtraTables();
     FRecord.resize(Target().RecordSize());
 }
@@ -33,7 +33,8 @@ bool TKarteiDataChange::Execute() {
         return true;
     }
 
-    // First, so that nobody else writes between the choice of the rows and their change.
+    // The transaction begins first, so that nobody else can write between selecting and changing
+    // the rows.
     TKarteiChangeTransaction transaction(FQuery);
     FSources.RefreshSourceTables();
     TKarteiQueryProgress progress(FQuery.Statement);
@@ -74,8 +75,8 @@ void TKarteiDataChange::InsertRow(const TKarteiEvaluateFieldEvent& onField) {
 
 // UPDATE
 
-// A record is changed once for each row that the joins make of it, each time as the last one left
-// it.
+// If the joins return a record several times, it is changed each time. Each change begins with the
+// result of the last one.
 void TKarteiDataChange::ExecuteUpdate(TKarteiChangeTransaction& transaction,
                                       TKarteiQueryProgress& progress) {
     TKarteiCandidateRows rows(FSources, progress, false);

@@ -1,7 +1,7 @@
 // Prepares and executes an INSERT, UPDATE or DELETE. They change the first of the query's tables.
 //
-// That table is read in natural order, and conditions see each of its records as it was read: no
-// change makes the statement meet a record again, or miss one.
+// This table is read in natural order, and the conditions are tested for each record as it was
+// read. So no change makes the statement read a record twice or skip one.
 #pragma once
 
 #include "engine/sql/query/ChangeTransaction.h"
@@ -18,7 +18,7 @@ public:
     explicit TKarteiDataChange(TKarteiQueryManager& query) : FQuery(query), FSources(query) {}
 
     void Prepare() override;
-    bool Execute() override; // true also after a cancel
+    bool Execute() override; // also returns true after a cancel
 
 private:
     TKarteiCursor& Target() const { return FQuery.MasterSourceTable().Cursor(); }
@@ -32,7 +32,7 @@ private:
 
     TKarteiQueryManager& FQuery;
     TKarteiQuerySources FSources;
-    std::vector<std::uint8_t> FRecord; // that is written
+    std::vector<std::uint8_t> FRecord; // the record to write
 };
 
 } // namespace kartei

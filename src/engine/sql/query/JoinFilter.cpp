@@ -17,7 +17,8 @@ static bool CanRewrite(const TKarteiExprToken& token, const TKarteiTableSet& tar
     const TKarteiExprToken* const right = token.RightExpToken.get();
     if (IsLogicalOperator(token))
         return CanRewrite(*left, target) && (!right || CanRewrite(*right, target));
-    // TRUE equals every number but 0, which no range of keys says.
+    // Excludes comparisons of a boolean with a number: TRUE equals all numbers except 0, and no
+    // range of index keys has just these.
     return IsComparison(token) && !IsMixed(*left, target) && !IsMixed(*right, target) &&
            (left->DataType == dtBoolean) == (right->DataType == dtBoolean);
 }
@@ -55,7 +56,7 @@ TKarteiExprTokenPtr TKarteiJoinFilter::Rewrite(const TKarteiExprToken& token) {
     return node;
 }
 
-// NULL at first: indexes are chosen for that as for any other value of the type.
+// The constant is NULL at first. The choice of indexes depends only on its type.
 TKarteiExprTokenPtr TKarteiJoinFilter::NewParameter(const TKarteiExprToken& expression) {
     auto constant = std::make_unique<TKarteiExprToken>();
     constant->TokenType = etCONST;
@@ -82,7 +83,7 @@ const TKarteiExpressionFilter& TKarteiJoinFilter::BuildJoinFilter(bool calculate
 }
 
 void TKarteiJoinFilter::InitializeJoin() {
-    FCursor.SetEmptyPosition(); // else it would read the record next to its last one
+    FCursor.SetEmptyPosition(); // otherwise the filter would read the record next to the last one
     ResetFilter(FCursor, FJoinFilterHandle, nullptr, FSources.OnField(), FSources.LocaleID(),
                 false);
 }

@@ -1,5 +1,5 @@
-// The conditions that join a table to those read before it, as a filter of its cursor. The values
-// of the other tables stand in it as constants, which are asked anew for each of their rows.
+// The conditions that join a table to the tables read before it, as a filter of its cursor. In the
+// filter, the values of the other tables are constants, which are set again for each of their rows.
 #pragma once
 
 #include "engine/filter/ExpressionFilter.h"
@@ -11,23 +11,24 @@ namespace kartei {
 
 class TKarteiJoinFilter {
 public:
-    // Only where each side of a comparison can be computed from the target alone or without it.
+    // Returns whether the condition can be such a filter. Each side of a comparison must use either
+    // only the target or only other tables.
     static bool CanHold(const TKarteiQuerySources& sources, const TKarteiSourceTable& target,
                         const TKarteiExprToken& condition);
 
     TKarteiJoinFilter(const TKarteiQuerySources& sources, const TKarteiSourceTable& target,
                       const TKarteiConditions& conditions);
 
-    TKarteiOptimizeLevel OptimizeLevel(); // before it is built
+    TKarteiOptimizeLevel OptimizeLevel(); // only before BuildJoinFilter()
 
-    // The cursor keeps the filter until its filters are dropped. Costs are those for the records
-    // that the other tables have reached.
+    // Adds the filter to the cursor, which keeps it until its filters are dropped. The costs are
+    // those for the current records of the other tables.
     const TKarteiExpressionFilter& BuildJoinFilter(bool calculateCosts);
-    void InitializeJoin(); // for the present records of the other tables
+    void InitializeJoin(); // call it for each row of the other tables
 
 private:
     struct TParameter {
-        TKarteiExprToken* Constant; // in the filter
+        TKarteiExprToken* Constant; // part of the filter
         TKarteiExprTokenPtr Expression;
     };
 
@@ -38,7 +39,7 @@ private:
     TKarteiCursor& FCursor;
     const TKarteiTableSet FTarget;
     std::vector<TParameter> FParameters;
-    TKarteiExprTokenPtr FTokens; // until the cursor has them
+    TKarteiExprTokenPtr FTokens; // moved to the cursor by BuildJoinFilter()
     int FJoinFilterHandle = 0;
 };
 

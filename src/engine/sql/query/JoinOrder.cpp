@@ -52,16 +52,16 @@ TKarteiOptimizeLevel GetJoinOptimizeLevel(const TKarteiQuerySources& sources,
     std::optional<TKarteiOptimizeLevel> level;
     for (const TKarteiJoin* join : joins.TableJoins()) {
         if (join->JoinTokens.empty() && join->JoinScanTokens.empty()) continue;
-        const TKarteiOptimizeLevel own =
+        const TKarteiOptimizeLevel joinLevel =
             join->JoinTokens.empty()
                 ? olNone
                 : TKarteiJoinFilter(sources, *join->TargetTable, join->JoinTokens).OptimizeLevel();
-        level = EvaluateAndOptimizeLevels(level.value_or(own), own);
+        level = EvaluateAndOptimizeLevels(level.value_or(joinLevel), joinLevel);
     }
     return level.value_or(olFull);
 }
 
-// Those with the fewest records first.
+// Returns the tables that can replace the declared driver, the smallest first.
 std::vector<const TKarteiSourceTable*> SmallerDriverCandidates(const TKarteiJoin& declared) {
     const auto hasScan = [](const TKarteiJoin* join) { return !join->JoinScanTokens.empty(); };
     if (std::ranges::any_of(declared.TableJoins(), hasScan)) return {};
@@ -103,9 +103,10 @@ TKarteiJoin OptimizeJoinOrder(const TKarteiQuerySources& sources, const TKarteiJ
     AddPlanParagraph(plan, "Use the NOJOINOPTIMIZE clause at the end of the SQL statement to force "
                            "the optimizer to leave the joins in their declared order");
     if (query.QueryType == sqSelect) {
-        if (std::optional<TKarteiJoin> better = MakeSmallestTableDriver(sources, tree, declared)) {
-            DescribeJoins(plan, "Optimized Join Ordering", *better);
-            return std::move(*better);
+        if (std::optional<TKarteiJoin> reordered =
+                MakeSmallestTableDriver(sources, tree, declared)) {
+            DescribeJoins(plan, "Optimized Join Ordering", *reordered);
+            return std::move(*reordered);
         }
     }
     AddPlanParagraph(plan,

@@ -1,16 +1,18 @@
-// Chooses the table that drives the joins of a query, and says so in the plan.
+// Chooses the driver of a query's joins, which is the table that is read first, and explains it in
+// the plan.
 #pragma once
 
 #include "engine/sql/query/JoinTree.h"
 
 namespace kartei {
 
-// A table with fewer records than the declared driver takes its place, unless indexes then answer
-// the joins worse. Records count as far as they pass the filters in force. A table that is to be
-// changed always drives.
+// If another table has fewer records than the declared driver, it becomes the driver, unless the
+// joins could use indexes less well. Only records that pass the active filters count. A table that
+// is to be changed stays the driver.
 TKarteiJoin OptimizeJoinOrder(const TKarteiQuerySources& sources, const TKarteiJoinTree& tree);
 
-// For the plan: as one tree, with the target table on the right of its comparisons.
+// Returns the conditions as one expression for the plan, with the target table on the right side of
+// comparisons.
 TKarteiExprTokenPtr JoinExpressionOf(const TKarteiJoin& join, const TKarteiConditions& conditions);
 
 } // namespace kartei

@@ -31,7 +31,7 @@ void AddMember(TKarteiJoin& group, TKarteiJoin member) {
     group.Members.push_back(std::move(member));
 }
 
-// One without columns counts as a condition on the table behind JOIN.
+// A condition without columns belongs to the table after JOIN.
 void AddJoinConditions(TKarteiJoin& group, const TKarteiJoinExpression& join) {
     for (const TKarteiExprToken* condition : SplitConditions(*join.JoinTokens)) {
         const TKarteiTableSet tables = TablesOf(*condition);
@@ -45,9 +45,10 @@ TKarteiSourceTable* FirstTableOf(TKarteiExprToken& token) {
     return column ? SourceTableOf(*column) : nullptr;
 }
 
-// The last other table that the condition compares something with; null when there is none.
+// Returns the last table, other than `target`, in the condition's comparisons of two tables;
+// nullptr if there is none.
 TKarteiSourceTable* FindJoinSourceTable(TKarteiExprToken& token, const TKarteiSourceTable& target) {
-    const auto other = [&](TKarteiSourceTable* first, TKarteiSourceTable* second) {
+    const auto otherTable = [&](TKarteiSourceTable* first, TKarteiSourceTable* second) {
         TKarteiSourceTable* const table = first != &target ? first : second;
         return first && second && table != &target ? table : nullptr;
     };
@@ -60,18 +61,19 @@ TKarteiSourceTable* FindJoinSourceTable(TKarteiExprToken& token, const TKarteiSo
     if (IsComparison(token)) {
         TKarteiSourceTable* const left = FirstTableOf(*token.LeftExpToken);
         TKarteiSourceTable* const right = FirstTableOf(*token.RightExpToken);
-        if (left && right) return other(left, right);
+        if (left && right) return otherTable(left, right);
         return FindJoinSourceTable(left ? *token.LeftExpToken : *token.RightExpToken, target);
     }
     const auto& arguments = token.ArgumentExpTokens;
     for (std::size_t i = 1; i < arguments.size(); i++) {
-        if (auto* const table = other(FirstTableOf(*arguments[0]), FirstTableOf(*arguments[i])))
+        if (auto* const table =
+                otherTable(FirstTableOf(*arguments[0]), FirstTableOf(*arguments[i])))
             return table;
     }
     return nullptr;
 }
 
-// Puts the members of groups in their order, and hands each its conditions.
+// Puts the members of each group in order, and gives them their conditions.
 class TArrangement {
 public:
     TArrangement(const TKarteiQuerySources& sources, const TKarteiSourceTable& driver)
@@ -89,7 +91,7 @@ private:
     const TKarteiQuerySources& FSources;
     const TKarteiSourceTable& FDriver;
     std::vector<TKarteiSourceTable*> FOrder; // the tables placed so far
-    TKarteiTableSet FPlaced;                 // the same
+    TKarteiTableSet FPlaced;                 // the same as a set
 };
 
 void TArrangement::Arrange(TKarteiJoin& group) {
@@ -109,7 +111,8 @@ void TArrangement::Arrange(TKarteiJoin& group) {
     }
 }
 
-// The first one that a condition joins to the tables so far, else the first table.
+// Returns the first member that a condition joins to the tables placed so far, or else the first
+// table.
 TArrangement::TMembers::iterator TArrangement::ChooseNext(TMembers& waiting,
                                                           const TKarteiJoin& group) const {
     const auto isJoined = [&](const TKarteiJoin& member) {
@@ -143,11 +146,11 @@ void TArrangement::TakeConditions(TKarteiJoin& member, TKarteiJoin& group) const
 }
 
 void TArrangement::FindSourceTable(TKarteiJoin& join) const {
-    TKarteiTableSet named;
+    TKarteiTableSet namedTables;
     for (const TKarteiConditions* conditions : {&join.JoinTokens, &join.JoinScanTokens})
-        for (const TKarteiExprToken* condition : *conditions) named |= TablesOf(*condition);
+        for (const TKarteiExprToken* condition : *conditions) namedTables |= TablesOf(*condition);
     const auto source = std::find_if(FOrder.rbegin(), FOrder.rend(), [&](const auto* table) {
-        return (named & TableSetOf(*table)).any();
+        return (namedTables & TableSetOf(*table)).any();
     });
     join.SourceTable = source != FOrder.rend() ? *source : FOrder.empty() ? nullptr : FOrder.back();
     if (!join.JoinTokens.empty() || !join.JoinScanTokens.empty()) join.JoinType = jtInner;
@@ -194,13 +197,13 @@ void TKarteiJoinTree::CheckJoinExpression(const TKarteiJoinExpression& join) con
                                              " in JOIN clause expression is invalid");
 }
 
-// All tables so far become a group behind the new one. But a table that is to be changed stays
-// first, with those that are joined to it.
+// All tables so far become a group after the new table. If the statement changes a table, that
+// stays first, with the tables joined to it.
 void TKarteiJoinTree::NormalizeRightOuterJoin(const TKarteiJoinExpression& join) {
     TKarteiSourceTable& target = *join.TargetTable;
-    const TKarteiTableSet staying =
+    const TKarteiTableSet fixedTables =
         FQuery.QueryType == sqSelect ? TKarteiTableSet() : TablesLinkedToMaster(join);
-    if ((staying & TableSetOf(target)).any())
+    if ((fixedTables & TableSetOf(target)).any())
         FSources.Verifier().GeneralError(target.Line, target.Column,
                                          target.TableName() +
                                              " table cannot be the target of a RIGHT OUTER JOIN");
@@ -208,35 +211,36 @@ void TKarteiJoinTree::NormalizeRightOuterJoin(const TKarteiJoinExpression& join)
     TKarteiJoin before = std::exchange(FDeclared, {});
     TKarteiJoin group;
     for (TKarteiJoin& member : before.Members) {
-        TKarteiJoin& owner = (member.Tables & staying).any() ? FDeclared : group;
+        TKarteiJoin& owner = (member.Tables & fixedTables).any() ? FDeclared : group;
         AddMember(owner, std::move(member));
     }
     for (const TKarteiJoin::TCondition& condition : before.Conditions)
-        ((condition.Tables & staying).any() ? FDeclared : group).Conditions.push_back(condition);
+        ((condition.Tables & fixedTables).any() ? FDeclared : group)
+            .Conditions.push_back(condition);
     AddJoinConditions(group, join);
     AddMember(FDeclared, JoinOf(target));
     AddMember(FDeclared, std::move(group));
 }
 
-// By the JOIN clauses up to this one.
+// Returns the first table, and all tables that the JOIN clauses up to lastJoin connect with it.
 TKarteiTableSet TKarteiJoinTree::TablesLinkedToMaster(const TKarteiJoinExpression& lastJoin) const {
-    TKarteiTableSet linked = TableSetOf(FQuery.MasterSourceTable());
-    for (TKarteiTableSet before; linked != before;) {
-        before = linked;
+    TKarteiTableSet linkedTables = TableSetOf(FQuery.MasterSourceTable());
+    for (TKarteiTableSet before; linkedTables != before;) {
+        before = linkedTables;
         for (const auto& join : FQuery.JoinExpressions) {
             const TKarteiTableSet tables =
                 TablesOf(*join->JoinTokens) | TableSetOf(*join->TargetTable);
-            if ((tables & linked).any()) linked |= tables;
+            if ((tables & linkedTables).any()) linkedTables |= tables;
             if (join.get() == &lastJoin) break;
         }
     }
-    return linked;
+    return linkedTables;
 }
 
 // WHERE
 
-// It makes no difference to the rows whether a condition stands behind WHERE or behind the ON of an
-// inner join. Those on one table are that table's; the others join tables or are scan conditions.
+// A condition has the same effect in WHERE as in the ON of an inner join. Conditions on one table
+// become conditions of that table. The others join tables or are scan conditions.
 void TKarteiJoinTree::MoveWhereJoins() {
     std::vector<TKarteiJoin::TCondition> conditions;
     if (FQuery.WhereExpressionTokens) {

@@ -1,10 +1,10 @@
 // How the tables of a query are joined, and where each condition is tested.
 //
-// The tables form a list, read in nested loops. What an outer join may leave blank is one member of
-// that list, and a list again: "a LEFT JOIN b JOIN c" is a, (b), c and "a JOIN b RIGHT JOIN c" is
-// c, (a, b). Within a list the order doesn't change the rows, as long as such a group comes behind
-// the tables that its conditions name. Each condition is tested at the first member of its own list
-// at which all its tables are read.
+// The tables form a list, which is read in nested loops. The tables that an outer join may leave
+// blank are a group: one member of the list, and a list themselves. "a LEFT JOIN b JOIN c" is a,
+// (b), c and "a JOIN b RIGHT JOIN c" is c, (a, b). The order within a list doesn't change the rows,
+// as long as a group comes after the tables in its conditions. Each condition is tested at the
+// first member of its list where all its tables are read.
 #pragma once
 
 #include "engine/sql/query/Conditions.h"
@@ -14,46 +14,49 @@
 namespace kartei {
 
 struct TKarteiJoin {
-    TKarteiSourceTable* TargetTable = nullptr; // none: a group
+    TKarteiSourceTable* TargetTable = nullptr; // nullptr: a group
     TKarteiTableSet Tables;
 
-    // Of a group, and of the list of all tables.
     struct TCondition {
         const TKarteiExprToken* Tokens = nullptr;
         TKarteiTableSet Tables;
-        bool Joins = false; // else it is a scan condition
+        bool Joins = false; // false: a scan condition
     };
+    // These two are only set for a group and for the list of all tables.
     std::vector<TKarteiJoin> Members;
     std::vector<TCondition> Conditions;
 
-    // Once the members are in their order.
+    // These are set when the members are in their final order.
     TKarteiJoinType JoinType = jtNone;
-    TKarteiSourceTable* SourceTable = nullptr; // the last one that it depends on, or follows
-    TKarteiConditions JoinTokens;              // a filter of the target table
-    TKarteiConditions JoinScanTokens;          // tested for each of its records
-    TKarteiConditions ScanTokens;              // likewise, also for a group; no part of the join
+    TKarteiSourceTable* SourceTable = nullptr; // last table in its conditions, or the previous one
+    TKarteiConditions JoinTokens;              // used as a filter of TargetTable
+    TKarteiConditions JoinScanTokens;          // tested for each record of TargetTable
+    TKarteiConditions ScanTokens; // tested for each row of a table or group; not part of the join
 
     TKarteiSourceTable& DriverTable() const { return *Members.front().TargetTable; }
-    std::vector<const TKarteiJoin*> TableJoins() const; // all below it, as they are read
+    std::vector<const TKarteiJoin*> TableJoins() const; // in reading order
 };
 
 class TKarteiJoinTree {
 public:
-    // Of verified conditions, into which it points. Raises the errors of JOIN clauses.
+    // The query's conditions must be verified; the tree refers to them. Throws if a JOIN clause is
+    // invalid.
     explicit TKarteiJoinTree(const TKarteiQuerySources& sources);
 
-    // The conditions on one table alone, which every row of the result has to meet.
+    // The conditions that contain only one table, and that each row of the result must meet.
     struct TWhere {
         TKarteiSourceTable* Table = nullptr;
         TKarteiConditions Conditions;
     };
     const std::vector<TWhere>& WhereConditions() const { return FWhere; }
 
-    // The first of the tables that are never left blank: the others of them can take its place.
+    // Returns the first of the tables that are never left blank. Any of these can be the driver
+    // instead.
     TKarteiSourceTable& DeclaredDriver() const { return FDeclared.DriverTable(); }
     bool IsOuterJoinTarget(const TKarteiSourceTable& table) const;
 
-    // The list of all tables, with this one first and the others as far as possible as written.
+    // Returns the list of all tables, beginning with `driver`. The others are in their written
+    // order where possible.
     TKarteiJoin RerootJoinTree(const TKarteiSourceTable& driver) const;
 
 private:

@@ -1,4 +1,4 @@
-// The recurring parts of the text in which a query explains what it does.
+// Writes common parts of the plan, which is the text that explains how a query is executed.
 #pragma once
 
 #include "engine/filter/ExpressionFilter.h"
@@ -15,12 +15,12 @@ void AddPlanParagraph(TKarteiPlan& plan, std::string_view text);
 void AddPlanSection(TKarteiPlan& plan, std::string_view title);
 void AddPlanExpression(TKarteiPlan& plan, const TKarteiExprToken& condition,
                        std::string_view whatIsDone);
-void AddPlanNotes(TKarteiPlan& plan, const TKarteiExprToken& condition); // on TEXTSEARCH and NOT
+void AddPlanNotes(TKarteiPlan& plan, const TKarteiExprToken& condition); // about TEXTSEARCH and NOT
 
 const char* OptimizeLevelToStr(TKarteiOptimizeLevel level);
 std::string TableText(const TKarteiSourceTable& table); // "Teiln table (t)"
 
-// The filter that a cursor has made of a condition.
+// Returns the cursor's filter for a condition.
 const TKarteiExpressionFilter& ConditionFilter(const TKarteiCursor& cursor, int filterHandle);
 std::string FilterLevelText(const TKarteiExpressionFilter& filter);    // "is OPTIMIZED"
 std::string FilterEstimateText(const TKarteiExpressionFilter& filter); // with its cost for each row

@@ -1,4 +1,4 @@
-// Tells the statement's user how many rows of a known number were read, and notes a cancel.
+// Reports to the statement's user how many of the rows have been read, and notices if he cancels.
 #pragma once
 
 #include "engine/session/Progress.h"
@@ -17,14 +17,14 @@ public:
     TKarteiQueryProgress(const TKarteiQueryProgress&) = delete;
     TKarteiQueryProgress& operator=(const TKarteiQueryProgress&) = delete;
 
-    // False when the user has cancelled.
+    // Returns false if the user has cancelled.
     bool RowRead(int rowCount) {
         FRowsRead++;
         FProgress.Reached(FRowsRead, std::max(rowCount, FRowsRead));
         return !FCancelled;
     }
     bool Cancelled() const { return FCancelled; }
-    void Finish() { FProgress.Finish(); } // when all is done: too late to cancel
+    void Finish() { FProgress.Finish(); } // at the end, when it is too late to cancel
 
 private:
     TKarteiProgress FProgress;

@@ -39,7 +39,7 @@ TKarteiSourceTable* TKarteiQuerySources::FindSourceField(std::string_view aliasN
 }
 
 bool TKarteiQuerySources::ResolveQueryField(TKarteiExprToken& column) const {
-    if (column.SourceObject != &Query) { // a sub-select, which stands for its one column
+    if (column.SourceObject != &Query) { // a sub-select, which has the type of its only column
         const auto& subSelect = static_cast<const TKarteiQueryManager&>(*column.SourceObject);
         TakeFieldType(column, subSelect.ResultCursor->GetFieldDefinition(1));
         return true;

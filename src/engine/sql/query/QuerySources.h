@@ -1,7 +1,7 @@
-// The tables of one query: finds the columns that its expressions name, and evaluates those for the
-// records that the tables have reached.
+// The tables of a query. Finds the columns in its expressions, and evaluates the expressions for
+// the current records of the tables.
 //
-// A column of a verified expression has its source table as its DataSource; a sub-select has none.
+// In a verified expression, the DataSource of a column is its source table. A sub-select has none.
 #pragma once
 
 #include "engine/expression/Evaluation.h"
@@ -24,22 +24,23 @@ public:
     // Preparing
 
     void OpenSourceTables();
-    void OpenExtraTables();                    // when all expressions are verified
-    int LocaleID() const { return FLocaleID; } // the written one, or the first table's
+    void OpenExtraTables();                    // after verifying all expressions
+    int LocaleID() const { return FLocaleID; } // as written, or that of the first table
 
-    // The first table that has the column, among those of this name if one is given. Null when
-    // there is none. Every table has "*".
+    // Returns the first table that has the column; nullptr if there is none. If aliasName isn't
+    // empty, only searches tables with that name. Every table has the column "*".
     TKarteiSourceTable* FindSourceField(std::string_view aliasName,
                                         std::string_view fieldName) const;
     bool ResolveQueryField(TKarteiExprToken& column) const;
     TKarteiExprVerifier& Verifier() const; // which finds columns in these tables
-    // All behind ON and WHERE. Parameters get their types the first time; when they have values,
-    // those decide the types of what is computed from them.
+    // Verifies the conditions after ON and WHERE. setupParameters gives the parameters their types.
+    // When they have values, call this again without it, because the values determine the types of
+    // expressions.
     void VerifyConditions(bool setupParameters) const;
 
     // Executing
 
-    // Without filters, in natural order, and with what others have written.
+    // Makes the tables show all records in natural order, with other users' changes.
     void RefreshSourceTables();
     void RefreshExtraTables() const;
 
@@ -47,7 +48,7 @@ public:
         return FReaders[table.OutputOrder - 1];
     }
     const TKarteiEvaluateFieldEvent& OnField() const { return FOnField; }
-    // The first table's columns can come from another record than the one that was read.
+    // masterRecord, if any, is used instead of the first table's current record.
     void EvaluateSourceExpression(TKarteiExprToken& token,
                                   const std::uint8_t* masterRecord = nullptr) const {
         EvaluateExprTokens(token, masterRecord, FLocaleID, FOnField);
@@ -62,11 +63,12 @@ private:
     int FLocaleID = 0;
 };
 
-// What "*" stands for: the columns that aren't hidden, as if they were written in its place.
+// Returns the columns that "*" stands for, as if they were written there. Hidden columns aren't
+// included.
 std::vector<TKarteiExprTokenPtr> AllColumnsOf(const TKarteiSourceTable& table,
                                               const TKarteiExprToken& star);
 
-// Of a verified column; null for a sub-select and for "*".
+// The column must be verified. Returns nullptr for a sub-select and for "*".
 inline TKarteiSourceTable* SourceTableOf(const TKarteiExprToken& column) {
     return static_cast<TKarteiSourceTable*>(column.DataSource);
 }

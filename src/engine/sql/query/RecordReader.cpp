@@ -25,7 +25,7 @@ bool TKarteiRecordReader::NextByNumber() {
     auto read = FCursor.ReadAccess();
     bool found = false;
     while (!found) {
-        // Without a further record the cursor goes back to the last one.
+        // If there is no further record, the cursor returns to the last one.
         FCursor.GotoPhysicalRecord(FNumber + 1);
         if (FCursor.PhysicalRecordNumber() > FNumber) FCursor.RefreshCurrentRecord(dirForward);
         if (FCursor.PhysicalRecordNumber() <= FNumber) break;

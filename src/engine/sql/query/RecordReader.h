@@ -1,7 +1,7 @@
-// Steps through the records that a cursor shows, and keeps a copy of the one it has reached.
+// Reads the records of a cursor one after the other, and keeps a copy of the current one.
 //
-// In natural order it goes on behind the number that it read last. So whatever is written to the
-// table meanwhile, and wherever that leaves the cursor, no record is met twice or passed over.
+// In natural order, it continues after the last record's number. So no record is read twice or
+// skipped, even if others are written or the cursor is moved meanwhile.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -15,14 +15,15 @@ class TKarteiRecordReader {
 public:
     explicit TKarteiRecordReader(TKarteiCursor& cursor) : FCursor(cursor) {}
 
-    void Start(TKarteiDirection direction = dirForward); // backward only by an index
-    bool NextRecord();                                   // never a deleted one
-    void SetBlank() { FHasRecord = false; }              // as behind the last one
+    void Start(TKarteiDirection direction = dirForward); // backward only with an index
+    bool NextRecord();                                   // skips deleted records
+    void SetBlank() { FHasRecord = false; }              // as after the last record
 
     const std::vector<std::uint8_t>& Record() const { return FRecord; }
     int RecordNumber() const { return FNumber; } // in the data file
 
-    // As TKarteiEvaluateFieldEvent does. Without a record every column is NULL.
+    // Sets the column's value, like a TKarteiEvaluateFieldEvent. If there is no current record, it
+    // is NULL.
     void SupplyValue(TKarteiExprToken& column, TKarteiNumbering numbering) const;
 
 private:

@@ -11,7 +11,8 @@ namespace kartei {
 
 namespace {
 
-// By the name of its source field, or without a table's name also by its own. Null: none.
+// Finds a column by the name of its source field. If aliasName is empty, also finds it by its own
+// name. Returns nullptr if there is none.
 const TKarteiResultColumn* FindResultColumn(const TKarteiResultColumns& columns,
                                             bool includeAggregates, std::string_view aliasName,
                                             std::string_view name) {
@@ -59,9 +60,9 @@ void ResolveHavingAggregates(const TKarteiQuerySources& sources,
     }
 }
 
-// The name of a field stands for its aggregate only where the field itself is no column.
+// A name means the column with that field. If there is none, it means an aggregate of the field.
 bool ResolveResultField(const TKarteiResultColumns& columns, TKarteiExprToken& token) {
-    if (token.FieldNumber != 0) return true; // it was an aggregate
+    if (token.FieldNumber != 0) return true; // an aggregate that was replaced before
     for (const bool includeAggregates : {false, true}) {
         const TKarteiResultColumn* const column =
             FindResultColumn(columns, includeAggregates, token.SourceAlias, token.FieldName);
@@ -82,7 +83,7 @@ void VerifyOrderByColumns(TKarteiQueryManager& query, const TKarteiResultColumns
 
 void VerifyGroupByColumns(TKarteiQueryManager& query, const TKarteiResultColumns& columns) {
     VerifyKeyColumns(query, columns, query.GroupByFields, "GROUP BY", MaxKeyFieldCount);
-    // What is computed from a group can't decide which rows belong to it.
+    // Grouping by aggregates is impossible, because they are computed from the groups.
     for (const auto& item : query.GroupByFields) {
         const TKarteiResultColumn& column = columns[item->FieldNum - 1];
         if (column.IsAggregate() || column.Item.IsAggregateExpression)
@@ -119,17 +120,17 @@ std::optional<int> FindOrderByIndex(const TKarteiQuerySources& sources,
         !query.MergeQueries.empty() || cursor.LocaleID() != sources.LocaleID())
         return {};
 
-    TKarteiIndexDefinition wanted;
-    wanted.KeyCaseInsensitive = query.OrderByCaseInsensitive;
+    TKarteiIndexDefinition wantedIndex;
+    wantedIndex.KeyCaseInsensitive = query.OrderByCaseInsensitive;
     for (const auto& item : query.OrderByFields) {
         const TKarteiResultColumn& column = columns[item->FieldNum - 1];
         if (!column.IsPlain() || column.SourceTable != &table) return {};
-        wanted.KeyDescending = wanted.KeyDescending || item->Descending;
-        wanted.KeyDescendingFields[wanted.KeyFieldCount] = item->Descending;
-        wanted.KeyFields[wanted.KeyFieldCount++] = column.Item.FieldNum;
+        wantedIndex.KeyDescending = wantedIndex.KeyDescending || item->Descending;
+        wantedIndex.KeyDescendingFields[wantedIndex.KeyFieldCount] = item->Descending;
+        wantedIndex.KeyFields[wantedIndex.KeyFieldCount++] = column.Item.FieldNum;
     }
     for (int pos = PrimaryIndexPos; pos <= cursor.IndexCount(); pos++) {
-        if (cursor.CompareIndexDefinitions(wanted, cursor.GetIndexDefinition(pos),
+        if (cursor.CompareIndexDefinitions(wantedIndex, cursor.GetIndexDefinition(pos),
                                            !query.AutoOrderedResult, true))
             return pos;
     }

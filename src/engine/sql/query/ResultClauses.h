@@ -7,14 +7,15 @@
 
 namespace kartei {
 
-// Afterwards each item has the number of its result column as its FieldNum.
+// Check the columns of a clause, and set the FieldNum of each item to the number of its result
+// column.
 void VerifyOrderByColumns(TKarteiQueryManager& query, const TKarteiResultColumns& columns);
 void VerifyGroupByColumns(TKarteiQueryManager& query, const TKarteiResultColumns& columns);
 void VerifyDistinctColumns(TKarteiQueryManager& query, const TKarteiResultColumns& columns);
-// Afterwards its columns and aggregates are fields of the result.
+// Replaces the condition's columns and aggregates by fields of the result.
 void VerifyHavingCondition(const TKarteiQuerySources& sources, const TKarteiResultColumns& columns);
 
-// The first index of the table that has its records in the order of the result.
+// Returns the table's first index that has the order of the result.
 std::optional<int> FindOrderByIndex(const TKarteiQuerySources& sources,
                                     const TKarteiResultColumns& columns,
                                     const TKarteiSourceTable& table);

@@ -71,7 +71,7 @@ std::string DerivedName(const TKarteiResultField& item) {
     return (name->BeforeField + item.FieldName).substr(0, MaxNameLength);
 }
 
-// Gives out each name once.
+// Builds a unique name for each result column.
 class TResultNames {
 public:
     std::string BuildResultName(const TKarteiResultField& item) {
@@ -250,23 +250,24 @@ void TSelectList::CheckColumnCount(const TKarteiQueryManager& other) const {
                            "EXCEPT operation must match");
 }
 
-// The columns keep their types, but grow so that no text is cut and no decimal lost.
+// The columns keep their types, but become large enough for the other query's texts and decimals.
 void TSelectList::CheckMergeQuery(const TKarteiQueryManager& other) {
     CheckColumnCount(other);
     const TKarteiMergeType type = other.MergeType;
     for (TKarteiResultColumn& column : FColumns) {
         if (column.Item.IsHidden) break;
-        TKarteiExprToken& own = *column.Item.ExpressionTokens;
-        const TKarteiExprToken& added =
+        TKarteiExprToken& ownValue = *column.Item.ExpressionTokens;
+        const TKarteiExprToken& addedValue =
             *other.ResultFields[column.ResultNum() - 1]->ExpressionTokens;
-        if (own.DataType == dtBlob && (type == mtUnion || type == mtIntersect || type == mtExcept))
-            FVerifier.GeneralError(own,
+        if (ownValue.DataType == dtBlob &&
+            (type == mtUnion || type == mtIntersect || type == mtExcept))
+            FVerifier.GeneralError(ownValue,
                                    "You cannot perform a UNION, INTERSECT, or EXCEPT operation "
                                    "without the ALL clause on queries containing BLOB columns");
-        FVerifier.CheckArgumentTypes(own, added, true, false);
-        if (own.DataType == dtBlob || added.DataType == dtBlob) {
-            FVerifier.CheckFamily(own, tfBlob, true);
-            FVerifier.CheckFamily(added, tfBlob, true);
+        FVerifier.CheckArgumentTypes(ownValue, addedValue, true, false);
+        if (ownValue.DataType == dtBlob || addedValue.DataType == dtBlob) {
+            FVerifier.CheckFamily(ownValue, tfBlob, true);
+            FVerifier.CheckFamily(addedValue, tfBlob, true);
         }
 
         TKarteiFieldDefinition& field = column.Field;

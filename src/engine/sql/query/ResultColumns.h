@@ -9,11 +9,12 @@
 namespace kartei {
 
 struct TKarteiResultColumn {
-    TKarteiResultField& Item;                  // the query's
-    TKarteiSourceTable* SourceTable = nullptr; // that of an expression is the first one
-    // Of the result: its number, name and type. A plain column has the rest of its source field.
+    TKarteiResultField& Item;                  // owned by the query
+    TKarteiSourceTable* SourceTable = nullptr; // for an expression, the query's first table
+    // The field in the result, with its number, name and type. For a plain column, the other
+    // properties are those of the source field.
     TKarteiFieldDefinition Field;
-    // Hidden fields behind the columns, for averages and deviations; 0: none.
+    // Numbers of hidden fields for averages and deviations; 0 if there is none.
     int CountNum = 0;
     int SumNum = 0;
 
@@ -21,23 +22,24 @@ struct TKarteiResultColumn {
     bool IsAggregate() const { return Item.CalculationType != rcNone; }
     bool IsPlain() const { return !Item.IsExpression && !IsAggregate(); }
     bool CountsAll() const { return Item.CalculationType == rcCount && Item.FieldName == "*"; }
-    // What is evaluated for each row: of an aggregate its argument.
+    // Returns the expression to evaluate for each row. For an aggregate, this is its argument.
     TKarteiExprToken& Value() const {
         return IsAggregate() ? *Item.ExpressionTokens->ArgumentExpTokens[0]
                              : *Item.ExpressionTokens;
     }
 };
 
-// The visible columns in their order, then one for each aggregate inside of a larger expression.
+// The visible columns in their order, then a hidden one for each aggregate inside a larger
+// expression.
 using TKarteiResultColumns = std::vector<TKarteiResultColumn>;
 
-// Checks the select list against the open tables and against the prepared queries behind UNION and
-// the like. The query's items become one for each column.
+// Checks the select list against the open tables, and against the prepared queries after UNION,
+// INTERSECT and EXCEPT. Afterwards the query has one item for each column.
 TKarteiResultColumns VerifyResultColumns(const TKarteiQuerySources& sources);
 
-// The aggregate call becomes a reference to the column that computes it.
+// Turns the aggregate call into a reference to the column that computes it.
 void ReplaceAggregateByField(TKarteiExprToken& call, const TKarteiResultColumn& column);
-// All in the tree that stand in no other one.
+// Returns the aggregate calls in the tree, but not those inside other aggregate calls.
 std::vector<TKarteiExprToken*> AggregateCalls(TKarteiExprToken& tree);
 
 [[noreturn]] void RaiseTooManyColumns(const TKarteiExprVerifier& verifier,

@@ -24,7 +24,7 @@ TKarteiResultRows::TKarteiResultRows(TKarteiQuerySources& sources,
 
 // One row
 
-// All but its BLOBs, which only a row gets that is stored.
+// Builds the row without its BLOBs, which are only copied if the row is stored.
 void TKarteiResultRows::BuildRow() {
     std::ranges::fill(FRow, 0);
     if (FTable.Cursor.SuppressRecordIDs) {
@@ -47,7 +47,8 @@ void TKarteiResultRows::CopySourceFields(bool blobs) {
 
 // Plain and distinct rows
 
-// Where nothing else orders the rows of one table, they come in the order of its record IDs.
+// The rows of a single table without ORDER BY keep their record IDs, so that the order stays the
+// same.
 auto TKarteiResultRows::KeepRecordIDs() {
     FTable.Cursor.SuppressRecordIDs = !FQuery.JoinedResult && FTable.Cursor.AutoPrimaryIndex();
     return TKarteiScopeGuard([this] { FTable.Cursor.SuppressRecordIDs = false; });
@@ -57,7 +58,7 @@ bool TKarteiResultRows::RowLimitReached(int rowsRead) const {
     return FQuery.MaxNumOfRows >= 0 && rowsRead >= FQuery.MaxNumOfRows;
 }
 
-// The table never has more rows than TOP allows. Of equal ones those that came first stay.
+// Never stores more rows than TOP allows. Of equal rows, the first ones stay.
 bool TKarteiResultRows::StoreRow() {
     const bool isFull = FTopRows >= 0 && FTable.RowCount() >= FTopRows;
     if (isFull && !FTable.ComesBeforeLast(FRow)) return false;
@@ -67,7 +68,7 @@ bool TKarteiResultRows::StoreRow() {
     return true;
 }
 
-// Only TOP needs the order before.
+// With TOP, each new row needs the indexes. Otherwise they are built at the end, which is faster.
 auto TKarteiResultRows::IndexAtTheEnd() {
     const bool isLater = FTopRows < 0;
     if (isLater) FTable.SuspendIndexes();
@@ -76,11 +77,11 @@ auto TKarteiResultRows::IndexAtTheEnd() {
     });
 }
 
-void TKarteiResultRows::GeneratePlainRows(TKarteiCandidateRows& rows, bool comeInOrder) {
+void TKarteiResultRows::GeneratePlainRows(TKarteiCandidateRows& rows, bool areInOrder) {
     const auto recordIDs = KeepRecordIDs();
     auto buildIndexes = IndexAtTheEnd();
-    const int enough = comeInOrder || FQuery.OrderByFields.empty() ? FTopRows : -1;
-    for (int count = 0; count != enough && !RowLimitReached(count) && rows.NextCandidateRow();
+    const int maxCount = areInOrder || FQuery.OrderByFields.empty() ? FTopRows : -1;
+    for (int count = 0; count != maxCount && !RowLimitReached(count) && rows.NextCandidateRow();
          count++) {
         BuildRow();
         StoreRow();
@@ -92,7 +93,8 @@ void TKarteiResultRows::GenerateDistinctRows(TKarteiCandidateRows& rows) {
     const auto recordIDs = KeepRecordIDs();
     auto buildIndexes = IndexAtTheEnd();
     TKarteiRowSet stored;
-    // With the header's last byte, which is 0, their size is a multiple of 8.
+    // The values begin with the header's last byte, which is 0, because a TKarteiRowSet needs a
+    // multiple of 8 bytes.
     const auto values = std::span(FRow).subspan(RecordHeaderSize - 1);
     for (int count = 0; !RowLimitReached(count) && rows.NextCandidateRow();
          count = NextCounter(count)) {
@@ -104,7 +106,7 @@ void TKarteiResultRows::GenerateDistinctRows(TKarteiCandidateRows& rows) {
 
 // Groups
 
-// The columns that are neither grouped nor aggregates are those of a group's first row.
+// Columns that are neither grouped nor aggregates have the values of the group's first row.
 void TKarteiResultRows::GenerateGroupedRows(TKarteiCandidateRows& rows) {
     FTable.Cursor.SelectIndexPos(ResultIndexPos);
     TRow group = FTable.NewRow();
@@ -126,7 +128,7 @@ void TKarteiResultRows::GenerateGroupedRows(TKarteiCandidateRows& rows) {
     CutGroups();
 }
 
-// Averages come first: the order in which sums run may depend on them.
+// Averages are computed first, because the order of the running sums may depend on them.
 void TKarteiResultRows::FinishGroups() {
     if (FAggregates.NeedsFinishing()) {
         FTable.ForEachRow([&](int number, TRow& group) {
@@ -155,7 +157,7 @@ void TKarteiResultRows::CutGroups() {
     FTable.CutTo(FQuery.MaxNumOfRows);
 }
 
-// Beside the aggregates there are only columns that need no table.
+// Apart from the aggregates, the row has only columns that need no table.
 void TKarteiResultRows::GenerateSingleGroupedRow(TKarteiCandidateRows& rows) {
     BuildRow();
     CopySourceFields(true);

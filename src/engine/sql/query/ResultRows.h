@@ -1,5 +1,5 @@
-// Fills the empty table of a result from the candidate rows. After a cancel it keeps what it has
-// got, without finishing the groups.
+// Fills the empty table of a result with the candidate rows. After a cancel, the table keeps the
+// rows so far, but groups aren't finished.
 #pragma once
 
 #include "engine/sql/query/Aggregates.h"
@@ -12,13 +12,13 @@ public:
     TKarteiResultRows(TKarteiQuerySources& sources, const TKarteiResultColumns& columns,
                       TKarteiResultTable& table, const TKarteiQueryProgress& progress);
 
-    // comeInOrder: the candidates are read in the order of the result.
-    void GeneratePlainRows(TKarteiCandidateRows& rows, bool comeInOrder);
+    // areInOrder: the candidates are read in the order of the result.
+    void GeneratePlainRows(TKarteiCandidateRows& rows, bool areInOrder);
     void GenerateDistinctRows(TKarteiCandidateRows& rows);
     void GenerateGroupedRows(TKarteiCandidateRows& rows);
     void GenerateSingleGroupedRow(TKarteiCandidateRows& rows);
-    // COUNT(*), or MIN or MAX by the active index, of the records that the one table's cursor
-    // shows.
+    // Computes COUNT(*), or MIN or MAX with the active index, for the records that the only table's
+    // cursor shows.
     void GenerateSimpleFunctionRow();
     void GenerateIdentityRow();
 
@@ -40,7 +40,7 @@ private:
     TKarteiResultTable& FTable;
     const TKarteiQueryProgress& FProgress;
     TKarteiAggregates FAggregates;
-    const int FTopRows; // -1 also where TOP counts the rows after a set operation
+    const int FTopRows; // -1: no limit, or only after a set operation
     TRow FRow;
 };
 

@@ -23,7 +23,7 @@ TKarteiFieldDefinition FieldWithOrigin(const TKarteiResultColumn& column) {
     return field;
 }
 
-// It takes whatever the query gives.
+// Returns a field without restrictions, which accepts all values of the query.
 TKarteiFieldDefinition StoredField(const TKarteiResultColumn& column) {
     TKarteiFieldDefinition field = FieldWithOrigin(column);
     if (field.SubType == subRecordHash) field.SubType = subNone;
@@ -54,7 +54,7 @@ void AddHelperFields(TKarteiQueryManager& query, TKarteiResultColumns& columns,
     for (TKarteiResultColumn& column : columns) {
         if (column.Item.CalculationType == rcAvg) {
             column.CountNum = add("Sys__Avg__Count", dtInteger, column);
-            // 25 times of day can be more than 32 bits hold.
+            // The sum of 25 times of day can be too large for 32 bits.
             if (column.Field.DataSize == sizeof(std::int32_t))
                 column.SumNum = add("Sys__Avg__Sum", dtLargeInt, column);
         } else if (column.Item.CalculationType == rcStdDev) {
@@ -151,7 +151,7 @@ void SetLiveResultFieldMapping(const TKarteiResultColumns& columns, TKarteiCurso
             continue;
         }
         field.OriginFieldNum = column.Item.FieldNum;
-        // By their numbers the cursor knows that these lie in the record's header.
+        // These fields are in the record's header, where the cursor finds them by their numbers.
         if (column.Item.FieldNum >= RecordHashFieldNum) field.FieldNum = column.Item.FieldNum;
     }
     SetFieldExpressions(cursor, std::move(expressions));

@@ -33,7 +33,7 @@ void TKarteiResultTable::CreateResultTable(TKarteiTableDefinition definition) {
 }
 
 void TKarteiResultTable::Start() {
-    FSuspended.clear(); // should the last time have failed
+    FSuspended.clear(); // if the last execution has failed
     Cursor.CancelRecord();
     Cursor.FreeAllBlobs(true);
     Cursor.ClearRange();

@@ -1,7 +1,7 @@
 // The table that holds the result of a SELECT while it is filled. Nobody else has it open.
 //
-// Rows are known by their record numbers. The cursor doesn't follow what is written: only after
-// Finish is it fit to be read.
+// Rows are identified by their record numbers. The cursor isn't updated while rows are written, so
+// it can't be read before Finish().
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -20,46 +20,46 @@ class TKarteiResultTable {
 public:
     using TRow = std::vector<std::uint8_t>;
 
-    // Creates it: a temporary one, or the one behind INTO in the place of an old one.
+    // Creates a temporary table, or the table after INTO, which replaces an old one.
     TKarteiResultTable(TKarteiQueryManager& query, TKarteiTableDefinition definition);
 
     TKarteiCursor& Cursor;
 
-    void Start();  // empties it, and forgets what its user has done with the cursor
-    void Finish(); // before the first row of the primary index
+    void Start();  // empties the table and resets the cursor
+    void Finish(); // moves the cursor before the first row, by the primary index
 
     TRow NewRow() const { return TRow(Cursor.RecordSize()); }
     int RowCount() const { return Cursor.TotalRecordCount(); }
-    // False when the column's type has no such value.
+    // Returns false if the column's type can't represent the value.
     bool PutValue(TRow& row, int fieldNum, const TKarteiExprToken& value);
     void EvaluateResultExpression(TKarteiExprToken& token, const TRow& row) const;
 
-    // For many rows, into the empty table: all keys are added at once, which takes a fraction of
-    // the time. Until then nothing here works that goes by an index.
+    // Call these before and after adding many rows to the empty table. All keys are then added at
+    // once, which is much faster. Between the calls, functions that need an index can't be used.
     void SuspendIndexes();
     void BuildIndexes();
 
-    // With the hash that they hold, or that of their values where somebody may ask for it.
+    // Sets the row's hash if the result needs hashes, unless hasHash says that it is set already.
     void Append(TRow& row, bool hasHash = false);
     void SetHash(TRow& row);
-    // The first row with the same key in the active index; 0 when there is none.
+    // Returns the first row with the same key in the active index, or 0 if there is none.
     int Find(const TRow& row, TRow* found = nullptr);
     void Read(int number, TRow& row);
     void Write(int number, TRow& row);
     void Delete(int number);
-    void ForEachRow(const std::function<void(int number, TRow& row)>& visit); // in no order
+    void ForEachRow(const std::function<void(int number, TRow& row)>& visit); // in any order
 
-    // By the primary index.
+    // These use the order of the primary index.
     std::vector<int> RowsInOrder();
-    bool ComesBeforeLast(const TRow& row); // by its columns: not when they are equal
-    void CutTo(int rowCount);              // below 0: all stay
+    bool ComesBeforeLast(const TRow& row); // by its columns; false if they are equal
+    void CutTo(int rowCount);              // deletes the last rows; -1: none
 
 private:
     void CreateResultTable(TKarteiTableDefinition definition);
 
     const TKarteiEvaluateFieldEvent FOnField;
     const bool FNeedsHashes;
-    std::deque<TKarteiKeySorter> FSuspended; // the keys of each index, until it is built
+    std::deque<TKarteiKeySorter> FSuspended; // keys for each index until BuildIndexes()
 };
 
 } // namespace kartei

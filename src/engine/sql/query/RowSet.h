@@ -1,4 +1,4 @@
-// The different rows among many of one size, which is a multiple of 8 bytes.
+// A set of different rows. They all have the same size, which is a multiple of 8 bytes.
 #pragma once
 
 #include "engine/storage/TableFormats.h"
@@ -14,7 +14,7 @@ public:
     using TRow = std::span<const std::uint8_t>;
 
     bool Contains(TRow row) const { return FPlaces[PlaceOf(row)] != 0; }
-    void Add(TRow row) { // that it doesn't contain
+    void Add(TRow row) { // the row must not be in the set
         FRows.insert(FRows.end(), row.begin(), row.end());
         FPlaces[PlaceOf(row)] = ++FCount;
         if (FCount < FPlaces.size() / 2) return;
@@ -34,7 +34,7 @@ private:
     TRow RowAt(std::size_t number, std::size_t size) const {
         return {FRows.data() + (number - 1) * size, size};
     }
-    // Where the set has it, or would have it.
+    // Returns the row's place in FPlaces, or the free place for it.
     std::size_t PlaceOf(TRow row) const {
         std::uint64_t hash = 0;
         for (std::size_t i = 0; i < row.size(); i += 8) {
@@ -49,7 +49,7 @@ private:
     }
 
     std::vector<std::uint8_t> FRows;
-    std::vector<std::uint32_t> FPlaces = std::vector<std::uint32_t>(1024); // 0: none
+    std::vector<std::uint32_t> FPlaces = std::vector<std::uint32_t>(1024); // row numbers; 0: free
     std::uint32_t FCount = 0;
 };
 

@@ -1,4 +1,4 @@
-// How a SELECT is prepared and executed. What it says about its result is in SelectPlan.cpp.
+// Prepares and executes a SELECT. SelectPlan.cpp explains its result in the plan.
 
 #include "engine/sql/query/Select.h"
 
@@ -33,7 +33,7 @@ void TKarteiSelect::Prepare() {
     CanUseLiveResult() ? PrepareLiveResult() : PrepareCannedResult();
 }
 
-// Groups are distinct by themselves.
+// DISTINCT is ignored with GROUP BY, because groups are always distinct.
 TKarteiResultShape TKarteiSelect::ResultShape() const {
     if (!FQuery.GroupByFields.empty()) return shGroupedRows;
     if (std::ranges::any_of(FColumns, &TKarteiResultColumn::IsAggregate)) return shSingleRow;
@@ -45,7 +45,7 @@ bool TKarteiSelect::CanUseLiveResult() const {
         FQuery.JoinedResult || FQuery.TopRows >= 0 || !FQuery.MergeQueries.empty() ||
         !FQuery.SubQueries.empty() || (!FQuery.OrderByFields.empty() && !FOrderByIndexPos))
         return false;
-    // The table's own cursor knows no other locale than the table's.
+    // The table's own cursor can only use the table's locale.
     const bool isOtherLocale = FDriver->Cursor().LocaleID() != FSources.LocaleID();
     const TKarteiExprToken* const where = FQuery.WhereExpressionTokens.get();
     if (isOtherLocale && FQuery.SubSelectType == stSubSelect) return false;
@@ -54,10 +54,11 @@ bool TKarteiSelect::CanUseLiveResult() const {
         return column.Item.IsExpression && (isOtherLocale || column.Field.DataType == dtBlob ||
                                             FQuery.SubSelectType == stSubSelect);
     };
-    // It would show the changes that it is to decide.
-    const TKarteiQueryManager* const user = FQuery.ParentQuery;
-    const bool readsTarget = user && IsDataChange(user->QueryType) &&
-                             user->MasterSourceTable().Place.IsSameTable(FDriver->Place);
+    // A statement that changes this table can't select its rows by a live result, which would show
+    // the changes.
+    const TKarteiQueryManager* const parent = FQuery.ParentQuery;
+    const bool readsTarget = parent && IsDataChange(parent->QueryType) &&
+                             parent->MasterSourceTable().Place.IsSameTable(FDriver->Place);
     return std::ranges::none_of(FColumns, needsTable) && !readsTarget;
 }
 
@@ -74,7 +75,8 @@ void TKarteiSelect::PrepareLiveResult() {
 }
 
 void TKarteiSelect::PrepareCannedResult() {
-    // The result has its own index for the order. One of the driver only helps to stop early.
+    // The result has an index of its own for ORDER BY. Reading the driver in this order only helps
+    // TOP, which can then stop early.
     if (FQuery.TopRows < 0 || (FShape != shPlainRows && FShape != shDistinctRows))
         FOrderByIndexPos.reset();
     FSimpleFunctionIndexPos = FindSimpleFunctionIndex();
@@ -82,10 +84,10 @@ void TKarteiSelect::PrepareCannedResult() {
     if (FShape == shGroupedRows) VerifyGroupByColumns(FQuery, FColumns);
     if (FShape == shDistinctRows) VerifyDistinctColumns(FQuery, FColumns);
     FSources.OpenExtraTables();
-    CreateResultTable(); // last: it replaces the table behind INTO
+    CreateResultTable(); // last, because it replaces the table after INTO
 }
 
-// COUNT(*) needs none, MIN and MAX one that begins with their column.
+// COUNT(*) needs no index. MIN and MAX need one that begins with their column.
 std::optional<int> TKarteiSelect::FindSimpleFunctionIndex() const {
     const TKarteiCursor& cursor = FDriver->Cursor();
     if (FShape != shSingleRow || FColumns.size() != 1 || FQuery.JoinedResult ||
@@ -130,7 +132,7 @@ void TKarteiSelect::ShowLiveResult() {
     FDriver->Cursor().SetToBegin();
 }
 
-// Also after an error the cursor shows what the table has.
+// Even after an error, the cursor shows the rows that are in the table.
 bool TKarteiSelect::FillResultTable() {
     AddCannedPlan();
     FTable->Start();

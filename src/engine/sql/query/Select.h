@@ -1,7 +1,7 @@
 // Prepares and executes a SELECT.
 //
-// Its result is live, that is the cursor of its one table with a filter and other fields, where the
-// caller wants that and the query is simple enough. Else it is canned: a table of its own, which
+// If the caller wants it and the query is simple enough, the result is live: it is the cursor of
+// the only table, with a filter and other fields. Otherwise it is canned: a table of its own, which
 // each execution fills anew.
 #pragma once
 
@@ -47,10 +47,10 @@ private:
     TKarteiQuerySources FSources;
     TKarteiResultColumns FColumns;
     TKarteiResultShape FShape = shPlainRows;
-    TKarteiSourceTable* FDriver = nullptr; // as declared; none for @@IDENTITY
-    // The driver's index by which it is read. A live result always has one.
+    TKarteiSourceTable* FDriver = nullptr; // as declared; nullptr for @@IDENTITY
+    // The index in whose order the driver is read. A live result always has one.
     std::optional<int> FOrderByIndexPos;
-    // Of a result that the driver's cursor gives without a walk through its records.
+    // Set if the driver's cursor can compute the result without reading all records.
     std::optional<int> FSimpleFunctionIndexPos;
     std::optional<TKarteiResultTable> FTable; // of a canned result
     std::optional<TKarteiSubSelectFilter> FSubSelectFilter;

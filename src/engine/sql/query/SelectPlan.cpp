@@ -1,4 +1,4 @@
-// What the plan of a SELECT says about its result.
+// Explains the result of a SELECT in the plan.
 
 #include "engine/sql/query/Select.h"
 
@@ -9,7 +9,7 @@ namespace kartei {
 static const char* const SectionTitle = "Result Set Generation";
 static const char* const AnyRows = "Result set will consist of one or more rows";
 
-// One line for each column in the key.
+// Adds a line for each column of the index.
 static void AddKeyPlan(TKarteiPlan& plan, const TKarteiCursor& cursor, int indexPos,
                        bool withDirection) {
     const TKarteiIndexDefinition& index = cursor.GetIndexDefinition(indexPos);

@@ -34,7 +34,7 @@ private:
     const TKarteiMergeType FType;
     TKarteiResultTable& FTable;
     TKarteiCursor& FCursor;
-    const int FMarkNum; // of INTERSECT
+    const int FMarkNum; // field that marks rows for INTERSECT
     std::vector<TKarteiExprTokenPtr> FOtherColumns;
     TKarteiResultTable::TRow FRow, FFound;
 };
@@ -49,8 +49,8 @@ void TMerge::Run() {
     if (Intersects()) KeepMarkedRows();
 }
 
-// A unique one takes the duplicates out of the table. With the mark in the key a search finds only
-// rows that have no partner yet.
+// Creating a unique index removes duplicates from the table. For INTERSECT the key contains the
+// mark, so that a search finds only unmarked rows.
 void TMerge::AddMergeIndex() {
     TKarteiIndexDefinition index;
     index.IndexName = std::string_view(MergeIndexName);
@@ -70,7 +70,7 @@ void TMerge::MergeRows() {
     for (reader.Start(); reader.NextRecord();) {
         BuildRow(reader);
         MergeRow();
-        FCursor.FreeAllBlobs(true); // of a row that wasn't stored
+        FCursor.FreeAllBlobs(true); // if the row wasn't stored
     }
 }
 
@@ -98,7 +98,7 @@ void TMerge::MergeRow() {
     }
 }
 
-// They lose their marks, for the next INTERSECT.
+// Also removes the marks, for the next INTERSECT.
 void TMerge::KeepMarkedRows() {
     FTable.ForEachRow([&](int number, TKarteiResultTable::TRow& row) {
         if (!FCursor.GetPhysicalField(FMarkNum, row.data(), nullptr)) return FTable.Delete(number);

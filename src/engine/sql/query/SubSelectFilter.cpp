@@ -13,7 +13,7 @@ TKarteiSubSelectFilter::TKarteiSubSelectFilter(const TKarteiQueryManager& subSel
     : FCursor(*subSelect.ResultCursor) {
     FValue.TokenType = etCONST;
     FValue.CopyValue(*condition.ArgumentExpTokens[0]);
-    FCursor.SetIndexPos(NaturalOrderPos); // nobody walks through it
+    FCursor.SetIndexPos(NaturalOrderPos); // its order doesn't matter
     FSubSelectFilterHandle =
         AddFilter(FCursor, RewriteSubSelectCondition(subSelect), {.UseExisting = true});
 
@@ -23,7 +23,7 @@ TKarteiSubSelectFilter::TKarteiSubSelectFilter(const TKarteiQueryManager& subSel
                       FilterEstimateText(ConditionFilter(FCursor, FSubSelectFilterHandle)));
 }
 
-// "column = value"
+// Returns the condition "column = value".
 TKarteiExprTokenPtr
 TKarteiSubSelectFilter::RewriteSubSelectCondition(const TKarteiQueryManager& subSelect) {
     const int fieldNum = subSelect.LiveResult ? subSelect.ResultFields.front()->FieldNum : 1;
@@ -35,7 +35,8 @@ TKarteiSubSelectFilter::RewriteSubSelectCondition(const TKarteiQueryManager& sub
     equality->RightExpToken = std::make_unique<TKarteiExprToken>();
     equality->RightExpToken->Copy(FValue);
     equality->RightExpToken->ParamExpToken = &FValue;
-    // No index is chosen for a first value that the column can't hold, though it suits the others.
+    // An index may be useful even if the column's type can't represent the first value. So it is
+    // chosen for NULL then.
     TKarteiExprToken probe;
     probe.CopyValue(FValue);
     if (ConvertConstantToFieldType(probe, *equality->LeftExpToken) != 0)
@@ -44,12 +45,12 @@ TKarteiSubSelectFilter::RewriteSubSelectCondition(const TKarteiQueryManager& sub
 }
 
 bool TKarteiSubSelectFilter::HasValue(const TKarteiExprToken& value) {
-    const std::size_t mostAnswers = 100'000;
+    const std::size_t maxAnswerCount = 100'000;
     std::string key = {char(value.DataType), char(value.SubType), char(value.DataDecimals)};
     if (!value.IsNull) key.append(value.Value.Data(), value.DataSize());
     const auto known = FAnswers.find(key);
     if (known != FAnswers.end()) return known->second;
-    if (FAnswers.size() == mostAnswers) FAnswers.clear();
+    if (FAnswers.size() == maxAnswerCount) FAnswers.clear();
     return FAnswers[key] = Ask(value);
 }
 

@@ -1,5 +1,5 @@
-// Answers IN (SELECT …) for one value after the other, by a filter on the sub-select's result. It
-// serves one execution of that, whose next one drops the filter.
+// Checks one value after the other for IN (SELECT …), by a filter on the sub-select's result. The
+// next execution of the sub-select drops the filter, so this object serves only one.
 #pragma once
 
 #include "engine/sql/model/QueryManager.h"
@@ -11,7 +11,7 @@ namespace kartei {
 
 class TKarteiSubSelectFilter {
 public:
-    // The condition is the IN node, with the first value in its argument 0.
+    // The condition is the IN node. Its argument 0 is the first value.
     TKarteiSubSelectFilter(const TKarteiQueryManager& subSelect, const TKarteiExprToken& condition);
 
     bool HasValue(const TKarteiExprToken& value);
@@ -21,9 +21,9 @@ private:
     TKarteiExprTokenPtr RewriteSubSelectCondition(const TKarteiQueryManager& subSelect);
 
     TKarteiCursor& FCursor;
-    TKarteiExprToken FValue; // where the filter asks for it
+    TKarteiExprToken FValue; // the value that the filter compares
     int FSubSelectFilterHandle = 0;
-    std::unordered_map<std::string, bool> FAnswers; // by type and value: many rows have the same
+    std::unordered_map<std::string, bool> FAnswers; // by type and value
 };
 
 } // namespace kartei

@@ -7,16 +7,17 @@
 
 namespace kartei {
 
-// The values of INSERT … SELECT become the columns of its prepared result, as its cursor numbers
-// them.
+// For INSERT … SELECT: adds a value for each column of the prepared result, with the number that
+// its cursor uses.
 void BuildInsertSelectValues(TKarteiQueryManager& query);
-// Afterwards each has the number of its field in the first table, and there is a value for each.
+// Finds the columns in the first table and sets their FieldNum. Throws unless there is a value for
+// each.
 void VerifyUpdateColumns(const TKarteiQuerySources& sources);
-// As the conditions: parameters get their types the first time.
+// setupParameters gives the parameters their types, as for conditions.
 void VerifyUpdateValues(const TKarteiQuerySources& sources, bool setupParameters);
 
-// Evaluates the values and writes them into a record of the first table, one after the other. The
-// event gets that record.
+// Evaluates the values and writes them to a record of the first table, one after the other. onField
+// gets that record.
 void PutUpdateValues(const TKarteiQuerySources& sources, std::uint8_t* record,
                      const TKarteiEvaluateFieldEvent& onField);
 

@@ -7,7 +7,7 @@
 
 namespace kartei {
 
-// A second cursor on the table that is changed would build its filter anew after every row.
+// A filter on a second cursor for the changed table would have to be built again after every row.
 static bool IsChangedMeanwhile(const TKarteiQueryManager& query, const TKarteiSourceTable& table) {
     const TKarteiSourceTable& target = query.MasterSourceTable();
     return query.QueryType != sqSelect && &table != &target &&
@@ -57,7 +57,8 @@ void TKarteiWhereConditions::ApplyWhereConditions(bool optimizedOnly) {
         if ((condition.Level != olNone) == optimizedOnly) ApplyWhereCondition(condition);
 }
 
-// A table that no index narrows is read once more for a filter. That pays only when it is joined.
+// Without an index, the table must be read once more to build a filter. That is only worthwhile if
+// the table is joined.
 void TKarteiWhereConditions::ApplyWhereCondition(TCondition& condition) {
     TKarteiPlan& plan = FSources.Query.Statement.Plan;
     const std::string table = TableText(condition.Table);
@@ -67,14 +68,14 @@ void TKarteiWhereConditions::ApplyWhereCondition(TCondition& condition) {
                                  "result set is generated due to the " +
                                      table + " being the target of an OUTER join");
     }
-    const bool pays = condition.Level != olNone || FSources.Query.JoinedResult;
-    if (condition.CanBeFilter && pays && TryFilter(condition)) return;
+    const bool isWorthwhile = condition.Level != olNone || FSources.Query.JoinedResult;
+    if (condition.CanBeFilter && isWorthwhile && TryFilter(condition)) return;
     AddPlanExpression(plan, *condition.Tokens,
                       "is UN-OPTIMIZED and will be applied to each candidate row in the " + table +
                           " as the result set is generated");
 }
 
-// False when no index answers it, and it would cost more than all filters so far.
+// Returns false if no index supports the condition, and it would cost more than all filters so far.
 bool TKarteiWhereConditions::TryFilter(TCondition& condition) {
     TKarteiCursor& cursor = condition.Table.Cursor();
     const int handle = AddFilter(cursor, CopyExprTokens(condition.Prepared.get()));

@@ -1,5 +1,5 @@
-// Decides for the conditions on each single table whether they become a filter of its cursor or are
-// tested row by row, and says so in the plan. It serves one execution.
+// Decides whether the conditions on each table become a filter of its cursor or are tested row by
+// row, and explains it in the plan. Create it for each execution.
 #pragma once
 
 #include "engine/sql/query/JoinTree.h"
@@ -14,20 +14,21 @@ class TKarteiWhereConditions {
 public:
     TKarteiWhereConditions(const TKarteiQuerySources& sources, const TKarteiJoinTree& tree);
 
-    // For a query on one table whose cursor is to show just the rows of the result.
+    // For a query on one table: makes its cursor show only the rows of the result.
     void ApplyAsFilter(bool optimizedOnly);
-    // First those that indexes answer, so that the joins are ordered by what they leave, and then
-    // the others.
+    // Call this twice: first with optimizedOnly, for the conditions that indexes support, so that
+    // the order of the joins can depend on the remaining records, and then for the other
+    // conditions.
     void ApplyWhereConditions(bool optimizedOnly);
 
-    // Prepared: what has become no filter, of the conditions on these tables.
+    // Returns the prepared conditions on these tables that haven't become a filter.
     std::vector<TKarteiExprTokenPtr> TakeTempScanConditions(const TKarteiTableSet& tables);
 
 private:
     struct TCondition {
         TKarteiSourceTable& Table;
         TKarteiExprTokenPtr Tokens;   // for the plan
-        TKarteiExprTokenPtr Prepared; // until a filter or the rows have it
+        TKarteiExprTokenPtr Prepared; // nullptr when it is used by a filter or for the rows
         bool CanBeFilter = false;
         TKarteiOptimizeLevel Level = olNone;
     };

@@ -43,7 +43,8 @@ void TKarteiRemoteStatement::PrepareStatement(std::string_view sqlText, int line
                                               int columnOffset) {
     Forget();
     if (FRemoteID == 0) FRemoteID = FSession.Ask<int>(REQUEST_CREATESTMT, Database().RemoteID);
-    // Only the reply may have failed: the server mustn't keep a result that nobody here knows.
+    // If only the reply is lost, the server has a result that the client doesn't know, so its
+    // statement is freed later.
     TKarteiScopeGuard failed([this] {
         FSession.Owe(REQUEST_FREESTMT, std::exchange(FRemoteID, 0));
         Forget();
@@ -74,18 +75,20 @@ void TKarteiRemoteStatement::TakeParameters(TKarteiUnpacker& reply, int count) {
     }
 }
 
-// A copied result lies in no database that a client can open. Here it counts as the statement's.
+// Clients can't open the database of a copied result, so here the result belongs to the statement's
+// database.
 void TKarteiRemoteStatement::OpenResult(TKarteiUnpacker& reply, const TPrepared& prepared) {
     if (prepared.IsLiveResult) {
         std::string name;
         int remoteID = 0;
         reply.Unpack(name, Since(ResultDatabaseVersion, remoteID));
-        TKarteiDatabaseManager& own = Database();
-        if (remoteID != own.RemoteID) {
-            auto& other =
-                own.Session().OpenDatabase(AnsiToUtf8(name), "", own.KeepTablesOpen, true);
-            if (&other == &own) // it would never be closed while it owns this statement
-                own.Session().CloseDatabase(other);
+        TKarteiDatabaseManager& ownDatabase = Database();
+        if (remoteID != ownDatabase.RemoteID) {
+            auto& other = ownDatabase.Session().OpenDatabase(AnsiToUtf8(name), "",
+                                                             ownDatabase.KeepTablesOpen, true);
+            if (&other ==
+                &ownDatabase) // otherwise it would stay open, since it owns this statement
+                ownDatabase.Session().CloseDatabase(other);
             else
                 FOtherDatabase = &other;
         }
@@ -112,7 +115,7 @@ TKarteiCursor* TKarteiRemoteStatement::ExecuteStatement(const TKarteiParamRecord
     if (type == sqCommit || type == sqRollback) Database().NoteRemoteTransaction(false);
     if (type == sqStartTransaction && !Database().ReadOnly()) {
         std::vector<std::string> tables;
-        Database().NoteRemoteTransaction(true); // also should the rest of the reply be wrong
+        Database().NoteRemoteTransaction(true); // even if the rest of the reply is invalid
         reply.Unpack(Since(RestrictedTransactionVersion, tables));
         Database().NoteRemoteTransaction(true, !tables.empty());
     }
@@ -128,7 +131,8 @@ TKarteiUnpacker TKarteiRemoteStatement::SendExecute(const TKarteiParamRecord& pa
     const TKarteiStatementType type = FPrepared.StatementType;
     const TKarteiScopeGuard follow([&] {
         if (IsTableStatement(type)) FollowTransactions();
-        // Were it open only on the server, nobody would ever commit what is written from now on.
+        // If the reply is lost, the transaction may be open on the server only. Then nobody would
+        // commit the later changes, so it is rolled back.
         if (type == sqStartTransaction && !FSession.Connected() && !Database().InTransaction())
             FSession.Owe(REQUEST_ROLLBACKTRANS, Database().RemoteID);
     });
@@ -149,8 +153,8 @@ void TKarteiRemoteStatement::SaveResultToTable(std::string_view newDatabaseName,
                   newTableName, bool(OnProgress));
 }
 
-// Work on a whole table commits the transaction of its database, also when it fails afterwards.
-// Only the server knows which one that is, and whether it came to that.
+// A statement on a whole table commits the transaction of its database, even if it fails later.
+// Only the server knows which database that is, and whether it has committed.
 void TKarteiRemoteStatement::FollowTransactions() const {
     const TKarteiSessionManager& session = Database().Session();
     for (int handle = 0; TKarteiDatabaseManager* database = session.NextDatabase(handle);) {

@@ -1,5 +1,5 @@
-// A statement of a remote session. The server prepares and executes it; its result is a remote
-// cursor. The limit of rows is the one that it had when it was prepared.
+// An SQL statement in a remote session. The server prepares and executes it, and the result is a
+// remote cursor. MaxNumOfRows takes effect when the statement is prepared.
 #pragma once
 
 #include "engine/remote/client/RemoteCursor.h"
@@ -19,7 +19,7 @@ public:
     void SaveResultToTable(std::string_view newDatabaseName,
                            std::string_view newTableName) override;
     TKarteiCursor* ResultCursor() const override { return FResult; }
-    void Reset() override; // frees the server's, too; never raises
+    void Reset() override; // also frees the server's statement; never throws
 
 private:
     TKarteiCall WithEvents(TKarteiRequestCode code) const;
@@ -30,11 +30,11 @@ private:
     void FollowTransactions() const;
 
     TKarteiRemoteSession& FSession;
-    int FRemoteID = 0; // from the first preparation on
+    int FRemoteID = 0; // set by the first preparation
     std::vector<TKarteiExprTokenPtr> FOwnParameters;
-    TKarteiDatabaseManager* FOtherDatabase = nullptr; // opened for a live result that lies there
+    TKarteiDatabaseManager* FOtherDatabase = nullptr; // of a live result, if not the statement's
     TKarteiRemoteCursor* FResult = nullptr;
-    int FResultIndexPos = 0; // each execution makes it the active one again
+    int FResultIndexPos = 0; // active again after each execution
 };
 
 } // namespace kartei

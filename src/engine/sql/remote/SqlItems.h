@@ -1,4 +1,4 @@
-// What client and server tell each other about SQL statements.
+// The values that client and server exchange about SQL statements.
 #pragma once
 
 #include "engine/remote/protocol/Items.h"
@@ -6,7 +6,7 @@
 
 namespace kartei {
 
-// From which on a peer knows these.
+// The first versions of the engine that support these features.
 inline constexpr TKarteiVersion StatementTableVersion = Version(4, 1);
 inline constexpr TKarteiVersion ParameterCountVersion = Version(4, 4);
 inline constexpr TKarteiVersion PlanVersion = Version(4, 11);
@@ -27,7 +27,7 @@ struct TKarteiPrepareItems {
     }
 };
 
-// How the reply to them begins.
+// The first values in the reply to TKarteiPrepareItems.
 struct TKarteiPreparedItems : TKarteiStatementManager::TPrepared {
     static auto Items(auto& self) {
         return ItemsOf(self.StatementType, self.IsLiveResult, self.InplaceResult,
@@ -35,7 +35,7 @@ struct TKarteiPreparedItems : TKarteiStatementManager::TPrepared {
     }
 };
 
-// Behind the parameters of an execution.
+// Sent after the parameters when a statement is executed.
 struct TKarteiExecuteItems {
     bool GeneratePlan = false;
     bool SendProgress = false;

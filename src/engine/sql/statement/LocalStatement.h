@@ -1,4 +1,5 @@
-// A statement that this process parses and executes itself. It holds what all its queries share.
+// An SQL statement that is parsed and executed in this process. It has the data that its queries
+// share.
 #pragma once
 
 #include "engine/expression/ExprParser.h"
@@ -24,22 +25,23 @@ public:
     TKarteiCursor* ResultCursor() const override;
     void Reset() override; // nothing is prepared afterwards
 
-    // The first half of preparing, which looks at no table.
+    // Does the first part of PrepareStatement(), which needs no table.
     TKarteiQueryManager& ParseStatement(std::string_view sqlText, int lineOffset = 1,
                                         int columnOffset = 1);
 
-    const TKarteiQueryManager& Query() const { return *FQueryManager; } // once it is parsed
+    const TKarteiQueryManager& Query() const { return *FQueryManager; } // only after parsing
 
-    // For each row that a SELECT looks at, also an inner one; it ends the statement by raising.
-    // Progress won't do for that: in a large join hours can lie between two of its steps.
+    // Called for each row that a SELECT reads, also an inner one. It may throw to end the
+    // statement. Progress events aren't enough for this: in a large join, hours may pass between
+    // two of them.
     std::function<void()> OnSelectRow;
 
-    // For the queries, to whose trees the parameters belong
+    // For the queries
 
     TKarteiExprVerifier Verifier; // see TKarteiQueryManager::Verifier
     TKarteiPlan Plan;
     const std::string& SQLText() const { return FParser.GetExpression(); }
-    bool DoProgress(int percentDone) const; // true: the user cancels
+    bool DoProgress(int percentDone) const; // returns whether the user cancels
 
 private:
     TKarteiExprParser FParser;

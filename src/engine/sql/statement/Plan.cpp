@@ -6,7 +6,7 @@ namespace {
 
 const char* const LineBreak = "\r\n";
 
-// How much of a line without breaks goes into the next row: all that fits, or the least beyond.
+// Returns the length of the line's next row: as many words as fit, or one word that is too long.
 std::size_t RowLength(std::string_view line) {
     std::size_t length = 0;
     char quote = 0;

@@ -10,11 +10,11 @@ class TKarteiPlan {
 public:
     static constexpr int Width = 80;
 
-    void Start(bool generatePlan); // empties it
+    void Start(bool generatePlan); // also clears the text
     bool Wanted() const { return FWanted; }
 
-    // Does nothing unless the plan is wanted. A long line is broken behind a blank, comma or hyphen
-    // outside of quotes.
+    // Does nothing unless the plan is wanted. A long line is wrapped after a blank, comma or hyphen
+    // outside quotes.
     void AddPlanLine(std::string_view text = {});
     const std::string& Text() const { return FText; } // each line ends with CR LF
 

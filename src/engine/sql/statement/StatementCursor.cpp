@@ -13,23 +13,28 @@ bool IsSameDirectory(std::string_view a, std::string_view b) {
     return FileNameKey(a) == FileNameKey(b);
 }
 
-// The statement's own database isn't counted: it would never be closed while it owns the statement.
-TKarteiDatabaseManager& OpenDatabase(TKarteiDatabaseManager& own, const TKarteiTablePlace& place) {
-    TKarteiSessionManager& session = own.Session();
+// The statement's own database isn't opened once more. Otherwise it would stay open, because it
+// owns the statement.
+TKarteiDatabaseManager& OpenDatabase(TKarteiDatabaseManager& statementDatabase,
+                                     const TKarteiTablePlace& place) {
+    TKarteiSessionManager& session = statementDatabase.Session();
     const std::string& name = place.DatabaseName;
     if (name.empty()) {
-        if (IsSameDirectory(place.Directory, own.Directory())) return own;
+        if (IsSameDirectory(place.Directory, statementDatabase.Directory()))
+            return statementDatabase;
         return session.OpenDatabase(place.Directory.empty() ? "Memory" : "", place.Directory,
-                                    own.KeepTablesOpen, false);
+                                    statementDatabase.KeepTablesOpen, false);
     }
-    // Known by its name, it is never the user's own one, even in the same folder.
+    // Since this database is found by its name, it is never the user's own one, even in the same
+    // folder.
     if (name == RemoteQueryDatabase) {
         TKarteiDatabaseManager& results = session.OpenDatabase(name, place.Directory, false, true);
         results.ServerRights = AdminRights;
         return results;
     }
-    TKarteiDatabaseManager& database = session.OpenServerDatabase(name, own.KeepTablesOpen);
-    if (&database == &own) session.CloseDatabase(database);
+    TKarteiDatabaseManager& database =
+        session.OpenServerDatabase(name, statementDatabase.KeepTablesOpen);
+    if (&database == &statementDatabase) session.CloseDatabase(database);
     return database;
 }
 
@@ -43,7 +48,7 @@ TKarteiTablePlace ResolveTableReference(const TKarteiDatabaseManager& database,
                                         std::string_view reference) {
     const std::string name = BackToForwardSlashes(TrimText(reference));
     std::string path = AnsiToUtf8(ExtractFilePath(name));
-    if (path.ends_with("//")) path.pop_back(); // "/wk/"\Teiln
+    if (path.ends_with("//")) path.pop_back(); // such as "/wk/"\Teiln
     const std::string tableName = ExtractFileBaseName(name, database.Engine().DataExtension);
     if (path.empty()) return {database.Directory(), tableName};
     if (!database.Session().KnowsByName(path))

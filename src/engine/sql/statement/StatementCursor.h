@@ -1,5 +1,4 @@
-// How a statement gets at its tables: what a written table reference means, and the one place where
-// the database of such a table is opened.
+// Finds the tables that an SQL statement names, and opens their databases.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -10,30 +9,30 @@
 namespace kartei {
 
 struct TKarteiTablePlace {
-    std::string Directory;         // UTF-8, with its slash; empty for the in-memory database
+    std::string Directory;         // UTF-8, ends with a slash; empty for the in-memory database
     std::string TableName;         // 8-bit, without extension
-    std::string DatabaseName = {}; // on a server, unless it is the statement's own
+    std::string DatabaseName = {}; // only on a server, for other databases than the statement's
 
     bool IsSameTable(const TKarteiTablePlace& other) const;
 };
 
-// "Teiln" and "Teiln.dat" lie in the statement's database, "Memory\Teiln" and "/wk/Teiln" say
-// where. For a server's client that is the name of a database, never a folder.
+// "Teiln" and "Teiln.dat" are in the statement's database; "Memory\Teiln" and "/wk/Teiln" name
+// another one. A server's client can only name a database there, never a folder.
 TKarteiTablePlace ResolveTableReference(const TKarteiDatabaseManager& database,
                                         std::string_view reference);
 
-// For a temporary table, which has no name yet. In memory it needs no files, except on a server;
-// there its user has all rights on it.
+// Returns the place for a temporary table, still without a name. On a server, the table is never in
+// memory, and the user has all rights on it.
 TKarteiTablePlace TemporaryPlace(const TKarteiDatabaseManager& database, bool inMemory);
 
-// A cursor, closed at first, with its database open for as long as it lives. Where that is the
-// statement's own, it is that very object, with its transaction. A server's user must have the
-// right on it (KARTEI_REMOTENOTAUTH).
+// A cursor that is closed at first. It keeps its database open. If that is the statement's
+// database, the cursor takes part in its transaction. On a server, throws KARTEI_REMOTENOTAUTH if
+// the user doesn't have the right.
 class TKarteiStatementCursor {
 public:
     TKarteiStatementCursor(TKarteiDatabaseManager& statementDatabase,
                            const TKarteiTablePlace& place, TDatabaseRight right);
-    ~TKarteiStatementCursor(); // a temporary table goes with it
+    ~TKarteiStatementCursor(); // also deletes a temporary table
     TKarteiStatementCursor(const TKarteiStatementCursor&) = delete;
     TKarteiStatementCursor& operator=(const TKarteiStatementCursor&) = delete;
 

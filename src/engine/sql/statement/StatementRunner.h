@@ -1,5 +1,5 @@
-// Prepares and executes one query of a certain kind. The query owns it, and frees it before its
-// tables, its trees and its result.
+// Prepares and executes a query. There is a class for each kind of statement. The query owns the
+// runner, and deletes it before its tables, expressions and result.
 #pragma once
 
 #include <memory>
@@ -14,11 +14,11 @@ class TKarteiStatementRunner {
 public:
     virtual ~TKarteiStatementRunner() = default;
 
-    // The inner queries have had their turn before each of these.
-    virtual void Prepare() = 0; // once
-    virtual bool Execute() = 0; // any number of times; false when the user has cancelled
+    // The inner queries are prepared before Prepare(), and executed before Execute().
+    virtual void Prepare() = 0; // called once
+    virtual bool Execute() = 0; // may be called again; false if the user has cancelled
 
-    // Only a SELECT is asked for these.
+    // These are only called for a SELECT.
     virtual bool BuildSubSelectFilter(TKarteiExprToken& condition) { return false; }
     virtual void SaveResultToTable(std::string_view newDatabaseName,
                                    std::string_view newTableName) {}
