@@ -432,6 +432,11 @@ void TTimeBoardForm::CancelRecord() {
     SelectKat();
 }
 
+QString TTimeBoardForm::TextOfRemoval(TBoardKey) {
+    const QString time = DragText() + " (" + ZeitText(panelCell_.Zeit) + ')';
+    return MLText("Damit gehen verloren: %1").arg(time);
+}
+
 void TTimeBoardForm::btn_ResetKatClick() {
     const TBoardKey key = panelCell_.Key;
     AskErgebnisse(CountRemoved(key), TextOfRemoval(key));

@@ -75,7 +75,7 @@ protected:
     // it moves the time for all classes. It runs in a transaction, so it neither asks nor tells.
     virtual void WriteKatPanel() = 0;
     virtual void RemoveTime(TBoardKey key) = 0;
-    virtual QString TextOfRemoval(TBoardKey key) { return {}; }  // what else that costs, translated
+    virtual QString TextOfRemoval(TBoardKey key); // the times that are lost, translated
     virtual void DropCell(const TBoardCell& cell, int zeit) = 0; // from the list cell.Zeit is none
     virtual void AfterDrop() {}                                  // the panel shows the cell again
     // What else changes when a time is dragged or moved to another one, translated.

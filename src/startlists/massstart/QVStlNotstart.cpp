@@ -199,8 +199,11 @@ void TQVStlNotstartForm::BeginMove() {
 }
 
 QString TQVStlNotstartForm::TextOfRemoval(TBoardKey key) {
-    QStringList texts;
     const TRaceKat kat = ReadKat(KatDB);
+    TRaceKat without = kat;
+    without.Notstart = OhneZeiten;
+    const QString times = ChangedNotstarts(kat, without).join(", ");
+    QStringList texts{MLText("Damit gehen verloren: %1").arg(times)};
     for (const TFixedStart& start : FixedStartsOf(TeilnDB, key.KatNr)) {
         texts += MLText(kat.IsRestartLeg(start.LNr)
                             ? "Der Neustart schickt einige Staffeln in diesen Notstart. Ohne ihn "

@@ -88,7 +88,9 @@ TEST_F(Notstart, ImpossibleTimesAreRefusedAtTheirLeg) {
     Type(window->fld_NotstartZ1[3], "10:30:00", "Enter");
     EXPECT_THAT(Columns(), ElementsAre("10:30:00: H21/2,3 10:10:00"));
 
+    AnswerNextBox("Ja");
     Click(window->btn_ResetKat);
+    EXPECT_TRUE(ShownBoxes().last().startsWith("Damit gehen verloren: H21/2 (10:30:00), H21/3 "));
     EXPECT_EQ(Times("H21"), "- -");
     EXPECT_EQ(KatValue(1, Kat::NotStartZ1(1)), Zeit::Keine);
 }

@@ -52,6 +52,7 @@ TEST_F(Restart, TimesAreTypedDraggedMovedAndRemoved) {
     AnswerNextBox("Nein");
     Press(window, "12:05:00", "Enter");
     EXPECT_EQ(KatValue(1, Kat::RestartZ(3)), 125 * Zeit::Minute);
+    AnswerNextBox("Ja");
     Click(window->btn_ResetKat);
     EXPECT_THAT(Columns(), ElementsAre("12:05:00: H21/3 15:00/12:30:00"));
     EXPECT_EQ(KatValue(2, Kat::RestartL(2)), Zeit::Keine);
@@ -199,6 +200,7 @@ TEST_F(Restart, RemovingItMakesTeamsStartAtTheHandover) {
     wk.Set(Teiln::Table, 1, {{Teiln::Start(2), Zeit::Keine}}); // came in after the restart was set
     wk.Set(Teiln::Table, 2, {{Teiln::Start(2), 61 * Zeit::Minute}});
     Open();
+    AnswerNextBox("Ja");
     Click(window->btn_ResetKat);
     EXPECT_EQ(StartsOf(wk, 2), "30 31 32 -");
     ClickCell(window->tvKat, 0);

@@ -136,6 +136,11 @@ TEST_F(Organisation, TypedTimeOpensAColumnAndRemovingClosesIt) {
     EXPECT_EQ(Panel(), "D14|2|10:15:00|3");
     EXPECT_FALSE(IsLocked());
 
+    AnswerNextBox("Enter"); // is No
+    Click(window->btn_ResetKat);
+    EXPECT_TRUE(ShownBoxes().last().startsWith("Damit gehen verloren: D14 (10:15:00)"));
+    EXPECT_EQ(Panel(), "D14|2|10:15:00|3");
+    AnswerNextBox("Ja");
     Click(window->btn_ResetKat);
     EXPECT_EQ(Columns().size(), 2);
     EXPECT_THAT(Others(), ElementsAre("D12", "D14"));
@@ -297,6 +302,7 @@ TEST_F(Organisation, WhoIsTooLateIsToldAndDecidesAnew) {
     EXPECT_EQ(Panel(), "H21|3|10:30:00|2");
     // The time that is taken away, or left for another column, isn't the one that he sees.
     wk.Set(Kat::Table, H21, {{Kat::StartZ1, Zeit::Stunde}});
+    AnswerNextBox("Ja");
     refuses("inzwischen geaendert.", [&] { Click(window->btn_ResetKat); });
     EXPECT_EQ(KatValue(H21, Kat::StartZ1), Zeit::Stunde);
     wk.Set(Kat::Table, H21, {{Kat::StartZ1, HalfPast}});
