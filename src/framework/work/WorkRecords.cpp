@@ -139,7 +139,7 @@ void TBaseWorkForm::SetGeaendert(bool geaendert) {
 }
 
 bool TBaseWorkForm::CheckGeaendert() {
-    if (!Geaendert()) return true;
+    if (!Geaendert() || (IsNextLeer() && LeaveNext())) return true;
     try {
         const TZNGridView& view = IsDetailEdited() ? *detailView_ : *WorkGrid->ActiveView();
         TZNGridColumn* column = view.FocusedColumn();

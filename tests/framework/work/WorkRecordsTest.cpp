@@ -92,8 +92,13 @@ TEST_F(WorkRecords, StatesAndWhatTheyAllow) {
         {"9", dsEdit, changed, "Geaendert"},
         {"Enter", dsBrowse, browsing, ""},
         {"Ins", dsInsert, changed, "Einfuegen"},
-        {"Up", dsInsert, changed, "Einfuegen", {SaveOrEnd}},
+        {"Up", dsBrowse, browsing, ""}, // nothing was typed
+        {"Ins", dsInsert, changed, "Einfuegen"},
         {"Enter", dsInsert, changed, "Einfuegen", {"Eingabe fehlt"}},
+        {"Esc", dsBrowse, browsing, ""},
+        {"Ins", dsInsert, changed, "Einfuegen"},
+        {"9", dsInsert, changed, "Einfuegen"},
+        {"Up", dsInsert, changed, "Einfuegen", {SaveOrEnd}},
         {"Esc", dsBrowse, browsing, ""},
         {"miInsert", dsInsert, changed, "Einfuegen"},
         {"miPost", dsInsert, changed, "Einfuegen", {"Eingabe fehlt"}},
@@ -163,6 +168,28 @@ TEST_F(WorkRecords, NumbersNewRecords) {
     window->UseAutoIncIdNr = true;
     Press(window, "Ins", "Tab", "Cham", "Enter", "Tab", "Dorf", "Enter", "Esc");
     EXPECT_EQ(Stored("Teiln").section(", ", 3), "4 Cham H21 360000001, 5 Dorf H21 360000001");
+}
+
+TEST_F(WorkRecords, ANewRowInWhichNothingWasTypedIsLeftWithoutAQuestion) {
+    Open();
+    const QString before = Stored("Teiln");
+    for (int row = 0; row < 3; ++row) {
+        SCOPED_TRACE(row);
+        ClickCell(1, "Name");
+        Press(window, "Ins");
+        ASSERT_EQ(window->WorkDB.State(), dsInsert);
+        const int beeps = BeepCount();
+        ClickCell(row, "Kat");
+        EXPECT_EQ(BeepCount(), beeps);
+        EXPECT_EQ(Focused(), row + 1);
+        EXPECT_EQ(window->tvWorkGridDB->FocusedColumn(), &window->tvWorkGridDB->Column("Kat"));
+        EXPECT_FALSE(window->Geaendert());
+        Press(window, "X", "Esc"); // the keyboard is there
+        EXPECT_EQ(Marks(), QStringList());
+    }
+    EXPECT_EQ(Stored("Teiln"), before);
+    Press(window, "Ins");
+    EXPECT_TRUE(window->close());
 }
 
 TEST_F(WorkRecords, DownBehindTheLastRowBeginsANewOne) {
