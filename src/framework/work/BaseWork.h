@@ -73,6 +73,7 @@ public:
     TDataSource WorkSrc;
 
     bool Geaendert() const { return FGeaendert; } // the current record has unsaved changes
+    bool HasUnsavedInput() const; // the same, but not for a new record in which nothing was typed
 
     void WriteHint(const QString& text) { ShowText(stf_Hint, text); } // translates
     void WriteGeaendert(const QString& text) { ShowText(stf_Geaendert, text); }

@@ -326,6 +326,11 @@ void TFensterForm::ShowText(TZNTextPanel* field, const QString& text) {
     field->repaint(); // also while the window is busy
 }
 
+void TFensterForm::ShowInStatusLine(const QString& text) {
+    statusLine_->show();
+    ShowText(stf_Hint, text);
+}
+
 void TFensterForm::CheckEingabe(QWidget* control) {
     if (IsEditLeer(control)) Marks.SetFehler(control, "Eingabe fehlt");
 }

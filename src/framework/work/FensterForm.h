@@ -58,6 +58,7 @@ public:
     QString FormCaption; // translated
 
     void FocusForm();
+    void ShowInStatusLine(const QString& text); // translates; also where the line was hidden
     bool AskClose() override;
     void AskAgain() override;
 

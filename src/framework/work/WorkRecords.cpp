@@ -138,6 +138,11 @@ void TBaseWorkForm::SetGeaendert(bool geaendert) {
     miCancel->setToolTip(MLText(texts.CancelHint) + " (" + MLText(miCancel->ShortCutText) + ")");
 }
 
+bool TBaseWorkForm::HasUnsavedInput() const {
+    const TZNGridView* const view = WorkGrid->ActiveView();
+    return Geaendert() && (!IsNextLeer() || (view && view->IsTyped()));
+}
+
 bool TBaseWorkForm::CheckGeaendert() {
     if (!Geaendert() || (IsNextLeer() && LeaveNext())) return true;
     try {

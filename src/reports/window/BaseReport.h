@@ -367,6 +367,7 @@ private:
     void WriteReport();
     void WriteErrorLine(const QString& error);
     void WriteIfEmpty();
+    void ShowUnsavedInput();
     void LayoutChanged();
 
     // Settings: BaseReportSettings.cpp
@@ -396,6 +397,7 @@ private:
     std::vector<TKarteiTable*> heldTables_;
     // Who had the focus before the window was disabled, and who got it then.
     std::pair<QPointer<QWidget>, QPointer<QWidget>> lostFocus_;
+    QString unsavedHint_;     // of the last build; empty if nothing was unsaved
     QSet<QString> builtKeys_; // of the rows in the report; empty: all that there are
     bool isComplete_ = false; // the report
     bool isEnabled_ = true;

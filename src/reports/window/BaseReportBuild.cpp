@@ -4,6 +4,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/tabledb/DBErrors.h"
+#include "framework/work/BaseWork.h"
 #include "reports/window/BaseReport.h"
 #include "tables/engine/KarteiEngine.h"
 #include "tables/engine/KarteiSession.h"
@@ -210,7 +211,25 @@ void TBaseReportForm::WriteReport() {
     });
     AfterWrite();
     isComplete_ = true;
-    if (CanAutoRefresh() || IsAutoReport) WriteIfEmpty();
+    if (!CanAutoRefresh() && !IsAutoReport) return;
+    WriteIfEmpty();
+    ShowUnsavedInput();
+}
+
+// A list has only what is stored. Names the work windows in which something else stands.
+void TBaseReportForm::ShowUnsavedInput() {
+    QStringList windows;
+    for (const QWidget* window : QApplication::topLevelWidgets()) {
+        const auto* const work = dynamic_cast<const TBaseWorkForm*>(window);
+        if (work && work->HasUnsavedInput()) windows += work->FormCaption;
+    }
+    if (windows.isEmpty() && stf_Hint->Caption() != unsavedHint_) return; // it is another hint
+    unsavedHint_.clear();
+    if (windows.isEmpty()) return ShowStatusHint({});
+    unsavedHint_ = MLText("Noch nicht gespeichert und darum nicht in dieser Liste: die Eingabe in "
+                          "\"%1\"")
+                       .arg(windows.join("\", \""));
+    ShowInStatusLine(unsavedHint_);
 }
 
 // On the wall nobody knows whether an empty sheet is a mistake.

@@ -1,7 +1,28 @@
 #include "base/Abort.h"
+#include "framework/work/BaseWork.h"
 #include "reports/window/MailItems.h"
 #include "reports/window/SampleReport.h"
 #include "tables/memory/MemTable.h"
+
+namespace {
+
+class TClassesForm : public TBaseWorkForm {
+public:
+    explicit TClassesForm(QWidget* owner) : TBaseWorkForm(owner, "ClassesForm") {
+        setWindowTitle("Meldungen");
+        WorkDB.SetTableName("Kat");
+        tvWorkGridDB->AddColumns({{"KatKurz", "Kurz", 100}});
+    }
+
+protected:
+    void InitForm() override {
+        TBaseWorkForm::InitForm();
+        HelpContext = 9990;
+        UseAutoIncIdNr = true;
+    }
+};
+
+} // namespace
 
 class ReportWindow : public ReportTest {};
 
@@ -47,6 +68,23 @@ TEST_F(ReportWindow, ReadsTheClassesAnewEachTime) {
     WK.Add("Kat", {{"KatKurz", "H60"}});
     Press(window, "F5");
     EXPECT_EQ(Lines(), "D20 H40 D40");
+}
+
+TEST_F(ReportWindow, NamesTheWindowWhoseInputItLacks) {
+    Open();
+    const TFormPtr work(CreateForm<TClassesForm>(&Main));
+    work->show();
+    SendMsg(work.get(), TAfterVisibleMsg());
+    const auto hintAfter = [&](const char* key) {
+        Press(work.get(), key);
+        Press(window, "F5");
+        return window->ReportStatusLine->isVisible() ? window->stf_Hint->Caption() : QString();
+    };
+    EXPECT_EQ(hintAfter("Ins"), ""); // nothing was typed
+    EXPECT_TRUE(hintAfter("H99").contains("\"Meldungen\""));
+    EXPECT_EQ(Lines(), "H21 D21 H40");
+    EXPECT_EQ(hintAfter("Enter"), "");
+    EXPECT_EQ(Lines(), "H21 D21 H40 H99");
 }
 
 // People select a club and press "PDF" at once.
