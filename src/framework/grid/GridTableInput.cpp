@@ -489,6 +489,7 @@ bool TGridTable::SearchTyped(const QString& text) {
     const TZNGridColumn* column = sorted.empty() ? view_.FocusedColumn() : sorted.front();
     if (!column) return false;
     if (!searchTime_.isValid() || searchTime_.hasExpired(SearchPause)) searched_.clear();
+    if (searched_.isEmpty() && text == " ") return false; // no text begins so
     searched_ += text;
     const bool isFound = view_.LocateText(*column, searched_, true);
     searchTime_.start(); // however long it has taken to show that row

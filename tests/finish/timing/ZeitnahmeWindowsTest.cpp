@@ -1,6 +1,7 @@
 #include "chips/punches/OnlineStempelRec.h"
 #include "data/rules/times/LegResult.h"
 #include "data/rules/times/RaceDay.h"
+#include "finish/evaluation/QVZielChipsAuswerten.h"
 #include "finish/timing/window/QVZielZeitnahmeDaze.h"
 #include "finish/timing/window/QVZielZeitnahmePCUhr.h"
 #include "finish/timing/window/QVZielZeitnahmeSI.h"
@@ -176,6 +177,26 @@ TEST_F(Zeitnahme, SpaceBarTakesATimeAlsoWhileANumberIsTypedOrAQuestionIsOpen) {
     Click(Window->btn_DeleteTime);
     EXPECT_TRUE(isOpen);
     EXPECT_EQ(Window->tvFinishLog->RowCount(), 5);
+}
+
+TEST_F(Zeitnahme, OtherWindowsSayThatTheSpaceBarTakesNoTimeThere) {
+    Open<TQVZielZeitnahmePCUhrForm>();
+    const TFormPtr other(CreateForm<TQVZielChipsAuswertenForm>(&Main));
+    other->show();
+    SendMsg(other.get(), TAfterVisibleMsg());
+    const auto isTold = [&](const char* key) {
+        other->WriteHint({});
+        const int beeps = BeepCount();
+        Press(other.get(), key);
+        return other->stf_Hint->Caption().contains("Zeitnahme (PC-Uhr)") && BeepCount() > beeps;
+    };
+    EXPECT_TRUE(isTold("Space")); // in the grid
+    Click(other->miSuchen);
+    EXPECT_TRUE(isTold("Space"));
+    EXPECT_FALSE(isTold("a"));
+    EXPECT_FALSE(isTold("Space"));
+    EXPECT_EQ(other->miSuchen->text(), "a ");
+    EXPECT_EQ(Window->tvFinishLog->RowCount(), 0);
 }
 
 TEST_F(Zeitnahme, OthersChangesShowByThemselves) {

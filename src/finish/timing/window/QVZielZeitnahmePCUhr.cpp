@@ -8,11 +8,13 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/system/System.h"
 
-// Passes the space bar from the window's message boxes to the window. Otherwise it would answer
-// them, and the runner would get no time.
-class TSpaceBehindBoxes : public QObject {
+// Watches the space bar while the timing window isn't in front. The window's message boxes pass it
+// on to the window: otherwise it would answer them, and the runner would get no time. Other windows
+// say that it takes no time there.
+class TSpaceElsewhere : public QObject {
 public:
-    explicit TSpaceBehindBoxes(TZNForm& window) : QObject(&window), window_(window) {
+    explicit TSpaceElsewhere(TQVZielZeitnahmePCUhrForm& window)
+        : QObject(&window), window_(window) {
         qApp->installEventFilter(this);
     }
 
@@ -21,14 +23,32 @@ private:
         const bool down = e->type() == QEvent::KeyPress;
         if ((!down && e->type() != QEvent::KeyRelease) || !receiver->isWidgetType()) return false;
         auto* const key = static_cast<QKeyEvent*>(e);
-        const auto* const box =
-            dynamic_cast<TZNMessageDlgForm*>(static_cast<QWidget*>(receiver)->window());
-        if (key->key() != Qt::Key_Space || !box || box->Owner() != &window_) return false;
-        Guarded([&] { down ? window_.FormKeyDown(key) : window_.FormKeyUp(key); });
-        return true;
+        if (key->key() != Qt::Key_Space) return false;
+        QWidget* const form = static_cast<QWidget*>(receiver)->window();
+        const auto* const box = dynamic_cast<TZNMessageDlgForm*>(form);
+        if (box) {
+            if (box->Owner() != &window_) return false;
+            Guarded([&] { down ? window_.FormKeyDown(key) : window_.FormKeyUp(key); });
+            return true;
+        }
+        if (!down || dynamic_cast<TQVZielZeitnahmePCUhrForm*>(form)) return false;
+        const auto* const edit = qobject_cast<QLineEdit*>(receiver);
+        // Blanks belong to what is being typed. Keys that no control wants reach the window.
+        if (edit ? edit->isModified() : receiver != form) return false;
+        Guarded([&] { ShowNoTime(dynamic_cast<TFensterForm*>(form)); });
+        // No text begins with a blank, and it would replace a selected one.
+        return !edit || edit->cursorPosition() == 0 || edit->hasSelectedText();
     }
 
-    TZNForm& window_;
+    void ShowNoTime(TFensterForm* form) {
+        SystemBeep();
+        if (!form) return;
+        form->ShowInStatusLine(MLText("Die Leertaste nimmt hier keine Zeit. Klicken Sie zuerst in "
+                                      "das Fenster \"%1\".")
+                                   .arg(window_.FormCaption));
+    }
+
+    TQVZielZeitnahmePCUhrForm& window_;
 };
 
 TQVZielZeitnahmePCUhrForm::TQVZielZeitnahmePCUhrForm(QWidget* owner)
@@ -42,7 +62,7 @@ TQVZielZeitnahmePCUhrForm::TQVZielZeitnahmePCUhrForm(QWidget* owner)
     fld_Ziel->setReadOnly(true);
     fld_Ziel->setFocusPolicy(Qt::NoFocus);
     fld_Ziel->setFixedWidth(110);
-    new TSpaceBehindBoxes(*this); // the window owns it
+    new TSpaceElsewhere(*this); // the window owns it
     ZielzeitTimer.setTimerType(Qt::PreciseTimer);
     Connect(&ZielzeitTimer, &QTimer::timeout, this, [this] { ShowClock(); });
 }
