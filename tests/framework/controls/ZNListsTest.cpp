@@ -56,21 +56,19 @@ TEST_F(Lists, ComboTellsWhatTheUserChose) {
     EXPECT_TRUE(combo->IsNull());
 }
 
-TEST_F(Lists, WheelChangesOnlyTheFocusedCombo) {
+TEST_F(Lists, WheelChangesNoValueAlsoAfterAClick) {
     auto* combo = Add<TZNCombobox>();
-    combo->addItems({"Altdorf", "Bern"});
-    const auto turn = [&] {
-        QWheelEvent e({5, 5}, combo->mapToGlobal(QPointF(5, 5)), {}, {0, -120}, {}, {},
+    combo->addItems({"Altdorf", "Bern", "Chur"});
+    Click(combo);
+    ClickEntry(combo, 1);
+    ASSERT_TRUE(combo->hasFocus());
+    for (const int step : {-120, 120}) {
+        QWheelEvent e({5, 5}, combo->mapToGlobal(QPointF(5, 5)), {}, {0, step}, {}, {},
                       Qt::NoScrollPhase, false);
         QApplication::sendEvent(combo, &e);
-        return combo->currentIndex();
-    };
-    combo->clearFocus();
-    EXPECT_EQ(turn(), 0);
-    window.activateWindow();
-    combo->setFocus();
-    Settle();
-    EXPECT_EQ(turn(), 1);
+        EXPECT_EQ(combo->currentText(), "Bern");
+        EXPECT_FALSE(e.isAccepted()); // scrolls what the combo box lies on
+    }
 }
 
 TEST_F(Lists, ClockTimesNeedHours) {

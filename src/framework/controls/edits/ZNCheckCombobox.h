@@ -21,7 +21,6 @@ public:
 protected:
     void initStyleOption(QStyleOptionComboBox* option) const override;
     void KeyPressEvent(QKeyEvent* e) override;
-    void WheelEvent(QWheelEvent* e) override { e->ignore(); }
     bool EventFilter(QObject* watched, QEvent* e) override;
 
 private:

@@ -155,14 +155,6 @@ void TZNCombobox::FocusInEvent(QFocusEvent* e) {
         OnEnter();
 }
 
-void TZNCombobox::WheelEvent(QWheelEvent* e) {
-    if (hasFocus()) {
-        TGuarded::WheelEvent(e);
-    } else {
-        e->ignore(); // scrolls what it lies on
-    }
-}
-
 // --- Fonts ---
 
 TZNFontCombobox::TZNFontCombobox(QWidget* parent) : TZNCombobox(parent) {

@@ -32,7 +32,7 @@ protected:
     bool Event(QEvent* e) override;
     bool EventFilter(QObject* watched, QEvent* e) override;
     void FocusInEvent(QFocusEvent* e) override;
-    void WheelEvent(QWheelEvent* e) override; // only with the focus
+    void WheelEvent(QWheelEvent* e) override { e->ignore(); } // scrolls what the combo box lies on
 
     TZNItemDelegate* delegate_;
 
