@@ -114,6 +114,12 @@ TRaceLegs TRaceLegs::WithZiel(const TRaceKat& kat, int lNr, int ziel) const {
     return {kat, team};
 }
 
+TRaceLegs TRaceLegs::WithStart(const TRaceKat& kat, int lNr, int start) const {
+    TStoredTeam team = stored_;
+    team.Legs.at(lNr).Start = start;
+    return {kat, team};
+}
+
 bool TRaceLegs::HasZiel() const {
     return std::ranges::any_of(legs_, [](const auto& leg) { return leg.Ziel < Zeit::Keine; });
 }

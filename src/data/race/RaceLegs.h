@@ -64,6 +64,8 @@ public:
     operator[](int lNr) const; // one without times when there is none of that number
     // As they are once the leg has that finish, and no result code.
     TRaceLegs WithZiel(const TRaceKat& kat, int lNr, int ziel) const;
+    // As they are once that start is stored for the leg.
+    TRaceLegs WithStart(const TRaceKat& kat, int lNr, int start) const;
     // The same once the class has other times.
     TRaceLegs In(const TRaceKat& kat) const { return {kat, stored_}; }
     const TRaceLeg& Last() const { return (*this)[anzL_]; } // its total is the team's

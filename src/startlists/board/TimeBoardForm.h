@@ -93,6 +93,9 @@ protected:
     virtual QString DragText() { return fld_KatKurz->text(); }
     virtual void BeginMove() {}
 
+    // Aborts unless the user agrees. The text, if any, comes first, and is reason to ask.
+    void AskErgebnisse(int count, const QString& before = {});
+
     // --- State ---
 
     const TBoardCell& PanelCell() const { return panelCell_; } // its key is false when it is empty
@@ -152,8 +155,6 @@ private:
     [[noreturn]] void Refuse(TBoardKey key);
 
     int CountErgebnisse(TBoardKey key) const; // from that leg on; in move mode of all classes
-    // Aborts unless the user agrees. The text, if any, comes first, and is reason to ask.
-    void AskErgebnisse(int count, const QString& before = {});
     void AskFollowing(TBoardKey key, int from, int to); // aborts when people want no change at all
 
     void miMoveStartZ1Click();

@@ -16,6 +16,8 @@ constexpr auto StartColumn = "Start";
 constexpr auto FestColumn = "NsFest";
 constexpr auto StaffelColumn = "Staffel";
 constexpr auto IsNotstartColumn = "IsNotstart";
+constexpr auto FixHint = "Ausgewaehlte Laeufer fest in den Notstart setzen";
+constexpr auto ReleaseHint = "Ausgewaehlte Laeufer aus dem fixierten Notstart nehmen";
 
 const QColor NotstartGround(0xFF, 0xDD, 0xFF);
 const QColor ListedGround(0xDD, 0xFF, 0xDD); // of the legs whose runners are listed
@@ -88,11 +90,9 @@ void TQVStlNotstartForm::BuildTeilnView() {
     auto* row = new QHBoxLayout;
     row->setSpacing(6);
     gb_Kat->Items->addLayout(row);
-    btn_SetNotStart = AddPushButton(row, "btn_SetNotStart", "Fixieren",
-                                    "Ausgewaehlte Laeufer fest in den Notstart setzen",
+    btn_SetNotStart = AddPushButton(row, "btn_SetNotStart", "Fixieren", FixHint,
                                     [this] { SetNotstart(tvTeiln->SelectedRecords(), true); });
-    btn_resetNotstart = AddPushButton(row, "btn_resetNotstart", "Zuruecksetzen",
-                                      "Ausgewaehlte Laeufer aus dem fixierten Notstart nehmen",
+    btn_resetNotstart = AddPushButton(row, "btn_resetNotstart", "Zuruecksetzen", ReleaseHint,
                                       [this] { SetNotstart(tvTeiln->SelectedRecords(), false); });
     row->addStretch();
     btn_SetNotStart->hide();
@@ -195,6 +195,25 @@ void TQVStlNotstartForm::RefreshTeiln() {
 
 // Those before an error stay as they were set.
 void TQVStlNotstartForm::SetNotstart(const std::vector<TGridRecord>& rows, bool isFixed) {
+    const auto teamIn = [this](TGridRecord row) {
+        return tvTeiln->Value(row, TeilnSt::StIdNr).toInt();
+    };
+    const auto legIn = [this](TGridRecord row) {
+        return SplitLNr(tvTeiln->Value(row, TeilnSt::LNr).toInt()).Leg;
+    };
+    std::set<int> changed;
+    ChangeTables([&] {
+        TNotstartFixer fixer(TeilnDB, KatDB);
+        for (const TGridRecord row : rows) {
+            const int stIdNr = teamIn(row);
+            if (fixer.ChangesResults(stIdNr, legIn(row), isFixed)) changed.insert(stIdNr);
+        }
+    });
+    if (!changed.empty()) {
+        AskErgebnisse(static_cast<int>(changed.size()),
+                      MLText(isFixed ? FixHint : ReleaseHint) + '?');
+    }
+
     const auto runnerIn = [this](int row) {
         const TGridRecord record = tvTeiln->RecordAt(row);
         return std::pair(tvTeiln->Value(record, TeilnSt::StIdNr),
@@ -212,9 +231,7 @@ void TQVStlNotstartForm::SetNotstart(const std::vector<TGridRecord>& rows, bool 
                 for (const TGridRecord row : rows) {
                     team = tvTeiln->Value(row, Teiln::StartNr).toString() + ' ' +
                            tvTeiln->Value(row, StaffelColumn).toString();
-                    fixer.SetFixed(tvTeiln->Value(row, TeilnSt::StIdNr).toInt(),
-                                   SplitLNr(tvTeiln->Value(row, TeilnSt::LNr).toInt()).Leg,
-                                   isFixed);
+                    fixer.SetFixed(teamIn(row), legIn(row), isFixed);
                 }
             },
             Teiln::Table);

@@ -126,6 +126,14 @@ void TNotstartFixer::SetFixed(int stIdNr, int lNr, bool isFixed) {
     if (!isPart) RecheckTeams(*teams_.Database(), {stIdNr});
 }
 
+bool TNotstartFixer::ChangesResults(int stIdNr, int lNr, bool isFixed) {
+    if (!teams_.Locate(Teiln::IdNr, stIdNr)) return false;
+    const TRaceLegs legs = ReadLegs(teams_, kats_);
+    const int start = isFixed ? Zeit::Notstart : ReleasedStart(lNr);
+    const TRaceLegs changed = legs.WithStart(ReadKatOfTeam(teams_, kats_), lNr, start);
+    return legs.HasZiel() && changed[lNr].Start != legs[lNr].Start;
+}
+
 int TNotstartFixer::ReleasedStart(int lNr) {
     const TRaceKat kat = ReadKatOfTeam(teams_, kats_);
     const TRaceLeg before = ReadLegs(teams_, kats_)[lNr - 1];

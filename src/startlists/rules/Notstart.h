@@ -54,6 +54,8 @@ public:
     // A released runner starts at the handover again. In a restart he gets the start of his gap, and
     // none as long as his team has no total. Nothing for a team that is gone.
     void SetFixed(int stIdNr, int lNr, bool isFixed);
+    // Returns whether the team has finish times and SetFixed() would give the runner another start.
+    bool ChangesResults(int stIdNr, int lNr, bool isFixed);
 
 private:
     int ReleasedStart(int lNr);

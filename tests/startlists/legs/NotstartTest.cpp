@@ -47,6 +47,7 @@ protected:
         TZNGridView* const view = window->tvTeiln;
         ClickAt(view, view->mapFromGlobal(CellPlace(*view, row)), Qt::LeftButton, 2);
     }
+    QVariant StartOf(int team) const { return wk.Value(Teiln::Table, team, Teiln::Start(2)); }
     void AddRunners(const QString& race) {
         wk.Add(Club::Table, {{Club::Ort, "OLG"}});
         AddRace(wk, race);
@@ -232,12 +233,38 @@ TEST_F(Notstart, RunnersAreFixedAndReleased) {
     Open();
     ClickTab(1);
     Press(window, "Shift+Down");
+    AnswerNextBox("Ja");
     Click(window->btn_SetNotStart);
     EXPECT_THAT(Runners(), ElementsAre("Early2|10:12:00|10:30:00|fest", "Out2||10:30:00|fest"));
     Click(window->btn_resetNotstart); // only the focused one is still selected
     EXPECT_THAT(Runners(), ElementsAre("Early2|10:12:00|10:30:00|fest", "Out2||Wartet"));
+    AnswerNextBox("Ja");
     DoubleClickRunner(0);
     EXPECT_THAT(Runners(), ElementsAre("Early2|10:12:00|10:12:00", "Out2||Wartet"));
+}
+
+// A double click on a list is mostly made without a thought.
+TEST_F(Notstart, AnotherStartInATeamWithFinishTimesIsAskedFor) {
+    AddRunners(R"(H21 AnzL=2 NotStartZ12=30
+                      Early 12 50 StartNr=1 ClubNr=1
+                      Late  40 60 StartNr=2 ClubNr=1
+                      Out   -  -  StartNr=3 ClubNr=1)");
+    Open();
+    ClickTab(1);
+    for (const char* answer : {"Enter", "Ja"}) { // Enter is No
+        AnswerNextBox(answer);
+        DoubleClickRunner(0);
+        EXPECT_TRUE(ShownBoxes().value(0).contains("\n1 Staffel"));
+        EXPECT_EQ(StartOf(1), answer == QString("Ja") ? Zeit::Notstart : 12 * Zeit::Minute);
+    }
+    AnswerNextBox("Enter");
+    DoubleClickRunner(0); // he would start at his handover again
+    EXPECT_EQ(StartOf(1), Zeit::Notstart);
+
+    DoubleClickRunner(1); // has started in it
+    DoubleClickRunner(2);
+    EXPECT_EQ(StartOf(2), Zeit::Notstart);
+    EXPECT_EQ(StartOf(3), Zeit::Notstart);
 }
 
 TEST_F(Notstart, CardOfAFixedRunnerIsCheckedWithHisNewStart) {
@@ -250,6 +277,7 @@ TEST_F(Notstart, CardOfAFixedRunnerIsCheckedWithHisNewStart) {
     Open();
     ClickTab(1);
     Press(window, "Shift+Down");
+    AnswerNextBox("Ja");
     Click(window->btn_SetNotStart);
     // Also of whoever is still out: he may have tried his card before.
     EXPECT_THAT(checked, ElementsAre(1, 2));
@@ -319,6 +347,7 @@ TEST_F(Notstart, ReleasedRunnerOfARestartStartsWithHisGap) {
                       Leader 30 M- StartNr=2 ClubNr=1)");
     Open();
     ClickTab(1);
+    AnswerNextBox("Ja");
     Click(window->btn_resetNotstart);
     EXPECT_EQ(Runners()[0], "Second2|10:33:00|11:03:00");
 }
@@ -338,6 +367,7 @@ TEST_F(Notstart, FailureTellsTheTeamAtWhichFixingStopped) {
     other.Next();
     other.Edit();
 
+    AnswerNextBox("Ja");
     AnswerNextBox("Enter");
     AnswerNextBox("Enter");
     Click(window->btn_SetNotStart);
