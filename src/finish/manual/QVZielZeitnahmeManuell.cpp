@@ -125,6 +125,12 @@ void TQVZielZeitnahmeManuellForm::ClearEntry() {
     isOKSaid_ = false;
 }
 
+QStringList TQVZielZeitnahmeManuellForm::TypedValues() const {
+    QStringList texts = TRunnerEntryForm::TypedValues();
+    if (Typed().NCKen) texts += fld_NcKen->currentText();
+    return texts;
+}
+
 void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
     CheckInput();
     const auto isValid = [this] {
@@ -264,5 +270,6 @@ void TQVZielZeitnahmeManuellForm::DoLabels() {
 }
 
 void TQVZielZeitnahmeManuellForm::CloseQuery(bool& canClose) {
-    canClose = Tickets.AskClose();
+    TRunnerEntryForm::CloseQuery(canClose);
+    if (canClose) canClose = Tickets.AskClose();
 }

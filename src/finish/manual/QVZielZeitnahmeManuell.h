@@ -26,6 +26,7 @@ protected:
     void CheckInput() override; // the tables stand on the runner afterwards
     void SaveEntry() override { SaveZielzeit(); }
     void ClearEntry() override;
+    QStringList TypedValues() const override;
 
 private:
     void SaveZielzeit();

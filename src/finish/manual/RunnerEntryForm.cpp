@@ -5,6 +5,8 @@
 #include "data/rules/times/RaceDay.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/EnterKey.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/work/VerlustFrage.h"
 
 namespace {
 
@@ -38,9 +40,7 @@ TRunnerEntryForm::TRunnerEntryForm(QWidget* owner, const char* name, const TList
     fld_Ziel = AddEdit<TZNWKZeitEdit>(BottomPanel, "fld_Ziel", zeitCaption, 110, ZeitLength);
     fld_Ziel->setToolTip(DeletionHint);
 
-    fld_StartNr->OnExit = [this] {
-        if (!refusedNr_.isNull() && fld_StartNr->Value() != refusedNr_) ClearEntry();
-    };
+    fld_StartNr->OnExit = [this] { StartNrLeft(); };
     OnEnterKey(fld_StartNr, [this] { GoTo(fld_LNr); });
     OnEnterKey(fld_LNr, [this] { fld_Ziel->isEnabled() ? GoTo(fld_Ziel) : Save(); });
     OnEnterKey(fld_Ziel, [this] { Save(); });
@@ -62,8 +62,43 @@ void TRunnerEntryForm::ClearZiel(bool isDeleted) {
 }
 
 void TRunnerEntryForm::ClearEntry() {
-    refusedNr_ = {};
+    entryNr_ = {};
+    isRefused_ = false;
     if (fld_Ziel->isEnabled()) ClearZiel();
+}
+
+QStringList TRunnerEntryForm::TypedValues() const {
+    if (!fld_Ziel->isEnabled()) return {}; // it shows the clock
+    if (!fld_Ziel->text().isEmpty()) return {fld_Ziel->text()};
+    return isZielDeleted_ ? QStringList("-") : QStringList();
+}
+
+QString TRunnerEntryForm::EntryText(const QVariant& startNr) const {
+    QStringList texts = TypedValues();
+    if (!texts.isEmpty()) texts.prepend(MLText("Startnummer") + ' ' + startNr.toString());
+    return texts.join(", ");
+}
+
+// Another number may correct the one before, or begin the next runner's entry.
+void TRunnerEntryForm::StartNrLeft() {
+    const QVariant former = std::exchange(entryNr_, fld_StartNr->Value());
+    if (former.isNull() || former == entryNr_) return;
+    const QString entry = EntryText(former);
+    if (std::exchange(isRefused_, false)) {
+        if (!entry.isEmpty()) WriteMessage(ErrorMark + MLText("Nicht gespeichert:") + ' ' + entry);
+        ClearEntry();
+        entryNr_ = fld_StartNr->Value();
+    } else if (!entry.isEmpty()) {
+        PostCall(this, [this, former, entry] {
+            const QString question =
+                MLText("Noch nicht gespeichert: %1\\\\nGehoert das jetzt zu Startnummer %2? "
+                       "Speichern Sie es sonst zuerst mit <Eingabe>.")
+                    .arg(entry, fld_StartNr->text());
+            if (FrageNein(this, FormCaption, question)) return;
+            fld_StartNr->SetValue(entryNr_ = former);
+            GoTo(fld_StartNr);
+        });
+    }
 }
 
 // --- Hooks ---
@@ -101,6 +136,11 @@ void TRunnerEntryForm::AfterVisible() {
     FocusGrid();
 }
 
+void TRunnerEntryForm::CloseQuery(bool& canClose) {
+    canClose = FrageVerlust(this, FormCaption, "Wollen Sie wirklich das Fenster schliessen?",
+                            EntryText(entryNr_.isNull() ? fld_StartNr->Value() : entryNr_));
+}
+
 void TRunnerEntryForm::FocusGrid() {
     GoTo(fld_StartNr);
 }
@@ -114,7 +154,8 @@ void TRunnerEntryForm::FreeObjects() {
 void TRunnerEntryForm::Save() {
     ClearDlgFehler();
     if (!XtraChoice.IsShown()) GoTo(fld_StartNr);
-    refusedNr_ = fld_StartNr->Value(); // until it is stored
+    entryNr_ = fld_StartNr->Value();
+    isRefused_ = true; // until it is stored
     OpenTables();
     CheckSettings();
     SaveEntry();
@@ -149,7 +190,7 @@ void TRunnerEntryForm::Refuse(QWidget* control, const QString& text) {
 
 int TRunnerEntryForm::LocateTeam() {
     if (!TeilnDB.Locate(Teiln::StartNr, fld_StartNr->Value())) {
-        refusedNr_ = {};
+        entryNr_ = {};
         Refuse(fld_StartNr, "Startnummer unbekannt");
     }
     if (!KatDB.Locate(Kat::KatNr, TeilnDB.FieldByName(Teiln::KatNr).Value())) {

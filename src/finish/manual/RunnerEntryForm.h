@@ -53,6 +53,7 @@ protected:
     // A time, or "-" for none. Enter in an empty edit says nothing.
     bool IsZielTyped() const { return isZielDeleted_ || !fld_Ziel->IsNull(); }
     void ClearZiel(bool isDeleted = false);
+    virtual QStringList TypedValues() const; // what the next Save() would store
 
     TKarteiTable& KatDB = Table(Kat::Table);
     TKarteiTable& ClubDB = Table(Club::Table);
@@ -66,13 +67,21 @@ protected:
     void SaveGridLayout() override;
     void ApplyZeitFormat() override;
     void AfterVisible() override;
+    void CloseQuery(bool& canClose) override;
     void FocusGrid() override;
     void FreeObjects() override;
 
     TShownState Settings; // by which the time is typed
 
 private:
+    void StartNrLeft();
+    // The bib number with what was typed for it; empty if nothing was.
+    QString EntryText(const QVariant& startNr) const;
+
     bool isZielDeleted_ = false;
-    QVariant refusedNr_; // none while the number itself was wrong
+    // The bib number to which the typed values belong. None once they are stored, and while the
+    // number itself is wrong.
+    QVariant entryNr_;
+    bool isRefused_ = false; // Save() has refused them
     QMetaObject::Connection focusWatch_;
 };

@@ -183,8 +183,10 @@ TEST_F(ManualEntry, WhatWasRefusedForARunnerIsNotOfAnother) {
     OpenWith(TTicketMode::Keine);
     Press(Window, "1", "Enter", "3", "Enter", "10,40,00", "Enter"); // has two legs
     Click(Window->fld_StartNr);
+    NewLines(Window);
     Press(Window, "2", "Enter", "1", "Enter", "+", "4", "Enter");
     EXPECT_EQ(Legs(2, 2), "-/4 -");
+    EXPECT_EQ(NewLines(Window).value(0), "*** Nicht gespeichert: Startnummer 1, 10:40:00");
 
     Press(Window, "1", "Enter", "3", "Enter", "+", "4", "Enter");
     Click(Window->fld_StartNr);
@@ -194,6 +196,65 @@ TEST_F(ManualEntry, WhatWasRefusedForARunnerIsNotOfAnother) {
     Press(Window, "9", "Enter", "1", "Enter", "10,30,00", "+", "3", "Enter"); // is nobody's
     Press(Window, "3", "Enter", "Enter", "Enter");
     EXPECT_EQ(Legs(3, 2), "30/3 -");
+}
+
+TEST_F(ManualEntry, ClosingNamesWhatWasTypedWithoutEnter) {
+    AddRace(Wk, "H21 AnzL=1\nA - StartNr=1");
+    OpenWith(TTicketMode::Keine);
+    const auto type = [this](const char* time) {
+        Press(Window, "Ctrl+A", "1", "Tab", "1", "Tab", time);
+    };
+    type("10:30:00");
+    for (const char* next : {"", "2"}) {
+        if (*next) Click(Window->fld_StartNr);
+        Press(Window, next);    // over the number whose time it is
+        AnswerNextBox("Enter"); // is No
+        Window->close();
+        EXPECT_TRUE(ShownBoxes().value(0).endsWith("verloren: Startnummer 1, 10:30:00"));
+        ASSERT_TRUE(Window->isVisible());
+    }
+    Press(Window, "Ctrl+A", "1", "Enter", "Enter", "Enter");
+    EXPECT_EQ(Legs(1, 1), "30");
+
+    type("");
+    Press(Window, "+", "4");
+    AnswerNextBox("Ja");
+    Window->close();
+    Settle();
+    EXPECT_TRUE(ShownBoxes().value(0).endsWith("verloren: Startnummer 1, Disqu"));
+    EXPECT_FALSE(Window);
+
+    OpenWith(TTicketMode::Keine);
+    type("10,31,00");
+    Press(Window, "Enter");
+    Window->close(); // it is stored
+    Settle();
+    EXPECT_FALSE(Window);
+}
+
+TEST_F(ManualEntry, ATimeWithoutEnterIsAskedForWhenAnotherNumberFollows) {
+    AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB - StartNr=2");
+    OpenWith(TTicketMode::Keine);
+    const auto type = [this](QWidget* edit, const char* text) {
+        Click(edit);
+        Press(Window, "Ctrl+A", text);
+    };
+    type(Window->fld_StartNr, "1");
+    type(Window->fld_Ziel, "10,30,00");
+    type(Window->fld_StartNr, "2");
+    AnswerNextBox("Nein");
+    Click(Window->fld_Ziel);
+    EXPECT_TRUE(ShownBoxes().value(0).startsWith("Noch nicht gespeichert: Startnummer 1, 10:30"));
+    Press(Window, "Enter", "Enter", "Enter");
+    EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "30 -");
+
+    type(Window->fld_StartNr, "1"); // mistyped
+    type(Window->fld_Ziel, "10,31,00");
+    type(Window->fld_StartNr, "2");
+    AnswerNextBox("Ja");
+    Click(Window->fld_Ziel);
+    Press(Window, "Enter");
+    EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "30 31");
 }
 
 // Behind the number of the entry before, a digit would make another team's.
@@ -331,7 +392,8 @@ TEST_F(ManualEntry, WrongInputIsMarkedAndStoresNothing) {
     EXPECT_TRUE(tried("1", "1", "10,99,00").startsWith("fld_Ziel"));
     Press(Window, "+", "Enter");
     EXPECT_EQ(Legs(1, 2), "- -");
-    EXPECT_THAT(NewLines(Window), IsEmpty());
+    EXPECT_THAT(NewLines(Window), ElementsAre("*** Nicht gespeichert: Startnummer 1, 10:30:00",
+                                              "*** Nicht gespeichert: Startnummer 2, 10:30:00"));
 }
 
 TEST_F(ManualEntry, AnEntryThatCantBeStoredIsNotLogged) {
