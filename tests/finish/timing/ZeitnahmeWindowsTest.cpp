@@ -406,6 +406,19 @@ TEST_F(Zeitnahme, WhoIsTypedAheadBehindASpectatorGetsHisTimeWhenThatOneIsDeleted
     EXPECT_EQ(Grid({"StartNr"}), "2, 3");
 }
 
+TEST_F(Zeitnahme, ClosingNamesNumberAndTimeThatWereTypedWithoutEnter) {
+    OpenWithStation(SIMode::Ziel);
+    TypeIn(Window->fld_StartNr, "2");
+    TypeIn(Window->fld_Manuellzeit, "10:30:00");
+    AnswerNextBox("Enter"); // is No
+    Window->close();
+    EXPECT_TRUE(ShownBoxes().value(0).endsWith("verloren: Startnummer 2, Zeit 10:30:00"));
+    Press(Window, "Enter");
+    EXPECT_EQ(Finishes(), "- 30 -");
+    Close();
+    EXPECT_EQ(ShownBoxes(), QStringList("Wollen Sie wirklich die Zeitnahme beenden?"));
+}
+
 TEST_F(Zeitnahme, WhoHasGotHisTimeWaitsForNoOtherThoughHeWasTypedTwice) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);

@@ -12,6 +12,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridLayout.h"
 #include "framework/tabledb/DBErrors.h"
+#include "framework/work/VerlustFrage.h"
 #include "platform/files/Files.h"
 #include "platform/files/IniFile.h"
 #include "platform/system/System.h"
@@ -319,7 +320,12 @@ void TQVZielZeitnahmeBaseForm::CloseQuery(bool& canClose) {
     ReadDevices();
     ReleaseHeld();
     StoreWaiting();
-    QString question = MLText("Wollen Sie wirklich die Zeitnahme beenden?");
+    QStringList typed;
+    if (!fld_StartNr->IsNull()) typed += MLText("Startnummer") + ' ' + fld_StartNr->text();
+    if (!fld_Manuellzeit->text().isEmpty()) {
+        typed += MLText("Zeit") + ' ' + fld_Manuellzeit->text();
+    }
+    QString question = VerlustText("Wollen Sie wirklich die Zeitnahme beenden?", typed.join(", "));
     if (!waiting_.IsEmpty()) {
         question = MLText(waiting_.AreKept()
                               ? "Noch nicht gespeichert, kommt mit der naechsten Zeitnahme wieder:"
