@@ -386,6 +386,21 @@ TEST_F(PostenDialog, DigitsInTheListsAreTypedNumbers) {
     EXPECT_EQ(Teile(1), "1A 31 32 33 34 35 32 33");
 }
 
+TEST_F(PostenDialog, OKTakesACodeThatWasTypedWithoutEnter) {
+    Open();
+    InPostenDialog([](TOLBahnPostenForm& dialog) {
+        Click(dialog.fld_CodeNr);
+        Press(&dialog, "99");
+        AnswerNextBox("Enter"); // nobody knows it
+        Click(dialog.btn_OK);
+        EXPECT_EQ(dialog.ModalResult(), mrNone);
+        Press(&dialog, "Ctrl+A", "32", "Enter", "35");
+        Click(dialog.btn_OK);
+    });
+    EXPECT_EQ(ShownBoxes().last(), "Code-Nr. unbekannt");
+    EXPECT_EQ(Teile(1), "1A 31 32 33 34 32 35");
+}
+
 TEST_F(PostenDialog, TakesNoMoreThanAPartStores) {
     SetTeil(1, "1A", QList<int>(63, 31));
     Open();

@@ -109,6 +109,14 @@ void TOLBahnPostenForm::AfterShow() {
     PosbesDB.First();
 }
 
+// A typed code counts without Enter, too. The dialog stays open if the code can't be added.
+void TOLBahnPostenForm::ValidateData() {
+    if (!isCodeTyped_ || fld_CodeNr->IsNull()) return;
+    const qsizetype count = posten_.size();
+    AddTyped();
+    if (posten_.size() == count) Abort();
+}
+
 void TOLBahnPostenForm::SaveData() {
     PostenListe = posten_;
     TPostenListeMsg message;
@@ -200,6 +208,7 @@ void TOLBahnPostenForm::ConnectKeys() {
         handled = IsEnter(*e) && IsPlain(*e);
         if (handled && !e->isAutoRepeat()) AddFocused();
     };
+    fld_CodeNr->OnChange = [this] { isCodeTyped_ = true; };
     fld_CodeNr->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
         handled = IsEnter(*e) && IsPlain(*e);
         if (handled && !e->isAutoRepeat()) AddTyped();
@@ -216,6 +225,7 @@ bool TOLBahnPostenForm::TypeCodeNr(QKeyEvent* e) {
 }
 
 void TOLBahnPostenForm::AddTyped() {
+    isCodeTyped_ = false;
     const QVariant codeNr = fld_CodeNr->Value();
     if (codeNr.isNull()) return SystemBeep(Beep::Warning);
     if (PosbesDB.Locate(PosBes::CodeNr, codeNr)) {

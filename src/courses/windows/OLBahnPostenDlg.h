@@ -30,7 +30,7 @@ public:
 protected:
     void InitForm() override;
     void AfterShow() override;
-    void ValidateData() override {}
+    void ValidateData() override;
     void SaveData() override;
     void DoClose() override;
 
@@ -56,6 +56,7 @@ private:
     QList<int> posten_; // as it is being edited
     // The next control goes before the one with this index, or behind the last. A line shows it.
     int place_ = 0;
+    bool isCodeTyped_ = false; // and not added yet
     TGridDrag drag_;
     int HIntCnt = 0; // how often the mouse has left a grid
 };
