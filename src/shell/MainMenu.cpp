@@ -82,7 +82,7 @@ const TMenu Meldungen{
     {
         {{"Bearbeiten",
           {
-              {"miMldTeilnehmer", "Meldungen", "Meldungen bearbeiten", 8,
+              {"miMldTeilnehmer", "MeldungenEdit", "Meldungen bearbeiten", 8,
                WorkOnce("TQVMldTeilnehmerForm")},
               {"miMldStgCfg", "Startgeld-Einstellungen", "Einstellungen zur Startgeldabrechnung", 9,
                Dlg("TOLMldStgCfgForm")},

@@ -20,7 +20,7 @@ TOLWKNeuBearbeitenBaseForm::TOLWKNeuBearbeitenBaseForm(QWidget* owner, const cha
     fld_aktWKVerz = AddRow<TZNTextEdit>(fields, "fld_aktWKVerz", "Wettkampf-Ordner", EditWidth);
     fld_WKBez = AddRow<TZNTextEdit>(fields, "fld_WKBez", "Bezeichnung", EditWidth);
     fld_nzDatum = AddRow<TZNDateEdit>(fields, "fld_nzDatum", "Datum", ShortWidth);
-    fld_Nullzeit = AddRow<TZNWKZeitEdit>(fields, "fld_Nullzeit", "Nullzeit", ShortWidth);
+    fld_Nullzeit = AddRow<TZNWKZeitEdit>(fields, "fld_Nullzeit", "NullzeitWK", ShortWidth);
     fld_Nullzeit->SetWKZeitAbs(true);
     fld_Nullzeit->SetWKNullzeit(0);
     fld_Nullzeit->MaxLength = ZeitLength;

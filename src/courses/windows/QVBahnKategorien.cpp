@@ -22,7 +22,7 @@ TQVBahnKategorienForm::TQVBahnKategorienForm(QWidget* owner)
                                {Bahnen::SimpleModus, "QV_SimpleMode", 110}});
 
     TZNGridView& view = *tvWorkGridDB;
-    view.NoDataText = "Keine Kategorien gefunden";
+    view.NoDataText = "Keine Kategorien gefunden. Legen Sie diese unter \"Meldungen\" an.";
     view.AddColumns(
         {{Kat::KatNr, "Nr", 45}, {Kat::KatKurz, "Kurz", 70}, {Kat::KatLang, "Lang", 130}});
     for (TZNGridColumn* column : view.VisibleColumns()) column->Editing = column->Focusing = false;

@@ -235,7 +235,7 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     };
     club.OnUnknown = [this](const QString& name) { OfferNewClub(name); };
     auto& kat = static_cast<TGridLookupProperties&>(view.Column(Teiln::KatNr).Properties());
-    kat.UnknownText = "Kategorie unbekannt";
+    kat.UnknownText = "KatKurz unbekannt";
 
     view.OnEditing = [this](TZNGridColumn&, bool&) {
         // The empty row may have stood there for long.

@@ -32,7 +32,7 @@ constexpr TStateTexts Browsing{"", OldContent, ""};
 constexpr TStateTexts Editing{"Geaendert", OldContent,
                               "Bitte Aenderungen Speichern (Eingabe) oder Zuruecksetzen (Esc)!"};
 constexpr TStateTexts Inserting{
-    "Einfuegen", "Einfuegemodus beenden",
+    "EinfuegenStatus", "Einfuegemodus beenden",
     "Bitte Aenderungen Speichern (Eingabe) oder Neueingabe beenden (Esc)!"};
 
 const TStateTexts& TextsOf(bool changed, const TDataSet* table) {

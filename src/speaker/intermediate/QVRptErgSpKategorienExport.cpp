@@ -17,7 +17,7 @@ static const QStringList TeamHeads{"Club-Nr.",     "Staffel",    "Katnr",    "Ku
 static const QStringList BahnHeads{"Bahnnummer",    "Bahn",        "km_Kilometer",
                                    "Hm_Climbmeter", "Bahn Posten", "Kombination"};
 static const QStringList ResultHeads{"Gesamtzeit", "Staffel-Wertung", "Platz"};
-static const QStringList ControlHeads{"Nr", "Posten", "Stempel", "Pl_Place"};
+static const QStringList ControlHeads{"NrHead", "Posten", "Stempel", "Pl_Place"};
 
 QString TQVRptErgSpKategorienForm::GetCSVHeader() {
     QString header = AktWK()->InitCSVLabel("0016") + CSVLabels(StartHeads) +

@@ -7,7 +7,7 @@
 #include "startlists/rules/Neustart.h"
 #include "tables/dataset/RecordReader.h"
 
-static constexpr auto NoStart = "Keine Startzeit definiert";
+static constexpr auto NoStart = "Keine Startzeit definiert (Startlisten-Organisation)";
 static constexpr auto BeforeStart = "Notstartzeit frueher als Startzeit";
 
 // --- The times of a class ---
