@@ -72,7 +72,7 @@ TZNSlidePanel* TFensterForm::AddBottomSlider(const char* name, int leastHeight, 
 }
 
 TZNStatusLine* TFensterForm::AddStatusLine(const char* name) {
-    constexpr int geaendertWidth = 70;
+    constexpr int geaendertWidth = 120;
     statusLine_ = Named(name, new TZNStatusLine(this));
     stf_Geaendert = Named("stf_Geaendert", new TZNTextPanel(statusLine_));
     stf_Geaendert->setFixedWidth(geaendertWidth);

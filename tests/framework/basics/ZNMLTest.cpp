@@ -7,6 +7,7 @@
 #include <QAction>
 #include <QDialog>
 #include <QDir>
+#include <QDirIterator>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
@@ -188,4 +189,43 @@ TEST(ShippedTexts, OneTextHasOneTranslation) {
                 << name.toStdString();
         }
     }
+}
+
+// English users would read them in German. What `engine` and `tables` report is for developers.
+TEST(ShippedTexts, GermanTextsInTheSourcesHaveALine) {
+    static const QRegularExpression comment(R"((^|\s)//.*)", QRegularExpression::MultilineOption);
+    static const QRegularExpression joint(R"re((?<!\\)"\s*")re"); // of the parts of a long text
+    static const QRegularExpression literal(R"re("((?:[^"\\\n]|\\.)*)")re");
+    static const QRegularExpression german( // parts of a text begin with a space or a mark
+        R"(^[^ :,'].*\b(ist|sind|nicht|keine?|wird|werden|wurden?|der|die|das|den|ein|eine|und|oder)"
+        R"(|von|vom|mit|auf|aus|bei|nach|fuer|als|Sie)\b)",
+        QRegularExpression::CaseInsensitiveOption);
+    const QByteArray file = ReadWholeFile(TMLTranslator::DefaultTableFile());
+    QStringList natives;
+    for (const QString& line : QString::fromLatin1(file).split('\n')) {
+        natives += line.section(u'¦', 0, 0).toUpper();
+    }
+    const QSet<QString> known(natives.begin(), natives.end());
+    int count = 0;
+    for (QDirIterator sources(QV_SOURCE_DIR "/src", {"*.cpp", "*.h"}, QDir::Files,
+                              QDirIterator::Subdirectories);
+         sources.hasNext();) {
+        const QString name = sources.next();
+        if (name.contains("/src/engine/") || name.contains("/src/tables/")) continue;
+        QString source = QString::fromUtf8(ReadWholeFile(name));
+        source.remove(comment).remove(joint);
+        for (const QRegularExpressionMatch& match : literal.globalMatch(source)) {
+            QString text = match.captured(1).replace("\\\"", "\"").replace("\\\\", "\\");
+            if (!text.contains(' ') || !german.match(text).hasMatch()) continue;
+            ++count;
+            text = text.trimmed().toUpper();
+            if (known.contains(text)) continue;
+            // A service's name may be filled in before the text is translated.
+            const QString filled = QRegularExpression::escape(text).replace("\\%1", ".+");
+            const QRegularExpression native(QRegularExpression::anchoredPattern(filled));
+            EXPECT_FALSE(natives.filter(native).isEmpty())
+                << match.captured(1).toStdString() << " in " << name.toStdString();
+        }
+    }
+    EXPECT_GT(count, 500);
 }
