@@ -80,9 +80,9 @@ const TMenu Meldungen{
     &TZNImageModul::imlMenuMld,
     WK,
     {
-        {{"Bearbeiten",
+        {{"Mld_Bearbeiten",
           {
-              {"miMldTeilnehmer", "MeldungenEdit", "Meldungen bearbeiten", 8,
+              {"miMldTeilnehmer", "Meldungen", "Meldungen bearbeiten", 8,
                WorkOnce("TQVMldTeilnehmerForm")},
               {"miMldStgCfg", "Startgeld-Einstellungen", "Einstellungen zur Startgeldabrechnung", 9,
                Dlg("TOLMldStgCfgForm")},
