@@ -340,7 +340,7 @@ TEST_F(Teams, GetNoOtherClassThanWasTyped) {
     Type("ClubNr", "Bern");
     for (const char* key : {"Enter", "Tab"}) { // "OL" is proposed first
         Type("KatNr", "OFF", key);
-        EXPECT_EQ(Marks(), QStringList("Kategorie unbekannt"));
+        EXPECT_EQ(Marks(), QStringList("KatKurz unbekannt"));
         EXPECT_EQ(Focused(), "KatNr");
     }
     EXPECT_EQ(wk.Count("Teiln"), 1);
