@@ -139,7 +139,7 @@ TEST_F(Export, WithoutTheDialogAFailureAborts) {
     Report().ExportTyp = TExportTyp::XML3;
     AnswerNextBox("Enter");
     EXPECT_THROW(window->WriteExportFile(), EAbort);
-    EXPECT_EQ(LastBox(), "XML Document type nicht definiert");
+    EXPECT_EQ(LastBox(), "XML-Dokumenttyp nicht definiert");
 }
 
 TEST_F(Export, CancelWritesNothingAndSwitchesTheUploadOff) {
