@@ -2,6 +2,7 @@
 // window too (support/app/Walk.h); here are the dialogs that no walk reaches.
 #include "framework/config/QVAppCfg.h"
 #include "platform/files/Files.h"
+#include "shell/MainMenu.h"
 #include "support/app/Guide.h"
 #include "support/app/Program.h"
 
@@ -20,6 +21,28 @@ struct TBrowser : QTextBrowser {
     TBrowser() { QDesktopServices::setUrlHandler("file", this, "setSource"); }
     ~TBrowser() override { QDesktopServices::unsetUrlHandler("file"); }
 };
+
+// "Entries › Import › Classes", "Entries › Entry fees › Clubs", "Start list › Create" ...
+QSet<QString> MenuPaths() {
+    QSet<QString> paths;
+    std::vector<TMenu> menus = MainMenus();
+    menus.insert(menus.end(), {CfgMenu(), HilfeMenu()});
+    for (const TMenu& menu : menus) {
+        for (const TMenuGroup& group : std::views::join(menu.Columns)) {
+            QString section = group.Caption;
+            for (const TMenuEntry& entry : group.Entries) {
+                if (QString(entry.Name).startsWith("hd_")) {
+                    section = entry.Caption;
+                    continue;
+                }
+                const QString first = MLText(menu.Caption), last = MLText(entry.Caption);
+                paths += QStringList{first, last}.join(" › ");
+                paths += QStringList{first, MLText(section), last}.join(" › ");
+            }
+        }
+    }
+    return paths;
+}
 
 class Help : public ProgramTest, public testing::WithParamInterface<TLanguage> {};
 
@@ -70,6 +93,19 @@ TEST_P(Help, NamesOnlyCaptionsAndPlacesThatExist) {
         captions += line.split(u'¦').value(GetParam() - 1);
     for (const QString& caption : AllOf(guide, "<b>([^<]*)</b>")) {
         EXPECT_TRUE(captions.contains(caption.simplified())) << caption.toStdString();
+    }
+    EXPECT_FALSE(guide.contains("<strong>")) << "bold is for captions alone";
+}
+
+TEST_P(Help, LeadsThroughTheMenusAsTheyAre) {
+    Start(GetParam());
+    const QSet<QString> paths = MenuPaths();
+    const QStringList named =
+        AllOf(GuideText(GetParam()).simplified(), "(<b>[^<]*</b>(?: › <b>[^<]*</b>)+)");
+    EXPECT_GT(named.size(), 50);
+    for (QString path : named) {
+        path.remove("<b>").remove("</b>");
+        EXPECT_TRUE(paths.contains(path)) << path.toStdString();
     }
 }
 
