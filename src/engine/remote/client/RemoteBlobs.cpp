@@ -26,7 +26,8 @@ int TKarteiRemoteCursor::OpenClosedBlob(int fieldNum, std::uint8_t* record, TKar
     return blob.Size();
 }
 
-// Stores a BLOB that the server has opened, and puts the client's handle into the record.
+// Creates the client's buffer for a BLOB that the server has opened, and puts its handle into the
+// record.
 TKarteiBlobBuffer& TKarteiRemoteCursor::TakeBlob(const TKarteiFieldDefinition& field,
                                                  TBlobSlot slot, TKarteiBytes content,
                                                  std::uint8_t* record) {
@@ -62,8 +63,8 @@ TKarteiBytes TKarteiRemoteCursor::ReadClosedBlob(const TKarteiFieldDefinition& f
     return FindBlobBuffer(LoadSlot(field, copy.data()).Handle()).Buffer;
 }
 
-// Fetches the contents again. The reply to the clone request has them without handles, among those
-// of all open BLOBs.
+// Requests the content of each BLOB on its own. The reply to the clone request contains all open
+// BLOBs, but doesn't say which is which.
 void TKarteiRemoteCursor::FetchClonedBlobs(std::uint8_t* record) {
     const TKarteiBytes serverRecord(record, record + RecordSize());
     ForEachBlobField(*this, [&](const auto& field) { StoreSlot(field, record, {}); });
@@ -97,7 +98,8 @@ TKarteiBytes TKarteiRemoteCursor::ForServer(const std::uint8_t* record) const {
         TBlobSlot slot = LoadSlot(field, record);
         if (slot.Handle() == 0) return;
         const TKarteiBlobBuffer* const blob = BlobBuffers().FindObject(slot.Handle());
-        slot.Reference = blob ? -blob->RemoteID : -INT32_MAX; // also unknown to the server
+        // A BLOB that the client doesn't know gets a handle that the server doesn't know either.
+        slot.Reference = blob ? -blob->RemoteID : -INT32_MAX;
         StoreSlot(field, sent.data(), slot);
     });
     return sent;
@@ -113,7 +115,8 @@ TKarteiRemoteCursor::ChangedBlobs(const std::uint8_t* record) const {
     return blobs;
 }
 
-// Sends false as EngineAllocated, so that the server doesn't free the BLOBs by itself.
+// Sends false as EngineAllocated, so that the server doesn't free the BLOBs when it has stored the
+// record.
 void TKarteiRemoteCursor::PackChangedBlobs(TKarteiPacker& out, const std::uint8_t* record) const {
     const std::vector<TKarteiBlobBuffer*> blobs = ChangedBlobs(record);
     out.Pack(static_cast<int>(blobs.size()));
@@ -123,7 +126,7 @@ void TKarteiRemoteCursor::PackChangedBlobs(TKarteiPacker& out, const std::uint8_
     }
 }
 
-// Sends changed BLOBs on their own, for requests that can't contain them.
+// Sends the changed BLOBs in requests of their own, for a request that can't contain them.
 void TKarteiRemoteCursor::SendChangedBlobs(const std::uint8_t* record) {
     for (const TKarteiBlobBuffer* blob : ChangedBlobs(record)) {
         const std::uint16_t position = StoredPosition(blob->FieldDefinition);
@@ -132,8 +135,8 @@ void TKarteiRemoteCursor::SendChangedBlobs(const std::uint8_t* record) {
     }
 }
 
-// Takes the new first block and signature of each changed BLOB from the stored record. Closing the
-// BLOB then copies them into the caller's record.
+// Called after the record was written. The server's record then contains the first block and the
+// signature of each changed BLOB. Closing the BLOBs copies them into the caller's record.
 void TKarteiRemoteCursor::BlobsWritten(const std::uint8_t* record, int recordNumber) {
     const std::vector<TKarteiBlobBuffer*> blobs = ChangedBlobs(record);
     for (TKarteiBlobBuffer* blob : blobs) blob->IsDirty = false;

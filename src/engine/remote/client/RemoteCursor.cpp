@@ -16,7 +16,7 @@ TKarteiRemoteCursor::~TKarteiRemoteCursor() {
         FSession.SetFilter(FRemoteID, nullptr);
         if (!ResultSet) FSession.GiveBack(REQUEST_FREECURSOR, FRemoteID);
     });
-    const TKarteiScopeGuard forget([this] { // even if the server can't close it
+    const TKarteiScopeGuard forget([this] { // also if CloseCursor() fails
         if (IsOpen()) ForgetTable();
     });
     const TKarteiScopeGuard close([this] { CloseCursor(); });
@@ -36,8 +36,8 @@ int TKarteiRemoteCursor::RemoteID() {
     return FRemoteID;
 }
 
-// If a callback filter has failed, the server's filters have wrong results, and are set again
-// before the next request.
+// If a callback filter throws, the server's filters have wrong results. FSetsInDoubt then makes the
+// next request set them again first.
 TKarteiUnpacker TKarteiRemoteCursor::Send(TKarteiCall call, const TKarteiPacker& body) {
     if (FSession.IsAnswering()) return FSession.SendReceive(call, body);
     const bool asksFilter = HasActiveCallbackFilter();
@@ -99,8 +99,8 @@ void TKarteiRemoteCursor::SetState(TKarteiCursorState state) {
     FBeginSequenceNumber = FState.RecordCount > 0;
 }
 
-// Reads a record, and copies it to `copy` if that isn't nullptr. If isValid, it becomes the current
-// record.
+// Reads a record from the reply, and copies it to `copy` if that isn't nullptr. If isValid, the
+// record becomes the current one.
 void TKarteiRemoteCursor::TakeCurrentRecord(TKarteiUnpacker& reply, bool isValid,
                                             std::uint8_t* copy) {
     const std::span<const std::uint8_t> record = reply.NextItem();
@@ -212,8 +212,8 @@ void TKarteiRemoteCursor::ResultChanged(TKarteiUnpacker& reply) {
 
 // Moving and reading
 
-// Before the first and after the last record, the nearest record is the current one. The server
-// returns it only if the position has neither IsBOF nor IsEOF.
+// At BOF or EOF, the current record is the first or last one. The server returns it only for a
+// position without IsBOF and IsEOF, so the second request sends just the bookmark.
 void TKarteiRemoteCursor::FetchCurrentRecord() {
     if (FHasCurrentRecord) return;
     const TKarteiPosition& position = FState.Position;
@@ -284,7 +284,7 @@ int TKarteiRemoteCursor::Step(TKarteiDirection direction, std::uint8_t* record) 
     const int status = FReadAhead.Get<std::uint16_t>();
     const int numberBefore = FState.PhysicalRecordNumber;
     SetState(FReadAhead.Get<TKarteiCursorState>());
-    // At the table's beginning and end, the current record doesn't change.
+    // A step beyond the first or last record doesn't change the current record.
     FHasCurrentRecord &= FState.PhysicalRecordNumber == numberBefore;
     TakeCurrentRecord(FReadAhead, status == 0, record);
     restoreState.Dismiss();

@@ -1,11 +1,12 @@
-// A cursor on a server. A second cursor there does the work, and each reply has its position.
+// A cursor on a table of a server. The server has a cursor of its own, which does the work. Each
+// reply contains the new position.
 //
-// Work that needs no table data is done here: fields, keys, conditions in text form, and the
-// contents of open BLOBs. For this there is a table manager without files, which has the headers
-// and definitions.
+// Work that needs no table data is done by the client: fields, keys, conditions in text form, and
+// the contents of open BLOBs. For this, the client has a table manager without files, which
+// contains the table's headers and definitions.
 //
-// The client's position is the valid one, and requests contain it: the server may have read ahead,
-// or its last reply may have been lost.
+// The client's position is the valid one, and is sent with the requests. The server's cursor may be
+// elsewhere, because the server has read ahead or its last reply was lost.
 #pragma once
 
 #include "engine/cursor/BlobSlot.h"
@@ -21,8 +22,8 @@ public:
     ~TKarteiRemoteCursor() override;
     TKarteiRemoteCursor* Remote() override { return this; }
 
-    // Requests (RemoteCursor.cpp). Each begins with the cursor's number. The cursor's events handle
-    // the callbacks
+    // Requests (RemoteCursor.cpp). Each request begins with the cursor's number. The cursor's
+    // events handle the server's callbacks.
 
     int RemoteID(); // the first call creates the server's cursor
     template <class... T>
@@ -71,7 +72,7 @@ public:
     bool SetToBookmark(const std::uint8_t* bookmark, bool nearSet,
                        bool suppressChangeDetection) override;
     void SetToCursor(TKarteiCursor& sourceCursor) override;
-    void RepositionCurrentRecord() override {} // the server has finished every move
+    void RepositionCurrentRecord() override {} // the server repositions its own cursor
     int GetNextRecord(std::uint8_t* record) override { return Step(dirForward, record); }
     int GetPriorRecord(std::uint8_t* record) override { return Step(dirBackward, record); }
     bool Find(bool keyProvided, const std::uint8_t* buffer, int searchFieldCount, bool isSoftSeek,
@@ -93,8 +94,8 @@ public:
     void DeactivateFilter(int filterHandle) override { RemoveFromServer(filterHandle, false); }
     void DropFilter(int filterHandle) override { RemoveFromServer(filterHandle, true); }
 
-    // Records and locks (RemoteRecords.cpp). Of the options, the server gets only RefreshFilter and
-    // UnlockIt
+    // Records and locks (RemoteRecords.cpp). The server gets only the options RefreshFilter and
+    // UnlockIt.
 
     int GetCurrentRecord(std::uint8_t* record, bool lockIt) override;
     int CloneCurrentRecord(std::uint8_t* record) override;
@@ -138,7 +139,7 @@ public:
     int DeleteRecordBlock(int numRecords, std::uint8_t* records, std::uint8_t* bookmarks) override;
 
     // Whole tables and indexes (RemoteTables.cpp). maintenance/TableWork.h and transfer/Streams.h
-    // describe the functions from CreateTable to LoadFromStream
+    // describe the functions from CreateTable to LoadFromStream.
 
     void CreateTable(const TKarteiTableDefinition& definition, bool overwriteExisting);
     void AlterTable(const TKarteiTableDefinition& definition, bool suppressBackups);
@@ -183,7 +184,9 @@ private:
     void FetchCurrentRecord() override;
     void TakeCurrentRecord(TKarteiUnpacker& reply, bool isValid, std::uint8_t* copy);
     unsigned Changes() const { return FTable->Changes + FSession.Changes(); }
-    void BringServerHere(); // for requests that don't contain the position
+    // Moves the server's cursor to the client's position. Call this before requests that don't
+    // contain the position.
+    void BringServerHere();
     void SetToEdge(TKarteiRequestCode code) { TakeState(Call({code})); }
     int Step(TKarteiDirection direction, std::uint8_t* record);
 
@@ -201,7 +204,7 @@ private:
     int WriteBlock(TKarteiRequestCode code, const std::uint8_t* params, std::uint8_t* record,
                    std::uint8_t* bookmark);
 
-    // BLOBs (RemoteBlobs.cpp). Each BLOB that is open here is also open on the server
+    // BLOBs (RemoteBlobs.cpp). Each BLOB that is open on the client is also open on the server.
     int OpenClosedBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode mode,
                        TKarteiNumbering numbering, bool systemBlob) override;
     TKarteiBytes ReadClosedBlob(const TKarteiFieldDefinition& field,
@@ -224,7 +227,8 @@ private:
 
     TKarteiRemoteSession& FSession;
     int FRemoteID = 0;
-    std::shared_ptr<TKarteiRemoteTable> FTable; // this and the next only while the cursor is open
+    // FTable and FOwnTableManager are only set while the cursor is open.
+    std::shared_ptr<TKarteiRemoteTable> FTable;
     std::unique_ptr<TKarteiTableManager> FOwnTableManager;
 
     TKarteiCursorState FState;

@@ -10,7 +10,7 @@ std::span<std::uint8_t> Bytes(std::uint8_t* first, int count, int size) {
     return {first, std::size_t(count) * size};
 }
 
-// Reads the next item into `target`, or skips it if that is nullptr.
+// Reads the next item into `target`, or skips the item if `target` is nullptr.
 void TakeItem(TKarteiUnpacker& reply, std::uint8_t* target, int count, int size) {
     if (target) return void(reply.Unpack(Bytes(target, count, size)));
     if (reply.NextItem().size() != std::size_t(count) * size) RaiseError(KARTEI_UNCOMPRESS);
@@ -70,9 +70,9 @@ void TKarteiRemoteCursor::AppendRecord(std::uint8_t* record, const TKarteiAppend
     });
 }
 
-// Returns the number of the new record, or 0 if range or filters hide it. If they don't, it is the
-// current record. That is the case if all values are equal, because another record with these
-// values would be hidden too.
+// Returns the number of the new record, or 0 if range or filters hide it. If the current record has
+// the values of the new record, it is the new record. Any other record with these values would be
+// hidden too.
 int TKarteiRemoteCursor::NumberOfAppended(const std::uint8_t* record) {
     if (!RangeInEffect() && !FiltersInEffect() && !ResultSet) return FState.PhysicalRecordNumber;
     const std::uint8_t* const current = CurrentRecordBuffer();
@@ -98,7 +98,7 @@ void TKarteiRemoteCursor::ModifyRecord(std::uint8_t* record, const TKarteiModify
 }
 
 void TKarteiRemoteCursor::DeleteRecord(std::uint8_t* record, bool refreshFilter) {
-    if (IsBOF() && IsEOF()) ClearRecord(record); // so that the server refuses
+    if (IsBOF() && IsEOF()) ClearRecord(record); // so that the server throws
     TableChanged();
     TakeState(CallHere({REQUEST_DELETERECORD}, ForServer(record), refreshFilter));
 }

@@ -189,11 +189,11 @@ void TKarteiRemoteSession::Logout() {
             CheckForConnection(true);
             FLoggedIn = !FConnection.Send(REQUEST_LOGOUT, TKarteiPacker(FRemoteEngineVersion));
         }
-        // There is no reply. But when the server closes the connection, it has released the
-        // session's locks and seat.
+        // The server doesn't reply to a logout. It releases the session's locks and then closes the
+        // connection.
         FConnection.AwaitEnd(LogoutWait);
     } catch (...) {
-        // The server removes the session later by itself.
+        // If the logout fails, the server removes the session later.
     }
     Disconnect();
 }
@@ -263,14 +263,15 @@ TKarteiUnpacker TKarteiRemoteSession::SendReceive(const TKarteiCall& call,
                                                   const TKarteiPacker& body) {
     const auto lock = StartRemoteRequest();
     // Rejects a request while another one is running: the server doesn't read it yet, and the
-    // replies would be confused.
+    // replies would be mixed up.
     if (FState == TState::Exchanging) Raise(KARTEI_REMOTEINVREQUEST);
     if (call.Code != REQUEST_SESSIONPARAMS) SetSessionParams();
     if (FState == TState::Idle) SendOwed();
     return SendOrRepeat(call, body);
 }
 
-// Ignores the server's errors, because it may have run the request already.
+// Ignores the server's errors, because the server may have run the request before the connection
+// was lost.
 void TKarteiRemoteSession::SendOwed() {
     for (; !FOwed.empty(); FOwed.pop_front()) {
         try {
@@ -363,7 +364,7 @@ void TKarteiRemoteSession::SetSessionParams() {
     const auto lock = StartRemoteRequest();
     const TKarteiSessionParams params = ParamsOf(FSession);
     if (!FLoggedIn || FState != TState::Idle || params == FSentParams) return;
-    FSentParams.reset(); // unknown if the request fails
+    FSentParams.reset(); // stays empty if the request fails
     Call(REQUEST_SESSIONPARAMS, params);
     FSentParams = params;
 }
@@ -405,8 +406,8 @@ bool TKarteiRemoteSession::TableExists(int id, const std::string& tableName) {
     return Ask<bool>(REQUEST_TABLEEXISTS, id, tableName);
 }
 
-// If the reply is lost, the transaction may be open on the server only. Then nobody would commit
-// the later changes, so it is rolled back.
+// If the reply is lost, the server may have a transaction that the client doesn't know and would
+// never commit. So it is rolled back later.
 void TKarteiRemoteSession::StartTransaction(int id, const std::vector<std::string>& tableNames) {
     TKarteiScopeGuard lost([&] {
         if (!Connected()) Owe(REQUEST_ROLLBACKTRANS, id);
@@ -425,7 +426,8 @@ void TKarteiRemoteSession::RollbackTransaction(int id) {
 
 // Cursors
 
-// Never deletes an entry: if the server omits a table's image, the client uses the stored one.
+// Returns the entry for a table. Entries are never deleted: if the server doesn't send a table's
+// definitions again, the client uses those in the entry.
 std::shared_ptr<TKarteiRemoteTable> TKarteiRemoteSession::Table(int databaseID,
                                                                 std::string_view tableName) {
     auto& table = FTables[{databaseID, FileNameKey(AnsiToUtf8(tableName))}];

@@ -28,8 +28,10 @@ struct TKarteiRemoteTable;
 struct TKarteiCall {
     TKarteiRequestCode Code;
     TKarteiCallbacks Callbacks = {}; // OnPassword, OnProcedureProgress and OnFilter are ignored
-    bool NeverRepeat = false;        // even if its code is repeatable: it takes a lock
-    int CursorID = 0;                // 0 if the request isn't about a cursor
+    // If true, the request is never repeated, even if RepeatableRequests() has its code. Set it for
+    // requests that take a lock.
+    bool NeverRepeat = false;
+    int CursorID = 0; // 0 if the request isn't about a cursor
 };
 
 class TKarteiRemoteSession final : public TKarteiServerLink {
@@ -43,7 +45,7 @@ public:
     void SetEvents(TKarteiRemoteEvents events);
 
     // The connection. These functions throw the server's error code if it refuses. Any failure
-    // disconnects the session
+    // disconnects the session.
 
     void Open(); // Connect, Login and SetSessionParams
     void Connect();
@@ -95,7 +97,7 @@ public:
 
     // Sends the session manager's settings if they have changed. Each request begins with this.
     void SetSessionParams();
-    void RemoveAllRemoteMemoryTables(); // of all processes on this computer
+    void RemoveAllRemoteMemoryTables(); // for all processes on this computer
 
     // Passwords, databases and transactions, for the session manager
 

@@ -7,7 +7,8 @@ namespace kartei {
 
 namespace {
 
-// A condition that the server evaluates. Here it accepts all records.
+// The client's object for a condition that the server evaluates. The client itself accepts all
+// records.
 class TServerFilter final : public TKarteiFilter {
 public:
     explicit TServerFilter(bool useExistingBitmaps) : TKarteiFilter(useExistingBitmaps) {}
@@ -18,7 +19,8 @@ public:
 
 } // namespace
 
-// After a failure, the server's state is unknown, so it is set again before the next request.
+// If the request fails, the server's index, range and filters are unknown. They are set again
+// before the next request.
 TKarteiUnpacker TKarteiRemoteCursor::ChangeSets(const std::function<TKarteiUnpacker()>& request) {
     TKarteiScopeGuard doubt([&] { FSetsInDoubt = true; });
     TKarteiUnpacker reply = request();
@@ -124,7 +126,7 @@ int TKarteiRemoteCursor::AddCondition(std::unique_ptr<TKarteiExprToken> filterTo
     return KeepFilter(std::move(filter), remoteID);
 }
 
-// The server doesn't say which filter it asks about, so the record must pass all active ones.
+// The server doesn't name the filter that it asks about, so the record must pass all active ones.
 bool TKarteiRemoteCursor::Passes(const TKarteiFilterQuestion& question) {
     if (FFilterFailure || std::ssize(question.Record) != RecordSize()) return false;
     try {
@@ -133,7 +135,8 @@ bool TKarteiRemoteCursor::Passes(const TKarteiFilterQuestion& question) {
                    filter->PassesRecord(question.Record.data(), question.RecordNumber);
         });
     } catch (const EKarteiEngineError& e) {
-        // The record was deleted while the filter was checking it.
+        // KARTEI_KEYORRECDELETED isn't a failure: the record was deleted while the filter was
+        // checking it.
         if (e.ErrorCode != KARTEI_KEYORRECDELETED) FFilterFailure = std::current_exception();
     } catch (...) {
         FFilterFailure = std::current_exception();
@@ -165,7 +168,8 @@ void TKarteiRemoteCursor::ActivateFilter(int filterHandle) {
     deactivate.Dismiss();
 }
 
-// Even if the request fails, the filter is off here. The server follows before the next request.
+// The filter is off on the client even if the request fails. It is then removed from the server
+// before the next request.
 void TKarteiRemoteCursor::RemoveFromServer(int filterHandle, bool drop) {
     for (TKarteiFilter* filter : FiltersOf(filterHandle)) {
         const int handle = filter->Handle(), remoteID = FFilterIDs.at(handle);
@@ -184,8 +188,8 @@ void TKarteiRemoteCursor::RemoveFromServer(int filterHandle, bool drop) {
         });
         dropLater.Dismiss();
         TakeState(reply);
-        // All callback filters answer together, so the results of the others depend on this one
-        // too.
+        // The server asks once for all callback filters. So the remaining filters have to check the
+        // records again.
         if (hasAnswered && HasActiveCallbackFilter()) {
             FSetsInDoubt = true;
             BringServerHere();

@@ -15,7 +15,9 @@ struct TKarteiRemoteSettings {
     int Port = 12005;
     std::string Service = {}; // has priority over Port
     bool Encrypted = false;
-    std::string EncryptPassword = {}; // empty: the engine's; logins are always encrypted with it
+    // Logins are always encrypted with this password. If it is empty, RemoteEncryptPassword of the
+    // engine's settings is used.
+    std::string EncryptPassword = {};
     std::string UserName = {};
     std::string Password = {};
 

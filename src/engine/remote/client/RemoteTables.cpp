@@ -133,8 +133,8 @@ void TKarteiRemoteCursor::LoadFromStream(std::span<const std::uint8_t> source,
     }
 }
 
-// Indexes. The server doesn't send the new definitions, so the definitions here are changed in the
-// same way
+// Indexes. The server doesn't send the new definitions, so the client changes its own definitions
+// in the same way.
 
 void TKarteiRemoteCursor::ChangeIndexes(const std::function<TKarteiUnpacker()>& request,
                                         const std::function<void()>& changeDefinitions) {

@@ -1,6 +1,6 @@
 // While a request runs, the server can report to the client or ask it something. Such a callback is
 // a reply with the result KARTEI_REMOTECALLBACK, whose first item is the type. The reply to the
-// request comes afterwards. This file has both ends of each type.
+// request comes afterwards. This file has the server's and the client's side of the callbacks.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -32,7 +32,7 @@ constexpr bool NeedsAnswer(TKarteiCallbackType type) {
 struct TKarteiFilterQuestion {
     TKarteiBytes Record = {};
     int RecordNumber = 0;
-    int CursorID = 0; // 0 from old servers: the cursor of the request is meant
+    int CursorID = 0; // 0 from old servers, which mean the cursor of the request
 
     static auto Items(auto& self) {
         return ItemsOf(self.Record, self.RecordNumber, Since(Version(4, 40), self.CursorID));
@@ -40,8 +40,8 @@ struct TKarteiFilterQuestion {
 };
 using TKarteiFilterAnswerer = std::function<bool(const TKarteiFilterQuestion& question)>;
 
-// A change from a stream that couldn't be applied, as in TKarteiCacheErrorEvent. After its answer,
-// the client may send the record as its handler has changed it.
+// A change in a stream that can't be applied (TKarteiCacheErrorEvent). The client's handler may
+// change Record, so the client's answer contains it again.
 struct TKarteiCacheConflict {
     TKarteiBytes Record = {};
     TKarteiBytes OldRecord = {};
@@ -79,8 +79,8 @@ using TKarteiCallbackSender = std::function<std::optional<TKarteiUnpacker>(
 // answer, they stop the work.
 TKarteiCallbacks MakeServerCallbacks(const TKarteiCallbackSender& send);
 
-// Calls the client's handler and packs its answer. Without a handler, sends the values back
-// unchanged, or a refusal. Returns false if the type is unknown.
+// Calls the client's handler and packs its answer. If there is no handler, the answer refuses or
+// has the values unchanged. Returns false if the type is unknown.
 bool ServeCallback(const TKarteiCallbacks& callbacks, TKarteiCallbackType type, TKarteiUnpacker& in,
                    TKarteiPacker& answer);
 

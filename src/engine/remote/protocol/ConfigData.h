@@ -19,8 +19,8 @@ struct TKarteiServerSettings {
     bool DenyLogins = false;
     std::uint16_t MaxConnections = 5;         // client sessions that are connected at once
     std::uint16_t Timeout = 300;              // seconds for which a connection may be silent
-    std::uint16_t DeadSessionInterval = 30;   // seconds between removals of dead ones; 0: never
-    std::uint16_t DeadSessionExpires = 43200; // seconds after the connection has ended; 0: never
+    std::uint16_t DeadSessionInterval = 30;   // seconds between removals of dead sessions; 0: never
+    std::uint16_t DeadSessionExpires = 43200; // seconds until a dead session is removed; 0: never
     std::uint16_t MaxDeadSessions = 64;
     std::string TemporaryDirectory = {};
     std::vector<std::string> AuthorizedAddresses = {}; // both lists have patterns with "*"
@@ -62,7 +62,7 @@ using TKarteiAuthorizedUsers = TKarteiByName<TKarteiRights>;
 
 struct TKarteiConfigDatabase {
     std::string Description = {};
-    std::string Path = {}; // as it was typed, but with "\"
+    std::string Path = {}; // as it was typed, but with "\" instead of "/"
     TKarteiAuthorizedUsers AuthorizedUsers = {};
 
     bool operator==(const TKarteiConfigDatabase&) const = default;
@@ -104,7 +104,7 @@ struct TKarteiEventSettings {
 struct TKarteiConfigEvent {
     TKarteiEventSettings Settings = {};
     TKarteiDateTime LastRun = 0; // start of the last completed run; 0 if there is none
-    bool InProgress = false;     // not stored, nor is StartRun
+    bool InProgress = false;     // not stored in the file, like StartRun
     TKarteiDateTime StartRun = 0;
 
     bool operator==(const TKarteiConfigEvent&) const = default;

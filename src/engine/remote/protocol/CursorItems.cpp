@@ -24,7 +24,7 @@ std::vector<T> UnpackSoMany(TKarteiUnpacker& in, int count) {
     return values;
 }
 
-// Clears the number of each field's expression, which has a meaning only in this process.
+// Packs each field without the number of its expression, which has a meaning only in this process.
 void PackEachField(TKarteiPacker& out, const std::vector<TKarteiFieldDefinition>& fields) {
     for (TKarteiFieldDefinition field : fields) {
         field.ExpressionTokens = 0;

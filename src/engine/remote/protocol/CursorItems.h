@@ -64,8 +64,8 @@ struct TKarteiCursorIdentity {
 };
 
 // Headers and definitions of an open table. The server omits them if the client already has the
-// table open through another cursor. ComesNext() detects this by the size of the next item. So only
-// the server counts cursors, and a lost request can't confuse the client.
+// table open through another cursor. The client doesn't count its cursors to know this: ComesNext()
+// looks at the size of the next item. So a lost reply can't confuse the client.
 struct TKarteiTableImage {
     bool ReadOnly = false;
     bool MarkedReadOnly = false;

@@ -128,8 +128,8 @@ private:
     TKarteiBytes FBody;
 };
 
-// Reads and owns a body, so a reply can be kept and read further later. If an item is missing or
-// has the wrong length for its value, throws KARTEI_UNCOMPRESS and copies nothing of the item.
+// Reads a body, and owns it, so that the rest of a reply can be read later. If an item is missing
+// or has the wrong length for its value, throws KARTEI_UNCOMPRESS and copies nothing of the item.
 class TKarteiUnpacker {
 public:
     TKarteiUnpacker() = default;
@@ -137,7 +137,8 @@ public:
         : FBody(std::move(body)), FPeerVersion(peerVersion) {}
 
     TKarteiVersion PeerVersion() const { return FPeerVersion; }
-    void SetPeerVersion(TKarteiVersion version) { FPeerVersion = version; } // once it was read
+    // Call this if the peer's version is in the body itself.
+    void SetPeerVersion(TKarteiVersion version) { FPeerVersion = version; }
     std::size_t RemainingSize() const { return FBody.size() - FUnpackPos; }
 
     // If a value is a span, its item must have exactly the span's length.

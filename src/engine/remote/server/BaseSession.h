@@ -32,8 +32,8 @@ struct TKarteiClient : TKarteiClientIdentity {
     TKarteiLogRecord LogRecord() const; // filled with these data
 };
 
-// A seat lets one client be connected. The configuration limits their number. Destroying a seat
-// makes it free again.
+// A TKarteiSeat counts a connected user towards the server's maximum (MaxConnections) until it is
+// destroyed.
 struct TKarteiLeaveSeat {
     void operator()(std::atomic<int>* taken) const { --*taken; }
 };
@@ -53,8 +53,8 @@ public:
     TKarteiSessionInfo Info() const;
     bool Connected() const;
     const std::string& UniqueID() const { return FUniqueID; }
-    // Returns whether this is the client's session: it must know the UniqueID. Clients too old for
-    // a UniqueID are recognised by process and thread.
+    // Returns whether this is the client's session. The client must send the session's UniqueID.
+    // Clients too old for a UniqueID are recognised by process and thread.
     bool BelongsTo(const TKarteiClient& client) const;
     void CancelProgress(); // shuts the connection down, which ends waits for the client
 
@@ -62,10 +62,13 @@ public:
 
     TKarteiBaseServerThread* Thread() const { return FThread; } // null without a connection
     std::chrono::steady_clock::duration TimeWithoutConnection() const;
-    TKarteiLogRecord LogRecord() const; // with user and handle; with the client if it is connected
+    // The log record contains the user and the handle. If the client is connected, it also contains
+    // the client's data.
+    TKarteiLogRecord LogRecord() const;
 
     virtual void Connect(TKarteiBaseServerThread& thread, TKarteiSeat seat);
-    // Returns the former socket, which the caller shuts down after everything else.
+    // Returns the socket of the ended connection. The caller must shut it down after all other
+    // work.
     virtual std::shared_ptr<TKarteiSocketWrapper> Disconnect();
     virtual void SetUserName(const std::string& userName);
     virtual void Release() {} // closes all that the client has open
@@ -76,8 +79,8 @@ public:
     bool HasSeat() const { return FSeat != nullptr; }
     void TakeSeat(TKarteiSeat seat) { FSeat = std::move(seat); }
 
-    // Counts the connection for this user, and no longer for a former one. Returns false if this
-    // user has too many.
+    // Counts the connection for this user instead of the one it was counted for before. Returns
+    // false if the user has too many connections.
     bool CountConnection(const std::string& userName);
     void UncountConnection();
 

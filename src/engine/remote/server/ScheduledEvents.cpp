@@ -11,7 +11,7 @@ namespace {
 
 const int MSecsPerMinute = 60000;
 const int MinutesPerDay = 24 * 60;
-const int FirstWeekdayOfMonth = 32; // value of DayOfMonth; second to fourth follow
+const int FirstWeekdayOfMonth = 32; // value of DayOfMonth; the next values are the second to fourth
 const int LastWeekdayOfMonth = 36;
 
 std::int64_t MinuteOf(TKarteiDateTime time) {

@@ -25,8 +25,8 @@ bool IsAdministrator(const TKarteiServerSession& session) {
     return session.Server().Configuration().CheckForAdministrator(session.UserName());
 }
 
-// Returns the full path, as it is on disk if it exists. Rejects a name with a zero character, where
-// the system would end it.
+// Returns the full path, with the letter case of the file on disk if it exists. Rejects a name with
+// a zero character, because the system would ignore the rest of the name.
 std::string FullName(const TKarteiServerSession& session, const TKarteiDatabaseManager& database,
                      const std::string& name) {
     Check(!database.InMemory() || IsAdministrator(session), session, database);

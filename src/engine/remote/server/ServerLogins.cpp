@@ -59,7 +59,7 @@ bool TKarteiBaseServerThread::LacksEncryption() const {
 }
 
 // Checks the rules for connecting and reconnecting, in this order. Returns nullptr if the client is
-// accepted. Administrators need no seat.
+// accepted. Administrators may connect even if the server is full.
 auto TKarteiBaseServerThread::Admit() const -> const TKarteiRefusal* {
     if (LacksEncryption()) return &Unencrypted;
     if (FPort == MainPort && !Server().CheckMaxConnections()) return &ServerFull;
@@ -67,8 +67,8 @@ auto TKarteiBaseServerThread::Admit() const -> const TKarteiRefusal* {
     return nullptr;
 }
 
-// Called for a user who logs in or reconnects, since connections without a login need no seat.
-// Another user may have taken the last one meanwhile.
+// Counts the user towards MaxConnections when he logs in or reconnects. Refuses him if the server
+// has become full since Admit(). Administrators aren't counted.
 auto TKarteiBaseServerThread::TakeSeat(TKarteiSeat& seat) const -> const TKarteiRefusal* {
     if (FPort == AdminPort) return nullptr;
     seat = Server().TakeSeat();
@@ -103,8 +103,8 @@ auto TKarteiBaseServerThread::HandleReconnect(TKarteiUnpacker& in) -> TReply {
     TKarteiLogRecord details = LogRecord();
     details.ClientSession = handle;
 
-    // Ends the session's old connection first. The server may not know yet that it is lost, and it
-    // has the seat that the new connection needs.
+    // Ends the session's old connection first. The server may not have noticed yet that it is lost,
+    // and would still count it towards MaxConnections.
     TKarteiLockedSession session;
     const TKarteiSessionPtr oldSession = Server().Sessions().Find(FPort, handle);
     if (oldSession && oldSession->BelongsTo(FClient) && !LacksEncryption() &&

@@ -88,7 +88,8 @@ void TKarteiServerManager::ModifyServer(TKarteiServerSettings settings) {
 
 // Listeners
 
-// Throws if the calling thread belongs to this listener, because it would have to wait for itself.
+// Throws if the calling thread serves a connection of this listener, because stopping the listener
+// would wait for this thread.
 std::unique_lock<TKarteiCriticalSection> TKarteiServerManager::LockListener(TKarteiPort port) {
     if (Listener(port).IsOwnThread())
         throw EDatabaseError("Cannot start or stop the server from one of its own connections");
@@ -333,12 +334,13 @@ void TKarteiServerManager::GiveUpLocks() {
     }
 }
 
-// Grows with the number of seats, because all users connect at once after a restart of the server.
+// Returns how many clients may be connected without a login. The number grows with MaxConnections,
+// because all users connect at once after a restart of the server.
 std::size_t TKarteiServerManager::MaxStrangers() const {
     return FewStrangers + FConfiguration.GetServer().MaxConnections;
 }
 
-// Files that are open are kept.
+// Doesn't delete open files.
 void TKarteiServerManager::DeleteMemoryFiles(const std::string& mask) {
     for (const std::string& name : FEngine.Files.GetFileNames(mask, true, true, true))
         FEngine.Files.DeleteFile(name, true);

@@ -37,8 +37,7 @@ public:
     void Close() override;
 
     // Listeners. Stopping one ends its connections, but keeps the sessions so that the clients can
-    // resume them.
-    // A listener can't be started or stopped from one of its own connections.
+    // resume them. A listener can't be started or stopped from one of its own connections.
 
     void StartMainServer() override;
     void StopMainServer();
@@ -50,8 +49,8 @@ public:
     void RunAdminCall(TKarteiRequestCode code, TKarteiUnpacker& in, TKarteiPacker& out) override;
     std::int64_t GetUpTime() const; // seconds; -1 while the main listener is stopped
     double GetMemoryUsage() const { return 0; }
-    // Changes the settings, and the timer for dead sessions. So it must not be called by a handler
-    // of that timer.
+    // Changes the settings, and adjusts the timer for dead sessions. So a handler of that timer
+    // must not call this.
     void ModifyServer(TKarteiServerSettings settings);
 
     // The log. LogEvent() sets time, server version and the request's name, and ignores exceptions
@@ -73,18 +72,18 @@ public:
     bool DisconnectServerSession(int handle);
     bool RemoveServerSession(int handle);
     void RemoveDeadSessions(); // called by a timer
-    // Called by another timer. Ends connections whose login takes too long. Releases the locks of
+    // Called by a timer. Ends connections whose login takes too long. Releases the locks of
     // sessions that have had no connection for LockTime, but keeps their tables open.
     void CheckConnections();
     std::chrono::milliseconds LockTime = std::chrono::minutes(3);
     void DeleteMemoryFiles(const std::string& mask);
 
-    // For the connection threads. Sessions in arguments must be locked
+    // For the connection threads. Sessions in arguments must be locked.
 
     TKarteiSessionTable& Sessions() { return FSessions; }
     TKarteiStrangers& Strangers(TKarteiPort port) { return FListeners[port].Strangers; }
     std::size_t MaxStrangers() const;
-    bool CheckMaxConnections() const;                    // whether a seat is free
+    bool CheckMaxConnections() const;                    // whether another user may connect
     TKarteiSeat TakeSeat();                              // nullptr if the server is full
     void DisconnectSession(TKarteiBaseSession& session); // frees it if nobody is logged in
     void RemoveSession(TKarteiBaseSession& session);
@@ -122,7 +121,7 @@ private:
 };
 
 std::unique_ptr<TKarteiEngineServer> CreateServerManager(TKarteiEngineManager& engine);
-// The engine must be a server.
+// The engine must run as a server.
 TKarteiServerManager& ServerManagerOf(const TKarteiEngineManager& engine);
 
 } // namespace kartei

@@ -89,7 +89,8 @@ TKarteiDatabaseManager& TKarteiServerSession::OpenDatabase(const std::string& na
     return database;
 }
 
-// Rolls back, because a statement of another database may keep this one open.
+// Rolls back the transaction. Closing alone doesn't end it if a statement of another database still
+// uses this database.
 void TKarteiServerSession::CloseDatabase(TKarteiDatabaseManager& database) {
     FDatabases.erase(database.Handle());
     const TKarteiScopeGuard close([&] { FSessionManager->CloseDatabase(database); });

@@ -42,8 +42,9 @@ public:
 
     TKarteiSessionManager& SessionManager() const { return *FSessionManager; }
 
-    // Handles. Databases own their cursors and statements, whose handles become free with them.
-    // Adding throws if there are too many. Finding throws KARTEI_REMOTEINVREQUEST if there is none.
+    // Handles. Databases own their cursors and statements. When one is deleted, its handle becomes
+    // free. Adding throws if there are too many handles. Finding throws KARTEI_REMOTEINVREQUEST if
+    // there is no such handle.
 
     // FindDatabase() finds only databases that the client has opened. Opening one again returns the
     // same database, with the rights as they are configured now. Closing it once is enough.

@@ -16,7 +16,8 @@ namespace {
 const std::uint16_t UnloggedErrors[] = {KARTEI_KEYORRECDELETED, KARTEI_NOCURRREC,
                                         KARTEI_RECNOTFOUND, KARTEI_KEYVIOL};
 
-// Each callback needs space on the stack, and a request during a callback can cause the next one.
+// The most callbacks that may wait at the same time. During a callback, the client can send a
+// request that causes another callback, and each one needs space on the stack.
 const int MaxWaitingCallbacks = 8;
 
 bool MayRun(const TKarteiRequestRule& rule, std::optional<TKarteiCallbackType> waiting) {
@@ -60,8 +61,8 @@ void TKarteiBaseServerThread::Initialize(const std::shared_ptr<TKarteiSocketWrap
     Server().Strangers(FPort).Add(FSocket, Server().MaxStrangers());
 }
 
-// Waits for the session's lock without a limit. Otherwise the session might count as connected for
-// ever.
+// Waits for the session's lock without a limit, because otherwise the session might count as
+// connected for ever.
 void TKarteiBaseServerThread::Reset() {
     Server().Strangers(FPort).Remove(FSocket);
     const TKarteiScopeGuard forget([this] { FSession.reset(); });

@@ -1,9 +1,10 @@
 // The thread that serves a connection: it reads each request, calls its handler and sends the
-// reply. Afterwards it may serve another connection, and keeps no data of this one.
+// reply. When the connection has ended, the thread may serve another one, and keeps no data of the
+// old one.
 //
-// ServerLogins.cpp does connecting and logging in. The tables in requests/ have all other requests.
-// Only the thread itself may use this class, but the thread that holds its session's lock may call
-// Client().
+// ServerLogins.cpp handles connecting and logging in. The tables in requests/ have all other
+// requests. Only the thread itself may use this class. The one exception is Client(), which the
+// thread that holds the session's lock may also call.
 #pragma once
 
 #include "engine/remote/protocol/Callbacks.h"

@@ -1,7 +1,8 @@
 // The connections of one port on which nobody has logged in yet.
 //
-// They need no seat, but their number and time are limited. If there are too many, the oldest one
-// is ended, so that strangers can't keep users from logging in.
+// They don't count towards MaxConnections, but have limits of their own for number and time. If
+// there are too many, the oldest one is ended, so that clients without a login can't keep users
+// from logging in.
 #pragma once
 
 #include <chrono>

@@ -6,7 +6,8 @@ namespace kartei {
 
 namespace {
 
-// While the process has no free file handles, accepting a connection fails at once each time.
+// The pause after a connection couldn't be accepted. Without it, the thread would try again all the
+// time while the process has no free file handles.
 constexpr std::chrono::milliseconds PauseAfterFailure(50);
 
 thread_local const TKarteiServerSocket* servedListener = nullptr;
@@ -91,12 +92,13 @@ void TKarteiServerSocket::Open(const TKarteiEndpoint& local) {
 void TKarteiServerSocket::Close() {
     FAcceptThread.reset();
     FSocket.Close();
-    // Frees the busy threads first, because until then they may still move to the other two lists.
+    // Frees the busy threads first, because a busy thread moves to one of the other lists when its
+    // connection ends.
     for (TThreads* threads : {&FThreads, &FThreadStack, &FEndedThreads}) FreeThreads(*threads);
 }
 
-// Terminates all threads before waiting for the first, because one may wait for a lock that another
-// one holds.
+// Terminates all threads before waiting for the first one, because a thread may wait for a lock
+// that another thread holds.
 void TKarteiServerSocket::FreeThreads(TThreads& threads) {
     std::unique_lock lock(FThreadsSection);
     const TThreads ending = std::exchange(threads, {});

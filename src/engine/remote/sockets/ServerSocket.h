@@ -1,5 +1,5 @@
-// A listener that serves each connection on a thread of its own. Up to ThreadCacheSize threads are
-// kept for further connections when theirs has ended.
+// A listener that serves each connection on a thread of its own. When connections have ended, up to
+// ThreadCacheSize threads are kept for further ones.
 #pragma once
 
 #include "engine/remote/sockets/SocketWrapper.h"

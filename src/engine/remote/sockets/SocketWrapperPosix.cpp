@@ -66,8 +66,8 @@ std::optional<sockaddr_in> Lookup(const char* name, const char* service) {
     return address;
 }
 
-// Throws if the host is unknown. With 0.0.0.0 as its address, the client would connect to its own
-// computer.
+// Throws if the host is unknown. Otherwise the address would stay 0.0.0.0, with which a client
+// connects to its own computer.
 sockaddr_in Resolve(const TKarteiEndpoint& endpoint, const char* api) {
     sockaddr_in address = {};
     address.sin_family = AF_INET;
@@ -129,7 +129,7 @@ void TKarteiSocketWrapper::Create() {
 }
 
 // Turns off the delay of small packets (TCP_NODELAY). Otherwise a message that follows a ping or a
-// callback would wait until the peer has acknowledged that.
+// callback would wait until the peer has acknowledged the ping or the callback.
 void TKarteiSocketWrapper::Adopt(int socket) {
     SwitchOn(socket, IPPROTO_TCP, TCP_NODELAY);
     const std::lock_guard lock(FSocketSection);

@@ -1,5 +1,5 @@
-// A server's configuration file, and its former version as a backup. They have passwords, so only
-// their owner may read them. The file is always complete, even while a new version is written.
+// A server's configuration file, and its former version as a backup. Both contain passwords, so
+// only their owner may read them. The file is always complete, even while a new version is written.
 #pragma once
 
 #include "engine/support/Compression.h"
@@ -17,8 +17,9 @@ public:
     std::optional<TKarteiBytes> Read() const; // std::nullopt if there is no file
     void Write(std::span<const std::uint8_t> bytes);
 
-    // Call this if the file can't be decoded. Until the next Write(), it stays unchanged for
-    // another attempt. Then it and its backup get new names, so that they aren't overwritten.
+    // Call this if the file can't be decoded. The file stays unchanged until the next Write(), so
+    // that reading can be tried again. Write() then renames the file and its backup instead of
+    // overwriting them.
     void MarkUnreadable() { FUnreadable = true; }
 
 private:

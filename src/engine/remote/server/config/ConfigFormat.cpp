@@ -100,7 +100,7 @@ void EventLayout(auto& file, auto& event) {
          settings.DayOfMonth, settings.DayOfWeek, settings.Months, event.LastRun);
 }
 
-// Lists the values of the file after its version. `file` is a TWriter or a TReader.
+// Lists the values that follow the version in the file. `file` is a TWriter or a TReader.
 void Layout(auto& file, auto& data) {
     auto& server = data.Server;
     file(server.AuthorizedAddresses, server.BlockedAddresses, server.DenyLogins,

@@ -41,8 +41,8 @@ bool MatchesAny(const std::string& text, const std::vector<std::string>& pattern
                        [&](const std::string& pattern) { return WildcardMatch(text, pattern); });
 }
 
-// If the server's password differs from the common one only in letter case, existing files were
-// encrypted with the common one.
+// The password for the configuration file. If the server's own password differs from the common one
+// only in letter case, the common one is used, because existing files were encrypted with it.
 std::string ConfigPassword(const TKarteiEngineSettings& settings) {
     const std::string& own = settings.ServerConfigPassword;
     const std::string& common = settings.RemoteEncryptPassword;

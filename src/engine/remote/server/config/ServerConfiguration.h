@@ -22,8 +22,8 @@ public:
     using TName = const std::string&;
     using TOnError = std::function<void(const std::string& text)>;
 
-    // Takes the names of file and password from the engine's settings. It is empty until
-    // ReadFromFile().
+    // Uses the file name and the password from the engine's settings. The configuration is empty
+    // until ReadFromFile().
     TKarteiServerConfiguration(const TKarteiEngineManager& engine, TOnError onError);
 
     void ReadFromFile(); // uses defaults if there is no readable file
@@ -39,7 +39,8 @@ public:
     bool CheckIPAddress(TName address) const; // allowed and not blocked
     bool LoginUser(TName user, const std::string& password) const;
     bool CheckForAdministrator(TName user) const;
-    bool CheckUserMaxConnections(TName user); // true: also counts it until DisconnectUser()
+    // If this returns true, the user counts as connected until DisconnectUser().
+    bool CheckUserMaxConnections(TName user);
     void DisconnectUser(TName user);
 
     // Rights
@@ -52,7 +53,7 @@ public:
     TNames GetDatabaseList(TName user) const; // only names that the user may use
     TNames GetProcedureList(TName user) const;
 
-    // Users. When one is deleted, his rights are kept
+    // Users. When a user is deleted, his rights are kept.
 
     TNames GetUserList() const;
     std::optional<TKarteiConfigUser> GetUser(TName name) const;
@@ -61,7 +62,7 @@ public:
     bool ModifyUserPassword(TName name, const std::string& password);
     bool DeleteUser(TName name);
 
-    // Databases. A missing folder is created, and kept when its database is deleted
+    // Databases. A missing folder is created. It stays when its database is deleted.
 
     enum class TOutcome { Done, NameError, DirectoryError };
     TNames GetAllDatabaseList() const;

@@ -119,7 +119,8 @@ void DeleteProcedure(TServer& server, TName name) {
           {.ProcedureName = name});
 }
 
-// The rights on a database or procedure, called the owner here. Each entry has the rights of a user
+// The rights on a database or a procedure, both called the owner here. Each entry has the rights of
+// one user or pattern.
 
 struct TOwnerKind {
     std::string TKarteiErrorNames::*Name;
@@ -245,7 +246,7 @@ TKarteiDateTime GetTime(TServer&) {
     return Clock();
 }
 
-// Make a row of the table from a function or from a member function of the server
+// Rows for the table Calls, made from a function or from a member function of the server.
 
 template <class TResult, class... T>
 std::tuple<std::decay_t<T>...> ValuesOf(TResult (*)(TServer&, T...));

@@ -15,7 +15,7 @@ TField GetField(TKarteiRequest& request, const TKarteiCursor& cursor) {
     return {request.Get<std::uint16_t>(), GetRecord(request, cursor)};
 }
 
-// Reads the last item of the request, which is the way the field is numbered. Throws if the field
+// Reads the last item of the request, which tells how the field is numbered. Throws if the field
 // isn't a BLOB.
 TKarteiNumbering GetNumbering(TKarteiRequest& request, const TKarteiCursor& cursor,
                               const TField& field) {
@@ -92,7 +92,7 @@ void TruncateBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
     request.Reply(field.Record);
 }
 
-// A client's filter may read the BLOBs of the record that it is asked about.
+// While a client's callback filter checks a record, the client may read the record's BLOBs.
 const int AlsoForFilters = OnMainPort | InFilterCallbacks;
 
 const TKarteiRequestRule Rules[] = {

@@ -8,7 +8,8 @@
 
 namespace kartei {
 
-// The most memory that a number in a request may allocate if its bytes aren't sent.
+// The most bytes for which a number in a request, such as a count of records, may make the server
+// allocate memory.
 inline constexpr std::int64_t MaxUnsentBytes = 64 << 20;
 
 void CheckRequest(bool isValid); // throws KARTEI_REMOTEINVREQUEST if false
@@ -25,7 +26,7 @@ void WhenOpen(TKarteiRequest& request, TKarteiCursor& cursor) {
 // Moves the cursor to the client's position. Returns false if the record there is gone.
 bool TakePosition(TKarteiRequest& request, TKarteiCursor& cursor);
 TKarteiBytes GetBytes(TKarteiRequest& request, std::size_t size); // an item of exactly this size
-// Terminates all texts in the record.
+// Reads a record, and puts a zero at the end of each text in it.
 TKarteiBytes GetRecord(TKarteiRequest& request, const TKarteiCursor& cursor);
 std::string GetTableName(TKarteiRequest& request);
 std::vector<std::string> GetTableNames(TKarteiRequest& request, int count);
@@ -63,11 +64,11 @@ private:
 // Write the reply
 
 TKarteiCursorState StateOf(TKarteiCursor& cursor);
-// Sends the table's image unless the client has it, then state and index. The cursor must have a
-// handle.
+// Sends the table's headers and definitions if the client doesn't have them, and then the cursor's
+// state and index. The cursor must have a handle.
 void ReplyOpenCursor(TKarteiRequest& request, TKarteiCursor& cursor);
-// Gives the result of an SQL statement a handle. Sends its identity, and then the same as
-// ReplyOpenCursor().
+// Gives the result of an SQL statement a handle. Sends the result's identity first, and then the
+// same values as ReplyOpenCursor().
 void ReplyResultCursor(TKarteiRequest& request, TKarteiCursor& cursor);
 // Sends the fields' definitions, with their expressions.
 void ReplyResultFields(TKarteiRequest& request, const TKarteiCursor& cursor);

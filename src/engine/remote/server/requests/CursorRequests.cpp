@@ -8,7 +8,7 @@ namespace kartei {
 
 namespace {
 
-// Opening and closing. A statement's result can only be closed with the statement
+// Opening and closing. A statement's result can only be closed with the statement.
 
 void CreateCursor(TKarteiRequest& request, TKarteiDatabaseManager& database) {
     TKarteiCursor& cursor = database.AddCursor(std::make_unique<TKarteiCursor>(database));
@@ -118,7 +118,7 @@ void Locate(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 // Index and range
 
-// A client that has missed a reply may send a bookmark of another index. If its size is wrong, it
+// After a lost reply, the client may send a bookmark of another index. A bookmark of the wrong size
 // is ignored.
 void SetIndexName(TKarteiRequest& request, TKarteiCursor& cursor) {
     const auto [position, name] = request.Get<TKarteiPosition, std::string>();

@@ -14,7 +14,7 @@ std::string GetFileName(TKarteiRequest& request) {
     return AnsiToUtf8(request.Get<std::string>());
 }
 
-// Transfer asks the session whether the file is allowed, as it does for an SQL statement.
+// Transfer asks the session whether the user may use the file, as in an SQL statement.
 template <auto Transfer>
 void TransferTable(TKarteiRequest& request, TKarteiCursor& cursor) {
     TakePosition(request, cursor);

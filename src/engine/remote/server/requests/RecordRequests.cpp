@@ -30,8 +30,8 @@ void CloneCurrentRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
     }
 }
 
-// If the client's record is gone, the cursor may already be on the first record to read. Then that
-// is read without moving.
+// If the client's current record has been deleted, the cursor may already be on the first record to
+// read. Then this record is read without moving the cursor.
 template <TKarteiDirection Direction>
 void ReadAhead(TKarteiRequest& request, TKarteiCursor& cursor) {
     const auto [position, count] = request.Get<TKarteiPosition, int>();
@@ -50,7 +50,7 @@ void ReadAhead(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 // Writing
 
-// Copies the contents that the client has changed into the BLOBs that it has open here.
+// Copies the BLOB contents that the client has changed into the BLOBs that are open on the server.
 void TakeBlobs(TKarteiRequest& request, TKarteiCursor& cursor, TKarteiBytes& record) {
     const int count = request.Get<int>();
     request.In.CheckCount(count);

@@ -14,7 +14,9 @@ namespace {
 
 using TStatement = TKarteiStatementManager;
 
-const int MaxOffset = 100'000'000; // of a statement in its script; the parser adds to it
+// The largest line or column number at which a statement may begin. The parser adds to these
+// numbers, so the limit avoids an overflow.
+const int MaxOffset = 100'000'000;
 
 void CreateStatement(TKarteiRequest& request, TKarteiDatabaseManager& database) {
     auto& statement = dynamic_cast<TKarteiLocalStatement&>(CreateStatementManager(database));
