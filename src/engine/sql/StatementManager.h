@@ -32,12 +32,13 @@ public:
     TKarteiProgressEvent OnProgress;               // for statements on a whole table
     TKarteiSteppedProgressEvent OnSteppedProgress; // for VERIFY, REPAIR and UPGRADE, as is OnLog
     TKarteiLogEvent OnLog;
-    // Without it, ALTER TABLE may lose values but no records, and CREATE UNIQUE INDEX may lose
-    // nothing.
+    // If OnDataLost isn't set, ALTER TABLE keeps all records but may lose values, and CREATE UNIQUE
+    // INDEX fails instead of deleting records.
     TKarteiDataLostEvent OnDataLost;
 
     // Replaces the statement that was prepared before. Throws KARTEI_SQLPARSE for errors in the
-    // text; nothing is prepared then. The offsets are the text's position in a longer one.
+    // text; nothing is prepared then. If the text is part of a longer one, the offsets are its
+    // position there.
     virtual void PrepareStatement(std::string_view sqlText, int lineOffset = 1,
                                   int columnOffset = 1) = 0;
     // Returns a parameter for each "?" in the text. It has its last value or, before the first

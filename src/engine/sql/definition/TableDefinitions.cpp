@@ -12,14 +12,14 @@ namespace kartei {
 
 namespace {
 
-// Copies the value if the statement has it, and returns whether it has.
+// Copies an option of the statement, if it was written. Returns whether it was.
 template <class TTarget, class TValue>
 bool Take(TTarget& target, const std::optional<TValue>& written) {
     if (written) target = *written;
     return written.has_value();
 }
 
-// Copies the options that the statement has for this column. Returns whether there were any.
+// Copies the options that were written for this column. Returns whether there were any.
 bool TakeColumn(TKarteiFieldDefinition& field, const TKarteiCreateField& item) {
     bool hasOptions = item.DataType != dtUnknown; // a new name always has a type
     if (hasOptions) {
@@ -243,7 +243,8 @@ TKarteiIndexDefinition NewIndexDefinition(TKarteiQueryManager& query, const TKar
 std::optional<TKarteiTableDefinition> AlteredTableDefinition(TKarteiQueryManager& query,
                                                              const TKarteiCursor& table) {
     TBuilder builder(query, DefinitionOf(table));
-    builder.Table.LastAutoIncID = -1; // keeps the present value, which others may still raise
+    // -1 keeps the table's counter. Until the table is altered, other users may still raise it.
+    builder.Table.LastAutoIncID = -1;
     if (!builder.Apply()) return std::nullopt;
     return std::move(builder.Table);
 }

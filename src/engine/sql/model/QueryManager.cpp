@@ -114,7 +114,8 @@ TKarteiSourceTable& TKarteiQueryManager::AddExtraTable(std::string_view referenc
     return *ExtraTables.emplace_back(std::move(added));
 }
 
-// Returns whether the result fits into memory. Few results are much larger than their tables.
+// Returns whether the result is expected to fit into memory. Few results are much larger than their
+// tables.
 bool TKarteiQueryManager::ReadsLittle() const {
     std::int64_t bytes = 0;
     for (const auto& table : SourceTables) bytes += table->Cursor().TableSize();

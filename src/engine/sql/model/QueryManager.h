@@ -84,7 +84,7 @@ public:
     TKarteiItems<TKarteiUpdateField> UpdateFields;
     TKarteiItems<TKarteiUpdateValue> UpdateValues;
     std::optional<int> CommitInterval;
-    bool CommitFlush = false; // also for COMMIT as a statement
+    bool CommitFlush = false; // COMMIT … FLUSH, also as a statement of its own
 
     // Statements on whole tables, SELECT … INTO, and transactions
 
@@ -108,7 +108,7 @@ public:
 
     // Set by the runner
 
-    TKarteiCursor* ResultCursor = nullptr; // of CreateResultCursor() or of a source table
+    TKarteiCursor* ResultCursor = nullptr; // for a live result, the source table's cursor
     bool LiveResult = false;
     bool InPlaceResult = false;
     int RowsAffected = 0;

@@ -50,9 +50,9 @@ enum TKarteiResultCalculation : std::uint8_t {
     rcList
 };
 
-// An item of the select list. For an aggregate of a plain column, the names are the column's. If an
-// aggregate call is inside a larger expression, a hidden result field computes it and is the call's
-// DataSource.
+// An item of the select list. For an aggregate of a plain column, AliasName and FieldName are those
+// of the column. If an aggregate call is inside a larger expression, a hidden result field computes
+// it, and is the DataSource of the call.
 struct TKarteiResultField : TKarteiColumnItem, TKarteiExprDataSource {
     std::string ResultName;                     // as written, or that of a plain column, or empty
     bool AutoResultName = true;                 // no name was written
@@ -60,9 +60,9 @@ struct TKarteiResultField : TKarteiColumnItem, TKarteiExprDataSource {
 
     bool IsExpression = false;          // neither a column nor the aggregate of one
     bool IsAggregateExpression = false; // contains aggregate calls, but isn't one
-    bool IsHidden = false;              // computes such a call for another item
+    bool IsHidden = false;              // computes an aggregate call inside another item
     TKarteiResultCalculation CalculationType = rcNone;
-    std::string ListSeparator; // of rcList
+    std::string ListSeparator; // between the values of LIST()
 };
 
 // If an item is the number of a column, FieldNum has the number and the names are empty.
@@ -91,7 +91,7 @@ struct TKarteiJoinExpression {
 struct TKarteiUpdateField : TKarteiColumnItem {};
 struct TKarteiUpdateValue : TKarteiExpressionItem {};
 
-// CREATE and ALTER. An optional value is only set if the statement has it
+// CREATE and ALTER. An optional value is only set if the statement has it.
 
 enum TKarteiAlterAction : std::uint8_t { aaAdd, aaRedefine, aaDrop }; // CREATE only adds
 
@@ -137,8 +137,8 @@ struct TKarteiCreateIndex {
     int Column = 0;
 };
 
-// Options of the table that is created or altered. In a SELECT, only locale and password, for its
-// result.
+// Options of the table that is created or altered. A SELECT has only LocaleID and
+// EncryptionPassword, which are for its result.
 struct TKarteiTableOptions {
     std::optional<TKarteiCreateIndex> TextIndex;
     std::optional<std::vector<std::string>> StopWords;

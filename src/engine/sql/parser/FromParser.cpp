@@ -19,8 +19,8 @@ TKarteiSourceTable& TKarteiStatementParser::ParseSourceTable() {
     return *FQuery.SourceTables.emplace_back(std::move(table));
 }
 
-// Returns whether the current word is a correlation name without AS. The words in `following`
-// aren't, because they may follow the table here.
+// Returns whether the current word is a correlation name that was written without AS. The words in
+// `following` are key words that may come after the table, so they aren't names.
 bool TKarteiStatementParser::IsCorrelationName(TWords following) const {
     if (!FParser.TokenIsSymbol() || FParser.CheckTokenSymbol("EXCLUSIVE") || IsOneOf(following))
         return false;

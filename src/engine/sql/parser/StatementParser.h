@@ -20,7 +20,7 @@
 
 namespace kartei {
 
-// Limits the recursion. Nobody writes so many levels.
+// The maximum depth of SELECTs inside SELECTs. It limits the parser's recursion.
 inline constexpr int MaxQueryNesting = 32;
 
 class TKarteiStatementParser {
@@ -28,8 +28,8 @@ public:
     TKarteiStatementParser(TKarteiExprParser& parser, TKarteiQueryManager& query)
         : FParser(parser), FQuery(query) {}
 
-    // Begins at the current token. For an inner query, which must be a SELECT, stops at the token
-    // after it.
+    // Begins at the current token. An inner query must be a SELECT, and the parser then stops at
+    // the first token after it.
     void ParseQuery();
 
 private:

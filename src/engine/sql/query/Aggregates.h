@@ -1,5 +1,5 @@
-// Computes the aggregate columns in the row of each group. NULL values are ignored. Without other
-// values, an aggregate is NULL, and COUNT is 0.
+// Computes the aggregate columns in the row of each group. NULL values are ignored. If a group has
+// no other values, COUNT is 0, and the other aggregates are NULL.
 #pragma once
 
 #include "engine/sql/query/ResultColumns.h"

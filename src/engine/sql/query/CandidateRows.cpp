@@ -99,7 +99,7 @@ void TKarteiCandidateRows::BuildJoinFilter(const TKarteiJoin& join, TLoop& loop)
     }
 }
 
-// Reading. If isFirst, a loop begins again for the current records of the outer loops
+// Reading. If isFirst is true, a loop begins again, for the current records of the outer loops.
 
 bool TKarteiCandidateRows::NextCandidateRow() {
     return StepMembers(FLoops, std::exchange(FNextLoop, FLoops.size() - 1),

@@ -16,14 +16,16 @@ namespace kartei {
 
 class TKarteiCandidateRows {
 public:
-    // Sets the filters and writes the plan. Set keepDriver if an index of the declared driver table
-    // gives the rows their order. The progress counts the driver's records.
+    // Sets the filters and writes the plan. The driver is the table of the outermost loop, and the
+    // progress counts its records. Set keepDriver if an index of the declared driver gives the rows
+    // their order. Otherwise another table may become the driver.
     TKarteiCandidateRows(TKarteiQuerySources& sources, TKarteiQueryProgress& progress,
                          bool keepDriver);
 
     // Returns false after the last row, or if the user has cancelled.
     bool NextCandidateRow();
-    void LeaveDriverRecord() { FNextLoop = 0; } // skips its other rows
+    // Skips the remaining rows that contain the driver's current record.
+    void LeaveDriverRecord() { FNextLoop = 0; }
 
 private:
     // Reads one table or a group.

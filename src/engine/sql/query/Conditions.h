@@ -1,7 +1,7 @@
 // The verified conditions of a query, split at their ANDs.
 //
-// The statement's expressions stay unchanged, with their parameters. Each execution refers to parts
-// of them, and evaluates copies.
+// TKarteiConditions points into the statement's expressions. Each execution evaluates copies, so
+// the expressions and their parameters stay unchanged.
 #pragma once
 
 #include "engine/sql/query/QuerySources.h"
@@ -26,8 +26,8 @@ bool IsComparison(const TKarteiExprToken& token);
 bool IsLogicalOperator(const TKarteiExprToken& token); // AND, OR and NOT
 bool HasSubSelect(const TKarteiExprToken& token);
 
-// Returns whether a filter on the table has the same result as the query. Filters compare texts by
-// the table's locale.
+// Returns whether a filter on the table compares texts like the query. Filters use the table's
+// locale, which may differ from the query's.
 bool FilterComparesAlike(const TKarteiQuerySources& sources, const TKarteiSourceTable& table,
                          const TKarteiExprToken& condition);
 

@@ -11,8 +11,8 @@ namespace kartei {
 
 class TKarteiJoinFilter {
 public:
-    // Returns whether the condition can be such a filter. Each side of a comparison must use either
-    // only the target or only other tables.
+    // Returns whether the condition can be part of a join filter. Each side of a comparison must
+    // use either only the target or only other tables.
     static bool CanHold(const TKarteiQuerySources& sources, const TKarteiSourceTable& target,
                         const TKarteiExprToken& condition);
 
@@ -21,8 +21,8 @@ public:
 
     TKarteiOptimizeLevel OptimizeLevel(); // only before BuildJoinFilter()
 
-    // Adds the filter to the cursor, which keeps it until its filters are dropped. The costs are
-    // those for the current records of the other tables.
+    // Adds the filter to the cursor, which keeps it until its filters are dropped. If
+    // calculateCosts is true, estimates the costs for the current records of the other tables.
     const TKarteiExpressionFilter& BuildJoinFilter(bool calculateCosts);
     void InitializeJoin(); // call it for each row of the other tables
 

@@ -7,8 +7,8 @@
 namespace kartei {
 
 // If another table has fewer records than the declared driver, it becomes the driver, unless the
-// joins could use indexes less well. Only records that pass the active filters count. A table that
-// is to be changed stays the driver.
+// joins could then use indexes less well. Only records that pass the active filters count. An
+// UPDATE or DELETE keeps its driver, which is the changed table.
 TKarteiJoin OptimizeJoinOrder(const TKarteiQuerySources& sources, const TKarteiJoinTree& tree);
 
 // Returns the conditions as one expression for the plan, with the target table on the right side of

@@ -197,8 +197,9 @@ void TKarteiJoinTree::CheckJoinExpression(const TKarteiJoinExpression& join) con
                                              " in JOIN clause expression is invalid");
 }
 
-// All tables so far become a group after the new table. If the statement changes a table, that
-// stays first, with the tables joined to it.
+// Handles a RIGHT JOIN: the new table is read first, and all tables before it become a group, which
+// may stay blank. If the statement changes a table, this table and those joined to it stay in
+// front.
 void TKarteiJoinTree::NormalizeRightOuterJoin(const TKarteiJoinExpression& join) {
     TKarteiSourceTable& target = *join.TargetTable;
     const TKarteiTableSet fixedTables =

@@ -1,10 +1,12 @@
 // How the tables of a query are joined, and where each condition is tested.
 //
-// The tables form a list, which is read in nested loops. The tables that an outer join may leave
-// blank are a group: one member of the list, and a list themselves. "a LEFT JOIN b JOIN c" is a,
-// (b), c and "a JOIN b RIGHT JOIN c" is c, (a, b). The order within a list doesn't change the rows,
-// as long as a group comes after the tables in its conditions. Each condition is tested at the
-// first member of its list where all its tables are read.
+// The tables form a list, which is read in nested loops. An outer join may leave some tables blank.
+// These form a group, which is one member of the list and has a list of its own:
+//     a LEFT JOIN b JOIN c     a, (b), c
+//     a JOIN b RIGHT JOIN c    c, (a, b)
+//
+// The order within a list doesn't change the rows, as long as a group comes after the tables in its
+// conditions. Each condition is tested as soon as all its tables are read.
 #pragma once
 
 #include "engine/sql/query/Conditions.h"
@@ -39,19 +41,19 @@ struct TKarteiJoin {
 
 class TKarteiJoinTree {
 public:
-    // The query's conditions must be verified; the tree refers to them. Throws if a JOIN clause is
-    // invalid.
+    // The query's conditions must be verified, and must exist as long as the tree, which points to
+    // them. Throws if a JOIN clause is invalid.
     explicit TKarteiJoinTree(const TKarteiQuerySources& sources);
 
-    // The conditions that contain only one table, and that each row of the result must meet.
+    // The WHERE conditions on a single table. Each row of the result must meet them.
     struct TWhere {
         TKarteiSourceTable* Table = nullptr;
         TKarteiConditions Conditions;
     };
     const std::vector<TWhere>& WhereConditions() const { return FWhere; }
 
-    // Returns the first of the tables that are never left blank. Any of these can be the driver
-    // instead.
+    // Returns the table that is read first in the written order. Any other table that no outer join
+    // can leave blank may be read first instead.
     TKarteiSourceTable& DeclaredDriver() const { return FDeclared.DriverTable(); }
     bool IsOuterJoinTarget(const TKarteiSourceTable& table) const;
 

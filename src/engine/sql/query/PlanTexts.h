@@ -10,7 +10,7 @@
 
 namespace kartei {
 
-// Each of these ends with an empty line.
+// Each of these functions adds an empty line after its text.
 void AddPlanParagraph(TKarteiPlan& plan, std::string_view text);
 void AddPlanSection(TKarteiPlan& plan, std::string_view title);
 void AddPlanExpression(TKarteiPlan& plan, const TKarteiExprToken& condition,

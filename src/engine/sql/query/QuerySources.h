@@ -33,9 +33,9 @@ public:
                                         std::string_view fieldName) const;
     bool ResolveQueryField(TKarteiExprToken& column) const;
     TKarteiExprVerifier& Verifier() const; // which finds columns in these tables
-    // Verifies the conditions after ON and WHERE. setupParameters gives the parameters their types.
-    // When they have values, call this again without it, because the values determine the types of
-    // expressions.
+    // Verifies the conditions after ON and WHERE. With setupParameters, gives the statement's
+    // parameters their types. Call this again without setupParameters when the parameters have
+    // values, because the types of expressions depend on the values.
     void VerifyConditions(bool setupParameters) const;
 
     // Executing

@@ -25,7 +25,8 @@ bool TKarteiRecordReader::NextByNumber() {
     auto read = FCursor.ReadAccess();
     bool found = false;
     while (!found) {
-        // If there is no further record, the cursor returns to the last one.
+        // If there is no record with this or a higher number, the cursor returns to the last
+        // record.
         FCursor.GotoPhysicalRecord(FNumber + 1);
         if (FCursor.PhysicalRecordNumber() > FNumber) FCursor.RefreshCurrentRecord(dirForward);
         if (FCursor.PhysicalRecordNumber() <= FNumber) break;

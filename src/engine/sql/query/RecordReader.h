@@ -17,13 +17,13 @@ public:
 
     void Start(TKarteiDirection direction = dirForward); // backward only with an index
     bool NextRecord();                                   // skips deleted records
-    void SetBlank() { FHasRecord = false; }              // as after the last record
+    void SetBlank() { FHasRecord = false; }              // columns are NULL until the next record
 
     const std::vector<std::uint8_t>& Record() const { return FRecord; }
     int RecordNumber() const { return FNumber; } // in the data file
 
-    // Sets the column's value, like a TKarteiEvaluateFieldEvent. If there is no current record, it
-    // is NULL.
+    // Gives the column token its value in the current record, or NULL if there is no current
+    // record. Can be used in a TKarteiEvaluateFieldEvent.
     void SupplyValue(TKarteiExprToken& column, TKarteiNumbering numbering) const;
 
 private:

@@ -11,8 +11,8 @@ namespace kartei {
 
 namespace {
 
-// Finds a column by the name of its source field. If aliasName is empty, also finds it by its own
-// name. Returns nullptr if there is none.
+// Finds a result column by the name of its source field. If aliasName is empty, also finds it by
+// its name in the result. Returns nullptr if there is no such column.
 const TKarteiResultColumn* FindResultColumn(const TKarteiResultColumns& columns,
                                             bool includeAggregates, std::string_view aliasName,
                                             std::string_view name) {
@@ -60,7 +60,8 @@ void ResolveHavingAggregates(const TKarteiQuerySources& sources,
     }
 }
 
-// A name means the column with that field. If there is none, it means an aggregate of the field.
+// Finds the result column for a name in HAVING. Plain columns come before aggregates of a field
+// with this name.
 bool ResolveResultField(const TKarteiResultColumns& columns, TKarteiExprToken& token) {
     if (token.FieldNumber != 0) return true; // an aggregate that was replaced before
     for (const bool includeAggregates : {false, true}) {

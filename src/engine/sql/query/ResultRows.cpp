@@ -47,8 +47,7 @@ void TKarteiResultRows::CopySourceFields(bool blobs) {
 
 // Plain and distinct rows
 
-// The rows of a single table without ORDER BY keep their record IDs, so that the order stays the
-// same.
+// If the query has one table and no ORDER BY, the rows keep their record IDs, and so their order.
 auto TKarteiResultRows::KeepRecordIDs() {
     FTable.Cursor.SuppressRecordIDs = !FQuery.JoinedResult && FTable.Cursor.AutoPrimaryIndex();
     return TKarteiScopeGuard([this] { FTable.Cursor.SuppressRecordIDs = false; });
@@ -93,8 +92,8 @@ void TKarteiResultRows::GenerateDistinctRows(TKarteiCandidateRows& rows) {
     const auto recordIDs = KeepRecordIDs();
     auto buildIndexes = IndexAtTheEnd();
     TKarteiRowSet stored;
-    // The values begin with the header's last byte, which is 0, because a TKarteiRowSet needs a
-    // multiple of 8 bytes.
+    // A TKarteiRowSet needs a multiple of 8 bytes. So `values` also contains the last byte of the
+    // record's header, which is always 0.
     const auto values = std::span(FRow).subspan(RecordHeaderSize - 1);
     for (int count = 0; !RowLimitReached(count) && rows.NextCandidateRow();
          count = NextCounter(count)) {
@@ -157,7 +156,8 @@ void TKarteiResultRows::CutGroups() {
     FTable.CutTo(FQuery.MaxNumOfRows);
 }
 
-// Apart from the aggregates, the row has only columns that need no table.
+// Without GROUP BY, a query with aggregates can have only other columns that need no table. So
+// BuildRow() can be called before any row is read.
 void TKarteiResultRows::GenerateSingleGroupedRow(TKarteiCandidateRows& rows) {
     BuildRow();
     CopySourceFields(true);

@@ -40,7 +40,7 @@ private:
     TKarteiResultTable& FTable;
     const TKarteiQueryProgress& FProgress;
     TKarteiAggregates FAggregates;
-    const int FTopRows; // -1: no limit, or only after a set operation
+    const int FTopRows; // -1: no limit, or UNION, INTERSECT or EXCEPT applies it later
     TRow FRow;
 };
 

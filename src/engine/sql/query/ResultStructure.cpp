@@ -151,7 +151,7 @@ void SetLiveResultFieldMapping(const TKarteiResultColumns& columns, TKarteiCurso
             continue;
         }
         field.OriginFieldNum = column.Item.FieldNum;
-        // These fields are in the record's header, where the cursor finds them by their numbers.
+        // Fields in the record's header keep their numbers, because the cursor finds them by these.
         if (column.Item.FieldNum >= RecordHashFieldNum) field.FieldNum = column.Item.FieldNum;
     }
     SetFieldExpressions(cursor, std::move(expressions));

@@ -12,9 +12,10 @@ enum TKarteiResultShape { shPlainRows, shDistinctRows, shGroupedRows, shSingleRo
 // Position of the secondary index for distinct or grouped rows.
 inline constexpr int ResultIndexPos = 1;
 
-// Also sets the helper fields of the columns. The primary index has the order of the result.
-// Without ORDER BY and GROUP BY, this is the order of the driver's primary key, as far as its
-// fields are columns. If the query has INTERSECT, the last field marks rows for it.
+// Returns the definition of the result's table, and sets the helper fields of the columns. The
+// primary index has the order of the result. Without ORDER BY and GROUP BY, this is the order of
+// the driver's primary key, as far as the result contains the key's fields. If the query has
+// INTERSECT, the last field marks the rows that both SELECTs have.
 TKarteiTableDefinition BuildResultDefinition(const TKarteiQuerySources& sources,
                                              TKarteiResultColumns& columns,
                                              TKarteiResultShape shape,

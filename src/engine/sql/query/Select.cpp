@@ -45,7 +45,8 @@ bool TKarteiSelect::CanUseLiveResult() const {
         FQuery.JoinedResult || FQuery.TopRows >= 0 || !FQuery.MergeQueries.empty() ||
         !FQuery.SubQueries.empty() || (!FQuery.OrderByFields.empty() && !FOrderByIndexPos))
         return false;
-    // The table's own cursor can only use the table's locale.
+    // A live result uses the table's own cursor, which can only compare texts by the table's
+    // locale.
     const bool isOtherLocale = FDriver->Cursor().LocaleID() != FSources.LocaleID();
     const TKarteiExprToken* const where = FQuery.WhereExpressionTokens.get();
     if (isOtherLocale && FQuery.SubSelectType == stSubSelect) return false;

@@ -35,8 +35,8 @@ TKarteiSubSelectFilter::RewriteSubSelectCondition(const TKarteiQueryManager& sub
     equality->RightExpToken = std::make_unique<TKarteiExprToken>();
     equality->RightExpToken->Copy(FValue);
     equality->RightExpToken->ParamExpToken = &FValue;
-    // An index may be useful even if the column's type can't represent the first value. So it is
-    // chosen for NULL then.
+    // If the column's type can't represent the first value, the filter is built for NULL, because
+    // an index may still be useful for the next values.
     TKarteiExprToken probe;
     probe.CopyValue(FValue);
     if (ConvertConstantToFieldType(probe, *equality->LeftExpToken) != 0)

@@ -1,5 +1,5 @@
-// Checks one value after the other for IN (SELECT …), by a filter on the sub-select's result. The
-// next execution of the sub-select drops the filter, so this object serves only one.
+// Tests values for IN (SELECT …), by a filter on the sub-select's result. Create it anew after each
+// execution of the sub-select, which drops the filter.
 #pragma once
 
 #include "engine/sql/model/QueryManager.h"

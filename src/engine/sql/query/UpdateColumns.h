@@ -7,17 +7,17 @@
 
 namespace kartei {
 
-// For INSERT … SELECT: adds a value for each column of the prepared result, with the number that
-// its cursor uses.
+// For INSERT … SELECT: adds a value for each column of the prepared SELECT. The value refers to the
+// column by its number in the result's cursor.
 void BuildInsertSelectValues(TKarteiQueryManager& query);
-// Finds the columns in the first table and sets their FieldNum. Throws unless there is a value for
-// each.
+// Finds the columns in the first table and sets their FieldNum. Throws unless there are as many
+// values as columns.
 void VerifyUpdateColumns(const TKarteiQuerySources& sources);
-// setupParameters gives the parameters their types, as for conditions.
+// With setupParameters, gives the statement's parameters the types of their columns.
 void VerifyUpdateValues(const TKarteiQuerySources& sources, bool setupParameters);
 
-// Evaluates the values and writes them to a record of the first table, one after the other. onField
-// gets that record.
+// Evaluates the values one after the other, and writes them to `record`, which belongs to the first
+// table. onField also gets `record`.
 void PutUpdateValues(const TKarteiQuerySources& sources, std::uint8_t* record,
                      const TKarteiEvaluateFieldEvent& onField);
 

@@ -7,7 +7,8 @@
 
 namespace kartei {
 
-// A filter on a second cursor for the changed table would have to be built again after every row.
+// Returns whether the statement changes this table through another cursor. A filter on the table
+// would then have to be built again after every row.
 static bool IsChangedMeanwhile(const TKarteiQueryManager& query, const TKarteiSourceTable& table) {
     const TKarteiSourceTable& target = query.MasterSourceTable();
     return query.QueryType != sqSelect && &table != &target &&
@@ -57,8 +58,8 @@ void TKarteiWhereConditions::ApplyWhereConditions(bool optimizedOnly) {
         if ((condition.Level != olNone) == optimizedOnly) ApplyWhereCondition(condition);
 }
 
-// Without an index, the table must be read once more to build a filter. That is only worthwhile if
-// the table is joined.
+// If no index supports the condition, the whole table must be read to build a filter. That is only
+// worthwhile if the table is joined.
 void TKarteiWhereConditions::ApplyWhereCondition(TCondition& condition) {
     TKarteiPlan& plan = FSources.Query.Statement.Plan;
     const std::string table = TableText(condition.Table);

@@ -75,8 +75,8 @@ void TKarteiRemoteStatement::TakeParameters(TKarteiUnpacker& reply, int count) {
     }
 }
 
-// Clients can't open the database of a copied result, so here the result belongs to the statement's
-// database.
+// A result that isn't live is in a database that clients can't open. So on the client, it belongs
+// to the statement's database.
 void TKarteiRemoteStatement::OpenResult(TKarteiUnpacker& reply, const TPrepared& prepared) {
     if (prepared.IsLiveResult) {
         std::string name;

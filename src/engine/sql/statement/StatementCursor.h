@@ -25,9 +25,9 @@ TKarteiTablePlace ResolveTableReference(const TKarteiDatabaseManager& database,
 // memory, and the user has all rights on it.
 TKarteiTablePlace TemporaryPlace(const TKarteiDatabaseManager& database, bool inMemory);
 
-// A cursor that is closed at first. It keeps its database open. If that is the statement's
-// database, the cursor takes part in its transaction. On a server, throws KARTEI_REMOTENOTAUTH if
-// the user doesn't have the right.
+// A cursor that is closed at first. It keeps its database open. If it is in the statement's
+// database, it takes part in the transaction there. On a server, throws KARTEI_REMOTENOTAUTH if the
+// user doesn't have the right.
 class TKarteiStatementCursor {
 public:
     TKarteiStatementCursor(TKarteiDatabaseManager& statementDatabase,
