@@ -7,7 +7,7 @@
 
 namespace kartei {
 
-// A BLOB field as it lies in the record.
+// A BLOB field as it is stored in the record.
 struct TBlobSlot {
     TKarteiFlag HasValue;
     TKarteiInt32 Reference; // the first block, or the negated handle of the open BLOB
@@ -23,7 +23,7 @@ inline TBlobSlot LoadSlot(const TKarteiFieldDefinition& field, const std::uint8_
 }
 
 inline void StoreSlot(const TKarteiFieldDefinition& field, std::uint8_t* record, TBlobSlot slot) {
-    if (slot.Reference == 0) slot.HasValue = false; // set by a change that was discarded
+    if (slot.Reference == 0) slot.HasValue = false; // a discarded change has left it set
     StoreValue(record + field.Offset, slot);
 }
 

@@ -16,7 +16,7 @@ TKarteiCursor::~TKarteiCursor() {
     try {
         Reset();
     } catch (...) {
-        // To see an error, close the cursor first.
+        // Destructors must not throw. To see an error, call CloseCursor first.
     }
 }
 
@@ -66,7 +66,8 @@ void TKarteiCursor::TakeTable(bool markedReadOnly) {
         *record = Data().CreateRecord();
 }
 
-// The cursor has its own copies: they name the origin of each field, and queries replace them.
+// The cursor has its own copies of the field definitions: they also name the origin of each field,
+// and queries replace them.
 void TKarteiCursor::CopyFieldDefinitions() {
     FHasValidityChecks = FHasDefaultValues = FHasExpressionFields = FHasAutoIncFields = false;
     FFieldDefinitions.clear();
@@ -89,7 +90,7 @@ void TKarteiCursor::CopyFieldDefinitions() {
 
 void TKarteiCursor::CloseCursor(bool freeIfTemporary) {
     if (!FIsOpen) return;
-    { // An edit must not leave its record locked.
+    { // ends an edit, so that its record doesn't stay locked
         TKarteiScopeGuard cancel([&] {
             if (FEditedRecord != 0) CancelRecord();
         });
@@ -290,8 +291,8 @@ void TKarteiCursor::ForceRefresh() {
     FBeside = neighbourDirection;
 }
 
-// Rebuilding the sets reads the table itself. If another user changes the table meanwhile, the
-// stamps stay old, so that the next read sees the change.
+// Stores the stamps before it rebuilds the range and the filters. If another user changes the table
+// meanwhile, the next read sees that the stamps differ.
 void TKarteiCursor::CatchUp() {
     if (FRangeFilterUpdating) return;
     SynchLastUpdateStamps();
@@ -300,7 +301,7 @@ void TKarteiCursor::CatchUp() {
 
 void TKarteiCursor::Refresh() {
     FTableManager->ForgetMisses();
-    // IsUnchanged costs one round trip on a share, a lock two more.
+    // On a network share, IsUnchanged costs one round trip, and locking costs two more.
     if (!PerformChangeDetection() && !HasActiveCallbackFilter() && FTableManager->IsUnchanged()) {
         FBeside = dirNone;
         return;
@@ -326,8 +327,8 @@ void TKarteiCursor::CopyToMemory(std::string_view newTableName) {
 
 // Locks
 
-// Reads may be nested, also with those of another cursor on the table. The outermost one releases
-// the lock, whether it was taken at the beginning or for the first page that wasn't in memory.
+// Reads may be nested, also with reads of other cursors on the table. The read lock is taken here,
+// or for the first page that isn't in memory. The end of the outermost read releases it.
 void TKarteiCursor::BeginTableRead() {
     auto read = KeepReadLock();
     if (Session().StrictChangeDetection)
@@ -355,8 +356,7 @@ void TKarteiCursor::ReadUnlockTable() {
         FTableManager->ReadUnlockTable();
 }
 
-// If the write is part of a read, the read lock is released first: the write lock would wait for it
-// in vain.
+// If a read is in progress, releases its read lock first: the write lock would wait for it in vain.
 void TKarteiCursor::WriteLockTable() {
     FDatabaseManager.CheckTransactionHolds();
     if (!NeedsLocks()) return;
@@ -385,7 +385,7 @@ void TKarteiCursor::UnlockTable() {
 
 // Writing
 
-// Takes over the new stamps, so that the cursor's own changes don't look like another user's.
+// Stores the new stamps, so that the cursor's own changes don't look like another user's.
 void TKarteiCursor::FlushBuffers(bool forceFlush, bool adjustBuffers, bool forceDataHeader,
                                  bool forceIndexHeader, bool forceBlobHeader) {
     if (forceFlush || !Exclusive)

@@ -69,7 +69,7 @@ public:
     bool SystemOpen = false;    // opened by the engine itself, not for a user
     bool ResultSet = false;     // the result of a query
     bool SourceTable = false;   // read by a query, in natural order
-    bool CachedUpdates = false; // a private copy, which marks changed records
+    bool CachedUpdates = false; // the table is a private copy for cached updates
     bool Repairing = false;
     bool AlteringStructure = false; // fields are found by number, not by position
 
@@ -135,8 +135,7 @@ public:
     int LocaleID() const;
     int LastAutoIncID() const;
     virtual int LastRecordID() const; // the highest ID ever used; 0 if remote
-    // If value is above LastRecordID(), the next new record gets the ID after it. The table must be
-    // open exclusively.
+    // Makes sure that new records get IDs above `value`. The table must be open exclusively.
     virtual void RaiseLastRecordID(int value);
     int BlobBlockSize() const;
     int IndexPageSize() const;
@@ -150,7 +149,7 @@ public:
     bool Encrypted() const;
     std::string Password() const;
 
-    // Checks. If one fails, it throws the error behind it.
+    // Checks. Each function throws the error named behind it if its condition isn't met.
     void CheckExclusive() const;   // KARTEI_NEEDEXCLACCESS
     void CheckNotReadOnly() const; // KARTEI_OSEACCES
     void CheckNotOpen() const;     // KARTEI_TABLEOPEN
@@ -191,8 +190,8 @@ public:
     // unlocking reaches the caller:
     //     auto read = ReadAccess();  …  read.Run();
 
-    // Needed for reading pages, records or BLOB blocks: the first one that isn't in memory takes
-    // the read lock, and the guard releases it. May be nested.
+    // Create this guard before you read pages, records or BLOB blocks. The read lock is taken when
+    // the first of them isn't in memory, and the guard releases it. Guards may be nested.
     [[nodiscard]] auto ReadAccess() {
         BeginTableRead();
         return TKarteiScopeGuard([this] { ReadUnlockTable(); });
@@ -244,11 +243,11 @@ public:
     virtual void UnlockRecord(int recordToUnlock);
     virtual bool RecordIsLocked() const;
     bool IsEditing() const { return FEditedRecord != 0; }
-    // Begins an edit of the current record. Throws KARTEI_KEYORRECDELETED if the record isn't
-    // seenRecord any more. With null it is compared with CurrentRecordBuffer().
+    // Begins an edit of the current record. Throws KARTEI_KEYORRECDELETED if the record has changed
+    // since the caller read it into seenRecord (null: since the cursor read it).
     void BeginEdit(const std::uint8_t* seenRecord);
     // Deletes the record, and its keys in the first `count` indexes. The other indexes must not
-    // have its keys.
+    // have keys of this record.
     void RemoveRecordAndKeys(TKarteiRecord& record, int count);
 
     // Fields (CursorFields.cpp). GetField returns false for Null.
@@ -319,13 +318,14 @@ public:
     void UpdateBlobSignatures(std::uint8_t* record, TKarteiNumbering);
     bool WriteDirtyBlobs(); // returns whether there were any
 
-    // Reading and bookmarks (CursorReading.cpp). Results are those of GetCurrentRecord. Record and
-    // bookmark buffers may be null if nothing is to be copied.
+    // Reading and bookmarks (CursorReading.cpp). These functions return the same codes as
+    // GetCurrentRecord. Buffers for records and bookmarks may be null if they aren't needed.
 
     virtual int GetNextRecord(std::uint8_t* record);
     virtual int GetPriorRecord(std::uint8_t* record);
     virtual int CloneCurrentRecord(std::uint8_t* record); // as a new record
-    // Several records and their bookmarks. numRecords becomes the number read.
+    // Read several records and their bookmarks. numRecords is the number wanted, and becomes the
+    // number read.
     int ReadFirstRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks) {
         return ReadBlock({bsFirst}, numRecords, records, bookmarks);
     }
@@ -342,7 +342,7 @@ public:
                                 std::uint8_t* bookmarks) {
         return ReadBlock({bsAbsolute, readOffset}, numRecords, records, bookmarks);
     }
-    // With readOffset 0 the first record read is the bookmark's, with 1 the next one.
+    // If readOffset is 0, begins with the bookmark's record, if it is 1, with the next record.
     int ReadBookmarkRecordBlock(int readOffset, const std::uint8_t* bookmark, bool resetPosition,
                                 int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks) {
         return ReadBlock({bsBookmark, readOffset, bookmark, resetPosition}, numRecords, records,
@@ -383,8 +383,8 @@ public:
 
     virtual void SetToBegin();
     virtual void SetToEnd();
-    virtual bool SetToRecordNumber(int value); // whether RecordNumber() is value
-    void SetCurrentRecord(int recordNumber);   // without moving in the index
+    virtual bool SetToRecordNumber(int value); // returns whether the record was reached
+    void SetCurrentRecord(int recordNumber);   // reads the record without moving in the index
 
     // The steps of a move. After GotoFirst, GotoLast, MoveBy or SeekKey, call RefreshCurrentRecord
     // and VerifyCurrentRecord, both with the direction of the move.
@@ -397,9 +397,9 @@ public:
     void GotoPhysicalRecord(int recordNumber); // or its neighbour; only in natural order
     void RefreshCurrentRecord(TKarteiDirection direction = dirNone); // reads the record
     void VerifyCurrentRecord(TKarteiDirection direction = dirNone);  // skips filtered records
-    // Call it after the tree, the range or the filters have changed. Moves to the record in
-    // CurrentRecordBuffer. If IsBOF or IsEOF is set, the cursor stays there, unless LeaveCrack was
-    // called before.
+    // Moves back to the record in CurrentRecordBuffer. Call it after the tree, the range or the
+    // filters have changed. If IsBOF or IsEOF is set, the cursor stays before the first or behind
+    // the last record, unless LeaveCrack was called before.
     virtual void RepositionCurrentRecord();
     void LeaveCrack() { FBOF = FEOF = false; }
     void SetEmptyPosition();
@@ -463,8 +463,8 @@ public:
     bool CompareIndexDefinitions(const TKarteiIndexDefinition& first,
                                  const TKarteiIndexDefinition& second, bool partialFieldsMatch,
                                  bool descendingFieldsMatch) const;
-    // The buffers are keys if keysProvided, otherwise records. Null leaves that end of the range
-    // open.
+    // `begin` and `end` are keys if keysProvided is set, otherwise records. If one of them is null,
+    // the range is open at this end.
     virtual void SetRange(bool keysProvided, const std::uint8_t* begin, int beginFieldCount,
                           const std::uint8_t* end, int endFieldCount);
     virtual void ResetRange();
@@ -473,8 +473,8 @@ public:
 
     // Range and filters (CursorSets.cpp)
     //
-    // While filters are in effect, the cursor has the set of records that pass, by record number.
-    // In natural order it always has this set, and moves through it.
+    // While filters are in effect, the cursor stores the numbers of the records that pass range and
+    // filters. In natural order it always stores them, and moves from one to the next.
 
     bool RangeInEffect() const { return FRangeInEffect; }
     bool FiltersInEffect() const { return FFiltersInEffect; }
@@ -495,17 +495,18 @@ public:
     virtual void DropFilter(int filterHandle);
     bool HasActiveCallbackFilter() const;
 
-    // Rebuilds the sets of all records that pass. Call it after the index, the range, the filters
-    // or the table have changed. After a write of this cursor, the next two functions update only
-    // the written record.
+    // Finds all records that pass range and filters. Call it after the index, the range, the
+    // filters or the table have changed. If this cursor has only written or deleted one record,
+    // call one of the next two functions: they check only this record.
     void RefreshRangeAndFilters();
     void RefreshRangeAndFilterUpdate(int recordUpdated, const std::uint8_t* record,
                                      const std::uint8_t* oldRecord);
     void RefreshRangeAndFilterDelete(int recordDeleted, const std::uint8_t* record);
 
-    // The filters themselves use the functions from here on.
+    // The functions from here on are used by the filters.
     //
-    // While this guard exists, other users' changes don't rebuild the sets. The next read does it.
+    // While this guard exists, the filters aren't evaluated again after other users' changes. The
+    // next read evaluates them.
     [[nodiscard]] auto PostponeChanges() {
         return TKarteiScopeGuard([this, before = std::exchange(FRangeFilterUpdating, true)] {
             FRangeFilterUpdating = before;
@@ -514,8 +515,8 @@ public:
     void ScanKeyRangeIntoBitmap(const std::uint8_t* beginKey, const std::uint8_t* endKey,
                                 TKarteiSparseBitmap& bitmap);
     using TPasses = std::function<bool(const std::uint8_t* record, int recordNumber)>;
-    // Leaves the records in `bitmap` for which `passes` is true. Without withinBitmap, begins with
-    // all records.
+    // Sets `bitmap` to the records for which `passes` is true. If withinBitmap is set, checks only
+    // records that are in it already.
     void EvaluateFilterRecords(TKarteiSparseBitmap& bitmap, bool withinBitmap,
                                const TPasses& passes);
     void DropDeletedRecordBits(TKarteiSparseBitmap& bitmap);
@@ -535,8 +536,9 @@ public:
     virtual void DeleteAllIndexes();
     void RebuildPrimaryIndex(); // from the records
     [[noreturn]] void RaiseKeyViolation(int indexPos) const;
-    // Fills an empty index. Returns the records left out because another one has the same key.
-    // Without suppressKeyViolation, throws unless OnDataLost accepts that.
+    // Fills an empty index. Leaves out records whose key another record already has, and returns
+    // their numbers. Throws if OnDataLost doesn't accept the loss, unless suppressKeyViolation is
+    // set.
     std::vector<int> BuildIndex(int indexPos, bool suppressKeyViolation);
     void FreeIndexPages(int indexPos);
 
@@ -559,8 +561,8 @@ public:
     using TVisitRecord = std::function<void(int recordNumber, const std::uint8_t* record)>;
     int ReadShownRecords(TKarteiProgress& progress, const TVisitRecord& visit);
 
-    // For cached updates (transfer/CachedUpdates.h). Deleted when this cursor closes or its indexes
-    // change.
+    // The copy of the table for cached updates (transfer/CachedUpdates.h). It is deleted when this
+    // cursor closes or its indexes change.
     struct TPrivateCopy {
         TKarteiCursor* Cursor = nullptr; // owned by Session
         std::unique_ptr<TKarteiSessionManager> Session;
@@ -573,18 +575,19 @@ public:
     TKarteiIndexFile& Index() const { return FTableManager->IndexFile(); }
     TKarteiBlobFile& Blob() const { return FTableManager->BlobFile(); }
 
-    // Returns null if another user has changed the table: start over then. Never null under the
-    // write lock.
+    // Returns null if another user has changed the table. The caller must then start over. Never
+    // returns null under the write lock.
     TKarteiHeld<TKarteiRecord> GetTableRecord(int recordNumber,
                                               TKarteiDirection readAhead = dirNone);
     bool CopyTableRecord(int recordNumber, std::uint8_t* record, // false if the table was changed
                          TKarteiDirection readAhead = dirNone);
-    void ReadRecordInto(int recordNumber, std::uint8_t* record, // retries by itself
+    void ReadRecordInto(int recordNumber, std::uint8_t* record, // retries if the table was changed
                         TKarteiDirection readAhead = dirNone);
     TKarteiHeld<TKarteiRecord> TakeFreeRecordSlot(); // for a new record
     void FreeRecordSlot(TKarteiRecord& record);      // marks it deleted
 
-    // Returns null like GetTableRecord. readAheadBlocks: how many of the BLOB's blocks are needed.
+    // Returns null like GetTableRecord. readAheadBlocks is the number of blocks that the caller
+    // needs of this BLOB.
     TKarteiHeld<TKarteiBlock> GetTableBlock(int blockNumber, int readAheadBlocks = 1);
     TKarteiHeld<TKarteiBlock> AllocateBlobBlock();
 
@@ -601,6 +604,7 @@ private:
     }
 
     // Storage
+    //
     // Like ReadAccess, but doesn't look for other users' changes.
     [[nodiscard]] auto KeepReadLock() {
         CheckLocal();
@@ -818,12 +822,12 @@ private:
     int FCurKeyCounter = 0;
     int FPlaceStamp = 0; // LastIndexUpdateStamp() when the place was stored
     // Set if another user has deleted the current record: the cursor is then on its neighbour in
-    // this direction. Cleared at the end of the read that noticed it.
+    // this direction. Cleared at the end of the read that has noticed the deletion.
     TKarteiDirection FBeside = dirNone;
     TKarteiKey FCurrentKey;
 
-    // The range: its keys, and the sequence numbers of its first and last record. It is empty if
-    // one of them is 0.
+    // The range: its first and last key, and the sequence numbers of its first and last record. If
+    // one of these numbers is 0, the range is empty.
     bool FRangeInEffect = false;
     TKarteiKey FBeginBuffer;
     TKarteiKey FEndBuffer;

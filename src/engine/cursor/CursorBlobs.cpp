@@ -42,7 +42,7 @@ void ReadChain(TKarteiCursor& cursor, TKarteiHeld<TKarteiBlock> block, TKarteiBy
         block = cursor.GetTableBlock(next, BlocksFor(cursor, total - done));
         if (!block) throw TKarteiRestart();
     }
-    std::sort(numbers.begin(), numbers.end()); // a damaged chain can go in circles
+    std::sort(numbers.begin(), numbers.end()); // to find circles in a damaged chain
     if (std::adjacent_find(numbers.begin(), numbers.end()) != numbers.end())
         cursor.RaiseTableError(KARTEI_MEMOCORRUPT);
 }
@@ -117,7 +117,7 @@ int TKarteiCursor::OpenBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode 
     TKarteiBlobBuffer* const openBlob = FBlobBuffers.FindObject(slot.Handle());
     if (!openBlob) RaiseTableError(KARTEI_INVALIDBLOBOFFSET);
     if (mode == bmReadWrite && openBlob->EngineAllocated && !systemBlob)
-        openBlob->EngineAllocated = false; // takes over the engine's use count
+        openBlob->EngineAllocated = false; // the engine's use becomes the caller's
     else
         openBlob->UseCount++;
     if (mode == bmReadWrite && openBlob->OpenMode == bmRead) openBlob->OpenMode = bmReadWrite;
@@ -265,8 +265,8 @@ void TKarteiCursor::TruncateBlob(int fieldNum, std::uint8_t* record, int newByte
 
 // Writing. These are steps of writing a record, under the table's write lock.
 
-// A new record takes over the blocks of the deleted record whose slot it gets. Its open BLOBs will
-// be written to them.
+// A new record gets the slot of a deleted record, and reuses its BLOB blocks. The open BLOBs of the
+// new record will be written to these blocks.
 void TKarteiCursor::CopyBlobBlocks(const std::uint8_t* source, std::uint8_t* dest,
                                    TKarteiNumbering numbering) {
     ForEachBlobField(*this, [&](const TKarteiFieldDefinition& field) {
@@ -282,8 +282,8 @@ void TKarteiCursor::CopyBlobBlocks(const std::uint8_t* source, std::uint8_t* des
     });
 }
 
-// Selects the BLOBs whose handles are in the record. Other open BLOBs are written with their own
-// records.
+// Gives the changed BLOBs of this record new signatures, and selects them for writing. Open BLOBs
+// of other records are written with those records.
 void TKarteiCursor::UpdateBlobSignatures(std::uint8_t* record, TKarteiNumbering numbering) {
     FBlobsToWrite.clear();
     ForEachBlobField(*this, [&](const TKarteiFieldDefinition& field) {
@@ -296,9 +296,10 @@ void TKarteiCursor::UpdateBlobSignatures(std::uint8_t* record, TKarteiNumbering 
     });
 }
 
+// Replaces the handles of open BLOBs in the record by the numbers of their first blocks.
 void TKarteiCursor::UpdateBlobBlocks(std::uint8_t* record, bool reuseBlockNumbers,
                                      TKarteiNumbering numbering) {
-    if (reuseBlockNumbers) return; // CopyBlobBlocks has done that
+    if (reuseBlockNumbers) return;
     ForEachBlobField(*this, [&](const TKarteiFieldDefinition& field) {
         TBlobSlot slot = LoadSlot(field, record);
         if (slot.Reference >= 0) return;
@@ -309,8 +310,8 @@ void TKarteiCursor::UpdateBlobBlocks(std::uint8_t* record, bool reuseBlockNumber
 
 namespace {
 
-// Writes a BLOB to the file. HoldBlocks gets all blocks before Write changes any, so that nothing
-// is changed if it fails.
+// Writes a BLOB to the file. HoldBlocks gets all blocks before Write changes any of them. So if a
+// block can't be read, nothing was changed.
 class TBlobWriter {
 public:
     TBlobWriter(TKarteiCursor& cursor, TKarteiBlobBuffer& blob) : FCursor(cursor), FBlob(blob) {
@@ -400,7 +401,8 @@ bool TKarteiCursor::WriteDirtyBlobs() {
     return !writers.empty();
 }
 
-// The block chains stay with the record's slot, for the next record in it.
+// Empties the BLOBs of a record that is being deleted. Their blocks stay with the record's slot,
+// and the next record in this slot reuses them.
 void TKarteiCursor::DeleteAllBlobs(std::uint8_t* record) {
     struct TEmptied {
         const TKarteiFieldDefinition& Field;

@@ -38,7 +38,7 @@ bool TKarteiCursor::GetPhysicalField(int fieldNum, const std::uint8_t* record, v
 
 // Writing
 
-// `text` may be the field's own value. The last byte always stays zero.
+// `text` may point to the field itself. The last byte of the field always stays zero.
 static void WriteText(const TKarteiCursor& cursor, const TKarteiFieldDefinition& field,
                       const char* text, std::uint8_t* stored) {
     std::size_t length = strnlen(text, field.DataSize - 1);

@@ -22,8 +22,8 @@ void TKarteiCursor::TakeKey(bool keyProvided, const std::uint8_t* buffer, std::u
         GetKeyValues(buffer, key);
 }
 
-// A search for the first fields only, or for the first characters of one, finds the first key that
-// begins with them.
+// If only the first fields are given, or only the first characters of a field, fills up the key, so
+// that the search finds the first key that begins with them.
 TKarteiCursor::TSearch TKarteiCursor::MakeSearch(bool keyProvided, const std::uint8_t* buffer,
                                                  int fieldCount, int partialLength) const {
     TSearch search;
@@ -40,8 +40,8 @@ bool TKarteiCursor::Matches(const TSearch& search, const std::uint8_t* key) cons
     return Keys().CompareKeys(key, search.Key, search.Length) == 0;
 }
 
-// Case decides the order only of equal letters, so "musb" comes between "Musa" and "Musc". A search
-// for "Mus" has to skip it.
+// Letter case decides the order only of texts with the same letters, so "musb" comes between "Musa"
+// and "Musc". A search for "Mus" has to skip "musb".
 bool TKarteiCursor::MatchesButForCase(const TSearch& search, const std::uint8_t* key) const {
     if (search.PartialLength == 0 || KeyCaseInsensitive()) return false;
     const TKarteiFieldDefinition& field =
@@ -227,7 +227,7 @@ bool TKarteiCursor::HasSameValue(const TKarteiFieldDefinition& field, const std:
         return CompareStringsLocale(LocaleID(), reinterpret_cast<const char*>(a + 1),
                                     reinterpret_cast<const char*>(b + 1), isCaseInsensitive,
                                     partialLength) == 0;
-    std::uint8_t keys[2][ValueBufferSize] = {}; // equal values needn't be equal bytes
+    std::uint8_t keys[2][ValueBufferSize] = {}; // equal values can have different bytes
     BuildKeyValue(field, a + 1, keys[0], false, 0);
     BuildKeyValue(field, b + 1, keys[1], false, 0);
     return std::memcmp(keys[0], keys[1], ValueBufferSize) == 0;

@@ -76,7 +76,8 @@ void TKarteiCursor::AddIndex(const TKarteiIndexDefinition& definition, bool isPr
     ChangeIndexes(IndexPos(), add, [&] { RemoveDuplicates(indexPos, duplicates); });
 }
 
-// If `change` or writing it fails, the index file is restored.
+// Runs `change`, writes the index file, and then runs `follow`. If `change` or writing fails,
+// restores the index file.
 template <class TChange, class TFollow>
 void TKarteiCursor::ChangeIndexes(int indexPosToShow, TChange change, TFollow follow) {
     CheckTransaction();
@@ -117,7 +118,8 @@ std::vector<int> TKarteiCursor::BuildIndex(int indexPos, bool suppressKeyViolati
         progress.Reached(number, 2LL * recordsUsed);
     }
 
-    // In a damaged table even records with equal IDs must stay findable.
+    // If records of a damaged table have equal IDs, all of them get keys, so that they can still be
+    // found.
     const bool isUnique = keys.KeyUnique() && !(indexPos == PrimaryIndexPos && AutoPrimaryIndex());
     std::vector<int> duplicates;
     TKarteiIndexBuilder builder(Index(), keys);
@@ -138,7 +140,7 @@ std::vector<int> TKarteiCursor::BuildIndex(int indexPos, bool suppressKeyViolati
     return duplicates;
 }
 
-// Throws unless OnDataLost accepts the removal of each record.
+// Asks OnDataLost about each record that has to be removed. Throws if it doesn't accept the loss.
 void TKarteiCursor::AskForDuplicates(int indexPos, std::size_t count) {
     bool stopAsking = false;
     for (std::size_t i = 0; i < count && !stopAsking; i++) {
@@ -150,14 +152,15 @@ void TKarteiCursor::AskForDuplicates(int indexPos, std::size_t count) {
     }
 }
 
-// If one of the records can't be removed, the index is incomplete, and is deleted.
+// Deletes the records that a new unique index has left out. If that fails, deletes the index, since
+// it lacks keys.
 void TKarteiCursor::RemoveDuplicates(int indexPos, const std::vector<int>& recordNumbers) {
     if (recordNumbers.empty()) return;
     TKarteiScopeGuard dropIndex([&] { DeleteIndexByPos(indexPos, true, true); });
     for (const int number : recordNumbers) {
         const TKarteiHeld<TKarteiRecord> record = GetTableRecord(number);
         TKarteiKey key;
-        int laterIndexPos = indexPos + 1; // the indexes behind a new primary index
+        int laterIndexPos = indexPos + 1; // only a new primary index has others behind it
         TKarteiScopeGuard restoreKeys([&] {
             while (--laterIndexPos > indexPos) {
                 Keys(laterIndexPos).GetKeyValues(record->Buffer(), key);

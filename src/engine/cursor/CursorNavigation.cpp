@@ -58,8 +58,9 @@ void TKarteiCursor::TakePlace(const TKarteiIndexPlace& place) {
     FBeside = dirNone;
 }
 
-// The stored page number is valid only until the index is written. If the key is gone, returns the
-// neighbouring key, and neighbourDirection tells its side.
+// Returns the place of the current key. If the index was written since the place was stored,
+// searches for the key again. If the key is gone, returns a neighbouring key, and
+// neighbourDirection is its side.
 TKarteiIndexPlace TKarteiCursor::CurrentPlace(TKarteiIndexTree& tree,
                                               TKarteiDirection& neighbourDirection) const {
     neighbourDirection = dirNone;
@@ -97,8 +98,8 @@ bool TKarteiCursor::StepToPassing(TKarteiIndexTree& tree, TKarteiIndexPlace& pla
     return false;
 }
 
-// Returns the first record from the key on that passes range and filters. Without a key, begins at
-// the first record, or at the last one if the direction is backward.
+// Returns the first record from `key` on that passes range and filters. If `key` is null, begins at
+// the first record, or for dirBackward at the last one.
 TKarteiIndexPlace TKarteiCursor::FindPassing(TKarteiIndexTree& tree, const std::uint8_t* key,
                                              TKarteiDirection direction) const {
     const bool forward = direction == dirForward;
@@ -358,7 +359,7 @@ void TKarteiCursor::RefreshCurrentRecord(TKarteiDirection direction) {
             break;
         }
         if (CopyTableRecord(number, CurrentRecordBuffer(), direction)) break;
-        // The record at this place may be another one now.
+        // Another user has changed the table, so this place may hold another record now.
         CatchUp();
         if (IsPhysicalNavigation()) {
             RepositionPhysical();
@@ -398,7 +399,8 @@ void TKarteiCursor::RepositionCurrentRecord() {
     Reposition();
 }
 
-// If the current record is gone, returns on which side of it the cursor is now, otherwise dirNone.
+// Moves back to the current record. If it is gone, returns on which side of it the cursor is now,
+// otherwise dirNone.
 TKarteiDirection TKarteiCursor::Reposition() {
     auto read = KeepReadLock();
     TKarteiDirection neighbourDirection = dirNone;

@@ -86,7 +86,8 @@ void TKarteiCursor::CopyFieldTo(int fieldIndex, std::uint8_t* record) {
 
 // Blocks of records
 
-// Reads from the next record on; withCurrent, from the current one on.
+// Reads numRecords records. Begins with the current one if withCurrent is set, otherwise with the
+// next one.
 int TKarteiCursor::ReadForward(bool withCurrent, int& numRecords, std::uint8_t* records,
                                std::uint8_t* bookmarks) {
     const int wanted = std::exchange(numRecords, 0);

@@ -36,8 +36,8 @@ void TKarteiCursor::InitRecord(std::uint8_t* record) {
     }
 }
 
-// Gives empty fields the next number. With `increment`, the table's last number becomes the
-// record's instead, if that is higher.
+// Without `increment`, gives empty auto-increment fields the next number. With `increment`, stores
+// the record's number as the table's last one, if it is higher.
 void TKarteiCursor::SetAutoIncFields(std::uint8_t* record, bool increment) {
     for (int i = 1; i <= PhysicalFieldCount(); i++) {
         const TKarteiFieldDefinition& field = *Data().GetFieldDefinitionByPos(i);
@@ -57,7 +57,8 @@ void TKarteiCursor::SetAutoIncFields(std::uint8_t* record, bool increment) {
     }
 }
 
-// If a change has set a higher number than the table's last one, new records continue from there.
+// If a change sets an auto-increment field to a number above the table's last one, new records
+// continue from this number.
 void TKarteiCursor::CountOnFromRaised(const std::uint8_t* record) {
     for (int i = 1; i <= PhysicalFieldCount(); i++) {
         const TKarteiFieldDefinition& field = *Data().GetFieldDefinitionByPos(i);
@@ -123,8 +124,8 @@ void TKarteiCursor::CheckUniqueKeys(const std::uint8_t* record, const std::uint8
     }
 }
 
-// The hash shows whether another user has changed the record. It skips BLOBs, which have
-// signatures.
+// The hash shows whether another user has changed the record. BLOBs aren't part of it, since they
+// have signatures for this.
 TMD5Digest TKarteiCursor::CalcRecordHash(const std::uint8_t* record) {
     if (BlobFieldCount() > 0 || ResultSet) {
         FHashRecord->Initialize(0);
@@ -209,9 +210,9 @@ void TKarteiCursor::CancelRecord() {
     end.Run();
 }
 
-// Reads the record even if the cursor is on it: a search may have noticed another user's change
-// since, while the buffer still holds the old record. The cursor may also have moved away because
-// the record no longer passes a filter.
+// Moves to the record being edited, and reads it again. Even if the cursor is still on the record,
+// the buffer may be old: a search may have noticed another user's change without reading the
+// record. The cursor has left the record if it no longer passes a filter.
 void TKarteiCursor::GotoEditedRecord(int number) {
     if (NeedsLocks() || FCurRecordNumber != number) SetCurrentRecord(number);
 }
@@ -247,8 +248,8 @@ void TKarteiCursor::RecordTrigger(TKarteiTriggerType type, int recordNumber, std
                          FLastRecord->Buffer());
 }
 
-// If a write fails, the application decides whether to try again. Errors of its own triggers are
-// rethrown: then `trying` is false, since nothing was tried yet or the record is already stored.
+// If a write fails, asks the application whether to try again. `write` sets `trying` only while it
+// stores the record. Errors of the triggers before and after that are rethrown.
 template <class TWrite>
 void TKarteiCursor::TryToWrite(TKarteiErrorType type, int recordNumber, std::uint8_t* record,
                                TWrite write) {
@@ -273,7 +274,7 @@ void TKarteiCursor::PrepareScratchRecord(const std::uint8_t* record) {
     FScratchRecord->SetStatus(CachedUpdates ? rsCachedUpdate : rsActive);
 }
 
-// Makes the stored record the current one. Call RepositionCurrentRecord afterwards.
+// Makes the record that was just stored the current one. Call RepositionCurrentRecord afterwards.
 void TKarteiCursor::TakeScratchRecord() {
     FCurrentRecord->Copy(*FScratchRecord);
     FCurRecordNumber = FScratchRecord->Number();
@@ -299,7 +300,8 @@ void TKarteiCursor::InsertRecord(std::uint8_t* record, const TKarteiAppendOption
 
     PrepareScratchRecord(record);
     std::uint8_t* const scratch = FScratchRecord->Buffer();
-    // In a private copy, this is the number in the original table, where a new record has none yet.
+    // Records in a private copy have their number in the original table. A new record has none
+    // there yet.
     if (!options.CopyRecordNo) FScratchRecord->SetOriginalNumber(CachedUpdates ? 0 : number);
     if (FHasAutoIncFields && !options.SkipAutoInc) SetAutoIncFields(scratch, false);
     if (FHasValidityChecks) CheckRecordValidity(scratch);
@@ -330,7 +332,7 @@ void TKarteiCursor::ModifyRecord(std::uint8_t* record, const TKarteiModifyOption
     }
     const int number = FEditedRecord;
     const bool isLocked = isEditing && Session().LockProtocol == lpPessimistic;
-    // After a failure, the user's edit continues.
+    // If the update fails, the user can continue the edit.
     TKarteiScopeGuard end([&] {
         if (!isEditing) EndEdit();
     });
@@ -341,7 +343,7 @@ void TKarteiCursor::ModifyRecord(std::uint8_t* record, const TKarteiModifyOption
     });
     end.Dismiss();
     if (isEditing && !options.UnlockIt)
-        FLastRecord->Copy(*FScratchRecord); // the edit goes on
+        FLastRecord->Copy(*FScratchRecord); // the edit continues
     else
         EndEdit();
 }
@@ -448,10 +450,11 @@ void TKarteiCursor::EraseRecord(int number, const std::uint8_t* seenRecord, bool
 
 // The table's files
 
-// Returns a guard that undoes a failed write. The files of a shared table still have the old state,
-// so the changes in memory are discarded. In exclusive use or a transaction, memory also has
-// earlier changes. There `undo` reverts only this write, with BufferAll set, so that it works on a
-// full disk.
+// Returns a guard that undoes a failed write.
+//
+// If the table is shared, its files still have the old state, so all changes in memory are
+// discarded. In exclusive use or in a transaction, memory also has earlier changes, so `undo` must
+// revert only this write. Meanwhile BufferAll is set, so that this works on a full disk.
 template <class TUndo>
 auto TKarteiCursor::TakeBackOnFailure(TUndo undo) {
     struct TBlobState {
@@ -485,7 +488,7 @@ auto TKarteiCursor::TakeBackOnFailure(TUndo undo) {
     });
 }
 
-// True when there was anything to write.
+// Returns whether there was anything to write.
 bool TKarteiCursor::WriteRecordBlobs(std::uint8_t* record) {
     if (BlobFieldCount() == 0) return false;
     UpdateBlobSignatures(record, fnCursor);
@@ -533,7 +536,8 @@ void TKarteiCursor::StoreNewRecord(bool withKeys) {
     undoWrite.Dismiss();
 }
 
-// A client's record could refer to any block. Throws unless each BLOB has its old chain or none.
+// A client could send a record that refers to the blocks of another record. Throws unless each BLOB
+// has its old blocks or none.
 static void KeepToOwnBlocks(const TKarteiCursor& cursor, const std::uint8_t* stored,
                             std::uint8_t* record) {
     ForEachBlobField(cursor, [&](const TKarteiFieldDefinition& field) {

@@ -83,7 +83,7 @@ int TKarteiCursor::AddFilter(std::unique_ptr<TKarteiFilter> filter) {
     return KeepFilter(std::move(filter));
 }
 
-// A filter that starts from the results of others is placed behind them.
+// Filters that start from the results of other filters come last.
 int TKarteiCursor::KeepFilter(std::unique_ptr<TKarteiFilter> filter) {
     if (FFilters.size() == MaxFilterCount) RaiseTableError(KARTEI_INTERNALLIMIT);
     TKarteiFilter& added = FFilterHandles.AddObject(std::move(filter));
@@ -133,7 +133,7 @@ void TKarteiCursor::ActivateFilter(int filterHandle) {
         SetsChanged();
     });
     for (TKarteiFilter* filter : filters)
-        if (!std::exchange(filter->IsActive, true)) filter->Reset(); // it has missed changes
+        if (!std::exchange(filter->IsActive, true)) filter->Reset(); // its caches are outdated
     UpdateFiltersInEffect();
     const std::uint32_t start = SysTickCount();
     UpdateFilterBitmaps(filters);
@@ -160,7 +160,8 @@ void TKarteiCursor::RemoveFilter(const TKarteiFilter& filter) {
     FFilterHandles.RemoveObject(filter.Handle());
 }
 
-// Rebuilds the sets that started from the results of changedFilter, or of any filter if it is null.
+// Rebuilds the sets of filters that started from the result of changedFilter. If changedFilter is
+// null, rebuilds the sets of all filters that started from results of others.
 void TKarteiCursor::UpdateFiltersBehind(const TKarteiFilter* changedFilter) {
     const auto changed = std::find(FFilters.begin(), FFilters.end(), changedFilter);
     std::vector<TKarteiFilter*> builtOnOthers;
@@ -241,7 +242,8 @@ void TKarteiCursor::CombineFilterBitmaps() {
         FFilterBitmap.SetBits();
     for (const TKarteiFilter* filter : FFilters)
         if (filter->IsActive) FFilterBitmap.AndBits(filter->Bitmap);
-    // Without filters the set includes deleted records.
+    // Without filters and range, the set includes deleted records, so its size isn't the number of
+    // records.
     FFilterRecordCount = HasActiveFilter() || FRangeInEffect
                              ? std::min(FFilterBitmap.TotalBitsSet(), TotalRecordCount())
                              : TotalRecordCount();

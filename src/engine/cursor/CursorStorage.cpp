@@ -9,14 +9,15 @@
 
 namespace kartei {
 
-// Called if a record or page isn't in memory.
+// Takes the read lock when a record or page isn't in memory. Returns whether another user has
+// changed the table.
 bool TKarteiCursor::ReadLockTableForChanges() {
     return NeedsLocks() && FTableManager->ReadLockTable();
 }
 
 // If reading continues where the last read-ahead ended, reads twice as many records. So a single
-// record costs one short read, and a walk through the table a few long ones. Even a short read
-// brings neighbours, so the next record may lie some records further.
+// record costs one short read, and a walk through the table a few long ones. Each read also brings
+// neighbouring records, so the next record that must be read may lie a bit further.
 int TKarteiCursor::CalcReadAheadRecords(int count, TKarteiDirection direction) {
     const int neighbours = TKarteiFilePieces::PieceSize / PhysicalRecordSize();
     const int distance = FReadNumber - FReadAheadNext;
@@ -122,9 +123,11 @@ void TKarteiCursor::BuildPrimaryIndexKeys() {
     Data().SetRecordCount(count);
 }
 
-// After a crash, the file can have a new record that is missing from header and indexes. The
-// journal doesn't help after a power cut, or if a full cache had written the record early. The
-// table might then not open, take no new record or never show this one. So the next cursor
+// Completing inserts after a crash
+//
+// The data file can have a new record that is missing in its header and in the indexes. The journal
+// doesn't help after a power cut, or if a full cache had written the record early. Such a table
+// might not open, might take no new records, or might never show this record. So the next cursor
 // completes the insert.
 
 bool TKarteiCursor::LacksKeys() {
@@ -157,7 +160,8 @@ void TKarteiCursor::FinishInserts() {
     }
 }
 
-// The unfinished record is still the first free slot. The rest of the list of free slots is lost.
+// Completes an insert that was reusing the slot of a deleted record. This slot is still the first
+// one in the list of free slots. The rest of the list is lost.
 void TKarteiCursor::FinishInsertInFreeSlot() {
     const int number = Data().GetNextFreeRecordNumber();
     if (!NeedsLocks() || InTransaction() || number > PhysicalRecordsUsed()) return;
@@ -179,7 +183,7 @@ void TKarteiCursor::FinishInsert(TKarteiRecord& record) {
         CheckUniqueKeys(record.Buffer(), nullptr);
     } catch (const EKarteiEngineError& e) {
         if (e.ErrorCode != KARTEI_KEYVIOL) throw;
-        return FreeRecordSlot(record); // the user has entered it again
+        return FreeRecordSlot(record); // the user has entered the record again
     }
     if (FHasAutoIncFields) SetAutoIncFields(record.Buffer(), true);
     Data().IncRecordCount();

@@ -28,7 +28,7 @@ void TKarteiCursor::CreateFiles(const TKarteiTableDefinition& definition, bool l
         FDatabaseManager.CloseTable(*std::exchange(FTableManager, nullptr));
 }
 
-// GetDataHeader throws if no password is known for an encrypted table.
+// Reads the header first: this throws if the table is encrypted and its password isn't known.
 void TKarteiCursor::DeleteTable() {
     CheckTransaction();
     CheckNotOpen();

@@ -17,7 +17,7 @@ class TKarteiCursor;
 enum TDataLossCause : std::uint8_t {
     dlUnknown = 0,
     dlKeyViolation = 1,      // the context names the index
-    dlValidityCheckFail = 2, // the context names the field, as below
+    dlValidityCheckFail = 2, // the context names the field, also for the next two
     dlFieldDeletion = 3,
     dlFieldConversion = 4
 };
@@ -32,8 +32,8 @@ using TKarteiDataLostEvent = std::function<void(TDataLossCause cause, const std:
 enum TKarteiCacheResponse : std::uint8_t { crFail = 0, crAbort = 1, crRetry = 2, crContinue = 3 };
 enum TKarteiCacheOperation : std::uint8_t { coInsert = 0, coUpdate = 1, coDelete = 2 };
 // Called if a change of the cached updates can't be applied. The handler may change `record`.
-// oldRecord is the record that the table has now, empty if there is none. After
-// KARTEI_KEYORRECDELETED a retry overwrites it.
+// oldRecord is the present record in the table, empty if it is gone. If the error is
+// KARTEI_KEYORRECDELETED, a retry overwrites the present record.
 using TKarteiCacheErrorEvent = std::function<TKarteiCacheResponse(
     int recordNumber, std::uint8_t* record, std::uint8_t* oldRecord, const std::exception& error,
     TKarteiCacheOperation operationType, bool retrying)>;
@@ -42,8 +42,8 @@ using TKarteiCacheErrorEvent = std::function<TKarteiCacheResponse(
 using TKarteiFilterEvent =
     std::function<bool(TKarteiCursor& cursor, const std::uint8_t* record, int recordNumber)>;
 
-// Which list of fields a field number belongs to. They differ in query results, and while a table
-// is being altered.
+// A cursor and its table each have a list of fields. This type says to which of them a field number
+// refers. The lists differ in query results, and while a table is being altered.
 enum TKarteiNumbering : bool {
     fnCursor, // the cursor's own list, with computed fields
     fnStored  // the table's list

@@ -14,8 +14,9 @@ namespace kartei {
 
 class TKarteiExprToken;
 
-// Sets the expressions of the computed fields. A field's ExpressionTokens is the number of its
-// expression, from 1. Call it before SetFieldMapping. A cursor's private copy can share them.
+// Sets the expressions of the computed fields. The ExpressionTokens of a field is the number of its
+// expression, from 1. Call this function before SetFieldMapping. A cursor and its private copy can
+// share the expressions.
 void SetFieldExpressions(TKarteiCursor& cursor,
                          std::vector<std::shared_ptr<TKarteiExprToken>> expressions);
 // Returns null if the field has no expression.
@@ -27,8 +28,8 @@ const TKarteiExprToken* FieldExpression(const TKarteiCursor& cursor,
 void SupplyFieldValue(TKarteiCursor& cursor, TKarteiNumbering numbering, const std::uint8_t* record,
                       TKarteiExprToken& fieldToken);
 
-// Returns the whole content of a BLOB field, empty for Null. Leaves the record alone and doesn't
-// look for other users' changes, so that it can be called during any other operation.
+// Returns the whole content of a BLOB field, empty for Null. Doesn't change the record and doesn't
+// look for other users' changes, so it can be called during any other operation.
 TKarteiBytes ReadBlobContent(TKarteiCursor& cursor, const TKarteiFieldDefinition& field,
                              const std::uint8_t* record);
 

@@ -70,7 +70,7 @@ void GetDefaultValue(const TKarteiFieldDefinition& field, std::uint8_t* value) {
         StoreValue(value, TextToInt64(text));
         break;
     default:
-        break; // zero bytes
+        break; // the value stays zero
     }
 }
 

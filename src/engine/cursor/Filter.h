@@ -23,9 +23,10 @@ struct TKarteiFilterOptions {
 
 class TKarteiFilter : public TKarteiHandleObject {
 public:
-    bool IsActive = false; // a new filter isn't
+    bool IsActive = false;
     const bool UseExistingBitmaps;
-    // How far indexes can answer the filter. If fully, it doesn't need the results of earlier ones.
+    // How far indexes can answer the filter. With olFull, the filter doesn't start from the results
+    // of earlier filters.
     TKarteiOptimizeLevel OptimizeLevel = olNone;
     TKarteiSparseBitmap Bitmap; // by record number
 

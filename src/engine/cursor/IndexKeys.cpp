@@ -15,8 +15,9 @@ TKarteiIndexKeys::TKarteiIndexKeys(const TKarteiTableManager& table, int indexPo
     : FIndexPos(indexPos),
       FLocaleID(table.DataFile().LocaleID()),
       FDefinition(table.IndexFile().GetIndexDefinition(indexPos)) {
-    // cursor/TextIndex.h makes the keys of the full-text index. For comparing, the second byte of
-    // the field's position takes the place of the word's null flag.
+    // The keys of the full-text index are made in cursor/TextIndex.h. They have no null flag before
+    // the word. The comparison expects one, so it uses the second byte of the field's position
+    // instead.
     if (indexPos == TextIndexPos) {
         if (KeySize() != TextIndexKeySize) table.IndexFile().RaiseCorruptError();
         FFields.emplace_back().KeySize = 2;
@@ -79,8 +80,8 @@ int TKarteiIndexKeys::CompareField(const TField& field, const std::uint8_t* a,
                                 false);
 }
 
-// Ends with the first text that is compared by locale: different texts may have equal sort bytes,
-// and a later field must not decide then.
+// Stops after the first text that is compared by locale. Different texts can have equal sort bytes,
+// and then a later field must not decide the order.
 int TKarteiIndexKeys::GetSortBytes(const std::uint8_t* key, std::span<std::uint8_t> bytes) const {
     std::size_t length = 0;
     for (const TField& field : FFields) {

@@ -40,8 +40,8 @@ public:
 
     void GetKeyValues(const std::uint8_t* record, std::uint8_t* key) const;
 
-    // Returns -1, 0 or 1 by the first `length` bytes. If they end within a text, only its
-    // characters up to there are compared.
+    // Compares the first `length` bytes of two keys, and returns -1, 0 or 1. `length` may end
+    // within a text.
     int CompareKeys(const std::uint8_t* a, const std::uint8_t* b, int length) const {
         return FBytesOnly ? CompareShortKeys(a, b, length) : CompareFields(a, b, length);
     }
@@ -56,8 +56,8 @@ public:
     // the next.
     int CompareLength(int fieldCount, int partialLength = 0) const;
 
-    // Complete a search key behind its first length bytes, so that it comes before or after all
-    // keys that begin with them.
+    // Fill up a search key of which only the first `length` bytes are set. It then comes before or
+    // after all keys that begin with these bytes.
     void FillKeyLowValues(std::uint8_t* key, int length) const { Fill(key, length, false); }
     void FillKeyHighValues(std::uint8_t* key, int length) const { Fill(key, length, true); }
 
@@ -70,7 +70,8 @@ private:
         bool AlwaysSet = false; // record ID and hash have no null flag in the record
     };
 
-    // Most keys are numbers and differ in their first bytes: calls would cost more than the work.
+    // Most keys are numbers and differ in their first bytes, so function calls would take longer
+    // than the comparison itself.
     static int CompareShortKeys(const std::uint8_t* a, const std::uint8_t* b, int length) {
         const auto first = [](const std::uint8_t* key) {
             return std::uint32_t(key[0]) << 24 | key[1] << 16 | key[2] << 8 | key[3];

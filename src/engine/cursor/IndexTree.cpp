@@ -48,7 +48,7 @@ TKarteiHeld<TKarteiPage> TKarteiIndexTree::GetNeighbour(const TKarteiPage& page,
 TKarteiHeld<TKarteiPage> TKarteiIndexTree::AllocatePage() {
     const int number = FFile.GetNextFreePageNumber();
     TKarteiHeld<TKarteiPage> page(FFile.GetPage(nullptr, FKeys.IndexPos(), number));
-    if (page->NumberOfKeys() > 0) FFile.RaiseCorruptError(); // it belongs to a tree
+    if (page->NumberOfKeys() > 0) FFile.RaiseCorruptError(); // the page belongs to a tree
     FFile.SetNextFreePageNumber(page->RightNumber());
     page->Initialize(static_cast<std::uint8_t>(FKeys.IndexPos()));
     page->SetIsDirty(true);
@@ -214,7 +214,7 @@ bool TKarteiIndexTree::Prior(TKarteiIndexPlace& place) {
     return true;
 }
 
-// Changing. Reading pages can fail, so it comes first.
+// Changing. All pages are read before the first one is changed, since reading can fail.
 
 TKarteiIndexTree::TPath TKarteiIndexTree::PathTo(const std::uint8_t* key) {
     TPath path;
@@ -238,7 +238,8 @@ void TKarteiIndexTree::CountKey(TPath& path, int difference) {
                                      level.Page->GetLowerKeyCount(level.Entry) + difference);
 }
 
-// The parent also has the first key of each page.
+// Each entry of an inner page repeats the first key of the page below it. If this key has changed,
+// the entry must change as well.
 void TKarteiIndexTree::UpdateParentKey(TPath& path, int level) {
     for (; level > 0 && path[level].Entry == 1; level--)
         path[level - 1].Page->UpdateKey(path[level].Page->GetKey(1), path[level - 1].Entry);
@@ -307,7 +308,8 @@ void TKarteiIndexTree::SplitPages(TPath& path, TKarteiPage* newRoot) {
         page.SetPageType(type);
         added.SetPageType(type);
         TKarteiPage* const right = path[level].Right.get();
-        // Keys added in ascending order leave their pages full.
+        // If keys are added in ascending order, only the last entry moves to the new page, so that
+        // pages stay full.
         const bool isAppended = page.IsLeaf() && !right && path[level].Entry == page.NumberOfKeys();
         DividePage(page, isAppended ? 1 : page.NumberOfKeys() / 2, added);
 
@@ -364,8 +366,8 @@ void TKarteiIndexTree::RemoveKey(const std::uint8_t* key) {
     leaf.Page->AdjustCompression(entry, false);
     leaf.Page->DeleteKey(leaf.Entry);
 
-    // The next key was compressed by its common bytes with the removed one. It may now take more
-    // room than both did before.
+    // The next key was stored without the bytes that it had in common with the removed one. It may
+    // now take more room than both keys did before.
     TKarteiHeld<TKarteiPage> newRoot;
     if (leaf.Page->PageDataOverflowed()) {
         TKarteiScopeGuard addAgain([&] {

@@ -56,10 +56,10 @@ public:
     bool Next(TKarteiIndexPlace& place);
     bool Prior(TKarteiIndexPlace& place);
 
-    // Changes. They need the write lock. A change that throws has changed nothing.
+    // Changes need the write lock. If a change throws, the index has its old state.
     bool KeyExists(const std::uint8_t* key) { return bool(Find(key)); }
     void AddKey(const std::uint8_t* key, int recordNumber); // the key must be new
-    void RemoveKey(const std::uint8_t* key); // throws KARTEI_INDEXCORRUPT when it isn't there
+    void RemoveKey(const std::uint8_t* key); // throws KARTEI_INDEXCORRUPT if the key is missing
     void ReplaceKey(const std::uint8_t* oldKey, const std::uint8_t* newKey, int recordNumber);
 
     // Pages, for checking, measuring and deleting a whole index.
@@ -73,10 +73,10 @@ private:
     // can need.
     struct TLevel {
         TKarteiHeld<TKarteiPage> Page;
-        int Entry = 0; // that leads to the next level; in the leaf, that of the key
+        int Entry = 0; // leads to the next level; in the leaf, the key's entry
         TKarteiHeld<TKarteiPage> Left;
         TKarteiHeld<TKarteiPage> Right;
-        TKarteiHeld<TKarteiPage> New; // for the second half of the page
+        TKarteiHeld<TKarteiPage> New; // gets the second half of Page if it is split
     };
     using TPath = std::vector<TLevel>;
 

@@ -90,7 +90,7 @@ void TKarteiKeySorter::SortEntries(const TVisit& visit) {
         const int order = std::memcmp(a.Bytes, b.Bytes, std::min(a.Length, b.Length));
         return order != 0 ? order < 0 : IsBefore(a.Entry, b.Entry);
     };
-    // Records often come in their order already.
+    // The entries are often in order already.
     if (!std::is_sorted(order.begin(), order.end(), isBefore))
         std::stable_sort(order.begin(), order.end(), isBefore);
     for (const TPlace& place : order) visit(place.Entry);
@@ -156,7 +156,7 @@ private:
     }
 
     TKarteiKeySorter& FSorter;
-    TRun FRest; // from the current entry on; Position is the next piece
+    TRun FRest; // the entries from the current one on; Position is the next piece
     TKarteiBytes FPiece;
     std::size_t FPlace = 0;
 };

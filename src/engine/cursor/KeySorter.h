@@ -1,5 +1,5 @@
-// Sorts the keys of an index, with no more memory than the cache of an index file may have. Keys
-// that don't fit are written to a temporary file in sorted runs, encrypted like the table itself.
+// Sorts the keys of an index in limited memory (MaxIndexBufferSize). Keys that don't fit are
+// written to a temporary file in sorted runs, encrypted like the table itself.
 #pragma once
 
 #include "engine/cursor/IndexKeys.h"
@@ -36,7 +36,7 @@ private:
 
     int RecordNumber(const std::uint8_t* entry) const;
     bool IsBefore(const std::uint8_t* a, const std::uint8_t* b) const;
-    void SortEntries(const TVisit& visit);              // visits and removes those in memory
+    void SortEntries(const TVisit& visit);              // visits and removes the entries in memory
     void Merge(std::size_t count, const TVisit& visit); // visits and removes the first runs
     void AddRun(const std::function<void(const TVisit& add)>& fill);
     void CreateFile();

@@ -100,7 +100,7 @@ void VerifyFieldDefinitions(const TKarteiCursor& cursor,
         if (field.DataType != dtBcd) field.Decimals = 0;
         ComputeDataSize(field);
         ComputeDataDecimals(field);
-        check(field.DataSize > 0, KARTEI_INVALIDFLDTYPE); // no type has this number
+        check(field.DataSize > 0, KARTEI_INVALIDFLDTYPE); // 0: the type is unknown
         if (!assignOffsets || field.ExpressionField) continue;
         if (offset > MaxRecordLength) cursor.RaiseTableError(KARTEI_RECTOOBIG);
         field.Offset = static_cast<std::uint16_t>(offset);

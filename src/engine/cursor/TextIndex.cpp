@@ -98,8 +98,8 @@ std::vector<TKarteiTextIndex::TSought> TKarteiTextIndex::SoughtWords(std::string
     return sought;
 }
 
-// Compares words in upper case, consistently with the order of the keys. Still ignores case, since
-// "ß" has no upper case and equals "SS" only if case is ignored.
+// Compares words in upper case, in the same order as the keys. Ignores letter case all the same:
+// "ß" has no upper case, and equals "SS" only if case is ignored.
 int TKarteiTextIndex::Compare(std::string_view a, std::string_view b) const {
     return CompareStringsLocale(FCursor.LocaleID(), a, b, FCursor.LocaleID() != 0);
 }
@@ -155,7 +155,8 @@ TKarteiSparseBitmap TKarteiTextIndex::FindRecords(int fieldNum, std::string_view
     return FCursor.Walk(find, TextIndexPos);
 }
 
-// Keys that match may lie on both sides of the word's own key.
+// Searches in both directions from the word's own key, since matching keys may lie on both sides of
+// it.
 TKarteiSparseBitmap TKarteiTextIndex::FindWord(TKarteiIndexTree& tree, int fieldPos,
                                                const TSought& sought) const {
     const TKey key = MakeKey(fieldPos, sought.Text);
@@ -221,7 +222,7 @@ TKarteiTextIndex::TChange::TChange(TKarteiTextIndex& index, const std::uint8_t* 
         oldRecord && record &&
         int(FCursor.RecordHeader(oldRecord).ID) == FCursor.RecordHeader(record).ID;
     for (const TKarteiFieldDefinition* field : index.Fields()) {
-        // A memo that is being changed has a handle here, and so differs.
+        // While a memo is being changed, its field holds a handle, so the bytes differ.
         const int offset = field->Offset;
         if (isSameID && CompareBytes(oldRecord + offset, record + offset, field->DataSize + 1) == 0)
             continue;
@@ -230,7 +231,7 @@ TKarteiTextIndex::TChange::TChange(TKarteiTextIndex& index, const std::uint8_t* 
         std::ranges::set_difference(before, after, std::back_inserter(FRemoved), KeyOrder(FCursor));
         std::ranges::set_difference(after, before, std::back_inserter(FAdded), KeyOrder(FCursor));
     }
-    // A record that lacks keys can be deleted all the same.
+    // Skips keys that are missing in the index, so that a record without them can still be deleted.
     if (!record)
         std::erase_if(FRemoved, [&](const TKey& key) {
             return !FCursor.Tree(TextIndexPos).KeyExists(key.data());

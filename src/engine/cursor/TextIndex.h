@@ -14,20 +14,21 @@ class TKarteiTextIndex final : public TKarteiExprDataSource {
 public:
     explicit TKarteiTextIndex(TKarteiCursor& cursor) : FCursor(cursor) {}
 
-    const TKarteiTextSettings& Settings(); // read once; damaged ones throw KARTEI_INDEXCORRUPT
+    const TKarteiTextSettings& Settings(); // cached; throws KARTEI_INDEXCORRUPT if damaged
     void ForgetSettings() { FSettings.reset(); }
     bool IsTextIndexField(int fieldNum) const;
 
     // Searching. Letter case is ignored, "Post*" finds all words that begin with "Post", and stop
     // words in a search don't count.
 
-    // Return whether the text has all of the words, and how often it has any of them.
+    // TextSearch returns whether the text has all of the words, TextOccurs how often it has any of
+    // them.
     bool TextSearch(int fieldNumber, std::string_view fieldName, std::string_view words,
                     std::string_view text) override;
     int TextOccurs(int fieldNumber, std::string_view fieldName, std::string_view words,
                    std::string_view text) override;
-    // Returns whether the index can answer the search: not if the field isn't indexed or a stop
-    // word matches.
+    // Returns whether the index can answer the search. It can't if the field isn't indexed, or if
+    // one of the words matches a stop word, for which there are no keys.
     bool CanFindRecords(int fieldNum, std::string_view words);
     // Searches the index; needs read access. Finds nothing if `words` has only stop words.
     TKarteiSparseBitmap FindRecords(int fieldNum, std::string_view words);
@@ -43,7 +44,7 @@ public:
         TChange(TKarteiTextIndex& index, const std::uint8_t* oldRecord, const std::uint8_t* record,
                 int recordNumber);
         bool Apply();    // false when there is nothing to change
-        void TakeBack(); // what Apply has done so far
+        void TakeBack(); // undoes what Apply has done so far
 
     private:
         TKarteiCursor& FCursor;
@@ -53,7 +54,7 @@ public:
     };
 
     std::vector<TKey> KeysOf(const std::uint8_t* record);
-    void AddTextIndexEntries(const std::uint8_t* record, int recordNumber); // only missing ones
+    void AddTextIndexEntries(const std::uint8_t* record, int recordNumber); // only missing keys
     void AddAllEntries();
 
 private:
