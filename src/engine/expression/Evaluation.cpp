@@ -42,7 +42,7 @@ void TKarteiExprEvaluator::Evaluate(TKarteiExprToken& token) const {
     case etNULL:
     case etCONST:
     case etTUPLE:
-        return; // has its value
+        return; // the value is set already
     default:
         break;
     }

@@ -1,7 +1,7 @@
 // Evaluates a verified expression for one record.
 //
-// Each node stores its own result in Value, DataSize and IsNull; the root has that of the
-// expression. A Boolean is 16 bits, 0 or 1. Comparisons and arithmetic allocate no memory.
+// Each node stores its own result in Value, DataSize and IsNull. The result of the expression is
+// that of the root. A Boolean is 16 bits, 0 or 1. Comparisons and arithmetic allocate no memory.
 #pragma once
 
 #include "engine/expression/ExprToken.h"
@@ -11,8 +11,8 @@
 
 namespace kartei {
 
-// Stores the column's value for the record in the token, with IsNull, and with the size of a text
-// or BLOB. recordData comes from the caller of EvaluateExprTokens; only this function reads it.
+// Stores the value of a column in its token: Value, IsNull and, for a text or BLOB, the size.
+// recordData is what the caller has passed to EvaluateExprTokens; only this function reads it.
 using TKarteiEvaluateFieldEvent =
     std::function<void(const std::uint8_t* recordData, TKarteiExprToken& fieldToken)>;
 
@@ -26,8 +26,7 @@ void EvaluateUnaryOperator(TKarteiExprOperator op, const TKarteiExprToken& opera
                            TKarteiExprToken& result);
 void EvaluateBinaryOperator(TKarteiExprOperator op, const TKarteiExprToken& left,
                             const TKarteiExprToken& right, TKarteiExprToken& result, int localeID);
-// Compares texts with eoEQ or eoNE. partialLength limits this to the leading characters; 0 means
-// all.
+// Compares texts for eoEQ or eoNE. Compares only the first partialLength characters; 0 means all.
 void EvaluateStringComparison(TKarteiExprOperator op, const TKarteiExprToken& left,
                               const TKarteiExprToken& right, TKarteiExprToken& result, int localeID,
                               bool caseInsensitive, int partialLength);

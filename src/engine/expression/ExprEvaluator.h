@@ -9,7 +9,8 @@
 
 namespace kartei {
 
-// Returns whether a condition holds. Its value may also be a whole number.
+// Returns whether a condition is true. Its value may also be a whole number, which is true unless
+// it is 0.
 bool IsTrue(const TKarteiExprToken& token);
 
 class TKarteiExprEvaluator {

@@ -16,7 +16,7 @@ namespace {
 struct TTypeName {
     const char* Word;
     TKarteiDataType DataType;
-    std::optional<TKarteiSubType> SubType; // if empty, the token's own stays
+    std::optional<TKarteiSubType> SubType; // empty: the token keeps its sub-type
     enum { None, Length, PrecisionAndScale } Arguments = None;
 };
 
@@ -145,8 +145,8 @@ void TKarteiExprParser::ParseOptionalArguments(TKarteiExprToken& token,
 }
 
 void TKarteiExprParser::ParseCase(TKarteiExprToken& token, TKarteiParseOptions options) {
-    // In CASE x WHEN … every test gets its own copy of x. Parameters can't be copied, so x has
-    // none.
+    // In CASE x WHEN …, each test gets its own copy of x. Parameters can't be copied, so x may not
+    // contain any.
     TKarteiExprTokenPtr value;
     if (!CheckTokenSymbol("WHEN")) value = ParseExpression1(options & ~pmAllowParameters);
 

@@ -13,10 +13,10 @@ namespace {
 
 using TOperators = TKarteiCodeSet<TKarteiExprOperator>;
 
-constexpr int SameAs = 100; // plus n: the result has the type and size of argument n
+constexpr int SameAs = 100; // SameAs + n: the result has the type and size of argument n
 
-// Letters stand for the arguments: s text, i whole number, n number, m milliseconds, d date or
-// time.
+// Each letter of Arguments is the type of one argument: s text, i whole number, n number, m
+// milliseconds, d date or time.
 const struct {
     TOperators Operators;
     const char* Arguments;
@@ -218,7 +218,8 @@ void TKarteiExprVerifier::VerifyAggregate(TKarteiExprToken& token, const TOption
 }
 
 void TKarteiExprVerifier::VerifyCast(TKarteiExprToken& token, const TOptions& options) {
-    // The other arguments, length and decimals of the type, are constants and stay as they are.
+    // Argument 0 is the value to convert. The others are the length and decimals of the type, and
+    // need no check.
     Verify(token.ArgumentExpTokens[0], &token, options);
     const TKarteiExprToken& value = *token.ArgumentExpTokens[0];
     const TKarteiTypeRule* rule = CastSourceRule(token.DataType);

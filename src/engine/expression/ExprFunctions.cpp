@@ -136,7 +136,7 @@ std::size_t RequiredArgumentCount(TKarteiExprOperator op) {
         return 2;
     case eoBETWEEN:
     case eoNOTBETWEEN:
-    case eoNULLIF: // including the verifier's work token
+    case eoNULLIF: // the third one is the verifier's work token
         return 3;
     default:
         break;

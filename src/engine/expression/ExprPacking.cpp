@@ -10,8 +10,10 @@ namespace kartei {
 
 namespace {
 
-// A packed node is a sequence of items, each after its length (32 bits). The last items are the
-// positions of the nodes below: left, right, arguments; 0 means none. These nodes follow.
+// A packed node is a sequence of items, each with its length (32 bits) in front. The last four
+// items are the position of the left node, the position of the right node, the number of arguments,
+// and the position of the first argument. A position of 0 means that there is none. These nodes
+// follow, each with the nodes below it.
 //
 // legacyTypes has the legacy number of each node type.
 constexpr std::uint8_t legacyTypes[] = {0, 1, 2, 3, 12, 4, 5, 6, 10};
@@ -38,8 +40,8 @@ public:
     }
 
 private:
-    // Packs the node without the nodes below it. Returns where the first of their positions must be
-    // written; the others are 8 bytes apart.
+    // Packs the node without the nodes below it. Returns the offset of the left node's position.
+    // The positions of the right node and of the arguments are stored 8 and 24 bytes behind it.
     std::size_t PackNode(const TKarteiExprToken& token) {
         PutText(token.TokenLiteral);
         Put<std::uint8_t>(static_cast<std::uint8_t>(PackedType(token.TokenType, FNumbering)));

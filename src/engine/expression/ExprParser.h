@@ -34,8 +34,8 @@ class TKarteiExprParser : public TKarteiExprScanner {
 public:
     // The query that contains the expression, needed for sub-selects. Null for filters.
     TKarteiSubSelectSource* ObjectContext = nullptr;
-    // If set, the parser appends the tokens of all "?" in the order of the text. Their trees own
-    // them, so after an error the list may have invalid pointers.
+    // If set, the parser appends the token of each "?". The tokens belong to the parsed trees, so
+    // after an error the list may have invalid pointers.
     std::vector<TKarteiExprToken*>* ConstantParameters = nullptr;
     std::string TableExtension = ".dat"; // removed from a table's name before a column
 
@@ -57,8 +57,8 @@ public:
     bool ParseDataTypeExpression(TKarteiExprToken& token, TKarteiParseOptions options,
                                  bool ignoreMissing = false);
 
-    // Returns a token with the text from the saved to the current one, and the position of the
-    // saved one.
+    // Returns a new token. Its text begins with the token that MarkSaveToken has marked, and ends
+    // with the current one.
     TKarteiExprTokenPtr GetNewExpToken() const;
 
 private:
@@ -76,7 +76,7 @@ private:
     TKarteiExprTokenPtr ParseRightOperand(TKarteiExprTokenPtr token, TKarteiExprTokenPtr left,
                                           TLevel level, TKarteiParseOptions options);
 
-    // These return null and leave `left` alone if the current token begins something else.
+    // These return null and don't change `left` if the current token begins something else.
     TKarteiExprTokenPtr ParseComparison(TKarteiExprTokenPtr& left, TKarteiParseOptions options);
     TKarteiExprTokenPtr ParseIsNull(TKarteiExprTokenPtr& left, TKarteiParseOptions options);
     TKarteiExprTokenPtr ParsePredicate(TKarteiExprTokenPtr& left, TKarteiParseOptions options);

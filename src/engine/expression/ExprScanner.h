@@ -1,8 +1,8 @@
 // Splits the source text of expressions and statements into words, names, numbers and signs, and
 // throws errors with their position.
 //
-// The caller gives the line and column where the text begins. "--" between two tokens starts a
-// comment up to the end of the line.
+// The caller gives the line and column where the text begins. Comments begin with "--" and end with
+// the line, or are enclosed in "/*" and "*/".
 #pragma once
 
 #include "engine/support/errors/ErrorCodes.h"
@@ -28,7 +28,7 @@ struct TKarteiExprErrorInfo {
 // Returns "a, b, or c", as messages list choices.
 std::string JoinChoices(std::span<const char* const> choices);
 
-// Any other token is a single character, which is its own code.
+// The code of any other token is its single character.
 enum TKarteiExprTokenCode : char {
     tcEnd = 0,
     tcIdentifier = 1,
@@ -58,8 +58,8 @@ public:
     int CurLine() const { return FCurrent.Line; }
     int GetCurColumn() const { return FCurrent.Column; }
 
-    // The first two skip the token if it is the current one, and return whether it was. The others
-    // throw if it isn't.
+    // SkipToken and SkipSymbol skip the current token if it is the given one, and return whether it
+    // was. The other functions throw if it isn't.
     bool SkipToken(char code);
     bool SkipSymbol(std::string_view keyword);
     void ErrorIfNotToken(char code) const;
@@ -67,7 +67,8 @@ public:
     void ErrorIfNotSkipToken(char code);
     void ErrorIfNotSkipSymbol(std::string_view keyword);
 
-    // The start of a part of the text, which ends with the token before the current one.
+    // Marks where a token begins. TextSince returns the text from there to the end of the token
+    // before the current one.
     struct TMark {
         std::size_t Start = 0;
         int Line = 0;
@@ -78,13 +79,13 @@ public:
     void MarkExpression() { FExpressionStart = FCurrent.Start; }
     std::string ExpressionAsString() const; // without line breaks
 
-    // Marks the start of the text that SaveTokenLiteralString returns. It ends with the current
-    // token.
+    // Marks the current token. SaveTokenLiteralString returns the text from this token to the end
+    // of the token that is current when it is called.
     void MarkSaveToken() { FSaved = FCurrent; }
     std::string_view SaveTokenLiteralString() const;
 
-    // Throw errors that say what was expected and found. With `saved`, the text found begins at the
-    // saved token.
+    // Throw errors that say what was expected and found. If `saved` is set, the text found begins
+    // at the token that MarkSaveToken has marked.
     [[noreturn]] void ExpectedTokenError(char expected) const;
     [[noreturn]] void ExpectedExpressionError(std::string_view expected, bool saved = false) const;
     [[noreturn]] void InvalidExpressionError(bool saved = false) const;

@@ -39,17 +39,17 @@ public:
 
     // Adds a query for a sub-select inside this one, which owns it.
     virtual TKarteiSubSelectSource& AddSubSelect() = 0;
-    // Parses the sub-select. The parser must be at SELECT, with this query as its ObjectContext. It
-    // ends behind the statement.
+    // Parses the whole sub-select. The parser must be at SELECT, with this query as its
+    // ObjectContext.
     virtual void ParseSubSelect(TKarteiExprParser& parser) = 0;
-    // Limits the result to the current value of argument 0 of the IN condition. Returns whether any
-    // record is left.
+    // Limits the sub-select's result to records that equal the current value of argument 0 of the
+    // IN condition. Returns whether there are any.
     virtual bool BuildSubSelectFilter(TKarteiExprToken& condition) = 0;
 };
 
-// The long texts and BLOBs among a function's parameters. The record has a TKarteiBlobSlot for
-// each, with its length and its position in this list, from 1; both are 0 for NULL. A text ends at
-// its first zero, which may come before its length.
+// The long texts and BLOBs among a function's parameters. In their place, the record of parameters
+// has a TKarteiBlobSlot with the length of the value and its position in this list, from 1. Both
+// are 0 for NULL. A text ends at its first zero, which may come before its length.
 using TKarteiParamBlobs = std::vector<std::vector<std::uint8_t>>;
 
 // The functions that the application added to the engine.

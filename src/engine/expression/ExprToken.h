@@ -36,7 +36,7 @@ public:
     char* Data() { return FData.get(); }
     const char* Data() const { return FData.get(); }
 
-    // Get<std::int32_t>(), Put<double>(x): the type is always named.
+    // The type must be named: Get<std::int32_t>(), Put<double>(x).
     template <class T>
     T Get() const {
         static_assert(std::is_trivially_copyable_v<T> && sizeof(T) <= MinimumSize);
@@ -76,15 +76,15 @@ public:
     TKarteiExprOperator TokenOperator = eoNOTDEFINED;
     int Line = 0; // in the source text, for messages
     int Column = 0;
-    int Height = 1; // levels from here down, when parsed
+    int Height = 1; // levels of the parsed tree from this node down
 
     // For columns.
     std::string FieldName; // "*" for all columns
     std::uint16_t FieldNumber = 0;
     std::string SourceAlias;                     // the table named before the column
     TKarteiExprDataSource* DataSource = nullptr; // null in a tree from a peer
-    // The query that contains the token; for a sub-select, that sub-select. Null in filters and in
-    // trees from peers.
+    // The query that contains the token. If the token is a sub-select, the query of this
+    // sub-select. Null in filters and in trees from peers.
     TKarteiSubSelectSource* SourceObject = nullptr;
 
     // The value of a constant, or the last computed one. The type is valid even if the value is
@@ -134,8 +134,8 @@ public:
     }
     void SetArgumentExpToken(std::size_t index, TKarteiExprTokenPtr token); // grows the list
 
-    // Copies all members but the nodes around the source, its position, the chosen index and the
-    // bitmap.
+    // Copies all members except the links to other nodes, the position in the source text, the
+    // chosen index and the bitmap.
     void Copy(const TKarteiExprToken& source);
     void CopyValue(const TKarteiExprToken& source);      // with its type
     void CopyAttributes(const TKarteiExprToken& source); // becomes a NULL of the source's type
@@ -143,7 +143,8 @@ public:
     bool CheckBitmap(); // returns whether it created a new one
     void FreeBitmap() { Bitmap.reset(); }
 
-    // The value as a parameter in a record. There, long texts and BLOBs are a TKarteiBlobSlot.
+    // The value in the form of a parameter in a record, where a TKarteiBlobSlot replaces a long
+    // text or BLOB.
     int GetParamDataType() const;
     int GetParamSubType() const;
     int GetParamDataSize() const;
@@ -152,8 +153,8 @@ public:
     // Returns whether both nodes are equal, without the nodes below them. Values are compared
     // only for constants.
     bool Compare(const TKarteiExprToken& other) const;
-    // Returns whether the value equals another one of the same type. False for types without
-    // comparison.
+    // Returns whether the token's value equals `value`, which must have the same type. Returns
+    // false for types that can't be compared.
     bool CompareValue(const void* value, int size) const;
 
 private:

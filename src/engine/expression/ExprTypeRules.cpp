@@ -49,7 +49,8 @@ const struct {
     {{eoMOD}, {integers, integerSubTypes}},
 };
 
-// What is allowed on the right, by the type on the left. For strings and memos see TextRule.
+// The types that the right operand may have, by the operator and the type of the left operand. For
+// strings and memos see TextRule.
 const struct {
     TOperators Operators;
     TTypes Left;
@@ -100,7 +101,7 @@ const TRule familyRules[] = {
     {dates, plain},
 };
 
-// Each row also applies to exchanged operands, if no row applies to the given order.
+// Each row also applies to exchanged operands, unless another row fits the given order.
 const struct {
     TOperators Operators;
     TTypes Left, Right;

@@ -139,7 +139,7 @@ void TKarteiExprVerifier::VerifyColumn(TKarteiExprToken& token) const {
     if (!OnVerifyField(token)) ExpectedTokenTypesError(token, {etFIELD});
 }
 
-// The column's node isn't replaced, since others may refer to it.
+// Changes a column to "column = TRUE". Keeps the column's node, since others may refer to it.
 void TKarteiExprVerifier::CompareWithTrue(TKarteiExprTokenPtr& token) const {
     auto comparison = std::make_unique<TKarteiExprToken>();
     comparison->TokenLiteral = "=";

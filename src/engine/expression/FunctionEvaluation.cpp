@@ -30,7 +30,7 @@ double FloatOf(const TKarteiExprToken& token) {
     return GetFloatFromBuffer(token.DataType, token.Value.Data());
 }
 
-// An empty text is NULL.
+// Stores a text as the token's value. An empty text becomes NULL.
 void PutText(TKarteiExprToken& token, std::string_view text, std::int64_t dataSize) {
     token.SetDataSize(dataSize);
     text.copy(token.Value.Data(), text.size());

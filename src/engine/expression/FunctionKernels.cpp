@@ -24,7 +24,7 @@ void ForEachOccurrence(std::string_view sought, std::string_view text, TFunction
     }
 }
 
-// Has for each character the first one that the locale treats as equal.
+// Maps each character to the first one that the locale treats as equal.
 struct TEqualChars {
     int LocaleID = -1;
     std::array<char, 256> First;
@@ -53,8 +53,8 @@ std::int32_t FirstDayOfYear(std::int32_t day) {
     return DateTimeToDayNumber(first);
 }
 
-// long double keeps 2.675, which is stored as a little less, from becoming a half that is rounded
-// up.
+// Computes in long double. The double 2.675 is a little less than this number. In double, it would
+// become exactly 267.5 when multiplied by 100, and would be rounded up.
 template <class TFunction>
 double WithDecimals(int decimals, double value, TFunction function) {
     constexpr long double end = 9223372036854775808.0L; // 2^63

@@ -27,13 +27,13 @@ int DayOfWeekMondayFirst(std::int32_t day); // Monday is 1
 int DayOfYearOf(std::int32_t day);
 int WeekOfYearOf(std::int32_t day); // ISO 8601
 
-// Returns one part of a time span, which is split into years (of 365 days), days, hours, minutes,
-// seconds and milliseconds.
+// The parts of a time span. MSecsToPart splits the span into years (of 365 days), days, hours,
+// minutes, seconds and milliseconds, and returns one of these parts.
 enum TMSecsPart { mpYears, mpDays, mpHours, mpMinutes, mpSeconds, mpMSecs };
 std::int64_t MSecsToPart(TMSecsPart part, std::int64_t msecs);
 
-// At most 20 decimals are kept. Halves are rounded away from zero. A value too large to have such
-// decimals stays as it is.
+// Keep at most 20 decimals. Halves are rounded away from zero. A value too large to have so many
+// decimals isn't changed.
 double TruncateFloatDecimals(int decimals, double value);
 double RoundFloatDecimals(int decimals, double value);
 

@@ -65,7 +65,7 @@ constexpr bool IsWhole(TGroup group) {
     return group == gInteger || group == gLargeInt;
 }
 
-// For whole numbers, Booleans, dates and times.
+// Returns the value of a whole number, Boolean, date or time.
 std::int64_t WholeOf(const TKarteiExprToken& token) {
     switch (token.DataType) {
     case dtLargeInt:
@@ -183,10 +183,14 @@ void EvaluateComparison(TKarteiExprOperator op, const TKarteiExprToken& left,
 
 // ---- arithmetic ----
 
-// The type in which each pair of operands is computed: '4' and '8' are whole numbers with so many
-// bytes, 'f' is double, 'b' BCD, '+' joins texts, and '.' isn't computed. There is a group of
-// letters for each left operand, and in it a letter for each right one, both in the order of TGroup
-// up to gText.
+// The type in which an operator computes, for each pair of operand types:
+// - '4' and '8': whole numbers with 4 or 8 bytes
+// - 'f' and 'b': double and BCD
+// - '+': joins texts
+// - '.': can't be computed
+//
+// The columns are the types of the left operand. Each letter in a column stands for a type of the
+// right operand, in the same order.
 const struct {
     TKarteiExprOperator Operator;
     const char* Kinds;
@@ -248,7 +252,7 @@ T Calculate(TKarteiExprOperator op, T a, T b) {
     }
 }
 
-// Returns ten-thousandths. At least one operand must be BCD.
+// At least one operand must be BCD. Returns the result in ten-thousandths.
 template <class T>
 T CalculateCurrency(TKarteiExprOperator op, const TKarteiExprToken& left,
                     const TKarteiExprToken& right) {

@@ -21,8 +21,8 @@ struct TKarteiParamRecord {
     // Appends a field with the token's type and value. A text without a fixed length loses trailing
     // blanks, and is NULL if nothing is left. Throws KARTEI_RECTOOBIG if the record is full.
     void Add(std::string_view name, const TKarteiExprToken& value);
-    // Copies the type and value of a field, from 0, to the token. Throws KARTEI_OUTOFRANGE if the
-    // field is outside Data or Blobs.
+    // Copies the type and value of the field at `index` (from 0) to the token. Throws
+    // KARTEI_OUTOFRANGE if the field is outside Data or Blobs.
     void Get(std::size_t index, TKarteiExprToken& value) const;
 };
 

@@ -94,7 +94,7 @@ struct TConversion {
         return true;
     }
 
-    // Stores as many of the low bits as the type has.
+    // Stores only as many low bits as the target type has.
     bool WriteWhole(const std::optional<std::int64_t>& value) const {
         if (!value) return false;
         const auto size = Target.DataType == dtLargeInt ? 8 : Target.DataType == dtInteger ? 4 : 2;

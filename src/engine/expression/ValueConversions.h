@@ -17,9 +17,10 @@ struct TKarteiValueType {
     int DataDecimals = 0; // of BCD
 };
 
-// Converts the value in the buffer, which must have room for both forms; ValueBufferSize is enough
-// for the text of any value. If there is no such value, returns false and stores zeros, or 30
-// December 1899 if a text is no date or timestamp.
+// Converts the value in place. The buffer must have room for the old and the new value;
+// ValueBufferSize is enough for the text of any value. If the target type has no such value,
+// returns false and stores zeros. If a text is no date or timestamp, stores 30 December 1899
+// instead.
 bool ConvertDataValue(const TKarteiValueType& source, void* buffer, const TKarteiValueType& target,
                       int localeID);
 
