@@ -77,7 +77,7 @@ TKarteiExprTokenPtr ParseFilterExpression(TKarteiCursor& cursor, std::string_vie
                                options.NoPartialMatch, nullptr);
 }
 
-// The cursor searches the texts of the columns for words. Throws for invalid columns, since a tree
+// Gives the columns access to the cursor's text search. Throws for invalid columns, since a tree
 // from another PC can contain anything.
 void BindColumns(const TKarteiCursor& cursor, TKarteiExprToken& token) {
     const auto check = [&](const TKarteiExprTokenPtr& operand) {

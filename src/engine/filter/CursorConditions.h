@@ -16,8 +16,9 @@ int AddFilter(TKarteiCursor& cursor, TKarteiExprTokenPtr filterTokens,
 // Returns how far indexes can answer a prepared condition.
 TKarteiOptimizeLevel GetExpressionOptimizeLevel(TKarteiCursor& cursor, TKarteiExprToken& condition,
                                                 bool calculateCosts);
-// Activates a condition that uses outside values, such as those of a joined record, and reads these
-// again by onField. With forceReset, the filter is evaluated again even if they haven't changed.
+// Activates a condition that uses outside values, such as those of a joined record, after reading
+// these values by onField. If forceReset is set, evaluates the filter again even if they haven't
+// changed.
 void ResetFilter(TKarteiCursor& cursor, int filterHandle, const std::uint8_t* record,
                  const TKarteiEvaluateFieldEvent& onField, int localeID, bool forceReset);
 

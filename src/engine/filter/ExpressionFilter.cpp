@@ -125,8 +125,8 @@ static bool TakeValue(TKarteiExprToken& constant, const TKarteiExprToken& value)
     return !isSame;
 }
 
-// Deletes the sets of all nodes whose result may have changed. Returns whether that is so for the
-// node.
+// Deletes the sets of all nodes whose result may have changed. Returns whether the result of
+// `token` itself may have changed.
 static bool ResetTokenBitmaps(TKarteiExprToken& token, const std::uint8_t* record,
                               const TKarteiEvaluateFieldEvent& onField, int localeID, bool force) {
     bool changed = force;

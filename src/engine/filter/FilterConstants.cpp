@@ -13,7 +13,7 @@ namespace kartei {
 
 namespace {
 
-// Numbers can become other numbers, and dates timestamps or the reverse.
+// Any number can be converted to any other type of number, and dates to timestamps and back.
 bool CanConvert(int source, int target) {
     static const TKarteiDataTypeSet numbers{dtBoolean,  dtSmallInt, dtInteger, dtWord,
                                             dtLargeInt, dtFloat,    dtBcd};
@@ -106,7 +106,7 @@ int ConvertConstantToFieldType(TKarteiExprToken& constant, const TKarteiExprToke
         AssignExprValue(constant, given, 0);
     }
     const bool isBcd = constant.DataType == dtBcd;
-    if (constant.IsNull) { // it lies beyond all values of the type
+    if (constant.IsNull) { // the given value is outside the type's range
         constant.IsNull = false;
         const bool lowest = IsNegative(given);
         if (isBcd) {
@@ -117,7 +117,8 @@ int ConvertConstantToFieldType(TKarteiExprToken& constant, const TKarteiExprToke
         }
     }
 
-    // With BCD only four decimals are compared: further decimals of a Float are rounding errors.
+    // If BCD is involved, only four decimals are compared: further decimals of a Float are rounding
+    // errors.
     const TKarteiExprToken exact = ConvertedTo(dtBcd, sizeof(TKarteiBcd), 4, given);
     const int difference = CompareConstants(isBcd && !exact.IsNull ? exact : given, constant);
     constant.InvalidValue = difference != 0;

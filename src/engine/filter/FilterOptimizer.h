@@ -9,8 +9,8 @@ namespace kartei {
 class TKarteiCursor;
 
 // Rates every node. Needs read access. With calculateCosts, counts the matching records. If an
-// index would find far too many, its condition is tested instead on the records that the other side
-// of the AND finds.
+// index would find far too many records, its condition isn't answered by the index, but tested on
+// the records that the other side of the AND finds.
 TKarteiOptimizeLevel RateExpression(TKarteiCursor& cursor, TKarteiExprToken& condition,
                                     bool calculateCosts);
 

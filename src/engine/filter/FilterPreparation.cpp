@@ -99,8 +99,8 @@ TKarteiExprTokenPtr NewCondition(const char* literal, TKarteiExprTokenType type,
     return node;
 }
 
-// Replaces BETWEEN by x >= a AND x <= b, if its constants were cut. NOT BETWEEN gets a NOT in
-// front.
+// If constants of a BETWEEN were cut, replaces it by x >= a AND x <= b. For NOT BETWEEN, puts a NOT
+// in front.
 TKarteiExprTokenPtr CorrectBetween(TKarteiExprTokenPtr between, int lowDifference,
                                    int highDifference) {
     auto& arguments = between->ArgumentExpTokens;
@@ -175,8 +175,8 @@ TKarteiExprTokenPtr TPreparation::PrepareOrFold(TKarteiExprToken& token) const {
     return PrepareOrFold(token, token, difference);
 }
 
-// Prepares the token, or makes a constant of it if it has no columns. `difference` gets the result
-// of ConvertConstantToFieldType.
+// Prepares the token. If it has no columns, computes it and returns a constant. `difference` gets
+// the result of ConvertConstantToFieldType.
 TKarteiExprTokenPtr TPreparation::PrepareOrFold(TKarteiExprToken& token,
                                                 const TKarteiExprToken& typeToken,
                                                 int& difference) const {

@@ -8,7 +8,8 @@ static bool IsValue(const TKarteiExprToken& token) {
     return token.TokenType == etCONST && !token.IsNull && !token.InvalidValue;
 }
 
-// The verifier has changed a search without comparison to a comparison with TRUE.
+// The condition is always a comparison: if TEXTSEARCH stands alone, the verifier compares it with
+// TRUE.
 std::optional<TKarteiWordCondition> TKarteiWordCondition::Make(TKarteiCursor& cursor,
                                                                const TKarteiExprToken& condition) {
     if (condition.TokenType != etBINARY || condition.TokenOperator != eoEQ ||
