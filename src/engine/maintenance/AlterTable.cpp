@@ -41,7 +41,8 @@ static TKarteiTextSettings NewTextSettings(const TKarteiCursor& cursor,
     return settings;
 }
 
-// Records that have no auto-increment value yet must not get one that others have.
+// Returns the last auto-increment number for the altered table. No value in these fields is higher,
+// so that records without a value get an unused number.
 static int LastNumberFor(TKarteiCursor& cursor, const TKarteiTableDefinition& definition) {
     int last = definition.LastAutoIncID < 0 ? cursor.LastAutoIncID() : definition.LastAutoIncID;
     bool isHighest = last >= cursor.LastAutoIncID();
@@ -85,7 +86,8 @@ static bool ConvertRecords(TKarteiCursor& oldTable, TKarteiCursor& newTable,
             newTable.AppendRecord(newRecord.data(), {.RefreshFilter = false});
         } catch (const EKarteiEngineError& e) {
             if (IsFileError(e.ErrorCode)) throw;
-            // Two records have one ID: the old table is damaged, and has to be repaired first.
+            // Two records have the same ID. So the old table is damaged, and has to be repaired
+            // first.
             if (e.ErrorCode == KARTEI_KEYVIOL && newTable.AutoPrimaryIndex() &&
                 SameName(e.Names.IndexName, "Primary"))
                 oldTable.Index().RaiseCorruptError();
@@ -123,13 +125,14 @@ static std::vector<int> ChangedIndexes(const TKarteiCursor& cursor,
     return changed;
 }
 
-// Returns false, without any change, if a unique index can't take all records: records may be left
-// out of a new table, but never deleted in the old one.
+// Changes the table in place. If a unique index can't take all records, returns false and changes
+// nothing. The caller then writes a new table: it may leave out records, but none may be deleted in
+// the old one.
 static bool ChangeDefinitions(TKarteiCursor& cursor, const TKarteiTableDefinition& definition,
                               TKarteiProgress& progress) {
     const int indexCount = static_cast<int>(definition.SecondaryIndexes.size());
-    // The full-text settings can be stored only in an empty file, so all indexes are rebuilt with
-    // them.
+    // The full-text settings can be stored only in an empty index file. So if they change, all
+    // indexes are rebuilt.
     const bool newWords = NeedsNewWords(cursor, definition);
     const std::vector<int> changed = ChangedIndexes(cursor, definition, newWords);
     TKarteiIndexFile& index = cursor.Index();

@@ -55,7 +55,8 @@ TKarteiCopyFileEvent Progress(const TKarteiBackupEvents& events, std::string ste
     };
 }
 
-// Runs `work` while nobody can write, and after unfinished writes are undone. Logs errors.
+// Runs `work` while nobody can write to the database. Unfinished writes are undone before. Logs
+// errors.
 bool Run(TKarteiDatabaseManager& database, const std::string& title, const std::string& noun,
          const TKarteiBackupEvents& events, const std::function<void()>& work) {
     database.CheckTransaction();
@@ -158,7 +159,7 @@ void TBackupReader::ReadTable(const std::string& name, const TTake& readFile) {
     }
 }
 
-// Tables that were read from a backup. They have free names until they replace the old tables.
+// Tables that were read from a backup. They have temporary names until they replace the old tables.
 class TRestoredTables {
 public:
     explicit TRestoredTables(TKarteiDatabaseManager& database) : FDatabase(database) {}
@@ -201,7 +202,7 @@ void TRestoredTables::Read(TBackupReader& reader, const std::string& name,
     FTables.push_back({name, freeName});
 }
 
-// Returns false only if the table is certainly damaged: those of older versions or without a known
+// Returns false only if the table is certainly damaged. Tables of older versions or without a known
 // password can't be checked.
 bool IsSound(TKarteiDatabaseManager& database, const std::string& name,
              const std::string& properName) {
@@ -217,8 +218,8 @@ bool IsSound(TKarteiDatabaseManager& database, const std::string& name,
     }
 }
 
-// An uncompressed backup has no checksums, so restored tables are checked. A damaged one may only
-// replace a table that is damaged too.
+// An uncompressed backup has no checksums, so restored tables are checked. If a restored table is
+// damaged, it may only replace a damaged one.
 void CheckReplacement(TKarteiDatabaseManager& database, const TKarteiReplacement& table,
                       const TKarteiBackupEvents& events) {
     const std::string& name = table.TableName;

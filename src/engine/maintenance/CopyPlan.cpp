@@ -19,8 +19,8 @@ static int NumberInCopy(const TKarteiCursor& cursor, const TKarteiCopyPlan& plan
                : static_cast<int>(field - plan.SourceFields.begin()) + 1;
 }
 
-// Changes the field numbers of the index to those of the copy. Returns false if a field is missing
-// there.
+// Changes the field numbers of the index to those of the copy. Returns false if the copy lacks one
+// of the fields.
 static bool AdaptIndex(const TKarteiCursor& cursor, const TKarteiCopyPlan& plan,
                        TKarteiIndexDefinition& index) {
     for (int i = 0; i < MaxKeyFieldCount && index.KeyFields[i] != 0; i++) {
@@ -40,7 +40,7 @@ TKarteiCopyPlan PlanCopy(const TKarteiCursor& cursor, bool copyIndexes) {
         if (field.Hidden) continue;
         plan.SourceFields.push_back(field);
         field.FieldNum = static_cast<std::uint16_t>(plan.SourceFields.size());
-        field.ExpressionField = false; // the copy keeps the values
+        field.ExpressionField = false; // the copy stores the computed values
         field.ExpressionTokens = 0;
         copy.Fields.push_back(field);
     }

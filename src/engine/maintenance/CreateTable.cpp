@@ -30,7 +30,7 @@ void CreateTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool 
         TKarteiScopeGuard unlock([&] { locks.WriteUnlock(true); });
         checkName(); // another PC may have created it meanwhile
         TKarteiNewTable newTable(database, database, name);
-        newTable.Cursor().ResultSet = cursor.ResultSet; // keeps a transaction open
+        newTable.Cursor().ResultSet = cursor.ResultSet; // a query result commits no transaction
         newTable.Create(std::move(definition));
         newTable.TakePlace(false);
         unlock.Run();

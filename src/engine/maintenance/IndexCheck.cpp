@@ -82,8 +82,8 @@ bool VerifyIndex(TKarteiCursor& cursor, int indexPos, int expectedCount) {
     }
 }
 
-// Checks the links from `page` to the last page of its level, and counts the keys. A circle ends at
-// a page that doesn't link back.
+// Checks the links from `page` to the last page of its level, and counts the keys. Can't run in a
+// circle, since one of its pages wouldn't link back.
 static bool IsLevelLinked(TKarteiIndexTree& tree, TKarteiHeld<TKarteiPage> page, int& keyCount) {
     if (page->LeftNumber() != 0) return false;
     for (keyCount = page->NumberOfKeys(); page->RightNumber() != 0;) {
@@ -97,7 +97,7 @@ static bool IsLevelLinked(TKarteiIndexTree& tree, TKarteiHeld<TKarteiPage> page,
 }
 
 bool IsSoundIndex(TKarteiCursor& cursor, int indexPos, int keyCount) {
-    if (!VerifyIndex(cursor, indexPos, keyCount)) return false; // a tree without circles
+    if (!VerifyIndex(cursor, indexPos, keyCount)) return false; // VerifyIndex rejects circles
     try {
         TKarteiIndexTree tree = cursor.Tree(indexPos);
         int count = 0;
@@ -107,7 +107,7 @@ bool IsSoundIndex(TKarteiCursor& cursor, int indexPos, int keyCount) {
             if (!IsLevelLinked(tree, std::move(page), count)) return false;
             page = std::move(below);
         }
-        return count == keyCount; // count is now that of the leaves
+        return count == keyCount; // count is that of the leaves now
     } catch (const EKarteiEngineError&) {
         return false;
     }

@@ -11,7 +11,8 @@ int BlocksInFile(const TKarteiBufferedFile& file);
 
 // Returns whether the key leads from the root to the record.
 bool VerifyKeyEntry(TKarteiCursor& cursor, int indexPos, const std::uint8_t* key, int recordNumber);
-// Returns whether the tree has so many keys, and each page as many as the page above it states.
+// Returns whether the tree has expectedCount keys, and each page as many as the page above it
+// states.
 bool VerifyIndex(TKarteiCursor& cursor, int indexPos, int expectedCount);
 // Like VerifyIndex, but also checks the links between neighbouring pages.
 bool IsSoundIndex(TKarteiCursor& cursor, int indexPos, int keyCount);

@@ -35,7 +35,7 @@ TKarteiNewTable::~TKarteiNewTable() {
     try {
         if (FIsCreated) tempDatabase.DeleteTable(name);
     } catch (const std::exception&) {
-        // The error that has led here says more, and no other table has this name.
+        // The error that interrupted the work says more. The table that is left has a unique name.
     }
 }
 

@@ -24,7 +24,7 @@ public:
     void BuildIndexes(const TKarteiTableDefinition& definition,
                       const TKarteiTextSettings& textSettings);
 
-    // Closes the cursor and puts its table in place of the old one.
+    // Closes the cursor and replaces the old table by the new one.
     void TakePlace(bool keepBackup, const std::function<void()>& closeOldTable = {});
 
 private:

@@ -28,8 +28,8 @@ private:
     std::vector<std::uint8_t> FRecord; // of the target
 };
 
-// Opens a BLOB of a new record and sets its content. It is written with the record, or discarded by
-// FreeAllBlobs.
+// Opens a BLOB of a new record and sets its content. The content is written together with the
+// record, or discarded by FreeAllBlobs.
 void PutBlobContent(TKarteiCursor& cursor, int fieldNum, std::uint8_t* record,
                     std::span<const std::uint8_t> content);
 

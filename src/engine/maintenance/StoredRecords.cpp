@@ -14,7 +14,8 @@ TKarteiDataHeader HeaderOf(std::span<const std::uint8_t> file) {
     return header;
 }
 
-// The number of records that may have been added and deleted since the newest existing one.
+// The last record ID in a damaged header is used if it exceeds the highest ID found by less than
+// this number. The records with higher IDs may have been deleted.
 const int MostDeleted = 100'000;
 
 TMD5Digest HashOf(std::span<const std::uint8_t> record) {
@@ -61,8 +62,8 @@ TKarteiStoredRecords::ReadSlots(TBytes& records, const TKarteiPassword* password
     return slots;
 }
 
-// A record in use has its own number, a deleted one that of the next deleted record. So a damaged
-// status neither loses a record nor restores a deleted one.
+// Collects the records in use. Each stores its own number, and a deleted record stores the number
+// of the next deleted one. This shows which records are deleted even if their status is damaged.
 void TKarteiStoredRecords::TakeRecords(const std::vector<TSlot>& slots,
                                        const TKarteiDataHeader& damagedHeader,
                                        const TKarteiPassword* password) {
@@ -105,9 +106,9 @@ bool TKarteiStoredRecords::IsLikeOwn(const TKarteiDataHeader& header) const {
            header.FieldCount == +FHeader.FieldCount && header.RecordLength == +FHeader.RecordLength;
 }
 
-// The record count in the header may be damaged, so it is limited to what the file had room for.
-// Without a usable header, blank records count only if others follow: a crash can leave zeros at
-// the end of a file.
+// Estimates how many records there were before the damage. The number in the header may be damaged,
+// so it is limited to what the file had room for. If the header is unusable, blank records count
+// only if other records follow them: a crash can leave zeros at the end of a file.
 void TKarteiStoredRecords::CountFormer(const std::vector<TSlot>& slots,
                                        const TKarteiDataHeader& damagedHeader) {
     int blanks = 0;
@@ -115,7 +116,7 @@ void TKarteiStoredRecords::CountFormer(const std::vector<TSlot>& slots,
     int unclear = 0;
     for (const TSlot& slot : slots) {
         blanks += slot.IsBlank;
-        // A deleted record has a valid checksum. This one may have been in use.
+        // A deleted record has a valid checksum, so a record without one may have been in use.
         unclear += !slot.IsBlank && !slot.IsSound && slot.Header.Status == rsDeleted;
         if (!slot.IsBlank) blanksBetween = blanks;
     }

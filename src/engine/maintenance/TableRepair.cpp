@@ -36,7 +36,8 @@ TKarteiProgress TKarteiTableRepair::Progress(const std::string& step) const {
 
 // Headers
 
-// New records overwrite the free ones, so these must be deleted records.
+// New records overwrite the records in the list of free ones. So all records in this list must be
+// deleted.
 static bool AreFreeRecordsDeleted(TKarteiDataFile& file) {
     const int used = std::min(file.IOBlocksUsed(), BlocksInFile(file));
     int number = file.GetNextFreeRecordNumber();
@@ -74,8 +75,8 @@ static std::vector<TKarteiFieldDefinition> FieldsOf(const TKarteiDataFile& file)
     return fields;
 }
 
-// A repair computes the offsets of the fields from their types and lengths. Returns whether it has
-// moved them because of damaged lengths: then the records can't be read.
+// A repair computes the offsets of the fields from their types and lengths. Returns whether damaged
+// lengths have led to other offsets. The records can't be read then.
 static bool HaveFieldsMoved(const std::vector<TKarteiFieldDefinition>& before,
                             const std::vector<TKarteiFieldDefinition>& after) {
     bool sizesDiffer = false;
@@ -95,7 +96,8 @@ static int BlockSizeInFile(const TKarteiBufferedFile& file) {
     return size * file.IOBlocksUsed() == bytes && size <= INT32_MAX ? static_cast<int>(size) : 0;
 }
 
-// Derives invalid block sizes from the files. With a guessed size, all BLOBs would be lost.
+// Replaces invalid block sizes by those that follow from the sizes of the files. With a guessed
+// size, all BLOBs would be lost.
 static void FindBlockSizes(TKarteiCursor& cursor, THeaderFindings& findings) {
     TKarteiDataFile& data = cursor.Data();
     const int pageSize = BlockSizeInFile(cursor.Index());
@@ -295,9 +297,9 @@ bool TKarteiTableRepair::BuildIndexes(TKarteiProgress& progress) {
     return true;
 }
 
-// Of several records with equal keys, keeps the first one with a correct checksum, otherwise the
-// first one. Each record is added to all indexes at once: one that is rejected must not displace
-// another record in the next index.
+// If several records have equal keys, keeps the first one with a correct checksum, or if there is
+// none, the first one. Adds each record to all indexes before the next record: if one index rejects
+// a record, it must not displace another record in the next index.
 void TKarteiTableRepair::AddRecordsOneByOne(TKarteiProgress& progress) {
     const int count = FCursor.PhysicalRecordsUsed();
     for (const bool isDoubtful : {false, true}) {
@@ -355,7 +357,8 @@ void TKarteiTableRepair::CheckCounters() {
     if (mends) data.SetRecordCount(FRecordCount);
 }
 
-// A counter at its maximum starts again, and would give numbers that are in use.
+// Returns whether the counter would give numbers that are in use. A counter at its maximum would,
+// since it starts again.
 bool TKarteiTableRepair::NeedsRaising(int counter, int highest, const char* name) {
     const bool isAtEnd = counter == INT32_MAX && highest != INT32_MAX;
     return (counter < highest || isAtEnd) &&

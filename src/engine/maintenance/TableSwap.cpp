@@ -165,8 +165,8 @@ struct TSwap {
     std::optional<TFileNames> Backups;
 };
 
-// The last table is renamed first and replaced last, so that its data file shows how far all of
-// them have come.
+// Renames the old files of the last table first, and its new ones last. So after a crash, the data
+// file of this table shows how far the renaming of all tables has come.
 void SwapFiles(TKarteiDatabaseManager& database, const std::vector<TSwap>& swaps,
                const std::string& nameInErrors) {
     const TKarteiErrorNames names = {.TableName = nameInErrors,

@@ -132,7 +132,7 @@ void TKarteiTableUpgrade::WriteData(TKarteiEngineFile& file) {
     LogDone(std::to_string(count) + " records");
 }
 
-// The hash doesn't cover BLOB fields, so they are copied after it.
+// BLOB fields are copied after the hash was computed, since it doesn't cover them.
 void TKarteiTableUpgrade::ConvertRecord(int number, const std::uint8_t* old, std::uint8_t* record) {
     const auto copy = [&](const TField& field) {
         std::uint8_t* const value = record + field.Definition.Offset;
@@ -219,8 +219,8 @@ void TKarteiTableUpgrade::WriteIndexes(TKarteiEngineFile& file) {
     LogDone("Index definitions");
 }
 
-// The BLOB file. Blocks keep their numbers, but may be larger than they were, and all blocks of a
-// BLOB but the last must be full: so it is written BLOB by BLOB.
+// The BLOB file. Blocks keep their numbers, but may become larger. All blocks of a BLOB except the
+// last one must be full, so the file is written BLOB by BLOB.
 
 int TKarteiTableUpgrade::BlockNumber(std::int32_t reference) const {
     if (reference <= 0) return 0;

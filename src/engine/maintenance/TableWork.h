@@ -11,7 +11,8 @@ namespace kartei {
 
 void CreateTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool overwriteExisting,
                  bool leaveOpen);
-// A LastAutoIncID of -1 keeps the table's. The cursor's OnDataLost decides about losses.
+// If the definition's LastAutoIncID is -1, the table keeps its own. The cursor's OnDataLost decides
+// whether losses are accepted.
 void AlterTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool suppressBackups);
 // Writes the records in the order of an index. Returns their number, 0 if remote.
 int OptimizeTable(TKarteiCursor& cursor, std::string_view optimizeIndexName, bool suppressBackups);
