@@ -2,8 +2,9 @@
 // copy is a temporary table in memory, in a session of its own, so that it takes no part in the
 // locks and transactions of the table.
 //
-// The copy's records keep the number, ID and hash that they had in the table; new ones have the
-// number 0. Their status says how they were changed. The slot of a deleted record isn't used again.
+// Records in the copy keep the number, ID and hash that they had in the table. New records have the
+// number 0. The status of a record says how it was changed. The slot of a deleted record isn't used
+// again.
 #pragma once
 
 #include "engine/cursor/Cursor.h"

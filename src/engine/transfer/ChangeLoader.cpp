@@ -8,7 +8,7 @@ namespace kartei {
 void TKarteiChangeLoader::Apply(std::uint8_t* change) {
     TKarteiRecordHeader seenHeader = TKarteiCursor::RecordHeader(change);
     const bool isDeleted = seenHeader.Status == rsDeleted;
-    if (isDeleted && seenHeader.Number == 0) return; // the table has never had it
+    if (isDeleted && seenHeader.Number == 0) return; // the table has never had this record
     const TKarteiCacheOperation operation = isDeleted                ? coDelete
                                             : seenHeader.Number == 0 ? coInsert
                                                                      : coUpdate;
@@ -42,7 +42,8 @@ bool TKarteiChangeLoader::ReadStored(const TKarteiRecordHeader& seenHeader) {
     return exists;
 }
 
-// If others change the record after this comparison, that is noticed under the record's lock.
+// Applies the change once. If another user changes the record after this comparison, the cursor
+// notices it when it has locked the record.
 void TKarteiChangeLoader::Try(TKarteiCacheOperation operation,
                               const TKarteiRecordHeader& seenHeader, std::uint8_t* change) {
     if (operation == coInsert) return FCursor.AppendRecord(change, {.RefreshFilter = false});
@@ -90,7 +91,8 @@ void TKarteiChangeLoader::CopyBlob(int fieldPos, const std::uint8_t* change, std
     FCursor.PutBlob(fieldPos, record, 0, content.data(), static_cast<int>(content.size()));
 }
 
-// OnCacheError gets the record as it is now, so that a retry may overwrite it.
+// Passes the present state of the record to OnCacheError. If another user has changed the record, a
+// retry overwrites this state.
 TKarteiCacheResponse TKarteiChangeLoader::CacheError(TKarteiCacheOperation operation,
                                                      TKarteiRecordHeader& seenHeader,
                                                      std::uint8_t* change,

@@ -1,4 +1,4 @@
-// Adds the origin of a record to errors of the table, such as a duplicate key.
+// Adds line numbers to errors that a record causes in the table, such as a duplicate key.
 #pragma once
 
 #include "engine/support/errors/EngineError.h"

@@ -14,7 +14,8 @@ public:
     TKarteiImportParser(char fieldDelimiter, std::string errorTableName)
         : FFieldDelimiter(fieldDelimiter), FErrorTableName(std::move(errorTableName)) {}
 
-    // `text` must have whole lines and isn't copied. Line numbers continue from the last text.
+    // `text` must consist of whole lines. It isn't copied, so it must exist until it is parsed.
+    // Line numbers continue from the last text.
     void SetExpression(std::string_view text);
 
     // Ignores blanks before a value, but not after it. A value may be in single or double quotes,

@@ -44,7 +44,8 @@ void LoadFromStream(TKarteiCursor& cursor, std::span<const std::uint8_t> source,
     TKarteiStreamReader reader(cursor, source, mode);
     TKarteiChangeLoader changes(cursor, reader.Fields());
 
-    // A refresh would read the records of a private copy and give them new numbers.
+    // A private copy isn't refreshed, since reading its records would replace their original
+    // numbers.
     const bool isCopy = mode == smPopulate;
     TKarteiScopeGuard end([&, before = cursor.SuppressRecordIDs] {
         cursor.SuppressRecordIDs = before;
