@@ -77,6 +77,7 @@ void TOLArchivBearbeitenForm::BuildWorkMenue() {
         AddMenuItem(bar, "miJumpDoublette", "Doublette", "Naechste Doublette suchen",
                     {ImageModul().imlWorkButtons, 9}, [this] { miJumpDoubletteClick(); });
     miJumpDoublette->ShortCutText = "F12";
+    miJumpDoublette->CountsQuickClicks = true;
     miClubEdit =
         AddMenuItem<TMenuToggle>(bar, "miClubEdit", "Verein", "Vereinsdetails anzeigen/schliessen",
                                  {pictures, 3}, [this] { TogglePanel(*spClub); });

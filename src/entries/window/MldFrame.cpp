@@ -80,6 +80,7 @@ void TQVMldTeilnehmerForm::BuildWorkMenue() {
     miNextChip = AddMenuItem(mpTeiln, "miNextChip", "Chip", "Naechster Teilnehmer ohne Chip",
                              {pictures, 5}, [this] { miNextChipClick(); });
     miNextChip->ShortCutText = "F12";
+    miNextChip->CountsQuickClicks = true;
     miMoveKat = AddMenuItem(mpTeiln, "miMoveKat", "Kategorie", "Kategorien zusammenlegen",
                             {pictures, 2}, [this] { miMoveKatClick(); });
     fld_ChipSuchen = Named("fld_ChipSuchen", new TZNTextEdit);

@@ -15,6 +15,9 @@ public:
     // form gets the button's ModalResult first, so OnClick can change it.
     virtual void Click();
     int ModalResult = 0;
+    // Set for buttons that are pressed several times in a row, such as "next". The others ignore
+    // the second click of a double click.
+    bool CountsQuickClicks = false;
 
     TZNButtonOptions Options; // update() shows changes
 
@@ -36,6 +39,7 @@ public:
 
 protected:
     virtual TZNState State() const;
+    void MouseDoubleClickEvent(QMouseEvent* e) override;
     void PaintEvent(QPaintEvent* e) override;
     virtual void DrawGround(QPainter& canvas, TZNState state);
     virtual void DrawContent(QPainter& canvas, const QRect& rect, TZNState state);

@@ -36,8 +36,10 @@ void TQVSpDisplayForm::BuildButtons() {
     AddControl<TZNMenuSeparator>(TopPanel, "sep_List");
     btn_ShowList = add("btn_ShowList", "Passende Liste anzeigen", WorkImage(ListImage),
                        [this] { ShowList(); });
-    add("btn_ListUp", "Liste nach oben blaettern", WorkImage(UpImage), DisplayListPgUp);
-    add("btn_ListDown", "Liste nach unten blaettern", WorkImage(DownImage), DisplayListPgDn);
+    add("btn_ListUp", "Liste nach oben blaettern", WorkImage(UpImage), DisplayListPgUp)
+        ->CountsQuickClicks = true;
+    add("btn_ListDown", "Liste nach unten blaettern", WorkImage(DownImage), DisplayListPgDn)
+        ->CountsQuickClicks = true;
     add("btn_ClearList", "Liste loeschen", WorkImage(UndoImage),
         [this] { DisplayClearList(Mode()); });
 }

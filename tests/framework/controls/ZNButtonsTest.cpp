@@ -1,7 +1,9 @@
 #include "framework/controls/ZNButtons.h"
 #include "framework/controls/ZNCheckControls.h"
 #include "framework/controls/ZNColorButton.h"
+#include "framework/controls/ZNMenus.h"
 #include "framework/controls/ZNSimpleControls.h"
+#include "framework/controls/edits/ZNSpinEdit.h"
 #include "framework/controls/look/ZNHint.h"
 #include "support/framework/Windows.h"
 
@@ -36,6 +38,24 @@ TEST_F(Buttons, AsWideAsPictureAndCaption) {
     EXPECT_EQ(button.sizeHint().width(), text + 10 + 5 + 16);
     button.SetShowCaption(false);
     EXPECT_EQ(button.sizeHint().width(), 16 + 10);
+}
+
+TEST_F(Buttons, ADoubleClickRunsACommandOnceAndStepsTwice) {
+    auto* command = Shown(new TZNMenuItem);
+    auto* next = Shown(new TZNButton);
+    next->CountsQuickClicks = true;
+    auto* number = Shown(new TZNSpinEdit);
+    for (auto* button : std::initializer_list<TZNGraphicButton*>{command, next}) {
+        int clicks = 0;
+        button->OnClick = [&] { ++clicks; };
+        button->raise();
+        DoubleClick(button);
+        EXPECT_EQ(clicks, button == next ? 2 : 1);
+        Press(&form, "Space", "Space"); // keys count each time
+        button->hide();
+    }
+    DoubleClick(number->RightButton());
+    EXPECT_EQ(number->Value(), 2);
 }
 
 TEST_F(Buttons, ReadOnlyCheckboxKeepsItsMark) {

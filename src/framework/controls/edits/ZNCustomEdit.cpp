@@ -24,6 +24,7 @@ bool StaysInWindow(Qt::FocusReason reason) {
 TZNEditButton::TZNEditButton(QWidget* edit) : TZNGraphicButton(edit) {
     setFocusPolicy(Qt::NoFocus);
     setCursor(Qt::ArrowCursor);
+    CountsQuickClicks = true; // many of them search for the next record
 }
 
 void TZNEditButton::SetArrow(TArrowDirection direction) {

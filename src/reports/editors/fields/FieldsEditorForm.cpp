@@ -60,6 +60,7 @@ void TFieldsEditorForm::BuildFieldsMenu() {
                        [this] { Zoom(1); });
     miZoomOut = AddItem(mnFelder, "miZoomOut", "Verkleinern", "Ansicht verkleinern", eiZoomOut,
                         [this] { Zoom(-1); });
+    miZoomIn->CountsQuickClicks = miZoomOut->CountsQuickClicks = true;
     miRecall = AddItem(mnFelder, "miRecall", "Zurueckholen", "Felder auf das Etikett zurueckholen",
                        eiRecall, [this] { miRecallClick(); });
 }
