@@ -146,6 +146,7 @@ void TWKMainForm::ShowForm(QWidget* form, const TZNGraphicButton* item) {
     form->winId();
     form->windowHandle()->setTransientParent(nullptr); // else it stays above the open menus
     for (const auto& other : OpenForms()) { // the click on the menu has raised this window
+    justOpened_ = form;
         if (other != form && other->isVisible()) other->raise();
     }
     form->show();

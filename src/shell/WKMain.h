@@ -149,6 +149,7 @@ private:
     std::unique_ptr<TMLTranslator> translator_;
     std::vector<QPointer<QWidget>> forms_; // work and report windows in the order of their opening
     std::vector<QPointer<QWidget>> hiddenForms_; // while this window is minimised
+    QPointer<QWidget> justOpened_;         // until the next click
     bool programEnds_ = false;                   // the settings can't be written
     bool isAsking_ = false;                      // the windows, whether they may close
     bool closeGranted_ = false;                  // all have agreed

@@ -230,6 +230,11 @@ bool TWKMainForm::EventFilter(QObject* watched, QEvent* e) {
         e->setAccepted(Close());
         return true;
     }
+    // While a window opens, a second click on its menu item raises the main window above it.
+    if (e->type() == QEvent::MouseButtonPress && watched->isWidgetType()) justOpened_.clear();
+    if (e->type() == QEvent::MouseButtonDblClick && watched == this && justOpened_) {
+        Fenster->BringToFront(justOpened_);
+    }
     if (awaitsEnd_ && e->spontaneous() &&
         (e->type() == QEvent::KeyPress || e->type() == QEvent::MouseButtonPress ||
          e->type() == QEvent::Close)) {

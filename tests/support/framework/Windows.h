@@ -112,13 +112,18 @@ void Press(QWidget* control, const Keys&... keys) {
 
 // --- Mouse ---
 
+namespace WindowsDetail {
+inline int mouseTime = 0; // ms
+inline QPointF mousePlace;
+} // namespace WindowsDetail
+
 inline void ClickAt(QWidget* control, QPoint place, Qt::MouseButton button = Qt::LeftButton,
                     int times = 1) {
-    static int time = 0;
+    int& time = WindowsDetail::mouseTime;
     time += 10000; // never a double click with the click before
     const QPointer<QWidget> window = control->window();
     const QPointF local = control->mapTo(control->window(), place);
-    const QPointF global = control->mapToGlobal(place);
+    const QPointF global = WindowsDetail::mousePlace = control->mapToGlobal(place);
     const auto send = [&](Qt::MouseButtons down, Qt::MouseButton which, QEvent::Type type) {
         if (!window || !window->windowHandle()) return;
         qt_handleMouseEvent(window->windowHandle(), local, global, down, which, type, {}, ++time);
@@ -141,6 +146,20 @@ inline void Click(QWidget* control) {
 inline void DoubleClick(QWidget* control) {
     ASSERT_NE(control, nullptr);
     ClickAt(control, control->rect().center(), Qt::LeftButton, 2);
+}
+
+// The second click of a double click, if the first one has brought another window under the mouse.
+inline void ClickAgain(QWidget* control) {
+    const QPointF local = control->mapTo(control->window(), control->rect().center());
+    const QPointer<QWindow> window = control->window()->windowHandle();
+    for (const auto& [down, type] : {std::pair(Qt::LeftButton, QEvent::MouseButtonPress),
+                                     {Qt::NoButton, QEvent::MouseButtonRelease}}) {
+        if (!window) return;
+        qt_handleMouseEvent(window, local, WindowsDetail::mousePlace, down, Qt::LeftButton, type,
+                            {}, ++WindowsDetail::mouseTime);
+        QCoreApplication::processEvents();
+    }
+    Settle();
 }
 
 // --- Boxes and dialogs ---

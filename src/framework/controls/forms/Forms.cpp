@@ -28,7 +28,8 @@ bool IsText(const QKeyEvent& e) {
            e.text().front().isPrint();
 }
 
-// Shows keys to the form before the control that has the focus gets them.
+// Shows keys to the form before the control that has the focus gets them. Keeps the second click of
+// a double click from a window that the first click has opened or uncovered.
 class TKeyPreview : public QObject {
 public:
     static void Install() {
@@ -42,11 +43,20 @@ private:
     explicit TKeyPreview(QObject* parent) : QObject(parent) {}
 
     bool eventFilter(QObject* receiver, QEvent* e) final {
-        if (e->type() == QEvent::MouseButtonPress) typing = {};
-        const bool down = e->type() == QEvent::KeyPress;
-        if (!down && e->type() != QEvent::KeyRelease) return false;
         auto* control = qobject_cast<QWidget*>(receiver);
-        if (!control) return false;
+        if (e->type() == QEvent::MouseButtonPress) {
+            typing = {};
+            if (control) pressedWindow_ = control->window()->windowHandle();
+        }
+        // Refused here, since Qt moves the focus before a control gets the click. Some controls
+        // have a QWindow of their own.
+        if (e->type() == QEvent::MouseButtonDblClick && receiver->isWindowType()) {
+            auto* window = static_cast<const QWindow*>(receiver);
+            while (window->parent()) window = window->parent();
+            return window != pressedWindow_;
+        }
+        const bool down = e->type() == QEvent::KeyPress;
+        if (!control || (!down && e->type() != QEvent::KeyRelease)) return false;
         // A key that a control doesn't want comes by again on its way through the parents.
         QWidget* focused = control->window()->focusWidget();
         if (control != (focused ? focused : control->window())) return false;
@@ -62,6 +72,8 @@ private:
         Guarded([&] { taken = down ? form->FormKeyDown(key) : form->FormKeyUp(key); });
         return taken;
     }
+
+    QPointer<QWindow> pressedWindow_; // by the last single or first click
 };
 
 } // namespace
