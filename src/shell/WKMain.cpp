@@ -129,8 +129,7 @@ void TWKMainForm::StepAside(QWidget* form) const {
         if (place.width() < LeastShown * usual.width()) return;
         if (place.height() < LeastShown * usual.height()) return;
     }
-    form->resize(place.size());
-    form->move(place.topLeft());
+    if (place != usual) MoveAside(form, place);
 }
 
 // Events are let through before the window fills itself, so it may have been closed by then. What
@@ -139,10 +138,8 @@ void TWKMainForm::ShowForm(QWidget* form, const TZNGraphicButton* item) {
     const QPointer<QWidget> opened = form;
     forms_.emplace_back(form);
     CopyFormIcon(item, form);
-    if (form->x() < 1 && form->y() < 1) { // it has no place of its own yet
-        PlaceByMenu(form);
-        StepAside(form);
-    }
+    if (form->x() < 1 && form->y() < 1) PlaceByMenu(form); // it has no place of its own yet
+    StepAside(form);
     form->winId();
     form->windowHandle()->setTransientParent(nullptr); // else it stays above the open menus
     for (const auto& other : OpenForms()) { // the click on the menu has raised this window

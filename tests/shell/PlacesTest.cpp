@@ -1,6 +1,8 @@
 // Where the main window opens the others, and what happens to them when it is minimised.
 #include "MainWindow.h"
 
+#include "framework/config/FormPlacement.h"
+
 namespace {
 
 class TWideForm : public TSampleForm {
@@ -13,9 +15,18 @@ public:
     using TWideForm::TWideForm;
 };
 
+const QRect Remembered(100, 120, 500, 300);
+
 class TPlacedForm : public TSampleForm {
 public:
-    explicit TPlacedForm(QWidget* owner) : TSampleForm(owner) { setGeometry(100, 120, 500, 300); }
+    explicit TPlacedForm(QWidget* owner) : TSampleForm(owner) {
+        setGeometry(Remembered);
+        Whole->addWidget(Button);
+        Button->CountsQuickClicks = true; // by itself it would take the second click
+        Button->OnClick = [] { ++Clicks; };
+    }
+    TZNButton* const Button = new TZNButton;
+    static inline int Clicks = 0;
 };
 
 class TPlacedBesideForm : public TPlacedForm {
@@ -48,15 +59,32 @@ TEST_F(MainPlaces, AFurtherWindowLeavesTheTitleOfTheOneBeforeInSight) {
     EXPECT_GE(first.top(), menuEnd);
 }
 
-// Else it would become smaller each time that another one lies there.
-TEST_F(MainPlaces, AWindowThatHasAPlaceOpensThere) {
+TEST_F(MainPlaces, ADoubleClickInTheMenuOpensAWindowBesideOthersAndPressesNothingThere) {
     Register<TPlacedForm>("TQVBahnKategorienForm");
     Register<TPlacedBesideForm>("TQVBahnVerteilungForm");
     Start();
-    for (const char* entry : {"miBahnKategorien", "miBahnVerteilung"}) Choose(entry);
+    for (const char* entry : {"miBahnKategorien", "miBahnVerteilung"}) {
+        Click(Main->MenuItem("miBahnen"));
+        Click(Main->MenuItem(entry));
+        ASSERT_FALSE(Main->OpenForms().empty());
+        auto* const opened = dynamic_cast<TPlacedForm*>(Main->OpenForms().back().data());
+        ClickAgain(opened->Button);
+        EXPECT_EQ(TPlacedForm::Clicks, 0);
+        Click(opened->Button);
+        EXPECT_EQ(std::exchange(TPlacedForm::Clicks, 0), 1);
+    }
     const auto forms = Main->OpenForms();
     ASSERT_EQ(forms.size(), 2);
-    EXPECT_EQ(forms[1]->geometry(), QRect(100, 120, 500, 300));
+    EXPECT_EQ(forms[0]->geometry(), Remembered);
+    EXPECT_GE(forms[1]->x(), Remembered.x() + 20);
+    EXPECT_GE(forms[1]->y(), Remembered.y() + 20);
+
+    // A stored place would move on, and shrink, each time that another window lies there.
+    const QString settings = Verz + "Places.ini";
+    for (const QWidget* form : {forms[1].data(), forms[0].data()}) {
+        WriteFormPlacement(form, settings);
+        EXPECT_EQ(IniFile(settings).SectionExists("SampleForm"), form == forms[0]);
+    }
 }
 
 TEST_F(MainPlaces, TheWholeProgramIsMinimised) {

@@ -11,6 +11,7 @@
 namespace {
 
 const int Margin = 10; // from the edge of the screen
+const char AsidePlace[] = "AsidePlace";
 
 enum TWindowState { wsNormal, wsMinimized, wsMaximized };
 
@@ -96,6 +97,13 @@ void ReadFormPlacement(QWidget* form, const QString& iniFileName) {
     form->move(across.Start, down.Start);
     FitOntoScreen(form);
 }
+    return !form->isWindow() || IsAllSeen(stored);
+}
+
+void MoveAside(QWidget* form, const QRect& place) {
+    form->resize(place.size());
+    form->move(place.topLeft());
+    form->setProperty(AsidePlace, QRect(form->pos(), form->size()));
 
 void WriteFormPlacement(const QWidget* form, const QString& iniFileName) {
     const TWindowState state = form->isMinimized()   ? wsMinimized
@@ -107,6 +115,7 @@ void WriteFormPlacement(const QWidget* form, const QString& iniFileName) {
         place = form->normalGeometry().translated(-frame);
     }
     IniFile ini(iniFileName);
+    if (form->property(AsidePlace).toRect() == place) return;
     const QString section = form->objectName();
     ini.WriteInteger(section, "Left", place.x());
     ini.WriteInteger(section, "Top", place.y());
