@@ -73,7 +73,7 @@ void FitOntoScreen(QWidget* window) {
                  std::clamp(place.y(), room.y(), room.y() + room.height() - size.height()));
 }
 
-void ReadFormPlacement(QWidget* form, const QString& iniFileName) {
+bool ReadFormPlacement(QWidget* form, const QString& iniFileName) {
     const IniFile ini(iniFileName);
     const auto read = [&](const char* key) {
         const int value = ini.ReadInteger(form->objectName(), key, 0);
@@ -82,9 +82,10 @@ void ReadFormPlacement(QWidget* form, const QString& iniFileName) {
     const int width = read("Width"), height = read("Height");
     Span across{read("Left"), width > 0 ? width : form->width()};
     Span down{read("Top"), height > 0 ? height : form->height()};
+    const QRect stored(across.Start, down.Start, across.Size, down.Size);
 
     if (form->isWindow()) {
-        const QScreen* screen = ScreenOf({across.Start, down.Start, across.Size, down.Size});
+        const QScreen* screen = ScreenOf(stored);
         const QRect all = screen->geometry(), work = screen->availableGeometry();
         across = MoveOntoScreen(across, {all.x(), all.width()}, {work.x(), work.width()});
         down = MoveOntoScreen(down, {all.y(), all.height()}, {work.y(), work.height()});
@@ -96,7 +97,6 @@ void ReadFormPlacement(QWidget* form, const QString& iniFileName) {
     form->resize(across.Size, down.Size);
     form->move(across.Start, down.Start);
     FitOntoScreen(form);
-}
     return !form->isWindow() || IsAllSeen(stored);
 }
 
@@ -104,6 +104,7 @@ void MoveAside(QWidget* form, const QRect& place) {
     form->resize(place.size());
     form->move(place.topLeft());
     form->setProperty(AsidePlace, QRect(form->pos(), form->size()));
+}
 
 void WriteFormPlacement(const QWidget* form, const QString& iniFileName) {
     const TWindowState state = form->isMinimized()   ? wsMinimized
@@ -114,8 +115,8 @@ void WriteFormPlacement(const QWidget* form, const QString& iniFileName) {
         const QPoint frame = form->geometry().topLeft() - form->pos();
         place = form->normalGeometry().translated(-frame);
     }
-    IniFile ini(iniFileName);
     if (form->property(AsidePlace).toRect() == place) return;
+    IniFile ini(iniFileName);
     const QString section = form->objectName();
     ini.WriteInteger(section, "Left", place.x());
     ini.WriteInteger(section, "Top", place.y());

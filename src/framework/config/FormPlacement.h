@@ -16,7 +16,7 @@ void MoveAside(QWidget* form, const QRect& place);
 
 // The form is in its normal state afterwards, and fitted onto the screen. One that could hardly be
 // seen, as on a screen that is gone, moves to the upper left corner of the nearest screen, and a
-// window inside another one to that of its parent.
-void ReadFormPlacement(QWidget* form, const QString& iniFileName);
+// window inside another one to that of its parent. Returns false if a window had to be fitted.
+bool ReadFormPlacement(QWidget* form, const QString& iniFileName);
 // A maximised window stores the place it goes back to. A failure raises EFileError.
 void WriteFormPlacement(const QWidget* form, const QString& iniFileName);

@@ -47,7 +47,9 @@ void TFensterForm::Create() {
     fld_ShowLeftSlider->setVisible(SettingsVisible);
     fld_ShowBottomSlider->setVisible(AuswahlVisible);
     RunQuietly(this, [this] { StoreOrgGridLayout(); });
-    RunQuietly(this, [this] { ReadFormPlacement(this, IniDateiName()); });
+    RunQuietly(this, [this] {
+        if (!ReadFormPlacement(this, IniDateiName())) move(0, 0); // the main window places it anew
+    });
     if (AktWKDaten()) RunQuietly(this, [] { AktWKDaten()->ReadWKCfg(); });
     RunQuietly(this, [this] { FormSettings.Read(IniDateiName()); });
     RunQuietly(this, [this] { ReadSettings(); });

@@ -68,6 +68,16 @@ TEST_F(FormPlacementTest, WindowsStayInSight) {
     }
 }
 
+TEST_F(FormPlacementTest, SaysWhetherThePlaceHadToChange) {
+    QWidget form;
+    form.setObjectName("Form");
+    for (const auto& [stored, fits] :
+         {std::pair(QRect(20, 400, 900, 300), true), {QRect(20, 400, 900, 700), false}}) {
+        ReplaceFile(name, Section(stored));
+        EXPECT_EQ(ReadFormPlacement(&form, name), fits);
+    }
+}
+
 TEST_F(FormPlacementTest, ChildrenStayInTheirParent) {
     QWidget parent;
     parent.resize(400, 300);
