@@ -111,6 +111,7 @@ protected:
     void ResizeEvent(QResizeEvent* e) override;
     bool FormKeyDown(QKeyEvent* e) override;
     Qt::Edges ResizeEdges() const override { return TZNStyledPanel::AllSides; }
+    bool CanMaximize() const override { return false; } // each click would hide all other windows
 
 private:
     // Its parts: WKMainFrame.cpp
@@ -148,8 +149,8 @@ private:
     QPointer<TSplashForm> splash_;
     std::unique_ptr<TMLTranslator> translator_;
     std::vector<QPointer<QWidget>> forms_; // work and report windows in the order of their opening
-    std::vector<QPointer<QWidget>> hiddenForms_; // while this window is minimised
     QPointer<QWidget> justOpened_;         // until the next click
+    std::vector<QPointer<QWidget>> hiddenForms_; // while this window is minimised
     bool programEnds_ = false;                   // the settings can't be written
     bool isAsking_ = false;                      // the windows, whether they may close
     bool closeGranted_ = false;                  // all have agreed

@@ -33,6 +33,7 @@ protected:
     // By these the user may resize the window. A corner moves those of its two edges that are
     // allowed.
     virtual Qt::Edges ResizeEdges() const { return {}; }
+    virtual bool CanMaximize() const; // by default a window that can be resized in every direction
     // The panel moves the window too when it is dragged.
     void MoveByPanel(QWidget* panel) { handles_.push_back(panel); }
 
@@ -52,7 +53,6 @@ protected:
 
 private:
     TZNGraphicButton* AddTitleButton(const char* name, int image);
-    bool CanMaximize() const;
     void ToggleMaximized(); // also by a double click on the title bar
     void ShowMaxButton();
     void SetTitleActive(bool active);
