@@ -143,10 +143,10 @@ void TWKMainForm::ShowForm(QWidget* form, const TZNGraphicButton* item) {
     form->winId();
     form->windowHandle()->setTransientParent(nullptr); // else it stays above the open menus
     for (const auto& other : OpenForms()) { // the click on the menu has raised this window
-    justOpened_ = form;
         if (other != form && other->isVisible()) other->raise();
     }
     form->show();
+    justOpened_ = form;
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     SendMsg(opened, TAfterVisibleMsg());
 }
@@ -337,6 +337,7 @@ void TWKMainForm::SetMainCaption() {
     stf_WKVerz->setText(wk ? ForPeople(wk->aktWKVerz) : QString());
     stf_WKVerz->setToolTip(stf_WKVerz->text());
     stf_CopyRight->SetCaption(GetAppVersionText() + ' ' + GetOwnerText());
+    stf_AppDatum->SetCaption(MLText("Version") + GetBuildDate().toString(" d.M.yyyy"));
 
     const bool remote = wk ? wk->IsRemote() : IsNetzwerkLaufwerk(AppCfg().aktDatenVerz);
     stf_IsRemote->setText(MLText(remote ? "Netzwerk" : "Lokal"));

@@ -80,7 +80,6 @@ void TWKMainForm::BuildStatusLine() {
     stf_IsRemote = AddLabelField("stf_IsRemote", MainStatusLine);
     stf_CopyRight = AddField("stf_CopyRight", MainStatusLine);
     stf_AppDatum = AddField("stf_AppDatum", MainStatusLine);
-    stf_AppDatum->SetCaption(GetBuildDate().toString("d.M.yyyy"));
     auto* afterChips = new TZNMenuSeparator;
     auto* afterVerz = new TZNMenuSeparator;
     wkFields_ = {stf_ChipSystem, afterChips, stf_WKVerz, afterVerz};
