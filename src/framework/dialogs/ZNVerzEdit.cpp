@@ -23,6 +23,7 @@ QString TZNVerzEdit::Verz() const {
 
 void TZNVerzEdit::SetVerz(const QString& verz) {
     setText(ForPeople(verz));
+    ShowTextRight();
 }
 
 bool TZNVerzEdit::Exists() const {
