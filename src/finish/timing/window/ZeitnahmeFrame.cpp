@@ -56,7 +56,7 @@ void TQVZielZeitnahmeBaseForm::BuildLogGrid() {
         {LogColumn::StartNr, "Stnr", 50, cvShown, IntegerCells(StartNrDigits)},
         {LogColumn::LNr, "QV_Strecke", 55, cvShown, IntegerCells(LNrDigits)},
         {"Staffel", "", 110, cvShown, ftString},
-        {"Name", "", 110, cvShown, ftString},
+        {"Name", "", 150, cvShown, ftString},
         {LogColumn::Ziel, "", 70, cvShown, ZeitCells()},
         {"FCode", "Fehlertext", 240, cvShown, ftString},
         {"CodeNr", "Code-Nr.", 65, cvShown, ftInteger},
