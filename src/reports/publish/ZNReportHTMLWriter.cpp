@@ -132,7 +132,7 @@ void TZNReportHTMLWriter::PrintDateiAnfang(const QString& fileName) {
     HTMLDatei.WriteLine(R"(<meta http-equiv="content-type" content="text/html; charset=)" +
                         GetXMLEncoding(ReportWriter.HTMLExportUTF8) + "\">");
     HTMLDatei.WriteLine(RobotsLine);
-    HTMLDatei.WriteLine(R"(<meta name="viewport" content="width=device-width, initial-scale=1">)");
+    HTMLDatei.WriteLine(R"(<meta name="viewport" content="width=device-width">)");
     HTMLDatei.WriteLine();
     if (CSSDateiName.isEmpty()) {
         HTMLDatei.WriteLine(R"(<style type="text/css">)");
