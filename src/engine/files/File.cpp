@@ -106,7 +106,7 @@ TKarteiPhysicalFile::~TKarteiPhysicalFile() {
     if (FFile != InvalidSysFile) CloseSystem();
 }
 
-// Opens the file for writing if possible, even for a reader: users who open it later share the
+// Opens the file for writing if possible, even if the first user only reads: later users share the
 // handle, and may want to write.
 int TKarteiPhysicalFile::OpenSystem() {
     const int marked = SysAnswers(FFolder) ? SysFileReadOnly(FileName) : -1;
@@ -114,8 +114,9 @@ int TKarteiPhysicalFile::OpenSystem() {
     FMarkedReadOnly = FReadOnly = marked > 0;
     if (!FReadOnly) {
         FFile = SysOpenFile(FileName, false, Exclusive, Temporary, Hidden);
-        // If the file is only in use, it must not be opened for reading instead. It may be free by
-        // now, and would then be read-only for the whole process.
+        // If opening for writing has failed only because the file is in use, don't open it for
+        // reading instead. It may be free by now, and would then stay read-only for the whole
+        // process.
         FReadOnly = FFile == InvalidSysFile && !SysIsInUse(SysLastError());
     }
     if (FReadOnly) FFile = SysOpenFile(FileName, true, Exclusive, Temporary, Hidden);

@@ -50,12 +50,12 @@ public:
     // the file, also one of this process. Ranges may be far behind the end of the file, up to
     // 2^63-2.
     bool Lock(std::int64_t offset, std::int64_t length);
-    // Returns false if no locked range begins at `offset`. If the system fails, the range counts as
-    // unlocked all the same, since the work under the lock is done. The next Lock() tries again to
-    // unlock it, and fails if this fails.
+    // Unlocks the range that begins at `offset`. Returns false if no locked range begins there. If
+    // the system can't unlock the range, Unlock() still returns true, and the next Lock() tries
+    // again. If that fails too, Lock() fails.
     bool Unlock(std::int64_t offset);
-    // Returns whether the last Lock() failed for another reason than a lock of another user.
-    // Waiting would be useless then.
+    // Returns whether the last Lock() failed for another reason than another user's lock. Waiting
+    // and trying again is useless then.
     bool LocksFail() const { return FLocksFail; }
 
     // Lock this for several reads or writes that other threads must not interrupt.
@@ -101,8 +101,8 @@ private:
     std::vector<std::uint8_t> FContent;
 };
 
-// A file on disk, which is opened once for all its users in this process. While its folder doesn't
-// answer, every call fails at once, and a closed file is left to the folder's thread
+// A file on disk, which is opened once for all its users in this process. If its folder doesn't
+// answer, every call fails at once, and the file is closed later, when the folder answers again
 // (FolderAnswer.h).
 class TKarteiPhysicalFile final : public TKarteiFile {
 public:
@@ -116,8 +116,8 @@ public:
     bool Flush() override;
     bool IsReplaced() const override { return SysIsReplaced(FFile, FileName); }
 
-    // Away: the file can't be read now. Dead: the file can be read only after it is opened again,
-    // since it was replaced, or since its share was disconnected and has closed it.
+    // Away: the file can't be read now. Dead: the open handle is useless, since the file was
+    // replaced or its share was disconnected; the file can be read after it is opened again.
     enum TState { Fine, Away, Dead };
     TState State();
 

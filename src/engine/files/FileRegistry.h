@@ -42,8 +42,9 @@ public:
     std::string GetTempFileName(const std::string& folder, const std::string& extension,
                                 bool inMemory);
 
-    // These functions return 0 or the engine's error code. It is KARTEI_OSEACCES if the file is in
-    // use, unless all its users open it shared, or `mode` ignores exclusive users in this process.
+    // These functions return 0 or the engine's error code, which is KARTEI_OSEACCES if the file is
+    // in use. But OpenFile() also opens a file that is in use if all its users share it. With
+    // `mode.Joins`, it even opens a file that this process has open exclusively.
     int OpenFile(const std::string& name, const TOpenMode& mode, TFilePtr& file);
     // Creates the file or empties an existing one, and opens it exclusively.
     int CreateFile(const std::string& name, const TOpenMode& mode, TFilePtr& file);
@@ -51,8 +52,8 @@ public:
     int RenameFile(const std::string& name, bool inMemory, const std::string& newName);
     int DeleteFile(const std::string& name, bool inMemory);
 
-    // Returns the worst state of the open files on disk. A dead file stays dead, also for new
-    // users, until all have closed it.
+    // Returns the worst state of the open files on disk. A file in the state Dead stays dead, also
+    // for new users, until all its users have closed it.
     TKarteiPhysicalFile::TState WorstState();
 
     // Deletes the in-memory database. Files that are still open stay usable until they are closed.

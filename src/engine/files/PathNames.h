@@ -25,8 +25,8 @@ std::string ReplaceFileExtension(std::string_view name, std::string_view oldExte
 bool IsPathName(std::string_view name); // with a drive or a folder
 bool IsMemoryDatabase(std::string_view name);
 
-// Returns fifteen random digits, which no other thread, program or PC gets. A file name with this
-// number is free and stays free, even before the file exists.
+// Returns fifteen random digits, which no other thread, program or PC gets. Use them in the name of
+// a new file, so that nobody else creates a file of this name.
 std::string UniqueNumber();
 // Returns the name for a table that is being built and will replace another one. It ends with "~"
 // and a number.

@@ -1,5 +1,5 @@
-// The functions that are the same on every system. SysFilesPosix.cpp and SysFilesWindows.cpp have
-// the others.
+// Implements the functions of SysFiles.h that are the same on every system. The other functions are
+// in SysFilesPosix.cpp and SysFilesWindows.cpp.
 
 #include "engine/files/SysFileParts.h"
 
@@ -26,7 +26,8 @@ std::vector<std::string> ListFileNames(const std::string& mask, bool withExtensi
     const std::string pattern = FileNameKey(ExtractFileName(mask));
     std::vector<std::string> names;
     for (const std::string& name : SysFileNames(FindPath(ExtractFilePath(mask)))) {
-        // The comparison can be case-sensitive, since FileNameKey() has only one letter case.
+        // The comparison can be case-sensitive, since FileNameKey() gives both texts the same
+        // letter case.
         if (!WildcardMatch(FileNameKey(name), pattern, false, 0, true)) continue;
         names.push_back(withExtensions ? name : RemoveFileExtension(name));
     }

@@ -33,9 +33,9 @@ int SysWriteFile(TSysFile file, std::int64_t position, const void* buffer, int c
 std::int64_t SysFileSize(TSysFile file);
 bool SysTruncateFile(TSysFile file, std::int64_t size);
 bool SysFlushFile(TSysFile file);
-// Returns whether the open file was deleted or replaced, so that everything written to it is lost.
-// Programs that synchronise the folders of two PCs do this. Asks the server only if the file seems
-// to be gone. Windows never lets others replace an open file.
+// Returns whether the open file was deleted or replaced, for example by a program that synchronises
+// the folders of two PCs. Everything written to the file is lost then. Asks the server only if the
+// file seems to be gone. Always returns false on Windows, where nobody can replace an open file.
 bool SysIsReplaced(TSysFile file, const std::string& name);
 
 // Locks a range of bytes against all other users of the file. Never waits. Ranges may be anywhere
@@ -52,12 +52,12 @@ bool SysFileExists(const std::string& name);  // false for a folder
 int SysFileReadOnly(const std::string& name); // 1 marked read-only, 0 not, -1 missing
 bool SysDeleteFile(const std::string& name);
 bool SysRenameFile(const std::string& name, const std::string& newName); // never replaces a file
-bool SysFlushFolder(const std::string& folder); // writes the names in it through to the disk
+bool SysFlushFolder(const std::string& folder); // writes the folder's list of files to the disk
 bool SysIsOnNetwork(const std::string& folder);
 
-// Adds the access rights of the `models` to the file. With keepOwn the file also keeps its own
-// rights. Changes only what the system allows this user to change, and nothing if there are no
-// models.
+// Adds the access rights of the files in `models` to the file. With keepOwn, the file also keeps
+// its own rights. Changes only what the system allows this user to change. Does nothing if there
+// are no models.
 void SysTakeRights(const std::string& name, const std::vector<std::string>& models, bool keepOwn);
 
 // Returns the path with the letter case that it has on disk, or unchanged if it doesn't exist.

@@ -65,9 +65,10 @@ bool AskServer(int file, const std::string& path, int flags, struct statx& info)
     return statx(file, path.c_str(), flags | AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &info) == 0;
 }
 
-// Updates the cached name from the server. Returns false if the file is missing. An NFS client
-// forgets cached names when it sees that the folder has changed. An SMB client forgets a missing
-// name only if links aren't followed.
+// Asks the server of a network folder for the file, since cached names may be outdated. Returns
+// false if the file is missing. Asks for the folder first, since an NFS client drops cached names
+// only when it sees that the folder has changed. An SMB client asks again for a missing file only
+// if links aren't followed.
 bool RefreshName(const std::string& path, struct statx& info) {
     AskServer(AT_FDCWD, FolderOf(path), 0, info);
     return AskServer(AT_FDCWD, path, AT_SYMLINK_NOFOLLOW, info);
@@ -82,7 +83,8 @@ enum TProtocol { Local, NFS, SMB };
 
 TProtocol ProtocolOf(const std::string& folder) {
     struct statfs info;
-    // A folder that doesn't answer must not count as local, since it may be back in a moment.
+    // A folder that doesn't answer may be a network folder that is back in a moment, so it must not
+    // count as local.
     if (statfs(folder.c_str(), &info) != 0)
         return SysErrorToEngineError(errno) == KARTEI_OSUNKNOWN ? SMB : Local;
     const auto type = static_cast<std::uint32_t>(info.f_type);
@@ -91,9 +93,9 @@ TProtocol ProtocolOf(const std::string& folder) {
 }
 
 // Opens a file with a server handle of its own. The SMB client would otherwise reuse the server
-// handle that this PC has opened last with the same flags. The two would share their locks: closing
-// one would release the other's, and the locks of a killed program would stay. To prevent this, the
-// file is first opened with other flags.
+// handle that this PC has opened last with the same flags. Both users would then share their locks:
+// if one closes the file, the other loses his locks, and the locks of a killed program stay. To
+// prevent this, the file is first opened with other flags.
 TOpenedFile OpenOwnHandle(const std::string& path, int flags) {
     const TProtocol protocol = ProtocolOf(FolderOf(path));
     flags |= O_CLOEXEC;
@@ -185,9 +187,10 @@ bool IsMarkedReadOnly(const std::string& path) {
     return stat(path.c_str(), &info) == 0 && IsMarkedReadOnly(info);
 }
 
-// How to rename on network and removable disks that would replace an existing file. SecondName
-// gives the file a second name and removes the old one: this always notices an existing file, but a
-// crash can leave both names. LookFirst only checks the new name before.
+// Some network and removable disks can't rename a file without replacing an existing one. TFallback
+// is what Move() does there. SecondName gives the file a second name and removes the old one: this
+// always notices an existing file, but a crash can leave both names. LookFirst only checks before
+// renaming whether the new name exists.
 enum TFallback { SecondName, LookFirst };
 
 // Renames a file. Fails with EEXIST if there is a file with the new name.
@@ -204,8 +207,8 @@ bool Move(const std::string& path, const std::string& newPath, TFallback fallbac
     return rename(path.c_str(), newPath.c_str()) == 0;
 }
 
-// Creates a file that appears under its name with the lock already taken, so that no other user can
-// open it before.
+// Creates a file and locks it before it gets its final name, so that no other user can open it
+// first.
 TOpenedFile CreateNew(const std::string& path) {
     const std::string newPath = path + ".~" + UniqueNumber();
     {
@@ -260,8 +263,8 @@ std::string FindLetterCase(const std::string& wanted) {
     return folder + FindInFolder(folder, wanted.substr(start, end - start)) + wanted.substr(end);
 }
 
-// Finds a path without relying on cached names, so that a deleted file doesn't seem to exist.
-// Opening a file notices this by itself.
+// Finds a path without relying on cached names, since these may include a deleted file. Code that
+// opens the file doesn't need this: opening fails if the file was deleted.
 std::string FindFresh(const std::string& path) {
     const std::string wanted = BackToForwardSlashes(path);
     RefreshName(wanted);
@@ -351,9 +354,9 @@ std::int64_t SysFileSize(TSysFile file) {
     const auto size = static_cast<std::int64_t>(info.stx_size);
     if (!(fcntl(static_cast<int>(file), F_GETFL) & O_DIRECT)) return size;
 
-    // The SMB client doesn't notice that another PC has shortened a file that is open for writing
-    // here. Reads notice it, so search for the end with them. Mostly the first try confirms the
-    // client's size.
+    // If another PC has shortened a file that is open for writing here, the SMB client still
+    // reports the old size. Only reading shows where the file ends, so search for the end by
+    // reading single bytes. Mostly the first read confirms the client's size.
     std::int64_t minimum = 0, maximum = size;
     for (std::int64_t length = size; minimum < maximum;
          length = maximum - (maximum - minimum) / 2) {
@@ -373,8 +376,8 @@ bool SysTruncateFile(TSysFile file, std::int64_t size) {
 }
 
 bool SysFlushFile(TSysFile file) {
-    // If a program was killed while writing, the SMB client reports this once, to the next program
-    // that flushes. Its error number is internal to the kernel.
+    // If a program was killed while writing, the SMB client reports an error to the next program
+    // that flushes, but only once. So flush again. The error's number is internal to the kernel.
     const int restartError = 512;
     for (int attempt = 1; fsync(static_cast<int>(file)) != 0; ++attempt) {
         if (errno == EINVAL) break; // the file system has nothing to flush
@@ -387,7 +390,8 @@ bool SysIsReplaced(TSysFile file, const std::string& name) {
     const int own = static_cast<int>(file);
     struct statx info;
     if (statx(own, "", AT_EMPTY_PATH | AT_STATX_DONT_SYNC, STATX_NLINK, &info) != 0) return false;
-    // Some file systems always report 0 names, so look for the name too.
+    // Some file systems always report a link count of 0, so also check whether the file still has
+    // its name.
     return info.stx_nlink == 0 && !HasStillName(own, FindPath(name)) && !Fail(ESTALE);
 }
 
@@ -461,8 +465,8 @@ bool SysIsOnNetwork(const std::string& folder) {
 void SysTakeRights(const std::string& name, const std::vector<std::string>& models, bool keepOwn) {
     const std::optional<struct stat> rights = RightsOf(models);
     if (!rights) return;
-    // Refuses links: with one, another user could make this program change the rights of a foreign
-    // file.
+    // Refuses symbolic and hard links: with a link, another user could make this program change the
+    // rights of a foreign file.
     const TOpenedFile file(open(FindPath(name).c_str(), O_RDWR | O_NOFOLLOW | O_CLOEXEC));
     struct stat own;
     if (!file || fstat(file.Get(), &own) != 0 || own.st_nlink != 1) return;

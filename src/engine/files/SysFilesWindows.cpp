@@ -304,7 +304,7 @@ bool SysReplaceFile(const std::string& name, const std::string& newName) {
 }
 
 bool SysFlushFolder(const std::string&) {
-    return true; // renamings are written through
+    return true; // the functions that rename files do this themselves
 }
 
 bool SysIsOnNetwork(const std::string& folder) {
