@@ -1,6 +1,6 @@
-// The pages hold the number of stop words, the words themselves and the two sets of characters.
-// Each word and each set is stored behind its length. A number, word or set that doesn't fit on the
-// rest of a page begins the next page.
+// The settings are stored on pages of the index file: the number of stop words, the stop words, and
+// the two sets of characters. Each word and each set is stored behind its length. A number, word or
+// set that doesn't fit on the rest of a page begins the next page.
 
 #include "engine/fulltext/TextSettings.h"
 

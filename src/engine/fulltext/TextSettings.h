@@ -1,6 +1,6 @@
 // The settings of a table's full-text index: its stop words, and the characters that words consist
-// of. They are stored on separate pages of the index file. Code that empties this file must store
-// them again.
+// of. They are stored on separate pages of the index file. Code that empties the index file must
+// store the settings again.
 #pragma once
 
 #include "engine/fulltext/WordLists.h"

@@ -29,7 +29,8 @@ TKarteiCharSet GetDefaultTextIndexIncludeChars() {
     return set;
 }
 
-// When the handler is called, `include` still has the result for the previous word.
+// Asks the application's handler whether the index gets the word. Until the handler sets `include`,
+// it has the result for the previous word.
 static void TextIndexTokenFilter(const TKarteiEngineEvents& events, std::string_view tableName,
                                  std::string_view fieldName, std::string_view word, bool& include) {
     try {

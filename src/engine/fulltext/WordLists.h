@@ -17,7 +17,7 @@ TKarteiCharSet GetDefaultTextIndexIncludeChars();
 struct TKarteiWordRules {
     TKarteiCharSet SpaceChars = GetDefaultTextIndexSpaceChars();
     TKarteiCharSet IncludeChars = GetDefaultTextIndexIncludeChars();
-    bool Occurrences = false;  // Number is the word's count (up to 65535), else its position
+    bool Occurrences = false;  // stores how often a word occurs, not its position
     bool PartialWords = false; // "*" is a part of words
 };
 
