@@ -46,9 +46,10 @@ TKarteiDatabaseManager::~TKarteiDatabaseManager() {
     try {
         Reset(true);
     } catch (...) {
-        // To learn of errors, end the transaction before.
+        // A destructor can't report errors. Callers that need them end the transaction first.
     }
-    // Delete the statements first, since they own cursors. The cursors have tables open.
+    // Delete the statements first, since they own cursors, and the tables last, since cursors use
+    // them.
     for (TUsers* users : {&FStatementManagers, &FCursors}) {
         while (!users->empty()) Remove(*users, *users->back());
     }
@@ -136,8 +137,8 @@ bool TKarteiDatabaseManager::TableExists(const std::string& tableName, bool open
         isTemporary ? Engine().DataTempExtension : Engine().DataExtension;
     const std::string fileName = FDirectory + AnsiToUtf8(name) + extension;
     bool exists = Engine().Files.FileExists(fileName, InMemory());
-    // The file may be missing because the table is just being replaced, by another PC or since a
-    // crash.
+    // The file may be missing only for a moment, because another PC is replacing the table, or
+    // because a program has crashed while doing so.
     if (!exists)
         FJournal.WhileSettled([&] {
             exists = Engine().Files.FileExists(fileName, InMemory()) ||
@@ -170,8 +171,8 @@ TKarteiTableManager& TKarteiDatabaseManager::OpenTable(const std::string& tableN
         openTable = nullptr;
     }
     if (openTable) {
-        // A user who had the table open exclusively and has closed it in a transaction may open it
-        // again.
+        // A table that was open exclusively stays open until the transaction ends, even if its user
+        // has closed it. This user may open it again.
         const bool isShared = !openTable->Exclusive && !mode.Exclusive;
         const bool isIdle = openTable->Exclusive && mode.Exclusive && !openTable->InUse();
         if (!isShared && !isIdle && !mode.SystemOpen) Raise(KARTEI_OSEACCES, name);
@@ -277,7 +278,7 @@ void TKarteiDatabaseManager::StartTransaction(const std::vector<std::string>& ta
         server->StartTransaction(RemoteID, tableNames);
         return NoteRemoteTransaction(true, !tableNames.empty());
     }
-    // Release the lock of a read that is just running: the commit would wait for it until the
+    // If a read is just running, release its lock: the commit would wait for this lock until the
     // timeout.
     for (const auto& table : FTableManagers) table->ReadUnlockTable();
     FInTransaction = true;
@@ -352,7 +353,7 @@ void TKarteiDatabaseManager::FlushLastCommit(const std::vector<TKarteiTableManag
         FJournal.FlushEnd(
             [&] { return std::ranges::none_of(tables, &TKarteiTableManager::IsTakenBack); });
     } catch (const EKarteiEngineError&) {
-        // IsCommitSafe() reports this failure.
+        // The commit has succeeded all the same. IsCommitSafe() returns false now.
     }
 }
 

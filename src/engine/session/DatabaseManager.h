@@ -67,7 +67,7 @@ public:
 
     bool KeepTablesOpen = false;          // shared tables stay open after their last user
     bool SuppressTriggers = false;        // transactions aren't reported to the application
-    int UseCount = 0;                     // users in the session, which counts them
+    int UseCount = 0;                     // number of users in the session
     TKarteiRights ServerRights = 0;       // on a server: the rights of the session's user
     std::shared_ptr<void> CallbackObject; // data that the application keeps for this database
     int RemoteID = 0;                     // on a client: the server's handle of the database
@@ -104,13 +104,13 @@ public:
         std::string ErrorTableName; // for messages, instead of the table's name
         bool Exclusive = false;
         bool Temporary = false;
-        bool ResultSet = false;  // of a query; takes no part in transactions
-        bool SystemOpen = false; // by the engine itself, not for a user
+        bool ResultSet = false;  // the table is a query's result and never part of a transaction
+        bool SystemOpen = false; // the engine opens the table for its own work, not for a user
         bool DoHeaderChecks = true;
     };
     // Throws KARTEI_OSEACCES if the table is already open and either user wants it exclusively.
     TKarteiTableManager& OpenTable(const std::string& tableName, const TOpenMode& mode);
-    // Call this once for each opening. It may delete the table manager.
+    // Call this once for each call of OpenTable(). It may delete the table manager.
     void CloseTable(TKarteiTableManager& table, bool freeIfTemporary = false,
                     bool systemOpen = false);
 
@@ -141,19 +141,20 @@ public:
     // flushes it again, even if it has no changes itself. Always true for a remote database.
     bool IsCommitSafe() const { return RemoteID != 0 || FJournal.IsEndFlushed(); }
     void RollbackTransaction();
-    void CheckTransaction(); // commits an open one, before work that can't be part of it
-    // Also true if a transaction was rolled back because its client couldn't be reached: the client
-    // must still end it.
+    void CheckTransaction(); // commits an open transaction, before work that can't be part of it
+    // Also returns true if the transaction was rolled back because its client couldn't be reached.
+    // The client must still end the transaction.
     bool InTransaction() const { return FInTransaction || FTransactionIsLost; }
     bool RestrictedTransaction() const { return FRestrictedTransaction; }
-    // For clients that can't be reached: the transaction is rolled back, and other users can lock
-    // what it had locked. Until the client rolls back too, its commits and changes throw
-    // KARTEI_REMOTECOMMLOST, so that no part of the transaction is stored without the rest.
+    // If a client can't be reached, GiveUpLocks() rolls back its transaction, so that other users
+    // can lock the same records and tables. Until the client rolls back too,
+    // CheckTransactionHolds() makes its commits and changes throw KARTEI_REMOTECOMMLOST: otherwise
+    // a part of the transaction would be stored without the rest.
     bool HoldsLocks() const;
     void GiveUpLocks();
     void CheckTransactionHolds() const;
-    // On a client: call this when the server has begun or ended a transaction, on request or for a
-    // statement.
+    // On a client: call this when the server has begun or ended a transaction, also if an SQL
+    // statement has caused this.
     void NoteRemoteTransaction(bool isOpen, bool isRestricted = false);
 
     // Backups of tables in one file (maintenance/Backup.cpp). If one of these functions fails, it

@@ -56,7 +56,8 @@ struct TKarteiEngineEvents {
 
     // Called once at each start of the engine.
     std::function<std::vector<TKarteiFunctionDefinition>()> OnGetCustomFunctions;
-    // `record` has the parameters as fields; `blobs` has the long ones. An empty result means Null.
+    // Computes a function that the application has added. `record` contains the parameters as
+    // fields, and `blobs` the long ones. An empty result means Null.
     std::function<std::vector<std::uint8_t>(
         std::string_view functionName, std::span<const TKarteiFieldDefinition> params,
         const std::uint8_t* record, const TKarteiParamBlobs& blobs, int resultDataType,
@@ -92,8 +93,8 @@ struct TKarteiEngineEvents {
     std::function<void(TUserData& userData)> OnServerLogout;
     std::function<void(const TUserData& userData, const std::string& lastAddress)>
         OnServerDisconnect;
-    // Must return true if the event is completed. Otherwise it stays due. A server that closes
-    // waits for this handler.
+    // Runs a scheduled event. Must return true if the event is completed; otherwise the event stays
+    // due. A server that closes waits for this handler.
     std::function<bool(const std::string& eventName)> OnServerScheduledEvent;
     // Runs a procedure for the client of this session. Returns the results for the client.
     std::function<TKarteiParamRecord(TKarteiSessionManager& session, const std::string& name,

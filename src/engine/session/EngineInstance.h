@@ -21,15 +21,15 @@ public:
     TKarteiEngineManager& Handle() { return FManager; }
 
     // SetActive() starts or stops the engine, and its server if there is one. If a port is already
-    // in use, it throws, but the engine runs. Handlers on a server's threads may call Active() and
-    // SetActive(true), but must never stop the engine.
+    // in use, SetActive() throws, but the engine runs. Handlers on a server's threads may call
+    // Active() and SetActive(true), but must never stop the engine.
     bool Active() const;
     void SetActive(bool value);
     void CheckActive() const; // this and the next one throw EDatabaseError
     void CheckInactive() const;
 
-    // Does nothing if the settings are the same as before. Otherwise the engine must be inactive.
-    // Invalid values are corrected, or the old values stay.
+    // SetSettings() does nothing if the settings are the same as before. Otherwise the engine must
+    // be inactive. An invalid value is corrected, or the old value stays.
     const TKarteiEngineSettings& Settings() const { return FManager; }
     void SetSettings(TKarteiEngineSettings settings);
 

@@ -62,8 +62,8 @@ TKarteiJournal::TKarteiJournal(TKarteiEngineManager& engine, TKarteiDatabaseLock
     try {
         if (!FLocks.ReadOnly()) Locked([&] { Open(); });
     } catch (const EKarteiEngineError&) {
-        // The tables can be read without the journal. The first write tries again, and throws if
-        // this fails.
+        // The tables can be read without the journal. The first write tries to create the journal
+        // again, and throws if this fails.
     }
 }
 
@@ -79,14 +79,15 @@ TKarteiJournal::~TKarteiJournal() {
     }
 }
 
-// The journal's lock must be held, as always when the file is created, changed or deleted.
+// The caller must hold the journal's lock. This applies whenever the file is created, changed or
+// deleted.
 void TKarteiJournal::Open() {
     if (FFile.IsOpen()) return;
     if (!FFile.Exists()) {
         FFile.CreateFile();
         if (!FFile.InMemory)
             SysTakeRights(FFile.FileName, {RemoveFileExtension(FFile.FileName)}, false);
-        FFile.CloseFile(); // its creator has it open exclusively
+        FFile.CloseFile(); // CreateFile() has opened it exclusively
     }
     FFile.OpenFile();
 }
@@ -116,12 +117,13 @@ void TKarteiJournal::Write(bool flush,
         takeBack.Dismiss();
         AfterWrite([&] { Shrink(); });
     });
-    // This flush needs no lock. If another user writes in the meantime, the new record replaces
-    // ours on the disk, which completes our write too.
+    // This flushes the empty journal, and needs no lock. If another user writes in the meantime,
+    // his undo record replaces ours on the disk. Our write can't be undone any more then either.
     if (flush) AfterWrite([&] { Flush(); });
 }
 
-// Takes the lock again, since it may have been lost when the write failed.
+// Undoes this program's own failed write. Takes the journal's lock again, since it may have been
+// lost when the write failed.
 void TKarteiJournal::TakeBackOwn(const TKarteiUndoRecord& record, bool isApplied) {
     if (record.Tables.empty()) return;
     Locked([&] {
@@ -161,8 +163,8 @@ void TKarteiJournal::Rename(bool flush, const TKarteiErrorNames& names,
             Clear();
             if (flush) Flush();
         } catch (const EKarteiEngineError&) {
-            // A failure does no harm here. If another user finds the record, the files show him
-            // that all renamings are done.
+            // All renamings are done, so this failure does no harm. Another user who finds the undo
+            // record sees from the files that there is nothing to undo.
         }
     });
 }
@@ -171,9 +173,11 @@ void TKarteiJournal::Settle() {
     if (!FFile.IsOpen() || !IsEmpty()) WhileSettled([] {});
 }
 
-// Writes the empty journal again: after a failed flush, the system doesn't flush the same data a
-// second time. If there is a write to undo, a server may have had a power cut, and it may be our
-// last write.
+// Writes the empty journal again before flushing it: after a failed flush, the system doesn't flush
+// the same data a second time.
+//
+// If the journal isn't empty, a power cut of the server may have brought back the undo record of
+// our last write. That write is undone now, so IsEndFlushed() must return false.
 void TKarteiJournal::FlushEnd(const std::function<bool()>& isThere) {
     Locked([&] {
         Open();
@@ -213,8 +217,8 @@ void TKarteiJournal::TakeBack() {
         try {
             file->OpenFile();
         } catch (const EKarteiEngineError& e) {
-            // A file that only can't be reached at the moment must still be restored, so try again
-            // later.
+            // Ignore a file only if it doesn't exist. If it can't be reached at the moment, it must
+            // still be restored later.
             if (e.ErrorCode != KARTEI_OSENOENT) throw;
             file.reset();
         }
@@ -226,8 +230,8 @@ void TKarteiJournal::TakeBack() {
 
 // The file
 
-// Also flushes the folder once. If the file's name isn't on the disk, the file is gone after a
-// power cut, however often it was flushed.
+// Flushes the journal and the other files. The first call also flushes the folder: if the journal's
+// name isn't on the disk, the file is gone after a power cut.
 void TKarteiJournal::Flush(std::vector<TKarteiEngineFile*> others) {
     FIsEndFlushed = false;
     others.push_back(&FFile);
@@ -268,7 +272,8 @@ bool TKarteiJournal::HoldsSaved() {
     return std::equal(head, head + sizeof head, FBytes.begin());
 }
 
-// Returns an empty record if the saved one isn't complete: then its write hasn't begun.
+// Returns an empty record if the stored one isn't complete. The write that it belongs to hasn't
+// begun then.
 TKarteiUndoRecord TKarteiJournal::Load() {
     THead head;
     FFile.Seek(0);
@@ -287,7 +292,7 @@ void TKarteiJournal::Clear() {
     try {
         FFile.Write(&empty, sizeof empty);
     } catch (const EKarteiEngineError&) {
-        if (!IsEmpty()) throw; // otherwise only the server's answer was lost
+        if (!IsEmpty()) throw; // if it is empty, only the server's answer was lost
     }
 }
 

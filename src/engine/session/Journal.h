@@ -32,7 +32,7 @@ namespace kartei {
 
 class TKarteiJournal {
 public:
-    // If the folder is read-only for this user, unfinished writes aren't undone either.
+    // If this user may only read the folder, unfinished writes aren't undone.
     TKarteiJournal(TKarteiEngineManager& engine, TKarteiDatabaseLockManager& locks,
                    std::string directory, bool inMemory);
     ~TKarteiJournal();
@@ -40,14 +40,16 @@ public:
     TKarteiJournal& operator=(const TKarteiJournal&) = delete;
 
     // Writes the changes that `collect` adds to the batch. The caller must hold the write locks of
-    // these tables. After a failure the tables are unchanged, at the latest when the next user has
-    // undone the write. With `flush`, this is also true after a power cut, if the last flush
-    // succeeds.
+    // these tables. If the write fails, the tables are unchanged, at the latest when the next user
+    // has undone it.
+    //
+    // With `flush`, a power cut can't leave a part of the changes either. A completed write
+    // survives the power cut unless its last flush has failed: see IsEndFlushed().
     void Write(bool flush, const std::function<void(TKarteiWriteBatch& batch)>& collect);
 
     // Does all renamings that `plan` adds, or none of them. No table can be opened at this time.
-    // Errors show `names`. Renamings into another folder are undone after a failure, but not after
-    // a crash.
+    // Error messages show `names`. Renamings into another folder are undone after a failure, but
+    // not after a crash.
     void Rename(bool flush, const TKarteiErrorNames& names,
                 const std::function<void(TKarteiRenames& renames)>& plan);
 
@@ -58,11 +60,11 @@ public:
     void WhileSettled(const std::function<void()>& work);
 
     // Returns false if the last flush of a write has failed. After a power cut, the journal could
-    // then contain its record again, and the write would be undone. This doesn't count as an error,
-    // since the caller would write a second time. Also returns false before the first write, since
-    // the state of the file is unknown then.
+    // then contain the undo record again, and the write would be undone. Write() doesn't throw for
+    // this reason, since its caller would write a second time. Also returns false before the first
+    // write, since the state of the file is unknown then.
     bool IsEndFlushed() const { return FIsEndFlushed; }
-    // Empties the journal again and flushes it. Call this too when a table is flushed. isThere()
+    // Empties the journal again and flushes it. Also call this when a table is flushed. isThere()
     // must return false if another user has already undone the last write.
     void FlushEnd(const std::function<bool()>& isThere = [] { return true; });
 

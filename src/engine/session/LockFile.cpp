@@ -43,8 +43,8 @@ bool IsSystemError(int errorCode) {
     return errorCode >= KARTEI_OSENOENT && errorCode <= KARTEI_OSUNKNOWN;
 }
 
-// Returns whether another PC uses the file or, if there is no system error, another session of this
-// program.
+// Returns whether the error means that the file is in use. If another session of this program uses
+// the file, there is no system error.
 bool IsInUse(const EKarteiEngineError& e) {
     return e.ErrorCode == KARTEI_OSEACCES && (e.OSErrorCode == 0 || SysIsInUse(e.OSErrorCode));
 }
@@ -157,9 +157,9 @@ void TKarteiLockFile::ReadTables() {
     unlock.Run();
 }
 
-// Adds the tables that other users have listed since. If a crash has cut the file short, its
-// complete entries still count, since running programs lock by these numbers. The next
-// WriteTables() completes the file.
+// Adds the tables that other users have added to the file since the last call. If a crash has cut
+// the file short, its complete entries still count, since running programs use their numbers for
+// locks. The next WriteTables() completes the file.
 void TKarteiLockFile::LoadTables() {
     std::int32_t header[2] = {};
     FFile.Seek(0);
@@ -207,7 +207,7 @@ void TKarteiLockFile::WriteTables() {
 
 bool TKarteiLockFile::TryFor(int timeout, const std::function<bool()>& attempt) const {
     const auto start = TClock::now();
-    SetOSErrorNumber(0); // an older error would mean that the folder can't be reached
+    SetOSErrorNumber(0); // an older error would look like the reason for a time-out
     if (timeout <= 0) return false;
     const auto wait = TKarteiLockWaitLimit::Bounded(std::chrono::seconds(timeout));
     do {

@@ -35,8 +35,8 @@ public:
     // Creates the file if it is missing. Users who may write to the folder's tables may also write
     // to this file. Throws KARTEI_DATABASEFULL if the folder has more than MaxTableCount tables.
     void Open();
-    // Returns true if the file can't be opened for writing. This user can only read the folder
-    // then, and all locks succeed without any effect.
+    // Returns true if the file can't be opened for writing. This user can only read the folder's
+    // tables then, and all locks succeed without any effect.
     bool ReadOnly() const { return FReadOnly; }
 
     // Returns the number of the table, from 1. Adds a new table to the list.
@@ -68,7 +68,7 @@ private:
     TKarteiEngineFile FFile;
     bool FReadOnly = false;
     std::vector<std::string> FTableNames;
-    std::int32_t FUpdateCount = 0; // of the file when it was last read; never 0 in the file
+    std::int32_t FUpdateCount = 0; // the file's count when it was last read; never 0 in the file
 };
 
 } // namespace kartei

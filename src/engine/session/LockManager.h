@@ -25,12 +25,12 @@ public:
     int TableID() const { return FTableID; } // transactions lock their tables in this order
     const std::string& TableName() const { return FTableName; }
 
-    // The functions that lock return true if they have just taken the lock. Other users may have
-    // changed the table before. The functions that unlock do nothing if the lock isn't held.
-    bool ReadLock(); // only if no other lock is held, since all of them keep out writers
+    // The functions that lock return true if other users may have changed the table since the last
+    // lock. The functions that unlock do nothing if the lock isn't held.
+    bool ReadLock(); // does nothing if another lock is held, which keeps out writers too
     void ReadUnlock();
-    // With transLock, first takes the transaction lock if it isn't held yet, and returns whether it
-    // has done this. The read lock must not be held.
+    // With transLock, also takes the transaction lock, and returns whether it wasn't held before.
+    // The read lock must not be held.
     bool WriteLock(bool transLock);
     void WriteUnlock(bool transUnlock);
     bool TransLock();
@@ -66,18 +66,18 @@ public:
 
     bool ReadOnly() const { return FIsRemote || FLockFile.ReadOnly(); }
 
-    // Returns the manager of the table's locks. Always returns the same one for a table.
+    // Returns the object for the locks of this table. There is only one for each table.
     TKarteiTableLockManager& AddTable(const std::string& tableName);
 
-    // The transaction lock is for a transaction or a backup of the whole database, the write lock
-    // for the time of writing it.
+    // Lock the whole database. A transaction or a backup holds the transaction lock from start to
+    // end, and the write lock only while it writes.
     void TransLockDatabase();
     void TransUnlockDatabase();
     void TransWriteLockDatabase();
     void TransWriteUnlockDatabase();
 
     // Takes the write locks of several tables, whose transaction locks must be held. Takes all of
-    // them or none, so that it doesn't block other users while it is waiting itself.
+    // these locks or none, so that other users aren't blocked while this one waits.
     void WriteLockTables(const std::vector<TKarteiTableLockManager*>& tables);
     void WriteUnlockTables(const std::vector<TKarteiTableLockManager*>& tables);
 

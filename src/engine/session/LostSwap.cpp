@@ -74,7 +74,8 @@ bool FinishLostSwap(TKarteiEngineManager& engine, const std::string& directory,
     if (found.size() == newCount) return false;
 
     for (const TNames& table : found) {
-        // Skip the table if its index file is missing. The file may already have its final name.
+        // Skip the table if its index file is missing, both under this name and under the final
+        // one.
         if (!exists(table[1]) && !exists(path + extensions[1])) continue;
         if (!IsWholeDataFile(engine, table[0])) continue;
         for (const int i : {2, 1, 0}) {

@@ -16,7 +16,8 @@ public:
 
     const std::string& Text() const { return FText; }
 
-    // Returns the value in the header of an encrypted table by which its password is recognised.
+    // Returns the value by which an encrypted table recognises its password. The table's header
+    // contains this value.
     TMD5Digest CheckValue() const;
     bool Fits(const TMD5Digest& checkValue) const;
 

@@ -16,7 +16,7 @@ public:
         : FStep(session.ProgressPercent()), FOnReport(std::move(onReport)) {}
 
     void Reached(std::int64_t done, std::int64_t total) {
-        // Avoids a division for each record.
+        // This comparison avoids a division for each record.
         if (total > 0 && done * 100 < (FLast + FStep) * total) return;
         const int percent = total > 0 ? static_cast<int>(done * 100 / total) : 100;
         if (percent >= FLast + FStep) Report(percent);

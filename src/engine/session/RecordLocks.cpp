@@ -8,8 +8,8 @@
 
 namespace kartei {
 
-// The first locks of a transaction don't include neighbours, so that a small change doesn't block
-// other users.
+// A transaction locks the neighbours of a record only after this number of locks, so that a small
+// change doesn't block other users.
 static const std::size_t FewLocks = 16;
 
 bool TKarteiRecordLocks::Lock(int recordNum, bool inTransaction) {
@@ -61,8 +61,9 @@ bool TKarteiRecordLocks::Release() {
     return ReleaseUnused();
 }
 
-// Unlocks the ranges without locked records. A range is only unlocked as a whole, so a record that
-// is still edited after the transaction keeps its neighbours locked until it is stored.
+// Unlocks the ranges that contain no locked record. A range is only unlocked as a whole: if one of
+// its records is still edited after the transaction, the neighbours stay locked until this record
+// is stored.
 bool TKarteiRecordLocks::ReleaseUnused() {
     bool released = true;
     std::erase_if(FRanges, [&](const auto& range) {

@@ -33,8 +33,8 @@ public:
     virtual void StartTransaction(int id, const std::vector<std::string>& tableNames) = 0;
     virtual void CommitTransaction(int id, bool forceFlush) = 0;
     virtual void RollbackTransaction(int id) = 0;
-    // Any table may have changed, by a statement or a rollback. Discards the records that were read
-    // ahead.
+    // Discards the records that were read ahead. Call this after a statement or a rollback, which
+    // may have changed any table.
     virtual void TablesChanged() = 0;
 };
 

@@ -94,8 +94,9 @@ TKarteiDatabaseManager& TKarteiSessionManager::OpenRemoteDatabase(std::string_vi
 
 TKarteiDatabaseManager& TKarteiSessionManager::OpenServerDatabase(const std::string& name,
                                                                   bool keepSharedTablesOpen) {
-    // Don't pass the name itself: cut to its maximum length, "///…/Memory" would be a database on
-    // the disk, with all rights.
+    // Pass "Memory" and not the client's own spelling. A long one such as "///…/Memory" would be
+    // cut to the maximum length, and then mean a database on the disk, to which the client would
+    // have all rights.
     const bool inMemory = IsMemoryDatabase(name);
     TKarteiDatabaseManager& database =
         OpenDatabase(inMemory ? "Memory" : name, OnGetPath(name), keepSharedTablesOpen, !inMemory);

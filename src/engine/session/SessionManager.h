@@ -50,14 +50,14 @@ public:
     std::string Name;
     bool ForceBufferFlush = false;      // flushes every write to the disk
     bool StrictChangeDetection = false; // checks for other users' changes at every read
-    int LockRetries = 15;               // of record and table locks
-    int LockWait = 100;                 // milliseconds between them
+    int LockRetries = 15;               // how often a record or table lock is tried again
+    int LockWait = 100;                 // milliseconds between two attempts
     TKarteiLockProtocol LockProtocol = lpPessimistic;
     // If true, shared tables stay open after their last user has closed them, until this session
     // opens them exclusively. After setting it to false, call CloseIdleTables().
     bool KeepIdleTables = false;
     void CloseIdleTables();
-    bool GiveUpLocks(); // also transactions, in all databases; true if there were any
+    bool GiveUpLocks(); // also rolls back transactions; returns whether there were any locks
     bool HoldsLocks() const;
     int Progress = 20; // number of progress reports of a long operation
     int ProgressPercent() const { return Progress ? 100 / Progress : 100; }
@@ -69,8 +69,9 @@ public:
     void SetPrivateDirectory(std::string_view path);
 
     // An empty path means the current folder, or the in-memory database if `name` is its name. If
-    // the folder is already open (with compareNames: under the same name), the same database is
-    // returned and gets one more user. A remote session uses only the name.
+    // the session already has the folder open, returns the same database and counts one more user.
+    // With compareNames, this only applies if the name is also the same. A remote session uses only
+    // the name.
     TKarteiDatabaseManager& OpenDatabase(std::string_view name, std::string_view path,
                                          bool keepSharedTablesOpen, bool compareNames);
     // On a server: opens a database for the client, with the path and the rights that the handlers
@@ -84,7 +85,7 @@ public:
     }
 
     // The passwords of encrypted tables. In a remote session, the server keeps them.
-    void AddPassword(std::string_view text); // an empty or known one changes nothing
+    void AddPassword(std::string_view text); // ignores an empty or known password
     void DeletePassword(std::string_view text);
     void DeleteAllPasswords();
     bool CheckForPassword(std::string_view text) const { return GetDataPassword(text) != nullptr; }
@@ -111,17 +112,18 @@ public:
     std::function<void(const TKarteiDatabaseManager& database, TDatabaseRight right)> OnCheckRights;
     std::function<std::string(const TKarteiCursor& cursor, const std::string& name)> OnGetTextFile;
     std::function<void(const TKarteiDatabaseUser& user)> OnRemoveUser; // before it is freed
-    // Returns true during the client's requests, but not while the server's own handlers run. The
-    // handlers above only apply to requests.
+    // Returns whether a client's request is running, and not one of the server's own handlers,
+    // which have all rights.
     bool ServesClient() const { return OnGetPath && !FInsideEngine; }
-    // Returns whether the database is known by its name alone. The server's handlers share the
-    // client's in-memory database.
+    // Returns whether the database must be opened by its name, with OpenServerDatabase(). In a
+    // client's request, this applies to all databases. In the server's own handlers, it applies to
+    // the client's in-memory database.
     bool KnowsByName(std::string_view database) const {
         return ServesClient() || (OnGetPath && IsMemoryDatabase(database));
     }
 
-    // Set while a handler of the application runs. If OnPassword is changed then, the change ends
-    // with the handler.
+    // True while a handler of the application runs. If the handler changes OnPassword, the old
+    // value comes back when the handler returns.
     bool InsideEngine() const { return FInsideEngine; }
     void SetInsideEngine(bool value);
 

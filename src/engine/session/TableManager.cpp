@@ -31,7 +31,7 @@ TKarteiTableManager::~TKarteiTableManager() {
         if (FIsOpen && Exclusive && !Temporary) FlushBuffers(false, false, false, false);
         ReleaseLocks();
     } catch (...) {
-        // To learn of errors, close the table before.
+        // A destructor can't report errors. Callers that need them close the table first.
     }
     CloseFiles();
 }
@@ -48,7 +48,8 @@ bool TKarteiTableManager::StrictChangeDetection() const {
     return FDatabaseManager.Session().StrictChangeDetection;
 }
 
-// A table that will replace another one is flushed only once, just before it does.
+// Writes to a table that will replace another one aren't flushed. The finished table is flushed
+// once, just before it replaces the other one.
 bool TKarteiTableManager::ForceBufferFlush() const {
     return FDatabaseManager.Session().ForceBufferFlush && !Temporary && !IsStandInName(FTableName);
 }
@@ -93,9 +94,9 @@ void TKarteiTableManager::OpenTable(bool systemOpen, bool doHeaderChecks) {
 
 void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
     AssignTableParams(true, false);
-    // Open the data file while no write is unfinished: if it is opened exclusively, no other PC can
-    // undo such a write any more. Read the file only afterwards, since this may ask the user for a
-    // password.
+    // Open the data file while no write is unfinished. If it is opened exclusively, no other PC can
+    // undo an unfinished write any more. Read the file only after releasing the journal, since this
+    // may ask the user for a password.
     TKarteiJournal& journal = FDatabaseManager.Journal();
     journal.WhileSettled([&] {
         if (!Temporary && !ReadOnly && !FDataFile.InMemory && !FDataFile.Exists())
@@ -112,7 +113,8 @@ void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
         if (FTableManagerLocks) FTableManagerLocks->ReadUnlock();
     });
 
-    if (FTableManagerLocks) journal.Settle(); // of the lock's last holder
+    // Undo an unfinished write of the lock's last holder.
+    if (FTableManagerLocks) journal.Settle();
     OpenIndexFile();
     if (HasBlobFile()) FBlobFile.OpenFile();
     for (const TTableFile& file : Files()) {
@@ -294,8 +296,8 @@ void TKarteiTableManager::DeleteIfExists(const std::string& fileName) const {
     if (file.Exists()) file.DeleteFile();
 }
 
-// Writes new headers for an empty table, all of them together. Removes the old blocks afterwards.
-// Until this is done, the data header marks the table as emptied.
+// Writes the headers of the empty table all together, and removes the old blocks afterwards. Until
+// the old blocks are removed, the data header marks the table as emptied.
 void TKarteiTableManager::EmptyTable(const std::function<void()>& fillIndex) {
     if (!Temporary) FlushBuffers(false, false, false, false); // state to restore after a failure
     TKarteiScopeGuard takeBack([&] { ForgetChanges(); });
@@ -470,8 +472,8 @@ bool TKarteiTableManager::PerformChangeDetection() {
     const bool changed = FDataFile.CheckForChanges();
     if (!changed && !FCacheIsStale && !FMayBeTakenBack) return false;
     FCacheIsStale = true; // until everything is reread
-    // Undo the last write if it wasn't finished. Even if there is nothing to undo, reread the
-    // headers: another user may have undone the write since we read the header.
+    // Undo the last write if it is unfinished. Reread the headers even if there is nothing to undo:
+    // another user may have undone the write since we read the header.
     FDatabaseManager.Journal().Settle();
     FreeBuffers(false, true, false);
     for (const TTableFile& file : Files()) file.File.DistrustEnd();
@@ -483,9 +485,9 @@ bool TKarteiTableManager::PerformChangeDetection() {
     return true;
 }
 
-// On a network share, reading a single block costs four round trips, as much as bytesPerMiss bytes
-// in a long read. When single blocks have cost as much as reading the whole files, the whole files
-// are read. So no task takes more than twice the necessary time.
+// On a network share, reading a single block takes four round trips, as long as reading
+// bytesPerMiss bytes at once. As soon as the single blocks have taken as long as reading both files
+// completely, the files are read completely. So no task takes more than twice the necessary time.
 void TKarteiTableManager::CountMiss() {
     const std::int64_t bytesPerMiss = 64 << 10;
     const std::int64_t fewestMisses = 16, mostMisses = 100;
@@ -507,7 +509,7 @@ bool TKarteiTableManager::IsReadWhole() const {
             FIndexFile.IsReadWhole(FDatabaseManager.Engine().MaxIndexBufferSize));
 }
 
-// Under the table lock no other user can write, so reading needs no further lock.
+// LockTable() keeps other users from writing, so reading needs no further lock then.
 bool TKarteiTableManager::ReadLockTable() {
     if (!FTableManagerLocks || FTableLock || !FTableManagerLocks->ReadLock()) return false;
     TKarteiScopeGuard unlock([&] { FTableManagerLocks->ReadUnlock(); });
@@ -531,7 +533,7 @@ bool TKarteiTableManager::IsTakenBack() {
     return FMayBeTakenBack && !FDataFile.HasSameStamp();
 }
 
-// Takes the write lock even under the table lock, which keeps out neither readers nor transactions.
+// Takes the write lock even after LockTable(), which keeps out neither readers nor transactions.
 bool TKarteiTableManager::WriteLockTable() {
     if (FLostLocks.Table || !FLostLocks.Semaphores.empty()) RaiseLockLost();
     if (!FTableManagerLocks) return false;
@@ -550,8 +552,8 @@ void TKarteiTableManager::WriteUnlockTable() {
     if (FTableManagerLocks) FTableManagerLocks->WriteUnlock(!FInTransaction);
 }
 
-// Repeats `attempt` until it returns true, as often and with such pauses as the session's settings
-// say.
+// Repeats `attempt` until it returns true. The session's LockRetries and LockWait limit the number
+// of attempts, and set the pause between them.
 template <class TAttempt>
 bool TKarteiTableManager::TryLock(TAttempt attempt) const {
     const TKarteiSessionManager& session = FDatabaseManager.Session();
@@ -565,8 +567,8 @@ bool TKarteiTableManager::TryLock(TAttempt attempt) const {
     return true;
 }
 
-// Waits for another user's transaction. If it changes many records, it also locks their neighbours.
-// These can be edited as soon as it ends. Returns false if this takes too long.
+// Waits until another user's transaction ends. A transaction that changes many records also locks
+// their neighbours, which can be edited afterwards. Returns false if this takes too long.
 static bool AwaitTransaction(TKarteiTableLockManager& locks) {
     if (locks.IsLocked()) return true;
     try {
@@ -698,13 +700,13 @@ void TKarteiTableManager::FlushBuffers(bool adjustBuffers, bool forceDataHeader,
         UpdateHeaderStamps(forceDataHeader, forceIndexHeader, forceBlobHeader);
         return;
     }
-    // After a failed rollback, the data in memory are based on changes that were never written.
+    // If a rollback has failed, the data in memory are based on changes that were never written.
     if (FCacheIsStale) {
         ForgetChanges();
         Raise(KARTEI_WRITEERR);
     }
-    // If writing fails, discard the changes: they must not look as if they were written, since
-    // another user may write next.
+    // If writing fails, discard the changes. Another user may write next, so they must not look as
+    // if they were written.
     TKarteiScopeGuard forget([&] {
         if (!Exclusive) ForgetChanges();
     });
@@ -719,8 +721,9 @@ void TKarteiTableManager::FlushBuffers(bool adjustBuffers, bool forceDataHeader,
     }
 }
 
-// Writes many changed blocks without the journal, as a full cache does. With the journal this would
-// take twice the time and three times the memory, and keep all other writers of the folder waiting.
+// If many blocks have changed, writes them without the journal. With the journal, this would take
+// twice the time and three times the memory, and all other writers of the folder would have to
+// wait.
 void TKarteiTableManager::WriteBulkDirectly() {
     const std::int64_t mostThroughJournal = 1 << 20;
     std::int64_t bytes = 0;
@@ -739,11 +742,13 @@ bool TKarteiTableManager::HasChanges() {
     });
 }
 
-// Also writes a new stamp to the data header, by which other users notice a change in any of the
-// files. After a failure, all changes stay in memory, to be written again.
+// Writes the changes of all these tables together. Also writes a new stamp to each data header, by
+// which other users notice a change in any of the table's files. After a failure, all changes stay
+// in memory, to be written again.
 bool TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
                                        bool forceOSFlush) {
-    // The headers must not be on the disk before the blocks that they count.
+    // Flush the blocks that were written without the journal. The headers, which count these
+    // blocks, must not be on the disk before them.
     for (TKarteiTableManager* table : tables) {
         if (table->FHasDirectWrites && (forceOSFlush || table->ForceBufferFlush()))
             table->FlushFiles();

@@ -52,7 +52,7 @@ public:
     std::string ErrorTableName; // messages show it instead of the table's name
     bool Exclusive = false;     // nobody else has the table open, so it needs no locks
     bool Temporary = false; // uses the extensions of temporary tables; deleted after its last use
-    bool ResultSet = false; // of a query; takes no part in transactions
+    bool ResultSet = false; // the table is a query's result and never part of a transaction
     bool ReadOnly = false;  // also true after opening if its files can't be written
 
     bool IsOpen() const { return FIsOpen; }
@@ -73,9 +73,8 @@ public:
     int LastBlobUpdateStamp() const { return Stamp(FBlobFile); }
 
     // The database manager calls these functions to open, create and close tables. With systemOpen,
-    // the engine opens the table for itself, which doesn't count as a user. The table is closed
-    // after its last user has left, but not in a transaction, and not if the database keeps its
-    // tables open.
+    // the engine opens the table for itself, which doesn't count as a user. After its last user has
+    // left, the table is closed, except in a transaction or if the database keeps its tables open.
     void OpenTable(bool systemOpen, bool doHeaderChecks);
     void CloseTable(bool freeIfTemporary, bool systemOpen);
     // Creates a table and opens it exclusively for its first user. Replaces an existing table that
@@ -118,14 +117,15 @@ public:
     // Returns whether no other user has written to the table since the last lock. Needs no lock
     // itself.
     bool IsUnchanged();
-    // For a transaction without changes. Returns whether another user has undone the last write
-    // before it.
+    // Returns whether another user has undone the last write to this table. Call this only in a
+    // transaction that has changed nothing.
     bool IsTakenBack();
     int ReadDepth = 0;     // nested reads; the outermost one releases the lock
     bool WriteLockTable(); // the read lock must not be held
     void WriteUnlockTable();
 
-    // Call this when a new task begins, so that earlier reads of single blocks don't count for it.
+    // Resets the number of blocks that were read one by one. If this number gets too high, the
+    // files are read completely. Call this when a new task begins.
     void ForgetMisses() { FMisses = 0; }
     // Reads the data and the index file at once, unless they are already in memory or too large.
     // The table must be locked.
@@ -153,16 +153,15 @@ public:
     bool UnlockSemaphore(int semaphoreToUnlock);
 
     bool HoldsLocks() const;
-    // Releases the locks of a client that can't be reached. When the client is back, its next
-    // change throws KARTEI_REMOTECOMMLOST: a change of a record whose lock was released, or any
-    // change if a table lock or a semaphore was released. This ends when the client unlocks what it
-    // had locked.
+    // Releases the locks of a client that can't be reached. When the client is back, it must unlock
+    // what it had locked. Until then, its changes throw KARTEI_REMOTECOMMLOST: changes of a record
+    // whose lock was released, or all changes if a table lock or a semaphore was released.
     void GiveUpLocks();
     void CheckRecordLock(int recordNum) const;
 
-    // Writes all changes, and the headers that have changed or are forced. Either everything is
-    // written or nothing, except for large amounts of data in exclusive use. In a transaction, only
-    // marks the headers as changed: nothing is written before the commit.
+    // Writes all changes, and the headers that have changed or are forced. Writes everything or
+    // nothing, except for large amounts of data in a table that is open exclusively. In a
+    // transaction, only marks the headers as changed: nothing is written before the commit.
     void FlushBuffers(bool adjustBuffers, bool forceDataHeader, bool forceIndexHeader,
                       bool forceBlobHeader, bool forceOSFlush = false);
     void UpdateHeaderStamps(bool updateDataHeader, bool updateIndexHeader, bool updateBlobHeader);
@@ -177,7 +176,7 @@ public:
     // Writes the changes of all these tables together. The transaction stays open. Returns false if
     // there are no changes.
     static bool CommitTransaction(std::vector<TKarteiTableManager*> tables, bool forceFlush);
-    void ReleaseTransactionLocks(); // of the records that it has written
+    void ReleaseTransactionLocks(); // releases the locks of the records that it has written
     void EndTransaction();          // after the commit
     void RollbackTransaction();
     // nullptr if the table needs no locks.
@@ -226,8 +225,8 @@ private:
     void SettleFailedWrite();
     bool HasChanges();
     static bool WriteChanges(std::vector<TKarteiTableManager*> tables, bool forceOSFlush);
-    // After changes were discarded, the file has an old stamp again, but cursors must notice a
-    // difference.
+    // Returns a stamp by which cursors notice a change. If changes are discarded, the file gets an
+    // old stamp back, so the number of discarded changes is added.
     int Stamp(const TKarteiBufferedFile& file) const {
         return static_cast<int>(static_cast<unsigned>(file.LastUpdateStamp()) +
                                 FForgottenChanges * 65536u);

@@ -1,6 +1,6 @@
-// The database for tables and files that are only needed for a while. This is the given database if
-// it is in memory, or if the engine keeps temporary tables beside the others. Otherwise it is the
-// session's private folder.
+// Chooses the database for tables and files that are only needed for a while. This is the given
+// database if it is in memory, or if the engine's setting TempTablesInDatabase is true. Otherwise
+// it is the session's private folder.
 #pragma once
 
 #include "engine/session/DatabaseManager.h"
