@@ -8,8 +8,7 @@
 
 namespace kartei {
 
-// Longer runs of changed blocks are written in several parts.
-static const int MaxRunBytes = 256 << 10;
+static const int MaxRunBytes = 256 << 10; // longer runs of changed blocks are written in parts
 static const std::size_t KeptTransferBytes = 1 << 20;
 static const int MostInPieces = TKarteiFilePieces::PieceSize / 4;
 static const int FewBuffers = 256; // cache limit for small blocks if the whole file is in memory
@@ -116,8 +115,8 @@ int TKarteiBufferedFile::CountToRead(TKarteiBlockReader* reader, int bufferNum, 
     if (direction == dirBackward) return std::clamp(count, 1, bufferNum);
 
     count = std::min(count, IOBlocksUsed() - bufferNum + 1);
-    // Stop before the next cached block. But if no lower block than bufferNum is cached, read on
-    // past it.
+    // Stop before the next cached block. But if no block below bufferNum is cached, read on past
+    // the cached block.
     for (int next = 1; next < count; next++) {
         if (!FCache.Find(bufferNum + next)) continue;
         if (FCache.HasBelow(bufferNum)) count = next;
@@ -169,13 +168,13 @@ int TKarteiBufferedFile::ReadStored(std::int64_t position, std::uint8_t* buffer,
     });
 }
 
-// Reads `count` blocks from `first` on, as far as the file has them, and puts them into the cache.
-// Puts `wanted` there last, and returns it.
+// Reads `count` blocks from `first` on, or fewer at the end of the file, and puts them into the
+// cache. Adds the block `wanted` last, and returns it.
 TKarteiBuffer* TKarteiBufferedFile::ReadBlocks(std::uint8_t definitionPos, int first, int count,
                                                int wanted) {
     FCacheMisses++;
-    // Make room before reading: this may write blocks, and the old bytes of these must not get into
-    // the cache.
+    // Make room before reading. This may write changed blocks, and their old bytes must not get
+    // into the cache.
     MakeRoom(count);
 
     const int blockSize = IOBlockSize();
@@ -240,8 +239,8 @@ std::unique_ptr<TKarteiBuffer> TKarteiBufferedFile::AcquireBuffer(std::uint8_t d
     return buffer;
 }
 
-// The changes of a transaction must not be written before it ends. Changes to a shared table must
-// not be written before it is about to be unlocked.
+// Returns whether a full cache may write changed blocks. The changes of a transaction must wait for
+// its end. Changes to a shared table are only written just before it is unlocked.
 bool TKarteiBufferedFile::MayWriteEarly() const {
     return Exclusive && !BufferAll && !FTable.InTransaction();
 }
@@ -319,8 +318,9 @@ std::size_t TKarteiBufferedFile::RunLength(std::size_t first, std::size_t end) c
     return next - first;
 }
 
-// Returns whether `next` directly follows `number`, or the bytes between them are in memory. If the
-// table is open exclusively, these bytes may be written too, which is cheaper than a second write.
+// Returns whether both blocks can be written at once: `next` directly follows `number`, or the
+// table is open exclusively and the bytes between them are in memory. Writing these bytes too is
+// cheaper than a second write.
 bool TKarteiBufferedFile::IsInReach(int number, int next) const {
     const std::int64_t gap = std::int64_t(next - number - 1) * IOBlockSize();
     return gap == 0 || (gap > 0 && gap <= MostInPieces && Exclusive && ReadsPieces() &&

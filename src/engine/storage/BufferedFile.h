@@ -2,9 +2,9 @@
 // numbered blocks; the blocks that were used last stay in memory.
 //
 // Neighbouring blocks are read together and written together. Changed blocks are written through
-// the journal when the table flushes them. If the cache is full, it grows. Only if the table is
-// open exclusively and no transaction is active does a full cache write changed blocks earlier, and
-// directly.
+// the journal when the table flushes them. A full cache grows. But if the table is open exclusively
+// and no transaction is active, a full cache writes the changed blocks at once, without the
+// journal.
 #pragma once
 
 #include "engine/files/EngineFile.h"
@@ -41,7 +41,7 @@ public:
     // Reads all blocks at once, unless they have more than maxBytes bytes. The table must be
     // locked.
     void ReadWhole(int maxBytes);
-    bool IsReadWhole(int maxBytes) const; // already read, empty or too large
+    bool IsReadWhole(int maxBytes) const; // also true if the file is empty or too large
 
     // Writes the changed blocks. Returns false if there were none. After a failure, the blocks that
     // weren't written stay changed, and the next flush writes them.
@@ -64,8 +64,8 @@ public:
     TChanges Changes() const { return {FHeaderIsDirty, FDefinitionsAreDirty, FWriteBuffers}; }
     std::int64_t ChangedBytes() const { return std::ssize(FWriteBuffers) * IOBlockSize(); }
     void SetHeaderIsDirty() { FHeaderIsDirty = true; }
-    // Writes the header with a new stamp, then the definitions and the changed blocks. They count
-    // as written from now on. If the batch fails, call RestoreChanges() before any block is
+    // Writes the header with a new stamp, then the definitions and the changed blocks, and marks
+    // all of them as written. If the batch fails, call RestoreChanges() before any block is
     // fetched.
     void WriteChanges(TKarteiWriteBatch& batch);
     void RestoreChanges(TChanges changes);
@@ -140,8 +140,8 @@ protected:
     void TruncateTo(std::int64_t size);
     static int BlocksBefore(int nextEnding) { return nextEnding > 0 ? nextEnding - 1 : 0; }
 
-    // Get a block if this needs neither a lock nor a read: from the cache, or its bytes as they are
-    // in the file.
+    // These functions get a block only if this needs neither a lock nor a read. FindCached()
+    // returns it from the cache. CopyStored() copies its bytes as they are in the file.
     TKarteiBuffer* FindCached(int bufferNum);
     bool CopyStored(int bufferNum, std::uint8_t* bytes);
 
@@ -165,7 +165,7 @@ private:
     bool IsInReach(int number, int next) const;
     void WriteRun(std::size_t first, std::size_t count);
     std::int64_t BlockPosition(int bufferNum) const;
-    bool IsAtHand(std::int64_t position, int count) const; // true if they are in memory
+    bool IsAtHand(std::int64_t position, int count) const; // whether the bytes are in memory
     void ForgetStored();
     int ReadStored(std::int64_t position, std::uint8_t* buffer, int count);
     std::uint8_t* Transfer(std::size_t size); // memory for blocks that are read or written

@@ -91,13 +91,13 @@ public:
     bool IsMarkedAsEmptied() const {
         return IOBlocksUsed() == 0 && RecordCount() == 0 && GetLastRecordID() == INT32_MAX;
     }
-    // 0 if no record is deleted.
+    // `value` is 0 if no record is deleted.
     void SetNextFreeRecordNumber(int value) {
         SetCounter(&TKarteiDataHeader::NextFreeRecord, value);
     }
 
-    // Returns records that the header doesn't know, as after a crash: they are behind its last
-    // record and have higher IDs. Returns nothing if there is anything else.
+    // Returns the records that a crash has left behind the last record that the header counts. They
+    // have higher IDs than the counted ones. Returns nothing if the file has any other data there.
     std::vector<std::unique_ptr<TKarteiRecord>> ReadUnfinishedRecords();
     bool IsUnfinished(const TKarteiRecord& record) const {
         return record.Status() != rsDeleted && record.ID() > GetLastRecordID();

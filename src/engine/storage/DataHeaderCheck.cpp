@@ -114,7 +114,7 @@ void TKarteiDataFile::CheckName(THeaderFindings& findings, TKarteiFieldDefinitio
         findings.Found(FieldProblem("field name (too long)", field)))
         field.FieldName = field.FieldName.Str();
 
-    // When a table is opened, CheckFields() finds duplicates faster.
+    // Skip the search for duplicate names when a table is opened: CheckFields() finds them faster.
     if (findings.WhenOpening()) return;
     const auto taken = [&](std::string_view name) {
         return std::any_of(FFieldDefinitions.begin(), FFieldDefinitions.end(),

@@ -28,8 +28,9 @@ public:
             if (piece) piece->Number = -1;
     }
 
-    // Copies `count` bytes of the file. Returns how many there were, which is less only at the end
-    // of the file. Calls read(position, buffer, count) for missing pieces.
+    // Copies `count` bytes of the file. Calls read(position, buffer, count) for pieces that aren't
+    // in memory. Returns the number of bytes copied, which is less than `count` only at the end of
+    // the file.
     template <class TRead>
     int Read(std::int64_t position, std::uint8_t* buffer, int count, TRead read) {
         int done = 0;

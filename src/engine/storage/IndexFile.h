@@ -61,7 +61,7 @@ public:
     }
     // Returns the number for the next new page: the first free page, or the one behind the last.
     int GetNextFreePageNumber() const;
-    // 0 if no page is free.
+    // `value` is 0 if no page is free.
     void SetNextFreePageNumber(int value) { Set(FHeader.NextFreePage, value); }
 
     bool Enciphered() const;

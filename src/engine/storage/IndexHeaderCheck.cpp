@@ -36,8 +36,8 @@ bool TKarteiIndexFile::IsValidPage(int pageNum) const {
     return pageNum >= 0 && pageNum <= std::max(IOBlocksUsed(), 0);
 }
 
-// If the header's count is too low, the other indexes would silently miss all changes. If it is too
-// high, the checks of the definitions find the error.
+// If the header's count is too low, the indexes that it leaves out would silently miss all changes.
+// If it is too high, the checks of the definitions find the error.
 void TKarteiIndexFile::CheckIndexCount(THeaderFindings& findings) {
     if (FDefinitionsAreDirty) return; // the definitions in the file are outdated
     if (FHeader.IndexCount >= FStoredIndexCount && FHeader.IndexCount <= MaxSecondaryIndexCount)
@@ -119,7 +119,7 @@ static void RemoveKeyField(TKarteiIndexDefinition& index, int i) {
     index.KeyDescendingFields[i] = false;
 }
 
-// Returns an empty text if the field can be part of the index.
+// Returns the text of the error, or an empty text if the field can be part of the index.
 static std::string KeyFieldProblem(int fieldNum, const TKarteiFieldDefinition* field, bool isText) {
     const bool isBlob = field && field->DataType == dtBlob;
     if (!field || (isBlob && !isText)) return "Invalid field number " + std::to_string(fieldNum);

@@ -262,7 +262,7 @@ void TKarteiPage::Read(std::uint8_t* readBuffer) {
         KeySize() > KeyBufferSize)
         file.RaiseCorruptError();
     if (IsPacked()) {
-        // Makes room for the excess bytes of the last copy.
+        // Unpack() may write up to `Step` bytes behind the last entry, so make room for them.
         SetSize(NumberOfKeys() * EntrySize() + Step);
         SetSize(NumberOfKeys() * EntrySize());
         Unpack(packed, end);
@@ -300,12 +300,12 @@ void TKarteiPage::Unpack(const std::uint8_t* packed, const std::uint8_t* end) {
         entry[KeySize() + 5] = static_cast<std::uint8_t>(trailing);
         packed += stored + 4;
     }
-    // The size in the header may be damaged, and the page would then grow beyond its end.
+    // Ignore the size in the header. If it were damaged, the page would grow beyond its end.
     FHeader.CompressedSize = static_cast<std::uint16_t>(packed - begin);
 }
 
-// Returns the size of the record ID if it is stored separately, behind the zeros that were left
-// out, or else 0.
+// Keys of a non-unique index end with the record ID. Returns the size of this ID if zeros may have
+// been left out in front of it, or else 0.
 int TKarteiPage::StoredSuffix(int duplicate) const {
     return !FKey.Unique && KeySize() - duplicate > SuffixSize ? SuffixSize : 0;
 }

@@ -58,8 +58,8 @@ public:
     int GetPageKeyCount(int keyCounter) const; // leaf keys before the entry
     int TotalLowerKeyCount() const { return GetPageKeyCount(NumberOfKeys() + 1); }
 
-    // Updates the packed size of a leaf. Call this after an insertion, when the pointer is set, or
-    // before a deletion. With countsOnly, call CalcCompressedSize() afterwards.
+    // Updates the packed size of a leaf. Call this after inserting an entry and setting its
+    // pointer, or before deleting an entry. With countsOnly, call CalcCompressedSize() afterwards.
     void AdjustCompression(int keyCounter, bool inserting, bool countsOnly = false);
     void CalcCompressedSize();
     bool PageDataOverflowed() const; // the page must be split

@@ -36,7 +36,7 @@ struct TKarteiOldDataHeader {
     TKarteiShortText<50> Description;
     TKarteiFlag Encrypted;
     TKarteiShortText<15> Password;
-    TKarteiInt32 LocaleID; // Windows' number: language, then sorting
+    TKarteiInt32 LocaleID; // Windows' number for the language and the sort order
     TKarteiWord UserMajorVersion;
     TKarteiWord UserMinorVersion;
     std::uint8_t EmptySpace1 = 0;
@@ -57,8 +57,8 @@ TKarteiDataHeader ConvertDataHeader(const TKarteiOldDataHeader& old);
 constexpr int OldDefinitionSize(int versionNum) {
     return versionNum < Version108 ? 265 : 768;
 }
-// Offset is still the position in the old record. Throws EConvertError if the minimum, maximum or
-// default of a number field isn't a number.
+// In the result, Offset is still the position in the old record. Throws EConvertError if the
+// minimum, maximum or default of a number field isn't a number.
 TKarteiFieldDefinition ConvertFieldDefinition(const std::uint8_t* old, int versionNum,
                                               const TKarteiLocaleSettings& locale);
 int OldDataSize(const TKarteiFieldDefinition& field, int versionNum);

@@ -36,8 +36,9 @@ void TKarteiRenames::Apply() const {
 void TKarteiRenames::TakeBack() const {
     if (FSteps.empty()) return;
     std::size_t end = FSteps.size();
-    // The data file with the final name is the new one, the old one, or one that was copied there
-    // since. It must stay in any case. Only the steps that made room for the old files are undone.
+    // If a data file with the final name exists, it must stay: it is the new one, the old one, or
+    // one that was copied there since. Then undo only the steps before the old data file was
+    // renamed.
     if (const TStep& last = FSteps.back(); Exists(last.To)) {
         end = StepThatFrees(last.To, end);
         if (end == FSteps.size() || !Exists(last.From)) return;
@@ -46,7 +47,7 @@ void TKarteiRenames::TakeBack() const {
         if (IsDone(end)) Rename(FSteps[end].To, FSteps[end].From);
 }
 
-// Returns the first step before `end` that takes this name away from a file, or `end` if there is
+// Returns the first step before `end` that renames the file of this name, or `end` if there is
 // none.
 std::size_t TKarteiRenames::StepThatFrees(const std::string& name, std::size_t end) const {
     std::size_t step = 0;
@@ -54,9 +55,10 @@ std::size_t TKarteiRenames::StepThatFrees(const std::string& name, std::size_t e
     return step;
 }
 
-// Returns whether the step was done. All later steps must be undone already. If an earlier step
-// should have freed the new name but wasn't done, the file of that name is still the old one, and
-// the new file was deleted.
+// Returns whether the step was done. All later steps must be undone already.
+//
+// The file with the new name can also be an old one, if an earlier step should have renamed it but
+// wasn't done. Then this step wasn't done either, and the new file was deleted.
 bool TKarteiRenames::IsDone(std::size_t step) const {
     if (Exists(FSteps[step].From) || !Exists(FSteps[step].To)) return false;
     const std::size_t earlier = StepThatFrees(FSteps[step].To, step);

@@ -24,8 +24,8 @@ public:
     TKarteiRenames(TKarteiFileRegistry& registry, bool inMemory, TKarteiErrorNames names,
                    std::vector<TStep> steps = {});
 
-    // Adds a step, unless no file will have the old name by then. Throws KARTEI_OSEACCES if another
-    // file will have the new name.
+    // Adds a step. Does nothing if the previous steps leave no file with the old name. Throws
+    // KARTEI_OSEACCES if they leave another file with the new name.
     void Add(const std::string& name, const std::string& newName);
     const std::vector<TStep>& Steps() const { return FSteps; }
 

@@ -1,8 +1,8 @@
 // The formats of a table's three files: their headers, and those of records, pages and BLOB blocks.
 //
 // Each file begins with its header; in the data and the index file, the definitions follow. Then
-// come the records, pages or blocks, which all have the same size. They are numbered from 1: number
-// n is at header size + (n - 1) * its size. The number 0 means none.
+// come the records, pages or blocks, which all have the same size and are numbered from 1. Number n
+// begins at header size + (n - 1) * this size. The number 0 means none.
 #pragma once
 
 #include "base/Digest.h"

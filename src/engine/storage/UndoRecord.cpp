@@ -9,7 +9,7 @@ namespace kartei {
 using TByteSpan = std::span<const std::uint8_t>;
 
 TByteSpan ChangedPart(TByteSpan bytes, TByteSpan existing) {
-    // Most of a page is the same, and memcmp is many times as fast as a loop over bytes.
+    // Most bytes of a page stay the same, and memcmp is many times as fast as a loop over bytes.
     const auto isSame = [&](std::size_t position, std::size_t count) {
         return std::memcmp(bytes.data() + position, existing.data() + position, count) == 0;
     };
@@ -122,7 +122,8 @@ void TKarteiUndoRecord::AppendTo(TKarteiBytes& bytes) const {
             }
         }
     }
-    for (const auto& [from, to] : Renames) { // without a count: they are the last part
+    // The number of renamings isn't stored, since they are the last part.
+    for (const auto& [from, to] : Renames) {
         writer.Bytes(from);
         writer.Bytes(to);
     }
@@ -150,15 +151,16 @@ TKarteiUndoRecord TKarteiUndoRecord::From(TByteSpan bytes) try {
 using THeader = std::array<std::uint8_t, FileHeaderSize>;
 static const std::ptrdiff_t StampSize = sizeof(TKarteiDataHeader::UpdateStamp);
 
-// Each byte of the header may be old or new, since writing it may have been interrupted.
+// Returns whether this is the header from before or after the write. Each byte may be old or new,
+// since writing the header may have been interrupted.
 static bool IsSameTable(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     for (int i = 0; i < FileHeaderSize; i++)
         if (header[i] != table.OldHeader[i] && header[i] != table.NewHeader[i]) return false;
     return true;
 }
 
-// Returns whether another write has begun since: its new stamp may be on the disk before its undo
-// record.
+// Returns whether only the stamp differs from the header after the write. Then another write has
+// begun since: its stamp may be on the disk before its undo record.
 static bool HasNewerStamp(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     return std::equal(header.begin() + StampSize, header.end(),
                       table.NewHeader.begin() + StampSize);

@@ -1,5 +1,5 @@
-// What a write to some tables has replaced in their files. This is enough to undo the write,
-// however far it has come.
+// The bytes that a write to some tables has replaced in their files. They are enough to undo the
+// write, even if it was interrupted.
 //
 // The bytes are stored as they are in the files. So the data of an encrypted table stay encrypted,
 // and undoing needs no password.
@@ -43,7 +43,8 @@ struct TKarteiUndoRecord {
         std::vector<TFile> Files; // in the order of writing: the data file first
     };
     std::vector<TTable> Tables;
-    // Renamings (without the folder), if the object isn't for a write. TKarteiRenames undoes them.
+    // An undo record is either for a write or for renamings. The names have no folder.
+    // TKarteiRenames undoes the renamings.
     std::vector<TKarteiRenames::TStep> Renames;
 
     void AppendTo(TKarteiBytes& bytes) const;

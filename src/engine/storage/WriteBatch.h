@@ -1,4 +1,4 @@
-// Writes to the files of one or more tables, held back until the journal knows how to undo them.
+// Collects writes to the files of one or more tables, until the journal knows how to undo them.
 //
 // The writes must not overlap, and nothing else may change the files between the first Add() and
 // Apply().
@@ -12,7 +12,7 @@ namespace kartei {
 
 class TKarteiWriteBatch {
 public:
-    // Begins the writes to the next table. Their first one must be the header of its data file,
+    // Begins the writes to the next table. The first write must be the header of its data file,
     // with a new stamp: as long as the file has the old stamp, the table is unchanged.
     void BeginTable() { FUndoRecord.Tables.emplace_back(); }
     // Adds a write. All writes to a file must follow each other, and the file must stay open as
