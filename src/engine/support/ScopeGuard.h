@@ -17,7 +17,8 @@ public:
         try {
             FAction();
         } catch (...) {
-            // The exception that made us leave the scope is more important.
+            // Ignore this exception. If another one has made us leave the scope, that one is more
+            // important.
         }
     }
     TKarteiScopeGuard(const TKarteiScopeGuard&) = delete;

@@ -24,7 +24,7 @@ void TKarteiSparseBitmap::DropPartIfEmpty(int index) {
     if (!FParts[index].NextBitSet(first)) FParts[index] = TKarteiBitmap();
 }
 
-// Makes the last part shorter, which clears its bits beyond the count, and restores its size.
+// Removes the numbers above BitCount from the last part, by making the part shorter for a moment.
 void TKarteiSparseBitmap::CutEdge() {
     const int last = PartCount() - 1;
     if (FBitCount % PartSize == 0 || !HasPart(last)) return;
@@ -78,7 +78,8 @@ bool TKarteiSparseBitmap::FindAbove(int& value, bool set) const {
     for (int part = value / PartSize; part < PartCount(); ++part, bit = 0) {
         if (set && !HasPart(part)) continue;
         if (!(set ? Part(part).NextBitSet(bit) : Part(part).NextBitClear(bit))) continue;
-        // Unused bits of the last part, beyond BitCount, look like numbers that aren't in the set.
+        // The search may find an unused bit of the last part, which has more bits than BitCount
+        // needs.
         if (bit > FBitCount - part * PartSize) return false;
         value = part * PartSize + bit;
         return true;

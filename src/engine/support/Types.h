@@ -19,7 +19,7 @@ namespace kartei {
 
 static_assert(std::endian::native == std::endian::little, "the table files are little-endian");
 
-// Unscoped, since files and buffers keep the codes as bytes.
+// This enum is unscoped, since files and buffers keep the codes as bytes.
 enum TKarteiDataType : std::uint8_t {
     dtUnknown = 0,
     dtString = 1,

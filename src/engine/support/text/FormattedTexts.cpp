@@ -69,7 +69,7 @@ bool TryDate(std::string_view text, const TLayout& layout, int window, TKarteiDa
     return TryEncodeDate(date, value);
 }
 
-// `half` is "am" or "pm". Returns false if the text doesn't contain it.
+// Removes `half`, which is "am" or "pm". Returns false if the text doesn't contain it.
 bool RemoveHalfOfDay(std::string& text, std::string_view half) {
     const std::size_t at = text.find(half);
     if (at != None) text.erase(at, half.size());
@@ -136,10 +136,10 @@ std::string Digits(int number, std::size_t minLength) {
     return std::string(minLength - std::min(minLength, digits.size()), '0') + digits;
 }
 
-// Copies the format and replaces its letters by values. For each run of equal letters, calls
-// `write` with the text so far, the position, the rest of the format in lower case and the length
-// of the run. `write` appends the value and returns how many characters it replaces, or 0 to copy
-// one.
+// Copies the format and replaces each run of equal letters by a value. For this, calls `write` with
+// the text so far, the position, the rest of the format in lower case and the length of the run.
+// `write` appends the value and returns how many characters of the format it replaces. If it
+// returns 0, one character is copied.
 template <class TWrite>
 std::string Format(std::string_view format, TWrite write) {
     const std::string lower = Lower(format);

@@ -30,8 +30,8 @@ std::u16string_view CutUnit(std::u16string_view& text) {
     return letter;
 }
 
-// Returns 3 if `names` has the locale, 2 if it has its language, 1 if it has "*" (all others), or
-// else 0.
+// Returns how well a list of locales fits: 3 if it has this locale, 2 if it has the language, 1 if
+// it has "*" (all others), or else 0.
 int Fit(std::u16string_view names, int locale) {
     int best = 0;
     while (!names.empty()) {
@@ -81,7 +81,7 @@ void TLetterOrder::Read(std::u16string_view places, std::u16string_view compound
         std::string bytes;
         for (const char16_t letter : unit) {
             const auto found = std::find(letters.begin(), letters.end(), letter);
-            if (found == letters.end()) return; // only occurs in the elements of other units
+            if (found == letters.end()) return; // the code page doesn't have this letter
             bytes += static_cast<char>(found - letters.begin());
         }
         for (std::size_t i = 1; i < bytes.size(); i++)

@@ -21,8 +21,8 @@ public:
     std::size_t MakeSortBytes(std::string_view text, std::span<std::uint8_t> bytes) const;
 
 private:
-    // The unit of comparison: a position in the order, then two bits for the letter case. "ß" has
-    // two elements, ignored characters have none.
+    // The value by which a letter is compared: its position in the order, and its letter case in
+    // the lowest two bits. "ß" has two elements, ignored characters have none.
     using TElement = std::uint16_t;
     struct TUnit { // a letter or a group
         std::string Bytes;
@@ -36,10 +36,12 @@ private:
         return i < text.size() && FIsInGroup[static_cast<std::uint8_t>(text[i])];
     }
 
-    // The element of each letter that has exactly one. 0 if the letter may begin a group.
+    // The element of each letter, by the letter's byte. 0 if the letter doesn't have exactly one
+    // element, or may begin a group.
     std::array<TElement, 256> FSingle = {};
     std::array<std::vector<TUnit>, 256> FUnits; // by first byte, the longest first
-    std::array<bool, 256> FIsInGroup = {};      // by byte, except the group's first
+    // For each byte, whether it may follow the first byte of a group.
+    std::array<bool, 256> FIsInGroup = {};
 };
 
 } // namespace kartei

@@ -43,8 +43,9 @@ bool SameStringLists(int locale, const std::vector<std::string>& a,
 
 bool IsValidLocaleID(int locale); // also true for 0
 
-// Returns all 256 characters in the order of the locale; the first 32 keep their positions. It
-// gives the lowest and the highest character for ranges. An unknown locale has byte order.
+// Returns all 256 characters in the order of the locale, except that the first 32 keep their
+// positions. Searches for a range of texts use the lowest and the highest character. An unknown
+// locale has byte order.
 using TKarteiLocaleCharMap = std::array<std::uint8_t, 256>;
 const TKarteiLocaleCharMap& LocaleCharMap(int locale);
 

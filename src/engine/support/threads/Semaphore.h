@@ -25,8 +25,8 @@ private:
     const int FMaxCount;
 };
 
-// Wakes one waiting thread, or the next one that waits. Several signals for the next one count as
-// one.
+// Wakes one waiting thread, or else the next one that waits. Several signals before it waits count
+// as one.
 class TKarteiEvent {
 public:
     void Signal() { FSignal.Release(); }
