@@ -1,5 +1,6 @@
-// Texts on their way into the table engine and out of it. Contents, names of tables, fields and
-// indexes, descriptions and passwords are 8-bit text there; only files and folders are UTF-8.
+// Converts texts on their way into and out of the table engine. Contents, descriptions, passwords
+// and the names of tables, fields and indexes are 8-bit text there. Only names of files and folders
+// are UTF-8.
 #pragma once
 
 #include "base/Text.h"
@@ -14,7 +15,7 @@ inline QString FromAnsi(std::string_view text) {
     return QString::fromStdU16String(AnsiToUnicode(text));
 }
 
-// For the arguments of the engine's events: any other value stays what it is.
+// Converts 8-bit text in the arguments of the engine's events. Other values stay unchanged.
 template <class TValue>
 decltype(auto) FromAnsiIfText(TValue& value) {
     if constexpr (std::is_same_v<TValue, const std::string>) {

@@ -1,8 +1,9 @@
-// Texts that are longer than their fields. Whoever fills tables from a file must name them:
+// Reports texts that are cut because they are longer than their fields. Imports from files use it:
 //
 //     const TCutTexts cut([&](const QString& text, const QString& kept) { … });
 //
-// It hears of all datasets for a scope. What people type needs it not: editors end with the field.
+// While the object lives, it reports the texts of all datasets. Texts that users type don't need
+// it: input fields limit their length.
 #pragma once
 
 #include "tables/dataset/FieldText.h"
@@ -13,22 +14,23 @@
 class TCutTexts {
 public:
     using TTell = std::function<void(const QString& text, const QString& kept)>;
-    explicit TCutTexts(TTell tell)
-        : tell_(std::move(tell)), outer_(std::exchange(listening_, this)) {}
+    explicit TCutTexts(TTell callback)
+        : tell_(std::move(callback)), outer_(std::exchange(listening_, this)) {}
     ~TCutTexts() { listening_ = outer_; }
     TCutTexts(const TCutTexts&) = delete;
 
-    // For a text that was cut before its field was set; nothing when the field holds another one.
+    // Reports a text that may have been cut before the field was set. Does nothing if the field
+    // holds another text.
     static void CheckStored(const TField& field, const QString& text) {
         if (AsStored(field, text) == field.AsString()) Check(field, text);
     }
-    // Datasets call it when a field is set.
+    // Datasets call it whenever a field is set.
     static void Check(const TField& field, const QVariant& value) {
         if (!listening_ || !IsTextField(field.Def().DataType)) return;
-        TFieldDef whole = field.Def();
-        const int size = std::exchange(whole.Size, 0);
+        TFieldDef unlimitedField = field.Def();
+        const int size = std::exchange(unlimitedField.Size, 0);
         if (size <= 0) return;
-        const QString text = ToFieldValue(whole, value).toString();
+        const QString text = ToFieldValue(unlimitedField, value).toString();
         if (std::ssize(ToAnsi(text)) > size) listening_->tell_(text, AsStored(field, text));
     }
 

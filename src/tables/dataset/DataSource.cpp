@@ -17,9 +17,9 @@ void TDataSource::SetDataSet(TDataSet* dataSet) {
     if (dataSet_) dataSet_->sources_.push_back(this);
 }
 
-// --- What the dataset tells them ---
+// --- Notifying the data sources ---
 
-// While they are being told, the places in the list must stay.
+// During a notification, the positions in the list must not change.
 void TDataSet::RemoveSource(TDataSource* source) {
     if (notifying_ > 0) {
         std::replace(sources_.begin(), sources_.end(), source, static_cast<TDataSource*>(nullptr));
@@ -28,7 +28,7 @@ void TDataSet::RemoveSource(TDataSource* source) {
     }
 }
 
-void TDataSet::ForSources(const std::function<void(TDataSource&)>& tell) {
+void TDataSet::ForSources(const std::function<void(TDataSource&)>& notify) {
     ++notifying_;
     const auto done = qScopeGuard([this] {
         if (--notifying_ == 0) std::erase(sources_, nullptr);
@@ -37,9 +37,9 @@ void TDataSet::ForSources(const std::function<void(TDataSource&)>& tell) {
     const bool wasActive = Active();
     const std::size_t count = sources_.size();
     for (std::size_t i = 0; i < count; ++i) {
-        // Whoever closed the dataset meanwhile has told the others about it.
+        // If a handler has closed or reopened the dataset, the other listeners already know.
         if (Active() != wasActive || openings_ != opening) return;
-        if (sources_[i] && sources_[i]->Enabled) tell(*sources_[i]);
+        if (sources_[i] && sources_[i]->Enabled) notify(*sources_[i]);
     }
 }
 
@@ -53,7 +53,7 @@ void TDataSet::NotifyState() {
     });
 }
 
-// Details follow their master whether the controls are enabled or not.
+// Detail datasets follow their master even while controls are disabled.
 void TDataSet::Notify(TDataChange change, TField* field) {
     for (TDataSet* detail : std::vector(details_)) detail->MasterChanged(change);
     if (ControlsDisabled()) {

@@ -1,7 +1,8 @@
-// Listens to a dataset: a window, a grid, an input field each have one.
+// Reports the changes of a dataset to a window, a grid or an input field. Each of them has its own
+// data source.
 //
-// Whichever of the two goes first, the other is told nothing any more. A handler may close the
-// dataset, and it may turn, disable or delete its own data source.
+// The data source and its dataset may be deleted in any order. A handler may close the dataset, and
+// may disable or delete its data source or connect it to another dataset.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
@@ -15,12 +16,12 @@ public:
     TDataSet* DataSet() const { return dataSet_; }
     void SetDataSet(TDataSet* dataSet); // nullptr: none
 
-    bool Enabled = true; // off: hears nothing
+    bool Enabled = true; // false: no handler is called
 
     std::function<void()> OnStateChange;
-    // The field comes with dcField only.
+    // `field` is nullptr unless the change is dcField.
     std::function<void(TDataChange change, TField* field)> OnDataChange;
-    // Writes what people typed into the record; may refuse the post by raising.
+    // Writes the user's input into the record. Throws to prevent the post.
     std::function<void()> OnUpdateData;
 
 private:

@@ -34,8 +34,7 @@ void TDataSet::HandleException() noexcept {
         throw;
     } catch (const std::exception& error) {
         qWarning("%s", error.what());
-    } catch (...) {
-        // A silent abort, or a handler that has none of its own.
+    } catch (...) { // EAbort, or an exception of the handler itself
     }
 }
 
@@ -58,7 +57,7 @@ bool TDataSet::CanModify() const {
     return Active() && store_->CanModify();
 }
 
-// Windows compare this message with the one they know, so it stands alone.
+// The message has no table name, since ZNMessageDlg.cpp compares it as a whole.
 void TDataSet::CheckCanModify() const {
     if (!store_->CanModify()) {
         throw EDatabaseError("Eine Datenmenge, die nur zum Lesen ist, kann nicht geändert werden");
@@ -67,16 +66,16 @@ void TDataSet::CheckCanModify() const {
 
 // --- Events ---
 
-// The handler may put another one in its place while it runs.
+// The handler may replace the event while it runs, so a copy is called.
 void TDataSet::Fire(const TEvent& event) {
     if (!event) return;
     const TEvent running = event;
     running(*this);
 }
 
-// Repeats the operation as long as the event says so. When the event's handler refreshed the
-// dataset and the record turned out to be gone, another one is active now; that must not be changed
-// or deleted in its place, so the error goes on.
+// Repeats the operation as long as the event answers daRetry. The event's handler may have
+// refreshed the dataset. If the record was gone, another one is active now. That one must not be
+// changed or deleted instead, so the error is rethrown.
 void TDataSet::Attempt(const TErrorEvent& event, const std::function<void()>& operation) {
     for (;;) {
         const TDataSetState state = state_;
@@ -145,7 +144,7 @@ void TDataSet::ForceClose() {
     if (Active()) Leave(dsInactive, dcRecords, [this] { CloseStore(); });
 }
 
-// Records may rest on the store's own memory, so they go first.
+// Records may refer to the store's memory, so they are deleted before the store closes.
 void TDataSet::CloseStore() {
     state_ = dsInactive;
     hasRecord_ = false;
@@ -165,7 +164,7 @@ void TDataSet::SetState(TDataSetState state) {
     NotifyState();
 }
 
-// For what holds whether the rest succeeds or not: listeners hear of the new state in every case.
+// Listeners are notified of the new state even if `rest` throws.
 void TDataSet::Leave(TDataSetState state, TDataChange change, const std::function<void()>& rest) {
     state_ = state;
     modified_ = false;
@@ -180,7 +179,7 @@ void TDataSet::Leave(TDataSetState state, TDataChange change, const std::functio
     if (failure) std::rethrow_exception(failure);
 }
 
-// OnCalcFields and OnFilterRecord run while a record is only half read.
+// OnCalcFields and OnFilterRecord run while a record is only partly read.
 void TDataSet::CheckNotBusy() const {
     if (state_ == dsCalcFields || state_ == dsFilter) {
         Raise("Beim Berechnen und Filtern kann der Datensatz nicht gewechselt werden");
@@ -191,7 +190,7 @@ void TDataSet::CheckBrowseMode() {
     CheckActive();
     CheckNotBusy();
     for (TDataSet* detail : std::vector(details_)) {
-        // A detail that is being posted may change its master's record.
+        // If a detail is being posted, its handlers may change the master's record.
         if (detail->Active() && !detail->posting_) detail->CheckBrowseMode();
     }
     if (state_ == dsSetKey) Post();
@@ -207,7 +206,8 @@ void TDataSet::CheckBrowseMode() {
 }
 
 void TDataSet::CheckNotPosting() const {
-    // OnPostError wants to go elsewhere or refresh: the record would only fail once more.
+    // A handler of OnPostError has tried to move or refresh. Posting the record again would only
+    // fail again.
     if (postError_) std::rethrow_exception(postError_);
     if (posting_) Raise("Der Datensatz wird gerade gespeichert");
 }
@@ -251,10 +251,10 @@ void TDataSet::Insert() {
     Fire(BeforeScroll);
     if (state_ != dsBrowse) return;
 
-    TRecord fresh = NewRecord();
-    store_->InitRecord(*fresh.Stored);
-    SetMasterValues(*fresh.Stored);
-    old_ = std::exchange(active_, std::move(fresh));
+    TRecord newRecord = NewRecord();
+    store_->InitRecord(*newRecord.Stored);
+    SetMasterValues(*newRecord.Stored);
+    old_ = std::exchange(active_, std::move(newRecord));
     hadRecord_ = std::exchange(hasRecord_, true);
     ++moves_;
     try {
@@ -272,7 +272,7 @@ void TDataSet::Insert() {
     if (state_ == dsInsert) Fire(AfterScroll);
 }
 
-// Back to the record that Insert was called on.
+// Restores the record that was active before Insert().
 void TDataSet::LeaveNewRecord() {
     std::swap(active_, old_);
     hasRecord_ = hadRecord_;
@@ -306,14 +306,14 @@ void TDataSet::PostRecord() {
     }
     modified_ = false;
     state_ = dsBrowse;
-    const bool isStill = IsStillAt(recNo);
+    const bool isSamePosition = IsStillAt(recNo);
     NotifyState();
-    Notify(isStill ? dcRecord : dcRecords);
+    Notify(isSamePosition ? dcRecord : dcRecords);
     if (Active()) Fire(AfterPost);
 }
 
-// After a post. What fails here doesn't undo it: the record is stored, and whoever goes on from it
-// will meet the failure again.
+// Called after a post. The record is stored, so an error doesn't undo the post: the next operation
+// will meet it again.
 bool TDataSet::IsStillAt(int recNo) {
     const int moves = moves_;
     try {

@@ -1,5 +1,5 @@
-// The contract between the program and its tables. Windows, reports and rules work with a TDataSet
-// and don't know whether an engine table or a table in memory is behind it.
+// The interface through which the program uses its tables. Windows, reports and rules work with a
+// TDataSet and don't know whether it is an engine table or a table in memory.
 //
 //     for (teiln.First(); !teiln.Eof(); teiln.Next()) {
 //         teiln.Edit();
@@ -7,14 +7,14 @@
 //         teiln.Post();
 //     }
 //
-// A dataset has one active record; fields read and write it. Lists and reports read other records
-// with a TRecordReader, which never moves the active one.
+// A dataset has one active record, which its fields read and write. Lists and reports read other
+// records with a TRecordReader, which never moves the active record.
 //
 // What always holds:
-// - Moving, refreshing, filtering and changing the order first posts a record that was changed and
-//   cancels one that wasn't. Closing cancels.
-// - A post that fails leaves the record as it is in its edit or insert state.
-// - Every "Before" event and OnNewRecord may refuse by raising; nothing has happened then.
+// - Moving, refreshing, filtering and changing the order first end an edit: a changed record is
+//   posted, an unchanged one is cancelled. Closing cancels.
+// - If a post fails, the record stays in its edit or insert state.
+// - Every "Before" event and OnNewRecord may throw to prevent the action. Nothing has changed then.
 // - Handlers may call the dataset, close it, and remove listeners. They must not delete it.
 #pragma once
 
@@ -35,21 +35,21 @@ enum TDataSetState : quint8 {
     dsBrowse,
     dsEdit,
     dsInsert,
-    dsSetKey,     // an engine table takes key values
-    dsCalcFields, // OnCalcFields runs
-    dsFilter,     // OnFilterRecord runs
+    dsSetKey,     // the fields of a search key are set (engine tables only)
+    dsCalcFields, // while OnCalcFields runs
+    dsFilter,     // while OnFilterRecord runs
 };
 
-// How an error event answers: the error goes on to the caller, the action ends silently (EAbort),
-// or it is tried again. An unanswered error fails.
+// What an error event decides: the error is rethrown to the caller (the default), the action ends
+// without a message (EAbort), or it is tried again.
 enum TDataAction : quint8 { daFail, daAbort, daRetry };
 
-// What listeners hear of; see TDataSource.
+// A change that is reported to listeners; see TDataSource.
 enum TDataChange : quint8 {
     dcField,    // one field of the active record was set
-    dcRecord,   // any value of the active record may be another one
-    dcPosition, // another record is active
-    dcRecords,  // records came, went or changed places: read them again
+    dcRecord,   // any value of the active record may have changed
+    dcPosition, // another record has become active
+    dcRecords,  // records were added, deleted or moved: read them again
 };
 
 class TDataSet {
@@ -68,23 +68,25 @@ public:
     void Close();
     bool Active() const { return state_ != dsInactive; }
     TDataSetState State() const { return state_; }
-    // The record being edited or inserted was changed.
+    // Returns whether the record being edited or inserted has been changed.
     bool Modified() const { return modified_; }
     bool CanModify() const;
 
-    // --- Fields. Names count without regard to case ---
+    // --- Fields. Names are case-insensitive ---
 
     int FieldCount() const { return static_cast<int>(fields_.size()); }
     TField& Fields(int index) const;
-    TField& FieldByName(const QString& name) const; // unknown: raises with the dataset's name
-    TField* FindField(const QString& name) const;   // unknown: nullptr
-    // Names separated by ";".
+    TField& FieldByName(const QString& name) const; // throws if the name is unknown
+    TField* FindField(const QString& name) const;   // nullptr if the name is unknown
+    // `names` are separated by ";".
     std::vector<TField*> FieldList(const QString& names) const;
 
-    // Both before the first Open or later; the field then belongs to the dataset for good.
+    // Calculated and look-up fields can be added before or after the first Open. They stay until
+    // the dataset is deleted.
     TField& AddCalculatedField(const TFieldDef& def);
-    // Shows lookupResultField of the record in lookupDataSet whose lookupKeyFields have the values
-    // of this dataset's keyFields; Null when there is none. The other dataset stays on its record.
+    // Finds the record of lookupDataSet whose lookupKeyFields equal this dataset's keyFields, and
+    // shows its lookupResultField. The value is Null if there is no such record. The active record
+    // of lookupDataSet doesn't change.
     TField& AddLookupField(const TFieldDef& def, const QString& keyFields, TDataSet& lookupDataSet,
                            const QString& lookupKeyFields, const QString& lookupResultField);
 
@@ -94,71 +96,78 @@ public:
     void Last();
     void Next() { MoveBy(1); }
     void Prior() { MoveBy(-1); }
-    int MoveBy(int distance); // returns how many records it went, 0 or above
-    // True once a move wanted to go beyond the end, and in an empty dataset.
+    int MoveBy(int distance); // returns the number of records moved, never negative
+    // Bof is true after First() or a move beyond the first record, Eof likewise at the end. Both
+    // are true if the dataset is empty.
     bool Bof() const { return bof_; }
     bool Eof() const { return eof_; }
-    bool IsEmpty() const; // no record, also no new one
-    // Of the records shown; approximate where an engine table would have to test every record.
+    bool IsEmpty() const; // true if there is no active record, not even a new one
+    // Counts the records that are shown. The number is approximate if an engine table would have to
+    // test every record.
     int RecordCount() const;
     int RecNo(); // from 1; 0 for a new record
 
-    // A bookmark holds until the order is changed or its record deleted.
+    // A bookmark is valid until the order changes or its record is deleted.
     TBookmark GetBookmark(); // empty for a new record
     bool BookmarkValid(const TBookmark& bookmark) const;
-    void GotoBookmark(const TBookmark& bookmark); // raises when the record is gone
+    void GotoBookmark(const TBookmark& bookmark); // throws if the record is gone
     int CompareBookmarks(const TBookmark& a, const TBookmark& b) const;
 
-    // Goes to the first record with these values; when there is none the active record stays and
-    // the result is false. Several fields are separated by ";" and take a QVariantList.
+    // Goes to the first record with these values. If there is none, returns false and keeps the
+    // active record. Several key fields are separated by ";" and need a QVariantList of values.
     bool Locate(const QString& keyFields, const QVariant& keyValues, TLocateOptions options = {});
-    // Reads from such a record without going there. Null when there is none; several result fields
-    // give a QVariantList.
+    // Reads resultFields from the first record with these values, without going there. Returns Null
+    // if there is none, and a QVariantList for several result fields.
     QVariant Lookup(const QString& keyFields, const QVariant& keyValues,
                     const QString& resultFields);
-    // Goes to the first record that isn't below the values in the present index, else to the last.
+    // Goes to the first record that isn't below keyValues in the current index, or else to the last
+    // record.
     void FindNearest(const QVariantList& keyValues);
 
     // --- Changing ---
 
     void Insert();
-    void Append() { Insert(); } // the order decides where a record stands
-    void Edit();                // in an empty dataset it inserts
+    void Append() { Insert(); } // the table's order decides the position
+    void Edit();                // inserts if the dataset is empty
     virtual void Post();
     virtual void Cancel();
-    void Delete(); // a new record is only cancelled
+    void Delete(); // cancels a new record
     void Refresh();
-    // Posts or cancels what is being edited, as every move does.
+    // Ends an edit as every move does: posts a changed record, cancels an unchanged one.
     void CheckBrowseMode();
-    // Has listeners write what people typed into the record. Every post does it first.
+    // Calls the listeners' OnUpdateData, which write the user's input into the record. Every post
+    // begins with it.
     void UpdateRecord();
 
-    virtual void EmptyTable() = 0; // deletes all records, also of a closed dataset
+    virtual void EmptyTable() = 0; // deletes all records; the dataset may be closed
     void FlushBuffers();
-    // Keeps other users from writing to the table. A table in memory has none.
+    // Keeps other users from writing to the table. Does nothing for a table in memory.
     virtual void LockTable() {}
     virtual void UnlockTable() {}
 
-    // --- Which records, in what order; all can be set before Open ---
+    // --- Filter, order and master: all can be set before Open ---
 
-    // "StIdNr=12", "(KatNr=3) and (Name='Meier')": build it with FilterText.
+    // For example "StIdNr=12" or "(KatNr=3) and (Name='Meier')". FilterText() builds such
+    // conditions.
     const QString& Filter() const { return filter_.Text; }
     void SetFilter(const QString& text);
     TFilterOptions FilterOptions() const { return filter_.Options; }
     void SetFilterOptions(TFilterOptions options);
     void SetOnFilterRecord(TFilterRecordEvent event);
-    // Text and event work only while it is on. Setting it goes to the first record.
+    // Filter text and OnFilterRecord apply only while Filtered is true. Setting it goes to the
+    // first record.
     bool Filtered() const { return filtered_; }
     void SetFiltered(bool filtered);
 
-    // The active record stays. Each of the two replaces the other; empty is the table's own order.
+    // A new order keeps the active record. Setting one of the two clears the other. Empty means the
+    // table's own order.
     QString IndexName() const { return isIndexFields_ ? QString() : index_; }
     void SetIndexName(const QString& name);
     QString IndexFieldNames() const { return isIndexFields_ ? index_ : QString(); }
     void SetIndexFieldNames(const QString& fields);
 
-    // Shows only the records whose first index fields equal the master's fields, whatever record
-    // the master goes to. New records get these values. Either dataset may be deleted first.
+    // Shows only the records whose first index fields equal masterFields of the master's active
+    // record. New records get these values. Either dataset may be deleted first.
     TDataSet* MasterSource() const { return master_; }
     const QString& MasterFields() const { return masterFields_; }
     void SetMasterSource(TDataSet* master);
@@ -166,8 +175,9 @@ public:
 
     // --- Listeners: see TDataSource ---
 
-    // They hear of no change until the last EnableControls, then of all at once. What people typed
-    // they still write before a post. TControlsGuard calls both.
+    // While controls are disabled, listeners aren't notified. The last EnableControls reports all
+    // changes at once. OnUpdateData is still called before a post. TControlsGuard calls both
+    // functions.
     void DisableControls() { ++disabledCount_; }
     void EnableControls();
     bool ControlsDisabled() const { return disabledCount_ > 0; }
@@ -177,28 +187,29 @@ public:
     TEvent BeforeOpen, AfterOpen;
     TEvent BeforeClose, AfterClose;
     TEvent BeforeInsert, AfterInsert;
-    TEvent OnNewRecord; // sets the values a new record starts with; they don't count as a change
+    TEvent OnNewRecord; // sets the initial values of a new record; they don't count as a change
     TEvent BeforeEdit, AfterEdit;
     TEvent BeforePost, AfterPost;
-    // Between the two, for what is stored in one transaction with the record: it has to call store.
-    // What it raises is an error of the post.
+    // Runs between BeforePost and AfterPost, to store other data in one transaction with the
+    // record. The handler must call `store`. If it throws, the post fails.
     std::function<void(const std::function<void()>& store)> OnStore;
     TEvent BeforeCancel, AfterCancel;
     TEvent BeforeDelete, AfterDelete;
     TEvent BeforeScroll, AfterScroll;
-    TEvent OnCalcFields; // sets the calculated fields of the record that fields show meanwhile
+    // Sets the calculated fields. Meanwhile, all fields belong to the record being calculated.
+    TEvent OnCalcFields;
     TErrorEvent OnEditError, OnPostError, OnDeleteError;
 
-    // Gets what OnFilterRecord or a listener raises where nobody could take it: while a store tests
-    // records, and when controls are enabled again. Unset, such errors are only logged.
+    // Receives exceptions that can't reach a caller: those of OnFilterRecord while a store tests
+    // records, and those of destructors. If there is no handler, they are only logged.
     static std::function<void(std::exception_ptr error)> OnHandleException;
-    static void HandleException() noexcept; // for a catch block
+    static void HandleException() noexcept; // call it in a catch block
 
 protected:
     explicit TDataSet(std::unique_ptr<TRecordStore> store);
-    void CheckNotBusy() const; // raises inside OnCalcFields and OnFilterRecord
+    void CheckNotBusy() const; // throws during OnCalcFields and OnFilterRecord
 
-    // A record as fields show it: what is stored, and what OnCalcFields made of it.
+    // The stored values of a record and the results of OnCalcFields.
     struct TRecord {
         std::unique_ptr<TStoreRecord> Stored;
         QVariantList Calculated;
@@ -213,25 +224,27 @@ protected:
     void CheckActive() const;
     void CheckInactive() const;
     void CheckCanModify() const;
-    [[noreturn]] void Raise(const QString& text) const; // puts the table's name in front
+    [[noreturn]] void Raise(const QString& text) const; // prefixes the table's name
 
-    // Makes the fields of a table known before it is open. Open does it again.
+    // Creates the fields of a table before it is open. Open does it again.
     void BindFields(const std::vector<TFieldDef>& defs);
-    // The one way to another record: browse mode, the scroll events, listeners. What goes gets the
-    // active record and tells whether it found one; if not, everything stays as it was.
-    bool GoTo(const std::function<bool(TStoreRecord& record)>& go);
-    // After the store's records changed as a whole: keeps the active record, else its neighbour.
+    // Ends an edit, calls findRecord, and reports the move to the scroll events and listeners.
+    // findRecord loads a record and returns true. If it returns false, the active record stays.
+    bool GoTo(const std::function<bool(TStoreRecord& record)>& findRecord);
+    // Call it after the store's records have changed as a whole. Keeps the active record or, if it
+    // is gone, activates its neighbour.
     void ReadAgain();
-    // Around a change of which records are shown: browse mode and BeforeScroll, which may go
-    // elsewhere (false); then the first record.
+    // Call the first function before a change of which records are shown, the second one
+    // afterwards. The first one ends an edit and fires BeforeScroll. It returns false if a handler
+    // has left the browse state.
     bool LeaveRecord();
     void ShowFirst();
-    // After the store's indexes have changed, also for the present one.
+    // Sets the index even if it is the current one, for a store whose indexes have changed.
     void ApplyIndex(const QString& nameOrFields, bool isFields);
-    // Filter and event decide for a search alone, whatever Filtered says.
+    // Switches filter text and event on or off for a single search, whatever Filtered() returns.
     void EnforceFilter(bool isInForce) { ApplyFilter(filter_, onFilterRecord_, isInForce); }
-    // What decides which records are shown. Only the dataset hears of an exchange, as of the next
-    // call: they are for a store that has changed by itself.
+    // The settings that decide which records are shown. The next two functions change only the
+    // dataset, for a store that has already changed itself.
     struct TSelection {
         TStoreFilter Filter;
         bool Filtered = false;
@@ -241,10 +254,11 @@ protected:
     TSelection ExchangeSelection(const TSelection& selection);
     void LinkMaster(TDataSet* master);
     virtual void MasterChanged(TDataChange change) { FollowMaster(); }
-    // Until the next call fields read and write this record, and State says so; nullptr ends it.
+    // Until the next call, fields read and write this record, and State() returns `state`. nullptr
+    // restores the active record.
     void ShowRecord(TRecord* record, TDataSetState state);
-    // Without asking the events, since the store is about to end. The second one tells nobody, for
-    // a destructor.
+    // Both close the dataset without Before and After events, since the store is about to be
+    // deleted. CloseStore doesn't notify listeners either, for use in a destructor.
     void ForceClose();
     void CloseStore();
 
@@ -259,7 +273,7 @@ private:
 
     // Fields
     TRecord NewRecord() const;
-    TRecord* CurrentRecord(); // that fields read and write now; nullptr when there is none
+    TRecord* CurrentRecord(); // the record that fields refer to; nullptr if there is none
     TField& NewField(const TFieldDef& def, TFieldKind kind);
     TField& AddField(const TFieldDef& def, TFieldKind kind);
     [[noreturn]] void RaiseNoField(const QString& name) const;
@@ -300,7 +314,7 @@ private:
 
     // Listeners
     void RemoveSource(TDataSource* source);
-    void ForSources(const std::function<void(TDataSource& source)>& tell);
+    void ForSources(const std::function<void(TDataSource& source)>& notify);
     void Notify(TDataChange change, TField* field = nullptr);
     void NotifyState();
 
@@ -309,25 +323,26 @@ private:
     bool modified_ = false;
     bool bof_ = true;
     bool eof_ = true;
-    bool hasRecord_ = false; // also a new one
-    bool hadRecord_ = false; // when Insert was called
+    bool hasRecord_ = false; // true for a new record too
+    bool hadRecord_ = false; // the value of hasRecord_ before Insert
     bool posting_ = false;
-    std::exception_ptr postError_; // while OnPostError runs
+    std::exception_ptr postError_; // set while OnPostError runs
 
     TRecord active_;
-    TRecord old_;              // before the edit; while inserting, the record Insert was called on
-    TRecord tested_;           // what OnFilterRecord sees
-    TRecord* shown_ = nullptr; // instead of the active record
-    int moves_ = 0;            // how often another record became the active one
-    int openings_ = 0;         // readers of an earlier opening are of no use any more
+    TRecord old_;    // the record before the edit; during an insert, the formerly active record
+    TRecord tested_; // the record that OnFilterRecord reads
+    TRecord* shown_ = nullptr; // if set, fields refer to it instead of active_
+    int moves_ = 0;            // number of changes of the active record
+    int openings_ = 0;         // number of Open calls; a reader is valid during one of them
 
-    std::vector<std::unique_ptr<TField>> ownFields_; // also those that the table no longer has
-    std::vector<TField*> fields_;                    // stored ones first, as the table has them
-    QHash<QString, TField*> fieldsByName_;           // as written, and in lower case
+    // Includes fields that the table no longer has.
+    std::vector<std::unique_ptr<TField>> ownFields_;
+    std::vector<TField*> fields_;          // stored fields first, in the table's order
+    QHash<QString, TField*> fieldsByName_; // both as written and in lower case
     std::vector<TField*> computedFields_;
     int calculatedCount_ = 0;
 
-    TStoreFilter filter_; // Accept is made from the event when the filter is put in force
+    TStoreFilter filter_; // without Accept, which ApplyFilter adds
     TFilterRecordEvent onFilterRecord_;
     bool filtered_ = false;
     bool filterFailed_ = false;
@@ -336,12 +351,12 @@ private:
 
     TDataSet* master_ = nullptr;
     QString masterFields_;
-    QVariantList masterValues_;      // that the range stands for
-    std::vector<TDataSet*> details_; // whose master this is
+    QVariantList masterValues_;      // the values that limit the records now
+    std::vector<TDataSet*> details_; // datasets that have this one as master
 
-    std::vector<TDataSource*> sources_; // nullptr: left while they were being told
+    std::vector<TDataSource*> sources_; // nullptr: removed during a notification
     int notifying_ = 0;
     int disabledCount_ = 0;
-    bool missedState_ = false; // while the controls were disabled
+    bool missedState_ = false; // a change of state while controls were disabled
     std::optional<TDataChange> missedChange_;
 };

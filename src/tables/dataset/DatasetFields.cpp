@@ -4,7 +4,7 @@
 
 #include <map>
 
-// While it lives, fields read and write another record than the active one.
+// Makes the fields read and write `record` instead of the active record for a scope.
 class TDataSet::TShown {
 public:
     TShown(TDataSet& dataSet, TRecord& record, TDataSetState state)
@@ -40,16 +40,16 @@ TDataSet::TRecord* TDataSet::CurrentRecord() {
 
 // --- The list of fields ---
 
-// Nearly all ask for it as it is written, and small letters take longer than finding it.
+// Most callers use the exact name. Looking it up is faster than converting it to lower case.
 static void AddNames(TField& field, QHash<QString, TField*>& fields) {
     fields.insert(field.FieldName().toLower(), &field);
     fields.insert(field.FieldName(), &field);
 }
 
-// A field that was there before stays the same object, so that whoever kept it can go on using it.
+// A field that existed before stays the same object, since callers may have kept a reference to it.
 void TDataSet::BindFields(const std::vector<TFieldDef>& defs) {
     std::vector<TField*> others;
-    std::map<QString, TField*> known; // by their names in small letters
+    std::map<QString, TField*> known; // by lower-case name
     for (const auto& field : ownFields_) {
         if (field->kind_ == fkData) {
             known.try_emplace(field->FieldName().toLower(), field.get());
@@ -155,9 +155,10 @@ QVariant TDataSet::OldFieldValue(const TField& field) {
     return state_ == dsEdit ? FieldValue(field, old_) : FieldValue(field);
 }
 
-// Only when a calculated field is read, so that walking through a table costs nothing for them.
+// Runs only when a calculated field is read, so that loops through a table don't pay for it.
 void TDataSet::Calculate(TRecord& record) {
     if (record.IsCalculated || !OnCalcFields) return;
+    // Set before the event, since the handler itself reads fields.
     record.Calculated = QVariantList(calculatedCount_);
     record.IsCalculated = true; // also for the handler itself
     try {
@@ -203,8 +204,9 @@ void TDataSet::SetFieldValue(TField& field, const QVariant& value) {
     for (TField* computed : std::vector(computedFields_)) Notify(dcField, computed);
 }
 
-// OnFilterRecord: the store waits for the answer in the middle of its own work, so nothing may pass
-// through it. One error stands for all, or a faulty filter would show a message for every record.
+// Asks OnFilterRecord. An exception must not reach the store, which is in the middle of an
+// operation. Only the first one is reported, or a faulty filter would show a message for every
+// record.
 bool TDataSet::AcceptRecord(const TFilterRecordEvent& event, const TStoreRecord& record) {
     tested_.Stored->Assign(record);
     tested_.IsCalculated = false;

@@ -1,6 +1,5 @@
 #include "tables/dataset/DatasetGuards.h"
 
-// Runs what gives something back.
 template <class Code>
 static void GiveBack(Code&& code) noexcept {
     try {

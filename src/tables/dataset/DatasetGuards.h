@@ -1,13 +1,12 @@
-// What a scope takes from a dataset, these give back on every way out.
+// Guards that restore the settings of a dataset when a scope ends, also after an exception.
 //
-// They can't raise at their end: what fails there goes to TDataSet::OnHandleException. When they
-// end because of an error, a record still being edited is cancelled first, since nobody will post
-// it.
+// Destructors can't throw: their errors go to TDataSet::OnHandleException. If the scope ends with
+// an exception, a record that is still being edited is cancelled first.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
 
-// Listeners hear nothing meanwhile.
+// Disables the notification of listeners.
 class TControlsGuard {
 public:
     explicit TControlsGuard(TDataSet& dataSet) : dataSet_(dataSet) { dataSet_.DisableControls(); }
@@ -27,10 +26,10 @@ protected:
     TDataSet& dataSet_;
 
 private:
-    int exceptions_; // on their way when the scope began
+    int exceptions_; // std::uncaught_exceptions() when the scope began
 };
 
-// Filter text, options, event and whether they are on.
+// Restores filter text, options, event, and whether they apply.
 class TFilterGuard : TDataSetGuard {
 public:
     explicit TFilterGuard(TDataSet& dataSet);
@@ -52,7 +51,7 @@ private:
     bool isFields_;
 };
 
-// The active record, if it is still there. Declare it before a filter or index guard.
+// Restores the active record if it still exists. Declare it before a filter or index guard.
 class TPositionGuard : TDataSetGuard {
 public:
     explicit TPositionGuard(TDataSet& dataSet);

@@ -1,4 +1,4 @@
-// How a dataset goes from record to record, and which records it shows in what order.
+// Moving from record to record, and the filter, order and master of a dataset.
 #include "tables/dataset/Dataset.h"
 
 // --- Moving ---
@@ -19,7 +19,7 @@ int TDataSet::RecNo() {
     return record ? store_->RecNo(*record->Stored) : 0;
 }
 
-// Another record is active, or none where there was one.
+// Call it after another record has become active, or the last one has gone.
 void TDataSet::Arrive(bool found, TDataChange change) {
     hasRecord_ = found;
     active_.IsCalculated = false;
@@ -63,14 +63,14 @@ bool TDataSet::LeaveRecord() {
     return state_ == dsBrowse;
 }
 
-bool TDataSet::GoTo(const std::function<bool(TStoreRecord&)>& go) {
-    if (!LeaveRecord() || !go(*active_.Stored)) return false;
+bool TDataSet::GoTo(const std::function<bool(TStoreRecord&)>& findRecord) {
+    if (!LeaveRecord() || !findRecord(*active_.Stored)) return false;
     bof_ = eof_ = false;
     Arrive(true, dcPosition);
     return true;
 }
 
-// The active record or, where it is gone, its neighbour.
+// Reads the active record again or, if it is gone, its neighbour.
 void TDataSet::FindPlace() {
     TRecordStore::TReread found = TRecordStore::rrNone;
     if (hasRecord_) {
@@ -116,11 +116,11 @@ int TDataSet::CompareBookmarks(const TBookmark& a, const TBookmark& b) const {
 
 // --- Finding ---
 
-// Fields and values as the store searches them.
+// The fields and values of a search in the form that the store needs.
 struct TDataSet::TSearch {
     std::vector<int> Fields;
     QVariantList Values;
-    bool IsPossible = true; // no field can hold a value that is too large for it
+    bool IsPossible = true; // false if a value is too large for its field: no record can have it
 };
 
 TDataSet::TSearch TDataSet::PrepareSearch(const QString& keyFields, const QVariant& keyValues,
@@ -143,7 +143,7 @@ TDataSet::TSearch TDataSet::PrepareSearch(const QString& keyFields, const QVaria
             Raise(QString("Blob field '%1' not allowed in locate or lookup").arg(def.Name));
         }
         if (fields[i]->FieldNo() == 0) RaiseNoField(def.Name);
-        // The blank in "von " tells apart what begins so.
+        // A partial key keeps its trailing blank: "von " must not find "Vonlanthen".
         if (options.testFlag(loPartialKey) && def.DataType == ftString) def.DataType = ftFixedChar;
         search.Fields.push_back(fields[i]->FieldNo() - 1);
         try {
@@ -218,7 +218,7 @@ void TDataSet::SetFiltered(bool filtered) {
     ChangeFilter(filter_, onFilterRecord_, filtered);
 }
 
-// A filter that can't be read leaves the former one in force.
+// If the new filter is invalid, the former one still applies.
 void TDataSet::ChangeFilter(const TStoreFilter& filter, const TFilterRecordEvent& event,
                             bool filtered) {
     const bool isShown = Active() && (filtered || filtered_);
@@ -254,7 +254,6 @@ TDataSet::TSelection TDataSet::ExchangeSelection(const TSelection& selection) {
             std::exchange(masterValues_, selection.MasterValues)};
 }
 
-// Other records are shown now.
 void TDataSet::ShowFirst() {
     const bool found = store_->First(*active_.Stored);
     bof_ = true;
@@ -308,7 +307,7 @@ void TDataSet::SetMasterFields(const QString& fields) {
     FollowMaster();
 }
 
-// Empty while there is no master to follow.
+// Returns an empty list if there is no open master.
 QVariantList TDataSet::MasterValues() const {
     QVariantList values;
     if (!master_ || !master_->Active()) return values;

@@ -1,7 +1,7 @@
 // One field of a dataset and its value in the active record.
 //
-// Calculated and look-up fields read like any other. A field lives as long as its dataset: looked
-// up once, it can be kept, also while the dataset is closed and opened again.
+// Calculated and look-up fields are read like any other. A field lives as long as its dataset, so a
+// reference to it stays valid when the dataset is closed and opened again.
 #pragma once
 
 #include "tables/dataset/FieldDef.h"
@@ -25,19 +25,19 @@ public:
 
     TDataSet& DataSet() const { return dataSet_; }
     const QString& FieldName() const { return def_.Name; }
-    const QString& DisplayLabel() const; // the name unless another text was set
+    const QString& DisplayLabel() const; // FieldName unless another text was set
     void SetDisplayLabel(const QString& text) { label_ = text; }
     TFieldType DataType() const { return def_.DataType; }
     TFieldKind FieldKind() const { return kind_; }
     int Size() const { return def_.Size; }
-    // The place in the stored record, from 1; 0 when the field isn't stored.
+    // The position in the stored record, from 1. 0 if the field isn't stored.
     int FieldNo() const { return fieldNo_; }
     bool Required() const { return def_.Required; }
     bool ReadOnly() const { return def_.ReadOnly; }
     const QString& Origin() const { return def_.Origin; }
     const TFieldDef& Def() const { return def_; }
 
-    // Null reads as "", 0 and false. What the value can't be read as raises EConvertError.
+    // Null is read as "", 0 or false. Throws EConvertError if the value can't be converted.
     QVariant Value() const;
     bool IsNull() const;
     QString AsString() const;
@@ -47,14 +47,14 @@ public:
     bool AsBoolean() const;
     QDateTime AsDateTime() const; // invalid for Null
 
-    // In the record being edited or inserted, else it raises; see ToFieldValue for what is taken.
+    // The record must be being edited or inserted. ToFieldValue converts the value.
     void SetValue(const QVariant& value);
     void Clear() { SetValue(QVariant()); }
 
-    // The value before the edit; Null in a new record.
+    // Returns the value before the edit, or Null for a new record.
     QVariant OldValue() const;
 
-    // Sees a value before it is stored and refuses it by raising.
+    // Checks a value before it is stored. Throws to refuse the value.
     std::function<void(TField& field, const QVariant& value)> OnValidate;
 
 private:
@@ -74,7 +74,7 @@ private:
     TFieldKind kind_;
     QString label_;
     int fieldNo_ = 0;
-    int calcNo_ = -1; // place among the values that are calculated
+    int calcNo_ = -1; // index in TDataSet::TRecord::Calculated
 
-    std::unique_ptr<TLookup> lookup_; // of a look-up field
+    std::unique_ptr<TLookup> lookup_; // only for fkLookup
 };

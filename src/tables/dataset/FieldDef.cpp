@@ -25,8 +25,8 @@ bool IsCombiningMark(QChar c) {
     return c >= QChar(0x300) && c <= QChar(0x36F);
 }
 
-// A letter and the accent that follows it are one character; files from some systems write them
-// apart.
+// Joins each letter with the accent that follows it. Files from some systems store them as two
+// characters.
 QString ComposeLetters(const QString& text) {
     return std::any_of(text.begin(), text.end(), IsCombiningMark)
                ? text.normalized(QString::NormalizationForm_C)
@@ -84,7 +84,7 @@ bool ToBoolean(const TFieldDef& field, const QVariant& value) {
     RaiseNoValue(field, value);
 }
 
-// Tables hold what the clock on the wall shows.
+// Tables store local times.
 QDateTime ToDateTime(const TFieldDef& field, const QVariant& value) {
     QDateTime result;
     switch (value.typeId()) {

@@ -1,7 +1,8 @@
-// What a field of a table holds. Stores describe their tables with it, and new tables in memory are
-// made from it.
+// Describes a field of a table. Stores describe their tables with it, and tables in memory are
+// created from it.
 //
-// A value travels as a QVariant; Null is QVariant(). By type of the field it is:
+// Values are passed as QVariant, and Null is QVariant(). The type of the field decides the type of
+// the value:
 //   ftString, ftFixedChar, ftWideString, ftGuid, ftMemo   QString
 //   ftSmallint, ftInteger, ftWord, ftAutoInc              int
 //   ftLargeint                                            qint64
@@ -17,13 +18,13 @@
 enum TFieldType : quint8 {
     ftUnknown,
     ftString,
-    ftFixedChar, // keeps the blanks at its end
+    ftFixedChar, // keeps trailing blanks
     ftWideString,
     ftGuid,
     ftSmallint,
     ftInteger,
     ftWord,
-    ftAutoInc, // numbered by the table when a new record is stored
+    ftAutoInc, // the table numbers new records when they are stored
     ftLargeint,
     ftFloat,
     ftCurrency,
@@ -49,17 +50,17 @@ struct TFieldDef {
     int Size = 0; // characters of a text, bytes of ftBytes, decimals of ftBCD; 0: no limit
     bool Required = false;
     bool ReadOnly = false;
-    QString DisplayLabel = {}; // what people read instead of the name
-    QString Origin = {};       // of a query's column: "Teiln.Name"
-    bool IsComputed = false;   // by the store, from the others; setting it changes nothing
+    QString DisplayLabel = {}; // what users see instead of the name
+    QString Origin = {};       // for a column of a query, such as "Teiln.Name"
+    bool IsComputed = false;   // by the store from other fields; setting it has no effect
 };
 
-// The value as the field keeps it. A text loses its blanks at the end and what goes beyond the
-// field's characters; an empty one is Null in every field. Texts are read as ValueAsText writes
-// them. What is no value of the type raises EConvertError, a number too large for it
-// EDatabaseError.
+// Converts a value to the form in which the field stores it. Texts are parsed in the format of
+// ValueAsText. A text loses its trailing blanks and the characters beyond the field's size, and an
+// empty text is Null in every field. Throws EConvertError if the value doesn't fit the type, and
+// EDatabaseError if it is too large.
 QVariant ToFieldValue(const TFieldDef& field, const QVariant& value);
 
-// The same on every PC: "12.5", "True", "2024-02-29 19:05:09.250"; Null is empty. What people read
-// goes through the program's value formats instead.
+// Formats a value in the same way on every PC: "12.5", "True", "2024-02-29 19:05:09.250". Null is
+// empty. For texts that users read, the program has other formats.
 QString ValueAsText(const QVariant& value);

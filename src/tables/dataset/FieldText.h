@@ -1,10 +1,10 @@
-// What a field of the engine holds of a text.
+// Converts texts to what the engine's fields can store.
 #pragma once
 
 #include "tables/dataset/AnsiText.h"
 #include "tables/dataset/Field.h"
 
-// Cut to the size of the field; 0 is no limit. Letters that are transcribed take more room there.
+// Cuts the text to `size` bytes; 0 is no limit. Transcribed letters take several bytes.
 inline std::string ToAnsi(const QString& text, int size) {
     std::string ansi = ToAnsi(text);
     if (size <= 0 || ansi.size() <= static_cast<std::size_t>(size)) return ansi;
@@ -13,7 +13,8 @@ inline std::string ToAnsi(const QString& text, int size) {
     return ansi;
 }
 
-// Cut to the field and in the code page: else a record would never equal its own line.
+// Returns the text as the field stores it: cut, and limited to the letters of the code page.
+// Compare a stored record with this text, not with the original one.
 inline QString AsStored(const TField& field, const QString& text) {
     return FromAnsi(ToAnsi(ToFieldValue(field.Def(), text).toString(), field.Def().Size));
 }

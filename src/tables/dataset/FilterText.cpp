@@ -2,7 +2,7 @@
 
 #include "tables/dataset/FieldDef.h"
 
-QString FilterText(const QString& field, const QVariant& value, const QString& compare) {
+QString FilterText(const QString& field, const QVariant& value, const QString& comparison) {
     QString text = ValueAsText(value);
     const int type = value.typeId();
     const bool isNumber =
@@ -12,5 +12,5 @@ QString FilterText(const QString& field, const QVariant& value, const QString& c
     } else if (!isNumber) {
         text = "'" + text.replace("'", "''") + "'";
     }
-    return field + compare + text;
+    return field + comparison + text;
 }

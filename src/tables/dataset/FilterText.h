@@ -4,6 +4,6 @@
 #include <QString>
 #include <QVariant>
 
-// "StIdNr=12", "Name='O''Brien'", "Ort=NULL". The value can't change what the filter means,
-// whatever it holds. Operators: = <> < <= > >=
-QString FilterText(const QString& field, const QVariant& value, const QString& compare = "=");
+// Returns a condition such as "StIdNr=12", "Name='O''Brien'" or "Ort=NULL". Quotes in the value are
+// doubled, so that it can't change the meaning. Operators: = <> < <= > >=
+QString FilterText(const QString& field, const QVariant& value, const QString& comparison = "=");

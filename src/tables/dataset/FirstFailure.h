@@ -1,5 +1,5 @@
-// For steps that all have to be done, whatever goes wrong in one of them: it keeps the first
-// failure until the end.
+// Runs steps that must all be executed, even if one of them throws. Raise() rethrows the first
+// exception afterwards.
 #pragma once
 
 #include <exception>

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Sorts as the number does.
+// Returns an integer that sorts like the number.
 qint64 NumberOf(double value) {
     const auto bits = std::bit_cast<qint64>(value == 0 ? 0.0 : value); // -0.0 equals 0.0
     return bits < 0 ? std::numeric_limits<qint64>::min() - bits : bits;
@@ -21,8 +21,8 @@ qint64 NumberOf(QDate date, QTime time) {
 
 std::string TextOf(const QString& text) {
     std::string ansi = UnicodeToAnsi(text.toStdU16String());
-    // Letters that the code page knows nothing like are left out there: two Chinese names would be
-    // equal. Such texts have no order people know anyway, but they must differ.
+    // UnicodeToAnsi omits letters that have no counterpart in the code page, so that two Chinese
+    // names would be equal. Their order doesn't matter, but they must differ.
     return ansi.size() < static_cast<std::size_t>(text.size()) ? text.toStdString() : ansi;
 }
 

@@ -66,11 +66,11 @@ void TRecordReader::Refresh() {
     dataSet_.Store().Refresh();
 }
 
-// From where it stands, or from the end that is nearer.
+// Moves from the current record or from the nearer end, whichever is closer.
 bool TRecordReader::GotoRecNo(int recNo) {
-    const int at = RecNo();
+    const int currentRecNo = RecNo();
     const int count = dataSet_.RecordCount();
-    if (at == 0 || std::min(recNo, count - recNo) < std::abs(recNo - at) - 1) {
+    if (currentRecNo == 0 || std::min(recNo, count - recNo) < std::abs(recNo - currentRecNo) - 1) {
         const bool fromBegin = recNo <= count / 2;
         place_ = fromBegin ? BeforeFirst : BehindLast;
         if (!Step(fromBegin ? 1 : -1)) return false;

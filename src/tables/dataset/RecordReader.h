@@ -5,37 +5,41 @@
 //         rows.append({team.GetBookmark(), team["StartNr"], team["StBez"]});
 //     }
 //
-// It sees what is stored, not what is being edited. The dataset must stay open and outlive it.
+// The reader returns stored values, not those being edited. The dataset must stay open and outlive
+// the reader.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
 
 class TRecordReader {
 public:
-    // Stands before the first record. Calculated and look-up fields are fields like any other.
+    // Starts before the first record. `fields` may include calculated and look-up fields.
     explicit TRecordReader(TDataSet& dataSet, const QStringList& fields = {});
     TRecordReader(TDataSet& dataSet, std::vector<TField*> fields);
 
-    // False at the end; the reader then stands behind the last record, or before the first.
+    // Both return false at the end. The reader is then behind the last or before the first record.
     bool Next();
     bool Prior();
     void ToBegin();
     void ToEnd();
-    // To read on from there: it stands on that record. False when the record is gone.
+    // Makes this record the current one, from which Next() and Prior() continue. Returns false if
+    // the record is gone.
     bool GotoBookmark(const TBookmark& bookmark);
-    void Refresh(); // what other users have changed is read from now on
+    void Refresh(); // makes the changes of other users visible
 
-    // The same by its number, from 1, without reading those between. Not while a filter is on.
+    // Goes to a record by its number, from 1, without reading the records between. The dataset must
+    // not be filtered.
     bool GotoRecNo(int recNo);
 
-    // Of the record it stands on.
-    int RecNo() const; // 0 without one, or where the order has no numbers
-    // By its name, which costs no search when each record is asked for the same ones in one order.
+    // These functions refer to the reader's current record.
+    int RecNo() const; // 0 if there is no current record, or the order has no numbers
+    // Finds the field by name. This is fast if each record is asked for the same fields in the same
+    // order.
     QVariant operator[](std::string_view field) {
         if (next_ >= named_.size() || named_[next_].first != field) Find(field);
         return Value(*named_[next_++].second);
     }
-    QVariant Value(int field); // by its place among the constructor's fields
+    QVariant Value(int field); // `field` is an index into the constructor's fields
     TBookmark GetBookmark() const;
 
 private:
@@ -47,8 +51,8 @@ private:
 
     TDataSet& dataSet_;
     std::vector<TField*> fields_;
-    std::vector<std::pair<std::string, const TField*>> named_; // in the order of asking
-    std::size_t next_ = 0;                                     // of these, asked for next
+    std::vector<std::pair<std::string, const TField*>> named_; // in the order of their first use
+    std::size_t next_ = 0; // index in named_ of the field that is expected next
     int opening_;
     TDataSet::TRecord record_;
     TPlace place_ = BeforeFirst;

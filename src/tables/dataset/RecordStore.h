@@ -1,11 +1,12 @@
-// What a dataset needs from the place where its records are: a table in memory or a cursor of the
-// table engine. States, events and fields are the dataset's; the store reads, finds and writes.
+// The interface between a dataset and the storage of its records: a table in memory or a cursor of
+// the table engine. The dataset handles states, events and fields; the store reads, finds and
+// writes.
 //
-// A store moves no position of its own that a caller could see. Each record remembers where it was
-// read from, and moving starts there, so a list can be painted while the dataset stays on its
-// record. A cursor that stands elsewhere goes to the record's place first.
+// A store has no current record that its callers could see. Each TStoreRecord remembers where it
+// was read, and a move starts there. So a list can be painted while the dataset keeps its active
+// record. A store with a cursor first moves the cursor to that position.
 //
-// What a store can't do it reports by raising EDatabaseError or one of its descendants.
+// Functions that fail throw EDatabaseError or a class derived from it.
 #pragma once
 
 #include "tables/dataset/FieldDef.h"
@@ -17,7 +18,7 @@
 #include <memory>
 #include <vector>
 
-// Marks a record of one dataset in its present order. An empty one marks none.
+// Identifies a record of a dataset in its current order. An empty bookmark stands for no record.
 using TBookmark = QByteArray;
 
 enum TLocateOption { loCaseInsensitive = 1, loPartialKey = 2 };
@@ -28,22 +29,23 @@ enum TFilterOption { foCaseInsensitive = 1, foNoPartialCompare = 2 };
 Q_DECLARE_FLAGS(TFilterOptions, TFilterOption)
 Q_DECLARE_OPERATORS_FOR_FLAGS(TFilterOptions)
 
-// A record outside its store: the values and the place they were read from. Fields count from 0 in
+// A copy of a record: its values and the position where it was read. Fields are numbered from 0 in
 // the order of TRecordStore::FieldDefs.
 class TStoreRecord {
 public:
     virtual ~TStoreRecord() = default;
     virtual QVariant Value(int field) const = 0;
-    virtual void SetValue(int field, const QVariant& value) = 0; // as ToFieldValue gives it
-    // Takes values and place of a record of the same store.
+    // `value` must be a result of ToFieldValue.
+    virtual void SetValue(int field, const QVariant& value) = 0;
+    // Copies the values and the position of another record of the same store.
     virtual void Assign(const TStoreRecord& other) = 0;
 };
 
-// Which records are shown. Both conditions must hold.
+// Decides which records are shown. Text and Accept must both be true for a record.
 struct TStoreFilter {
-    QString Text; // "KatNr=12"; empty: none
+    QString Text; // such as "KatNr=12"; empty for none
     TFilterOptions Options;
-    std::function<bool(const TStoreRecord& record)> Accept; // may be empty; never raises
+    std::function<bool(const TStoreRecord& record)> Accept; // may be empty; must not throw
 
     bool IsEmpty() const { return Text.isEmpty() && !Accept; }
 };
@@ -52,12 +54,12 @@ class TRecordStore {
 public:
     virtual ~TRecordStore() = default;
 
-    // Closed again when it raises. An open store shows all records in the table's own order; index,
-    // range and filter are set each time after it.
+    // If Open throws, the store stays closed. An open store shows all records in the table's own
+    // order. Index, range and filter must be set again after each Open.
     virtual void Open() = 0;
     virtual void Close() = 0;
 
-    // The rest needs an open store.
+    // All functions below need an open store.
 
     virtual std::vector<TFieldDef> FieldDefs() = 0;
     virtual bool CanModify() = 0;
@@ -65,13 +67,15 @@ public:
 
     // --- Moving: only through records that index, range and filter show ---
 
-    // False when no record is shown; the given one then stays as it is.
+    // Both return false if no record is shown, and leave `record` as it is.
     virtual bool First(TStoreRecord& record) = 0;
     virtual bool Last(TStoreRecord& record) = 0;
-    // Forward or, below 0, back, up to the last or first record. Returns how many records it went,
-    // 0 or above. When the record is gone by now, its former neighbours count.
+    // Moves forward or, if distance is negative, back, but not beyond the last or first record.
+    // Returns the number of records moved, never negative. If the record has been deleted, the move
+    // starts from its former position.
     virtual int MoveBy(TStoreRecord& record, int distance) = 0;
-    // Reads the record again. When it is gone or no longer shown: the next one, else the last.
+    // Reads the record again. If it is gone or no longer shown, reads the next record or else the
+    // last one.
     enum TReread { rrSame, rrNeighbour, rrNone };
     virtual TReread Reread(TStoreRecord& record) = 0;
 
@@ -79,43 +83,44 @@ public:
     virtual bool GotoBookmark(TStoreRecord& record, const TBookmark& bookmark) = 0;
     virtual int CompareBookmarks(const TBookmark& a, const TBookmark& b) = 0; // -1, 0 or 1
 
-    // Both may be approximate where the store would have to test every record for them.
+    // Both numbers may be approximate if the store would have to test every record.
     virtual int RecordCount() = 0;
     virtual int RecNo(const TStoreRecord& record) = 0; // from 1; 0 for a new record
 
-    // --- Finding: false leaves the record as it is ---
+    // --- Finding. If nothing is found, `record` stays as it is, and the result is false ---
 
-    // The first record whose fields have these values; Null finds Null. With loPartialKey the last
-    // value may be the beginning of a text.
+    // Finds the first record whose fields have these values. Null equals Null. With loPartialKey
+    // the last value may be the beginning of a text.
     virtual bool Locate(TStoreRecord& record, const std::vector<int>& fields,
                         const QVariantList& values, TLocateOptions options) = 0;
-    // The first record whose index fields are not below these values, else the last one.
+    // Finds the first record whose index fields aren't below these values, or else the last one.
     virtual bool FindNearest(TStoreRecord& record, const QVariantList& values) = 0;
 
-    // --- Which records, in what order. What raises leaves the former choice in force ---
+    // --- Filter and order. If a function throws, the former setting still applies ---
 
-    // An index by its name, or by its fields separated by ";". Empty: the table's own order.
-    // Removes the range.
+    // Selects an index by its name, or by its fields separated by ";". Empty means the table's own
+    // order. Removes the range.
     virtual void SetIndex(const QString& nameOrFields, bool isFields) = 0;
-    virtual std::vector<int> IndexFields() = 0; // none in the table's own order, unless it has one
-    // Records whose first index fields lie between the two; empty lists remove the range.
+    virtual std::vector<int> IndexFields() = 0; // empty if the current order has no index
+    // Shows only records whose first index fields lie between `from` and `to`. Empty lists remove
+    // the range.
     virtual void SetRange(const QVariantList& from, const QVariantList& to) = 0;
     virtual void SetFilter(const TStoreFilter& filter) = 0;
 
     // --- Changing ---
 
-    // A new record with the table's default values and no place yet.
+    // Fills the record with the table's default values. It has no position yet.
     virtual void InitRecord(TStoreRecord& record) = 0;
-    // Reads the record again and locks it. Raises when another user has changed, deleted or locked
-    // it since it was read.
+    // Reads the record again and locks it. Throws if another user has changed, deleted or locked it
+    // since it was read.
     virtual void EditRecord(TStoreRecord& record) = 0;
-    virtual void CancelEdit(TStoreRecord& record) = 0; // gives the lock back
-    // Both leave the record with the place and the values it has now, automatic numbers included.
-    // When they raise, nothing is stored and the lock stays.
+    virtual void CancelEdit(TStoreRecord& record) = 0; // releases the lock
+    // Both update `record` with the stored values, such as automatic numbers, and its position. If
+    // they throw, nothing is stored and the lock stays.
     virtual void AppendRecord(TStoreRecord& record) = 0;
-    virtual void ModifyRecord(TStoreRecord& record) = 0; // gives the lock back
+    virtual void ModifyRecord(TStoreRecord& record) = 0; // releases the lock
     virtual void DeleteRecord(const TStoreRecord& record) = 0;
 
-    virtual void Refresh() = 0; // what other users changed becomes visible
+    virtual void Refresh() = 0; // makes the changes of other users visible
     virtual void FlushBuffers() = 0;
 };
