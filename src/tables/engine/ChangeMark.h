@@ -1,4 +1,4 @@
-// Tells whether a table has changed, for whoever keeps what he has made of its records:
+// Tells whether a table has changed since its records were read:
 //
 //     table.Refresh();
 //     mark = ChangeMark(table);                // before the first record is read
@@ -6,7 +6,7 @@
 //     table.Refresh();                         // some time later: one short file call
 //     if (ChangeMark(table) == mark) …         // nobody has changed it, on any PC
 //
-// Marks say nothing once the table was closed: another one may have come in its place.
+// After the table was closed, its marks are invalid: another table may have replaced it.
 #pragma once
 
 #include <array>
@@ -15,6 +15,6 @@ class TKarteiTable;
 
 using TChangeMark = std::array<int, 4>;
 
-// Of an open table. Where changes can't be told, through a server or where the files can't be
-// written, it is another one each time.
+// The table must be open. If changes can't be detected, because the table is on a server or its
+// files are read-only, each call returns a different mark.
 TChangeMark ChangeMark(const TKarteiTable& table);

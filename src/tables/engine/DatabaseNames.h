@@ -1,4 +1,4 @@
-// What people and settings write for a database: a folder in any spelling, or "Memory".
+// The names of databases in settings and input fields: a folder in any spelling, or "Memory".
 #pragma once
 
 #include <QString>
@@ -7,12 +7,12 @@ inline constexpr const char* MemoryDatabaseName = "Memory";
 
 bool IsMemoryDatabase(const QString& name);
 
-// The one spelling of a folder: "/" between its parts and none at the end.
+// Returns the standard spelling of a folder: "/" between its parts and none at the end.
 QString FolderName(const QString& path);
 
-// Whether two names mean the same; letter case doesn't count, as with files.
+// Returns whether two names mean the same database. They are case-insensitive, as file names are.
 bool SameDatabaseName(const QString& a, const QString& b);
 
-// Where the tables of a database are that nobody has declared: its folder, as an absolute path, or
-// "Memory". A name without any slash means the current folder.
+// Returns the location of a database that the program hasn't declared: its folder as an absolute
+// path, or "Memory". A name without a slash means the current folder.
 QString UndeclaredDatabase(const QString& name);

@@ -1,4 +1,4 @@
-// Lists of texts and points in time between the components and the engine.
+// Converts lists of texts and points in time between the components and the engine.
 #pragma once
 
 #include "engine/support/DateTime.h"
@@ -22,10 +22,10 @@ inline QStringList FromAnsiList(const std::vector<std::string>& texts) {
     return list;
 }
 
-// Invalid for what a damaged file may hold.
+// Returns an invalid time if `days` is out of range, as in a damaged file.
 inline QDateTime FromEngineTime(kartei::TKarteiDateTime days) {
-    const double mostDays = 3e6;
-    if (!(std::abs(days) < mostDays)) return {};
+    const double maximum = 3e6;
+    if (!(std::abs(days) < maximum)) return {};
     return {QDate(1899, 12, 30).addDays(static_cast<qint64>(std::floor(days))),
             QTime::fromMSecsSinceStartOfDay(kartei::DateTimeToMSecs(days))};
 }

@@ -3,8 +3,8 @@
 //     TKarteiBlobStream picture(table.FieldByName("Bild"), QIODevice::ReadOnly);
 //     image.load(&picture, "PNG");
 //
-// What was written becomes the field's value when the stream closes, at its end at the latest. A
-// memo is 8-bit text here.
+// The content becomes the field's value when the stream is closed or deleted. A memo is 8-bit text
+// here.
 #pragma once
 
 #include "tables/dataset/Field.h"
@@ -13,12 +13,12 @@
 
 class TKarteiBlobStream : public QBuffer {
 public:
-    // To write, the record must be in its edit or insert state. WriteOnly begins with nothing.
+    // To write, the record must be being edited or inserted. WriteOnly starts with an empty stream.
     TKarteiBlobStream(TField& field, OpenMode mode);
     ~TKarteiBlobStream() override;
 
     void close() override;
-    void SetSize(int size); // cuts the content, or fills it up with zeros
+    void SetSize(int size); // cuts the content or extends it with zeros
 
 private:
     TField& field_;

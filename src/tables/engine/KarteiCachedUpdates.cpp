@@ -1,5 +1,5 @@
-// Cached updates, as the dataset and as its store see them. The engine keeps the copy, and compares
-// and writes when the changes are applied (engine/transfer/CachedUpdates.h).
+// Cached updates in the dataset and in its store. The engine keeps the copy of the records. When
+// the changes are applied, it compares and writes them (engine/transfer/CachedUpdates.h).
 #include "base/Abort.h"
 #include "engine/transfer/CachedUpdates.h"
 #include "tables/dataset/DataSource.h"
@@ -14,7 +14,7 @@ using namespace kartei;
 
 struct TKarteiDataSet::TParked {
     TSelection Selection;
-    TDataSource Master; // finds out when that is deleted
+    TDataSource Master; // a data source, since it notices if the master is deleted
     QString IndexName;
     QString IndexFieldNames;
 };
@@ -54,21 +54,22 @@ void TKarteiDataSet::ApplyCachedUpdates() {
     isApplying_ = true;
     TKarteiCursor& own = OwnCursor();
     TUpdateAction action = uaFail;
-    const auto ask = [&](int number, std::uint8_t* image, std::uint8_t* oldImage,
-                         const std::exception& error, TKarteiCacheOperation operation, bool) {
+    const auto handleError = [&](int number, std::uint8_t* image, std::uint8_t* oldImage,
+                                 const std::exception& error, TKarteiCacheOperation operation,
+                                 bool) {
         static const TUpdateType types[] = {utInsert, utUpdate, utDelete};
         static const TKarteiCacheResponse responses[] = {crFail, crAbort, crContinue, crRetry,
                                                          crContinue};
         auto& record = ::TKarteiRecord::Of(own, fnCursor);
-        const auto shown = record.Show(number, image, oldImage, true);
+        const auto binding = record.Show(number, image, oldImage, true);
         action = uaFail;
-        const auto running = OnCachedUpdateError;
-        if (running) running(*this, record, error, types[operation], action);
+        const auto handler = OnCachedUpdateError;
+        if (handler) handler(*this, record, error, types[operation], action);
         return action < std::size(responses) ? responses[action] : crFail;
     };
     try {
         const auto forget = qScopeGuard([&] { own.OnCacheError = nullptr; });
-        if (OnCachedUpdateError) own.OnCacheError = ask;
+        if (OnCachedUpdateError) own.OnCacheError = handleError;
         ApplyCachedUpdatesToCursor(*Cursor(), own);
     } catch (const EAbort&) {
         if (action != uaAbort) throw;
@@ -76,7 +77,7 @@ void TKarteiDataSet::ApplyCachedUpdates() {
     end.Run();
 }
 
-// The engine is in the middle of its work with both cursors.
+// While changes are applied, the engine is using both cursors.
 void TKarteiDataSet::CheckNotApplying() const {
     if (isApplying_) Raise("Cannot perform this operation while cached updates are applied");
 }
@@ -94,7 +95,7 @@ void TKarteiDataSet::CancelCachedUpdates() {
     const bool isFields = !IndexFieldNames().isEmpty();
     if (isOtherIndex) ApplyIndex(isFields ? IndexFieldNames() : IndexName(), isFields);
     ReadAgain();
-    SetMasterSource(MasterSource()); // it may have gone on meanwhile
+    SetMasterSource(MasterSource()); // the master may have moved meanwhile
 }
 
 void TKarteiDataSet::Unpark() {
@@ -129,7 +130,7 @@ void TKarteiStore::SwapViews() {
     std::swap(filterTime_, parked_.FilterTime);
 }
 
-// The copy may be that of the last time, in another order and with other filters.
+// The engine may return the copy of earlier cached updates, whose index and range are reset here.
 void TKarteiStore::BeginCaching(TStoreRecord& record) {
     const int id = PlaceOf(record).ID;
     PopulateCachedUpdates(*cursor_);
@@ -147,7 +148,7 @@ void TKarteiStore::BeginCaching(TStoreRecord& record) {
     back.Dismiss();
 }
 
-// 0 when it has no record with this ID.
+// Returns 0 if the copy has no record with this ID.
 int TKarteiStore::SlotInCopy(int id) {
     TImage image(static_cast<std::size_t>(cursor_->RecordSize()));
     for (int slot = 1; id != 0 && slot <= cursor_->PhysicalRecordsUsed(); ++slot) {
@@ -157,7 +158,7 @@ int TKarteiStore::SlotInCopy(int id) {
     return 0;
 }
 
-// A record that the table doesn't show, such as one that was added, is looked for by its key.
+// If the table doesn't show the record, for example a new one, searches by its key.
 void TKarteiStore::EndCaching(TStoreRecord& record) {
     const TKarteiRecordHeader header =
         TKarteiCursor::RecordHeader(TKarteiStoreRecord::Of(record).Image.data());
@@ -185,8 +186,8 @@ void TKarteiStore::DropCopy() {
     copy.DropFilter(0);
 }
 
-// To the copy they are plain fields. Only the dataset's own cursor has the expressions, and the
-// fields of the table that these read without the dataset showing them.
+// The copy stores computed fields as plain values. Only the dataset's own cursor has their
+// expressions, and all fields that the expressions need.
 void TKarteiStore::ComputeInCopy(TKarteiStoreRecord& record) {
     if (!parked_.Cursor || !parked_.Cursor->HasExpressionFields()) return;
     TKarteiCursor& own = *parked_.Cursor;

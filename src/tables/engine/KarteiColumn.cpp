@@ -31,7 +31,7 @@ QDateTime ToDateTime(double timestamp) {
             QTime::fromMSecsSinceStartOfDay(static_cast<int>(msecs % MSecsPerDay))};
 }
 
-// Ten-thousandths.
+// Converts the value to units of 1/10000.
 TKarteiCurrency ToCurrency(const TFieldDef& field, double value) {
     const double units = value * CurrencyUnit;
     if (std::abs(units) > 9.2e18) {
@@ -88,7 +88,7 @@ QVariant FromEngineValue(TFieldType type, const std::uint8_t* stored, int size) 
         return ToDateTime(Get<double>(stored));
     case ftBytes:
         return GetBytes(stored, size);
-    case ftVarBytes: { // the room behind them is filled with zeros
+    case ftVarBytes: { // unused bytes at the end are zero
         QByteArray bytes = GetBytes(stored, size);
         while (bytes.endsWith('\0')) bytes.chop(1);
         return bytes;
@@ -154,7 +154,8 @@ void ToEngineValue(const TFieldDef& field, const QVariant& value, std::uint8_t* 
 
 QVariant TKarteiColumn::Value(TKarteiCursor& cursor, std::uint8_t* record) const {
     const std::uint8_t* const stored = record + Offset;
-    // Record ID and hash of a live result lie in the header, without a null flag.
+    // A live query result may contain the record's ID and hash. They are in the record's header and
+    // have no null flag.
     if (Offset < RecordHeaderSize) return FromEngineValue(Def.DataType, stored, Size);
     if (*stored != 1) return {};
     if (IsBlobField(Def.DataType)) return BlobValue(cursor, record);

@@ -1,4 +1,5 @@
-// A field of an engine table that the program sees, and its values in the engine's records.
+// A field of an engine table that the program can see. Reads and writes its values in the engine's
+// records.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -6,15 +7,15 @@
 
 struct TKarteiColumn {
     TFieldDef Def;
-    int Position;           // among the cursor's fields or the stored ones, from 1
-    std::uint16_t FieldNum; // by which indexes know it
+    int Position;           // from 1, in the cursor or in the stored record
+    std::uint16_t FieldNum; // identifies the field in indexes
     int Offset;             // of the null flag in the record; the value follows it
     int Size;
     kartei::TKarteiNumbering Numbering;
 
     QVariant Value(kartei::TKarteiCursor& cursor, std::uint8_t* record) const;
-    // The value is one of the field, see ToFieldValue. A BLOB stays open in the record, until that
-    // is stored and its handles are released.
+    // `value` must be a result of ToFieldValue. A BLOB stays open in the record: release the
+    // record's BLOB handles after storing it.
     void SetValue(kartei::TKarteiCursor& cursor, std::uint8_t* record, const QVariant& value) const;
 
 private:
@@ -24,8 +25,8 @@ private:
 std::vector<TKarteiColumn> ColumnsOf(const kartei::TKarteiCursor& cursor,
                                      kartei::TKarteiNumbering numbering = kartei::fnCursor);
 
-// Values other than BLOBs and Null as the engine has them. The second one writes into a buffer of
-// ValueBufferSize zeros.
+// Convert values between the program and the engine, except BLOBs and Null. ToEngineValue needs a
+// buffer of ValueBufferSize zeros.
 QVariant FromEngineValue(TFieldType type, const std::uint8_t* stored, int size);
 void ToEngineValue(const TFieldDef& field, const QVariant& value, std::uint8_t* stored);
 

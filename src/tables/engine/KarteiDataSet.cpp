@@ -93,7 +93,7 @@ void TKarteiDataSet::TakeDatabase() {
     ++databaseUses_;
 }
 
-// A database that has closed meanwhile has taken its uses back already.
+// If the database has been closed meanwhile, it has already reset its use count.
 void TKarteiDataSet::ReleaseDatabase() noexcept {
     if (!database_ || --databaseUses_ > 0) return;
     TKarteiDatabase& database = *std::exchange(database_, nullptr);
@@ -106,7 +106,7 @@ void TKarteiDataSet::ReleaseDatabase() noexcept {
     }
 }
 
-// The database is about to end, so nothing may be left open there.
+// The database is about to close, so nothing may stay open there.
 void TKarteiDataSet::Disconnect() {
     TFirstFailure failure;
     failure.Try([this] { Close(); });
@@ -129,7 +129,8 @@ void TKarteiDataSet::WithRecords(const TCursorWork& work) {
 void TKarteiDataSet::Transfer(TTransfer transfer, const TCursorWork& work) {
     if (Active()) CheckBrowseMode();
     const bool addsRecords = transfer == trImport || transfer == trLoad;
-    // The result of a query, and the copy of cached updates, don't know that they are read-only.
+    // The cursor of a query result or of cached updates isn't marked as read-only, so the dataset
+    // is asked.
     if (addsRecords && Active() && !Cursor()->ReadOnly) CheckCanModify();
     TKarteiScopeGuard show([&] {
         if (!addsRecords || !Active()) return;
@@ -167,12 +168,12 @@ void TKarteiDataSet::SaveToStream(QIODevice& destination) {
 
 // --- Finding by filter ---
 
-bool TKarteiDataSet::FindByFilter(const std::function<bool(TStoreRecord& record)>& go) {
+bool TKarteiDataSet::FindByFilter(const std::function<bool(TStoreRecord& record)>& findRecord) {
     return GoTo([&](TStoreRecord& record) {
-        if (Filtered()) return go(record);
+        if (Filtered()) return findRecord(record);
         TKarteiScopeGuard done([this] { EnforceFilter(false); });
         EnforceFilter(true);
-        const bool found = go(record);
+        const bool found = findRecord(record);
         done.Run();
         return found;
     });

@@ -1,7 +1,7 @@
-// What a table and a query have in common: they use a database of the engine, and show the records
-// of one of its cursors. Each of the two says where that cursor comes from.
+// The common base of tables and queries. It uses a database of the engine and shows the records of
+// a cursor, which the derived class opens.
 //
-// Changes can be collected and stored in one go:
+// Cached updates collect changes and store them together:
 //
 //     teiln.BeginCachedUpdates();
 //     … edit, insert, delete: nobody else sees it, and nothing is locked
@@ -17,15 +17,17 @@ class TKarteiDataSet;
 class TKarteiRecord;
 class TKarteiStore;
 
-// How far indexes answer the filters in force.
+// How much of the active filters can be evaluated by indexes.
 enum TFilterOptimizeLevel : quint8 { foNone, foPartial, foFull };
 
 enum TUpdateType : quint8 { utInsert, utUpdate, utDelete };
-// What becomes of a cached change that the table refuses: the error goes on to the caller, applying
-// ends silently, the change is left out, it is tried again, or the handler has stored it itself.
+// What happens to a cached change that the table refuses: the error is rethrown to the caller,
+// applying ends without a message, the change is skipped, it is tried again, or the handler has
+// stored it itself.
 enum TUpdateAction : quint8 { uaFail, uaAbort, uaSkip, uaRetry, uaApplied };
 
-// Something of the application that serves one dataset at a time. It must outlast that.
+// An object of the application that is attached to one dataset at a time. It must outlive the
+// dataset.
 class TKarteiDataSetUpdateObject {
 public:
     virtual ~TKarteiDataSetUpdateObject() = default;
@@ -37,26 +39,26 @@ class TKarteiDataSet : public TDataSet, private TKarteiDatabaseClient {
 public:
     ~TKarteiDataSet() override;
 
-    // --- Where. This changes only while it is closed ---
+    // --- Location. It changes only while the dataset is closed ---
 
     // A folder, "Memory", or the name of a TKarteiDatabase.
     const QString& DatabaseName() const { return databaseName_; }
     void SetDatabaseName(const QString& value);
     const QString& SessionName() const { return sessionName_; } // empty: the default session
     void SetSessionName(const QString& value);
-    // Opening sets it too where the files can't be written.
+    // An open dataset is also read-only if its files can't be written.
     bool ReadOnly() const;
     void SetReadOnly(bool value);
 
-    // It closes as soon as the program has nothing else open in the database: for one that is only
-    // kept open because opening takes long on a share.
+    // Closes the dataset as soon as the program has nothing else open in the database. For a table
+    // that stays open only because opening it takes long on a share.
     bool ClosesWithOthers = false;
 
-    // While the dataset is open or an operation works on it; else nullptr.
+    // Returns nullptr unless the dataset is open or an operation uses the database.
     TKarteiDatabase* Database() const { return database_; }
     TKarteiSession& Session() const;
 
-    // --- Records to and from text files and streams: see KarteiTransfer.h ---
+    // --- Text files and streams: see KarteiTransfer.h ---
 
     void ImportTable(const QString& fileToImport, const kartei::TKarteiTextFormat& format = {},
                      const QStringList& fieldsToImport = {});
@@ -65,7 +67,7 @@ public:
     void LoadFromStream(QIODevice& source);
     void SaveToStream(QIODevice& destination);
 
-    // --- Finding by filter: the filter's text and event decide, whether Filtered or not ---
+    // --- Finding by filter text and event, even if Filtered is false ---
 
     bool FindFirst();
     bool FindLast();
@@ -73,86 +75,92 @@ public:
     bool FindPrior();
     TFilterOptimizeLevel FilterOptimizeLevel() const;
     int FilterRecordCount() const;
-    double FilterExecutionTime() const; // seconds; what it took to put them in force
+    double FilterExecutionTime() const; // seconds that activating the filters took
 
     // --- The active record ---
 
-    void SetRecNo(int value); // goes there, or to the nearest record
-    // Of no other record of the table, and it stays the same for good; 0 for a new one.
+    void SetRecNo(int value); // goes to this record, or to the nearest one
+    // The ID is unique in the table and never changes. 0 for a new record.
     int RecordID();
-    void SetRecordID(int value); // in the record as the dataset has it; the table keeps its own
-    QString RecordHash();        // of all its values, 32 hexadecimal digits
-    bool HasSoundRecord();       // these are still the values of which the table keeps the hash
-    // A new record begins as a copy of the active one.
+    void SetRecordID(int value); // changes only the dataset's copy of the record
+    QString RecordHash();        // MD5 of all values, 32 hexadecimal digits
+    bool HasSoundRecord();       // compares the values with the stored hash
+    // New records begin as a copy of the active record.
     bool CopyOnAppend = false;
-    // Fields are called by the descriptions in the table, where there are any.
+    // Sets DisplayLabel of the fields to their descriptions in the table, if there are any.
     bool AutoDisplayLabels() const { return autoDisplayLabels_; }
     void SetAutoDisplayLabels(bool value);
 
-    int KeySize() const; // bytes of a key of the active index; 0 while closed, and of a query
-    // How many records each read from the disk brings along.
+    int KeySize() const; // bytes of a key of the active index; 0 for a query or while closed
+    // Number of records that are fetched with each read from the disk.
     int LocalReadSize() const { return localReadSize_; }
     void SetLocalReadSize(int value);
-    // So many records come with one request to a server. They show what was there at that time.
+    // Number of records that each request to a server fetches. They show the state at that time.
     int RemoteReadSize() const { return remoteReadSize_; }
     void SetRemoteReadSize(int value);
 
-    // The master's fields that this dataset follows, and its own that stand for them.
+    // Returns the master's fields that limit this dataset, and the fields here that must equal
+    // them.
     virtual void GetDetailLinkFields(std::vector<TField*>& masterFields,
                                      std::vector<TField*>& detailFields) = 0;
 
     // --- Cached updates (KarteiCachedUpdates.cpp) ---
 
-    // From now on the dataset works on a copy of the records that it shows. Filter, range and
-    // master rest until the end. Refresh makes the copy anew and drops the changes.
+    // From now on, the dataset works on a copy of the records that it shows. Filter, range and
+    // master don't apply until the end. Refresh replaces the copy and discards the changes.
     void BeginCachedUpdates();
-    // Both end it, as closing does; the first one also when it raises. It starts no transaction:
-    // what it has stored before a failure stays.
+    // Both end cached updates, even if they throw. So does closing the dataset. ApplyCachedUpdates
+    // uses no transaction: what it has stored before an error stays.
     void ApplyCachedUpdates();
     void CancelCachedUpdates();
     bool CachingUpdates() const { return parked_ != nullptr; }
     bool CachedUpdatesModified() const;
-    // The handler may change the record. Its old values are what the table holds now.
+    // Called if a change can't be stored. The handler may modify the record. Its old values are
+    // those in the table now.
     std::function<void(TKarteiDataSet& dataSet, TKarteiRecord& record, const std::exception& error,
                        TUpdateType updateType, TUpdateAction& action)>
         OnCachedUpdateError;
 
     TKarteiDataSetUpdateObject* UpdateObject() const { return updateObject_; }
-    void SetUpdateObject(TKarteiDataSetUpdateObject* value); // takes it from any other dataset
+    // Detaches the object from any other dataset.
+    void SetUpdateObject(TKarteiDataSetUpdateObject* value);
 
 protected:
     using TCursorWork = std::function<void(kartei::TKarteiCursor& cursor)>;
     enum TTransfer : quint8 { trImport, trExport, trLoad, trSave };
 
     TKarteiDataSet();
-    // For the destructor of a descendant: the store works with that part, so it can't wait.
+    // Call it in the destructor of each derived class, since the store needs that class to close.
     void CloseForGood() noexcept;
 
     TKarteiStore& KarteiStore() const;
-    // Whose records are shown: during cached updates the copy. Closed: nullptr, and an error.
+    // The cursor whose records are shown, during cached updates that of the copy. While the dataset
+    // is closed, Cursor returns nullptr, and the other two throw.
     kartei::TKarteiCursor* Cursor() const;
     kartei::TKarteiCursor& OpenCursor() const;
-    kartei::TKarteiCursor& OwnCursor() const; // never the copy
+    kartei::TKarteiCursor& OwnCursor() const; // of the table or query, never of the copy
     bool WantsReadOnly() const { return readOnly_; }
     void CheckNotCaching() const;
 
-    // Each call that needs the database holds it until it is done, the open dataset for as long.
+    // Each operation that needs the database holds it until it is done, and an open dataset until
+    // it closes.
     void TakeDatabase();
     void ReleaseDatabase() noexcept;
     void CheckCanClose() const override;
 
-    // The cursor is open and holds the database until it is dropped. Closing comes before that,
-    // unless it is too late; when it raises, it is tried again.
+    // OpenEngineCursor also acquires the database, and DropEngineCursor releases it.
+    // CloseEngineCursor is called between them, except in an emergency. If it throws, it is called
+    // again later.
     virtual kartei::TKarteiCursor& OpenEngineCursor() = 0;
     virtual void CloseEngineCursor(kartei::TKarteiCursor& cursor) {}
     virtual void DropEngineCursor(kartei::TKarteiCursor& cursor) noexcept = 0;
-    // Gives up what it holds in the database while it is closed.
+    // Releases what the closed dataset still holds in the database.
     virtual void LeaveDatabase() noexcept {}
-    virtual void DefinitionsChanged() {} // it may be another table now
+    virtual void DefinitionsChanged() {} // called when the dataset may refer to another table
     virtual QString IndexNameForFields(const QString& fields) = 0;
-    virtual void WithRecords(const TCursorWork& work); // of the open dataset
+    virtual void WithRecords(const TCursorWork& work); // the dataset must be open
     virtual kartei::TKarteiProgressEvent TransferProgress(TTransfer transfer) = 0;
-    virtual void ParkKeys(bool isParked) {} // when cached updates begin and end
+    virtual void ParkKeys(bool isParked) {} // called when cached updates begin or end
 
 private:
     friend class TKarteiStore;
@@ -162,7 +170,7 @@ private:
     void CheckCanDisconnect() const override { CheckCanClose(); }
     TKarteiDataSet* AsDataSet() override { return this; }
     void Transfer(TTransfer transfer, const TCursorWork& work);
-    bool FindByFilter(const std::function<bool(TStoreRecord& record)>& go);
+    bool FindByFilter(const std::function<bool(TStoreRecord& record)>& findRecord);
     void CheckNotApplying() const;
     void Unpark();
 
@@ -176,7 +184,7 @@ private:
     TKarteiDatabase* database_ = nullptr;
     int databaseUses_ = 0;
 
-    std::shared_ptr<TParked> parked_; // what rests during cached updates
+    std::shared_ptr<TParked> parked_; // settings that don't apply during cached updates
     bool isApplying_ = false;
     TKarteiDataSetUpdateObject* updateObject_ = nullptr;
 };

@@ -59,7 +59,7 @@ void TKarteiDatabase::Open() {
     if (databaseName_.isEmpty()) throw EDatabaseError("Database name is missing");
     kartei::TKarteiSessionManager& session = session_->Handle();
     if (BeforeConnect) BeforeConnect();
-    if (handle_) return; // the handler needed it already
+    if (handle_) return; // the handler has opened the database
     const bool inMemory = IsMemoryDatabase(databaseName_);
     const QString& name = session.Remote() ? remoteDatabase_ : databaseName_;
     handle_ =
@@ -72,7 +72,7 @@ void TKarteiDatabase::CheckCanClose() const {
     for (const TKarteiDatabaseClient* client : clients_) client->CheckCanDisconnect();
 }
 
-// Its tables have cursors there, so they are closed whatever goes wrong.
+// Tables have cursors in the database, so they are closed even if errors occur.
 void TKarteiDatabase::Close() {
     if (!handle_ || closing_) return;
     CheckCanClose();
@@ -100,7 +100,7 @@ void TKarteiDatabase::DisconnectClients() {
     failure.Raise();
 }
 
-// It is a user itself meanwhile: the last one's leaving may free it.
+// Counts as a user meanwhile. Otherwise this object could be deleted when its last table closes.
 void TKarteiDatabase::CloseDataSets() {
     if (clients_.empty() || closing_) return;
     CheckCanClose();
@@ -139,7 +139,8 @@ void TKarteiDatabase::SetDatabaseName(const QString& value) {
     databaseName_ = value;
 }
 
-// A database that the session made for tables gives way when no table uses it any more.
+// If the session has created the other database for tables, and no table uses it any more, it is
+// deleted.
 void TKarteiDatabase::MakeNameFree(const QString& name, TKarteiSession& session) const {
     TKarteiDatabase* const other = name.isEmpty() ? nullptr : session.FindDatabase(name);
     if (!other || other == this) return;

@@ -1,13 +1,13 @@
 // One database of a session: a folder of table files, or the in-memory database "Memory".
 //
-// Tables name their folder, and the session makes the database for them. It is what transactions
-// go through:
+// Tables name their folder, and the session creates the database for them. Transactions are a
+// matter of the database:
 //
 //     TKarteiDatabase& wk = *teiln.Database();
 //     wk.StartTransaction({"Teiln", "TeilnSt"});
 //     … wk.Commit(), or after a failure wk.Rollback()
 //
-// A program can also make one of its own and give a folder a name that tables use.
+// A program can also create a TKarteiDatabase itself, to give a folder a name that tables use.
 #pragma once
 
 #include "tables/engine/KarteiSession.h"
@@ -16,13 +16,13 @@
 
 class TKarteiDataSet;
 
-// Has something open in a database: a table, a query.
+// A table or query that has something open in a database.
 class TKarteiDatabaseClient {
 public:
-    // The database is about to close. Afterwards nothing may be open in it, whatever a handler of
-    // the client says; what went wrong may be raised then.
+    // Called before the database closes. The client must close everything that it has open there,
+    // even if one of its handlers throws. It may rethrow errors afterwards.
     virtual void Disconnect() = 0;
-    // Raises while the engine waits for one of the client's handlers: nothing is closed then.
+    // Throws while the engine waits for one of the client's handlers. Nothing is closed then.
     virtual void CheckCanDisconnect() const {}
     virtual TKarteiDataSet* AsDataSet() { return nullptr; }
 
@@ -42,71 +42,76 @@ public:
     kartei::TKarteiDatabaseManager* Handle() const { return handle_; } // nullptr while closed
 
     TKarteiSession& Session() const { return *session_; }
-    // Made by the session for a folder, a server's database or "Memory", and freed by it.
+    // Returns whether the session has created the database for a folder, a server's database or
+    // "Memory". The session also deletes it then.
     bool Temporary() const { return temporary_; }
 
-    // The tables and queries that use it at present.
+    // The tables and queries that use the database now.
     int DataSetCount() const { return static_cast<int>(AllDataSets().size()); }
     TKarteiDataSet& DataSets(int index) const { return *AllDataSets().at(index); }
     void CloseDataSets();
 
-    // --- Settings: they change only while it is closed ---
+    // --- Settings: they change only while the database is closed ---
 
-    // What tables call it. No other database of the session has the name, and it is no folder.
+    // The name that tables use. It must be unique in the session and can't be a path.
     const QString& DatabaseName() const { return databaseName_; }
     void SetDatabaseName(const QString& value);
-    // Both slashes are read. Empty: the folder that is the current one when it opens.
+    // Accepts both kinds of slashes. Empty means the folder that is current when the database
+    // opens.
     const QString& Directory() const { return directory_; }
     void SetDirectory(const QString& value);
-    // In a remote session, in place of the folder: the name that the server has for it.
+    // The name of the database on the server. A remote session uses it instead of the folder.
     const QString& RemoteDatabase() const { return remoteDatabase_; }
     void SetRemoteDatabase(const QString& value);
     const QString& SessionName() const { return session_->SessionName(); }
     void SetSessionName(const QString& value);
-    bool KeepTablesOpen() const { return keepTablesOpen_; } // shared ones, after their last user
+    // Shared tables stay open after their last user has closed them.
+    bool KeepTablesOpen() const { return keepTablesOpen_; }
     void SetKeepTablesOpen(bool value);
 
-    // Stays connected when the last table in it closes. May change at any time.
+    // The database stays connected when its last table closes. Can be changed at any time.
     bool KeepConnection() const { return keepConnection_; }
     void SetKeepConnection(bool value);
 
     // --- Transactions: over some tables, or over the whole database when none are named ---
 
-    // Nobody else writes to these tables, or sees what is changed in them, until the commit. One
-    // that fails leaves the transaction open: commit again, or roll back.
+    // Until the commit, nobody else can write to these tables or see the changes. If Commit throws,
+    // the transaction stays open: commit again or roll back.
     void StartTransaction(const QStringList& tables = {});
     void Commit(bool forceFlush = true);
     void Rollback();
     bool InTransaction() const;
 
-    std::function<void()> OnStartTransaction; // before it starts
-    std::function<void()> OnCommit;           // after it has worked, as the next
-    std::function<void()> OnRollback;
+    std::function<void()> OnStartTransaction; // before the transaction starts
+    std::function<void()> OnCommit;           // after a successful commit
+    std::function<void()> OnRollback;         // after a successful rollback
     std::function<void()> BeforeConnect, AfterConnect;
     std::function<void()> BeforeDisconnect, AfterDisconnect;
 
     // --- Backups: tables in one file ---
 
-    // A failure is a line of the log and gives false. It leaves an older backup as it was, and each
-    // table either old or restored. Compression: 0 none, up to 9.
+    // If these functions fail, they log the error and return false. An older backup then stays as
+    // it was, and each table is either unchanged or completely restored. `compression` is 0 (none)
+    // to 9.
     bool Backup(const QString& backupName, const QString& backupDescription, int compression,
                 const QStringList& backupTables);
     bool BackupInfo(const QString& backupName, QString& backupDescription,
                     QDateTime& backupDateTime, QStringList& backupTables);
-    bool Restore(const QString& backupName, const QStringList& backupTables); // none may be open
+    // The tables must be closed.
+    bool Restore(const QString& backupName, const QStringList& backupTables);
 
     std::function<void(const QString&step, int percentDone)> OnBackupProgress, OnRestoreProgress;
     std::function<void(const QString&logMessage)> OnBackupLog, OnRestoreLog;
 
-    // For the handlers of the engine's events: stands for a database that somebody else has opened,
-    // in the proxy of its session. Closing it leaves that one open.
+    // For handlers of the engine's events: returns a component for a database that was opened
+    // elsewhere. Its session is a proxy, too. Closing the component doesn't close the database.
     static TKarteiDatabase& ProxyOf(kartei::TKarteiDatabaseManager& database);
 
-    // --- For clients: between the session's OpenDatabase and CloseDatabase ---
+    // --- For clients, between OpenDatabase and CloseDatabase of the session ---
 
     void AddClient(TKarteiDatabaseClient& client) { clients_.push_back(&client); }
     void RemoveClient(TKarteiDatabaseClient& client) { std::erase(clients_, &client); }
-    // Those that close with the others, when no other one is left.
+    // Closes the datasets with ClosesWithOthers if they are the only clients left.
     void CloseRemaining();
 
 private:
@@ -123,15 +128,16 @@ private:
     void MoveTo(TKarteiSession& session);
 
     TKarteiSession* session_;
-    kartei::TKarteiDatabaseManager* handle_ = nullptr; // the engine session's, while connected
+    // Owned by the engine's session; nullptr while closed.
+    kartei::TKarteiDatabaseManager* handle_ = nullptr;
     QString databaseName_;
     QString directory_;
     QString remoteDatabase_;
     bool keepTablesOpen_ = false;
     bool keepConnection_ = true;
     bool temporary_ = false;
-    bool isBound_ = false; // the handle is somebody else's
+    bool isBound_ = false; // true for a proxy: the handle belongs to another owner
     bool closing_ = false;
-    int useCount_ = 0; // calls of the session's OpenDatabase
+    int useCount_ = 0; // number of OpenDatabase calls without CloseDatabase
     std::vector<TKarteiDatabaseClient*> clients_;
 };

@@ -1,14 +1,14 @@
-// What the lists of a table's field and index definitions have in common.
+// The common base of a table's lists of field and index definitions.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
 
-// Definitions have a Name, and letter case doesn't count in it. References hold until the list
+// Each definition has a Name, which is case-insensitive. References stay valid until the list
 // changes.
 template <class TDef>
 class TKarteiDefs {
 public:
-    // Messages name the table.
+    // Error messages contain the name of `table`.
     explicit TKarteiDefs(const TDataSet& table) : table_(table) {}
     TKarteiDefs(const TKarteiDefs&) = delete;
 
@@ -21,8 +21,8 @@ public:
     auto end() const { return defs_.end(); }
     void Clear() { defs_.clear(); }
 
-    // The table reads them from its file unless they are up to date, and says itself when they no
-    // longer are.
+    // Reads the definitions from the table's file unless they are up to date. The table resets
+    // Updated when they have changed.
     void Update() {
         if (Updated || !OnUpdate) return;
         OnUpdate();

@@ -14,7 +14,7 @@ namespace {
 
 TKarteiEngine* theEngine = nullptr;
 
-// Calls whichever handler the component has at the time, with texts as it takes them.
+// Returns a function that converts its texts and calls the handler that is set at that time.
 template <class TResult, class... TArguments>
 auto Forwarder(const std::function<TResult(TArguments...)>& handler) {
     return [&handler](auto&&... values) {
@@ -140,7 +140,7 @@ TKarteiSession& TKarteiEngine::OpenSession(const QString& name) {
     return *session;
 }
 
-// No session may open again meanwhile: the engine is about to drop them all.
+// No session can be opened meanwhile, since the engine is about to delete all of them.
 void TKarteiEngine::CloseSessions() {
     const std::lock_guard lock(sessionsSection_);
     stopping_ = true;

@@ -6,9 +6,9 @@
 //     engine.SetSettings(settings);
 //     engine.DefaultSession().Open(); // starts the engine too
 //
-// With it comes the session "Default", which everything uses that names no other. Stopping the
-// engine closes all sessions with their tables; they open again at their next use. All sessions,
-// databases and tables end before the engine itself does.
+// The engine creates the session "Default", which is used wherever no other session is named.
+// Stopping the engine closes all sessions with their tables. They open again when they are used.
+// All sessions, databases and tables must be deleted before the engine.
 #pragma once
 
 #include "engine/session/EngineInstance.h"
@@ -37,7 +37,7 @@ class TKarteiLocaleStringList;
 
 using TKarteiStringList = kartei::TKarteiLocaleStringList;
 
-// What fails inside the engine. What its components refuse is a plain EDatabaseError.
+// Thrown for errors inside the engine. The components in tables/ throw EDatabaseError.
 using kartei::EKarteiEngineError;
 
 class TKarteiEngine : public kartei::TKarteiEngineInstance, public TKarteiServerCalls {
@@ -47,18 +47,18 @@ public:
     TKarteiEngine();
     ~TKarteiEngine();
 
-    // --- Sessions. Letter case doesn't count in their names. Any thread may have its own ---
+    // --- Sessions. Their names are case-insensitive. Each thread may have its own session ---
 
     TKarteiSession& DefaultSession() const { return Sessions(0); }
     int SessionCount() const;
     TKarteiSession& Sessions(int index) const;
-    TKarteiSession* FindSession(const QString& name) const;      // nullptr when there is none
-    TKarteiSession& GetSessionByName(const QString& name) const; // raises then
+    TKarteiSession* FindSession(const QString& name) const;      // nullptr if there is none
+    TKarteiSession& GetSessionByName(const QString& name) const; // throws if there is none
     QStringList GetSessionNames() const;
-    // Opens it; a new one belongs to the engine.
+    // Opens the session. If there is none of this name, creates one that the engine owns.
     TKarteiSession& OpenSession(const QString& name);
 
-    // --- Locales: the orders that the texts of a table can have. Only while the engine runs ---
+    // --- Locales, which define how a table sorts its texts. The engine must be running ---
 
     bool IsValidLocale(int localeID) const;
     bool IsValidLocaleConstant(const QString& name) const;
@@ -66,7 +66,7 @@ public:
     QString ConvertIDToLocaleConstant(int localeID) const;
     QStringList GetLocaleNames() const;
 
-    // --- Values as SQL and filters have them. What can't be read raises EConvertError ---
+    // --- Values as text for SQL and filters. Invalid texts throw EConvertError ---
 
     static QString QuotedSQLStr(const QString& value);
     static QString DateToAnsiStr(QDate value);
@@ -74,7 +74,7 @@ public:
     static QString DateTimeToAnsiStr(const QDateTime& value, bool militaryTime);
     static QString BooleanToAnsiStr(bool value);
     static QString FloatToAnsiStr(double value);
-    static QString CurrToAnsiStr(qint64 value); // ten-thousandths
+    static QString CurrToAnsiStr(qint64 value); // in 1/10000
     static QDate AnsiStrToDate(const QString& value);
     static QTime AnsiStrToTime(const QString& value);
     static QDateTime AnsiStrToDateTime(const QString& value);
@@ -82,7 +82,7 @@ public:
     static double AnsiStrToFloat(const QString& value);
     static qint64 AnsiStrToCurr(const QString& value);
 
-    // --- Words as a full-text index has them: see engine/fulltext/WordLists.h ---
+    // --- Word lists as in a full-text index: see engine/fulltext/WordLists.h ---
 
     void BuildWordList(const QString& tableName, const QString& fieldName,
                        const QString& wordBuffer, TKarteiStringList& wordList,
@@ -93,34 +93,38 @@ public:
 
     // --- Events (KarteiEngineEvents.cpp) ---
 
-    // They run on the thread that uses the session, so set them while no other one does. Session
-    // and database are proxies: what a handler does through them is part of the same transaction.
+    // Handlers run on the thread that uses the session, so set them while no other thread does.
+    // Session and database are proxies: what a handler does through them is part of the same
+    // transaction.
     template <class... TValues>
     using TEvent =
         std::function<void(TKarteiSession& session, TKarteiDatabase& database, TValues...)>;
 
-    // What a trigger raises reaches the caller as an EKarteiEngineError. A Before trigger refuses
-    // so, or changes the record; when an After trigger runs, the record is stored.
+    // An exception of a trigger reaches the caller as an EKarteiEngineError. A Before trigger can
+    // prevent the change in this way, or modify the record. When an After trigger runs, the record
+    // is stored.
     using TTriggerEvent = TEvent<const QString& /*tableName*/, TKarteiRecord&>;
     TTriggerEvent BeforeInsertTrigger, AfterInsertTrigger;
     TTriggerEvent BeforeUpdateTrigger, AfterUpdateTrigger;
     TTriggerEvent BeforeDeleteTrigger, AfterDeleteTrigger;
     TEvent<const QString& /*tableName*/, int /*recordNumber*/> RecordLockTrigger,
         RecordUnlockTrigger;
-    TEvent<const QStringList& /*tables*/> StartTransactionTrigger; // none: the whole database
+    TEvent<const QStringList& /*tables*/> StartTransactionTrigger; // no tables: the whole database
     TEvent<> CommitTrigger, RollbackTrigger;
     TEvent<TSQLStatementType, const QString& /*sql*/, double /*seconds*/, int /*rowsAffected*/>
         SQLTrigger;
-    // The handler may mend the record and have it tried again. The action is daFail at first.
+    // The handler may correct the record and set the action to daRetry. By default it is daFail.
     using TErrorEvent =
         TEvent<const QString& /*tableName*/, TKarteiRecord&, const std::exception&, TDataAction&>;
     TErrorEvent OnInsertError, OnUpdateError, OnDeleteError;
 
-    // The name comes in capitals. A value that doesn't fit the function's type is Null.
+    // OnCustomFunction gets the name in capitals. If the result doesn't fit the function's type, it
+    // becomes Null.
     TKarteiFunctions Functions;
     std::function<QVariant(const QString& functionName, TKarteiParams& params)> OnCustomFunction;
 
-    // These take the place of the engine's own ways, so a table must always meet the same ones.
+    // These handlers replace functions of the engine. A table must always be used with the same
+    // handlers.
     std::function<void(const QString& tableName, const QString& fieldName, QString& text)>
         OnTextIndexFilter;
     std::function<void(const QString& tableName, const QString& fieldName, const QString& word,
@@ -128,8 +132,9 @@ public:
         OnTextIndexTokenFilter;
     std::function<QByteArray(const QByteArray& buffer, int level)> OnCompress;
     std::function<QByteArray(const QByteArray& buffer)> OnDecompress;
-    // The first one makes the data that the others get; set them before a password is added. Blocks
-    // have 8 bytes and are changed in place. The reset ends each chain of them.
+    // OnCryptoInit returns the data that the other three get. Set all four before adding a
+    // password. Blocks have 8 bytes and are changed in place. OnCryptoReset is called after each
+    // chain of blocks.
     std::function<QByteArray(const QByteArray& key)> OnCryptoInit;
     using TCryptoBlockEvent = std::function<void(void* data, void* block)>;
     TCryptoBlockEvent OnEncryptBlock, OnDecryptBlock;
@@ -137,9 +142,9 @@ public:
 
     // --- As a server (EngineType among the settings) ---
 
-    // Set them before the engine starts. They run on the server's own threads and several at once,
-    // so they must not touch windows, or tables of other threads; only the three of the log come
-    // one at a time. For the rest see engine/session/EngineEvents.h.
+    // Set these handlers before the engine starts. They run on the server's own threads, several at
+    // once, so they must not touch windows, or tables of other threads. Only the three log handlers
+    // are called one at a time. For details see engine/session/EngineEvents.h.
     using TUserData = kartei::TKarteiEngineEvents::TUserData;
     std::function<void()> OnServerStart;
     std::function<void()> OnServerStop;
@@ -153,16 +158,17 @@ public:
     std::function<void(const QString& userName, const TUserData& userData)> OnServerLogin;
     std::function<void(TUserData& userData)> OnServerLogout;
     std::function<void(const TUserData& userData, const QString& lastAddress)> OnServerDisconnect;
-    std::function<bool(const QString& eventName)> OnServerScheduledEvent; // true: completed
-    // The session is a proxy of the calling client's. Its RemoteParams go back as the handler
-    // leaves them.
+    // Returns true if the event is completed.
+    std::function<bool(const QString& eventName)> OnServerScheduledEvent;
+    // `session` is a proxy of the calling client's session. The client gets its RemoteParams back
+    // as the handler leaves them.
     std::function<void(TKarteiSession& session, const QString& procedureName)> OnServerProcedure;
 
 private:
     friend class TKarteiSession;
     void AddSession(TKarteiSession& session);
     void RemoveSession(TKarteiSession& session);
-    int FreeSessionNumber() const; // the lowest one, from 0
+    int FreeSessionNumber() const; // the lowest unused number, from 0
     void CloseSessions();
     void ForwardRecordEvents();
     void ForwardDatabaseEvents();
@@ -172,12 +178,12 @@ private:
     kartei::TKarteiEngineManager& ActiveEngine() override;
 
     std::atomic<bool> stopping_ = false;
-    // Of the two lists, the names and numbers in them, and of opening the default session.
+    // Protects both lists, the names and numbers in them, and the opening of the default session.
     mutable kartei::TKarteiCriticalSection sessionsSection_;
     std::vector<TKarteiSession*> sessions_; // the default session is the first
     std::vector<std::unique_ptr<TKarteiSession>> ownSessions_;
 };
 
-// Raise EDatabaseError while there is no engine.
+// Both throw EDatabaseError if there is no engine.
 TKarteiEngine& GetDefaultEngine();
 TKarteiSession& GetDefaultSession();

@@ -1,5 +1,5 @@
-// How what the engine reports and asks reaches the handlers of its component. The forwarders are
-// there for good, since the engine reads its hooks without a lock; each looks for a handler first.
+// Passes the events of the engine on to the handlers of its component. The engine reads its hooks
+// without a lock, so they are set only once. Each of them checks whether there is a handler.
 #include "base/Cipher.h"
 #include "engine/expression/ParamRecord.h"
 #include "tables/engine/EngineValues.h"
@@ -15,7 +15,8 @@ namespace {
 
 const std::uint16_t SQLTriggerError = 11316;
 
-// Calls the handler with the proxies. What it raises becomes an error of the engine.
+// Calls the handler with proxies of session and database. Converts its exceptions to errors of the
+// engine.
 template <class THandler, class... TValues>
 void Trigger(const THandler& handler, std::uint16_t errorCode, TKarteiDatabaseManager& database,
              const TKarteiCursor* cursor, TValues&&... values) {
@@ -32,8 +33,8 @@ void Trigger(const THandler& handler, std::uint16_t errorCode, TKarteiDatabaseMa
     }
 }
 
-// A record that is to be deleted is shown as a copy: what the handler writes into it would never be
-// stored, and must not stay in the cursor.
+// If the record is about to be deleted, the handler gets a copy. Its changes would never be stored,
+// and must not stay in the cursor.
 template <class TCall>
 void WithRecord(TKarteiCursor& cursor, int number, void* image, void* oldImage, bool isEditing,
                 bool isDeleting, TCall call) {
@@ -54,7 +55,8 @@ TKarteiBytes ToBytes(const QByteArray& bytes) {
     return {bytes.begin(), bytes.end()};
 }
 
-// Each step without a handler is Blowfish's, on the same data.
+// A cipher that calls the application's handlers. Steps without a handler use Blowfish on the same
+// data.
 class TEventCipher final : public kartei::TKarteiCipher {
 public:
     TEventCipher(const TKarteiEngine& engine, const TMD5Digest& key)
@@ -80,13 +82,13 @@ private:
 
     TBlowfishState& State() { return *reinterpret_cast<TBlowfishState*>(data_.data()); }
 
-    void Chain(const TKarteiEngine::TCryptoBlockEvent& event, void (*own)(TBlowfishState&, void*),
-               void* buffer, std::size_t size) {
+    void Chain(const TKarteiEngine::TCryptoBlockEvent& event,
+               void (*blowfish)(TBlowfishState&, void*), void* buffer, std::size_t size) {
         kartei::TKarteiScopeGuard reset(
             [this] { onReset_ ? onReset_(data_.data()) : BlowfishReset(State()); });
         for (std::size_t done = 0; done + BlockSize <= size; done += BlockSize) {
             void* const block = static_cast<std::uint8_t*>(buffer) + done;
-            event ? event(data_.data(), block) : own(State(), block);
+            event ? event(data_.data(), block) : blowfish(State(), block);
         }
         reset.Run();
     }
@@ -113,7 +115,8 @@ void TKarteiEngine::ForwardRecordEvents() {
                                    FromAnsi(cursor.TableName()), record);
                        });
         }
-        // The old BLOBs are overwritten before the After trigger; the cursor frees the copies.
+        // The engine overwrites the old BLOBs before the After trigger runs, so they are copied.
+        // The cursor frees the copies.
         if (isBefore && type != kartei::ttBeforeInsert && *handlers[type + 1]) {
             cursor.CreateBlobCopies(static_cast<std::uint8_t*>(oldImage), kartei::fnStored);
         }

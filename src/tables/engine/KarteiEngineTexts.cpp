@@ -1,4 +1,4 @@
-// The engine's own texts of values, and its way of finding words, for the application.
+// The engine's text formats of values and its word lists, for use by the application.
 #include "engine/expression/QuotedText.h"
 #include "engine/fulltext/WordLists.h"
 #include "engine/support/text/ValueTexts.h"

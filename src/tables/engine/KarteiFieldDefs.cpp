@@ -16,7 +16,7 @@ struct TStoredType {
     int UsualSize = 0;
 };
 
-// Of two that are stored alike the first one is read back.
+// If two types are stored in the same way, a stored field is read as the first of them.
 const TStoredType StoredTypes[] = {
     {ftString, dtString, subNone, 20},
     {ftFixedChar, dtString, subFixedChar, 20},
@@ -50,7 +50,7 @@ const TStoredType& StoredType(TFieldType dataType) {
     return NoType;
 }
 
-// A sub-type that means nothing to fields counts as none.
+// An unknown sub-type is treated like subNone.
 const TStoredType& StoredType(int engineType, int subType) {
     const TStoredType* found = &NoType;
     for (const TStoredType& type : StoredTypes) {
@@ -113,7 +113,7 @@ TKarteiFieldDefinition TKarteiFieldDef::ToEngine() const {
     return definition;
 }
 
-// The table numbers new records itself, so nobody has to.
+// The table numbers new records itself, so a counter is never a required field.
 TFieldDef TKarteiFieldDef::ToFieldDef() const {
     return {Name, dataType_, size_, Required && dataType_ != ftAutoInc};
 }

@@ -1,4 +1,5 @@
-// The fields of an engine table, as the program describes a new one and reads an existing one.
+// The field definitions of an engine table, written by the program for a new table or read from an
+// existing one.
 //
 //     teiln.FieldDefs().Add("IdNr", ftInteger, 0, true);
 //     teiln.FieldDefs().Add("Name", ftString, 50);
@@ -14,27 +15,27 @@ class TKarteiFieldDef {
 public:
     TKarteiFieldDef() = default;
     explicit TKarteiFieldDef(const TFieldDef& def);
-    // What a table's file says. A type that fields can't have gives ftUnknown: leave it out, and
-    // hidden fields too.
+    // Converts a definition from a table's file. Skip the result if its type is ftUnknown, or if
+    // the field is hidden.
     explicit TKarteiFieldDef(const kartei::TKarteiFieldDefinition& definition);
 
     QString Name;
-    int FieldNo = 0; // in the table, from 1; 0: not numbered yet
+    int FieldNo = 0; // in the table, from 1; 0 if not numbered yet
     bool Required = false;
-    QString DefaultValue = {}; // as filters write values: "12.5", "CURRENT_DATE"
+    QString DefaultValue = {}; // in the format of filters: "12.5", "CURRENT_DATE"
     QString MinValue = {};
     QString MaxValue = {};
     QString Description = {};
-    TFieldCharCase CharCase = fcNoChange; // letters are stored so
-    int Compression = 0;                  // of BLOBs, up to 9
+    TFieldCharCase CharCase = fcNoChange; // converts texts when they are stored
+    int Compression = 0;                  // for BLOBs, 0 to 9
 
     TFieldType DataType() const { return dataType_; }
-    void SetDataType(TFieldType value); // with the type's usual size
+    void SetDataType(TFieldType value); // also sets the type's default size
     int Size() const { return size_; }  // as in TFieldDef
-    void SetSize(int value);            // raises for one that the type can't have
+    void SetSize(int value);            // throws if the type can't have this size
 
-    // For the dataset's fields, and for the engine. There the names are 8-bit text: 60 characters,
-    // the other texts 100.
+    // Convert the definition for the dataset's fields and for the engine. The engine stores 60
+    // characters of each name and 100 of the other texts, all as 8-bit text.
     TFieldDef ToFieldDef() const;
     kartei::TKarteiFieldDefinition ToEngine() const;
 
@@ -43,7 +44,7 @@ private:
     int size_ = 0;
 };
 
-// For DataType and SubType, as the engine has them.
+// Returns a definition in which only DataType and SubType are set.
 kartei::TKarteiFieldDefinition EngineTypeOf(TFieldType dataType);
 
 class TKarteiFieldDefs : public TKarteiDefs<TKarteiFieldDef> {
@@ -58,8 +59,8 @@ public:
     TKarteiFieldDef& Add(const TKarteiFieldDef& def) { return Insert(Count(), def); }
     TKarteiFieldDef& Insert(int index, const TKarteiFieldDef& def);
 
-    // The first two raise when there is none.
+    // Both throw if there is no such field.
     TKarteiFieldDef& Find(const QString& name);
     const TKarteiFieldDef& Find(const QString& name) const;
-    const TKarteiFieldDef* FindByNo(int fieldNo) const; // nullptr then
+    const TKarteiFieldDef* FindByNo(int fieldNo) const; // nullptr if there is none
 };

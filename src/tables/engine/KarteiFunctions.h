@@ -1,5 +1,5 @@
 // The functions that the application adds to filters and SQL. The engine reads the list when it
-// starts and calls its OnCustomFunction for the values; while it runs, every change raises.
+// starts, and calls OnCustomFunction to evaluate them. While it runs, every change throws.
 //
 //     engine.Functions.CreateFunction(ftInteger, "Alter").Params.CreateFunctionParam(ftDate);
 #pragma once
@@ -46,7 +46,7 @@ private:
 
 class TKarteiFunction {
 public:
-    // Before the other members, so that an assignment is refused before it has changed any.
+    // Must be the first member, so that a refused assignment throws before it has changed anything.
     TKarteiFunctionParams Params;
 
     const QString& Name() const { return name_; }
@@ -59,7 +59,7 @@ private:
     TFieldType resultType_ = ftUnknown;
 };
 
-// References hold while the list only grows.
+// References stay valid while functions are only added.
 class TKarteiFunctions {
 public:
     TKarteiFunctions() = default;
@@ -70,19 +70,19 @@ public:
     TKarteiFunction& operator[](int index) { return functions_.at(index); }
     TKarteiFunction& CreateFunction(TFieldType resultType, const QString& name);
     void Clear() { *this = {}; }
-    // Letter case doesn't count.
-    TKarteiFunction* FindFunction(const QString& name);   // nullptr when there is none
-    TKarteiFunction& FunctionByName(const QString& name); // raises then
-    // By the names, where letter case counts, and the types of the results.
+    // Both ignore the case of letters.
+    TKarteiFunction* FindFunction(const QString& name);   // nullptr if there is none
+    TKarteiFunction& FunctionByName(const QString& name); // throws if there is none
+    // Compares the case-sensitive names and the result types.
     bool IsEqual(const TKarteiFunctions& other) const;
 
-    // Raises for a function that lacks a type, or has too many parameters.
+    // Throws if a function lacks a type or has too many parameters.
     std::vector<kartei::TKarteiFunctionDefinition> Pack() const;
 
 private:
     std::deque<TKarteiFunction> functions_;
 };
 
-// A handler's value as the engine takes the result of a function. Empty is Null, and so is what
-// can't be converted.
+// Converts the result of a handler to the engine's format. Returns an empty vector for Null, and if
+// the value can't be converted.
 std::vector<std::uint8_t> PackFunctionResult(const QVariant& value, int dataType, int subType);

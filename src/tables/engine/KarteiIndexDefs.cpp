@@ -7,7 +7,6 @@ using namespace kartei;
 
 namespace {
 
-// Names separated by ";".
 QStringList SplitNames(const QString& fields) {
     QStringList names;
     for (const QString& name : fields.split(';', Qt::SkipEmptyParts)) names.append(name.trimmed());
@@ -24,7 +23,7 @@ int FieldNumber(const QString& name, const TKarteiFieldDefs& fields) {
     return fields.Find(name).FieldNo;
 }
 
-// Empty for a field that the program doesn't see.
+// Returns an empty name if the program doesn't see the field.
 QString FieldName(int number, const TKarteiFieldDefs& fields) {
     if (number == RecordIDFieldNum) return RecordIDFieldName;
     if (number == RecordHashFieldNum) return RecordHashFieldName;

@@ -1,4 +1,4 @@
-// The indexes of an engine table, as the program describes them and reads them.
+// The index definitions of an engine table, written by the program or read from an existing table.
 //
 //     teiln.IndexDefs().Add("", "IdNr", ixPrimary | ixUnique);
 //     teiln.IndexDefs().Add("Name", "Name;Vorname", ixCaseInsensitive);
@@ -13,23 +13,25 @@ Q_DECLARE_OPERATORS_FOR_FLAGS(TIndexOptions)
 using TIndexCompression = kartei::TKarteiKeyCompression;
 using enum kartei::TKarteiKeyCompression; // icNone, icDuplicateByte, icTrailingByte, icFull
 
-// Lists of fields are separated by ";". Beside the table's own fields there are "RecordID" and
-// "RecordHash".
+// Lists of fields are separated by ";". Besides the table's own fields, they may contain "RecordID"
+// and "RecordHash".
 class TKarteiIndexDef {
 public:
     TKarteiIndexDef() = default;
-    // What a table's file says. The position is that among its indexes; the primary one's is 0.
+    // Converts a definition from a table's file. `position` is its position among the table's
+    // indexes, 0 for the primary index.
     TKarteiIndexDef(const kartei::TKarteiIndexDefinition& definition, int position,
                     const TKarteiFieldDefs& fields);
-    // Raises for a field that the table doesn't have.
+    // Throws if the table doesn't have one of the fields.
     kartei::TKarteiIndexDefinition ToEngine(const TKarteiFieldDefs& fields) const;
 
-    QString Name; // the primary index has none
+    QString Name; // empty for the primary index
     QString Fields;
     TIndexCompression Compression = icNone;
     bool NoKeyStatistics = false; // the index doesn't count its keys
 
-    // With ixDescending some fields sort downwards: DescFields, which at first are all.
+    // With ixDescending, the fields in DescFields sort in descending order. By default these are
+    // all fields.
     TIndexOptions Options() const { return options_; }
     void SetOptions(TIndexOptions value);
     const QString& DescFields() const { return descFields_; }
@@ -44,14 +46,15 @@ class TKarteiIndexDefs : public TKarteiDefs<TKarteiIndexDef> {
 public:
     using TKarteiDefs::TKarteiDefs;
 
-    // Raises for a name that is there already.
+    // Throws if the name exists already.
     TKarteiIndexDef& Add(const QString& name, const QString& fields, TIndexOptions options = {},
                          const QString& descFields = {}, TIndexCompression compression = icNone,
                          bool noKeyStatistics = false);
-    TKarteiIndexDef& Find(const QString& name); // raises when there is none
+    TKarteiIndexDef& Find(const QString& name); // throws if there is none
 
-    // The index that sorts by exactly these fields, else one that sorts by them first. Both bring
-    // the definitions up to date.
-    TKarteiIndexDef* GetIndexForFields(const QString& fields, bool caseInsensitive); // or nullptr
-    TKarteiIndexDef& FindIndexForFields(const QString& fields);                      // or raises
+    // Both update the definitions and return the index that sorts by exactly these fields, or else
+    // one that begins with them.
+    // Returns nullptr if there is none.
+    TKarteiIndexDef* GetIndexForFields(const QString& fields, bool caseInsensitive);
+    TKarteiIndexDef& FindIndexForFields(const QString& fields); // throws if there is none
 };

@@ -1,4 +1,5 @@
-// What tables and queries report of work on whole tables. Handlers get the dataset as what it is.
+// The events that tables and queries report during work on whole tables. TSelf is the derived
+// class, which handlers get as the sender.
 #pragma once
 
 #include "tables/dataset/AnsiText.h"
@@ -20,14 +21,15 @@ public:
     TProgressEvent OnLoadFromStreamProgress, OnSaveToStreamProgress;
     TSteppedProgressEvent OnVerifyProgress, OnRepairProgress, OnUpgradeProgress;
     TLogEvent OnVerifyLog, OnRepairLog, OnUpgradeLog;
-    // A record can't be kept. proceed is true at first; after stopAsking the answer holds for all.
+    // Called if a record can't be kept. `proceed` is true by default. If the handler sets
+    // stopAsking, its answer applies to all further losses.
     std::function<void(TSelf& sender, TDataLossCause cause, const QString& context, bool& proceed,
                        bool& stopAsking)>
         OnDataLost;
 
 protected:
-    // The handler as the engine calls it. Without one the engine gets none: it then reports
-    // nothing, and decides about losses by itself.
+    // Returns the handler in the form that the engine calls, or nullptr if there is none. The
+    // engine then reports nothing, and decides about losses by itself.
     template <class... TValues>
     using TForwarded =
         std::function<void(std::conditional_t<std::is_same_v<TValues, const QString&>,

@@ -83,7 +83,8 @@ double TKarteiParam::AsCurrency() const {
     return std::round(AsFloat() * CurrencyUnit) / CurrencyUnit;
 }
 
-// 2.5 compared with a column of whole numbers must not become 3.
+// The type stays if the value would change: 2.5 must not become 3 when it is compared with a column
+// of integers.
 void TKarteiParam::Expect(TFieldType dataType) {
     if (dataType == ftUnknown || dataType == dataType_) return;
     try {
@@ -93,7 +94,7 @@ void TKarteiParam::Expect(TFieldType dataType) {
         if (!converted.IsNull()) converted.SetData(converted.GetData());
         if (converted.ValueAs(dataType_) == ValueAs(dataType_)) dataType_ = dataType;
     } catch (const EError&) {
-        // The engine gets it as it is, and says what is wrong.
+        // The value stays as it is. The engine will report what is wrong.
     }
 }
 
@@ -237,12 +238,12 @@ QVariant TKarteiParams::GetParamValue(const QString& names) const {
 }
 
 void TKarteiParams::SetParamValue(const QString& names, const QVariant& value) {
-    SetNamedValues(names, value, [&](const QString& name, const QVariant& one) {
-        ParamByName(name).SetValue(one);
+    SetNamedValues(names, value, [&](const QString& name, const QVariant& singleValue) {
+        ParamByName(name).SetValue(singleValue);
     });
 }
 
-// One that was never given a value has nothing to pass on, and its type may be another's guess.
+// Skips parameters that were never set. They have no value, and their type may be only a guess.
 void TKarteiParams::AssignValues(const TKarteiParams& other) {
     for (TKarteiParam& param : params_) {
         const TKarteiParam* const source = other.FindParam(param.Name);

@@ -1,5 +1,5 @@
-// Named values on their way to the engine and back: the parameters of an SQL statement or of a
-// server's procedure, and the arguments of a function of the application.
+// Named values that are exchanged with the engine: the parameters of an SQL statement or of a
+// server's procedure, and the arguments of the application's own functions.
 #pragma once
 
 #include "tables/dataset/FieldDef.h"
@@ -22,35 +22,36 @@ public:
     static constexpr int BcdDecimals = 4;
 
     QString Name;
-    bool Bound = false; // somebody has given it a value, if only Null
+    bool Bound = false; // a value has been set, even if it is Null
 
     TFieldType DataType() const { return dataType_; }
-    void SetDataType(TFieldType value); // clears it
+    void SetDataType(TFieldType value); // clears the value
 
-    // Null is QVariant(). A parameter without a type gets that of its first value; later values are
-    // converted when they go to the engine.
+    // Null is QVariant(). A parameter without a type gets the type of its first value. Later values
+    // are converted when they are passed to the engine.
     const QVariant& Value() const { return value_; }
     void SetValue(const QVariant& value);
     bool IsNull() const { return !value_.isValid(); }
     void Clear() { value_.clear(); } // Bound stays
 
-    // Null reads as "", 0, false and an invalid date. What can't be converted raises.
-    QString AsString() const; // "Wahr" and "Falsch"
+    // Null is read as "", 0, false or an invalid date. Throws if the value can't be converted.
+    QString AsString() const; // "Wahr" or "Falsch" for a Boolean
     QString AsMemo() const { return AsString(); }
-    QByteArray AsBlob() const { return ValueAs(ftBlob).toByteArray(); } // a text is 8-bit
+    // Converts a text to 8-bit text.
+    QByteArray AsBlob() const { return ValueAs(ftBlob).toByteArray(); }
     bool AsBoolean() const { return ValueAs(ftBoolean).toBool(); }
     int AsInteger() const { return ValueAs(ftInteger).toInt(); }
     int AsSmallInt() const { return AsInteger(); }
     int AsWord() const { return AsInteger(); }
     qint64 AsLargeInt() const { return ValueAs(ftLargeint).toLongLong(); }
     double AsFloat() const { return ValueAs(ftFloat).toDouble(); }
-    double AsCurrency() const; // to four decimals, as the next
+    double AsCurrency() const; // rounded to four decimals
     double AsBCD() const { return AsCurrency(); }
     QDate AsDate() const { return ValueAs(ftDate).toDate(); }
     QTime AsTime() const { return ValueAs(ftTime).toTime(); }
     QDateTime AsDateTime() const { return ValueAs(ftDateTime).toDateTime(); }
 
-    // These set the type too.
+    // These functions also set the type.
     void SetAsString(const QString& value) { Set(ftString, value); }
     void SetAsMemo(const QString& value) { Set(ftMemo, value); }
     void SetAsBlob(const QByteArray& value) { Set(ftBlob, value); }
@@ -70,23 +71,24 @@ public:
     void AssignFieldValue(const TField& field, const QVariant& value);
     void AssignTo(TField& field) const;
     void AssignLines(const QStringList& lines); // as a memo
-    // All its records as a BLOB, and back.
+    // Stores all records of the dataset as a BLOB, and loads them again.
     void AssignDataSet(TKarteiDataSet& dataSet);
     void AssignTo(TKarteiDataSet& dataSet) const;
 
-    // All of it is the BLOB. The device is open.
+    // The whole content of the device is the BLOB. The device must be open.
     void LoadFromStream(QIODevice& source, TFieldType blobType = ftBlob);
     void SaveToStream(QIODevice& destination) const;
     void LoadFromFile(const QString& fileName, TFieldType blobType = ftBlob);
     void SaveToFile(const QString& fileName) const;
 
-    // The value as it lies in the engine's records; a text has its closing zero. They need a type.
+    // The value in the format of the engine's records. Texts end with a zero byte. The type must be
+    // set.
     QByteArray GetData() const;
     int GetDataSize() const { return static_cast<int>(GetData().size()); }
     void SetData(const QByteArray& data);
     void ToToken(kartei::TKarteiExprToken& token) const;
 
-    // Takes the type that the engine expects, unless that would change the value.
+    // Changes to the type that the engine expects, unless this would change the value.
     void Expect(TFieldType dataType);
 
 private:
@@ -98,33 +100,34 @@ private:
     QVariant value_;
 };
 
-// Letter case doesn't count in the names. References hold while the list only grows at its end.
+// Names are case-insensitive. References stay valid while parameters are only appended.
 class TKarteiParams {
 public:
-    static constexpr int MaxCount = 1023; // that go to the engine
+    static constexpr int MaxCount = 1023; // the engine accepts no more
 
     int Count() const { return static_cast<int>(params_.size()); }
-    // Where a name comes again, the first parameter of that name stands for the others.
+    // If several parameters have the same name, returns the first of them.
     TKarteiParam& operator[](int index);
     const TKarteiParam& operator[](int index) const;
     TKarteiParam& CreateParam(TFieldType dataType, const QString& name);
     void Clear() { params_.clear(); }
 
-    TKarteiParam* FindParam(const QString& name); // nullptr when there is none
+    TKarteiParam* FindParam(const QString& name); // nullptr if there is none
     const TKarteiParam* FindParam(const QString& name) const;
-    TKarteiParam& ParamByName(const QString& name); // raises then
+    TKarteiParam& ParamByName(const QString& name); // throws if there is none
     const TKarteiParam& ParamByName(const QString& name) const;
     // Several names are separated by ";" and have a QVariantList.
     QVariant GetParamValue(const QString& names) const;
     void SetParamValue(const QString& names, const QVariant& value);
 
-    void AssignValues(const TKarteiParams& other); // of the names that both have
+    void AssignValues(const TKarteiParams& other); // only of parameters that exist in both lists
     bool IsEqual(const TKarteiParams& other) const;
 
-    // The first ones. Raises for one without a type.
+    // Packs the first `count` parameters. Throws if one of them has no type.
     kartei::TKarteiParamRecord Pack(int count = MaxCount) const;
-    void Unpack(const kartei::TKarteiParamRecord& record); // in the place of what it had
-    // Only the types, position by position (see TKarteiParam::Expect). Missing ones are added.
+    void Unpack(const kartei::TKarteiParamRecord& record); // replaces all parameters
+    // Adopts only the types, position by position (see TKarteiParam::Expect), and adds missing
+    // parameters.
     void Expect(const kartei::TKarteiParamRecord& record);
 
 private:

@@ -1,5 +1,5 @@
-// Components that stand for sessions and databases of the engine while its events are handled. Each
-// is made at its first need and ends with what it stands for.
+// Components that represent the engine's sessions and databases in handlers of its events. They are
+// created when first needed, and deleted together with the session or database.
 #include "engine/files/PathNames.h"
 #include "engine/session/SessionManager.h"
 #include "tables/dataset/AnsiText.h"
@@ -11,7 +11,7 @@ using namespace kartei;
 
 namespace {
 
-// What handlers have left open is closed while the engine's session is still there.
+// Closes what handlers have left open while the engine's session still exists.
 struct TSessionProxy {
     std::shared_ptr<TKarteiSession> Session = std::make_shared<TKarteiSession>();
 
@@ -25,7 +25,7 @@ struct TSessionProxy {
 };
 
 struct TDatabaseProxy {
-    std::shared_ptr<TKarteiSession> Session; // has to outlast its databases
+    std::shared_ptr<TKarteiSession> Session; // must outlive Database
     TKarteiDatabase Database;
 
     explicit TDatabaseProxy(const TSessionProxy& owner)
@@ -39,7 +39,7 @@ TSessionProxy& KeptBy(TKarteiSessionManager& session) {
 
 } // namespace
 
-// The engine takes its own request for passwords back when the handler has returned.
+// After the handler has returned, the engine restores its own OnPassword.
 TKarteiSession& TKarteiSession::ProxyOf(TKarteiSessionManager& session) {
     TKarteiSession& proxy = *KeptBy(session).Session;
     if (proxy.handle_ != &session) {
@@ -54,7 +54,7 @@ TKarteiSession& TKarteiSession::ProxyOf(TKarteiSessionManager& session) {
     return proxy;
 }
 
-// Tables find their session by its name, so no other one may have it.
+// Tables find their session by its name, so the name must be unique.
 void TKarteiSession::BindHandle(TKarteiSessionManager& session) {
     CheckInactive();
     {
@@ -71,7 +71,7 @@ void TKarteiSession::BindHandle(TKarteiSessionManager& session) {
     lockWaitTime_ = session.LockWait;
     lockProtocol_ = session.LockProtocol;
     progressSteps_ = session.Progress;
-    KeepConnections = false; // the owner of the session knows nothing of them
+    KeepConnections = false; // the owner of the session doesn't know of these connections
     handle_ = &session;
     isBound_ = true;
 }
@@ -89,7 +89,7 @@ TKarteiDatabase& TKarteiDatabase::ProxyOf(TKarteiDatabaseManager& database) {
     return proxy;
 }
 
-// Of a folder the engine keeps only the beginning as the name.
+// The engine's name of a folder may be cut off, so the directory is used instead.
 void TKarteiDatabase::BindHandle(TKarteiDatabaseManager& database) {
     CheckClosed();
     directory_ = FolderName(QString::fromStdString(database.Directory()));

@@ -6,7 +6,8 @@
 using kartei::TKarteiCursor;
 using kartei::TKarteiNumbering;
 
-// Has no values of its own. The copy that a dataset makes when its edit begins is the old record.
+// Reads and writes the engine's record directly. When an edit begins, the dataset makes a copy, and
+// that copy refers to the old record.
 class TKarteiRecord::TValues : public TStoreRecord {
 public:
     explicit TValues(TKarteiRecord& owner) : owner_(owner) {}
@@ -32,7 +33,7 @@ private:
     TKarteiRecord& owner_;
 };
 
-// One record, with nowhere to go and nothing to store.
+// A store of a single record, which can't be left and isn't stored.
 class TKarteiRecord::TStore : public TRecordStore {
 public:
     explicit TStore(TKarteiRecord& owner) : owner_(owner) {}
@@ -83,7 +84,7 @@ private:
     TKarteiRecord& owner_;
 };
 
-// Always in its edit state, since only there fields have old values.
+// The dataset is always in its edit state, since fields have old values only there.
 class TKarteiRecord::TKarteiRecordDataSet : public TDataSet {
 public:
     explicit TKarteiRecordDataSet(TKarteiRecord& owner)
@@ -131,8 +132,8 @@ QVariant TKarteiRecord::GetFieldValue(const QString& fieldNames) const {
 }
 
 void TKarteiRecord::SetFieldValue(const QString& fieldNames, const QVariant& value) {
-    SetNamedValues(fieldNames, value, [&](const QString& name, const QVariant& one) {
-        FieldByName(name).SetValue(one);
+    SetNamedValues(fieldNames, value, [&](const QString& name, const QVariant& singleValue) {
+        FieldByName(name).SetValue(singleValue);
     });
 }
 

@@ -1,12 +1,12 @@
-// One record of an engine table, for the handlers of the engine's events and of cached updates:
-// they see what is about to be stored or deleted, and may still change it.
+// A record of an engine table, as the handlers of triggers and of cached updates get it. They see
+// what is about to be stored or deleted, and may still change it.
 //
 //     engine.BeforeUpdateTrigger = [](auto&, auto&, const QString& table, TKarteiRecord& team) {
 //         if (team.OldValue("KatNr") != team.GetFieldValue("KatNr")) …
 //     };
 //
-// What is written goes straight into the engine's record. Where that is too late, as in an After
-// trigger, writing changes nothing. Once the handler has returned, all fields are Null.
+// Values are written directly into the engine's record. If it is too late for that, as in an After
+// trigger, writing has no effect. After the handler has returned, all fields are Null.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
@@ -25,11 +25,11 @@ public:
     TField* FindField(const QString& name) const { return dataSet_->FindField(name); }
     QStringList GetFieldNames() const;
 
-    // An unknown name raises. Several are separated by ";" and have a QVariantList.
+    // Throws if a name is unknown. Several names are separated by ";" and have a QVariantList.
     QVariant GetFieldValue(const QString& fieldNames) const;
     void SetFieldValue(const QString& fieldNames, const QVariant& value);
     QVariant OldValue(const QString& fieldName) const { return FieldByName(fieldName).OldValue(); }
-    // For reading only where the record can't be changed.
+    // The stream is read-only if the record can't be changed.
     std::unique_ptr<TKarteiBlobStream> CreateBlobStream(TField& field,
                                                         QIODevice::OpenMode mode) const;
 
@@ -40,11 +40,13 @@ public:
     QString RecordHash() const; // 32 hexadecimal digits
     int RecordSize() const { return cursor_.RecordSize(); }
 
-    // --- For whoever calls the handlers ---
+    // --- For the code that calls the handlers ---
 
-    // A cursor has one with the table's stored fields, for triggers, and one with its own.
+    // Each cursor has two such objects: one with the table's stored fields, for triggers, and one
+    // with the fields of the cursor.
     static TKarteiRecord& Of(kartei::TKarteiCursor& cursor, kartei::TKarteiNumbering numbering);
-    // Until the guard ends. The old record, as it was before the change, may be missing.
+    // The object refers to `record` until the returned guard ends. oldRecord has the values before
+    // the change, and may be nullptr.
     [[nodiscard]] auto Show(int recordNumber, void* record, void* oldRecord, bool isEditing) {
         const TShown former = Exchange({recordNumber, static_cast<std::uint8_t*>(record),
                                         static_cast<std::uint8_t*>(oldRecord), isEditing});
@@ -57,7 +59,7 @@ private:
     class TKarteiRecordDataSet;
     struct TShown {
         int Number = 0;
-        std::uint8_t* Record = nullptr; // the engine's
+        std::uint8_t* Record = nullptr; // in the engine's format
         std::uint8_t* OldRecord = nullptr;
         bool IsEditing = false;
     };
@@ -69,5 +71,5 @@ private:
     const std::vector<TKarteiColumn> columns_;
     TShown shown_;
     bool modified_ = false;
-    std::unique_ptr<TDataSet> dataSet_; // has the fields
+    std::unique_ptr<TDataSet> dataSet_; // provides the fields
 };

@@ -41,7 +41,7 @@ void TKarteiSession::CheckInactive() const {
 // --- Opening and closing ---
 
 void TKarteiSession::SetActive(bool value) {
-    // The sessions of all threads open the default one.
+    // Sessions in several threads may open the default session at the same time.
     std::unique_lock lock(engine_.sessionsSection_);
     if (this != &engine_.DefaultSession()) lock.unlock();
     if (value == Active() || closing_) return;
@@ -70,7 +70,7 @@ bool TKarteiSession::Start() {
     return true;
 }
 
-// Tables hold cursors of the engine's session, so all are closed before it goes, whatever fails.
+// Tables have cursors in the engine's session, so they are closed before it, even if errors occur.
 void TKarteiSession::Stop() {
     std::unique_lock lock(databasesSection_);
     for (const TKarteiDatabase* database : databases_) database->CheckCanClose();
@@ -196,7 +196,8 @@ TKarteiDatabase& TKarteiSession::OpenDatabase(const QString& databaseName) {
         database = FindDatabase(name);
         if (!database) database = &AddTemporary(name);
     }
-    // A folder that couldn't be written to, or wasn't there, may have changed since its last use.
+    // If the folder was read-only or missing at its last use, this may have changed, so the
+    // database is opened again.
     const bool isIdle = database->Connected() && database->useCount_ == 0;
     if (isIdle && database->Handle()->ReadOnly()) database->Close();
     try {
@@ -231,11 +232,13 @@ TKarteiDatabase& TKarteiSession::AddTemporary(const QString& name) {
     return database;
 }
 
-// It leaves the list first: its handlers may look there. One that somebody declared stays.
+// Removes the database from the list before deleting it, since its handlers may read the list.
+// Ignores databases that the session hasn't created.
 void TKarteiSession::FreeTemporary(TKarteiDatabase& database) {
     const std::lock_guard lock(databasesSection_);
-    const auto found = std::find_if(temporaryDatabases_.begin(), temporaryDatabases_.end(),
-                                    [&](const auto& one) { return one.get() == &database; });
+    const auto found =
+        std::find_if(temporaryDatabases_.begin(), temporaryDatabases_.end(),
+                     [&](const auto& temporary) { return temporary.get() == &database; });
     if (found == temporaryDatabases_.end()) return;
     const std::unique_ptr<TKarteiDatabase> freed = std::move(*found);
     temporaryDatabases_.erase(found);
@@ -259,7 +262,7 @@ TKarteiSession::TKeptTables::~TKeptTables() {
     try {
         session_.handle_->CloseIdleTables();
     } catch (...) {
-        // They hold nothing that could be lost.
+        // Idle tables have no unsaved data, so errors don't matter.
     }
 }
 

@@ -1,7 +1,7 @@
-// One user of the table engine: its passwords, its way of waiting for locks, its databases.
+// A user of the table engine, with passwords, lock settings and databases.
 //
-// The program works with the default session alone. Tables open it by themselves and get their
-// database from it: one for each folder, however it is spelled, and one for "Memory".
+// The program uses only the default session. Tables open it automatically and get their database
+// from it: one for each folder, however its name is spelled, and one for "Memory".
 #pragma once
 
 #include "engine/remote/client/RemoteSettings.h"
@@ -27,28 +27,30 @@ using TTraceRecord = kartei::TKarteiTraceRecord;
 class TKarteiSession : public TKarteiRemoteCalls {
 public:
     explicit TKarteiSession(TKarteiEngine& engine = GetDefaultEngine());
-    ~TKarteiSession(); // closes it; databases that others own go on in the default session
+    // Closes the session. Databases that others own move to the default session.
+    ~TKarteiSession();
     TKarteiSession(const TKarteiSession&) = delete;
 
     TKarteiEngine& Engine() const { return engine_; }
 
-    // Opening starts the engine and the default session before. Closing closes every table of the
-    // session, also one whose handler refuses; what went wrong is raised when all are closed.
+    // Opening first starts the engine and the default session. Closing closes every table of the
+    // session, even if one of its handlers throws. Errors are rethrown after all tables are closed.
     bool Active() const { return handle_ != nullptr; }
     void SetActive(bool value);
     void Open() { SetActive(true); }
     void Close() { SetActive(false); }
-    kartei::TKarteiSessionManager& Handle(); // opens it
+    kartei::TKarteiSessionManager& Handle(); // opens the session
 
-    // For the handlers of the engine's events: stands for a session that somebody else has opened,
-    // with its settings and a name of its own. Closing it leaves that one open.
+    // For handlers of the engine's events: returns a component for a session that was opened
+    // elsewhere, with its settings and a unique name. Closing the component doesn't close the
+    // session.
     static TKarteiSession& ProxyOf(kartei::TKarteiSessionManager& session);
 
     // --- Names: they change only while the session is closed ---
 
     const QString& SessionName() const { return sessionName_; }
     void SetSessionName(const QString& value);
-    // The session is then called by its Name and the lowest free number: "Main_1".
+    // The session is then named after Name and the lowest free number, such as "Main_1".
     bool AutoSessionName() const { return sessionNumber_ >= 0; }
     void SetAutoSessionName(bool value);
     const QString& Name() const { return name_; }
@@ -59,30 +61,30 @@ public:
     void AddPassword(const QString& password);
     void RemovePassword(const QString& password);
     void RemoveAllPasswords();
-    // No password fits a table. The handler adds some and answers true to have them tried; without
-    // it the table isn't opened.
+    // Called if no password fits a table. The handler adds passwords and returns true to try them.
+    // Without a handler, the table isn't opened.
     std::function<bool(TKarteiSession& session)> OnPassword;
 
-    std::function<void()> OnStartup;  // before it opens, when the engine runs
-    std::function<void()> OnShutdown; // after it has closed
+    std::function<void()> OnStartup;  // before the session opens; the engine is running
+    std::function<void()> OnShutdown; // after the session has closed
 
     // --- Databases ---
 
-    // Connects it. A name is that of a TKarteiDatabase, a folder, or "Memory"; any other one means
-    // the current folder. Each call counts as one use until CloseDatabase.
+    // Connects a database. The name is that of a TKarteiDatabase, a folder, or "Memory". Any other
+    // name means the current folder. Each call needs a call of CloseDatabase.
     TKarteiDatabase& OpenDatabase(const QString& databaseName);
     // After the last use the database stays connected only if it keeps its connection.
     void CloseDatabase(TKarteiDatabase& database);
-    TKarteiDatabase* FindDatabase(const QString& databaseName) const; // nullptr when there is none
+    TKarteiDatabase* FindDatabase(const QString& databaseName) const; // nullptr if there is none
     int DatabaseCount() const;
     TKarteiDatabase& Databases(int index) const;
-    QStringList GetDatabaseNames() const; // of those that somebody has named
+    QStringList GetDatabaseNames() const; // without those that the session has created
     QStringList GetTableNames(const QString& databaseName);
-    // Frees the databases that nobody uses. Call it before a folder is deleted or moved.
+    // Deletes the databases that nobody uses. Call it before deleting or moving a folder.
     void DropConnections();
 
-    // As long as one lives, tables wait for their next user after the last one: opening a table
-    // on a share takes some fifty round trips. For moments only, since an open table keeps others
+    // While such an object exists, tables stay open after their last use, since opening a table on
+    // a share takes some fifty round trips. Keep it only briefly: an open table prevents others
     // from exclusive work.
     class TKeptTables {
     public:
@@ -94,55 +96,56 @@ public:
         TKarteiSession& session_;
     };
 
-    // Whether databases of tables stay connected after their last use.
+    // Databases that the session creates stay connected after their last use.
     bool KeepConnections = true;
 
     // --- Settings: they may change at any time. Numbers out of range are ignored ---
 
-    // For temporary tables, with "/" at its end. Empty: the system's own folder for such files.
+    // The folder for temporary tables, with "/" at its end. Setting "" selects the system's folder
+    // for temporary files.
     const QString& PrivateDir() const { return privateDir_; }
     void SetPrivateDir(const QString& value);
-    // Everything written goes on to the disk itself at once.
+    // Every write is flushed to the disk at once.
     bool ForceBufferFlush() const { return forceBufferFlush_; }
     void SetForceBufferFlush(bool value) { Set(forceBufferFlush_, value); }
-    // Every single read looks for other users' changes.
+    // Every read looks for changes by other users.
     bool StrictChangeDetection() const { return strictChangeDetection_; }
     void SetStrictChangeDetection(bool value) { Set(strictChangeDetection_, value); }
-    // How often a lock is tried again, up to 255 times, and how many milliseconds lie between.
+    // How often a failed lock is tried again, at most 255 times, and the milliseconds between two
+    // attempts.
     int LockRetryCount() const { return lockRetryCount_; }
     void SetLockRetryCount(int value) { SetNumber(lockRetryCount_, value, 255); }
     int LockWaitTime() const { return lockWaitTime_; }
     void SetLockWaitTime(int value) { SetNumber(lockWaitTime_, value, 65535); }
     TLockProtocol LockProtocol() const { return lockProtocol_; }
     void SetLockProtocol(TLockProtocol value) { Set(lockProtocol_, value); }
-    // How many steps long operations report, up to 100.
+    // How many times a long operation reports its progress, at most 100.
     int ProgressSteps() const { return progressSteps_; }
     void SetProgressSteps(int value) { SetNumber(progressSteps_, value, 100); }
 
-    // --- A remote session connects to a server and logs in when it opens (KarteiSessionRemote.cpp)
-    // ---
+    // --- Remote sessions log in to a server when they open (KarteiSessionRemote.cpp) ---
 
-    // These change only while it is closed.
+    // These settings change only while the session is closed.
     TSessionType SessionType() const { return sessionType_; }
     void SetSessionType(TSessionType value) { SetWhileClosed(sessionType_, value); }
-    QString RemoteHost() const; // goes before the address
+    QString RemoteHost() const; // used instead of the address if set
     void SetRemoteHost(const QString& value);
     QString RemoteAddress() const;
     void SetRemoteAddress(const QString& value);
     int RemotePort() const { return remote_.Port; }
     void SetRemotePort(int value) { SetWhileClosed(remote_.Port, value); }
-    QString RemoteService() const; // goes before the port
+    QString RemoteService() const; // used instead of the port if set
     void SetRemoteService(const QString& value);
     bool RemoteEncryption() const { return remote_.Encrypted; }
     void SetRemoteEncryption(bool value) { SetWhileClosed(remote_.Encrypted, value); }
-    QString RemoteEncryptionPassword() const; // the engine's, until it has one of its own
+    QString RemoteEncryptionPassword() const; // the engine's password unless the session has one
     void SetRemoteEncryptionPassword(const QString& value);
     QString RemoteUser() const;
     void SetRemoteUser(const QString& value);
     QString RemotePassword() const;
     void SetRemotePassword(const QString& value);
 
-    // These at any time. Times are seconds.
+    // These settings can change at any time. Times are in seconds.
     int RemoteCompression() const { return remote_.Compression; } // up to 9
     void SetRemoteCompression(int value) { SetNumber(remote_.Compression, value, 9); }
     bool RemoteTrace() const { return remote_.Tracing; }
@@ -156,22 +159,24 @@ public:
         SetNumber(remote_.PingInterval, std::max(value, 30), 65535);
     }
 
-    QString CurrentRemoteUser() const; // who has logged in; empty and 0 while it is closed
-    int CurrentRemoteID() const;
+    // The user who has logged in; empty while the session is closed.
+    QString CurrentRemoteUser() const;
+    int CurrentRemoteID() const; // 0 while the session is closed
 
-    // What goes to a procedure of the server, and comes back from it.
+    // The parameters and results of a procedure on the server.
     TKarteiParams RemoteParams;
     TKarteiParam& RemoteParamByName(const QString& name) { return RemoteParams.ParamByName(name); }
     void CallRemoteProcedure(const QString& procedureName);
 
-    // For the handlers of a server, on the proxy that they get: the client, and word to it while a
-    // procedure runs. abort comes back true when it wants no more, or is gone.
+    // For handlers of a server, on the proxy that they get: the client's name and address, and
+    // progress reports to the client. `abort` becomes true if the client has cancelled or
+    // disconnected.
     QString CurrentServerUser() const;
     QString CurrentServerUserAddress() const;
     void SendProcedureProgress(const QString& status, int percentDone, bool& abort);
 
-    // As in engine/remote/client/RemoteSettings.h. OnRemoteTrace is also called on the thread that
-    // pings: set it before the session opens.
+    // See engine/remote/client/RemoteSettings.h. OnRemoteTrace is also called on the thread that
+    // pings the server, so set it before the session opens.
     std::function<bool(QString& userName, QString& password)> OnRemoteLogin;
     std::function<bool()> OnRemoteTimeout;
     std::function<void(bool& proceed, bool& stopAsking)> OnRemoteReconnect;
@@ -194,7 +199,7 @@ private:
         CheckActive();
         return *handle_;
     }
-    bool Start(); // false when a handler has done it meanwhile
+    bool Start(); // returns false if a handler has already opened the session
     void Stop();
     void StartRemote();
     void StopRemote();
@@ -211,23 +216,23 @@ private:
         setting = value;
         ApplySettings();
     }
-    void SetNumber(int& setting, int value, int most) {
-        if (value >= 0 && value <= most) Set(setting, value);
+    void SetNumber(int& setting, int value, int maximum) {
+        if (value >= 0 && value <= maximum) Set(setting, value);
     }
-    void ApplySettings(); // to the open session
+    void ApplySettings(); // passes them to the engine if the session is open
     void Rename(const QString& sessionName);
     static QString AutomaticName(const QString& name, int number);
     TKarteiDatabase& AddTemporary(const QString& name);
     void FreeTemporary(TKarteiDatabase& database);
 
     TKarteiEngine& engine_;
-    kartei::TKarteiSessionManager* handle_ = nullptr; // the engine's, while open
-    int keptTables_ = 0;                              // how many of them live
-    bool isBound_ = false;                            // the handle is somebody else's
+    kartei::TKarteiSessionManager* handle_ = nullptr; // owned by the engine; nullptr while closed
+    int keptTables_ = 0;                              // number of TKeptTables objects
+    bool isBound_ = false; // true for a proxy: the handle belongs to another owner
     bool closing_ = false;
     QString name_;
     QString sessionName_;
-    int sessionNumber_ = -1; // of an automatic name
+    int sessionNumber_ = -1; // of an automatic name; -1 for other names
 
     QString privateDir_;
     bool forceBufferFlush_ = false;
@@ -240,7 +245,7 @@ private:
     TSessionType sessionType_ = stLocal;
     kartei::TKarteiRemoteSettings remote_ = {.Ping = true};
 
-    mutable kartei::TKarteiCriticalSection databasesSection_; // of the two lists
+    mutable kartei::TKarteiCriticalSection databasesSection_; // protects both lists
     std::vector<TKarteiDatabase*> databases_;
-    std::vector<std::unique_ptr<TKarteiDatabase>> temporaryDatabases_; // made for tables
+    std::vector<std::unique_ptr<TKarteiDatabase>> temporaryDatabases_; // created for tables
 };

@@ -1,4 +1,4 @@
-// The side of a session that talks to a database server.
+// The part of a session that communicates with a database server.
 
 #include "engine/remote/client/RemoteSession.h"
 #include "engine/remote/client/ServerProcedures.h"
@@ -41,7 +41,7 @@ kartei::TKarteiRemoteEvents TKarteiSession::RemoteEvents() {
         .OnSend = forward(OnRemoteSendProgress),
         .OnReceive = forward(OnRemoteReceiveProgress),
         .OnTrace = forward(OnRemoteTrace)};
-    if (!OnRemoteLogin) return events; // a wrong password is an error then, and no silent end
+    if (!OnRemoteLogin) return events; // then a wrong password throws, instead of ending silently
     events.OnLogin = [this](std::string& userName, std::string& password) {
         QString newName = FromAnsi(userName), newPassword = FromAnsi(password);
         const bool proceed = OnRemoteLogin(newName, newPassword);

@@ -51,7 +51,7 @@ std::unique_ptr<TStoreRecord> TKarteiStore::NewRecord() {
 // --- Opening and closing ---
 
 void TKarteiStore::Open() {
-    Close(); // once more, when that failed the last time
+    Close(); // again, if closing failed the last time
     cursor_ = &dataSet_.OpenEngineCursor();
     auto drop = qScopeGuard([this] { Drop(); });
     cursor_->ReadAheadRecords = dataSet_.localReadSize_;
@@ -60,8 +60,8 @@ void TKarteiStore::Open() {
     drop.dismiss();
 }
 
-// What can't be written stays with the cursor, so that closing can be tried again. The result of a
-// query lives on with its statement, and must keep nothing of the store.
+// If closing fails, the cursor keeps its unwritten data, and closing can be tried again. The result
+// of a query outlives the store, so everything that refers to the store is removed from it.
 void TKarteiStore::Close() {
     if (!cursor_) return;
     dataSet_.Unpark();
@@ -98,7 +98,7 @@ std::vector<TFieldDef> TKarteiStore::FieldDefs() {
 
 // --- Places ---
 
-// The cursor is in the middle of its own work then.
+// During OnFilterRecord, the cursor is in the middle of an operation.
 void TKarteiStore::CheckNotTesting() const {
     if (isTesting_) throw EDatabaseError("Ein Filter kann die eigene Tabelle nicht durchsuchen");
 }
@@ -117,7 +117,7 @@ bool TKarteiStore::IsAt(TPlace place) const {
            place.ID == TKarteiCursor::RecordHeader(cursor_->CurrentRecordBuffer()).ID;
 }
 
-// False when the record is gone or isn't shown; the cursor then stands anywhere.
+// Returns false if the record is gone or isn't shown. The cursor may be anywhere then.
 bool TKarteiStore::Goto(TPlace place) {
     CheckNotTesting();
     if (place.Number == 0) return false;
@@ -141,7 +141,8 @@ bool TKarteiStore::Goto(const TStoreRecord& record) {
     return Goto(PlaceOf(record));
 }
 
-// Where the record was when it was read: 0 on it, 1 on the next one, -1 on the last one before.
+// Goes to the position that the record had when it was read. Returns 0 if the cursor is there, 1 if
+// it is on the next record, and -1 if it is on the last one before.
 int TKarteiStore::GotoKeyOf(const TStoreRecord& record) {
     TKarteiKey key;
     cursor_->GetKeyValues(ImageOf(record), key);
@@ -149,8 +150,8 @@ int TKarteiStore::GotoKeyOf(const TStoreRecord& record) {
     return cursor_->CompareKeys(cursor_->CurrentKey(), key, cursor_->KeySize());
 }
 
-// For a change, which range and filters don't stand in the way of. The cursor has to be
-// repositioned afterwards. A server reaches only records that are shown.
+// Goes to a record that is to be changed, even if range or filters hide it. A server finds only
+// records that are shown. Call RepositionCurrentRecord() afterwards.
 void TKarteiStore::StandOn(const TStoreRecord& record) {
     const TPlace place = PlaceOf(record);
     if (IsAt(place)) return;
@@ -173,7 +174,7 @@ bool TKarteiStore::TakeCurrent(TStoreRecord& record) {
     return true;
 }
 
-// Also one that isn't shown.
+// The record may be hidden by range or filters.
 void TKarteiStore::TakeStored(TStoreRecord& record, int number) {
     if (number == cursor_->PhysicalRecordNumber()) {
         TakeCurrent(record);
@@ -266,7 +267,7 @@ int TKarteiStore::CompareBookmarks(const TBookmark& a, const TBookmark& b) {
     return placeA < placeB ? -1 : placeA > placeB;
 }
 
-// Counting what passes a filter may be switched off.
+// The engine's option FilterRecordCounts decides whether filtered records are counted.
 int TKarteiStore::RecordCount() {
     const bool counts =
         !cursor_->FiltersInEffect() || dataSet_.Session().Engine().FilterRecordCounts;
@@ -310,22 +311,22 @@ bool TKarteiStore::RecordIsLocked(const TStoreRecord& record) {
 // --- Changing ---
 
 void TKarteiStore::InitRecord(TStoreRecord& record) {
-    TKarteiStoreRecord& fresh = TKarteiStoreRecord::Of(record);
-    fresh.Blobs.clear();
-    cursor_->InitRecord(fresh.Image.data());
-    ComputeInCopy(fresh);
+    TKarteiStoreRecord& newRecord = TKarteiStoreRecord::Of(record);
+    newRecord.Blobs.clear();
+    cursor_->InitRecord(newRecord.Image.data());
+    ComputeInCopy(newRecord);
     if (!dataSet_.CopyOnAppend || dataSet_.IsEmpty()) return;
     const TStoreRecord& source = *dataSet_.ActiveRecord().Stored;
     for (int i = 0; i < static_cast<int>(columns_.size()); ++i) {
         const bool isCounter = Column(i).Def.DataType == ftAutoInc;
-        if (!isCounter) fresh.SetValue(i, source.Value(i));
+        if (!isCounter) newRecord.SetValue(i, source.Value(i));
     }
 }
 
 void TKarteiStore::EditRecord(TStoreRecord& record) {
     TImage image = TKarteiStoreRecord::Of(record).Image;
     StandOn(record);
-    // Fails silently: the record would stay locked.
+    // Errors of this guard are ignored. Otherwise the record would stay locked.
     const TKarteiScopeGuard reposition([this] { cursor_->RepositionCurrentRecord(); });
     if (cursor_->GetCurrentRecord(image.data(), true) != 0) {
         cursor_->RaiseTableError(KARTEI_KEYORRECDELETED);
@@ -347,8 +348,8 @@ void TKarteiStore::ModifyRecord(TStoreRecord& record) {
     });
 }
 
-// The BLOBs are open only meanwhile, and in a copy: after a failure the record is as it was.
-// What writes gives the record's slot.
+// Opens the BLOBs only in a copy, so that the record stays unchanged if an error occurs. `write`
+// returns the record's number.
 void TKarteiStore::Write(TStoreRecord& record,
                          const std::function<int(std::uint8_t* image)>& write) {
     TImage image = TKarteiStoreRecord::Of(record).Image;
@@ -364,10 +365,11 @@ void TKarteiStore::Write(TStoreRecord& record,
     try {
         if (!cursor_->Remote() || (slot != 0 && slot == cursor_->PhysicalRecordNumber()))
             return TakeStored(record, slot);
-    } catch (const EDatabaseError&) { // it is in the table all the same
+    } catch (const EDatabaseError&) { // the record is stored nevertheless
     }
     TKarteiStoreRecord::Of(record).Take(image.data(), slot);
-    if (slot == 0) SetRecordID(record, INT32_MAX); // new and hidden: behind all with the same key
+    // The new record is hidden. This ID sorts it behind all others with its key.
+    if (slot == 0) SetRecordID(record, INT32_MAX);
 }
 
 void TKarteiStore::DeleteRecord(const TStoreRecord& record) {
@@ -379,7 +381,7 @@ void TKarteiStore::DeleteRecord(const TStoreRecord& record) {
     NoteChange();
 }
 
-// What OnFilterRecord looks at may have changed too, also where nobody else can write.
+// An exclusive table is also refreshed, since other data that OnFilterRecord uses may have changed.
 void TKarteiStore::Refresh() {
     dataSet_.CheckNotApplying();
     TKarteiCursor& own = *OwnCursor();
@@ -390,7 +392,7 @@ void TKarteiStore::Refresh() {
 }
 
 void TKarteiStore::FlushBuffers() {
-    if (cursor_->InTransaction()) return; // nothing is written before its end
+    if (cursor_->InTransaction()) return; // nothing is written before the transaction ends
     if (cursor_->Exclusive) cursor_->FlushBuffers(true, false, false, false, false);
     cursor_->FlushOSBuffers();
 }

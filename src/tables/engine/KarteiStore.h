@@ -1,8 +1,8 @@
-// The records of an engine cursor as a dataset sees them. Only TKarteiDataSet and its descendants
-// use it; they open and close the cursor.
+// Gives a dataset access to the records of an engine cursor. Only TKarteiDataSet and its derived
+// classes use it, and they open and close the cursor.
 //
-// All readers share one cursor. A record knows its number and its ID in the table; whoever goes on
-// from it brings the cursor there first, unless it still stands there.
+// All readers share one cursor. Each record knows its number and its ID in the table. To continue
+// from a record, the cursor first goes there, unless it is there already.
 #pragma once
 
 #include "tables/engine/KarteiColumn.h"
@@ -21,7 +21,7 @@ public:
 
     void Open() override;
     void Close() override;
-    void Drop() noexcept; // closes at any price
+    void Drop() noexcept; // deletes the cursor even if it couldn't be closed
 
     std::vector<TFieldDef> FieldDefs() override;
     bool CanModify() override { return !OwnCursor()->ReadOnly && !dataSet_.readOnly_; }
@@ -32,7 +32,8 @@ public:
     int MoveBy(TStoreRecord& record, int distance) override;
     TReread Reread(TStoreRecord& record) override;
     TBookmark GetBookmark(const TStoreRecord& record) override;
-    TBookmark BookmarkLike(const TStoreRecord& other); // of another store on the same table
+    // `other` is from another store on the same table.
+    TBookmark BookmarkLike(const TStoreRecord& other);
     bool GotoBookmark(TStoreRecord& record, const TBookmark& bookmark) override;
     int CompareBookmarks(const TBookmark& a, const TBookmark& b) override;
     int RecordCount() override;
@@ -41,13 +42,13 @@ public:
     int RecordID(const TStoreRecord& record) const;
     void SetRecordID(TStoreRecord& record, int value) const;
     QString RecordHash(const TStoreRecord& record) const;
-    bool IsSound(const TStoreRecord& record) const; // by its hash
+    bool IsSound(const TStoreRecord& record) const;
     bool RecordIsLocked(const TStoreRecord& record);
 
     bool Locate(TStoreRecord& record, const std::vector<int>& fields, const QVariantList& values,
                 TLocateOptions options) override;
     bool FindNearest(TStoreRecord& record, const QVariantList& values) override;
-    bool FindKey(TStoreRecord& record, const QVariantList& values); // only a record with this key
+    bool FindKey(TStoreRecord& record, const QVariantList& values); // finds only this exact key
 
     void SetIndex(const QString& nameOrFields, bool isFields) override;
     std::vector<int> IndexFields() override;
@@ -66,8 +67,8 @@ public:
     void Refresh() override;
     void FlushBuffers() override;
 
-    // Cached updates (KarteiCachedUpdates.cpp). The record becomes the same one of the other
-    // cursor; all others that were read before are of no use any more.
+    // Cached updates (KarteiCachedUpdates.cpp). Both functions replace `record` by the same record
+    // of the other cursor. All records that were read before become invalid.
     void BeginCaching(TStoreRecord& record);
     void EndCaching(TStoreRecord& record);
     bool IsCopyModified() const { return isCopyModified_; }
@@ -75,9 +76,9 @@ public:
 
 private:
     friend class TKarteiStoreRecord;
-    using TImage = std::vector<std::uint8_t>; // a record as the engine has it
+    using TImage = std::vector<std::uint8_t>; // a record in the engine's format
 
-    // Where a record is: its slot may have another record by now, its ID never.
+    // Identifies a record. Its number may be given to another record, but its ID never is.
     struct TPlace {
         int Number = 0;
         int ID = 0;
@@ -97,7 +98,7 @@ private:
     bool TakeCurrent(TStoreRecord& record);
     void TakeStored(TStoreRecord& record, int number);
 
-    // With a cursor on a server (KarteiStoreRemote.cpp)
+    // For a cursor on a server (KarteiStoreRemote.cpp)
     void NoteKey(const TStoreRecord& record);
     bool GotoOnServer(TPlace place);
     static bool LocateID(kartei::TKarteiCursor& cursor, int id, std::uint8_t* record);
@@ -108,7 +109,8 @@ private:
     void Write(TStoreRecord& record, const std::function<int(std::uint8_t* image)>& write);
     void ActivateFilter(const TStoreFilter& filter, int textFilter);
 
-    // The dataset's own cursor rests during cached updates, with its range and filters in force.
+    // A cursor with its range and filters. During cached updates, the dataset's own cursor is kept
+    // in such an object.
     struct TView {
         kartei::TKarteiCursor* Cursor = nullptr;
         std::vector<TKarteiColumn> Columns = {};
@@ -124,18 +126,18 @@ private:
     void ComputeInCopy(TKarteiStoreRecord& record);
 
     TKarteiDataSet& dataSet_;
-    kartei::TKarteiCursor* cursor_ = nullptr; // its database or statement owns it
+    kartei::TKarteiCursor* cursor_ = nullptr; // owned by its database or SQL statement
     std::vector<TKarteiColumn> columns_;
 
     QVariantList rangeStart_;
     QVariantList rangeEnd_;
     TStoreFilter filter_;
-    int textFilter_ = 0; // handles; 0: none
+    int textFilter_ = 0; // filter handles; 0 if there is none
     int eventFilter_ = 0;
     double filterTime_ = 0;
-    std::unique_ptr<TStoreRecord> tested_; // what the event sees
+    std::unique_ptr<TStoreRecord> tested_; // the record that OnFilterRecord is testing
     bool isTesting_ = false;
-    std::unordered_map<int, TImage> knownKeys_; // by ID, of records that may be wanted again
+    std::unordered_map<int, TImage> knownKeys_; // keys of records on a server, by record ID
     TView parked_;
     bool isCopyModified_ = false;
 };

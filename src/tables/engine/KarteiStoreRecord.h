@@ -1,4 +1,4 @@
-// A record of an engine table outside its table. Only TKarteiStore uses it.
+// A copy of a record of an engine table. Only TKarteiStore uses it.
 #pragma once
 
 #include "tables/engine/KarteiStore.h"
@@ -12,7 +12,7 @@ public:
     QVariant Value(int field) const override;
     void SetValue(int field, const QVariant& value) override;
     void Assign(const TStoreRecord& other) override;
-    void Take(const std::uint8_t* record, int slot); // one of the engine
+    void Take(const std::uint8_t* record, int slot); // `record` is in the engine's format
 
     static TKarteiStoreRecord& Of(TStoreRecord& record) {
         return static_cast<TKarteiStoreRecord&>(record);
@@ -21,15 +21,16 @@ public:
         return static_cast<const TKarteiStoreRecord&>(record);
     }
 
-    // No BLOB in it is ever open: images are copied freely, and an open BLOB belongs to one alone.
-    // Reading a BLOB can bring its reference up to date.
+    // Never contains an open BLOB: images are copied freely, and an open BLOB must belong to one
+    // image. Reading a BLOB can update its reference, so the image is mutable.
     mutable std::vector<std::uint8_t> Image;
-    std::map<int, QVariant> Blobs; // by field: written here, and not yet in the table
+    std::map<int, QVariant> Blobs; // BLOBs that aren't in the table yet, by field
 
-    // In the copy of cached updates the image has the number of the record that it stands for.
+    // During cached updates, this is the position in the copy, and the image has the record's
+    // number in the table.
     TKarteiStore::TPlace Place;
 
-    bool IsKey = false; // only the fields of the active index can be set
+    bool IsKey = false; // a search key: only fields of the active index can be set
 
 private:
     TKarteiStore& store_;

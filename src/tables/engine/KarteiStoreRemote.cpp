@@ -1,6 +1,6 @@
-// How the store finds a record again when its cursor is on a server. No request takes a record's
-// number there, but one takes its key. Where that has changed or isn't known, the server searches
-// for the record's ID.
+// How the store finds a record again if its cursor is on a server. A request can't contain the
+// record's number, but it can contain its key. If the key has changed or isn't known, the server
+// searches for the record's ID.
 #include "tables/engine/KarteiStoreRecord.h"
 
 using namespace kartei;
@@ -12,7 +12,7 @@ void TKarteiStore::NoteKey(const TStoreRecord& record) {
     cursor_->GetKeyValues(TKarteiStoreRecord::Of(record).Image.data(), key.data());
 }
 
-// A key that was noted in another order leads to some other record, or to none.
+// A key that was noted in another order leads to another record or to none.
 bool TKarteiStore::GotoOnServer(TPlace place) {
     const auto known = knownKeys_.find(place.ID);
     if (known != knownKeys_.end() && std::ssize(known->second) == cursor_->BookmarkSize() &&

@@ -1,4 +1,4 @@
-// How the store of an engine table finds records, and which of them it shows in what order.
+// How the store of an engine table finds records, and how it sets order, range and filter.
 #include "engine/filter/CursorConditions.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiStoreRecord.h"
@@ -9,12 +9,13 @@ using namespace kartei;
 
 // --- Finding ---
 
-// A text of which nothing is left in 8 bits would be Null, and so find it.
+// If no letter of a text has an 8-bit form, the text would become Null, and the search would find
+// Null.
 static bool CanBeStored(const QVariant& value) {
     return value.typeId() != QMetaType::QString || !ToAnsi(value.toString()).empty();
 }
 
-// The engine searches stored fields only.
+// Compares record by record, since the engine can search only stored fields.
 static bool LocateByReading(TRecordStore& store, TStoreRecord& record,
                             const std::vector<int>& fields, const QVariantList& values,
                             TLocateOptions options) {
@@ -68,7 +69,7 @@ bool TKarteiStore::Locate(TStoreRecord& record, const std::vector<int>& fields,
            TakeCurrent(record);
 }
 
-// A record whose first index fields have the values.
+// Returns a record in which only the first index fields are set.
 TKarteiStore::TImage TKarteiStore::KeyImage(const QVariantList& values) {
     TImage image(static_cast<std::size_t>(cursor_->RecordSize()));
     const std::vector<int> fields = IndexFields();
@@ -103,13 +104,15 @@ void TKarteiStore::SetIndex(const QString& nameOrFields, bool isFields) {
 
 std::vector<int> TKarteiStore::IndexFields() {
     std::vector<int> fields;
-    if (OwnCursor()->ResultSet) return fields; // its order is the statement's affair
+    if (OwnCursor()->ResultSet) return fields; // the SQL statement decides the order
     const TKarteiIndexDefinition& index = cursor_->GetIndexDefinition(cursor_->IndexPos());
     for (int i = 0; i < index.KeyFieldCount; ++i) {
         const int number = index.KeyFields[i];
-        const auto isIt = [=](const TKarteiColumn& column) { return column.FieldNum == number; };
-        const auto column = std::find_if(columns_.begin(), columns_.end(), isIt);
-        if (column == columns_.end()) break; // the record's ID, or a hidden field
+        const auto hasNumber = [=](const TKarteiColumn& column) {
+            return column.FieldNum == number;
+        };
+        const auto column = std::find_if(columns_.begin(), columns_.end(), hasNumber);
+        if (column == columns_.end()) break; // the record's ID or a hidden field
         fields.push_back(static_cast<int>(column - columns_.begin()));
     }
     return fields;
@@ -142,7 +145,7 @@ bool TKarteiStore::HasRange(const QVariantList& from, const QVariantList& to) co
 
 // --- Filter ---
 
-// A condition that can't be read is found out before the former filter goes.
+// Parses the new condition before removing the former filter, which stays if there is an error.
 void TKarteiStore::SetFilter(const TStoreFilter& filter) {
     int textFilter = 0;
     if (!filter.Text.isEmpty()) {
@@ -175,7 +178,8 @@ void TKarteiStore::ActivateFilter(const TStoreFilter& filter, int textFilter) {
     if (!tested_) tested_ = NewRecord();
     const auto accept = [this, accept = filter.Accept](TKarteiCursor& cursor,
                                                        const std::uint8_t* record, int slot) {
-        if (isTesting_) return true; // the cursor has met a change while the event reads a BLOB
+        // The event is reading a BLOB, and the cursor has noticed a change.
+        if (isTesting_) return true;
         const bool isParked = &cursor == parked_.Cursor;
         const auto done = qScopeGuard([&] {
             isTesting_ = false;

@@ -70,8 +70,8 @@ TKarteiCursor& TKarteiTable::OpenEngineCursor() {
     cursor.Exclusive = exclusive_;
     cursor.ReadOnly = WantsReadOnly();
     cursor.OpenCursor();
-    // When another dataset of the program has the table open, the engine would show what that one
-    // saw last. It costs one round trip on a share.
+    // If another dataset of the program has the table open, the engine would show the state that
+    // was read for it. Refreshing costs one round trip on a share.
     cursor.Refresh();
     DefinitionsChanged();
     drop.dismiss();
@@ -93,8 +93,8 @@ void TKarteiTable::WithRecords(const TCursorWork& work) {
     Active() ? TKarteiDataSet::WithRecords(work) : WithCursor(ndShared, work);
 }
 
-// What the table is asked to do while it is closed must not leave anything open. The end that goes
-// well is the cursor's own: only then does it say what it couldn't write.
+// If the table was closed, nothing may stay open afterwards. After successful work the cursor is
+// closed explicitly, since only CloseCursor reports what it couldn't write.
 void TKarteiTable::WithCursor(TNeed need, const TCursorWork& work) {
     if (tableName_.isEmpty()) throw EDatabaseError("Missing table name");
     TakeDatabase();
@@ -170,7 +170,8 @@ void TKarteiTable::GotoCurrent(TKarteiTable& table) {
     if (!isSame) throw EDatabaseError("Source and destination tables are incompatible");
     const TBookmark bookmark =
         table.IsEmpty() ? TBookmark() : KarteiStore().BookmarkLike(*table.ActiveRecord().Stored);
-    const bool found = GoTo([&](TStoreRecord& record) { // also after the other one has gone on
+    // This works even if the other table has moved meanwhile.
+    const bool found = GoTo([&](TStoreRecord& record) {
         return !bookmark.isEmpty() && Store().GotoBookmark(record, bookmark);
     });
     if (!found) OpenCursor().RaiseTableError(KARTEI_RECNOTFOUND);

@@ -4,9 +4,9 @@
 //     teiln.SetIndexName("KatNr");
 //     teiln.Open();
 //
-// It opens session and database by itself. Other users may have the same table open: a record that
-// they have changed or locked is refused with an EKarteiEngineError at Edit, Post and Delete
-// (8708: it was changed), and Refresh shows what they changed.
+// The table opens its session and database automatically. Other users may have the same table open.
+// If they have changed or locked a record, Edit, Post and Delete throw an EKarteiEngineError (8708
+// if it was changed). Refresh shows their changes.
 #pragma once
 
 #include "tables/engine/KarteiIndexDefs.h"
@@ -19,9 +19,9 @@ namespace kartei {
 struct TKarteiTableDefinition;
 }
 
-// What a new table is like beside its fields and indexes.
+// The options of a new table besides its fields and indexes.
 struct TKarteiTableOptions {
-    int LocaleID = 0; // whose order texts have; 0: that of their bytes
+    int LocaleID = 0; // defines the order of texts; 0: by their bytes
     int UserMajorVersion = 1;
     int UserMinorVersion = 0;
     bool Encrypted = false;
@@ -29,10 +29,11 @@ struct TKarteiTableOptions {
     QString Description = {};
     int IndexPageSize = 4096;
     int BlobBlockSize = 512;
-    int LastAutoIncValue = -1; // numbers go on from it; -1: they begin with 1
+    int LastAutoIncValue = -1; // new records continue from this number; -1: they begin with 1
 
-    // The full-text index: its fields, separated by ";", and what words are. Without a list, and
-    // for an empty set, a new table has the usual ones and an altered one keeps its own.
+    // The full-text index: its fields, separated by ";", its stop words, and the characters that
+    // separate or form words. If one of these is missing, a new table has the default, and an
+    // altered table keeps its own.
     QString TextIndexFields = {};
     std::optional<QStringList> TextIndexStopWords = {};
     QString TextIndexSpaceChars = {};
@@ -44,20 +45,20 @@ public:
     explicit TKarteiTable(const QString& databaseName = {}, const QString& tableName = {});
     ~TKarteiTable() override;
 
-    // --- Which table. This changes only while it is closed ---
+    // --- Which table. This changes only while the table is closed ---
 
-    // With or without the extension of data files. A whole path sets the folder too.
+    // With or without the extension of data files. A full path also sets the folder.
     QString TableName() const override { return tableName_; }
     void SetTableName(const QString& value);
 
-    // Nobody else can have the table open meanwhile, not even another TKarteiTable.
+    // Nobody else can open the table at the same time, not even another TKarteiTable.
     bool Exclusive() const { return exclusive_; }
     void SetExclusive(bool value);
 
-    bool Exists();                 // true for an open table, whatever became of its files
-    QString FullTableName() const; // with the folder or remote database; of an open table
+    bool Exists();                 // always true while the table is open
+    QString FullTableName() const; // includes the folder or remote database; the table must be open
 
-    // --- Definitions: of a new table, or read from an existing one by Update ---
+    // --- Definitions: written for a new table, or read from an existing one by Update ---
 
     TKarteiFieldDefs& FieldDefs() { return fieldDefs_; }
     TKarteiIndexDefs& IndexDefs() { return indexDefs_; }
@@ -65,34 +66,35 @@ public:
 
     // --- Whole tables ---
 
-    // Makes it of the definitions; without any field there, of the fields that the dataset has.
-    // Raises when it is there already.
+    // Creates the table from the definitions or, if there are none, from the fields of the dataset.
+    // Throws if the table exists already.
     void CreateTable(const TKarteiTableOptions& options = {});
     void DeleteTable();
     void RenameTable(const QString& newTableName);
-    // These work on an open table and on a closed one, as importing, exporting and streams do.
-    // Where records or indexes go, nobody else may have it open.
+    // These functions work whether the table is open or closed, as do importing, exporting and
+    // streams. To empty the table or change its indexes, nobody else may have it open.
     void EmptyTable() override;
     void CopyTable(const QString& newDatabaseName, const QString& newTableName,
                    bool copyData = true);
-    // Under a new name in "Memory", as it is at this moment. It takes the files as they are, which
-    // is far quicker; through a server that doesn't go.
+    // Copies the table to a new one in "Memory". This copies whole files, which is much faster than
+    // copying records. It isn't possible through a server.
     void CopyToMemory(const QString& newTableName);
     void AddIndex(const TKarteiIndexDef& index);
     void DeleteIndex(const QString& name);
     void DeleteAllIndexes();
-    // Rewrites a closed table without gaps, its records in the order of the index.
+    // Rewrites a closed table without gaps, and sorts its records by the index.
     void OptimizeTable(const QString& indexName = {}, bool suppressBackups = false);
 
-    // These need a closed table that nobody else has open.
+    // These functions need a closed table that nobody else has open.
 
-    // Gives it the definitions and options. Fields are known by their FieldNo; 0 is a new one.
+    // Gives the table the present definitions and these options. Fields are identified by their
+    // FieldNo; 0 is a new field.
     void AlterTable(const TKarteiTableOptions& options = {}, bool suppressBackups = false);
-    bool VerifyTable(); // true when nothing is wrong, as the next
-    bool RepairTable(bool forceIndexRebuild = false);
-    void UpgradeTable(); // from an older version of the file format; else it only logs a line
+    bool VerifyTable();                               // returns true if the table is undamaged
+    bool RepairTable(bool forceIndexRebuild = false); // returns true if the table was undamaged
+    void UpgradeTable(); // from an older file format; otherwise only logs a line
 
-    // --- Facts about the table, also while it is closed ---
+    // --- Properties of the table, also while it is closed ---
 
     int LocaleID();
     int UserMajorVersion();
@@ -105,16 +107,16 @@ public:
     int IndexPageSize();
     int BlobBlockSize();
     int LastAutoIncValue();
-    // The highest RecordID that a record ever had, 0 through a server. Only emptying the table sets
-    // it back; a table that takes the place of another one goes on from that one's.
+    // The highest RecordID that any record ever had; 0 through a server. Only emptying the table
+    // resets it. If the table replaces another one, it must continue that table's IDs.
     int LastRecordID();
     void RaiseLastRecordID(int value); // nobody else may have the table open
     QString TextIndexFields();
     QStringList TextIndexStopWords();
     QString TextIndexSpaceChars();
     QString TextIndexIncludeChars();
-    // Only while it is open.
-    int PhysicalRecordCount() const; // whatever range and filters say
+    // These functions need an open table.
+    int PhysicalRecordCount() const; // regardless of range and filters
     qint64 TableSize() const;        // in bytes
 
     // --- Finding by key, in the active index. See also FindNearest ---
@@ -122,20 +124,20 @@ public:
     int IndexFieldCount() const;
     TField& IndexFields(int index) const;
 
-    bool FindKey(const QVariantList& keyValues); // of the first index fields
+    bool FindKey(const QVariantList& keyValues); // values of the first index fields
 
-    // The same in steps: fields take the key's values until Post or Cancel, or until the search.
+    // The same in steps: fields set the values of the key until Post, Cancel or the search.
     void SetKey();  // begins with an empty key
-    void EditKey(); // begins with the last one
+    void EditKey(); // begins with the last key
     int KeyFieldCount() const;
-    void SetKeyFieldCount(int value); // how many index fields count; 0: all
+    void SetKeyFieldCount(int value); // number of index fields to compare; 0: all
     bool GotoKey();
     void GotoNearest();
 
     // --- Ranges: records whose first index fields lie between two keys. A new order ends them ---
 
     void SetRange(const QVariantList& startValues, const QVariantList& endValues);
-    void SetRangeStart(); // in steps, as SetKey and EditKey
+    void SetRangeStart(); // in steps, like SetKey and EditKey
     void SetRangeEnd();
     void EditRangeStart();
     void EditRangeEnd();
@@ -145,7 +147,8 @@ public:
 
     // --- The active record ---
 
-    // Goes to the record that another dataset on the same table is on. Raises when it isn't shown.
+    // Goes to the active record of another dataset on the same table. Throws if that record isn't
+    // shown here.
     void GotoCurrent(TKarteiTable& table);
     void GetDetailLinkFields(std::vector<TField*>& masterFields,
                              std::vector<TField*>& detailFields) override;
@@ -153,18 +156,20 @@ public:
     void Post() override;
     void Cancel() override;
 
-    // After Open or Refresh, before a walk through all records: fetches them at once.
+    // Fetches all records at once. Call it after Open or Refresh, before a loop through the table.
     void ReadWhole();
 
     // --- Locks ---
 
-    // Until UnlockTable nobody else writes to the table.
+    // Until UnlockTable, nobody else can write to the table.
     void LockTable() override;
     void UnlockTable() override;
-    // By this program; other PCs' locks show only when one is wanted.
+    // Returns whether this program has locked it. Another PC's lock is only found by requesting
+    // one.
     bool TableIsLocked() const;
-    bool RecordIsLocked(); // the active one
-    // Numbers that users of the table agree on; false while another one has it.
+    bool RecordIsLocked(); // the active record
+    // Semaphores are numbers whose meaning the table's users agree on. LockSemaphore returns false
+    // if another user has the number.
     bool LockSemaphore(int number);
     bool UnlockSemaphore(int number);
 
@@ -176,8 +181,8 @@ private:
     void WithRecords(const TCursorWork& work) override;
     void ParkKeys(bool isParked) override;
 
-    // Works with the open table's cursor, else with one that ends with the work: an open one, or
-    // one that only knows the name, for what needs a closed table.
+    // Calls `work` with the cursor of the open table. If the table is closed, calls it with a
+    // temporary cursor, which ndClosed leaves unopened.
     enum TNeed : quint8 { ndClosed, ndShared, ndExclusive };
     void WithCursor(TNeed need, const TCursorWork& work);
     template <class TRead>
@@ -192,7 +197,7 @@ private:
     void PutPrimaryIndexFirst();
     void ChangeIndexes(const TCursorWork& change);
 
-    // A key that is being made or was made: of the search, of the range's start and of its end.
+    // The values of a key: for a search, or for the start or end of a range.
     struct TKeyBuffer {
         TRecord Record;
         bool IsModified = false;
@@ -214,6 +219,6 @@ private:
 
     std::array<TKeyBuffer, 3> keys_;
     std::array<TKeyBuffer, 3> parkedKeys_; // during cached updates
-    TKeyBuffer formerKey_;                 // for Cancel
+    TKeyBuffer formerKey_;                 // restored by Cancel
     TKeyPurpose editedKey_ = kpSearch;
 };

@@ -1,5 +1,5 @@
-// What an engine table does as a whole: it is made, copied, emptied, deleted, gets and loses
-// indexes, and tells what it is like.
+// Operations on whole tables: creating, copying, emptying and deleting them, changing their
+// indexes, and reading their properties.
 #include "engine/cursor/TextIndex.h"
 #include "engine/maintenance/TableWork.h"
 #include "tables/engine/EngineValues.h"
@@ -21,7 +21,7 @@ void TKarteiTable::PutPrimaryIndexFirst() {
     std::rotate(indexDefs_.begin(), primary, primary + 1);
 }
 
-// The fields have their numbers.
+// The fields must have their numbers.
 TKarteiTableDefinition TKarteiTable::MakeDefinition(const TKarteiTableOptions& options) {
     PutPrimaryIndexFirst();
     TKarteiTableDefinition definition;
@@ -68,7 +68,8 @@ void TKarteiTable::CreateTable(const TKarteiTableOptions& options) {
     DefinitionsChanged();
 }
 
-// A new field must not get the number of one that is being dropped, and with it its values.
+// A new field must not get the number of a field that is being deleted, or it would get its values
+// too.
 void TKarteiTable::AlterTable(const TKarteiTableOptions& options, bool suppressBackups) {
     CheckInactive();
     WithCursor(ndClosed, [&](TKarteiCursor& cursor) {
@@ -165,7 +166,8 @@ void TKarteiTable::UpgradeTable() {
 
 // --- Indexes ---
 
-// The engine shows the records in another order meanwhile, and forgets the range.
+// The engine changes the order of the records and removes the range, so the dataset's index is set
+// again afterwards.
 void TKarteiTable::ChangeIndexes(const TCursorWork& change) {
     CheckNotCaching();
     if (Active()) CheckBrowseMode();
@@ -176,7 +178,7 @@ void TKarteiTable::ChangeIndexes(const TCursorWork& change) {
         try {
             ApplyIndex(isFields ? IndexFieldNames() : IndexName(), isFields);
         } catch (const EDatabaseError&) {
-            ApplyIndex({}, false); // it was this one that went
+            ApplyIndex({}, false); // the current index has been deleted
         }
     };
     TKarteiScopeGuard done(show);

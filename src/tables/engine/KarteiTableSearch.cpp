@@ -53,7 +53,8 @@ void TKarteiTable::EndKey(bool keep) {
     ShowRecord(nullptr, dsBrowse);
 }
 
-// The keys of the table and those of its copy aren't records of the same kind.
+// Keys of the table and keys of the copy have different formats, so the table's keys are kept
+// during cached updates.
 void TKarteiTable::ParkKeys(bool isParked) {
     (isParked ? parkedKeys_ : keys_) = std::exchange(isParked ? keys_ : parkedKeys_, {});
 }
@@ -99,7 +100,7 @@ void TKarteiTable::FillKey(TKeyPurpose purpose, const QVariantList& values) {
     keys_[purpose] = std::move(key);
 }
 
-// Of the index fields that count. None when there is no such key.
+// Returns the values of the index fields to compare, or an empty list if the key isn't set.
 QVariantList TKarteiTable::KeyValues(TKeyPurpose purpose) const {
     const TKeyBuffer& key = keys_[purpose];
     QVariantList values;

@@ -1,5 +1,5 @@
-// Records to and from text files and streams, for every dataset that has an engine cursor. The
-// caller sees to the cursor's OnProgress, and reads its records again after adding some.
+// Imports and exports the records of a cursor as text files and streams. The caller sets the
+// cursor's OnProgress, and must read the records again after an import.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -8,13 +8,13 @@
 
 class QIODevice;
 
-// Without names the columns are all fields, in their order. An import skips the column of a name
-// that it doesn't know, and takes the names from the file where the format has headers.
+// If no fields are named, the columns are all fields in their order. An import skips the columns of
+// unknown fields. If the format has headers, the import takes the names from the file.
 void ImportRecords(kartei::TKarteiCursor& cursor, const QString& fileToImport,
                    const kartei::TKarteiTextFormat& format, const QStringList& fieldsToImport);
 void ExportRecords(kartei::TKarteiCursor& cursor, const QString& exportToFile,
                    const kartei::TKarteiTextFormat& format, const QStringList& fieldsToExport);
 
-// The device is open, and all of it is the stream.
+// The device must be open. Its whole content is the stream.
 void LoadRecords(kartei::TKarteiCursor& cursor, QIODevice& source);
 void SaveRecords(kartei::TKarteiCursor& cursor, QIODevice& destination);

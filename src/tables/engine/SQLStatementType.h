@@ -1,4 +1,4 @@
-// The kinds of SQL statements, as queries and the SQL trigger name them.
+// The kinds of SQL statements, for queries and the SQL trigger.
 #pragma once
 
 #include <QtGlobal>
@@ -29,5 +29,5 @@ enum TSQLStatementType : quint8 {
     stRestore,
 };
 
-// The engine numbers them in another order.
+// Converts the engine's number of a statement type.
 TSQLStatementType ToSQLStatementType(int engineCode);

@@ -1,10 +1,10 @@
-// Tells whether the disk has confirmed the last commit in a table's folder. As long as it hasn't, a
-// power cut could undo that.
+// Tells whether the disk has confirmed the last commit in a table's folder. Until then, a power cut
+// could undo the commit.
 //
-// It is no failure of the commit: who heard of one would enter all of it a second time. The next
+// This isn't reported as an error of the commit, or users would enter everything again. The next
 // commit tries again, even one without changes.
 #pragma once
 
 class TKarteiTable;
 
-bool IsCommitSafe(const TKarteiTable& table); // an open one
+bool IsCommitSafe(const TKarteiTable& table); // the table must be open

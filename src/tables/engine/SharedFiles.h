@@ -1,25 +1,26 @@
-// Files in data folders, which other PCs may have open. On every system such a file can be neither
-// deleted nor renamed meanwhile.
+// Functions for files in data folders, which other PCs may have open. While a file is open, it
+// can't be deleted or renamed, on any operating system.
 #pragma once
 
 #include <QString>
 
-bool DeleteFreeFile(const QString& fileName); // false when it is in use or not there
-// Never replaces a file. Raises EKarteiEngineError.
+bool DeleteFreeFile(const QString& fileName); // returns false if the file is in use or missing
+// Never replaces an existing file. Throws EKarteiEngineError.
 void RenameFreeFile(const QString& fileName, const QString& newName);
-void FlushFile(const QString& fileName);       // onto the disk itself; raises EKarteiEngineError
-void FlushFiles(const QStringList& fileNames); // of one folder side by side, and their names
+void FlushFile(const QString& fileName); // writes it to the disk itself; throws EKarteiEngineError
+// Flushes files of the same folder in parallel, and then the folder.
+void FlushFiles(const QStringList& fileNames);
 
-// A file that only one user at a time can have: who has it may do what it stands for. It goes with
-// its holder.
+// A lock between PCs, in the form of a file that only one user at a time can create. The lock ends
+// with the object or with its program.
 class TFileLock {
 public:
-    // Raises EKarteiEngineError when it is still taken after that many milliseconds.
+    // Throws EKarteiEngineError if the lock isn't free within longestWait milliseconds.
     explicit TFileLock(const QString& fileName, int longestWait = 0);
     ~TFileLock();
     TFileLock(const TFileLock&) = delete;
 
-    void LetRead(); // others may open and copy the file from now on, but not have it
+    void LetRead(); // others may now open and copy the file, but not lock it
 
 private:
     QString fileName_;

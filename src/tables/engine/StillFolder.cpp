@@ -7,7 +7,7 @@
 
 using namespace kartei;
 
-// Shared tables are written with each post.
+// Shared tables don't need this, since each post writes them.
 static void FlushExclusiveTables(TKarteiDatabaseManager& database) {
     for (const std::string& name : database.ListTableNames()) {
         if (!database.TableExists(name, true)) continue;
@@ -23,7 +23,7 @@ TStillFolder::TStillFolder(const QString& folder)
     try {
         FlushExclusiveTables(*database_.Handle());
         database_.StartTransaction();
-        isLocked_ = database_.InTransaction(); // not where nobody here may write
+        isLocked_ = database_.InTransaction();
         database_.Handle()->Journal().Settle();
     } catch (...) {
         Release();

@@ -1,14 +1,15 @@
-// Keeps the files of a folder's tables as they are, so that they can be read as files.
+// Prevents changes to the tables of a folder while their files are copied.
 #pragma once
 
 #include <QString>
 
 class TKarteiDatabase;
 
-// As long as it lives, all that this program has posted is in the files, no write is half done, and
-// nobody begins one. Every other PC that wants to write waits: nothing may be asked meanwhile.
+// While the object exists, all records that this program has posted are in the files, no write is
+// incomplete, and nobody can begin one. Other PCs have to wait, so don't ask the user anything
+// meanwhile.
 class TStillFolder {
-public:
+public:                                           // throws if another user has locked a table
     explicit TStillFolder(const QString& folder); // raises while somebody keeps a table locked
     ~TStillFolder();
     TStillFolder(const TStillFolder&) = delete;
