@@ -27,7 +27,7 @@ void TKarteiQuery::CheckCanClose() const {
     CheckNotRunning();
 }
 
-// The handler may put another one in its place while it runs.
+// The handler may replace the event while it runs, so a copy is called.
 void TKarteiQuery::Fire(const TQueryEvent& event) {
     if (const TQueryEvent running = event) running(*this);
 }
@@ -46,8 +46,8 @@ void TKarteiQuery::SetSQL(const QString& value) {
     Fire(OnSQLChanged);
 }
 
-// Those without a name come when the engine has told their types. One that stands before a named
-// one is needed now, to keep that in its place.
+// Parameters without a name are added when the engine has reported their types. But if one precedes
+// a named parameter, it is needed now, so that the named one gets its position.
 void TKarteiQuery::MakeParams(const TKarteiParams& former) {
     params_.Clear();
     for (int i = 0; const TSqlStatement::TParam& param : current_.Params) {
@@ -95,7 +95,7 @@ void TKarteiQuery::SetDataSource(TDataSet* master) {
     if (master) MasterChanged(dcRecords);
 }
 
-// A record of the query that is being stored may change its master's.
+// While a record of the query is being stored, its handlers may change the master's record.
 void TKarteiQuery::MasterChanged(TDataChange change) {
     if (!Active() || change == dcField || (change == dcRecord && State() != dsBrowse)) return;
     if (!DataSource()->Active() || DataSource()->State() == dsSetKey) return;
@@ -245,7 +245,7 @@ TKarteiCursor* TKarteiQuery::ExecuteStatement() {
 
 // --- The whole text ---
 
-// One run. However it ends, text and parameters are those of the first statement afterwards.
+// A run of all statements. Afterwards, text and parameters are those of the first statement again.
 class TKarteiQuery::TRun {
 public:
     explicit TRun(TKarteiQuery& query) : query_(query) {
@@ -268,7 +268,7 @@ public:
         query_.ReleaseDatabase();
     }
 
-    // False when a handler has ended it.
+    // Returns false if a handler has ended the run.
     bool Execute() {
         TKarteiScopeGuard rollBack([this] {
             if (hasTransaction_ && query_.Database()->InTransaction())
@@ -292,13 +292,13 @@ public:
     TKarteiCursor* Result = nullptr; // of the last statement
 
 private:
-    // A transaction that was there before is the caller's: starting another one fails.
+    // A transaction that already exists belongs to the caller. Starting another one fails.
     TAbortAction TryStatement() {
         TAbortAction action = aaContinue;
         Result = nullptr;
         try {
             const bool hadTransaction = query_.Database()->InTransaction();
-            // Also after an error: a trigger may raise when the statement has done its work.
+            // Runs after an error too: a trigger may throw when the statement has done its work.
             const auto note = qScopeGuard([&] {
                 const bool starts = query_.statementType_ == stStartTransaction && !hadTransaction;
                 hasTransaction_ = (hasTransaction_ || starts) && query_.Database()->InTransaction();
@@ -312,7 +312,8 @@ private:
         return action;
     }
 
-    // A value given for the first statement holds for all, also beyond one that doesn't use it.
+    // A value that was set for the first statement applies to all later ones, even if a statement
+    // between them doesn't use it.
     void NextStatement() {
         query_.FreeStatement();
         query_.current_ = ScanStatement(query_.sql_, query_.current_.Next);
@@ -326,7 +327,8 @@ private:
 
     TKarteiQuery& query_;
     bool hasTransaction_ = false;
-    std::optional<TKarteiParams> firstParams_; // the very ones: the caller may have kept references
+    // The original objects, since the caller may have references to them.
+    std::optional<TKarteiParams> firstParams_;
 };
 
 void TKarteiQuery::ExecSQL() {
@@ -374,7 +376,7 @@ void TKarteiQuery::SaveToTable(const QString& newDatabaseName, const QString& ne
     statement_->SaveResultToTable(newDatabaseName.toStdString(), ToAnsi(newTableName));
 }
 
-// A live result is only a part of its table.
+// A live result may be only a part of its table, so the records are deleted one by one.
 void TKarteiQuery::EmptyTable() {
     const TControlsGuard quiet(*this);
     for (First(); !IsEmpty();) Delete();
@@ -383,9 +385,10 @@ void TKarteiQuery::EmptyTable() {
 int Execute(TKarteiDatabase& database, const QString& sql, const TKarteiParams* params,
             TKarteiQuery* query) {
     database.Open();
-    TKarteiQuery own;
-    if (!query) query = &own;
-    const TKarteiParams given = params ? *params : TKarteiParams(); // they may be the query's
+    TKarteiQuery ownQuery;
+    if (!query) query = &ownQuery;
+    // A copy, since the parameters may belong to `query`.
+    const TKarteiParams given = params ? *params : TKarteiParams();
     query->Close();
     query->SetSessionName(database.SessionName());
     query->SetDatabaseName(database.DatabaseName());

@@ -4,8 +4,8 @@
 //     query.ParamByName("Kat").SetValue(3);
 //     query.Open();
 //
-// Statements separated by ";" are a script (SqlScript.h). They run one after the other, and the
-// last one gives the result. When a script fails, a transaction that it has started is rolled back.
+// Statements separated by ";" form a script (SqlScript.h). They run one after the other, and the
+// last one gives the result. If a script fails, a transaction that it has started is rolled back.
 #pragma once
 
 #include "tables/engine/KarteiMaintenanceEvents.h"
@@ -17,7 +17,8 @@ namespace kartei {
 class TKarteiStatementManager;
 }
 
-// After a statement has failed: on with the next one, the same again, or a silent end.
+// What follows after a failed statement: the next statement, the same one again, or the end of the
+// run without a message.
 enum TAbortAction : quint8 { aaContinue, aaRetry, aaAbort };
 
 class TKarteiQuery : public TKarteiMaintenanceEvents<TKarteiQuery> {
@@ -25,70 +26,72 @@ public:
     explicit TKarteiQuery(const QString& databaseName = {}, const QString& sql = {});
     ~TKarteiQuery() override;
 
-    // --- What it runs ---
+    // --- The SQL text and its parameters ---
 
     const QString& SQL() const { return sql_; }
-    void SetSQL(const QString& value); // another text closes and unprepares it
-    // Of the statement that is running, else of the first one.
+    void SetSQL(const QString& value); // a new text closes and unprepares the query
+    // The text of the running statement, or else of the first one.
     const QString& Text() const { return current_.Text; }
     TKarteiParams& Params() { return params_; }
     int ParamCount() const { return params_.Count(); }
     TKarteiParam& ParamByName(const QString& name) { return params_.ParamByName(name); }
-    // By their names, also those of later statements. By their order where no name fits.
+    // Sets the parameters by name, including those of later statements. If no name matches, sets
+    // them by position.
     void TakeParams(const TKarteiParams& params);
-    // Params are made from the text. Those of a name that was there before keep their values.
+    // Creates Params from the SQL text. Parameters whose names existed before keep their values.
     bool ParamCheck = true;
 
-    // Parameters that aren't bound take the values of the master's fields of their names, and the
-    // open query runs again whenever the master has another record.
+    // Parameters without a value get it from the master's fields of the same names. An open query
+    // runs again whenever the master's active record changes.
     TDataSet* DataSource() const { return MasterSource(); }
     void SetDataSource(TDataSet* master);
     void GetDetailLinkFields(std::vector<TField*>& masterFields,
                              std::vector<TField*>& detailFields) override;
 
-    // Where it can be, the result is the table itself, and changes go there. Else it is a copy.
+    // If possible, the result is the table itself, and changes are stored there. Otherwise it is a
+    // copy.
     bool RequestLive = false;
     int MaxRowCount() const { return maxRowCount_; } // -1: all
     void SetMaxRowCount(int value);
     bool GeneratePlan = false;
 
-    // --- Running it: these need a closed query. Open needs a SELECT at the end ---
+    // --- Running: the query must be closed. Open needs a SELECT as the last statement ---
 
-    void ExecSQL(); // opens it when there is one
-    // A statement that runs often is read once and keeps its tables open. Unprepared, it is
-    // prepared for each run.
+    void ExecSQL(); // opens the result if there is one
+    // Parses the statement and opens its tables only once, for a statement that runs often. Other
+    // statements are prepared for each run.
     void Prepare();
     void UnPrepare();
     bool Prepared() const { return statement_ != nullptr; }
     void SetPrepared(bool value) { value ? Prepare() : UnPrepare(); }
 
-    // Of the last run, all statements together; seconds.
+    // Totals of all statements of the last run; the time is in seconds.
     int RowsAffected() const { return rowsAffected_; }
     double ExecutionTime() const { return executionTime_; }
-    // Of the last statement.
+    // These two belong to the last statement.
     const QStringList& Plan() const { return plan_; }
     TSQLStatementType SQLStatementType() const { return statementType_; }
-    // While it is prepared or open.
+    // Returns nullptr unless the query is prepared or open.
     kartei::TKarteiStatementManager* StmtHandle() const { return statement_; }
-    QString TableName() const override; // that the statement changes or works on
+    QString TableName() const override; // the table that the statement changes or reads
     bool ResultIsLive() const;
     int LocaleID() const;
 
     // --- The result ---
 
     void SaveToTable(const QString& newDatabaseName, const QString& newTableName);
-    void EmptyTable() override; // deletes the records that it shows
+    void EmptyTable() override; // deletes the shown records
 
     // --- Events. Their handlers can't change the text, or close the database ---
 
     using TQueryEvent = std::function<void(TKarteiQuery& query)>;
     TQueryEvent OnSQLChanged;
-    TQueryEvent OnGetParams;                 // before each statement that has some
-    TQueryEvent BeforeExecute, AfterExecute; // of each statement
-    // Of SELECT, INSERT, UPDATE and DELETE. The others report to the events of their kind.
+    TQueryEvent OnGetParams;                 // before each statement with parameters
+    TQueryEvent BeforeExecute, AfterExecute; // for each statement
+    // For SELECT, INSERT, UPDATE and DELETE. Other statements use the events of their kind.
     std::function<void(TKarteiQuery& query, int percentDone, bool& abort)> OnQueryProgress;
     TProgressEvent OnSaveProgress;
-    // The action is aaContinue at first. Without a handler the error goes to the caller.
+    // By default, the action is aaContinue. Without a handler, the error is thrown to the caller.
     std::function<void(TKarteiQuery& query, const std::exception& error, TAbortAction& action)>
         OnQueryError;
 
@@ -118,10 +121,10 @@ private:
     TKarteiParams params_;
     int maxRowCount_ = -1;
 
-    kartei::TKarteiStatementManager* statement_ = nullptr; // its database owns it
-    bool keepsStatement_ = false;                          // since Prepare was called
+    kartei::TKarteiStatementManager* statement_ = nullptr; // owned by its database
+    bool keepsStatement_ = false;                          // true after Prepare()
     bool isRunning_ = false;
-    kartei::TKarteiCursor* result_ = nullptr; // of ExecSQL, for the opening that follows
+    kartei::TKarteiCursor* result_ = nullptr; // passed from ExecSQL to Open
 
     TSQLStatementType statementType_ = stUnknown;
     int rowsAffected_ = 0;
@@ -129,7 +132,8 @@ private:
     QStringList plan_;
 };
 
-// Opens the database, and gives the rows affected. Parameters go by their names, or by their order
-// where the text has none of these. A query that is given stays open on the result of a SELECT.
+// Opens the database, runs the SQL text and returns the number of affected rows. Sets the
+// parameters by name or, if no name matches, by position. If `query` is given, it stays open with
+// the result of a SELECT.
 int Execute(TKarteiDatabase& database, const QString& sql, const TKarteiParams* params = nullptr,
             TKarteiQuery* query = nullptr);

@@ -22,7 +22,8 @@ TFieldType TypeByName(const QString& name) {
     return ftUnknown;
 }
 
-// What isn't closed runs to the end of the text; the engine then says what is missing.
+// An unclosed quote, bracket or comment extends to the end of the text. The engine then reports the
+// error.
 class TScanner {
 public:
     TScanner(const QString& sql, TSqlPosition start) : sql_(sql), at_(start) {}
@@ -59,7 +60,7 @@ private:
         return c;
     }
 
-    // Through the closing mark, which is as long as the opening one.
+    // Reads up to and including the closing mark. The opening mark has the same length.
     QString TakeEnclosed(QStringView closing) {
         QString text;
         for (qsizetype i = 0; i < closing.size(); ++i) text += Take();
@@ -68,7 +69,7 @@ private:
         return text;
     }
 
-    // A text with a doubled quote is two pieces.
+    // A text with a doubled quote consists of two pieces.
     QString TakePiece() {
         if (Sees(u"'")) return TakeEnclosed(u"'");
         if (Sees(u"\"")) return TakeEnclosed(u"\"");
@@ -80,7 +81,7 @@ private:
         return comment;
     }
 
-    // What lies between two statements. A ";" too many counts as a blank.
+    // Reads the blanks and comments between two statements. Replaces superfluous ";" by blanks.
     QString TakeGap() {
         QString gap;
         while (!AtEnd() && (sql_[at_.Index].isSpace() || SeesComment() || Sees(u";"))) {

@@ -1,6 +1,6 @@
-// Cuts an SQL text into statements at ";", and finds the parameters in them: :Name, :"Two words" or
-// :[Two words], each with or without a type as in :Nr::INTEGER. Quotes, brackets and comments hide
-// both.
+// Splits an SQL text into statements at ";", and finds their parameters: :Name, :"Two words" or
+// :[Two words], each with an optional type as in :Nr::INTEGER. Ignores both within quotes, brackets
+// and comments.
 #pragma once
 
 #include "tables/dataset/FieldDef.h"
@@ -15,11 +15,11 @@ struct TSqlPosition {
 
 struct TSqlStatement {
     struct TParam {
-        QString Name; // none for "?" and a ":" alone
+        QString Name; // empty for "?" and for a single ":"
         TFieldType DataType = ftUnknown;
     };
 
-    QString Text; // with "?" for each parameter; empty where there are only blanks and comments
+    QString Text; // with "?" for each parameter; empty if there are only blanks and comments
     std::vector<TParam> Params;
     TSqlPosition Start;
     TSqlPosition Next;
