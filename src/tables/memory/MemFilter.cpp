@@ -7,7 +7,7 @@
 
 namespace {
 
-// One word, number, quoted text or sign after the other.
+// Splits the text into words, numbers, quoted texts and operators.
 class TFilterWords {
 public:
     explicit TFilterWords(const QString& text) : text_(text) { Next(); }
@@ -92,27 +92,27 @@ private:
 
     TRowCondition ReadComparison() {
         const int field = ReadField();
-        const QString compare = words_.Take();
-        const std::function<bool(int)> holds = Meaning(compare);
+        const QString comparison = words_.Take();
+        const std::function<bool(int)> holds = Meaning(comparison);
         if (!holds) words_.Raise();
 
         TFieldType type = fields_[static_cast<std::size_t>(field)].DataType;
-        // A whole number is compared with "1.5" as it stands.
+        // Numbers are compared without rounding, so that an integer field never equals 1.5.
         if (IsNumberField(type)) type = ftFloat;
         QVariant value = ReadValue(type);
         TTextOrder order{localeID_};
-        if (IsTextField(type) && (compare == "=" || compare == "<>")) {
+        if (IsTextField(type) && (comparison == "=" || comparison == "<>")) {
             order.CaseInsensitive = options_.testFlag(foCaseInsensitive);
             order.Length = TakePartialLength(value);
         }
-        const bool isEqual = compare.contains('=');
+        const bool isEqual = comparison.contains('=');
         return [=, part = TKeyPart::Of(type, value)](const QVariantList& row) {
             const QVariant& stored = row[field];
             const TKeyPart left = TKeyPart::Of(
                 type, type == ftFloat && stored.isValid() ? stored.toDouble() : stored);
             if (left.HasValue && part.HasValue) return holds(Compare(left, part, order));
             const bool areBothNull = left.HasValue == part.HasValue;
-            return compare == "<>" ? !areBothNull : isEqual && areBothNull;
+            return comparison == "<>" ? !areBothNull : isEqual && areBothNull;
         };
     }
 
@@ -152,7 +152,8 @@ private:
         }
     }
 
-    // 'Mei*' stands for every text that begins so.
+    // Returns the number of letters to compare, or 0 for the whole text. 'Mei*' matches every text
+    // that begins with "Mei".
     int TakePartialLength(QVariant& value) const {
         QString text = value.toString();
         if (options_.testFlag(foNoPartialCompare) || !text.endsWith('*')) return 0;

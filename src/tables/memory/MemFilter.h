@@ -1,4 +1,4 @@
-// Filter texts of tables in memory: comparisons of fields with values, joined by AND, OR, NOT and
+// The filters of tables in memory: comparisons of fields with values, joined by AND, OR, NOT and
 // brackets. The table engine's filters can do more.
 #pragma once
 
@@ -6,6 +6,6 @@
 
 using TRowCondition = std::function<bool(const QVariantList& row)>;
 
-// A text that can't be read raises EDatabaseError. An empty one gives an empty condition.
+// Throws EDatabaseError if the text is invalid. Returns an empty condition for an empty text.
 TRowCondition ReadMemFilter(const QString& text, TFilterOptions options,
                             const std::vector<TFieldDef>& fields, int localeID);

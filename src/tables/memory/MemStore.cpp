@@ -12,8 +12,8 @@ public:
     }
 
     QVariantList Values;   // shared with the table until it is changed
-    quint32 Row = 0;       // 0: a new record
-    std::size_t Place = 0; // where the row was last; it may have moved
+    quint32 Row = 0;       // 0 for a new record
+    std::size_t Place = 0; // last known position of the row, which may have moved
 };
 
 static TMemRecord& Mem(TStoreRecord& record) {
@@ -92,7 +92,7 @@ bool TMemStore::IsBefore(TRowNo row, const TKey& key, TRowNo otherRow) {
 
 void TMemStore::Order() {
     if (isOrdered_) return;
-    isOrdered_ = true; // the filter's event may ask for the record count
+    isOrdered_ = true; // set first, since OnFilterRecord may ask for the record count
     keys_.assign(rows_.size(), {});
     order_.clear();
     for (std::size_t i = 0; i < rows_.size(); ++i) {
@@ -114,7 +114,7 @@ void TMemStore::FindRange() {
     end_ = std::max(begin_, end_);
 }
 
-// The first place that isn't before the key and the row.
+// Returns the first position that isn't before the key and the row.
 std::size_t TMemStore::FindKey(const TKey& key, TRowNo row) {
     const auto found = std::lower_bound(order_.begin(), order_.end(), row,
                                         [&](TRowNo a, TRowNo b) { return IsBefore(a, key, b); });
@@ -125,7 +125,7 @@ bool TMemStore::IsAt(std::size_t place, TRowNo row) const {
     return place < order_.size() && order_[place] == row;
 }
 
-// Where the record is or, when it isn't shown any more, where it would be.
+// Returns the position of the record. If it isn't shown any more, returns where it would be.
 std::size_t TMemStore::PlaceOf(const TMemRecord& record) {
     Order();
     if (IsAt(record.Place, record.Row)) return record.Place;
@@ -158,7 +158,7 @@ int TMemStore::MoveBy(TStoreRecord& record, int distance) {
     const std::size_t place = PlaceOf(Mem(record));
     const auto first = static_cast<qint64>(begin_);
     const auto last = static_cast<qint64>(end_) - 1;
-    // A record that is gone stood just before its place.
+    // If the record has been deleted, its position belongs to the next record now.
     const qint64 forward = IsAt(place, Mem(record).Row) ? 0 : 1;
     const auto here = static_cast<qint64>(place);
     const qint64 there =
@@ -275,15 +275,15 @@ TMemStore::TKey TMemStore::MakeStartOfKey(const QVariantList& values) const {
     return key;
 }
 
-// --- Which records, in what order ---
+// --- Filter and order ---
 
 std::vector<int> TMemStore::FieldNumbers(const QString& names) const {
     std::vector<int> numbers;
     for (const QString& name : names.split(';', Qt::SkipEmptyParts)) {
-        const auto isIt = [&](const TFieldDef& field) {
+        const auto hasName = [&](const TFieldDef& field) {
             return field.Name.compare(name.trimmed(), Qt::CaseInsensitive) == 0;
         };
-        const auto found = std::find_if(fields_.begin(), fields_.end(), isIt);
+        const auto found = std::find_if(fields_.begin(), fields_.end(), hasName);
         if (found == fields_.end()) {
             throw EDatabaseError(
                 QString("Das Feld '%1' wurde nicht gefunden").arg(name).toStdString());
@@ -293,13 +293,14 @@ std::vector<int> TMemStore::FieldNumbers(const QString& names) const {
     return numbers;
 }
 
-// Fields without an index of their own sort upwards and by case.
+// If there is no index for the fields, they sort in ascending order, and upper and lower case
+// differ.
 std::vector<TMemStore::TKeyField> TMemStore::FindIndex(const QString& nameOrFields,
                                                        bool isFields) const {
-    const auto isIt = [&](const TMemIndex& index) {
+    const auto isRequested = [&](const TMemIndex& index) {
         return nameOrFields.compare(isFields ? index.Fields : index.Name, Qt::CaseInsensitive) == 0;
     };
-    const auto found = std::find_if(indexes_.begin(), indexes_.end(), isIt);
+    const auto found = std::find_if(indexes_.begin(), indexes_.end(), isRequested);
     if (found == indexes_.end() && !isFields && !nameOrFields.isEmpty()) {
         throw EDatabaseError(
             QString("Index '%1' wurde nicht gefunden").arg(nameOrFields).toStdString());
@@ -340,7 +341,7 @@ void TMemStore::SetFilter(const TStoreFilter& filter) {
     isOrdered_ = false;
 }
 
-// There are no other users, but what the filter's event looks at may have changed.
+// There are no other users, but other data that OnFilterRecord uses may have changed.
 void TMemStore::Refresh() {
     if (accept_) isOrdered_ = false;
 }

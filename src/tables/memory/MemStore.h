@@ -52,7 +52,7 @@ public:
 
 private:
     using TKey = std::vector<TKeyPart>;
-    // Rows are known by numbers that grow and never return; 0 is none.
+    // Rows are identified by ascending numbers that are never reused. 0 stands for no row.
     using TRowNo = quint32;
 
     struct TKeyField {
@@ -68,8 +68,9 @@ private:
     std::vector<TKeyField> FindIndex(const QString& nameOrFields, bool isFields) const;
     std::vector<int> FieldNumbers(const QString& names) const;
     TKey MakeKey(const QVariantList& row) const;
-    TKey MakeStartOfKey(const QVariantList& values) const; // of the first key fields
-    // Only as many parts as both have.
+    // The key has values for the first key fields only.
+    TKey MakeStartOfKey(const QVariantList& values) const;
+    // Compares only as many parts as both keys have.
     int CompareKeys(const TKey& a, const TKey& b) const;
     bool IsBefore(TRowNo row, const TKey& key, TRowNo otherRow);
 
@@ -82,7 +83,7 @@ private:
 
     bool IsShown(TRowNo row);
     void Hide(TRowNo row);
-    std::size_t Show(TRowNo row); // returns its place
+    std::size_t Show(TRowNo row); // returns the row's position in order_
     void CheckRequired(const QVariantList& row) const;
     std::function<bool(const QVariantList&)> Matcher(const std::vector<int>& fields,
                                                      const QVariantList& values,
@@ -92,14 +93,14 @@ private:
     std::vector<TFieldDef> fields_;
     std::vector<TMemIndex> indexes_;
 
-    std::vector<QVariantList> rows_; // an empty one was deleted
-    std::vector<TKey> keys_;         // of the present order, one for each row
+    std::vector<QVariantList> rows_; // deleted rows are empty
+    std::vector<TKey> keys_;         // the key of each row in the current order
     TRowNo firstRow_ = 1;
     int lastAutoInc_ = 0;
 
     std::vector<TKeyField> keyFields_;
     std::vector<TRowNo> order_; // the rows that pass the filter
-    std::size_t begin_ = 0;     // of them the range
+    std::size_t begin_ = 0;     // the range within order_
     std::size_t end_ = 0;
     bool isOrdered_ = false;
 

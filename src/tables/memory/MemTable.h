@@ -4,7 +4,7 @@
 //     list.SetIndexFieldNames("WKBez");
 //     list.Open();
 //
-// The records stay when it is closed; EmptyTable deletes them, and so does its end.
+// The records stay when the table is closed. EmptyTable and the destructor delete them.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
@@ -12,7 +12,7 @@
 struct TMemIndex {
     QString Name;
     QString Fields;          // separated by ";"
-    QString DescFields = {}; // those of them that sort downwards
+    QString DescFields = {}; // the fields that sort in descending order
     bool CaseInsensitive = false;
 };
 
@@ -20,13 +20,13 @@ class TMemStore;
 
 class TMemTable : public TDataSet {
 public:
-    // Texts sort by the locale: 1031 is German. See kartei::CompareStringsLocale.
+    // The locale defines the order of texts: 1031 is German. See kartei::CompareStringsLocale.
     explicit TMemTable(const QString& tableName, const std::vector<TFieldDef>& fields = {},
                        int localeID = 1031);
 
     QString TableName() const override { return tableName_; }
 
-    // Closed only; the records go.
+    // Deletes the records. The table must be closed.
     void SetFieldDefs(const std::vector<TFieldDef>& fields);
     void AddIndex(const TMemIndex& index);
 
