@@ -84,7 +84,7 @@ kartei::TKarteiServerSettings ToEngine(const TServerConfig& config) {
             .BlockedAddresses = ToAnsiList(config.BlockedAddresses)};
 }
 
-// --- Results: each is read from what the engine gives for it ---
+// --- Results: each is converted from the engine's type ---
 
 template <class TResult>
 struct TFromEngine {

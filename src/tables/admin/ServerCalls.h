@@ -1,11 +1,13 @@
-// The calls that administer a database server. The engine has them for the server in this process,
-// a remote session for the one at its other end; most of them only on the administration port.
+// The functions that administer a database server. The engine has them for the server in this
+// process, a remote session for the server that it is connected to. Most of them need a connection
+// to the administration port.
 //
 //     engine.AddServerUser("Anna", {.Password = password});
 //     session.AddRemoteDatabaseUser("WK", "Anna", {kartei::drRead, kartei::drInsert});
 //
-// Engine and session must be active. An engine that is no server, and a local session, do nothing
-// and give empty results. What the server refuses is an EKarteiEngineError.
+// Engine and session must be active. If the engine isn't a server, or the session is local, the
+// functions do nothing and return empty results. If the server refuses a call, an
+// EKarteiEngineError is thrown.
 #pragma once
 
 #include "engine/remote/protocol/LogRecord.h"
@@ -20,8 +22,9 @@ class TKarteiSessionManager;
 
 using TLogRecord = kartei::TKarteiLogRecord;
 
-// The engine's name, the session's name, the request, the result, the parameters and their names.
-// Log records and sessions count from 1. An entry of rights is a user's name or a pattern.
+// Each entry has the function's name in the engine and in a session, the request, the type of the
+// result, and the parameters with their names. Log records and sessions are numbered from 1.
+// `entry` is the name of a user with rights, or a pattern for such names.
 // clang-format off
 #define KARTEI_ADMIN_CALLS(CALL)                                                                   \
     CALL(GetServerUserNames, GetRemoteUserNames, REQUEST_GETUSERNAMES, QStringList, ())            \
@@ -115,7 +118,7 @@ public:
     virtual ~TKarteiServerCalls() = default;
 
 private:
-    virtual kartei::TKarteiEngineManager& ActiveEngine() = 0; // raises when it isn't
+    virtual kartei::TKarteiEngineManager& ActiveEngine() = 0; // throws if the engine isn't active
 };
 
 class TKarteiRemoteCalls {
@@ -129,16 +132,17 @@ public:
     QString GetRemoteServerName();
     QString GetRemoteServerDescription();
     QDateTime GetRemoteDateTime();
-    QString GetRemoteMainAddress(); // empty: all of its computer
+    QString GetRemoteMainAddress(); // empty: all addresses of its computer
     QString GetRemoteAdminAddress();
     int GetRemoteMainPort();
     int GetRemoteAdminPort();
-    int GetRemoteMainThreadCacheSize(); // this engine's server doesn't answer these two
+    int GetRemoteMainThreadCacheSize(); // this engine's server doesn't support these two
     int GetRemoteAdminThreadCacheSize();
-    void RemoveAllRemoteMemoryTables(); // of this computer
+    void RemoveAllRemoteMemoryTables(); // that this computer has created
 
     virtual ~TKarteiRemoteCalls() = default;
 
 private:
-    virtual kartei::TKarteiSessionManager& ActiveSession() = 0; // raises when it isn't
+    // Throws if the session isn't active.
+    virtual kartei::TKarteiSessionManager& ActiveSession() = 0;
 };

@@ -1,4 +1,4 @@
-// What an administrator reads from a database server and writes to it.
+// The values that an administrator reads from a database server and writes to it.
 #pragma once
 
 #include "engine/support/Rights.h"
@@ -20,7 +20,7 @@ struct TServerUser {
 
 struct TServerDatabase {
     QString Description = {};
-    QString ServerPath = {}; // comes back with "\"
+    QString ServerPath = {}; // the server returns it with "\" instead of "/"
 
     bool operator==(const TServerDatabase&) const = default;
 };
@@ -47,25 +47,25 @@ enum TEventDayOfWeek : int {
 struct TServerEvent {
     QString Description = {};
     TEventRunType RunType = rtOnce;
-    QDate StartDate = {}; // it runs between these days, and on each between these times
+    QDate StartDate = {}; // runs between these days, and on each day between these times
     QDate EndDate = {};
     QTime StartTime = {};
     QTime EndTime = {};
-    int Interval = 0;                    // minutes, hours, days or weeks, as the run type says
-    TEventDays Days = {};                // of rtWeekly
-    TEventDayOfMonth DayOfMonth = md1st; // of rtMonthly, as the next two
+    int Interval = 0;                    // minutes, hours, days or weeks, depending on RunType
+    TEventDays Days = {};                // only for rtWeekly
+    TEventDayOfMonth DayOfMonth = md1st; // this and the next two only for rtMonthly
     TEventDayOfWeek DayOfWeek = wdSunday;
     TEventMonths Months = {};
-    QDateTime LastRun = {}; // only read; invalid until one has completed
+    QDateTime LastRun = {}; // read-only; invalid until the event has completed
 
     bool operator==(const TServerEvent&) const = default;
 };
 
-// Times are seconds.
+// Times are in seconds.
 struct TServerConfig {
     bool DenyLogins = false;
     int MaxConnections = 0;
-    int ConnectTimeout = 0; // the server makes it at least 60
+    int ConnectTimeout = 0; // the server uses at least 60
     int DeadSessionInterval = 0;
     int DeadSessionExpires = 0;
     int MaxDeadSessions = 0;
@@ -81,7 +81,7 @@ struct TServerSessionInfo {
     QDateTime CreatedOn = {};
     QDateTime LastConnectedOn = {};
     QString UserName = {};
-    QString UserAddress = {}; // empty while it has no connection
+    QString UserAddress = {}; // empty while the session is disconnected
     bool Encrypted = false;
     QString LastUserAddress = {};
 };
