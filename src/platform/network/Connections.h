@@ -1,11 +1,11 @@
-// What systems leave to programs about TCP connections.
+// Settings of TCP connections that differ between operating systems.
 #pragma once
 
 #include <QtGlobal>
 
 #include <chrono>
 
-// Makes the socket fail after that time when nobody answers at the other end any more, also while
-// nothing is sent. Else systems take from 20 seconds to two hours for it. Where the system can't do
-// it the socket stays as it is.
-void NoticeDeadConnection(qintptr socket, std::chrono::seconds after = std::chrono::seconds(25));
+// Makes the socket fail if the other end doesn't answer for that time, even if nothing is sent. By
+// default, this takes between 20 seconds and two hours. If the system doesn't support it, the
+// socket stays as it is.
+void NoticeDeadConnection(qintptr socket, std::chrono::seconds timeout = std::chrono::seconds(25));

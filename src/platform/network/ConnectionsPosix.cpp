@@ -6,10 +6,10 @@
 
 #include <algorithm>
 
-// While nothing is sent it asks three times, after two fifths of the time and at each further
-// fifth.
-void NoticeDeadConnection(qintptr socket, std::chrono::seconds after) {
-    const int fifth = std::max(1, static_cast<int>(after.count()) / 5);
+// If nothing is sent, the system sends three probes: after two fifths of the time, and after each
+// further fifth.
+void NoticeDeadConnection(qintptr socket, std::chrono::seconds timeout) {
+    const int fifth = std::max(1, static_cast<int>(timeout.count()) / 5);
     const auto set = [socket](int level, int option, int value) {
         setsockopt(static_cast<int>(socket), level, option, &value, sizeof value);
     };

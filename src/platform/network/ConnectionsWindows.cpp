@@ -9,10 +9,11 @@
 #define TCP_MAXRT 5
 #endif
 
-// While nothing is sent it asks ten times, which can't be changed, after two fifths of the time.
-void NoticeDeadConnection(qintptr socket, std::chrono::seconds after) {
+// If nothing is sent, the system sends ten probes, beginning after two fifths of the time. Their
+// number is fixed.
+void NoticeDeadConnection(qintptr socket, std::chrono::seconds timeout) {
     const auto handle = static_cast<SOCKET>(socket);
-    const auto seconds = static_cast<DWORD>(after.count());
+    const auto seconds = static_cast<DWORD>(timeout.count());
     tcp_keepalive times{
         .onoff = 1, .keepalivetime = 400 * seconds, .keepaliveinterval = 60 * seconds};
     DWORD size = 0;

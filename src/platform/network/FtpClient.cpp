@@ -8,9 +8,9 @@
 namespace {
 
 constexpr std::chrono::milliseconds ReadTimeout{6000};
-constexpr int FirstRefusal = 400; // of the server's replies
+constexpr int FirstRefusal = 400; // the server's reply codes from here on are errors
 
-// Without a slash at its end; empty for what is no server's name.
+// Returns the URL without a slash at its end, or an empty text if the server's name is invalid.
 QByteArray ServerUrl(const QString& server) {
     const QString name = server.trimmed();
     const QUrl given(name.contains("://") ? name : "ftp://" + name);
@@ -22,19 +22,20 @@ QByteArray ServerUrl(const QString& server) {
     return url.toEncoded();
 }
 
-// With a slash at its end. The one behind the server's name doesn't count as the root.
+// Returns the path with a slash at its end. A slash at its beginning is encoded, since in a URL the
+// slash behind the server's name doesn't mean the root folder.
 QByteArray FolderPath(const QString& folder) {
     QByteArray path = QUrl::toPercentEncoding(WithSlash(folder.trimmed()), "/");
     if (path.startsWith('/')) path.replace(0, 1, "%2F");
     return path;
 }
 
-// They would end a command and begin another.
+// Control characters would end a command and begin another one.
 bool HasControls(const QString& name) {
     return std::ranges::any_of(name, [](QChar c) { return c < ' ' || c == QChar(0x7F); });
 }
 
-// Commands as the library takes them: it goes on after the failure of one with "*" in front.
+// A list of commands for libcurl. If a command with "*" in front fails, libcurl continues.
 class TFtpCommands {
 public:
     explicit TFtpCommands(const QStringList& commands) {
@@ -60,15 +61,15 @@ void TFtpClient::Begin(const QString& name) {
     const QByteArray server = ServerUrl(account_.Server);
     const QByteArray path = '/' + FolderPath(account_.Folder) + QUrl::toPercentEncoding(name);
     Transfer.Begin(server.isEmpty() ? server : server + path, "ftp");
-    Transfer.Set(CURLOPT_PROXY, ""); // those of the system speak HTTP
+    Transfer.Set(CURLOPT_PROXY, ""); // the system's proxies support only HTTP
     Transfer.Set(CURLOPT_FTP_FILEMETHOD, static_cast<long>(CURLFTPMETHOD_SINGLECWD));
     if (!account_.Username.isEmpty()) Transfer.SetLogin(account_.Username, account_.Password);
     if (!account_.UseTLS) return;
     Transfer.Set(CURLOPT_USE_SSL, static_cast<long>(CURLUSESSL_ALL));
     Transfer.Set(CURLOPT_FTPSSLAUTH, static_cast<long>(CURLFTPAUTH_TLS));
-    // With 1.3 the library leaves the session tickets of an upload's connection unread. Closing it
-    // then cuts the end off longer files, and servers that insist on a resumed session refuse every
-    // second file.
+    // With TLS 1.3, libcurl doesn't read the session tickets of an upload's connection. When it
+    // closes the connection, longer files lose their end. Servers that insist on a resumed session
+    // refuse every second file.
     if (needsNewestTLS_) return;
     Transfer.Set(CURLOPT_SSLVERSION, long{CURL_SSLVERSION_TLSv1_2} | CURL_SSLVERSION_MAX_TLSv1_2);
 }
@@ -78,7 +79,7 @@ TFtpResult TFtpClient::EnterFolder(bool create) {
     Transfer.Set(CURLOPT_NOBODY, 1L);
     if (create) {
         Transfer.Set(CURLOPT_FTP_CREATE_MISSING_DIRS, static_cast<long>(CURLFTP_CREATE_DIR));
-        // One by one: servers make no folder in one that is missing too.
+        // Creates the folders one by one, since servers don't create a folder in a missing one.
         Transfer.Set(CURLOPT_FTP_FILEMETHOD, static_cast<long>(CURLFTPMETHOD_MULTICWD));
     }
     const int result = Transfer.Perform();
@@ -101,7 +102,7 @@ TFtpResult TFtpClient::CreateFolder() {
     return EnterFolder(true);
 }
 
-// The commands follow a successful upload.
+// The commands are executed after a successful upload.
 int TFtpClient::Upload(const QString& name, const QByteArray& content,
                        const QStringList& commands) {
     Begin(name);
@@ -113,15 +114,16 @@ int TFtpClient::Upload(const QString& name, const QByteArray& content,
 
 bool TFtpClient::Put(const QString& name, const QByteArray& content) {
     if (HasControls(name)) return false;
-    const QString whileSent = name + ".tmp";
+    const QString temporaryName = name + ".tmp";
     if (canRename_) {
-        const int result = Upload(whileSent, content, {"RNFR " + whileSent, "RNTO " + name});
+        const int result =
+            Upload(temporaryName, content, {"RNFR " + temporaryName, "RNTO " + name});
         const bool isRefused = result == CURLE_UPLOAD_FAILED || result == CURLE_QUOTE_ERROR ||
                                result == CURLE_REMOTE_ACCESS_DENIED;
         if (!isRefused) return result == CURLE_OK;
         canRename_ = false;
     }
-    return Upload(name, content, {"*DELE " + whileSent}) == CURLE_OK;
+    return Upload(name, content, {"*DELE " + temporaryName}) == CURLE_OK;
 }
 
 std::optional<QByteArray> TFtpClient::Get(const QString& name) {

@@ -1,7 +1,8 @@
-// Files to and from one folder of an FTP server: passive and binary. With TLS the connection is
-// upgraded before the login and the data are protected too; a server that can't do so is refused.
+// Transfers files to and from one folder of an FTP server, in passive and binary mode. With TLS,
+// the connection is upgraded before the login, and the data are encrypted too. A server that
+// doesn't support this is refused.
 //
-// The calls block, as those of TTransfer do.
+// The calls block, like those of TTransfer.
 #pragma once
 
 #include "platform/network/Transfer.h"
@@ -9,8 +10,8 @@
 #include <QStringList>
 
 struct TFtpAccount {
-    QString Server; // "example.org", "example.org:2121"; "ftp://" may stand in front
-    QString Folder; // from the server's root with "/" in front, else from the user's own
+    QString Server; // "example.org" or "example.org:2121", optionally with "ftp://" in front
+    QString Folder; // relative to the user's own folder, or to the server's root with "/" in front
     QString Username, Password;
     bool UseTLS = false;
 };
@@ -20,8 +21,8 @@ enum TFtpResult {
     ftpRefused = 2,
     ftpNoFolder = 3,
     ftpUnreachable = 4,
-    ftpNotCreated = 5, // the folder
-    ftpUntrusted = 6,  // the server's certificate
+    ftpNotCreated = 5, // the folder couldn't be created
+    ftpUntrusted = 6,  // the server's certificate isn't trusted
     ftpNoTLS = 7,
 };
 
@@ -31,13 +32,13 @@ public:
 
     TTransfer Transfer; // for progress, cancelling and closing
 
-    // Log in and enter the folder.
+    // Both log in and enter the folder.
     TFtpResult Connect();
     TFtpResult CreateFolder();
 
-    // The name is that of a file in the folder, which is replaced. It goes up under another one and
-    // gets its own when it is whole, so that a connection that breaks leaves the old file. Where
-    // the server refuses that, the file itself is overwritten.
+    // Replaces a file in the folder. The file is uploaded under a temporary name and renamed when
+    // it is complete, so that a broken connection leaves the old file. If the server refuses this,
+    // the old file is overwritten directly.
     bool Put(const QString& name, const QByteArray& content);
     std::optional<QByteArray> Get(const QString& name);
 
@@ -47,6 +48,6 @@ private:
     TFtpResult EnterFolder(bool create);
 
     const TFtpAccount account_;
-    bool needsNewestTLS_ = false; // the server has turned 1.2 down
-    bool canRename_ = true;       // as far as is known
+    bool needsNewestTLS_ = false; // the server has refused TLS 1.2
+    bool canRename_ = true;       // false if the server has refused temporary names
 };

@@ -42,7 +42,8 @@ bool THttpClient::Send(const THttpMessage& message) {
 
     std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)> headers(nullptr,
                                                                         curl_slist_free_all);
-    // To the library "Name;" is a header without a value, and "Name:" takes one of its own away.
+    // libcurl sends "Name;" as a header without a value, and "Name:" removes one of its own
+    // headers.
     const auto add = [&](const QByteArray& line) {
         headers.reset(curl_slist_append(headers.release(), line.constData()));
     };

@@ -1,6 +1,7 @@
-// One GET or POST. Cookies aren't kept, and what begins with TLS never goes on without it.
+// Sends GET and POST requests. Cookies aren't kept, and a request that begins with TLS is never
+// redirected to a server without it.
 //
-// Send blocks, as the calls of TTransfer do.
+// Send blocks, like the calls of TTransfer.
 #pragma once
 
 #include "platform/network/Transfer.h"
@@ -10,39 +11,40 @@
 struct THttpFormPart {
     QByteArray Name;
     QByteArray Content;
-    QString FileName = {}; // makes it a file
+    QString FileName = {}; // if set, the part is sent as a file
 };
 
 struct THttpMessage {
     QString Url;
     bool IsPost = false;
     std::vector<std::pair<QByteArray, QString>> Headers; // line breaks in values become blanks
-    QByteArray Body;                                     // has no type unless a header names one
-    std::vector<THttpFormPart> Form;                     // in place of the body
-    bool FollowsRedirects = false;                       // the headers go along, to whatever server
+    QByteArray Body;                 // has no content type unless a header names one
+    std::vector<THttpFormPart> Form; // replaces the body
+    bool FollowsRedirects = false;   // the headers are sent to the new server, too
 };
 
 enum THttpFailure {
-    hfOther, // ErrorText says more
+    hfOther, // see ErrorText()
     hfSilent,
     hfNotFound,
     hfRefused,
-    hfUntrusted, // the server's certificate
+    hfUntrusted, // the server's certificate isn't trusted
     hfNoTLS,
-    hfBroken, // in the middle of it
+    hfBroken, // the connection broke during the request
 };
 
 class THttpClient {
 public:
     explicit THttpClient(TTransferOptions options) : Transfer(std::move(options)) {}
 
-    TTransfer Transfer; // for progress and cancelling; it has the reply's status and body
+    TTransfer Transfer; // also has the reply's status and body
 
-    // False when no whole reply has come. Then these say why, the text in English.
+    // Returns false if no complete reply has arrived. Failure() and ErrorText() then give the
+    // reason, the text in English.
     bool Send(const THttpMessage& message);
     THttpFailure Failure() const;
     QString ErrorText() const;
-    QString ReplyHeader(const QByteArray& name) const; // empty when there is none
+    QString ReplyHeader(const QByteArray& name) const; // empty if there is none
 
 private:
     static size_t TakeHeader(char* buffer, size_t size, size_t count, void* self) noexcept;

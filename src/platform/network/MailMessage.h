@@ -1,4 +1,4 @@
-// An e-mail with one attachment, and the bytes that it travels as.
+// An e-mail with one attachment.
 #pragma once
 
 #include <QByteArray>
@@ -9,7 +9,8 @@ struct TMailbox {
     QString Address;
 
     static TMailbox FromText(const QString& text); // "kim@example.org", "Kim <kim@example.org>"
-    // One address, with nothing in it that means something in a header or a command.
+    // Returns whether Address is a single address, without characters that have a meaning in
+    // headers or commands.
     bool IsValid() const;
 };
 
@@ -17,10 +18,10 @@ struct TMailMessage {
     TMailbox From, To;
     QString Subject;
     QString Text;
-    QString AttachmentName; // without a folder
+    QString AttachmentName; // without the path
     QByteArray Attachment;
 
-    // Names and subject are encoded, and their line breaks become blanks. Both mailboxes must be
-    // valid.
+    // Returns the message as it is sent. Names and subject are encoded, and their line breaks
+    // become blanks. Both mailboxes must be valid.
     QByteArray Encoded() const;
 };

@@ -28,7 +28,7 @@ bool IsSignedBy(const QString& publicKey, const QByteArray& content, const QByte
     if (!encoded.startsWith(ed25519) || encoded.size() != ed25519.size() + half) return false;
     if (signature.size() != 2 * half) return false;
 
-    gcry_check_version(nullptr); // the library wants to be asked first
+    gcry_check_version(nullptr); // initializes the library
     const TExpression key = Expression("(public-key (ecc (curve Ed25519) (flags eddsa) (q %b)))",
                                        half, encoded.constData() + ed25519.size());
     const TExpression signedBy = Expression("(sig-val (eddsa (r %b) (s %b)))", half,

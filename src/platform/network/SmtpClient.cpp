@@ -26,7 +26,7 @@ void TSmtpClient::Begin() {
     replies_.clear();
     Transfer.Set(CURLOPT_HEADERFUNCTION, TakeReply);
     Transfer.Set(CURLOPT_HEADERDATA, this);
-    Transfer.Set(CURLOPT_PROXY, ""); // those of the system speak HTTP
+    Transfer.Set(CURLOPT_PROXY, ""); // the system's proxies support only HTTP
     Transfer.SetLogin(account_.Username, account_.Password);
     if (account_.UseTLS) Transfer.Set(CURLOPT_USE_SSL, static_cast<long>(CURLUSESSL_ALL));
 }
@@ -63,7 +63,7 @@ bool TSmtpClient::Send(const TMailMessage& message) {
     return Transfer.Perform() == CURLE_OK;
 }
 
-// Refusals begin with a code from 400 on. Behind them there may be the server's leave-taking.
+// Codes of refusals begin with 4 or 5. Behind the refusal, the server may have said goodbye.
 QString TSmtpClient::Reason() const {
     static const QRegularExpression refusal("^[45]\\d\\d[ -]");
     const QStringList lines = QString::fromUtf8(replies_).split("\r\n").filter(refusal);

@@ -1,15 +1,15 @@
-// E-mails through one server, over one connection; a message that is refused costs a new one. With
-// TLS nothing but the greeting is sent before the connection is secure, and a server that can't
-// make it so is refused.
+// Sends e-mails through one server over one connection. If a message is refused, the next one needs
+// a new connection. With TLS, only the greeting is sent before the connection is encrypted, and a
+// server that doesn't support TLS is refused.
 //
-// The calls block, as those of TTransfer do.
+// The calls block, like those of TTransfer.
 #pragma once
 
 #include "platform/network/MailMessage.h"
 #include "platform/network/Transfer.h"
 
 struct TSmtpAccount {
-    static constexpr int TLSPort = 465; // has TLS from the first byte; others are upgraded
+    static constexpr int TLSPort = 465; // encrypted from the first byte; other ports are upgraded
 
     QString Server;
     int Port = 25;
@@ -26,14 +26,14 @@ public:
 
     TTransfer Transfer; // for cancelling and closing
 
-    TSmtpResult Connect();                  // and log in
-    bool Send(const TMailMessage& message); // true when the server has taken it
-    QString Reason() const; // of the last failure: what the server has said, if anything
+    TSmtpResult Connect();                  // and logs in
+    bool Send(const TMailMessage& message); // true if the server has accepted it
+    QString Reason() const;                 // the server's message for the last error, if any
 
 private:
     static size_t TakeReply(char* text, size_t size, size_t count, void* self) noexcept;
     void Begin();
 
     const TSmtpAccount account_;
-    QByteArray replies_; // during the last request
+    QByteArray replies_; // received during the last request
 };

@@ -90,8 +90,8 @@ void TTransfer::SetTLS() {
     Set(CURLOPT_SSL_OPTIONS, static_cast<long>(CURLSSLOPT_REVOKE_BEST_EFFORT));
     if (!authorities_) {
         authorities_ = ContentIfAny(options_.CertificateFile);
-        // The library takes them in place of the system's. Those come along where they are a file;
-        // elsewhere there are two ways to trust a server.
+        // libcurl uses these authorities instead of the system's. If the system has them in a file,
+        // they are added here. Otherwise, the server is checked with one of the two sets at a time.
         char* system = nullptr;
         curl_easy_getinfo(curl_, CURLINFO_CAINFO, &system);
         if (!authorities_->isEmpty()) {
@@ -128,7 +128,8 @@ int TTransfer::Perform() {
         curl_easy_getinfo(curl_, CURLINFO_REDIRECT_COUNT, &redirects) != CURLE_OK || redirects > 0) {
         return result;
     }
-    // Nothing has been sent yet. What succeeds now is tried first from here on.
+    // Nothing has been sent yet, so the request is repeated with the other authorities. If they
+    // fit, later requests try them first.
     trusted_ = trusted_ == SystemOnly ? FileOnly : SystemOnly;
     SetAuthorities();
     uploaded_ = 0;
@@ -157,7 +158,7 @@ bool TTransfer::IsCertificateError(int result) {
     return result == CURLE_PEER_FAILED_VERIFICATION || result == CURLE_SSL_CACERT_BADFILE;
 }
 
-// --- What the library calls ---
+// --- Callbacks of libcurl ---
 
 size_t TTransfer::TCallbacks::Read(char* buffer, size_t size, size_t count, void* self) noexcept {
     TTransfer& transfer = *static_cast<TTransfer*>(self);
@@ -197,9 +198,10 @@ int TTransfer::TCallbacks::Progress(void* self, curl_off_t downTotal, curl_off_t
         transfer.toldAt_ = now;
         transfer.OnProgress(done, total);
     }
-    if (transfer.cancelled_) { // else the library would wait for the silent server's goodbye …
+    if (transfer.cancelled_) { // don't wait for a silent server's goodbye
         transfer.Set(CURLOPT_FORBID_REUSE, 1L);
-        transfer.Set(CURLOPT_QUICK_EXIT, 1L); // … and for one that looks the name up
+        // Don't wait for the thread that resolves the server's name.
+        transfer.Set(CURLOPT_QUICK_EXIT, 1L);
     }
     return transfer.cancelled_;
 }

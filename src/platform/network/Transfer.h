@@ -1,9 +1,10 @@
-// Requests to one server, whatever the protocol: what they share of time-outs, progress, cancelling
-// and TLS. The connection is kept from one request to the next.
+// Sends requests to a server with any protocol. Handles timeouts, progress, cancelling and TLS. The
+// connection is kept between requests.
 //
-// TLS is 1.2 or newer, and the server's certificate and name are always checked.
+// TLS must be version 1.2 or newer. The server's certificate and name are always checked.
 //
-// Requests block, so they run on a TWorker, one at a time. Only Cancel is for any thread.
+// Requests block, so run them on a TWorker, one at a time. Only Cancel can be called from any
+// thread.
 #pragma once
 
 #include <QByteArray>
@@ -19,9 +20,9 @@
 struct TTransferOptions {
     using TTime = std::chrono::milliseconds;
 
-    TTime ConnectTimeout{0}; // 0: the system's
-    TTime ReadTimeout{0};    // so long the server may be silent, in whole seconds; 0: for ever
-    QString CertificateFile; // authorities besides the system's, as PEM; needn't be there
+    TTime ConnectTimeout{0}; // 0: the system's default
+    TTime ReadTimeout{0};    // how long the server may be silent, in whole seconds; 0: no limit
+    QString CertificateFile; // PEM file with authorities besides the system's; may be missing
 };
 
 class TTransfer {
@@ -30,12 +31,12 @@ public:
     ~TTransfer(); // closes
     TTransfer(const TTransfer&) = delete;
 
-    // On the worker, some times a second and at the end of the data; it raises nothing. The
-    // total is 0 when it is unknown.
+    // Called on the worker's thread several times a second and at the end of the data. Must not
+    // throw. `total` is 0 if it is unknown.
     std::function<void(qint64 done, qint64 total)> OnProgress;
 
-    // A new request, which can use only these protocols: "ftp", "http,https". What else it needs is
-    // set before Perform, which gives the library's result.
+    // Prepares a new request that can use only these protocols, such as "ftp" or "http,https". Set
+    // its options before Perform, which returns libcurl's result.
     void Begin(const QByteArray& url, const char* protocols);
     template <class Option, class Value>
     void Set(Option option, Value value); // in TransferOptions.h, for the clients of the protocols
@@ -43,24 +44,25 @@ public:
     void SetUpload(const QByteArray& content);
     int Perform();
 
-    QByteArray Received; // by the last request
-    // Gets it instead, piece by piece and on the worker. What it raises ends the request, and comes
-    // out of Perform.
+    QByteArray Received; // the data of the last request
+    // Gets the data piece by piece on the worker's thread, instead of Received. If it throws, the
+    // request ends, and Perform rethrows the exception.
     std::function<void(QByteArrayView data)> OnData;
     long ResponseCode() const;
     QString ErrorText() const; // of the last request, in English: for the log
 
-    // Takes leave of the server, which may take as long as a request, and after Cancel a second.
+    // Says goodbye to the server. This may take as long as a request, or up to a second after
+    // Cancel.
     void Close();
 
-    // The request that runs ends within a second, and all later ones at once.
+    // Ends the running request within a second, and all later ones at once.
     void Cancel() { cancelled_ = true; }
     bool IsCancelled() const { return cancelled_; }
 
     static bool IsCertificateError(int result);
 
 private:
-    struct TCallbacks; // what the library calls
+    struct TCallbacks; // callbacks of libcurl
 
     void SetTimeouts();
     void SetTLS();
@@ -70,12 +72,12 @@ private:
     const TTransferOptions options_;
     void* curl_ = nullptr;
     int setupResult_ = 0;
-    std::optional<QByteArray> authorities_; // once they are read; empty: only the system's
+    std::optional<QByteArray> authorities_; // read when first needed; empty: only the system's
     enum { Together, SystemOnly, FileOnly } trusted_ = Together;
     std::exception_ptr dataError_;
     QByteArray upload_;
     qsizetype uploaded_ = 0;
-    qint64 told_ = -1; // the last progress
+    qint64 told_ = -1; // the last reported progress
     std::chrono::steady_clock::time_point toldAt_;
     std::array<char, 256> error_ = {};
     std::atomic<bool> cancelled_ = false;

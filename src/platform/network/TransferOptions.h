@@ -1,5 +1,5 @@
-// Options of the library for a request. Only the clients of the protocols include this: the
-// library's header brings much of the system along.
+// Sets options of libcurl for a request. Only the clients of the protocols include this header,
+// since libcurl's header includes much of the system's.
 #pragma once
 
 #include "platform/network/Transfer.h"

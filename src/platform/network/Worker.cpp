@@ -43,5 +43,5 @@ void TLooseWorker::run() {
     } catch (...) {
         *Error = std::current_exception();
     }
-    job_ = nullptr; // what it holds goes here, and not with the window
+    job_ = nullptr; // deletes captured objects here, not on the main thread
 }

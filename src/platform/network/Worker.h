@@ -1,9 +1,9 @@
-// Work that waits for the network runs beside the main thread:
+// Runs work that waits for the network on its own thread:
 //
 //     TWorker([&] { result = ftp.Connect(); }, [&] { ftp.Cancel(); }).Await();
 //
-// The job touches no window and no table. Who doesn't want to wait connects QThread::finished
-// and then asks isFinished, for the job may have been quicker.
+// The job must not use windows or tables. To continue without waiting, connect to QThread::finished
+// and then check isFinished, since the job may have ended already.
 #pragma once
 
 #include <QThread>
@@ -14,12 +14,13 @@
 
 class TWorker : public QThread {
 public:
-    // Starts the job. `cancel` makes it end soon; it is called on the worker's owner's thread.
+    // Starts the job. `cancel` must make the job end soon. It is called on the thread that owns the
+    // worker.
     TWorker(std::function<void()> job, std::function<void()> cancel);
-    ~TWorker() override; // cancels a job that still runs, and waits for it
+    ~TWorker() override; // cancels a running job and waits for it
 
-    // Lets events through until the job has ended, and raises what it raised. When the program ends
-    // meanwhile the job is cancelled.
+    // Processes events until the job has ended, and rethrows its exception. If the program ends
+    // meanwhile, cancels the job.
     void Await();
 
 private:
@@ -31,8 +32,8 @@ private:
     std::atomic<bool> ended_ = false;
 };
 
-// For a job that can't be cancelled and may take minutes, since whoever it asks doesn't answer.
-// Nobody waits for it, not even the program's end, and it is deleted by itself:
+// Runs a job that can't be cancelled and may take minutes, for example if a print service doesn't
+// answer. Nobody waits for the job, not even the end of the program. The worker deletes itself:
 //
 //     auto* worker = new TLooseWorker([=] { print(); });
 //     … connect QThread::finished with a handler that has a copy of Error …
@@ -41,7 +42,8 @@ class TLooseWorker : public QThread {
 public:
     explicit TLooseWorker(std::function<void()> job);
 
-    // What the job raised, once it has ended. The worker itself may be gone by then.
+    // The exception of the job, set when it has ended. Copy the pointer, since the worker may be
+    // deleted by then.
     const std::shared_ptr<std::exception_ptr> Error = std::make_shared<std::exception_ptr>();
 
 private:
