@@ -1,5 +1,5 @@
-// A new form of a file, written piece by piece beside the old one. That stays as it is until Commit
-// has succeeded. Failures raise EFileError.
+// Writes a new version of a file piece by piece. The old file stays as it is until Commit has
+// succeeded. Errors throw EFileError.
 #pragma once
 
 #include <QFileDevice>
@@ -8,17 +8,17 @@
 
 class TFileReplacement {
 public:
-    // With ownerOnly nobody else can read the new file. The text tells what has failed. A path that
-    // is known to stand so on the disk isn't looked for.
+    // With ownerOnly, only the owner can read the new file. `failure` is the text for errors. With
+    // isFound, fileName must be spelled as on the disk, and FindPath isn't called.
     explicit TFileReplacement(const QString& fileName, bool ownerOnly = false,
                               const char* failure = "Datei konnte nicht gespeichert werden",
                               bool isFound = false);
 
     void Write(QByteArrayView bytes);
-    void SetTime(const QDateTime& time); // of its last change
+    void SetTime(const QDateTime& time); // of its last modification
     void Commit(bool flush = true);      // flushes and renames; see TakePlace
 
-    void WriteCopy(const QString& from); // of another file, with the time of its last change
+    void WriteCopy(const QString& from); // of another file, with the time of its last modification
 
 private:
     const QString fileName_;

@@ -58,7 +58,7 @@ QString FindPath(const QString& path) {
     const QString folder = slash < 0 ? QString() : FindPath(whole.left(slash + 1));
     const QString rest = normal.mid(whole.size());
     const auto filter = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
-    // Unsorted: the folder may hold thousands of files, each of which is looked for.
+    // Unsorted, since thousands of files may be looked up in a folder with thousands of files.
     QString found;
     for (QDirIterator entries(folder.isEmpty() ? "." : folder, filter); entries.hasNext();) {
         entries.next();
@@ -92,7 +92,7 @@ TFileReplacement::TFileReplacement(const QString& fileName, bool ownerOnly, cons
     if (!ready) throw EFileError(failure_, fileName_, file_->errorString());
 }
 
-// A disk that gets full takes a part, and says only at the next attempt what is wrong.
+// If the disk gets full, write() accepts only a part, and only the next call reports the error.
 void TFileReplacement::Write(QByteArrayView bytes) {
     while (!bytes.isEmpty()) {
         const qint64 count = file_->write(bytes.data(), bytes.size());
@@ -102,7 +102,7 @@ void TFileReplacement::Write(QByteArrayView bytes) {
 }
 
 void TFileReplacement::SetTime(const QDateTime& time) {
-    file_->flush(); // what is written later would set it anew
+    file_->flush(); // later writes would change the time again
     file_->setFileTime(time, QFileDevice::FileModificationTime);
 }
 

@@ -1,5 +1,5 @@
-// Files as the program wants them: replaced whole or not at all, found whatever their letter case.
-// Paths use "/" on every system; both slashes are read.
+// Files are replaced completely or not at all, and found even if the case of letters differs. Paths
+// use "/" on every system; "\" is also accepted.
 #pragma once
 
 #include "base/Errors.h"
@@ -7,33 +7,35 @@
 #include <QByteArray>
 #include <QString>
 
-// A file can't be read, written, copied or deleted; the text names it.
+// Thrown if a file can't be read, written, copied or deleted. The text names the file.
 class EFileError : public EError {
 public:
     using EError::EError;
     // what() is "<text>: <file> (<reason>)".
     EFileError(const QString& text, const QString& fileName, const QString& reason = {});
 
-    QString Text; // in the native language, for MLText; empty when only what() says it
+    QString Text; // in the native language, for MLText; empty if only what() has a text
     QString FileName;
-    QString Reason; // of the system; may be empty
+    QString Reason; // the system's reason; may be empty
 };
 
-// Both slashes become "/"; the text is otherwise as it was.
+// Replaces each "\" by "/".
 QString NormalizePath(const QString& path);
-// With one "/" at its end; an empty path stays empty.
+// Returns the path with one "/" at its end. An empty path stays empty.
 QString WithSlash(const QString& path);
-// As people of this system write it.
+// Returns the path with the slashes that the system's users expect.
 QString ForPeople(const QString& path);
-// The path as it stands on disk when files or folders in it differ only in letter case. What isn't
-// there stays as it is written. One that doesn't answer raises ESilentFolder instead of hanging.
+// Returns the path as it is spelled on the disk, where the case of letters may differ. Parts that
+// don't exist stay as they are. If a folder doesn't answer, throws ESilentFolder instead of
+// hanging.
 QString FindPath(const QString& path);
 
-// These find their files with FindPath.
+// The following functions find their files with FindPath.
 
 QByteArray ReadWholeFile(const QString& fileName);
-// Writes beside the old file, checks, flushes and renames. A failure raises EFileError and leaves
-// the old file as it was. With ownerOnly nobody else can read the new one.
+// Writes a new file beside the old one, flushes it and renames it. If this fails, throws
+// EFileError, and the old file stays as it was. With ownerOnly, only the owner can read the new
+// file.
 void ReplaceFile(const QString& fileName, const QByteArray& content, bool ownerOnly = false);
-// The same for a copy, which keeps the time of its last change.
+// Copies a file in the same way, with the time of its last modification.
 void CopyFileSafely(const QString& from, const QString& to);

@@ -17,7 +17,7 @@ bool SameName(const QString& a, const QString& b) {
 }
 
 QString Decode(const QByteArray& content) {
-    // Only a mark at the start tells; without one it is 8-bit text.
+    // Only a byte order mark shows that the file is Unicode. Without one it is 8-bit text.
     if (const auto encoding = QStringDecoder::encodingForData(content)) {
         return QStringDecoder(*encoding).decode(content);
     }
@@ -85,7 +85,7 @@ void IniFile::Load() {
                                  ? trimmed.mid(1, trimmed.lastIndexOf(']') - 1).trimmed()
                                  : QString();
         if (!name.isEmpty()) {
-            section = &Open(name); // one that comes twice is joined
+            section = &Open(name); // sections with the same name are joined
             if (section->Head.isEmpty()) section->Head = line;
         } else if (trimmed.startsWith(';') || equals < 0) {
             section->Lines.push_back({line, {}, {}});
@@ -207,7 +207,7 @@ void IniFile::SetValue(Section& section, const QString& key, const QString& valu
         return;
     }
     if (section.Head.isEmpty()) section.Head = '[' + section.Name + ']';
-    auto end = section.Lines.end(); // before the blank lines that part it from the next section
+    auto end = section.Lines.end(); // above the blank lines before the next section
     while (end != section.Lines.begin() && std::prev(end)->Text.trimmed().isEmpty()) --end;
     section.Lines.insert(end, {key + '=' + written, key, value});
 }

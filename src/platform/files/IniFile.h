@@ -1,12 +1,13 @@
 // A settings file: sections with keys, one "Key=Value" a line.
 //
-// Order, comments and keys that nobody here knows survive. Names are matched without regard to
-// case. Reading takes 8-bit text, or Unicode behind its mark; writing uses 8-bit text where every
-// letter fits, else UTF-8 with its mark. Changes are kept in memory until Save, which replaces the
-// file in one step: a write that fails leaves the old file whole.
+// Order, comments and unknown keys are preserved. Names are case-insensitive. Files are read as
+// 8-bit text, or as Unicode if they have a byte order mark. They are written as 8-bit text if it
+// has all letters, otherwise as UTF-8 with a byte order mark. Changes are kept in memory until
+// Save, which replaces the file in one step. If writing fails, the old file stays intact.
 //
-// A value is one line: line breaks in it become blanks. One with blanks or quotes around it is
-// written in double quotes; quotes around a whole value are none of it.
+// A value is one line: its line breaks become blanks. A value that begins or ends with blanks, or
+// is in quotes, is written in additional double quotes. Quotes around a whole value are removed
+// when it is read.
 #pragma once
 
 #include <QString>
@@ -17,7 +18,7 @@
 
 class IniFile {
 public:
-    // A missing file is an empty one. One that can't be read raises EFileError.
+    // A missing file counts as empty. Throws EFileError if the file can't be read.
     explicit IniFile(const QString& fileName);
     ~IniFile(); // doesn't save
 
@@ -27,7 +28,8 @@ public:
     const QString& FileName() const { return fileName_; }
     bool Existed() const { return existed_; }
 
-    // A missing value, or one that isn't of the kind asked for, gives the default.
+    // All three return the default if the value is missing. The last two also do so if it isn't a
+    // number.
     QString ReadString(const QString& section, const QString& key, const QString& def = {}) const;
     int ReadInteger(const QString& section, const QString& key, int def) const;
     bool ReadBool(const QString& section, const QString& key, bool def) const;
@@ -36,47 +38,47 @@ public:
     void WriteInteger(const QString& section, const QString& key, int value);
     void WriteBool(const QString& section, const QString& key, bool value); // "0" or "1"
 
-    // Sections without a key don't count.
+    // Sections without keys are ignored.
     bool SectionExists(const QString& section) const;
     bool ValueExists(const QString& section, const QString& key) const;
     QStringList Sections() const;
     QStringList Keys(const QString& section) const; // in file order
-    void EraseSection(const QString& section);      // comments in it stay
+    void EraseSection(const QString& section);      // comments in the section stay
     void DeleteKey(const QString& section, const QString& key);
 
-    // Applies the changes to the file as it is by now, so that of two who have it open neither
-    // undoes what the other wrote. A failure raises EFileError and keeps the changes.
+    // Applies the changes to the present content of the file, so that two programs don't undo each
+    // other's changes. If this fails, throws EFileError and keeps the changes.
     void Save();
 
 private:
     struct Line {
-        QString Text;  // as it stands in the file
+        QString Text;  // as in the file
         QString Key;   // empty for comments, blank lines and section heads
         QString Value; // without quotes
     };
     struct Section {
         QString Name;
-        QString Head; // "[Name]" as it stands in the file
+        QString Head; // "[Name]" as in the file
         std::vector<Line> Lines;
     };
     struct Change {
         QString Section;
         QString Key;                  // empty: the whole section is erased
-        std::optional<QString> Value; // none: the key is deleted
+        std::optional<QString> Value; // std::nullopt: the key is deleted
     };
 
     void Load();
     QByteArray Content() const;
-    void Do(const Change& change); // and notes it for Save
+    void Do(const Change& change);
     void Apply(const Change& change);
     static void SetValue(Section& section, const QString& key, const QString& value);
-    Section& Open(const QString& section); // made when missing
+    Section& Open(const QString& section);
     const Line* Find(const QString& section, const QString& key) const;
 
     QString fileName_;
     QString lineEnd_;
     QByteArray loaded_; // the file's content when it was last read or written
     bool existed_ = false;
-    std::vector<Section> sections_; // the first holds what stands above all heads
+    std::vector<Section> sections_; // the first one has the lines above all sections
     std::vector<Change> changes_;   // since the last Save
 };

@@ -1,26 +1,26 @@
-// The disks and other computers' folders that this PC has mounted, and whether several PCs can work
-// in them.
+// The disks and network folders that this PC has mounted, and whether several PCs can work in them
+// at the same time.
 #pragma once
 
 #include <QStringList>
 
 struct TMount {
     enum TRisk {
-        None,       // a local disk, a share that is mounted well, or a system without mounts
-        Leases,     // this PC may keep writes and locks from a program on the server itself
-        LocalLocks, // no other PC sees this one's locks
+        None,       // a local disk, a correctly mounted share, or a system without mounts
+        Leases,     // programs on the server itself may not see this PC's writes and locks
+        LocalLocks, // other PCs don't see this PC's locks
     };
 
-    QString Folder; // where it is mounted
+    QString Folder; // the mount point
     TRisk Risk = None;
 };
 
 // The folder needn't exist yet.
 TMount MountOf(const QString& folder);
 
-// Sticks and other computers' folders, where the system mounts them for people. None of them is
-// asked for anything: one that doesn't answer would hold up the caller.
+// Returns USB sticks and network folders that the system has mounted for users. Doesn't access the
+// folders, since one that doesn't answer would block the caller.
 QStringList MountsForPeople();
 
-// The system's list of mounts; tests name one of their own.
+// The file with the system's list of mounts. Tests replace it.
 extern QString MountListFile;

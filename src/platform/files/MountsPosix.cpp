@@ -12,13 +12,13 @@ QString MountListFile = "/proc/self/mountinfo";
 
 namespace {
 
-// Programs that bring other computers' folders through FUSE. None passes locks on.
+// Programs that mount network folders through FUSE. None of them passes locks on to the server.
 const char* const NetworkFuses[] = {"gvfsd-fuse", "kio-fuse",  "sshfs", "smbnetfs", "fusesmb",
                                     "rclone",     "curlftpfs", "davfs", "davfs2",   "s3fs"};
 
 const char* const LocalLockOptions[] = {"nobrl", "nolock", "local_lock=all", "local_lock=posix"};
 
-// Blanks and backslashes are written as \040.
+// Decodes blanks and backslashes, which are written as octal numbers such as \040.
 QString Unescaped(QByteArray text) {
     for (qsizetype i = 0; (i = text.indexOf('\\', i)) >= 0; ++i) {
         text.replace(i, 4, QByteArray(1, static_cast<char>(text.mid(i + 1, 3).toInt(nullptr, 8))));
@@ -30,8 +30,8 @@ bool IsNetworkFuse(const QString& type, const QString& source) {
     if (type != "fuse" && !type.startsWith("fuse.")) return false;
     // "//server/share", "server:/folder", "https://server"
     static const QRegularExpression elsewhere("^(//|[^/]+:(/|$))");
-    const auto isIt = [&](const char* name) { return type.section('.', 1) == name; };
-    return std::ranges::any_of(NetworkFuses, isIt) || source.contains(elsewhere);
+    const auto hasType = [&](const char* name) { return type.section('.', 1) == name; };
+    return std::ranges::any_of(NetworkFuses, hasType) || source.contains(elsewhere);
 }
 
 TMount::TRisk RiskOf(const QString& type, const QString& source, const QStringList& options) {
@@ -43,7 +43,7 @@ TMount::TRisk RiskOf(const QString& type, const QString& source, const QStringLi
     return isSMB && !isSet("nolease") ? TMount::Leases : TMount::None;
 }
 
-// Of the part of it that exists, without links.
+// Resolves links. If the folder doesn't exist, uses its nearest existing parent.
 QString RealPath(const QString& folder) {
     QFileInfo info(QFileInfo(FindPath(folder)).absoluteFilePath());
     while (!info.exists() && info.path() != info.filePath()) info = QFileInfo(info.path());
@@ -55,7 +55,7 @@ struct TMounted {
     QStringList Options;
 };
 
-// A line is: two numbers, device, root, folder, options, any tags, "-", type, source, options.
+// Each line has two numbers, device, root, folder, options, any tags, "-", type, source, options.
 std::vector<TMounted> ReadMountList() {
     QFile list(MountListFile);
     if (!list.open(QIODevice::ReadOnly)) return {};
@@ -78,7 +78,7 @@ TMount MountOf(const QString& folder) {
     const QString path = RealPath(folder);
     TMount result;
     for (const auto& [place, type, source, options] : mounts) {
-        // The innermost holds, and of two in one place the later one.
+        // The innermost mount applies. If two have the same folder, the later one applies.
         if (!path.startsWith(WithSlash(place)) || place.size() < result.Folder.size()) continue;
         result = {place, RiskOf(type, source, options)};
     }

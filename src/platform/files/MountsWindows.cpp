@@ -7,7 +7,7 @@ TMount MountOf(const QString&) {
     return {};
 }
 
-// All have letters.
+// Network folders and sticks have drive letters on Windows.
 QStringList MountsForPeople() {
     return {};
 }

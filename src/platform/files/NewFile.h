@@ -1,20 +1,22 @@
-// A file that is written beside another one to take its place: what TFileReplacement stands on.
+// A new file that is written beside an old one and then replaces it. TFileReplacement uses it.
 #pragma once
 
 #include <QFileDevice>
 
 #include <memory>
 
-// Open for writing, or closed with the reason. Unless it takes its place it goes with the object.
+// Returns a file that is open for writing. If opening fails, it is closed and has the reason. The
+// file is deleted with the object unless it has replaced the old one.
 std::unique_ptr<QFileDevice> NewFileFor(const QString& fileName);
 
-// A disk that gets full takes a part, and says only at the next attempt what is wrong.
+// If the disk gets full, flush() may write only a part, and only the next call reports the error.
 inline bool FlushBuffer(QFileDevice& file) {
     return file.flush() || file.flush();
 }
 
-// Brings it to the disk and under the name in one step. Gives the reason when that fails, and then
-// the old file is as it was. Without flush a power cut in the next seconds could cost both, unless
-// FlushReplaced comes soon; that one may run on another thread, and tells no failure.
+// Flushes the new file to the disk, and replaces the old file by it in one step. If this fails,
+// returns the reason, and the old file stays as it was. Without `flush`, a power cut in the next
+// seconds could destroy both, unless FlushReplaced is called soon. FlushReplaced can run on another
+// thread, and ignores errors.
 QString TakePlace(QFileDevice& newFile, bool flush = true);
 void FlushReplaced(const QString& fileName);

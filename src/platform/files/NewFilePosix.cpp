@@ -21,7 +21,7 @@ bool Flush(int file) {
     return fsync(file) == 0 || errno == EINVAL || errno == ENOTSUP;
 }
 
-// A link stays, and what it leads to is replaced.
+// If the file is a link, the link stays, and its target is replaced.
 QString PlaceOf(const QString& fileName) {
     const QFileInfo info(fileName);
     const QString target = info.isSymLink() ? info.canonicalFilePath() : QString();
@@ -35,7 +35,7 @@ public:
     ~TNewFile() override {
         if (hasPlace_) return;
         close();
-        remove(QFile::fileName()); // by its name, since a file that met a full disk refuses to go
+        remove(QFile::fileName()); // by name, since remove() of the object fails after a full disk
     }
 
     void Open() {
@@ -54,7 +54,8 @@ public:
         if (std::rename(from.constData(), to.constData()) != 0) return LastError();
         hasPlace_ = true;
         close();
-        if (flush) FlushReplaced(QFileInfo(place_).path()); // a stick may be pulled out now
+        // Flushes the folder too, so that users can pull out a USB stick now.
+        if (flush) FlushReplaced(QFileInfo(place_).path());
         return {};
     }
 

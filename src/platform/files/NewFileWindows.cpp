@@ -16,7 +16,7 @@ std::wstring Wide(const QString& fileName) {
     return LongPath(ForPeople(fileName).toStdWString());
 }
 
-// Virus scanners and indexing open every new file for a moment.
+// Virus scanners and indexing open every new file for a moment, so renaming is tried again.
 constexpr int Attempts = 100;
 constexpr DWORD Pause = 20; // milliseconds
 
@@ -28,7 +28,7 @@ public:
     ~TNewFile() override {
         if (hasPlace_) return;
         close();
-        remove(QFile::fileName()); // by its name, since a file that met a full disk refuses to go
+        remove(QFile::fileName()); // by name, since remove() of the object fails after a full disk
     }
 
     bool Open() {
@@ -74,7 +74,7 @@ QString TakePlace(QFileDevice& newFile, bool flush) {
     return static_cast<TNewFile&>(newFile).TakePlace(flush);
 }
 
-// Shared so that it can be replaced again meanwhile.
+// Shares all access, so that the file can be replaced again meanwhile.
 void FlushReplaced(const QString& fileName) {
     const HANDLE file =
         CreateFileW(Wide(fileName).c_str(), GENERIC_WRITE,

@@ -1,6 +1,6 @@
-// How many files a process may have open is limited, and connections are files too.
+// The number of files that a process may have open is limited. Connections count as files.
 #pragma once
 
-// What others make the program open has to wait then. It needs the rest itself: to paint a window
-// takes a thread, and without a file for that the process ends.
+// If this is true, don't accept connections. The program needs the last file handles itself:
+// painting a window starts a thread, and if there is no file handle for it, the process ends.
 bool AreFilesScarce();

@@ -5,9 +5,10 @@
 #include <fcntl.h>
 #include <sys/resource.h>
 
-static constexpr int Reserve = 200; // to copy a competition takes about half as many
+static constexpr int Reserve = 200; // copying a competition needs about half as many
 
-// The system gives out the lowest free numbers, so the free ones are soon found from the end.
+// The system assigns the lowest free numbers, so counting from the highest number finds free ones
+// quickly.
 bool AreFilesScarce() {
     rlimit limit{};
     getrlimit(RLIMIT_NOFILE, &limit);

@@ -1,5 +1,5 @@
 #include "platform/files/OpenFiles.h"
 
 bool AreFilesScarce() {
-    return false; // only memory limits them
+    return false; // only memory limits their number
 }

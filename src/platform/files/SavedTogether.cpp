@@ -30,7 +30,7 @@ void Write(const TFiles& written) {
             qWarning().noquote() << QString::fromStdString(error.what());
         }
     }
-    static std::future<void> flushing; // the program's end waits for it
+    static std::future<void> flushing; // the program waits for it before it ends
     flushing = std::async(std::launch::async, [replaced] {
         for (const QString& fileName : replaced) FlushReplaced(fileName);
     });

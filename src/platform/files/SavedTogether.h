@@ -1,11 +1,11 @@
-// What a closing window remembers: many small settings, most of them in the same file.
+// Combines the writes of many small settings, most of them in the same file, when a window closes:
 //
 //     TSavedTogether settings;
 //     … IniFile::Save, any number of times
 //
-// At the end of the outermost one each file is written once, and nobody waits until it is on the
-// disk. Before, every IniFile of the program finds the new settings here. A failure goes to the
-// log.
+// When the outermost object is deleted, each file is written once. Nobody waits until it is on the
+// disk. Until then, every IniFile of the program reads the new settings from here. Errors are only
+// logged.
 #pragma once
 
 #include <QByteArray>
@@ -20,8 +20,9 @@ public:
     TSavedTogether(const TSavedTogether&) = delete;
     TSavedTogether& operator=(const TSavedTogether&) = delete;
 
-    // For IniFile. Only the main thread saves together.
-    static std::optional<QByteArray> Content(const QString& fileName); // none: it is as on the disk
-    // False: write it yourself.
+    // For IniFile. Only the main thread may use this class.
+    // Returns std::nullopt if the file has to be read from the disk.
+    static std::optional<QByteArray> Content(const QString& fileName);
+    // Returns false if no such object exists. The caller must write the file then.
     static bool Take(const QString& fileName, const QByteArray& content);
 };

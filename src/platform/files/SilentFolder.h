@@ -1,6 +1,6 @@
-// Raised in place of a call that would hang: the file lies on a share that doesn't answer.
+// Thrown instead of a call that would hang, since the file is on a share that doesn't answer.
 //
-// It is an outage and no fault of the program, and people are told so.
+// Users are told that this is an outage, not a fault of the program.
 #pragma once
 
 #include "platform/files/Files.h"

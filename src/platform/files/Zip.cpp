@@ -18,7 +18,7 @@ const char IsDamaged[] = "Die Archiv-Datei ist beschaedigt";
 const char NoRoom[] = "Der Platz auf dem Laufwerk reicht fuer den Inhalt der Archiv-Datei nicht";
 const char LeadsOutside[] = "Die Archiv-Datei enthaelt Dateien fuer fremde Ordner";
 
-constexpr int QuickLevel = 3; // of 9, which takes many times as long for large tables
+constexpr int QuickLevel = 3; // of 9, which would take many times as long for large tables
 
 struct TDiscard {
     void operator()(zip* archive) const { zip_discard(archive); }
@@ -43,7 +43,7 @@ QString NameOf(zip* archive, zip_uint64_t index) {
     return NormalizePath(QString::fromUtf8(name));
 }
 
-// Neither a path from the root or of another disk, nor one that leads upwards.
+// Rejects absolute paths, paths on other drives, and paths that lead upwards.
 bool StaysInside(const QString& name) {
     return !name.isEmpty() && !name.startsWith('/') && !name.contains(':') &&
            !name.split('/').contains("..");
@@ -56,7 +56,8 @@ qint64 SizeOf(zip* archive, zip_uint64_t index) {
     return isKnown && stat.size < LLONG_MAX ? static_cast<qint64>(stat.size) : -1;
 }
 
-// No more than the archive tells: what it unpacks to has been compared with the disk.
+// Extracts no more than the size that the archive states, since only this size was compared with
+// the free space.
 void Extract(zip* archive, zip_uint64_t index, const QString& fileName, const QString& path) {
     const std::unique_ptr<zip_file, TDiscard> file(zip_fopen_index(archive, index, 0));
     TFileReplacement target(path, false, NotSaved, true);
@@ -68,11 +69,11 @@ void Extract(zip* archive, zip_uint64_t index, const QString& fileName, const QS
         target.Write(QByteArrayView(part).first(count));
     }
     if (count < 0 || left != 0) throw EFileError(IsDamaged, fileName);
-    target.Commit(false); // whoever keeps the files flushes them
+    target.Commit(false); // the caller flushes files that it keeps
 }
 
-// The paths of a folder, whatever their letter case. To look for each of thousands of files would
-// take a minute.
+// Finds paths in a folder regardless of the case of letters. Searching the disk for each of
+// thousands of files would take a minute.
 class TPaths {
 public:
     explicit TPaths(const QString& folder) {
@@ -80,7 +81,7 @@ public:
                            QDirIterator::Subdirectories);
         while (entry.hasNext()) Find(entry.next());
     }
-    QString Find(const QString& path) { // what isn't there yet stays as it is written
+    QString Find(const QString& path) { // a path that doesn't exist yet stays as it is
         QString& found = paths_[path.toCaseFolded()];
         if (found.isEmpty()) found = path;
         return found;
@@ -186,7 +187,7 @@ QDateTime ZipMoment(const QString& fileName) {
     return youngest;
 }
 
-void ExtractZip(const QString& fileName, const QString& targetFolder, const QString& only) {
+void ExtractZip(const QString& fileName, const QString& targetFolder, const QString& pattern) {
     int error = 0;
     const TZipPtr archive = Open(fileName, &error);
     if (!archive) throw EFileError(NotOpened, fileName, Reason(error));
@@ -198,7 +199,7 @@ void ExtractZip(const QString& fileName, const QString& targetFolder, const QStr
     const QString target = WithSlash(targetFolder);
     if (!QDir().mkpath(target)) throw EFileError(NotSaved, target);
     const auto isWanted = [&](zip_uint64_t i) {
-        return only.isEmpty() || QDir::match(only, NameOf(archive.get(), i));
+        return pattern.isEmpty() || QDir::match(pattern, NameOf(archive.get(), i));
     };
     const QStorageInfo disk(target);
     qint64 room = disk.isValid() ? disk.bytesAvailable() : LLONG_MAX;

@@ -14,7 +14,7 @@
 struct zip;
 struct zip_source;
 
-// Collects files, packs them and replaces the archive in one step. Failures raise EFileError.
+// Collects files, packs them and replaces the archive in one step. Errors throw EFileError.
 class TZipWriter {
 public:
     TZipWriter();
@@ -22,9 +22,10 @@ public:
     TZipWriter(const TZipWriter&) = delete;
     TZipWriter& operator=(const TZipWriter&) = delete;
 
-    // Under its bare name, or below a folder in the archive. It is read when the archive is saved.
+    // Adds the file without its path, or in a folder of the archive. Its content is read when the
+    // archive is saved.
     void AddFile(const QString& fileName, const QString& inFolder = {});
-    // The name may lie below a folder in the archive: "Logs/ChipLog.dat".
+    // `name` may include a folder of the archive: "Logs/ChipLog.dat".
     void AddContent(const QString& name, const QByteArray& content);
     void AddFolderEntry(const QString& name);
     // All files of a folder, but not of its sub-folders.
@@ -41,12 +42,12 @@ private:
 };
 
 bool IsZipFile(const QString& fileName);
-bool ZipHasFile(const QString& fileName, const QString& name); // whatever its letter case
-// When it was made, whatever has become of the archive since: its youngest file. Invalid when it
-// can't be read.
+bool ZipHasFile(const QString& fileName, const QString& name); // ignores the case of letters
+// Returns when the archive was created, even if it was copied later: the time of its newest file.
+// Returns an invalid time if the archive can't be read.
 QDateTime ZipMoment(const QString& fileName);
 
-// Extracts all files with their folders and replaces those that are there. An archive with a file
-// that would lie outside the target folder is refused as a whole. Failures raise EFileError.
-// With a pattern like "WKCfg.*" only the files of the uppermost folder that fit it.
-void ExtractZip(const QString& fileName, const QString& targetFolder, const QString& only = {});
+// Extracts all files with their folders, and replaces existing files. If a file would be outside
+// the target folder, nothing is extracted. Errors throw EFileError. With a pattern such as
+// "WKCfg.*", extracts only matching files of the archive's top folder.
+void ExtractZip(const QString& fileName, const QString& targetFolder, const QString& pattern = {});
