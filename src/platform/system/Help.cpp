@@ -3,8 +3,8 @@
 #include "platform/files/Files.h"
 #include "platform/system/System.h"
 
-// Desktops drop the part behind "#" when they open a file. So they get a small page of the user's
-// own that leads there.
+// Desktops ignore the part behind "#" when they open a file. So this writes a small page for the
+// user that redirects to the right place.
 static QString WriteSignpost(const QString& path, int page) {
     QUrl place = QUrl::fromLocalFile(QFileInfo(path).absoluteFilePath());
     place.setFragment('h' + QString::number(page));
@@ -24,7 +24,7 @@ bool ShowHelpPage(const QString& fileName, int page) {
     try {
         if (page > 0) toOpen = WriteSignpost(path, page);
     } catch (const EFileError&) {
-        // With a full disk the guide's beginning is better than none.
+        // If the disk is full, the guide opens at its beginning.
     }
     return OpenWithDesktop(toOpen);
 }

@@ -1,8 +1,8 @@
-// The guide, an HTML file, in the user's browser.
+// Shows the guide, an HTML file, in the user's browser.
 #pragma once
 
 class QString;
 
-// Opens the file at the place whose id is "h" and the page's number; page 0 is its beginning. False
-// when the system has no browser. Raises EFileError when the file is missing.
+// Opens the guide at the element whose id is "h" and the page's number. Page 0 is the beginning.
+// Returns false if the system has no browser. Throws EFileError if the file is missing.
 bool ShowHelpPage(const QString& fileName, int page);

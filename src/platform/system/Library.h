@@ -3,7 +3,7 @@
 
 #include <QLibrary>
 
-// ".dll", or what this system has in its place.
+// Returns ".dll", or the extension that this system uses instead.
 inline QString LibraryExtension() {
     return QLibrary::isLibrary("any.dll") ? ".dll" : ".so";
 }

@@ -1,19 +1,20 @@
-// A library that stays in the program until it ends: its windows and timers may outlive any call.
+// A library that stays loaded until the program ends, since its windows and timers may outlive any
+// call.
 #pragma once
 
 #include <QString>
 
 class TLoadedLibrary {
 public:
-    TLoadedLibrary() = default; // none
-    // By its whole path; its symbols stay its own. One that can't be loaded is none, and why goes
-    // to the log.
+    TLoadedLibrary() = default; // has no library
+    // Loads a library from its full path. Its symbols aren't visible to other libraries. If loading
+    // fails, the reason is logged, and the object has no library.
     explicit TLoadedLibrary(const QString& fileName);
 
     explicit operator bool() const { return !fileName_.isEmpty(); }
     bool operator==(const TLoadedLibrary&) const = default;
 
-    QFunctionPointer Resolve(const char* name) const; // null when it has no such function
+    QFunctionPointer Resolve(const char* name) const; // nullptr if there is no such function
 
 private:
     QString fileName_;

@@ -1,4 +1,4 @@
 // The system's time zone.
 #pragma once
 
-void KeepTimeZone(); // once, before anything else runs: local times are quick from then on
+void KeepTimeZone(); // makes local times fast; call it once, before anything else

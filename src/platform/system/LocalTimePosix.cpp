@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-// Without TZ the C library looks at that file for each date.
+// If TZ isn't set, the C library checks /etc/localtime for each date.
 void KeepTimeZone() {
     setenv("TZ", ":/etc/localtime", 0);
 }

@@ -1,5 +1,5 @@
-// Gives memory that was freed back to the system, where the C library would keep it.
+// Returns freed memory to the system, since the C library would keep it.
 #pragma once
 
-void KeepLargeBlocksApart(); // once, at the program's start
-void ReturnFreeMemory();     // after much was freed; takes a few milliseconds
+void KeepLargeBlocksApart(); // call it once, when the program starts
+void ReturnFreeMemory();     // call it after freeing much memory; takes a few milliseconds

@@ -1,12 +1,13 @@
-// Running another program while the windows stay alive.
+// Runs another program while the windows of this one stay responsive.
 #pragma once
 
 #include <QStringList>
 
 struct TProgramEnd {
     enum { NotStarted, Ended, StillRuns } State;
-    int ExitCode = -1; // also of one that has crashed
+    int ExitCode = -1; // -1 also if the program has crashed
 };
 
-// Lets events through until it has ended. When this program ends first, the other goes on.
+// Processes events until the program has ended. If this program ends first, the other one
+// continues.
 TProgramEnd RunOtherProgram(const QString& program, const QStringList& arguments);

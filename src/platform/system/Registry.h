@@ -1,13 +1,13 @@
-// Values of the Windows registry. They are only read.
+// Reads values of the Windows registry.
 #pragma once
 
 #include <QVariant>
 
 #include <functional>
 
-// A number is a uint, binary data a QByteArray; invalid when it is missing, unreadable or of
-// another kind. The key lies below HKEY_LOCAL_MACHINE.
+// `key` is below HKEY_LOCAL_MACHINE. A number is returned as uint, binary data as QByteArray. The
+// result is invalid if the value is missing, unreadable or of another type.
 using TReadRegistry = std::function<QVariant(const QString& key, const QString& name)>;
 
-// Empty where the system has no registry.
+// Returns an empty function if the system has no registry.
 TReadRegistry SystemRegistry();

@@ -5,7 +5,7 @@
 static QVariant ReadValue(const QString& key, const QString& name) {
     const auto text = [](const QString& s) { return reinterpret_cast<LPCWSTR>(s.utf16()); };
     DWORD type = 0;
-    QByteArray data(64, 0); // all that the program reads is shorter
+    QByteArray data(64, 0); // all values that the program reads are shorter
     auto size = static_cast<DWORD>(data.size());
     if (RegGetValueW(HKEY_LOCAL_MACHINE, text(key), text(name),
                      RRF_RT_REG_DWORD | RRF_RT_REG_BINARY, &type, data.data(),

@@ -15,8 +15,8 @@
 #include <cstring>
 #include <memory>
 
-// A protected text is the mark and, in hexadecimal digits: a random nonce, the text in UTF-8
-// enciphered with AES-256-GCM, and its tag.
+// A protected text consists of Mark and hexadecimal digits: a random nonce, the UTF-8 text
+// encrypted with AES-256-GCM, and its tag.
 
 namespace {
 
@@ -35,7 +35,8 @@ QString KeyFile() {
     return RoamingAppDataFolder() + "Tessarivandel_V12/User.key";
 }
 
-// Empty when there is none. One that can't be read raises EFileError, so that it isn't replaced.
+// Returns an empty key if there is none. Throws EFileError if the file can't be read, so that it
+// isn't replaced.
 QByteArray ReadUserKey() {
     if (!QFileInfo::exists(KeyFile())) return {};
     const QByteArray key = ReadWholeFile(KeyFile());
@@ -56,10 +57,11 @@ QByteArray MakeUserKey() {
 
 enum TDirection { Deciphering, Enciphering };
 
-// In place. Enciphering makes the tag; deciphering is false when the tag doesn't fit.
+// Changes `content` in place. Enciphering sets the tag. Deciphering returns false if the tag
+// doesn't match.
 bool RunCipher(TDirection direction, const QByteArray& key, const QByteArray& nonce,
                QByteArray& content, QByteArray& tag) {
-    gcry_check_version(nullptr); // the library wants to be asked first
+    gcry_check_version(nullptr); // initializes the library
     gcry_cipher_hd_t handle = nullptr;
     if (gcry_cipher_open(&handle, GCRY_CIPHER_AES256, GCRY_CIPHER_MODE_GCM, 0)) return false;
     const std::unique_ptr<gcry_cipher_handle, decltype(&gcry_cipher_close)> cipher(

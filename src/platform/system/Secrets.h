@@ -1,13 +1,13 @@
-// Passwords in settings files: enciphered with a key that is made once for each user and that only
-// this user can read. A protected text stands behind a mark, so an old plain one is known as such.
+// Encrypts passwords in settings files. The key is created once for each user, and only this user
+// can read it. A protected text begins with a mark, which distinguishes it from older plain texts.
 #pragma once
 
 #include <QString>
 
 QString ProtectSecret(const QString& text); // an empty text stays empty
 bool IsProtectedSecret(const QString& stored);
-// A plain text is returned as it is; a protected one that can't be deciphered gives an empty text.
+// Returns a plain text as it is. Returns an empty text if a protected one can't be decrypted.
 QString RevealSecret(const QString& stored);
 
-// Keys and passwords with a fixed value, from "defaults.ini" beside the program. Never logged.
+// Returns a fixed key or password from "defaults.ini" beside the program. Never log it.
 QString FixedKey(const QString& name);

@@ -25,7 +25,7 @@ QLocale SystemLocale() {
     return locale.language() == QLocale::C ? QLocale(QLocale::German, QLocale::Germany) : locale;
 }
 
-// Where the sign stands, and how many decimals money has, is read from a sample.
+// Formats a sample to find the position of the currency sign and the number of decimals.
 void TakeCurrency(const QLocale& locale, UserLocale& result) {
     result.CurrencyString = locale.currencySymbol();
     const QString sample = locale.toCurrencyString(1.0);
@@ -42,7 +42,7 @@ UserLocale ReadUserLocale() {
     result.DecimalSeparator = locale.decimalPoint();
     result.ThousandSeparator = locale.groupSeparator();
     result.ShortDateFormat = locale.dateFormat(QLocale::ShortFormat);
-    // Competitions and births lie in two centuries.
+    // Years need four digits, since births and competitions are in two centuries.
     static const QRegularExpression shortYear("(?<!y)yy(?!y)");
     result.ShortDateFormat.replace(shortYear, "yyyy");
     result.ShortTimeFormat = locale.timeFormat(QLocale::ShortFormat);

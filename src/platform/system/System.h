@@ -1,43 +1,44 @@
-// What the program asks of the system it runs on.
+// The functions of the operating system that the program needs.
 #pragma once
 
 #include <QString>
 
 // Folders end with "/".
-QString ProgramFolder();        // of the executable; resources lie beside it
-QString RoamingAppDataFolder(); // settings that follow the user; created when missing
+QString ProgramFolder(); // of the executable and its resources
+// For settings that follow the user to other PCs. Created if missing.
+QString RoamingAppDataFolder();
 QString DataRootFolder();       // root of the default settings and data folders
-QString CommonProgramsFolder(); // start menu of all users; empty where there is none
+QString CommonProgramsFolder(); // start menu of all users; empty if there is none
 
-// A folder on another computer, or one whose root doesn't exist.
+// Returns whether the path is on another computer, or its root doesn't exist.
 bool IsNetworkPath(const QString& path);
 
 QString ComputerName();
 
-// The user's formats, taken once at the first call.
+// The user's formats. They are read once, at the first call.
 struct UserLocale {
     QString DecimalSeparator;
     QString ThousandSeparator;
-    QString ShortDateFormat; // in Qt's letters: "dd.MM.yyyy"
+    QString ShortDateFormat; // in Qt's notation: "dd.MM.yyyy"
     QString ShortTimeFormat; // "HH:mm"
     QString CurrencyString;
     int CurrencyFormat; // 0 "$1", 1 "1$", 2 "$ 1", 3 "1 $"
     int CurrencyDecimals;
-    int Language; // the system's number for language and country: 1031 is German, Germany
+    int Language; // Windows number of language and country: 1031 is German, Germany
 };
 const UserLocale& GetUserLocale();
 void SetUserLocaleForTests(const UserLocale& locale);
 
-// True when this program runs already from the same path. The first caller holds the mark until its
-// process ends, however it ends.
+// Returns whether another process is running this program from the same path. The first process
+// holds a lock until it ends, even if it crashes.
 bool IsAlreadyRunning();
 
 enum class Beep { Default, Error, Warning, Information, Question };
 void SystemBeep(Beep kind = Beep::Default);
-int BeepCount(); // how often it was asked for; tests count with it
+int BeepCount(); // number of SystemBeep calls, for tests
 
-// A program, document or address through the desktop; false when nothing opens it.
+// Opens a program, document or address as the desktop does. Returns false if nothing can open it.
 bool OpenWithDesktop(const QString& fileOrAddress);
 
-// Ends the process at once without running any closing code.
+// Ends the process at once, without running destructors or exit handlers.
 [[noreturn]] void EndProcess(int exitCode);

@@ -1,13 +1,13 @@
-// What System.cpp and IniFile.cpp take from the file of the one system; the rest of System.h is
-// there whole.
+// What System.cpp and IniFile.cpp need from SystemPosix.cpp or SystemWindows.cpp. These two also
+// implement the other functions of System.h.
 #pragma once
 
 #include "platform/system/System.h"
 
 class QLocale;
 
-int LanguageNumber(const QLocale& locale); // as UserLocale::Language
-bool TakeRunningMark();                    // false when another process has it
+int LanguageNumber(const QLocale& locale); // see UserLocale::Language
+bool TakeRunningMark();                    // returns false if another process has the lock
 void PlayBeep(Beep kind);
 
 extern const char* const SystemLineEnd;

@@ -18,7 +18,7 @@
 
 namespace {
 
-// The system's numbers for language and country where the system itself has names.
+// The Windows numbers of languages and countries. This system has only names for them.
 const struct {
     const char* Name;
     int Number;
@@ -34,7 +34,7 @@ const struct {
 };
 const int GermanNumber = 1031;
 
-// File systems whose files lie on another computer.
+// File systems whose files are on another computer.
 const char* const NetworkFileSystems[] = {"nfs",  "nfs4",      "cifs",       "smb3",  "smbfs",
                                           "afs",  "ncpfs",     "9p",         "davfs", "fuse.sshfs",
                                           "ceph", "glusterfs", "fuse.davfs2"};
@@ -61,7 +61,8 @@ bool IsNetworkPath(const QString& path) {
     QString folder = NormalizePath(path);
     if (folder.startsWith("//")) return true;
     if (folder.isEmpty()) return false;
-    if (!DoesFolderAnswer(WithSlash(folder).toStdString())) return true; // no disk of this PC hangs
+    // This PC's own disks always answer.
+    if (!DoesFolderAnswer(WithSlash(folder).toStdString())) return true;
     folder = QFileInfo(folder).absoluteFilePath();
     while (!QFileInfo::exists(folder) && folder != "/") folder = QFileInfo(folder).path();
     const QByteArray type = QStorageInfo(folder).fileSystemType();
@@ -80,7 +81,7 @@ int LanguageNumber(const QLocale& locale) {
     return GermanNumber;
 }
 
-// The lock goes with the process, and programs that this one starts don't inherit it.
+// The lock ends with the process, and child processes don't inherit it.
 bool TakeRunningMark() {
     TMD5Digest digest;
     MD5String(QCoreApplication::applicationFilePath().toStdString(), digest);
@@ -92,5 +93,5 @@ bool TakeRunningMark() {
 }
 
 void PlayBeep(Beep) {
-    QApplication::beep(); // there is one sound
+    QApplication::beep(); // the system has only one sound
 }

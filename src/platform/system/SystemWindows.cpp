@@ -22,7 +22,7 @@ QString RoamingAppDataFolder() {
     return KnownFolder(FOLDERID_RoamingAppData);
 }
 
-// Companies keep the user's folder on a server, which has no drive.
+// In companies, the user's folder may be on a server and have no drive.
 QString DataRootFolder() {
     const QString folder = RoamingAppDataFolder();
     return folder.startsWith("//") ? QDir::rootPath() : folder.left(3);
@@ -49,7 +49,7 @@ int LanguageNumber(const QLocale&) {
     return static_cast<int>(GetUserDefaultLCID());
 }
 
-// The name lives as long as a process that has it.
+// The name exists as long as a process that has created it.
 bool TakeRunningMark() {
     const QString name = QCoreApplication::applicationFilePath().remove('/').remove('\\');
     CreateFileMappingW(INVALID_HANDLE_VALUE, nullptr, PAGE_READWRITE, 0, 50,
@@ -57,7 +57,7 @@ bool TakeRunningMark() {
     return GetLastError() != ERROR_ALREADY_EXISTS;
 }
 
-void PlayBeep(enum Beep kind) { // the system has a function of that name
+void PlayBeep(enum Beep kind) { // `enum`, since the system has a function named Beep
     static const UINT Sounds[] = {MB_OK, MB_ICONERROR, MB_ICONWARNING, MB_ICONINFORMATION,
                                   MB_ICONQUESTION};
     MessageBeep(Sounds[static_cast<int>(kind)]);
