@@ -1,21 +1,22 @@
-// What Printers.cpp takes from the file of the one system.
+// What Printers.cpp needs from PrintersPosix.cpp or PrintersWindows.cpp.
 #pragma once
 
 #include "platform/devices/Printers.h"
 
 #include <QVariant>
 
-TPrinterChoice PaperSource(int number); // with its name, as far as Windows has one for it
+TPrinterChoice PaperSource(int number); // with its name, if Windows has one for this number
 
 std::vector<TPrinterChoice> SourcesOf(const QPrinter& printer);
-// The last thing to be set before a job. A source that the printer lacks changes nothing.
+// Call it after all other settings of a job. If the printer lacks the source, its own choice
+// applies.
 void UseSource(QPrinter& printer, int number);
-// What UseSource has chosen, to be set for another job.
+// Returns the selected source, to be set for another job.
 QVariant SourceInUse(const QPrinter& printer);
 void SetSourceInUse(QPrinter& printer, const QVariant& source);
-bool WasJobRefused(); // this thread's last one, though Qt took it
+bool WasJobRefused(); // the last job of this thread, even if Qt has accepted it
 
-// While it lives this thread finds no print service, and so doesn't wait for one.
+// While the object exists, this thread finds no print service, and so doesn't wait for one.
 class TWithoutPrintService {
 public:
     TWithoutPrintService();

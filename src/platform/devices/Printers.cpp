@@ -31,7 +31,7 @@ struct TNamedNumber {
 
 // --- Papers ---
 
-// Papers that Windows has no number for, such as those of label printers, are numbered by their
+// Paper sizes without a Windows number, such as those of label printers, are numbered by their
 // size: 1062100 is 62 x 100 mm.
 constexpr int OwnPaper = 1000000;
 
@@ -97,11 +97,11 @@ struct TOpenPrinter {
     QPrinter::ColorMode UsualColor = QPrinter::Color;
 };
 
-// Those that were in use stay open: a print service that doesn't answer holds up whoever asks it,
-// and windows with printers of their own take turns.
+// Printers stay open after they were used. A print service that doesn't answer blocks its callers,
+// and windows with different printers take turns.
 std::map<QString, TOpenPrinter> openPrinters;
-TOpenPrinter* used = nullptr; // one of them
-QPrinter* printer = nullptr;  // its own
+TOpenPrinter* used = nullptr; // one of openPrinters
+QPrinter* printer = nullptr;  // used->Printer
 QString printerName;
 
 std::map<QString, TPrintService> ownPrinters;
@@ -118,7 +118,7 @@ bool IsPdfPrinter() {
     return printerName == PdfPrinterName;
 }
 
-// Painted as a PDF file, whatever becomes of that.
+// Returns false for printers whose output is painted as a PDF file.
 bool IsInstalled(const QString& name) {
     return name != PdfPrinterName && !ownPrinters.contains(name);
 }
@@ -140,14 +140,14 @@ QList<QPageSize> PdfPapers() {
     return result;
 }
 
-// Asks the print service. Null when the printer is gone or doesn't answer.
+// Asks the print service. Returns nullptr if the printer is gone or doesn't answer.
 std::unique_ptr<QPrinter> OpenInstalled(const QPrinterInfo& info) {
     if (info.isNull()) return nullptr;
     auto result = std::make_unique<QPrinter>(info, QPrinter::HighResolution);
     return result->isValid() ? std::move(result) : nullptr;
 }
 
-// Qt looks for the usual printer first, also where none is wanted.
+// Qt looks for the default printer first, even if none is needed.
 std::unique_ptr<QPrinter> OpenPdf() {
     const TWithoutPrintService quick;
     auto result = std::make_unique<QPrinter>(QPrinter::HighResolution);
@@ -172,12 +172,13 @@ bool OpenPrinter(const QString& name) {
     next.UsualPaper = next.Printer->pageLayout().pageSize();
     next.UsualDuplex = next.Printer->duplex();
     next.UsualColor = next.Printer->colorMode();
-    if (openPrinters.empty()) qAddPostRoutine(FreePrinters); // none must outlive the application
+    // Printers must not outlive the application.
+    if (openPrinters.empty()) qAddPostRoutine(FreePrinters);
     openPrinters[name] = std::move(next);
     return true;
 }
 
-// False when the printer is gone or doesn't answer.
+// Returns false if the printer is gone or doesn't answer.
 bool UsePrinter(const QString& name) {
     if (!openPrinters.contains(name) && !OpenPrinter(name)) return false;
     used = &openPrinters[name];
@@ -194,7 +195,7 @@ void SetPaper(int number) {
     printer->setPageSize(paper != papers.end() ? *paper : used->UsualPaper);
 }
 
-// As wide as the printer reaches; margins are the business of the outputs.
+// Uses the whole printable area. The code that paints the page adds its own margins.
 void UseWholePage() {
     QPageLayout layout = printer->pageLayout();
     layout.setMargins(layout.minimumMargins());
@@ -211,29 +212,29 @@ QString AskForFile(QWidget* owner, const QString& title) {
 
 using TPaint = std::function<void(QPainter& painter, int page)>;
 
-bool PaintPages(QPrinter& to, int pageCount, const TPaint& paint) {
+bool PaintPages(QPrinter& target, int pageCount, const TPaint& paint) {
     QPainter painter;
-    if (!painter.begin(&to)) return false;
+    if (!painter.begin(&target)) return false;
     for (int page = 0; page < pageCount; ++page) {
-        if (page > 0 && !to.newPage()) {
-            to.abort();
+        if (page > 0 && !target.newPage()) {
+            target.abort();
             return false;
         }
         paint(painter, page);
     }
-    return painter.end() && to.printerState() != QPrinter::Error;
+    return painter.end() && target.printerState() != QPrinter::Error;
 }
 
-// Qt writes over an old file and says nothing of a full disk, so it gets one of its own. Empty when
-// it isn't whole.
-QByteArray PaintPdf(QPrinter& to, int pageCount, const TPaint& paint) {
+// Qt overwrites an existing file and doesn't report a full disk, so it prints into a temporary
+// file. Returns an empty content if that file is incomplete.
+QByteArray PaintPdf(QPrinter& target, int pageCount, const TPaint& paint) {
     const QTemporaryDir folder;
     if (!folder.isValid()) return {};
-    const QString file = to.outputFileName(), spool = folder.filePath("job.pdf");
-    to.setOutputFileName(spool);
+    const QString file = target.outputFileName(), spool = folder.filePath("job.pdf");
+    target.setOutputFileName(spool);
     QByteArray content;
-    if (PaintPages(to, pageCount, paint)) content = ReadWholeFile(spool);
-    to.setOutputFileName(file);
+    if (PaintPages(target, pageCount, paint)) content = ReadWholeFile(spool);
+    target.setOutputFileName(file);
     return content.right(16).contains("%%EOF") ? content : QByteArray();
 }
 
@@ -252,7 +253,7 @@ bool DoesPrintServiceAnswer() {
     constexpr auto Recent = 1s;   // a dialog asks many times
     struct TAnswer {
         QSemaphore Given;
-        bool IsKnown = false; // of the main thread
+        bool IsKnown = false; // set by the main thread
         std::chrono::steady_clock::time_point At;
     };
     static std::shared_ptr<TAnswer> answer;
@@ -295,7 +296,7 @@ void SetPrinterOptions(const QString& name, bool landscape, int paper, int sourc
         if (usual.isEmpty() || !UsePrinter(usual)) UsePrinter(PdfPrinterName);
     }
     printer->setCopyCount(1);
-    // Before the paper, whose unreachable edges depend on it.
+    // Set the orientation before the paper, since the unprintable margins depend on it.
     printer->setPageOrientation(landscape ? QPageLayout::Landscape : QPageLayout::Portrait);
     SetPaper(paper);
     printer->setDuplex(ModeOf(DuplexModes, duplex, used->DuplexModes, used->UsualDuplex));
@@ -333,7 +334,7 @@ std::vector<TPaperInfo> GetPaperList() {
 }
 
 TPrinterChoice PaperSource(int number) {
-    constexpr int FirstTray = 256; // from here on numbers are the driver's own
+    constexpr int FirstTray = 256; // higher numbers are defined by the driver
     for (const TNamedNumber& source : Sources) {
         if (source.Number == number) return {number, source.Name};
     }
@@ -400,20 +401,20 @@ bool RunPrintJob(QWidget* owner, const QString& title, int pageCount, const TPai
 }
 
 std::function<void()> TakePrintJob(const QString& title, int pageCount, const TPaint& paint) {
-    const auto own = ownPrinters.find(printerName);
-    const TPrintService service = own != ownPrinters.end() ? own->second : nullptr;
+    const auto ownPrinter = ownPrinters.find(printerName);
+    const TPrintService service = ownPrinter != ownPrinters.end() ? ownPrinter->second : nullptr;
     return [=, name = printerName, layout = printer->pageLayout(), duplex = printer->duplex(),
             color = printer->colorMode(), source = SourceInUse(*printer)] {
-        const std::unique_ptr<QPrinter> to =
+        const std::unique_ptr<QPrinter> target =
             service ? OpenPdf() : OpenInstalled(QPrinterInfo::printerInfo(name));
-        if (!to) throw EPrinterError(name.toStdString());
-        to->setDocName(title);
-        to->setPageLayout(layout);
-        to->setDuplex(duplex);
-        to->setColorMode(color);
-        if (service) return service(PaintPdf(*to, pageCount, paint));
-        SetSourceInUse(*to, source);
-        if (!PaintPages(*to, pageCount, paint) || WasJobRefused()) {
+        if (!target) throw EPrinterError(name.toStdString());
+        target->setDocName(title);
+        target->setPageLayout(layout);
+        target->setDuplex(duplex);
+        target->setColorMode(color);
+        if (service) return service(PaintPdf(*target, pageCount, paint));
+        SetSourceInUse(*target, source);
+        if (!PaintPages(*target, pageCount, paint) || WasJobRefused()) {
             throw EPrinterError(name.toStdString());
         }
     };

@@ -1,7 +1,7 @@
-// The system's printers, and the one in use: the next output goes there.
+// The system's printers, and the current printer, which the next output uses.
 //
-// Besides the installed printers there is always one that prints into a PDF file, so every list and
-// label has a sheet to be laid out for.
+// Besides the installed printers there is always one that creates a PDF file. So every list and
+// label has a page size for its layout.
 #pragma once
 
 #include "base/Errors.h"
@@ -21,77 +21,80 @@ extern const QString PdfPrinterName;
 
 QStringList PrinterNames();
 
-// False after three seconds without an answer. One that doesn't answer holds up whoever asks
-// it for minutes, so a thread of its own asks first. Until that has its answer there are no
-// printers but those that were in use before, and nothing here waits for the service again.
+// Returns false if there is no answer within three seconds. A print service that doesn't answer can
+// block its callers for minutes, so a separate thread asks first. Until it gets an answer, only the
+// printers that were used before are available, and the functions here don't wait for the service
+// again.
 bool DoesPrintServiceAnswer();
 
-// Takes the printer into use, and the system's usual one when that name is empty or not installed.
-// All choices have the numbers that Windows gives them, on every system. Below 0, and where the
-// printer doesn't offer it, its own choice stays.
+// Selects the current printer. If the name is empty or not installed, selects the system's default
+// printer. The options have the numbers that Windows uses, on every system. If a number is
+// negative, or the printer doesn't offer the option, its own choice applies.
 void SetPrinterOptions(const QString& name, bool landscape, int paper = -1, int source = -1,
                        int duplex = -1, int color = -1);
 
-QPrinter& CurrentPrinter(); // with these options, to paint on and for the number of copies
+QPrinter& CurrentPrinter(); // with these options; paint on it and set the number of copies
 QString CurrentPrinterName();
 
-// Pixels of the printer in use.
+// Sizes of the current printer's page, in pixels.
 struct TPrinterPage {
-    double HorzFaktor, VertFaktor; // in a millimetre
+    double HorzFaktor, VertFaktor; // pixels per millimetre
     QSize Paper;
-    QRect Printable; // the part of the paper that the printer reaches
+    QRect Printable; // the printable part of the paper
 };
 TPrinterPage GetPrinterPage();
 
 struct TPaperInfo {
     int Number;
     QString Name;
-    QSize Size; // tenths of a millimetre, upright
+    QSize Size; // tenths of a millimetre, in portrait orientation
 };
-std::vector<TPaperInfo> GetPaperList(); // of the printer in use
+std::vector<TPaperInfo> GetPaperList(); // of the current printer
 
 struct TPrinterChoice {
     int Number;
     QString Name; // native
-    int Tray = 0; // stands behind the name of a numbered one
+    int Tray = 0; // number that is shown behind the name; 0: none
 };
-// What the printer in use offers; empty where there is nothing to choose.
+// The options of the current printer. The lists are empty if there is no choice.
 std::vector<TPrinterChoice> GetBinList();
 std::vector<TPrinterChoice> GetDuplexList();
 std::vector<TPrinterChoice> GetColorList();
-int CurrentDuplex(); // what the next job will have
+int CurrentDuplex(); // used for the next job
 int CurrentColor();
 
-QString GetPrinterPort(); // where it is, for people
+QString GetPrinterPort(); // where the printer is, for users
 
-// Before painting. Asks for the file when it goes into one; false when the user gives none.
+// Call it before painting. Asks for the name of a PDF file if necessary, and returns false if the
+// user gives none.
 bool PreparePrintJob(QWidget* owner, const QString& title);
 
-// The printer doesn't take a job; the text is its name.
+// Thrown if the printer refuses a job. The text is the printer's name.
 class EPrinterError : public EError {
 public:
     using EError::EError;
 };
 
-// One whole job for the printer in use: prepares it, and has each of the pages painted. False when
-// the user gives no file; raises EPrinterError, or EFileError for a file.
+// Prepares and prints a complete job on the current printer, and calls `paint` for each page.
+// Returns false if the user doesn't choose a file. Throws EPrinterError, or EFileError for a file.
 //
-// Not every system can take back a job that has begun, and all windows share the printer. So decide
-// beforehand, and neither raise nor let events through while painting.
+// Some systems can't cancel a job that has begun, and all windows share the printer. So check
+// everything beforehand: `paint` must neither throw nor process events.
 bool RunPrintJob(QWidget* owner, const QString& title, int pageCount,
                  const std::function<void(QPainter& painter, int page)>& paint);
 
-// The same for the printer in use as it is now, but not for PdfPrinterName: a job that any thread
-// can run, since a print service that doesn't answer holds up whoever asks it. It raises
-// EPrinterError.
+// Returns a function that prints the same job with the present options of the current printer,
+// except PdfPrinterName. Run it on any thread, since a print service that doesn't answer blocks its
+// callers. It throws EPrinterError.
 std::function<void()> TakePrintJob(const QString& title, int pageCount,
                                    const std::function<void(QPainter& painter, int page)>& paint);
 
-// A printer beside the installed ones. It gets each job as the content of a PDF file, and raises
-// EPrinterError when it refuses one.
+// Adds a printer besides the installed ones. `service` gets each job as the content of a PDF file,
+// and throws EPrinterError to refuse it.
 using TPrintService = std::function<void(const QByteArray& pdf)>;
 void AddPrinter(const QString& name, TPrintService service);
 
-// How PreparePrintJob asks: gets the title, returns the file's name or nothing.
+// Replaces the file dialog of PreparePrintJob. Gets the title, and returns the file's name or an
+// empty text.
 using TPdfFileChooser = std::function<QString(QWidget* owner, const QString& title)>;
 void SetPdfFileChooser(TPdfFileChooser chooser);

@@ -1,5 +1,5 @@
-// Printers are those of CUPS. Qt knows them, but not their paper sources; its own library, which Qt
-// has loaded, does.
+// The printers are those of CUPS. Qt supports them, but not their paper sources. These are read
+// with the CUPS library, which Qt has already loaded.
 #include "platform/devices/PrinterParts.h"
 
 #include <QLibrary>
@@ -17,7 +17,7 @@ Function* Cups(const char* name) {
     return reinterpret_cast<Function*>(QLibrary::resolve("cups", LibraryVersion, name));
 }
 
-// The standard's words for them, of the printer "name" or "name/instance".
+// Returns the standard keywords of the paper sources. printerName is "name" or "name/instance".
 QStringList ReadSourceNames(const QString& printerName) {
     struct TDest;
     struct TInfo;
@@ -46,7 +46,8 @@ QStringList ReadSourceNames(const QString& printerName) {
         freeInfo(info);
     }
     freeDests(1, dest);
-    // They come from the device, and go back to it among other options.
+    // The names come from the device and are sent back to it among other options, so they must not
+    // contain special characters.
     return names.filter(QRegularExpression("^[\\w.-]+$"));
 }
 
@@ -65,16 +66,18 @@ TPrinterChoice SourceOf(const QString& name) {
 
 constexpr int Automatic = 7;
 
-// Pairs of names and values, with which Qt's own dialog hands over what Qt has no function for.
+// A list of names and values. Qt's own dialog uses this property for options that Qt has no
+// function for.
 constexpr auto JobOptions = QPrintEngine::PrintEnginePropertyKey(0xfe00);
 
-// Of the printers that were asked already.
+// The paper sources of the printers that were asked already.
 std::map<QString, std::map<int, QString>> knownSources;
 
 } // namespace
 
 std::vector<TPrinterChoice> SourcesOf(const QPrinter& printer) {
-    std::vector<TPrinterChoice> sources{PaperSource(Automatic)}; // also when it isn't in the list
+    // Always offers Automatic, even if the printer doesn't list it.
+    std::vector<TPrinterChoice> sources{PaperSource(Automatic)};
     std::map<int, QString>& known = knownSources[printer.printerName()];
     known.clear();
     for (const QString& name : ReadSourceNames(printer.printerName())) {
@@ -105,7 +108,7 @@ void SetSourceInUse(QPrinter& printer, const QVariant& source) {
     printer.printEngine()->setProperty(JobOptions, source);
 }
 
-// Qt hands the job to CUPS and drops the answer, but the library still has it for this thread.
+// Qt ignores the answer of CUPS to a job, but the library keeps it for this thread.
 bool WasJobRefused() {
     constexpr int FirstIppError = 0x400;
     static const auto lastError = Cups<int()>("cupsLastError");
@@ -122,5 +125,5 @@ TWithoutPrintService::TWithoutPrintService() {
 }
 
 TWithoutPrintService::~TWithoutPrintService() {
-    UseServer(nullptr); // the usual one
+    UseServer(nullptr); // the default server
 }

@@ -6,9 +6,9 @@
 #include <windows.h>
 #include <winspool.h>
 
-// Under the driver's names. From 256 on the numbers are its own too.
+// The sources have the driver's names. Numbers from 256 on are also defined by the driver.
 std::vector<TPrinterChoice> SourcesOf(const QPrinter& printer) {
-    constexpr int NameSize = 24; // letters; a name that fills them has no end
+    constexpr int NameSize = 24; // letters; a name of this length has no terminating zero
     const std::wstring printerName = printer.printerName().toStdWString();
     const auto ask = [&](WORD question, void* answers) {
         return DeviceCapabilitiesW(printerName.c_str(), nullptr, question,
@@ -29,7 +29,7 @@ std::vector<TPrinterChoice> SourcesOf(const QPrinter& printer) {
     return sources;
 }
 
-// Qt numbers the sources that every driver knows in its own way.
+// Returns Qt's number of a standard paper source. Qt doesn't use the Windows numbers.
 static int SourceOfQt(int number) {
     static const std::map<int, QPrinter::PaperSource> sources{
         {DMBIN_UPPER, QPrinter::Upper},
@@ -51,7 +51,7 @@ static int SourceOfQt(int number) {
 }
 
 void UseSource(QPrinter& printer, int number) {
-    // What the driver had chosen before the first job.
+    // The driver's own choice before the first job.
     static std::map<QString, QPrinter::PaperSource> usual;
     const auto own = usual.try_emplace(printer.printerName(), printer.paperSource()).first->second;
     const auto wanted = QPrinter::PaperSource(SourceOfQt(number));
@@ -68,9 +68,9 @@ void SetSourceInUse(QPrinter& printer, const QVariant& source) {
 }
 
 bool WasJobRefused() {
-    return false; // Qt tells it
+    return false; // Qt reports it
 }
 
-// Windows knows the usual printer by itself.
+// Windows finds the default printer without a print service.
 TWithoutPrintService::TWithoutPrintService() = default;
 TWithoutPrintService::~TWithoutPrintService() = default;

@@ -1,12 +1,12 @@
-// An open serial device: what TComPort takes from the file of the one system.
+// An open serial device, implemented for each operating system. TComPort uses it.
 #pragma once
 
 #include "platform/devices/SerialPort.h"
 
 QList<TSerialDevice> SystemDevices();
-QDateTime SystemDevicesChanged(); // last; invalid when it can't be known
+QDateTime SystemDevicesChanged(); // time of the last change; invalid if unknown
 
-// What was written goes out before it is closed, as far as the device takes it soon.
+// The destructor first sends what was written, if the device accepts it soon.
 class TSerialLine : public QObject {
 public:
     virtual void SetBaudRate(int rate) = 0;
@@ -16,11 +16,12 @@ public:
     std::function<void()> OnData, OnLost;
 
 protected:
-    // By way of the event loop: a handler may open a box, wait for an answer or close the line.
+    // Calls the handler through the event loop, since it may show a dialog, wait for an answer or
+    // close the line.
     void Tell(const std::function<void()> TSerialLine::*handler);
 
-    static constexpr int LastWriteTime = 200; // ms
+    static constexpr int LastWriteTime = 200; // ms, for sending the remaining data
 };
 
-// Null when the device is missing or in use.
+// Returns nullptr if the device is missing or in use.
 std::unique_ptr<TSerialLine> OpenSerialLine(const QString& location, int baudRate);

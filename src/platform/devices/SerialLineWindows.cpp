@@ -3,7 +3,7 @@
 #include <QRegularExpression>
 #include <QWinEventNotifier>
 
-#include <initguid.h> // the next headers define their numbers here
+#include <initguid.h> // the next headers define their GUIDs here
 
 #include <windows.h>
 
@@ -19,7 +19,7 @@ struct TCloseKey {
 };
 using TKey = std::unique_ptr<std::remove_pointer_t<HKEY>, TCloseKey>;
 
-// All ports that drivers have at this moment.
+// Opens the list of all ports that drivers provide at the moment.
 TKey OpenPortMap() {
     HKEY key = nullptr;
     RegOpenKeyExW(HKEY_LOCAL_MACHINE, L"HARDWARE\\DEVICEMAP\\SERIALCOMM", 0, KEY_READ, &key);
@@ -41,7 +41,7 @@ QStringList PortNames() {
     return names;
 }
 
-// What Windows knows of a plugged-in device.
+// The information that Windows has about a connected device.
 class TDeviceEntry {
 public:
     TDeviceEntry(HDEVINFO set, SP_DEVINFO_DATA& data) : set_(set), data_(data) {}
@@ -64,7 +64,8 @@ public:
         return QString::fromWCharArray(text);
     }
 
-    // "USB\VID_10C4&PID_800A\1234" or "FTDIBUS\VID_0403+PID_6001+A50285BI\0000".
+    // Returns for example "USB\VID_10C4&PID_800A\1234" or
+    // "FTDIBUS\VID_0403+PID_6001+A50285BI\0000".
     QString Path() const {
         wchar_t path[256] = L"";
         SetupDiGetDeviceInstanceIdW(set_, &data_, path, std::size(path), nullptr);
@@ -119,11 +120,11 @@ QDateTime SystemDevicesChanged() {
     return QDateTime::fromMSecsSinceEpoch(static_cast<qint64>(ticks / 10'000));
 }
 
-// --- An open one ---
+// --- An open device ---
 
 namespace {
 
-// A read or write that the system does while the program goes on.
+// An asynchronous read or write operation.
 class TOperation {
 public:
     explicit TOperation(HANDLE port) : port_(port) {
@@ -132,7 +133,7 @@ public:
     ~TOperation() {
         if (isRunning_ && CancelIoEx(port_, &overlapped_)) {
             DWORD count = 0;
-            // It needs the buffer until then.
+            // The system uses the buffer until the operation has ended.
             GetOverlappedResult(port_, &overlapped_, &count, TRUE);
         }
         CloseHandle(overlapped_.hEvent);
@@ -149,7 +150,7 @@ public:
                      GetLastError() == ERROR_IO_PENDING;
         return isRunning_;
     }
-    // The bytes moved; below 0 when the device has gone.
+    // Returns the number of bytes transferred. The number is negative if the device has gone.
     qsizetype End(bool waits = false) {
         DWORD count = 0;
         isRunning_ = false;
@@ -182,11 +183,11 @@ public:
             else
                 Sleep(1);
         }
-        // The operations end before the port is closed behind them.
+        // The operations are members, so they end before port_ is closed.
     }
 
     bool Begin(int baudRate) {
-        COMMTIMEOUTS none = {}; // a read ends when it has all that it asked for
+        COMMTIMEOUTS none = {}; // no timeouts: a read ends when it has all requested bytes
         if (!SetState(baudRate) || !SetCommTimeouts(port_.get(), &none)) return false;
         PurgeComm(port_.get(), PURGE_RXCLEAR);
         return AwaitByte();
@@ -218,12 +219,13 @@ private:
         state.fParity = state.fNull = state.fErrorChar = state.fAbortOnError = FALSE;
         state.fOutX = state.fInX = state.fOutxCtsFlow = state.fOutxDsrFlow = FALSE;
         state.fDsrSensitivity = FALSE;
-        state.fDtrControl = DTR_CONTROL_ENABLE; // some devices live on these
+        state.fDtrControl = DTR_CONTROL_ENABLE; // some devices get their power from these lines
         state.fRtsControl = RTS_CONTROL_ENABLE;
         return SetCommState(port_.get(), &state);
     }
 
-    // Reads one byte while the program goes on, and then at once what came with it.
+    // Starts an asynchronous read of one byte. When it has arrived, TakeRead also reads the bytes
+    // behind it.
     bool AwaitByte() { return read_.Start(ReadFile, &first_, 1); }
 
     void TakeRead() {

@@ -43,7 +43,7 @@ bool IsComPortName(const QString& name) {
 TComPort::TComPort() = default;
 TComPort::~TComPort() = default;
 
-// Only what the system lists is opened: the name may come from a settings file.
+// Opens only devices that the system lists, since the name may come from a settings file.
 bool TComPort::Open(const QString& name) {
     Close();
     const QList<TSerialDevice> devices = SerialDevices();
@@ -80,7 +80,8 @@ QByteArray TComPort::Read() {
 
 void TSerialLine::Tell(const std::function<void()> TSerialLine::* handler) {
     const auto call = [this, handler] {
-        if (const auto copy = this->*handler) copy(); // it may close the line
+        // Calls a copy, since the handler may close the line.
+        if (const auto copy = this->*handler) copy();
     };
     QMetaObject::invokeMethod(this, call, Qt::QueuedConnection);
 }
@@ -102,8 +103,8 @@ TSerialWatcher::TSerialWatcher(THandler handler)
     timer->start(LookInterval);
 }
 
-// Listing the ports takes time, and on Linux opens the built-in ones. So it is done only after a change:
-// some times, as the system may list a new one a little later.
+// Listing the ports takes time, and on Linux it opens the built-in ones. So it is done only after a
+// change, and then several times, since the system may list a new port a little later.
 bool TSerialWatcher::MayHaveChanged() {
     constexpr int LooksAfterChange = 4;
     const QDateTime changed = SystemDevicesChanged();
@@ -118,15 +119,16 @@ void TSerialWatcher::TellAgain(const QString& name) {
 
 void TSerialWatcher::Look() {
     if (!MayHaveChanged() && tellAgain_.isEmpty()) return;
-    const QStringList now = DeviceNames();
-    const QStringList before = std::exchange(known_, now);
-    const QStringList again = std::exchange(tellAgain_, {});
-    const QPointer<QObject> self = this; // a handler may delete it
+    const QStringList currentNames = DeviceNames();
+    const QStringList formerNames = std::exchange(known_, currentNames);
+    const QStringList namesToRepeat = std::exchange(tellAgain_, {});
+    const QPointer<QObject> self = this; // a handler may delete this object
     const THandler handler = handler_;
-    for (const QString& name : before) {
-        if (self && !now.contains(name)) handler(name, false);
+    for (const QString& name : formerNames) {
+        if (self && !currentNames.contains(name)) handler(name, false);
     }
-    for (const QString& name : now) {
-        if (self && (!before.contains(name) || again.contains(name))) handler(name, true);
+    for (const QString& name : currentNames) {
+        if (self && (!formerNames.contains(name) || namesToRepeat.contains(name)))
+            handler(name, true);
     }
 }

@@ -1,9 +1,9 @@
 // Serial ports, always with eight data bits, no parity, one stop bit and no flow control.
 //
-// Where the environment variable QV_SERIAL_PORTS names a folder, its entries are the ports instead
-// of the system's: links to pseudo terminals, behind which simulated devices stand.
+// If the environment variable QV_SERIAL_PORTS names a folder, its entries replace the system's
+// ports. They are links to pseudo terminals of simulated devices.
 //
-// Handlers are called by Qt and must not raise.
+// Handlers are called by Qt and must not throw.
 #pragma once
 
 #include <QByteArray>
@@ -21,14 +21,14 @@ class TSerialLine;
 constexpr std::array<int, 7> BaudRates{1200, 2400, 4800, 9600, 19200, 38400, 115200};
 
 struct TSerialDevice {
-    QString Name;     // "COM3", "ttyUSB0": what people choose and settings files hold
-    QString Location; // where the system has it
+    QString Name;     // "COM3", "ttyUSB0": shown to users and stored in settings
+    QString Location; // the system's path of the device
     QString Description, Manufacturer, SerialNumber;
-    int VendorId = 0, ProductId = 0; // 0 unless it is on USB
-    bool IsVirtual = false;          // from QV_SERIAL_PORTS: it may stand for any device
+    int VendorId = 0, ProductId = 0; // 0 unless it is a USB device
+    bool IsVirtual = false;          // from QV_SERIAL_PORTS; may stand for any device
 };
 
-QList<TSerialDevice> SerialDevices(); // by name, "COM2" before "COM10"
+QList<TSerialDevice> SerialDevices(); // sorted by name, "COM2" before "COM10"
 bool IsComPortName(const QString& name);
 
 class TComPort : public QObject {
@@ -36,32 +36,33 @@ public:
     TComPort();
     ~TComPort() override;
 
-    // False when there is no such device or somebody else has it. What came before is dropped.
+    // Returns false if the device doesn't exist or is in use. Discards data that has arrived
+    // before.
     bool Open(const QString& name);
-    void Close(); // what was written goes out first
+    void Close(); // first sends what was written
     bool IsOpen() const { return line_ != nullptr; }
 
     int BaudRate() const { return baudRate_; }
-    void SetBaudRate(int rate); // also while it is open
+    void SetBaudRate(int rate); // also while the port is open
 
-    void Write(const QByteArray& bytes); // nothing while it is closed
-    QByteArray Read();                   // what has come; doesn't wait
+    void Write(const QByteArray& bytes); // does nothing while the port is closed
+    QByteArray Read();                   // returns the data that has arrived, without waiting
 
     std::function<void()> OnData;
-    std::function<void()> OnLost; // the device is gone, and the port closed
+    std::function<void()> OnLost; // called when the device has gone; the port is closed
 
 private:
     std::unique_ptr<TSerialLine> line_;
     int baudRate_ = 38400;
 };
 
-// Tells of devices that are plugged in or pulled out, within a second.
+// Reports devices that are plugged in or pulled out, within a second.
 class TSerialWatcher : public QObject {
 public:
     using THandler = std::function<void(const QString& name, bool arrived)>;
     explicit TSerialWatcher(THandler handler);
 
-    // If it is there at the next look, that tells of it as if it had just been plugged in.
+    // If the device exists at the next check, it is reported as if it had just been plugged in.
     void TellAgain(const QString& name);
 
 private:
