@@ -225,8 +225,8 @@ bool PaintPages(QPrinter& target, int pageCount, const TPaint& paint) {
     return painter.end() && target.printerState() != QPrinter::Error;
 }
 
-// Qt overwrites an existing file and doesn't report a full disk, so it prints into a temporary
-// file. Returns an empty content if that file is incomplete.
+// Qt doesn't report a full disk, so it prints into a temporary file, not over an existing one.
+// Returns nothing if that file is incomplete.
 QByteArray PaintPdf(QPrinter& target, int pageCount, const TPaint& paint) {
     const QTemporaryDir folder;
     if (!folder.isValid()) return {};

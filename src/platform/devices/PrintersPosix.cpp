@@ -46,8 +46,8 @@ QStringList ReadSourceNames(const QString& printerName) {
         freeInfo(info);
     }
     freeDests(1, dest);
-    // The names come from the device and are sent back to it among other options, so they must not
-    // contain special characters.
+    // The names come from the device and are sent back among other options, so only plain words are
+    // used.
     return names.filter(QRegularExpression("^[\\w.-]+$"));
 }
 

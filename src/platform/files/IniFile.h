@@ -5,9 +5,8 @@
 // has all letters, otherwise as UTF-8 with a byte order mark. Changes are kept in memory until
 // Save, which replaces the file in one step. If writing fails, the old file stays intact.
 //
-// A value is one line: its line breaks become blanks. A value that begins or ends with blanks, or
-// is in quotes, is written in additional double quotes. Quotes around a whole value are removed
-// when it is read.
+// A value is one line: line breaks become blanks. It is written in double quotes if it begins or
+// ends with blanks or is in quotes itself. Reading removes quotes around a whole value.
 #pragma once
 
 #include <QString>

@@ -18,7 +18,7 @@ const char* const NetworkFuses[] = {"gvfsd-fuse", "kio-fuse",  "sshfs", "smbnetf
 
 const char* const LocalLockOptions[] = {"nobrl", "nolock", "local_lock=all", "local_lock=posix"};
 
-// Decodes blanks and backslashes, which are written as octal numbers such as \040.
+// Blanks and backslashes are written as octal numbers such as \040.
 QString Unescaped(QByteArray text) {
     for (qsizetype i = 0; (i = text.indexOf('\\', i)) >= 0; ++i) {
         text.replace(i, 4, QByteArray(1, static_cast<char>(text.mid(i + 1, 3).toInt(nullptr, 8))));
@@ -28,7 +28,7 @@ QString Unescaped(QByteArray text) {
 
 bool IsNetworkFuse(const QString& type, const QString& source) {
     if (type != "fuse" && !type.startsWith("fuse.")) return false;
-    // "//server/share", "server:/folder", "https://server"
+    // Sources on other computers: "//server/share", "server:/folder", "https://server".
     static const QRegularExpression elsewhere("^(//|[^/]+:(/|$))");
     const auto hasType = [&](const char* name) { return type.section('.', 1) == name; };
     return std::ranges::any_of(NetworkFuses, hasType) || source.contains(elsewhere);

@@ -7,7 +7,7 @@ TMount MountOf(const QString&) {
     return {};
 }
 
-// Network folders and sticks have drive letters on Windows.
+// Sticks and network folders have drive letters.
 QStringList MountsForPeople() {
     return {};
 }

@@ -5,8 +5,8 @@
 
 #include <memory>
 
-// Returns a file that is open for writing. If opening fails, it is closed and has the reason. The
-// file is deleted with the object unless it has replaced the old one.
+// Returns a file open for writing, or a closed one with the reason. It is deleted with the object
+// unless it has replaced the old file.
 std::unique_ptr<QFileDevice> NewFileFor(const QString& fileName);
 
 // If the disk gets full, flush() may write only a part, and only the next call reports the error.
@@ -14,9 +14,8 @@ inline bool FlushBuffer(QFileDevice& file) {
     return file.flush() || file.flush();
 }
 
-// Flushes the new file to the disk, and replaces the old file by it in one step. If this fails,
-// returns the reason, and the old file stays as it was. Without `flush`, a power cut in the next
-// seconds could destroy both, unless FlushReplaced is called soon. FlushReplaced can run on another
-// thread, and ignores errors.
+// Flushes the new file to the disk and replaces the old one in one step. If this fails, returns the
+// reason and leaves the old file. Without `flush`, a power cut in the next seconds could destroy
+// both, unless FlushReplaced is called soon, on any thread. FlushReplaced ignores errors.
 QString TakePlace(QFileDevice& newFile, bool flush = true);
 void FlushReplaced(const QString& fileName);

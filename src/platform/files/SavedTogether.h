@@ -20,9 +20,8 @@ public:
     TSavedTogether(const TSavedTogether&) = delete;
     TSavedTogether& operator=(const TSavedTogether&) = delete;
 
-    // For IniFile. Only the main thread may use this class.
-    // Returns std::nullopt if the file has to be read from the disk.
+    // For IniFile, on the main thread only. Returns std::nullopt if the file is as on the disk.
     static std::optional<QByteArray> Content(const QString& fileName);
-    // Returns false if no such object exists. The caller must write the file then.
+    // Returns false if no TSavedTogether exists: write the file yourself.
     static bool Take(const QString& fileName, const QByteArray& content);
 };

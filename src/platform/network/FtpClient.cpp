@@ -22,8 +22,8 @@ QByteArray ServerUrl(const QString& server) {
     return url.toEncoded();
 }
 
-// Returns the path with a slash at its end. A slash at its beginning is encoded, since in a URL the
-// slash behind the server's name doesn't mean the root folder.
+// Adds a slash at the end. Encodes one at the beginning, or the path wouldn't start at the root
+// folder.
 QByteArray FolderPath(const QString& folder) {
     QByteArray path = QUrl::toPercentEncoding(WithSlash(folder.trimmed()), "/");
     if (path.startsWith('/')) path.replace(0, 1, "%2F");

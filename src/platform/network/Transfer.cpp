@@ -90,8 +90,8 @@ void TTransfer::SetTLS() {
     Set(CURLOPT_SSL_OPTIONS, static_cast<long>(CURLSSLOPT_REVOKE_BEST_EFFORT));
     if (!authorities_) {
         authorities_ = ContentIfAny(options_.CertificateFile);
-        // libcurl uses these authorities instead of the system's. If the system has them in a file,
-        // they are added here. Otherwise, the server is checked with one of the two sets at a time.
+        // libcurl uses these authorities instead of the system's. If the system's are in a file,
+        // they are added. Otherwise, only one of the two sets can be used at a time.
         char* system = nullptr;
         curl_easy_getinfo(curl_, CURLINFO_CAINFO, &system);
         if (!authorities_->isEmpty()) {
@@ -128,8 +128,8 @@ int TTransfer::Perform() {
         curl_easy_getinfo(curl_, CURLINFO_REDIRECT_COUNT, &redirects) != CURLE_OK || redirects > 0) {
         return result;
     }
-    // Nothing has been sent yet, so the request is repeated with the other authorities. If they
-    // fit, later requests try them first.
+    // Nothing has been sent yet, so try the other authorities. If they fit, later requests begin
+    // with them.
     trusted_ = trusted_ == SystemOnly ? FileOnly : SystemOnly;
     SetAuthorities();
     uploaded_ = 0;

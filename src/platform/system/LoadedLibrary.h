@@ -6,9 +6,9 @@
 
 class TLoadedLibrary {
 public:
-    TLoadedLibrary() = default; // has no library
-    // Loads a library from its full path. Its symbols aren't visible to other libraries. If loading
-    // fails, the reason is logged, and the object has no library.
+    TLoadedLibrary() = default; // empty
+    // Loads a library from its full path. Its symbols stay private. If this fails, the object is
+    // empty, and the reason is logged.
     explicit TLoadedLibrary(const QString& fileName);
 
     explicit operator bool() const { return !fileName_.isEmpty(); }

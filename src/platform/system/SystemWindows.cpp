@@ -49,7 +49,7 @@ int LanguageNumber(const QLocale&) {
     return static_cast<int>(GetUserDefaultLCID());
 }
 
-// The name exists as long as a process that has created it.
+// Windows removes the name when the process ends.
 bool TakeRunningMark() {
     const QString name = QCoreApplication::applicationFilePath().remove('/').remove('\\');
     CreateFileMappingW(INVALID_HANDLE_VALUE, nullptr, PAGE_READWRITE, 0, 50,

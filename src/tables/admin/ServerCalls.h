@@ -22,9 +22,9 @@ class TKarteiSessionManager;
 
 using TLogRecord = kartei::TKarteiLogRecord;
 
-// Each entry has the function's name in the engine and in a session, the request, the type of the
-// result, and the parameters with their names. Log records and sessions are numbered from 1.
-// `entry` is the name of a user with rights, or a pattern for such names.
+// Each entry: the function's name in the engine and in a session, the request, the result type, the
+// parameters and their names. Log records and sessions are numbered from 1. `entry` is the name of
+// a user with rights, or a pattern.
 // clang-format off
 #define KARTEI_ADMIN_CALLS(CALL)                                                                   \
     CALL(GetServerUserNames, GetRemoteUserNames, REQUEST_GETUSERNAMES, QStringList, ())            \

@@ -1,9 +1,9 @@
-// Reports texts that are cut because they are longer than their fields. Imports from files use it:
+// Reports texts that are cut because they are longer than their fields. Imports from files need it:
 //
 //     const TCutTexts cut([&](const QString& text, const QString& kept) { … });
 //
-// While the object lives, it reports the texts of all datasets. Texts that users type don't need
-// it: input fields limit their length.
+// The object reports texts for all datasets as long as it lives. Input fields limit what users
+// type, so it isn't needed there.
 #pragma once
 
 #include "tables/dataset/FieldText.h"

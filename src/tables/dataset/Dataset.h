@@ -84,9 +84,8 @@ public:
     // Calculated and look-up fields can be added before or after the first Open. They stay until
     // the dataset is deleted.
     TField& AddCalculatedField(const TFieldDef& def);
-    // Finds the record of lookupDataSet whose lookupKeyFields equal this dataset's keyFields, and
-    // shows its lookupResultField. The value is Null if there is no such record. The active record
-    // of lookupDataSet doesn't change.
+    // Shows lookupResultField of the record in lookupDataSet whose lookupKeyFields equal this
+    // dataset's keyFields. Null if there is none. The active record of lookupDataSet stays.
     TField& AddLookupField(const TFieldDef& def, const QString& keyFields, TDataSet& lookupDataSet,
                            const QString& lookupKeyFields, const QString& lookupResultField);
 
@@ -101,9 +100,8 @@ public:
     // are true if the dataset is empty.
     bool Bof() const { return bof_; }
     bool Eof() const { return eof_; }
-    bool IsEmpty() const; // true if there is no active record, not even a new one
-    // Counts the records that are shown. The number is approximate if an engine table would have to
-    // test every record.
+    bool IsEmpty() const; // true if there isn't even a new record
+    // Number of records shown. Approximate if an engine table would have to test every record.
     int RecordCount() const;
     int RecNo(); // from 1; 0 for a new record
 
@@ -116,8 +114,8 @@ public:
     // Goes to the first record with these values. If there is none, returns false and keeps the
     // active record. Several key fields are separated by ";" and need a QVariantList of values.
     bool Locate(const QString& keyFields, const QVariant& keyValues, TLocateOptions options = {});
-    // Reads resultFields from the first record with these values, without going there. Returns Null
-    // if there is none, and a QVariantList for several result fields.
+    // Returns resultFields of the first record with these values without going there. Null if there
+    // is none; several fields give a QVariantList.
     QVariant Lookup(const QString& keyFields, const QVariant& keyValues,
                     const QString& resultFields);
     // Goes to the first record that isn't below keyValues in the current index, or else to the last
@@ -175,9 +173,8 @@ public:
 
     // --- Listeners: see TDataSource ---
 
-    // While controls are disabled, listeners aren't notified. The last EnableControls reports all
-    // changes at once. OnUpdateData is still called before a post. TControlsGuard calls both
-    // functions.
+    // While controls are disabled, listeners get only OnUpdateData, before a post. The last
+    // EnableControls reports all changes at once. TControlsGuard calls both.
     void DisableControls() { ++disabledCount_; }
     void EnableControls();
     bool ControlsDisabled() const { return disabledCount_ > 0; }
@@ -228,15 +225,14 @@ protected:
 
     // Creates the fields of a table before it is open. Open does it again.
     void BindFields(const std::vector<TFieldDef>& defs);
-    // Ends an edit, calls findRecord, and reports the move to the scroll events and listeners.
-    // findRecord loads a record and returns true. If it returns false, the active record stays.
+    // Ends an edit, has findRecord load a record, and notifies scroll events and listeners. If
+    // findRecord returns false, the active record stays.
     bool GoTo(const std::function<bool(TStoreRecord& record)>& findRecord);
     // Call it after the store's records have changed as a whole. Keeps the active record or, if it
     // is gone, activates its neighbour.
     void ReadAgain();
-    // Call the first function before a change of which records are shown, the second one
-    // afterwards. The first one ends an edit and fires BeforeScroll. It returns false if a handler
-    // has left the browse state.
+    // Call them before and after a change of which records are shown. LeaveRecord ends an edit and
+    // fires BeforeScroll. It returns false if a handler has left the browse state.
     bool LeaveRecord();
     void ShowFirst();
     // Sets the index even if it is the current one, for a store whose indexes have changed.
@@ -257,8 +253,8 @@ protected:
     // Until the next call, fields read and write this record, and State() returns `state`. nullptr
     // restores the active record.
     void ShowRecord(TRecord* record, TDataSetState state);
-    // Both close the dataset without Before and After events, since the store is about to be
-    // deleted. CloseStore doesn't notify listeners either, for use in a destructor.
+    // Both close the dataset without Before and After events, as the store is about to be deleted.
+    // CloseStore doesn't notify listeners either.
     void ForceClose();
     void CloseStore();
 

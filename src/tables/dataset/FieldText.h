@@ -13,8 +13,8 @@ inline std::string ToAnsi(const QString& text, int size) {
     return ansi;
 }
 
-// Returns the text as the field stores it: cut, and limited to the letters of the code page.
-// Compare a stored record with this text, not with the original one.
+// Returns the text as the field stores it: cut, and with the code page's letters only. Use it to
+// compare an imported text with a stored record.
 inline QString AsStored(const TField& field, const QString& text) {
     return FromAnsi(ToAnsi(ToFieldValue(field.Def(), text).toString(), field.Def().Size));
 }

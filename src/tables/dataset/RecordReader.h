@@ -33,8 +33,7 @@ public:
 
     // These functions refer to the reader's current record.
     int RecNo() const; // 0 if there is no current record, or the order has no numbers
-    // Finds the field by name. This is fast if each record is asked for the same fields in the same
-    // order.
+    // Fast if each record is asked for the same field names in the same order.
     QVariant operator[](std::string_view field) {
         if (next_ >= named_.size() || named_[next_].first != field) Find(field);
         return Value(*named_[next_++].second);

@@ -70,9 +70,8 @@ public:
     // Both return false if no record is shown, and leave `record` as it is.
     virtual bool First(TStoreRecord& record) = 0;
     virtual bool Last(TStoreRecord& record) = 0;
-    // Moves forward or, if distance is negative, back, but not beyond the last or first record.
-    // Returns the number of records moved, never negative. If the record has been deleted, the move
-    // starts from its former position.
+    // Moves forward or, if distance is negative, back, at most to the last or first record. Returns
+    // the number of records moved, never negative. A deleted record's former position counts.
     virtual int MoveBy(TStoreRecord& record, int distance) = 0;
     // Reads the record again. If it is gone or no longer shown, reads the next record or else the
     // last one.
@@ -87,7 +86,7 @@ public:
     virtual int RecordCount() = 0;
     virtual int RecNo(const TStoreRecord& record) = 0; // from 1; 0 for a new record
 
-    // --- Finding. If nothing is found, `record` stays as it is, and the result is false ---
+    // --- Finding: the functions return false and leave `record` unchanged if there is none ---
 
     // Finds the first record whose fields have these values. Null equals Null. With loPartialKey
     // the last value may be the beginning of a text.

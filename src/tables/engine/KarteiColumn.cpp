@@ -154,8 +154,8 @@ void ToEngineValue(const TFieldDef& field, const QVariant& value, std::uint8_t* 
 
 QVariant TKarteiColumn::Value(TKarteiCursor& cursor, std::uint8_t* record) const {
     const std::uint8_t* const stored = record + Offset;
-    // A live query result may contain the record's ID and hash. They are in the record's header and
-    // have no null flag.
+    // The record's ID and hash, in a live query result, are in the record's header and have no null
+    // flag.
     if (Offset < RecordHeaderSize) return FromEngineValue(Def.DataType, stored, Size);
     if (*stored != 1) return {};
     if (IsBlobField(Def.DataType)) return BlobValue(cursor, record);

@@ -134,8 +134,8 @@ protected:
     void CloseForGood() noexcept;
 
     TKarteiStore& KarteiStore() const;
-    // The cursor whose records are shown, during cached updates that of the copy. While the dataset
-    // is closed, Cursor returns nullptr, and the other two throw.
+    // The cursor whose records are shown, which is a copy during cached updates. While the dataset
+    // is closed, Cursor returns nullptr; the other two throw.
     kartei::TKarteiCursor* Cursor() const;
     kartei::TKarteiCursor& OpenCursor() const;
     kartei::TKarteiCursor& OwnCursor() const; // of the table or query, never of the copy
@@ -148,9 +148,8 @@ protected:
     void ReleaseDatabase() noexcept;
     void CheckCanClose() const override;
 
-    // OpenEngineCursor also acquires the database, and DropEngineCursor releases it.
-    // CloseEngineCursor is called between them, except in an emergency. If it throws, it is called
-    // again later.
+    // Opening also acquires the database, and dropping releases it. In between, CloseEngineCursor
+    // is called, unless in an emergency. If it throws, it is called again later.
     virtual kartei::TKarteiCursor& OpenEngineCursor() = 0;
     virtual void CloseEngineCursor(kartei::TKarteiCursor& cursor) {}
     virtual void DropEngineCursor(kartei::TKarteiCursor& cursor) noexcept = 0;

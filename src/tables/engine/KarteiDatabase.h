@@ -42,8 +42,8 @@ public:
     kartei::TKarteiDatabaseManager* Handle() const { return handle_; } // nullptr while closed
 
     TKarteiSession& Session() const { return *session_; }
-    // Returns whether the session has created the database for a folder, a server's database or
-    // "Memory". The session also deletes it then.
+    // Returns whether the session has created the database, and will delete it: for a folder, a
+    // server's database or "Memory".
     bool Temporary() const { return temporary_; }
 
     // The tables and queries that use the database now.
@@ -90,9 +90,8 @@ public:
 
     // --- Backups: tables in one file ---
 
-    // If these functions fail, they log the error and return false. An older backup then stays as
-    // it was, and each table is either unchanged or completely restored. `compression` is 0 (none)
-    // to 9.
+    // Errors are logged, and the result is false. An older backup then stays as it was, and each
+    // table is either old or completely restored. `compression` is 0 (none) to 9.
     bool Backup(const QString& backupName, const QString& backupDescription, int compression,
                 const QStringList& backupTables);
     bool BackupInfo(const QString& backupName, QString& backupDescription,

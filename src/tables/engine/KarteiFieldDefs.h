@@ -34,8 +34,8 @@ public:
     int Size() const { return size_; }  // as in TFieldDef
     void SetSize(int value);            // throws if the type can't have this size
 
-    // Convert the definition for the dataset's fields and for the engine. The engine stores 60
-    // characters of each name and 100 of the other texts, all as 8-bit text.
+    // For the dataset's fields, and for the engine, which stores 8-bit text: 60 characters of the
+    // name, and 100 of each other text.
     TFieldDef ToFieldDef() const;
     kartei::TKarteiFieldDefinition ToEngine() const;
 

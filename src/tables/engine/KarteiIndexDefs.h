@@ -52,9 +52,8 @@ public:
                          bool noKeyStatistics = false);
     TKarteiIndexDef& Find(const QString& name); // throws if there is none
 
-    // Both update the definitions and return the index that sorts by exactly these fields, or else
-    // one that begins with them.
-    // Returns nullptr if there is none.
+    // Both return the index that sorts by exactly these fields, or else one that begins with them.
+    // The definitions are updated first.
     TKarteiIndexDef* GetIndexForFields(const QString& fields, bool caseInsensitive);
     TKarteiIndexDef& FindIndexForFields(const QString& fields); // throws if there is none
 };

@@ -1,5 +1,5 @@
-// The events that tables and queries report during work on whole tables. TSelf is the derived
-// class, which handlers get as the sender.
+// Events during work on whole tables. TSelf is the table or query class that handlers get as
+// sender.
 #pragma once
 
 #include "tables/dataset/AnsiText.h"
@@ -21,8 +21,8 @@ public:
     TProgressEvent OnLoadFromStreamProgress, OnSaveToStreamProgress;
     TSteppedProgressEvent OnVerifyProgress, OnRepairProgress, OnUpgradeProgress;
     TLogEvent OnVerifyLog, OnRepairLog, OnUpgradeLog;
-    // Called if a record can't be kept. `proceed` is true by default. If the handler sets
-    // stopAsking, its answer applies to all further losses.
+    // A record can't be kept. `proceed` is true by default. With stopAsking, the answer applies to
+    // all further losses.
     std::function<void(TSelf& sender, TDataLossCause cause, const QString& context, bool& proceed,
                        bool& stopAsking)>
         OnDataLost;

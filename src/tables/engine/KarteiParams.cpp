@@ -83,8 +83,7 @@ double TKarteiParam::AsCurrency() const {
     return std::round(AsFloat() * CurrencyUnit) / CurrencyUnit;
 }
 
-// The type stays if the value would change: 2.5 must not become 3 when it is compared with a column
-// of integers.
+// 2.5 must not become 3 when it is compared with a column of integers.
 void TKarteiParam::Expect(TFieldType dataType) {
     if (dataType == ftUnknown || dataType == dataType_) return;
     try {

@@ -39,7 +39,8 @@ TSessionProxy& KeptBy(TKarteiSessionManager& session) {
 
 } // namespace
 
-// After the handler has returned, the engine restores its own OnPassword.
+// While the engine calls a handler, the proxy's OnPassword replaces that of the engine's session.
+// The engine restores it afterwards.
 TKarteiSession& TKarteiSession::ProxyOf(TKarteiSessionManager& session) {
     TKarteiSession& proxy = *KeptBy(session).Session;
     if (proxy.handle_ != &session) {

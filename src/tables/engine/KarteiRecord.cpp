@@ -6,8 +6,8 @@
 using kartei::TKarteiCursor;
 using kartei::TKarteiNumbering;
 
-// Reads and writes the engine's record directly. When an edit begins, the dataset makes a copy, and
-// that copy refers to the old record.
+// Reads and writes the engine's record directly. The copy that the dataset makes when an edit
+// begins refers to the old record.
 class TKarteiRecord::TValues : public TStoreRecord {
 public:
     explicit TValues(TKarteiRecord& owner) : owner_(owner) {}

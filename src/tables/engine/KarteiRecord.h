@@ -45,8 +45,8 @@ public:
     // Each cursor has two such objects: one with the table's stored fields, for triggers, and one
     // with the fields of the cursor.
     static TKarteiRecord& Of(kartei::TKarteiCursor& cursor, kartei::TKarteiNumbering numbering);
-    // The object refers to `record` until the returned guard ends. oldRecord has the values before
-    // the change, and may be nullptr.
+    // Refers to `record` until the returned guard ends. oldRecord, the values before the change,
+    // may be nullptr.
     [[nodiscard]] auto Show(int recordNumber, void* record, void* oldRecord, bool isEditing) {
         const TShown former = Exchange({recordNumber, static_cast<std::uint8_t*>(record),
                                         static_cast<std::uint8_t*>(oldRecord), isEditing});

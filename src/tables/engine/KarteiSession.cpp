@@ -232,8 +232,8 @@ TKarteiDatabase& TKarteiSession::AddTemporary(const QString& name) {
     return database;
 }
 
-// Removes the database from the list before deleting it, since its handlers may read the list.
-// Ignores databases that the session hasn't created.
+// Removes the database from the list first, since its handlers may read the list. Ignores databases
+// that the program has created.
 void TKarteiSession::FreeTemporary(TKarteiDatabase& database) {
     const std::lock_guard lock(databasesSection_);
     const auto found =

@@ -141,8 +141,8 @@ bool TKarteiStore::Goto(const TStoreRecord& record) {
     return Goto(PlaceOf(record));
 }
 
-// Goes to the position that the record had when it was read. Returns 0 if the cursor is there, 1 if
-// it is on the next record, and -1 if it is on the last one before.
+// Goes to the former position of the record. Returns 0 if it is still there, 1 if the cursor is on
+// the next record, -1 if it is on the last one before.
 int TKarteiStore::GotoKeyOf(const TStoreRecord& record) {
     TKarteiKey key;
     cursor_->GetKeyValues(ImageOf(record), key);
@@ -267,7 +267,7 @@ int TKarteiStore::CompareBookmarks(const TBookmark& a, const TBookmark& b) {
     return placeA < placeB ? -1 : placeA > placeB;
 }
 
-// The engine's option FilterRecordCounts decides whether filtered records are counted.
+// The engine's option FilterRecordCounts can turn off counting with a filter.
 int TKarteiStore::RecordCount() {
     const bool counts =
         !cursor_->FiltersInEffect() || dataSet_.Session().Engine().FilterRecordCounts;

@@ -70,8 +70,8 @@ TKarteiCursor& TKarteiTable::OpenEngineCursor() {
     cursor.Exclusive = exclusive_;
     cursor.ReadOnly = WantsReadOnly();
     cursor.OpenCursor();
-    // If another dataset of the program has the table open, the engine would show the state that
-    // was read for it. Refreshing costs one round trip on a share.
+    // If another dataset of the program has the table open, the engine would show the records as it
+    // last read them. Refreshing costs one round trip on a share.
     cursor.Refresh();
     DefinitionsChanged();
     drop.dismiss();

@@ -31,9 +31,9 @@ struct TKarteiTableOptions {
     int BlobBlockSize = 512;
     int LastAutoIncValue = -1; // new records continue from this number; -1: they begin with 1
 
-    // The full-text index: its fields, separated by ";", its stop words, and the characters that
-    // separate or form words. If one of these is missing, a new table has the default, and an
-    // altered table keeps its own.
+    // The full-text index: its fields, separated by ";", and the stop words and characters that
+    // define words. What is missing gets its default in a new table, and stays as it is in an
+    // altered one.
     QString TextIndexFields = {};
     std::optional<QStringList> TextIndexStopWords = {};
     QString TextIndexSpaceChars = {};
@@ -164,12 +164,11 @@ public:
     // Until UnlockTable, nobody else can write to the table.
     void LockTable() override;
     void UnlockTable() override;
-    // Returns whether this program has locked it. Another PC's lock is only found by requesting
-    // one.
+    // Returns whether this program has locked it. Other PCs' locks only show when requesting one.
     bool TableIsLocked() const;
     bool RecordIsLocked(); // the active record
-    // Semaphores are numbers whose meaning the table's users agree on. LockSemaphore returns false
-    // if another user has the number.
+    // Semaphores are numbers that the table's users agree on. Locking fails if another user has the
+    // number.
     bool LockSemaphore(int number);
     bool UnlockSemaphore(int number);
 

@@ -53,8 +53,7 @@ void TKarteiTable::EndKey(bool keep) {
     ShowRecord(nullptr, dsBrowse);
 }
 
-// Keys of the table and keys of the copy have different formats, so the table's keys are kept
-// during cached updates.
+// The copy's keys have another format, so the table's keys are kept aside.
 void TKarteiTable::ParkKeys(bool isParked) {
     (isParked ? parkedKeys_ : keys_) = std::exchange(isParked ? keys_ : parkedKeys_, {});
 }

@@ -152,8 +152,8 @@ private:
         }
     }
 
-    // Returns the number of letters to compare, or 0 for the whole text. 'Mei*' matches every text
-    // that begins with "Mei".
+    // 'Mei*' matches every text that begins with "Mei". Returns the length to compare, 0 for the
+    // whole text.
     int TakePartialLength(QVariant& value) const {
         QString text = value.toString();
         if (options_.testFlag(foNoPartialCompare) || !text.endsWith('*')) return 0;

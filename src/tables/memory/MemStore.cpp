@@ -293,8 +293,7 @@ std::vector<int> TMemStore::FieldNumbers(const QString& names) const {
     return numbers;
 }
 
-// If there is no index for the fields, they sort in ascending order, and upper and lower case
-// differ.
+// Fields without an index sort in ascending order, with upper and lower case differing.
 std::vector<TMemStore::TKeyField> TMemStore::FindIndex(const QString& nameOrFields,
                                                        bool isFields) const {
     const auto isRequested = [&](const TMemIndex& index) {

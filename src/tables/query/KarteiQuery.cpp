@@ -46,8 +46,8 @@ void TKarteiQuery::SetSQL(const QString& value) {
     Fire(OnSQLChanged);
 }
 
-// Parameters without a name are added when the engine has reported their types. But if one precedes
-// a named parameter, it is needed now, so that the named one gets its position.
+// Parameters without a name are added when the engine has reported their types. But one in front of
+// a named parameter is needed now, so that the named one gets its position.
 void TKarteiQuery::MakeParams(const TKarteiParams& former) {
     params_.Clear();
     for (int i = 0; const TSqlStatement::TParam& param : current_.Params) {
@@ -95,7 +95,7 @@ void TKarteiQuery::SetDataSource(TDataSet* master) {
     if (master) MasterChanged(dcRecords);
 }
 
-// While a record of the query is being stored, its handlers may change the master's record.
+// Runs the query again, unless the master was changed by a handler while a record was being stored.
 void TKarteiQuery::MasterChanged(TDataChange change) {
     if (!Active() || change == dcField || (change == dcRecord && State() != dsBrowse)) return;
     if (!DataSource()->Active() || DataSource()->State() == dsSetKey) return;
@@ -312,8 +312,8 @@ private:
         return action;
     }
 
-    // A value that was set for the first statement applies to all later ones, even if a statement
-    // between them doesn't use it.
+    // A value set for the first statement applies to all others, even if a statement between
+    // doesn't use it.
     void NextStatement() {
         query_.FreeStatement();
         query_.current_ = ScanStatement(query_.sql_, query_.current_.Next);
@@ -376,7 +376,7 @@ void TKarteiQuery::SaveToTable(const QString& newDatabaseName, const QString& ne
     statement_->SaveResultToTable(newDatabaseName.toStdString(), ToAnsi(newTableName));
 }
 
-// A live result may be only a part of its table, so the records are deleted one by one.
+// A live result may be only a part of its table.
 void TKarteiQuery::EmptyTable() {
     const TControlsGuard quiet(*this);
     for (First(); !IsEmpty();) Delete();
