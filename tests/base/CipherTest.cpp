@@ -57,7 +57,7 @@ TEST(Cipher, PublishedChain) {
     EXPECT_EQ(buffer, FromHex("6B77B4D63006DEE605B156E27403979358DEB9E7154616D959F1652BD5FF92CC"));
 }
 
-TEST(Cipher, BuffersAreChainsOfTheirOwnAndKeepTheirRest) {
+TEST(Cipher, EachBufferIsOneChainAndItsLastIncompleteBlockStaysPlain) {
     TBlowfishState state = WithKey({1, 2, 3});
     const Bytes plain(20, 'x');
     Bytes first = plain, other(32, 'y'), second = plain;

@@ -23,7 +23,7 @@ TEST(Digest, PublishedVectors) {
         "57EDF4A22BE3C955AC49DA2E2107B67A");
 }
 
-// The padding changes shape around 56 and 64 bytes; the parts must not matter.
+// The padding changes around 56 and 64 bytes. The result must not depend on the parts.
 TEST(Digest, PartsGiveTheDigestOfTheWhole) {
     const std::string text(200, 'x');
     for (std::size_t length : {55, 56, 63, 64, 65, 128, 200}) {

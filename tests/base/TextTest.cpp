@@ -25,8 +25,9 @@ TEST(Text, LettersOutsideTheCodePage) {
         {1250, u"Dvořák", "Dvo\xF8\xE1k"},
         {1251, u"Ölstraße Æ", "Olstrasse AE"},
         {1252, u"Nguyễn Ǆ", "Nguy\xEAn D\x8E"},
-        {1258, u"ễ", "\xEA\xDE"},                       // a letter and its tone
-        {1252, u"Ju\u0308rgen q\u0301", "J\xFCrgen q"}, // as some systems write file names
+        {1258, u"ễ", "\xEA\xDE"}, // a letter with its tone mark
+        // Some systems write the accents in file names as separate characters.
+        {1252, u"Ju\u0308rgen q\u0301", "J\xFCrgen q"},
         {1252, u"a 漢字 😀b", "a  b"},
         {1252,
          u"1\u202F000 \u2212"
@@ -39,7 +40,7 @@ TEST(Text, LettersOutsideTheCodePage) {
     EXPECT_FALSE(FitsAnsi(u"Dvořák", 1252));
 }
 
-// As the passports of their countries have them.
+// As in the passports of these countries.
 TEST(Text, NamesOfOtherScripts) {
     const struct {
         const char16_t* text;
@@ -54,7 +55,7 @@ TEST(Text, NamesOfOtherScripts) {
         {u"Λάμπρος", "Lampros"},
     };
     for (const auto& c : cases) EXPECT_EQ(UnicodeToAnsi(c.text, 1252), c.latin);
-    EXPECT_EQ(UnicodeToAnsi(u"Жук", 1251), "\xC6\xF3\xEA"); // a code page that has them
+    EXPECT_EQ(UnicodeToAnsi(u"Жук", 1251), "\xC6\xF3\xEA"); // a code page that has these letters
 }
 
 TEST(Text, Utf8) {
@@ -66,12 +67,12 @@ TEST(Text, Utf8) {
         const char* utf8;
         const char16_t* text;
     } broken[] = {
-        {"a\xFCz", u"a\uFFFDz"},                           // 8-bit text
+        {"a\xFCz", u"a\uFFFDz"},                           // 8-bit text, not UTF-8
         {"a\xE2\x82", u"a\uFFFD"},                         // cut off
-        {"a\xE2\x82z", u"a\uFFFDz"},                       // a letter inside
+        {"a\xE2\x82z", u"a\uFFFDz"},                       // a letter within the sequence
         {"\xC0\xAF", u"\uFFFD\uFFFD"},                     // overlong
         {"\xED\xA0\x80", u"\uFFFD\uFFFD\uFFFD"},           // surrogate
-        {"\xF4\x90\x80\x80", u"\uFFFD\uFFFD\uFFFD\uFFFD"}, // past the last letter
+        {"\xF4\x90\x80\x80", u"\uFFFD\uFFFD\uFFFD\uFFFD"}, // beyond the last Unicode character
     };
     for (const auto& c : broken) EXPECT_EQ(Utf8ToUnicode(c.utf8), c.text) << c.utf8;
 

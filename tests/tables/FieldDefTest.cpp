@@ -7,7 +7,7 @@
 #include <QDateTime>
 #include <QTimeZone>
 
-TEST(FieldDef, TakesWhatFitsTheField) {
+TEST(FieldDef, ConvertsValuesThatFitTheField) {
     const QDateTime noon(QDate(2024, 6, 1), QTime(12, 0));
     struct TValueCase {
         TFieldDef Field;
@@ -41,7 +41,7 @@ TEST(FieldDef, TakesWhatFitsTheField) {
     }
 }
 
-TEST(FieldDef, RefusesWhatIsNoValueOfTheType) {
+TEST(FieldDef, RefusesValuesThatDoNotFitTheType) {
     const std::pair<TFieldType, QVariant> wrong[] = {
         {ftInteger, "x7"},         {ftInteger, "1,5"},
         {ftFloat, "12,5"},         {ftFloat, "nan"},

@@ -30,7 +30,7 @@ TEST(MemTable, KeepsItsRecordsUntilEmptied) {
     EXPECT_EQ(table.RecordCount(), 1);
 }
 
-TEST(MemTable, TellsApartWhatTheCodePageLacks) {
+TEST(MemTable, DistinguishesLettersOutsideTheCodePage) {
     TMemTable table("Liste", {{"Name", ftString, 20}});
     table.Open();
     AddRecord(table, {"Ελένη"});

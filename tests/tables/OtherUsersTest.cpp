@@ -3,7 +3,7 @@
 
 namespace {
 
-// Another user is always faster: the record changes just before it is edited or deleted here.
+// Another user changes or deletes the record just before it is edited or deleted here.
 class TSharedStore : public TMemStore {
 public:
     TSharedStore() : TMemStore(1031) {
@@ -71,7 +71,7 @@ TEST(OtherUsers, AChangedRecordIsEditedAsItIsNow) {
     EXPECT_EQ(table.FieldByName("Name").AsString(), "Meier-Frei");
 }
 
-// After the refresh the next record is active. It must not take the values meant for the other.
+// After the refresh, the next record is active. It must not get the values for the deleted one.
 TEST(OtherUsers, ADeletedRecordIsNotReplacedByItsNeighbour) {
     {
         TSharedTable table;

@@ -18,7 +18,7 @@ struct TContent {
     }
 };
 
-// Without a pattern that repeats from block to block.
+// Returns a text whose pattern doesn't repeat from block to block.
 TContent Content(int size, int seed = 0) {
     TContent content{std::string(size, 0)};
     for (int i = 0; i < size; i++)
@@ -54,7 +54,7 @@ protected:
         record.Set("Nr", nr);
         if (!content.Bytes.empty()) Put(cursor, record, content);
         cursor.AppendRecord(record);
-        EXPECT_EQ(Get(cursor, record), content); // what is open stays as it is
+        EXPECT_EQ(Get(cursor, record), content); // an open BLOB doesn't change
         cursor.FreeAllBlobs(true);
     }
     static void Goto(TKarteiCursor& cursor, int nr) {
@@ -62,7 +62,7 @@ protected:
         cursor.SetIndexPos(1);
         ASSERT_TRUE(cursor.Find(false, key.Set("Nr", nr), 1, false, 0, nullptr));
     }
-    // As it is read by a cursor that has nothing of it in memory.
+    // Returns the content as another session reads it, which has nothing of it in memory.
     TContent Stored(int nr, int field = Notiz) {
         TKarteiCursor& cursor = FDatabase.Open("T", 7);
         Goto(cursor, nr);
@@ -103,7 +103,7 @@ TEST_F(Blobs, AreReadBackWholeAroundTheBlockLimits) {
         if (!compression) {
             EXPECT_EQ(Working(cursor).PhysicalBlocksUsed(), 4 + 2 * 2 + 3 + 41);
         }
-        // Shorter, longer, and empty in between.
+        // The new content is shorter or longer, and once empty.
         for (const int size : {20000, 495, 0, 989, 494, 20000}) {
             Change(cursor, 494, Content(size, 5));
             EXPECT_EQ(Stored(494), Content(size, 5)) << size;
@@ -173,7 +173,7 @@ TEST_F(Blobs, AreReadWholeWhileAnotherUserRewritesThem) {
     std::set<std::ptrdiff_t> seen;
     TestRecord record(cursor);
     for (int round = 0; seen.size() < 20; round++) {
-        if (round % 2) cursor.Refresh(); // else the record can be older than the BLOB
+        if (round % 2) cursor.Refresh(); // otherwise the record can be older than the BLOB
         Goto(cursor, 1);
         cursor.GetCurrentRecord(record);
         seen.insert(std::find(versions.begin(), versions.end(), Get(cursor, record)) -
@@ -200,7 +200,7 @@ TEST_F(Blobs, OpenBlobIsSharedByItsUsers) {
     EXPECT_STREQ(buffer, "10:00");
     for (const int nowhere : {-1, 11, 500})
         EXPECT_EQ(cursor.GetBlob(Notiz, record, nowhere, buffer, 20), 0);
-    cursor.PutBlob(Notiz, record, 0, "Ziel", 4); // open for reading only
+    cursor.PutBlob(Notiz, record, 0, "Ziel", 4); // no effect: open for reading only
     EXPECT_EQ(cursor.GetBlobSize(Notiz, record), 11);
 
     EXPECT_EQ(cursor.OpenBlob(Notiz, record, bmReadWrite), 11);
@@ -223,7 +223,7 @@ TEST_F(Blobs, OpenBlobIsSharedByItsUsers) {
               KARTEI_INVALIDBLOBOFFSET);
 }
 
-// Several records are being edited through one cursor: each is written with its own BLOBs.
+// Several records are being edited through one cursor. Each must be written with its own BLOBs.
 TEST_F(Blobs, StayWithTheirRecords) {
     Create();
     TKarteiCursor& cursor = FDatabase.Open("T");
@@ -268,14 +268,15 @@ TEST_F(Blobs, CancelledChangesAreForgotten) {
     cursor.CancelRecord();
     cursor.CancelAllBlobs(record);
     EXPECT_FALSE(cursor.ValidBlobHandle(Bild, record));
-    EXPECT_TRUE(cursor.ValidBlobHandle(Notiz, record)); // changed: its user closes it
+    EXPECT_TRUE(cursor.ValidBlobHandle(Notiz, record)); // it was changed, so its user closes it
     cursor.FreeBlob(Notiz, record);
     Add(cursor, 2, {""});
     EXPECT_EQ(Stored(1), TContent{"alt"});
     EXPECT_EQ(Stored(2), TContent{""});
 }
 
-// The second of two BLOBs can't be written: the first one must not be half of a new record.
+// The second of two BLOBs can't be written. The first one must not be left as a part of the new
+// record.
 TEST_F(Blobs, FailedWriteChangesNoneOfThem) {
     Create();
     TKarteiCursor& cursor = FDatabase.Open("T", 0, true);
@@ -293,10 +294,10 @@ TEST_F(Blobs, FailedWriteChangesNoneOfThem) {
     Put(cursor, record, Content(3000, 2));
     Put(cursor, record, Content(2000, 3), Bild);
     const int next = cursor.GetTableBlock(first)->NextNumber();
-    cursor.GetTableBlock(first)->SetNextNumber(first); // in a circle
+    cursor.GetTableBlock(first)->SetNextNumber(first); // a chain that leads back to its start
     EXPECT_EQ(EngineErrorOf([&] { cursor.ModifyRecord(record); }), KARTEI_MEMOCORRUPT);
 
-    // The user mends it and posts again: nothing of the input is lost.
+    // After the repair, the same record can be posted again: none of the input is lost.
     cursor.GetTableBlock(first)->SetNextNumber(next);
     TestRecord stored(cursor);
     EXPECT_EQ(cursor.GetCurrentRecord(stored), 0);
@@ -331,7 +332,7 @@ TEST_F(Blobs, DamagedChainsAreReported) {
     EXPECT_EQ(EngineErrorOf([&] { Get(cursor, record); }), KARTEI_MEMOCORRUPT);
     cursor.GetTableBlock(first)->SetSignature(99);
     EXPECT_EQ(EngineErrorOf([&] { Get(cursor, record); }), KARTEI_MEMOCORRUPT);
-    // Even so the record can be deleted.
+    // Such a record can still be deleted.
     cursor.DeleteRecord(record);
     EXPECT_EQ(cursor.RecordCount(), 0);
 }

@@ -185,8 +185,9 @@ TEST_F(Filters, WorkTogetherAndGoOneByOne) {
     FAsked = 0;
     FCursor->ActivateFilter(three);
     EXPECT_EQ(FCursor->RecordCount(), 10);
-    EXPECT_LT(FAsked, 60); // only what the first one lets pass, and the current record
-    // The second was built on the first, and must not go on hiding what only that one hid.
+    EXPECT_LT(FAsked, 60); // only the records that pass the first filter, and the current one
+    // The second filter used the result of the first one. After the first one is dropped, its
+    // records must appear again.
     FCursor->DropFilter(two);
     EXPECT_EQ(FCursor->RecordCount(), 20);
     FCursor->DropFilter(0);

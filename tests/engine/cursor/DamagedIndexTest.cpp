@@ -9,8 +9,8 @@
 namespace kartei {
 namespace {
 
-// Bytes of an index can be anything after a failing disk or a cut connection. Working on such a
-// table ends in an engine error or goes well, but it ends.
+// A failing disk or a lost connection can leave any bytes in an index. Using such a table may end
+// in an engine error, but it must end.
 TEST(DamagedIndex, CostsNeitherMemoryNorTime) {
     TestDatabase database;
     database.Create("T", TestTable(0, 1024)
@@ -36,7 +36,7 @@ TEST(DamagedIndex, CostsNeitherMemoryNorTime) {
     for (int round = 0; round < 400; round++) {
         std::string damaged = index;
         for (auto i = random() % 3 + 1; i > 0; i--) {
-            // Half of them in the headers of pages, where damage does most.
+            // Half of the damage is in the headers of pages, where it has the worst effects.
             const std::size_t page = random() % ((index.size() - IndexHeaderSize) / 1024);
             const std::size_t offset = random() % (random() % 2 ? PageHeaderSize : 1024);
             damaged[IndexHeaderSize + page * 1024 + offset] = static_cast<char>(random());

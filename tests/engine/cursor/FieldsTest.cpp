@@ -150,10 +150,10 @@ TEST_F(ComputedFields, FollowTheFieldsTheyDependOn) {
     };
     const int start = 100, ziel = 350;
     cursor.PutField(1, record.data(), &start);
-    EXPECT_EQ(number(5), -1); // Null as long as one of them is
+    EXPECT_EQ(number(5), -1); // Null as long as one of the fields is Null
     cursor.PutField(2, record.data(), &ziel);
     EXPECT_EQ(number(5), 250);
-    cursor.PutField(5, record.data(), &start); // computed: not to be written
+    cursor.PutField(5, record.data(), &start); // has no effect on a computed field
     EXPECT_EQ(number(5), 250);
 
     cursor.PutField(3, record.data(), "Altdorf");

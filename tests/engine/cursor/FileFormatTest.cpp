@@ -1,4 +1,4 @@
-// The format of the files as docs/table-files.md describes it: its example is a table.
+// Compares the format of the files with the example in docs/table-files.md.
 
 #include "support/engine/CursorTable.h"
 
@@ -10,7 +10,8 @@
 namespace kartei {
 namespace {
 
-// Writes each "Kat.dat: 2128 bytes" of the page with the lines of bytes below it.
+// Writes each file of the example, such as "Kat.dat: 2128 bytes", from the lines of bytes below its
+// name.
 void WriteExample(const TestDatabase& db) {
     std::ifstream page(QV_SOURCE_DIR "/docs/table-files.md");
     std::string fileName, bytes;

@@ -9,7 +9,7 @@ namespace {
 
 struct TRunner {
     int Nr;
-    const char* Name; // empty: Null
+    const char* Name; // empty stands for Null
     const char* Kat;
 };
 const TRunner Runners[] = {{1, "M\xFCller", "H21"}, {2, "Muller", "H20"}, {3, "Musa", "D21"},
@@ -45,8 +45,8 @@ protected:
     TKarteiCursor* FCursor = nullptr;
 };
 
-// How many whole fields and characters count, whether the nearest record will do, and where the
-// search ends.
+// The number of whole fields and characters to compare, whether the nearest record is accepted, and
+// where the search ends.
 struct TSearchCase {
     const char* Index;
     TRunner Wanted;
@@ -61,12 +61,12 @@ TEST_F(Find, ByKey) {
     AddRunners();
     const TSearchCase cases[] = {
         {"Name", {0, "Musa", ""}, 0, 0, false, true, 3},
-        {"Name", {0, "Muller", ""}, 1, 0, false, true, 1}, // accents don't count
-        {"Name", {0, "musa", ""}, 1, 0, false, false, 3},  // letter case does
+        {"Name", {0, "Muller", ""}, 1, 0, false, true, 1}, // accents are ignored
+        {"Name", {0, "musa", ""}, 1, 0, false, false, 3},  // the case of letters isn't
         {"NameGleich", {0, "MUSA", ""}, 1, 0, false, true, 3},
         {"Name", {0, "", ""}, 1, 0, false, true, 6},
         {"Name", {0, "Mus", ""}, 0, 3, false, true, 3},
-        {"Name", {0, "mus", ""}, 0, 3, false, true, 4}, // past "Musa"
+        {"Name", {0, "mus", ""}, 0, 3, false, true, 4}, // "mus" sorts behind "Musa"
         {"Name", {0, "muz", ""}, 0, 2, false, true, 4},
         {"NameGleich", {0, "MUSB", ""}, 0, 3, false, true, 3},
         {"NameAb", {0, "Mus", ""}, 0, 3, false, true, 5},
@@ -138,7 +138,7 @@ TEST_F(Find, LocateByAnyFields) {
         TRunner Wanted;
         bool CaseInsensitive;
         int PartialLength;
-        int Nr; // 0: there is none
+        int Nr; // 0 if there is none
     };
     const TCase cases[] = {
         {{2}, {0, "Musc", ""}, false, 0, 5},
@@ -147,7 +147,7 @@ TEST_F(Find, LocateByAnyFields) {
         {{2}, {0, "mus", ""}, false, 3, 4},
         {{2}, {0, "", ""}, false, 0, 6},
         {{3, 1}, {5, "", "D21"}, false, 0, 5},
-        {{3}, {0, "", "h21"}, true, 0, 6}, // without an index the first in the active order
+        {{3}, {0, "", "h21"}, true, 0, 6}, // without an index, the first one in the active order
         {{2, 3}, {0, "muller", "H21"}, true, 0, 1},
         {{1, 2}, {7, "Zo", ""}, false, 2, 7},
         {{1, 2}, {7, "Zo", ""}, false, 0, 0},
@@ -163,7 +163,7 @@ TEST_F(Find, LocateByAnyFields) {
                             c.CaseInsensitive, c.PartialLength, record);
         EXPECT_EQ(found, c.Nr != 0) << what;
         EXPECT_EQ(record.Number("Nr"), c.Nr) << what;
-        EXPECT_EQ(Nr(), c.Nr ? c.Nr : 2) << what; // it stays where it was
+        EXPECT_EQ(Nr(), c.Nr ? c.Nr : 2) << what; // the cursor doesn't move
         EXPECT_EQ(FCursor->IndexName(), "NrAb");
     }
 }

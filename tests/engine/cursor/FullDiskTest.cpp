@@ -1,4 +1,4 @@
-// Writes that fail in the middle, because files can't grow. The table must be as it was before.
+// Writes that fail halfway, because files can't grow. Afterwards, the table must be as before.
 
 #include "engine/maintenance/IndexCheck.h"
 #include "support/engine/CursorTable.h"
@@ -38,7 +38,7 @@ protected:
         return size;
     }
 
-    // A new record, or a change or the deletion of one. False when it is refused.
+    // Adds, changes or deletes a record. Returns false if the table refuses it.
     bool WriteSomething() {
         TestRecord record(*FCursor);
         const unsigned what = FRandom() % 10;
@@ -89,7 +89,7 @@ protected:
     TestDatabase FDatabase;
     TKarteiCursor* FCursor = nullptr;
     std::mt19937 FRandom{1};
-    int FLastNr = 0;
+    int FLastNr = 0;                   // the expected content of the table, by Nr
     std::map<int, std::string> FMemos; // what the table must hold, by Nr
 };
 
@@ -110,7 +110,7 @@ TEST_P(FullDisk, FailedWriteLeavesNothingBehind) {
             }
             if (GetParam() == Exclusive) EngineErrorOf([&] { FCursor->CloseCursor(); });
         }
-        if (GetParam() == Exclusive) { // nothing is lost when closing fails
+        if (GetParam() == Exclusive) { // if closing fails, no data are lost
             FCursor->CloseCursor();
             FCursor->Exclusive = true;
             FCursor->OpenCursor();

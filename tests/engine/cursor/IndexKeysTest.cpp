@@ -9,7 +9,7 @@ namespace {
 
 using TKeyBytes = std::vector<std::uint8_t>;
 
-// One table with one index, and the keys of records made from single values.
+// A table with one index, and the keys of records that are made from single values.
 class KeyTable {
 public:
     explicit KeyTable(const TestTable& table) {
@@ -73,7 +73,8 @@ TEST(IndexKeys, TextsCompareByTheLocale) {
     struct {
         const char* First;
         const char* Second;
-        int InOrder; // of a case-sensitive index, of one that ignores case, of bytes
+        // Results with a case-sensitive index, a case-insensitive one, and one that compares bytes.
+        int InOrder;
         int CaseIgnored;
         int ByBytes;
     } const cases[] = {
@@ -115,7 +116,7 @@ TEST(IndexKeys, EqualValuesFollowTheRecordID) {
               0);
 }
 
-// The lowest and highest key of a part must enclose every key that begins with it, and no other.
+// The lowest and the highest key of a part must enclose exactly the keys that begin with it.
 TEST(IndexKeys, CompletedPartsEncloseWhatBeginsWithThem) {
     const char* const names[] = {"",
                                  "Ba",

@@ -14,7 +14,7 @@ namespace {
 struct TTreeCase {
     const char* Name;
     int TextLength;
-    int DistinctTexts; // few ones give many equal values
+    int DistinctTexts; // a small number gives many equal values
     TestTable::TKind Kind;
     int LocaleID = 1031;
 };
@@ -23,7 +23,7 @@ void PrintTo(const TTreeCase& test, std::ostream* out) {
     *out << test.Name;
 }
 
-// Lets the reading of one page fail.
+// Makes the reading of one page fail.
 class FailingReader final : public TKarteiBlockReader {
 public:
     explicit FailingReader(int pagesRead) : FPagesRead(pagesRead) {}
@@ -35,7 +35,7 @@ private:
     int FPagesRead;
 };
 
-// A tree beside a sorted list of the same keys.
+// Applies the same changes to an index tree and to a sorted list, and compares them.
 class TreeAndList {
 public:
     explicit TreeAndList(const TTreeCase& test) : FCase(test) {
@@ -62,7 +62,8 @@ public:
         Tree().AddKey(key.data(), ++FLastNumber);
         FList.emplace(place, key, FLastNumber);
     }
-    // Tries both changes with a page that can't be read. Returns how many of them failed.
+    // Tries to add and to remove a key while one page can't be read. Returns how many of the two
+    // failed.
     int FailToChange() {
         FTable->FlushBuffers(true, false, true, false);
         const std::vector<std::uint8_t> key = RandomKey();
@@ -96,14 +97,14 @@ public:
         FList.erase(FList.begin());
     }
 
-    // The leaves hold the list, and every page keeps what the trees promise.
+    // The leaves must contain the keys of the list, and every page must obey the rules of the tree.
     void Verify() {
         FLeaves.clear();
         FPages.clear();
         const int root = FTable->IndexFile().GetRootPageNumber(1);
         if (root != 0) VerifyPage(root, true);
         ASSERT_EQ(FLeaves, Numbers());
-        // No page is lost, none is in two places.
+        // Each page must be in exactly one place: in the tree or in the list of free pages.
         int free = FTable->IndexFile().GetNextFreePageNumber();
         while (free <= FTable->IndexFile().IOBlocksUsed() && free != 0) {
             ASSERT_TRUE(FPages.insert(free).second);
@@ -113,7 +114,7 @@ public:
         ASSERT_EQ(static_cast<int>(FPages.size()), FTable->IndexFile().IOBlocksUsed());
     }
 
-    // What the searches find, against the list.
+    // Compares the results of all searches with the list.
     void VerifySearches() {
         const std::vector<std::uint8_t> key = RandomKey();
         const int length = FRandom() % 2 ? FKeys->KeySize() : FKeys->CompareLength(1);
@@ -143,7 +144,7 @@ private:
         std::string name;
         for (auto i = text() % unsigned(FCase.TextLength + 1); i > 0; i--)
             name += letters[text() % letters.size()];
-        // Beside one without a number, the others of that name need few bytes of their own.
+        // If one key of a name has no number, the others with that name need few additional bytes.
         record.Set("Name", name);
         if (FRandom() % 4 != 0) record.Set("Nr", double(FRandom() % 50) - 25);
         StoreValue<std::int32_t>(record.Buffer() + 5, ++FLastID);
@@ -169,7 +170,7 @@ private:
         ASSERT_EQ(Tree().CountSequenceNumber(place), number);
     }
 
-    // The number of keys below.
+    // Returns the number of keys below the page.
     int VerifyPage(int number, bool isRoot) {
         const TKarteiHeld<TKarteiPage> page = Tree().GetPage(number);
         EXPECT_TRUE(FPages.insert(number).second);
@@ -210,7 +211,7 @@ private:
 
 class IndexTree : public testing::TestWithParam<TTreeCase> {};
 
-// Grows and shrinks in turns, so that pages split and merge on all levels.
+// The tree grows and shrinks in turns, so that pages split and merge on all levels.
 TEST_P(IndexTree, HoldsWhatASortedListHolds) {
     TreeAndList both(GetParam());
     std::mt19937 random(7);
@@ -250,13 +251,14 @@ INSTANTIATE_TEST_SUITE_P(
         TTreeCase{"FullyCompressed", 100, 30, {.Compression = icFull}},
         TTreeCase{"NoStatistics", 90, 1000, {.NoKeyStatistics = true}},
         TTreeCase{"Bytes", 90, 1000, {}, 0},
-        // Three keys fill a page, and inner pages come down to one.
+        // Three keys fill a page, so that inner pages can shrink to one key.
         TTreeCase{"LongKeys", 320, 1000, {}},
         TTreeCase{"LongKeysCompressed", 320, 1000, {.Compression = icFull}}),
     [](const auto& info) { return info.param.Name; });
 
-// Behind a "Meier" without a first name the page has of "Meier, Anna" little more than "Anna". When
-// he goes she needs her whole key again, with all that lies between the two names.
+// The key of "Meier, Anna" follows that of a "Meier" without a first name, and so is stored as
+// little more than "Anna". When the first key is deleted, the second one needs its full length
+// again.
 TEST(FullIndexPage, GivesUpAKeyThatMadeTheNextOneShort) {
     TestDatabase db;
     db.Create("T", TestTable(1031, 1024)

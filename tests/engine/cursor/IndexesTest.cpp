@@ -12,7 +12,7 @@ namespace {
 
 class Indexes : public testing::Test {
 protected:
-    // Records with the numbers in that order, and a name that fits.
+    // Opens a table with these numbers in this order, and a matching name for each.
     TKarteiCursor& Open(const std::vector<int>& numbers, int indexPageSize = 1024) {
         FTable = TestTable(1031, indexPageSize);
         FTable.Field("Nr", dtInteger).Field("Name", dtString, 40).Field("Notiz", dtBlob);
@@ -36,12 +36,12 @@ protected:
         TestRecord record(cursor);
         cursor.SetIndexPos(indexPos);
         cursor.SetToBegin();
-        while (cursor.GetNextRecord(record) == 0) // in natural order also deleted ones
+        while (cursor.GetNextRecord(record) == 0) // the natural order includes deleted records
             if (cursor.RecordHeader(record).Status == rsActive)
                 numbers.push_back(static_cast<int>(record.Number("Nr")));
         return numbers;
     }
-    // Every index has all records, each under its own key.
+    // Every index must contain all records, each with its own key.
     static void CheckIndexes(TKarteiCursor& shown) {
         TKarteiCursor& cursor = Working(shown);
         int count = 0;
@@ -93,7 +93,7 @@ TEST_F(Indexes, NewIndexHasAllRecordsAndGoesOnWithThem) {
                                                                  .NoKeyStatistics = noStatistics}),
                                      false);
             CheckIndexes(cursor);
-            // Pages that are nearly full must take further keys, and lose them.
+            // Nearly full pages must accept further keys, and allow deleting them again.
             for (int nr = 2001; nr <= 2300; nr++) Add(cursor, nr);
             CheckIndexes(cursor);
             cursor.SetIndexPos(1);
@@ -110,7 +110,7 @@ TEST_F(Indexes, NewIndexHasAllRecordsAndGoesOnWithThem) {
     }
 }
 
-// Record numbers in the order of the file; 5 and 9 are there more than once.
+// The numbers of the records in the order of the file. 5 and 9 are duplicates.
 const std::vector<int> WithDuplicates = {5, 9, 1, 5, 7, 9, 5};
 
 TEST_F(Indexes, DuplicateKeysStopTheBuildUnlessSomebodyAgrees) {
@@ -146,7 +146,8 @@ TEST_F(Indexes, DuplicateKeysStopTheBuildUnlessSomebodyAgrees) {
     EXPECT_EQ(addIndex(), 0);
     EXPECT_EQ(asked, 4);
     EXPECT_EQ(Numbers(cursor, 2), (std::vector{1, 5, 7, 9}));
-    EXPECT_EQ(Numbers(cursor, NaturalOrderPos), (std::vector{5, 9, 1, 7})); // the first ones stay
+    // The first record of each number stays.
+    EXPECT_EQ(Numbers(cursor, NaturalOrderPos), (std::vector{5, 9, 1, 7}));
     CheckIndexes(cursor);
 }
 
@@ -189,7 +190,7 @@ TEST_F(Indexes, FailedWriteLeavesTheTableAsItWas) {
         EXPECT_EQ(cursor.IndexCount(), 1);
         EXPECT_EQ(DumpIndex(Working(cursor), 1), before);
         CheckIndexes(cursor);
-        cursor.CloseCursor(); // nothing is left that couldn't be written
+        cursor.CloseCursor(); // no data are left unwritten
     }
     TKarteiCursor& again = FDatabase.Open("T", 0, true);
     CheckIndexes(again);
@@ -249,7 +250,7 @@ TEST_F(Indexes, DeletedIndexGivesItsPagesBack) {
     }
     EXPECT_EQ(cursor.PhysicalPagesUsed(), used);
 
-    // The index in use moves up with its definition.
+    // The current index keeps its definition, but its position changes.
     cursor.SetIndexPos(2);
     cursor.DeleteIndexByPos(1, true, true);
     EXPECT_EQ(cursor.IndexName(), "Neu");
@@ -272,7 +273,7 @@ TEST_F(Indexes, DamageIsFoundAndCanBeDeleted) {
     EXPECT_FALSE(VerifyIndex(Working(cursor), 1, 400));
     root()->DecLowerKeyCount(1);
     EXPECT_TRUE(VerifyIndex(Working(cursor), 1, 400));
-    root()->SetRecordNumber(2, root()->Number()); // in a circle
+    root()->SetRecordNumber(2, root()->Number()); // points back to itself
     EXPECT_FALSE(VerifyIndex(Working(cursor), 1, 400));
     EXPECT_NE(DumpIndex(Working(cursor), 1), "");
     cursor.DeleteIndex("NrAb");

@@ -9,7 +9,7 @@
 namespace kartei {
 namespace {
 
-// Writes records without any of the checks around it, so that these tests need nothing but moving.
+// Writes a record directly, without the usual checks, so that these tests depend only on moving.
 int AddRecord(TKarteiCursor& cursor, TestRecord record) {
     auto write = cursor.WriteAccess();
     int number;
@@ -69,7 +69,7 @@ protected:
         RemoveRecord(cursor, FNumbers.at(nr));
         FNumbers.erase(nr);
     }
-    static int Nr(TKarteiCursor& cursor) { // 0 when there is no record
+    static int Nr(TKarteiCursor& cursor) { // 0 if there is no record
         return LoadValue<std::int32_t>(cursor.CurrentRecordBuffer() + RecordHeaderSize + 1);
     }
     static void Move(TKarteiCursor& cursor, int count) {
@@ -80,7 +80,7 @@ protected:
         cursor.VerifyCurrentRecord(direction);
         read.Run();
     }
-    // From the first record to the end, as callers read a table.
+    // Reads the table from the first to the last record, as callers do.
     static std::vector<int> ReadAll(TKarteiCursor& cursor) {
         std::vector<int> all;
         cursor.SetToBegin();
@@ -106,7 +106,7 @@ protected:
     }
 
     TestDatabase FDatabase;
-    std::map<int, int> FNumbers; // of the records, by Nr
+    std::map<int, int> FNumbers; // record numbers, by Nr
 };
 
 TEST_F(Navigation, EmptyTableHasNoPosition) {
@@ -143,8 +143,8 @@ TEST_F(Navigation, EachIndexHasItsOrderAndKeepsTheRecord) {
     }
 }
 
-// What stays in the table all the time is met exactly once, forward and backward, whatever another
-// PC does meanwhile, and no lock is left behind that would keep that PC waiting.
+// Records that stay in the table are read exactly once in both directions, whatever another PC
+// changes meanwhile. No lock may remain that would block that PC.
 TEST_F(Navigation, ReadingWhileOthersWriteMissesNothing) {
     FDatabase.Session(1).LockRetries = 0;
     TKarteiCursor& other = FDatabase.Open("T", 1);
@@ -186,13 +186,13 @@ TEST_F(Navigation, ReadingWhileOthersWriteMissesNothing) {
     }
 }
 
-// Moves at random, with other users changing the table in between, and looks after each step where
-// the cursor stands.
+// Makes random moves while other users change the table, and checks the cursor's position after
+// each of them.
 struct TMode {
     const char* Name;
     int IndexPos;
     bool Range;
-    int FilterEvery; // passes records whose number divides; 0: no filter
+    int FilterEvery; // shows only records whose Nr is divisible by it; 0: no filter
     bool Strict = false;
 };
 void PrintTo(const TMode& mode, std::ostream* out) {
@@ -250,7 +250,7 @@ TEST_P(Moves, StayOnTheRecordsOfASortedList) {
         ASSERT_EQ(cursor.RecordCount(), int(expected.size()));
         if (expected.empty()) continue;
 
-        // Where it stands now: on a record of the list.
+        // The cursor must be on a record of the list.
         const int count = int(expected.size());
         int place = int(std::find(expected.begin(), expected.end(), Nr(cursor)) - expected.begin());
         ASSERT_LT(place, count) << "step " << step << " at " << Nr(cursor);
@@ -265,13 +265,13 @@ TEST_P(Moves, StayOnTheRecordsOfASortedList) {
             break;
         }
         case 1: {
-            if (mode.FilterEvery) continue; // the numbers have gaps then
+            if (mode.FilterEvery) continue; // the record numbers have gaps then
             place = int(random() % unsigned(count));
             ASSERT_TRUE(cursor.SetToRecordNumber(place + 1));
             ASSERT_EQ(cursor.RecordNumber(), place + 1);
             break;
         }
-        case 2: { // the nearest
+        case 2: { // the nearest record
             const int wanted = nextNr();
             TKarteiKey key;
             cursor.GetKeyValues(TestRecord(cursor).Set("Nr", wanted), key);

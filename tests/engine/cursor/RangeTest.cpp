@@ -7,7 +7,7 @@
 namespace kartei {
 namespace {
 
-// Three starters (Nr) in each of the classes A, C and E, and one without a class.
+// Three runners (Nr) in each of the classes A, C and E, and one without a class.
 class Range : public testing::Test {
 protected:
     Range() {
@@ -25,7 +25,7 @@ protected:
     }
 
     struct TKeyFields {
-        const char* Kat; // null: no key at all
+        const char* Kat; // nullptr: no key at all
         int Nr;
     };
     TestRecord Key(const TKeyFields& fields) {
@@ -67,9 +67,9 @@ TEST_F(Range, HoldsWhatLiesBetweenItsKeys) {
         {"Auf", {"C", 2}, 0, none, 0, " C2 C3 E1 E2 E3"},
         {"Auf", none, 0, {"A", 1}, 0, " 7 A1"},
         {"Auf", none, 0, none, 0, " 7 A1 A2 A3 C1 C2 C3 E1 E2 E3"},
-        {"Auf", {"", 0}, 1, {"", 0}, 1, " 7"}, // of Null
-        {"Auf", {"E", 1}, 2, {"A", 1}, 2, ""}, // the wrong way round
-        {"Auf", {"B", 1}, 2, {"B", 9}, 2, ""}, // between two keys
+        {"Auf", {"", 0}, 1, {"", 0}, 1, " 7"}, // classes that are Null
+        {"Auf", {"E", 1}, 2, {"A", 1}, 2, ""}, // the end is below the start
+        {"Auf", {"B", 1}, 2, {"B", 9}, 2, ""}, // no record between the two keys
         {"Auf", {"F", 0}, 1, none, 0, ""},
         {"Ab", {"C", 0}, 1, {"A", 2}, 2, " C3 C2 C1 A3 A2"},
         {"Ab", none, 0, {"E", 0}, 1, " E3 E2 E1"},
@@ -99,9 +99,9 @@ TEST_F(Range, FollowsTheRecords) {
     FCursor->SetToRecordNumber(2);
     FCursor->GetCurrentRecord(record);
     FCursor->GetCurrentRecord(record, true);
-    FCursor->ModifyRecord(record.Set("Kat", "D")); // out of the range
+    FCursor->ModifyRecord(record.Set("Kat", "D")); // outside of the range
     FCursor->GetCurrentRecord(record);
-    EXPECT_EQ(record.Number("Nr"), 4); // the nearest one that is in it
+    EXPECT_EQ(record.Number("Nr"), 4); // the nearest record in the range
     FCursor->DeleteRecord(record);
     EXPECT_EQ(Contents(), " C1 C3");
     EXPECT_EQ(FCursor->RecordCount(), 2);

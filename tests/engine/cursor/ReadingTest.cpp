@@ -19,7 +19,7 @@ protected:
         for (int i = 1; i <= 5; i++) FCursor->AppendRecord(record);
     }
 
-    // Room for records and their bookmarks.
+    // A buffer for records and their bookmarks.
     struct TBlock {
         explicit TBlock(TKarteiCursor& cursor, int count)
             : Cursor(cursor),
@@ -29,7 +29,7 @@ protected:
         std::uint8_t* Record(int i) { return &Records[i * Cursor.RecordSize()]; }
         std::uint8_t* Bookmark(int i) { return &Bookmarks[i * Cursor.BookmarkSize()]; }
         TKarteiRecordHeader Header(int i) { return TKarteiCursor::RecordHeader(Record(i)); }
-        std::string Numbers() { // each with its bookmark
+        std::string Numbers() { // each number with its bookmark
             std::string numbers;
             TKarteiKey key;
             for (int i = 0; i < Count; i++) {
@@ -151,7 +151,7 @@ TEST_F(Reading, DeletedBlockTellsWhatBecameOfEachRecord) {
     TestRecord record(other);
     other.GetCurrentRecord(record);
     other.DeleteRecord(record);
-    other.AppendRecord(record.Set("Nr", 2)); // again, but another one
+    other.AppendRecord(record.Set("Nr", 2)); // the same number, but another record
 
     EXPECT_EQ(FCursor->DeleteRecordBlock(3, block.Records.data(), block.Bookmarks.data()), 2);
     EXPECT_EQ(block.Header(0).Status, rsDeleted);
@@ -190,7 +190,7 @@ TEST_F(Reading, RecordsFromParameters) {
     EXPECT_EQ(TKarteiCursor::RecordHeader(record).Status, rsDeleted);
 
     EXPECT_EQ(FCursor->CloneCurrentRecord(record), 0);
-    EXPECT_TRUE(record.IsNull("Nr")); // it draws its own number
+    EXPECT_TRUE(record.IsNull("Nr")); // the counter gives the new record its own number
 }
 
 TEST_F(Reading, CursorFollowsAnother) {

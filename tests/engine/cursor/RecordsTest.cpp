@@ -13,7 +13,7 @@
 namespace kartei {
 namespace {
 
-// The numbers of all records in the order of an index.
+// Returns the numbers of all records in the order of an index.
 std::vector<int> Numbers(TKarteiCursor& cursor, std::string_view indexName = "") {
     cursor.SetIndexName(indexName);
     cursor.SetToBegin();
@@ -45,7 +45,7 @@ protected:
     }
 
     void CheckTable(const std::vector<int>& numbers) {
-        for (const int session : {0, 1}) { // also what another user reads
+        for (const int session : {0, 1}) { // includes what another user reads
             TKarteiCursor& cursor = FDatabase.Open("T", session);
             EXPECT_EQ(Numbers(cursor, "Nr"), numbers);
             EXPECT_EQ(cursor.TotalRecordCount(), static_cast<int>(numbers.size()));
@@ -96,7 +96,7 @@ TEST(NewRecords, TakeTheirDefaultValues) {
     EXPECT_EQ(DayNumberToDateTime(static_cast<int>(record.Number("Tag"))), 45351);
     EXPECT_EQ(record.Number("Heute"), DateTimeToDayNumber(Now()));
     EXPECT_EQ(record.Number("Zeit"), 10.5 * 3600000);
-    EXPECT_LT(TimestampToDateTime(record.Number("Uhr")), 1); // of no day
+    EXPECT_LT(TimestampToDateTime(record.Number("Uhr")), 1); // a time without a date
     TKarteiBcd geld;
     EXPECT_TRUE(cursor.GetField(8, record, &geld));
     EXPECT_EQ(BcdToCurrency(geld), 123400);
@@ -119,7 +119,7 @@ TEST(NewRecords, CountOnFromTheHighestNumber) {
     EXPECT_EQ(add(0), 8);
     EXPECT_EQ(db.Session().SessionLastAutoInc, 8);
     EXPECT_EQ(add(INT32_MAX), INT32_MAX);
-    EXPECT_EQ(add(0), 1); // they start anew
+    EXPECT_EQ(add(0), 1); // after the highest number, the counter starts again
     EXPECT_EQ(add(0), 2);
 }
 
@@ -143,7 +143,7 @@ TEST(ChangedRecords, RaiseTheNumberOfTheNextNewOne) {
     change("Nr", 2);
     EXPECT_EQ(add(), 7);
     change("Nr", INT32_MAX);
-    EXPECT_EQ(add(), 1); // they start anew
+    EXPECT_EQ(add(), 1); // after the highest number, the counter starts again
 }
 
 // Checks
@@ -154,7 +154,7 @@ struct TLimitCase {
     const char* Minimum;
     const char* Maximum;
     double Value;
-    const char* Text; // of a string field; "-" for Null
+    const char* Text; // for a string field; "-" for Null
     int Error;
 };
 
@@ -221,18 +221,18 @@ TEST_F(Records, WriteAndReadBackInEveryOrder) {
     ASSERT_EQ(cursor.GetCurrentRecord(record, true), 0);
     cursor.ModifyRecord(record.Set("Name", "Zwahlen").Set("Nr", 60));
     cursor.GetCurrentRecord(record);
-    EXPECT_EQ(record.Number("Nr"), 60); // the cursor follows its record
+    EXPECT_EQ(record.Number("Nr"), 60); // the cursor moves with its record
     EXPECT_FALSE(cursor.RecordIsLocked());
     EXPECT_EQ(Numbers(cursor, "Name"), (std::vector{10, 40, 30, 50, 60}));
 
     Goto(cursor, 40, record);
     cursor.DeleteRecord(record);
     cursor.GetCurrentRecord(record);
-    EXPECT_EQ(record.Number("Nr"), 50); // the next one
+    EXPECT_EQ(record.Number("Nr"), 50); // the next record
     CheckTable({10, 30, 50, 60});
 }
 
-// As results of queries are built: nobody looks at the order in between.
+// The results of queries are written in this way: the order isn't updated in between.
 TEST_F(Records, WrittenWithoutRefreshing) {
     TKarteiCursor& cursor = FDatabase.Open("T", 0, true);
     cursor.SetIndexName("Nr");
@@ -275,13 +275,13 @@ TEST_F(Records, RefusedWriteChangesNothing) {
     Goto(cursor, 3, record);
     cursor.GetCurrentRecord(record, true);
     EXPECT_EQ(EngineErrorOf([&] { cursor.ModifyRecord(record.Set("Nr", 1)); }), KARTEI_KEYVIOL);
-    EXPECT_TRUE(cursor.RecordIsLocked()); // and can be corrected
+    EXPECT_TRUE(cursor.RecordIsLocked()); // the user can correct the record
     cursor.ModifyRecord(record.Set("Nr", 4));
     EXPECT_EQ(cursor.Data().GetNextFreeRecordNumber(), free);
     CheckTable({1, 2, 4});
 }
 
-// The new record is in the file, and the indexes don't know of it, mostly not even the header.
+// The new record is in the data file, but not in the indexes, and mostly not even in the header.
 TEST_F(Records, InsertOfADeadProgramIsFinished) {
     struct TDeadInsert {
         bool InFreeSlot;
@@ -329,7 +329,7 @@ TEST_F(Records, InsertOfADeadProgramIsFinished) {
     }
 }
 
-// Each write fails at the second of its keys, after the record and the first one.
+// Each write fails at its second key, after the record and the first key have been written.
 TEST_F(Records, FailureInTheMiddleIsTakenBack) {
     for (const bool exclusive : {false, true}) {
         TKarteiCursor& cursor = FDatabase.Open("T", 0, exclusive);
@@ -347,7 +347,7 @@ TEST_F(Records, FailureInTheMiddleIsTakenBack) {
         const int nameIndex = 2;
 
         cursor.Keys(nameIndex).GetKeyValues(record, key);
-        cursor.Tree(nameIndex).RemoveKey(key); // damage: the record's name isn't in its index
+        cursor.Tree(nameIndex).RemoveKey(key); // damages the index: it lacks the record's name
         if (!exclusive) cursor.FlushBuffers(true, false, true, true, false);
         EXPECT_EQ(EngineErrorOf([&] { cursor.DeleteRecord(record); }), KARTEI_INDEXCORRUPT);
         cursor.GetCurrentRecord(record, true);
@@ -357,7 +357,7 @@ TEST_F(Records, FailureInTheMiddleIsTakenBack) {
         cursor.CancelRecord();
         cursor.Tree(nameIndex).AddKey(key, cursor.PhysicalRecordNumber());
 
-        // The key of the next record is there already.
+        // The index already has the key that the next record will get.
         TestRecord next(cursor);
         next.Set("Nr", first + 3).Set("Name", "Name");
         TKarteiRecordHeader header;
@@ -420,7 +420,7 @@ TEST_F(Records, MemosStayWithTheirRecords) {
     Goto(cursor, 1, record);
     const int blocks = cursor.PhysicalBlocksUsed();
     cursor.DeleteRecord(record);
-    add(3, ""); // in the slot of 1: its blocks, but not its text
+    add(3, ""); // gets the position and blocks of record 1, but not its text
     EXPECT_EQ(memoOf(3), "");
     EXPECT_EQ(memoOf(2), std::string(3000, 'b'));
     Goto(cursor, 3, record);

@@ -1,5 +1,5 @@
-// The table against a plain sorted container: random new, changed and deleted records in small
-// pages, so that they split and merge all the time.
+// Compares a table with a sorted container after random inserts, changes and deletions. Its pages
+// are small, so that they often split and merge.
 
 #include "engine/maintenance/IndexCheck.h"
 #include "support/engine/CursorTable.h"
@@ -17,7 +17,7 @@ namespace {
 struct TRow {
     int ID = 0;
     int Nr = 0;
-    std::string Name; // empty: Null
+    std::string Name; // empty stands for Null
     int Kat = 0;
 };
 
@@ -30,7 +30,7 @@ int Sign(int value) {
     return (value > 0) - (value < 0);
 }
 
-// Letter case counts where all letters are the same, and small ones come first.
+// The case of letters matters only if the texts are equal otherwise. Small letters come first.
 int CompareNames(const std::string& a, const std::string& b, bool caseInsensitive) {
     if (const int order = Lower(a).compare(Lower(b))) return Sign(order);
     return caseInsensitive ? 0 : -Sign(a.compare(b));
@@ -42,7 +42,7 @@ struct TIndex {
     TestTable::TKind Kind;
 };
 const TIndex Indexes[] = {
-    {"", {}, {}}, // by record ID
+    {"", {}, {}}, // sorted by record ID
     {"Nr", {"Nr"}, {.Unique = true}},
     {"NrAb", {"Nr"}, {.Descending = true, .Compression = icDuplicateByte}},
     {"Name", {"Name"}, {.Compression = icFull}},
@@ -79,7 +79,7 @@ protected:
     }
     int Random(int count) { return static_cast<int>(FRandom() % count); }
 
-    // Few different names, some long, so that keys repeat and share their beginnings.
+    // Uses few different names, some of them long, so that keys repeat or have the same beginnings.
     TRow MakeRow() {
         TRow row{0, Random(100000), "", Random(5)};
         for (int i = Random(3); i > 0; i--)
@@ -111,7 +111,7 @@ protected:
         FRows[row.ID] = row;
     }
 
-    // Moves to any record by the active index.
+    // Moves to a random record with the active index.
     TRow& GotoAny() {
         auto row = std::next(FRows.begin(), Random(static_cast<int>(FRows.size())));
         TKarteiKey key;
@@ -187,7 +187,7 @@ protected:
 };
 
 TEST_P(Reference, IndexesFollowEveryWrite) {
-    // It grows, stays, shrinks to nothing and grows again.
+    // The table grows, keeps its size, shrinks to nothing and grows again.
     const int growth[] = {80, 80, 50, 50, 10, 5, 0, 0, 90, 30};
     for (const int inserts : growth) {
         FCursor->SetIndexPos(Random(FCursor->IndexCount() + 1));

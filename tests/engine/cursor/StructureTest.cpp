@@ -8,7 +8,7 @@ namespace {
 
 class Structure : public testing::Test {
 protected:
-    // The error of a table with this change, 0 when it is accepted.
+    // Returns the error code of a table with this change, or 0 if it is accepted.
     template <class TChange>
     int ErrorOf(TChange change) {
         TestTable table;
@@ -87,14 +87,15 @@ TEST_F(Structure, IndexRules) {
     EXPECT_EQ(change([](TIndex& i) { i.IndexName = "9"; }), KARTEI_INVALIDINDEXNAME);
     EXPECT_EQ(change([](TIndex& i) { i.IndexName = "name "; }), KARTEI_INDEXEXISTS);
     EXPECT_EQ(change([](TIndex& i) { i.KeyFields[0] = 7; }), KARTEI_INVALIDIDXDESC);
-    EXPECT_EQ(change([](TIndex& i) { i.KeyFields[2] = 2; }), KARTEI_INVALIDIDXDESC); // a gap
+    // There must be no gap between the fields.
+    EXPECT_EQ(change([](TIndex& i) { i.KeyFields[2] = 2; }), KARTEI_INVALIDIDXDESC);
     EXPECT_EQ(change([](TIndex& i) { i.KeyFields[1] = 3; }), KARTEI_SEARCHCOLREQD);
     EXPECT_EQ(change([](TIndex& i) { i.KeyFields[0] = 0; }), KARTEI_INVALIDKEY);
     EXPECT_EQ(ErrorOf([](TKarteiTableDefinition& t) { t.TextIndex.KeyFields[0] = 1; }),
               KARTEI_SEARCHCOLREQD);
     EXPECT_EQ(ErrorOf([](TKarteiTableDefinition& t) { t.TextIndex.KeyFields[0] = 3; }), 0);
 
-    // A key may take a third of the page: 337 bytes here, with its null flag.
+    // A key may use a third of a page: 337 bytes here, including its null flag.
     const auto keyOf = [&](int length) {
         return ErrorOf([&](TKarteiTableDefinition& t) {
             t.IndexPageSize = 1024;
@@ -135,7 +136,7 @@ TEST_F(Structure, WhatIsLeftOutIsFilledIn) {
 }
 
 TEST_F(Structure, PageSizeFollowsTheLargestKey) {
-    const auto pageSize = [](int keyBytes) { // of a unique index
+    const auto pageSize = [](int keyBytes) { // the key of a unique index
         TestTable table;
         table.Field("Text", dtString, keyBytes - 2).Index("I", {"Text"}, {.Unique = true});
         return GetMaxPageSize(table.Definition);

@@ -1,4 +1,4 @@
-// Two users of one table: two sessions of this program, and two processes.
+// Two users of the same table: two sessions of this program, or two processes.
 
 #include "engine/maintenance/IndexCheck.h"
 #include "support/engine/CursorTable.h"
@@ -80,7 +80,7 @@ TEST_P(TwoUsers, SecondEditorLosesAndChangesNothing) {
     B.CancelRecord();
     EXPECT_EQ(Names(), "Neu Alt Alt Alt ");
 
-    TestRecord seen = Read(B, 1); // now it is seen as it is
+    TestRecord seen = Read(B, 1); // now B has read the current record
     ASSERT_EQ(BeginEdit(B, seen), 0);
     EXPECT_EQ(Post(B, seen.Set("Name", "Zwei")), 0);
     EXPECT_EQ(Names(), "Zwei Alt Alt Alt ");
@@ -109,7 +109,8 @@ TEST_P(TwoUsers, RecordInEditingIsDeletedByNobodyElse) {
     EXPECT_EQ(Names(), IsPessimistic() ? "Neu Alt Alt Alt " : "Alt Alt Alt ");
 }
 
-// After the deletion the cursor stands on the next record, which has the same values.
+// After the deletion, the cursor is on the next record, which has the same values. It must not be
+// deleted instead.
 TEST_P(TwoUsers, TwinOfADeletedRecordIsLeftAlone) {
     TestRecord a = Read(A, 2);
     TestRecord b = Read(B, 2);
@@ -117,14 +118,14 @@ TEST_P(TwoUsers, TwinOfADeletedRecordIsLeftAlone) {
     EXPECT_EQ(Delete(B, b), KARTEI_KEYORRECDELETED);
     EXPECT_EQ(BeginEdit(B, b), KARTEI_KEYORRECDELETED);
     EXPECT_EQ(Names(), "Alt Alt Alt ");
-    Append(A, 2, "Alt"); // in the free slot
+    Append(A, 2, "Alt"); // reuses the free position
     EXPECT_EQ(Delete(B, b), KARTEI_KEYORRECDELETED);
 }
 
 TEST_P(TwoUsers, MemoChangedDuringAnEditIsNoticed) {
     TestRecord a = Read(A, 1);
     TestRecord b = Read(B, 1);
-    if (IsPessimistic()) return; // nobody else gets that far
+    if (IsPessimistic()) return; // in this mode, the second editor is refused earlier
     ASSERT_EQ(BeginEdit(B, b), 0);
     ASSERT_EQ(BeginEdit(A, a), 0);
     PutMemo(A, a, "Neue Notiz");
@@ -146,7 +147,8 @@ TEST_P(TwoUsers, RecordWithANewMemoIsNotDeletedUnseen) {
     EXPECT_EQ(Names(), "Alt Alt Alt ");
 }
 
-// Other records come and go, and a filter changes its mind, while one is edited.
+// While a record is being edited, other records are added and deleted, and a filter changes its
+// result.
 TEST_P(TwoUsers, EditStaysWithItsRecord) {
     bool hidden = false;
     A.ActivateFilter(A.AddFilter(
@@ -170,7 +172,8 @@ INSTANTIATE_TEST_SUITE_P(, TwoUsers, testing::Values(lpPessimistic, lpOptimistic
 
 // Two processes
 
-// Adds 1 to the record's number so many times, over again whenever the other one was in between.
+// Adds 1 to the number in the record several times. Repeats an addition if the other process was
+// faster.
 void CountUp(TKarteiCursor& cursor, int times) {
     TestRecord record(cursor);
     while (times > 0) {
@@ -188,8 +191,7 @@ void CountUp(TKarteiCursor& cursor, int times) {
     }
 }
 
-// New, changed and deleted records in one table; all are the caller's own. The result is how many
-// it has left there.
+// Adds, changes and deletes records of this owner. Returns how many of them remain.
 int WorkOn(TKarteiCursor& cursor, int steps, const std::string& owner) {
     std::mt19937 random(steps);
     int count = 0;

@@ -1,4 +1,4 @@
-// Evaluates expression texts for records that are written down as texts.
+// Evaluates expressions for records that are given as text.
 #pragma once
 
 #include "Expressions.h"
@@ -12,7 +12,7 @@
 
 namespace kartei {
 
-// "Nr=5;Name=Ann": all other columns are NULL.
+// For example "Nr=5;Name=Ann". All other columns are NULL.
 class TTestRecord {
 public:
     explicit TTestRecord(std::string_view values) : FValues(values) {}

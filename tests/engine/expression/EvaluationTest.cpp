@@ -42,7 +42,7 @@ TEST(Evaluation, NullsCompareByOneTable) {
         {"Name IS NOT NULL", "", "False"},
         {"Name = Code", "", "True"},
         {"Name <> Code", "Name=A", "True"},
-        // The order of texts doesn't know NULL, only the empty text.
+        // When texts are sorted, NULL counts as an empty text.
         {"Name > Code", "Name=A", "True"},
         {"Name > Code", "", "False"},
         {"Name < Code", "Code=A", "True"},
@@ -52,7 +52,7 @@ TEST(Evaluation, NullsCompareByOneTable) {
 TEST(Evaluation, ComparesAcrossTypes) {
     Check({
         {"Nr > Small", "Nr=70000;Small=-3", "True"},
-        {"Big = Nr", "Big=5000000000;Nr=705032704", "False"}, // the same low bits
+        {"Big = Nr", "Big=5000000000;Nr=705032704", "False"}, // the same low 32 bits
         {"Big > Weight", "Big=3;Weight=2.5", "True"},
         {"Fee = Weight", "Fee=4.35;Weight=4.35", "True"},
         {"Fee = Nr", "Fee=3.00;Nr=3", "True"},
@@ -76,7 +76,7 @@ TEST(Evaluation, ComparesAcrossTypes) {
           German);
 }
 
-TEST(Evaluation, LogicStopsWhereTheResultStands) {
+TEST(Evaluation, LogicStopsWhenTheResultIsKnown) {
     Check({
         {"Nr = 1 AND SQRT(Nr) = 1", "Nr=-1", "False"},
         {"Nr = -1 OR SQRT(Nr) = 1", "Nr=-1", "True"},
@@ -321,7 +321,7 @@ TEST(Evaluation, ChoosesAndConverts) {
 }
 
 TEST(Evaluation, OneTreeServesManyRecords) {
-    // Nothing of a record may show in the next one.
+    // Values of one record must not affect the next one.
     const TKarteiExprTokenPtr tree = ParseValue("IF(Nr MOD Small THEN Name ELSE Code)");
     for (const TCase& c : {TCase{"", "Nr=3;Small=2;Name=abcdef", "abcdef"},
                            {"", "Nr=3;Small=0;Name=abcdef;Code=x", "x"},
@@ -332,7 +332,7 @@ TEST(Evaluation, OneTreeServesManyRecords) {
     }
 }
 
-TEST(Evaluation, ColumnsNeedSomeoneWhoKnowsThem) {
+TEST(Evaluation, ColumnsWithoutASourceAreAnError) {
     const TKarteiExprTokenPtr tree = ParseValue("Nr = 1");
     try {
         EvaluateExprTokens(*tree, nullptr, 0, nullptr);
@@ -364,7 +364,7 @@ TEST(Evaluation, AsksTablesAndQueries) {
     TTestSource source;
     const TKarteiExprTokenPtr search = ParseValue("TEXTSEARCH('red' IN Notes)");
     EvaluateFor(*search, "Notes=red wine");
-    EXPECT_EQ(ValueText(*search), "False"); // nobody to ask
+    EXPECT_EQ(ValueText(*search), "False"); // there is no table to search
     search->ArgumentExpTokens[1]->DataSource = &source;
     EvaluateFor(*search, "Notes=red wine");
     EXPECT_EQ(ValueText(*search), "True");
@@ -382,7 +382,7 @@ TEST(Evaluation, AsksTablesAndQueries) {
     in->TokenOperator = eoNOTSUBIN;
     EvaluateFor(*in, "Nr=5");
     EXPECT_EQ(ValueText(*in), "False");
-    in->ArgumentExpTokens[1]->SourceObject = nullptr; // a tree from a peer
+    in->ArgumentExpTokens[1]->SourceObject = nullptr; // as in a tree that came from a client
     EXPECT_THROW(EvaluateFor(*in, "Nr=5"), EKarteiEngineError);
 }
 

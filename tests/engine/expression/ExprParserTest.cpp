@@ -8,7 +8,7 @@ using namespace kartei;
 
 namespace {
 
-// Sub-selects that are read up to their closing parenthesis.
+// Reads sub-selects up to their closing parenthesis, without parsing them.
 struct TFakeQuery : TKarteiSubSelectSource {
     TKarteiSubSelectSource& AddSubSelect() override {
         return *SubSelects.emplace_back(std::make_unique<TFakeQuery>());
@@ -55,9 +55,9 @@ TEST(ExprParser, Trees) {
         {"a || 'b' + c", "((a || 'b') + c)"},
         {"- a - +5", "(-a - +5)"},
         {"a < > b", "(a < > b)"},
-        {"a = 1 = 2", "(a = 1)"}, // the rest is the caller's business
+        {"a = 1 = 2", "(a = 1)"}, // the caller has to handle the rest
         {"a = 1 b", "(a = 1)"},
-        {"5--3\n+ 1", "(5 + 1)"}, // two minus signs are a comment
+        {"5--3\n+ 1", "(5 + 1)"}, // two minus signs begin a comment
         {"a /* b\n*/ + /**/ 1 -- c", "(a + 1)"},
         {"a IS NOT NULL", "(a IS NOT NULL )"},
         {"a NOT BETWEEN 1 AND 2 AND b", "(NOT BETWEEN[a, 1, 2] AND b)"},
@@ -193,7 +193,7 @@ TEST(ExprParser, ParametersAreListedInOrder) {
     EXPECT_EQ(parameters[0], tree->LeftExpToken->RightExpToken.get());
     EXPECT_EQ(parameters[1], tree->RightExpToken->GetArgumentExpToken(2));
 
-    // Each test of a CASE has its own copy of the value, so it can't be a parameter.
+    // CASE copies its value for each test, so the value can't be a parameter.
     EXPECT_THROW(Parse("CASE ? WHEN 1 THEN 2 END", SQLOptions), EKarteiEngineError);
 }
 

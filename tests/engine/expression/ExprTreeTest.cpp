@@ -10,7 +10,7 @@ using namespace kartei;
 
 namespace {
 
-// Every kind of node, as a client sends them.
+// Contains every kind of node that clients send.
 TKarteiExprTokenPtr EveryKind() {
     TKarteiExprTokenPtr tree =
         Parse("NOT a = -5 AND b LIKE 'x%' OR c IN (1, 2.5, 'y') AND UPPER(d) = 'ABC' OR "
@@ -64,7 +64,7 @@ TEST(ExprToken, ParametersInRecords) {
     token.SetText(std::string(513, 'x'));
     EXPECT_EQ(std::pair(token.GetParamDataType(), token.GetParamSubType()),
               std::pair(+dtBlob, +subMemo));
-    EXPECT_EQ(slot(token), std::tuple(514, 1, 1u)); // with its closing zero
+    EXPECT_EQ(slot(token), std::tuple(514, 1, 1u)); // includes the closing zero
     token.DataType = dtBlob;
     token.SubType = subMemo;
     EXPECT_EQ(slot(token), std::tuple(513, 1, 1u));
@@ -160,7 +160,7 @@ TEST(ExprPacking, BytesOfANode) {
               (std::vector<std::uint8_t>{1, 0, 0, 0, 'x', 1, 0, 0, 0, etFIELD}));
     EXPECT_EQ(PackExprTokens(&token, TKarteiExprNumbering::Legacy)[9], 4);
 
-    // The first position of a node below stands 28 bytes before the node's end.
+    // The position of the first child node is 28 bytes before the end of its parent.
     const TKarteiExprTokenPtr negative = Parse("-a");
     const std::size_t end = 2 + 0 + 0 + 111;
     EXPECT_EQ(PackExprTokens(negative.get())[end - 28], end);
@@ -169,10 +169,10 @@ TEST(ExprPacking, BytesOfANode) {
 TEST(ExprPacking, DamagedTreesAreRefused) {
     const auto packed = PackExprTokens(EveryKind().get());
     for (std::size_t size = 1; size < packed.size(); ++size) {
-        // A copy of its own, so that reading past its end shows.
+        // A copy with this exact size, so that the sanitizer notices reading past its end.
         ExpectRefused(std::vector(packed.begin(), packed.begin() + static_cast<long>(size)));
     }
-    // Whatever a single byte says, nothing is read past the end.
+    // No value of a single byte may cause reading past the end.
     for (std::size_t i = 0; i < packed.size(); ++i) {
         for (const std::uint8_t value : {0, 255}) {
             auto damaged = packed;

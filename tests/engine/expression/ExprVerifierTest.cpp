@@ -8,7 +8,7 @@ using namespace kartei;
 
 TEST(ExprVerifier, ResultTypes) {
     const struct {
-        const char* Text; // in a comparison, as filters hold it
+        const char* Text; // is tested in a comparison, as in a filter
         int DataType, SubType, DataSize, DataDecimals;
     } cases[] = {
         {"Small + Small", dtInteger, subNone, 4, 0},
@@ -62,7 +62,7 @@ TEST(ExprVerifier, ConditionsWithoutComparison) {
         TKarteiExprTokenPtr tree = ParseAndVerify(text);
         EXPECT_EQ(Shape(tree.get()), shape) << text;
         EXPECT_EQ(std::pair(+tree->DataType, tree->DataSize()), std::pair(+dtBoolean, 2)) << text;
-        Verify(tree); // once more changes nothing
+        Verify(tree); // repeating it changes nothing
         EXPECT_EQ(Shape(tree.get()), shape) << text;
     }
 }

@@ -1,4 +1,4 @@
-// Parses and verifies expressions over the columns of a table that doesn't exist.
+// Parses and verifies expressions with the columns of an imaginary table.
 #pragma once
 
 #include "engine/expression/ExprParser.h"
@@ -59,14 +59,14 @@ inline void Verify(TKarteiExprTokenPtr& tree) {
     verifier.VerifyExpression(tree, true, true, false);
 }
 
-// As a filter does it.
+// Does the same as a filter.
 inline TKarteiExprTokenPtr ParseAndVerify(std::string_view text) {
     TKarteiExprTokenPtr tree = Parse(text);
     Verify(tree);
     return tree;
 }
 
-// The tree with all its parentheses: "(a OR (b AND c))".
+// Returns the expression with all parentheses: "(a OR (b AND c))".
 inline std::string Shape(const TKarteiExprToken* token) {
     if (!token) return "";
     const auto& arguments = token->ArgumentExpTokens;

@@ -88,7 +88,8 @@ TEST(ValueConversions, FailuresLeaveDefinedValues) {
     buffer.Put(std::int64_t(1) << 60);
     EXPECT_FALSE(ConvertDataValue({dtLargeInt, 8}, buffer.Data, {dtBcd, 34, 2}, 0));
     buffer.Put(std::int32_t(5));
-    EXPECT_FALSE(ConvertDataValue({dtDate, 4}, buffer.Data, {dtInteger, 4}, 0)); // no such pair
+    // There is no such conversion.
+    EXPECT_FALSE(ConvertDataValue({dtDate, 4}, buffer.Data, {dtInteger, 4}, 0));
     EXPECT_EQ(buffer.Get<std::int32_t>(), 0);
 }
 
@@ -99,7 +100,7 @@ TEST(ValueConversions, Numbers) {
     EXPECT_EQ(buffer.Get<std::int16_t>(), -1);
     EXPECT_TRUE(ConvertDataValue({dtBoolean, 2}, buffer.Data, {dtLargeInt, 8}, 0));
     EXPECT_EQ(buffer.Get<std::int64_t>(), 1);
-    buffer.Put(-0.00005); // halves go to the even neighbour
+    buffer.Put(-0.00005); // rounds half to even
     EXPECT_TRUE(ConvertDataValue({dtFloat, 8}, buffer.Data, {dtBcd, 34, 4}, 0));
     EXPECT_EQ(BcdToCurrency(buffer.Get<TKarteiBcd>()), 0);
     buffer.Put(CurrencyToBcd(2, -27000));

@@ -94,7 +94,7 @@ TEST_P(EngineFileTest, OpenersShareOneFile) {
     EXPECT_TRUE(first->LockRegion(100, 10, true));
     EXPECT_FALSE(second->LockRegion(105, 1, true));
     first->CloseFile();
-    second->Write("x", 1); // the file stays open for the other one
+    second->Write("x", 1); // the file stays open for the second user
     second->CloseFile();
     EXPECT_EQ(OpenError("a.dat", true), 0);
 }
@@ -177,7 +177,7 @@ TEST(EngineFile, MemoryFilesKeepTheirContentsUntilCleared) {
     EXPECT_EQ(file.GetSize(), 3);
     registry.Clear();
     EXPECT_FALSE(file.Exists());
-    EXPECT_EQ(file.GetSize(), 3); // still open
+    EXPECT_EQ(file.GetSize(), 3); // the file is still open
     file.CloseFile();
     EXPECT_EQ(EngineErrorOf([&] { file.OpenFile(); }), KARTEI_OSENOENT);
 }
@@ -190,7 +190,7 @@ TEST(EngineFile, ReadOnlyFiles) {
     file.CreateFile();
     file.CloseFile();
 
-    // One who only reads doesn't keep the next one from writing.
+    // A reader must not prevent the next user from writing.
     TKarteiEngineFile reader(registry);
     reader.FileName = file.FileName;
     reader.ReadOnly = true;
@@ -209,7 +209,7 @@ TEST(EngineFile, ReadOnlyFiles) {
     EXPECT_EQ(EngineErrorOf([&] { file.Write("x", 1); }), KARTEI_WRITEERR);
 }
 
-// Another PC has the file exclusively for a moment, again and again.
+// Another PC repeatedly opens the file exclusively for a moment.
 TEST(EngineFile, InUseIsNotReadOnly) {
     const TTempFolder folder;
     const std::string name = folder / "a.dat";

@@ -11,9 +11,9 @@ using namespace kartei;
 
 namespace {
 
-const int MarkerSize = 17; // with the level
+const int MarkerSize = 17; // includes the compression level
 
-// Everything happens in memory: where the bytes lie makes no difference to a copy.
+// All files are in memory, since copies don't depend on where the files are.
 struct TFiles {
     TKarteiFileRegistry Registry;
 
@@ -98,7 +98,7 @@ TEST_P(FileCopies, ShortenedByAByte) {
     store->Seek(0);
     EXPECT_EQ(EngineErrorOf([&] { TKarteiEngineFile::SkipFrom(*store, Size); }), KARTEI_READERR);
     store->CloseFile();
-    // A shorter plain copy is the copy of a shorter file.
+    // Without compression, a shorter copy is a valid copy of a shorter file.
     if (Level > 0) {
         EXPECT_EQ(EngineErrorOf([&] { back->CopyFromFile("store"); }), KARTEI_READERR);
     }

@@ -12,7 +12,7 @@ namespace {
 
 const std::int64_t Top = INT64_MAX;
 
-// Memory and disk files must not differ.
+// Files in memory must behave like files on the disk.
 class FileTest : public testing::TestWithParam<bool> {
 protected:
     void SetUp() override {
@@ -45,7 +45,7 @@ TEST_P(FileTest, GapsAreZero) {
     EXPECT_EQ(std::string(buffer + 10, 10), "0123456789");
     EXPECT_EQ(File->Read(70'010, buffer, 50), 0);
 
-    // What was cut off doesn't come back.
+    // Bytes that were cut off must not reappear.
     EXPECT_TRUE(File->SetSize(70'005));
     EXPECT_TRUE(File->SetSize(70'010));
     EXPECT_EQ(File->Read(70'000, buffer, 50), 10);
@@ -55,7 +55,7 @@ TEST_P(FileTest, GapsAreZero) {
 TEST_P(FileTest, RegionsExcludeEachOther) {
     EXPECT_TRUE(File->Lock(10, 10));
     EXPECT_TRUE(File->Lock(20, 10));
-    EXPECT_FALSE(File->Lock(15, 10)); // two at once
+    EXPECT_FALSE(File->Lock(15, 10)); // overlaps both locked regions
     EXPECT_FALSE(File->Lock(10, 1));
     EXPECT_FALSE(File->Lock(19, 1));
     EXPECT_FALSE(File->Lock(5, 100));

@@ -6,7 +6,7 @@
 
 using namespace kartei;
 
-// Wine takes them without their mark too, Windows doesn't.
+// Windows needs a special prefix for long paths. Wine accepts them without it.
 TEST(SysFiles, PathsOfAnyLength) {
     const TTempFolder parent;
     std::string folder = parent / "";

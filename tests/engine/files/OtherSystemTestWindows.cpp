@@ -1,5 +1,5 @@
-// On a share programs of other systems have files open too. "./windows test" names one that a
-// program of Linux has open as this program's own do there.
+// On a share, programs on other systems have files open too. "./windows test" names a file that a
+// Linux program has open, with the same locks as this program sets there.
 
 #include "engine/files/SysFiles.h"
 
@@ -9,7 +9,7 @@
 
 using namespace kartei;
 
-TEST(SysFiles, WhatAProgramOfLinuxHasOpenStays) {
+TEST(SysFiles, FilesThatALinuxProgramHasOpenStay) {
     const char* const given = std::getenv("QV_HELD_FILE");
     if (!given) GTEST_SKIP() << "no file";
     const std::string name = given;

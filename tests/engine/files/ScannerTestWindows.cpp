@@ -1,4 +1,4 @@
-// A virus scanner opens every new file for a moment, and lets nobody replace it meanwhile.
+// A virus scanner opens every new file for a moment. Meanwhile, nobody can replace it.
 
 #include "engine/files/SysFiles.h"
 #include "support/engine/TempFolder.h"

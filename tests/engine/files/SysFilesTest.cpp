@@ -37,7 +37,7 @@ void MarkReadOnly(const std::string& name) {
     fs::permissions(name, write, fs::perm_options::remove);
 }
 
-// The files that the second process has open, by the name it was given.
+// The files that the second process has open, by the names in its calls.
 std::map<std::string, TSysFile> peerFiles;
 
 std::string Opened(const std::string& name, TSysFile file) {
@@ -104,7 +104,7 @@ TEST(SysFiles, MarkedReadOnlyFilesStay) {
     EXPECT_EQ(ReadAll(folder / "a.dat"), "a");
 }
 
-// What the second process still may do while this one has the file open.
+// What the second process can do while this one has the file open.
 TEST(SysFiles, SharingModes) {
     struct TCase {
         bool exclusiveHere;
@@ -155,8 +155,8 @@ TEST(SysFiles, NobodyOpensAFileThatIsBeingCreated) {
     EXPECT_THAT(ListFileNames(folder / "*", true), testing::ElementsAre("neu.dat"));
 }
 
-// Two PCs that find a file missing both create it. The one that comes second must never see the
-// file as it was before the first had filled it.
+// Two PCs find a file missing and create it at the same time. The second one must never see the
+// file before the first one has filled it.
 TEST(SysFiles, TwoCreateTheSameFile) {
     const TTempFolder folder;
     std::atomic<int> created = 0, empty = 0;
@@ -203,10 +203,10 @@ TEST(SysFiles, RegionsExcludeOtherProcesses) {
         EXPECT_EQ(lockThere(Top - 91, 1), "no");
         EXPECT_EQ(lockThere(Top - 110, 11), "no");
         EXPECT_EQ(lockThere(Top - 110, 10), "yes");
-        EXPECT_EQ(lockThere(Top - 90, 90), "yes"); // to the last byte but one
+        EXPECT_EQ(lockThere(Top - 90, 90), "yes"); // all bytes before the last one
         EXPECT_FALSE(SysLockFile(here, Top - 1, 1));
 
-        // Another opener's close must not take the locks along.
+        // If another user of the file closes it, the locks must stay.
         SysCloseFile(SysOpenFile(name, false, false));
         EXPECT_EQ(lockThere(Top - 100, 10), "no");
         ASSERT_TRUE(SysUnlockFile(here, Top - 100, 10));

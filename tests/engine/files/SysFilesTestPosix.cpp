@@ -1,4 +1,4 @@
-// Where letter case counts, and disks are folders.
+// On these systems file names are case-sensitive, and disks are mounted as folders.
 
 #include "engine/files/SysFiles.h"
 

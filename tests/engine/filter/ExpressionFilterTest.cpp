@@ -1,4 +1,4 @@
-// Filters with conditions, as a cursor keeps them.
+// Filters with conditions, in a cursor's list of filters.
 
 #include "engine/filter/ExpressionFilter.h"
 #include "engine/expression/ExprTree.h"
@@ -29,7 +29,7 @@ protected:
         FCursor = &FDatabase.Open("T");
     }
 
-    // Nr counts on, Klub has ten values.
+    // Nr is a counter, and Klub has ten different values.
     void Append(TKarteiCursor& cursor, int count) {
         for (; count > 0; count--, FLastNr++)
             cursor.AppendRecord(TestRecord(cursor)
@@ -91,11 +91,12 @@ TEST_F(ExpressionFilter, InvalidConditionsLeaveTheListAsItWas) {
     EXPECT_EQ(Numbers(), (std::vector{6, 7, 8, 9, 10}));
 }
 
-// What peers send is checked before anything is read with it.
+// Conditions that come from clients must be checked before they are used to read records.
 TEST_F(ExpressionFilter, TreesFromOutsideMustFitTheTable) {
     Append(*FCursor, 10);
+    // Field 3 is a text.
     const std::pair<int, int> cases[] = {
-        {0, KARTEI_OUTOFRANGE}, {99, KARTEI_OUTOFRANGE}, {3, KARTEI_INVALIDFILTER}}; // 3 is a text
+        {0, KARTEI_OUTOFRANGE}, {99, KARTEI_OUTOFRANGE}, {3, KARTEI_INVALIDFILTER}};
     for (const auto& [field, error] : cases) {
         auto column = std::make_unique<TKarteiExprToken>();
         column->TokenType = etFIELD;
@@ -117,12 +118,12 @@ TEST_F(ExpressionFilter, IndexesServeItAsFarAsTheyGo) {
         const char* Condition;
         TKarteiFilterOptions Options;
         TKarteiOptimizeLevel Level;
-        const char* First; // what is looked for first
+        const char* First; // the condition that is searched first
         int IndexPos;
     } cases[] = {
         {"Nr > 5", {}, olFull, "Nr", nr},
         {"5 < Nr", {}, olFull, "Nr", nr},
-        {"Klub = 5", {}, olFull, "Klub", shortKlub}, // the shorter keys
+        {"Klub = 5", {}, olFull, "Klub", shortKlub}, // uses the index with the shorter keys
         {"Zeit > 5", {}, olNone, "Zeit", noIndex},
         {"NOT (Nr > 5)", {}, olPartial, nullptr, noIndex},
         {"1 = 1", {}, olFull, nullptr, noIndex},
@@ -130,13 +131,14 @@ TEST_F(ExpressionFilter, IndexesServeItAsFarAsTheyGo) {
         {"Nr > 5 OR Zeit > 5", {}, olNone, nullptr, noIndex},
         {"Nr > 5 OR Klub > 5", {}, olFull, nullptr, noIndex},
         {"Zeit > 5 AND (Zeit < 9 AND Nr = 7)", {}, olPartial, "Nr", nr},
-        // The index ignores letter case, so the condition must.
+        // The index is case-insensitive, so it can only be used if the condition is, too.
         {"Name = 'Name1'", {}, olNone, "Name", noIndex},
         {"Name = 'Name1'", {.CaseInsensitive = true}, olFull, "Name", name},
         {"Name = 'Name*'", {.CaseInsensitive = true}, olFull, "Name", name},
         {"Name <> 'Name*'", {.CaseInsensitive = true}, olPartial, "Name", name},
         {"UPPER(Name) = UPPER('Name1')", {}, olFull, "UPPER", name},
-        // Nr = 7 finds one record; that one is read rather than most keys of Klub.
+        // Nr = 7 finds a single record. Reading that record is cheaper than reading most keys of
+        // Klub.
         {"Klub >= 1 AND Nr = 7", {}, olPartial, "Nr", nr},
         {"Klub >= 1 AND Nr = 7", {.CalculateCosts = false}, olFull, "Klub", shortKlub},
     };
@@ -158,7 +160,7 @@ TEST_F(ExpressionFilter, IndexesServeItAsFarAsTheyGo) {
     EXPECT_EQ(FCursor->CombinedFilterOptimizeLevel(), olPartial);
 }
 
-// SQRT fails for what the condition before it keeps away.
+// SQRT would fail for records that the condition before it excludes.
 TEST_F(ExpressionFilter, BetterConditionsDontSeparateTheOthers) {
     Append(*FCursor, 20);
     FCursor->AppendRecord(TestRecord(*FCursor).Set("Klub", 3).Set("Zeit", -1.0));
@@ -166,7 +168,7 @@ TEST_F(ExpressionFilter, BetterConditionsDontSeparateTheOthers) {
     EXPECT_EQ(Numbers(), (std::vector{13}));
 }
 
-// After any change the sets are those that the filters would find now.
+// After any change, the filters' results must be the same as those of new filters.
 TEST_F(ExpressionFilter, SetsFollowTheRecords) {
     Append(*FCursor, 200);
     FCursor->SetIndexName("Klub");
@@ -215,7 +217,7 @@ TEST_F(ExpressionFilter, SetsFollowTheRecords) {
     }
 }
 
-// A few records are reached by their own keys, more through the index.
+// Few records are found by their own keys, many through the index.
 TEST_F(ExpressionFilter, FewRecordsComeInTheSameOrderAsMany) {
     Append(*FCursor, 1000);
     for (const char* index : {"Klub", "Kurz", "Name"}) {
@@ -239,7 +241,7 @@ TEST_F(ExpressionFilter, FewRecordsComeInTheSameOrderAsMany) {
     }
 }
 
-// Column = value of a joined table.
+// Returns a condition that compares a column with a value of a joined table.
 TKarteiExprTokenPtr JoinTest(TKarteiExprTokenType type, int field, const TKarteiExprToken& column,
                              TKarteiExprToken& outerColumn) {
     auto token = std::make_unique<TKarteiExprToken>();
@@ -268,7 +270,7 @@ TEST_F(ExpressionFilter, TakesValuesFromOutsideAnew) {
     TKarteiExprTokenPtr tree = JoinTest(etBINARY, 2, number, outerNumber);
     AddAndToken(tree, JoinTest(etCOMPARE, 3, text, outerText));
     const int join = AddFilter(*FCursor, std::move(tree), {.UseExisting = true});
-    Activate("Zeit > 3000", {.UseExisting = true}); // looks only at what the join finds
+    Activate("Zeit > 3000", {.UseExisting = true}); // examines only the records found by the join
 
     const struct {
         std::int64_t Number;
@@ -291,14 +293,14 @@ TEST_F(ExpressionFilter, TakesValuesFromOutsideAnew) {
     }
 }
 
-// While records are evaluated others get in between, unless strict detection keeps them out.
+// While records are evaluated, other users can write, except with strict change detection.
 TEST_F(ExpressionFilter, OthersCanWriteMeanwhile) {
     Append(*FCursor, 2000);
     FDatabase.Engine.WriteLockTimeout = 1;
     TKarteiCursor& other = FDatabase.Open("T", 1);
     for (const bool strict : {true, false}) {
         FDatabase.Session(0).StrictChangeDetection = strict;
-        FCursor->CloseCursor(); // nothing is in memory any more
+        FCursor->CloseCursor(); // empties the cache
         FCursor->OpenCursor();
         int asked = 0;
         bool written = false;
@@ -349,7 +351,7 @@ TEST_F(ExpressionFilter, FollowsAnotherProcess) {
     for (int i = 0; i < 2000 && last < 200; i++) {
         FCursor->Refresh();
         const int count = FCursor->RecordCount();
-        EXPECT_GE(count, last - 1); // one is changed before it goes
+        EXPECT_GE(count, last - 1); // a record may be changed just before it is deleted
         last = count;
         if (i % 10 == 0) FCursor->ActivateFilter(filter);
     }

@@ -1,4 +1,4 @@
-// An index never changes what a filter finds.
+// A filter must find the same records with and without indexes.
 
 #include "engine/filter/CursorConditions.h"
 #include "engine/support/Decimals.h"
@@ -13,7 +13,7 @@ namespace {
 
 using TNumbers = std::vector<int>;
 
-// 8-bit texts that are close to each other in some way. The empty one is Null.
+// 8-bit texts that are similar in various ways. The empty text stands for Null.
 const char* const Names[] = {
     "",       "a",          "A",         "Aa",       "Aage",     "Ab",     "\xC4",      "Mas",
     "MAS",    "mass",       "Ma\xDF",    "MASSE",    "Mast",     "Muller", "M\xFCller", "M\xDCLLER",
@@ -206,7 +206,7 @@ TEST_P(FilterIndexes, NeverChangeWhatAFilterFinds) {
             SCOPED_TRACE(condition + (caseInsensitive ? " in any case" : ""));
             TNumbers expected;
             for (TKarteiCursor* cursor : cursors) {
-                costs = !costs; // an odd number of cursors: each gets both
+                costs = !costs; // since the number of cursors is odd, each gets both values
                 const int filter =
                     AddFilter(*cursor, condition,
                               {.CalculateCosts = costs, .CaseInsensitive = caseInsensitive});

@@ -49,8 +49,8 @@ TEST(FilterPreparation, ConstantsAreComputedOnce) {
     EXPECT_EQ(Prepare("Nr = 1 AND NOT (1 = 2)")->RightExpToken->TokenType, etCONST);
 }
 
-// What a prepared filter finds among these values, NULL included, is what the condition says. No
-// constant here is a value that its column can hold.
+// Among these values, including NULL, a prepared filter must find what its condition says. No
+// column here can hold the constant that it is compared with.
 TEST(FilterPreparation, ConstantsThatTheColumnCannotHold) {
     const struct {
         const char* Column;
@@ -85,7 +85,7 @@ TEST(FilterPreparation, ConstantsThatTheColumnCannotHold) {
             }
         }
     }
-    // Indexes can still answer it.
+    // Such conditions can still use an index.
     const TKarteiExprTokenPtr filter = Prepare("Small < 2.5");
     EXPECT_EQ(filter->TokenOperator, eoLE);
     EXPECT_EQ(filter->RightExpToken->DataType, dtSmallInt);
@@ -96,7 +96,7 @@ TEST(FilterPreparation, ConstantsThatTheColumnCannotHold) {
 TEST(FilterPreparation, WildcardsAtTheEndCompareTheStart) {
     const struct {
         const char* Text;
-        int PartialLength; // -1: not an etCOMPARE node
+        int PartialLength; // -1 if it isn't an etCOMPARE node
         const char* Start;
     } rows[] = {
         {"Name = 'Sm*'", 2, "Sm"},

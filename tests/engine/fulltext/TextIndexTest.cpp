@@ -11,7 +11,7 @@
 namespace kartei {
 namespace {
 
-// Name and Notiz are indexed. Frei isn't, and has the same text as Name.
+// Name and Notiz have a full-text index. Frei has the same text as Name, but no index.
 class TextIndex : public testing::TestWithParam<int> {
 protected:
     static TKarteiTableDefinition Definition(int locale = 1031) {
@@ -33,7 +33,7 @@ protected:
         CreateTable(Closed(), definition, true, false);
         return FDatabase.Open("Posten", 0, exclusive);
     }
-    // A new record, or the current one changed.
+    // Adds a record, or changes the current one.
     static void Put(TKarteiCursor& cursor, const std::string& name, const std::string& memo,
                     bool isNew = true) {
         TestRecord record(cursor);
@@ -44,7 +44,7 @@ protected:
         cursor.PutBlob(2, record, 0, memo.data(), static_cast<int>(memo.size()));
         isNew ? cursor.AppendRecord(record) : cursor.ModifyRecord(record);
     }
-    // The numbers of the records; behind "!" when the index has answered.
+    // Returns the numbers of the records found. They follow a "!" if the index was used.
     static std::string Found(TKarteiCursor& cursor, const std::string& condition) {
         const int filter = AddFilter(cursor, Utf8ToAnsi(condition));
         cursor.ActivateFilter(filter);
@@ -138,7 +138,8 @@ TEST_F(TextIndex, FailedChangeTakesItsWordsBack) {
             const TFileCalls calls([](const TFileCall& call) {
                 return call.FileName == "Posten.blb" ? TFileCalls::Fail : TFileCalls::Pass;
             });
-            // Exclusive use doesn't write at once: there the memo gets no second block.
+            // In exclusive use nothing is written at once, so here the memo's second block is made
+            // to fail.
             if (exclusive) cursor.Blob().SetNextFreeBlockNumber(1);
             const std::string memo = "neu" + std::string(600, ' ');
             EXPECT_NE(EngineErrorOf([&] { Put(cursor, "neu", memo, false); }), 0);

@@ -1,4 +1,4 @@
-// Tables that get other fields, indexes and settings.
+// Changes the fields, indexes and settings of tables.
 
 #include "engine/maintenance/IndexCheck.h"
 #include "support/engine/CursorTable.h"
@@ -14,7 +14,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-enum TWay { Definitions, Indexes, Records }; // what is written anew
+enum TWay { Definitions, Indexes, Records }; // what is rewritten
 
 class AlterTest : public testing::Test {
 protected:
@@ -41,7 +41,7 @@ protected:
         cursor.CloseCursor();
     }
 
-    // What the table is like now, to be changed and given to Alter.
+    // Returns the table's present definition, to be changed and passed to Alter.
     TKarteiTableDefinition Now() {
         TestTable table = Teiln();
         table.Definition.LastAutoIncID = -1;
@@ -57,7 +57,7 @@ protected:
         AlterTable(cursor, definition, true);
         FDatabase.Database().RemoveCursor(cursor);
     }
-    // As texts, by the primary index.
+    // Returns the values of the field as texts, in the order of the primary index.
     std::vector<std::string> Values(const std::string& fieldName) {
         TKarteiCursor& cursor = FDatabase.Open("Teiln");
         for (int pos = 0; pos <= cursor.IndexCount(); pos++)
@@ -92,7 +92,7 @@ protected:
 
 using TStrings = std::vector<std::string>;
 
-TEST_F(AlterTest, CheapestWayIsTaken) {
+TEST_F(AlterTest, RewritesOnlyWhatIsNecessary) {
     const struct {
         const char* What;
         std::function<void(TKarteiTableDefinition&)> Change;
@@ -142,7 +142,7 @@ TEST_F(AlterTest, CheapestWayIsTaken) {
         one.Change(table);
         const std::string pages =
             ContentOfFile(FDatabase.File("Teiln.idx")).substr(IndexHeaderSize);
-        // Another name for the data file shows whether it is still the same one.
+        // A second name for the data file shows whether the table still has the same file.
         fs::create_hard_link(FDatabase.File("Teiln.dat"), FDatabase.File("Datei"));
         Alter(table);
         const TWay way =
@@ -178,7 +178,7 @@ TEST_F(AlterTest, CheapestWayIsTaken) {
     }
 }
 
-// Each field in turn gets another type, and its values what becomes of them.
+// Changes the type of each field in turn, and compares the converted values.
 TEST_F(AlterTest, ValuesThatFitAreKept) {
     const std::string longText = "Sonne und Regen";
     const struct {
@@ -226,7 +226,7 @@ TEST_F(AlterTest, FieldsAreFoundByTheirNumbers) {
     TKarteiTableDefinition table = Now();
     table.Fields[1].FieldName = std::string("Ort");
     std::swap(table.Fields[0], table.Fields[1]);
-    table.Fields.erase(table.Fields.begin() + 3); // Zeit
+    table.Fields.erase(table.Fields.begin() + 3); // deletes the field Zeit
     TKarteiFieldDefinition& added = table.Fields.emplace_back();
     added.FieldNum = 9;
     added.FieldName = std::string("Land");
@@ -272,7 +272,8 @@ TEST_F(AlterTest, DamagedTableLosesNothing) {
     Fill({"Chur", "Aarau"});
     {
         TKarteiCursor& cursor = FDatabase.Open("Teiln", 0, true);
-        TKarteiHeld<TKarteiRecord>(cursor.Data().GetRecord(nullptr, 2))->SetID(1); // of the first
+        // Gives the second record the ID of the first one.
+        TKarteiHeld<TKarteiRecord>(cursor.Data().GetRecord(nullptr, 2))->SetID(1);
         FDatabase.Database().RemoveCursor(cursor);
     }
     TKarteiTableDefinition table = Now();

@@ -1,4 +1,4 @@
-// Tables that are copied, and those that are rewritten in the order of an index.
+// Copies tables, and rewrites them in the order of an index.
 
 #include "engine/maintenance/IndexCheck.h"
 #include "support/engine/CursorTable.h"
@@ -20,7 +20,8 @@ std::string ReadMemo(TKarteiCursor& cursor, TestRecord& record, int fieldNum = 3
 
 class CopyTest : public testing::Test {
 protected:
-    // Records 1 to count, of which every fifth was deleted again. Names run against the numbers.
+    // Adds records 1 to count, and deletes every fifth of them. The names are in reverse order of
+    // the numbers.
     TKarteiCursor& Fill(const TestTable& table, int count) {
         FDatabase.Create("Teiln", table);
         TKarteiCursor& cursor = FDatabase.Open("Teiln");
@@ -84,7 +85,7 @@ TEST_F(CopyTest, CopyHasAllOfTheTable) {
     ASSERT_EQ(source.GetNextRecord(first), 0);
     CopyTable(source, "", "Kopie", true, true);
     EXPECT_EQ(source.GetNextRecord(first), 0);
-    EXPECT_EQ(first.Number("Nr"), 298); // it stands where it stood
+    EXPECT_EQ(first.Number("Nr"), 298); // the cursor's position hasn't changed
 
     TKarteiCursor& copy = FDatabase.Open("Kopie");
     EXPECT_EQ(Numbers(copy), Expected(300));
@@ -93,7 +94,7 @@ TEST_F(CopyTest, CopyHasAllOfTheTable) {
     EXPECT_EQ(copy.LastAutoIncID(), 300);
     EXPECT_EQ(copy.Data().GetLastRecordID(), 300);
     CheckIndexes(copy);
-    // Record IDs and hashes are those of the original.
+    // The copy must have the same record IDs and hashes.
     source.SetIndexName("");
     source.SetToBegin();
     copy.SetToBegin();
@@ -122,11 +123,12 @@ TEST_F(CopyTest, CopyTakesWhatTheCursorShows) {
     TKarteiCursor& copy = FDatabase.Open("Kopie");
     EXPECT_EQ(Numbers(copy), (std::vector<int>{12, 14, 16, 18, 22, 24, 26, 28}));
     CheckIndexes(copy);
-    copy.SetIndexPos(NaturalOrderPos); // in the file they lie in the order of the copied index
+    // The file contains the records in the order of the copied index.
+    copy.SetIndexPos(NaturalOrderPos);
     EXPECT_EQ(Numbers(copy), (std::vector<int>{28, 26, 24, 22, 18, 16, 14, 12}));
     copy.CloseCursor();
 
-    CopyTable(source, "", "Kopie", false, false); // over the first one
+    CopyTable(source, "", "Kopie", false, false); // replaces the first copy
     EXPECT_EQ(FDatabase.Open("Kopie").TotalRecordCount(), 0);
     EXPECT_EQ(FDatabase.NewCursor("Kopie").LastAutoIncID(), 50);
 }
@@ -163,7 +165,7 @@ TEST_F(CopyTest, CopyGoesToMemoryAndBack) {
     EXPECT_EQ(Numbers(FDatabase.Open("Zurueck")), Expected(20));
 }
 
-// Tables that come from elsewhere have settings of a full-text index, on a page of their own.
+// Tables from other programs may have settings of a full-text index on a page of their own.
 TEST_F(CopyTest, SettingsOfTheTextIndexStay) {
     TKarteiCursor& cursor = Fill(Teiln(), 10);
     cursor.CloseCursor();
@@ -228,7 +230,7 @@ TEST_F(CopyTest, OptimizedTableLiesInIndexOrder) {
         std::filesystem::remove(FDatabase.File("Teiln.dbk"));
 
         cursor.OpenCursor();
-        EXPECT_EQ(Numbers(cursor), Expected(100)); // by the IDs that they had
+        EXPECT_EQ(Numbers(cursor), Expected(100)); // in the order of their former IDs
         cursor.SetIndexPos(NaturalOrderPos);
         std::vector<int> backward = Expected(100);
         std::reverse(backward.begin(), backward.end());

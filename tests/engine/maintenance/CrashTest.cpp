@@ -1,5 +1,4 @@
-// The program dies while it puts new tables in the place of old ones. Whoever comes next
-// must find a complete table.
+// The program dies while it replaces tables by new ones. The next user must find a complete table.
 
 #include "engine/maintenance/IndexCheck.h"
 #include "support/engine/FileCalls.h"
@@ -101,7 +100,8 @@ const std::map<std::string, void (*)(TUser& user)> Swaps = {
     {"Open", [](TUser& user) { user.Database().ListTableNames(); }},
 };
 
-// Folder, work, and how many calls it makes from its first renaming of a table's file on.
+// The arguments are the folder, the work, and the number of file calls before death. They are
+// counted from the first renaming of a table's file.
 const TPeerAction swapAction("dieInSwap", [](const TPeerArguments& arguments) {
     int callsLeft = std::stoi(arguments[2]);
     bool counts = false;
@@ -120,8 +120,8 @@ protected:
         {
             TUser user(Folder);
             user.Create("Teiln", 8);
-            user.Delete("Teiln", 2); // so that the files of the new table are others
-            OptimizeTable(user.Closed("Teiln"), "Name", false); // an earlier backup
+            user.Delete("Teiln", 2); // so that the new table has different files
+            OptimizeTable(user.Closed("Teiln"), "Name", false); // leaves an earlier backup
             user.Put("Teiln", 9, "Aach", 700);
             Text = user.Read("Teiln");
         }
@@ -166,7 +166,7 @@ TEST_P(DeathInSwap, NextUserFindsTheTable) {
     for (bool dies = true; dies && !HasFailure(); call++) {
         SCOPED_TRACE(call);
         StartAnew();
-        // One who has been there all the time, or one who comes afterwards.
+        // The user has either been there all the time, or comes afterwards.
         std::optional<TUser> user;
         if (call % 2 == 0) user.emplace(Folder);
         dies = Dies(GetParam(), call);
@@ -176,7 +176,7 @@ TEST_P(DeathInSwap, NextUserFindsTheTable) {
     EXPECT_GT(call, 4);
 }
 
-TEST_P(DeathInSwap, TakingBackCanBeCutOffToo) {
+TEST_P(DeathInSwap, UndoingCanBeInterruptedToo) {
     int call = 0;
     for (bool dies = true; dies && !HasFailure(); call++) {
         SCOPED_TRACE(call);

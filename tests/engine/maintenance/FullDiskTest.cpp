@@ -1,5 +1,5 @@
-// Whole-table operations on a disk that gets full. The old table must stay as it was, and nothing
-// of the new one may be left.
+// Works on whole tables while the disk gets full. The old table must stay as it was, and no file of
+// the new one may remain.
 
 #include "support/engine/CursorTable.h"
 #include "support/engine/DiskLimit.h"
@@ -45,7 +45,7 @@ const TOperation Operations[] = {
 class FullDisk : public testing::TestWithParam<TOperation> {
 protected:
     static TestTable Teiln() {
-        TestTable table(1031, 1024); // the index file is the longest
+        TestTable table(1031, 1024); // makes the index file the longest
         table.Definition.BlobBlockSize = 64;
         return table.Field("Name", dtString, 50)
             .Field("Notiz", dtBlob, 0, subMemo)
@@ -76,7 +76,7 @@ TEST_P(FullDisk, OldTableStays) {
     FDatabase.Engine.TempTablesInDatabase = true;
     Fill();
     const auto before = Files();
-    // Only a new index is written into a file that exists.
+    // Adding an index writes into an existing file. Everything else writes new files.
     std::uintmax_t limit =
         GetParam().Name == std::string("AddIndex") ? before.at("Teiln.idx").size() : 300;
     int failures = 0;

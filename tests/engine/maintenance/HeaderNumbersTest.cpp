@@ -1,5 +1,5 @@
-// Each number in the headers of a table's three files is wrong in turn. Whoever works on with the
-// table must not make it worse, and a repair brings back all that is still in the files.
+// Damages each number in the headers of a table's three files in turn. Using the table must not
+// increase the damage, and a repair must restore everything that is still in the files.
 
 #include "engine/storage/TableFormats.h"
 #include "support/engine/User.h"
@@ -52,7 +52,7 @@ protected:
     HeaderNumbers() {
         {
             TUser user(Folder / "");
-            user.BlobBlockSize = 256; // not the one that a repair would guess
+            user.BlobBlockSize = 256; // different from the size that a repair would assume
             user.Create("Teiln", 8);
             Text = user.Read("Teiln");
         }
@@ -72,7 +72,7 @@ protected:
         for (const auto& [name, bytes] : files)
             std::ofstream(Folder / name, std::ios::binary) << bytes;
     }
-    // The records that were taken, as Read gives them.
+    // Returns the records that the table has accepted, in the format of Read.
     std::string Post(TUser& user) const {
         std::string posted;
         for (int nr = 20; nr < 25; nr++) {

@@ -1,4 +1,4 @@
-// Tables whose keys are many times what the caches may hold.
+// Tables whose keys are many times larger than the caches.
 
 #include "engine/maintenance/IndexCheck.h"
 #include "support/engine/CursorTable.h"
@@ -34,7 +34,7 @@ protected:
     static TKarteiIndexDefinition ByName(const TestTable::TKind& kind) {
         return Teiln().Index("Name", {"Name"}, kind).Definition.SecondaryIndexes.back();
     }
-    // The numbers count up; the names come in no order, and many of them twice.
+    // The numbers ascend. The names have no order, and many of them occur twice.
     std::vector<std::string> Fill(const TestTable& table, int count) {
         FDatabase.Create("Teiln", table);
         TKarteiCursor& cursor = FDatabase.Open("Teiln", 0, true);
@@ -56,7 +56,7 @@ protected:
     TestDatabase FDatabase;
 };
 
-// 153 keys fill the memory, or 156 unique ones; one merge takes 15 such runs.
+// The memory holds 153 keys, or 156 unique ones. A merge combines up to 15 sorted runs.
 TEST_F(LargeTable, KeysComeInTheirOrder) {
     for (const int count : {0, 1, 153, 154, 156, 157, 306, 2400, 6000}) {
         const std::vector<std::string> names = Fill(Teiln(), count);
@@ -65,7 +65,7 @@ TEST_F(LargeTable, KeysComeInTheirOrder) {
             std::vector<std::pair<std::string, int>> expected;
             for (int nr = 0; nr < count; nr++) expected.emplace_back(names[nr], nr);
             std::ranges::sort(expected);
-            if (unique) { // the first record of each name stays
+            if (unique) { // of each name, the first record stays
                 const auto rest =
                     std::ranges::unique(expected, {}, [](auto& a) { return a.first; });
                 expected.erase(rest.begin(), rest.end());
@@ -123,7 +123,7 @@ TEST_F(LargeTable, NoRoomForSortingLeavesTheOldTable) {
 
 #ifdef __SANITIZE_ADDRESS__
 
-// The most memory that the work has had at one time.
+// Returns the highest amount of memory that was in use during the work.
 std::int64_t PeakMemoryOf(const std::function<void()>& work) {
     static thread_local std::int64_t now, peak;
     [[maybe_unused]] static const int isInstalled = __sanitizer_install_malloc_and_free_hooks(
@@ -136,7 +136,7 @@ std::int64_t PeakMemoryOf(const std::function<void()>& work) {
     return peak;
 }
 
-// The keys of the index by name are 4 MB. Beside the caches a table's definitions take some room.
+// The index by name has 4 MB of keys. Besides the caches, a table's definitions need some memory.
 TEST_F(LargeTable, MemoryIsBoundedByTheBuffers) {
     Fill(Teiln(), 20000);
     const TestTable indexed = Teiln().Index("Name", {"Name"});

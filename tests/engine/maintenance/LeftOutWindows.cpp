@@ -1,5 +1,6 @@
 #include "support/LeftOut.h"
 
 const TLeftOut leftOut = {
-    "LargeTable.EncipheredKeysAreNeverReadable", // nobody else can open the file that it looks into
+    // On Windows, nobody else can open the file that it checks.
+    "LargeTable.EncipheredKeysAreNeverReadable",
 };

@@ -1,5 +1,5 @@
-// Another PC goes on writing into a table while it is replaced by new ones. What has been written
-// must not get lost with an old one.
+// Another PC continues to write into a table while it is replaced by new ones. None of its records
+// may be lost with an old table.
 
 #include "support/engine/SecondProcess.h"
 #include "support/engine/User.h"
@@ -12,7 +12,7 @@
 namespace kartei {
 namespace {
 
-// Appends the numbers from 1 on for so many milliseconds; the result is the last one.
+// Appends ascending numbers from 1 for the given milliseconds, and returns the last one.
 const TPeerAction appendAction("appendNumbers", [](const TPeerArguments& arguments) {
     TKarteiEngineManager engine;
     engine.Initialize();

@@ -19,8 +19,8 @@ using testing::Not;
 
 using TLines = std::vector<std::string>;
 
-// Five teams. The memo of each has 100 characters, in three blocks: those of team n begin with
-// block 3n - 2.
+// Five teams. Each memo has 100 characters in three blocks. The memo of team n begins with block 3n
+// - 2.
 class Repair : public testing::Test {
 protected:
     Repair() {
@@ -46,7 +46,7 @@ protected:
         cursor.ReleaseBlobHandles(record, fnCursor);
         FDatabase.Database().RemoveCursor(cursor);
     }
-    // In the order of names, each with the length of its memo.
+    // Returns the names in their order, each with the length of its memo.
     TLines Content() {
         TLines lines;
         TKarteiCursor& cursor = FDatabase.Open("Teiln");
@@ -67,7 +67,7 @@ protected:
         return lines;
     }
 
-    // FLog has the lines between the first and the last one afterwards.
+    // Afterwards, FLog has all lines between the first and the last one.
     bool Run(const TKarteiRepairOptions& options) {
         FLog.clear();
         TKarteiCursor& cursor = FDatabase.NewCursor("Teiln");
@@ -104,10 +104,10 @@ TEST_F(Repair, SoundTableStaysAsItIs) {
     EXPECT_FALSE(std::filesystem::exists(FDatabase.File("Teiln.dbk")));
 }
 
-// Places in a record.
+// Offsets in a record
 const std::size_t IDPlace = 5, HashPlace = 9, NamePlace = 31, StartNrPlace = 53, BlobPlace = 58,
                   SignaturePlace = 62;
-// In the header of a block.
+// Offsets in the header of a block
 const std::size_t NextPlace = 4, LengthPlace = 8, TotalPlace = 14;
 
 const char* const IndexLine = "Indexes do not match record data and are invalid";
@@ -115,11 +115,11 @@ const char* const IndexLine = "Indexes do not match record data and are invalid"
 struct TCase {
     const char* Name;
     std::function<void(const TDamage& damage)> Do;
-    TLines Lines;                  // of a verification
-    const char* Changed = nullptr; // the record that isn't what it was, where there is one
+    TLines Lines;                  // expected from a verification
+    const char* Changed = nullptr; // the record that is different after the repair, if any
 };
 
-TEST_F(Repair, FindsAndMendsDamage) {
+TEST_F(Repair, FindsAndRepairsDamage) {
     const std::string ofChur = " for physical record # 3 (logical record ID of 3)";
     const TCase cases[] = {
         {"the ID of another record",
@@ -267,12 +267,13 @@ TEST_F(Repair, BlobsSurviveAHeaderThatHidesThem) {
     EXPECT_TRUE(Verify());
 }
 
-// What the header repair makes of them would turn all records into nonsense.
+// The header repair would accept these fields, and all records would become nonsense.
 TEST_F(Repair, RefusesFieldsThatDoNotFitTheRecords) {
     const std::size_t name = FileHeaderSize + DefinitionSize;
     const TDamage damage(FDatabase, "Teiln");
+    // The length and type of a field, and the number of fields.
     const std::pair<std::size_t, char> changes[] = {
-        {name + 166, 22}, {name + 164, dtFloat}, {47, 3}}; // length, type, number of fields
+        {name + 166, 22}, {name + 164, dtFloat}, {47, 3}};
     for (const auto& [place, value] : changes) {
         damage.Mend();
         damage.DataHeader().Put(place, value);
@@ -282,9 +283,9 @@ TEST_F(Repair, RefusesFieldsThatDoNotFitTheRecords) {
     }
 }
 
-TEST_F(Repair, SecondRecordWithAUniqueKeyGoes) {
+TEST_F(Repair, ASecondRecordWithTheSameUniqueKeyIsDeleted) {
     const TDamage damage(FDatabase, "Teiln");
-    damage.Record(4).Put(StartNrPlace, 102); // as record 3
+    damage.Record(4).Put(StartNrPlace, 102); // the same as in record 3
     EXPECT_FALSE(Mend());
     const std::string place = " for physical record # 4 (logical record ID of 4)";
     EXPECT_THAT(FLog, ElementsAre("Checksum" + place + " is invalid and the data is most likely " +
@@ -296,12 +297,12 @@ TEST_F(Repair, SecondRecordWithAUniqueKeyGoes) {
                                   "Invalid total record count of 5, error fixed"));
     EXPECT_TRUE(Verify());
     EXPECT_THAT(Content(), ElementsAre("Altdorf 100", "Bern 100", "Chur 100", "Emmen 100"));
-    // It is still in the backup.
+    // The deleted record is still in the backup.
     EXPECT_EQ(damage.Load(".dbk").size(), damage.SoundFiles().at(".dat").size());
 }
 
-TEST_F(Repair, OfTwoWithAUniqueKeyTheSoundOneStays) {
-    const TDamage damage(FDatabase, "Teiln");
+TEST_F(Repair, OfTwoRecordsWithTheSameUniqueKeyTheUndamagedOneStays) {
+    const TDamage damage(FDatabase, "Teiln"); // the same as in record 4
     damage.Record(3).Put(StartNrPlace, 103); // as record 4
     EXPECT_FALSE(Mend());
     EXPECT_THAT(FLog, Contains("Error rebuilding index keys for physical record # 3 (logical "
@@ -310,7 +311,7 @@ TEST_F(Repair, OfTwoWithAUniqueKeyTheSoundOneStays) {
     EXPECT_THAT(Content(), ElementsAre("Altdorf 100", "Bern 100", "Davos 100", "Emmen 100"));
 }
 
-TEST_F(Repair, RecordsOfZerosGo) {
+TEST_F(Repair, RecordsOfZerosAreDeleted) {
     const TDamage damage(FDatabase, "Teiln");
     const auto length = damage.DataHeader().Get<std::uint16_t>(45);
     std::string bytes = damage.Load(".dat");
@@ -329,7 +330,7 @@ TEST_F(Repair, BringsDeletedRecordsBack) {
     cursor.CloseCursor();
     EXPECT_FALSE(Mend({.RecoverDeletedRecords = true}));
     EXPECT_THAT(FLog, ElementsAre("Record count adjusted to reflect undeleted records"));
-    EXPECT_THAT(Content(), Contains("Altdorf 0")); // its memo was emptied
+    EXPECT_THAT(Content(), Contains("Altdorf 0")); // its memo was deleted
     EXPECT_TRUE(Verify());
 }
 
@@ -350,7 +351,7 @@ TEST_F(Repair, GivesBlobsOfOldTablesTheirSignature) {
     EXPECT_THAT(Content(), Contains("Chur 100"));
 }
 
-// Two pages of them, with the words cut where a page ends.
+// The settings take two pages, and a word is cut where the first page ends.
 TEST_F(Repair, KeepsTheSettingsOfTheFullTextIndex) {
     TKarteiCursor& cursor = FDatabase.Open("Teiln", 0, true);
     const int root = cursor.PhysicalPagesUsed() + 1;
@@ -368,7 +369,7 @@ TEST_F(Repair, KeepsTheSettingsOfTheFullTextIndex) {
         };
         if (next != 0) {
             put(1, 0);       // word
-            put(1000, 1000); // leaves no place for the first set
+            put(1000, 1000); // leaves no room for the first character set
         } else {
             put(32, 32);
             put(32, 32);
@@ -416,7 +417,7 @@ TEST_F(Repair, ReportsItsSteps) {
     EXPECT_EQ(steps.back(), "Rebuilding indexes 100");
 }
 
-// The second record goes because of the first one; so the third one keeps its place.
+// The second record is deleted because of the first one, so the third one can stay.
 TEST_F(Repair, DeletesNoMoreRecordsThanItMust) {
     FDatabase.Create("Chips", TestTable()
                                   .Field("Nr", dtInteger)
@@ -428,8 +429,8 @@ TEST_F(Repair, DeletesNoMoreRecordsThanItMust) {
         cursor.AppendRecord(TestRecord(cursor).Set("Nr", i).Set("Chip", i));
     cursor.CloseCursor();
     const TDamage damage(FDatabase, "Chips");
-    damage.Record(2).Put(31, 1); // Chip
-    damage.Record(3).Put(26, 2); // Nr
+    damage.Record(2).Put(31, 1); // field Chip
+    damage.Record(3).Put(26, 2); // field Nr
     RepairTable(cursor, false);
     cursor.OpenCursor();
     EXPECT_EQ(cursor.TotalRecordCount(), 2);
@@ -501,7 +502,7 @@ TEST_F(Repair, WorksInMemoryAndOnEncipheredTables) {
     }
 }
 
-// By all indexes, with all BLOBs.
+// Reads the table with each of its indexes, including all BLOBs.
 static void ReadAll(TKarteiCursor& cursor) {
     cursor.OpenCursor();
     for (int indexPos = 0; indexPos <= cursor.IndexCount(); indexPos++) {
@@ -523,8 +524,7 @@ static void ReadAll(TKarteiCursor& cursor) {
     }
 }
 
-// Every byte can be anything. Whatever that does to a table, the repair ends with an engine error,
-// or the table is sound afterwards.
+// After any damage, the repair must either throw an engine error or leave a sound table.
 TEST_F(Repair, EndsForAnyDamage) {
     for (int i = 0; i < 40; i++) Append("Team " + std::to_string(i));
     const TDamage damage(FDatabase, "Teiln");
@@ -536,7 +536,7 @@ TEST_F(Repair, EndsForAnyDamage) {
         for (auto count = random() % 3 + 1; count > 0; count--) {
             const char* const extension = std::array{".dat", ".idx", ".blb"}[random() % 3];
             std::string bytes = damage.Load(extension);
-            // Half of them in the header and the first definitions.
+            // Half of the damage is in the header and the first field definitions.
             const std::size_t end =
                 random() % 2 ? std::min<std::size_t>(bytes.size(), 2000) : bytes.size();
             bytes[random() % end] = static_cast<char>(random());

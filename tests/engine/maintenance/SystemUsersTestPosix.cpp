@@ -1,4 +1,4 @@
-// Other users of the same PC work with the tables too.
+// Other user accounts of the same PC work with the tables, too.
 
 #include "support/engine/SecondProcess.h"
 #include "support/engine/User.h"
@@ -57,7 +57,7 @@ TEST_F(SecondUser, WritesBesideTheFirst) {
     if (geteuid() != 0) GTEST_SKIP() << "only root can become another user";
     TUser first(Folder / "");
     first.Open("Teiln");
-    // The folders above may be closed to others.
+    // The parent folders may not be accessible to the other user.
     const fs::path here = fs::current_path();
     fs::current_path(Folder / "");
     TSecondProcess second;

@@ -1,5 +1,5 @@
-// A new table takes an old one's place. Whatever fails on the way, the name stands for one complete
-// table.
+// A new table replaces an old one. If a step fails, there must still be one complete table with
+// that name.
 
 #include "engine/maintenance/TableSwap.h"
 
@@ -19,7 +19,7 @@ namespace fs = std::filesystem;
 
 class TableSwap : public testing::TestWithParam<bool> {
 protected:
-    // A table with one record, whose value is also in the index and in a BLOB.
+    // Creates a table with one record, whose value is also in the index and in a BLOB.
     void Create(const std::string& tableName, const std::string& value) {
         FDatabase.Create(tableName, TestTable()
                                         .Field("Name", dtString, 20)
@@ -65,7 +65,7 @@ TEST_P(TableSwap, NewTableTakesThePlace) {
     EXPECT_EQ(Files(), files);
     if (!GetParam()) return;
 
-    // The next backup replaces this one.
+    // The next backup replaces the present one.
     Create("Neu", "neuer");
     Replace(true);
     EXPECT_EQ(Files(), files);
@@ -76,7 +76,7 @@ TEST_P(TableSwap, NewTableTakesThePlace) {
     EXPECT_EQ(Read("B"), "neu");
 }
 
-// A crash cut it off, and the folder was copied without the journal.
+// The swap was interrupted by a crash, and the folder was copied without the journal.
 TEST_P(TableSwap, WithoutItsJournalTheCompleteTableOpens) {
     for (const bool isNewComplete : {true, false}) {
         for (int steps = 1; steps <= 5; steps++) {
@@ -98,7 +98,7 @@ TEST_P(TableSwap, WithoutItsJournalTheCompleteTableOpens) {
     }
 }
 
-// Each file in turn can't be renamed, since somebody has it open or a folder has its name.
+// Each of the files in turn can't be renamed, since it is open elsewhere or a folder has its name.
 TEST_P(TableSwap, RefusedRenameLeavesTheOldTable) {
     Create("Alt", "alt");
     Create("Neu", "neu");
@@ -135,7 +135,7 @@ TEST_P(TableSwap, NewTableComesFromAnotherFolder) {
     for (const char* name : {"Neu.dat", "Neu.idx", "Neu.blb"})
         fs::rename(FDatabase.File(name), folder / name);
 
-    // Not even a full disk touches the old table.
+    // Even a full disk must not change the old table.
     const std::vector<std::string> before = Files();
     {
         const TDiskLimit limit(fs::file_size(folder / "Neu.idx") - 1);

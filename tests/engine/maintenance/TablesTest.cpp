@@ -1,4 +1,4 @@
-// Tables that are created, emptied, renamed, deleted and measured.
+// Creates, empties, renames, deletes and measures tables.
 
 #include "engine/maintenance/TableSpace.h"
 #include "support/engine/CursorTable.h"
@@ -92,7 +92,8 @@ TEST_F(Tables, NoNameIsTakenFromAnotherTable) {
     Append(FDatabase.Open("Teiln"), 10);
     FDatabase.Create("Klub", Teiln());
     TKarteiCursor& cursor = FDatabase.NewCursor("Teiln");
-    EXPECT_EQ(EngineErrorOf([&] { cursor.RenameTable("Laeufer"); }), KARTEI_OSEACCES); // in use
+    // The table Laeufer is in use.
+    EXPECT_EQ(EngineErrorOf([&] { cursor.RenameTable("Laeufer"); }), KARTEI_OSEACCES);
     EXPECT_EQ(EngineErrorOf([&] { cursor.DeleteTable(); }), KARTEI_OSEACCES);
     FDatabase.Database().Reset(true);
     EXPECT_EQ(EngineErrorOf([&] { cursor.RenameTable("Klub"); }), KARTEI_OSEACCES);

@@ -168,13 +168,13 @@ TEST_F(Client, ErrorsOfTheServerAreRaisedWithTheirNames) {
                                      "e] Additional info [SELECT]"));
     EXPECT_EQ(failure(1).ErrorCode, KARTEI_REMOTEUNKNOWN);
 
-    TRawPeer old(S, MainPort, 40800); // knows no line and column
+    TRawPeer old(S, MainPort, 40800); // a client version whose errors have no line and column
     ASSERT_EQ(old.Open(), 0);
     EXPECT_EQ(old.Call(REQUEST_CALLBACKRESPONSE), KARTEI_REMOTEINVREQUEST);
     EXPECT_EQ(old.Reply.RemainingSize(), 8u * 4);
 }
 
-TEST_F(Client, IsBackInItsTransactionAfterACut) {
+TEST_F(Client, ContinuesItsTransactionAfterALostConnection) {
     TKarteiRemoteSettings settings = S.Settings();
     settings.Encrypted = true;
     settings.Compression = 3;
@@ -195,7 +195,7 @@ TEST_F(Client, IsBackInItsTransactionAfterACut) {
     EXPECT_EQ(other.Ask<int>(CountRecords, other.Ask<TRemoteTable>(OpenTable, "WK").Cursor), 2);
 }
 
-TEST_F(Client, RepeatsOnlyWhatChangesNothing) {
+TEST_F(Client, RepeatsOnlyRequestsThatChangeNothing) {
     TTestLine line(S);
     TKarteiRemoteSession& remote = *S.Client(line.Settings()).Remote();
     const int cursor = remote.Ask<TRemoteTable>(OpenTable, "WK").Cursor;
@@ -220,7 +220,7 @@ TEST_F(Client, RepeatsOnlyWhatChangesNothing) {
     EXPECT_EQ(EngineErrorOf([&] { remote.Ask<int>(CountRecords, cursor); }), KARTEI_UNCOMPRESS);
 }
 
-TEST_F(Client, RepeatsWhatDidNotGoOutCompletely) {
+TEST_F(Client, RepeatsRequestsThatWereNotSentCompletely) {
     TKarteiRemoteSession& remote = *S.Client().Remote();
     const int cursor = remote.Ask<TRemoteTable>(OpenTable, "WK").Cursor;
     remote.SetEvents({.OnSend = [&, isCut = false](int bytes, int) mutable {
@@ -272,7 +272,7 @@ TEST_F(Client, WaitsForASilentServerAsLongAsItIsTold) {
     Gate.Signal();
 }
 
-TEST_F(Client, ThePingComesBackWithoutAsking) {
+TEST_F(Client, ThePingReconnectsWithoutAsking) {
     TKarteiRemoteSettings settings = S.Settings();
     settings.Tracing = settings.Ping = true;
     TKarteiRemoteSession& remote = *S.Client(settings).Remote();
@@ -323,7 +323,7 @@ TEST_F(Client, Callbacks) {
         session.OnProcedureProgress = [&](const std::string& status, int percent, bool& abort) {
             note(status, percent), abort = true;
         };
-        remote.ChaosDisconnect(); // they follow the session to its new connection
+        remote.ChaosDisconnect(); // after reconnecting, the callbacks still work
         EXPECT_EQ((remote.Call({CallBack, all}, one.Type).Get<std::string, std::string>()),
                   std::tuple("before", one.Answered));
         EXPECT_EQ(seen, one.Seen);
@@ -351,5 +351,5 @@ TEST_F(Client, HandlersCannotMixUpReplies) {
               KARTEI_REMOTEINVREQUEST);
     EXPECT_THROW(remote.Call({CallBack, failing}, cbAbortProgress), EError);
     EXPECT_EQ(remote.Ask<std::string>(Echo, "da"), "da");
-    EXPECT_EQ(LastAnswer(), "10"); // the work was stopped
+    EXPECT_EQ(LastAnswer(), "10"); // the answer that stopped the work
 }

@@ -14,7 +14,7 @@ class Codec : public testing::Test {
 protected:
     Codec() { FCodec.PeerVersion = Version(4, 51); }
 
-    // By the cipher itself, as a peer would.
+    // Encrypts the bytes with the cipher itself, as another implementation would.
     static TKarteiBytes Enciphered(TKarteiBytes bytes, std::size_t from) {
         TMD5Digest key;
         MD5String("leitung", key);
@@ -45,7 +45,7 @@ TEST_F(Codec, BytesOfAPing) {
     EXPECT_EQ(FCodec.Seal(1, {}), expected);
 }
 
-TEST_F(Codec, CompressionGoesBySizeWhereThePeerKnowsThat) {
+TEST_F(Codec, CompressionDependsOnTheSizeIfThePeerSupportsIt) {
     const struct {
         TKarteiVersion Peer;
         int Level;
@@ -82,10 +82,11 @@ TEST_F(Codec, CompressionGoesBySizeWhereThePeerKnowsThat) {
 }
 
 TEST_F(Codec, EnciphersAllButTheFrameAndTheLastFourBytes) {
-    const TKarteiBytes body = TKarteiPacker(0).Pack("Altdorfer").Body(); // ends with the message
+    // The end of the body is also the end of the message.
+    const TKarteiBytes body = TKarteiPacker(0).Pack("Altdorfer").Body();
     const TKarteiBytes plain = FCodec.Seal(5, body);
     FCodec.Encrypted = true;
-    for (int i = 0; i < 2; ++i) { // each message is a chain of its own
+    for (int i = 0; i < 2; ++i) { // each message is encrypted independently
         const TKarteiBytes bytes = FCodec.Seal(5, body);
         EXPECT_EQ(bytes, Enciphered(plain, 20));
         EXPECT_EQ(std::string(bytes.end() - 4, bytes.end()), "rfer");
@@ -158,7 +159,8 @@ TEST(Items, Parameters) {
     };
     EXPECT_EQ(out.Body(), sent({1, 3, 0, 0, 0, 0, 0, 0, 0}));
 
-    TKarteiUnpacker in(sent({1, 3, 0, 0, 0, 0xEF, 0xBE, 0xAD, 0xDE}), 0); // an address of the peer
+    // The item contains a pointer of the client, which must be ignored.
+    TKarteiUnpacker in(sent({1, 3, 0, 0, 0, 0xEF, 0xBE, 0xAD, 0xDE}), 0);
     const TKarteiParamRecord read = UnpackParameters(in);
     EXPECT_EQ(read.Data,
               (TKarteiBytes{1, 3, 0, 0, 0, 1, 0, 0, 0, 1, 42, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0}));

@@ -33,7 +33,7 @@ protected:
         for (const auto& [name, content] : FilesOfFolder(FFolder / "")) contents.push_back(content);
         return contents;
     }
-    // Of that version, with a body written by hand.
+    // Returns a configuration file of that version with the given body.
     std::string FileOf(TKarteiVersion version, const std::string& body) {
         TKarteiBytes rest = DeflateBuffer(TKarteiBytes(body.begin(), body.end()), 9);
         TKarteiPassword("leitung", MakeBlowfishCipher).Encrypt(rest.data(), rest.size());
@@ -189,7 +189,7 @@ TEST_F(Configuration, AddressesAndRights) {
     C->AddDatabaseUser("Alle", "Bob", AdminRights);
     C->AddDatabaseUser("Alle", "*", RightsOf(drRead));
     C->AddDatabaseUser("Eigene", "b*", RightsOf(drInsert));
-    EXPECT_EQ(C->GetDatabaseRights("Bob", "Alle"), 1); // the first entry decides
+    EXPECT_EQ(C->GetDatabaseRights("Bob", "Alle"), 1); // the first matching entry decides
     EXPECT_EQ(C->GetDatabaseRights("Bob", "Eigene"), 2);
     EXPECT_EQ(C->GetDatabaseRights("Eva", "Eigene"), 0);
     EXPECT_EQ(C->GetDatabaseRights("Admin", "Keine"), 2047);
@@ -223,7 +223,7 @@ TEST_F(Configuration, NoCopyOfAnUnreadableFileIsLost) {
     }
 }
 
-TEST_F(Configuration, AWrongPasswordCostsNothing) {
+TEST_F(Configuration, AWrongPasswordLosesNoData) {
     C->AddUser("Eva", {});
     FEngine.ServerConfigPassword = "anders";
     Start();

@@ -1,5 +1,5 @@
-// The server's rules for connecting, logging in and coming back, with peers that speak for
-// themselves.
+// The server's rules for connecting, logging in and reconnecting. TRawPeer sends any message, even
+// one that a real client wouldn't.
 
 #include "TestRequests.h"
 
@@ -19,7 +19,7 @@ protected:
     bool Connected(int count) {
         return Eventually([&] { return S.Server().GetConnectedServerSessionCount() == count; });
     }
-    // The connection ends after it.
+    // Expects the refusal, and then the end of the connection.
     void ExpectRefusal(TRawPeer& peer, int result, int expected, const std::string& text) {
         EXPECT_EQ(result, expected) << text;
         EXPECT_EQ(peer.Receive(), TRawPeer::Closed) << text;
@@ -166,12 +166,13 @@ TEST_F(Logins, ASessionIsGivenOnlyToItsClient) {
     EXPECT_EQ(viaAdminPort.Reconnect(user), KARTEI_REMOTECONNECT);
 }
 
-TEST_F(Logins, ReturnWhileTheOldConnectionHoldsTheOnlySeat) {
+TEST_F(Logins, ReconnectWhileTheOldConnectionHasTheOnlySeat) {
     S.AddUser("Eva", AdminRights, 1);
     S.Configure([](auto& settings) { settings.MaxConnections = 1; });
     TRawPeer old(S), back(S);
     ASSERT_EQ(old.Open("Eva"), 0);
-    EXPECT_EQ(old.Call(CallBack, cbPassword), KARTEI_REMOTECALLBACK); // and never answers
+    // The old client never answers the callback.
+    EXPECT_EQ(old.Call(CallBack, cbPassword), KARTEI_REMOTECALLBACK);
     EXPECT_EQ(back.Reconnect(old), 0);
     EXPECT_EQ(old.Receive(), TRawPeer::Closed);
     old.Socket.Close();
@@ -180,7 +181,7 @@ TEST_F(Logins, ReturnWhileTheOldConnectionHoldsTheOnlySeat) {
     EXPECT_TRUE(Connected(1));
 }
 
-TEST_F(Logins, ReturnToASessionThatStaysBusy) {
+TEST_F(Logins, ReconnectToASessionThatStaysBusy) {
     TRawPeer old(S), early(S), late(S);
     ASSERT_EQ(old.Open(), 0);
     old.Send(WaitAtGate);
@@ -194,7 +195,7 @@ TEST_F(Logins, ARefusedReturnGivesNoConnectionBack) {
     S.AddUser("Eva", 0, 1);
     TRawPeer first(S), second(S), refused(S), third(S), back(S);
     ASSERT_EQ(first.Open("Eva"), 0);
-    EXPECT_EQ(first.Login("EVA"), 0); // counts once
+    EXPECT_EQ(first.Login("EVA"), 0); // the second login doesn't take another seat
     EXPECT_EQ(second.Open("Eva"), KARTEI_REMOTEMAXCONNECT);
     first.Socket.Close();
     ASSERT_TRUE(Connected(1));
@@ -237,7 +238,7 @@ TEST_F(Logins, StrangersKeepNobodyOut) {
     EXPECT_EQ(user.Call(Echo, ""), 0);
 }
 
-TEST_F(Logins, BadMessagesCostTheirOwnConnection) {
+TEST_F(Logins, BadMessagesEndOnlyTheirOwnConnection) {
     TRawPeer user(S);
     ASSERT_EQ(user.Open(), 0);
     const TKarteiBytes good =
@@ -258,17 +259,19 @@ TEST_F(Logins, BadMessagesCostTheirOwnConnection) {
         EXPECT_EQ(send(with(16, size)), TRawPeer::Closed) << size;
     for (std::size_t size = 0; size < good.size(); ++size)
         TRawPeer(S).SendBytes(std::span(good).first(size));
-    EXPECT_EQ(send(with(0, 0)), TRawPeer::Closed); // so all before it have been accepted
+    // This proves that the server has accepted all connections before.
+    EXPECT_EQ(send(with(0, 0)), TRawPeer::Closed);
     ASSERT_TRUE(Eventually([&] { return S.Server().Listener(MainPort).NumThreads() == 1; }));
     EXPECT_THAT(S.Log(), IsEmpty());
 
     for (const int bodySize : {-1, 1000, INT32_MAX})
         EXPECT_EQ(send(with(23, bodySize)), TRawPeer::Closed) << bodySize;
-    EXPECT_EQ(send(with(20, std::uint8_t{6})), TRawPeer::Closed); // is not compressed
+    EXPECT_EQ(send(with(20, std::uint8_t{6})), TRawPeer::Closed); // the message isn't compressed
     for (const int itemSize : {-1, 7, 9, INT32_MAX})
         EXPECT_EQ(send(with(27, itemSize)), KARTEI_UNCOMPRESS) << itemSize;
     user.Codec.Compression = 9;
-    const TKarteiBytes small = user.Message(Echo, TKarteiBytes(65536)); // but not once unpacked
+    // The message is too large only after unpacking.
+    const TKarteiBytes small = user.Message(Echo, TKarteiBytes(65536));
     EXPECT_EQ(send(small), TRawPeer::Closed);
 
     user.SendBytes(small);
@@ -286,7 +289,8 @@ TEST_F(Logins, MemoryIsTakenForWhatArrives) {
     TRawPeer user(S);
     ASSERT_EQ(user.Open(), 0);
     const long before = mappedPages();
-    TKarteiBytes bytes = user.Message(Echo, TKarteiBytes(16 << 20)); // more than sockets hold
+    // This is more than the socket's buffers can hold.
+    TKarteiBytes bytes = user.Message(Echo, TKarteiBytes(16 << 20));
     StoreValue(&bytes[16], 2'000'000'000);
     user.SendBytes(bytes);
     EXPECT_TRUE(user.Socket.Connected());
@@ -308,7 +312,7 @@ TEST_F(Logins, SilenceEndsAConnectionButNotAUsersLongRequest) {
     ASSERT_EQ(user.Open(), 0);
     const TKarteiBytes request = user.Message(Echo, "Altdorf");
     S.Configure([](auto& settings) { settings.Timeout = 1; });
-    TKarteiBytes start = user.Message(REQUEST_PING); // the next wait is a short one
+    TKarteiBytes start = user.Message(REQUEST_PING); // makes the server's next wait a short one
     start.insert(start.end(), request.begin(), request.begin() + 30);
     user.SendBytes(start);
     for (const int sent : {0, 30}) {
@@ -318,7 +322,7 @@ TEST_F(Logins, SilenceEndsAConnectionButNotAUsersLongRequest) {
     }
     user.SendBytes(std::span(request).subspan(30));
     EXPECT_EQ(user.Receive(), 0);
-    // Who has locked something may think about it.
+    // A client that has locked something isn't disconnected so soon.
     ASSERT_EQ(user.Call(OpenTable, "WK"), 0);
     const int database = user.Reply.Get<TRemoteTable>().Database;
     ASSERT_EQ(user.Call(StartTransaction, database), 0);
@@ -330,7 +334,7 @@ TEST_F(Logins, SilenceEndsAConnectionButNotAUsersLongRequest) {
 TEST_F(Logins, AnEngineWithItsOwnSignatureAlsoTakesTheDefault) {
     TTestServer server([](TKarteiEngineManager& engine) { engine.Signature = "eigene"; });
     TRawPeer peer(server);
-    server.ClientEngine.Signature = "eigene"; // for the reply
+    server.ClientEngine.Signature = "eigene"; // needed to read the reply
     EXPECT_EQ(peer.Connect(), 0);
     EXPECT_EQ(TRawPeer(server).Connect(), 0);
     server.ClientEngine.Signature = "fremde";

@@ -67,7 +67,7 @@ TEST_F(Server, UsersAndRightsSurviveARestartAndSessionsDoNot) {
     EXPECT_EQ(EngineErrorOf([&] { before.Call(Echo, ""); }), KARTEI_REMOTECONNECT);
 }
 
-TEST_F(Server, RightsAreThoseOfTheOpening) {
+TEST_F(Server, RightsAreFixedWhenADatabaseOpens) {
     S.AddUser("Eva", RightsOf(drRead));
     S.AddUser("Udo", AdminRights & ~RightsOf(drRead));
     EXPECT_EQ(EngineErrorOf([&] { Remote("Udo").Call(OpenTable, "WK"); }), KARTEI_REMOTENODB);
@@ -177,7 +177,7 @@ TEST_F(Server, AnAdministratorSeesAndEndsSessions) {
     EXPECT_EQ(other.Ask<int>(CountRecords, cursor), 1);
 }
 
-TEST_F(Server, SweepsDeadSessionsOfEachPortByThemselves) {
+TEST_F(Server, RemovesDeadSessionsOfEachPortSeparately) {
     S.Configure(
         [](auto& settings) { settings.MaxDeadSessions = 1, settings.DeadSessionExpires = 0; });
     std::vector<TKarteiRemoteSession*> dead;
@@ -209,7 +209,7 @@ TEST_F(Server, GivesUpTheTransactionOfALostClient) {
     remote.Call(StartTransaction, table.Database);
     remote.Call(Insert, table.Cursor, 1);
     M.LockTime = std::chrono::seconds(0);
-    M.CheckConnections(); // as long as the client is there
+    M.CheckConnections(); // does nothing while the client is connected
     remote.Call(Insert, table.Cursor, 2);
     Drop(remote);
     S.ClearLog();
@@ -218,7 +218,7 @@ TEST_F(Server, GivesUpTheTransactionOfALostClient) {
     EXPECT_THAT(S.Log(), ElementsAre("Locks of dead session removed"));
     other.Call(Insert, cursor, 3);
 
-    // Nothing of the transaction is stored without the rest.
+    // No part of the interrupted transaction may be stored.
     EXPECT_EQ(remote.Ask<int>(CountRecords, table.Cursor), 1);
     for (int i = 0; i < 2; ++i) {
         EXPECT_EQ(errorOf(Insert, table.Cursor, 4), KARTEI_REMOTECOMMLOST);
@@ -234,7 +234,7 @@ TEST_F(Server, GivesUpTheTransactionOfALostClient) {
 }
 
 TEST_F(Server, GivesUpTheLocksOfALostClient) {
-    Remote().Call(OpenTable, "WK"); // which makes it
+    Remote().Call(OpenTable, "WK"); // creates the table
     const auto open = [&]() -> TKarteiCursor& {
         auto& database = S.Client().OpenDatabase("WK", "", false, false);
         auto& cursor = NewCursor(database);
@@ -257,7 +257,7 @@ TEST_F(Server, GivesUpTheLocksOfALostClient) {
     other.Refresh();
     other.SetToBegin();
     ASSERT_EQ(other.GetNextRecord(otherRecord), 0);
-    other.GetCurrentRecord(otherRecord, true); // he has it now
+    other.GetCurrentRecord(otherRecord, true); // now the other client has the lock
     EXPECT_EQ(EngineErrorOf([&] { lost.ModifyRecord(record); }), KARTEI_REMOTECOMMLOST);
     lost.CancelRecord();
     other.ModifyRecord(otherRecord);
@@ -328,7 +328,8 @@ TEST(ServerEvents, ThatFailLeaveNothingHalfDone) {
         on.OnServerDisconnect = fail;
         on.OnServerStop = fail;
         on.OnServerConnect = [&](bool isEncrypted, auto&&...) {
-            if (isEncrypted) ServerManagerOf(engine).StopMainServer(); // would wait for itself
+            // This must fail, since it would wait for itself.
+            if (isEncrypted) ServerManagerOf(engine).StopMainServer();
         };
         on.OnServerLogin = [&](const std::string& user, auto&) {
             if (user == "EVA") fail();
@@ -384,7 +385,7 @@ TEST_F(Server, StopsWithClientsThatDoNotReadOrAnswer) {
     const TKarteiBytes request = half.Message(Echo, "Altdorf");
     half.SendBytes(std::span(request).first(30));
 
-    S.Engine.Reset(); // would wait for minutes, or for ever
+    S.Engine.Reset(); // without a limit, it would wait for minutes or forever
     EXPECT_EQ(LastAnswer(), "10");
     for (TRawPeer* peer : {&deaf, &asked, &half, &stranger})
         EXPECT_EQ(peer->Receive(), TRawPeer::Closed);

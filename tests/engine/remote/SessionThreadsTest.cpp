@@ -1,5 +1,5 @@
-// What a server relies on: sessions work side by side on different threads. The preset "threads"
-// shows what they share without a lock.
+// The server needs sessions that can work on several threads at once. The preset "threads" finds
+// data that they share without a lock.
 
 #include "engine/filter/CursorConditions.h"
 #include "support/engine/CursorTable.h"
@@ -47,7 +47,7 @@ TEST(SessionThreads, WriteFilterAndCommitOnOneTable) {
                                .Index("Name", {"Name"}, {.CaseInsensitive = true}));
         db.Session(ThreadCount);
         std::vector<TKarteiCursor*> cursors(ThreadCount);
-        // New threads for each round: a session moves to another one with each connection.
+        // Each round uses new threads, since each connection moves a session to another thread.
         for (int round = 0; round < Rounds; ++round) {
             std::vector<std::jthread> threads;
             for (int i = 0; i < ThreadCount; ++i) {

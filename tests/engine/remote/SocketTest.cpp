@@ -7,7 +7,7 @@ using testing::HasSubstr;
 
 namespace {
 
-// Greets, and waits for the end.
+// Sends a greeting, and waits for the end of the connection.
 class TGreeter final : public TKarteiServerClientThread {
     void ServeConnection(const std::shared_ptr<TKarteiSocketWrapper>& socket) override {
         char byte = 'x';
@@ -48,7 +48,7 @@ TEST_F(Sockets, Failures) {
     TKarteiSocketWrapper socket;
     const auto open = [&](const TKarteiEndpoint& to) { return ErrorOf([&] { socket.Open(to); }); };
     EXPECT_EQ(open({.Port = port}), "No socket address specified");
-    // None of these may reach the listener on this computer.
+    // None of these connections may reach the listener on this computer.
     EXPECT_THAT(open({.Host = "no such..host", .Port = port}),
                 HasSubstr("(11001), on API 'connect'"));
     EXPECT_THAT(open({.Address = "1.2.x", .Port = port}), HasSubstr("(10049)"));

@@ -44,7 +44,7 @@ TEST_F(DatabaseManager, ATableIsSharedOrExclusive) {
     EXPECT_EQ(EngineErrorOf([&] { Database.DeleteTable("Kat"); }), KARTEI_OSEACCES);
     EXPECT_EQ(EngineErrorOf([&] { CreateNumbers(Database, "KAT"); }), KARTEI_OSEACCES);
 
-    // The engine's own use lasts longer than the last user's.
+    // The engine's own use must outlast the last user.
     EXPECT_EQ(open({.SystemOpen = true}), 0);
     Database.CloseTable(shared);
     Database.CloseTable(shared);
@@ -98,7 +98,7 @@ TEST_F(DatabaseManager, NamesOfTables) {
 
     const std::string temp = Database.GetTempTableName();
     EXPECT_THAT(temp, testing::EndsWith(".dat"));
-    EXPECT_NE(Database.GetTempTableName(), temp); // although no table has it yet
+    EXPECT_NE(Database.GetTempTableName(), temp); // even if no table has the name yet
     CreateNumbers(Database, temp);
     EXPECT_TRUE(Database.TableExists(temp, false, true));
 
@@ -111,7 +111,7 @@ TEST_F(DatabaseManager, NamesOfTables) {
 
 TEST_F(DatabaseManager, AFailedCreationLeavesNothing) {
     TKarteiTableDefinition definition = NumbersDefinition();
-    definition.SecondaryIndexes.resize(1); // it has no name
+    definition.SecondaryIndexes.resize(1); // invalid, since the index has no name
     EXPECT_EQ(EngineErrorOf([&] { CreateNumbers(Database, "Kat", definition); }),
               KARTEI_INDEXNAMEREQUIRED);
     EXPECT_THAT(Files(), ElementsAre("kartei.lck"));
@@ -229,7 +229,7 @@ TEST_F(DatabaseManager, ATransactionOpensItsTables) {
     Database.CommitTransaction(false);
     EXPECT_FALSE(Database.HasOpenTables());
 
-    // What fails at the start ends it again.
+    // If the transaction can't start completely, it must end again.
     EXPECT_THROW(Database.StartTransaction({"Uhr"}), EError);
     EXPECT_EQ(EngineErrorOf([&] { Database.StartTransaction({"Kat", "Lauf"}); }), KARTEI_OSENOENT);
     EXPECT_FALSE(Database.InTransaction());
@@ -243,7 +243,7 @@ TEST_F(DatabaseManager, TablesJoinATransactionOfTheWholeDatabase) {
     Database.StartTransaction();
     TKarteiTableManager& table = Database.OpenTable("Kat", {});
     WriteNumber(table, 1);
-    Database.CloseTable(table); // its changes wait for the end
+    Database.CloseTable(table); // its changes are written at the end of the transaction
     EXPECT_EQ(Read("Kat"), "1");
     const auto peer = StartPeer();
     EXPECT_EQ(peer->Call("read", {"Kat"}), "");

@@ -9,7 +9,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// The settings after one of them was set.
+// Returns the engine's settings after one of them was set to this value.
 template <typename TValue>
 TKarteiEngineSettings After(TValue TKarteiEngineSettings::*setting, TValue value) {
     TKarteiEngineInstance engine;

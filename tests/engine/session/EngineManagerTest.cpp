@@ -50,7 +50,7 @@ TEST_F(EngineManager, ExpressionsCallCustomFunctionsWhileItRuns) {
 
 TEST_F(EngineManager, HandlersRunInsideTheEngine) {
     TKarteiDatabaseManager& database = Session->OpenDatabase("Memory", "", false, false);
-    Engine.TransactionTrigger(ttStart, database); // nobody listens
+    Engine.TransactionTrigger(ttStart, database); // there is no handler
 
     bool asked = false;
     Session->OnPassword = [&] { return asked = true; };

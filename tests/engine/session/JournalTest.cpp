@@ -1,5 +1,5 @@
-// Writes that are cut off at each of their steps, by the death of their program or by a failing
-// disk. Whoever comes next must find the tables exactly as they were.
+// Writes that are interrupted at each of their steps, by the death of their program or a failing
+// disk. The next user must find the tables exactly as they were.
 
 #include "support/engine/FileCalls.h"
 #include "support/engine/SecondProcess.h"
@@ -18,7 +18,7 @@ namespace {
 using TFiles = std::map<std::string, std::string>;
 const char* const JournalName = "kartei.lck.jnl";
 
-// Splits pages, rewrites memos and makes all files longer.
+// Changes both tables in a way that splits pages, rewrites memos and extends all files.
 void ChangeBoth(TUser& user, const std::string& name = "Zell") {
     for (const char* table : {"Teiln", "Zeiten"}) {
         user.Put(table, 2, name, 1500);
@@ -57,14 +57,15 @@ const std::map<std::string, void (*)(TUser& user)> Works = {
      }},
 };
 
-// Folder, work, and the call that is its end: a number, or "last" for emptying the journal.
+// The arguments are the folder, the work, and the file call at which the program dies: a number, or
+// "last" for emptying the journal.
 const TPeerAction dieAction("die", [](const TPeerArguments& arguments) {
     TUser user(arguments[0]);
     int calls = 0;
     int journalWrites = 0;
     const TFileCalls fate([&](const TFileCall& call) {
         if (call.Kind == TFileCall::Flush) return TFileCalls::Pass;
-        // Those few bytes lie in one sector, and are written whole or not at all.
+        // These few bytes are in one sector, and so are written completely or not at all.
         const bool isLast = call.FileName == JournalName && ++journalWrites == 2;
         const bool isEnd = arguments[2] == (isLast ? "last" : std::to_string(++calls));
         if (isEnd && isLast) std::_Exit(9);
@@ -92,7 +93,7 @@ protected:
         for (const auto& [name, bytes] : files)
             std::ofstream(Folder + name, std::ios::binary) << bytes;
     }
-    // False when the work has ended before that call.
+    // Returns false if the work has ended before that call.
     bool Dies(const std::string& work, const std::string& call) const {
         try {
             EXPECT_EQ(TSecondProcess().Call("die", {Folder, work, call}), "done");
@@ -101,7 +102,7 @@ protected:
             return true;
         }
     }
-    // All is written, and only the journal says that it doesn't count.
+    // Leaves completely written tables, and a journal according to which the write must be undone.
     void LeaveUnfinished() const {
         ASSERT_TRUE(Dies("Transaction", "last"));
         ASSERT_FALSE(Tables() == OldFiles);
@@ -141,8 +142,8 @@ INSTANTIATE_TEST_SUITE_P(, JournalOfWork,
                                          "TransactionOfAll", "Exclusive"),
                          [](const auto& info) { return info.param; });
 
-TEST_F(Journal, WhoeverComesNextTakesItBack) {
-    // Both have been there before; only the first one has the tables open.
+TEST_F(Journal, TheNextUserUndoesTheWrite) {
+    // Both users have opened the folder before, but only the first one has the tables open.
     const std::map<std::string, void (*)(TUser & reader, TUser & idle)> nextSteps = {
         {"reads", [](TUser& reader, TUser&) { reader.Open("Zeiten").Refresh(); }},
         {"starts a transaction",
@@ -154,7 +155,7 @@ TEST_F(Journal, WhoeverComesNextTakesItBack) {
         {"opens exclusively",
          [](TUser& reader, TUser& idle) {
              reader.Closed("Teiln");
-             idle.Open("Teiln", true).CloseCursor(); // or Windows lets nobody read it
+             idle.Open("Teiln", true).CloseCursor(); // otherwise Windows lets nobody read the table
          }},
         {"renames",
          [](TUser& reader, TUser& idle) {
@@ -175,7 +176,7 @@ TEST_F(Journal, WhoeverComesNextTakesItBack) {
     }
 }
 
-TEST_F(Journal, TakingBackCanBeCutOffToo) {
+TEST_F(Journal, UndoingCanBeInterruptedToo) {
     TUser other(Folder);
     int call = 1;
     for (bool dies = true; dies; call++) {
@@ -184,13 +185,14 @@ TEST_F(Journal, TakingBackCanBeCutOffToo) {
         dies = Dies("Open", std::to_string(call));
         ASSERT_EQ(other.ReadBoth(), OldText);
         ASSERT_TRUE(Tables() == OldFiles);
-        TUser(Folder).Open("Kat"); // only the journal may still be as it was
+        TUser(Folder).Open("Kat"); // only the journal may still be unchanged
     }
     EXPECT_GT(call, 10);
 }
 
-// A disk that has failed to flush keeps the new bytes, though the files already read as before.
-TEST_F(Journal, TakingBackWritesEverythingAgainWhenItsFlushHasFailed) {
+// If a flush fails, the new bytes may still be on the disk, although the files can already be read
+// as before.
+TEST_F(Journal, UndoingWritesEverythingAgainIfItsFlushHasFailed) {
     LeaveUnfinished();
     std::set<std::string> written;
     for (const bool fails : {true, false}) {
@@ -213,7 +215,7 @@ TEST_F(Journal, TableIsEmptyOrAsItWas) {
         SCOPED_TRACE(call);
         Store(OldFiles);
         dies = Dies("Empty", std::to_string(call));
-        // One who only reads, or who writes at once.
+        // The next user either only reads, or writes at once.
         TUser user(Folder);
         const std::string text = call % 2 ? "" : user.Read("Teiln");
         if (text != oldTeiln) {
@@ -239,8 +241,8 @@ TEST_F(Journal, NewTableIsThereWholeOrNotAtAll) {
     EXPECT_EQ(other.Open("Neu").IndexCount(), 2);
 }
 
-// After a power cut the disk has any part of what wasn't flushed.
-TEST_F(Journal, RecordWithoutItsHeaderAndKeysIsTakenIn) {
+// After a power cut, the disk may have any part of the data that weren't flushed.
+TEST_F(Journal, ARecordMissingInHeaderAndIndexesIsAdded) {
     TUser(Folder).Put("Teiln", 20, "Neudorf", 0);
     const std::string newText = TUser(Folder).ReadBoth();
     TFiles files = OldFiles;
@@ -254,8 +256,9 @@ TEST_F(Journal, RecordWithoutItsHeaderAndKeysIsTakenIn) {
 TEST_F(Journal, StaysOnlyWhileItIsNeeded) {
     EXPECT_FALSE(std::filesystem::exists(Folder + JournalName));
     LeaveUnfinished();
-    TUser{Folder};                                  // comes and goes without looking at a table
-    std::filesystem::remove(Folder + "kartei.lck"); // as the program does when nobody uses it
+    TUser{Folder}; // opens the folder without using a table
+    // The program does this when nobody uses the folder.
+    std::filesystem::remove(Folder + "kartei.lck");
     EXPECT_EQ(TUser(Folder).ReadBoth(), OldText);
     EXPECT_FALSE(std::filesystem::exists(Folder + JournalName));
 }
@@ -272,9 +275,9 @@ TEST_F(Journal, TableFromABackupIsLeftAlone) {
     EXPECT_TRUE(Tables() == backup);
 }
 
-// The writer died with his journal emptied but not flushed, and the power failed within the next
-// one's first flush: his stamp is on the disk, and his record isn't.
-TEST_F(Journal, NothingOfAWriteIsTakenBackOnceItsTablesWereWrittenAgain) {
+// The first writer died after emptying its journal, but before flushing it. Then the power failed
+// during the next writer's first flush: the disk has the second writer's stamp, but not its record.
+TEST_F(Journal, NoWriteIsUndoneAfterItsTablesWereWrittenAgain) {
     LeaveUnfinished();
     const std::string journal = ContentOfFile(Folder + JournalName);
     const TFiles written = Tables();
@@ -298,7 +301,7 @@ TEST_F(Journal, HoldsNothingReadableOfAnEncipheredTable) {
     EXPECT_THAT(ContentOfFile(Folder + JournalName), testing::HasSubstr("Altdorf"));
 }
 
-// Journals from elsewhere: a folder can come from anybody.
+// Journals from other sources: a folder may come from anybody
 
 void StoreJournal(const std::string& folder, const TKarteiBytes& record) {
     const std::uint32_t head[] = {std::uint32_t(record.size()),
@@ -334,7 +337,7 @@ TEST_F(Journal, NoRecordBlocksTheFolderOrMakesFilesGrow) {
     for (int round = 0; round < 150; round++) {
         SCOPED_TRACE(round);
         TKarteiBytes record = sound;
-        // The first numbers and names stand behind the two headers.
+        // The first numbers and names are behind the two headers.
         const std::size_t place = 4 + 2 * FileHeaderSize + random() % 200;
         record[round % 10 == 0 ? random() % 4 : place] = static_cast<std::uint8_t>(random());
         if (round % 7 == 0) record.resize(random() % record.size());
@@ -348,7 +351,7 @@ TEST_F(Journal, NoRecordBlocksTheFolderOrMakesFilesGrow) {
 
 // Disks that fail
 
-// Fails from that call on, or only at that one.
+// Fails at this file call only, or from this call on.
 class TFailingDisk {
 public:
     TFailingDisk(int call, bool goesOn)
@@ -378,7 +381,7 @@ protected:
     }
 };
 
-// Where the disk goes on failing, not even the taking back works, and is left to the next one.
+// If the disk continues to fail, the write can't even be undone. The next user has to do that.
 TEST_P(JournalOfUse, FailedCommitHasWrittenNothing) {
     int call = 1;
     for (bool isReached = true; isReached && !HasFailure(); call++) {
@@ -425,7 +428,7 @@ TEST_P(JournalOfUse, RollbackThatFailsTooLeavesTheOldTables) {
 INSTANTIATE_TEST_SUITE_P(, JournalOfUse, testing::Bool(),
                          [](const auto& info) { return info.param ? "Exclusive" : "Shared"; });
 
-// What a full cache writes after the failure must not be taken back with it.
+// Undoing the failed write must not affect what a full cache writes afterwards.
 TEST_F(Journal, ExclusiveWorkGoesOnAfterAFailure) {
     TUser user(Folder);
     user.Open("Teiln", true);
@@ -440,13 +443,13 @@ TEST_F(Journal, ExclusiveWorkGoesOnAfterAFailure) {
     EXPECT_EQ(TUser(Folder).Read("Teiln"), text);
 }
 
-// Of writes that aren't flushed, any may be lost in a power cut.
+// After a power cut, any write that wasn't flushed may be missing.
 TEST_F(Journal, IsOnTheDiskBeforeTheTablesAndEmptyOnlyAfterThem) {
     TUser user(Folder);
     std::vector<std::string> steps;
-    std::set<std::string> flushed; // side by side
+    std::set<std::string> flushed; // the files that are flushed in parallel
     const TFileCalls disk([&](const TFileCall& call) {
-        if (call.FileName.find('.') == std::string::npos) return TFileCalls::Pass; // the folder
+        if (call.FileName.find('.') == std::string::npos) return TFileCalls::Pass; // a folder
         std::string step = call.FileName.substr(call.FileName.size() - 3);
         if (call.Kind != TFileCall::Flush) {
             flushed.clear();
@@ -470,8 +473,8 @@ TEST_F(Journal, IsOnTheDiskBeforeTheTablesAndEmptyOnlyAfterThem) {
     EXPECT_THAT(steps, testing::Contains(testing::HasSubstr("jnl")));
 }
 
-// A slow disk would hold them up for nothing. What they write there ends the other record too.
-TEST_F(Journal, OthersWriteWhileItsEndIsOnTheWayToTheDisk) {
+// Others needn't wait for a slow disk. Their write to the journal also ends the first record.
+TEST_F(Journal, OthersCanWriteWhileItsEndIsBeingFlushed) {
     TUser user(Folder), other(Folder);
     other.Open("Kat");
     int flushes = 0;
@@ -488,10 +491,10 @@ TEST_F(Journal, OthersWriteWhileItsEndIsOnTheWayToTheDisk) {
     EXPECT_THAT(TUser(Folder).Read("Kat"), testing::HasSubstr("1H21"));
 }
 
-// A commit whose journal was emptied, which the disk never gets to know.
+// A commit that has emptied its journal, but the disk never writes this.
 class JournalWithoutEnd : public Journal {
 protected:
-    // What fails once isn't written by a second flush alone.
+    // After the failed flush, another flush alone doesn't write the data.
     void CommitWithoutEnd(TUser& user) {
         int flushes = 0;
         bool isChanged = false;
@@ -513,7 +516,7 @@ protected:
         Store({{JournalName, OnDisk}});
     }
 
-    std::string OnDisk; // the journal
+    std::string OnDisk; // the content of the journal
     std::string NewText;
 
 private:
@@ -537,8 +540,8 @@ TEST_F(JournalWithoutEnd, IsKnownToBeUnsafeUntilTheNextCommit) {
     }
 }
 
-// Another PC comes first, and its write gives the tables the very stamps that they had.
-TEST_F(JournalWithoutEnd, ItsWriterSeesWhatOthersHaveMadeOfIt) {
+// Another PC uses the folder first, and its write gives the tables the same stamps as before.
+TEST_F(JournalWithoutEnd, ItsWriterSeesTheChangesOfOthers) {
     TUser user(Folder);
     CommitWithoutEnd(user);
     EXPECT_EQ(user.NameOf("Teiln", 2), "Zell");
@@ -560,8 +563,8 @@ TEST_F(JournalWithoutEnd, ItsWriterSeesWhatOthersHaveMadeOfIt) {
     EXPECT_TRUE(user.IsSound("Teiln") && user.IsSound("Zeiten"));
 }
 
-// The folder is back, and its writer or another PC is the first to use it.
-TEST_F(JournalWithoutEnd, TakenBackItCanBeDoneAgain) {
+// The folder is available again, and either its writer or another PC uses it first.
+TEST_F(JournalWithoutEnd, AWriteThatWasUndoneCanBeRepeated) {
     for (const bool isOtherFirst : {false, true}) {
         SCOPED_TRACE(isOtherFirst);
         Store(OldFiles);
@@ -581,8 +584,8 @@ TEST_F(JournalWithoutEnd, TakenBackItCanBeDoneAgain) {
     }
 }
 
-// The server loses its power between two flushes, while a PC goes on that had the old tables open.
-TEST_F(Journal, WhoOutlivesThePowerCutOfAServerReadsNoHalfOfAWrite) {
+// The server loses power between two flushes. A PC that has the old tables open continues to work.
+TEST_F(Journal, AfterAPowerCutOfTheServerNobodyReadsHalfAWrite) {
     const auto content = [&](const std::string& name) { return ContentOfFile(Folder + name); };
     std::vector<TFiles> cuts;
     {
@@ -592,7 +595,7 @@ TEST_F(Journal, WhoOutlivesThePowerCutOfAServerReadsNoHalfOfAWrite) {
         flushed[JournalName] = content(JournalName);
         const TFileCalls disk([&](const TFileCall& call) {
             if (call.Kind != TFileCall::Flush) return TFileCalls::Pass;
-            // The data files are the last to arrive, all others the first.
+            // The data files are written last, all others first.
             TFiles cut = Tables();
             cut[JournalName] = flushed[JournalName];
             for (auto& [name, bytes] : cut)

@@ -1,6 +1,6 @@
 #include "support/LeftOut.h"
 
 const TLeftOut leftOut = {
-    "TableManager.AnIndexComesBackFromItsCopy",   // compares a file that nobody else can open
-    "LockFile.LocksAreTakenOnceAndGivenBackWhole", // needs the assertions of a debug build
+    "TableManager.AnIndexComesBackFromItsCopy",    // it compares a file that nobody else can open
+    "LockFile.LocksAreTakenOnceAndGivenBackWhole", // it needs the assertions of a debug build
 };

@@ -11,7 +11,7 @@ using namespace kartei;
 
 namespace {
 
-// One opener of a data folder, who waits a second for locks.
+// A user of a data folder who waits up to a second for locks.
 class Opener {
 public:
     explicit Opener(const std::string& folder) {
@@ -91,10 +91,10 @@ TEST_F(LockFile, ListsTheTablesThatAreThere) {
     EXPECT_EQ(Opener(Path).Number("Lauf"), 3);
 }
 
-TEST_F(LockFile, WhatACrashCutShortKeepsItsNumbers) {
+TEST_F(LockFile, RemainingTablesKeepTheirNumbersAfterACrash) {
     const struct {
         std::size_t length;
-        int kat, uhr, lauf; // as asked for in the order Lauf, Uhr, Kat
+        int kat, uhr, lauf; // their numbers, if requested in the order Lauf, Uhr, Kat
     } cases[] = {{21, 1, 2, 3}, {20, 1, 2, 3}, {17, 1, 2, 3}, {15, 1, 3, 2},
                  {12, 1, 3, 2}, {11, 3, 2, 1}, {3, 3, 2, 1},  {0, 3, 2, 1}};
     for (const auto& c : cases) {
@@ -117,7 +117,7 @@ TEST_F(LockFile, HasRoomFor4096Tables) {
     Store(FileName, std::string(reinterpret_cast<const char*>(header), 8) + list);
     Opener opener(Path);
     EXPECT_EQ(opener.Number("Kat"), 4096);
-    EXPECT_EQ(Load(FileName).substr(0, 4), "\1\0\0\0"s); // the count begins again
+    EXPECT_EQ(Load(FileName).substr(0, 4), "\1\0\0\0"s); // the numbering starts again
     EXPECT_EQ(EngineErrorOf([&] { opener.Number("Uhr"); }), KARTEI_DATABASEFULL);
 
     TKarteiEngineManager engine;
@@ -132,7 +132,7 @@ TEST_F(LockFile, HasRoomFor4096Tables) {
               KARTEI_DATABASEFULL);
 }
 
-TEST_F(LockFile, MarkedReadOnlyItGrantsEverything) {
+TEST_F(LockFile, GrantsEveryLockIfItIsReadOnly) {
     Store(FileName, ThreeTables);
     std::filesystem::permissions(FileName, std::filesystem::perms::owner_read);
     Opener one(Path), other(Path);
@@ -200,7 +200,7 @@ TEST_F(LockFile, ProcessesKeepEachOtherOut) {
                  {"transaction", "database", KARTEI_TRANSLOCK},
                  {"all tables", "read", KARTEI_READLOCK},
                  {"read", "all tables", KARTEI_TRANSLOCK}};
-    // Each in a folder of its own, so that all wait at the same time.
+    // Each case has its own folder, so that all cases can wait at the same time.
     std::vector<std::future<void>> runs;
     for (const auto& c : cases) {
         runs.push_back(std::async(std::launch::async, [c] {
@@ -232,10 +232,10 @@ TEST_F(LockFile, LocksAreTakenOnceAndGivenBackWhole) {
     EXPECT_FALSE(kat.ReadLock());
     kat.ReadUnlock();
     kat.ReadUnlock();
-    other.Take("write", "Uhr"); // other tables don't matter
+    other.Take("write", "Uhr"); // locks on other tables have no effect
     other.Locks->AddTable("Uhr").WriteUnlock(true);
 
-    // A write lock within a transaction leaves the transaction lock alone.
+    // A write lock within a transaction doesn't change the transaction lock.
     EXPECT_TRUE(kat.TransLock());
     EXPECT_FALSE(kat.WriteLock(true));
     EXPECT_FALSE(kat.ReadLock());
@@ -244,14 +244,14 @@ TEST_F(LockFile, LocksAreTakenOnceAndGivenBackWhole) {
     kat.TransUnlock();
     EXPECT_TRUE(transLockIsFree());
 
-    // One within a transaction of the whole database must not tear a hole into its range.
+    // Releasing a write lock must not release a part of the whole database's transaction lock.
     one.Locks->TransLockDatabase();
     EXPECT_FALSE(kat.WriteLock(true));
     kat.WriteUnlock(true);
     EXPECT_FALSE(transLockIsFree());
     one.Locks->TransUnlockDatabase();
 
-    // A failed write lock holds nothing back.
+    // After a failed write lock, all other locks are free.
     other.Take("read", "Kat");
     EXPECT_EQ(EngineErrorOf([&] { kat.WriteLock(true); }), KARTEI_WRITELOCK);
     EXPECT_FALSE(kat.IsLocked());
@@ -259,7 +259,7 @@ TEST_F(LockFile, LocksAreTakenOnceAndGivenBackWhole) {
     EXPECT_DEBUG_DEATH(other.Locks->AddTable("Kat").WriteLock(true), "FReadLocked");
 }
 
-// Windows lets nobody read or write what another PC has locked.
+// On Windows, nobody can read or write bytes that another PC has locked.
 TEST_F(LockFile, LockedBytesLieBehindTheEndOfEveryFile) {
     using TEngine = TKarteiEngineManager;
     for (const std::int64_t lowest :

@@ -52,7 +52,7 @@ TEST_F(SessionManager, PasswordsAreKnownByTheirCheckValue) {
     EXPECT_EQ(Session->GetPasswordForDigest(password->CheckValue()), password);
     EXPECT_FALSE(Session->CheckForPassword(""));
 
-    // Tables that are open with it go on.
+    // Tables that were opened with the password stay open.
     Session->DeletePassword("geheim");
     EXPECT_EQ(Session->GetPasswordForDigest(password->CheckValue()), nullptr);
     EXPECT_TRUE(Session->CheckForPassword("Geheim"));

@@ -10,7 +10,7 @@ using namespace kartei;
 
 namespace {
 
-// A table "Kat" in a folder, and another process that works there too.
+// A table "Kat" in a folder, and a second process that also uses the folder.
 class TableManager : public EngineFixture {
 protected:
     TableManager() {
@@ -23,7 +23,7 @@ protected:
     std::string Load(const std::string& name) { return ContentOfFile(Folder / name); }
     std::string LoadTable() { return Load("Kat.dat") + Load("Kat.idx") + Load("Kat.blb"); }
 
-    // Started at its first use.
+    // Calls the second process, which is started when first needed.
     std::string Peer(const std::string& action, const TPeerArguments& arguments = {}) {
         if (!Second) {
             Second.emplace();
@@ -74,7 +74,8 @@ TEST_F(TableManager, RecordsAreLockedForOneEditor) {
     table.UnlockRecord(2);
     table.ReadUnlockTable();
 
-    // The one who waits gets the record as it is then, and doesn't keep the other from writing.
+    // The waiting user gets the record as it is after the change, and doesn't prevent others from
+    // writing.
     Second->Start("write", {"Kat", "2"});
     Second->Result();
     Second->Start("unlock record", {"Kat", "1"});
@@ -89,7 +90,7 @@ TEST_F(TableManager, RecordsAreLockedForOneEditor) {
 }
 
 // 300 failures are more than a byte can count.
-TEST_F(TableManager, LockAttemptsEnd) {
+TEST_F(TableManager, LockAttemptsEnd) { // 300 failed attempts are more than a byte can count.
     TKarteiTableManager& table = Open();
     Peer("lock semaphore", {"Kat", "1024"});
     Session->LockRetries = 300;
@@ -101,12 +102,12 @@ TEST_F(TableManager, LockAttemptsEnd) {
     EXPECT_TRUE(table.UnlockSemaphore(1));
 }
 
-// Whoever changes many records has them all locked soon, with few locks; except for those that
-// somebody edits.
+// If a transaction changes many records, it soon locks all of them with a few locks, except those
+// that others are editing.
 TEST_F(TableManager, ManyLocksOfATransactionBecomeFew) {
     TKarteiTableManager& table = Open();
     Peer("lock record", {"Kat", "500"});
-    table.LockRecord(700); // by a user who is still typing at the end
+    table.LockRecord(700); // a user who is still typing after the transaction
     table.ReadUnlockTable();
     int locks = 0;
     const TFileCalls calls(
@@ -140,7 +141,8 @@ TEST_F(TableManager, ManyLocksOfATransactionBecomeFew) {
     EXPECT_FALSE(table.LockTable());
 }
 
-// It has locked all records, but nobody edits them: others get theirs at its end.
+// The transaction has locked all records, but nobody is editing them. Others can lock them when it
+// ends.
 TEST_F(TableManager, EditingWaitsForALargeTransaction) {
     TKarteiTableManager& table = Open();
     Peer("open", {"Kat"});
@@ -150,7 +152,8 @@ TEST_F(TableManager, EditingWaitsForALargeTransaction) {
         table.UnlockRecord(number);
     }
     Second->Start("lock record", {"Kat", "40"});
-    std::this_thread::sleep_for(std::chrono::milliseconds(500)); // all attempts take 150
+    // All attempts of the peer together take 150 ms.
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
     EXPECT_FALSE(Second->HasResult());
     Database.CommitTransaction(false);
     EXPECT_EQ(Second->Result(), "done");
@@ -162,7 +165,7 @@ TEST_F(TableManager, TheTableLockKeepsOthersFromWriting) {
     EXPECT_EQ(Peer("lock table", {"Kat"}), "done");
     EXPECT_EQ(EngineErrorOf([&] { table.LockTable(); }), KARTEI_LOCKED);
     EXPECT_EQ(EngineErrorOf([&] { table.LockRecord(5); }), KARTEI_RECLOCKFAILED);
-    // Its holder keeps out of the way of readers, though.
+    // The owner of the table lock doesn't block readers.
     EXPECT_EQ(ReadNumbers(table), "1");
     table.ReadLockTable();
     EXPECT_EQ(Peer("write", {"Kat", "2"}), "error 10227");
@@ -171,7 +174,7 @@ TEST_F(TableManager, TheTableLockKeepsOthersFromWriting) {
     Peer("unlock table", {"Kat"});
 
     EXPECT_TRUE(table.LockTable());
-    EXPECT_FALSE(table.LockRecord(1)); // all are locked already
+    EXPECT_FALSE(table.LockRecord(1)); // the table lock includes all records
     table.UnlockRecord(1);
     EXPECT_EQ(Peer("lock record", {"Kat", "1"}), "error 10258");
     table.UnlockTable();
@@ -191,7 +194,7 @@ TEST_F(TableManager, ARollbackLeavesNoTrace) {
         WriteNumber(table, 2);
         table.LockRecord(1);
         table.UnlockRecord(1);
-        table.LockRecord(1); // still locked, so it costs nothing
+        table.LockRecord(1); // the record is still locked, so this costs nothing
         table.UnlockRecord(1);
         EXPECT_EQ(ReadNumbers(table), "1 2");
         EXPECT_EQ(Peer("read", {"Kat"}), "1");
@@ -230,9 +233,9 @@ TEST_F(TableManager, AFailedCommitKeepsTheTransaction) {
     EXPECT_EQ(ReadNumbers(table), "1 7");
 }
 
-TEST_F(TableManager, WhatCouldNotBeSavedIsGone) {
+TEST_F(TableManager, ARecordThatCouldNotBeSavedIsGone) {
     TKarteiTableManager& table = Open();
-    // Half a record gets to the disk.
+    // Only half of the record fits on the disk.
     const std::int64_t size = table.DataFile().FileSize();
     for (const bool inTransaction : {false, true}) {
         const TDiskLimit disk(size + 20);
@@ -264,7 +267,7 @@ TEST_F(TableManager, OnlyAMissingIndexFileIsMadeAnew) {
     EXPECT_FALSE(table.MissingIndex());
     Database.CloseTable(table);
 
-    // Somebody has it: no reason to throw it away.
+    // If another user has the index file open, this is no reason to replace it.
     const std::string index = Load("Kat.idx");
     TKarteiEngineFile file(Engine.Files);
     file.FileName = Folder / "Kat.idx";
@@ -284,7 +287,7 @@ TEST_F(TableManager, OnlyAMissingIndexFileIsMadeAnew) {
     EXPECT_TRUE(removed.MissingIndex());
     EXPECT_TRUE(removed.IndexFile().AutoPrimaryIndex());
     EXPECT_EQ(removed.IndexFile().GetIndexDefinition(TextIndexPos).IndexName, TextIndexName);
-    EXPECT_EQ(Peer("open", {"Kat"}), "missing index"); // until somebody has rebuilt it
+    EXPECT_EQ(Peer("open", {"Kat"}), "missing index"); // until another user has rebuilt the index
 }
 
 TEST_F(TableManager, AFileMarkedReadOnlyMakesTheTableReadOnly) {
@@ -307,7 +310,7 @@ TEST_F(TableManager, AnIndexComesBackFromItsCopy) {
     table.InternalRestoreIndex(temp, false, false);
     EXPECT_EQ(ReadNumbers(table), "1");
     EXPECT_FALSE(std::filesystem::exists(Folder / "temp/Kat.ibk"));
-    EXPECT_EQ(Load("Kat.ibk"), Load("Kat.idx")); // kept beside the table
+    EXPECT_EQ(Load("Kat.ibk"), Load("Kat.idx")); // the copy stays beside the table
     table.InternalRestoreIndex(Database, true, true);
     EXPECT_FALSE(std::filesystem::exists(Folder / "Kat.ibk"));
 

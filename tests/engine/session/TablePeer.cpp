@@ -1,4 +1,4 @@
-// What a second process can be asked to do with the tables of a folder.
+// The actions of a second process on the tables of a folder.
 
 #include "TestTables.h"
 #include "support/engine/SecondProcess.h"
@@ -24,7 +24,7 @@ std::vector<std::string> Words(const std::string& text) {
     return {std::istream_iterator<std::string>(words), {}};
 }
 
-// Results that are true or false tell whether the table was changed.
+// Functions that return a bool tell whether the table was changed.
 template <class TRun>
 void Register(const std::string& name, TRun run) {
     TPeerAction(name, [run](const TPeerArguments& a) -> std::string {
@@ -70,7 +70,7 @@ const bool isRegistered = [] {
     Register("start", [](TArgs a) { database->StartTransaction(Words(a[0])); });
     Register("commit", [](TArgs) { database->CommitTransaction(false); });
     Register("rollback", [](TArgs) { database->RollbackTransaction(); });
-    // Transactions over the tables named, each of which adds a number to two tables.
+    // Runs transactions that lock the given tables. Each of them adds a number to two tables.
     Register("write pairs", [](TArgs a) {
         for (int i = 0; i < stoi(a[1]); i++) {
             database->StartTransaction(Words(a[0]));

@@ -1,4 +1,4 @@
-// Tables of one number and one memo a record, read and written without cursors.
+// Tables whose records have a number and a memo, read and written without cursors.
 #pragma once
 
 #include "engine/session/DatabaseManager.h"
@@ -35,7 +35,7 @@ inline void CreateNumbers(TKarteiDatabaseManager& database, const std::string& t
     database.CloseTable(database.CreateTable(tableName, definition, {}));
 }
 
-// A record, its key and its BLOB. Not flushed.
+// Adds a record with its key and its BLOB, without flushing the files.
 inline void AddNumber(TKarteiTableManager& table, int number) {
     TKarteiDataFile& data = table.DataFile();
     TKarteiIndexFile& index = table.IndexFile();
@@ -62,7 +62,7 @@ inline void AddNumber(TKarteiTableManager& table, int number) {
     index.SetRootPageNumber(PrimaryIndexPos, root);
 }
 
-// As one operation of a user.
+// Adds a number in the way that a user's operation does.
 inline void WriteNumber(TKarteiTableManager& table, int number) {
     const bool inTransaction = table.InTransaction();
     if (!inTransaction) table.WriteLockTable();
@@ -74,7 +74,7 @@ inline void WriteNumber(TKarteiTableManager& table, int number) {
     unlock.Run();
 }
 
-// "1 2 3", checked against the index and the BLOBs.
+// Returns the numbers, such as "1 2 3", after comparing them with the index and the BLOBs.
 inline std::string ReadNumbers(TKarteiTableManager& table) {
     const bool isLocked = table.TableLockManager() && table.TableLockManager()->IsLocked();
     table.ReadLockTable();

@@ -1,6 +1,6 @@
-// A writer on each of two PCs, killed in turn at any moment. SharedFolder.h tells how to run this
-// on a real share. QV_SHARE_KILLS says how many kills, and QV_SHARE_CUT names a command that takes
-// the share away and brings it back.
+// Two PCs write at the same time, and are killed in turn at random moments. SharedFolder.h explains
+// how to run this on a real share. QV_SHARE_KILLS is the number of kills, and QV_SHARE_CUT a
+// command that disconnects the share and connects it again.
 
 #include "support/engine/FileCalls.h"
 #include "support/engine/SecondProcess.h"
@@ -20,7 +20,7 @@ namespace {
 using namespace std::chrono_literals;
 using TClock = std::chrono::steady_clock;
 
-// Numbers of the records that count transactions: all of them, and behind it those of each PC.
+// The numbers of the records that count transactions: the total, followed by one for each PC.
 const int Total = 100;
 int CounterOf(int pc) {
     return Total + 1 + pc;
@@ -30,8 +30,8 @@ int Count(TUser& user, const std::string& table, int nr) {
     return std::atoi(user.NameOf(table, nr).c_str());
 }
 
-// A transaction that does the same to "Teiln" and "Zeiten", and then a plain post to "Kat". Each
-// adds a byte to a local file when the engine has called it done.
+// Runs a transaction that changes "Teiln" and "Zeiten" in the same way, and then posts a record to
+// "Kat". After each success, adds a byte to a local file.
 void WriteOnce(TUser& user, int pc, const std::string& log, std::mt19937& random) {
     const auto countUp = [&](const std::string& table, int nr) {
         user.Put(table, nr, std::to_string(Count(user, table, nr) + 1), 1);
@@ -52,7 +52,7 @@ void WriteOnce(TUser& user, int pc, const std::string& log, std::mt19937& random
     std::ofstream(log + "Kat", std::ios::app) << '.';
 }
 
-// Folder, PC, log, and what to do after an error.
+// The arguments are the folder, the PC, the log, and what to do after an error.
 const TPeerAction writeAction("write", [](const TPeerArguments& arguments) {
     std::mt19937 random(std::random_device{}());
     std::ofstream writes(arguments[2] + "writes", std::ios::app);
@@ -68,7 +68,7 @@ const TPeerAction writeAction("write", [](const TPeerArguments& arguments) {
             for (;;) {
                 const auto start = TClock::now();
                 WriteOnce(user, std::stoi(arguments[1]), arguments[2], random);
-                // The other one's chance.
+                // Gives the other PC a chance.
                 std::this_thread::sleep_for(std::min<TClock::duration>(TClock::now() - start, 1s));
             }
         } catch (const EKarteiEngineError& e) {
@@ -112,7 +112,7 @@ protected:
         FWriters[pc] = std::make_unique<TSecondProcess>();
         FWriters[pc]->Start("write", {Path(pc), std::to_string(pc), Log(pc), afterError});
     }
-    // Until that log has so many bytes more.
+    // Waits until the log has grown by this many bytes.
     void Await(int pc, const std::string& what, int count) {
         const auto start = TClock::now();
         for (const int wanted = Logged(pc, what) + count; Logged(pc, what) < wanted;) {
@@ -122,12 +122,13 @@ protected:
         }
     }
     void Kill(int pc) {
-        EXPECT_FALSE(FWriters[pc]->HasResult()) << FWriters[pc]->Result(); // it would be an error
+        // The writer must still be running.
+        EXPECT_FALSE(FWriters[pc]->HasResult()) << FWriters[pc]->Result();
         std::exchange(FWriters[pc], nullptr)->Kill();
     }
 
-    // Of a PC whose writer is dead. A write that the kill or an error came too late for is in the
-    // table without being in the log.
+    // Checks the table after the writer of a PC has died. The kill or an error may have come
+    // between a write and its log entry, so the table may have one write more than the log.
     void ExpectAllWrites(TUser& user, int pc, bool comparesAll) {
         user.Database().StartTransaction({"Teiln", "Zeiten", "Kat"});
         if (comparesAll) ASSERT_EQ(user.Read("Teiln"), user.Read("Zeiten"));
@@ -171,7 +172,7 @@ TEST_F(Writers, LoseNothingWhenTheyAreKilled) {
     for (int kill = 0; kill < kills; kill++) {
         SCOPED_TRACE(kill);
         const int pc = kill % 2;
-        Await(pc, "writes", 1 + random() % 24); // about as many as a round has
+        Await(pc, "writes", 1 + random() % 24); // up to the number of writes in a round
         Kill(pc);
         unfinished += HasJournalRecord(pc);
         ASSERT_NO_FATAL_FAILURE(ExpectAllWrites(*checkers[pc], pc, kill % 10 == 9));

@@ -1,4 +1,4 @@
-// The share is gone from some call on, and comes back.
+// The share becomes unavailable at a certain file call, and later comes back.
 
 #include "support/engine/FileCalls.h"
 #include "support/engine/User.h"
@@ -46,10 +46,10 @@ TEST_F(Outage, GivesAnErrorAndThenItWorksAgain) {
             error = EngineErrorOf([&] { User.Put("Teiln", 1, name, 1500); });
         }
         isReached = calls >= first;
-        EXPECT_LT(calls, first + 30); // it doesn't wait for locks that nobody holds
+        EXPECT_LT(calls, first + 30); // doesn't wait for locks that nobody has
         EXPECT_TRUE(User.NameOf("Teiln", 1) == name || error != 0);
         User.Put("Teiln", 1, "back", 10);
-        TUser(Folder / "").Put("Teiln", 1, "other", 10); // no lock is left behind
+        TUser(Folder / "").Put("Teiln", 1, "other", 10); // no lock remains
         EXPECT_TRUE(User.IsSound("Teiln"));
     }
     EXPECT_GT(first, 20);
@@ -74,8 +74,8 @@ TEST_F(Outage, FailedCreationLeavesNoFile) {
     EXPECT_GT(failing, 20);
 }
 
-// The connection comes back without an error, but meanwhile its locks were gone, and another PC has
-// taken the first half of the write back.
+// The connection comes back without an error. But meanwhile its locks were lost, and another PC has
+// undone the first half of the write.
 TEST_F(Outage, SecondHalfOfAWriteDoesNotStayAlone) {
     for (const int step : {2, 4, 6}) {
         SCOPED_TRACE(step);

@@ -1,4 +1,4 @@
-// On a share every file call is a round trip.
+// On a share, every file call is a round trip, so these tests count the calls.
 
 #include "support/engine/FileCalls.h"
 #include "support/engine/User.h"
@@ -22,7 +22,8 @@ protected:
         Reader.Engine.MaxDataBufferSize = Reader.Engine.MaxIndexBufferSize = 16 << 20;
     }
 
-    // The reader's calls. The other PC posts after every so many records.
+    // Returns the number of the reader's file calls. The other PC posts after every postEvery
+    // records.
     int Walk(int postEvery) {
         TKarteiCursor& cursor = Reader.Open("Teiln");
         cursor.SetIndexName("Name");
@@ -41,7 +42,7 @@ protected:
             if (++records % postEvery != 0) continue;
             isReading = false;
             Writer.Put("Teiln", 1, "7919",
-                       records % 7); // it would wait in vain for a reader's lock
+                       records % 7); // the writer would wait in vain for a reader's lock
             isReading = true;
         }
         EXPECT_EQ(records, Runners);
@@ -54,12 +55,12 @@ protected:
     TUser Reader{Folder / ""};
 };
 
-TEST_F(ReadAhead, WalkTakesFewCallsAlsoBesideAWriter) {
+TEST_F(ReadAhead, ReadingAllRecordsTakesFewCallsEvenWithAWriter) {
     EXPECT_LT(Walk(Runners), 250);
     EXPECT_LT(Walk(5), 400);
 }
 
-TEST_F(ReadAhead, WalkThroughAllIsAnnounced) {
+TEST_F(ReadAhead, FetchingAllRecordsAtOnceTakesFewCalls) {
     TKarteiCursor& cursor = Reader.Open("Teiln");
     Writer.Put("Teiln", 1, "other", 0);
     int calls = 0;
@@ -97,7 +98,8 @@ TEST_F(ReadAhead, RefreshingAnUnchangedTableTakesOneCall) {
 
 TEST_F(ReadAhead, ChangesOfBothPCsAreSeenAfterwards) {
     Walk(Runners + 1);
-    Reader.Engine.MaxDataBufferSize = Reader.Engine.MaxIndexBufferSize = 0; // every block is let go
+    // Keeps no block in the cache.
+    Reader.Engine.MaxDataBufferSize = Reader.Engine.MaxIndexBufferSize = 0;
     for (int nr = 1; nr <= Runners; nr += 100) Reader.Put("Teiln", nr, "own", 0);
     Reader.Open("Teiln").FlushBuffers(true, true, false, false, false);
     EXPECT_EQ(Reader.Read("Teiln"), Writer.Read("Teiln"));

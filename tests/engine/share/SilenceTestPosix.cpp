@@ -1,4 +1,4 @@
-// The share hangs: a single call of the system would take minutes.
+// The share doesn't answer, so that a single system call would take minutes.
 
 #include "support/engine/FileCalls.h"
 #include "support/engine/SilentFolder.h"
@@ -40,7 +40,7 @@ TEST_F(Silence, IsWaitedForOnceAndNoCallHangs) {
         EXPECT_NE(put(), 0);
         const auto start = std::chrono::steady_clock::now();
         for (int i = 0; i < 100; ++i) EXPECT_NE(put(), 0);
-        User.Closed("Teiln"); // its files are closed later
+        User.Closed("Teiln"); // the files are closed later
         EXPECT_LT(std::chrono::steady_clock::now() - start, 100 * TFolderAnswer::Patience);
     }
     EXPECT_EQ(calls, 0);

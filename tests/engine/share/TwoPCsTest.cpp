@@ -1,4 +1,4 @@
-// Two PCs work in one folder. SharedFolder.h tells how to run this on a real share.
+// Two PCs work in one folder. SharedFolder.h explains how to run this on a real share.
 
 #include "support/engine/SharedFolder.h"
 #include "support/engine/User.h"
@@ -10,7 +10,7 @@ namespace {
 
 using testing::ElementsAre;
 
-// Each PC has either part once.
+// The parameter exchanges the roles of the two PCs.
 class TwoPCs : public testing::TestWithParam<bool> {
 protected:
     TwoPCs() {
@@ -74,7 +74,7 @@ TEST_P(TwoPCs, OpenTableIsLeftAlone) {
     EXPECT_EQ(Other.NameOf("Teiln", 1), "Zell");
 }
 
-// The other PC has just looked at every name, and its system remembers what it has found.
+// The other PC has just looked up every name, and its system caches the results.
 TEST_P(TwoPCs, TablesComeAndGo) {
     for (int round = 0; round < 2; round++) {
         SCOPED_TRACE(round);
@@ -107,7 +107,7 @@ TEST_P(TwoPCs, TablesComeAndGo) {
 
 INSTANTIATE_TEST_SUITE_P(, TwoPCs, testing::Bool());
 
-// The journal goes with the folder's last user, and comes anew with the next.
+// The last user of the folder deletes the journal, and the next one creates it again.
 TEST(TwoPCsInTurns, HaveOneJournal) {
     const TSharedFolder folder;
     TUser(folder.A).Create("Teiln", 0);

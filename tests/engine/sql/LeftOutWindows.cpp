@@ -1,7 +1,8 @@
 #include "support/LeftOut.h"
 
 const TLeftOut leftOut = {
-    "SqlStatement.ThePlanFramesTheStatement",              // gtest has few regular expressions there
-    "SqlStatement.ReachesTablesInOtherFoldersAndInMemory", // makes a folder with an umlaut from UTF-8
-    "SqlDefinition.ATableThatIsInUseStaysAsItIs",          // compares a file that nobody else can open
+    "SqlStatement.ThePlanFramesTheStatement", // on Windows, gtest supports few regular expressions
+    // This test creates a folder with an umlaut from UTF-8.
+    "SqlStatement.ReachesTablesInOtherFoldersAndInMemory",
+    "SqlDefinition.ATableThatIsInUseStaysAsItIs", // it compares a file that nobody else can open
 };

@@ -79,7 +79,7 @@ TEST_F(SqlMaintenance, RenamesOnlyWithinItsDatabaseAndOverNothing) {
 TEST_F(SqlMaintenance, VerifyingTellsWhatRepairingMends) {
     CreateRunners();
     const std::size_t soundLines = LogOf("VERIFY TABLE t").size();
-    TDamage(FDatabase, "t").Record(2).Put<std::int32_t>(5, 1); // the ID of the first
+    TDamage(FDatabase, "t").Record(2).Put<std::int32_t>(5, 1); // the ID of the first record
     const auto damaged = Files();
     std::vector<std::string> log;
     TestStatement verify(Database(), "VERIFY TABLE t");

@@ -1,4 +1,4 @@
-// A data folder for statements, with tables filled and read without any SELECT or INSERT.
+// A data folder for SQL statements. Its tables are filled and read without SELECT or INSERT.
 #pragma once
 
 #include "support/engine/CursorTable.h"
@@ -24,9 +24,9 @@ protected:
         }
     }
 
-    // In quotes, as statements want it.
+    // Returns the path in quotes, as statements need it.
     std::string Quoted(const std::string& fileName) { return '"' + FDatabase.File(fileName) + '"'; }
-    // Lines as "1,Anna|2,Bert".
+    // The lines have the form "1,Anna|2,Bert".
     void Fill(const std::string& table, std::string_view lines) {
         std::ofstream file(FOther / "fill.txt", std::ios::binary);
         for (const char c : lines) c == '|' ? file << "\r\n" : file << c;
@@ -48,9 +48,10 @@ protected:
     std::string Rows(const std::string& table = "t", int session = 0) {
         return Read(table, RowsOf, session);
     }
-    // "Nr INTEGER, Name VARCHAR(10) / (Nr) / ByName!(Name-)": "!" is unique, "-" descending.
+    // Returns for example "Nr INTEGER, Name VARCHAR(10) / (Nr) / ByName!(Name-)". "!" means unique,
+    // "-" descending.
     std::string Structure(const std::string& table = "t") { return Read(table, StructureOf); }
-    // The tables' files, without the lock file.
+    // Returns the files of the tables, without the lock file.
     auto Files() {
         auto files = FilesOfFolder(FDatabase.File(""));
         std::erase_if(files, [](const auto& file) { return file.first.ends_with(".lck"); });

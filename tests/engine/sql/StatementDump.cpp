@@ -7,7 +7,7 @@ namespace kartei {
 
 namespace {
 
-// Words with blanks between them; what has no value is left out.
+// Joins words with blanks. Words without a value are omitted.
 class TWords {
 public:
     std::string Text;

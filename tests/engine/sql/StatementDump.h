@@ -1,4 +1,5 @@
-// A parsed statement as one line of text: its kind, then all that differs from an empty one.
+// Returns a parsed statement as a line of text: its kind, and everything that differs from an empty
+// statement.
 #pragma once
 
 #include "engine/sql/model/QueryManager.h"

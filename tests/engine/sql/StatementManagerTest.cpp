@@ -1,4 +1,4 @@
-// The statement object: what it tells, its parameters, its plan, its databases, and transactions.
+// The statement object: its properties, parameters, plan, databases and transactions.
 #include "SqlFixture.h"
 #include "base/Text.h"
 #include "engine/sql/statement/LocalStatement.h"
@@ -149,7 +149,7 @@ TEST_F(SqlStatement, GoesWithItsDatabase) {
     EXPECT_FALSE(session.HasOpenDirectories());
 }
 
-// The address sanitizer watches.
+// The address sanitizer finds errors here.
 TEST_F(SqlStatement, ASessionEndsWhileStatementsHoldEachOthersDatabases) {
     TKarteiSessionManager& session = FDatabase.Engine.StartSession();
     TKarteiDatabaseManager& folder = session.OpenDatabase("A", FOther / "", false, false);

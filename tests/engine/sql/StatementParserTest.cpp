@@ -138,6 +138,7 @@ const TCase Accepted[] = {
 
 // "^" stands before the place of the mistake.
 const TCase Refused[] = {
+    // "^" marks the position of the error.
     {"^", "Missing SELECT, INSERT, UPDATE, DELETE, CREATE, ALTER, DROP, RENAME, EMPTY, OPTIMIZE, "
           "EXPORT, IMPORT, VERIFY, REPAIR, UPGRADE, START, ROLLBACK, or COMMIT in SQL statement"},
     {"^[SELECT] a", "Expected SELECT, INSERT, UPDATE,"},
@@ -239,7 +240,7 @@ std::string Repeat(const std::string& text, int count) {
 
 class StatementParser : public testing::Test {
 protected:
-    // "line:column message", or empty when the text is accepted.
+    // Returns "line:column message", or an empty text if the statement is accepted.
     std::string ErrorOf(const std::string& sql, int line = 1, int column = 1) {
         try {
             FStatement.ParseStatement(sql, line, column);
@@ -294,7 +295,7 @@ TEST_F(StatementParser, InnerQueriesKeepTheirTextsAndOwnTheirColumns) {
     EXPECT_EQ(parameters[1]->SourceObject, &query);
 }
 
-// The sanitizers watch; any other exception fails the test.
+// The sanitizers find errors here. Any exception other than an engine error fails the test.
 TEST_F(StatementParser, SurvivesStatementsThatAreCutOffOrLackAWord) {
     for (const TCase& accepted : Accepted) {
         const std::string sql = accepted.Sql;

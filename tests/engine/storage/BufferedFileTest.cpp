@@ -28,8 +28,8 @@ public:
     }
 };
 
-// Blocks of eight bytes behind no header, in a vector instead of a file. Notes what it reads and
-// writes as "first block-last block".
+// A file of eight-byte blocks without a header, stored in a vector. Its log has the blocks that are
+// read and written, as "first-last".
 class FakeFile final : public TKarteiBufferedFile, public TKarteiBlockReader {
 public:
     explicit FakeFile(int blocks, int maxBuffers = 100)
@@ -129,7 +129,7 @@ TEST(BufferedFile, ReadsNeighboursWithOneRead) {
     EXPECT_EQ(file.Get(28, dirForward), 28u); // and at the end of the file
     EXPECT_EQ(file.Get(3, dirBackward), 3u);  // and at its beginning
     EXPECT_EQ(file.Get(25, dirBackward), 25u);
-    EXPECT_EQ(file.Get(11), 11u); // there already
+    EXPECT_EQ(file.Get(11), 11u); // already in the cache
     EXPECT_THAT(file.TakeLog(), ElementsAre("10-13", "28-30", "1-3", "18-25"));
 }
 
@@ -137,12 +137,12 @@ TEST(BufferedFile, ReadsOverTheFirstCachedBlock) {
     FakeFile file(30);
     file.Get(14);
     file.Set(15, 1500);
-    file.Stored[13] = 1400; // as another program would
+    file.Stored[13] = 1400; // as if another program had written it
     file.Stored[14] = 1;
     file.TakeLog();
     file.Get(10, dirForward);
     EXPECT_THAT(file.TakeLog(), ElementsAre("10-17"));
-    EXPECT_EQ(file.Get(14), 1400u); // read again, since nobody holds or has changed it
+    EXPECT_EQ(file.Get(14), 1400u); // read again, since the block is neither in use nor changed
     EXPECT_EQ(file.Get(15), 1500u);
 }
 
@@ -152,7 +152,7 @@ TEST(BufferedFile, AppendsWithoutReading) {
     EXPECT_EQ(file.IOBlocksUsed(), 4);
     EXPECT_THAT(file.TakeLog(), ElementsAre());
     file.FlushBuffers();
-    EXPECT_EQ(file.Stored.size(), 4u); // also when nobody wrote into it
+    EXPECT_EQ(file.Stored.size(), 4u); // even if nothing was written into the block
 }
 
 TEST(BufferedFile, RefusesBlocksThatCannotBeThere) {
@@ -167,8 +167,8 @@ TEST(BufferedFile, RefusesBlocksThatCannotBeThere) {
     EXPECT_EQ(file.Get(2, dirForward), 2u);
 }
 
-// A file cut off inside the blocks read ahead: those that are there can be used, under their own
-// numbers.
+// The file ends within the blocks that are read ahead. The existing blocks can be used, under their
+// own numbers.
 TEST(BufferedFile, ShortReadsKeepTheirNumbers) {
     FakeFile file(10);
     file.Stored.resize(6);
@@ -189,7 +189,8 @@ TEST(BufferedFile, WritesRunsOfNeighbours) {
         if (exclusive)
             EXPECT_THAT(file.TakeLog(), ElementsAre("5-7", "9-9"));
         else
-            EXPECT_THAT(file.TakeLog(), ElementsAre("9-9", "5-7")); // as they were given back
+            // Blocks are written in the order in which they were released.
+            EXPECT_THAT(file.TakeLog(), ElementsAre("9-9", "5-7"));
         EXPECT_EQ(file.Stored[4], 105u);
     }
 }
@@ -202,7 +203,7 @@ TEST(BufferedFile, ReusesTheFreeBlockUsedLongestAgo) {
     file.Get(3);
     file.Get(1);
     const TKarteiHeld<FakeBlock> held(file.Fetch(2));
-    file.Get(4); // takes the place of 3, since 2 is held
+    file.Get(4); // replaces block 3, since block 2 is in use
     file.TakeLog();
     file.Get(1);
     file.Get(4);
@@ -211,7 +212,7 @@ TEST(BufferedFile, ReusesTheFreeBlockUsedLongestAgo) {
     EXPECT_THAT(file.TakeLog(), ElementsAre("3-3"));
 }
 
-TEST(BufferedFile, WritesEarlyOnlyWhenNobodyCanMindIt) {
+TEST(BufferedFile, WritesEarlyOnlyInExclusiveUseWithoutATransaction) {
     struct TCase {
         bool Exclusive, Transaction, BufferAll, Writes;
     };
@@ -227,14 +228,14 @@ TEST(BufferedFile, WritesEarlyOnlyWhenNobodyCanMindIt) {
     }
 }
 
-TEST(BufferedFile, DropsChangesButNotWhatIsHeld) {
+TEST(BufferedFile, DropsChangesExceptInBlocksInUse) {
     FakeFile file(5);
     file.Set(1, 100);
     TKarteiHeld<FakeBlock> held(file.Fetch(2));
     held->SetValue(200);
     file.FreeBuffers();
     EXPECT_EQ(held->Value(), 200u);
-    EXPECT_EQ(file.Get(2), 2u); // a new one
+    EXPECT_EQ(file.Get(2), 2u); // a new copy of the block
     held.reset();
     EXPECT_FALSE(file.FlushBuffers());
     EXPECT_EQ(file.Get(1), 1u);
@@ -244,14 +245,13 @@ TEST(BufferedFile, StartsOverWhenOthersChangedTheTable) {
     FakeFile file(5);
     file.Get(1);
     file.ChangedByOthers = true;
-    EXPECT_NE(file.Fetch(1), nullptr); // in the cache, so nobody asks
+    EXPECT_NE(file.Fetch(1), nullptr); // the block is in the cache, so the file isn't checked
     EXPECT_EQ(file.Fetch(2), nullptr);
     EXPECT_EQ(file.Get(2), 2u);
 }
 
-// Random work on the file and the same on a plain array. Changes may fail to be written, but
-// nothing that was changed may be lost.
-TEST(BufferedFile, KeepsWhatAPlainArrayKeeps) {
+// Does random work on the file and on a plain array. Writes may fail, but no change may be lost.
+TEST(BufferedFile, HasTheContentOfAPlainArray) {
     for (unsigned seed = 0; seed < 60; seed++) {
         std::mt19937 random(seed);
         const auto below = [&](int n) { return static_cast<int>(random() % n); };

@@ -80,7 +80,7 @@ TEST(DataFile, LocksRecordsOfDifferentOpeners) {
     EXPECT_FALSE(other.LockRecords(1, 1));
     EXPECT_TRUE(other.LockRecords(2, 2));
     EXPECT_FALSE(other.LockTable());
-    EXPECT_TRUE(other.LockSemaphore(1)); // beside the records
+    EXPECT_TRUE(other.LockSemaphore(1)); // semaphores are independent of records
     EXPECT_TRUE(table.Data.UnlockRecords(1, 1));
     EXPECT_TRUE(other.UnlockRecords(2, 2));
     EXPECT_TRUE(other.LockTable());

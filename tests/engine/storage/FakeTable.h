@@ -1,4 +1,4 @@
-// A table for tests of its files alone: no locks, no other users, one password.
+// A minimal table for tests of its files: without locks or other users, and with a single password.
 #pragma once
 
 #include "base/Cipher.h"
@@ -23,7 +23,7 @@ public:
     void SetWrittenTo(bool value) override { Written = value; }
     void PrepareDirectWrite() override {}
 
-    // What the header of a table with this password holds.
+    // Returns the value in the header of a table with this password.
     TMD5Digest CheckValue() {
         TMD5Digest digest;
         MD5String(Password, digest);

@@ -11,8 +11,8 @@ const std::size_t SecondField = 512 + 768;
 const std::size_t FirstIndex = 512 + 768;
 const std::size_t TextIndex = 512 + 31 * 768;
 
-// A sound table: fields "Nr" INTEGER, "Name" VARCHAR(20), "Notiz" MEMO; two records, one page, one
-// block; the secondary index "NachName".
+// An undamaged table with the fields "Nr" INTEGER, "Name" VARCHAR(20) and "Notiz" MEMO. It has two
+// records, one page, one block, and the secondary index "NachName".
 class HeaderRepair : public testing::Test {
 protected:
     TableFiles Files;
@@ -45,7 +45,8 @@ protected:
         std::memcpy(&bytes[offset], &value, sizeof value);
         Files.Store(file, bytes);
     }
-    // The lines of a verification, then those of a repair; afterwards nothing is left to find.
+    // Returns the lines of a verification, followed by those of a repair. Afterwards, no damage may
+    // be left.
     std::vector<std::string> Repair(TKarteiBufferedFile& file) {
         const auto log = [&](const std::string& line) { Log.push_back(line); };
         Files.Open();
@@ -70,7 +71,7 @@ TEST_F(HeaderRepair, FindsNothingInASoundTable) {
     EXPECT_THAT(Log, ElementsAre());
 }
 
-TEST_F(HeaderRepair, MendsFields) {
+TEST_F(HeaderRepair, RepairsFields) {
     struct TCase {
         std::size_t Offset;
         std::uint16_t Value;
@@ -79,7 +80,7 @@ TEST_F(HeaderRepair, MendsFields) {
     const TCase cases[] = {
         {2, 0, "Invalid field name (blank) for field # 2 in table header"},
         {2, 0x3904, "Invalid field name (first character) for field 9ame in table header"},
-        {2, 0x4e02, ""}, // "Na" is a name too
+        {2, 0x4e02, ""}, // "Na" is also a valid name
         {164, 2, "Invalid field length for field Name in table header"},
         {166, 600, "Invalid field length for field Name in table header (600)"},
         {168, 3, "Invalid field decimals for field Name in table header"},
@@ -134,7 +135,7 @@ TEST_F(HeaderRepair, CountsRecordsByTheSizeOfTheFile) {
     EXPECT_EQ(Files.Load(Files.Data).size(), bytes.size() - length / 2);
 }
 
-TEST_F(HeaderRepair, MendsTheBlobFile) {
+TEST_F(HeaderRepair, RepairsTheBlobFile) {
     TBytes bytes = Files.Load(Files.Blob);
     bytes.resize(512 + 64 * 5 / 2);
     Files.Store(Files.Blob, bytes);
@@ -149,7 +150,7 @@ TEST_F(HeaderRepair, MendsTheBlobFile) {
     EXPECT_EQ(Files.Load(Files.Blob).size(), 512u + 2 * 64);
 }
 
-TEST_F(HeaderRepair, MendsIndexes) {
+TEST_F(HeaderRepair, RepairsIndexes) {
     struct TCase {
         std::size_t Offset;
         std::uint16_t Value;
@@ -191,6 +192,6 @@ TEST_F(HeaderRepair, ReportsPointersToPages) {
     Files.Index.RepairHeader([&](const std::string& line) { Log.push_back(line); }, false);
     EXPECT_THAT(Log, ElementsAre("Invalid free index page pointer, error fixed",
                                  "Invalid root page pointer for index NachName, error fixed"));
-    Files.Index.ClearHeader(); // as the repair of the table does now
+    Files.Index.ClearHeader(); // the repair of the table now does the same
     Files.Index.CheckHeader();
 }

@@ -77,6 +77,6 @@ TEST_F(IndexFile, KeepsItsDefinitions) {
     Files.Open();
     EXPECT_EQ(Files.Index.GetIndexDefinition(1).IndexName, "NachNr");
     EXPECT_EQ(Files.Index.GetNextFreePageNumber(), 1);
-    Files.Index.SetRootPageNumber(1, 1); // there is no page yet
+    Files.Index.SetRootPageNumber(1, 1); // invalid, since there is no page yet
     EXPECT_EQ(EngineErrorOf([&] { Files.Index.CheckHeader(); }), KARTEI_HEADERCORRUPT);
 }

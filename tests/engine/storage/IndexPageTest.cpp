@@ -10,7 +10,7 @@ using testing::ElementsAreArray;
 
 namespace {
 
-// An index file whose secondary index has the wanted keys.
+// An index file whose secondary index has keys of the requested kind.
 class IndexPage : public testing::Test {
 protected:
     TableFiles Files;
@@ -68,7 +68,7 @@ TEST_F(IndexPage, PacksKeysWithoutWhatTheyShare) {
                                          0, 3, 7, 0, 0, 0, 0, 2, 0, 0, 0}},
         {true, icTrailingByte, {a, b}, {4, 0, 1, 2, 3, 1, 0, 0, 0, 4, 0, 1, 2, 7, 2, 0, 0, 0}},
         {true, icNone, {a}, {0, 1, 2, 3, 0, 0, 0, 0, 1, 0, 0, 0}},
-        // The record ID at the end of the key stays whole.
+        // The record ID at the end of the key is never compressed.
         {false, icFull, {c, d}, {0, 0, 0, 1, 2, 3, 0, 0, 0, 5, 1, 0, 0,
                                  0, 3, 0, 7, 0, 0, 0, 6, 2, 0, 0, 0}},
         {false, icTrailingByte, {e}, {3, 9, 0, 0, 0, 7, 1, 0, 0, 0}},
@@ -98,8 +98,8 @@ TEST_F(IndexPage, HoldsAsManyKeysAsFit) {
     }
 }
 
-// Random insertions and deletions in all forms: the page in the file says the same as the one in
-// memory, and the running size is the real one.
+// After random insertions and deletions, the page in the file must have the same content as the one
+// in memory. The size that is updated with each change must be correct.
 TEST_F(IndexPage, ComesBackAsItWas) {
     std::mt19937 random(7);
     for (int run = 0; run < 200; run++) {
@@ -141,7 +141,7 @@ TEST_F(IndexPage, ComesBackAsItWas) {
         for (const std::string& key : keys)
             ASSERT_EQ(std::memcmp(page->GetKey(++n), key.data(), keySize), 0);
 
-        // Half of the entries go to a second page, as in a split, and come back.
+        // Moves half of the entries to a second page, as in a split, and back.
         const int half = page->NumberOfKeys() / 2;
         const auto second = Files.Index.CreatePage(1);
         second->SetPageType(ptRootLeaf);
@@ -206,6 +206,6 @@ TEST_F(IndexPage, BelongsToOneIndex) {
     EXPECT_EQ(EngineErrorOf([&] { Files.Index.GetPage(nullptr, 2, 1); }), KARTEI_INDEXCORRUPT);
     page.reset(Files.Index.GetPage(nullptr, 1, 1));
     page->DeleteKey(position);
-    page.reset(Files.Index.GetPage(nullptr, 2, 1)); // free pages go to whoever needs one
+    page.reset(Files.Index.GetPage(nullptr, 2, 1)); // any index can use a free page
     EXPECT_EQ(page->KeySize(), 30);
 }

@@ -1,4 +1,4 @@
-// The three files of one table in memory, as the table manager handles them.
+// The three files of a table in memory, used in the same way as by the table manager.
 #pragma once
 
 #include "FakeTable.h"
@@ -72,7 +72,7 @@ public:
     }
 
     // Of closed files.
-    TBytes Load(const TKarteiBufferedFile& file) {
+    TBytes Load(const TKarteiBufferedFile& file) { // Returns the content of a closed file.
         TKarteiEngineFile plain(Engine.Files);
         plain.InMemory = true;
         plain.FileName = file.FileName;

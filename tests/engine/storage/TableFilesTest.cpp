@@ -10,7 +10,7 @@ using namespace kartei;
 
 namespace {
 
-// A file written by hand: everything that isn't put is zero.
+// The expected content of a file. All bytes that aren't set are zero.
 class ExpectedFile {
 public:
     explicit ExpectedFile(std::size_t size) : Bytes(size) {}
@@ -37,7 +37,8 @@ public:
     TBytes Bytes;
 };
 
-// A table "Name" VARCHAR(20), "Bild" BLOB with one record, one page and one block.
+// Writes a table with "Name" VARCHAR(20) and "Bild" BLOB. It has one record, one page and one
+// block.
 void WriteSmallTable(TableFiles& table, bool encrypted) {
     table.AddField("Name", dtString, 20);
     table.AddField("Bild", dtBlob);
@@ -215,8 +216,8 @@ TEST(TableFiles, AreCutBackToTheirHeaders) {
     EXPECT_EQ(table.Index.GetRootPageNumber(0), 0);
 }
 
-// Repairs the headers and then opens the table as everybody does. Pointers to pages are left to the
-// repair of the whole table, which empties the index file.
+// Repairs the headers and then opens the table normally. Page pointers are repaired with the whole
+// table, which empties the index file.
 static void MendedHeadersPass(TableFiles& table) {
     bool mended = true;
     const auto log = [&](const std::string& line) {
@@ -230,8 +231,8 @@ static void MendedHeadersPass(TableFiles& table) {
         EXPECT_EQ(EngineErrorOf([&] { file->CheckHeader(); }), 0);
 }
 
-// Whatever a broken disk or a crash makes of a table: it opens and can be read, or it gives an
-// engine error. It never crashes, hangs or asks for gigabytes.
+// After any damage by a disk or a crash, the table can be opened and read, or there is an engine
+// error. The engine must never crash, hang or request gigabytes of memory.
 TEST(TableFiles, DamageEndsWithAnEngineError) {
     TableFiles table;
     for (int i = 0; i < 5; i++) table.AddField("Feld" + std::to_string(i), dtString, 10 * i + 1);
@@ -267,13 +268,13 @@ TEST(TableFiles, DamageEndsWithAnEngineError) {
         const std::size_t broken = random() % 3;
         TBytes bytes = good[broken];
         for (int i = 0; i < 3; i++) {
-            // Half of the damage goes into the header, where it does most harm.
+            // Half of the damage is in the header, where it has the worst effects.
             const std::size_t end = random() % 2 ? 200 : bytes.size();
             bytes[random() % end] = static_cast<std::uint8_t>(random());
         }
         if (random() % 10 == 0) bytes.resize(random() % bytes.size());
         TKarteiBufferedFile& file = *table.Files()[broken];
-        // The signature and version would only hide the rest.
+        // Keeps signature and version, since damage there would hide all other damage.
         if (bytes.size() > 25) std::copy_n(good[broken].begin() + 8, 17, bytes.begin() + 8);
         table.Store(file, bytes);
 

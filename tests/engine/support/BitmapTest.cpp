@@ -16,7 +16,7 @@ std::vector<int> Members(const TKarteiSparseBitmap& bitmap) {
     return members;
 }
 
-// A bitmap beside a plain set that must always hold the same numbers.
+// A bitmap and a plain set that must always contain the same numbers.
 struct TTwin {
     explicit TTwin(int limit) : Bitmap(limit) {}
 
@@ -32,7 +32,7 @@ struct TTwin {
         Bitmap.SetBitCount(limit);
         Plain.erase(Plain.upper_bound(limit), Plain.end());
     }
-    // Keeps the numbers that the rule accepts.
+    // Keeps only the numbers for which the rule returns true.
     template <class TRule>
     void Keep(TRule rule) {
         std::set<int> kept;
@@ -42,7 +42,7 @@ struct TTwin {
         Plain = kept;
     }
 
-    // The numbers around the given one, 0 for none.
+    // Compares the next lower and the next higher number; 0 if there is none.
     void CheckNeighbours(int number) const {
         const int limit = Bitmap.BitCount();
         int above = number + 1, below = std::min(number - 1, limit);
@@ -122,7 +122,7 @@ TEST(SparseBitmap, RandomOperationsAgainstASet) {
     std::minstd_rand random(2024);
     TTwin twin(140'000), other(70'000);
     const auto number = [&] {
-        // Half of them around the edges of the stretches that the bitmap is made of.
+        // Half of the numbers are near the edges of the bitmap's sections.
         if (random() % 2) return static_cast<int>(random() % 140'005);
         return static_cast<int>(random() % 3 * 65536 + random() % 5);
     };

@@ -45,12 +45,12 @@ TEST(Compression, StopsAtItsLimit) {
 TEST(Compression, DamagedStreams) {
     const TKarteiBytes good = DeflateBuffer(TKarteiBytes(1000, 'x'), 6);
     TKarteiBytes bad = good;
-    bad.back() ^= 1; // the checksum
+    bad.back() ^= 1; // damages the checksum
     EXPECT_EQ(ErrorOf(bad), "Decompression error: data error");
     bad = good;
     bad.pop_back();
     EXPECT_EQ(ErrorOf(bad), "Decompression error: buffer error");
     EXPECT_EQ(ErrorOf({}), "Decompression error: buffer error");
-    bad = {0x78, 0xBB, 0, 0, 0, 1}; // asks for a dictionary
+    bad = {0x78, 0xBB, 0, 0, 0, 1}; // a stream that needs a dictionary
     EXPECT_EQ(ErrorOf(bad), "Decompression error: data error");
 }

@@ -72,7 +72,8 @@ TEST(FieldValues, KeysOfTextsEndWithZeros) {
     EXPECT_EQ(key, std::string("\1\xDC"
                                "B\0\0\0\0",
                                7));
-    BuildKeyValue(field, "abcdef", key.data(), false, 0); // a damaged record without terminator
+    // A damaged record may have a text without a terminating zero.
+    BuildKeyValue(field, "abcdef", key.data(), false, 0);
     EXPECT_EQ(key, "\1abcdef");
 }
 

@@ -91,7 +91,7 @@ TEST_F(Backup, DamagedTableReplacesNoSoundOne) {
     EXPECT_FALSE(Restore());
     EXPECT_THAT(FLog.back(), AllOf(HasSubstr("8962"), HasSubstr("Teiln")));
     EXPECT_TRUE(FilesOfFolder(FFolder / "") == before);
-    // Nothing better is there.
+    // The damaged table is restored, since there is no better one.
     std::filesystem::resize_file(FFolder / "Teiln.dat", 2000);
     EXPECT_TRUE(Restore());
     EXPECT_EQ(FUser.NameOf("Teiln", 2), "Altdorf");
@@ -153,7 +153,7 @@ TEST_F(Backup, FailedRestoreLeavesAllOldTables) {
     EXPECT_EQ(FUser.NameOf("Kat", 1) + FUser.NameOf("Teiln", 1), "AltdorfAltdorf");
 }
 
-// Folder, backup, and how many renamings it lives to make.
+// The arguments are the folder, the backup, and the number of renamings before the process dies.
 const TPeerAction restoreAction("dieInRestore", [](const TPeerArguments& arguments) {
     TUser user(arguments[0]);
     int left = std::stoi(arguments[2]);
@@ -182,7 +182,7 @@ TEST_F(Backup, RestoreThatDiesLeavesAllOldTables) {
     EXPECT_GT(renamings, 18);
 }
 
-// Dies when the first table has its changes and the second only some.
+// Dies when the first table has all its changes, and the second one only some.
 const TPeerAction commitAction("dieInCommit", [](const TPeerArguments& arguments) {
     TUser user(arguments[0]);
     user.Database().StartTransaction({"Teiln", "Zeiten"});
@@ -195,7 +195,7 @@ const TPeerAction commitAction("dieInCommit", [](const TPeerArguments& arguments
 });
 
 TEST_F(Backup, HoldsNothingOfACommitThatDied) {
-    const std::string before = FUser.ReadBoth(); // and they stay open
+    const std::string before = FUser.ReadBoth(); // the tables stay open
     const std::string data = ContentOfFile(FFolder / "Teiln.dat");
     EXPECT_ANY_THROW(TSecondProcess().Call("dieInCommit", {FFolder / ""}));
     ASSERT_TRUE(ContentOfFile(FFolder / "Teiln.dat") != data);

@@ -7,7 +7,7 @@
 namespace kartei {
 namespace {
 
-// The table has the records 2 to 5, in the places 2 to 5: not those that they have in the copy.
+// The table has records 2 to 5 at positions 2 to 5. In the copy, they have other positions.
 class CachedUpdates : public Transfer {
 protected:
     CachedUpdates() {
@@ -21,14 +21,15 @@ protected:
         return record;
     }
     static void Delete(TKarteiCursor& cursor, int nr) { cursor.DeleteRecord(Goto(cursor, nr)); }
-    static void Change(TKarteiCursor& cursor, int nr, const std::string& name) { // and the memo
+    // Changes the name and the memo.
+    static void Change(TKarteiCursor& cursor, int nr, const std::string& name) {
         TestRecord record = Goto(cursor, nr);
         cursor.OpenBlob(3, record.Set("Name", name), bmReadWrite);
         cursor.PutBlob(3, record, 0, name.data(), static_cast<int>(name.size()));
         cursor.ModifyRecord(record);
         cursor.ReleaseBlobHandles(record, fnCursor);
     }
-    // "2b 3neu/neu ": number, name and memo.
+    // Returns number, name and memo of each record, such as "2b 3neu/neu ".
     static std::string Read(TKarteiCursor& cursor) {
         cursor.Refresh();
         cursor.SetToBegin();
@@ -92,7 +93,7 @@ TEST_F(CachedUpdates, EachConflictIsAskedAbout) {
     Change(FOther, 2, "sein");
     Change(FOther, 3, "sein");
     Delete(FOther, 4);
-    Import(FOther, "9,schon"); // in the place of 4
+    Import(FOther, "9,schon"); // at the position of record 4
 
     EXPECT_EQ(EngineErrorOf([&] { ApplyCachedUpdatesToCursor(copy, FTable); }),
               KARTEI_KEYORRECDELETED);
@@ -113,7 +114,7 @@ TEST_F(CachedUpdates, EachConflictIsAskedAbout) {
     EXPECT_THAT(asked, testing::ElementsAre("2 U 8708 sein", "3 D 8708 sein", "4 U 8708 ",
                                             "4 U 8708 again", "0 I 9729 "));
     EXPECT_EQ(Read(FOther), "2mein/mein 3sein/sein 5frei/frei 9schon 10i ");
-    Change(FOther, 2, "offen"); // no lock is left
+    Change(FOther, 2, "offen"); // no lock remains
 }
 
 } // namespace

@@ -1,8 +1,9 @@
-// Writes a table "Alt" as the versions 1.00 to 3.00 did, byte by byte.
+// Writes a table "Alt" in the format of versions 1.00 to 3.00, byte by byte.
 //
-// Fields: Nr (automatic), RecordID (a text), Geld (BCD), Zeit (timestamp), Notiz and Bild (BLOBs).
-// The primary index is by Nr, and "Name" goes down by the text. Of its four records the second is
-// deleted; record n has the text "Name n", n times 1.25 and the BLOBs that Memo and Picture give.
+// Its fields are Nr (a counter), RecordID (a text), Geld (BCD), Zeit (timestamp), Notiz and Bild
+// (BLOBs). The primary index sorts by Nr, and the index "Name" by the text in descending order. The
+// second of the four records is deleted. Record n has the text "Name n", the amount n times 1.25,
+// and the BLOBs of Memo(n) and Picture(n).
 #pragma once
 
 #include "engine/support/Decimals.h"
@@ -95,7 +96,7 @@ private:
         record[0] = n == 2;
         Put<std::int32_t>(record, 1, n == 2 ? 0 : n);
         Put<std::int32_t>(record, 5, n);
-        Put<std::int32_t>(record, FOffsets[0] + 1, n); // its flag wasn't kept
+        Put<std::int32_t>(record, FOffsets[0] + 1, n); // the null flag wasn't set
         PutBytes(record, FOffsets[1], "\1Name " + std::to_string(n));
         record[FOffsets[2]] = 1;
         if (FVersion < 5)
@@ -140,7 +141,8 @@ private:
         }
         if (FVersion == 5) WriteTextIndex();
     }
-    // Over Notiz, with the stop word POSTEN; the settings are on the second page.
+    // Adds a full-text index of Notiz with the stop word POSTEN. Its settings are on the second
+    // page.
     void WriteTextIndex() {
         Index[3891] = 1;
         Put<std::uint16_t>(Index, 3908, 5);

@@ -7,7 +7,7 @@ namespace {
 
 class Streams : public Transfer {
 protected:
-    // Two records; the first has the memo "Posten 31".
+    // Returns a stream with two records. The first one has the memo "Posten 31".
     TKarteiBytes SavedRunners() {
         TKarteiCursor& cursor = Make("Quelle", Runners(8, dtInteger));
         TestRecord record(cursor);
@@ -49,7 +49,7 @@ TEST_F(Streams, FitOtherFieldsAndAreRefusedWhereTheyAreCut) {
         const TKarteiBytes memo = ReadBlobContent(cursor, cursor.GetFieldDefinition(1), record);
         EXPECT_EQ(std::string(memo.begin(), memo.end()), "Posten 31");
 
-        int accepted = 0; // nothing, the fields alone, one record
+        int accepted = 0; // an empty stream, one with the fields only, and one with one record
         for (std::size_t size = 0; size < stream.size(); size++) {
             const TKarteiBytes cut(stream.begin(), stream.begin() + static_cast<int>(size));
             const int error = EngineErrorOf([&] { LoadFromStream(cursor, cut); });
@@ -57,11 +57,12 @@ TEST_F(Streams, FitOtherFieldsAndAreRefusedWhereTheyAreCut) {
             accepted += error == 0;
         }
         EXPECT_EQ(accepted, 3);
-        EXPECT_EQ(cursor.RecordCount(), 2 + 16); // the first stays when the second is cut
+        // The first record stays if the second one is incomplete.
+        EXPECT_EQ(cursor.RecordCount(), 2 + 16);
     }
 }
 
-TEST_F(Streams, DamageIsNamedAndNeverReadPast) {
+TEST_F(Streams, DamageIsReportedAndNeverReadPast) {
     const TKarteiBytes stream = SavedRunners();
     TKarteiCursor& cursor = Make("Ziel", Runners(8, dtFloat));
     const auto load = [&](std::size_t at, std::uint8_t value) {
@@ -75,7 +76,7 @@ TEST_F(Streams, DamageIsNamedAndNeverReadPast) {
     EXPECT_EQ(load(56, 0x80), "1:58 Invalid BLOB field size in stream data");
     for (std::size_t at = 16; at < stream.size(); at++)
         for (const std::uint8_t value : {0, 3, 8, 11, 255}) load(at, value);
-    // More failures than a cursor has handles for BLOBs have left none open.
+    // After more failures than a cursor has BLOB handles, none may still be open.
     for (int i = 0; i < 300; i++) ASSERT_THAT(load(66, 2), testing::HasSubstr("NULL byte"));
 }
 

@@ -1,4 +1,4 @@
-// Tables whose records are given and read as delimited text.
+// Tables whose records are written and read as delimited text.
 #pragma once
 
 #include "engine/transfer/TextFiles.h"
@@ -50,7 +50,7 @@ protected:
         ExportTable(cursor, FDatabase.File("out.txt"), AllFields(cursor), format);
         return ContentOfFile(FDatabase.File("out.txt"));
     }
-    // "line:column message"; empty when the call ends well.
+    // Returns "line:column message" of the error, or an empty text.
     template <class TCall>
     static std::string PlaceOfError(TCall call) {
         try {

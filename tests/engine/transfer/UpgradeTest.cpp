@@ -72,7 +72,7 @@ TEST_P(Upgrade, KeepsEverything) {
         EXPECT_TRUE(Working(cursor).TextIndex().FindRecords(5, "wort3").BitSet(3));
     }
 
-    // The place and the blocks of the deleted record are used again.
+    // A new record reuses the position and the blocks of the deleted one.
     const int blocks = cursor.PhysicalBlocksUsed();
     cursor.InitRecord(record);
     cursor.OpenBlob(5, record, bmReadWrite);

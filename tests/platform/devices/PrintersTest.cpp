@@ -3,14 +3,14 @@
 #include <QPrinter>
 #include <gtest/gtest.h>
 
-TEST(Printers, APrinterThatIsGoneGivesWay) {
+TEST(Printers, AMissingPrinterIsReplaced) {
     SetPrinterOptions("no such printer", true, 11);
     EXPECT_TRUE(PrinterNames().contains(CurrentPrinterName()));
     EXPECT_GT(GetPrinterPage().Paper.width(), GetPrinterPage().Paper.height());
     EXPECT_FALSE(GetPaperList().empty());
 }
 
-TEST(Printers, PdfAsksForItsFile) {
+TEST(Printers, PdfAsksForAFileName) {
     SetPrinterOptions(PdfPrinterName, false);
     QString answer;
     SetPdfFileChooser([&](QWidget*, const QString&) { return answer; });

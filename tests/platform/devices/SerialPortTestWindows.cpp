@@ -1,4 +1,4 @@
-// "./windows test" names a port that sends back whatever it is sent.
+// "./windows test" provides a port that returns all bytes sent to it.
 
 #include "platform/devices/SerialPort.h"
 

@@ -9,7 +9,7 @@
 #include <cstring>
 #include <sys/resource.h>
 
-// Files can't grow past the limit, as on a disk that is full.
+// Files can't grow beyond the limit, as on a full disk.
 class TLimit {
 public:
     explicit TLimit(rlim_t limit) {
@@ -39,8 +39,8 @@ TEST(FullDisk, WriteThatIsCutOffKeepsTheOldFile) {
     EXPECT_EQ(QDir(folder).entryList(QDir::Files), (QStringList{"big", "old"}));
 }
 
-// Also when a part of it still found room.
-TEST(FullDisk, SaysWhatIsWrong) {
+// Also if a part of the content still had room on the disk.
+TEST(FullDisk, ReportsTheReason) {
     const QTemporaryDir temp;
     for (const int size : {2'000, 100'000}) {
         TLimit disk(1'000);

@@ -14,7 +14,7 @@ protected:
     QString name = temp.path() + "/test.ini";
 };
 
-TEST_F(IniFileTest, WhatNobodyKnowsSurvives) {
+TEST_F(IniFileTest, UnknownLinesArePreserved) {
     ReplaceFile(name, "; first\r\n"
                       "[Files]\r\n"
                       "Unknown = kept \r\n"
@@ -63,7 +63,7 @@ TEST_F(IniFileTest, EveryValueComesBack) {
     EXPECT_EQ(ini.ReadString("Values", "Lines"), "a b [c]");
 }
 
-TEST_F(IniFileTest, UnicodeOnlyWhereItMustBe) {
+TEST_F(IniFileTest, IsUnicodeOnlyIfNecessary) {
     IniFile ini(name);
     ini.WriteString("A", "Name", "Jürgen");
     ini.Save();
@@ -117,7 +117,7 @@ TEST_F(IniFileTest, FailedSaveCanBeRepeated) {
     EXPECT_EQ(IniFile(folder + "/a.ini").ReadString("A", "x"), "1");
 }
 
-TEST_F(IniFileTest, SavedTogetherAllIsThereAtOnceAndWrittenAtTheEnd) {
+TEST_F(IniFileTest, CombinedChangesCanBeReadAtOnceAndAreWrittenAtTheEnd) {
     const QString other = temp.path() + "/other.ini";
     {
         const TSavedTogether outer;
@@ -127,7 +127,7 @@ TEST_F(IniFileTest, SavedTogetherAllIsThereAtOnceAndWrittenAtTheEnd) {
             ini.WriteString("A", key, value);
             ini.Save();
         }
-        IniFile(other).Save(); // nothing
+        IniFile(other).Save(); // no changes: writes nothing
         EXPECT_EQ(IniFile(name).ReadString("A", "x") + IniFile(name).ReadString("A", "y"), "32");
         EXPECT_TRUE(IniFile(name).Existed());
         EXPECT_FALSE(QFile::exists(name));

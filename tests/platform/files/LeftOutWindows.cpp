@@ -1,6 +1,6 @@
 #include "support/LeftOut.h"
 
 const TLeftOut leftOut = {
-    "FilesTest.NamesAreFoundWhateverTheirCase", // the system finds them, and the path stays as it
-                                                // was
+    // Windows finds the names itself, so the path stays unchanged
+    "FilesTest.NamesAreFoundWhateverTheirCase",
 };

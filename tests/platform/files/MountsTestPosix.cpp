@@ -10,7 +10,7 @@ namespace {
 
 class Mounts : public testing::Test {
 protected:
-    // Each is a folder below the root, and what the system lists behind the dash.
+    // Each mount is a folder below the root, and the part of its line behind the dash.
     void Mount(const QList<std::pair<QString, QString>>& mounts) const {
         QFile list(MountListFile);
         ASSERT_TRUE(list.open(QIODevice::WriteOnly));
@@ -27,7 +27,7 @@ protected:
     QScopedValueRollback<QString> List{MountListFile, Root + "mounts"};
 };
 
-TEST_F(Mounts, TellsTheRiskOfEachKind) {
+TEST_F(Mounts, KnowsTheRiskOfEachFileSystem) {
     const std::pair<const char*, TMount::TRisk> kinds[] = {
         {"vfat /dev/sdb1 rw", TMount::None},
         {"fuseblk /dev/sdb1 rw,user_id=0", TMount::None},
@@ -52,7 +52,7 @@ TEST_F(Mounts, TellsTheRiskOfEachKind) {
     }
 }
 
-TEST_F(Mounts, FindsTheOneThatHoldsTheFolder) {
+TEST_F(Mounts, FindsTheMountThatContainsTheFolder) {
     Mount({{"OL Daten/Stick", "vfat /dev/sdb1 rw"},
            {"OL Daten", "autofs systemd-1 rw"},
            {"OL Daten", "cifs //pc/wk rw,nobrl"}});
@@ -64,8 +64,8 @@ TEST_F(Mounts, FindsTheOneThatHoldsTheFolder) {
     EXPECT_EQ(MountOf(Root + "OL Daten 2").Folder, "/");
 }
 
-// Without a look into any of them: these aren't even there.
-TEST_F(Mounts, OffersWhatPeopleHaveMounted) {
+// The folders must not be accessed: they don't even exist.
+TEST_F(Mounts, ListsTheMountsOfUsers) {
     QFile list(MountListFile);
     ASSERT_TRUE(list.open(QIODevice::WriteOnly));
     for (const char* folder : {"/", "/boot", "/mnt", "/mnt/wk", "/media/ol/OL\\040Stick", "/mnt/wk",

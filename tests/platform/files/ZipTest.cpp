@@ -11,7 +11,7 @@ class Zip : public testing::Test {
 protected:
     QString Path(const QString& name) const { return folder_.filePath(name); }
     QString Content(const QString& name) const { return ReadWholeFile(Path(name)); }
-    // An archive with one file of that name, as no program of ours writes it.
+    // An archive with one file of that name, which our programs would never write.
     QString ArchiveWith(const char* name) const {
         const QString fileName = Path("foreign.zip");
         zip* archive =
@@ -76,8 +76,8 @@ TEST_F(Zip, RefusesFilesOutsideTheTarget) {
     EXPECT_EQ(Content("target/Logs/a..b"), "text");
 }
 
-// The directory at the end of an archive tells what its files unpack to.
-TEST_F(Zip, RefusesMoreThanTheDiskHasRoomForAndMoreThanItTells) {
+// The directory at the end of an archive states the sizes of its unpacked files.
+TEST_F(Zip, RefusesFilesLargerThanTheDiskOrTheirStatedSize) {
     TZipWriter zip;
     for (int i = 0; i < 5000; ++i) zip.AddContent(QString::number(i), "text");
     zip.Save(Path("bomb.zip"));

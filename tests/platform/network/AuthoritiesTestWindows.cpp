@@ -1,5 +1,5 @@
-// Whom a secure connection trusts. "./windows test" starts two servers, whose certificates are
-// their own authorities, and gives port and certificate of each.
+// The certificate authorities that a secure connection trusts. "./windows test" starts two servers
+// with self-signed certificates, and passes their ports and certificates.
 
 #include "platform/network/HttpClient.h"
 #include "platform/network/Worker.h"
@@ -15,7 +15,7 @@ using testing::HasSubstr;
 
 namespace {
 
-// Windows trusts it as long as this lives.
+// Windows trusts the certificate while the object exists.
 class TTrusted {
 public:
     explicit TTrusted(const QByteArray& certificate) {
@@ -37,7 +37,7 @@ private:
 struct TServer {
     explicit TServer(const char* name) : told(qEnvironmentVariable(name).split(' ')) {}
 
-    // The reply's status, or what the library says.
+    // Returns the reply's status, or libcurl's error text.
     std::string Get(const QString& host, const QString& certificateFile) const {
         THttpClient client({.CertificateFile = certificateFile});
         bool isSent = false;
@@ -62,10 +62,10 @@ struct TServer {
 
 } // namespace
 
-TEST(Authorities, ThoseOfTheFileAddToThoseOfWindows) {
+TEST(Authorities, OfTheFileAreAddedToThoseOfWindows) {
     const TServer known("QV_TLS_A"), unknown("QV_TLS_B");
     if (unknown.CertificateFile().isEmpty()) GTEST_SKIP() << "no servers";
-    const TTrusted trusted(known.Certificate()); // before the first connection
+    const TTrusted trusted(known.Certificate()); // must be created before the first connection
     const QString file = unknown.CertificateFile();
 
     EXPECT_EQ(known.Get("localhost", {}), "200");
@@ -73,7 +73,7 @@ TEST(Authorities, ThoseOfTheFileAddToThoseOfWindows) {
     EXPECT_EQ(unknown.Get("localhost", file), "200");
     EXPECT_THAT(unknown.Get("localhost", {}), HasSubstr("UNTRUSTED_ROOT"));
     EXPECT_THAT(unknown.Get("localhost", known.CertificateFile()), HasSubstr("UNTRUSTED_ROOT"));
-    // One certificate is made out to the address too.
+    // One certificate is also valid for the address.
     EXPECT_EQ(known.Get("127.0.0.1", {}), "200");
     EXPECT_THAT(unknown.Get("127.0.0.1", file), HasSubstr("match"));
 }

@@ -75,7 +75,7 @@ TEST_F(Ftp, FilesGoBothWaysUnchangedOverOneLogin) {
     }
 }
 
-TEST_F(Ftp, ServersAndFoldersAsPeopleWriteThem) {
+TEST_F(Ftp, AcceptsAllSpellingsOfServersAndFolders) {
     Account.Server = "ftp://" + Server.Address() + '/';
     Server.Folders += "/www/2024 Süd";
     for (const char* folder : {"/www/2024 Süd", "www/2024 Süd/", "\\www\\2024 Süd"}) {
@@ -116,7 +116,7 @@ TEST_F(Ftp, AFileIsReplacedWholeOrNotAtAll) {
     }
 }
 
-TEST_F(Ftp, FoldersAreMadeWithThoseAboveThem) {
+TEST_F(Ftp, FoldersAreCreatedWithTheirParents) {
     for (const char* folder : {"live/2027", "/www/live/Süd"}) {
         Account.Folder = folder;
         Run([](TFtpClient& ftp) { EXPECT_EQ(ftp.CreateFolder(), ftpOK); });
@@ -138,23 +138,24 @@ TEST_F(Ftp, FailuresAreToldApart) {
     EXPECT_EQ(Connect(), ftpUnreachable);
 }
 
-TEST_F(Ftp, LoginStaysAtHomeUnlessTheConnectionIsSecure) {
+TEST_F(Ftp, SendsNoLoginOverAnInsecureConnection) {
     Account.UseTLS = true;
     EXPECT_EQ(Connect(), ftpUntrusted);
 
     Trust();
-    Account.Server = QString("localhost:%1").arg(Server.serverPort()); // not the certificate's name
+    // The certificate has another name.
+    Account.Server = QString("localhost:%1").arg(Server.serverPort());
     EXPECT_EQ(Connect(), ftpUntrusted);
 
     Account.Server = Server.Address();
     Answer("AUTH", "502 No TLS here");
     EXPECT_EQ(Connect(), ftpNoTLS);
-    Answer("AUTH", "334 Go on"); // and then nothing that is TLS
+    Answer("AUTH", "334 Go on"); // but no TLS follows
     EXPECT_EQ(Connect(), ftpNoTLS);
     EXPECT_FALSE(PasswordWasSent());
 }
 
-TEST_F(Ftp, TLS13OnlyWhereTheServerHasNothingElse) {
+TEST_F(Ftp, UsesTLS13OnlyIfTheServerRequiresIt) {
     Trust();
     Account.UseTLS = true;
     QSsl::SslProtocol used{};
@@ -170,7 +171,7 @@ TEST_F(Ftp, TLS13OnlyWhereTheServerHasNothingElse) {
     EXPECT_EQ(used, QSsl::TlsV1_3);
 }
 
-TEST_F(Ftp, SilentServerIsGivenUp) {
+TEST_F(Ftp, GivesUpASilentServer) {
     Answer("PASS", TFtpServer::NoAnswer);
     EXPECT_EQ(Connect(), ftpUnreachable);
 }
@@ -186,14 +187,14 @@ TEST_F(Ftp, CancelEndsTheTransferAndAllLaterOnes) {
 }
 
 TEST_F(Ftp, CancelDoesntWaitForTheGoodbyeOfASilentServer) {
-    Server.OnStall = [this] { Client->Transfer.Cancel(); }; // it never says that it has the file
+    Server.OnStall = [this] { Client->Transfer.Cancel(); }; // the server never confirms the file
     Answer("QUIT", TFtpServer::NoAnswer);
     QElapsedTimer timer;
     timer.start();
     Run([](TFtpClient& ftp) { EXPECT_FALSE(ftp.Put("small", "1")); });
-    EXPECT_LT(timer.elapsed(), 6000); // so long a server may be silent
+    EXPECT_LT(timer.elapsed(), 6000); // the longest silence allowed
 }
 
-TEST(Worker, RaisesWhatItsJobRaised) {
+TEST(Worker, RethrowsTheExceptionOfItsJob) {
     EXPECT_THROW(TWorker([] { throw EError("failed"); }, [] {}).Await(), EError);
 }

@@ -60,13 +60,13 @@ TEST_F(Smtp, TLSFromTheFirstByte) {
     EXPECT_EQ(Server.OpenLogins, 0);
 }
 
-TEST_F(Smtp, NoLoginWithoutTheSecurityThatWasAskedFor) {
+TEST_F(Smtp, SendsNoLoginWithoutTheRequestedEncryption) {
     const auto send = [&](TSmtpClient& smtp) { EXPECT_FALSE(smtp.Send(Mail)); };
     EXPECT_EQ(Run(send), smtpNoTLS);
     Server.OffersTLS = true;
     EXPECT_EQ(Run(send), smtpUntrusted);
     Trust();
-    Account.Server = "localhost"; // not the certificate's name
+    Account.Server = "localhost"; // not the name in the certificate
     EXPECT_EQ(Run(send), smtpUntrusted);
     EXPECT_EQ(Server.Logins, 0);
 }
@@ -79,7 +79,7 @@ TEST_F(Smtp, WrongPasswordAndNoServer) {
     EXPECT_EQ(Run(), smtpUnreachable);
 }
 
-TEST_F(Smtp, TheServerSaysWhy) {
+TEST_F(Smtp, ReportsTheReasonOfTheServer) {
     Account.UseTLS = false;
     Server.Unknown = "kim@example.org";
     Run([&](TSmtpClient& smtp) {
@@ -90,7 +90,7 @@ TEST_F(Smtp, TheServerSaysWhy) {
     Run([](TSmtpClient& smtp) { EXPECT_EQ(smtp.Reason(), "535 no"); });
 }
 
-TEST_F(Smtp, AddressesCarryNoCommands) {
+TEST_F(Smtp, RefusesCommandsInAddresses) {
     Account.UseTLS = false;
     Run([&](TSmtpClient& smtp) {
         for (const char* address : {"a@b.org>\r\nRCPT TO:<c@d.org", "a@b.org\n", "a@b, c@d", "a"}) {

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Asks in a process of its own, which goes on until it is killed.
+// Calls IsAlreadyRunning() in its own process, which runs until it is killed.
 struct Instance {
     pid_t Process;
     bool WasRunning = false;

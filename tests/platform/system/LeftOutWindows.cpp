@@ -1,5 +1,5 @@
 #include "support/LeftOut.h"
 
 const TLeftOut leftOut = {
-    "Secrets.KeyBelongsToTheUser", // by the rights of his folder, which Qt doesn't see
+    "Secrets.KeyBelongsToTheUser", // the folder's permissions protect it, but Qt doesn't see them
 };

@@ -5,10 +5,10 @@
 
 #include <thread>
 #include <windows.h>
-#undef ReplaceFile // the system has a function of that name
+#undef ReplaceFile // the system has a macro of that name
 
-// A virus scanner opens every new file for a moment, and lets nobody replace it meanwhile.
-TEST(Scanner, DelaysAReplacementOnly) {
+// A virus scanner opens every new file for a moment. Meanwhile, nobody can replace it.
+TEST(Scanner, OnlyDelaysAReplacement) {
     const QTemporaryDir folder;
     const QString name = folder.filePath("Läufer.ini");
     ReplaceFile(name, "old");

@@ -18,7 +18,7 @@ QString KeyFile() {
 
 } // namespace
 
-TEST(Secrets, ComeBackAndNeverLookAlike) {
+TEST(Secrets, CanBeRevealedAndNeverLookAlike) {
     for (const QString& text : {QString("ä"), QString("geheim ř"), QString(200, 'x')}) {
         const QString stored = ProtectSecret(text), again = ProtectSecret(text);
         EXPECT_TRUE(IsProtectedSecret(stored));
@@ -52,7 +52,7 @@ TEST(Secrets, KeyBelongsToTheUser) {
                         QFileDevice::WriteOther;
     EXPECT_FALSE(QFileInfo(file).permissions() & others);
 
-    QFile::remove(file); // as on another computer
+    QFile::remove(file); // as on another computer, which has no such key
     EXPECT_EQ(RevealSecret(stored), "");
     EXPECT_EQ(RevealSecret(ProtectSecret("neu")), "neu");
 }

@@ -26,7 +26,7 @@ TEST(System, GermanFormatsWhereTheSystemHasNone) {
     EXPECT_EQ(locale.Language, 1031);
 }
 
-// A browser stands in for the desktop's programs.
+// A QTextBrowser replaces the desktop's programs.
 TEST(System, OpensFilesAndAddresses) {
     QTextBrowser browser;
     for (const char* scheme : {"https", "file"}) {

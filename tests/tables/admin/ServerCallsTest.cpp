@@ -5,7 +5,7 @@ using testing::HasSubstr;
 
 using ServerCalls = ServerComponents;
 
-TEST_F(ServerCalls, WhatOneFamilyWritesTheOtherReadsAlsoAfterARestart) {
+TEST_F(ServerCalls, EngineAndSessionReadEachOthersChangesAlsoAfterARestart) {
     const TServerUser user = {"Grüße", "Zielleitung", false, 7};
     const TServerEvent event = {.Description = "Sichern",
                                 .RunType = rtMonthly,
@@ -67,7 +67,7 @@ TEST_F(ServerCalls, WhatOneFamilyWritesTheOtherReadsAlsoAfterARestart) {
               QStringList{"Admin"});
 }
 
-TEST_F(ServerCalls, TellOfTheServerAndItsSessions) {
+TEST_F(ServerCalls, DescribeTheServerAndItsSessions) {
     const auto admin = Connect(kartei::AdminPort), client = Connect(kartei::MainPort);
     EXPECT_EQ(client->GetRemoteServerDescription(), "Kartei Database Server");
     EXPECT_EQ(client->GetRemoteEngineVersion(), TKarteiEngine::EngineVersion);

@@ -1,4 +1,4 @@
-// The program's engine as a server, and remote sessions of the same program for it.
+// The program's engine as a server, and remote sessions of the same program that connect to it.
 #pragma once
 
 #include "../engine/EngineComponents.h"

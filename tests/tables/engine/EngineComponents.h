@@ -1,4 +1,4 @@
-// A folder, an engine with its default session, and users of databases as tables are.
+// A folder, an engine with its default session, and simple clients that use databases as tables do.
 #pragma once
 
 #include "support/engine/CursorTable.h"
@@ -9,7 +9,7 @@
 
 #include <string>
 
-// The text of the error that the call ends with, empty when it ends well.
+// Returns the text of the exception that the call throws, or an empty text.
 template <class TCall>
 std::string ErrorOf(TCall call) {
     try {
@@ -40,7 +40,8 @@ public:
     std::function<void()> OnClose;
 };
 
-// With TestDatabase::ThroughServer: a server, and the session as its client. Else null.
+// With TestDatabase::ThroughServer, returns a server and makes the session its client. Otherwise
+// returns nullptr.
 inline std::unique_ptr<kartei::TTestServer> ServerFor(TKarteiSession& session) {
     if (!kartei::TestDatabase::ThroughServer) return nullptr;
     auto server = std::make_unique<kartei::TTestServer>();
@@ -60,7 +61,7 @@ protected:
         if (Server) Server->Configuration().ModifyDatabase("WK", "", Folder / "");
     }
 
-    // As a table names it.
+    // The name of the database that a table uses.
     QString Path(const std::string& name = "") const {
         return Server && name.empty() ? "WK" : QString::fromStdString(Folder / name);
     }
@@ -71,7 +72,7 @@ protected:
     }
 
     TTempFolder Folder;
-    TTempFolder PrivateFolder; // of temporary tables
+    TTempFolder PrivateFolder; // for temporary tables
     std::unique_ptr<kartei::TTestServer> Server;
     TKarteiEngine Engine;
     TKarteiSession& Session = Engine.DefaultSession();

@@ -1,4 +1,4 @@
-// Tables in a folder of their own, made with a few words:
+// Creates tables in a temporary folder with little code:
 //
 //     TKarteiTable& teiln = Create("Teiln", {{"IdNr", ftInteger}, {"Name", ftString, 20}},
 //                                  {{"Name", "Name"}});
@@ -19,9 +19,9 @@ protected:
         TIndexOptions Options = {};
         QString DescFields = {};
     };
-    // Another dataset on a table that is there, or is about to be.
+    // Another dataset for a table that exists or will be created.
     TKarteiTable& Table(const QString& name) { return tables_.emplace_back(Path(), name); }
-    // Closed.
+    // The new table is closed.
     TKarteiTable& Create(const QString& name, const std::vector<TFieldDef>& fields,
                          const std::vector<TIndex>& indexes = {}) {
         TKarteiTable& table = Table(name);
@@ -32,7 +32,8 @@ protected:
         table.CreateTable({.LocaleID = 1031});
         return table;
     }
-    // IdNr (primary), Name, with an index each: 1 Meier, 2 Müller, 3 Zimmermann. Open.
+    // Creates an open table with IdNr (primary index) and Name (indexed): 1 Meier, 2 Müller, 3
+    // Zimmermann.
     TKarteiTable& CreateRunners() {
         TKarteiTable& table =
             Create("Teiln", {{"IdNr", ftInteger}, {"Name", ftString, 20}},
@@ -45,7 +46,7 @@ protected:
         for (const QVariantList& values : records) AddRecord(table, values);
         table.First();
     }
-    // All that it shows: "1,Meier|2,-" with "-" for Null.
+    // Returns all shown records as "1,Meier|2,-", with "-" for Null.
     static std::string Rows(TDataSet& dataSet) {
         QStringList rows;
         for (dataSet.First(); !dataSet.Eof(); dataSet.Next()) {
@@ -57,7 +58,7 @@ protected:
         }
         return rows.join('|').toStdString();
     }
-    // The engine's code for what went wrong, 0 when nothing did.
+    // Returns the code of the engine error that the call throws, or 0.
     template <class TCall>
     static int CodeOf(TCall call) {
         return kartei::EngineErrorOf(call);

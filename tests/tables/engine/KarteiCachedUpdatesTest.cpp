@@ -22,7 +22,7 @@ protected:
 
 TEST_F(KarteiCachedUpdates, NobodySeesThemBeforeTheyAreApplied) {
     Runners.ApplyCachedUpdates();
-    Runners.Delete(); // so that the copy has the records in other slots
+    Runners.Delete(); // so that the records have other positions in the copy
     Runners.Last();
     Runners.BeginCachedUpdates();
     EXPECT_EQ(Runners.FieldByName("IdNr").AsInteger(), 3);
@@ -94,7 +94,7 @@ TEST_F(KarteiCachedUpdates, EachAnswerToAConflict) {
     }
 }
 
-TEST_F(KarteiCachedUpdates, FilterAndRangeRestAndComeBack) {
+TEST_F(KarteiCachedUpdates, FilterAndRangeAreSuspendedAndRestored) {
     Add(Runners, {{4, "Vier"}, {5, "Fünf"}});
     Runners.SetRange({1}, {4});
     Runners.SetFilter("IdNr > 1");
@@ -119,7 +119,7 @@ TEST_F(KarteiCachedUpdates, FilterAndRangeRestAndComeBack) {
     EXPECT_EQ(Rows(Runners), "1,Meier|2,Müller|3,Vier|4,Vier");
 }
 
-TEST_F(KarteiCachedUpdates, TheMasterRestsAndIsFollowedAgain) {
+TEST_F(KarteiCachedUpdates, TheMasterIsIgnoredUntilTheEnd) {
     Runners.SetMasterFields("IdNr");
     Runners.SetMasterSource(&Other);
     std::vector<TField*> masterFields, detailFields;
@@ -155,7 +155,7 @@ TEST_F(KarteiCachedUpdates, MemosAndLaterIndexes) {
     EXPECT_EQ(Rows(log), "1,eins|2,two");
 }
 
-TEST_F(KarteiCachedUpdates, GotoCurrentFindsItsWayBetweenTableAndCopy) {
+TEST_F(KarteiCachedUpdates, GotoCurrentWorksBetweenTableAndCopy) {
     Runners.Delete();
     Runners.BeginCachedUpdates();
     Other.Refresh();

@@ -1,11 +1,11 @@
-// Engine tables keep the contract that all datasets have.
+// Engine tables must fulfil the contract of all datasets.
 #include "EngineComponents.h"
 #include "support/tables/DatasetContract.h"
 #include "tables/engine/KarteiTable.h"
 
 namespace {
 
-// The first table starts an engine, and the last one takes it along with all tables in memory.
+// The first table starts an engine. The last one stops it, which deletes all tables in memory.
 struct TSharedEngine {
     struct TRunning {
         TRunning() { Server = ServerFor(Engine.DefaultSession()); }
@@ -46,7 +46,7 @@ std::unique_ptr<TDataSet> MakeEngineTable(const std::vector<TFieldDef>& fields,
     return table;
 }
 
-// Indexes answer searches and filters then, and have to answer the same.
+// With indexes, searches and filters must have the same results.
 std::unique_ptr<TDataSet> MakeIndexedTable(const std::vector<TFieldDef>& fields,
                                            const std::vector<TMemIndex>& indexes) {
     auto table = NewTable(fields, indexes);

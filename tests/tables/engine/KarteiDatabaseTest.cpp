@@ -20,10 +20,10 @@ TEST_F(KarteiDatabase, GivesAFolderAName) {
     const char* const isOpen = "Cannot perform this operation on an open database";
     EXPECT_EQ(ErrorOf([&] { database.SetDirectory("/"); }), isOpen);
     EXPECT_EQ(ErrorOf([&] { database.SetKeepTablesOpen(false); }), isOpen);
-    database.SetDirectory(Path()); // no change
+    database.SetDirectory(Path()); // the same value
 }
 
-TEST_F(KarteiDatabase, NamesAreItsOwn) {
+TEST_F(KarteiDatabase, NamesAreUnique) {
     TKarteiDatabase first, second;
     first.SetDatabaseName("WK");
     EXPECT_EQ(ErrorOf([&] { second.SetDatabaseName("wk"); }), "Database name 'wk' already exists");
@@ -84,7 +84,7 @@ TEST_F(KarteiDatabase, Transactions) {
               "Cannot perform this operation on a closed database");
 }
 
-// Whoever starts it wants to write.
+// Transactions are only for writing.
 TEST_F(KarteiDatabase, NoTransactionWithoutRightsToWrite) {
     TTestClient table(Path("fehlt"));
     EXPECT_EQ(kartei::EngineErrorOf([&] { table.Database->StartTransaction(); }),

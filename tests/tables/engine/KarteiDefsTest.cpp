@@ -8,7 +8,7 @@ using namespace kartei;
 
 class KarteiDefs : public EngineComponents {
 protected:
-    // Makes a table of the definitions, and gives what its file says.
+    // Creates a table from the definitions, and returns a cursor that has read its file.
     TKarteiCursor& Create(const QString& databaseName = "Memory") {
         TKarteiDatabaseManager& database = *Session.OpenDatabase(databaseName).Handle();
         TKarteiCursor& cursor = database.AddCursor(std::make_unique<TKarteiCursor>(database));
@@ -105,7 +105,7 @@ TEST_F(KarteiDefs, IndexesComeBackFromTheTable) {
     Indexes.Add("B", "Vorname;RecordID", ixDescending);
     const TKarteiCursor& table = Create();
     Fields[0].Name = "Nummer";
-    Fields.Insert(0, Fields[2]); // numbers count, not positions
+    Fields.Insert(0, Fields[2]); // fields are identified by their numbers, not by their positions
     const TKarteiIndexDef a(table.GetIndexDefinition(1), 1, Fields);
     EXPECT_EQ(a.Name, "A");
     EXPECT_EQ(a.Fields, "Name;Nummer");

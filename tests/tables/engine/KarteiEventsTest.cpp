@@ -1,4 +1,4 @@
-// The events of the engine's component, its functions and its texts.
+// The events of TKarteiEngine, its custom functions and its text formats.
 #include "EngineTables.h"
 #include "base/Abort.h"
 #include "engine/support/text/LocaleStringList.h"
@@ -12,7 +12,7 @@ using testing::HasSubstr;
 
 class KarteiEvents : public EngineTables {
 protected:
-    // Handlers refer to the test's variables, and closing tables may call them.
+    // Closing the tables would still call this handler, which refers to variables of the test.
     void TearDown() override { Engine.RecordUnlockTrigger = nullptr; }
 
     std::string Select(const QString& sql) {
@@ -29,7 +29,7 @@ protected:
     QStringList Heard;
 };
 
-TEST_F(KarteiEvents, WithoutHandlersNothingIsMade) {
+TEST_F(KarteiEvents, WithoutHandlersNoProxyIsCreated) {
     TKarteiTable& runners = CreateRunners();
     Execute("START TRANSACTION; UPDATE Teiln SET Name = 'x'; DELETE FROM Teiln; COMMIT");
     EXPECT_EQ(Engine.SessionCount(), 1);
@@ -60,7 +60,7 @@ TEST_F(KarteiEvents, TriggersSeeAndChangeTheRecord) {
     table.Delete();
     EXPECT_EQ(Heard.join(' '), ">1 >1! 1!>2 1!>2! 2!>2! 2!>");
 
-    // More than a cursor can have BLOBs open.
+    // More records than a cursor can have open BLOBs.
     for (int i = 0; i < 300; ++i) AddRecord(table, {"b", "x"});
     Execute("UPDATE Teiln SET Name = 'c'");
     EXPECT_EQ(Select("SELECT * FROM Teiln TOP 1").substr(0, 6), "c+,x!!");
@@ -80,7 +80,7 @@ TEST_F(KarteiEvents, ATriggerSeesAllFieldsBehindALiveResult) {
     EXPECT_EQ(Select("SELECT * FROM Teiln"), "2,Müller|3,Zimmermann|11,x");
 }
 
-TEST_F(KarteiEvents, AHandlerThatRaises) {
+TEST_F(KarteiEvents, ExceptionsOfHandlersReachTheCaller) {
     TKarteiTable& runners = CreateRunners();
     const auto refuse = [](auto&&...) { Refuse(); };
     const auto rename = [&] {
@@ -115,7 +115,7 @@ TEST_F(KarteiEvents, AHandlerThatRaises) {
     EXPECT_FALSE(runners.Database()->InTransaction());
 }
 
-TEST_F(KarteiEvents, AnErrorHandlerMendsTheRecordOrGivesUp) {
+TEST_F(KarteiEvents, AnErrorHandlerCorrectsTheRecordOrGivesUp) {
     TKarteiTable& runners = CreateRunners();
     Engine.OnInsertError = [](auto&, auto&, auto&, TKarteiRecord& record, auto&, auto& action) {
         record.SetFieldValue("IdNr", record.GetFieldValue("IdNr").toInt() + 1);
@@ -184,7 +184,7 @@ TEST_F(KarteiEvents, HandlersWorkInTheSameSessionAndTransaction) {
         TKarteiParams params;
         params.CreateParam(ftString, "Name").SetValue(record.OldValue("Name"));
         ::Execute(database, "INSERT INTO Log VALUES (:Name)", &params);
-        database.Session().Close(); // only the stand-in
+        database.Session().Close(); // closes only the proxy
     };
     runners.Delete();
     runners.Database()->StartTransaction();

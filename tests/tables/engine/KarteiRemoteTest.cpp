@@ -102,7 +102,7 @@ TEST_F(KarteiRemote, TimesHaveAMinimum) {
 
 TEST_F(KarteiRemote, TheEngineAsAServerReportsToItsHandlers) {
     MakeServer();
-    QStringList seen; // each step waits for the one before
+    QStringList seen; // each step waits for the previous one
     std::atomic<int> logged = 0;
     Engine.OnServerStart = [&] { seen << "start"; };
     Engine.OnServerStop = [&] { seen << "stop"; };
@@ -141,7 +141,7 @@ TEST_F(KarteiRemote, HandlersOnServerThreadsHaveSessionsOfTheirOwn) {
         opened += Engine.FindSession(session.SessionName()) == &session;
     };
     Engine.OnServerLogin = work;
-    Engine.OnServerDisconnect = work; // while the engine stops
+    Engine.OnServerDisconnect = work; // is called while the engine stops
     Engine.SetActive(true);
 
     const int count = 5;

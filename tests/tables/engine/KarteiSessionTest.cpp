@@ -62,7 +62,7 @@ TEST_F(KarteiSession, LastUseEndsTheConnection) {
     EXPECT_TRUE(table.Database->Connected());
 }
 
-TEST_F(KarteiSession, FolderMayComeLater) {
+TEST_F(KarteiSession, TheFolderMayBeCreatedLater) {
     const QString folder = Path("Neu");
     EXPECT_EQ(Session.GetTableNames(folder), QStringList());
     QDir(Path()).mkdir("Neu");
@@ -78,7 +78,7 @@ TEST_F(KarteiSession, ClosingClosesEveryTable) {
     refusing.OnClose = [] { throw EDatabaseError("no"); };
     last.OnClose = [&] { last.Open("Memory"); };
     EXPECT_EQ(ErrorOf([&] { Session.Close(); }),
-              "Cannot perform this operation on an inactive session"); // the last one's
+              "Cannot perform this operation on an inactive session"); // thrown by the last table
     for (const TTestClient* table : {&first, &refusing, &last}) {
         EXPECT_EQ(table->Database, nullptr);
     }

@@ -1,4 +1,4 @@
-// A table that SQL has made, as the program sees it.
+// A table created by SQL, read through TKarteiTable.
 #include "EngineComponents.h"
 
 #include "support/engine/Sql.h"

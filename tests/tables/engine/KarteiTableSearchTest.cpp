@@ -2,7 +2,7 @@
 
 class KarteiTableSearch : public EngineTables {
 protected:
-    // KatNr, Jahr and Name under every kind of index; Nr tells the records apart.
+    // KatNr, Jahr and Name have indexes of every kind. Nr identifies the records.
     TKarteiTable& CreateSorted() {
         TKarteiTable& table = Create(
             "Teiln",
@@ -28,7 +28,7 @@ TEST_F(KarteiTableSearch, FindsKeys) {
     struct TKeyCase {
         const char* Index;
         QVariantList Key;
-        int Found; // 0: none
+        int Found; // Nr of the record found, or 0
         int Nearest;
     };
     const TKeyCase cases[] = {
@@ -106,7 +106,7 @@ TEST_F(KarteiTableSearch, KeysAreMadeInSteps) {
     katNr.SetValue(20);
     EXPECT_EQ(ErrorOf([&] { table.FieldByName("Nr").SetValue(1); }),
               "Field 'Nr' is not in the current index");
-    EXPECT_FALSE(table.GotoKey()); // without a year
+    EXPECT_FALSE(table.GotoKey()); // the key has no year
     EXPECT_EQ(katNr.AsInteger(), 10);
     table.EditKey();
     table.SetKeyFieldCount(1);
@@ -126,7 +126,7 @@ TEST_F(KarteiTableSearch, KeysAreMadeInSteps) {
     table.ApplyRange();
     EXPECT_EQ(Column(table, "Nr"), "4 2 5");
     table.Next();
-    table.ApplyRange(); // the same one
+    table.ApplyRange(); // the same range again
     EXPECT_EQ(Nr(table), 2);
     table.EditRangeEnd();
     katNr.SetValue(20);
@@ -138,7 +138,7 @@ TEST_F(KarteiTableSearch, KeysAreMadeInSteps) {
     table.Open();
     EXPECT_FALSE(table.Ranged());
 
-    table.SetIndexName({}); // the records' own order
+    table.SetIndexName({}); // the order of the record IDs
     EXPECT_EQ(ErrorOf([&] { table.FindKey({1}); }), "No fields defined for the current index");
     EXPECT_EQ(ErrorOf([&] { table.IndexFields(0); }), "Cannot access index field 'RecordID'");
     EXPECT_EQ(ErrorOf([&] { table.IndexFields(1); }), "Field index out of range");
@@ -169,7 +169,7 @@ TEST_F(KarteiTableSearch, FindsByTheFilterAlone) {
     EXPECT_EQ(table.RecordCount(), 6);
 }
 
-// Another table's Lookup, a reader or a search of its own must not put the dataset elsewhere.
+// Lookups by other tables, readers and the table's own searches must not move the active record.
 TEST_F(KarteiTableSearch, SearchesLeaveTheRecordShown) {
     TKarteiTable& table = CreateSorted();
     table.SetIndexName("Name");
@@ -206,7 +206,7 @@ TEST_F(KarteiTableSearch, AFilterMaySearchTheSameFile) {
     EXPECT_EQ(table.RecordCount(), 6);
 }
 
-TEST_F(KarteiTableSearch, AFilterCannotCloseWhatItStandsOn) {
+TEST_F(KarteiTableSearch, AFilterCannotCloseItsOwnTable) {
     TKarteiTable& table = CreateSorted();
     const std::function<void()> closings[] = {
         [&] { table.Session().Close(); },

@@ -25,7 +25,7 @@ TEST_F(KarteiTable, IsNamedByFolderAndName) {
     EXPECT_NE(ErrorOf([&] { table.SetExclusive(true); }), "");
     EXPECT_NE(ErrorOf([&] { table.SetReadOnly(true); }), "");
     EXPECT_NE(ErrorOf([&] { table.DeleteTable(); }), "");
-    table.SetTableName("teiln.dat"); // no change
+    table.SetTableName("teiln.dat"); // the same name
     table.Close();
     EXPECT_EQ(table.Database(), nullptr);
     table.SetTableName("KatNr");
@@ -35,7 +35,7 @@ TEST_F(KarteiTable, IsNamedByFolderAndName) {
     EXPECT_EQ(table.Database(), nullptr);
 }
 
-TEST_F(KarteiTable, ExclusiveMeansNobodyElse) {
+TEST_F(KarteiTable, AnExclusiveTableAdmitsNobodyElse) {
     TKarteiTable& table = CreateRunners();
     TKarteiTable& other = Table("TEILN");
     other.SetExclusive(true);
@@ -127,7 +127,7 @@ TEST_F(KarteiTable, BlobsAreStoredWithTheirRecord) {
     text.SetValue("anders");
     EXPECT_EQ(text.AsString(), "anders");
     EXPECT_EQ(text.OldValue(), "eins");
-    EXPECT_EQ(Column(table, "Text"), "eins -"); // others read meanwhile
+    EXPECT_EQ(Column(table, "Text"), "eins -"); // reading other records changes nothing
     table.Cancel();
     EXPECT_EQ(text.AsString(), "eins");
 
@@ -201,7 +201,7 @@ TEST_F(KarteiTable, IsCreatedFromDefinitions) {
     }
 }
 
-// So a window gets its own table in memory with the fields of one on the disk.
+// A window creates its table in memory with the fields of a table on the disk in this way.
 TEST_F(KarteiTable, IsCreatedLikeAnother) {
     TKarteiTable& table = CreateRunners();
     table.Close();
@@ -318,7 +318,7 @@ TEST_F(KarteiTable, IndexesComeAndGo) {
 
 // --- Its database ---
 
-// A window may hold a table open whose handler refuses to close it.
+// A handler of an open table may throw when the table is closed.
 TEST_F(KarteiTable, ClosesWithItsDatabase) {
     TKarteiTable& table = CreateRunners();
     TKarteiTable& other = Table("Teiln");
@@ -335,7 +335,7 @@ TEST_F(KarteiTable, ClosesWithItsDatabase) {
     EXPECT_EQ(table.RecordCount(), 3);
 }
 
-// So the program answers when locks fail.
+// The program closes the session if locks fail.
 TEST_F(KarteiTable, AnErrorEventMayCloseTheSession) {
     TKarteiTable& table = CreateRunners();
     table.OnPostError = [&](TDataSet&, const EDatabaseError&, TDataAction& action) {
@@ -353,7 +353,7 @@ TEST_F(KarteiTable, AnErrorEventMayCloseTheSession) {
     EXPECT_EQ(Column(table, "IdNr"), "1 2 3");
 }
 
-// Each asks for the database while another one still uses it.
+// Several operations use the database at the same time.
 TEST_F(KarteiTable, KeepsItsDatabaseAsLongAsNeeded) {
     Session.KeepConnections = false;
     TKarteiTable& table = CreateRunners();
@@ -367,7 +367,7 @@ TEST_F(KarteiTable, KeepsItsDatabaseAsLongAsNeeded) {
     EXPECT_EQ(Session.DatabaseCount(), 0);
 }
 
-TEST_F(KarteiTable, FollowsAnotherTable) {
+TEST_F(KarteiTable, GoesToTheRecordOfAnotherTable) {
     TKarteiTable& table = CreateRunners();
     TKarteiTable& other = Table("teiln.DAT");
     other.SetIndexName("Name");

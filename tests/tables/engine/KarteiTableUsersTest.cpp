@@ -4,11 +4,12 @@
 
 namespace {
 
-// The other PC. It has an engine of its own, and its table stays on its record between two calls.
+// The second process simulates another PC with its own engine. Its table keeps its active record
+// between two calls.
 std::unique_ptr<TKarteiEngine> peerEngine;
 std::unique_ptr<TKarteiTable> peerTable;
 
-// An action on the table. The answer is the name in the record it is on afterwards.
+// Runs an action on the other PC's table, and returns the name in its active record.
 struct TPeerCall : TPeerAction {
     TPeerCall(const char* name, void (*call)(TKarteiTable& table, const QString& argument))
         : TPeerAction(name, [call](const TPeerArguments& a) {
@@ -74,7 +75,7 @@ protected:
     TSecondProcess Peer;
 };
 
-// Lists open tables of their own while other windows have them open.
+// Lists open their own tables while other windows have the same ones open.
 TEST_F(KarteiTableUsers, AnOpenedTableShowsWhatTheOtherHasStored) {
     EXPECT_EQ(Column(Table, "Name"), "Meier Müller Zimmermann");
     Peer.Call("rename", {"Dort"});
@@ -86,7 +87,7 @@ TEST_F(KarteiTableUsers, AnOpenedTableShowsWhatTheOtherHasStored) {
 
 TEST_F(KarteiTableUsers, EachLearnsWhatTheOtherHasDone) {
     struct TUsersCase {
-        const char* There; // first, on the record that both have on the screen
+        const char* There; // done first, on the record that both PCs show
         const char* Here;
         int Code;
         const char* Names; // in the end
@@ -117,7 +118,7 @@ TEST_F(KarteiTableUsers, EachLearnsWhatTheOtherHasDone) {
     }
 }
 
-// Without locks the first one who posts wins.
+// Without locks, the first post wins.
 TEST_F(KarteiTableUsers, OptimisticEditsMeetAtThePost) {
     Session.SetLockProtocol(lpOptimistic);
     Table.Edit();
@@ -130,7 +131,7 @@ TEST_F(KarteiTableUsers, OptimisticEditsMeetAtThePost) {
     EXPECT_EQ(Peer.Call("refresh"), "Hier");
 }
 
-// The way of all tables of the program: refresh, and try again.
+// All tables of the program do this: refresh and try again.
 TEST_F(KarteiTableUsers, ARefreshedRecordCanBeEdited) {
     Table.OnEditError =
         Table.OnDeleteError = [](TDataSet& t, const EDatabaseError&, TDataAction& action) {

@@ -297,7 +297,7 @@ TEST_F(KarteiQuery, StatementsReportToTheEventsOfTheirKind) {
     EXPECT_EQ(Select("SELECT * FROM Namen"), "Meier|Müller");
 }
 
-TEST_F(KarteiQuery, ItsRecordsTravelAsAParameter) {
+TEST_F(KarteiQuery, ItsRecordsCanBeAParameter) {
     Query.SetSQL("SELECT IdNr + 10 AS IdNr, Name FROM Teiln WHERE IdNr = 1");
     TKarteiParam records;
     EXPECT_THROW(records.AssignDataSet(Query), EDatabaseError);

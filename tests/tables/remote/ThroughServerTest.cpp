@@ -1,4 +1,4 @@
-// The tests of tables and queries once more, with the default session as the client of a server.
+// Runs the tests of tables and queries again, with the default session as the client of a server.
 
 #include "support/LeftOut.h"
 #include "tables/engine/EngineTables.h"
@@ -8,10 +8,10 @@ namespace {
 const bool throughServer = kartei::TestDatabase::ThroughServer = true;
 
 const TLeftOut leftOut = {
-    // They are about folders.
+    // These tests need a folder.
     "KarteiTable.IsNamedByFolderAndName", "KarteiTable.KeepsItsDatabaseAsLongAsNeeded",
     "KarteiTable.MissingFolders",
-    // While the server waits for a filter's answer it serves nothing but BLOBs.
+    // While the server waits for the client's filter, it handles only requests for BLOBs.
     "KarteiTableSearch.AFilterMaySearchTheSameFile"};
 
 class RemoteTables : public EngineTables {
@@ -40,11 +40,11 @@ TEST_F(RemoteTables, DatabaseHasItsNameOnTheServer) {
     EXPECT_EQ(CodeOf([] { TKarteiTable("Archiv", "Teiln").Open(); }), kartei::KARTEI_REMOTENODB);
 }
 
-TEST_F(RemoteTables, WalkTakesFewRequestsAndABookmarkNoSearch) {
+TEST_F(RemoteTables, ReadingAllRecordsTakesFewRequestsAndABookmarkNoSearch) {
     TKarteiTable& table = CreateRunners();
     for (int nr = 4; nr <= 100; ++nr) AddRecord(table, {nr, "Name"});
     table.SetRemoteReadSize(50);
-    table.SetRemoteReadSize(0); // ignored
+    table.SetRemoteReadSize(0); // invalid, so it is ignored
     table.First();
     Requests = 0;
     std::vector<TBookmark> bookmarks;

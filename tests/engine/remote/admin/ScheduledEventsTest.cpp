@@ -9,7 +9,7 @@ namespace {
 
 using testing::ElementsAre;
 
-// In 2025, whose 3 March is a Monday.
+// Returns a time in 2025, in which 3 March is a Monday.
 TKarteiDateTime At(int day, int month, int hour = 12, int minute = 0, int second = 0) {
     TKarteiDateTime date = 0, time = 0;
     TryEncodeDate({2025, month, day}, date);

@@ -1,4 +1,4 @@
-// The tests of cursors once more, with every session the client of a server.
+// Runs the tests of cursors again, with every session as the client of a server.
 
 #include "support/LeftOut.h"
 #include "support/engine/CursorTable.h"
@@ -8,7 +8,7 @@ namespace {
 const bool throughServer = kartei::TestDatabase::ThroughServer = true;
 
 const TLeftOut leftOut = {
-    // They reach into the files, or use parts of the cursor for which there is no request.
+    // These tests access the files, or parts of the cursor for which there is no request.
     "AlterTest.DamagedTableLosesNothing", "Blobs.DamagedChainsAreReported",
     "Blobs.FailedWriteChangesNoneOfThem", "ComputedFields.FollowTheFieldsTheyDependOn",
     "CopyTest.SettingsOfTheTextIndexStay", "ExpressionFilter.FewRecordsComeInTheSameOrderAsMany",
@@ -18,12 +18,13 @@ const TLeftOut leftOut = {
     "Streams.OldOnesHaveShortSizesAndNoHashes", "Tables.BlobSpaceCountsWholeBlocks",
     "TextIndex.FailedChangeTakesItsWordsBack",
     "TextIndex.MissingAndSurplusWordsAreFoundAndRepaired",
-    // Natural order has no name to ask for.
+    // These tests need the natural order, which a client can't select since it has no name.
     "CopyTest.CopyTakesWhatTheCursorShows", "CopyTest.OptimizedTableLiesInIndexOrder",
     "Indexes.DuplicateKeysStopTheBuildUnlessSomebodyAgrees", "Reading.Blocks",
-    // They copy into a folder.
+    // These tests copy a table into a folder.
     "CopyTest.CopyGoesToMemoryAndBack", "CopyTest.EncryptedTableStaysSo",
-    // Triggers are the server's business, and a client's filters are all asked each time.
+    // On a server, triggers run in the server, and every filter of a client is evaluated for each
+    // record.
     "WithEvents.HandlerDecidesAboutFailedWrites", "WithEvents.TriggersAndLocksComeInOrder",
     "Filters.WorkTogetherAndGoOneByOne"};
 

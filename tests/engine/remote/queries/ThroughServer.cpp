@@ -1,4 +1,4 @@
-// The tests of SQL statements once more, with every session the client of a server.
+// Runs the tests of SQL statements again, with every session as the client of a server.
 
 #include "support/LeftOut.h"
 #include "support/engine/CursorTable.h"
@@ -8,7 +8,7 @@ namespace {
 const bool throughServer = kartei::TestDatabase::ThroughServer = true;
 
 const TLeftOut leftOut = {
-    // They name folders; a client names databases (see ../sql).
+    // These tests name folders, but a client names databases (see ../sql).
     "Result.IsSavedAsATable",
     "SqlMaintenance.RenamesOnlyWithinItsDatabaseAndOverNothing",
     "SqlStatement.ReachesTablesInOtherFoldersAndInMemory",
@@ -17,7 +17,7 @@ const TLeftOut leftOut = {
     "Interrupted.IntervalFreesItsRecordsButNotTheTable",
     "SqlMaintenance.OptimizesAndEmpties",
     "Select.RowLimitCountsRowsReadButWholeGroups",
-    // It runs a statement from a handler of the same session.
+    // This test runs a statement from a handler of the same session.
     "Select.MissesNoRecordWhileOthersDelete",
 };
 

@@ -1,4 +1,4 @@
-// A server with the table Teiln in "WK", and its users' views of that database.
+// A server with the table Teiln in the database "WK", and a client for each of its users.
 #pragma once
 
 #include "support/engine/CursorTable.h"

@@ -124,7 +124,8 @@ TEST_F(RemoteSql, TheClientFollowsTheTransaction) {
     RunSql(Admin, "DROP TABLE Memory\\Kurz");
     RunSql(Admin, "DROP TABLE IF EXISTS Fehlt");
     EXPECT_TRUE(Admin.InTransaction());
-    EXPECT_NE(ErrorOf(Admin, "DROP TABLE Fehlt"), 0); // commits before it looks
+    // DROP TABLE commits the transaction before it looks for the table.
+    EXPECT_NE(ErrorOf(Admin, "DROP TABLE Fehlt"), 0);
     EXPECT_FALSE(Admin.InTransaction());
 }
 
@@ -162,7 +163,7 @@ TEST_F(RemoteSql, TheServerStopsInsideAnEndlessJoin) {
               KARTEI_SQLPARSE);
     ASSERT_EQ(peer.Call(REQUEST_PREPARESTMT, statement, TKarteiPrepareItems{sql}), 0);
 
-    // The first row of the first table is reported, and the second never reached.
+    // The first row of the first table is reported. The join never gets to the second one.
     ASSERT_EQ(peer.Call(REQUEST_EXECUTESTMT, statement, std::uint16_t(0),
                         TKarteiExecuteItems{.SendProgress = true}),
               KARTEI_REMOTECALLBACK);

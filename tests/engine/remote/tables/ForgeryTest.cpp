@@ -1,4 +1,4 @@
-// Requests that are well formed, and would harm a table or the server all the same.
+// Valid requests that would damage a table or the server if they were executed.
 
 #include "RemoteTable.h"
 #include "engine/cursor/BlobSlot.h"
@@ -36,7 +36,8 @@ TEST_F(RemoteTable, RecordCannotTakeTheBlocksOfAnother) {
     EXPECT_TRUE(RepairTable(cursor, true));
 }
 
-// Each cursor has a filter and a change to catch up with, and is read in the callback of the last.
+// Each cursor has a filter and must process a change. It is read in the callback of the previous
+// cursor.
 TEST_F(RemoteTable, CallbacksInsideCallbacksComeToAnEnd) {
     TRawPeer peer(S);
     peer.Open();

@@ -1,4 +1,4 @@
-// Lost connections, replies that are wrong, and a server that stops.
+// Lost connections, wrong replies, and a server that stops.
 
 #include "RemoteTable.h"
 #include "base/Abort.h"
@@ -23,7 +23,7 @@ TEST_F(RemoteTable, LostReplyIsReportedAndNothingHappensTwice) {
     EXPECT_EQ(EngineErrorOf([&] { Next(cursor); }), Lost);
     EXPECT_EQ(Next(cursor), 6);
 
-    Line.CutAfter(REQUEST_GETCURRECORD); // it changes nothing, and so is asked again
+    Line.CutAfter(REQUEST_GETCURRECORD); // changes nothing, so it is sent again
     TestRecord record(cursor);
     EXPECT_EQ(cursor.GetCurrentRecord(record), 0);
     EXPECT_EQ(record.Number("Nr"), 6);
@@ -48,7 +48,7 @@ TEST_F(RemoteTable, IndexRangeAndFiltersStayWhatTheClientKnows) {
     }
 }
 
-TEST_F(RemoteTable, WhatTheClientDoesNotKnowOfIsGivenBack) {
+TEST_F(RemoteTable, LocksWhoseRepliesAreLostAreReleased) {
     TKarteiDatabaseManager& database = Database();
     TKarteiCursor& cursor = Open(database);
     TKarteiCursor& other = Open(Database(S.Settings()));
@@ -132,7 +132,7 @@ TEST_F(RemoteTable, WrongLengthsInAReplyAreAnError) {
         [](TKarteiBytes& body) { StoreValue(body.data(), INT32_MAX); }};
     for (const auto& [code, call] : calls) {
         for (const auto& fault : faults) {
-            cursor.TableSize(); // the server is put right first
+            cursor.TableSize(); // restores the client's state on the server first
             Line.ChangeReply(code, fault);
             EXPECT_EQ(EngineErrorOf(call), KARTEI_UNCOMPRESS) << code;
         }
@@ -150,7 +150,7 @@ TEST_F(RemoteTable, SessionThatEndsRollsBack) {
     EXPECT_EQ(cursor.RecordCount(), 31);
 }
 
-// Both would wait for longer than the test may take.
+// Both clients would wait for their locks longer than the test may take.
 TEST_F(RemoteTable, ServerStopsWhileClientsWaitForLocks) {
     TKarteiCursor& editor = Open(Database());
     TKarteiDatabaseManager& starter = Database();

@@ -1,4 +1,5 @@
-// Reading through a server: records in advance, and what the client's position means then.
+// Reads through a server. The client gets several records in advance, but its position must be the
+// one that its user sees.
 
 #include "RemoteTable.h"
 #include "engine/cursor/FieldExpressions.h"
@@ -30,7 +31,7 @@ TEST_F(RemoteTable, TenRecordsComeWithOneRequestUntilTheCursorJumps) {
     EXPECT_EQ(Prior(cursor), 25);
 }
 
-TEST_F(RemoteTable, RecordReadInAdvanceThatIsGoneTakesNoNeighbourAlong) {
+TEST_F(RemoteTable, ADeletedRecordIsNotReplacedByItsNeighbour) {
     TKarteiCursor& cursor = Open(Database());
     TKarteiCursor& other = Open(Local);
     cursor.Session().StrictChangeDetection = true;
@@ -49,7 +50,7 @@ TEST_F(RemoteTable, RecordReadInAdvanceThatIsGoneTakesNoNeighbourAlong) {
     EXPECT_EQ(Prior(cursor), 1);
 }
 
-TEST_F(RemoteTable, OwnChangesAreSeenInSpiteOfReadingInAdvance) {
+TEST_F(RemoteTable, OwnChangesAreSeenDespiteReadingAhead) {
     TKarteiDatabaseManager& database = Database();
     TKarteiCursor& reader = Open(database);
     TKarteiCursor& writer = Open(database);
@@ -63,7 +64,7 @@ TEST_F(RemoteTable, OwnChangesAreSeenInSpiteOfReadingInAdvance) {
     EXPECT_EQ(Next(reader), 4);
 }
 
-// What a step gives, and where the cursor stands then.
+// Moves the cursor in one of several ways. Returns the result and the new position.
 std::string Step(TKarteiCursor& cursor, unsigned kind, int number) {
     TestRecord record(cursor), key(cursor);
     key.Set("Nr", number).Set("Name", std::to_string(99 - number));

@@ -56,7 +56,7 @@ protected:
         EXPECT_TRUE(cursor.Find(false, TestRecord(cursor).Set("Nr", nr), 1, false, 0, record));
         return record;
     }
-    static int Next(TKarteiCursor& cursor) { // 0 at the end, as the next
+    static int Next(TKarteiCursor& cursor) { // 0 at the end; the next function does the same
         TestRecord record(cursor);
         cursor.GetNextRecord(record);
         return static_cast<int>(record.Number("Nr"));
@@ -66,7 +66,7 @@ protected:
         cursor.GetPriorRecord(record);
         return static_cast<int>(record.Number("Nr"));
     }
-    // As one who has the folder itself finds it.
+    // Returns the record count that a user with direct access to the folder sees.
     int StoredCount() {
         TKarteiCursor& cursor = Open(Local);
         const TKarteiScopeGuard close([&] { Local.RemoveCursor(cursor); });

@@ -1,4 +1,4 @@
-// What users may do, and what a client that keeps to no rules can't.
+// What users with certain rights can do, and what a manipulated client can't do.
 
 #include "RemoteTable.h"
 #include "engine/expression/ExprPacking.h"
@@ -155,7 +155,7 @@ TEST_F(RemoteTable, RequestsThatMakeNoSenseAreRefused) {
     peer.Call(REQUEST_OPENDATADIR, "WK", false);
     peer.Call(REQUEST_CREATECURSOR, peer.Reply.Get<int>());
     const int id = peer.Reply.Get<int>();
-    EXPECT_EQ(peer.Call(REQUEST_SETTOBEGIN, id), refused); // closed
+    EXPECT_EQ(peer.Call(REQUEST_SETTOBEGIN, id), refused); // the cursor is closed
     EXPECT_EQ(peer.Call(REQUEST_RENAMETABLE, id, "Teiln", std::string("x.lck\0", 6)), refused);
     for (const bool hasManyFields : {true, false}) {
         TKarteiTableDefinition table = Structure();
@@ -174,7 +174,7 @@ TEST_F(RemoteTable, RequestsThatMakeNoSenseAreRefused) {
     EXPECT_EQ(peer.Call(REQUEST_DELETETABLE, id, "Teiln"), KARTEI_TABLEOPEN);
 }
 
-// The sizes of the items, as in "4 1".
+// Returns the sizes of the reply's items, such as "4 1".
 std::string Sizes(TKarteiUnpacker reply) {
     std::string text;
     while (reply.RemainingSize() > 0)

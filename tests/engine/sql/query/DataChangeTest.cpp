@@ -37,7 +37,7 @@ TEST_F(DataChange, Errors) {
     });
     EXPECT_EQ(EngineErrorOf([&] { Run("INSERT INTO t VALUES (1, 2)"); }), KARTEI_KEYVIOL);
     EXPECT_EQ(EngineErrorOf([&] { Run("UPDATE t SET b = NULL"); }), KARTEI_REQDERR);
-    EXPECT_EQ(RunSql(DB.Database(1), "UPDATE t SET b = 2"), 1); // nothing is left locked
+    EXPECT_EQ(RunSql(DB.Database(1), "UPDATE t SET b = 2"), 1); // all locks are released
 }
 
 TEST_F(DataChange, NumberTooLargeForItsColumnIsRefused) {
@@ -100,7 +100,7 @@ TEST_F(DataChange, RunsAgainAlsoOnExclusiveTablesAndInMemory) {
         }
         {
             TestStatement update(Database, "UPDATE " + table + " EXCLUSIVE SET n = POWER(n, ?)");
-            EXPECT_NE(EngineErrorOf([&] { update.Execute({35}); }), 0); // too large for 4
+            EXPECT_NE(EngineErrorOf([&] { update.Execute({35}); }), 0); // too large for the value 4
             update.Execute({2});
         }
         EXPECT_EQ(Rows("SELECT * FROM " + table), "9|16");
@@ -120,7 +120,7 @@ TEST_F(DataChange, TriggersSeeEachRowButNoResultTable) {
     EXPECT_EQ(calls, "t0t1t2t3t2t3t4t5");
 }
 
-// 20 numbers are to become negative, and the statement ends at the 11th.
+// The statement changes 20 numbers to negative ones, and is interrupted at the 11th.
 class Interrupted : public QueryFixture {
 protected:
     Interrupted() { Numbers("t", 20); }
@@ -224,7 +224,7 @@ const TPeerAction updateAction("update", [](const TPeerArguments& arguments) {
 TEST_F(Interrupted, KilledBetweenTwoIntervals) {
     Run("CREATE INDEX n ON t (n)");
     TSecondProcess peer;
-    EXPECT_THROW(peer.Call("update", {DB.File("")}), std::runtime_error); // it has ended
+    EXPECT_THROW(peer.Call("update", {DB.File("")}), std::runtime_error); // the process has ended
     EXPECT_EQ(Rows(Changed), "8");
     EXPECT_EQ(Run("UPDATE t SET n = 0"), 20);
     TKarteiCursor& table = DB.NewCursor("t");

@@ -1,4 +1,4 @@
-// What queries say about the way they were executed.
+// The plans in which queries describe how they were executed.
 
 #include "QueryFixture.h"
 
@@ -17,7 +17,7 @@ protected:
         Run("CREATE INDEX Klub ON Teiln (Klub)");
     }
 
-    // With plain line ends, and without the seconds.
+    // Returns the plan with "\n" as line ends, and without the seconds.
     std::string PlanOf(const std::string& sql, bool wantLive = false) {
         TestStatement statement(Database, sql, wantLive);
         statement->ExecuteStatement({}, true);
@@ -58,7 +58,7 @@ TEST_F(Plan, TellsTheDecisions) {
              {join + " + 1", "t.Klub = k.Nr + 1 is UN-OPTIMIZED and will be applied to each"},
              {join + " JOINOPTIMIZECOSTS", "is OPTIMIZED and is estimated to cost 126 bytes"},
              {join + " AND Zeit > 0", "is UN-OPTIMIZED, covers 30 rows or index keys"},
-             // The smaller table could drive only without an index.
+             // Without an index, the smaller table would be read first.
              {"SELECT * FROM Teiln t JOIN Klubs k ON t.Nr = k.Nr", "already in optimal order"},
              {"SELECT * FROM Teiln t LEFT JOIN Klubs k ON t.Klub = k.Nr", "already in optimal"},
              {"SELECT * FROM Teiln t JOIN Klubs k ON t.Klub BETWEEN k.Nr AND 1",

@@ -1,4 +1,4 @@
-// A database for one test, in which statements are run with few words.
+// A database for a single test, and functions that run statements in it.
 #pragma once
 
 #include "support/engine/CursorTable.h"
@@ -22,7 +22,7 @@ protected:
         Run("CREATE TABLE " + name + " (" + columns + ")");
         for (const std::string& row : rows) Run("INSERT INTO " + name + " VALUES (" + row + ")");
     }
-    // With the one column n, from 1 on.
+    // Creates a table with the numbers from 1 in column n.
     void Numbers(const std::string& name, int count) {
         Table(name, "n INTEGER");
         TestStatement insert(Database, "INSERT INTO " + name + " EXCLUSIVE VALUES (?)");
@@ -32,7 +32,7 @@ protected:
     std::string Rows(std::string_view sql, const std::vector<TestParam>& parameters = {}) {
         return RowsOf(*TestStatement(Database, sql).Execute(parameters));
     }
-    // As another PC sees it.
+    // Returns the rows that another PC sees.
     std::string RowsOfOtherUser(std::string_view sql) {
         return RowsOf(*TestStatement(DB.Database(1), sql).Execute());
     }
@@ -57,7 +57,7 @@ protected:
     }
 };
 
-// Hidden ones stand in brackets.
+// Returns the names of all fields, with hidden ones in brackets.
 inline std::string FieldNamesOf(const TKarteiCursor& cursor) {
     std::string names;
     for (int i = 1; i <= cursor.FieldCount(); i++) {

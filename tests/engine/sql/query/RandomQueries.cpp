@@ -97,7 +97,7 @@ TBothTexts TRandomQueries::Predicate(const TAliases& tables, bool subSelects) {
     case 3: {
         const std::string like = "LIKE " + OneOf({"'a%'", "'%a'", "'_b%'", "'b'"});
         if (isText) return negated(like, "IFNULL(" + value + " " + like + ", 0)");
-        // SQLite 3.40 takes a constant behind ON for one behind WHERE when a RIGHT JOIN follows.
+        // If a RIGHT JOIN follows, SQLite 3.40 treats a constant in ON like one in WHERE.
         const TBothTexts constant = Comparison(first, second, false);
         return {constant.Engine, "(" + constant.SQLite + ") * (" + value + " IS " + value + ")"};
     }
@@ -122,7 +122,7 @@ TBothTexts TRandomQueries::Condition(const TAliases& tables, int depth, bool sub
            Condition(tables, depth - 1, subSelects) + ")";
 }
 
-// It has to compare the new table with another one.
+// The condition must compare the new table with another one.
 TBothTexts TRandomQueries::JoinCondition(const TAliases& earlier, const std::string& target) {
     const auto comparison = [&] {
         const bool isText = Below(5) == 0;
@@ -146,7 +146,7 @@ TBothTexts TRandomQueries::SubSelect(bool isText) {
            Where(tables, Below(3) == 0) + TBothTexts("$", "");
 }
 
-// A table that is changed is t1, comes once, and has no RIGHT JOIN.
+// If a table is changed, it is t1, occurs only once, and there is no RIGHT JOIN.
 TBothTexts TRandomQueries::From(TAliases& tables, int most, bool changesFirst) {
     const auto alias = [&] { return "x" + std::to_string(++FAliasCount); };
     tables = {changesFirst ? "t1" : alias()};
@@ -199,7 +199,7 @@ TRandomQueries::TStatement TRandomQueries::Statement() {
                       : DataChange();
 }
 
-// By all columns, so that no two orders are right.
+// Sorts by all columns, so that there is only one correct order.
 TRandomQueries::TStatement TRandomQueries::Ordered(TBothTexts select, int columnCount) {
     const bool isOrdered = Below(2) == 0;
     std::vector<int> numbers(isOrdered ? columnCount : 0);
@@ -268,7 +268,7 @@ TRandomQueries::TStatement TRandomQueries::DataChange() {
     if (Below(2))
         return {TBothTexts("DELETE" + rows.Engine, "DELETE FROM t1" + chosen) + switches, false,
                 "t1"};
-    // The engine counts up once for each joined row.
+    // The engine adds 1 for each joined row.
     const std::string matches =
         "(SELECT COUNT(*) FROM (SELECT t1.id AS own" + rows.SQLite + ") WHERE own = changed.id)";
     return {TBothTexts("UPDATE t1 SET a = t1.a + 1, s = 'c'" + rows.Engine,

@@ -1,11 +1,12 @@
-// Makes up tables and statements on them, each in the engine's words and in SQLite's.
+// Generates random tables and statements, each in the engine's dialect and in SQLite's.
 //
-// Where the dialects differ, SQLite's text says what the engine means:
-// - A comparison is never NULL. NULL equals NULL, and is neither above nor below a value; among
-//   texts it sorts as the empty one. So "=" becomes IS, and IN (SELECT …) an EXISTS.
-// - The average of whole numbers is a whole number, and TOP is LIMIT.
-// Avoided are empty texts (NULL to the engine), capitals and accents (another order), division
-// (never whole), and INTERSECT ALL and EXCEPT ALL, which SQLite lacks.
+// Where the dialects differ, SQLite's text expresses what the engine does:
+// - A comparison is never NULL. NULL equals NULL, and is neither above nor below a value. Among
+//   texts it sorts as the empty text. So "=" becomes IS, and IN (SELECT …) becomes EXISTS.
+// - The average of integers is an integer, and TOP is LIMIT.
+//
+// The statements avoid empty texts (NULL in the engine), capitals and accents (sorted differently),
+// division (never an integer), and INTERSECT ALL and EXCEPT ALL, which SQLite doesn't have.
 #pragma once
 
 #include <random>
@@ -27,18 +28,18 @@ struct TBothTexts {
 
 class TRandomQueries {
 public:
-    static constexpr int TableCount = 4; // t1 and so on
+    static constexpr int TableCount = 4; // named t1, t2 …
 
     explicit TRandomQueries(unsigned seed) : FRandom(seed) {}
 
     std::vector<TBothTexts> Tables();
     std::vector<std::string> Indexes(); // for the engine
 
-    // The engine's text has a "$" wherever the optimiser's switches can stand.
+    // In the engine's text, "$" marks the places for switches of the optimiser.
     struct TStatement {
         TBothTexts Text;
         bool IsOrdered = false;
-        std::string ChangedTable = {}; // none: a SELECT
+        std::string ChangedTable = {}; // empty for a SELECT
     };
     TStatement Statement();
 

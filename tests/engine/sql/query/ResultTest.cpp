@@ -1,4 +1,5 @@
-// What a result is: its columns, live or canned, a table of its own, and the errors of preparing.
+// The results of queries: their columns, live results and copies, INTO tables, and errors of
+// preparing.
 
 #include "QueryFixture.h"
 #include "engine/filter/CursorConditions.h"
@@ -133,7 +134,7 @@ TEST_F(Result, LiveOneIsEditedInPlaceAndCannedOneIsACopy) {
         EXPECT_EQ(RowsOf(result), live ? "20,40,z|25,50,y" : "20,40,z|25,20,y");
         EXPECT_EQ(RowsOfOtherUser("SELECT b FROM t"), live ? "30|25|20" : "30|10|20");
 
-        // What its user has done with it is forgotten.
+        // The next run must ignore the range and filter that the user has set.
         result.SetRange(false, record.data(), 1, record.data(), 1);
         result.ActivateFilter(AddFilter(result, "s = 'none'"));
         EXPECT_EQ(RowsOf(*select.Execute({0})),

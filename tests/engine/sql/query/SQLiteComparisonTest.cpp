@@ -1,5 +1,6 @@
-// Random statements on small tables must give what SQLite gives: without and with indexes, live and
-// canned, and with each switch of the optimiser. QV_QUERY_SEEDS asks for more of them.
+// Random statements on small tables must have the same results as in SQLite: with and without
+// indexes, as live results and as copies, and with each switch of the optimiser. QV_QUERY_SEEDS
+// increases their number.
 
 #include "QueryFixture.h"
 #include "RandomQueries.h"
@@ -19,7 +20,7 @@ public:
     TSQLite() { sqlite3_open(":memory:", &FDatabase); }
     ~TSQLite() { sqlite3_close(FDatabase); }
 
-    // In the form of RowsOf.
+    // Returns the rows in the format of RowsOf.
     std::string Run(const std::string& sql) {
         sqlite3_stmt* statement = nullptr;
         if (sqlite3_prepare_v2(FDatabase, sql.c_str(), -1, &statement, nullptr) != SQLITE_OK)
@@ -65,7 +66,7 @@ class SQLiteComparison : public QueryFixture, public testing::WithParamInterface
 protected:
     using TStatement = TRandomQueries::TStatement;
 
-    // Changes are taken back by both.
+    // Both databases roll back the changes.
     std::string Expected(const TStatement& statement) {
         if (statement.ChangedTable.empty()) return SQLite.Run(statement.Text.SQLite);
         SQLite.Run("BEGIN");

@@ -1,4 +1,4 @@
-// What a SELECT gives where SQLite can't tell.
+// Results of SELECT that can't be compared with SQLite.
 
 #include "QueryFixture.h"
 
@@ -93,7 +93,7 @@ TEST_F(Select, Order) {
     });
 }
 
-// The indexes of a table are in its own locale.
+// The indexes of a table use the locale of the table.
 TEST_F(Select, TextsCompareByTheLocaleOfTheQuery) {
     Table("t", "s VARCHAR(2)", {"'B'", "'a'", "'c'"});
     for (const char* index : {"", "CREATE INDEX s ON t (s)"}) {
@@ -108,7 +108,8 @@ TEST_F(Select, TextsCompareByTheLocaleOfTheQuery) {
     }
 }
 
-// Its keys are shorter than its values. A page that was read from the file ends with the last one.
+// The keys are shorter than the values. If the page was read from the file, it ends with the last
+// key.
 TEST_F(Select, ConditionOnAnIndexedDecimalStaysWithinTheKey) {
     Table("t", "d DECIMAL(9, 2)", {"1.25", "2.25"});
     Run("CREATE INDEX d ON t (d)");
@@ -234,7 +235,7 @@ TEST_F(Select, MissesNoRecordWhileOthersDelete) {
     Run("CREATE INDEX n ON t (n)");
     TestStatement select(Database, "SELECT COUNT(*), SUM(n) FROM t WHERE n > 0");
     select->OnAbortProgress = [&](int percent, bool&) {
-        Run("DELETE FROM t WHERE n = ?", {percent / 5}); // the one that was just read
+        Run("DELETE FROM t WHERE n = ?", {percent / 5}); // deletes the record that was just read
     };
     EXPECT_EQ(RowsOf(*select.Execute()), "20,210");
 }

@@ -51,8 +51,8 @@ TEST(LocaleText, AccentsNeverCountAndCaseOnlyWhenAsked) {
         int WithCase, WithoutCase;
     } const cases[] = {
         {"Müller", "Muller", 0, 0},  {"müller", "Muller", -1, 0},
-        {"mullers", "Muller", 1, 1},                            // letters count before case
-        {"Straße", "Strasse", 0, 0}, {"Co-Op", "Coop", -1, -1}, // a hyphen is never skipped
+        {"mullers", "Muller", 1, 1}, // letters are compared before their case
+        {"Straße", "Strasse", 0, 0}, {"Co-Op", "Coop", -1, -1}, // a hyphen is never ignored
         {"René", "rene", 1, 0},
     };
     for (const auto& c : cases) {
@@ -69,7 +69,7 @@ TEST(LocaleText, EachLocaleHasItsOrder) {
     EXPECT_EQ(CompareStringsLocale(PhoneBook, Ansi("Müller"), "Mueller", true), 0);
 }
 
-// Index files are made with these orders: one that has changed damages all that have it.
+// Index files are sorted in these orders. A changed order would damage all existing indexes.
 TEST(LocaleText, OrdersNeverChange) {
     const char orders[] =
 #include "engine/support/text/LetterOrders.inc"
@@ -80,7 +80,7 @@ TEST(LocaleText, OrdersNeverChange) {
     EXPECT_EQ(digest, 1569576257U) << "the table";
 
     std::mt19937 random(1);
-    // Often the same letters, of which some belong together in one language or another.
+    // Uses mostly the same letters. Some of them form pairs in one language or another.
     const std::string common = Ansi("aAächCHlLl·zsßSoöØdDzZ- 1½\x01");
     const auto makeText = [&] {
         std::string text(random() % 6, ' ');
@@ -122,7 +122,7 @@ TEST(LocaleText, UnknownLocaleIsAnError) {
     EXPECT_TRUE(IsValidLocaleID(German));
     EXPECT_TRUE(IsValidLocaleID(PhoneBook));
     EXPECT_FALSE(IsValidLocaleID(99999));
-    EXPECT_FALSE(IsValidLocaleID(1024)); // "the user's own"
+    EXPECT_FALSE(IsValidLocaleID(1024)); // the ID of the user's own locale
     try {
         CompareStringsLocale(99999, "a", "b", false);
         FAIL();
@@ -163,7 +163,7 @@ TEST(LocaleText, SortBytesHaveTheOrderOfTheirTexts) {
     }
 }
 
-// Two PCs with different settings must agree on the indexes of one table.
+// PCs with different settings must use the same order for the indexes of a table.
 TEST(LocaleText, FollowsTheTableAndNotThePC) {
     const int before = AnsiCodePage();
     for (const int codePage : {1250, 1252, 1254}) {

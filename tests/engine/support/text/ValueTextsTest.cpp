@@ -54,7 +54,7 @@ TEST(ValueTexts, Times) {
         {"07:05", "07:05", "07:05 AM"},
         {"19:05:09", "19:05:09", "07:05:09 PM"},
         {"19:05:09.250", "19:05:09.250", "07:05:09.250 PM"},
-        {"10:00:00.5", "10:00:00.5", "10:00:00.5 AM"}, // 5 milliseconds
+        {"10:00:00.5", "10:00:00.5", "10:00:00.5 AM"}, // .5 means 5 milliseconds
         {"12:30 PM", "12:30", "12:30 PM"},
         {"12:30 AM", "00:30", "12:30 AM"},
         {"1:05pm", "13:05", "01:05 PM"},
@@ -80,7 +80,7 @@ TEST(ValueTexts, DatesWithTimes) {
     EXPECT_EQ(ErrorOf(AnsiStrToDateTime, "2024-01-31 25:00"),
               "'2024-01-31 25:00' is not a valid date and time");
 
-    // A value a hair before midnight is the next day's midnight, in the date as in the time.
+    // A time just before midnight is rounded to midnight, and the date to the next day.
     EXPECT_EQ(DateTimeToAnsiStr(At("2024-01-31") + 0.9999999999, true), "2024-02-01 00:00");
 }
 
@@ -174,7 +174,7 @@ TEST(Decimals, CurrencySurvivesTheRecord) {
 }
 
 TEST(Decimals, BcdHoldsTwoDigitsInAByte) {
-    const TKarteiBcd bcd = CurrencyToBcd(2, -123400); // -12.34
+    const TKarteiBcd bcd = CurrencyToBcd(2, -123400); // the value -12.34
     EXPECT_EQ(bcd.Precision, 32);
     EXPECT_EQ(bcd.SignAndPlaces, 0x82);
     EXPECT_EQ(bcd.Digits[14], 0x12);
@@ -198,5 +198,5 @@ TEST(Decimals, CutAndRounded) {
     EXPECT_EQ(ScaledIntToCurrency(123452), 1234500);
     EXPECT_EQ(ScaledIntToCurrency(-52), -500);
     EXPECT_EQ(ScaledIntToCurrency(70), 70000);
-    EXPECT_EQ(ScaledIntToCurrency(1234565), 12346); // 1.23456
+    EXPECT_EQ(ScaledIntToCurrency(1234565), 12346); // the value 1.23456
 }

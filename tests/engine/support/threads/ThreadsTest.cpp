@@ -52,7 +52,7 @@ TEST(ReadWriteLock, ReadersTogetherWritersAlone) {
     lock.LeaveRead();
     EXPECT_TRUE(lock.EnterWrite(0));
     EXPECT_FALSE(lock.EnterRead(1));
-    std::thread([&] { lock.LeaveWrite(); }).join(); // it belongs to no thread
+    std::thread([&] { lock.LeaveWrite(); }).join(); // any thread can release the lock
     EXPECT_TRUE(lock.EnterRead(0));
 }
 
@@ -64,7 +64,7 @@ TEST(ReadWriteLock, SpinLock) {
     EXPECT_FALSE(lock.BeginWrite(2));
     lock.EndRead();
     lock.EndRead();
-    lock.EndRead(); // one too many does no harm
+    lock.EndRead(); // one call too many has no effect
     EXPECT_TRUE(lock.BeginWrite());
     EXPECT_FALSE(lock.BeginRead(2));
     EXPECT_TRUE(lock.EndWrite());
@@ -82,7 +82,7 @@ TEST(Event, WakesOneWaiter) {
 
 TEST(Thread, EndsByItselfOrWhenAsked) {
     TWorker asked;
-    EXPECT_EQ(asked.WaitFor(), 0); // not started
+    EXPECT_EQ(asked.WaitFor(), 0); // the thread wasn't started
     asked.Start();
     asked.Running.WaitFor(WaitForever);
     asked.Terminate();
@@ -96,7 +96,7 @@ TEST(Thread, EndsByItselfOrWhenAsked) {
     EXPECT_EQ(failing.WaitFor(), 2);
     EXPECT_EQ(calls, 1);
 
-    TWorker running; // its destructor ends it
+    TWorker running; // the destructor ends the thread
     running.Start();
 }
 
