@@ -156,25 +156,25 @@ std::unique_ptr<QPrinter> OpenPdf() {
 }
 
 bool OpenPrinter(const QString& name) {
-    TOpenPrinter next;
+    TOpenPrinter newPrinter;
     if (IsInstalled(name)) {
         if (!DoesPrintServiceAnswer()) return false;
         const QPrinterInfo info = QPrinterInfo::printerInfo(name);
-        next.Printer = OpenInstalled(info);
-        if (!next.Printer) return false;
-        next.Papers = info.supportedPageSizes();
-        next.DuplexModes = info.supportedDuplexModes();
-        next.ColorModes = info.supportedColorModes();
+        newPrinter.Printer = OpenInstalled(info);
+        if (!newPrinter.Printer) return false;
+        newPrinter.Papers = info.supportedPageSizes();
+        newPrinter.DuplexModes = info.supportedDuplexModes();
+        newPrinter.ColorModes = info.supportedColorModes();
     } else {
-        next.Printer = OpenPdf();
-        next.Papers = PdfPapers();
+        newPrinter.Printer = OpenPdf();
+        newPrinter.Papers = PdfPapers();
     }
-    next.UsualPaper = next.Printer->pageLayout().pageSize();
-    next.UsualDuplex = next.Printer->duplex();
-    next.UsualColor = next.Printer->colorMode();
+    newPrinter.UsualPaper = newPrinter.Printer->pageLayout().pageSize();
+    newPrinter.UsualDuplex = newPrinter.Printer->duplex();
+    newPrinter.UsualColor = newPrinter.Printer->colorMode();
     // Printers must not outlive the application.
     if (openPrinters.empty()) qAddPostRoutine(FreePrinters);
-    openPrinters[name] = std::move(next);
+    openPrinters[name] = std::move(newPrinter);
     return true;
 }
 
@@ -291,9 +291,9 @@ void AddPrinter(const QString& name, TPrintService service) {
 void SetPrinterOptions(const QString& name, bool landscape, int paper, int source, int duplex,
                        int color) {
     if (name.isEmpty() || !UsePrinter(name)) {
-        const QString usual =
+        const QString defaultName =
             DoesPrintServiceAnswer() ? QPrinterInfo::defaultPrinterName() : QString();
-        if (usual.isEmpty() || !UsePrinter(usual)) UsePrinter(PdfPrinterName);
+        if (defaultName.isEmpty() || !UsePrinter(defaultName)) UsePrinter(PdfPrinterName);
     }
     printer->setCopyCount(1);
     // Set the orientation before the paper, since the unprintable margins depend on it.

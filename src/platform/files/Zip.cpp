@@ -62,13 +62,13 @@ void Extract(zip* archive, zip_uint64_t index, const QString& fileName, const QS
     const std::unique_ptr<zip_file, TDiscard> file(zip_fopen_index(archive, index, 0));
     TFileReplacement target(path, false, NotSaved, true);
     QByteArray part(1 << 16, Qt::Uninitialized);
-    qint64 left = SizeOf(archive, index);
+    qint64 remaining = SizeOf(archive, index);
     zip_int64_t count = -1;
     while (file && (count = zip_fread(file.get(), part.data(), part.size())) > 0) {
-        if ((left -= count) < 0) break;
+        if ((remaining -= count) < 0) break;
         target.Write(QByteArrayView(part).first(count));
     }
-    if (count < 0 || left != 0) throw EFileError(IsDamaged, fileName);
+    if (count < 0 || remaining != 0) throw EFileError(IsDamaged, fileName);
     target.Commit(false); // the caller flushes files that it keeps
 }
 

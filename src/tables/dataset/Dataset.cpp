@@ -85,12 +85,12 @@ void TDataSet::Attempt(const TErrorEvent& event, const std::function<void()>& op
             return;
         } catch (const EDatabaseError& error) {
             if (!event) throw;
-            const TErrorEvent running = event;
+            const TErrorEvent handler = event;
             TDataAction action = daFail;
             {
                 const auto done = qScopeGuard([this] { postError_ = nullptr; });
                 if (IsEditing()) postError_ = std::current_exception();
-                running(*this, error, action);
+                handler(*this, error, action);
             }
             if (action == daAbort) Abort();
             if (action == daFail || state != state_ || moves != moves_) throw;

@@ -52,7 +52,7 @@ void TKarteiDataSet::ApplyCachedUpdates() {
         CancelCachedUpdates();
     });
     isApplying_ = true;
-    TKarteiCursor& own = OwnCursor();
+    TKarteiCursor& tableCursor = OwnCursor();
     TUpdateAction action = uaFail;
     const auto handleError = [&](int number, std::uint8_t* image, std::uint8_t* oldImage,
                                  const std::exception& error, TKarteiCacheOperation operation,
@@ -60,7 +60,7 @@ void TKarteiDataSet::ApplyCachedUpdates() {
         static const TUpdateType types[] = {utInsert, utUpdate, utDelete};
         static const TKarteiCacheResponse responses[] = {crFail, crAbort, crContinue, crRetry,
                                                          crContinue};
-        auto& record = ::TKarteiRecord::Of(own, fnCursor);
+        auto& record = ::TKarteiRecord::Of(tableCursor, fnCursor);
         const auto binding = record.Show(number, image, oldImage, true);
         action = uaFail;
         const auto handler = OnCachedUpdateError;
@@ -68,9 +68,9 @@ void TKarteiDataSet::ApplyCachedUpdates() {
         return action < std::size(responses) ? responses[action] : crFail;
     };
     try {
-        const auto forget = qScopeGuard([&] { own.OnCacheError = nullptr; });
-        if (OnCachedUpdateError) own.OnCacheError = handleError;
-        ApplyCachedUpdatesToCursor(*Cursor(), own);
+        const auto forget = qScopeGuard([&] { tableCursor.OnCacheError = nullptr; });
+        if (OnCachedUpdateError) tableCursor.OnCacheError = handleError;
+        ApplyCachedUpdatesToCursor(*Cursor(), tableCursor);
     } catch (const EAbort&) {
         if (action != uaAbort) throw;
     }
@@ -190,25 +190,26 @@ void TKarteiStore::DropCopy() {
 // expressions, and all fields that the expressions need.
 void TKarteiStore::ComputeInCopy(TKarteiStoreRecord& record) {
     if (!parked_.Cursor || !parked_.Cursor->HasExpressionFields()) return;
-    TKarteiCursor& own = *parked_.Cursor;
-    TImage image(static_cast<std::size_t>(own.RecordSize()));
+    TKarteiCursor& tableCursor = *parked_.Cursor;
+    TImage image(static_cast<std::size_t>(tableCursor.RecordSize()));
     const TKarteiRecordHeader header = TKarteiCursor::RecordHeader(record.Image.data());
-    auto read = own.ReadAccess();
-    const bool isStored = header.Number >= 1 && header.Number <= own.PhysicalRecordsUsed();
-    if (isStored && !own.Remote()) {
-        own.ReadRecordInto(header.Number, image.data());
-    } else if (!isStored || !LocateID(own, header.ID, image.data())) {
-        own.InitRecord(image.data());
+    auto read = tableCursor.ReadAccess();
+    const bool isStored = header.Number >= 1 && header.Number <= tableCursor.PhysicalRecordsUsed();
+    if (isStored && !tableCursor.Remote()) {
+        tableCursor.ReadRecordInto(header.Number, image.data());
+    } else if (!isStored || !LocateID(tableCursor, header.ID, image.data())) {
+        tableCursor.InitRecord(image.data());
     }
-    TKarteiScopeGuard release([&] { own.ReleaseBlobHandles(image.data(), fnCursor); });
+    TKarteiScopeGuard release([&] { tableCursor.ReleaseBlobHandles(image.data(), fnCursor); });
     for (int i = 0; const TKarteiColumn& column : parked_.Columns) {
-        if (!column.Def.IsComputed) column.SetValue(own, image.data(), record.Value(i));
+        if (!column.Def.IsComputed) column.SetValue(tableCursor, image.data(), record.Value(i));
         ++i;
     }
-    own.CalcExpressionFields(image.data());
+    tableCursor.CalcExpressionFields(image.data());
     for (int i = 0; const TKarteiColumn& column : parked_.Columns) {
         if (column.Def.IsComputed) {
-            Column(i).SetValue(*cursor_, record.Image.data(), column.Value(own, image.data()));
+            Column(i).SetValue(*cursor_, record.Image.data(),
+                               column.Value(tableCursor, image.data()));
         }
         ++i;
     }

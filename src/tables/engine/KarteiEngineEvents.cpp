@@ -125,14 +125,14 @@ void TKarteiEngine::ForwardRecordEvents() {
                             TKarteiCursor& cursor, int number, void* image,
                             const std::exception& error) {
         const bool isDeleting = type == kartei::etDeleteError;
-        const TErrorEvent running = isDeleting                      ? OnDeleteError
+        const TErrorEvent handler = isDeleting                      ? OnDeleteError
                                     : type == kartei::etInsertError ? OnInsertError
                                                                     : OnUpdateError;
-        if (!running) return kartei::daFail;
+        if (!handler) return kartei::daFail;
         TDataAction action = daFail;
         TKarteiDatabase& proxy = TKarteiDatabase::ProxyOf(database);
         WithRecord(cursor, number, image, image, true, isDeleting, [&](TKarteiRecord& record) {
-            running(proxy.Session(), proxy, FromAnsi(cursor.TableName()), record, error, action);
+            handler(proxy.Session(), proxy, FromAnsi(cursor.TableName()), record, error, action);
         });
         return action == daRetry   ? kartei::daRetry
                : action == daAbort ? kartei::daAbort

@@ -99,14 +99,14 @@ void TKarteiTable::WithCursor(TNeed need, const TCursorWork& work) {
     if (tableName_.isEmpty()) throw EDatabaseError("Missing table name");
     TakeDatabase();
     const auto release = qScopeGuard([this] { ReleaseDatabase(); });
-    if (TKarteiCursor* const own = KarteiStore().OwnCursor()) {
+    if (TKarteiCursor* const tableCursor = KarteiStore().OwnCursor()) {
         const auto forget = qScopeGuard([this] {
             if (TKarteiCursor* const cursor = KarteiStore().OwnCursor()) {
                 cursor->OnProgress = nullptr;
                 cursor->OnDataLost = nullptr;
             }
         });
-        work(*own);
+        work(*tableCursor);
         return;
     }
     TKarteiDatabaseManager& database = *Database()->Handle();

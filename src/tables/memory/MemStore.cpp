@@ -160,12 +160,12 @@ int TMemStore::MoveBy(TStoreRecord& record, int distance) {
     const auto last = static_cast<qint64>(end_) - 1;
     // If the record has been deleted, its position belongs to the next record now.
     const qint64 forward = IsAt(place, Mem(record).Row) ? 0 : 1;
-    const auto here = static_cast<qint64>(place);
-    const qint64 there =
-        distance > 0 ? std::min(here + distance - forward, last) : std::max(here + distance, first);
-    const qint64 moved = distance > 0 ? there - here + forward : here - there;
-    if (moved <= 0 || there < first || there > last) return 0;
-    ReadAt(static_cast<std::size_t>(there), Mem(record));
+    const auto currentPlace = static_cast<qint64>(place);
+    const qint64 newPlace = distance > 0 ? std::min(currentPlace + distance - forward, last)
+                                         : std::max(currentPlace + distance, first);
+    const qint64 moved = distance > 0 ? newPlace - currentPlace + forward : currentPlace - newPlace;
+    if (moved <= 0 || newPlace < first || newPlace > last) return 0;
+    ReadAt(static_cast<std::size_t>(newPlace), Mem(record));
     return static_cast<int>(moved);
 }
 

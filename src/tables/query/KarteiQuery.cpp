@@ -48,7 +48,7 @@ void TKarteiQuery::SetSQL(const QString& value) {
 
 // Parameters without a name are added when the engine has reported their types. But one in front of
 // a named parameter is needed now, so that the named one gets its position.
-void TKarteiQuery::MakeParams(const TKarteiParams& former) {
+void TKarteiQuery::MakeParams(const TKarteiParams& formerParams) {
     params_.Clear();
     for (int i = 0; const TSqlStatement::TParam& param : current_.Params) {
         if (!param.Name.isEmpty()) {
@@ -59,7 +59,7 @@ void TKarteiQuery::MakeParams(const TKarteiParams& former) {
         }
         ++i;
     }
-    params_.AssignValues(former);
+    params_.AssignValues(formerParams);
 }
 
 void TKarteiQuery::TakeParams(const TKarteiParams& params) {
@@ -305,9 +305,9 @@ private:
             });
             Result = query_.ExecuteStatement();
         } catch (const std::exception& error) {
-            const auto running = query_.OnQueryError;
-            if (!running) throw;
-            running(query_, error, action);
+            const auto handler = query_.OnQueryError;
+            if (!handler) throw;
+            handler(query_, error, action);
         }
         return action;
     }
@@ -318,10 +318,10 @@ private:
         query_.FreeStatement();
         query_.current_ = ScanStatement(query_.sql_, query_.current_.Next);
         if (!query_.ParamCheck) return;
-        const TKarteiParams former = query_.params_;
+        const TKarteiParams formerParams = query_.params_;
         if (!firstParams_) firstParams_ = std::move(query_.params_);
-        firstParams_->AssignValues(former);
-        query_.MakeParams(former);
+        firstParams_->AssignValues(formerParams);
+        query_.MakeParams(formerParams);
         query_.params_.AssignValues(*firstParams_);
     }
 

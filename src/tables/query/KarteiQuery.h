@@ -107,7 +107,7 @@ private:
 
     void CheckNotRunning() const;
     void Fire(const TQueryEvent& event);
-    void MakeParams(const TKarteiParams& former);
+    void MakeParams(const TKarteiParams& formerParams);
     void PrepareStatement();
     void FreeStatement() noexcept;
     void FreeUnlessPrepared() noexcept;
