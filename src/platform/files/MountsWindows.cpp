@@ -7,7 +7,7 @@ TMount MountOf(const QString&) {
     return {};
 }
 
-// Sticks and network folders have drive letters.
+// Nothing to list: sticks and network folders have drive letters.
 QStringList MountsForPeople() {
     return {};
 }

@@ -9,7 +9,8 @@
 // unless it has replaced the old file.
 std::unique_ptr<QFileDevice> NewFileFor(const QString& fileName);
 
-// If the disk gets full, flush() may write only a part, and only the next call reports the error.
+// Calls flush() twice: if the disk gets full, the first call may write only a part without an
+// error.
 inline bool FlushBuffer(QFileDevice& file) {
     return file.flush() || file.flush();
 }

@@ -19,7 +19,7 @@ void TDataSource::SetDataSet(TDataSet* dataSet) {
 
 // --- Notifying the data sources ---
 
-// During a notification, the positions in the list must not change.
+// During a notification, the positions in the list must not change, so the source becomes nullptr.
 void TDataSet::RemoveSource(TDataSource* source) {
     if (notifying_ > 0) {
         std::replace(sources_.begin(), sources_.end(), source, static_cast<TDataSource*>(nullptr));

@@ -179,7 +179,8 @@ void TDataSet::Leave(TDataSetState state, TDataChange change, const std::functio
     if (failure) std::rethrow_exception(failure);
 }
 
-// OnCalcFields and OnFilterRecord run while a record is only partly read.
+// OnCalcFields and OnFilterRecord run while a record is only partly read, so they can't move or
+// edit.
 void TDataSet::CheckNotBusy() const {
     if (state_ == dsCalcFields || state_ == dsFilter) {
         Raise("Beim Berechnen und Filtern kann der Datensatz nicht gewechselt werden");
@@ -190,7 +191,7 @@ void TDataSet::CheckBrowseMode() {
     CheckActive();
     CheckNotBusy();
     for (TDataSet* detail : std::vector(details_)) {
-        // If a detail is being posted, its handlers may change the master's record.
+        // Leaves a detail alone that is being posted: its handlers may change the master's record.
         if (detail->Active() && !detail->posting_) detail->CheckBrowseMode();
     }
     if (state_ == dsSetKey) Post();

@@ -40,7 +40,8 @@ TDataSet::TRecord* TDataSet::CurrentRecord() {
 
 // --- The list of fields ---
 
-// Most callers use the exact name. Looking it up is faster than converting it to lower case.
+// Adds both spellings, since most callers use the exact name, and finding that is faster than
+// converting it to lower case.
 static void AddNames(TField& field, QHash<QString, TField*>& fields) {
     fields.insert(field.FieldName().toLower(), &field);
     fields.insert(field.FieldName(), &field);

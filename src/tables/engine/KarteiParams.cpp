@@ -83,7 +83,7 @@ double TKarteiParam::AsCurrency() const {
     return std::round(AsFloat() * CurrencyUnit) / CurrencyUnit;
 }
 
-// 2.5 must not become 3 when it is compared with a column of integers.
+// Keeps the type if the value would change: 2.5 must not become 3.
 void TKarteiParam::Expect(TFieldType dataType) {
     if (dataType == ftUnknown || dataType == dataType_) return;
     try {

@@ -98,7 +98,7 @@ std::vector<TFieldDef> TKarteiStore::FieldDefs() {
 
 // --- Places ---
 
-// During OnFilterRecord, the cursor is in the middle of an operation.
+// During OnFilterRecord, the cursor is in the middle of an operation and can't be moved.
 void TKarteiStore::CheckNotTesting() const {
     if (isTesting_) throw EDatabaseError("Ein Filter kann die eigene Tabelle nicht durchsuchen");
 }

@@ -12,7 +12,8 @@ void TKarteiStore::NoteKey(const TStoreRecord& record) {
     cursor_->GetKeyValues(TKarteiStoreRecord::Of(record).Image.data(), key.data());
 }
 
-// A key that was noted in another order leads to another record or to none.
+// If the key was noted in another order, it leads to another record or to none. Then the ID
+// decides.
 bool TKarteiStore::GotoOnServer(TPlace place) {
     const auto known = knownKeys_.find(place.ID);
     if (known != knownKeys_.end() && std::ssize(known->second) == cursor_->BookmarkSize() &&

@@ -7,7 +7,7 @@
 
 using namespace kartei;
 
-// Shared tables don't need this, since each post writes them.
+// Shared tables needn't be flushed, since each post writes them.
 static void FlushExclusiveTables(TKarteiDatabaseManager& database) {
     for (const std::string& name : database.ListTableNames()) {
         if (!database.TableExists(name, true)) continue;

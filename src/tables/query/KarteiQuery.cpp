@@ -327,7 +327,7 @@ private:
 
     TKarteiQuery& query_;
     bool hasTransaction_ = false;
-    // The original objects, since the caller may have references to them.
+    // These must be the original objects, since the caller may have references to them.
     std::optional<TKarteiParams> firstParams_;
 };
 
@@ -376,7 +376,7 @@ void TKarteiQuery::SaveToTable(const QString& newDatabaseName, const QString& ne
     statement_->SaveResultToTable(newDatabaseName.toStdString(), ToAnsi(newTableName));
 }
 
-// A live result may be only a part of its table.
+// Deletes record by record, since a live result may be only a part of its table.
 void TKarteiQuery::EmptyTable() {
     const TControlsGuard quiet(*this);
     for (First(); !IsEmpty();) Delete();

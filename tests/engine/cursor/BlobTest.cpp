@@ -91,7 +91,7 @@ protected:
     TestDatabase FDatabase;
 };
 
-// A block of 512 bytes holds 494.
+// A block of 512 bytes holds 494 bytes of the content.
 TEST_F(Blobs, AreReadBackWholeAroundTheBlockLimits) {
     for (const int compression : {0, 6}) {
         if (compression) FDatabase.NewCursor("T").DeleteTable();

@@ -10,7 +10,7 @@ namespace {
 
 class Mounts : public testing::Test {
 protected:
-    // Each mount is a folder below the root, and the part of its line behind the dash.
+    // Each mount has a folder below the root, and the text behind the dash in the system's list.
     void Mount(const QList<std::pair<QString, QString>>& mounts) const {
         QFile list(MountListFile);
         ASSERT_TRUE(list.open(QIODevice::WriteOnly));
