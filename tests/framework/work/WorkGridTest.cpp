@@ -178,7 +178,7 @@ TEST_F(WorkGridTest, TabsShowTheLevels) {
     EXPECT_EQ(form.WorkGrid->ActiveView(), form.tvClub);
     Press(window, "Ins", "2", "Tab", "Cham");
     EXPECT_FALSE(form.WorkTabs->isTabVisible(0));
-    EXPECT_EQ(form.stf_Geaendert->Caption(), "Einfuegen");
+    EXPECT_EQ(form.stf_Geaendert->Caption(), "EinfuegenStatus");
     Press(window, "Enter", "Esc");
     EXPECT_TRUE(form.WorkTabs->isTabVisible(0));
     EXPECT_EQ(Stored("Club"), "1 Altdorf, 2 Cham");
