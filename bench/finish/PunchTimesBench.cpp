@@ -1,9 +1,9 @@
-// What it costs that a finish punch takes the time it does (finish/timing/log/PunchTimes.h). Random
-// races go through that rule, of which is known who crossed the line when. Of 100 runners a
+// What it costs that a finish punch takes the time it does (finish/timing/log/PunchMatcher.h).
+// Random races go through that rule, of which is known who crossed the line when. Of 100 runners a
 // silently wrong time costs 5, and a missing one, which people see and type, 1.
 //
 //     bench_finish 40     races of each kind: way to the station, distance of the runners
-#include "finish/timing/log/PunchTimes.h"
+#include "finish/timing/log/PunchMatcher.h"
 
 #include <cmath>
 #include <cstdio>
@@ -155,7 +155,7 @@ public:
     }
     // The log asks again while punches are new, also when nobody comes.
     void Wait(double from, double to) {
-        to = std::min(to, from + TPunchTimes::StaysOpen + Step);
+        to = std::min(to, from + TPunchMatcher::ReassignSeconds + Step);
         while ((from += Step) < to) GiveTimes(from);
     }
     const std::map<int, TLogRow>& Rows() const { return rows_; }
@@ -173,9 +173,10 @@ private:
     void GiveTimes(double now) {
         std::vector<TLogRow> last;
         for (const auto& [idNr, row] : rows_ | std::views::reverse) {
-            if (last.size() < TPunchTimes::Rows) last.push_back(row);
+            if (last.size() < TPunchMatcher::MaxRows) last.push_back(row);
         }
-        for (const auto& [before, after] : TPunchTimes(std::move(last), 0, Moment(now)).Changes()) {
+        for (const auto& [before, after] :
+             TPunchMatcher(std::move(last), 0, Moment(now)).ComputeChanges()) {
             if (!after)
                 rows_.erase(before.IdNr);
             else if (before.IdNr > 0)
@@ -223,7 +224,7 @@ void Judge(const std::vector<TEvent>& events, const std::map<int, TLogRow>& rows
         };
         const bool isWrong = std::abs(early) >= .99 || isOrderWrong(event.Runner - 1) ||
                              isOrderWrong(event.Runner + 1) ||
-                             (row.IsTaken() && unseen.contains(event.Runner));
+                             (row.IsMeasured() && unseen.contains(event.Runner));
         const bool isGuess = row.ChipCnt & LogFlag::Guessed;
         count.Wrong += isWrong && !isGuess;
         count.Guesses += isGuess;

@@ -17,7 +17,7 @@ static void SetPortalLink(TPortal portal) {
 }
 
 void SetUpApplication() {
-    KeepLargeBlocksApart();
+    ConfigureAllocator();
     QApplication::setApplicationName("QV12"); // names folders of the user too
     QApplication::setApplicationVersion("V.12.1");
     QApplication::setQuitOnLastWindowClosed(false); // the main window ends the program

@@ -286,10 +286,10 @@ void RegisterWindows() {
     WINDOW(TQVSpMonOnlineClientIPForm);
     WINDOW(TQVSpPunchUpdateForm);
     WINDOW(TQVSpMonManuellForm);
-    InstallChipSettings();
+    RegisterChipCallbacks();
     InstallCardRecheck();
-    MoveCards = [](const auto& cards, const auto& command) {
-        TPunchIntake(*AktWK()).MoveCards(cards, command);
+    MoveRadioPunches = [](const auto& cards, const auto& command) {
+        TPunchIntake(*AktWK()).MoveRadioPunches(cards, command);
     };
     WINDOW(TQVSICfgForm);
     WINDOW(TQVDazeCfgForm);

@@ -12,7 +12,7 @@
 
 #include <QApplication>
 
-static int Run() {
+static int RunProgram() {
     if (IsAlreadyRunning()) {
         TMLTranslator translator(nullptr);
         translator.SetLanguage(AppCfg().Sprache);
@@ -36,10 +36,10 @@ static int Run() {
 }
 
 int main(int argc, char** argv) {
-    KeepTimeZone();
+    CacheTimeZone();
     QApplication app(argc, argv);
     SetUpApplication();
     int result = 1;
-    Guarded([&] { result = Run(); });
+    Guarded([&] { result = RunProgram(); });
     return result;
 }

@@ -34,7 +34,7 @@ TFolderAnswer& TFolderAnswer::Of(const std::string& path) {
     return *found->second;
 }
 
-bool TFolderAnswer::Ask() {
+bool TFolderAnswer::WaitForAnswer() {
     std::unique_lock lock(FSection);
     if (FIsSilent) return false;
     if (!FIsAsking && !StartThread()) return true;
@@ -46,7 +46,7 @@ bool TFolderAnswer::Ask() {
 
 bool TFolderAnswer::StartThread() {
     try {
-        std::thread([this] { AskSystem(); }).detach();
+        std::thread([this] { PollUntilAnswer(); }).detach();
         return FIsAsking = true;
     } catch (const std::system_error&) {
         return false; // there are too many threads
@@ -54,12 +54,12 @@ bool TFolderAnswer::StartThread() {
 }
 
 // While the folder is silent, an error doesn't count as an answer: the next call could hang again.
-void TFolderAnswer::AskSystem() {
+void TFolderAnswer::PollUntilAnswer() {
     bool isReached = IsFolderReached(FFolder);
     std::unique_lock lock(FSection);
-    while (FIsSilent && (!isReached || !FLeft.empty())) {
+    while (FIsSilent && (!isReached || !FPendingWork.empty())) {
         const auto pendingWork =
-            isReached ? std::exchange(FLeft, {}) : std::vector<std::function<void()>>();
+            isReached ? std::exchange(FPendingWork, {}) : std::vector<std::function<void()>>();
         lock.unlock();
         for (const auto& work : pendingWork) work();
         if (!isReached) std::this_thread::sleep_for(RetryTime);
@@ -72,10 +72,10 @@ void TFolderAnswer::AskSystem() {
     FHasAnswered.notify_all();
 }
 
-void TFolderAnswer::WhenThere(std::function<void()> work) {
-    if (!Get()) {
+void TFolderAnswer::RunWhenAnswering(std::function<void()> work) {
+    if (!Answers()) {
         const std::lock_guard lock(FSection);
-        if (FIsSilent) return FLeft.push_back(std::move(work));
+        if (FIsSilent) return FPendingWork.push_back(std::move(work));
     }
     work();
 }

@@ -22,12 +22,14 @@ public:
     // RecentTime. The first call that gets no answer waits for it up to Patience; later calls
     // return false at once until the folder is back. An error counts as an answer: the caller gets
     // it from its own system call.
-    bool Get() { return TClock::now().time_since_epoch() < FRecentUntil.load() || Ask(); }
+    bool Answers() {
+        return TClock::now().time_since_epoch() < FRecentUntil.load() || WaitForAnswer();
+    }
 
     // Runs work that can wait, such as closing a file; it mustn't throw. If the folder is silent, a
     // thread runs the work as soon as the folder answers, and before any caller is told that the
     // folder is back.
-    void WhenThere(std::function<void()> work);
+    void RunWhenAnswering(std::function<void()> work);
 
     // How long an answer is valid. Opening a table takes many calls, and asking the server before
     // each of them would be slow.
@@ -38,9 +40,9 @@ private:
     using TClock = std::chrono::steady_clock;
 
     explicit TFolderAnswer(std::string folder) : FFolder(std::move(folder)) {}
-    bool Ask();
+    bool WaitForAnswer();
     bool StartThread();
-    void AskSystem();
+    void PollUntilAnswer();
 
     const std::string FFolder;
     std::atomic<TClock::duration> FRecentUntil{};
@@ -48,9 +50,9 @@ private:
     std::condition_variable FHasAnswered;
     bool FIsAsking = false;
     bool FIsSilent = false;
-    std::vector<std::function<void()>> FLeft;
+    std::vector<std::function<void()>> FPendingWork;
 };
 
 inline bool DoesFolderAnswer(const std::string& path) {
-    return TFolderAnswer::Of(path).Get();
+    return TFolderAnswer::Of(path).Answers();
 }

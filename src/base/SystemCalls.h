@@ -17,4 +17,4 @@ std::int64_t SystemUptime();
 // Returns whether the folder's disk or server answers, even if the folder doesn't exist. Bypasses
 // the system's caches, so the call may take minutes.
 bool IsFolderReached(const std::string& folder);
-void GiveWay(); // lets other threads run; for loops that wait
+void YieldThread(); // lets other threads run; for loops that wait

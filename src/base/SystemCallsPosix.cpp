@@ -52,6 +52,6 @@ bool IsFolderReached(const std::string& folder) {
 
 // Sleeps, since a plain yield returns at once if no other thread is ready. A loop that waits for
 // another PC's lock would then keep a processor busy.
-void GiveWay() {
+void YieldThread() {
     std::this_thread::sleep_for(std::chrono::microseconds(50));
 }

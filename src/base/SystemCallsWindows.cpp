@@ -56,6 +56,6 @@ bool IsFolderReached(const std::string& folder) {
 }
 
 // Doesn't sleep for a time, since the shortest sleep on Windows lasts some milliseconds.
-void GiveWay() {
+void YieldThread() {
     if (!SwitchToThread()) Sleep(0);
 }

@@ -19,7 +19,7 @@ constexpr quint8 PrewarnMode = 'c';
 QPointer<TForm> board;
 int holders = 0;
 
-QString Decoded(QByteArrayView text) {
+QString DecodeAnsi(QByteArrayView text) {
     return QString::fromStdU16String(
         AnsiToUnicode({text.data(), static_cast<std::size_t>(text.size())}));
 }
@@ -28,14 +28,14 @@ QString Decoded(QByteArrayView text) {
 std::optional<QStringList> ReadLines(TText fileName) {
     QFile file(QFile::decodeName(QByteArray(fileName)));
     if (file.fileName().isEmpty() || !file.open(QIODevice::ReadOnly | QIODevice::Text)) return {};
-    QStringList lines = Decoded(file.readAll()).split('\n');
+    QStringList lines = DecodeAnsi(file.readAll()).split('\n');
     if (lines.last().isEmpty()) lines.removeLast();
     return lines;
 }
 
 // A window that was closed by hand comes back with the next call.
 template <class Work>
-void OnBoard(const Work& work) noexcept try {
+void RunOnBoard(const Work& work) noexcept try {
     if (!board) return;
     work(*board);
     if (board->isHidden()) board->show();
@@ -62,66 +62,66 @@ QV_ENTRY CloseDevice() {
 }
 
 QV_ENTRY DrawDisplay(quint8 mode) {
-    OnBoard([=](TForm& b) { mode == PrewarnMode ? b.ClearPrewarnings() : b.gb_Board->show(); });
+    RunOnBoard([=](TForm& b) { mode == PrewarnMode ? b.ClearPrewarnings() : b.gb_Board->show(); });
 }
 
 QV_ENTRY ClearDisplay(quint8 mode) {
-    OnBoard([=](TForm& b) { mode == PrewarnMode ? b.ClearPrewarnings() : b.ClearBoard(); });
+    RunOnBoard([=](TForm& b) { mode == PrewarnMode ? b.ClearPrewarnings() : b.ClearBoard(); });
 }
 
 QV_ENTRY ShowDescription(TText kat, TText leg, TText control, quint8 kind) {
-    OnBoard([=](TForm& b) {
-        b.fld_KatKurz->setText(Decoded(kat));
-        b.fld_LNr->setText(Decoded(leg));
-        b.fld_Posten->setText(Decoded(control));
+    RunOnBoard([=](TForm& b) {
+        b.fld_KatKurz->setText(DecodeAnsi(kat));
+        b.fld_LNr->setText(DecodeAnsi(leg));
+        b.fld_Posten->setText(DecodeAnsi(control));
     });
 }
 
 // --- Clocks ---
 
 QV_ENTRY ShowClockTime(TText time) {
-    OnBoard([=](TForm& b) { b.ShowClock(Decoded(time)); });
+    RunOnBoard([=](TForm& b) { b.ShowClock(DecodeAnsi(time)); });
 }
 
 QV_ENTRY StartClockTime(TText time) {
-    OnBoard([](TForm& b) { b.StartClock(); });
+    RunOnBoard([](TForm& b) { b.StartClock(); });
 }
 
 QV_ENTRY ClearClock() {
-    OnBoard([](TForm& b) { b.ClearClock(); });
+    RunOnBoard([](TForm& b) { b.ClearClock(); });
 }
 
 QV_ENTRY ShowRunnerTime(TText time, TText behind) {
-    OnBoard([=](TForm& b) { b.ShowRunnerTime(Decoded(time), Decoded(behind)); });
+    RunOnBoard([=](TForm& b) { b.ShowRunnerTime(DecodeAnsi(time), DecodeAnsi(behind)); });
 }
 
 QV_ENTRY StartRunnerTime(TText time, TText behind, quint8 format) {
     const TWKZeitFormat known = format <= SSMMSSHH ? TWKZeitFormat(format) : SSMMSS;
-    OnBoard([=](TForm& b) { b.StartRunnerClock(Decoded(time), Decoded(behind), known); });
+    RunOnBoard([=](TForm& b) { b.StartRunnerClock(DecodeAnsi(time), DecodeAnsi(behind), known); });
 }
 
 QV_ENTRY StopRunnerTime() {
-    OnBoard([](TForm& b) { b.StopRunnerClock(); });
+    RunOnBoard([](TForm& b) { b.StopRunnerClock(); });
 }
 
 // --- Teams ---
 
 QV_ENTRY ShowRunnerPrewarning(TText startNr, TText leg, TText time, TText name, TText team) {
-    OnBoard([=](TForm& b) {
-        b.AddPrewarning(Decoded(leg).toInt(), Decoded(time) + "   " + Decoded(startNr));
+    RunOnBoard([=](TForm& b) {
+        b.AddPrewarning(DecodeAnsi(leg).toInt(), DecodeAnsi(time) + "   " + DecodeAnsi(startNr));
     });
 }
 
 QV_ENTRY ShowLeadingRunner(TText place, TText startNr, TText time, TText behind, TText name,
                            TText team, TText nation) {
-    OnBoard([=](TForm& b) {
-        b.Leader.Show(Decoded(place), Decoded(startNr), Decoded(time), Decoded(name), Decoded(team),
-                      Decoded(nation));
+    RunOnBoard([=](TForm& b) {
+        b.Leader.Show(DecodeAnsi(place), DecodeAnsi(startNr), DecodeAnsi(time), DecodeAnsi(name),
+                      DecodeAnsi(team), DecodeAnsi(nation));
     });
 }
 
 QV_ENTRY ShowFinishedNumber(TText kat, TText leg, TText count) {
-    OnBoard([=](TForm& b) { b.ShowFinishedNumber(Decoded(leg).toInt(), Decoded(count)); });
+    RunOnBoard([=](TForm& b) { b.ShowFinishedNumber(DecodeAnsi(leg).toInt(), DecodeAnsi(count)); });
 }
 
 // Their names belong to a driver, but the program never calls them.
@@ -132,23 +132,23 @@ QV_ENTRY ShowNexttoBeatRunner() {}
 // --- Lists ---
 
 QV_ENTRY ShowList(TText fileName, quint8 mode) {
-    OnBoard([=](TForm& b) { b.ShowList(ReadLines(fileName).value_or(QStringList())); });
+    RunOnBoard([=](TForm& b) { b.ShowList(ReadLines(fileName).value_or(QStringList())); });
 }
 
 QV_ENTRY ShowCurrentList(TText fileName, quint8 mode) {
-    OnBoard([=](TForm& b) {
+    RunOnBoard([=](TForm& b) {
         if (const auto lines = ReadLines(fileName)) b.ShowCurrentList(*lines);
     });
 }
 
 QV_ENTRY ClearList(quint8 mode) {
-    OnBoard([](TForm& b) { b.ClearList(); });
+    RunOnBoard([](TForm& b) { b.ClearList(); });
 }
 
 QV_ENTRY ListPgUp() {
-    OnBoard([](TForm& b) { b.TurnList(-1); });
+    RunOnBoard([](TForm& b) { b.ScrollList(-1); });
 }
 
 QV_ENTRY ListPgDn() {
-    OnBoard([](TForm& b) { b.TurnList(1); });
+    RunOnBoard([](TForm& b) { b.ScrollList(1); });
 }

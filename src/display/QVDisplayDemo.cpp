@@ -9,7 +9,7 @@
 
 namespace {
 
-const QColor OwnClock{0x80, 0x00, 0x80}; // of times that the board counts by itself
+const QColor CountedClockColor{0x80, 0x00, 0x80}; // of times that the board counts by itself
 constexpr int LeftMargin = 20, LegWidth = 125, EmptyListRows = 2;
 
 // The fields of a line in a list file.
@@ -33,8 +33,8 @@ QHBoxLayout* AddLine(QBoxLayout* lines) {
     return line;
 }
 
-TQVDisplayDemoForm::TTeamFields AddTeam(QBoxLayout* lines, const QString& prefix,
-                                        const QString& number) {
+TQVDisplayDemoForm::TTeamFields AddTeamFields(QBoxLayout* lines, const QString& prefix,
+                                              const QString& number) {
     QHBoxLayout* const line = AddLine(lines);
     return {AddField(line, prefix + "Platz" + number, 35, Qt::AlignRight),
             AddField(line, prefix + "StartNr" + number, 50, Qt::AlignRight),
@@ -44,7 +44,7 @@ TQVDisplayDemoForm::TTeamFields AddTeam(QBoxLayout* lines, const QString& prefix
             AddField(line, prefix + "Nat" + number, 45)};
 }
 
-QListWidget* NewList(const QString& name) {
+QListWidget* CreateList(const QString& name) {
     auto* const list = new QListWidget;
     list->setObjectName(name);
     list->setSelectionMode(QAbstractItemView::NoSelection);
@@ -93,12 +93,12 @@ TQVDisplayDemoForm::TQVDisplayDemoForm() {
         counts->addWidget(new QLabel("Leg " + number));
         fld_AnzFertig[i] = AddField(counts, "fld_AnzFertig" + number, 50, Qt::AlignRight);
         counts->addStretch(1);
-        lb_Leg[i] = NewList("lb_Leg" + number);
+        lb_Leg[i] = CreateList("lb_Leg" + number);
         lb_Leg[i]->setFixedWidth(LegWidth);
         lists->addWidget(new QLabel("Leg " + number), 0, i);
         lists->addWidget(lb_Leg[i], 1, i);
     }
-    ListGrid = NewList("ListGrid");
+    ListGrid = CreateList("ListGrid");
     ListGrid->setFixedHeight(ListRows * (fontMetrics().height() + 8));
 
     auto* const whole = new QGridLayout(this);
@@ -116,7 +116,7 @@ TQVDisplayDemoForm::TQVDisplayDemoForm() {
     connect(&ClockTimer, &QTimer::timeout, this, [this] {
         fld_Clock->setText(TWKZeit().Init(QTime::currentTime(), SSMMSS, 0).RptText());
     });
-    connect(&RunnerClockTimer, &QTimer::timeout, this, [this] { CountRunnerClock(); });
+    connect(&RunnerClockTimer, &QTimer::timeout, this, [this] { AdvanceRunnerClock(); });
 }
 
 void TQVDisplayDemoForm::BuildBoard() {
@@ -133,25 +133,26 @@ void TQVDisplayDemoForm::BuildBoard() {
     fld_KatZeitDiff = AddField(head, "fld_KatZeitDiff", 85, Qt::AlignRight);
     fld_Clock = AddField(head, "fld_Clock", 80, Qt::AlignRight);
     lines->addSpacing(6);
-    Leader = AddTeam(lines, "fld_Leader", {});
+    Leader = AddTeamFields(lines, "fld_Leader", {});
     lines->addSpacing(6);
-    for (int i = 0; i < ListRows; ++i) rows_[i] = AddTeam(lines, "fld_", QString::number(i + 1));
+    for (int i = 0; i < ListRows; ++i)
+        rows_[i] = AddTeamFields(lines, "fld_", QString::number(i + 1));
 }
 
 void TQVDisplayDemoForm::showEvent(QShowEvent* e) {
     QWidget::showEvent(e);
     if (e->spontaneous()) return;
     move(screen()->availableGeometry().left() + LeftMargin, screen()->availableGeometry().bottom());
-    KeepToBottom();
+    MoveAboveBottomEdge();
 }
 
 void TQVDisplayDemoForm::resizeEvent(QResizeEvent* e) {
     QWidget::resizeEvent(e);
-    KeepToBottom();
+    MoveAboveBottomEdge();
 }
 
 // It grows with the list, and then upwards.
-void TQVDisplayDemoForm::KeepToBottom() {
+void TQVDisplayDemoForm::MoveAboveBottomEdge() {
     const int lowest = screen()->availableGeometry().bottom() + 1 - frameGeometry().height();
     if (y() > lowest) move(x(), lowest);
 }
@@ -171,7 +172,7 @@ void TQVDisplayDemoForm::ShowClock(const QString& time) {
 }
 
 void TQVDisplayDemoForm::StartClock() {
-    SetColor(fld_Clock, QPalette::Text, OwnClock);
+    SetColor(fld_Clock, QPalette::Text, CountedClockColor);
     ClockTimer.start();
 }
 
@@ -192,11 +193,11 @@ void TQVDisplayDemoForm::StartRunnerClock(const QString& time, const QString& di
     RunnerTime.Init(Zeit::Keine, format).StrToZeit(time);
     RunnerDiff.Init(Zeit::Keine, format).StrToZeit(diff);
     for (QLineEdit* field : {fld_KatZeit, fld_KatZeitDiff})
-        SetColor(field, QPalette::Text, OwnClock);
+        SetColor(field, QPalette::Text, CountedClockColor);
     RunnerClockTimer.start();
 }
 
-void TQVDisplayDemoForm::CountRunnerClock() {
+void TQVDisplayDemoForm::AdvanceRunnerClock() {
     for (TWKZeit* zeit : {&RunnerTime, &RunnerDiff})
         zeit->Wert = AddWKZeit(zeit->Wert, Zeit::Sekunde);
     fld_KatZeit->setText(RunnerTime.RptText());
@@ -248,7 +249,7 @@ void TQVDisplayDemoForm::ClearList() {
     topRow_ = 0;
 }
 
-void TQVDisplayDemoForm::TurnList(int pages) {
+void TQVDisplayDemoForm::ScrollList(int pages) {
     if (ListGrid->count() <= 1) return;
     topRow_ = std::clamp(topRow_ + pages * ListRows, 0, ListGrid->count() - 1);
     ListGrid->scrollToItem(ListGrid->item(topRow_), QAbstractItemView::PositionAtTop);

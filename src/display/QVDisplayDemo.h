@@ -46,7 +46,7 @@ public:
     void ShowCurrentList(const QStringList& lines); // the last teams but the leader
     void ShowList(const QStringList& lines);
     void ClearList();
-    void TurnList(int pages);
+    void ScrollList(int pages);
 
 protected:
     void showEvent(QShowEvent* e) override;
@@ -54,8 +54,8 @@ protected:
 
 private:
     void BuildBoard();
-    void CountRunnerClock();
-    void KeepToBottom();
+    void AdvanceRunnerClock();
+    void MoveAboveBottomEdge();
 
     QLineEdit *fld_Clock, *fld_KatZeit, *fld_KatZeitDiff;
     std::array<TTeamFields, ListRows> rows_;

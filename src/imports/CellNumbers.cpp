@@ -7,10 +7,10 @@ namespace {
 struct TCellNumber {
     double Value = 0;
     bool HasDecimals = false; // others than zeros
-    bool IsDoubtful = false;  // its only sign may be that of decimals
+    bool IsAmbiguous = false; // its only sign may be that of decimals
 };
 
-std::optional<TCellNumber> ReadCell(const QString& cell) {
+std::optional<TCellNumber> ParseCellNumber(const QString& cell) {
     if (cell.isEmpty()) return {}; // as most
     static const QRegularExpression number(
         R"(^([+-]?)(\d{1,3}(?:([.,'’ ])\d{3})(?:\3\d{3})*|\d+)(?:(?!\3)[.,](\d+))?$)");
@@ -21,27 +21,27 @@ std::optional<TCellNumber> ReadCell(const QString& cell) {
     return TCellNumber{
         .Value = (match.captured(1) + whole + '.' + decimals).toDouble(),
         .HasDecimals = !QString(decimals).remove('0').isEmpty(),
-        .IsDoubtful = (group == "." || group == ",") && decimals.isEmpty() &&
-                      match.capturedLength(2) <= 7, // one group
+        .IsAmbiguous = (group == "." || group == ",") && decimals.isEmpty() &&
+                       match.capturedLength(2) <= 7, // one group
     };
 }
 
 } // namespace
 
-std::optional<int> ReadWhole(const QString& cell) {
+std::optional<int> ParseWholeNumber(const QString& cell) {
     bool isWhole = false;
     const int plain = cell.toInt(&isWhole);
     if (isWhole) return plain;
-    const std::optional<TCellNumber> read = ReadCell(cell);
+    const std::optional<TCellNumber> read = ParseCellNumber(cell);
     if (!read || read->HasDecimals || std::abs(read->Value) > std::numeric_limits<int>::max()) {
         return {};
     }
     return static_cast<int>(read->Value);
 }
 
-std::optional<double> ReadAmount(const QString& cell) {
+std::optional<double> ParseAmount(const QString& cell) {
     static const QRegularExpression currency(R"(\p{Sc}|[A-Z]{3}|Euro|Fr\.|Kč|kr)");
     static const QRegularExpression noCents(R"([.,][-–—]+\s*$)");
-    const auto read = ReadCell(QString(cell).remove(currency).remove(noCents));
-    return read && !read->IsDoubtful ? std::optional(read->Value) : std::nullopt;
+    const auto read = ParseCellNumber(QString(cell).remove(currency).remove(noCents));
+    return read && !read->IsAmbiguous ? std::optional(read->Value) : std::nullopt;
 }

@@ -6,6 +6,6 @@
 
 #include <optional>
 
-std::optional<int> ReadWhole(const QString& cell); // "8.700.001", "8700001,0"
+std::optional<int> ParseWholeNumber(const QString& cell); // "8.700.001", "8700001,0"
 // "36,00 €", "36,-", "1.234,50". "1.200" is none: thousands, or three decimals.
-std::optional<double> ReadAmount(const QString& cell);
+std::optional<double> ParseAmount(const QString& cell);

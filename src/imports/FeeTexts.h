@@ -8,7 +8,7 @@ inline QString FeeText(double fee) {
 }
 
 // "H21: 20.00 -> 25.00"
-inline QString NewFeeText(const QString& name, double former, double fee) {
+inline QString FeeChangeText(const QString& name, double former, double fee) {
     return name + ": " + FeeText(former) + " -> " + FeeText(fee);
 }
 

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-TImportChoice::TButton TImportChoice::Deleting(const char* name, int value) {
+TImportChoice::TButton TImportChoice::DeletingButton(const char* name, int value) {
     TButton button(name, "Loeschen und neu erzeugen", value);
     button.Deletes = true;
     return button;
@@ -18,39 +18,39 @@ void TImportChoice::AddTo(TControlPlace to, const char* name, const QString& cap
         choices_.push_back(
             {AddRadioButton(Group, button.Name, button.Caption), button.Value, button.Deletes});
     }
-    Usual().Button->setChecked(true);
+    DefaultChoice().Button->setChecked(true);
 }
 
 bool TImportChoice::Show(const QVariant& value) {
     const auto found = std::ranges::find_if(
         choices_, [&](const TChoice& c) { return c.Value == value && !c.Deletes; });
-    (found == choices_.end() ? Usual() : *found).Button->setChecked(true);
+    (found == choices_.end() ? DefaultChoice() : *found).Button->setChecked(true);
     return found != choices_.end();
 }
 
-const TImportChoice::TChoice& TImportChoice::Usual() const {
+const TImportChoice::TChoice& TImportChoice::DefaultChoice() const {
     const auto found = std::ranges::find_if(choices_, [](const TChoice& c) { return !c.Deletes; });
     return found == choices_.end() ? choices_.front() : *found;
 }
 
-const TImportChoice::TChoice& TImportChoice::Chosen() const {
+const TImportChoice::TChoice& TImportChoice::CurrentChoice() const {
     const auto found =
         std::ranges::find_if(choices_, [](const TChoice& c) { return c.Button->isChecked(); });
     return found == choices_.end() ? choices_.front() : *found;
 }
 
 QVariant TImportChoice::Value() const {
-    return Chosen().Value;
+    return CurrentChoice().Value;
 }
 
 QString TImportChoice::OptionText() const {
-    return Group->Caption() + ": " + Chosen().Button->text();
+    return Group->Caption() + ": " + CurrentChoice().Button->text();
 }
 
 // --- Deleting ---
 
-void TImportChoice::OfferDeletion(bool on) {
-    if (!on && Deletes()) Usual().Button->setChecked(true);
+void TImportChoice::EnableDeletion(bool on) {
+    if (!on && Deletes()) DefaultChoice().Button->setChecked(true);
     for (const TChoice& choice : choices_) {
         if (choice.Deletes) choice.Button->setEnabled(on);
     }
@@ -63,11 +63,11 @@ void TImportChoice::WhenDeletionChanges(const std::function<void(bool)>& handler
     handler(Deletes());
 }
 
-void TImportChoice::AllowDeletion(TImportChoice& other) {
-    WhenDeletionChanges([&other](bool deletes) { other.OfferDeletion(deletes); });
+void TImportChoice::LinkDeletion(TImportChoice& other) {
+    WhenDeletionChanges([&other](bool deletes) { other.EnableDeletion(deletes); });
 }
 
-void TImportChoice::AllowDeletion(TZNCheckbox& box) {
+void TImportChoice::LinkDeletion(TZNCheckbox& box) {
     WhenDeletionChanges([&box](bool deletes) {
         if (!deletes) box.setChecked(false);
         box.setEnabled(deletes);

@@ -3,8 +3,8 @@
 //
 //     Action.AddTo(OptionItems, "gb_Kat", "Kategorien",
 //                  {{"rb_KatAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
-//                   TImportChoice::Deleting("rb_KatNeu", iaNeu), …});
-//     Action.AllowDeletion(Clubs); // theirs only together with this one
+//                   TImportChoice::DeletingButton("rb_KatNeu", iaNeu), …});
+//     Action.LinkDeletion(Clubs); // theirs only together with this one
 //     Action.Show(ImportHandler.ImportAction);               // ReadImportOptions
 //     ImportHandler.ImportAction = Action.Value().toInt();   // WriteImportOptions
 #pragma once
@@ -27,7 +27,7 @@ public:
         QVariant Value;
         bool Deletes = false;
     };
-    static TButton Deleting(const char* name, int value); // "Loeschen und neu erzeugen"
+    static TButton DeletingButton(const char* name, int value); // "Loeschen und neu erzeugen"
     void AddTo(TControlPlace to, const char* name, const QString& caption,
                const std::vector<TButton>& buttons);
 
@@ -36,11 +36,11 @@ public:
     // Without a button for it, or with a deleting one, the first; the result is false then.
     bool Show(const QVariant& value);
     QVariant Value() const;
-    bool Deletes() const { return Chosen().Deletes; }
+    bool Deletes() const { return CurrentChoice().Deletes; }
 
     // What comes along can be deleted only while this choice deletes too.
-    void AllowDeletion(TImportChoice& other);
-    void AllowDeletion(TZNCheckbox& box);
+    void LinkDeletion(TImportChoice& other);
+    void LinkDeletion(TZNCheckbox& box);
     QString OptionText() const; // for the protocol: "Kategorien: Hinzufügen und ändern"
 
 private:
@@ -49,9 +49,9 @@ private:
         QVariant Value;
         bool Deletes;
     };
-    const TChoice& Chosen() const;
-    const TChoice& Usual() const; // the first that doesn't delete
-    void OfferDeletion(bool on);
+    const TChoice& CurrentChoice() const;
+    const TChoice& DefaultChoice() const; // the first that doesn't delete
+    void EnableDeletion(bool on);
     void WhenDeletionChanges(const std::function<void(bool deletes)>& handler);
 
     std::vector<TChoice> choices_;

@@ -8,7 +8,7 @@
 
 // The label is there, but something else follows: people have to choose that delimiter. Without it
 // the file is another one, or somebody has renamed its first caption.
-static QString WayOutOfFormat(const QString& first, const QString& label) {
+static QString WrongFormatAdvice(const QString& first, const QString& label) {
     if (first.startsWith(label) || first.startsWith('"' + label + '"')) {
         return MLText("Waehlen Sie oben das Trennzeichen, das die Datei hat!");
     }
@@ -31,7 +31,7 @@ static QString WayOutOfFormat(const QString& first, const QString& label) {
 }
 
 // Only where the quotes then fit: a stray one costs no other line.
-static QStringList JoinCells(const QStringList& lines, const TCSVFormat& format) {
+static QStringList JoinMultilineCells(const QStringList& lines, const TCSVFormat& format) {
     const QString quote = QRegularExpression::escape(format.Quote);
     const QString delimiter = QRegularExpression::escape(format.Delimiter);
     const QString cell = QString("(?:%1(?:[^%1]++|%1%1)*+%1|[^%1%2]*+)").arg(quote, delimiter);
@@ -57,16 +57,16 @@ QStringList ReadImportFile(const QString& fileName, const QString& label,
     const auto fail = [](const QString& text) { throw EError(text.toStdString()); };
     QStringList lines;
     try {
-        lines = JoinCells(TTextReader(FindPath(fileName)).ReadLines(), format);
+        lines = JoinMultilineCells(TTextReader(FindPath(fileName)).ReadLines(), format);
     } catch (const EFileError&) {
-        fail(MLText("Datei konnte nicht geoeffnet werden:") + ' ' + ForPeople(fileName));
+        fail(MLText("Datei konnte nicht geoeffnet werden:") + ' ' + ToSystemPath(fileName));
     }
     const QString first = lines.value(0);
     // A spreadsheet may have put all texts in quotes.
     if (!label.isEmpty() && !first.startsWith(label + format.Delimiter) &&
         !first.startsWith('"' + label + '"' + format.Delimiter)) {
         fail(MLText("Falsches Format der Import-Datei") + ":\n" + first.left(ShownLength) +
-             "...\n" + WayOutOfFormat(first, label));
+             "...\n" + WrongFormatAdvice(first, label));
     }
     // What a crash or a broken copy leaves in a file.
     if (std::ranges::any_of(lines, [](const QString& line) { return line.contains(QChar()); })) {
@@ -83,8 +83,8 @@ static bool EndsWithLineEnd(const QString& fileName) {
     return end.endsWith('\n') || end.endsWith('\r');
 }
 
-bool IsCutOff(const QString& fileName, const QStringList& lines, const TCSVFormat& format,
-              int groupColumns) {
+bool IsFileTruncated(const QString& fileName, const QStringList& lines, const TCSVFormat& format,
+                     int groupColumns) {
     const qsizetype last = lines.size() - 1;
     if (last < 1 || lines[last].trimmed().isEmpty() || EndsWithLineEnd(fileName)) return false;
     const auto columns = [&](qsizetype line) { return TImportLine(lines[line], format).Count(); };

@@ -12,8 +12,8 @@ QStringList ReadImportFile(const QString& fileName, const QString& label, const 
 // Of a file with these lines, which should all have the same columns: the last one lacks its line
 // end, and has fewer columns than the first one and the one before it. Where the last columns are
 // groups, of that many columns each, a line may end with any of them.
-bool IsCutOff(const QString& fileName, const QStringList& lines, const TCSVFormat& format,
-              int groupColumns = 0);
+bool IsFileTruncated(const QString& fileName, const QStringList& lines, const TCSVFormat& format,
+                     int groupColumns = 0);
 
 // Whether somebody has moved, inserted or deleted columns: one has the caption that belongs to
 // another. columns are the captions of the program's own files, behind the label. Those of another

@@ -12,7 +12,7 @@ TCSVFormat TCSVFormat::Configured() {
 }
 
 // Behind its label. A head that is nothing but a label tells nothing of the columns.
-void TCSVFormat::ReadHead(const QString& headLine) {
+void TCSVFormat::ParseColumns(const QString& headLine) {
     const TImportLine head(headLine, {Delimiter, Quote});
     Columns = QBitArray(head.Count());
     for (int field = 1; field <= head.Count(); ++field) {
@@ -31,15 +31,15 @@ TImportLine::TImportLine(const QString& raw, const TCSVFormat& format)
     }
 }
 
-TImportLine TImportLine::Of(const QString& raw, const QStringList& fields) {
+TImportLine TImportLine::FromFields(const QString& raw, const QStringList& fields) {
     TImportLine line{QString()};
     line.raw_ = raw;
     line.fields_ = fields;
     return line;
 }
 
-bool TImportLine::States(int field) const {
-    if (!format_.EmptyStates) return !Text(field).isEmpty();
+bool TImportLine::IsStated(int field) const {
+    if (!format_.IsOwnExport) return !Text(field).isEmpty();
     const QBitArray& columns = format_.Columns;
     const bool hasColumn =
         columns.isEmpty() || (field <= columns.size() && columns.testBit(field - 1));
@@ -47,33 +47,35 @@ bool TImportLine::States(int field) const {
 }
 
 template <class T>
-std::optional<T> TImportLine::Read(int field, std::optional<T> value) const {
-    if (!value && format_.Unread && !Text(field).isEmpty()) (*format_.Unread)[raw_].insert(field);
+std::optional<T> TImportLine::CheckReadable(int field, std::optional<T> value) const {
+    if (!value && format_.UnreadableFields && !Text(field).isEmpty())
+        (*format_.UnreadableFields)[raw_].insert(field);
     return value;
 }
 
-std::optional<int> TImportLine::Whole(int field) const {
-    return Read(field, ReadWhole(Text(field)));
+std::optional<int> TImportLine::WholeNumber(int field) const {
+    return CheckReadable(field, ParseWholeNumber(Text(field)));
 }
 
 std::optional<double> TImportLine::Amount(int field) const {
     const QString text = Text(field);
-    if (IsOwn()) return Read(field, ReadAmount(text));
-    return text.isEmpty() ? std::nullopt : std::optional(AmountOf(text));
+    if (IsFromOwnExport()) return CheckReadable(field, ParseAmount(text));
+    return text.isEmpty() ? std::nullopt : std::optional(ParseXMLAmount(text));
 }
 
-std::optional<bool> TImportLine::Mark(int field) const {
+std::optional<bool> TImportLine::YesOrNo(int field) const {
     static const QStringList yes{"X", "J", "JA", "Y", "YES"}, no{"0", "-", "N", "NEIN", "NO"};
     const QString text = Text(field).toUpper();
-    if (yes.contains(text) || (IsOwn() && text == "1")) return true; // in XML it may be an amount
-    return Read(field, no.contains(text) ? std::optional(false) : std::nullopt);
+    if (yes.contains(text) || (IsFromOwnExport() && text == "1"))
+        return true; // in XML it may be an amount
+    return CheckReadable(field, no.contains(text) ? std::optional(false) : std::nullopt);
 }
 
 // "F", "w", "weiblich"; "B" for a class of both.
 std::optional<bool> TImportLine::Maennlich(int field) const {
     const QString first = Text(field).left(1).toUpper();
     if (first == "M" || first == "B") return first == "M" ? std::optional(true) : std::nullopt;
-    return Read(field, first == "F" || first == "W" ? std::optional(false) : std::nullopt);
+    return CheckReadable(field, first == "F" || first == "W" ? std::optional(false) : std::nullopt);
 }
 
 QStringList TImportLine::Texts(int first, int count) const {
@@ -82,11 +84,11 @@ QStringList TImportLine::Texts(int first, int count) const {
     return texts;
 }
 
-QString TImportLine::Joined() const {
+QString TImportLine::JoinedFields() const {
     return JoinFields(fields_);
 }
 
-TImportLine TImportLine::NewsSince(const TImportLine& former) const {
+TImportLine TImportLine::ChangesSince(const TImportLine& former) const {
     TImportLine news = *this;
     for (int field = 1; field <= Count(); ++field) {
         if (Text(field) == former.Text(field)) news.fields_[field - 1].clear();
@@ -94,7 +96,7 @@ TImportLine TImportLine::NewsSince(const TImportLine& former) const {
     return news;
 }
 
-double AmountOf(QString text) {
+double ParseXMLAmount(QString text) {
     return text.replace(',', '.').toDouble();
 }
 

@@ -23,14 +23,14 @@ struct TCSVFormat {
     QChar Delimiter = ';';
     QChar Quote = '"';
     // In the program's own files an empty field says that there is nothing. In XML it says nothing.
-    bool EmptyStates = false;
+    bool IsOwnExport = false;
     // Those of them that have a caption, from the first field on; empty: all that a line has.
     QBitArray Columns = {};
     // Collects what can't be read: of each line its fields. For a run that names them.
-    std::shared_ptr<QHash<QString, std::set<int>>> Unread = {};
+    std::shared_ptr<QHash<QString, std::set<int>>> UnreadableFields = {};
 
     static TCSVFormat Configured(); // the program's own files, as the user has chosen
-    void ReadHead(const QString& headLine);
+    void ParseColumns(const QString& headLine);
 };
 
 // Ends a record of several lines.
@@ -42,47 +42,47 @@ public:
     explicit TImportLine(const QString& raw, const TCSVFormat& format = {});
     // For a format of its own: what protocols show, and its fields as an XML reader would have
     // them.
-    static TImportLine Of(const QString& raw, const QStringList& fields);
+    static TImportLine FromFields(const QString& raw, const QStringList& fields);
 
     const QString& Raw() const { return raw_; }
-    bool IsOwn() const { return format_.EmptyStates; } // of the program's own files
+    bool IsFromOwnExport() const { return format_.IsOwnExport; } // of the program's own files
     int Count() const { return static_cast<int>(fields_.size()); }
     bool IsEmpty() const { return fields_.join(QString()).isEmpty(); }
 
     // Whether the line says anything about it. What it doesn't say stays as it is: a file that ends
     // after the names takes nobody's card away.
-    bool States(int field) const;
+    bool IsStated(int field) const;
     QString Text(int field) const { return fields_.value(field - 1); }
-    int Int(int field) const { return Whole(field).value_or(-1); }
-    bool IsX(int field) const { return Mark(field).value_or(false); }
+    int Int(int field) const { return WholeNumber(field).value_or(-1); }
+    bool IsYes(int field) const { return YesOrNo(field).value_or(false); }
     // None: it is empty, or can't be read.
-    std::optional<int> Whole(int field) const;
+    std::optional<int> WholeNumber(int field) const;
     std::optional<double> Amount(int field) const;
-    std::optional<bool> Mark(int field) const; // "X" for yes, or what people write instead
+    std::optional<bool> YesOrNo(int field) const; // "X" for yes, or what people write instead
     std::optional<bool> Maennlich(int field) const;
     // As States, but not for a number that can't be read.
-    bool StatesWhole(int field) const { return StatesValue(field, Whole(field)); }
-    bool StatesAmount(int field) const { return StatesValue(field, Amount(field)); }
+    bool IsNumberStated(int field) const { return IsValueStated(field, WholeNumber(field)); }
+    bool IsAmountStated(int field) const { return IsValueStated(field, Amount(field)); }
     QStringList Texts(int first, int count) const;
 
-    QString Joined() const; // in the default format
+    QString JoinedFields() const; // in the default format
     // With the fields empty that say the same as in the former line. For lines whose empty fields
     // say nothing.
-    TImportLine NewsSince(const TImportLine& former) const;
+    TImportLine ChangesSince(const TImportLine& former) const;
 
 private:
-    bool StatesValue(int field, const auto& value) const {
-        return States(field) && (value || Text(field).isEmpty());
+    bool IsValueStated(int field, const auto& value) const {
+        return IsStated(field) && (value || Text(field).isEmpty());
     }
     template <class T>
-    std::optional<T> Read(int field, std::optional<T> value) const;
+    std::optional<T> CheckReadable(int field, std::optional<T> value) const;
 
     QString raw_;
     TCSVFormat format_;
     QStringList fields_;
 };
 
-double AmountOf(QString text); // as XML has it, with either decimal sign; 0 when it is none
+double ParseXMLAmount(QString text); // as XML has it, with either decimal sign; 0 when it is none
 
 // A line whose fields are these, in the default format.
 QString JoinFields(const QStringList& fields);
@@ -111,10 +111,10 @@ public:
     virtual void WriteErrorLine(const QString& line, const QString& reason) = 0; // translates
     // What it has cost, of which kind ("Vereine", native) and by its name. At the end the protocol
     // has a list of each kind, with its sum.
-    virtual void TellLoss(const QString& kind, const QString& name) = 0;
-    virtual void TellRenaming(const QString& kind, const QString& from, const QString& to) = 0;
+    virtual void LogLoss(const QString& kind, const QString& name) = 0;
+    virtual void LogRenaming(const QString& kind, const QString& from, const QString& to) = 0;
     // The same for anything else that people look for: what is native.
-    virtual void TellChange(const QString& kind, const char* what, const QString& item) = 0;
+    virtual void LogChange(const QString& kind, const char* what, const QString& item) = 0;
 
 protected:
     ~IImportProtokoll() = default;

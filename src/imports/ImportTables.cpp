@@ -56,7 +56,7 @@ void TImportTables::Open() {
 // Who types at another PC has his record until he has saved it, and begins the next one soon. He
 // isn't held up by tables that wait for the others.
 void TImportTables::Lock() {
-    const QDeadlineTimer end(IsUnattended() ? 0 : LongestEntry);
+    const QDeadlineTimer end(IsUnattended() ? 0 : MaxLockWait);
     while (!TryLock(end.hasExpired())) QThread::msleep(20);
 }
 
@@ -69,7 +69,7 @@ bool TImportTables::TryLock(bool isLastTime) {
         }
         return true;
     } catch (const EKarteiEngineError& error) {
-        if (isLastTime || !IsFromOutside(error)) throw;
+        if (isLastTime || !IsExternalError(error)) throw;
     }
     for (TEntry& entry : entries_) {
         if (entry.Use == tuLocked && entry.Table.TableIsLocked()) entry.Table.UnlockTable();
@@ -81,8 +81,8 @@ void TImportTables::Close() {
     for (TEntry& entry : entries_) Close(entry);
 }
 
-TImportTables::TMarks TImportTables::Marks() const {
-    TMarks marks;
+TImportTables::TChangeMarks TImportTables::ChangeMarks() const {
+    TChangeMarks marks;
     for (const TEntry& entry : entries_) marks.push_back(ChangeMark(entry.Table));
     return marks;
 }
@@ -110,7 +110,7 @@ static void EmptyAll(const QString& folder, const QStringList& tableNames) {
     for (TKarteiTable& table : tables) table.EmptyTable();
 }
 
-void TImportTables::Empty(const QStringList& tableNames) {
+void TImportTables::EmptyTables(const QStringList& tableNames) {
     for (TEntry& entry : entries_) {
         if (tableNames.contains(entry.Table.TableName())) Close(entry);
     }
@@ -125,7 +125,7 @@ void TImportTables::Empty(const QStringList& tableNames) {
 
 // --- Writing ---
 
-void TImportTables::Batch(const std::function<void()>& work, bool isTrial) {
+void TImportTables::RunInTransaction(const std::function<void()>& work, bool isTrial) {
     QStringList names;
     TKarteiDatabase* database = nullptr;
     for (const TEntry& entry : entries_) {
@@ -136,14 +136,14 @@ void TImportTables::Batch(const std::function<void()>& work, bool isTrial) {
     if (!database || database->InTransaction()) return work();
 
     database->StartTransaction(names);
-    BeginAfterCommit(*database);
+    BeginDeferredWork(*database);
     std::exception_ptr error;
     try {
         work();
     } catch (...) {
         error = std::current_exception();
     }
-    const auto afterwards = EndAfterCommit(*database);
+    const auto afterwards = EndDeferredWork(*database);
     try {
         Cancel();
         isTrial ? database->Rollback() : database->Commit();

@@ -28,19 +28,19 @@ public:
     void Close();  // never raises
     void Cancel(); // whatever is being edited
     // How long Open waits for what others are typing, in milliseconds. Tests are less patient.
-    inline static int LongestEntry = 20000;
+    inline static int MaxLockWait = 20000;
 
     // Others while the tables are as they were, on all PCs.
-    using TMarks = std::vector<TChangeMark>;
-    TMarks Marks() const;
+    using TChangeMarks = std::vector<TChangeMark>;
+    TChangeMarks ChangeMarks() const;
 
     // All of them, or none: when somebody else has one open, in this program too, it raises EError.
     // Afterwards they are open and locked as before, in any case.
-    void Empty(const QStringList& tableNames);
+    void EmptyTables(const QStringList& tableNames);
 
     // One transaction over the tables that are written. What the work has posted is stored even
     // when it raises; in a trial nothing is.
-    void Batch(const std::function<void()>& work, bool isTrial = false);
+    void RunInTransaction(const std::function<void()>& work, bool isTrial = false);
 
 private:
     struct TEntry {

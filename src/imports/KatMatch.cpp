@@ -12,7 +12,7 @@ TKatKey::TKatKey(const TImportLine& line, const TDataSet& katDB) {
     if (KatNr < 0 && KatKurz.isEmpty() && KatLang.isEmpty()) Reject("Kategoriennummer fehlt");
 }
 
-static std::optional<int> OwnerOf(TDataSet& katDB, const QString& katKurz) {
+static std::optional<int> FindKatByKurz(TDataSet& katDB, const QString& katKurz) {
     if (IsKatKurzFree(katDB, katKurz)) return {};
     return katDB.FieldByName(Kat::KatNr).AsInteger();
 }
@@ -24,11 +24,12 @@ std::optional<int> TKatMatch::Find(TKatKey& kat) const {
     }
     const std::optional<int> found = FindKat(kat);
     if (!found && action == iaUpdate) Reject("Kategorie unbekannt");
-    kat.KatNr = NumberFor(kat, found);
-    if (found && katDB_.Locate(Kat::KatNr, *found)) KeepNames(kat);
-    if (!found) GiveNames(kat);
-    if (const std::optional<int> owner = OwnerOf(katDB_, kat.KatKurz); owner && owner != found) {
-        kat.KatKurz = OtherKatKurz(kat, found);
+    kat.KatNr = ComputeKatNr(kat, found);
+    if (found && katDB_.Locate(Kat::KatNr, *found)) UseStoredNames(kat);
+    if (!found) FillMissingNames(kat);
+    if (const std::optional<int> owner = FindKatByKurz(katDB_, kat.KatKurz);
+        owner && owner != found) {
+        kat.KatKurz = UnusedKatKurz(kat, found);
         kat.IsRenamed = true;
     }
     if (found) katDB_.Locate(Kat::KatNr, *found);
@@ -46,8 +47,8 @@ std::optional<int> TKatMatch::FindKat(const TKatKey& kat) const {
 }
 
 // A class that is found by its name gets the number that people have given it in their own list.
-int TKatMatch::NumberFor(const TKatKey& kat, std::optional<int> found) const {
-    if (!found) return FreeKatNr(katDB_, kat.KatNr, reserved_);
+int TKatMatch::ComputeKatNr(const TKatKey& kat, std::optional<int> found) const {
+    if (!found) return UnusedKatNr(katDB_, kat.KatNr, reserved_);
     if (!isOwnList_ || kat.KatNr < 0 || kat.KatNr == found) return *found;
     if (katDB_.Locate(Kat::KatNr, kat.KatNr)) Reject("Kategoriennummer schon vorhanden");
     return kat.KatNr;
@@ -55,7 +56,7 @@ int TKatMatch::NumberFor(const TKatKey& kat, std::optional<int> found) const {
 
 // What the list leaves out stays. One from outside that knows a single name for each class means
 // the one that ours has of them, and isn't particular about capitals and umlauts.
-void TKatMatch::KeepNames(TKatKey& kat) const {
+void TKatMatch::UseStoredNames(TKatKey& kat) const {
     const QString kurz = katDB_.FieldByName(Kat::KatKurz).AsString();
     const QString lang = katDB_.FieldByName(Kat::KatLang).AsString();
     const auto isSame = [](const QString& a, const QString& b) { return NameKey(a) == NameKey(b); };
@@ -73,22 +74,22 @@ void TKatMatch::KeepNames(TKatKey& kat) const {
 }
 
 // Many lists have a single name for each class.
-void TKatMatch::GiveNames(TKatKey& kat) const {
+void TKatMatch::FillMissingNames(TKatKey& kat) const {
     if (kat.KatKurz.isEmpty()) {
         kat.KatKurz = AsStored(katDB_.FieldByName(Kat::KatKurz), kat.KatLang);
     }
     if (kat.KatLang.isEmpty()) kat.KatLang = kat.KatKurz;
     if (!kat.KatKurz.isEmpty()) return;
-    kat.KatKurz = kat.KatLang = ImportName(kat.KatNr);
+    kat.KatKurz = kat.KatLang = PlaceholderName(kat.KatNr);
     kat.IsRenamed = true;
 }
 
 // The longer one is cut to the field, and may then be taken as well.
-QString TKatMatch::OtherKatKurz(const TKatKey& kat, std::optional<int> self) const {
-    const QString prefix = ImportName(kat.KatNr);
+QString TKatMatch::UnusedKatKurz(const TKatKey& kat, std::optional<int> self) const {
+    const QString prefix = PlaceholderName(kat.KatNr);
     for (const QString& name : {QString(prefix + ' ' + kat.KatKurz), prefix}) {
         const QString stored = AsStored(katDB_.FieldByName(Kat::KatKurz), name);
-        const std::optional<int> owner = OwnerOf(katDB_, stored);
+        const std::optional<int> owner = FindKatByKurz(katDB_, stored);
         if (!owner || owner == self) return stored;
     }
     Reject("Kurzbezeichnung schon vorhanden");

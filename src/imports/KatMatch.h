@@ -39,10 +39,10 @@ public:
 
 private:
     std::optional<int> FindKat(const TKatKey& kat) const;
-    int NumberFor(const TKatKey& kat, std::optional<int> found) const;
-    void KeepNames(TKatKey& kat) const;
-    void GiveNames(TKatKey& kat) const;
-    QString OtherKatKurz(const TKatKey& kat, std::optional<int> self) const;
+    int ComputeKatNr(const TKatKey& kat, std::optional<int> found) const;
+    void UseStoredNames(TKatKey& kat) const;
+    void FillMissingNames(TKatKey& kat) const;
+    QString UnusedKatKurz(const TKatKey& kat, std::optional<int> self) const;
 
     TKarteiTable& katDB_;
     const TImportHandler& settings_;

@@ -18,28 +18,32 @@ public:
     QString Created, Name, FirstDay, LastDay; // a cup runs for months
 
 private:
-    TChildren BeginList(const TTag& root) override {
+    TChildReader BeginList(const TTag& root) override {
         if (!root.Is("EntryList")) Abort();
         Created = root["createTime"];
-        return &TEventReader::InList;
+        return &TEventReader::ReadListChild;
     }
-    TChild InList(const TTag& tag) {
+    TChild ReadListChild(const TTag& tag) {
         if (!tag.Is("Event")) Abort(); // the entries follow
-        return TElement{&TEventReader::InEvent};
+        return TElement{&TEventReader::ReadEventChild};
     }
-    TChild InEvent(const TTag& tag) {
-        if (tag.Is("Name")) return Into(Name);
-        if (tag.Is("StartTime")) return TElement{&TEventReader::InStartTime};
-        if (tag.Is("EndTime")) return TElement{&TEventReader::InEndTime};
+    TChild ReadEventChild(const TTag& tag) {
+        if (tag.Is("Name")) return TextInto(Name);
+        if (tag.Is("StartTime")) return TElement{&TEventReader::ReadStartTimeChild};
+        if (tag.Is("EndTime")) return TElement{&TEventReader::ReadEndTimeChild};
         return TElement();
     }
-    TChild InStartTime(const TTag& tag) { return tag.Is("Date") ? Into(FirstDay) : TElement(); }
-    TChild InEndTime(const TTag& tag) { return tag.Is("Date") ? Into(LastDay) : TElement(); }
+    TChild ReadStartTimeChild(const TTag& tag) {
+        return tag.Is("Date") ? TextInto(FirstDay) : TElement();
+    }
+    TChild ReadEndTimeChild(const TTag& tag) {
+        return tag.Is("Date") ? TextInto(LastDay) : TElement();
+    }
 };
 
 } // namespace
 
-QString OtherEventOf(const QString& fileName, const QString& tempFolder, QDate day) {
+QString EventTextIfFarFrom(const QString& fileName, const QString& tempFolder, QDate day) {
     constexpr int FarDays = 14;
     const TEventReader reader(fileName, tempFolder);
     const QDate first = XMLStrToDate(reader.FirstDay);
@@ -50,6 +54,6 @@ QString OtherEventOf(const QString& fileName, const QString& tempFolder, QDate d
     return name + first.toString(GetUserLocale().ShortDateFormat);
 }
 
-QDateTime ListTimeOf(const QString& fileName, const QString& tempFolder) {
+QDateTime ListCreationTime(const QString& fileName, const QString& tempFolder) {
     return XMLStrToDateTime(TEventReader(fileName, tempFolder).Created);
 }

@@ -7,7 +7,7 @@
 
 // "Pokal, 12.05.2024" when it is more than two weeks from that day; empty where the list doesn't
 // say. Reads no more than the head of the file.
-QString OtherEventOf(const QString& fileName, const QString& tempFolder, QDate day);
+QString EventTextIfFarFrom(const QString& fileName, const QString& tempFolder, QDate day);
 
 // When it was made; invalid where it doesn't say.
-QDateTime ListTimeOf(const QString& fileName, const QString& tempFolder);
+QDateTime ListCreationTime(const QString& fileName, const QString& tempFolder);

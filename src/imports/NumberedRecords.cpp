@@ -12,7 +12,7 @@
 
 #include <set>
 
-QString ImportName(int nr) {
+QString PlaceholderName(int nr) {
     return "IMP" + QString::number(nr);
 }
 
@@ -24,22 +24,22 @@ static void AppendClub(TKarteiTable& clubDB, TInitRecord initClub, const TImport
     clubDB.Append();
     initClub(clubDB);
     const TStatedFields stated(clubDB, line);
-    stated.Text(Club::Abk, first + fAbk);
-    stated.Text(Club::Ort, first + fOrt);
-    stated.Text(Club::Nat, first + fNat);
-    stated.Text(Club::ClubOrt, first + fClubOrt);
-    stated.Text(Club::Region, first + fRegion);
+    stated.WriteText(Club::Abk, first + fAbk);
+    stated.WriteText(Club::Ort, first + fOrt);
+    stated.WriteText(Club::Nat, first + fNat);
+    stated.WriteText(Club::ClubOrt, first + fClubOrt);
+    stated.WriteText(Club::Region, first + fRegion);
     clubDB.FieldByName(Club::ClubNr).SetValue(clubNr);
     TField& ort = clubDB.FieldByName(Club::Ort);
     if (ort.AsString().isEmpty()) ort.SetValue(clubDB.FieldByName(Club::Abk).Value());
-    if (ort.AsString().isEmpty()) ort.SetValue(ImportName(clubNr));
+    if (ort.AsString().isEmpty()) ort.SetValue(PlaceholderName(clubNr));
     if (clubNr == VakantClubNr) ort.SetValue(MLText("Vakant")); // in this PC's language
     clubDB.Post();
 }
 
-std::optional<int> TakeNamedClub(TKarteiTable& clubDB, TInitRecord initClub,
-                                 const TImportLine& line, int first, TImportCounts& counts,
-                                 IImportProtokoll& protokoll) {
+std::optional<int> FindOrAppendClub(TKarteiTable& clubDB, TInitRecord initClub,
+                                    const TImportLine& line, int first, TImportCounts& counts,
+                                    IImportProtokoll& protokoll) {
     const int wanted = line.Int(first);
     const QString abk = line.Text(first + 1), ort = line.Text(first + 2);
     if (wanted < 0 && abk.isEmpty() && ort.isEmpty()) return {};
@@ -52,10 +52,10 @@ std::optional<int> TakeNamedClub(TKarteiTable& clubDB, TInitRecord initClub,
         ++counts.Updates;
         return found;
     }
-    int clubNr = isVakant ? VakantClubNr : FreeClubNr(clubDB, wanted);
+    int clubNr = isVakant ? VakantClubNr : UnusedClubNr(clubDB, wanted);
     // The numbers just above the others may be those of clubs that come later in the file.
     if (wanted > 0 && clubNr > 0 && clubNr != wanted) {
-        clubNr = FreeClubNr(clubDB, std::max(clubNr, FirstOwnClubNr));
+        clubNr = UnusedClubNr(clubDB, std::max(clubNr, FirstClubNrBeyondArchiv));
     }
     const QString failure =
         TryImport("Verein unbekannt", [&] { AppendClub(clubDB, initClub, line, first, clubNr); });
@@ -66,8 +66,8 @@ std::optional<int> TakeNamedClub(TKarteiTable& clubDB, TInitRecord initClub,
     }
     ++counts.Inserts;
     if (abk.isEmpty() && ort.isEmpty()) {
-        protokoll.TellChange("Vereine", "Bezeichnung geaendert",
-                             QString::number(clubNr) + ' ' + ImportName(clubNr));
+        protokoll.LogChange("Vereine", "Bezeichnung geaendert",
+                            QString::number(clubNr) + ' ' + PlaceholderName(clubNr));
     }
     if (wanted >= 0 && clubNr != wanted) {
         protokoll.WriteErrorLine(QString::number(clubNr) + ' ' + FormatClubOrtAbk(ort, abk),
@@ -76,16 +76,16 @@ std::optional<int> TakeNamedClub(TKarteiTable& clubDB, TInitRecord initClub,
     return clubNr;
 }
 
-int TakeNamedKat(TKarteiTable& katDB, int katNr, const QString& katKurz, const QString& katLang,
-                 TImportCounts& counts,
-                 const std::function<void(int katNr, const QString& katKurz)>& append) {
+int FindOrAppendKat(TKarteiTable& katDB, int katNr, const QString& katKurz, const QString& katLang,
+                    TImportCounts& counts,
+                    const std::function<void(int katNr, const QString& katKurz)>& append) {
     if (const std::optional<int> found = FindNamedKat(katDB, katNr, katKurz, katLang)) {
         ++counts.Updates;
         return *found;
     }
-    const int neuNr = FreeKatNr(katDB, katNr);
+    const int neuNr = UnusedKatNr(katDB, katNr);
     const QString failure = TryImport("Kategorie unbekannt", [&] {
-        append(neuNr, IsKatKurzFree(katDB, katKurz) ? katKurz : ImportName(neuNr));
+        append(neuNr, IsKatKurzFree(katDB, katKurz) ? katKurz : PlaceholderName(neuNr));
     });
     if (!failure.isEmpty()) {
         katDB.Cancel();
@@ -106,7 +106,7 @@ void Renumber(TKarteiTable& members, int from, int to) {
     }
 }
 
-QStringList LostNumbers(TDataSet& members, TDataSet& table, int least) {
+QStringList NumbersWithoutRecord(TDataSet& members, TDataSet& table, int least) {
     const QString field = table.Fields(0).FieldName();
     std::set<int> numbers;
     for (TRecordReader member(members, QStringList{field}); member.Next();) {

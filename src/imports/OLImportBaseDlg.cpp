@@ -12,22 +12,22 @@ TOLImportBaseForm::TOLImportBaseForm(QWidget* owner, const char* name, const QSt
     : TBaseDlgForm(owner, name), OptionItems(new QVBoxLayout), ImportHandler(iniDateiName) {
     Items->addLayout(OptionItems);
     gb_Dateiformat = AddGroup(Items, "gb_Dateiformat", "Dateiformat");
-    rb_XML = AddFormat("rb_XML", "XML IOF-Standard");
-    rb_CSV = AddFormat("rb_CSV", "Spalten mit Trennzeichen (CSV)");
+    rb_XML = AddFormatButton("rb_XML", "XML IOF-Standard");
+    rb_CSV = AddFormatButton("rb_CSV", "Spalten mit Trennzeichen (CSV)");
     Delimiters.AddTo(AddFields(AddFormatOptions(gb_Dateiformat->Items)));
     gb_Datei = AddGroup(Items, "gb_Datei", "Datei");
     fld_Dateiname = AddControl<TZNDateiEdit>(gb_Datei, "fld_Dateiname");
-    fld_Dateiname->OnSelect = [this] { TakeFormatOfFile(); };
+    fld_Dateiname->OnSelect = [this] { SelectFormatOfFile(); };
     fld_Dateiname->OnChange = [this] {
-        if (fld_Dateiname->isModified()) TakeFormatOfFile();
+        if (fld_Dateiname->isModified()) SelectFormatOfFile();
     };
     for (TZNGroupbox* group : {gb_Dateiformat, gb_Datei}) group->SetShowOpenButton(false);
 }
 
-TZNRadioButton* TOLImportBaseForm::AddFormat(const char* name, const QString& caption) {
+TZNRadioButton* TOLImportBaseForm::AddFormatButton(const char* name, const QString& caption) {
     TZNRadioButton* const button = AddRadioButton(gb_Dateiformat, name, caption);
     button->OnClick = [this] {
-        if (!Creating) ShowFormat();
+        if (!Creating) LoadFormatSettings();
     };
     return button;
 }
@@ -45,21 +45,21 @@ TZNRadioButton* TOLImportBaseForm::FormatOfFile() const {
     return dateiname.endsWith(".csv", Qt::CaseInsensitive) ? rb_CSV : nullptr;
 }
 
-void TOLImportBaseForm::TakeFormatOfFile() {
-    isNamed_ = !fld_Dateiname->Dateiname().isEmpty();
+void TOLImportBaseForm::SelectFormatOfFile() {
+    isFileNamed_ = !fld_Dateiname->Dateiname().isEmpty();
     TZNRadioButton* const format = FormatOfFile();
     if (!format || !format->isEnabled() || format->isChecked()) return;
     if (!rb_XML->isChecked() && !rb_CSV->isChecked()) return;
     format->setChecked(true);
-    ShowFormat();
+    LoadFormatSettings();
 }
 
-void TOLImportBaseForm::ShowFormat() {
+void TOLImportBaseForm::LoadFormatSettings() {
     const QString dateiname = fld_Dateiname->Dateiname();
     const TZNRadioButton* const format = FormatOfFile();
-    isNamed_ = isNamed_ && (!format || format->isChecked());
+    isFileNamed_ = isFileNamed_ && (!format || format->isChecked());
     ReadSettings();
-    if (isNamed_) fld_Dateiname->SetDateiname(dateiname);
+    if (isFileNamed_) fld_Dateiname->SetDateiname(dateiname);
 }
 
 void TOLImportBaseForm::InitData() {
@@ -86,7 +86,7 @@ void TOLImportBaseForm::ValidateData() {
     CheckEingabe(fld_Dateiname);
     Delimiters.ValidateData(*this);
     CheckFehler();
-    fld_Dateiname->CheckSource(*this);
+    fld_Dateiname->CheckSourceFile(*this);
     if (rb_CSV->isChecked()) CheckImportFormat();
 }
 

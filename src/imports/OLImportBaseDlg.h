@@ -28,7 +28,7 @@ protected:
     TOLImportBaseForm(QWidget* owner, const char* name, const QString& iniDateiName);
 
     QVBoxLayout* OptionItems;                                            // above format and file
-    TZNRadioButton* AddFormat(const char* name, const QString& caption); // a further one
+    TZNRadioButton* AddFormatButton(const char* name, const QString& caption); // a further one
 
     // --- The hooks, in the order in which they run ---
 
@@ -56,9 +56,9 @@ protected:
 
 private:
     TZNRadioButton* FormatOfFile() const;
-    void TakeFormatOfFile(); // that was chosen or typed
-    void ShowFormat();       // with its last file, unless the present one may have it
+    void SelectFormatOfFile(); // that was chosen or typed
+    void LoadFormatSettings(); // with its last file, unless the present one may have it
     void CheckImportFormat();
 
-    bool isNamed_ = false; // somebody has named the file
+    bool isFileNamed_ = false; // somebody has named the file
 };

@@ -3,7 +3,7 @@
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
-#include "data/rules/Unstimmigkeiten.h"
+#include "data/rules/Inconsistencies.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
@@ -116,16 +116,16 @@ void TOLRptImportBaseForm::AfterVisible() {
 }
 
 // A list from elsewhere, or one that only adds, replaces nothing else than its news.
-bool TOLRptImportBaseForm::TakesAll() const {
+bool TOLRptImportBaseForm::OverwritesData() const {
     const int action = ImportHandler.ImportAction;
-    return AsksReplaced && action != iaAdd && (IsOwnList() || action == iaUpdate);
+    return AsksBeforeOverwriting && action != iaAdd && (IsOwnExport() || action == iaUpdate);
 }
 
 // While people read the question the tables are free. When others have changed them by then, and
 // the run costs something else, it is asked once more.
 bool TOLRptImportBaseForm::ConfirmRun() {
-    if (!DeletesFirst() && ImportHandler.ImportAction != iaAddAlle && !TakesAll()) {
-        return AskUsual() && LockTables();
+    if (!DeletesFirst() && ImportHandler.ImportAction != iaAddAlle && !OverwritesData()) {
+        return ConfirmStart() && OpenAndLockTables();
     }
     const auto forget = qScopeGuard([this] { Zeilen.clear(); });
     if (!DeletesFirst()) {
@@ -134,22 +134,22 @@ bool TOLRptImportBaseForm::ConfirmRun() {
     }
     auto close = qScopeGuard([this] { Guarded([this] { CloseTables(); }); });
     std::optional<QString> asked;
-    for (TImportTables::TMarks marks; LockTables();) {
-        const QString cost = asked && Tables.Marks() == marks ? *asked : Cost();
+    for (TImportTables::TChangeMarks marks; OpenAndLockTables();) {
+        const QString cost = asked && Tables.ChangeMarks() == marks ? *asked : VerlusteQuestion();
         if (asked && (cost.isEmpty() || cost == asked)) {
             close.dismiss();
             return true;
         }
-        marks = Tables.Marks();
+        marks = Tables.ChangeMarks();
         CloseTables();
         const QString news = asked ? MLText("Die Daten wurden inzwischen geaendert.") + '\n' : "";
-        if (!(cost.isEmpty() ? AskUsual() : Ask(news + cost))) return false;
+        if (!(cost.isEmpty() ? ConfirmStart() : ConfirmWithFileInfo(news + cost))) return false;
         asked = cost;
     }
     return false;
 }
 
-static const char* WhatHappens(int action) {
+static const char* ActionDescription(int action) {
     switch (action) {
     case iaUpdate:
         return "Der Import aendert, was schon da ist, und fuegt nichts hinzu.";
@@ -164,13 +164,13 @@ static const char* WhatHappens(int action) {
 }
 
 // It says of what event and day the file is. What is wrong with it is told by the run.
-bool TOLRptImportBaseForm::Ask(const QString& question, bool isHarmless) {
+bool TOLRptImportBaseForm::ConfirmWithFileInfo(const QString& question, bool isHarmless) {
     QString event;
     QDateTime made;
-    if (HasEntries && IsXMLImport()) {
+    if (ImportsEntries && IsXMLImport()) {
         TryImport({}, [&] {
-            event = OtherEventOf(ImportDateiname, XMLFolder(), AktWK()->NzDatum.date());
-            made = ListTimeOf(ImportDateiname, XMLFolder());
+            event = EventTextIfFarFrom(ImportDateiname, XMLTempFolder(), AktWK()->NzDatum.date());
+            made = ListCreationTime(ImportDateiname, XMLTempFolder());
         });
     }
     QString text = question;
@@ -182,15 +182,16 @@ bool TOLRptImportBaseForm::Ask(const QString& question, bool isHarmless) {
     return FrageNein(this, FormCaption, text);
 }
 
-bool TOLRptImportBaseForm::AskUsual() {
-    return Ask(MLText(WhatHappens(ImportHandler.ImportAction)) + '\n' + MLText("Import starten?"),
-               true);
+bool TOLRptImportBaseForm::ConfirmStart() {
+    return ConfirmWithFileInfo(MLText(ActionDescription(ImportHandler.ImportAction)) + '\n' +
+                                   MLText("Import starten?"),
+                               true);
 }
 
 void TOLRptImportBaseForm::ReadZeilen() {
     if (!IsXMLImport()) {
         Zeilen = ReadImportFile(ImportDateiname, ImportHandler.CSVLabel, csvFormat_);
-        if (ImportHandler.HasCSVHeader) csvFormat_.ReadHead(Zeilen.value(0));
+        if (ImportHandler.HasCSVHeader) csvFormat_.ParseColumns(Zeilen.value(0));
         return;
     }
     const std::unique_ptr<TXMLImport> reader = CreateXMLImport();
@@ -202,45 +203,45 @@ void TOLRptImportBaseForm::ReadZeilen() {
     Zeilen = TTextReader(reader->Tempfilename).ReadLines();
 }
 
-QString TOLRptImportBaseForm::Cost() {
+QString TOLRptImportBaseForm::VerlusteQuestion() {
     const TWaitCursor wait;
     if (DeletesFirst()) {
-        const TVerluste verluste = CountDeletion();
+        const TVerluste verluste = CountRecordsToDelete();
         if (verluste.IsEmpty()) return {};
         return MLText("Dieser Import loescht zuerst: %1.\\\\nWollen Sie das wirklich?")
             .arg(verluste.Text());
     }
     if (Zeilen.isEmpty()) return {};
     if (ImportHandler.ImportAction == iaAddAlle) {
-        const int doubles = CountDoubles();
+        const int doubles = CountDuplicateTeams();
         if (doubles == 0) return {};
         return MLText("Staffeln der Datei, die schon gemeldet sind: %1. Sie waeren danach "
                       "doppelt vorhanden. Mit \"Hinzufuegen und aendern\" werden sie nur "
                       "geaendert.\\\\nTrotzdem alle neu hinzufuegen?")
             .arg(doubles);
     }
-    const TVerluste replaced = CountReplaced();
+    const TVerluste replaced = CountOverwrittenValues();
     if (replaced.IsEmpty()) return {};
     return MLText("Es gilt alles, was die Datei sagt, auch wo hier seither etwas "
                   "geaendert wurde. Sie ersetzt oder leert: %1.\\\\nImport starten?")
         .arg(replaced.Text());
 }
 
-TVerluste TOLRptImportBaseForm::CountReplaced() {
-    const TFacts before = Facts();
-    std::optional<TFacts> now;
+TVerluste TOLRptImportBaseForm::CountOverwrittenValues() {
+    const TEnteredValues before = EnteredValues();
+    std::optional<TEnteredValues> now;
     ImportFehler = ImportInserts = ImportAnz = ImportUpdates = 0;
-    keepsErrors_ = true;
+    collectsErrors_ = true;
     const TOutcome outcome = RunUnattended(BatchLockWait, [&] {
         const auto tryLines = [&] {
             InitImport();
             BeforeImport();
             IsXMLImport() ? ImportTempLines() : ImportCSVFile();
-            now = Facts();
+            now = EnteredValues();
         };
-        Tables.Batch(tryLines, true);
+        Tables.RunInTransaction(tryLines, true);
     });
-    keepsErrors_ = false;
+    collectsErrors_ = false;
     errorLines_.clear();
     if (!now) throw EError(outcome.Error.toStdString());
     TVerluste replaced;
@@ -248,7 +249,7 @@ TVerluste TOLRptImportBaseForm::CountReplaced() {
     return replaced;
 }
 
-bool TOLRptImportBaseForm::LockTables() {
+bool TOLRptImportBaseForm::OpenAndLockTables() {
     if (TryImport(NeedsExclusiveText, [this] { OpenTables(); }).isEmpty()) return true;
     Guarded([this] { CloseTables(); });
     const QStringList pcs = EditingPCs(Daten().aktWKVerz);
@@ -258,7 +259,7 @@ bool TOLRptImportBaseForm::LockTables() {
     return false;
 }
 
-void TOLRptImportBaseForm::ForgetDeletion() {
+void TOLRptImportBaseForm::DisableDeletion() {
     if (ImportHandler.ImportAction == iaNeu) ImportHandler.ImportAction = iaAddUpdate;
 }
 
@@ -266,8 +267,8 @@ void TOLRptImportBaseForm::ForgetDeletion() {
 void TOLRptImportBaseForm::PrepareRepetition() {
     if (ImportHandler.ImportAction == iaAddAlle) ImportHandler.ImportAction = iaAddUpdate;
     if (!DeletesFirst()) return;
-    ForgetDeletion();
-    forgotDeletion_ = true;
+    DisableDeletion();
+    isDeletionDisabled_ = true;
 }
 
 void TOLRptImportBaseForm::RefreshReport() {
@@ -292,24 +293,24 @@ void TOLRptImportBaseForm::WriteAll() {
     changes_.clear();
     std::set<QString> cut; // one club may stand in many lines
     const TCutTexts telling([&](const QString& text, const QString& kept) {
-        if (cut.insert(text).second) TellChange("Texte", "zu lang, gekuerzt", text + " -> " + kept);
+        if (cut.insert(text).second) LogChange("Texte", "zu lang, gekuerzt", text + " -> " + kept);
     });
     try {
-        Run();
+        RunImport();
     } catch (const EAbort&) {
-        WriteAborted("Vorgang abgebrochen", false);
+        WriteAbortReason("Vorgang abgebrochen", false);
     } catch (const EEncodingError& error) {
-        WriteAborted(error.what(), true);
+        WriteAbortReason(error.what(), true);
     } catch (const EKarteiEngineError& error) {
-        WriteAborted(KarteiErrorText(error), false);
+        WriteAbortReason(KarteiErrorText(error), false);
     } catch (const std::exception& error) {
-        WriteAborted(error.what(), false);
+        WriteAbortReason(error.what(), false);
     }
     XMLImport.reset();
     Zeilen.clear();
 }
 
-void TOLRptImportBaseForm::Run() {
+void TOLRptImportBaseForm::RunImport() {
     QElapsedTimer time;
     time.start();
     ImportFehler = ImportInserts = ImportAnz = ImportUpdates = 0;
@@ -331,15 +332,15 @@ void TOLRptImportBaseForm::ImportFile() {
         hasData = std::any_of(Zeilen.begin() + header, Zeilen.end(),
                               [](const QString& line) { return !line.trimmed().isEmpty(); });
     }
-    keepsErrors_ = true;
+    collectsErrors_ = true;
     if (!hasData || !HasData()) {
         WriteErrorLines();
         ReportWriter.WriteLog("*** " + MLText("Die Datei enthaelt keine Daten fuer diesen Import"));
         return;
     }
     if (!AcceptFile()) return WriteErrorLines();
-    for (const QString& line : Zeilen) TellLostNames(line);
-    const std::vector<TUnstimmigkeit> before = ReadUnstimmigkeiten();
+    for (const QString& line : Zeilen) LogUnstorableNames(line);
+    const std::vector<TInconsistency> before = ReadInconsistencies();
     BeforeImport();
     Wartebox->WriteLabel(ImportingText);
     if (IsXMLImport()) {
@@ -353,24 +354,24 @@ void TOLRptImportBaseForm::ImportFile() {
         WriteErrorLines();
     }
     AfterImport();
-    if (!IsXMLImport()) TellUnread();
-    TellUnstimmigkeiten(before);
+    if (!IsXMLImport()) LogUnreadableCells();
+    LogNewInconsistencies(before);
 }
 
 // Of the open competition. The import goes on when its tables can't be read.
-std::vector<TUnstimmigkeit> TOLRptImportBaseForm::ReadUnstimmigkeiten() {
-    std::vector<TUnstimmigkeit> all;
-    const auto read = [&] { all = FindUnstimmigkeiten(ReadWettkampfStand(*AktWK())); };
+std::vector<TInconsistency> TOLRptImportBaseForm::ReadInconsistencies() {
+    std::vector<TInconsistency> all;
+    const auto read = [&] { all = FindInconsistencies(ReadWKSnapshot(*AktWK())); };
     if (AktWK()) (void)RunUnattended(LockWait, read);
     return all;
 }
 
-void TOLRptImportBaseForm::TellUnstimmigkeiten(const std::vector<TUnstimmigkeit>& before) {
+void TOLRptImportBaseForm::LogNewInconsistencies(const std::vector<TInconsistency>& before) {
     constexpr int first = 25; // the checks show all
-    std::set<TUnstimmigkeit::TKey> known;
-    for (const TUnstimmigkeit& each : before) known.insert(each.Key);
+    std::set<TInconsistency::TKey> known;
+    for (const TInconsistency& each : before) known.insert(each.Key);
     QStringList news;
-    for (const TUnstimmigkeit& each : ReadUnstimmigkeiten()) {
+    for (const TInconsistency& each : ReadInconsistencies()) {
         if (!known.contains(each.Key)) news += each.Text();
     }
     if (news.isEmpty()) return;
@@ -380,9 +381,9 @@ void TOLRptImportBaseForm::TellUnstimmigkeiten(const std::vector<TUnstimmigkeit>
 // The file may have been replaced since the dialog has seen it.
 void TOLRptImportBaseForm::ReadCSVFile() {
     Zeilen = ReadImportFile(ImportDateiname, ImportHandler.CSVLabel, csvFormat_);
-    if (ImportHandler.HasCSVHeader) csvFormat_.ReadHead(Zeilen.value(0));
-    csvFormat_.Unread = std::make_shared<QHash<QString, std::set<int>>>();
-    if (HasFixedColumns && IsCutOff(ImportDateiname, Zeilen, csvFormat_, GroupColumns)) {
+    if (ImportHandler.HasCSVHeader) csvFormat_.ParseColumns(Zeilen.value(0));
+    csvFormat_.UnreadableFields = std::make_shared<QHash<QString, std::set<int>>>();
+    if (HasFixedColumns && IsFileTruncated(ImportDateiname, Zeilen, csvFormat_, ColumnsPerGroup)) {
         throw EError("Die Datei endet mitten in einer Zeile");
     }
     if (ImportHandler.HasCSVHeader &&
@@ -417,17 +418,17 @@ QString TOLRptImportBaseForm::GetFehlerTitel() const {
     return "Fehlerhafte Zeilen (nicht importiert)";
 }
 
-QString TOLRptImportBaseForm::XMLFolder() {
+QString TOLRptImportBaseForm::XMLTempFolder() {
     return AppCfg().GetAppSettingsSubVerz("Cfg");
 }
 
 std::unique_ptr<TXMLImport> TOLRptImportBaseForm::CreateXMLImport() {
-    return std::make_unique<TXMLImport>(XMLFolder());
+    return std::make_unique<TXMLImport>(XMLTempFolder());
 }
 
 // --- The lines ---
 
-TImportLine TOLRptImportBaseForm::Split(const QString& line) const {
+TImportLine TOLRptImportBaseForm::ParseLine(const QString& line) const {
     return TImportLine(line, IsXMLImport() ? TCSVFormat() : csvFormat_);
 }
 
@@ -453,8 +454,8 @@ void TOLRptImportBaseForm::ImportDataLines() {
     const TDataLines lines = DataLines();
     RunSteps(lines.Count, [&](int) {
         ++ImportAnz;
-        const TImportLine line = Split(lines.Next());
-        if (StreamsXML && IsXMLImport()) TellLostNames(line.Raw());
+        const TImportLine line = ParseLine(lines.Next());
+        if (StreamsXML && IsXMLImport()) LogUnstorableNames(line.Raw());
         if (AcceptLine(line)) ImportLine(line);
     });
 }
@@ -466,7 +467,7 @@ bool TOLRptImportBaseForm::HasImportableLine(const QString& reason,
     Wartebox->InitBar(1, lines.Count);
     while (reasons.size() < lines.Count) {
         const QString line = lines.Next();
-        reasons += TryImport(reason, [&] { check(Split(line)); });
+        reasons += TryImport(reason, [&] { check(ParseLine(line)); });
         if (reasons.last().isEmpty()) return true;
         Wartebox->StepStatus(false);
     }
@@ -480,41 +481,42 @@ bool TOLRptImportBaseForm::HasImportableLine(const QString& reason,
 }
 
 // Of Chinese or Arabic letters nothing is left in the tables.
-void TOLRptImportBaseForm::TellLostNames(const QString& line) {
+void TOLRptImportBaseForm::LogUnstorableNames(const QString& line) {
     constexpr QChar FirstForeign(0x0500); // Latin, Greek and Cyrillic stand before it
     if (std::ranges::none_of(line, [=](QChar c) { return c >= FirstForeign && c.isLetter(); })) {
         return;
     }
-    const TImportLine fields = Split(line);
+    const TImportLine fields = ParseLine(line);
     for (const QString& text : fields.Texts(1, fields.Count())) {
         if (!text.isEmpty() && QString(FromAnsi(ToAnsi(text))).trimmed().isEmpty()) {
-            TellChange("Namen", "kein Buchstabe laesst sich speichern", text);
+            LogChange("Namen", "kein Buchstabe laesst sich speichern", text);
         }
     }
 }
 
 // By the row and column where people find it.
-void TOLRptImportBaseForm::TellUnread() {
-    const auto unread = std::exchange(csvFormat_.Unread, {});
-    const TImportLine head = Split(Zeilen.value(0));
+void TOLRptImportBaseForm::LogUnreadableCells() {
+    const auto unread = std::exchange(csvFormat_.UnreadableFields, {});
+    const TImportLine head = ParseLine(Zeilen.value(0));
     for (int row = ImportHandler.HasCSVHeader ? 1 : 0; row < Zeilen.size(); ++row) {
         for (const int field : unread->value(Zeilen[row])) {
-            TellChange("Zellen", "nicht lesbar",
-                       MLText("Import_Zeile") + QString(" %1: ").arg(row + 1) +
-                           (head.Text(field) + ' ' + Split(Zeilen[row]).Text(field)).trimmed());
+            LogChange("Zellen", "nicht lesbar",
+                      MLText("Import_Zeile") + QString(" %1: ").arg(row + 1) +
+                          (head.Text(field) + ' ' + ParseLine(Zeilen[row]).Text(field)).trimmed());
         }
     }
 }
 
-void TOLRptImportBaseForm::SaveLastLines(const TLastLines& lines) {
-    const QString error = TryImport("Datei konnte nicht gespeichert werden", [&] { lines.Save(); });
+void TOLRptImportBaseForm::WriteLastImportLines(const TLastImportLines& lines) {
+    const QString error =
+        TryImport("Datei konnte nicht gespeichert werden", [&] { lines.WriteLines(); });
     if (!error.isEmpty()) ReportWriter.WriteLog("*** " + MLText(error) + ": " + LastLinesFile);
 }
 
 void TOLRptImportBaseForm::EmptyTables(const QStringList& tableNames) {
     Wartebox->WriteLabel("Import: Loesche alte Daten ...");
     Wartebox->WriteStatus(tableNames.join(", "));
-    Tables.Empty(tableNames);
+    Tables.EmptyTables(tableNames);
 }
 
 void TOLRptImportBaseForm::DeleteRecords(TDataSet& table, const QVariantList& numbers) {
@@ -537,7 +539,7 @@ void TOLRptImportBaseForm::RunSteps(int count, const std::function<void(int)>& s
         const TOutcome outcome = RunUnattended(BatchLockWait, [&] {
             const QDeadlineTimer end(BatchTime);
             try {
-                Tables.Batch([&] {
+                Tables.RunInTransaction([&] {
                     try {
                         do step(next++);
                         while (next < count && !end.hasExpired());

@@ -6,13 +6,13 @@
 // Meanwhile the program takes no input.
 //
 // All imports keep to these rules:
-//   - They change only what the file says: see TImportLine::States, and StatedFields.h.
+//   - They change only what the file says: see TImportLine::IsStated, and StatedFields.h.
 //   - A number of the file is ours only with a second sign: see NamedRecords.h.
 //   - The program's own lists are taken as they stand; the question says what that replaces. Of
-//     others only the news count: see LastLines.h.
+//     others only the news count: see LastImportLines.h.
 //   - They delete only when somebody has chosen that, and only what nobody uses any more.
-//     CountDeletion says beforehand what that costs.
-//   - The protocol tells every loss and every renaming: TellLoss, TellRenaming.
+//     CountRecordsToDelete says beforehand what that costs.
+//   - The protocol tells every loss and every renaming: LogLoss, LogRenaming.
 //
 //     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);   // a member
 //
@@ -39,7 +39,7 @@
 #include "framework/config/ImportHandler.h"
 #include "imports/ImportLine.h"
 #include "imports/ImportTables.h"
-#include "imports/LastLines.h"
+#include "imports/LastImportLines.h"
 #include "reports/window/BaseReport.h"
 
 #include <set>
@@ -50,18 +50,19 @@ struct TImportInfo {
     int Help = 0;
 };
 
-using TFacts = std::set<std::pair<TVerluste::TArt, QString>>; // each with what it belongs to
+using TEnteredValues =
+    std::set<std::pair<TVerluste::TArt, QString>>; // each with what it belongs to
 
-struct TUnstimmigkeit;
+struct TInconsistency;
 
 class TOLRptImportBaseForm : public TBaseReportForm, public IImportProtokoll {
 public:
     void OpenTables() override; // those of Tables, with their locks
     void CloseTables() override;
     void WriteErrorLine(const QString& line, const QString& reason) override;
-    void TellLoss(const QString& kind, const QString& name) override;
-    void TellRenaming(const QString& kind, const QString& from, const QString& to) override;
-    void TellChange(const QString& kind, const char* what, const QString& item) override;
+    void LogLoss(const QString& kind, const QString& name) override;
+    void LogRenaming(const QString& kind, const QString& from, const QString& to) override;
+    void LogChange(const QString& kind, const char* what, const QString& item) override;
 
 protected:
     TOLRptImportBaseForm(QWidget* owner, const char* name, const TImportInfo& info);
@@ -78,33 +79,35 @@ protected:
     bool ConfirmRun();
     virtual bool DeletesFirst() const { return ImportHandler.ImportAction == iaNeu; }
     // What the run deletes before it takes the lines; the tables are open. The question names it.
-    virtual TVerluste CountDeletion() { return {}; }
+    virtual TVerluste CountRecordsToDelete() { return {}; }
     // For a run that is repeated: nothing is deleted any more. Those who delete more than
     // ImportAction says forget that too.
-    virtual void ForgetDeletion();
+    virtual void DisableDeletion();
     // With iaAddAlle: how many teams of the file are there already, and would then be there twice.
     // The tables are open, and Zeilen holds the file.
-    virtual int CountDoubles() { return 0; }
+    virtual int CountDuplicateTeams() { return 0; }
     // With the other actions: what the file replaces or empties. The tables are open, and Zeilen
     // holds the file. By default its lines are taken as in a run, up to AfterImport, and those of
     // the Facts counted that aren't there any more; then all is taken back.
-    virtual TVerluste CountReplaced();
-    virtual TFacts Facts() { return {}; }
-    virtual bool IsOwnList() const { return !IsXMLImport(); } // a list that the program has written
+    virtual TVerluste CountOverwrittenValues();
+    virtual TEnteredValues EnteredValues() { return {}; }
+    virtual bool IsOwnExport() const {
+        return !IsXMLImport();
+    } // a list that the program has written
 
     // --- Hooks of each run, in this order. What they raise ends it, and the protocol says so ---
 
-    virtual void Run();          // calls all the others; a run without a file does that itself
+    virtual void RunImport();    // calls all the others; a run without a file does that itself
     virtual void InitImport() {} // resets the window's own counts
     virtual QString GetFehlerTitel() const; // above the rejected lines of a CSV file; native
     // The captions of the columns that the program itself writes, behind the label. A file that has
     // them in another order is refused.
     virtual QString GetCSVColumns() const { return {}; }
-    virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // with XMLFolder()
+    virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // with XMLTempFolder()
     virtual bool HasData() { return true; }                // for formats with lines that are none
     virtual bool AcceptFile() { return true; }             // else it has written why not
     // What people can do when every line is refused for that reason; native, empty without advice.
-    virtual QString WayOut(const QString& reason) const { return {}; }
+    virtual QString AdviceFor(const QString& reason) const { return {}; }
     static constexpr char AddMissingText[] =
         "Waehlen Sie \"Hinzufuegen und aendern\", dann kommt dazu, was noch fehlt.";
     virtual void BeforeImport() {} // deletes old data; Zeilen holds the file by now
@@ -121,11 +124,12 @@ protected:
 
     // --- For the hooks ---
 
-    void SaveLastLines(const TLastLines& lines); // at the end; a failure is in the protocol
+    void
+    WriteLastImportLines(const TLastImportLines& lines); // at the end; a failure is in the protocol
 
     bool IsXMLImport() const { return ImportHandler.ImportTyp == TExportTyp::XML; }
-    static QString XMLFolder();                   // for the temporary file of a reader
-    TImportLine Split(const QString& line) const; // in the format of Zeilen
+    static QString XMLTempFolder();                   // for the temporary file of a reader
+    TImportLine ParseLine(const QString& line) const; // in the format of Zeilen
     struct TDataLines {
         int Count;
         std::function<QString()> Next;
@@ -136,7 +140,7 @@ protected:
     // protocol has them all with their reasons, as from TryLine.
     bool HasImportableLine(const QString& reason,
                            const std::function<void(const TImportLine& line)>& check);
-    // All or none of them; see TImportTables::Empty. It comes before any other deletion.
+    // All or none of them; see TImportTables::EmptyTables. It comes before any other deletion.
     void EmptyTables(const QStringList& tableNames);
     void DeleteRecords(TDataSet& table, const QVariantList& numbers); // of its first field
     // Calls step(0) to step(count - 1) and moves the progress bar. The steps run in batches, each
@@ -168,10 +172,10 @@ protected:
     QString ImportDateiname;
     QString txImportResult = "???"; // label of the main count line; native
     bool InsertOnly = false;        // its second count is of records found, not changed
-    bool AsksReplaced = false;      // before a run, by CountReplaced
+    bool AsksBeforeOverwriting = false; // before a run, by CountOverwrittenValues
     bool HasFixedColumns = false;   // so that a CSV file that was cut off can be known, and refused
-    int GroupColumns = 0;           // then its lines may end behind any group of that many columns
-    bool HasEntries = false;        // of an event, which a list from XML may name: see ListEvent.h
+    int ColumnsPerGroup = 0;        // then its lines may end behind any group of that many columns
+    bool ImportsEntries = false;    // of an event, which a list from XML may name: see ListEvent.h
     // For lists of any size: the lines from XML stay in their file, and Zeilen is empty.
     bool StreamsXML = false;
     int ImportFehler = 0, ImportInserts = 0, ImportAnz = 0, ImportUpdates = 0;
@@ -189,21 +193,21 @@ protected:
     void WriteAll() override;
 
 private:
-    bool Ask(const QString& question, bool isHarmless = false);
-    bool AskUsual();
-    bool TakesAll() const; // also what is no news
-    bool LockTables();
-    QString Cost();    // as a question; empty: nothing gets lost. The tables are open
+    bool ConfirmWithFileInfo(const QString& question, bool isHarmless = false);
+    bool ConfirmStart();
+    bool OverwritesData() const; // also what is no news
+    bool OpenAndLockTables();
+    QString VerlusteQuestion(); // as a question; empty: nothing gets lost. The tables are open
     void ReadZeilen(); // without a protocol
     void PrepareRepetition();
     void ImportFile();
     void ReadCSVFile();
     bool ScanXMLFile();
     void ImportDataLines();
-    void TellLostNames(const QString& line);
-    void TellUnread(); // cells of a text file
-    static std::vector<TUnstimmigkeit> ReadUnstimmigkeiten();
-    void TellUnstimmigkeiten(const std::vector<TUnstimmigkeit>& before); // those that are new
+    void LogUnstorableNames(const QString& line);
+    void LogUnreadableCells(); // cells of a text file
+    static std::vector<TInconsistency> ReadInconsistencies();
+    void LogNewInconsistencies(const std::vector<TInconsistency>& before); // those that are new
 
     // OLRptImportProtokoll.cpp
     // While the lines are taken they are kept: when all are refused for one reason, that is told
@@ -217,21 +221,21 @@ private:
     void WriteSettingsBlock();
     void WriteScanResult(bool stopped);
     void WriteResult(qint64 milliseconds);
-    void WriteAborted(const QString& error, bool isEncoding);
+    void WriteAbortReason(const QString& error, bool isEncoding);
     void WriteCountColumns(const QString& label, const QStringList& columns);
     void WriteLeer(int count);
 
     struct TChanges {
         QString Label; // translated
         QStringList Items;
-        int Most = AllItems; // of them are written
+        int MaxItems = AllItems; // of them are written
     };
 
     bool LeerAnzeige = true; // the user has not yet agreed
     bool hasRun_ = false;
-    bool forgotDeletion_ = false;
+    bool isDeletionDisabled_ = false;
     std::vector<TChanges> changes_; // of the present run
-    bool keepsErrors_ = false;
+    bool collectsErrors_ = false;
     std::vector<TErrorLine> errorLines_;
     TCSVFormat csvFormat_; // as the dialog left it
 };

@@ -25,7 +25,7 @@ void TOLRptImportKatBaseForm::InitImport() {
     neuKatTypList = KatKurzFehlerList = KatNrLost = {};
 }
 
-TVerluste TOLRptImportKatBaseForm::CountDeletion() {
+TVerluste TOLRptImportKatBaseForm::CountRecordsToDelete() {
     TVerluste verluste;
     verluste[TVerluste::Kategorien] = static_cast<int>(UnusedKats().size());
     return verluste;
@@ -33,7 +33,7 @@ TVerluste TOLRptImportKatBaseForm::CountDeletion() {
 
 bool TOLRptImportKatBaseForm::AcceptFile() {
     return ImportHandler.ImportAction != iaNeu ||
-           HasImportableLine(NotImported, [this](const TImportLine& line) { CheckedKey(line); });
+           HasImportableLine(NotImported, [this](const TImportLine& line) { ParseKatKey(line); });
 }
 
 void TOLRptImportKatBaseForm::BeforeImport() {
@@ -41,11 +41,11 @@ void TOLRptImportKatBaseForm::BeforeImport() {
         const QList<int> unused = UnusedKats();
         RunSteps(static_cast<int>(unused.size()), [&](int index) {
             if (!KatDB.Locate(Kat::KatNr, unused[index])) return;
-            TellLoss("Kategorien", KatText());
+            LogLoss("Kategorien", KatText());
             DeleteKat();
         });
     }
-    match_.emplace(KatDB, ImportHandler, !IsXMLImport(), NumbersOfFile());
+    match_.emplace(KatDB, ImportHandler, !IsXMLImport(), KatNrsOfFile());
 }
 
 QList<int> TOLRptImportKatBaseForm::UnusedKats() {
@@ -61,15 +61,15 @@ void TOLRptImportKatBaseForm::DeleteKat() {
     KatDB.Delete();
 }
 
-QSet<int> TOLRptImportKatBaseForm::NumbersOfFile() const {
+QSet<int> TOLRptImportKatBaseForm::KatNrsOfFile() const {
     QSet<int> numbers;
-    for (const QString& line : Zeilen) numbers += Split(line).Int(2);
+    for (const QString& line : Zeilen) numbers += ParseLine(line).Int(2);
     return numbers;
 }
 
 // --- The lines ---
 
-TKatKey TOLRptImportKatBaseForm::CheckedKey(const TImportLine& line) const {
+TKatKey TOLRptImportKatBaseForm::ParseKatKey(const TImportLine& line) const {
     TKatKey kat(line, KatDB);
     CheckKat(line);
     return kat;
@@ -77,7 +77,7 @@ TKatKey TOLRptImportKatBaseForm::CheckedKey(const TImportLine& line) const {
 
 void TOLRptImportKatBaseForm::ImportLine(const TImportLine& line) {
     TryLine(line.Raw(), NotImported, [&] {
-        TKatKey kat = CheckedKey(line);
+        TKatKey kat = ParseKatKey(line);
         const std::optional<int> formerNr = match_->Find(kat);
         const QString formerText = formerNr ? KatText() : QString();
         if (formerNr) {
@@ -92,15 +92,15 @@ void TOLRptImportKatBaseForm::ImportLine(const TImportLine& line) {
         TCutTexts::CheckStored(KatDB.FieldByName(Kat::KatKurz), line.Text(TKatKey::fKatKurz));
         TCutTexts::CheckStored(KatDB.FieldByName(Kat::KatLang), line.Text(TKatKey::fKatLang));
         SetKatFields(line);
-        if (IsStated(line, tables_.TypField)) {
+        if (MustWriteField(line, tables_.TypField)) {
             KatDB.FieldByName(Kat::KatTyp1)
                 .SetValue(FindOrAppendKatTyp(KatTypDB, line.Text(tables_.TypField), neuKatTypList));
         }
         KatDB.Post();
-        if (formerNr) MoveMembers(*formerNr, kat.KatNr);
+        if (formerNr) RenumberMembers(*formerNr, kat.KatNr);
         ++(formerNr ? ImportUpdates : ImportInserts);
         if (formerNr && KatText() != formerText) {
-            TellRenaming("Kategorien", formerText, KatText());
+            LogRenaming("Kategorien", formerText, KatText());
         }
         if (!kat.IsRenamed) return;
         KatKurzFehlerList += QString::number(kat.KatNr) + ' ' + kat.KatKurz + ' ' + kat.KatLang;
@@ -112,14 +112,14 @@ QString TOLRptImportKatBaseForm::KatText() {
     return (text(Kat::KatNr) + ' ' + text(Kat::KatKurz) + ' ' + text(Kat::KatLang)).trimmed();
 }
 
-void TOLRptImportKatBaseForm::MoveMembers(int from, int to) {
+void TOLRptImportKatBaseForm::RenumberMembers(int from, int to) {
     Renumber(TeilnDB, from, to);
 }
 
 // --- Afterwards ---
 
 void TOLRptImportKatBaseForm::AfterImport() {
-    KatNrLost = LostNumbers(TeilnDB, KatDB, 1);
+    KatNrLost = NumbersWithoutRecord(TeilnDB, KatDB, 1);
 }
 
 void TOLRptImportKatBaseForm::WriteTotals() {

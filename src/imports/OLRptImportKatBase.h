@@ -21,14 +21,14 @@ protected:
                             const TKatTables& tables);
 
     void InitImport() override;
-    TVerluste CountDeletion() override;
+    TVerluste CountRecordsToDelete() override;
     bool AcceptFile() override;
     void BeforeImport() override;
     void ImportLine(const TImportLine& line) override;
     void AfterImport() override;
     void WriteTotals() override;
     void WriteWarnings() override;
-    QString WayOut(const QString& reason) const override {
+    QString AdviceFor(const QString& reason) const override {
         return reason == "Kategorie unbekannt" ? AddMissingText : QString();
     }
 
@@ -37,10 +37,10 @@ protected:
     virtual void CheckKat(const TImportLine& line) const {} // may refuse it
     // All other fields, into the record being edited; that has its number and names already.
     virtual void SetKatFields(const TImportLine& line) = 0;
-    virtual void MoveMembers(int from, int to);
+    virtual void RenumberMembers(int from, int to);
     // A new class gets all fields of its line.
-    bool IsStated(const TImportLine& line, int field) const {
-        return KatDB.State() == dsInsert || line.States(field);
+    bool MustWriteField(const TImportLine& line, int field) const {
+        return KatDB.State() == dsInsert || line.IsStated(field);
     }
 
     // --- Deleting ---
@@ -53,8 +53,8 @@ protected:
     TKarteiTable& TeilnDB; // in the order of the classes
 
 private:
-    TKatKey CheckedKey(const TImportLine& line) const;
-    QSet<int> NumbersOfFile() const;
+    TKatKey ParseKatKey(const TImportLine& line) const;
+    QSet<int> KatNrsOfFile() const;
     QString KatText(); // "12 H21 Herren" of the class that KatDB stands on
 
     const TKatTables tables_;

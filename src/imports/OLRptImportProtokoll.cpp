@@ -44,7 +44,7 @@ void TOLRptImportBaseForm::WriteErrorLine(const QString& line, const QString& re
 }
 
 void TOLRptImportBaseForm::AddErrorLine(const TErrorLine& error) {
-    if (keepsErrors_) return errorLines_.push_back(error);
+    if (collectsErrors_) return errorLines_.push_back(error);
     TReportFelder zeile(ReportWriter, ErrorLayout);
     zeile.WriteFeld(TabToSemicolon(error.Line), Feld::ImportZeile);
     zeile.WriteFeld(MLText(error.Reason), Feld::ImportGrund);
@@ -53,7 +53,7 @@ void TOLRptImportBaseForm::AddErrorLine(const TErrorLine& error) {
 
 // Where the run doesn't say which lines it has refused, all of them are such.
 void TOLRptImportBaseForm::WriteErrorLines() {
-    keepsErrors_ = false;
+    collectsErrors_ = false;
     const std::vector<TErrorLine> lines = std::exchange(errorLines_, {});
     const bool isSaid = std::ranges::any_of(lines, &TErrorLine::IsRejected);
     const TErrorLine* first = nullptr;
@@ -76,7 +76,7 @@ void TOLRptImportBaseForm::WriteErrorLines() {
                                           "wurden: %1")
                                        .arg(count));
     ReportWriter.WriteLog("*** " + MLText(first->Reason));
-    const QString wayOut = WayOut(first->Reason);
+    const QString wayOut = AdviceFor(first->Reason);
     if (!wayOut.isEmpty()) ReportWriter.WriteLog("*** " + MLText(wayOut));
     WriteLeer(1);
     AddErrorLine(*first);
@@ -127,26 +127,26 @@ void TOLRptImportBaseForm::WriteTextList(const QString& label, const QStringList
 
 // --- What the run has cost ---
 
-void TOLRptImportBaseForm::TellChange(const QString& kind, const char* what, const QString& item) {
+void TOLRptImportBaseForm::LogChange(const QString& kind, const char* what, const QString& item) {
     const QString label = MLText(kind) + ": " + MLText(what);
     auto changes = std::ranges::find(changes_, label, &TChanges::Label);
     if (changes == changes_.end()) changes = changes_.insert(changes_.end(), {label, {}});
     changes->Items += item;
 }
 
-void TOLRptImportBaseForm::TellLoss(const QString& kind, const QString& name) {
-    TellChange(kind, "Geloescht", name);
+void TOLRptImportBaseForm::LogLoss(const QString& kind, const QString& name) {
+    LogChange(kind, "Geloescht", name);
 }
 
-void TOLRptImportBaseForm::TellRenaming(const QString& kind, const QString& from,
-                                        const QString& to) {
-    TellChange(kind, "Umbenannt", from + " -> " + to);
+void TOLRptImportBaseForm::LogRenaming(const QString& kind, const QString& from,
+                                       const QString& to) {
+    LogChange(kind, "Umbenannt", from + " -> " + to);
 }
 
 void TOLRptImportBaseForm::WriteChanges() {
     for (const TChanges& changes : std::exchange(changes_, {})) {
         ReportWriter.WriteLeer();
-        WriteTextList(changes.Label, changes.Items, changes.Most);
+        WriteTextList(changes.Label, changes.Items, changes.MaxItems);
     }
 }
 
@@ -155,9 +155,9 @@ void TOLRptImportBaseForm::WriteChanges() {
 void TOLRptImportBaseForm::WriteSettingsBlock() {
     WriteLeer(1);
     WriteTitel("Einstellungen");
-    ReportWriter.WriteLog(MLText("Datei") + ' ' + ForPeople(ImportDateiname));
+    ReportWriter.WriteLog(MLText("Datei") + ' ' + ToSystemPath(ImportDateiname));
     for (const QString& option : ImportHandler.ImportOptions) ReportWriter.WriteLog(option);
-    if (forgotDeletion_) {
+    if (isDeletionDisabled_) {
         ReportWriter.WriteLog("*** " + MLText("Wiederholter Import: Es wird nichts geloescht"));
     }
 }
@@ -199,7 +199,7 @@ void TOLRptImportBaseForm::WriteResult(qint64 milliseconds) {
     WriteLeer(1);
 }
 
-void TOLRptImportBaseForm::WriteAborted(const QString& error, bool isEncoding) {
+void TOLRptImportBaseForm::WriteAbortReason(const QString& error, bool isEncoding) {
     WriteErrorLines();
     WriteChanges();
     const std::size_t before = ReportWriter.ZeilenListe.size();

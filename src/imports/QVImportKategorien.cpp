@@ -13,7 +13,7 @@ TQVImportKategorienForm::TQVImportKategorienForm(QWidget* owner, const char* nam
     OptionItems->addLayout(columns);
     action_.AddTo(columns, "gb_Kat", "Kategorien",
                   {{"rb_KatAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
-                   TImportChoice::Deleting("rb_KatNeu", iaNeu),
+                   TImportChoice::DeletingButton("rb_KatNeu", iaNeu),
                    {"rb_KatUpdate", "Nur vorhandene aendern", iaUpdate}});
     ident_.AddTo(columns, "gb_KatIdent", "Kategorien identifizieren mit",
                  {{"rb_IdentKatNr", "Kategorien-Nr.", Kat::KatNr},

@@ -1,26 +1,26 @@
 #include "imports/StatedFields.h"
 
 template <class T>
-static void Set(TField& field, const std::optional<T>& value) {
+static void SetOrClear(TField& field, const std::optional<T>& value) {
     field.SetValue(value ? QVariant(*value) : QVariant());
 }
 
-void TStatedFields::Text(const QString& name, int field) const {
-    if (line_.States(field)) table_.FieldByName(name).SetValue(line_.Text(field));
+void TStatedFields::WriteText(const QString& name, int field) const {
+    if (line_.IsStated(field)) table_.FieldByName(name).SetValue(line_.Text(field));
 }
 
-void TStatedFields::Int(const QString& name, int field) const {
-    if (line_.StatesWhole(field)) Set(table_.FieldByName(name), line_.Whole(field));
+void TStatedFields::WriteNumber(const QString& name, int field) const {
+    if (line_.IsNumberStated(field)) SetOrClear(table_.FieldByName(name), line_.WholeNumber(field));
 }
 
-void TStatedFields::Betrag(const QString& name, int field) const {
-    if (line_.StatesAmount(field)) Set(table_.FieldByName(name), line_.Amount(field));
+void TStatedFields::WriteAmount(const QString& name, int field) const {
+    if (line_.IsAmountStated(field)) SetOrClear(table_.FieldByName(name), line_.Amount(field));
 }
 
-void TStatedFields::IsX(const QString& name, int field) const {
-    if (const auto isX = line_.Mark(field)) table_.FieldByName(name).SetValue(*isX);
+void TStatedFields::WriteYesOrNo(const QString& name, int field) const {
+    if (const auto isX = line_.YesOrNo(field)) table_.FieldByName(name).SetValue(*isX);
 }
 
-void TStatedFields::Maennlich(const QString& name, int field) const {
+void TStatedFields::WriteMaennlich(const QString& name, int field) const {
     if (const auto isMale = line_.Maennlich(field)) table_.FieldByName(name).SetValue(*isMale);
 }

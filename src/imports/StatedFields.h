@@ -2,8 +2,8 @@
 // is. The fields of a line count from 1. An empty number is Null.
 //
 //     const TStatedFields stated(ClubDB, line);
-//     stated.Text(Club::Nat, ClubFeld::Nat);
-//     stated.Int(Club::Num1, ClubFeld::Num1);
+//     stated.WriteText(Club::Nat, ClubFeld::Nat);
+//     stated.WriteNumber(Club::Num1, ClubFeld::Num1);
 #pragma once
 
 #include "imports/ImportLine.h"
@@ -13,12 +13,12 @@ class TStatedFields {
 public:
     TStatedFields(TDataSet& table, const TImportLine& line) : table_(table), line_(line) {}
 
-    void Text(const QString& name, int field) const;
-    void Int(const QString& name, int field) const;
-    void Betrag(const QString& name, int field) const;
+    void WriteText(const QString& name, int field) const;
+    void WriteNumber(const QString& name, int field) const;
+    void WriteAmount(const QString& name, int field) const;
     // These are said only by a text: the program's own files have "0" and "M" for the other case.
-    void IsX(const QString& name, int field) const;
-    void Maennlich(const QString& name, int field) const;
+    void WriteYesOrNo(const QString& name, int field) const;
+    void WriteMaennlich(const QString& name, int field) const;
 
 private:
     TDataSet& table_;

@@ -20,13 +20,14 @@ bool TXMLImportIOFClass::IsVersion3(const TTag& root) const {
     return root["iofVersion"].isEmpty() || TXMLImportIOF::IsVersion3(root);
 }
 
-TXMLImportIOFClass::TChildren TXMLImportIOFClass::BeginList(const TTag& root) {
+TXMLImportIOFClass::TChildReader TXMLImportIOFClass::BeginList(const TTag& root) {
     if (!root.Is("ClassList") && !root.Is("ClassData")) Abort();
     XMLDocType = "ClassList";
-    return IsIOFV3 ? &TXMLImportIOFClass::InList : &TXMLImportIOFClass::InListV2;
+    return IsIOFV3 ? &TXMLImportIOFClass::ReadListChild : &TXMLImportIOFClass::ReadListChildV2;
 }
 
-TXMLImportIOFClass::TElement TXMLImportIOFClass::BeginClass(const TTag& tag, TChildren children) {
+TXMLImportIOFClass::TElement TXMLImportIOFClass::BeginClass(const TTag& tag,
+                                                            TChildReader children) {
     kat_ = {};
     kat_.Geschlecht = tag["sex"] == "B" ? "B" : Sex(tag); // both
     kat_.AlterVon = tag[IsIOFV3 ? "minAge" : "lowAge"];
@@ -40,100 +41,102 @@ TXMLImportIOFClass::TElement TXMLImportIOFClass::BeginClass(const TTag& tag, TCh
     } else {
         kat_.AnzL = tag["numberInTeam"];
     }
-    return {.Children = children, .End = [this] { IsRelay ? WriteRelayLine() : WritePlainLine(); }};
+    return {.Children = children,
+            .End = [this] { IsRelay ? WriteRelayLine() : WriteArchivLine(); }};
 }
 
 // --- IOF XML 3.0 ---
 
-TXMLImportIOFClass::TChild TXMLImportIOFClass::InList(const TTag& tag) {
-    if (tag.Is("Class")) return BeginClass(tag, &TXMLImportIOFClass::InClass);
+TXMLImportIOFClass::TChild TXMLImportIOFClass::ReadListChild(const TTag& tag) {
+    if (tag.Is("Class")) return BeginClass(tag, &TXMLImportIOFClass::ReadClassChild);
     return {};
 }
 
-TXMLImportIOFClass::TChild TXMLImportIOFClass::InClass(const TTag& tag) {
-    if (tag.Is("Id")) return FirstInto(kat_.KatNr);
-    if (tag.Is("Name")) return FirstInto(kat_.KatLang);
-    if (tag.Is("ShortName")) return FirstInto(kat_.KatKurz);
-    if (tag.Is("ClassType")) return TElement{&TXMLImportIOFClass::InClassType};
-    if (tag.Is("Leg")) return Leg(tag);
-    if (tag.Is("RaceClass")) return RaceClass(tag);
-    if (tag.Is("Fee")) return Fee(tag, IsRelay);
-    if (tag.Is("TeamFee")) return Fee(tag, false);
+TXMLImportIOFClass::TChild TXMLImportIOFClass::ReadClassChild(const TTag& tag) {
+    if (tag.Is("Id")) return FirstTextInto(kat_.KatNr);
+    if (tag.Is("Name")) return FirstTextInto(kat_.KatLang);
+    if (tag.Is("ShortName")) return FirstTextInto(kat_.KatKurz);
+    if (tag.Is("ClassType")) return TElement{&TXMLImportIOFClass::ReadClassTypeChild};
+    if (tag.Is("Leg")) return ReadLeg(tag);
+    if (tag.Is("RaceClass")) return ReadRaceClass(tag);
+    if (tag.Is("Fee")) return ReadFee(tag, IsRelay);
+    if (tag.Is("TeamFee")) return ReadFee(tag, false);
     return {};
 }
 
-TXMLImportIOFClass::TChild TXMLImportIOFClass::InClassType(const TTag& tag) {
+TXMLImportIOFClass::TChild TXMLImportIOFClass::ReadClassTypeChild(const TTag& tag) {
     if (tag.Is("Id")) return TElement();
-    if (tag.Is("Name")) return Into(kat_.KatTypName);
+    if (tag.Is("Name")) return TextInto(kat_.KatTypName);
     return {};
 }
 
-TXMLImportIOFClass::TElement TXMLImportIOFClass::Leg(const TTag& tag) {
+TXMLImportIOFClass::TElement TXMLImportIOFClass::ReadLeg(const TTag& tag) {
     const QString most = tag["maxNumberOfCompetitors"];
     kat_.Xtra += most.isEmpty() || most == "1" ? "0" : "X";
-    return {&TXMLImportIOFClass::InLeg};
+    return {&TXMLImportIOFClass::ReadLegChild};
 }
 
-TXMLImportIOFClass::TChild TXMLImportIOFClass::InLeg(const TTag& tag) {
+TXMLImportIOFClass::TChild TXMLImportIOFClass::ReadLegChild(const TTag& tag) {
     if (tag.Is("Name")) return TElement();
     return {};
 }
 
-TXMLImportIOFClass::TElement TXMLImportIOFClass::RaceClass(const TTag& tag) {
+TXMLImportIOFClass::TElement TXMLImportIOFClass::ReadRaceClass(const TTag& tag) {
     const int race = StrToIntVal(tag["raceNumber"], false);
     kat_.aktEtappe = IsInRange(race, 1, MaxEtappen) ? race : 1;
     if (kat_.aktEtappe == 1) {
-        kat_.KatAnzTeiln = FirstOf(tag["maxNumberOfCompetitors"], kat_.KatAnzTeiln);
+        kat_.KatAnzTeiln = FirstNonEmpty(tag["maxNumberOfCompetitors"], kat_.KatAnzTeiln);
     }
-    return {&TXMLImportIOFClass::InRaceClass};
+    return {&TXMLImportIOFClass::ReadRaceClassChild};
 }
 
-TXMLImportIOFClass::TChild TXMLImportIOFClass::InRaceClass(const TTag& tag) {
-    if (tag.Is("Fee")) return Fee(tag, true);
+TXMLImportIOFClass::TChild TXMLImportIOFClass::ReadRaceClassChild(const TTag& tag) {
+    if (tag.Is("Fee")) return ReadFee(tag, true);
     return {};
 }
 
-TXMLImportIOFClass::TElement TXMLImportIOFClass::Fee(const TTag& tag, bool isRaceStg) {
+TXMLImportIOFClass::TElement TXMLImportIOFClass::ReadFee(const TTag& tag, bool isRaceStg) {
     kat_.IsRaceStg = isRaceStg;
-    kat_.aktStartgeldTyp = FirstOf(tag["type"], kat_.aktStartgeldTyp);
-    return {&TXMLImportIOFClass::InFee};
+    kat_.aktStartgeldTyp = FirstNonEmpty(tag["type"], kat_.aktStartgeldTyp);
+    return {&TXMLImportIOFClass::ReadFeeChild};
 }
 
-TXMLImportIOFClass::TChild TXMLImportIOFClass::InFee(const TTag& tag) {
+TXMLImportIOFClass::TChild TXMLImportIOFClass::ReadFeeChild(const TTag& tag) {
     if (!tag.Is("Amount")) return {};
-    return TElement{.Content = [this](const QString& amount) { TakeAmount(amount); }};
+    return TElement{.Content = [this](const QString& amount) { SetFeeAmount(amount); }};
 }
 
-void TXMLImportIOFClass::TakeAmount(const QString& amount) {
+void TXMLImportIOFClass::SetFeeAmount(const QString& amount) {
     const QString& typ = kat_.aktStartgeldTyp;
     if (kat_.IsRaceStg) {
         if (!typ.isEmpty() && !IsTag(typ, "Normal")) return;
-        kat_.Startgeld3 = FirstOf(kat_.Startgeld3, amount);
+        kat_.Startgeld3 = FirstNonEmpty(kat_.Startgeld3, amount);
         // Eventor gives the fees of a class as those of its first race.
         if (!IsTag(Creator, "Eventor") || kat_.aktEtappe != 1) return;
     }
     QString& fee =
         kat_.Startgeld.isEmpty() && !IsTag(typ, "Late") ? kat_.Startgeld : kat_.Startgeld2;
-    fee = FirstOf(fee, amount);
+    fee = FirstNonEmpty(fee, amount);
 }
 
 // --- IOF XML 2.0.3. Other elements have ids and names too, so none is looked through ---
 
-TXMLImportIOFClass::TChild TXMLImportIOFClass::InListV2(const TTag& tag) {
-    if (tag.Is("Class")) return BeginClass(tag, &TXMLImportIOFClass::InClassV2);
+TXMLImportIOFClass::TChild TXMLImportIOFClass::ReadListChildV2(const TTag& tag) {
+    if (tag.Is("Class")) return BeginClass(tag, &TXMLImportIOFClass::ReadClassChildV2);
     return tag.Is("IOFVersion") || tag.Is("ClassType") ? TElement() : Ignore(tag);
 }
 
-TXMLImportIOFClass::TChild TXMLImportIOFClass::InClassV2(const TTag& tag) {
-    if (tag.Is("ClassId")) return Into(kat_.KatNr);
-    if (tag.Is("Name")) return Into(kat_.KatLang);
-    if (tag.Is("ClassShortName")) return Into(kat_.KatKurz);
-    if (tag.Is("EntryFee")) return TElement{&TXMLImportIOFClass::InEntryFee};
+TXMLImportIOFClass::TChild TXMLImportIOFClass::ReadClassChildV2(const TTag& tag) {
+    if (tag.Is("ClassId")) return TextInto(kat_.KatNr);
+    if (tag.Is("Name")) return TextInto(kat_.KatLang);
+    if (tag.Is("ClassShortName")) return TextInto(kat_.KatKurz);
+    if (tag.Is("EntryFee")) return TElement{&TXMLImportIOFClass::ReadEntryFeeChild};
     return tag.Is("ClassTypeId") ? TElement() : Ignore(tag);
 }
 
-TXMLImportIOFClass::TChild TXMLImportIOFClass::InEntryFee(const TTag& tag) {
-    if (tag.Is("Amount")) return Into(kat_.Startgeld.isEmpty() ? kat_.Startgeld : kat_.Startgeld2);
+TXMLImportIOFClass::TChild TXMLImportIOFClass::ReadEntryFeeChild(const TTag& tag) {
+    if (tag.Is("Amount"))
+        return TextInto(kat_.Startgeld.isEmpty() ? kat_.Startgeld : kat_.Startgeld2);
     return Ignore(tag);
 }
 
@@ -149,12 +152,12 @@ void TXMLImportIOFClass::WriteRelayLine() {
     WriteFields(fields << "", {fees, fees + 1, fees + 2});
 }
 
-void TXMLImportIOFClass::WritePlainLine() {
+void TXMLImportIOFClass::WriteArchivLine() {
     const bool hasNotes = !NotesCreator.isEmpty() && IsTag(Creator, NotesCreator);
     QStringList fields{{}, kat_.KatNr, kat_.KatKurz};
     fields += hasNotes ? kat_.KatLang.section('(', 0, 0).trimmed() : kat_.KatLang;
     const int fee = static_cast<int>(fields.size());
-    fields << FirstOf(kat_.Startgeld, kat_.Startgeld3) << kat_.KatDoResult;
+    fields << FirstNonEmpty(kat_.Startgeld, kat_.Startgeld3) << kat_.KatDoResult;
     fields << kat_.Geschlecht << kat_.AlterVon << kat_.AlterBis << kat_.Startgeld2;
     fields << kat_.KatTypName << "" << kat_.KatAnzTeiln;
     WriteFields(fields << "", {fee});

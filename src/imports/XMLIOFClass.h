@@ -31,28 +31,28 @@ private:
     };
 
     bool IsVersion3(const TTag& root) const override;
-    TChildren BeginList(const TTag& root) override;
-    TElement BeginClass(const TTag& tag, TChildren children);
+    TChildReader BeginList(const TTag& root) override;
+    TElement BeginClass(const TTag& tag, TChildReader children);
 
     // IOF XML 3.0
-    TChild InList(const TTag& tag);
-    TChild InClass(const TTag& tag);
-    TChild InClassType(const TTag& tag);
-    TElement Leg(const TTag& tag);
-    TChild InLeg(const TTag& tag);
-    TElement RaceClass(const TTag& tag);
-    TChild InRaceClass(const TTag& tag);
-    TElement Fee(const TTag& tag, bool isRaceStg);
-    TChild InFee(const TTag& tag);
-    void TakeAmount(const QString& amount);
+    TChild ReadListChild(const TTag& tag);
+    TChild ReadClassChild(const TTag& tag);
+    TChild ReadClassTypeChild(const TTag& tag);
+    TElement ReadLeg(const TTag& tag);
+    TChild ReadLegChild(const TTag& tag);
+    TElement ReadRaceClass(const TTag& tag);
+    TChild ReadRaceClassChild(const TTag& tag);
+    TElement ReadFee(const TTag& tag, bool isRaceStg);
+    TChild ReadFeeChild(const TTag& tag);
+    void SetFeeAmount(const QString& amount);
 
     // IOF XML 2.0.3
-    TChild InListV2(const TTag& tag);
-    TChild InClassV2(const TTag& tag);
-    TChild InEntryFee(const TTag& tag);
+    TChild ReadListChildV2(const TTag& tag);
+    TChild ReadClassChildV2(const TTag& tag);
+    TChild ReadEntryFeeChild(const TTag& tag);
 
     void WriteRelayLine();
-    void WritePlainLine();
+    void WriteArchivLine();
 
     TClass kat_;
 };

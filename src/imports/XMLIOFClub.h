@@ -9,7 +9,7 @@ public:
     using TXMLImportIOF::TXMLImportIOF;
 
 private:
-    TChildren BeginList(const TTag& root) override;
-    TChild InList(const TTag& tag);
+    TChildReader BeginList(const TTag& root) override;
+    TChild ReadListChild(const TTag& tag);
     void WriteRecord();
 };

@@ -6,7 +6,7 @@
 
 void TXMLImportIOF::Clear() {
     TXMLImport::Clear();
-    open_.clear();
+    openElements_.clear();
 }
 
 bool TXMLImportIOF::IsVersion3(const TTag& root) const {
@@ -19,21 +19,21 @@ void TXMLImportIOF::BeginDocument(const TTag& root) {
     IsIOFV3 = IsVersion3(root);
     IOFVersion = IsIOFV3 ? 3 : 2;
     Creator = root["creator"];
-    open_.push_back({BeginList(root)});
+    openElements_.push_back({BeginList(root)});
 }
 
 void TXMLImportIOF::DoStartTag(const QString& name, const XMLAttributes& attributes) {
     const TTag tag{name, attributes};
-    if (open_.empty()) return BeginDocument(tag);
-    const TChildren children = open_.back().Children;
+    if (openElements_.empty()) return BeginDocument(tag);
+    const TChildReader children = openElements_.back().Children;
     if (!children.Read) {
-        open_.emplace_back();
+        openElements_.emplace_back();
     } else if (const TChild child = (this->*children.Read)(tag)) {
-        open_.push_back(*child);
+        openElements_.push_back(*child);
     } else if (IsIOFV3) {
-        open_.push_back(Ignore(tag));
+        openElements_.push_back(Ignore(tag));
     } else {
-        open_.push_back({children}); // its children count as those of the element around it
+        openElements_.push_back({children}); // its children count as those of the element around it
     }
 }
 
@@ -43,30 +43,30 @@ void TXMLImportIOF::DoEmptyTag(const QString& tag, const XMLAttributes& attribut
 }
 
 void TXMLImportIOF::DoEndTag(const QString&) {
-    if (open_.back().End) open_.back().End();
-    open_.pop_back();
+    if (openElements_.back().End) openElements_.back().End();
+    openElements_.pop_back();
 }
 
 void TXMLImportIOF::DoContent(const QString& text) {
-    if (open_.empty()) return;
-    if (const auto content = std::exchange(open_.back().Content, nullptr)) content(text);
+    if (openElements_.empty()) return;
+    if (const auto content = std::exchange(openElements_.back().Content, nullptr)) content(text);
 }
 
 // --- What both versions read ---
 
-TXMLImportIOF::TElement TXMLImportIOF::Into(QString& field) {
+TXMLImportIOF::TElement TXMLImportIOF::TextInto(QString& field) {
     return {.Content = [&field](const QString& text) { field = text; }};
 }
 
-TXMLImportIOF::TElement TXMLImportIOF::FirstInto(QString& field) {
-    return field.isEmpty() ? Into(field) : TElement();
+TXMLImportIOF::TElement TXMLImportIOF::FirstTextInto(QString& field) {
+    return field.isEmpty() ? TextInto(field) : TElement();
 }
 
-TXMLImportIOF::TElement TXMLImportIOF::AddedTo(QString& field) {
+TXMLImportIOF::TElement TXMLImportIOF::TextAppendedTo(QString& field) {
     return {.Content = [&field](const QString& text) { field = (field + ' ' + text).trimmed(); }};
 }
 
-// Only for the list of ignored tags: open_ knows where the element ends.
+// Only for the list of ignored tags: openElements_ knows where the element ends.
 TXMLImportIOF::TElement TXMLImportIOF::Ignore(const TTag& tag) {
     ExplicitIgnoreTag(tag.Name);
     CheckIgnoreTag(tag.Name);
@@ -79,12 +79,12 @@ QString TXMLImportIOF::Sex(const TTag& tag) {
     return sex == "F" || sex == "K" ? "F" : sex.isEmpty() ? QString() : "M";
 }
 
-void TXMLImportIOF::SetNation(const TTag& tag) {
+void TXMLImportIOF::ReadClubNation(const TTag& tag) {
     const QString code = tag.Attributes.empty() ? QString() : tag.Attributes.front().second;
     club_.Nat = IsTag(code, "other") ? QString() : code;
 }
 
-QString TXMLImportIOF::FirstOf(const QString& a, const QString& b, const QString& c) {
+QString TXMLImportIOF::FirstNonEmpty(const QString& a, const QString& b, const QString& c) {
     return !a.isEmpty() ? a : !b.isEmpty() ? b : c;
 }
 
@@ -92,7 +92,7 @@ QStringList TXMLImportIOF::AdressFields(const TXMLAdresse& a) {
     return {a.Nachname, a.Vorname, a.Strasse, {}, a.PLZ, a.Ort, a.Tel, a.Mobil, a.Fax, a.EMail};
 }
 
-void TXMLImportIOF::FinishClub() {
+void TXMLImportIOF::CorrectOrisClub() {
     if (!IsOris()) return;
     // It names the contact person in the address and once more in a role.
     TXMLAdresse& address = club_.Adressen[0];
@@ -109,104 +109,105 @@ void TXMLImportIOF::FinishClub() {
 
 // --- A club in IOF XML 3.0 ---
 
-void TXMLImportIOF::UseClubAdresse(int adrNr) {
+void TXMLImportIOF::SelectClubAdresse(int adrNr) {
     club_.AdrNr = adrNr;
-    adresse_ = adrNr <= std::ssize(club_.Adressen) ? &club_.Adressen[adrNr - 1] : &surplus_;
+    adresse_ = adrNr <= std::ssize(club_.Adressen) ? &club_.Adressen[adrNr - 1] : &ignoredAdresse_;
 }
 
-TXMLImportIOF::TChild TXMLImportIOF::InOrganisation(const TTag& tag) {
-    if (tag.Is("Id")) return Into(club_.Nr);
-    if (tag.Is("Name")) return Into(club_.Name);
-    if (tag.Is("ShortName")) return Into(club_.ShortName);
-    if (tag.Is("MediaName")) return Into(club_.MediaName);
-    if (tag.Is("ParentOrganisationId")) return Into(club_.Region);
-    if (tag.Is("Role")) return TElement{&TXMLImportIOF::InRole};
-    if (tag.Is("Extensions") && IsOris()) return TElement{&TXMLImportIOF::InOrganisationExtensions};
+TXMLImportIOF::TChild TXMLImportIOF::ReadOrganisationChild(const TTag& tag) {
+    if (tag.Is("Id")) return TextInto(club_.Nr);
+    if (tag.Is("Name")) return TextInto(club_.Name);
+    if (tag.Is("ShortName")) return TextInto(club_.ShortName);
+    if (tag.Is("MediaName")) return TextInto(club_.MediaName);
+    if (tag.Is("ParentOrganisationId")) return TextInto(club_.Region);
+    if (tag.Is("Role")) return TElement{&TXMLImportIOF::ReadRoleChild};
+    if (tag.Is("Extensions") && IsOris())
+        return TElement{&TXMLImportIOF::ReadOrganisationExtension};
     if (tag.Is("Country")) {
-        SetNation(tag);
+        ReadClubNation(tag);
         return TElement();
     }
     if (tag.Is("Address")) {
-        UseClubAdresse(club_.AdrNr + 1);
-        return TElement{&TXMLImportIOF::InAddress};
+        SelectClubAdresse(club_.AdrNr + 1);
+        return TElement{&TXMLImportIOF::ReadAddressChild};
     }
     if (tag.Is("Contact")) {
-        UseClubAdresse(std::max(club_.AdrNr, 1));
-        return Contact(tag);
+        SelectClubAdresse(std::max(club_.AdrNr, 1));
+        return ReadContact(tag);
     }
     return {};
 }
 
-TXMLImportIOF::TChild TXMLImportIOF::InOrganisationExtensions(const TTag& tag) {
-    return tag.Is("Abbreviation") ? Into(club_.CzeAbk) : TElement();
+TXMLImportIOF::TChild TXMLImportIOF::ReadOrganisationExtension(const TTag& tag) {
+    return tag.Is("Abbreviation") ? TextInto(club_.CzeAbk) : TElement();
 }
 
-TXMLImportIOF::TChild TXMLImportIOF::InRole(const TTag& tag) {
+TXMLImportIOF::TChild TXMLImportIOF::ReadRoleChild(const TTag& tag) {
     if (!tag.Is("Person")) return {};
-    UseClubAdresse(club_.AdrNr + 1);
-    return TElement{&TXMLImportIOF::InRolePerson};
+    SelectClubAdresse(club_.AdrNr + 1);
+    return TElement{&TXMLImportIOF::ReadRolePersonChild};
 }
 
-TXMLImportIOF::TChild TXMLImportIOF::InRolePerson(const TTag& tag) {
-    if (tag.Is("Name")) return TElement{&TXMLImportIOF::InRoleName};
-    if (tag.Is("Address")) return TElement{&TXMLImportIOF::InAddress};
-    if (tag.Is("Contact")) return Contact(tag);
+TXMLImportIOF::TChild TXMLImportIOF::ReadRolePersonChild(const TTag& tag) {
+    if (tag.Is("Name")) return TElement{&TXMLImportIOF::ReadRoleNameChild};
+    if (tag.Is("Address")) return TElement{&TXMLImportIOF::ReadAddressChild};
+    if (tag.Is("Contact")) return ReadContact(tag);
     return {};
 }
 
-TXMLImportIOF::TChild TXMLImportIOF::InRoleName(const TTag& tag) {
-    if (tag.Is("Family")) return Into(adresse_->Nachname);
-    if (tag.Is("Given")) return Into(adresse_->Vorname);
+TXMLImportIOF::TChild TXMLImportIOF::ReadRoleNameChild(const TTag& tag) {
+    if (tag.Is("Family")) return TextInto(adresse_->Nachname);
+    if (tag.Is("Given")) return TextInto(adresse_->Vorname);
     return TElement();
 }
 
 // --- Its addresses, and those of runners ---
 
-TXMLImportIOF::TChild TXMLImportIOF::InAddress(const TTag& tag) {
-    if (tag.Is("CareOf")) return FirstInto(adresse_->Nachname);
-    if (tag.Is("Street")) return Into(adresse_->Strasse);
-    if (tag.Is("ZipCode")) return Into(adresse_->PLZ);
-    if (tag.Is("City")) return Into(adresse_->Ort);
+TXMLImportIOF::TChild TXMLImportIOF::ReadAddressChild(const TTag& tag) {
+    if (tag.Is("CareOf")) return FirstTextInto(adresse_->Nachname);
+    if (tag.Is("Street")) return TextInto(adresse_->Strasse);
+    if (tag.Is("ZipCode")) return TextInto(adresse_->PLZ);
+    if (tag.Is("City")) return TextInto(adresse_->Ort);
     return {};
 }
 
-TXMLImportIOF::TElement TXMLImportIOF::Contact(const TTag& tag) {
+TXMLImportIOF::TElement TXMLImportIOF::ReadContact(const TTag& tag) {
     adresse_->ContactType = tag["type"];
     return {.Content = [this](const QString& text) { SetAdresseContact(*adresse_, text); }};
 }
 
 // --- A club in IOF XML 2.0.3 ---
 
-void TXMLImportIOF::NextClubAdresseV2() {
+void TXMLImportIOF::BeginClubAdresseV2() {
     const int next = club_.AdrNr + 1;
-    UseClubAdresse(LastContactCounts ? std::min<int>(next, std::ssize(club_.Adressen)) : next);
+    SelectClubAdresse(KeepsLastContact ? std::min<int>(next, std::ssize(club_.Adressen)) : next);
     *adresse_ = {};
 }
 
-TXMLImportIOF::TChild TXMLImportIOF::InClub(const TTag& tag) {
-    if (tag.Is("ClubId")) return Into(club_.Nr);
-    if (tag.Is("Name") || tag.Is("ShortName")) return FirstInto(club_.Name);
-    if (tag.Is("OrganisationId")) return Into(club_.Region);
+TXMLImportIOF::TChild TXMLImportIOF::ReadClubChild(const TTag& tag) {
+    if (tag.Is("ClubId")) return TextInto(club_.Nr);
+    if (tag.Is("Name") || tag.Is("ShortName")) return FirstTextInto(club_.Name);
+    if (tag.Is("OrganisationId")) return TextInto(club_.Region);
     if (tag.Is("CountryId")) {
-        SetNation(tag);
+        ReadClubNation(tag);
         return TElement();
     }
     if (tag.Is("Contact")) {
-        NextClubAdresseV2();
-        return TElement{&TXMLImportIOF::InContact};
+        BeginClubAdresseV2();
+        return TElement{&TXMLImportIOF::ReadContactChild};
     }
-    if (tag.Is("Address")) NextClubAdresseV2();
-    if (tag.Is("Tele")) UseClubAdresse(std::max(club_.AdrNr, 1));
-    return AddressOrTele(tag);
+    if (tag.Is("Address")) BeginClubAdresseV2();
+    if (tag.Is("Tele")) SelectClubAdresse(std::max(club_.AdrNr, 1));
+    return ReadAddressOrTele(tag);
 }
 
-TXMLImportIOF::TChild TXMLImportIOF::InContact(const TTag& tag) {
-    if (tag.Is("Family")) return AddedTo(adresse_->Nachname);
-    if (tag.Is("Given")) return AddedTo(adresse_->Vorname);
-    return AddressOrTele(tag);
+TXMLImportIOF::TChild TXMLImportIOF::ReadContactChild(const TTag& tag) {
+    if (tag.Is("Family")) return TextAppendedTo(adresse_->Nachname);
+    if (tag.Is("Given")) return TextAppendedTo(adresse_->Vorname);
+    return ReadAddressOrTele(tag);
 }
 
-TXMLImportIOF::TChild TXMLImportIOF::AddressOrTele(const TTag& tag) {
+TXMLImportIOF::TChild TXMLImportIOF::ReadAddressOrTele(const TTag& tag) {
     static const std::pair<const char*, QString TXMLAdresse::*> fields[]{
         {"careOf", &TXMLAdresse::Nachname},   {"street", &TXMLAdresse::Strasse},
         {"zipCode", &TXMLAdresse::PLZ},       {"city", &TXMLAdresse::Ort},
@@ -222,52 +223,52 @@ TXMLImportIOF::TChild TXMLImportIOF::AddressOrTele(const TTag& tag) {
 
 // --- A runner ---
 
-TXMLImportIOF::TElement TXMLImportIOF::Person(const TTag& tag) {
+TXMLImportIOF::TElement TXMLImportIOF::ReadPerson(const TTag& tag) {
     person_->Sex = Sex(tag);
     adresse_ = &person_->Adresse;
-    return {IsIOFV3 ? &TXMLImportIOF::InPerson : &TXMLImportIOF::InPersonV2};
+    return {IsIOFV3 ? &TXMLImportIOF::ReadPersonChild : &TXMLImportIOF::ReadPersonChildV2};
 }
 
-TXMLImportIOF::TChild TXMLImportIOF::InPerson(const TTag& tag) {
+TXMLImportIOF::TChild TXMLImportIOF::ReadPersonChild(const TTag& tag) {
     if (tag.Is("Id")) {
         const bool isIOF = tag.Attributes.size() == 1 && IsTag(tag["type"], "IOF");
-        return Into(isIOF ? person_->IOFIdNr : person_->DBIdNr);
+        return TextInto(isIOF ? person_->IOFIdNr : person_->DBIdNr);
     }
-    if (tag.Is("Name")) return TElement{&TXMLImportIOF::InPersonName};
-    if (tag.Is("BirthDate")) return BirthDate();
-    if (tag.Is("Address")) return TElement{&TXMLImportIOF::InAddress};
-    if (tag.Is("Contact")) return Contact(tag);
+    if (tag.Is("Name")) return TElement{&TXMLImportIOF::ReadPersonNameChild};
+    if (tag.Is("BirthDate")) return ReadBirthDate();
+    if (tag.Is("Address")) return TElement{&TXMLImportIOF::ReadAddressChild};
+    if (tag.Is("Contact")) return ReadContact(tag);
     return {};
 }
 
-TXMLImportIOF::TChild TXMLImportIOF::InPersonV2(const TTag& tag) {
-    if (tag.Is("PersonId")) return Into(person_->DBIdNr);
-    if (tag.Is("BirthDate")) return BirthDate();
-    if (tag.Is("Family") || tag.Is("Given")) return InPersonName(tag);
-    return AddressOrTele(tag);
+TXMLImportIOF::TChild TXMLImportIOF::ReadPersonChildV2(const TTag& tag) {
+    if (tag.Is("PersonId")) return TextInto(person_->DBIdNr);
+    if (tag.Is("BirthDate")) return ReadBirthDate();
+    if (tag.Is("Family") || tag.Is("Given")) return ReadPersonNameChild(tag);
+    return ReadAddressOrTele(tag);
 }
 
-TXMLImportIOF::TChild TXMLImportIOF::InPersonName(const TTag& tag) {
-    if (tag.Is("Family")) return AddedTo(person_->Family);
-    if (tag.Is("Given")) return AddedTo(person_->Given);
+TXMLImportIOF::TChild TXMLImportIOF::ReadPersonNameChild(const TTag& tag) {
+    if (tag.Is("Family")) return TextAppendedTo(person_->Family);
+    if (tag.Is("Given")) return TextAppendedTo(person_->Given);
     return TElement();
 }
 
-TXMLImportIOF::TElement TXMLImportIOF::BirthDate() {
-    return {.Children = &TXMLImportIOF::InBirthDate, .Content = [this](const QString& date) {
+TXMLImportIOF::TElement TXMLImportIOF::ReadBirthDate() {
+    return {.Children = &TXMLImportIOF::ReadBirthDateChild, .Content = [this](const QString& date) {
                 const auto end =
                     std::ranges::find_if_not(date, [](QChar c) { return c.isDigit(); });
                 person_->Jgg = date.left(end - date.begin());
             }};
 }
 
-TXMLImportIOF::TChild TXMLImportIOF::InBirthDate(const TTag& tag) {
-    if (tag.Is("Date")) return BirthDate();
+TXMLImportIOF::TChild TXMLImportIOF::ReadBirthDateChild(const TTag& tag) {
+    if (tag.Is("Date")) return ReadBirthDate();
     return {};
 }
 
-TXMLImportIOF::TChild TXMLImportIOF::InCCard(const TTag& tag) {
-    if (tag.Is("CCardId")) return Into(person_->Card);
+TXMLImportIOF::TChild TXMLImportIOF::ReadCCardChild(const TTag& tag) {
+    if (tag.Is("CCardId")) return TextInto(person_->Card);
     if (!tag.Is("PunchingUnitType")) return {};
     if (IsTag(tag["value"], "SI")) person_->SICard = person_->Card;
     if (IsTag(tag["value"], "Daze")) person_->DazeCard = person_->Card;

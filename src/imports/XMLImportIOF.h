@@ -2,9 +2,9 @@
 // those of a club and a runner. A reader has a function for each element with children, which says
 // what to do with one:
 //
-//     TChild TMyReader::InClass(const TTag& tag) {
-//         if (tag.Is("Id")) return Into(katNr_);
-//         if (tag.Is("Fee")) return TElement{&TMyReader::InFee};
+//     TChild TMyReader::ReadClassChild(const TTag& tag) {
+//         if (tag.Is("Id")) return TextInto(katNr_);
+//         if (tag.Is("Fee")) return TElement{&TMyReader::ReadFeeChild};
 //         return {};
 //     }
 //
@@ -41,31 +41,31 @@ protected:
     struct TElement;
     using TChild = std::optional<TElement>; // none: a child that the element doesn't know
     // A function of this reader or of one derived from it.
-    struct TChildren {
-        TChildren() : Read(nullptr) {}
+    struct TChildReader {
+        TChildReader() : Read(nullptr) {}
         template <class Reader>
-        TChildren(TChild (Reader::*read)(const TTag& tag))
+        TChildReader(TChild (Reader::*read)(const TTag& tag))
             : Read(static_cast<decltype(Read)>(read)) {}
         TChild (TXMLImportIOF::*Read)(const TTag& tag);
     };
     struct TElement {
-        TChildren Children = {}; // none: all of them are passed over without a word
+        TChildReader Children = {}; // none: all of them are passed over without a word
         std::function<void(const QString& text)> Content = {};
         std::function<void()> End = {};
     };
-    static TElement Into(QString& field);
-    static TElement FirstInto(QString& field); // while it is empty
-    static TElement AddedTo(QString& field);   // behind a blank
+    static TElement TextInto(QString& field);
+    static TElement FirstTextInto(QString& field);  // while it is empty
+    static TElement TextAppendedTo(QString& field); // behind a blank
     TElement Ignore(const TTag& tag);          // with all it holds; the protocol names it
 
     // Aborts for a version that isn't known. A root with attributes is one of 3.0.
     virtual bool IsVersion3(const TTag& root) const;
     // The version is known by now. Aborts for the root of another kind of list.
-    virtual TChildren BeginList(const TTag& root) = 0;
+    virtual TChildReader BeginList(const TTag& root) = 0;
 
     bool IsOris() const { return IsTag(Creator, "ORIS"); }
-    static QString FirstOf(const QString& a, const QString& b,
-                           const QString& c = {});               // that isn't empty
+    static QString FirstNonEmpty(const QString& a, const QString& b,
+                                 const QString& c = {});         // that isn't empty
     static QStringList AdressFields(const TXMLAdresse& adresse); // the ten of a line
     static QString Sex(const TTag& tag); // "M" or "F"; empty when it isn't said
 
@@ -77,19 +77,19 @@ protected:
         int AdrNr = 0; // of the address that is being filled, from 1
         std::array<TXMLAdresse, 3> Adressen;
     };
-    void FinishClub(); // before it is written
+    void CorrectOrisClub(); // before it is written
 
     // IOF XML 3.0
-    TChild InOrganisation(const TTag& tag);
-    TChild InAddress(const TTag& tag);
-    TElement Contact(const TTag& tag);
+    TChild ReadOrganisationChild(const TTag& tag);
+    TChild ReadAddressChild(const TTag& tag);
+    TElement ReadContact(const TTag& tag);
     // IOF XML 2.0.3
-    TChild InClub(const TTag& tag);
-    TChild AddressOrTele(const TTag& tag);
+    TChild ReadClubChild(const TTag& tag);
+    TChild ReadAddressOrTele(const TTag& tag);
 
     TClub club_;
-    TXMLAdresse* adresse_ = &surplus_; // that is being filled
-    bool LastContactCounts = false;    // in 2.0.3 a fourth address replaces the third
+    TXMLAdresse* adresse_ = &ignoredAdresse_; // that is being filled
+    bool KeepsLastContact = false;            // in 2.0.3 a fourth address replaces the third
 
     // --- Runners ---
 
@@ -98,27 +98,27 @@ protected:
         QString Card, DazeCard, SICard; // Card: while its system isn't known
         TXMLAdresse Adresse;
     };
-    TElement Person(const TTag& tag); // in both versions
-    TChild InCCard(const TTag& tag);  // 2.0.3
+    TElement ReadPerson(const TTag& tag);   // in both versions
+    TChild ReadCCardChild(const TTag& tag); // 2.0.3
 
     TPerson* person_ = nullptr; // that is being filled
 
 private:
     void BeginDocument(const TTag& root);
-    void SetNation(const TTag& tag);
-    void UseClubAdresse(int adrNr);
-    void NextClubAdresseV2();
-    TChild InOrganisationExtensions(const TTag& tag);
-    TChild InRole(const TTag& tag);
-    TChild InRolePerson(const TTag& tag);
-    TChild InRoleName(const TTag& tag);
-    TChild InContact(const TTag& tag);
-    TElement BirthDate();
-    TChild InBirthDate(const TTag& tag);
-    TChild InPerson(const TTag& tag);
-    TChild InPersonV2(const TTag& tag);
-    TChild InPersonName(const TTag& tag);
+    void ReadClubNation(const TTag& tag);
+    void SelectClubAdresse(int adrNr);
+    void BeginClubAdresseV2();
+    TChild ReadOrganisationExtension(const TTag& tag);
+    TChild ReadRoleChild(const TTag& tag);
+    TChild ReadRolePersonChild(const TTag& tag);
+    TChild ReadRoleNameChild(const TTag& tag);
+    TChild ReadContactChild(const TTag& tag);
+    TElement ReadBirthDate();
+    TChild ReadBirthDateChild(const TTag& tag);
+    TChild ReadPersonChild(const TTag& tag);
+    TChild ReadPersonChildV2(const TTag& tag);
+    TChild ReadPersonNameChild(const TTag& tag);
 
-    std::vector<TElement> open_; // from the root inwards
-    TXMLAdresse surplus_;        // for which there is no room
+    std::vector<TElement> openElements_; // from the root inwards
+    TXMLAdresse ignoredAdresse_;         // for which there is no room
 };

@@ -1,6 +1,6 @@
 // The shipped competitions and archives, for people to try the program with.
+#include "data/backup/BackupFile.h"
 #include "data/backup/DataFiles.h"
-#include "data/backup/Sicherung.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKMount.h"
 #include "data/schema/FieldNames.h"
@@ -16,12 +16,12 @@
 namespace {
 
 // False when another PC works in the folder. A journal that a crash has left is of the old tables.
-bool TakeFolder(const QString& folder) {
-    if (IsMountRefused(folder) || !QDir().mkpath(folder)) return false;
+bool PrepareDemoFolder(const QString& folder) {
+    if (HasLocalLocksOnly(folder) || !QDir().mkpath(folder)) return false;
     GetDefaultSession().DropConnections();
     for (const char* name : {"tessari.znlc", "tessari.znlc.jnl", "kartei.lck"}) {
         const QString fileName = FindPath(folder + '/' + name);
-        if (QFileInfo::exists(fileName) && !DeleteFreeFile(fileName)) return false;
+        if (QFileInfo::exists(fileName) && !DeleteUnusedFile(fileName)) return false;
     }
     return true;
 }
@@ -34,19 +34,19 @@ QString DatenVerzOf(const QString& zipFile) {
 
 struct TDemoFolder {
     QString Folder;
-    bool IsThere = false; // it holds this demo
+    bool HasDemo = false; // it holds this demo
 };
 
 // People make a demo their own competition, which then has another name, and stays.
-TDemoFolder FindFolder(const QString& zipFile, const QStringList& taken) {
+TDemoFolder FindDemoFolder(const QString& zipFile, const QStringList& taken) {
     const QDir root(DatenVerzOf(zipFile));
     const auto hasData = [](const QString& folder) {
         return !QDir(folder).entryList({"*.dat"}, QDir::Files).isEmpty();
     };
     for (const QString& name : root.entryList({"Demo*"}, QDir::Dirs, QDir::Name)) {
         const QString folder = root.filePath(name);
-        if (taken.contains(folder) || !hasData(folder) || IsMountRefused(folder)) continue;
-        if (OtherInSicherung(zipFile, folder).isEmpty()) return {folder, true};
+        if (taken.contains(folder) || !hasData(folder) || HasLocalLocksOnly(folder)) continue;
+        if (OtherWKNameInBackup(zipFile, folder).isEmpty()) return {folder, true};
     }
     for (qsizetype number = taken.size() + 1;; ++number) {
         const QString folder = root.filePath("Demo" + QString::number(number));
@@ -56,8 +56,9 @@ TDemoFolder FindFolder(const QString& zipFile, const QStringList& taken) {
 
 bool Unpack(const QString& zipFile, const QString& folder) {
     try {
-        if (!TakeFolder(folder)) return false;
-        for (const QString& file : TeamFiles(folder)) DeleteFreeFile(file); // of the old teams
+        if (!PrepareDemoFolder(folder)) return false;
+        for (const QString& file : ImportHistoryFiles(folder))
+            DeleteUnusedFile(file); // of the old teams
         ExtractZip(zipFile, folder);
         return true;
     } catch (const EError& error) {
@@ -84,7 +85,7 @@ bool TWKMainForm::CopyDemoWettkaempfe(bool replace) {
         box->StepStatus(false);
         box->WriteStatus(name);
         if (!IsZipFile(samples.filePath(name))) continue;
-        const auto [folder, isThere] = FindFolder(samples.filePath(name), taken);
+        const auto [folder, isThere] = FindDemoFolder(samples.filePath(name), taken);
         taken += folder;
         if (isThere && !replace) continue;
         all &= Unpack(samples.filePath(name), folder);

@@ -7,15 +7,15 @@
 #include <span>
 
 struct TFollowUp {
-    enum THow {
-        Once,   // one that is open comes to the front
-        Fresh,  // one that is open closes first, for its contents are another now
-        Several // further ones open
+    enum TReopenMode {
+        ShowOpenOne,    // one that is open comes to the front
+        ReplaceOpenOne, // one that is open closes first, for its contents are another now
+        OpenAnother     // further ones open
     };
     int Code; // the number of the window that asks
     const char* Window;
     const char* MenuItem; // gives the picture
-    THow How = Once;
+    TReopenMode ReopenMode = ShowOpenOne;
     IFensterListe::TFensterArt Art = IFensterListe::faReport;
 };
 

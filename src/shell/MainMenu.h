@@ -31,7 +31,7 @@ enum class TGuard {
 };
 
 // What follows when the window has closed again; with others than dialogs, when it has opened.
-enum class TFollows {
+enum class TAfterAction {
     Nothing,
     OpenWK,    // after OK the chosen competition is opened
     RefreshWK, // the open competition may have gone
@@ -48,7 +48,7 @@ struct TMenuAction {
     int Code = 0;
     bool Single = false; // an open one comes to the front instead of a second one
     TGuard Guard = TGuard::None;
-    TFollows Follows = TFollows::Nothing;
+    TAfterAction AfterAction = TAfterAction::Nothing;
 };
 
 struct TMenuEntry {

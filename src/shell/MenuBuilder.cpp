@@ -7,7 +7,7 @@ namespace {
 
 constexpr int EntryWidth = 150; // at least, so that groups of short words don't look torn
 
-QWidget* MakeHeading(const TMenuEntry& entry) {
+QWidget* CreateHeading(const TMenuEntry& entry) {
     auto* heading = new TZNHeaderPanel;
     heading->SetHighlightHeader(true);
     heading->SetCaptionAlignment(Qt::AlignLeft);
@@ -15,13 +15,13 @@ QWidget* MakeHeading(const TMenuEntry& entry) {
     return heading;
 }
 
-QWidget* MakeCheckbox(const TMenuEntry& entry) {
+QWidget* CreateCheckbox(const TMenuEntry& entry) {
     auto* box = new TZNCheckbox;
     box->setText(entry.Caption);
     return box;
 }
 
-QWidget* MakeItem(const TMenuEntry& entry, const TMenu& menu) {
+QWidget* CreateMenuItem(const TMenuEntry& entry, const TMenu& menu) {
     auto* item = new TZNMenuItem;
     item->setText(entry.Caption);
     item->SetImage(&(ImageModul().*menu.Images), entry.Image);
@@ -48,9 +48,9 @@ void BuildSubMenu(TZNMenuItem* item, const TMenu& menu,
             column->Items->addWidget(box);
             for (const TMenuEntry& entry : group.Entries) {
                 const bool portal = entry.Action.Opens == TOpens::Portal;
-                QWidget* control = IsHeading(entry) ? MakeHeading(entry)
-                                   : portal         ? MakeCheckbox(entry)
-                                                    : MakeItem(entry, menu);
+                QWidget* control = IsHeading(entry) ? CreateHeading(entry)
+                                   : portal         ? CreateCheckbox(entry)
+                                                    : CreateMenuItem(entry, menu);
                 control->setObjectName(entry.Name);
                 control->setToolTip(entry.Hint);
                 box->Items->addWidget(control);

@@ -5,30 +5,30 @@
 
 namespace {
 
-QPoint PlaceOf(const QWidget* entry) {
+QPoint PositionInWindow(const QWidget* entry) {
     return entry->mapTo(entry->window(), QPoint());
 }
 
 // Those that can be chosen, column by column.
-std::vector<QWidget*> EntriesOf(const TZNSubMenu* subMenu) {
+std::vector<QWidget*> SelectableEntriesOf(const TZNSubMenu* subMenu) {
     std::vector<QWidget*> entries;
     for (auto* button : subMenu->findChildren<QAbstractButton*>()) {
         const bool isEntry = dynamic_cast<TZNMenuItem*>(button) || qobject_cast<QCheckBox*>(button);
         if (isEntry && button->isVisible() && button->isEnabled()) entries.push_back(button);
     }
     std::ranges::sort(entries, {}, [](const QWidget* entry) {
-        const QPoint place = PlaceOf(entry);
+        const QPoint place = PositionInWindow(entry);
         return std::pair(place.x(), place.y());
     });
     return entries;
 }
 
 // The one at about the same height in the next column; null behind the last.
-QWidget* EntryBeside(const std::vector<QWidget*>& entries, const QWidget* entry, int step) {
-    const QPoint from = PlaceOf(entry);
+QWidget* EntryInNextColumn(const std::vector<QWidget*>& entries, const QWidget* entry, int step) {
+    const QPoint from = PositionInWindow(entry);
     QWidget* nearest = nullptr;
     const auto distance = [&](const QWidget* other) {
-        const QPoint way = PlaceOf(other) - from;
+        const QPoint way = PositionInWindow(other) - from;
         return std::pair(way.x() * step, std::abs(way.y()));
     };
     for (QWidget* other : entries) {
@@ -47,7 +47,7 @@ auto Neighbour(const Items& items, const QWidget* from, int step) {
 
 } // namespace
 
-std::vector<TZNMenuItem*> TMenuKeys::Menus() const {
+std::vector<TZNMenuItem*> TMenuKeys::AvailableMenus() const {
     std::vector<TZNMenuItem*> menus;
     for (int i = 0; i < bar_.Items->count(); ++i) {
         menus.push_back(dynamic_cast<TZNMenuItem*>(bar_.Items->itemAt(i)->widget()));
@@ -59,8 +59,8 @@ std::vector<TZNMenuItem*> TMenuKeys::Menus() const {
     return menus;
 }
 
-bool TMenuKeys::KeyDown(const QKeyEvent& e) {
-    const std::vector<TZNMenuItem*> menus = Menus();
+bool TMenuKeys::HandleKey(const QKeyEvent& e) {
+    const std::vector<TZNMenuItem*> menus = AvailableMenus();
     if (menus.empty() || (e.modifiers() & ~Qt::KeypadModifier)) return false;
     QWidget* const focused = bar_.window()->focusWidget();
     const auto open = std::ranges::find_if(menus, [&](const TZNMenuItem* menu) {
@@ -70,7 +70,7 @@ bool TMenuKeys::KeyDown(const QKeyEvent& e) {
     });
     if (open == menus.end()) {
         if (e.key() != Qt::Key_F10) return false;
-        GoTo(menus.front());
+        FocusMenu(menus.front());
         return true;
     }
     if (e.key() == Qt::Key_F10) {
@@ -78,33 +78,34 @@ bool TMenuKeys::KeyDown(const QKeyEvent& e) {
         return true;
     }
     if (e.isAutoRepeat() && IsEnter(e)) return true; // what it has opened isn't chosen with it
-    return focused == *open ? MenuKey(*open, e.key()) : EntryKey(*open, focused, e.key());
+    return focused == *open ? HandleMenuKey(*open, e.key())
+                            : HandleEntryKey(*open, focused, e.key());
 }
 
 // An open menu closes when it loses the focus.
-void TMenuKeys::GoTo(TZNMenuItem* menu) {
+void TMenuKeys::FocusMenu(TZNMenuItem* menu) {
     menu->setFocus();
     if (bar_.isAncestorOf(menu)) bar_.ensureWidgetVisible(menu);
 }
 
-void TMenuKeys::StepMenu(TZNMenuItem* from, int step, bool open) {
-    TZNMenuItem* const next = Neighbour(Menus(), from, step);
-    GoTo(next);
+void TMenuKeys::FocusNeighbourMenu(TZNMenuItem* from, int step, bool open) {
+    TZNMenuItem* const next = Neighbour(AvailableMenus(), from, step);
+    FocusMenu(next);
     if (open) Open(next);
 }
 
 void TMenuKeys::Open(TZNMenuItem* menu) {
     if (!menu->SubMenu()) return;
     menu->OpenSubMenu();
-    const std::vector<QWidget*> entries = EntriesOf(menu->SubMenu());
+    const std::vector<QWidget*> entries = SelectableEntriesOf(menu->SubMenu());
     if (!entries.empty()) entries.front()->setFocus();
 }
 
-bool TMenuKeys::MenuKey(TZNMenuItem* menu, int key) {
+bool TMenuKeys::HandleMenuKey(TZNMenuItem* menu, int key) {
     switch (key) {
     case Qt::Key_Left:
     case Qt::Key_Right:
-        StepMenu(menu, key == Qt::Key_Left ? -1 : 1, false);
+        FocusNeighbourMenu(menu, key == Qt::Key_Left ? -1 : 1, false);
         return true;
     case Qt::Key_Down:
         Open(menu);
@@ -123,12 +124,12 @@ bool TMenuKeys::MenuKey(TZNMenuItem* menu, int key) {
 }
 
 // With a menu that the mouse has opened the focus is on the menu itself.
-bool TMenuKeys::EntryKey(TZNMenuItem* menu, QWidget* entry, int key) {
-    const std::vector<QWidget*> entries = EntriesOf(menu->SubMenu());
+bool TMenuKeys::HandleEntryKey(TZNMenuItem* menu, QWidget* entry, int key) {
+    const std::vector<QWidget*> entries = SelectableEntriesOf(menu->SubMenu());
     const bool isEntry = std::ranges::find(entries, entry) != entries.end();
     switch (key) {
     case Qt::Key_Escape:
-        GoTo(menu);
+        FocusMenu(menu);
         return true;
     case Qt::Key_Up:
     case Qt::Key_Down:
@@ -140,8 +141,8 @@ bool TMenuKeys::EntryKey(TZNMenuItem* menu, QWidget* entry, int key) {
     case Qt::Key_Left:
     case Qt::Key_Right: {
         const int step = key == Qt::Key_Left ? -1 : 1;
-        QWidget* const beside = isEntry ? EntryBeside(entries, entry, step) : nullptr;
-        beside ? beside->setFocus() : StepMenu(menu, step, true);
+        QWidget* const beside = isEntry ? EntryInNextColumn(entries, entry, step) : nullptr;
+        beside ? beside->setFocus() : FocusNeighbourMenu(menu, step, true);
         return true;
     }
     case Qt::Key_Return:

@@ -13,15 +13,15 @@ public:
         : bar_(bar), title_(title) {}
 
     // To be asked before the key goes to its control. False: it is none of the menu's.
-    bool KeyDown(const QKeyEvent& e);
+    bool HandleKey(const QKeyEvent& e);
 
 private:
-    std::vector<TZNMenuItem*> Menus() const; // that can be opened now
-    void GoTo(TZNMenuItem* menu);
-    void StepMenu(TZNMenuItem* from, int step, bool open);
+    std::vector<TZNMenuItem*> AvailableMenus() const; // that can be opened now
+    void FocusMenu(TZNMenuItem* menu);
+    void FocusNeighbourMenu(TZNMenuItem* from, int step, bool open);
     void Open(TZNMenuItem* menu);
-    bool MenuKey(TZNMenuItem* menu, int key);
-    bool EntryKey(TZNMenuItem* menu, QWidget* entry, int key);
+    bool HandleMenuKey(TZNMenuItem* menu, int key);
+    bool HandleEntryKey(TZNMenuItem* menu, QWidget* entry, int key);
 
     TZNMenuBar& bar_;
     const std::vector<TZNMenuItem*> title_;

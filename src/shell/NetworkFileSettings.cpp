@@ -27,7 +27,7 @@ constexpr uint KeepConn = 0xFFFF;    // seconds
 
 } // namespace
 
-bool AreNetworkFileSettingsRight(const TReadRegistry& registry) {
+bool AreNetworkFileSettingsRight(const TRegistryReader& registry) {
     const auto is = [&](const char* service, const char* name, const QVariant& value) {
         const QString key =
             QString("System\\CurrentControlSet\\Services\\%1\\Parameters").arg(service);
@@ -42,7 +42,7 @@ bool AreNetworkFileSettingsRight(const TReadRegistry& registry) {
 }
 
 void CheckNetworkFileSettings() {
-    const TReadRegistry registry = SystemRegistry();
+    const TRegistryReader registry = SystemRegistryReader();
     if (!registry || AreNetworkFileSettingsRight(registry)) return;
     ShowMeldung(nullptr, GetAppVersionText(),
                 MLText("Fuer den fehlerfreien Betrieb der Tessarivandel muessen einige "

@@ -7,4 +7,4 @@
 // there is no registry.
 void CheckNetworkFileSettings();
 
-bool AreNetworkFileSettingsRight(const TReadRegistry& registry);
+bool AreNetworkFileSettingsRight(const TRegistryReader& registry);

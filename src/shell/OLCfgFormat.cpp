@@ -15,8 +15,8 @@ void Show(const TOLCfgFormatForm::TFormat& format, bool use, TWKZeitFormat zeitF
     format.NameLayout->SetNameLayout(nameLayout);
 }
 
-void Take(const TOLCfgFormatForm::TFormat& format, bool& use, TWKZeitFormat& zeitFormat,
-          bool& zeitAbs, int& nameLayout) {
+void ReadChosenFormat(const TOLCfgFormatForm::TFormat& format, bool& use, TWKZeitFormat& zeitFormat,
+                      bool& zeitAbs, int& nameLayout) {
     use = format.UseStdFormat->isChecked();
     zeitFormat = format.ZeitFormat->WKZeitFormat();
     zeitAbs = format.ZeitAbs->WKZeitAbs();
@@ -82,9 +82,9 @@ void TOLCfgFormatForm::InitData() {
 
 void TOLCfgFormatForm::SaveData() {
     TAppCfg& cfg = AppCfg();
-    Take(Report, cfg.UseReportStdFormat, cfg.ReportStdZeitFormat, cfg.ReportStdZeitAbs,
-         cfg.ReportStdNameLayout);
-    Take(Work, cfg.UseWorkStdFormat, cfg.WorkStdZeitFormat, cfg.WorkStdZeitAbs,
-         cfg.WorkStdNameLayout);
+    ReadChosenFormat(Report, cfg.UseReportStdFormat, cfg.ReportStdZeitFormat, cfg.ReportStdZeitAbs,
+                     cfg.ReportStdNameLayout);
+    ReadChosenFormat(Work, cfg.UseWorkStdFormat, cfg.WorkStdZeitFormat, cfg.WorkStdZeitAbs,
+                     cfg.WorkStdNameLayout);
     cfg.WriteAppCfgStdFormat();
 }

@@ -18,14 +18,14 @@ constexpr int EditWidth = 380;
 constexpr int GroupMargin = 8;
 constexpr int GroupSpacing = 6;
 
-QVBoxLayout* ItemsOf(TZNGroupbox* group) {
+QVBoxLayout* PrepareGroup(TZNGroupbox* group) {
     group->SetShowOpenButton(false);
     group->Items->setContentsMargins(GroupMargin, GroupMargin, GroupMargin, GroupMargin);
     group->Items->setSpacing(GroupSpacing);
     return group->Items;
 }
 
-bool SameFolder(const QString& a, const QString& b) {
+bool IsSameFolder(const QString& a, const QString& b) {
     return QFileInfo(FindPath(a)) == QFileInfo(FindPath(b));
 }
 
@@ -42,7 +42,7 @@ TOLCfgSettingsPathForm::TOLCfgSettingsPathForm(QWidget* owner)
 
 void TOLCfgSettingsPathForm::AddFolders() {
     FolderPanel = Named("FolderPanel", new TZNGroupbox("Ordner"));
-    QFormLayout* fields = AddFields(ItemsOf(FolderPanel));
+    QFormLayout* fields = AddFields(PrepareGroup(FolderPanel));
     fld_AppInstallVerz =
         AddRow<TZNTextEdit>(fields, "fld_AppInstallVerz", "Programm-Installation", EditWidth,
                             "Benutzen Sie das Installationsprogramm, um diesen Ordner zu aendern");
@@ -61,7 +61,7 @@ void TOLCfgSettingsPathForm::AddFolders() {
 
 void TOLCfgSettingsPathForm::AddPresets() {
     PresetPanel = Named("PresetPanel", new TZNGroupbox("Schnell-Anpassung"));
-    QVBoxLayout* items = ItemsOf(PresetPanel);
+    QVBoxLayout* items = PrepareGroup(PresetPanel);
     rb_ZN = AddRadioButton(items, "rb_ZN", "Tessarivandel Standard");
     rb_Win = AddRadioButton(items, "rb_Win", "Windows Standard");
     rb_Programm =
@@ -88,9 +88,10 @@ void TOLCfgSettingsPathForm::InitForm() {
 void TOLCfgSettingsPathForm::InitData() {
     TAppCfg& cfg = AppCfg();
     cfg.LastCfgChangeOK = false;
-    fld_AppInstallVerz->setText(ForPeople(cfg.AppInstallVerz));
-    missing_ = MissingSettingsVerz();
-    fld_AppSettingsVerz->SetVerz(missing_.isEmpty() ? cfg.AppSettingsVerz : missing_);
+    fld_AppInstallVerz->setText(ToSystemPath(cfg.AppInstallVerz));
+    missingSettingsVerz_ = MissingSettingsVerz();
+    fld_AppSettingsVerz->SetVerz(missingSettingsVerz_.isEmpty() ? cfg.AppSettingsVerz
+                                                                : missingSettingsVerz_);
     fld_aktDatenVerz->SetVerz(cfg.aktDatenVerz);
     fld_aktArchivDatenVerz->SetVerz(cfg.aktArchivDatenVerz);
 }
@@ -124,7 +125,7 @@ void TOLCfgSettingsPathForm::btn_PresetClick() {
     }
     ResetFehler();
     const auto make = [this](TZNVerzEdit* edit, const QString& verz) {
-        const bool made = MakeOfferedFolder(verz);
+        const bool made = CreateOfferedFolder(verz);
         edit->SetVerz(verz);
         edit->ShowTextRight();
         if (!made) SetFehler(edit, "Ordner kann nicht erstellt werden");
@@ -154,22 +155,22 @@ void TOLCfgSettingsPathForm::ValidateData() {
     }
     CheckFehler();
     for (const auto& [edit, text] : edits) {
-        if (!edit->Exists()) SetFehler(edit, NoFolderText(edit->Verz()));
+        if (!edit->Exists()) SetFehler(edit, FolderErrorText(edit->Verz()));
     }
     CheckFehler();
-    CheckRights();
+    CheckWriteAccess();
 
-    isNewVerz_ = !SameFolder(settings, AppCfg().AppSettingsVerz);
+    isNewVerz_ = !IsSameFolder(settings, AppCfg().AppSettingsVerz);
     // The disk is connected by now: its settings are the user's.
-    isBack_ = isNewVerz_ && !missing_.isEmpty() && SameFolder(settings, missing_) &&
-              IsFolder(settings + "Cfg");
-    DoCopyAppSettings = !isBack_;
-    if (!isBack_ && isNewVerz_ && IsFolder(settings + "Cfg")) {
+    isMissingVerzBack_ = isNewVerz_ && !missingSettingsVerz_.isEmpty() &&
+                         IsSameFolder(settings, missingSettingsVerz_) && IsFolder(settings + "Cfg");
+    DoCopyAppSettings = !isMissingVerzBack_;
+    if (!isMissingVerzBack_ && isNewVerz_ && IsFolder(settings + "Cfg")) {
         DoCopyAppSettings = AskCopySettings();
     }
 }
 
-void TOLCfgSettingsPathForm::CheckRights() {
+void TOLCfgSettingsPathForm::CheckWriteAccess() {
     const QString settings = fld_AppSettingsVerz->Verz();
     for (const char* name : {"", "Cfg/", "Logs/", "Report/", "Backup/"}) {
         const QString verz = settings + name;
@@ -177,7 +178,7 @@ void TOLCfgSettingsPathForm::CheckRights() {
         if (IsVerzFree(verz) && (!folder.exists() || folder.isWritable())) continue;
         SetFehler(fld_AppSettingsVerz,
                   MLText("Unzureichende Zugriffsrechte auf Programmeinstellungen") + ": \n" +
-                      ForPeople(verz));
+                      ToSystemPath(verz));
         CheckFehler();
     }
 }
@@ -193,36 +194,36 @@ bool TOLCfgSettingsPathForm::AskCopySettings() {
 void TOLCfgSettingsPathForm::SaveData() {
     TAppCfg& cfg = AppCfg();
     const QStringList shown{cfg.aktDatenVerz, cfg.aktArchivDatenVerz}; // unless they were changed
-    if (isNewVerz_) TakeSettings();
+    if (isNewVerz_) ApplySettingsFolder();
     cfg.AppSettingsVerz = fld_AppSettingsVerz->Verz();
     cfg.CheckAppSettingsSubFolders();
     cfg.WriteAppSettingsVerz();
     cfg.VerzRegKeyFound = true;
 
     const auto change = [&](QString& verz, QString& last, const TZNVerzEdit* edit) {
-        if (verz == edit->Verz() || (isBack_ && shown.contains(edit->Verz()))) return;
+        if (verz == edit->Verz() || (isMissingVerzBack_ && shown.contains(edit->Verz()))) return;
         verz = edit->Verz();
         last.clear();
     };
     change(cfg.aktDatenVerz, cfg.LastWKVerz, fld_aktDatenVerz);
-    if (cfg.aktDatenVerz != shown[0]) cfg.KeepsLastWK = false;
+    if (cfg.aktDatenVerz != shown[0]) cfg.PreservesStoredLastWK = false;
     change(cfg.aktArchivDatenVerz, cfg.LastArchivVerz, fld_aktArchivDatenVerz);
-    if (cfg.LastWKVerz.isEmpty()) CheckWKApp({}, "QV", true);
+    if (cfg.LastWKVerz.isEmpty()) IsWKOfApp({}, "QV", true);
     cfg.CopySampleBackups();
     cfg.WriteAppCfg();
     cfg.LastCfgChangeOK = true;
 }
 
 void TOLCfgSettingsPathForm::DoClose() {
-    RemoveUnchosenFolders();
+    DeleteUnchosenFolders();
 }
 
 // Whichever settings are used: what belongs to the races comes along.
-void TOLCfgSettingsPathForm::TakeRaceFiles(const QString& verz) {
+void TOLCfgSettingsPathForm::CopyRaceFiles(const QString& verz) {
     const QString certificates = GetCertificateFile();
     const QString there = verz + QFileInfo(certificates).fileName();
     try {
-        TakeLogs(AppCfg().GetAppSettingsSubVerz("Logs"), verz + "Logs/");
+        MergeAllLogs(AppCfg().GetAppSettingsSubVerz("Logs"), verz + "Logs/");
         if (QFileInfo::exists(certificates) && !QFileInfo::exists(there)) {
             CopyFileSafely(certificates, there);
         }
@@ -233,13 +234,13 @@ void TOLCfgSettingsPathForm::TakeRaceFiles(const QString& verz) {
 }
 
 // The program changes to the new folder only when all settings are there.
-void TOLCfgSettingsPathForm::TakeSettings() {
+void TOLCfgSettingsPathForm::ApplySettingsFolder() {
     TAppCfg& cfg = AppCfg();
     const QString verz = fld_AppSettingsVerz->Verz();
     if (DoCopyAppSettings && !cfg.CopyAppSettings(verz)) {
         ShowFehlerAbort(this, "Programm-Einstellungen konnten nicht kopiert werden.");
     }
-    TakeRaceFiles(verz);
+    CopyRaceFiles(verz);
     if (DoCopyAppSettings) return;
     const int sprache = cfg.Sprache;
     cfg.AppSettingsVerz = verz;
@@ -260,7 +261,7 @@ TOLCfgSettingsCopyForm::TOLCfgSettingsCopyForm(QWidget* owner, const QString& ve
     fld_AppSettingsVerz = Named("fld_AppSettingsVerz", new TZNTextEdit);
     fld_AppSettingsVerz->setReadOnly(true);
     fld_AppSettingsVerz->setMinimumWidth(EditWidth);
-    fld_AppSettingsVerz->setText(ForPeople(verz));
+    fld_AppSettingsVerz->setText(ToSystemPath(verz));
     Items->addWidget(fld_AppSettingsVerz);
 
     auto* icon = Named("img_Icon", new TZNImage);

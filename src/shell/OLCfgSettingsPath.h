@@ -36,14 +36,14 @@ private:
     void AddFolders();
     void AddPresets();
     void btn_PresetClick();
-    void CheckRights();
+    void CheckWriteAccess();
     bool AskCopySettings();
-    void TakeSettings();
-    void TakeRaceFiles(const QString& verz);
+    void ApplySettingsFolder();
+    void CopyRaceFiles(const QString& verz);
 
     bool isFirstStart_ = false;
-    QString missing_;              // the settings folder that wasn't there at the start
-    bool isBack_ = false;          // it is by now
+    QString missingSettingsVerz_;    // the settings folder that wasn't there at the start
+    bool isMissingVerzBack_ = false; // it is by now
     bool isNewVerz_ = false;       // of the settings
     bool DoCopyAppSettings = true; // into that folder; else those are taken that are there
 };

@@ -37,31 +37,31 @@ TZNButton* AddLink(const char* name, const QString& caption, const QString& addr
     return link;
 }
 
-QString MakersEntry(const char* key) {
+QString ReadMakerEntry(const char* key) {
     return IniFile(AppCfg().AppInstallVerz + "defaults.ini").ReadString("Maker", key);
 }
 
 } // namespace
 
 QString MakersWebAddress() {
-    return MakersEntry("Web");
+    return ReadMakerEntry("Web");
 }
 
 QString MakersMailAddress() {
-    return MakersEntry("EMail");
+    return ReadMakerEntry("EMail");
 }
 
 TOLInfoForm::TOLInfoForm(QWidget* owner) : TBaseDlgForm(owner, "OLInfoForm") {
     Items->setSpacing(LineGap);
-    AddProgram();
-    AddSupport();
+    AddProgramInfo();
+    AddSupportLinks();
     AddLicenses();
     miHilfe->hide(); // there is no page on it
     btn_OK->hide();
     btn_Cancel->setText("Schliessen");
 }
 
-void TOLInfoForm::AddProgram() {
+void TOLInfoForm::AddProgramInfo() {
     AppIcon = Named("AppIcon", new TZNImage);
     AppIcon->SetPicture(ProgramIcon());
     AppIcon->setFixedSize(IconSize, IconSize);
@@ -79,7 +79,7 @@ void TOLInfoForm::AddProgram() {
     Items->addLayout(program);
 }
 
-void TOLInfoForm::AddSupport() {
+void TOLInfoForm::AddSupportLinks() {
     const QString web = MakersWebAddress(), mail = MakersMailAddress();
     if (web.isEmpty() && mail.isEmpty()) return;
     auto* support = Named("SupportPanel", new TZNWorkPanel);
@@ -102,7 +102,7 @@ void TOLInfoForm::AddLicenses() {
     if (!IsFolder(folder)) return;
     auto* lines = new QVBoxLayout;
     AddLabel("Die Lizenzen der enthaltenen Bibliotheken liegen im Ordner", lines);
-    URLLicenses = AddLink("URLLicenses", ForPeople(folder), ForPeople(folder), lines);
+    URLLicenses = AddLink("URLLicenses", ToSystemPath(folder), ToSystemPath(folder), lines);
     Items->addLayout(lines);
 }
 

@@ -25,7 +25,7 @@ protected:
     void SaveData() override {}
 
 private:
-    void AddProgram();
-    void AddSupport();
+    void AddProgramInfo();
+    void AddSupportLinks();
     void AddLicenses();
 };

@@ -67,7 +67,7 @@ void TOLWKNeuBearbeitenBaseForm::CheckValues() {
     CheckFehler();
 }
 
-void TOLWKNeuBearbeitenBaseForm::TakeValues(TQVWKDaten& wk) const {
+void TOLWKNeuBearbeitenBaseForm::ApplyValuesTo(TQVWKDaten& wk) const {
     wk.Bez = fld_WKBez->text();
     wk.NzDatum = fld_nzDatum->Date().startOfDay();
     wk.NullZeit = fld_Nullzeit->Wert();

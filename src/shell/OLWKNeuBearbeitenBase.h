@@ -27,5 +27,5 @@ protected:
 
     void ShowValues(const TQVWKDaten& wk);
     void CheckValues(); // marks what is missing or wrong, and aborts
-    void TakeValues(TQVWKDaten& wk) const;
+    void ApplyValuesTo(TQVWKDaten& wk) const;
 };

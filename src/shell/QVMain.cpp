@@ -37,7 +37,7 @@ constexpr TPortalTexts PortalTexts[PortalCount]{
     {"mpOResults", "Bitte ordnen Sie den richtigen Wettkampf aus Quendoria zu!"},
 };
 
-bool SameFolder(const QString& a, const QString& b) {
+bool IsSameFolder(const QString& a, const QString& b) {
     return WithSlash(a) == WithSlash(b);
 }
 
@@ -58,8 +58,8 @@ bool IsMet(TNeeds needs) {
     return true;
 }
 
-void TellCopies(QWidget* owner, const QString& folder) {
-    const QStringList pcs = OpenInCopies(folder);
+void ShowOpenCopiesWarning(QWidget* owner, const QString& folder) {
+    const QStringList pcs = PCsWithOpenCopy(folder);
     if (pcs.isEmpty()) return;
     ShowMeldung(owner, "Hinweis",
                 MLText("Dieser Wettkampf ist auch anderswo offen, in einer Kopie des Ordners, oder "
@@ -70,7 +70,7 @@ void TellCopies(QWidget* owner, const QString& folder) {
                            "bevor Sie etwas eingeben."));
 }
 
-void TellConflictCopies(QWidget* owner, const QString& folder) {
+void ShowConflictCopiesWarning(QWidget* owner, const QString& folder) {
     const QStringList files = ConflictCopies(folder);
     if (files.isEmpty()) return;
     ShowMeldung(owner, "Hinweis",
@@ -105,7 +105,7 @@ void TQVMainForm::InitMenus() {
         if (auto* item = dynamic_cast<TZNMenuItem*>(control)) {
             AddMenuItem(item);
             if (entry.Action.Opens != TOpens::Nothing) {
-                item->OnClick = [this, &entry, item] { Run(entry, item); };
+                item->OnClick = [this, &entry, item] { RunMenuEntry(entry, item); };
             }
         } else if (auto* box = dynamic_cast<TZNCheckbox*>(control)) {
             box->OnClick = [this] { ShowPortale(); };
@@ -134,14 +134,15 @@ void TQVMainForm::InitMenus() {
     MenuItem("miErgLiveAdd")->OnClick = [this] { miErgLiveAddClick(); };
     MenuItem("miErgLiveClose")->OnClick = [this] { miErgLiveCloseClick(); };
     MenuItem("miSpMonOnlineClient")->OnClick = [this] { miSpMonOnlineClientClick(); };
-    ShowLiveEntries();
+    UpdateLiveEntries();
 }
 
-void TQVMainForm::Run(const TMenuEntry& entry, TZNMenuItem* item) {
+void TQVMainForm::RunMenuEntry(const TMenuEntry& entry, TZNMenuItem* item) {
     const TMenuAction& action = entry.Action;
     CheckGuard(action.Guard);
     bool ok = false;
-    const auto follow = qScopeGuard([&] { Guarded([&] { DoFollows(action.Follows, ok); }); });
+    const auto follow =
+        qScopeGuard([&] { Guarded([&] { RunAfterAction(action.AfterAction, ok); }); });
     switch (action.Opens) {
     case TOpens::Dialog:
         ok = OpenModalDlg(action.Window, item) == mrOk;
@@ -192,16 +193,16 @@ void TQVMainForm::CheckGuard(TGuard guard) {
     }
 }
 
-void TQVMainForm::DoFollows(TFollows follows, bool ok) {
-    if (follows == TFollows::Nothing) return;
+void TQVMainForm::RunAfterAction(TAfterAction follows, bool ok) {
+    if (follows == TAfterAction::Nothing) return;
     const auto show = qScopeGuard([this] {
         Guarded([this] {
             SetMainCaption();
             SetMenuState();
         });
     });
-    const bool changed = !SameFolder(AktWK() ? AktWK()->aktWKVerz : "", AppCfg().LastWKVerz);
-    if (changed || (ok && follows == TFollows::OpenWK)) OpenWK();
+    const bool changed = !IsSameFolder(AktWK() ? AktWK()->aktWKVerz : "", AppCfg().LastWKVerz);
+    if (changed || (ok && follows == TAfterAction::OpenWK)) OpenWK();
 }
 
 void TQVMainForm::SetMenuState() {
@@ -215,7 +216,7 @@ void TQVMainForm::SetMenuState() {
         }
         if (auto* box = dynamic_cast<TZNCheckbox*>(control)) {
             const auto& portal = portals_[entry->Action.Code];
-            RunQuietly(this, [&] { box->setChecked(portal && portal->IsCfgDa()); });
+            RunQuietly(this, [&] { box->setChecked(portal && portal->HasCfgTable()); });
         }
     }
     ShowPortale();
@@ -236,11 +237,11 @@ void TQVMainForm::OpenWK() {
     const QString folder = AppCfg().LastWKVerz;
     if (folder.isEmpty()) return;
     SetDamagedWKVerz({});
-    TellCopies(this, folder);
+    ShowOpenCopiesWarning(this, folder);
     // None is open then, and everybody has to see it so.
     auto failed = qScopeGuard([] {
         AppCfg().LastWKVerz.clear();
-        AppCfg().KeepsLastWK = true;
+        AppCfg().PreservesStoredLastWK = true;
     });
     try {
         auto wk = std::make_unique<TQVWKDaten>();
@@ -251,19 +252,19 @@ void TQVMainForm::OpenWK() {
         throw;
     }
     failed.dismiss();
-    AppCfg().KeepsLastWK = false;
+    AppCfg().PreservesStoredLastWK = false;
     MarkAsOpen(folder);
     for (int i = 0; i < PortalCount; ++i) {
         Guarded([&] { portals_[i] = CreatePortal(static_cast<TPortal>(i), folder); });
     }
-    TellLostRunners(AktWK()->aktWKVerz);
-    TellConflictCopies(this, folder);
+    CheckForLostRunners(AktWK()->aktWKVerz);
+    ShowConflictCopiesWarning(this, folder);
 }
 
 // --- Online services ---
 
 bool TQVMainForm::IsLinked(TPortal portal) const {
-    return portals_[portal] && portals_[portal]->IsCfgDa() && portals_[portal]->IsLinked();
+    return portals_[portal] && portals_[portal]->HasCfgTable() && portals_[portal]->IsLinked();
 }
 
 void TQVMainForm::CheckLinked(TPortal portal) {
@@ -308,9 +309,9 @@ void TQVMainForm::miSpMonOnlineClientClick() {
 bool TQVMainForm::AfterDlgReport(int code) {
     const TFollowUp* const next = FindFollowUp(code);
     if (!next) return false;
-    if (next->How == TFollowUp::Fresh) CloseFormOfClass(next->Window);
+    if (next->ReopenMode == TFollowUp::ReplaceOpenOne) CloseFormOfClass(next->Window);
     OpenWorkForm(next->Window, MenuItem(next->MenuItem), next->Art,
-                 next->How != TFollowUp::Several);
+                 next->ReopenMode != TFollowUp::OpenAnother);
     return true;
 }
 
@@ -322,17 +323,17 @@ bool TQVMainForm::SendMailsReport(int code, QWidget* report) {
 
 void TQVMainForm::HandleMessage(TZNMessage& message) {
     if (message.As<TCheckUpdateMsg>()) {
-        for (const auto& form : OpenForms("TQVZielChipsAuswertenForm")) {
+        for (const auto& form : FindOpenForms("TQVZielChipsAuswertenForm")) {
             SendMsg(form, TCheckUpdateMsg());
         }
-    } else if (message.As<TFunkpostenMsg>()) {
+    } else if (message.As<TOpenFunkpostenMsg>()) {
         MenuItem("miSpFunkposten")->OnClick();
     } else if (message.As<TWKRepairedMsg>()) {
         AppCfg().LastWKVerz = WKVerzToRepair();
-        DoFollows(TFollows::OpenWK, true);
+        RunAfterAction(TAfterAction::OpenWK, true);
         AppCfg().WriteAppCfgWKVerz(); // the settings have named none since it failed to open
     } else if (message.As<TLiveErgGoneMsg>()) {
-        ShowLiveEntries();
+        UpdateLiveEntries();
     } else {
         TWKMainForm::HandleMessage(message);
     }
@@ -340,15 +341,15 @@ void TQVMainForm::HandleMessage(TZNMessage& message) {
 
 // --- Live results: the number of windows is remembered, so that all come back together ---
 
-void TQVMainForm::ShowLiveEntries() {
-    const bool open = !OpenForms(LiveForm).empty();
+void TQVMainForm::UpdateLiveEntries() {
+    const bool open = !FindOpenForms(LiveForm).empty();
     MenuItem("miErgLiveShow")->setVisible(!open);
     MenuItem("miErgLiveClose")->setVisible(open);
 }
 
 void TQVMainForm::miErgLiveAddClick() {
     OpenReportForm(LiveForm, MenuItem("miErgLiveShow"), LiveCode);
-    ShowLiveEntries();
+    UpdateLiveEntries();
 }
 
 void TQVMainForm::miErgLiveShowClick() {
@@ -357,9 +358,9 @@ void TQVMainForm::miErgLiveShowClick() {
 }
 
 void TQVMainForm::miErgLiveCloseClick() {
-    const auto show = qScopeGuard([this] { Guarded([this] { ShowLiveEntries(); }); });
+    const auto show = qScopeGuard([this] { Guarded([this] { UpdateLiveEntries(); }); });
     int count = 0;
-    for (const auto& form : OpenForms(LiveForm)) {
+    for (const auto& form : FindOpenForms(LiveForm)) {
         if (form && form->close()) ++count;
         ProcessMessages();
     }

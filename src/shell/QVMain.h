@@ -26,9 +26,9 @@ protected:
     void Destruct() override;
 
 private:
-    void Run(const TMenuEntry& entry, TZNMenuItem* item);
+    void RunMenuEntry(const TMenuEntry& entry, TZNMenuItem* item);
     void CheckGuard(TGuard guard); // aborts
-    void DoFollows(TFollows follows, bool ok);
+    void RunAfterAction(TAfterAction follows, bool ok);
     void CloseWK();
 
     bool IsLinked(TPortal portal) const;
@@ -37,7 +37,7 @@ private:
     void ShowPortale();
     void miSpMonOnlineClientClick();
 
-    void ShowLiveEntries();
+    void UpdateLiveEntries();
     void miErgLiveShowClick();
     void miErgLiveAddClick();
     void miErgLiveCloseClick();

@@ -9,7 +9,7 @@ public:
 
 protected:
     void OpenRepairWK() override;
-    TReparaturArt Art() const override { return WettkampfReparatur(); }
+    TRepairSchema Art() const override { return RepairSchemaOfWK(); }
     QString LostSettingsText() const override;
     void AfterRepair() override;
 };

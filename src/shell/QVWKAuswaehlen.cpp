@@ -5,7 +5,7 @@
 #include "framework/config/QVAppCfg.h"
 
 TQVWKAuswaehlenForm::TQVWKAuswaehlenForm(QWidget* owner)
-    : TOLWKAuswaehlenForm(owner, "QVWKAuswaehlenForm", WettkampfVerz) {
+    : TOLWKAuswaehlenForm(owner, "QVWKAuswaehlenForm", WettkampfKind) {
     setWindowTitle("Wettkampf auswaehlen");
 }
 

@@ -2,7 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/competition/DatenVerz.h"
-#include "data/dialogs/NullzeitFrage.h"
+#include "data/dialogs/ConfirmNullzeit.h"
 #include "data/rules/times/Nullzeit.h"
 #include "framework/config/QVAppCfg.h"
 #include "platform/files/Files.h"
@@ -30,16 +30,16 @@ void TQVWKBearbeitenForm::InitForm() {
 void TQVWKBearbeitenForm::InitData() {
     AktWK()->ReadWKCfg();
     shown_ = AktWK()->Settings();
-    fld_aktDatenVerz->setText(ForPeople(AppCfg().aktDatenVerz));
-    fld_aktWKVerz->setText(ForPeople(AktWK()->aktWKVerz));
+    fld_aktDatenVerz->setText(ToSystemPath(AppCfg().aktDatenVerz));
+    fld_aktWKVerz->setText(ToSystemPath(AktWK()->aktWKVerz));
     ShowValues(*AktWK());
 }
 
 void TQVWKBearbeitenForm::ValidateData() {
     CheckValues();
-    if (!FrageNullzeit(this, *AktWK(), fld_Nullzeit->Wert())) Abort();
-    if (!FrageDatum(this, *AktWK(), fld_nzDatum->Date())) Abort();
-    AskForNetwork(this, AktWK()->aktWKVerz);
+    if (!ConfirmNullzeitChange(this, *AktWK(), fld_Nullzeit->Wert())) Abort();
+    if (!ConfirmDateChange(this, *AktWK(), fld_nzDatum->Date())) Abort();
+    ConfirmNetworkChange(this, AktWK()->aktWKVerz);
 }
 
 // Others may have stored further settings since the dialog opened.
@@ -48,12 +48,12 @@ void TQVWKBearbeitenForm::SaveData() {
     wk.ReadWKCfg();
     const int formerNullzeit = wk.NullZeit;
     const QDate formerTag = wk.NzDatum.date();
-    TakeValues(wk);
-    wk.KeepOthers(shown_);
+    ApplyValuesTo(wk);
+    wk.MergeChangesOfOtherPCs(shown_);
     // The times of read cards count from the zero time and the day.
     const bool checkPunches = wk.ChipOptions.ChipOptionsOK &&
                               (formerNullzeit != wk.NullZeit || formerTag != wk.NzDatum.date());
-    WriteNullzeit(wk, formerNullzeit, HelpContext);
+    StoreNullzeitAndShiftTimes(wk, formerNullzeit, HelpContext);
     if (checkPunches) wk.CheckStempelZeiten();
 }
 

@@ -2,7 +2,7 @@
 
 #include "base/Abort.h"
 #include "data/backup/DataFiles.h"
-#include "data/backup/ZielWarnung.h"
+#include "data/backup/TargetWarning.h"
 #include "data/competition/DatenVerz.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
@@ -15,7 +15,7 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/FormSteps.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "framework/work/VerlustFrage.h"
+#include "framework/work/ConfirmVerluste.h"
 #include "platform/files/Files.h"
 
 namespace {
@@ -31,7 +31,7 @@ constexpr QSize DesignSize{680, 620};
 } // namespace
 
 TQVWKKopierenForm::TQVWKKopierenForm(QWidget* owner)
-    : TBaseDlgForm(owner, "QVWKKopierenForm"), WKListDB(NewWKListDB()) {
+    : TBaseDlgForm(owner, "QVWKKopierenForm"), WKListDB(CreateWKListDB()) {
     setWindowTitle("Wettkampf kopieren");
     resize(DesignSize);
     btn_OK->setText("Start_Action");
@@ -43,12 +43,12 @@ TQVWKKopierenForm::TQVWKKopierenForm(QWidget* owner)
     miRestoreGrid->setText("Zuruecksetzen");
     miRestoreGrid->setEnabled(true);
     miRestoreGrid->show();
-    AddQuelle();
+    AddSourceControls();
     AddOptions();
     Progressbar = AddControl<TZNProgressbar>(Items, "Progressbar");
 }
 
-void TQVWKKopierenForm::AddQuelle() {
+void TQVWKKopierenForm::AddSourceControls() {
     TZNGroupbox* group = AddGroup(Items, "gb_Quelle", "Von welchem Wettkampf?");
     Items->setStretchFactor(group, 1);
     fld_QuellWKs = Named("fld_QuellWKs", new TZNAuswahlGrid);
@@ -89,7 +89,7 @@ void TQVWKKopierenForm::AddOptions() {
         auto* box = Named(name, new TZNCheckbox);
         box->setText(caption);
         box->setChecked(on);
-        box->OnClick = [this] { OptionClick(); };
+        box->OnClick = [this] { UpdateOptions(); };
         grid->addWidget(box, row, column, 1, column % 2 ? 1 : 2);
         return box;
     };
@@ -105,11 +105,11 @@ void TQVWKKopierenForm::AddOptions() {
     cb_TeilnClearZiel = add("cb_TeilnClearZiel", "Zielzeiten und Stempel loeschen", 2, 5, false);
     cb_TeilnClearStartnr = add("cb_TeilnClearStartnr", "Startnummern loeschen", 3, 5, false);
     cb_WKCfg->setEnabled(false);
-    cb_Teiln->OnClick = [this] { TakeWhatTeamsNeed(); };
-    cb_Alles->OnClick = [this] { TakeWhatTeamsNeed(); };
+    cb_Teiln->OnClick = [this] { SelectTeamDependencies(); };
+    cb_Alles->OnClick = [this] { SelectTeamDependencies(); };
     cb_KatAlles->OnClick = [this] {
         cb_KatClearStl->setChecked(!cb_KatAlles->isChecked());
-        OptionClick();
+        UpdateOptions();
     };
     auto* hint = new TZNLabel("Mit den Teilnehmern kommen Ergebnisse, Zahlungen, AK und Leihchips. "
                               "Waehlen Sie fuer das naechste Jahr nur, was Sie brauchen.");
@@ -127,7 +127,7 @@ void TQVWKKopierenForm::InitData() {
     StoreOrgGridLayout(*fld_QuellWKs);
     fld_CreateNewEvent->setChecked(true); // who overwrites has to say so each time
     ReadQuellListe();
-    OptionClick();
+    UpdateOptions();
     ShowCopyMode();
 }
 
@@ -138,7 +138,7 @@ void TQVWKKopierenForm::AfterShow() {
 }
 
 void TQVWKKopierenForm::FreeObjects() {
-    if (isQuiet_) return;
+    if (isReadingList_) return;
     WriteGridLayout(*fld_QuellWKs);
 }
 
@@ -150,11 +150,11 @@ int TQVWKKopierenForm::ShowModal() {
 void TQVWKKopierenForm::ReadQuellListe() {
     {
         const TGridUpdate update(*tvQuellWKs);
-        ReadWKList(AppCfg().aktDatenVerz, WettkampfVerz.WKApp, WKListDB);
+        ReadWKList(AppCfg().aktDatenVerz, WettkampfKind.WKApp, WKListDB);
     }
     WKListDB.Last();
     WKListDB.Locate("WKOrdner", QDir(AktWK()->aktWKVerz).dirName()); // else the folder read last
-    isQuiet_ = false;
+    isReadingList_ = false;
 }
 
 // --- The target ---
@@ -165,27 +165,27 @@ void TQVWKKopierenForm::ShowCopyMode() {
     fld_nzDatum->setEnabled(IsNew());
     fld_nzDatum->SetDate(IsNew() ? QDate() : AktWK()->NzDatum.date());
     cb_Bahnen->setChecked(IsNew()); // they replace those of the open one
-    OptionClick();
+    UpdateOptions();
     ProposeZiel();
 }
 
-void TQVWKKopierenForm::ShowWarnung() {
-    const TWKKopie kopie = Chosen();
+void TQVWKKopierenForm::UpdateWarning() {
+    const TWKCopyOptions kopie = ChosenOptions();
     const char* text = "Kopieren ueberschreibt diesen Wettkampf!";
     if (IsNew()) {
         text = "Kopieren in einen neuen Wettkampf";
-    } else if (kopie.KeepsTeams()) {
+    } else if (kopie.KeepsTargetTeams()) {
         text = "Was Sie auswaehlen, wird in diesem Wettkampf ersetzt!";
     }
-    ShowZielWarnung(fld_CreateNewEvent, lbl_RestoreWarnung, text);
+    ShowTargetWarning(fld_CreateNewEvent, lbl_RestoreWarnung, text);
 }
 
 void TQVWKKopierenForm::ProposeZiel() {
-    if (isQuiet_) return;
+    if (isReadingList_) return;
     fld_WKBez->setText(IsNew() ? tvQuellWKs->FocusedValue(WKCfg::WKBez).toString() : AktWK()->Bez);
-    proposed_ = IsNew() ? FreeWKOrdner(AppCfg().aktDatenVerz, fld_WKBez->text())
+    proposed_ = IsNew() ? UnusedFolderName(AppCfg().aktDatenVerz, fld_WKBez->text())
                         : QDir(AktWK()->aktWKVerz).dirName();
-    fld_aktDatenVerz->setText(ForPeople(
+    fld_aktDatenVerz->setText(ToSystemPath(
         IsNew() ? AppCfg().aktDatenVerz : QFileInfo(QDir::cleanPath(AktWK()->aktWKVerz)).path()));
     fld_aktWKVerz->setText(proposed_);
     ProposeClearZiel();
@@ -200,13 +200,13 @@ void TQVWKKopierenForm::ProposeClearZiel() {
 
 void TQVWKKopierenForm::ProposeOrdner() {
     if (!IsNew() || fld_aktWKVerz->text() != proposed_) return;
-    proposed_ = FreeWKOrdner(AppCfg().aktDatenVerz, fld_WKBez->text());
+    proposed_ = UnusedFolderName(AppCfg().aktDatenVerz, fld_WKBez->text());
     fld_aktWKVerz->setText(proposed_);
 }
 
 // --- The options ---
 
-void TQVWKKopierenForm::OptionClick() {
+void TQVWKKopierenForm::UpdateOptions() {
     const auto isOn = [](const TZNCheckbox* box) { return box->isEnabled() && box->isChecked(); };
     const auto isOff = [](const TZNCheckbox* box) { return box->isEnabled() && !box->isChecked(); };
     for (TZNCheckbox* box : {cb_Club, cb_Bahnen, cb_Kat, cb_Teiln}) {
@@ -220,26 +220,26 @@ void TQVWKKopierenForm::OptionClick() {
     for (TZNCheckbox* box : {cb_TeilnClearZiel, cb_TeilnClearStartnr}) {
         if (!box->isEnabled()) box->setChecked(false);
     }
-    cb_WKCfg->setChecked(Chosen().TakesSettings());
-    ShowWarnung();
+    cb_WKCfg->setChecked(ChosenOptions().CopiesSettings());
+    UpdateWarning();
 }
 
-void TQVWKKopierenForm::TakeWhatTeamsNeed() {
+void TQVWKKopierenForm::SelectTeamDependencies() {
     if (cb_Teiln->isChecked()) {
         cb_Kat->setChecked(true);
         cb_Club->setChecked(true);
     }
-    OptionClick();
+    UpdateOptions();
     ProposeClearZiel();
 }
 
 // --- Start ---
 
 void TQVWKKopierenForm::ValidateData() {
-    const TWKKopie kopie = Chosen();
-    if (kopie.KeepsTeams()) CheckParts(kopie);
+    const TWKCopyOptions kopie = ChosenOptions();
+    if (kopie.KeepsTargetTeams()) CheckSelectedParts(kopie);
     CheckFolders();
-    if (!cb_Alles->isChecked()) TakeWhatTeamsNeed();
+    if (!cb_Alles->isChecked()) SelectTeamDependencies();
     if (cb_KatClearStl->isEnabled() && !cb_KatClearStl->isChecked()) {
         ShowFehlerAbort(this, "Keine Optionen fuer Kategorien ausgewaehlt");
     }
@@ -248,12 +248,12 @@ void TQVWKKopierenForm::ValidateData() {
         ShowFehlerAbort(this, "Keine Optionen fuer Teilnehmer ausgewaehlt");
     }
     TQVWKDaten().Create(QuellVerz); // converts older data, and tells what is wrong
-    if (IsVerzInUse(QuellVerz) || HasOpenTables(ZielVerz)) {
+    if (IsInUseAfterClosingTables(QuellVerz) || HasOpenTables(ZielVerz)) {
         ShowFehlerAbort(this, NeedsExclusiveText);
     }
 }
 
-void TQVWKKopierenForm::CheckParts(const TWKKopie& kopie) {
+void TQVWKKopierenForm::CheckSelectedParts(const TWKCopyOptions& kopie) {
     if (!kopie.Club && !kopie.Kat && !kopie.Bahnen) {
         ShowFehlerAbort(this, "Keine Daten zum Kopieren ausgewaehlt");
     }
@@ -282,35 +282,35 @@ void TQVWKKopierenForm::CheckFolders() {
     }
     CheckFehler();
     for (const QString& verz : {QuellVerz, ZielVerz}) CheckMount(verz);
-    AskOverwrite();
+    ConfirmOverwrite();
 }
 
-void TQVWKKopierenForm::AskOverwrite() {
+void TQVWKKopierenForm::ConfirmOverwrite() {
     const QString verluste = VerlusteText();
-    const bool isPart = Chosen().KeepsTeams();
+    const bool isPart = ChosenOptions().KeepsTargetTeams();
     if (isPart ? verluste.isEmpty() : !QFileInfo::exists(ZielVerz)) return;
     const char* question = isPart ? "Was Sie auswaehlen, wird in diesem Wettkampf ersetzt!"
                                   : "Wettkampfordner existiert bereits.\\\\nUeberschreiben?";
-    if (!FrageNein(this, FormCaption, VerlustText(question, verluste))) Abort();
+    if (!FrageNein(this, FormCaption, VerlusteQuestionText(question, verluste))) Abort();
 }
 
 // Empty also for data that are too damaged to be counted: that is told later.
 QString TQVWKKopierenForm::VerlusteText() const {
     try {
-        return KopieVerluste(Chosen()).Text();
+        return VerlusteByCopy(ChosenOptions()).Text();
     } catch (const EDatabaseError& error) {
         qWarning().noquote() << error.what();
         return {};
     }
 }
 
-TWKKopie TQVWKKopierenForm::Chosen() const {
+TWKCopyOptions TQVWKKopierenForm::ChosenOptions() const {
     return {.QuellVerz = QuellVerz,
             .ZielVerz = ZielVerz,
             .Bez = fld_WKBez->text(),
             .Datum = fld_nzDatum->Date(),
             .IsNew = IsNew(),
-            .Alles = cb_Alles->isChecked(),
+            .All = cb_Alles->isChecked(),
             .Club = cb_Club->isChecked(),
             .Kat = cb_Kat->isChecked(),
             .Bahnen = cb_Bahnen->isChecked(),
@@ -321,7 +321,7 @@ TWKKopie TQVWKKopierenForm::Chosen() const {
 }
 
 void TQVWKKopierenForm::SaveData() {
-    TWKKopie kopie = Chosen();
+    TWKCopyOptions kopie = ChosenOptions();
     kopie.OnStep = [this](const QString& text, int step, int steps) {
         Progressbar->setRange(0, steps);
         Progressbar->setValue(step);
@@ -332,15 +332,15 @@ void TQVWKKopierenForm::SaveData() {
         CopyWK(kopie);
         OpenZiel();
     } catch (...) {
-        ShowDataFailure(this);
+        ShowCurrentException(this);
         Progressbar->SetStatusText({});
         ShowFehlerCaptionAbort(this, FormCaption, "Abgebrochen mit Fehler");
     }
     Progressbar->setValue(Progressbar->maximum());
     Progressbar->SetStatusText({});
-    QString taken = kopie.KeepsTeams() ? QString() : VerzVerluste(ZielVerz, false).Text();
+    QString taken = kopie.KeepsTargetTeams() ? QString() : VerzVerluste(ZielVerz, false).Text();
     if (!taken.isEmpty()) taken = "\n\n" + MLText("Mitgekommen:") + ' ' + taken;
-    const QStringList starts = KatsWithStarts(kopie);
+    const QStringList starts = KatsWithNotstartOrRestart(kopie);
     if (!starts.isEmpty()) {
         taken += "\n\n" +
                  MLText("Notstarts und Neustarts vom letzten Mal gelten weiter, bis Sie sie unter "
@@ -355,5 +355,5 @@ void TQVWKKopierenForm::OpenZiel() {
     auto wk = std::make_unique<TQVWKDaten>();
     wk->Create(ZielVerz);
     SetAktWK(std::move(wk));
-    if (IsNew()) RememberVerz(WettkampfVerz, AppCfg().aktDatenVerz, ZielVerz);
+    if (IsNew()) SaveLastVerz(WettkampfKind, AppCfg().aktDatenVerz, ZielVerz);
 }

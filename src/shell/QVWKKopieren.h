@@ -2,7 +2,7 @@
 // one, which is then the open one. The dialog stays open; it answers OK when it has copied.
 #pragma once
 
-#include "data/backup/WKKopie.h"
+#include "data/backup/WKCopyOptions.h"
 #include "framework/controls/ZNCheckControls.h"
 #include "framework/controls/ZNSimpleControls.h"
 #include "framework/controls/edits/ZNDateEdit.h"
@@ -41,7 +41,7 @@ protected:
     void FreeObjects() override;
 
 private:
-    void AddQuelle();
+    void AddSourceControls();
     void AddOptions();
     void ReadQuellListe();
 
@@ -50,20 +50,20 @@ private:
     void ProposeZiel();
     void ProposeClearZiel();
     void ProposeOrdner();
-    void ShowWarnung();
-    void OptionClick();
-    void TakeWhatTeamsNeed();
+    void UpdateWarning();
+    void UpdateOptions();
+    void SelectTeamDependencies();
 
-    void CheckParts(const TWKKopie& kopie);
+    void CheckSelectedParts(const TWKCopyOptions& kopie);
     void CheckFolders();
-    void AskOverwrite();
+    void ConfirmOverwrite();
     QString VerlusteText() const;
-    TWKKopie Chosen() const;
+    TWKCopyOptions ChosenOptions() const;
     void OpenZiel();
 
     TMemTable WKListDB;
     QString QuellVerz, ZielVerz; // while OK runs
     QString proposed_;           // the folder, as long as the user has given none
-    bool isQuiet_ = true;        // the list is being read
+    bool isReadingList_ = true;  // the list is being read
     bool hasCopied_ = false;
 };

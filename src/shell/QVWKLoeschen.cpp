@@ -1,7 +1,7 @@
 #include "shell/QVWKLoeschen.h"
 
 TQVWKLoeschenForm::TQVWKLoeschenForm(QWidget* owner)
-    : TOLWKLoeschenForm(owner, "QVWKLoeschenForm", WettkampfVerz,
+    : TOLWKLoeschenForm(owner, "QVWKLoeschenForm", WettkampfKind,
                         "Der gewaehlte Wettkampf wird geloescht.") {
     setWindowTitle("Wettkampf loeschen");
     btn_OK->setToolTip("Den markierten Wettkampf loeschen");

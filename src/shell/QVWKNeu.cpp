@@ -8,9 +8,9 @@
 
 TQVWKNeuForm::TQVWKNeuForm(QWidget* owner)
     : TOLWKNeuBearbeitenBaseForm(owner, "QVWKNeuForm"),
-      neuVerz_(*this, WettkampfVerz, *fld_aktWKVerz) {
+      neuVerz_(*this, WettkampfKind, *fld_aktWKVerz) {
     setWindowTitle("Neuen Wettkampf anlegen");
-    fld_WKBez->OnChange = [this] { neuVerz_.Propose(fld_WKBez->text()); };
+    fld_WKBez->OnChange = [this] { neuVerz_.ProposeName(fld_WKBez->text()); };
 }
 
 void TQVWKNeuForm::InitForm() {
@@ -18,7 +18,7 @@ void TQVWKNeuForm::InitForm() {
 }
 
 void TQVWKNeuForm::InitData() {
-    fld_aktDatenVerz->setText(ForPeople(AppCfg().aktDatenVerz));
+    fld_aktDatenVerz->setText(ToSystemPath(AppCfg().aktDatenVerz));
     TQVWKDaten wk;
     wk.Bez = MLText("Neuer Wettkampf");
     ShowValues(wk);
@@ -36,7 +36,7 @@ void TQVWKNeuForm::CreateWK(const QString& verz) {
     CreateNeuenWK(verz);
     TQVWKDaten wk;
     wk.Create(verz);
-    TakeValues(wk);
+    ApplyValuesTo(wk);
     wk.WriteWKCfg(HelpContext);
     TKarteiTable katTypDB = wk.CreateWKTable(KatTyp::Table);
     OpenTable(katTypDB);

@@ -1,7 +1,7 @@
 // Creates a relay competition, which becomes the open one.
 #pragma once
 
-#include "data/dialogs/NeuVerz.h"
+#include "data/dialogs/NewWKVerz.h"
 #include "shell/OLWKNeuBearbeitenBase.h"
 
 class TQVWKNeuForm : public TOLWKNeuBearbeitenBaseForm {
@@ -17,5 +17,5 @@ protected:
 private:
     void CreateWK(const QString& verz);
 
-    TNeuVerz neuVerz_;
+    TNewWKVerz neuVerz_;
 };

@@ -22,5 +22,5 @@ void TQVWKWiederherstellenForm::OpenRestoreDaten() {
 }
 
 void TQVWKWiederherstellenForm::SetWKApp() {
-    WKapp = WettkampfVerz.WKApp;
+    WKapp = WettkampfKind.WKApp;
 }

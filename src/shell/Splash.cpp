@@ -37,11 +37,11 @@ TSplashForm::TSplashForm() {
     icon->SetPicture(ProgramIcon());
     icon->setGeometry(311, 12, 64, 64);
     AddLabel(this, GetAppVersionText(), GetStdFontHeight(), {195, 122, 182, 16}, Qt::AlignRight);
-    Place();
+    CenterOnScreen();
 
     shown_.start();
-    looksForDialogs_.start(50);
-    Connect(&looksForDialogs_, &QTimer::timeout, this, [this] {
+    dialogTimer_.start(50);
+    Connect(&dialogTimer_, &QTimer::timeout, this, [this] {
         if (QApplication::activeModalWidget()) hide();
     });
 }
@@ -51,7 +51,7 @@ void TSplashForm::Finish() {
     PostCallAfter(this, std::max(0, rest), [this] { FreeForm(this); });
 }
 
-void TSplashForm::Place() {
+void TSplashForm::CenterOnScreen() {
     const int number = IniFile(AppCfg().GetIniDateiName()).ReadInteger(Section, "MainMonitor", 0);
     const QScreen* screen = QGuiApplication::screens().value(number);
     if (!screen) screen = QGuiApplication::primaryScreen();

@@ -14,10 +14,10 @@ protected:
     void MousePressEvent(QMouseEvent* e) override; // it can be moved
 
 private:
-    void Place();
+    void CenterOnScreen();
 
     QElapsedTimer shown_;
-    QTimer looksForDialogs_;
+    QTimer dialogTimer_;
 };
 
 // The main window writes where it is; the splash window of the next start reads it.

@@ -15,11 +15,11 @@
 namespace {
 
 // Of a text that has several parts each is translated for itself.
-QString Lines(const QString& text, const QString& detail) {
+QString WithDetailLine(const QString& text, const QString& detail) {
     return MLText(text) + ":\n" + detail;
 }
 
-QString AskForSetup() {
+QString RepairHintText() {
     return '\n' + MLText("Bitte reparieren Sie Ihre Installation mit dem Setup-Programm.");
 }
 
@@ -63,10 +63,12 @@ void RestoreDemos(TWKMainForm& main) {
     const QString folder = SamplesFolder();
     const QDir samples(folder);
     if (!samples.exists()) {
-        ShowFehler(&main, Lines("Ordner nicht gefunden", ForPeople(folder)) + AskForSetup());
+        ShowFehler(&main, WithDetailLine("Ordner nicht gefunden", ToSystemPath(folder)) +
+                              RepairHintText());
     } else if (samples.entryList({"*.znb"}, QDir::Files).isEmpty()) {
-        ShowFehler(&main, Lines("Keine Demo-Wettkaempfe gefunden im Ordner", ForPeople(folder)) +
-                              AskForSetup());
+        ShowFehler(&main, WithDetailLine("Keine Demo-Wettkaempfe gefunden im Ordner",
+                                         ToSystemPath(folder)) +
+                              RepairHintText());
     } else if (!main.CopyDemoWettkaempfe(true)) {
         ShowFehler(&main, caption + ":\n" +
                               MLText("Es konnten nicht alle Dateien kopiert werden.") + "\n" +
@@ -138,7 +140,7 @@ void ChangeLanguage(TWKMainForm& main) {
     Guarded([&] { OfferNewerHelpFile(main, language); });
     if (cfg.AssignHelpFile()) return;
     ShowFehler(&main, MLText("Sprachspezifische Hilfedatei nicht gefunden:") + ' ' +
-                          ForPeople(GetHelpDateiName(language)));
+                          ToSystemPath(GetHelpDateiName(language)));
 }
 
 // On the first start the main window opens the competition and its lists itself afterwards.

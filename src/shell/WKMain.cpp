@@ -64,7 +64,7 @@ bool TWKMainForm::OpenWorkForm(const QString& windowClass, TZNMenuItem* item, TF
     const QPointer<QWidget> form = CreateRegisteredWindow(windowClass, this);
     Fenster->AddForm(item, form, art);
     ShowForm(form, item);
-    StoreOpenWindows();
+    SaveOpenWindows();
     return true;
 }
 
@@ -93,7 +93,7 @@ bool TWKMainForm::OpenSendMailsForm(const QString& windowClass, QWidget* report,
 
 // Below this window where there is room enough, else below its menu bar; the window list stays free
 // too.
-void TWKMainForm::PlaceByMenu(QWidget* form) const {
+void TWKMainForm::MoveBelowMenu(QWidget* form) const {
     const QRect room = screen()->availableGeometry();
     const auto roomFrom = [&](int top) {
         QRect below = room;
@@ -113,7 +113,7 @@ void TWKMainForm::PlaceByMenu(QWidget* form) const {
 
 // Nobody would see that there is another window below. Where the screen ends the further one is
 // smaller, as far as it can still be used.
-void TWKMainForm::StepAside(QWidget* form) const {
+void TWKMainForm::CascadeForm(QWidget* form) const {
     const auto isTaken = [&](QPoint corner) {
         return std::ranges::any_of(forms_, [&](const QPointer<QWidget>& other) {
             return other && other != form && other->isVisible() &&
@@ -138,11 +138,11 @@ void TWKMainForm::ShowForm(QWidget* form, const TZNGraphicButton* item) {
     const QPointer<QWidget> opened = form;
     forms_.emplace_back(form);
     CopyFormIcon(item, form);
-    if (form->x() < 1 && form->y() < 1) PlaceByMenu(form); // it has no place of its own yet
-    StepAside(form);
+    if (form->x() < 1 && form->y() < 1) MoveBelowMenu(form); // it has no place of its own yet
+    CascadeForm(form);
     form->winId();
     form->windowHandle()->setTransientParent(nullptr); // else it stays above the open menus
-    for (const auto& other : OpenForms()) { // the click on the menu has raised this window
+    for (const auto& other : FindOpenForms()) { // the click on the menu has raised this window
         if (other != form && other->isVisible()) other->raise();
     }
     form->show();
@@ -153,7 +153,7 @@ void TWKMainForm::ShowForm(QWidget* form, const TZNGraphicButton* item) {
 
 // --- Open windows ---
 
-std::vector<QPointer<QWidget>> TWKMainForm::OpenForms(const QString& windowClass) const {
+std::vector<QPointer<QWidget>> TWKMainForm::FindOpenForms(const QString& windowClass) const {
     std::vector<QPointer<QWidget>> forms;
     for (const auto& form : forms_) {
         if (!form) continue;
@@ -163,7 +163,7 @@ std::vector<QPointer<QWidget>> TWKMainForm::OpenForms(const QString& windowClass
 }
 
 bool TWKMainForm::ActivateOpenForm(const QString& windowClass) {
-    const auto forms = OpenForms(windowClass);
+    const auto forms = FindOpenForms(windowClass);
     if (forms.empty()) return false;
     Fenster->BringToFront(forms.front());
     SendMsg(forms.front(), TChosenAgainMsg());
@@ -171,49 +171,50 @@ bool TWKMainForm::ActivateOpenForm(const QString& windowClass) {
 }
 
 void TWKMainForm::CloseFormOfClass(const QString& windowClass) {
-    const auto forms = OpenForms(windowClass);
+    const auto forms = FindOpenForms(windowClass);
     if (!forms.empty()) forms.front()->close();
 }
 
-bool TWKMainForm::CloseForms() {
-    auto forms = OpenForms();
+bool TWKMainForm::CloseAllForms() {
+    auto forms = FindOpenForms();
     std::reverse(forms.begin(), forms.end());
     for (const auto& form : forms) {
         if (form) form->close();
         ProcessMessages();
     }
-    return OpenForms().empty();
+    return FindOpenForms().empty();
 }
 
 bool TWKMainForm::AskAllFormsClosed() {
-    if (OpenForms().empty()) return true;
+    if (FindOpenForms().empty()) return true;
     return FrageIstOK(this, "Hinweis",
                       "Um diese Funktion ausfuehren zu koennen, muessen alle Fenster geschlossen "
                       "werden. OK schliesst sie.") &&
-           CloseForms();
+           CloseAllForms();
 }
 
 // Asks each window before any of them closes. After a refusal all are as before.
-bool TWKMainForm::AskForms() {
+bool TWKMainForm::ConfirmCloseForms() {
     const QScopedValueRollback asking(isAsking_, true);
-    auto forms = OpenForms();
+    auto forms = FindOpenForms();
     std::reverse(forms.begin(), forms.end());
     const auto agrees = [this](const QPointer<QWidget>& form) {
         if (form && form->isVisible()) form->raise();
         ProcessMessages();
         auto* window = dynamic_cast<IFensterForm*>(form.data());
-        if (!window || window->AskClose()) return true;
+        if (!window || window->ConfirmClose()) return true;
         if (form) Fenster->BringToFront(form);
         return false;
     };
     if (std::all_of(forms.begin(), forms.end(), agrees)) return true;
-    AskFormsAgain();
+    ResetCloseConfirmations();
     return false;
 }
 
-void TWKMainForm::AskFormsAgain() {
-    for (const auto& form : OpenForms()) {
-        if (auto* window = dynamic_cast<IFensterForm*>(form.data())) window->AskAgain();
+void TWKMainForm::ResetCloseConfirmations() {
+    for (const auto& form : FindOpenForms()) {
+        if (auto* window = dynamic_cast<IFensterForm*>(form.data()))
+            window->ResetCloseConfirmation();
     }
 }
 
@@ -230,7 +231,7 @@ void TWKMainForm::ChangeFensterItemCaption(QWidget* form, TFensterArt, const QSt
 void TWKMainForm::RemoveFensterFromItems(QWidget* form, TFensterArt) {
     std::erase_if(forms_, [=](const QPointer<QWidget>& f) { return !f || f == form; });
     Fenster->RemoveForm(form);
-    StoreOpenWindows();
+    SaveOpenWindows();
     const auto next = std::find_if(forms_.rbegin(), forms_.rend(), [](const auto& f) {
         return f->isVisible() && !f->isMinimized();
     });
@@ -240,7 +241,7 @@ void TWKMainForm::RemoveFensterFromItems(QWidget* form, TFensterArt) {
 
 // They come back after a crash too. When the program ends, its list is from before they close, and
 // while they open that of the last time is the whole one.
-void TWKMainForm::StoreOpenWindows() const {
+void TWKMainForm::SaveOpenWindows() const {
     if (closeGranted_ || isReopening_) return;
     RunQuietly(this, [this] { Fenster->Save(AppCfg().GetIniDateiName()); });
 }
@@ -269,7 +270,7 @@ void TWKMainForm::CloseMenus(bool ofAll) {
         return;
     }
     // The click that has activated a window may have opened one of its menus by now.
-    for (const auto& form : OpenForms()) {
+    for (const auto& form : FindOpenForms()) {
         if (form != active) SendMsg(form, TCloseSubMenusMsg());
     }
 }
@@ -294,7 +295,7 @@ void TWKMainForm::ChangeEvent(QEvent* e) {
     TZNTitleForm::ChangeEvent(e);
     if (e->type() != QEvent::WindowStateChange) return;
     if (isMinimized()) {
-        auto forms = OpenForms();
+        auto forms = FindOpenForms();
         forms.emplace_back(Fenster);
         for (const auto& form : forms) {
             if (!form || !form->isVisible()) continue;
@@ -327,14 +328,14 @@ bool TWKMainForm::IsWKOpen() const {
 void TWKMainForm::SetMainCaption() {
     const TQVWKDaten* const wk = AktWK();
     const QString title = MLText(QCoreApplication::applicationName());
-    setWindowTitle(wk ? BezInTitle(wk->Bez, wk->aktWKVerz) + "  -  " + title
+    setWindowTitle(wk ? BezWithFolderName(wk->Bez, wk->aktWKVerz) + "  -  " + title
                       : title + "  " + MLText("- kein Wettkampf ausgewaehlt -"));
 
     for (QWidget* field : wkFields_) field->setVisible(wk);
     const QString chips =
         wk && wk->ChipSystem == TChipSystem::SportIdent ? "cs_SPORTIdent" : "cs_Daze";
     stf_ChipSystem->SetCaption(wk ? MLText(chips) : QString());
-    stf_WKVerz->setText(wk ? ForPeople(wk->aktWKVerz) : QString());
+    stf_WKVerz->setText(wk ? ToSystemPath(wk->aktWKVerz) : QString());
     stf_WKVerz->setToolTip(stf_WKVerz->text());
     stf_CopyRight->SetCaption(GetAppVersionText() + ' ' + GetOwnerText());
     stf_AppDatum->SetCaption(MLText("Version") + GetBuildDate().toString(" d.M.yyyy"));
@@ -377,7 +378,7 @@ void TWKMainForm::ResizeEvent(QResizeEvent* e) {
 }
 
 bool TWKMainForm::FormKeyDown(QKeyEvent* e) {
-    return menuKeys_->KeyDown(*e) || TZNTitleForm::FormKeyDown(e);
+    return menuKeys_->HandleKey(*e) || TZNTitleForm::FormKeyDown(e);
 }
 
 void TWKMainForm::ApplyLanguage() {
@@ -393,11 +394,11 @@ void TWKMainForm::ApplyLanguage() {
 }
 
 // Of another PC or the network, which is no fault of the program.
-static bool ShowOutsideError(std::exception_ptr error) {
+static bool ShowExternalError(std::exception_ptr error) {
     try {
         std::rethrow_exception(error);
     } catch (const EKarteiEngineError& engineError) {
-        if (!IsFromOutside(engineError)) return false;
+        if (!IsExternalError(engineError)) return false;
         ShowKarteiError(nullptr, engineError, {});
         return true;
     } catch (const ESilentFolder&) {
@@ -409,7 +410,7 @@ static bool ShowOutsideError(std::exception_ptr error) {
 }
 
 void ShowInternalError(std::exception_ptr error) {
-    if (ShowOutsideError(error)) return;
+    if (ShowExternalError(error)) return;
     SystemBeep(Beep::Error);
     ShowMeldung(nullptr, MainForm() ? MainForm()->windowTitle() : GetAppVersionText(),
                 MLText("Interner Fehler") + ":\n" + ErrorText(error));

@@ -41,7 +41,7 @@ public:
     bool AskAllFormsClosed();
     bool ActivateOpenForm(const QString& windowClass);
     void CloseFormOfClass(const QString& windowClass);
-    std::vector<QPointer<QWidget>> OpenForms(const QString& windowClass = {}) const;
+    std::vector<QPointer<QWidget>> FindOpenForms(const QString& windowClass = {}) const;
 
     // Closes open sub-menus at once: here, and in the active window or in all the others.
     void CloseMenus(bool ofAll);
@@ -120,28 +120,28 @@ private:
     void BuildStatusLine();
 
     // Start and end: WKMainStart.cpp
-    void PlaceMainForms();
+    void PositionMainForms();
     int MenuWidth() const;
     void ShowMenuPictures(bool show);
     void FitMenu();
-    void OpenProgram();
-    bool CheckRights();
+    void RunStartup();
+    bool CheckWriteAccess();
     void CheckHelpFile();
     void OpenLastWK();
-    void FirstIdle();
+    void FinishStartup();
     bool IsNewBuild() const;
     bool IsBusy() const;
-    void AskForShutdown(QSessionManager& session);
-    void GoOnWorking(); // there was no shutdown
+    void HandleShutdownRequest(QSessionManager& session);
+    void EndShutdownWait(); // there was no shutdown
 
     // Opening: WKMain.cpp
-    void StoreOpenWindows() const;
-    bool CloseForms(); // false when one stays open
-    bool AskForms();
-    void AskFormsAgain(); // although they have agreed
+    void SaveOpenWindows() const;
+    bool CloseAllForms(); // false when one stays open
+    bool ConfirmCloseForms();
+    void ResetCloseConfirmations(); // although they have agreed
     void ShowForm(QWidget* form, const TZNGraphicButton* item);
-    void PlaceByMenu(QWidget* form) const;
-    void StepAside(QWidget* form) const;
+    void MoveBelowMenu(QWidget* form) const;
+    void CascadeForm(QWidget* form) const;
 
     QHash<QString, TZNMenuItem*> menuItems_;
     std::optional<TMenuKeys> menuKeys_;
@@ -155,7 +155,7 @@ private:
     bool isAsking_ = false;                      // the windows, whether they may close
     bool closeGranted_ = false;                  // all have agreed
     bool isReopening_ = false;
-    bool awaitsEnd_ = false; // they have, to a shutdown of the PC
+    bool awaitsShutdown_ = false; // they have, to a shutdown of the PC
 };
 
 // For SetErrorHandler: what nobody expected is told, and the program goes on.

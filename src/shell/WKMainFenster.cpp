@@ -33,13 +33,13 @@ TWKMainFensterForm::TWKMainFensterForm(QWidget* owner) : TZNTitleForm(owner, Qt:
     tbFenster->SetFill(Look::Track);
     tbFenster->Items->setContentsMargins(3, 3, 3, 3);
     tbFenster->Items->setSpacing(3);
-    Whole->addWidget(tbFenster, 1);
+    MainLayout->addWidget(tbFenster, 1);
     fld_OpenReports = AddGroup("fld_OpenReports");
     miCloseReportForms = AddCloseButton("miCloseReportForms", fld_OpenReports);
     fld_Favoriten = AddGroup("fld_Favoriten");
     fld_OpenWorks = AddGroup("fld_OpenWorks");
     miCloseWorkForms = AddCloseButton("miCloseWorkForms", fld_OpenWorks);
-    ShowCloseButtons();
+    UpdateCloseButtons();
     Translate();
 }
 
@@ -68,7 +68,7 @@ void TWKMainFensterForm::Translate() {
     miCloseReportForms->setToolTip(MLText("Alle offenen Berichte schliessen"));
     miCloseWorkForms->setText(MLText("Alle schliessen"));
     miCloseWorkForms->setToolTip(MLText("Alle offenen Arbeitsfenster schliessen"));
-    for (TLine* favorit : Lines(fld_Favoriten)) TakeTexts(favorit);
+    for (TLine* favorit : Lines(fld_Favoriten)) UpdateFavoritTexts(favorit);
 }
 
 void TWKMainFensterForm::FormCloseQuery(bool& canClose) {
@@ -87,7 +87,7 @@ std::vector<TZNFensterMenuItem*> TWKMainFensterForm::Lines(const TZNGroupbox* gr
     return lines;
 }
 
-TZNFensterMenuItem* TWKMainFensterForm::LineOf(const QWidget* form) const {
+TZNFensterMenuItem* TWKMainFensterForm::FindLineOf(const QWidget* form) const {
     for (const TZNGroupbox* group : {fld_OpenReports, fld_OpenWorks}) {
         for (TLine* line : Lines(group)) {
             if (line->OrgForm == form) return line;
@@ -111,7 +111,7 @@ void TWKMainFensterForm::RemoveLine(TLine* line) {
     line->deleteLater();
 }
 
-void TWKMainFensterForm::ShowCloseButtons() {
+void TWKMainFensterForm::UpdateCloseButtons() {
     miCloseReportForms->setVisible(!Lines(fld_OpenReports).empty());
     miCloseWorkForms->setVisible(!Lines(fld_OpenWorks).empty());
 }
@@ -136,24 +136,24 @@ void TWKMainFensterForm::AddForm(TZNMenuItem* menuItem, QWidget* form,
     line->btnFav->OnClick = [this, line] { AddFavorit(line->OrgMenuItem); };
     line->btnFav->setVisible(menuItem);
     ShowOpenIndicator(menuItem);
-    ShowCloseButtons();
+    UpdateCloseButtons();
 }
 
 void TWKMainFensterForm::RemoveForm(const QWidget* form) {
-    TLine* line = LineOf(form);
+    TLine* line = FindLineOf(form);
     if (!line) return;
     const QPointer<TZNMenuItem> menuItem = line->OrgMenuItem;
     RemoveLine(line);
     ShowOpenIndicator(menuItem);
-    ShowCloseButtons();
+    UpdateCloseButtons();
 }
 
 void TWKMainFensterForm::SetMinimized(const QWidget* form, bool minimized) {
-    if (TLine* line = LineOf(form)) line->btnForm->SetHighlightLink(minimized);
+    if (TLine* line = FindLineOf(form)) line->btnForm->SetHighlightLink(minimized);
 }
 
 void TWKMainFensterForm::SetCaption(const QWidget* form, const QString& caption) {
-    if (TLine* line = LineOf(form)) line->btnForm->setText(caption);
+    if (TLine* line = FindLineOf(form)) line->btnForm->setText(caption);
 }
 
 void TWKMainFensterForm::BringToFront(QWidget* form) {
@@ -188,22 +188,22 @@ void TWKMainFensterForm::AddFavorit(TZNMenuItem* menuItem) {
     } else if (!menuItem || FindFavorit(menuItem)) {
         SystemBeep(Beep::Warning);
     } else {
-        InsertFavorit(menuItem);
+        AddFavoritLine(menuItem);
     }
 }
 
-void TWKMainFensterForm::InsertFavorit(TZNMenuItem* menuItem) {
+void TWKMainFensterForm::AddFavoritLine(TZNMenuItem* menuItem) {
     TLine* line = AddLine(menuItem, fld_Favoriten);
     line->SwitchToFav();
     line->btnForm->OnClick = [line] {
         if (line->OrgMenuItem) line->OrgMenuItem->Click();
     };
     line->btnFav->OnClick = [this, line] { RemoveLine(line); };
-    TakeTexts(line);
+    UpdateFavoritTexts(line);
     ShowOpenIndicator(menuItem);
 }
 
-void TWKMainFensterForm::TakeTexts(TLine* favorit) const {
+void TWKMainFensterForm::UpdateFavoritTexts(TLine* favorit) const {
     if (!favorit->OrgMenuItem) return;
     favorit->btnForm->setText(favorit->OrgMenuItem->text());
     favorit->btnForm->setToolTip(favorit->OrgMenuItem->toolTip());
@@ -257,7 +257,7 @@ TWKMainFensterForm::Load(const QString& iniFileName,
     };
     for (const QString& key : ini.Keys(Favourites)) {
         TZNMenuItem* menuItem = entry(Favourites, key);
-        if (menuItem && !FindFavorit(menuItem)) InsertFavorit(menuItem);
+        if (menuItem && !FindFavorit(menuItem)) AddFavoritLine(menuItem);
     }
     std::vector<QPointer<TZNMenuItem>> recent;
     for (const QString& key : ini.Keys(RecentWindows)) {

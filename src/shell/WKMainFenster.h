@@ -58,14 +58,14 @@ private:
     TZNGroupbox* AddGroup(const char* name);
     TZNButton* AddCloseButton(const char* name, TZNGroupbox* group);
     TLine* AddLine(TZNMenuItem* menuItem, TZNGroupbox* group);
-    void InsertFavorit(TZNMenuItem* menuItem);
+    void AddFavoritLine(TZNMenuItem* menuItem);
     void RemoveLine(TLine* line);
     void CloseAll(TZNGroupbox* group);
 
     std::vector<TLine*> Lines(const TZNGroupbox* group) const; // from the top
-    TLine* LineOf(const QWidget* form) const;
+    TLine* FindLineOf(const QWidget* form) const;
     TLine* FindFavorit(const TZNMenuItem* menuItem) const;
     void ShowOpenIndicator(const TZNMenuItem* menuItem);
-    void ShowCloseButtons();
-    void TakeTexts(TLine* favorit) const;
+    void UpdateCloseButtons();
+    void UpdateFavoritTexts(TLine* favorit) const;
 };

@@ -32,12 +32,12 @@ TWKMainForm::TWKMainForm(QWidget* owner, TSplashForm* splash)
     BuildTitle();
     mnHauptMenue = Named("mnHauptMenue", new TZNMenuBar(this));
     mnHauptMenue->setEnabled(false);
-    Whole->addWidget(mnHauptMenue);
+    MainLayout->addWidget(mnHauptMenue);
     menuKeys_.emplace(*mnHauptMenue, std::initializer_list<TZNMenuItem*>{miCfg, miHilfe});
     BuildWorkArea();
     BuildStatusLine();
     // Not by Connect, which copies what a signal has. It raises nothing.
-    connect(qApp, &QGuiApplication::commitDataRequest, this, &TWKMainForm::AskForShutdown);
+    connect(qApp, &QGuiApplication::commitDataRequest, this, &TWKMainForm::HandleShutdownRequest);
     qApp->installEventFilter(this);
 }
 
@@ -54,7 +54,7 @@ void TWKMainForm::BuildWorkArea() {
     auto* ground = Named("Ground", new TZNStyledPanel(this));
     ground->SetFill(Ground);
     ground->SetFrame(Look::Frame, {});
-    Whole->addWidget(ground, 1);
+    MainLayout->addWidget(ground, 1);
 
     lbl_Init = Named("lbl_Init", new TZNTextPanel(ground));
     lbl_Init->SetFrame(Look::Frame, {});
@@ -73,7 +73,7 @@ void TWKMainForm::BuildWorkArea() {
 
 void TWKMainForm::BuildStatusLine() {
     MainStatusLine = Named("MainStatusLine", new TZNStatusLine(this));
-    Whole->addWidget(MainStatusLine);
+    MainLayout->addWidget(MainStatusLine);
     stf_ChipSystem = AddField("stf_ChipSystem", MainStatusLine);
     stf_WKVerz = AddLabelField("stf_WKVerz", MainStatusLine);
     stf_WKVerz->SetEllipsis(ekPath);

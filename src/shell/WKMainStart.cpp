@@ -45,19 +45,19 @@ void TWKMainForm::Construct() {
     translator_->SaveOwnerNative();
     Fenster = CreateForm<TWKMainFensterForm>(this);
     Guarded([this] { ApplyLanguage(); });
-    Guarded([this] { PlaceMainForms(); });
+    Guarded([this] { PositionMainForms(); });
 
     InitDBEngine(); // without it the program can't go on
     show();
     if (splash_) splash_->raise();
     ProcessMessages();
-    Guarded([this] { OpenProgram(); });
-    PostCall(this, [this] { FirstIdle(); });
+    Guarded([this] { RunStartup(); });
+    PostCall(this, [this] { FinishStartup(); });
 }
 
 // Both stand beside each other in the upper left corner of the screen that the program was last on.
 // Of the stored places only the widths count.
-void TWKMainForm::PlaceMainForms() {
+void TWKMainForm::PositionMainForms() {
     const QString iniFileName = AppCfg().GetIniDateiName();
     const QScreen* const screen = splash_ ? splash_->screen() : QGuiApplication::primaryScreen();
     const QRect room = screen->availableGeometry() - QMargins(Margin, Margin, Margin, Margin);
@@ -76,7 +76,7 @@ void TWKMainForm::PlaceMainForms() {
     move(room.topLeft() + QPoint(Fenster->width() + Margin, 0));
 }
 
-void TWKMainForm::OpenProgram() {
+void TWKMainForm::RunStartup() {
     CheckHelpFile();
     const bool isFirstStart = !AppCfg().VerzRegKeyFound;
     if (isFirstStart) {
@@ -85,12 +85,12 @@ void TWKMainForm::OpenProgram() {
         if (const QString verz = MissingSettingsVerz(); !verz.isEmpty()) {
             ShowFehler(this, MLText("Der Ordner mit den Programm-Einstellungen wurde nicht "
                                     "gefunden:") +
-                                 '\n' + ForPeople(verz) + "\n\n" +
+                                 '\n' + ToSystemPath(verz) + "\n\n" +
                                  MLText("Schliessen Sie sein Laufwerk an, oder waehlen Sie jetzt "
                                         "einen anderen Ordner."));
         }
         Guarded([this] { ChangeSettingsPath(*this); });
-    } else if (!CheckRights()) {
+    } else if (!CheckWriteAccess()) {
         programEnds_ = true;
         return;
     }
@@ -110,12 +110,12 @@ void TWKMainForm::CheckHelpFile() {
     ShowHelpFileMissing(this);
 }
 
-bool TWKMainForm::CheckRights() {
-    const QString failed = AppCfg().CheckAppSettingsRights();
+bool TWKMainForm::CheckWriteAccess() {
+    const QString failed = AppCfg().FindUnwritableSettings();
     if (failed.isEmpty()) return true;
     SystemBeep();
     ShowFehler(this, MLText("Unzureichende Zugriffsrechte auf Programmeinstellungen") + ": \n" +
-                         ForPeople(failed));
+                         ToSystemPath(failed));
     ShowMeldung(this, GetAppVersionText(), "Programm wird abgebrochen");
     return false;
 }
@@ -132,37 +132,37 @@ void TWKMainForm::OpenLastWK() {
     TQVAppCfg& cfg = AppCfg();
     const QString folder = cfg.LastWKVerz;
     if (folder.isEmpty()) return;
-    TWKInhalt inhalt;
+    TWKContent inhalt;
     QString question;
     do {
-        inhalt = LookAtWKFolder(folder, "QV", true);
-        if (inhalt == wiOwn || inhalt == wiUnreadable) {
+        inhalt = InspectWKFolder(folder, "QV", true);
+        if (inhalt == wiThisApp || inhalt == wiUnreadable) {
             cfg.LastWKVerz = folder;
             Guarded([this] { OpenWK(); });
             if (!WKVerzToRepair().isEmpty()) return; // it is open, or damaged
-            inhalt = LookAtWKFolder(folder, "QV", true);
+            inhalt = InspectWKFolder(folder, "QV", true);
         }
         // People may have mended the network before they closed the message.
         const QString notFound = MLText("Zuletzt bearbeiteter Wettkampf wurde nicht gefunden");
-        question = (inhalt == wiOwn ? QString() : notFound + ":\n") + ForPeople(folder) + "\n\n" +
-                   MLText("Noch einmal versuchen?");
+        question = (inhalt == wiThisApp ? QString() : notFound + ":\n") + ToSystemPath(folder) +
+                   "\n\n" + MLText("Noch einmal versuchen?");
     } while (FrageJaNein(this, GetAppVersionText(), question));
-    if (inhalt == wiOwn) return;
+    if (inhalt == wiThisApp) return;
 
-    const auto keep = qScopeGuard([&] { cfg.KeepsLastWK = true; });
+    const auto keep = qScopeGuard([&] { cfg.PreservesStoredLastWK = true; });
     cfg.LastWKVerz.clear();
-    CheckWKApp({}, "QV", true); // forgets the folder
+    IsWKOfApp({}, "QV", true); // forgets the folder
     if (!IsNetzwerkLaufwerk(folder) && folder != cfg.LastWKVerzRemote) return;
     ShowFehler(this, "Der zuletzt benutzte Netzwerk-Ordner wurde nicht gefunden.\\\\nEs wird auf "
                      "den lokalen Betrieb zurueckgesetzt.");
     if (!cfg.LastDatenVerzLokal.isEmpty()) cfg.aktDatenVerz = cfg.LastDatenVerzLokal;
-    if (!CheckWKApp(cfg.LastWKVerzLokal, "QV", true)) return;
+    if (!IsWKOfApp(cfg.LastWKVerzLokal, "QV", true)) return;
     cfg.LastWKVerz = cfg.LastWKVerzLokal;
     Guarded([this] { OpenWK(); });
 }
 
 // The program is ready: the event loop runs.
-void TWKMainForm::FirstIdle() {
+void TWKMainForm::FinishStartup() {
     if (splash_) splash_->Finish();
     if (programEnds_) {
         OnEnd();
@@ -195,12 +195,12 @@ void TWKMainForm::FormCloseQuery(bool& canClose) {
     if (closeGranted_) return;
     canClose = !Creating && !isAsking_ && !IsBusy();
     if (!canClose) SystemBeep(Beep::Warning);
-    canClose = canClose && AskForms();
+    canClose = canClose && ConfirmCloseForms();
     closeGranted_ = canClose;
 }
 
 // The PC is being shut down. Another program may still refuse, so nothing closes yet.
-void TWKMainForm::AskForShutdown(QSessionManager& session) {
+void TWKMainForm::HandleShutdownRequest(QSessionManager& session) {
     bool canClose = session.allowsErrorInteraction();
     if (QWidget* const dialog = QApplication::activeModalWidget()) {
         dialog->raise();
@@ -212,21 +212,21 @@ void TWKMainForm::AskForShutdown(QSessionManager& session) {
         return;
     }
     session.release();
-    awaitsEnd_ = true;
-    PostCallAfter(this, EndOfSession, [this] { GoOnWorking(); });
+    awaitsShutdown_ = true;
+    PostCallAfter(this, EndOfSession, [this] { EndShutdownWait(); });
 }
 
-void TWKMainForm::GoOnWorking() {
-    if (!std::exchange(awaitsEnd_, false)) return;
+void TWKMainForm::EndShutdownWait() {
+    if (!std::exchange(awaitsShutdown_, false)) return;
     closeGranted_ = false;
-    AskFormsAgain();
+    ResetCloseConfirmations();
 }
 
 // An agreed shutdown ends with Quit, for which Qt would close the windows in any order. What people
 // do before it is worth another question.
 bool TWKMainForm::EventFilter(QObject* watched, QEvent* e) {
     if (e->type() == QEvent::Quit && watched == qApp) {
-        awaitsEnd_ = false;
+        awaitsShutdown_ = false;
         e->setAccepted(Close());
         return true;
     }
@@ -235,10 +235,10 @@ bool TWKMainForm::EventFilter(QObject* watched, QEvent* e) {
     if (e->type() == QEvent::MouseButtonDblClick && watched == this && justOpened_) {
         Fenster->BringToFront(justOpened_);
     }
-    if (awaitsEnd_ && e->spontaneous() &&
+    if (awaitsShutdown_ && e->spontaneous() &&
         (e->type() == QEvent::KeyPress || e->type() == QEvent::MouseButtonPress ||
          e->type() == QEvent::Close)) {
-        GoOnWorking();
+        EndShutdownWait();
     }
     return TZNTitleForm::EventFilter(watched, e);
 }
@@ -247,7 +247,7 @@ bool TWKMainForm::EventFilter(QObject* watched, QEvent* e) {
 // the settings are written when nobody changes them any more.
 void TWKMainForm::FormClose(TCloseAction& action) {
     RunQuietly(this, [this] { Fenster->Save(AppCfg().GetIniDateiName()); });
-    if (!CloseForms()) {
+    if (!CloseAllForms()) {
         closeGranted_ = false;
         action = caNone;
         return;

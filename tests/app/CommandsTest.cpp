@@ -109,7 +109,7 @@ public:
 private:
     static void Pay(TCardTables& db) {
         for (db.Teiln.First(); !db.Teiln.Eof(); db.Teiln.Next()) {
-            db.Teiln.SetValues({&db.Teiln.FieldByName(Teiln::Bezahlt)}, {true});
+            db.Teiln.StoreValues({&db.Teiln.FieldByName(Teiln::Bezahlt)}, {true});
         }
     }
     static void FillLog(TQVWKDaten& wk, TCardTables& db) {
@@ -233,7 +233,7 @@ protected:
     // --- The window and its commands ---
 
     TZNForm* WindowOf(const TMenuEntry& entry) const {
-        const auto forms = Main->OpenForms(entry.Action.Window);
+        const auto forms = Main->FindOpenForms(entry.Action.Window);
         return forms.empty() ? nullptr : dynamic_cast<TZNForm*>(forms.back().data());
     }
     static TZNMenuItem* MenuOf(const TZNForm& window, const QWidget* button) {
@@ -266,7 +266,7 @@ protected:
         return true;
     }
     void CloseAll(const QWidget* but = nullptr) const {
-        for (const QPointer<QWidget>& form : Main->OpenForms()) {
+        for (const QPointer<QWidget>& form : Main->FindOpenForms()) {
             if (form && form != but) FreeForm(form);
         }
     }
@@ -275,7 +275,7 @@ protected:
     // further commands are tried where they come up first.
     void TryOpened(const QString& command, const QWidget* by) {
         static QStringList tried;
-        for (const QPointer<QWidget>& form : Main->OpenForms()) {
+        for (const QPointer<QWidget>& form : Main->FindOpenForms()) {
             const auto* window = dynamic_cast<TZNForm*>(form.data());
             if (!window || window == by || tried.contains(window->objectName())) continue;
             tried += window->objectName();

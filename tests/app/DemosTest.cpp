@@ -24,8 +24,8 @@ protected:
         AnswerNextBox("Ja");
         Choose("miHilfeDemos");
     }
-    static TOwnTable Table(const QString& demo, const char* name) {
-        return TOwnTable(TKarteiTable(AppCfg().aktDatenVerz + demo, name));
+    static TTableCursor Table(const QString& demo, const char* name) {
+        return TTableCursor(TKarteiTable(AppCfg().aktDatenVerz + demo, name));
     }
 };
 
@@ -34,9 +34,9 @@ protected:
 TEST_F(Demos, LieWhereTheyAreChosenAndComeBackAsTheyWere) {
     Start();
     Restore();
-    EXPECT_TRUE(CheckWKApp(AppCfg().aktDatenVerz + "Demo1", "QV", true));
-    EXPECT_TRUE(CheckWKApp(AppCfg().aktDatenVerz + "Demo2", "QV", true));
-    EXPECT_TRUE(CheckWKApp(AppCfg().aktArchivDatenVerz + "Demo3", "AM", true));
+    EXPECT_TRUE(IsWKOfApp(AppCfg().aktDatenVerz + "Demo1", "QV", true));
+    EXPECT_TRUE(IsWKOfApp(AppCfg().aktDatenVerz + "Demo2", "QV", true));
+    EXPECT_TRUE(IsWKOfApp(AppCfg().aktArchivDatenVerz + "Demo3", "AM", true));
     EXPECT_EQ(Table("Demo1", Chip::Table).RecordCount(), 0);
     EXPECT_GT(Table("Demo2", SpPunch::Table).RecordCount(), 0);
 
@@ -67,7 +67,7 @@ TEST_F(Demos, StayAsTheyAreWhenTheFoldersAreConfirmed) {
     Start();
     Restore();
     const auto runners = [] {
-        return TOwnTable(TKarteiTable(AppCfg().aktArchivDatenVerz + "Demo3", ArTeiln::Table));
+        return TTableCursor(TKarteiTable(AppCfg().aktArchivDatenVerz + "Demo3", ArTeiln::Table));
     };
     const int count = runners().RecordCount();
     runners().Delete();
@@ -79,8 +79,8 @@ TEST_F(Demos, StayAsTheyAreWhenTheFoldersAreConfirmed) {
 TEST_F(Demos, HaveRightForkingsAndAResultOfEveryKind) {
     Start();
     Restore();
-    TOwnTable teams = Table("Demo2", Teiln::Table), runners = Table("Demo2", TeilnSt::Table),
-              kats = Table("Demo2", Kat::Table), courses = Table("Demo2", Bahnen::Table);
+    TTableCursor teams = Table("Demo2", Teiln::Table), runners = Table("Demo2", TeilnSt::Table),
+                 kats = Table("Demo2", Kat::Table), courses = Table("Demo2", Bahnen::Table);
     const TKatBahnenListe katBahnen = ReadKatBahnen(kats);
     const TBahnDefs bahnen = ReadBahnDefs(courses);
     const auto kombis = ReadLaeuferKombis(runners);
@@ -89,7 +89,7 @@ TEST_F(Demos, HaveRightForkingsAndAResultOfEveryKind) {
     for (teams.First(); !teams.Eof(); teams.Next()) {
         const TKatBahnen kat = katBahnen[teams.FieldByName(Teiln::KatNr).AsInteger()];
         const int team = teams.FieldByName(Teiln::IdNr).AsInteger();
-        EXPECT_THAT(PruefeTeam(kombis[team], &kat, bahnen), testing::AnyOf(kuOK, kuSimple));
+        EXPECT_THAT(PruefeTeam(kombis[team], &kat, bahnen), testing::AnyOf(ksOK, ksSimple));
         const TRaceLeg last = ReadLegs(teams, kats).Last();
         if (last.Gesamt != TRaceZeit()) ++byCode[last.Gesamt.NCKen];
         inMassStart += last.UsedNotstart;

@@ -112,7 +112,7 @@ TEST_F(Entries, RecordThatAnotherPCEditsSaysSo) {
     AnswerNextBox("Enter");
     Press(Window, "x");
     EXPECT_THAT(ShownBoxes().join("|").toStdString(), testing::HasSubstr("being edited elsewhere"));
-    EXPECT_EQ(Teams().Column("StBez").ShownCaption(), "Team name");
+    EXPECT_EQ(Teams().Column("StBez").TranslatedCaption(), "Team name");
 }
 
 TEST_F(Entries, PointAndCommaBothTypeTheDecimalSeparator) {

@@ -22,7 +22,7 @@ constexpr const char* PortalGroups[PortalCount]{"mpEventor", "mpOris", "mpolEven
 struct TLinkedPortal : IWebPortal {
     std::unique_ptr<IWebPortal> Link;
 
-    bool IsCfgDa() const override { return true; }
+    bool HasCfgTable() const override { return true; }
     bool IsLinked() const override { return true; }
 };
 

@@ -1,6 +1,6 @@
 // A walk of random commands through the program's own windows. After each import of courses or of
 // their distribution the protocol names what no longer fits together because of it
-// (data/rules/Unstimmigkeiten.h), and each runner still has the variant of his printed map, or he
+// (data/rules/Inconsistencies.h), and each runner still has the variant of his printed map, or he
 // or his leg was named.
 //
 // A walk that fails is tried again without single steps, until each of those left is needed.
@@ -9,7 +9,7 @@
 #include "courses/import/QVBahnImportDlg.h"
 #include "courses/import/QVBahnVerteilungImport.h"
 #include "courses/rules/BahnDefs.h"
-#include "data/rules/Unstimmigkeiten.h"
+#include "data/rules/Inconsistencies.h"
 #include "data/rules/courses/BahnPosten.h"
 #include "data/rules/courses/StaffelKombis.h"
 #include "data/schema/FieldNames.h"
@@ -84,7 +84,7 @@ protected:
 
     // --- The commands, as people give them. Each question is agreed to ---
 
-    using TKeys = std::set<TUnstimmigkeit::TKey>;
+    using TKeys = std::set<TInconsistency::TKey>;
     static constexpr int Commands = 7;
 
     static void Agree(TZNForm* box) {
@@ -205,7 +205,7 @@ protected:
         TChipSatz card(*AktWK());
         card.ReadFromSIKarte(SimCard(Wk.Value(TeilnSt::Table, runner, TeilnSt::ChipNr).toString() +
                                      " day=0 31=10:20 finish=10:30"));
-        TakeCard(db, card, {});
+        ProcessReadCard(db, card, {});
     }
 
     // --- Printed maps ---
@@ -217,7 +217,7 @@ protected:
     };
     // By start number and leg: "3/2".
     static std::map<QString, TKarte> Karten() {
-        TOwnTable kats(AktWK()->CreateWKTable(Kat::Table)),
+        TTableCursor kats(AktWK()->CreateWKTable(Kat::Table)),
             teams(AktWK()->CreateWKTable(Teiln::Table)),
             runners(AktWK()->CreateWKTable(TeilnSt::Table)),
             bahnen(AktWK()->CreateWKTable(Bahnen::Table)),
@@ -278,14 +278,14 @@ protected:
         Start();
         for (const TStep& step : steps) {
             TKeys before;
-            for (const TUnstimmigkeit& each : Now()) before.insert(each.Key);
+            for (const TInconsistency& each : Now()) before.insert(each.Key);
             const std::map<QString, TKarte> karten = Karten();
             ShownBoxes();
             Run(step);
             Settle();
             const QString told = ShownBoxes().join('\n') + CloseWindows();
             if (step.Command < 3 || step.Command > 5) continue; // no import
-            for (const TUnstimmigkeit& each : Now()) {
+            for (const TInconsistency& each : Now()) {
                 if (before.contains(each.Key) || told.contains(each.Text())) continue;
                 return step.Text() + each.Text() + "\ntold: " + told;
             }
@@ -294,13 +294,13 @@ protected:
         }
         return {};
     }
-    static std::vector<TUnstimmigkeit> Now() {
-        return FindUnstimmigkeiten(ReadWettkampfStand(*AktWK()));
+    static std::vector<TInconsistency> Now() {
+        return FindInconsistencies(ReadWKSnapshot(*AktWK()));
     }
     // Returns what their protocols say.
     QString CloseWindows() {
         QString protocols;
-        for (QPointer<QWidget> form : Main->OpenForms()) {
+        for (QPointer<QWidget> form : Main->FindOpenForms()) {
             if (const auto* run = dynamic_cast<const TOLRptImportBaseForm*>(form.data())) {
                 for (const auto& line : run->ReportWriter.ZeilenListe) {
                     protocols += '\n' + line.Zeilentext;

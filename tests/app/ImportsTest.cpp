@@ -196,7 +196,7 @@ protected:
         });
         Choose(GetParam().Name);
         if (!isChosen) return false;
-        const auto forms = Main->OpenForms();
+        const auto forms = Main->FindOpenForms();
         auto* const run =
             forms.empty() ? nullptr : dynamic_cast<TOLRptImportBaseForm*>(forms.back().data());
         if (!run) {

@@ -107,7 +107,7 @@ protected:
             if (!liste.HeaderAusgeben) continue;
             QStringList captions;
             for (const TRptLabel& column : liste) captions += column.Caption;
-            CheckTexts(canvas, canvas.PlaceCaptions(liste, canvas.Width, report.DefaultFont),
+            CheckTexts(canvas, canvas.LayOutCaptions(liste, canvas.Width, report.DefaultFont),
                        captions, liste, 0, true);
         }
         std::map<int, double> rooms;
@@ -117,7 +117,7 @@ protected:
             if (isNew) room->second = HasRoom ? canvas.RoomOf(zeile.zTyp) : 0;
             QStringList fields = zeile.Zeilentext.split('\t');
             for (QString& field : fields) ParseRptFontStyle(field);
-            CheckTexts(canvas, canvas.PlaceLine(zeile, canvas.Width), fields,
+            CheckTexts(canvas, canvas.LayOutLine(zeile, canvas.Width), fields,
                        report.GetLabelListe(zeile.zTyp), room->second, false);
         }
     }
@@ -404,7 +404,7 @@ TEST_F(Pages, SharedFieldsAreInSomeLayout) {
         void InsertFeldDef(const QString& /*name*/, int feld) override { Ids.insert(feld); }
         std::set<int> Ids;
     } shared;
-    SharedFields().Define(shared);
+    SharedFields().InsertFeldDefsInto(shared);
     EXPECT_GT(shared.Ids.size(), 20u);
     for (const int feld : shared.Ids) EXPECT_TRUE(shown.contains(feld)) << feld;
 }
@@ -413,13 +413,13 @@ TEST_F(Pages, SharedFieldsAreInSomeLayout) {
 // their text differ.
 TEST_F(Pages, ResultListsOfOneKindHaveTheSameFields) {
     ASSERT_NO_FATAL_FAILURE(Start());
-    std::map<TErgInhalt, TColumns> kinds;
+    std::map<TErgContent, TColumns> kinds;
     for (const TErgListe& liste : ErgListen) {
         TColumns columns = ColumnsOf(QString("L%1.znrpt").arg(liste.Code, 9, 10, QChar('0')));
         std::erase_if(columns, [](const auto& column) {
             return column.first == 0 || column.second == Feld::KatTx;
         });
-        EXPECT_EQ(columns, kinds.try_emplace(liste.Inhalt, columns).first->second) << liste.Titel;
+        EXPECT_EQ(columns, kinds.try_emplace(liste.Content, columns).first->second) << liste.Titel;
     }
 }
 

@@ -44,7 +44,7 @@ protected:
         FillInMails();
     }
     void FillInMails() {
-        Mails = dynamic_cast<TOLRptSendEMailsForm*>(Main->OpenForms().back().data());
+        Mails = dynamic_cast<TOLRptSendEMailsForm*>(Main->FindOpenForms().back().data());
         ASSERT_TRUE(Mails);
         Click(Mails->fld_EMailBetreff);
         Press(Mails, "Startliste", "Tab", "Hallo");

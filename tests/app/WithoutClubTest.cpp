@@ -32,7 +32,7 @@ class WithoutClub : public ProgramTest {
 protected:
     static bool NamesThem(const TBaseReportForm& list) {
         return std::ranges::any_of(list.ReportWriter.ZeilenListe, [](const TReportZeile& zeile) {
-            return zeile.Zeilentext.contains(OhneClubText);
+            return zeile.Zeilentext.contains(NoClubGroupText);
         });
     }
 };
@@ -55,7 +55,7 @@ TEST_F(WithoutClub, TeamsAreInEveryListByClub) {
         const TZNAuswahlView& view = *list->tvReportAuswahl;
         for (int i = 0; i < view.RowCount(); ++i) {
             const TGridRecord row = view.RecordAt(i);
-            if (view.Value(row, Club::ClubNr) == OhneClubNr) {
+            if (view.Value(row, Club::ClubNr) == NoClubGroupNr) {
                 list->tvReportAuswahl->SetSelected(row, false);
             }
         }

@@ -37,7 +37,7 @@ protected:
         bahnen.Open();
         teile.Open();
         bahnen.Locate("BahnNr", bahnNr);
-        KorrBahnTeile(bahnen, teile, std::max(anzTb, 1), anzVar);
+        MatchBahnTeile(bahnen, teile, std::max(anzTb, 1), anzVar);
         return bahnNr;
     }
     // The part is "2B". It is 1.5 km long unless the values say otherwise.

@@ -47,31 +47,31 @@ TEST(Kombis, TheCheckIsStricterThanTheWindow) {
         QList<int> Bahnen;
         const char* Kombis;
         int WrongLeg; // what the window says
-        TKombiUrteil Urteil;
+        TKombiStatus Urteil;
     } cases[]{
-        {{11}, "A", 0, kuOK},
-        {{11, 11, 11}, "A A A", 0, kuOK}, // not forked
-        {{22}, "AA", 0, kuFalsch},
-        {{22}, "AB", 1, kuFalsch},
-        {{22, 22}, "AB BA", 0, kuOK},
-        {{22, 22}, "AB BB", 1, kuFalsch},
-        {{33, 33, 33}, "ABC BCA CAB", 0, kuOK},
-        {{33, 33, 33}, "ABC ABC CAB", 1, kuFalsch},
-        {{23, 23}, "AB BA", 0, kuFalsch},
-        {{22, 22, 22}, "AB BA AB", 1, kuFalsch},
-        {{22, 32, 22, 32}, "AA ABA BB BAB", 0, kuOK},
-        {{22, 32, 22, 32}, "AA ABA BB BBB", 2, kuFalsch},
-        {{22, 2, 22, 2}, "AB #1 BA #1", 0, kuSimple},
-        {{122, 122}, "AA BA", 0, kuOK},
-        {{122, 122}, "AA AB", 1, kuFalsch},
+        {{11}, "A", 0, ksOK},
+        {{11, 11, 11}, "A A A", 0, ksOK}, // not forked
+        {{22}, "AA", 0, ksWrong},
+        {{22}, "AB", 1, ksWrong},
+        {{22, 22}, "AB BA", 0, ksOK},
+        {{22, 22}, "AB BB", 1, ksWrong},
+        {{33, 33, 33}, "ABC BCA CAB", 0, ksOK},
+        {{33, 33, 33}, "ABC ABC CAB", 1, ksWrong},
+        {{23, 23}, "AB BA", 0, ksWrong},
+        {{22, 22, 22}, "AB BA AB", 1, ksWrong},
+        {{22, 32, 22, 32}, "AA ABA BB BAB", 0, ksOK},
+        {{22, 32, 22, 32}, "AA ABA BB BBB", 2, ksWrong},
+        {{22, 2, 22, 2}, "AB #1 BA #1", 0, ksSimple},
+        {{122, 122}, "AA BA", 0, ksOK},
+        {{122, 122}, "AA AB", 1, ksWrong},
         // What only a changed course or an import leaves behind.
-        {{22, 22}, "AB ", 1, kuFehlt},
-        {{22, 22}, "AB", 1, kuFalsch},
-        {{22, 22}, "ABA BAB", 0, kuFalsch},
-        {{2}, "A", 0, kuFehlt},
-        {{2}, "#3", 0, kuFalsch},
-        {{11}, "#2", 1, kuOK}, // everybody runs its only one
-        {{99}, "A", 0, kuInkonsistent},
+        {{22, 22}, "AB ", 1, ksMissing},
+        {{22, 22}, "AB", 1, ksWrong},
+        {{22, 22}, "ABA BAB", 0, ksWrong},
+        {{2}, "A", 0, ksMissing},
+        {{2}, "#3", 0, ksWrong},
+        {{11}, "#2", 1, ksOK}, // everybody runs its only one
+        {{99}, "A", 0, ksInconsistent},
     };
     for (const auto& c : cases) {
         const TKatBahnen kat = Class(c.Bahnen);
@@ -81,7 +81,7 @@ TEST(Kombis, TheCheckIsStricterThanTheWindow) {
         EXPECT_EQ(FindWrongForking(texts, kat.Bahnen(Courses)), c.WrongLeg) << c.Kombis;
         EXPECT_EQ(PruefeTeam(laeufer, &kat, Courses), c.Urteil) << c.Kombis;
     }
-    EXPECT_EQ(PruefeTeam({{1, 1, {"A"}}}, nullptr, Courses), kuInkonsistent);
+    EXPECT_EQ(PruefeTeam({{1, 1, {"A"}}}, nullptr, Courses), ksInconsistent);
 }
 
 TEST(Kombis, SuggestionsGoRound) {

@@ -132,8 +132,8 @@ TEST_F(Verteilung, VariantsAreTypedByTheNamesOnTheMaps) {
 TEST_F(Verteilung, CardsOfATeamAreCheckedAgainWithWhatWasTyped) {
     const int team = AddTeam({"AB", "#2", "BA"});
     std::set<int> checked;
-    const QScopedValueRollback recheck(OnRecheck);
-    OnRecheck = [&](const std::set<int>& teams) {
+    const QScopedValueRollback recheck(OnRecheckCards);
+    OnRecheckCards = [&](const std::set<int>& teams) {
         EXPECT_TRUE(Kombis().contains("A 1"));
         checked = teams;
     };
@@ -398,7 +398,7 @@ protected:
 TEST_F(VerteilungList, ShowsTheControlsOfEachRunner) {
     QStringList lines = Lines();
     lines.replaceInStrings(QRegularExpression(R"((\d,\d{3}) [^|]*)"), "\\1");
-    EXPECT_THAT(lines, ElementsAre(Says("2|"), "1|L1", "2|L2|Kurz|#" + KeineKombi,
+    EXPECT_THAT(lines, ElementsAre(Says("2|"), "1|L1", "2|L2|Kurz|#" + KombiPlaceholder,
                                    "1|OLG Altdorf 1|H21|10:00:00",
                                    "1|L1|Lang|AA|3,000|" + S + "|31|33|41|42|43|44|45|46",
                                    "47|48|" + Z, "2|L2|Kurz|#2 K12|1,500|" + S + "|50|" + Z,

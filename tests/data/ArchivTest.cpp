@@ -64,7 +64,7 @@ protected:
 
 TEST_F(Archiv, ANewOneOpensAndKeepsItsSettings) {
     CreateNeuesArchiv(Verz());
-    EXPECT_TRUE(CheckWKApp(Verz(), "AM", true));
+    EXPECT_TRUE(IsWKOfApp(Verz(), "AM", true));
     {
         TArchivDaten archiv;
         archiv.Create(Verz());
@@ -105,7 +105,8 @@ TEST_F(Archiv, OneThatCantBeOpenedTellsWhy) {
     EXPECT_THROW(archiv.Create(""), EAbort); // none chosen: no message
     AnswerNextBox("OK");
     EXPECT_THROW(archiv.Create(Path() + "Fehlt"), EAbort);
-    EXPECT_EQ(ShownBoxes(), QStringList("Archiv nicht gefunden: " + ForPeople(Path() + "Fehlt")));
+    EXPECT_EQ(ShownBoxes(),
+              QStringList("Archiv nicht gefunden: " + ToSystemPath(Path() + "Fehlt")));
 
     CreateNeuesArchiv(Verz());
     TKarteiTable(Verz(), "ArClub").DeleteTable();

@@ -6,7 +6,7 @@
 
 TEST(CSVWriter, WritesAsTheUserHasChosen) {
     const ExportSettings settings;
-    EXPECT_EQ(CSVTexts({"Müller", ""}) + CSVValues({"12", ""}) + CSVEmpty(2),
+    EXPECT_EQ(CSVTexts({"Müller", ""}) + CSVValues({"12", ""}) + CSVEmptyColumns(2),
               "\"Müller\";\"\";12;;;;");
     AppCfg().CSVStringDelimiter = 1;
     AppCfg().CSVDelimiter = 2;

@@ -1,5 +1,5 @@
 #include "base/Abort.h"
-#include "data/backup/ReparaturArt.h"
+#include "data/backup/RepairSchema.h"
 #include "support/data/Competition.h"
 #include "support/framework/Windows.h"
 
@@ -152,12 +152,12 @@ TEST(NewCompetition, HasItsTables) {
 // A new table that the repair doesn't know would be missing after it.
 TEST(NewCompetition, AllItsTablesCanBeRepaired) {
     const Competition wk = Competition::With();
-    for (const TReparaturArt& art : {WettkampfReparatur(), ArchivReparatur()}) {
+    for (const TRepairSchema& art : {RepairSchemaOfWK(), RepairSchemaOfArchiv()}) {
         const QString folder = wk.Verz() + '/' + art.WKApp;
         art.CreateNew(folder);
         QStringList tables = QDir(folder).entryList({"*.dat"});
         tables.replaceInStrings(".dat", "");
-        EXPECT_THAT(art.Tables, testing::UnorderedElementsAreArray(tables)) << "ReparaturArt.cpp";
+        EXPECT_THAT(art.Tables, testing::UnorderedElementsAreArray(tables)) << "RepairSchema.cpp";
     }
 }
 

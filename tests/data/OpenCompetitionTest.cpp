@@ -69,22 +69,22 @@ TEST(Settings, TwoPCsChangeThem) {
     TQVWKDaten other;
     other.Create(wk.Verz());
     const TQVWKDaten::TSettings shown = mine.Settings(); // in a dialog that stays open
-    const int mark = mine.WKCfgMark();
+    const int mark = mine.ReadTimeBasisVersion();
 
     other.RptZus1 = "Sprint";
     other.WriteWKCfg(0);
-    EXPECT_EQ(mine.WKCfgMark(), mark);
+    EXPECT_EQ(mine.ReadTimeBasisVersion(), mark);
     other.NullZeit = 9 * Zeit::Stunde;
     other.ChipOptions.WKCalcZeitFormat = SSMMSSZ;
     other.WriteWKCfg(0);
     mine.Bez = "Cup"; // before it has seen that
     mine.WriteWKCfg(0);
     EXPECT_EQ(mine.NullZeit, 9 * Zeit::Stunde);
-    EXPECT_NE(mine.LastWKCfgMark(), mark);
+    EXPECT_NE(mine.LastTimeBasisVersion(), mark);
 
     mine.NullZeit = 10 * Zeit::Stunde; // as the dialog still shows it
     mine.StlVakant = 2;
-    mine.KeepOthers(shown);
+    mine.MergeChangesOfOtherPCs(shown);
     EXPECT_EQ(mine.NullZeit, 9 * Zeit::Stunde);
     mine.WriteWKCfg(0);
     other.ReadWKCfg();
@@ -178,7 +178,7 @@ TEST(ChipSystem, UnconfirmedSettingsAreAskedFor) {
     int asked = 0;
     TQVWKDaten::OnEditChipOptions = [&](QWidget*, const TZNGraphicButton*, bool allowNullzeit) {
         asked += allowNullzeit;
-        return TQVWKDaten::TChipCfgAnswer{"SI-Einstellungen", true};
+        return TQVWKDaten::TChipDialogResult{"SI-Einstellungen", true};
     };
     AnswerNextBox("Enter");
     AnswerNextBox("Enter");

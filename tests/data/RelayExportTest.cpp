@@ -54,7 +54,8 @@ protected:
     QString XML(TXMLListe liste, TWKZeitFormat format = SSMMSS, int platz = 0) {
         return LoadExportXMLTeiln(liste, Wk.Daten(), Team, format, Tables->DBs, platz);
     }
-    QString XMLV3(TXMLListe liste, TWKZeitFormat format = SSMMSS, const TXMLLaeufe& laeufe = {}) {
+    QString XMLV3(TXMLListe liste, TWKZeitFormat format = SSMMSS,
+                  const TXMLRunnerResults& laeufe = {}) {
         return LoadExportXMLV3Teiln(liste, Wk.Daten(), Team, format, Tables->DBs, laeufe);
     }
 
@@ -307,7 +308,7 @@ TEST_F(RelayExport, YearsOfBirthThatNoDateCanHave) {
 }
 
 TEST_F(RelayExport, OneRunnerAsXML3) {
-    const TXMLLauf lauf{.Platz = 5, .Gesamt = {}, .SplitTimes = "<SplitTime/>\r\n"};
+    const TXMLRunnerResult lauf{.Platz = 5, .Gesamt = {}, .SplitTimes = "<SplitTime/>\r\n"};
     const QString xml = LoadExportXMLV3TeilnSt(Wk.Daten(), 3, SSMMSS, Tables->DBs, lauf);
     EXPECT_THAT(Lines(xml), IsSupersetOf({"<Family>Zweit</Family>", "<LegOrder>1</LegOrder>",
                                           "<Position type=\"Leg\">5</Position>",

@@ -1,5 +1,5 @@
 #include "base/Abort.h"
-#include "data/backup/ReparaturArt.h"
+#include "data/backup/RepairSchema.h"
 #include "data/competition/ArchivDaten.h"
 #include "data/competition/OpenMark.h"
 #include "data/competition/WKFolders.h"
@@ -234,7 +234,7 @@ TEST(Upgrade, ConvertsFinishStations) {
         wkCfg.FieldByName("WKZielPostenTyp").SetValue(c.Typ);
         wkCfg.Post();
         wkCfg.Close();
-        EXPECT_EQ(UpgradeStep(wk.Verz(), "V110BL"), "V120AA");
+        EXPECT_EQ(RunUpgradeStep(wk.Verz(), "V110BL"), "V120AA");
         wkCfg.Open();
         EXPECT_EQ(wkCfg.FieldByName("WKPunchZielzeit").AsBoolean(), c.NewPunch) << c.Typ;
         EXPECT_EQ(wkCfg.FieldByName("WKZielPostenTyp").AsInteger(), c.NewTyp) << c.Typ;
@@ -243,7 +243,7 @@ TEST(Upgrade, ConvertsFinishStations) {
 
 TEST(Upgrade, UnusedClassTypesBecomeNone) {
     const Competition wk = Competition::With("H21 3 legs, D21 2 legs");
-    UpgradeStep(wk.Verz(), "V110BL");
+    RunUpgradeStep(wk.Verz(), "V110BL");
     EXPECT_EQ(Records(wk.Table("Kat"), "KatKurz;KatTyp1"), "H21 , D21 ");
 }
 
@@ -280,10 +280,10 @@ TEST(Upgrade, AllOldTablesComeBackWhenOneCantBeReplaced) {
     const auto before = Files(wk);
     for (const char* blocked : {"KatTyp.dat", "Kat.idx", "SpPunch.dat", "WKCfg.dat"}) {
         QDir().mkpath(wk.Verz() + "/Temp_alt/" + blocked);
-        EXPECT_THROW(UpgradeStep(wk.Verz(), "V110BL"), EDatabaseError) << blocked;
+        EXPECT_THROW(RunUpgradeStep(wk.Verz(), "V110BL"), EDatabaseError) << blocked;
         EXPECT_EQ(Files(wk), before) << blocked;
     }
-    EXPECT_EQ(UpgradeStep(wk.Verz(), "V110BL"), "V120AA");
+    EXPECT_EQ(RunUpgradeStep(wk.Verz(), "V110BL"), "V120AA");
     EXPECT_EQ(Records(wk.Table("Kat"), "KatKurz;KatTyp1"), "H21 1, D21 2, H10 1");
 }
 
@@ -297,7 +297,7 @@ TEST(Upgrade, InterruptedOneIsTakenBackAtTheNextOpening) {
         ASSERT_TRUE(folder.rename(name, QString("Temp_alt/") + name));
     }
     ReplaceFile(folder.filePath("Kat.dat"), "half a table");
-    EXPECT_TRUE(CheckWKApp(wk.Verz(), "QV", true)); // or nobody could choose it
+    EXPECT_TRUE(IsWKOfApp(wk.Verz(), "QV", true)); // or nobody could choose it
     EXPECT_TRUE(Opens(wk));
     EXPECT_EQ(Files(wk), before);
     EXPECT_FALSE(folder.exists("Temp_alt"));
@@ -328,11 +328,11 @@ TEST(Upgrade, WhatAKilledProgramWasBuildingGoesAtTheNextOpening) {
 
 TEST(Upgrade, LeavesTheUsersTempFolder) {
     const Competition wk = Competition::With();
-    const QString former = WettkampfReparatur().FormerVersions.back().DBVersion;
+    const QString former = RepairSchemaOfWK().FormerVersions.back().DBVersion;
     SetVersion(wk, former);
     QDir(wk.Verz()).mkdir("Temp");
     ReplaceFile(wk.Verz() + "/Temp/Notizen.txt", "mine");
-    EXPECT_EQ(UpgradeStep(wk.Verz(), former), OLDBVersion);
+    EXPECT_EQ(RunUpgradeStep(wk.Verz(), former), OLDBVersion);
     EXPECT_TRUE(QFileInfo::exists(wk.Verz() + "/Temp/Notizen.txt"));
     EXPECT_EQ(QDir(wk.Verz()).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("Temp"));
 }
@@ -366,10 +366,10 @@ TEST(Upgrade, TheJurysOKStays) {
 // It reads tables of older versions by what the upgrade changes in them.
 TEST(Upgrade, RepairKnowsTheFormerVersions) {
     const Competition wk = Competition::With();
-    const auto versions = WettkampfReparatur().FormerVersions;
+    const auto versions = RepairSchemaOfWK().FormerVersions;
     for (size_t i = 0; i < versions.size(); ++i) {
         const QString next = i + 1 < versions.size() ? versions[i + 1].DBVersion : OLDBVersion;
-        EXPECT_EQ(UpgradeStep(wk.Verz(), versions[i].DBVersion), next);
+        EXPECT_EQ(RunUpgradeStep(wk.Verz(), versions[i].DBVersion), next);
     }
 }
 
@@ -382,8 +382,8 @@ TEST(Upgrade, ArchiveAndCompetitionAreNotTakenForEachOther) {
     EXPECT_THROW(TQVWKDaten().Create(archiv), EAbort);
     EXPECT_THROW(TArchivDaten().Create(wk.Verz()), EAbort);
     EXPECT_THAT(ShownBoxes(),
-                testing::ElementsAre("Wettkampf wurde nicht gefunden: " + ForPeople(archiv),
-                                     "Archiv nicht gefunden: " + ForPeople(wk.Verz())));
+                testing::ElementsAre("Wettkampf wurde nicht gefunden: " + ToSystemPath(archiv),
+                                     "Archiv nicht gefunden: " + ToSystemPath(wk.Verz())));
     EXPECT_EQ(StoredVersion(wk), "V120AB");
     EXPECT_NO_THROW(TArchivDaten().Create(archiv));
 }

@@ -66,13 +66,13 @@ TEST(WKFolders, ZeroTimeThatTheDiskHasChangedIsNoticed) {
     };
     const QByteArray former = write(9 * Zeit::Stunde);
     QByteArray table = write(10 * Zeit::Stunde);
-    EXPECT_EQ(LookAtWKFolder(wk.Verz(), "QV", true), wiOwn);
+    EXPECT_EQ(InspectWKFolder(wk.Verz(), "QV", true), wiThisApp);
     GetDefaultSession().DropConnections();
     const auto last = std::mismatch(table.rbegin(), table.rend(), former.rbegin());
     ASSERT_NE(last.first, table.rend());
     *last.first = *last.second;
     ReplaceFile(file, table);
-    EXPECT_EQ(LookAtWKFolder(wk.Verz(), "QV", true), wiUnreadable);
+    EXPECT_EQ(InspectWKFolder(wk.Verz(), "QV", true), wiUnreadable);
 }
 
 TEST(WKFolders, OnlyStaleLockFilesGo) {
@@ -90,12 +90,12 @@ TEST(WKFolders, OnlyStaleLockFilesGo) {
 
 TEST(WKFolders, AnswersAboutFolders) {
     const Competition wk = Competition::With();
-    EXPECT_TRUE(CheckWKApp(wk.Verz(), "QV", false));
-    EXPECT_EQ(WKGlob().Bez, "Pokal");
-    EXPECT_EQ(WKGlob().Nullzeit.RptText(), "10:00");
-    EXPECT_FALSE(CheckWKApp(wk.Verz(), "AM", false));
-    EXPECT_FALSE(CheckWKApp("", "QV", false));
-    EXPECT_EQ(WKGlob().Verz, "");
+    EXPECT_TRUE(IsWKOfApp(wk.Verz(), "QV", false));
+    EXPECT_EQ(LastInspectedWK().Bez, "Pokal");
+    EXPECT_EQ(LastInspectedWK().Nullzeit.RptText(), "10:00");
+    EXPECT_FALSE(IsWKOfApp(wk.Verz(), "AM", false));
+    EXPECT_FALSE(IsWKOfApp("", "QV", false));
+    EXPECT_EQ(LastInspectedWK().Verz, "");
 }
 
 TEST(WKFolders, EmptyLogFoldersOfOtherCompetitionsGo) {

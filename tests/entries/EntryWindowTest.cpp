@@ -108,7 +108,7 @@ TEST_F(EntryWindow, TicksStayWithTheirCompetition) {
     Click(window->fld_SetArchivGemietet);
     const IniFile kept(GetFormIniDateiName(2010)); // also for the time after a crash
     for (const char* key : {"SetPaid", "UseSurCharge", "SetRented"}) {
-        EXPECT_TRUE(kept.ReadBool(wk.Daten().Kennung(), key, false)) << key;
+        EXPECT_TRUE(kept.ReadBool(wk.Daten().WKIdentity(), key, false)) << key;
     }
     Close();
     wk.Daten().NzDatum = day.addYears(-1);

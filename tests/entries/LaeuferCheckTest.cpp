@@ -21,7 +21,7 @@ protected:
     }
     // What is told when the runner is saved with these values.
     QString Told(int runner, const Competition::TValues& values, TAnswers answers = TAnswers(),
-                 const TChipLesung& lesung = {}) {
+                 const TChipReading& lesung = {}) {
         TeilnStDB.Open();
         TeilnStDB.Cancel();
         TeilnStDB.Locate("IdNr", runner);
@@ -35,14 +35,14 @@ protected:
 
     Competition wk = Competition::With("H21 2 legs");
     TKarteiTable TeilnStDB, ChipDB;
-    TKartenFolge Folge = kfBleibt;
+    TChipRecordAction Folge = caKeep;
 };
 
 // What the last question says when the runner gets this chip number.
 std::string QuestionAbout(TKarteiTable& teilnStDB, const TKarteiTable& chipDB, int runner,
                           int chipNr) {
     struct TTexts : TAnswers {
-        bool Frage(const QString&, const QString& text, bool) override {
+        bool Confirm(const QString&, const QString& text, bool) override {
             Text = text;
             return true;
         }
@@ -110,15 +110,15 @@ TEST_F(LaeuferCheck, ARunKeepsTheNumberOfItsCardAndGoesWithTheLastOne) {
                             "zugehoerigen Stempeldaten werden jetzt geloescht.";
     const QString changes = "Die Chipnummer wird geaendert.\nSein Lauf bleibt bei ihm, bis \"Chips "
                             "zuordnen\" ihn verschiebt.";
-    TOwnTable cards(ChipDB);
+    TTableCursor cards(ChipDB);
     EXPECT_EQ(Told(1, {{"Name", "Moser"}}), "");
-    EXPECT_EQ(Folge, kfBleibt);
+    EXPECT_EQ(Folge, caKeep);
 
     EXPECT_EQ(Told(1, {{"ChipNr", 401}}, TAnswers(false)),
               "? " + changes + ", ChipNr: Die Chipnummer wird geaendert., aborted");
     EXPECT_EQ(ChipNr(), 400);
     EXPECT_EQ(Told(1, {{"ChipNr", 401}}), "? " + changes);
-    SaveKarte(Folge, TeilnStDB, cards);
+    ApplyChipRecordAction(Folge, TeilnStDB, cards);
     EXPECT_EQ(wk.Value("Chip", 1, "ChipNr"), 400);
     TeilnStDB.Post();
     EXPECT_EQ(Told(1, {{"Name", "Moser"}}), "");
@@ -126,7 +126,7 @@ TEST_F(LaeuferCheck, ARunKeepsTheNumberOfItsCardAndGoesWithTheLastOne) {
     EXPECT_EQ(Told(1, {{"ChipNr", {}}}, TAnswers(false)), deletes + ", at ChipNr, aborted");
     EXPECT_EQ(Told(1, {{"ChipNr", {}}}), deletes);
     EXPECT_EQ(wk.Count("Chip"), 1); // nothing is stored by the check
-    SaveKarte(Folge, TeilnStDB, cards);
+    ApplyChipRecordAction(Folge, TeilnStDB, cards);
     EXPECT_EQ(wk.Count("Chip"), 0);
 }
 
@@ -135,7 +135,7 @@ TEST_F(LaeuferCheck, NobodyIsAskedAboutCardsThatWereOnlyTried) {
     const QVariant morning = QDateTime(QDate(2024, 5, 12), QTime(9, 30));
     wk.Set("Chip", 1, {{"ChipLesezeit", morning}});
     EXPECT_EQ(Told(1, {{"ChipNr", 401}}), "");
-    EXPECT_EQ(Folge, kfChipNr);
+    EXPECT_EQ(Folge, caUpdateChipNr);
 
     wk.Add("Kat", {{"KatNr", ReserveKatNr}, {"KatKurz", "Res"}, {"AnzL", 1}});
     wk.AddTeam("Res", "Reserve", {"Reserve"});
@@ -170,7 +170,7 @@ TEST_F(RelayTest, TheBoxNamesTheMateWhoHasTheRun) {
         TCardTables db(Wk.Daten());
         TBaseControlCard card = Card(text);
         card.LeseZeit = QDateTime(QDate(2024, 5, 12), time);
-        return TakeCard(db, ToChipSatz(Wk.Daten(), card), {}).IdNr;
+        return ProcessReadCard(db, ToChipSatz(Wk.Daten(), card), {}).IdNr;
     };
     EXPECT_EQ(read("12 31 @12", QTime(10, 13)), 2);
     cards.Open();
@@ -186,7 +186,7 @@ INSTANTIATE_TEST_SUITE_P(CorrectedFirst, NumbersOfMates, testing::Values(1, 2));
 
 TEST_P(NumbersOfMates, ARunIsMovedUnderTheNumberOfItsCard) {
     TCardTables db(Wk.Daten());
-    ASSERT_EQ(TakeCard(db, ToChipSatz(Wk.Daten(), Card("12 31 32 33 @30")), {}).IdNr, 2);
+    ASSERT_EQ(ProcessReadCard(db, ToChipSatz(Wk.Daten(), Card("12 31 32 33 @30")), {}).IdNr, 2);
     TKarteiTable runners = Wk.Table("TeilnSt");
     runners.Open();
     TAnswers yes;
@@ -194,9 +194,9 @@ TEST_P(NumbersOfMates, ARunIsMovedUnderTheNumberOfItsCard) {
         runners.Locate("IdNr", runner);
         runners.Edit();
         runners.FieldByName("ChipNr").SetValue(8000013 - runner);
-        const TKartenFolge folge = CheckLaeufer(yes, runners, db.Chip);
+        const TChipRecordAction folge = CheckLaeufer(yes, runners, db.Chip);
         runners.Post();
-        SaveKarte(folge, runners, db.Chip);
+        ApplyChipRecordAction(folge, runners, db.Chip);
     }
     const TStoredCard taken = UnassignCard(db, {2, 8000012});
     AssignCard(db, {taken.IdNr, taken.ChipNr}, {1, 0});

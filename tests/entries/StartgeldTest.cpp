@@ -16,7 +16,7 @@ TEST(Startgeld, SurchargeIsRoundedToWholeCents) {
     };
     for (const auto& [fee, zuschlag, sum] : cases) {
         const TKatStartgelder kat{fee, 0, zuschlag};
-        EXPECT_EQ(kat.Of({.MitZuschlag = true}), sum) << fee << " and " << zuschlag.Amount;
+        EXPECT_EQ(kat.FeeFor({.WithZuschlag = true}), sum) << fee << " and " << zuschlag.Amount;
     }
 }
 
@@ -37,12 +37,13 @@ TEST(Startgeld, KeepsItsKindInAnotherClass) {
     };
     const auto feesOf = [&](int katNr) { return KatStartgelder(katNr, katDB, {50}); };
     for (const auto& [fee, nach, sum] : cases) {
-        EXPECT_EQ(StartgeldNachWechsel(fee, feesOf(1), feesOf(nach), false), sum)
+        EXPECT_EQ(StartgeldAfterKatChange(fee, feesOf(1), feesOf(nach), false), sum)
             << fee << " to " << nach;
     }
-    EXPECT_EQ(StartgeldNachWechsel(0, feesOf(3), feesOf(1), false), 0) << "who pays nothing";
-    EXPECT_EQ(StartgeldNachWechsel(0, {0, 0, {50}}, {36, 20, {50}}, true), 54) << "from a free class";
-    EXPECT_EQ(StartgeldNachWechsel(36, {}, {36, 20, {50}}, false), 36) << "a list has said it";
+    EXPECT_EQ(StartgeldAfterKatChange(0, feesOf(3), feesOf(1), false), 0) << "who pays nothing";
+    EXPECT_EQ(StartgeldAfterKatChange(0, {0, 0, {50}}, {36, 20, {50}}, true), 54)
+        << "from a free class";
+    EXPECT_EQ(StartgeldAfterKatChange(36, {}, {36, 20, {50}}, false), 36) << "a list has said it";
 }
 
 TEST(Startgeld, IsThatOfTheClass) {
@@ -57,8 +58,8 @@ TEST(Startgeld, IsThatOfTheClass) {
     } cases[] = {{1, 20, 12.5, 25}, {2, 18, 18, 23}, {3, 0, 0, 0}, {{}, 0, 0, 0}};
     for (const auto& [katNr, erstes, zweites, spaet] : cases) {
         const TKatStartgelder kat = KatStartgelder(katNr, katDB, {5, true});
-        EXPECT_EQ(kat.Of({}), erstes) << katNr.toInt();
-        EXPECT_EQ(kat.Of({.IstZweites = true}), zweites) << katNr.toInt();
-        EXPECT_EQ(kat.Of({.MitZuschlag = true}), spaet) << katNr.toInt();
+        EXPECT_EQ(kat.FeeFor({}), erstes) << katNr.toInt();
+        EXPECT_EQ(kat.FeeFor({.IsSecond = true}), zweites) << katNr.toInt();
+        EXPECT_EQ(kat.FeeFor({.WithZuschlag = true}), spaet) << katNr.toInt();
     }
 }

@@ -324,7 +324,7 @@ TEST_F(Teams, GetTheirClubByItsName) {
     EXPECT_EQ(Focused(), "ClubNr");
     AnswerNextBox("Ja");
     Press(window, "Tab");
-    EXPECT_TRUE(window->spClubDetails->IsNeu());
+    EXPECT_TRUE(window->spClubDetails->IsNewRecord());
     AnswerNextBox("Ja");
     Press(window, "Enter");
     EXPECT_EQ(Marks(), QStringList());

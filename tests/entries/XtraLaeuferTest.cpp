@@ -110,7 +110,7 @@ TEST_F(XtraLaeufer, LimitsAreThoseOfLegAndTeam) {
     TAnswers answers;
     int lNr = 0;
     const auto add = [&](int at) {
-        return answers.To([&] { lNr = CheckAddXtra(answers, At(at)); });
+        return answers.To([&] { lNr = UnusedXtraLNrOrReject(answers, At(at)); });
     };
     EXPECT_EQ(add(202), "");
     EXPECT_EQ(lNr, 204);
@@ -127,7 +127,9 @@ TEST_F(XtraLaeufer, LimitsAreThoseOfLegAndTeam) {
     // Once the leg is run its own place isn't free any more.
     for (const auto& [isLegRun, karte] : {std::pair(true, "B"), {false, "C"}}) {
         wk.Set("TeilnSt", late, {{"Var", ""}, {"TbNr", QVariant()}});
-        Run([&](TStaffelTables& staffeln) { GoToKarte(staffeln.TeilnSt, late, isLegRun); });
+        Run([&](TStaffelTables& staffeln) {
+            MoveToPlaceWithMap(staffeln.TeilnSt, late, isLegRun);
+        });
         EXPECT_EQ(wk.Value("TeilnSt", late, "Var"), karte);
     }
     wk.Set("TeilnSt", late, {{"Name", "N.N."}});
@@ -164,7 +166,7 @@ TEST_F(ReadRelay, ARunThatWasReadForTheWrongLegCountsWhenTheRunnersAreExchanged)
     TBaseControlCard card = Card("12 31 51 52 @30");
     card.LeseZeit = {QDate(2024, 5, 12), QTime(10, 31)};
     TCardTables db(Wk.Daten());
-    TakeCard(db, ToChipSatz(Wk.Daten(), card), {});
+    ProcessReadCard(db, ToChipSatz(Wk.Daten(), card), {});
     EXPECT_EQ(Legs(A, 2), "- -");
 
     TStaffelTables staffeln(Wk.Daten());
@@ -183,7 +185,7 @@ TEST_F(XtraLaeufer, VacantPlaceKeepsNumberAndNameOfTheTeam) {
     const auto check = [&] {
         teilnDB.Open();
         teilnDB.Refresh();
-        return answers.To([&] { CheckVakant(answers, teilnDB, katDB); });
+        return answers.To([&] { CheckCanBecomeVakant(answers, teilnDB, katDB); });
     };
     const QString refused =
         "! Diese Staffel kann nicht mehr auf einen Vakantplatz zurueckgesetzt werden., aborted";
@@ -196,8 +198,8 @@ TEST_F(XtraLaeufer, VacantPlaceKeepsNumberAndNameOfTheTeam) {
 
     TKarteiTable clubDB = wk.Table("Club");
     clubDB.Open();
-    CheckVakantClub(clubDB);
-    CheckVakantClub(clubDB);
+    EnsureVakantClub(clubDB);
+    EnsureVakantClub(clubDB);
     EXPECT_EQ(wk.Count("Club"), 1);
     wk.Set("Teiln", 1, {{"Start2", Zeit::Notstart}});
     wk.Set("TeilnSt", 2, {{"Name", "N.N."}}); // of IOF XML: without a map
@@ -230,7 +232,7 @@ TEST_F(XtraLaeufer, AllTeamsOfAMergedClassGetTheOtherOnesLegs) {
     TStaffelTables staffeln(*AktWK());
     {
         TTableTransaction transaction = staffeln.Begin();
-        moved = MoveKategorie(staffeln, 1, katDB);
+        moved = MoveTeamsToKat(staffeln, 1, katDB);
         transaction.Commit();
     }
     EXPECT_EQ(moved, 3);

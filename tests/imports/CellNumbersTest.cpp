@@ -35,7 +35,7 @@ TEST(CellNumbers, AreReadAsPeopleAndSpreadsheetsWriteThem) {
         {"", None, None},
     };
     for (const auto& [cell, whole, amount] : cases) {
-        EXPECT_EQ(ReadWhole(cell), whole) << cell;
-        EXPECT_EQ(ReadAmount(cell), amount) << cell;
+        EXPECT_EQ(ParseWholeNumber(cell), whole) << cell;
+        EXPECT_EQ(ParseAmount(cell), amount) << cell;
     }
 }

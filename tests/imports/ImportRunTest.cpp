@@ -44,9 +44,9 @@ public:
 
 protected:
     std::unique_ptr<TXMLImport> CreateXMLImport() override {
-        return std::make_unique<TNameReader>(XMLFolder());
+        return std::make_unique<TNameReader>(XMLTempFolder());
     }
-    TVerluste CountDeletion() override {
+    TVerluste CountRecordsToDelete() override {
         TVerluste verluste;
         verluste[TVerluste::Kategorien] = TypDB.RecordCount();
         return verluste;
@@ -66,7 +66,7 @@ protected:
             ++ImportInserts;
             if (line.Text(2) != "full") return;
             WriteErrorLine(line.Raw(), "Neu");
-            TellLoss("Typen", "Alt");
+            LogLoss("Typen", "Alt");
             FullDisk.emplace(1);
         });
     }
@@ -169,7 +169,7 @@ TEST_F(ImportRun, DeletesNothingWhileAnotherPCUsesOneOfTheTables) {
     EXPECT_THAT(Protokoll().join(' ').toStdString(), HasSubstr("Zugriff"));
     EXPECT_THAT(Namen(), ElementsAre("Alt"));
 
-    const QScopedValueRollback impatient(TImportTables::LongestEntry, 200);
+    const QScopedValueRollback impatient(TImportTables::MaxLockWait, 200);
     ASSERT_EQ(other.Call("useAdress", {WK.Verz().toStdString(), "lock"}), "yes");
     TKarteiTable typed = WK.Table("Adress");
     typed.Open();
@@ -254,9 +254,9 @@ TEST_F(ImportRun, DeletesOnlyOnceAndAfterAQuestionWithNumbers) {
 TEST_F(ImportRun, TellsWhatItHasCost) {
     TSampleRun::OnAfterImport = [&] {
         auto& run = dynamic_cast<TSampleRun&>(*window);
-        run.TellLoss("Vereine", "1 Altdorf");
-        run.TellRenaming("Vereine", "2 Bern", "2 Biel");
-        run.TellLoss("Vereine", "3 Cham");
+        run.LogLoss("Vereine", "1 Altdorf");
+        run.LogRenaming("Vereine", "2 Bern", "2 Biel");
+        run.LogLoss("Vereine", "3 Cham");
     };
     Run<TSampleRun>(For(CSV("QV7;\n;A")));
     EXPECT_THAT(Protokoll().last(5),
@@ -269,19 +269,19 @@ TEST(ImportLine, SaysOnlyWhatItsFormatHas) {
     const auto states = [&](const QString& line) {
         QString fields;
         for (int field = 1; field <= 5; ++field) {
-            if (TImportLine(line, own).States(field)) fields += QString::number(field);
+            if (TImportLine(line, own).IsStated(field)) fields += QString::number(field);
         }
         return fields;
     };
     EXPECT_EQ(states(";1;;"), "123");
-    own.ReadHead("QV1;Nr;Name;;Ort;");
+    own.ParseColumns("QV1;Nr;Name;;Ort;");
     EXPECT_EQ(states(";1;A;x;"),
               "123"); // ends before the last column, and the fourth has no caption
     EXPECT_EQ(states(";1;A;x;;"), "1235"); // emptied
     EXPECT_EQ(states(";1;A;x;Bern;y"), "1235");
-    own.ReadHead("QV1;");
+    own.ParseColumns("QV1;");
     EXPECT_EQ(states(";1;;"), "123");
-    EXPECT_FALSE(TImportLine(";1;;").States(3)); // from XML
+    EXPECT_FALSE(TImportLine(";1;;").IsStated(3)); // from XML
 }
 
 TEST_F(ImportRun, TheProgramTakesNoInputMeanwhile) {

@@ -131,10 +131,10 @@ TEST_F(ManyConnections, AreTakenLaterWhenNoFileIsFree) {
     EXPECT_TRUE(Takes(sender, 6));
     HasNoFileFree = true;
     TTestPeer peer(Port.Port());
-    EXPECT_TRUE(Eventually([&] { return Port.IsLackingFiles(); }));
+    EXPECT_TRUE(Eventually([&] { return Port.IsOutOfFileHandles(); }));
     HasNoFileFree = false;
     EXPECT_TRUE(Takes(peer, 7));
-    EXPECT_FALSE(Port.IsLackingFiles());
+    EXPECT_FALSE(Port.IsOutOfFileHandles());
 }
 
 TEST_F(ManyConnections, WaitWhileTheProgramNeedsTheLastFilesItself) {
@@ -145,14 +145,14 @@ TEST_F(ManyConnections, WaitWhileTheProgramNeedsTheLastFilesItself) {
     std::optional<TFileLimit> few(300);
     TTestPeer last(Port.Port()), waiting(Port.Port());
     EXPECT_TRUE(Takes(last, 2));
-    EXPECT_TRUE(Port.IsLackingFiles());
+    EXPECT_TRUE(Port.IsOutOfFileHandles());
     waiting.Write(TOnlineStempelRec{"PC", 0, 31, 3, 0, 5}.ToBytes());
     EXPECT_TRUE(Takes(sender, 4));
     EXPECT_FALSE(Chips.contains(3));
     few.reset();
     std::ranges::for_each(files, close);
     EXPECT_TRUE(Eventually([&] { return Chips.contains(3); }));
-    EXPECT_FALSE(Port.IsLackingFiles());
+    EXPECT_FALSE(Port.IsOutOfFileHandles());
 }
 
 } // namespace

@@ -388,7 +388,7 @@ TEST_F(OnlineClient, WhatAnOutageTookIsSentAgainInItsOrder) {
 TEST_F(OnlineClient, APunchIsOnTheDiskAsNotTransferredBeforeItIsSent) {
     {
         TPunchLog killed(
-            [&](const QByteArray&, TRecordSender::TReport) { Receiver.Bytes = "sent"; });
+            [&](const QByteArray&, TRecordSender::TStateHandler) { Receiver.Bytes = "sent"; });
         Wk.Daten().CheckPunchLogDB(-1, killed.Table);
         killed.Store(std::vector{Punch(1, 31, "1"), Punch(2, 31, "2")});
         EXPECT_TRUE(Eventually([&] { return !Receiver.Bytes.isEmpty(); }));
@@ -401,8 +401,8 @@ TEST_F(OnlineClient, APunchIsOnTheDiskAsNotTransferredBeforeItIsSent) {
 
 TEST_F(OnlineClient, TwoWindowsOfAPCSendEachPunchOnce) {
     int sent = 0;
-    std::vector<TRecordSender::TReport> waiting;
-    const auto send = [&](const QByteArray&, TRecordSender::TReport report) {
+    std::vector<TRecordSender::TStateHandler> waiting;
+    const auto send = [&](const QByteArray&, TRecordSender::TStateHandler report) {
         ++sent;
         waiting.push_back(std::move(report));
     };

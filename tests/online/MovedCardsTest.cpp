@@ -1,6 +1,6 @@
 // What the radio punches do when a read card gets another runner.
 #include "finish/cards/CardCorrections.h"
-#include "finish/cards/TakenTime.h"
+#include "finish/cards/MeasuredTime.h"
 #include "online/server/PunchIntake.h"
 #include "support/finish/Relay.h"
 
@@ -14,11 +14,11 @@ protected:
         Wk.Add("SpKat", {{"KatNr", -1}, {"PNr", 9}, {"CodeNr", 21}});
         Wk.Daten().ChipOptions.ZielpostenTyp = 1;
         Wk.Daten().WriteWKCfg(0);
-        MoveCards = [this](const auto& cards, const auto& command) {
-            Punches.MoveCards(cards, command);
+        MoveRadioPunches = [this](const auto& cards, const auto& command) {
+            Punches.MoveRadioPunches(cards, command);
         };
     }
-    ~MovedCards() override { MoveCards = former_; }
+    ~MovedCards() override { MoveRadioPunches = former_; }
 
     // He passes the control 33 and comes in.
     void Finish(const QString& text) {
@@ -31,14 +31,14 @@ protected:
     TStoredCard Read(const QString& text) {
         TChipSatz chip(Wk.Daten());
         chip.ReadFromSIKarte(Card(text));
-        return TakeCard(Db, chip, {});
+        return ProcessReadCard(Db, chip, {});
     }
-    TSeenCard Run(const QString& text) {
+    TListedCard Run(const QString& text) {
         Finish(text);
         const TStoredCard stored = Read(text);
         return {stored.IdNr, stored.ChipNr};
     }
-    TSeenCard Unassign(const TSeenCard& card) {
+    TListedCard Unassign(const TListedCard& card) {
         const TStoredCard stored = UnassignCard(Db, card);
         return {stored.IdNr, stored.ChipNr};
     }
@@ -62,15 +62,15 @@ protected:
     TPunchIntake Punches{Wk.Daten()};
 
 private:
-    const std::function<TMoveCards> former_ = MoveCards;
+    const std::function<TMoveRadioPunches> former_ = MoveRadioPunches;
 };
 
 } // namespace
 
 TEST_F(MovedCards, TwoHadExchangedTheirCards) {
-    const TSeenCard ofA = Run("11 31 32 33 @30"), ofB = Run("21 31 32 33 @34");
+    const TListedCard ofA = Run("11 31 32 33 @30"), ofB = Run("21 31 32 33 @34");
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "30 34");
-    const TSeenCard first = Unassign(ofA), second = Unassign(ofB);
+    const TListedCard first = Unassign(ofA), second = Unassign(ofB);
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "- -");
     EXPECT_TRUE(Wk.Value("Chip", first.IdNr, "ChipManzeit").isNull());
     EXPECT_EQ(Wk.Count("Kat"), 2);
@@ -83,13 +83,14 @@ TEST_F(MovedCards, TwoHadExchangedTheirCards) {
 
 // Their numbers were corrected in the entries first, and the times stayed where they were.
 TEST_F(MovedCards, TheirPunchesAreFoundWhereTheyWere) {
-    TSeenCard ofA = Run("11 31 32 33 @30"), ofB = Run("21 31 32 33 @34");
-    const auto withPunches = std::exchange(MoveCards, [](auto&, auto& command) { command(); });
+    TListedCard ofA = Run("11 31 32 33 @30"), ofB = Run("21 31 32 33 @34");
+    const auto withPunches =
+        std::exchange(MoveRadioPunches, [](auto&, auto& command) { command(); });
     ofA = Unassign(ofA);
     ofB = Unassign(ofB);
     AssignCard(Db, ofA, {4, 0});
     AssignCard(Db, ofB, {1, 0});
-    MoveCards = withPunches;
+    MoveRadioPunches = withPunches;
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "30 34");
     ofA = Unassign({4, ofA.ChipNr});
     ofB = Unassign({1, ofB.ChipNr});
@@ -99,16 +100,16 @@ TEST_F(MovedCards, TheirPunchesAreFoundWhereTheyWere) {
 }
 
 TEST_F(MovedCards, MatesRanInAnotherOrder) {
-    const TSeenCard second = Run("12 31 32 33 @30"), first = Run("11 31 42 33 @60");
+    const TListedCard second = Run("12 31 32 33 @30"), first = Run("11 31 42 33 @60");
     Run("13 31 32 33 @90");
-    ExchangeCards(Db, first, second);
+    SwapCards(Db, first, second);
     EXPECT_EQ(Legs(A, 3), "30 60 90");
     EXPECT_EQ(StartOf(A, 2) + ' ' + StartOf(A, 3), "30 60");
     EXPECT_EQ(Rows(), "1-1:21@30 1-1:33@23 1-2:21@60 1-2:33@53 1-3:21@90 1-3:33@83");
 }
 
 TEST_F(MovedCards, NobodyWasEnteredWithIt) {
-    const TSeenCard rented = Run("99 31 32 33 @30");
+    const TListedCard rented = Run("99 31 32 33 @30");
     Run("99 31 32 33 @30"); // sent and read again
     EXPECT_EQ(Legs(A, 1), "-");
     AssignCard(Db, rented, {1, 0});
@@ -119,7 +120,7 @@ TEST_F(MovedCards, NobodyWasEnteredWithIt) {
 // His own card has failed on the way.
 TEST_F(MovedCards, ASecondCardIsMerged) {
     const TStoredCard first = Read("11 31 32 @30-");
-    const TSeenCard second = Run("99 33 @30");
+    const TListedCard second = Run("99 33 @30");
     MergeCards(Db, second, {first.IdNr, first.ChipNr});
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
     EXPECT_EQ(Rows(), "1-1:21@30 1-1:33@23");
@@ -130,17 +131,17 @@ TEST_F(MovedCards, HeWasEnteredWithItBehindTheFinish) {
     Wk.Set("TeilnSt", 1, {{"ChipNr", 8000099}});
     const TStoredCard stored = Read("99 31 32 33 @30");
     EXPECT_EQ(Legs(A, 1), "-");
-    TakeTimeOfCard(Db, stored);
+    AssignTimeFromCard(Db, stored);
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
 }
 
 TEST_F(MovedCards, AFinishBeforeAMistypedStartComesWithTheCard) {
     Wk.Set("Kat", 1, {{"StartZ1", RaceTime("60")}});
     Finish("11 31 32 33 @30");
-    TakeTimeOfCard(Db, Read("11 31 32 33 @30"));
+    AssignTimeFromCard(Db, Read("11 31 32 33 @30"));
     EXPECT_EQ(Legs(A, 1), "-");
     Wk.Set("Kat", 1, {{"StartZ1", 0}});
-    TakeTimeOfCard(Db, Read("11 31 32 33 @30"));
+    AssignTimeFromCard(Db, Read("11 31 32 33 @30"));
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
 }
 
@@ -149,7 +150,7 @@ TEST_F(MovedCards, TheRightOneWasEnteredWithItAfterwards) {
     Unassign(Run("11 31 32 33 @30"));
     EXPECT_EQ(Rows(), "0-0:21@30 0-0:33@23");
     Wk.Set("TeilnSt", 4, {{"ChipNr", 8000011}});
-    TakeTimeOfCard(Db, Read("11 31 32 33 @30"));
+    AssignTimeFromCard(Db, Read("11 31 32 33 @30"));
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "- 30");
     EXPECT_EQ(Rows(), "2-1:21@30 2-1:33@23");
 }
@@ -157,25 +158,25 @@ TEST_F(MovedCards, TheRightOneWasEnteredWithItAfterwards) {
 // That of leg 3 is out, or back and hasn't read her card, when the official gives leg 2 hers.
 TEST_F(MovedCards, MatesHadExchangedTheirCards) {
     Run("11 31 32 33 @20");
-    const TSeenCard second = Run("13 31 42 33 @40");
+    const TListedCard second = Run("13 31 42 33 @40");
     Finish("12 31 32 33 @70");
-    const TSeenCard taken = Unassign(second);
+    const TListedCard taken = Unassign(second);
     const TStoredCard stored = AssignCard(Db, taken, {2, 0});
-    TakeTimeOfCard(Db, stored);
+    AssignTimeFromCard(Db, stored);
     EXPECT_EQ(Legs(A, 3), "20 40 -");
     EXPECT_EQ(Rows(), "0-0:21@70 0-0:33@63 1-1:21@20 1-1:33@13 1-2:21@40 1-2:33@33");
     Wk.Set("TeilnSt", 3, {{"ChipNr", 8000012}});
-    TakeTimeOfCard(Db, Read("12 31 32 33 @70"));
+    AssignTimeFromCard(Db, Read("12 31 32 33 @70"));
     EXPECT_EQ(Legs(A, 3), "20 40 70");
 }
 
 // It stays where it is, and the punch is still there for somebody else.
 TEST_F(MovedCards, ATypedFinishCounts) {
-    const TSeenCard rented = Run("99 31 32 33 @30");
+    const TListedCard rented = Run("99 31 32 33 @30");
     Wk.Set("Teiln", 1, {{"Ziel1", RaceTime("29")}});
     AssignCard(Db, rented, {1, 0});
     EXPECT_EQ(Legs(A, 1), "29");
-    const TSeenCard taken = Unassign({1, rented.ChipNr});
+    const TListedCard taken = Unassign({1, rented.ChipNr});
     EXPECT_EQ(Legs(A, 1), "29");
     AssignCard(Db, taken, {4, 0});
     EXPECT_EQ(Legs(B, 1), "30");

@@ -264,9 +264,9 @@ TEST_F(Intake, TheFastestRunnerOfALegCountsForHisTeam) {
     Store(11, 31, "10");
     Store(21, 31, "9");
     EXPECT_EQ(Rows(), "1:31@10 1:31@9");
-    EXPECT_EQ(Store(21, 21, "28").Xtra, TXtraStand::Zaehlt);
-    EXPECT_EQ(Store(22, 21, "35").Xtra, TXtraStand::ZaehltNicht);
-    EXPECT_EQ(Store(11, 21, "30").Xtra, TXtraStand::ZaehltNicht);
+    EXPECT_EQ(Store(21, 21, "28").Xtra, TXtraStatus::Counts);
+    EXPECT_EQ(Store(22, 21, "35").Xtra, TXtraStatus::DoesNotCount);
+    EXPECT_EQ(Store(11, 21, "30").Xtra, TXtraStatus::DoesNotCount);
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "Flink");
     EXPECT_EQ(Legs(1, 1) + ' ' + StartOf(1, 2), "28 28");
 }

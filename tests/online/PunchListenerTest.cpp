@@ -78,7 +78,7 @@ TEST_F(Listener, WhatIsNoPunchDisturbsNoOtherConnection) {
 // He would fill the memory. His punches aren't lost: they wait on their way.
 TEST_F(Listener, WhoSendsMoreThanIsStoredHasToWait) {
     bool isStoring = false;
-    Port.Waiting = [&] { return isStoring ? 0 : Chips.size(); };
+    Port.UnstoredCount = [&] { return isStoring ? 0 : Chips.size(); };
     TTestPeer many(Port.Port()), other(Port.Port());
     constexpr std::size_t count = 20'000;
     many.Socket.write(Record(1).repeated(count));

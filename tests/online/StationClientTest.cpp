@@ -48,7 +48,7 @@ TEST_F(StationClient, TheTypeFitsTheStationOrTheDefinitions) {
     } rows[]{
         {SIMode::Posten, 21, OfStation, 0},     {SIMode::Start, 40, OfStation, 1},
         {SIMode::BeaconStart, 4, OfStation, 1}, {SIMode::Ziel, 15, OfStation, 9},
-        {SIMode::Loeschen, 1, OfStation, 2},    {SIMode::Pruefen, 2, OfStation, 3},
+        {SIMode::Clear, 1, OfStation, 2},       {SIMode::Check, 2, OfStation, 3},
         {SIMode::Dongle, 21, OfStation, 9},     {SIMode::Ziel, 15, Defined, 1},
         {SIMode::Ziel, 22, Defined, 0},         {SIMode::Start, 30, AlwaysFinish, 9},
         {SIMode::Start, 31, AlwaysFinish, 0},
@@ -97,7 +97,7 @@ TEST_F(StationClient, AControlWithAWrongDateIsNamedOnceAndCounts) {
 }
 
 TEST_F(StationClient, AControlThatIsAnHourAheadIsNamedOnceAndKeepsItsTimes) {
-    const QScopedValueRollback atOnce(TControlHours::Apart, std::chrono::minutes(0));
+    const QScopedValueRollback atOnce(TControlHours::ObservationTime, std::chrono::minutes(0));
     OpenClient();
     const int now =
         QTime::currentTime().msecsSinceStartOfDay() / 10 / Zeit::Sekunde * Zeit::Sekunde;
@@ -109,11 +109,11 @@ TEST_F(StationClient, AControlThatIsAnHourAheadIsNamedOnceAndKeepsItsTimes) {
 }
 
 TEST_F(StationClient, RefusesStationsThatSendNoPunches) {
-    Station.SetUp(SIMode::Lesen, 10);
+    Station.SetUp(SIMode::Readout, 10);
     AnswerNextBox("OK");
     OpenClient();
     EXPECT_TRUE(Says(Client, "Offline"));
-    Station.SetUp(SIMode::WartungAir, 10);
+    Station.SetUp(SIMode::AirMaintenance, 10);
     AnswerNextBox("OK");
     Restart();
     EXPECT_TRUE(TComPort().Open("ttySI0")); // it is free for others

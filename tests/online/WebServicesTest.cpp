@@ -16,7 +16,7 @@ using testing::IsEmpty;
 namespace {
 
 QDateTime At(const QString& time, int day = 18) {
-    return WebMoment(QDate(2024, 5, day), WebStrToTime(time));
+    return WebDateTime(QDate(2024, 5, day), WebStrToTime(time));
 }
 
 TWebCfg CfgOf(const TWebService& service, const QStringList& units = {}) {
@@ -208,7 +208,7 @@ TEST(WebServices, SilenceIsToldEveryQuarterOfAnHour) {
     QList<int> told;
     for (int minute = 0; minute <= 70; minute += 5) {
         if (minute == 45) clock.Clear();
-        if (clock.Tick(At("10:00:00").addSecs(minute * 60))) told += minute;
+        if (clock.RegisterSilence(At("10:00:00").addSecs(minute * 60))) told += minute;
     }
     EXPECT_THAT(told, ElementsAre(20, 40, 65));
 }

@@ -94,7 +94,7 @@ TEST_F(Automatic, ClosingAsksWhileTheLastUploadIsOnItsWay) {
     QTcpServer silent;
     ASSERT_TRUE(silent.listen(QHostAddress::LocalHost));
     list = Open(ErgCode::Kat);
-    TBackgroundUploads::Of(*list).Add(
+    TBackgroundUploads::EnsureFor(*list).Add(
         {.Servername = QString("127.0.0.1:%1").arg(silent.serverPort())}, {Out / "Erg.csv"});
     AnswerNextBox("Nein");
     EXPECT_FALSE(list->Close());

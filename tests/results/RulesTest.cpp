@@ -67,7 +67,9 @@ TEST_F(Rangfolge, ExtraRunnerIsListedOnceHeHasRun) {
             table->Open();
         TeilnSt.Refresh();
         const TErgebnisse ergebnisse({Teiln, TeilnSt, Club, Kat}, {});
-        const auto isXtra = [&](const TErgStart& start) { return start.Laeufer->IdNr == xtra; };
+        const auto isXtra = [&](const TErgTeamRunner& start) {
+            return start.Laeufer->IdNr == xtra;
+        };
         EXPECT_EQ(!ergebnisse.Laeufer(isXtra).empty(), isListed) << ziel << '/' << ncKen;
     }
 }

@@ -37,7 +37,7 @@ TEST_F(MainClosing, OneRefusalKeepsEverythingAsItWas) {
 TEST_F(MainClosing, WorkWindowsComeBackInTheirOrder) {
     OpenThree();
     Choose("miRptErgKatVorl");
-    Main->OpenForms()[0]->hide(); // minimised
+    Main->FindOpenForms()[0]->hide(); // minimised
     ASSERT_TRUE(Main->Close());
     EXPECT_EQ(OpenWindows(), "");
     FreeForm(Main);
@@ -57,7 +57,7 @@ TEST_F(MainClosing, WorkWindowsComeBackAfterACrash) {
     Start();
     ASSERT_EQ(OpenWindows(), "Staffeln, Bahnen");
 
-    Main->OpenForms()[0]->close();
+    Main->FindOpenForms()[0]->close();
     FreeForm(Main);
     Start();
     EXPECT_EQ(OpenWindows(), "Bahnen");
@@ -66,13 +66,13 @@ TEST_F(MainClosing, WorkWindowsComeBackAfterACrash) {
 // Else the next Alt+F4 would end the program.
 TEST_F(MainClosing, AnotherWindowIsInFrontAfterwards) {
     OpenThree();
-    Main->OpenForms()[0]->hide(); // minimised
+    Main->FindOpenForms()[0]->hide(); // minimised
     Main->activateWindow();
-    QWidget* const last = Main->OpenForms()[2];
+    QWidget* const last = Main->FindOpenForms()[2];
     last->activateWindow();
     last->close();
     Settle();
-    EXPECT_TRUE(Main->OpenForms()[1]->isActiveWindow());
+    EXPECT_TRUE(Main->FindOpenForms()[1]->isActiveWindow());
 }
 
 // The system lets the program quit when the PC is shut down.

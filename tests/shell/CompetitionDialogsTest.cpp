@@ -131,7 +131,7 @@ TEST_F(CompetitionDialogs, CreateSelectChangeDelete) {
         Picture(form, "Loeschen");
         AnswerNextBox("Ja");
         Press(form, "Enter");
-        EXPECT_TRUE(ShownBoxes().last().contains("\nCup, 12.05.2024\n" + ForPeople(Verz)))
+        EXPECT_TRUE(ShownBoxes().last().contains("\nCup, 12.05.2024\n" + ToSystemPath(Verz)))
             << ShownBoxes().last().toStdString();
         EXPECT_EQ(Names(form->tvWKListe), QStringList("Herbst-Staffel 2024"));
     });
@@ -348,7 +348,7 @@ TEST_F(CompetitionDialogs, ChipSettingsChangeTheZeroTimeToo) {
         EXPECT_EQ(AktWK()->Bez, "Cup"); // is stored before
         AktWK()->NullZeit = 11 * Zeit::Stunde;
         AktWK()->WriteWKCfg(10220);
-        return TQVWKDaten::TChipCfgAnswer();
+        return TQVWKDaten::TChipDialogResult();
     };
     const auto reset = qScopeGuard([] { TQVWKDaten::OnEditChipOptions = {}; });
     Start();
@@ -400,35 +400,35 @@ TEST_F(CompetitionDialogs, RootFolders) {
     QDir().mkpath(Root + "leer");
     Start();
     AppCfg().aktDatenVerz = Root + "leer/gone/";
-    In<TQVWKAuswaehlenForm>("miWKAuswaehlen",
-                            [&](TQVWKAuswaehlenForm* form) {
-                                EXPECT_EQ(ShownBoxes().last(), "Ordner nicht gefunden:\n" +
-                                                                   ForPeople(Root + "leer/gone/"));
-                                EXPECT_EQ(form->fld_AktDatenVerz->Verz(), Root + "leer/");
-                                EXPECT_FALSE(form->btn_OK->isEnabled());
-                                EXPECT_EQ(form->focusWidget(), form->fld_AktDatenVerz);
-                                Picture(form, "AuswaehlenLeer");
+    In<TQVWKAuswaehlenForm>(
+        "miWKAuswaehlen",
+        [&](TQVWKAuswaehlenForm* form) {
+            EXPECT_EQ(ShownBoxes().last(),
+                      "Ordner nicht gefunden:\n" + ToSystemPath(Root + "leer/gone/"));
+            EXPECT_EQ(form->fld_AktDatenVerz->Verz(), Root + "leer/");
+            EXPECT_FALSE(form->btn_OK->isEnabled());
+            EXPECT_EQ(form->focusWidget(), form->fld_AktDatenVerz);
+            Picture(form, "AuswaehlenLeer");
 
-                                // Typing goes on while folders on the way are found.
-                                Press(form, "Ctrl+A", Root, "fehlt");
-                                EXPECT_EQ(form->fld_AktDatenVerz->text(),
-                                          ForPeople(Root + "fehlt"));
-                                EXPECT_EQ(Names(form->tvWKListe), QStringList("Pokal"));
-                                Press(form, "Enter");
-                                EXPECT_EQ(Marked(form), "Ordner nicht gefunden");
+            // Typing goes on while folders on the way are found.
+            Press(form, "Ctrl+A", Root, "fehlt");
+            EXPECT_EQ(form->fld_AktDatenVerz->text(), ToSystemPath(Root + "fehlt"));
+            EXPECT_EQ(Names(form->tvWKListe), QStringList("Pokal"));
+            Press(form, "Enter");
+            EXPECT_EQ(Marked(form), "Ordner nicht gefunden");
 
-                                form->fld_AktDatenVerz->SetVerz(Root);
-                                const int beeps = BeepCount();
-                                Click(form->btn_Switch); // there was none in the network
-                                EXPECT_EQ(BeepCount(), beeps + 1);
-                                AppCfg().LastDatenVerzRemote = NetworkRoot;
-                                Click(form->btn_Switch);
-                                EXPECT_EQ(form->fld_IsRemote->text(), "Netzwerk");
-                                EXPECT_EQ(Names(form->tvWKListe), QStringList("Lauf"));
-                                const QRect row = form->tvWKListe->RowRect(0);
-                                ClickAt(form->tvWKListe->Site(), row.center(), Qt::LeftButton, 2);
-                            },
-                            {"OK"});
+            form->fld_AktDatenVerz->SetVerz(Root);
+            const int beeps = BeepCount();
+            Click(form->btn_Switch); // there was none in the network
+            EXPECT_EQ(BeepCount(), beeps + 1);
+            AppCfg().LastDatenVerzRemote = NetworkRoot;
+            Click(form->btn_Switch);
+            EXPECT_EQ(form->fld_IsRemote->text(), "Netzwerk");
+            EXPECT_EQ(Names(form->tvWKListe), QStringList("Lauf"));
+            const QRect row = form->tvWKListe->RowRect(0);
+            ClickAt(form->tvWKListe->Site(), row.center(), Qt::LeftButton, 2);
+        },
+        {"OK"});
     EXPECT_EQ(AktWK()->aktWKVerz, NetworkRoot + "Lauf");
     EXPECT_EQ(AppCfg().aktDatenVerz, NetworkRoot);
     EXPECT_EQ(AppCfg().LastWKVerzRemote, NetworkRoot + "Lauf");

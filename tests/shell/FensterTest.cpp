@@ -26,7 +26,7 @@ TEST_F(Fenster, FavouriteShowsWhetherItsWindowIsOpen) {
     EXPECT_EQ(Favoriten(), QStringList("Kategorien"));
     EXPECT_TRUE(ShowsOpen(0));
     Choose("miMldTeilnehmer");
-    Main->ChangeFensterItemStatus(Main->OpenForms()[1], IFensterListe::faReport, true);
+    Main->ChangeFensterItemStatus(Main->FindOpenForms()[1], IFensterListe::faReport, true);
     Picture(Main->Fenster, "list-of-windows");
     Click(line->btnClose);
     EXPECT_TRUE(ShowsOpen(0)); // the other one is still there

@@ -29,13 +29,13 @@ public:
     inline static int Refusals = 0;
     inline static int Asked = 0;
 
-    bool AskClose() override {
+    bool ConfirmClose() override {
         asks_ = true;
         bool canClose = true;
         FormCloseQuery(canClose);
         return canClose;
     }
-    void AskAgain() override { asks_ = true; }
+    void ResetCloseConfirmation() override { asks_ = true; }
 
 protected:
     void FormCloseQuery(bool& canClose) override {
@@ -125,7 +125,7 @@ protected:
     // Their titles in the order of their opening.
     QString OpenWindows() const {
         QStringList titles;
-        for (const auto& form : Main->OpenForms()) titles += form->windowTitle();
+        for (const auto& form : Main->FindOpenForms()) titles += form->windowTitle();
         return titles.join(", ");
     }
     static QStringList Lines(TZNGroupbox* group) {

@@ -38,7 +38,7 @@ TEST_F(MainMenu, EntriesHaveNamesOfTheirOwnAndPictures) {
                 for (const TMenuEntry& entry : group.Entries) {
                     EXPECT_FALSE(names.contains(entry.Name)) << entry.Name;
                     names += entry.Name;
-                    EXPECT_TRUE((ImageModul().*menu.Images).Has(entry.Image)) << entry.Name;
+                    EXPECT_TRUE((ImageModul().*menu.Images).HasImage(entry.Image)) << entry.Name;
                 }
             }
         }
@@ -93,7 +93,7 @@ TEST_F(MainMenu, SingleWindowsComeToTheFront) {
     }
     EXPECT_EQ(OpenWindows(), "Bahnen, Staffeln, Bericht 5500001, Bericht 5500001");
 
-    QWidget* const entries = Main->OpenForms()[1];
+    QWidget* const entries = Main->FindOpenForms()[1];
     entries->hide(); // as its button for minimising does
     Main->ChangeFensterItemStatus(entries, IFensterListe::faWork, true);
     Choose("miMldTeilnehmer");
@@ -113,7 +113,7 @@ TEST_F(MainMenu, FollowUps) {
     Register<TOtherSampleForm>("TQVRptZielSIStationenForm"); // several
     Start();
     SendMsg(Main, TOpenReportMsg(4010001));
-    const QPointer<QWidget> first = Main->OpenForms()[0];
+    const QPointer<QWidget> first = Main->FindOpenForms()[0];
     SendMsg(Main, TOpenReportMsg(4010001));
     Settle();
     EXPECT_FALSE(first);
@@ -153,7 +153,7 @@ TEST_F(MainMenu, DialogsChangeTheOpenCompetition) {
 namespace {
 struct TSamplePortal : IWebPortal {
     inline static bool Linked = false;
-    bool IsCfgDa() const override { return true; }
+    bool HasCfgTable() const override { return true; }
     bool IsLinked() const override { return Linked; }
 };
 } // namespace

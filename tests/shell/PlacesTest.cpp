@@ -21,7 +21,7 @@ class TPlacedForm : public TSampleForm {
 public:
     explicit TPlacedForm(QWidget* owner) : TSampleForm(owner) {
         setGeometry(Remembered);
-        Whole->addWidget(Button);
+        MainLayout->addWidget(Button);
         Button->CountsQuickClicks = true; // by itself it would take the second click
         Button->OnClick = [] { ++Clicks; };
     }
@@ -50,8 +50,9 @@ protected:
 
 TEST_F(MainPlaces, AFurtherWindowLeavesTheTitleOfTheOneBeforeInSight) {
     OpenTwo();
-    ASSERT_EQ(Main->OpenForms().size(), 2);
-    const QRect first = Main->OpenForms()[0]->geometry(), second = Main->OpenForms()[1]->geometry();
+    ASSERT_EQ(Main->FindOpenForms().size(), 2);
+    const QRect first = Main->FindOpenForms()[0]->geometry(),
+                second = Main->FindOpenForms()[1]->geometry();
     EXPECT_GT(second.top(), first.top() + 20);
     EXPECT_TRUE(Main->screen()->availableGeometry().contains(first | second));
     const int menuEnd =
@@ -66,14 +67,14 @@ TEST_F(MainPlaces, ADoubleClickInTheMenuOpensAWindowBesideOthersAndPressesNothin
     for (const char* entry : {"miBahnKategorien", "miBahnVerteilung"}) {
         Click(Main->MenuItem("miBahnen"));
         Click(Main->MenuItem(entry));
-        ASSERT_FALSE(Main->OpenForms().empty());
-        auto* const opened = dynamic_cast<TPlacedForm*>(Main->OpenForms().back().data());
+        ASSERT_FALSE(Main->FindOpenForms().empty());
+        auto* const opened = dynamic_cast<TPlacedForm*>(Main->FindOpenForms().back().data());
         ClickAgain(opened->Button);
         EXPECT_EQ(TPlacedForm::Clicks, 0);
         Click(opened->Button);
         EXPECT_EQ(std::exchange(TPlacedForm::Clicks, 0), 1);
     }
-    const auto forms = Main->OpenForms();
+    const auto forms = Main->FindOpenForms();
     ASSERT_EQ(forms.size(), 2);
     EXPECT_EQ(forms[0]->geometry(), Remembered);
     EXPECT_GE(forms[1]->x(), Remembered.x() + 20);
@@ -89,7 +90,7 @@ TEST_F(MainPlaces, ADoubleClickInTheMenuOpensAWindowBesideOthersAndPressesNothin
 
 TEST_F(MainPlaces, TheWholeProgramIsMinimised) {
     OpenTwo();
-    const auto forms = Main->OpenForms();
+    const auto forms = Main->FindOpenForms();
     ASSERT_EQ(forms.size(), 2);
     forms[0]->hide(); // into the list of windows
     Click(Main->btn_MinForm);

@@ -228,7 +228,7 @@ TEST_F(SettingsDialogs, HelpMenu) {
         ASSERT_TRUE(form->URLEMail);
         EXPECT_EQ(form->URLEMail->toolTip(), "mailto:help@maker.example");
         ASSERT_TRUE(form->URLLicenses);
-        EXPECT_EQ(form->URLLicenses->text(), ForPeople(Verz + "/Licenses"));
+        EXPECT_EQ(form->URLLicenses->text(), ToSystemPath(Verz + "/Licenses"));
     });
     const std::pair<const char*, const char*> boxes[]{
         {"miHilfeInhalt", "Kein Browser gefunden."},
@@ -320,19 +320,19 @@ TEST_F(SettingsDialogs, CardLogsOnlyGrow) {
         return logs.join(", ");
     };
     add(here, 11);
-    TakeLogs(here, there);
+    MergeAllLogs(here, there);
     add(there, 12);
-    TakeLogs(here, there);
+    MergeAllLogs(here, there);
     EXPECT_EQ(read(there), "11 12");
-    TakeLogs(there, here);
+    MergeAllLogs(there, here);
     EXPECT_EQ(read(here), "11 12");
 
     add(there, 13);
     add(here, 14);
     add(here, 15);
-    TakeLogs(there, here);
+    MergeAllLogs(there, here);
     EXPECT_EQ(read(here), "11 12 14 15, 11 12 13");
-    TakeLogs(here, there);
+    MergeAllLogs(here, there);
     EXPECT_EQ(read(there), "11 12 14 15, 11 12 13, 11 12 13");
 }
 
@@ -342,7 +342,7 @@ TEST_F(SettingsDialogs, TextLogsKeepTheirLines) {
         QFile::remove(there + "/Log.csv");
         ReplaceFile(here + "/Log.csv", ours);
         ReplaceFile(there + "/Log.csv", theirs);
-        TakeLogs(here, there);
+        MergeAllLogs(here, there);
         return ReadWholeFile(there + "/Log.csv");
     };
     EXPECT_EQ(take("1\n", "1\n2\n"), "1\n2\n");

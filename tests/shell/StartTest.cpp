@@ -18,7 +18,7 @@ protected:
 TEST_F(MainStart, LastCompetitionIsOpenAgain) {
     Start();
     EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
-    EXPECT_EQ(Main->stf_WKVerz->text(), ForPeople(Verz));
+    EXPECT_EQ(Main->stf_WKVerz->text(), ToSystemPath(Verz));
     EXPECT_TRUE(Main->mnHauptMenue->isEnabled());
     EXPECT_TRUE(Main->Fenster->isVisible());
     EXPECT_FALSE(Main->lbl_Init->isVisible());
@@ -57,7 +57,7 @@ TEST_F(MainStart, LastCompetitionThatIsAway) {
     };
     for (const auto& c : Cases) {
         SCOPED_TRACE(c.Name);
-        AppCfg().KeepsLastWK = false;
+        AppCfg().PreservesStoredLastWK = false;
         AppCfg().LastWKVerz = c.Last;
         AppCfg().LastWKVerzRemote = c.LastRemote;
         AppCfg().LastWKVerzLokal = c.LastLocal;
@@ -68,7 +68,7 @@ TEST_F(MainStart, LastCompetitionThatIsAway) {
         const QStringList boxes = ShownBoxes();
         ASSERT_EQ(boxes.size(), c.LastRemote.isEmpty() ? 2 : 3);
         const QString question = "Zuletzt bearbeiteter Wettkampf wurde nicht gefunden:\n";
-        EXPECT_TRUE(boxes[0].startsWith(question + ForPeople(c.Last))) << boxes[0].toStdString();
+        EXPECT_TRUE(boxes[0].startsWith(question + ToSystemPath(c.Last))) << boxes[0].toStdString();
         EXPECT_EQ(boxes[1], boxes[0]);
         EXPECT_EQ(AppCfg().LastWKVerz, c.Open);
         EXPECT_EQ(Main->IsWKOpen(), !c.Open.isEmpty());
@@ -90,7 +90,7 @@ TEST_F(MainStart, LastCompetitionComesBackWhilePeopleAreAsked) {
     });
     Start();
     EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
-    EXPECT_FALSE(AppCfg().KeepsLastWK);
+    EXPECT_FALSE(AppCfg().PreservesStoredLastWK);
 }
 
 TEST_F(MainStart, WhatKeptItFromOpeningIsMendedBeforeTheMessageIsClosed) {
@@ -159,7 +159,7 @@ TEST_F(MainStart, SettingsFolderThatIsAwayIsNamed) {
     });
     Main = CreateForm<TQVMainForm>(nullptr);
     Settle();
-    EXPECT_TRUE(ShownBoxes().join('|').contains(ForPeople(disk)));
+    EXPECT_TRUE(ShownBoxes().join('|').contains(ToSystemPath(disk)));
     EXPECT_EQ(AppCfg().AppSettingsVerz, disk);
     EXPECT_TRUE(Main->windowTitle().startsWith("Pokal"));
     AppCfg().AppSettingsVerz = usual;
@@ -186,7 +186,7 @@ TEST_F(MainStart, DemosAreUnpacked) {
     EXPECT_TRUE(Main->CopyDemoWettkaempfe());
     EXPECT_EQ(QDir(AppCfg().aktDatenVerz).entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name),
               QStringList({"Demo1", "Demo2"}));
-    EXPECT_TRUE(CheckWKApp(AppCfg().aktDatenVerz + "Demo2", "QV", true));
+    EXPECT_TRUE(IsWKOfApp(AppCfg().aktDatenVerz + "Demo2", "QV", true));
 
     // Somebody has made it his own competition.
     TQVWKDaten own;

@@ -25,7 +25,7 @@ TEST_F(MainWorkWindow, UnsavedChangesKeepTheProgramOpen) {
     Start();
     Wk.Add("Teiln", {{"StBez", "Altdorf 1"}});
     Choose("miMldTeilnehmer");
-    const QPointer<QWidget> teams = Main->OpenForms()[0];
+    const QPointer<QWidget> teams = Main->FindOpenForms()[0];
     auto& form = dynamic_cast<TTeamsForm&>(*teams);
     ASSERT_EQ(form.WorkDB.RecordCount(), 1);
 
@@ -44,7 +44,7 @@ TEST_F(MainWorkWindow, MinimisedWindowComesBackFromTheList) {
     Register<TTeamsForm>("TQVMldTeilnehmerForm");
     Start();
     Choose("miMldTeilnehmer");
-    const QPointer<QWidget> teams = Main->OpenForms()[0];
+    const QPointer<QWidget> teams = Main->FindOpenForms()[0];
     Click(dynamic_cast<TTeamsForm&>(*teams).btn_MinForm);
     EXPECT_FALSE(teams->isVisible());
     Click(LineAt(Main->Fenster->fld_OpenWorks, 0)->btnForm);

@@ -92,7 +92,7 @@ TEST_F(RaceTables, WhoOnlyLacksAFinishIsDisqualifiedByNobody) {
     SetRaceTeam(wk, "A", "Ziel1=-");
     wk.Set("Teiln", RaceTeam(wk, "A"), {{"NCKen1", Wertung::Disqu}});
     const auto code = [&] {
-        tables.Update(race, {.IsSoFar = true});
+        tables.Update(race, {.IsProvisional = true});
         return race.Teams.at(RaceTeam(wk, "A")).Leg(1).Gesamt.NCKen;
     };
     EXPECT_EQ(code(), Wertung::OK); // it is from his card
@@ -138,7 +138,7 @@ TEST_F(RaceTables, APunchCountsAtTheControlThatItsOwnReplaces) {
     AddPunch(wk, "A", 1, 51, "20");
     const auto punch = [&] {
         tables.Update(race, {});
-        return race.Teams.at(RaceTeam(wk, "A")).Punch(1, 50);
+        return race.Teams.at(RaceTeam(wk, "A")).CountedPunch(1, 50);
     };
     EXPECT_FALSE(punch());
     wk.Add("PosReserv", {{"CodeNr", 50}, {"ReserveCodeNr", 51}});

@@ -4,7 +4,7 @@
 // QV_RACE_SEED for another first one.
 #include "results/rules/Ergebnisse.h"
 #include "speaker/display/DisplayStandings.h"
-#include "speaker/intermediate/Intermediate.h"
+#include "speaker/intermediate/IntermediateResult.h"
 #include "speaker/prewarning/PrewarnList.h"
 #include "speaker/race/RaceTables.h"
 #include "speaker/standings/SpeakerStandings.h"
@@ -369,8 +369,8 @@ protected:
 
     void CompareIntermediate(const TRace& race, const TKlasse& klasse, int lNr,
                              const QStringList& official) const {
-        const TIntermediate list =
-            CalcIntermediate(race, *race.Kat(klasse.KatNr), lNr, {}, {.NotstartAmEnde = amEnde_});
+        const TIntermediateResult list = ComputeIntermediateResult(
+            race, *race.Kat(klasse.KatNr), lNr, {}, {.NotstartAmEnde = amEnde_});
         QStringList lines;
         for (const TIntermediateRow& row : list.Rows) {
             Write(lines, race.Team(row.StIdNr)->StBez, row.Gesamt);

@@ -17,7 +17,7 @@ protected:
         standings.Update(Read(), {minute * Zeit::Minute, maxHighlight}, withControls);
     }
     TRace Read() { return tables.Read({.KatNr = 1, .WithCards = true}); }
-    const TSpeakerRow& Row(const QString& team) { return *standings.RowOfTeam(RaceTeam(wk, team)); }
+    const TSpeakerRow& Row(const QString& team) { return *standings.FindRow(RaceTeam(wk, team)); }
 
     // "Altdorf 1. 60 +0", in the order of the sort values.
     template <class Field>
@@ -186,7 +186,7 @@ TEST_F(SpeakerStandings, AHandoverIsKnownByItsPunch) {
     AddPunch(wk, "A", 2, 31, "40");
     Tick(40, 999, false);
     EXPECT_THAT(AtChangeover(), ElementsAre("A 1. 30 +0", "B 2. 31 +1"));
-    EXPECT_EQ(Row("A").Marker.SelTime, TMarker::Changeover);
+    EXPECT_EQ(Row("A").Marker.SelTime, TMarker::Handover);
     EXPECT_EQ(standings.KatVorLeader, RaceTime("30"));
     Tick(44);
     EXPECT_FALSE(Row("A").VorFehler);
@@ -245,7 +245,7 @@ TEST_F(SpeakerStandings, BeforeTheFinishWhoIsAheadStandsFirst) {
     Build(2);
     const auto order = [this] {
         std::vector<TSpeakerRow> rows = standings.Rows;
-        std::ranges::sort(rows, {}, &TSpeakerRow::Lage);
+        std::ranges::sort(rows, {}, &TSpeakerRow::UnderWayRank);
         QString names;
         for (const TSpeakerRow& row : rows) names += row.Team.Staffel.trimmed();
         return names;
@@ -292,7 +292,7 @@ TEST_F(SpeakerStandings, NewsUpToThePlaceLimitAndWhenControlsAreDue) {
     AddPunch(wk, "B", 2, 31, "40");
     AddPunch(wk, "C", 2, 31, "41");
     Tick(41, 1, false);
-    EXPECT_EQ(Row("A").Marker.SelTime, TMarker::Changeover);
+    EXPECT_EQ(Row("A").Marker.SelTime, TMarker::Handover);
     EXPECT_FALSE(Row("B").Zw[0].Counts());
     Tick(41, 1);
     EXPECT_EQ(Row("B").Marker.SelTime, TMarker::FirstControl);

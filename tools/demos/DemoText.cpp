@@ -90,6 +90,6 @@ int AddRecord(TKarteiTable& table, void (*init)(TDataSet&), const TDemoRow* row,
     if (init) init(table);
     if (row) row->Put(table);
     PutValues(table, values);
-    table.Fields(0).IsNull() ? PostNumbered(table) : table.Post();
+    table.Fields(0).IsNull() ? PostWithNewIdNr(table) : table.Post();
     return table.Fields(0).AsInteger();
 }

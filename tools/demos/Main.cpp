@@ -3,7 +3,7 @@
 #include "People.h"
 #include "Preparation.h"
 #include "Race.h"
-#include "data/backup/Sicherung.h"
+#include "data/backup/BackupFile.h"
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBEngine.h"
 #include "tables/engine/KarteiSession.h"
@@ -29,7 +29,7 @@ static void MakeDemo(const QString& backup, const TDemoText& text, const QString
         if (text.Has("Incidents")) RunRace(text);
     }
     GetDefaultSession().DropConnections();
-    WriteSicherung(verz, backup);
+    WriteBackup(verz, backup);
 }
 
 int main(int argc, char** argv) {

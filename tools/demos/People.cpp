@@ -99,11 +99,11 @@ void MakeArchive(const TDemoText& text, const QString& verz) {
     archiv.NzDatum = QDate::fromString(head.Text("Datum"), Qt::ISODate).startOfDay();
     archiv.WriteWKCfg(0);
 
-    TOwnTable katTypDB(archiv.CreateWKTable(ArKatTyp::Table));
-    TOwnTable katDB(archiv.CreateWKTable(ArKat::Table));
-    TOwnTable clubDB(archiv.CreateWKTable(ArClub::Table));
-    TOwnTable adressDB(archiv.CreateWKTable(ArAdress::Table));
-    TOwnTable teilnDB(archiv.CreateWKTable(ArTeiln::Table));
+    TTableCursor katTypDB(archiv.CreateWKTable(ArKatTyp::Table));
+    TTableCursor katDB(archiv.CreateWKTable(ArKat::Table));
+    TTableCursor clubDB(archiv.CreateWKTable(ArClub::Table));
+    TTableCursor adressDB(archiv.CreateWKTable(ArAdress::Table));
+    TTableCursor teilnDB(archiv.CreateWKTable(ArTeiln::Table));
     InitKatTypDB(katTypDB);
     for (const TDemoRow& kat : text["ArKat"]) AddRecord(katDB, InitArKatRec, &kat);
     AddClubs(text, clubDB, nullptr, adressDB);

@@ -44,15 +44,15 @@ public:
         ::AddClubs(text_, club_, InitClubRec, adress_);
         for (club_.First(); !club_.Eof(); club_.Next()) {
             const int clubNr = club_.FieldByName(Club::ClubNr).AsInteger();
-            club_.SetValues(
+            club_.StoreValues(
                 {&club_.FieldByName(Club::ArchivIdNr), &club_.FieldByName(Club::SGAnz(1))},
                 {clubNr, clubNr % 2});
         }
     }
 
     void AddCourses() {
-        TOwnTable teile = Table(BahnTeil::Table), posBes = Table(PosBes::Table),
-                  reserve = Table(PosReserv::Table);
+        TTableCursor teile = Table(BahnTeil::Table), posBes = Table(PosBes::Table),
+                     reserve = Table(PosReserv::Table);
         for (const TDemoRow& row : text_["Bahnen"]) AddRecord(bahnen_, InitBahnenRec, &row);
         for (const TDemoRow& row : text_["PosReserv"]) AddRecord(reserve, nullptr, &row);
         const QList<TDemoRow> descriptions = text_["Descriptions"];
@@ -69,7 +69,7 @@ public:
     }
 
     void AddClasses() {
-        TOwnTable types = Table(KatTyp::Table);
+        TTableCursor types = Table(KatTyp::Table);
         InitKatTypDB(types);
         for (const TDemoRow& row : text_["Kat"]) {
             AddRecord(kat_, InitKatRec, &row, {{Kat::SortIdNr, row.Number("KatNr")}});
@@ -91,7 +91,7 @@ public:
     }
 
     void DrawStartNumbers() {
-        TStartNrDraw draw(*AktWK(), vpHinten, [this] { return dice_.Between(0, 1); });
+        TStartNrDraw draw(*AktWK(), vpBack, [this] { return dice_.Between(0, 1); });
         for (const TDemoRow& row : text_["Kat"]) {
             int next = row.Number("StartNr1");
             draw.LosKategorie(row.Number("KatNr"), next);
@@ -118,22 +118,24 @@ public:
         TFunkposten funkposten(*AktWK());
         QHash<int, QString> texts;
         for (const TDemoRow& row : text_["RadioControls"]) {
-            funkposten.CreateCodeNr(row.Number("CodeNr"));
+            funkposten.RecreateControlRows(row.Number("CodeNr"));
             texts[row.Number("CodeNr")] = row.Text("Text");
         }
-        TOwnTable rows = Table(SpKat::Table);
+        TTableCursor rows = Table(SpKat::Table);
         QMap<std::pair<int, int>, int> counts; // by class and leg
         for (rows.First(); !rows.Eof(); rows.Next()) {
             const auto number = [&](auto field) { return rows.FieldByName(field).AsInteger(); };
             const int place = ++counts[{number(SpKat::KatNr), number(SpKat::LNr)}];
-            rows.SetValues({&rows.FieldByName(SpKat::PNr), &rows.FieldByName(SpKat::Text)},
-                           {place, texts[number(SpKat::CodeNr)]});
+            rows.StoreValues({&rows.FieldByName(SpKat::PNr), &rows.FieldByName(SpKat::Text)},
+                             {place, texts[number(SpKat::CodeNr)]});
         }
-        funkposten.CreateOpTyp(OpTyp::Finish);
+        funkposten.CreateStation(OpTyp::Finish);
     }
 
 private:
-    static TOwnTable Table(const char* name) { return TOwnTable(AktWK()->CreateWKTable(name)); }
+    static TTableCursor Table(const char* name) {
+        return TTableCursor(AktWK()->CreateWKTable(name));
+    }
 
     void GoToKat(const QString& katKurz) {
         if (!kat_.Locate(Kat::KatKurz, katKurz)) throw EError("No class " + katKurz.toStdString());
@@ -176,7 +178,7 @@ private:
         if (lNr == 1) {
             PutValues(teilnSt_, {{TeilnSt::AdressIdNr, AddAddress(text_, member, adress_)}});
         }
-        PostNumbered(teilnSt_);
+        PostWithNewIdNr(teilnSt_);
     }
 
     TMember TakeMember(int clubNr, const QString& katKurz) {
@@ -195,9 +197,9 @@ private:
     const TDemoText& text_;
     std::vector<TMember> free_; // not entered yet
     TDice dice_{2};
-    TOwnTable kat_ = Table(Kat::Table), club_ = Table(Club::Table), adress_ = Table(Adress::Table),
-              teiln_ = Table(Teiln::Table), teilnSt_ = Table(TeilnSt::Table),
-              bahnen_ = Table(Bahnen::Table);
+    TTableCursor kat_ = Table(Kat::Table), club_ = Table(Club::Table),
+                 adress_ = Table(Adress::Table), teiln_ = Table(Teiln::Table),
+                 teilnSt_ = Table(TeilnSt::Table), bahnen_ = Table(Bahnen::Table);
 };
 
 } // namespace

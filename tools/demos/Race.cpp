@@ -9,7 +9,7 @@
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
 #include "finish/cards/CardIntake.h"
-#include "finish/cards/Decision.h"
+#include "finish/cards/ManualDecision.h"
 #include "finish/stations/StationPunches.h"
 #include "finish/timing/log/LogRow.h"
 #include "framework/basics/AllgemeinText.h"
@@ -55,12 +55,12 @@ public:
 
     // As a light beam has taken them.
     void WriteFinishLog() {
-        TOwnTable log(wk_.CreateWKTable(FinishLog::Table));
+        TTableCursor log(wk_.CreateWKTable(FinishLog::Table));
         std::ranges::stable_sort(finishes_, {}, &TLogRow::Zeit);
         for (const TLogRow& row : finishes_) {
             log.Append();
             InitFinishLogRec(log);
-            row.Put(log);
+            row.WriteTo(log);
             PutValues(log, {{FinishLog::ChipLesezeit, Clock(row.Zeit)}});
             log.Post();
         }
@@ -71,7 +71,7 @@ public:
             std::ranges::stable_sort(punches, {}, &TBaseOnlineStempel::CodeZeit);
             const QDateTime made = wk_.NzDatum.addYears(-2);
             const TPostenDaten station{
-                .wPeriod = {.ModeId = code == CheckCode ? SIMode::Pruefen : SIMode::Posten,
+                .wPeriod = {.ModeId = code == CheckCode ? SIMode::Check : SIMode::Posten,
                             .CodeNr = code},
                 .CfgValid = true,
                 .Boardnumber = 500000 + code,
@@ -142,7 +142,7 @@ private:
     }
 
     void Run(int idNr, int leg) {
-        db_.GoTo(idNr);
+        db_.LocateOrThrow(idNr);
         const TIncident incident = IncidentOf(leg);
         if (incident == StaysAway) return Judge(idNr, Wertung::NichtAngetreten);
         const TBaseControlCard card = MakeCard(leg, incident);
@@ -157,15 +157,15 @@ private:
         for (const TStempelRec& punch : card.Stempel) {
             if (punch.CodeNr == ReadStationCode) Remember(card, punch);
         }
-        const int owner = TakeCard(db_, ToChipSatz(wk_, card), {}).IdNr;
+        const int owner = ProcessReadCard(db_, ToChipSatz(wk_, card), {}).IdNr;
         if (incident == GivesUp) Judge(owner, Wertung::Aufgegeben);
         if (incident == IsDisqualified) Judge(owner, Wertung::Disqu);
     }
 
     void Judge(int idNr, int ncKen) {
-        db_.GoTo(idNr);
+        db_.LocateOrThrow(idNr);
         WriteRunnerResult(db_.Teiln, db_.TeilnSt, db_.Kat,
-                          {.NCKen = SayNCKen(db_, {.NCKen = ncKen})});
+                          {.NCKen = ApplyManualNCKen(db_, {.NCKen = ncKen})});
     }
 
     void Remember(const TBaseControlCard& card, const TStempelRec& punch) {

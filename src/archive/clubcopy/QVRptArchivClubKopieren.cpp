@@ -33,12 +33,12 @@ void TQVRptArchivClubKopierenForm::CloseTables() {
 
 // --- A run ---
 
-void TQVRptArchivClubKopierenForm::Run() {
+void TQVRptArchivClubKopierenForm::RunImport() {
     QElapsedTimer time;
     time.start();
     ImportFehler = ImportInserts = ImportUpdates = 0;
     InitImport();
-    WriteSource();
+    WriteSourceInfo();
 
     // An archive that can't be read to its end is found out before anything is changed.
     Zeilen = ArchivLines();
@@ -47,7 +47,7 @@ void TQVRptArchivClubKopierenForm::Run() {
     Wartebox->WriteStatus({});
     // As from a foreign list: what the archive lacks says nothing.
     TCSVFormat format = TCSVFormat::Configured();
-    format.EmptyStates = false;
+    format.IsOwnExport = false;
     RunSteps(static_cast<int>(Zeilen.size()),
              [&](int index) { ImportLine(TImportLine(Zeilen[index], format)); });
     AfterImport();
@@ -61,7 +61,7 @@ void TQVRptArchivClubKopierenForm::Run() {
     WriteChanges();
 }
 
-void TQVRptArchivClubKopierenForm::WriteSource() {
+void TQVRptArchivClubKopierenForm::WriteSourceInfo() {
     ReportWriter.WriteLeer();
     ReportWriter.WriteLog(RptMark::Bold + MLText("Archiv") + ": " + ArchivDaten.Bez);
     ReportWriter.WriteLog(RptMark::Bold + MLText("Wettkampf") + ": " + Daten().Bez);

@@ -19,11 +19,11 @@ protected:
     void LinkTables() override;
     void InitImportOptions() override { ImportHandler.ImportAction = iaAddUpdate; }
 
-    void Run() override;
+    void RunImport() override;
     bool AcceptClub(const TImportLine& line) override;
 
 private:
-    void WriteSource();
+    void WriteSourceInfo();
     QStringList ArchivLines();
 
     TArchivDaten ArchivDaten;

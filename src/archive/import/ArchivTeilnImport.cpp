@@ -19,7 +19,7 @@ struct TArchivTeilnFinder::TIdent {
     const char* Ambiguous;
 };
 
-const TArchivTeilnFinder::TIdent& TArchivTeilnFinder::IdentOf(const QString& identField) {
+const TArchivTeilnFinder::TIdent& TArchivTeilnFinder::FindIdent(const QString& identField) {
     static const TIdent idents[]{
         {ArTeiln::ByDBIdNr,
          {ArTeiln::DBIdNr},
@@ -54,11 +54,11 @@ const TArchivTeilnFinder::TIdent& TArchivTeilnFinder::IdentOf(const QString& ide
 
 TArchivTeilnFinder::TArchivTeilnFinder(TKarteiTable& teilnDB, const QString& identField,
                                        bool needsName)
-    : teilnDB_(teilnDB), ident_(IdentOf(identField)), needsName_(needsName) {
+    : teilnDB_(teilnDB), ident_(FindIdent(identField)), needsName_(needsName) {
     teilnDB_.SetIndexName({});
     if (ident_.FirstOfLine == ArTeilnFeld::DBIdNr) {
         for (TRecordReader runner(teilnDB_, ident_.Fields); runner.Next();) {
-            Spellings({runner.Value(0).toString()});
+            KnownSpellings({runner.Value(0).toString()});
         }
     }
     teilnDB_.SetIndexName(ident_.Index);
@@ -82,7 +82,7 @@ QStringList TArchivTeilnFinder::KeyOf(const TImportLine& line) const {
 }
 
 // Under which the index may have the key. It is one of them from now on.
-std::vector<QStringList> TArchivTeilnFinder::Spellings(const QStringList& key) {
+std::vector<QStringList> TArchivTeilnFinder::KnownSpellings(const QStringList& key) {
     const QString& id = key.front();
     if (ident_.FirstOfLine != ArTeilnFeld::DBIdNr || id.toUpper() == id.toLower()) return {key};
     QStringList& known = dbIdNrs_[id.toUpper()];
@@ -107,7 +107,7 @@ bool TArchivTeilnFinder::IsSamePerson(const TImportLine& line, const TPerson& ru
 }
 
 // Father and son may have one name.
-static bool IsOtherJgg(const TImportLine& line, int jgg) {
+static bool HasOtherJgg(const TImportLine& line, int jgg) {
     const int stated = line.Int(ArTeilnFeld::Jgg);
     return stated >= 0 && jgg > 0 && jgg != ExpandYear2(stated);
 }
@@ -116,13 +116,13 @@ static QStringList ClubOf(const TImportLine& line) {
     return line.Texts(ArTeilnFeld::ClubNr, ArTeilnFeld::KatNr - ArTeilnFeld::ClubNr);
 }
 
-void TArchivTeilnFinder::Took(int idNr, const TImportLine& line) {
-    taken_.insert(idNr, {ClubOf(line), line.Int(ArTeilnFeld::ChipNr)});
+void TArchivTeilnFinder::RememberMatch(int idNr, const TImportLine& line) {
+    matches_.insert(idNr, {ClubOf(line), line.Int(ArTeilnFeld::ChipNr)});
 }
 
 bool TArchivTeilnFinder::IsNamesake(const TImportLine& line, int idNr) const {
-    const auto taken = taken_.find(idNr);
-    if (taken == taken_.end() || taken->Club == ClubOf(line)) return false;
+    const auto taken = matches_.find(idNr);
+    if (taken == matches_.end() || taken->Club == ClubOf(line)) return false;
     return taken->ChipNr <= 0 || taken->ChipNr != line.Int(ArTeilnFeld::ChipNr);
 }
 
@@ -130,7 +130,7 @@ std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustEx
     const QStringList key = KeyOf(line);
     const int idField = static_cast<int>(key.size());
     QSet<int> same, alike;
-    for (const QStringList& spelling : Spellings(key)) {
+    for (const QStringList& spelling : KnownSpellings(key)) {
         const QVariantList values(spelling.begin(), spelling.end());
         teilnDB_.SetRange(values, values);
         TRecordReader runner(teilnDB_, ident_.Fields + QStringList{ArTeiln::IdNr, ArTeiln::Name,
@@ -146,7 +146,7 @@ std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustEx
             const auto value = [&](int place) { return runner.Value(idField + place); };
             const TPerson person{value(1).toString(), value(2).toString(), value(3).toInt()};
             const int idNr = value(0).toInt();
-            const bool isOther = IsOtherJgg(line, person.Jgg) || IsNamesake(line, idNr);
+            const bool isOther = HasOtherJgg(line, person.Jgg) || IsNamesake(line, idNr);
             if (ident_.FirstOfLine == ArTeilnFeld::Name && isOther) continue;
             if (needsName_ && !IsSamePerson(line, person)) continue;
             if (fits(Qt::CaseSensitive)) same += idNr;
@@ -179,26 +179,26 @@ static constexpr std::pair<const char*, int> Texts[]{
 void SetArTeilnFields(TDataSet& teilnDB, const TImportLine& line) {
     namespace Feld = ArTeilnFeld;
     const TStatedFields stated(teilnDB, line);
-    for (const auto& [name, field] : Numbers) stated.Int(name, field);
-    for (const auto& [name, field] : Texts) stated.Text(name, field);
-    if (line.StatesWhole(Feld::Jgg)) {
+    for (const auto& [name, field] : Numbers) stated.WriteNumber(name, field);
+    for (const auto& [name, field] : Texts) stated.WriteText(name, field);
+    if (line.IsNumberStated(Feld::Jgg)) {
         const int jgg = line.Int(Feld::Jgg);
         teilnDB.FieldByName(ArTeiln::Jgg).SetValue(jgg < 0 ? QVariant() : ExpandYear2(jgg));
     }
-    stated.Maennlich(ArTeiln::Maennlich, Feld::Sex);
-    if (line.States(Feld::RangPunkte)) {
+    stated.WriteMaennlich(ArTeiln::Maennlich, Feld::Sex);
+    if (line.IsStated(Feld::RangPunkte)) {
         SetCurrencyFieldFromText(teilnDB, ArTeiln::RangPunkte, line.Text(Feld::RangPunkte), false);
     }
     // Federations know nothing of the cards that a club rents out.
-    if (!line.IsOwn() && teilnDB.FieldByName(ArTeiln::MietChip).AsBoolean()) return;
-    stated.Int(ArTeiln::ChipNr, Feld::ChipNr);
-    stated.IsX(ArTeiln::MietChip, Feld::MietChip);
+    if (!line.IsFromOwnExport() && teilnDB.FieldByName(ArTeiln::MietChip).AsBoolean()) return;
+    stated.WriteNumber(ArTeiln::ChipNr, Feld::ChipNr);
+    stated.WriteYesOrNo(ArTeiln::MietChip, Feld::MietChip);
 }
 
 bool EmptiesArTeilnFields(const TDataSet& teilnDB, const TImportLine& line) {
     namespace Feld = ArTeilnFeld;
     const auto empties = [&](const char* name, int field, int count = 1) {
-        return line.States(field) && line.Texts(field, count).join(QString()).isEmpty() &&
+        return line.IsStated(field) && line.Texts(field, count).join(QString()).isEmpty() &&
                !teilnDB.FieldByName(name).AsString().isEmpty();
     };
     const auto emptiesOne = [&](const auto& pair) { return empties(pair.first, pair.second); };

@@ -48,13 +48,13 @@ public:
     std::optional<int> Find(const TImportLine& line, bool mustExist);
     // The line was that runner's. By his name another line of the run means him only with the same
     // club or card: lists have namesakes.
-    void Took(int idNr, const TImportLine& line);
+    void RememberMatch(int idNr, const TImportLine& line);
 
 private:
     struct TIdent;
-    static const TIdent& IdentOf(const QString& identField);
+    static const TIdent& FindIdent(const QString& identField);
     QStringList KeyOf(const TImportLine& line) const;
-    std::vector<QStringList> Spellings(const QStringList& key);
+    std::vector<QStringList> KnownSpellings(const QStringList& key);
     struct TPerson {
         QString Name, Vorname;
         int Jgg;
@@ -67,11 +67,11 @@ private:
     const bool needsName_;
     // The index of the database ids tells letter cases apart: how each is written, by its capitals.
     QHash<QString, QStringList> dbIdNrs_;
-    struct TTaken {
+    struct TMatch {
         QStringList Club;
         int ChipNr;
     };
-    QHash<int, TTaken> taken_; // by IdNr
+    QHash<int, TMatch> matches_; // by IdNr
 };
 
 // Into the record being edited: what the line states, but for his club, his class and his address.

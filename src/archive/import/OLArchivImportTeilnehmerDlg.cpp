@@ -14,7 +14,7 @@ TOLArchivImportTeilnehmerForm::TOLArchivImportTeilnehmerForm(QWidget* owner,
     auto* const columns = new QHBoxLayout;
     auto* const right = new QVBoxLayout;
     OptionItems->addLayout(columns);
-    AddTeamActions(action_, columns, "Teilnehmers");
+    AddTeamActionChoice(action_, columns, "Teilnehmers");
     ident_.AddTo(columns, "gb_TeilnIdent", "Teilnehmer identifizieren mit",
                  {{"rb_IdentDBIdNr", "Datenbank Id", ArTeiln::DBIdNr},
                   {"rb_IdentName", "Name", ArTeiln::Name},
@@ -23,8 +23,8 @@ TOLArchivImportTeilnehmerForm::TOLArchivImportTeilnehmerForm(QWidget* owner,
     columns->addLayout(right);
     AddClubChoice(clubs_, right);
     AddKatChoice(kategorien_, right);
-    action_.AllowDeletion(clubs_);
-    action_.AllowDeletion(kategorien_);
+    action_.LinkDeletion(clubs_);
+    action_.LinkDeletion(kategorien_);
     for (TZNGroupbox* group : {action_.Group, ident_.Group}) group->Items->addStretch();
 }
 

@@ -32,6 +32,6 @@ bool TOLRptArchivImportClubsForm::AcceptClub(const TImportLine& line) {
     return false;
 }
 
-void TOLRptArchivImportClubsForm::WritePassedOver() {
+void TOLRptArchivImportClubsForm::WriteSkippedClubs() {
     WriteCountLine("Nicht importierte Vereine (Clubnummer)", ClubMaxClubNr);
 }

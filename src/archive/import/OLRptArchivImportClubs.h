@@ -15,7 +15,7 @@ protected:
     void InitImportOptions() override;
     void InitImport() override;
     bool AcceptClub(const TImportLine& line) override;
-    void WritePassedOver() override;
+    void WriteSkippedClubs() override;
 
     bool DomaxImportClubNr = false; // clubs from the next number on are passed over
     int maxImportClubNr = DefaultMaxImportClubNr;

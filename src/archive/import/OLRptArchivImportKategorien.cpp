@@ -20,18 +20,18 @@ QString TOLRptArchivImportKategorienForm::GetCSVColumns() const {
 }
 
 std::unique_ptr<TXMLImport> TOLRptArchivImportKategorienForm::CreateXMLImport() {
-    return std::make_unique<TXMLImportIOFClass>(XMLFolder());
+    return std::make_unique<TXMLImportIOFClass>(XMLTempFolder());
 }
 
 void TOLRptArchivImportKategorienForm::SetKatFields(const TImportLine& line) {
     const TStatedFields stated(KatDB, line);
-    stated.Maennlich(ArKat::Maennlich, fSex);
+    stated.WriteMaennlich(ArKat::Maennlich, fSex);
     const bool isNew = KatDB.State() == dsInsert;
     const QString sex = line.Text(fSex).toUpper();
     if (sex == "B" || (isNew && sex.isEmpty())) KatDB.FieldByName(ArKat::Maennlich).Clear(); // both
-    stated.IsX(ArKat::KatDoResult, fDoResult);
-    stated.Betrag(ArKat::Startgeld, fStartgeld);
-    stated.Betrag(ArKat::Startgeld2, fStartgeld2);
-    stated.Int(ArKat::AlterVon, fAlterVon);
-    stated.Int(ArKat::AlterBis, fAlterBis);
+    stated.WriteYesOrNo(ArKat::KatDoResult, fDoResult);
+    stated.WriteAmount(ArKat::Startgeld, fStartgeld);
+    stated.WriteAmount(ArKat::Startgeld2, fStartgeld2);
+    stated.WriteNumber(ArKat::AlterVon, fAlterVon);
+    stated.WriteNumber(ArKat::AlterBis, fAlterBis);
 }

@@ -30,7 +30,7 @@ void TOLRptArchivImportTeilnehmerForm::InitImportOptions() {
     ImportClubNeu = isNeu && ini.ReadBool(MldImportKey::Section, MldImportKey::ClubNew, false);
     ImportKatNeu = isNeu && ini.ReadBool(MldImportKey::Section, MldImportKey::ClassNew, false);
     InsertOnly = ImportHandler.ImportAction == iaAdd || ImportHandler.ImportAction == iaAddAlle;
-    AsksReplaced = !IsXMLImport(); // what an XML list leaves out stays
+    AsksBeforeOverwriting = !IsXMLImport(); // what an XML list leaves out stays
 }
 
 // --- Before the lines ---
@@ -49,11 +49,11 @@ QString TOLRptArchivImportTeilnehmerForm::GetCSVColumns() const {
 }
 
 std::unique_ptr<TXMLImport> TOLRptArchivImportTeilnehmerForm::CreateXMLImport() {
-    return std::make_unique<TXMLImportIOFCompetitor>(XMLFolder());
+    return std::make_unique<TXMLImportIOFCompetitor>(XMLTempFolder());
 }
 
 // All runners go, so that clubs and classes have no users left.
-TVerluste TOLRptArchivImportTeilnehmerForm::CountDeletion() {
+TVerluste TOLRptArchivImportTeilnehmerForm::CountRecordsToDelete() {
     TVerluste verluste;
     verluste[TVerluste::Teilnehmer] = TeilnDB.RecordCount();
     if (ImportClubNeu) verluste[TVerluste::Vereine] = ClubDB.RecordCount();
@@ -61,24 +61,24 @@ TVerluste TOLRptArchivImportTeilnehmerForm::CountDeletion() {
     return verluste;
 }
 
-TVerluste TOLRptArchivImportTeilnehmerForm::CountReplaced() {
+TVerluste TOLRptArchivImportTeilnehmerForm::CountOverwrittenValues() {
     InitImport();
     QSet<int> emptied;
     for (TDataLines lines = DataLines(); lines.Count > 0; --lines.Count) {
         TryImport(NotImported, [&] {
-            const TImportLine line = Split(lines.Next());
+            const TImportLine line = ParseLine(lines.Next());
             const std::optional<int> idNr = FindTeiln(line);
             if (!idNr || !TeilnDB.FindKey({*idNr})) return;
             if (EmptiesArTeilnFields(TeilnDB, line)) emptied += *idNr;
         });
     }
     TVerluste verluste;
-    verluste[TVerluste::TeilnehmerAngaben] = static_cast<int>(emptied.size());
+    verluste[TVerluste::ArchivRunnerData] = static_cast<int>(emptied.size());
     return verluste;
 }
 
-void TOLRptArchivImportTeilnehmerForm::ForgetDeletion() {
-    TArchivReport::ForgetDeletion();
+void TOLRptArchivImportTeilnehmerForm::DisableDeletion() {
+    TArchivReport::DisableDeletion();
     ImportClubNeu = ImportKatNeu = false;
 }
 
@@ -93,10 +93,10 @@ QString TOLRptArchivImportTeilnehmerForm::TeilnName() const {
         .trimmed();
 }
 
-void TOLRptArchivImportTeilnehmerForm::TellLosses(const QString& kind, TDataSet& table,
-                                                  const char* name, const char* second) {
+void TOLRptArchivImportTeilnehmerForm::LogAllAsLost(const QString& kind, TDataSet& table,
+                                                    const char* name, const char* second) {
     for (TRecordReader record(table, QStringList{name, second}); record.Next();) {
-        TellLoss(kind, (record.Value(0).toString() + ' ' + record.Value(1).toString()).trimmed());
+        LogLoss(kind, (record.Value(0).toString() + ' ' + record.Value(1).toString()).trimmed());
     }
 }
 
@@ -104,14 +104,14 @@ void TOLRptArchivImportTeilnehmerForm::TellLosses(const QString& kind, TDataSet&
 void TOLRptArchivImportTeilnehmerForm::BeforeImport() {
     if (ImportHandler.ImportAction != iaNeu) return;
     QStringList tables{TeilnDB.TableName()};
-    TellLosses("Teilnehmers", TeilnDB, ArTeiln::Name, ArTeiln::Vorname);
+    LogAllAsLost("Teilnehmers", TeilnDB, ArTeiln::Name, ArTeiln::Vorname);
     if (ImportClubNeu) {
         tables << ClubDB.TableName() << AdressDB.TableName();
-        TellLosses("Vereine", ClubDB, Club::Abk, Club::Ort);
+        LogAllAsLost("Vereine", ClubDB, Club::Abk, Club::Ort);
     }
     if (ImportKatNeu) {
         tables << KatDB.TableName();
-        TellLosses("Kategorien", KatDB, ArKat::KatKurz, ArKat::KatLang);
+        LogAllAsLost("Kategorien", KatDB, ArKat::KatKurz, ArKat::KatLang);
     }
     const QVariantList adressen = ImportClubNeu ? QVariantList() : RunnerAdressIdNrs(TeilnDB);
     EmptyTables(tables);
@@ -131,7 +131,8 @@ void TOLRptArchivImportTeilnehmerForm::ImportLine(const TImportLine& line) {
             isWritten = true;
         }
         if (finder_)
-            finder_->Took(idNr ? *idNr : TeilnDB.FieldByName(ArTeiln::IdNr).AsInteger(), line);
+            finder_->RememberMatch(idNr ? *idNr : TeilnDB.FieldByName(ArTeiln::IdNr).AsInteger(),
+                                   line);
         ++(idNr ? ImportUpdates : ImportInserts);
     });
     if (!isWritten) return;
@@ -147,7 +148,7 @@ std::optional<int> TOLRptArchivImportTeilnehmerForm::FindTeiln(const TImportLine
 
 TOLRptArchivImportTeilnehmerForm::TNumber
 TOLRptArchivImportTeilnehmerForm::ImportClub(const TImportLine& line) {
-    return TakeNamedClub(ClubDB, InitArClubRec, line, ArTeilnFeld::ClubNr, ClubCounts, *this);
+    return FindOrAppendClub(ClubDB, InitArClubRec, line, ArTeilnFeld::ClubNr, ClubCounts, *this);
 }
 
 TOLRptArchivImportTeilnehmerForm::TNumber
@@ -155,7 +156,7 @@ TOLRptArchivImportTeilnehmerForm::ImportKat(const TImportLine& line) {
     const int katNr = line.Int(ArTeilnFeld::KatNr);
     const QString kurz = line.Text(ArTeilnFeld::KatKurz), lang = line.Text(ArTeilnFeld::KatLang);
     if (katNr < 0 && (kurz + lang).isEmpty()) return {};
-    return TakeNamedKat(KatDB, katNr, kurz, lang, KatCounts, [&](int nr, const QString& name) {
+    return FindOrAppendKat(KatDB, katNr, kurz, lang, KatCounts, [&](int nr, const QString& name) {
         KatDB.Append();
         InitArKatRec(KatDB);
         KatDB.FieldByName(ArKat::KatNr).SetValue(nr);
@@ -164,12 +165,12 @@ TOLRptArchivImportTeilnehmerForm::ImportKat(const TImportLine& line) {
         KatDB.FieldByName(ArKat::Maennlich).Clear(); // a name doesn't say who runs in it
         KatDB.Post();
         if (name == kurz) return;
-        TellChange("Kategorien", "Kurzbezeichnung geaendert", QString::number(nr) + ' ' + name);
+        LogChange("Kategorien", "Kurzbezeichnung geaendert", QString::number(nr) + ' ' + name);
     });
 }
 
 // An empty field takes the runner's club away only in the program's own files.
-static void SetNumber(TField& field, std::optional<int> number, bool isStated) {
+static void SetStatedNumber(TField& field, std::optional<int> number, bool isStated) {
     if (number || isStated) field.SetValue(number ? QVariant(*number) : QVariant());
 }
 
@@ -185,13 +186,14 @@ void TOLRptArchivImportTeilnehmerForm::WriteTeiln(const TImportLine& line, std::
     }
     const QString formerName = TeilnName();
     SetArTeilnFields(TeilnDB, line);
-    SetNumber(TeilnDB.FieldByName(ArTeiln::ClubNr), clubNr, line.States(ArTeilnFeld::ClubNr));
-    SetNumber(TeilnDB.FieldByName(ArTeiln::KatNr), katNr, line.States(ArTeilnFeld::KatNr));
+    SetStatedNumber(TeilnDB.FieldByName(ArTeiln::ClubNr), clubNr,
+                    line.IsStated(ArTeilnFeld::ClubNr));
+    SetStatedNumber(TeilnDB.FieldByName(ArTeiln::KatNr), katNr, line.IsStated(ArTeilnFeld::KatNr));
     if (idNr) {
         TeilnDB.Post();
-        if (TeilnName() != formerName) TellRenaming("Teilnehmers", formerName, TeilnName());
+        if (TeilnName() != formerName) LogRenaming("Teilnehmers", formerName, TeilnName());
     } else {
-        PostNumbered(TeilnDB);
+        PostWithNewIdNr(TeilnDB);
     }
 }
 

@@ -20,9 +20,9 @@ protected:
     QString GetFehlerTitel() const override { return "Fehler und weitere Informationen"; }
     QString GetCSVColumns() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
-    TVerluste CountDeletion() override;
-    TVerluste CountReplaced() override;
-    void ForgetDeletion() override;
+    TVerluste CountRecordsToDelete() override;
+    TVerluste CountOverwrittenValues() override;
+    void DisableDeletion() override;
     bool AcceptFile() override;
     void BeforeImport() override;
     void ImportLine(const TImportLine& line) override;
@@ -41,7 +41,7 @@ protected:
 
 private:
     QString TeilnName() const; // of the runner that TeilnDB stands on
-    void TellLosses(const QString& kind, TDataSet& table, const char* name, const char* second);
+    void LogAllAsLost(const QString& kind, TDataSet& table, const char* name, const char* second);
     std::optional<int> FindTeiln(const TImportLine& line); // his IdNr; none for a new one
     using TNumber = std::optional<int>;                    // our own; none when the line names none
     TNumber ImportClub(const TImportLine& line);

@@ -14,21 +14,21 @@ private:
         QString Rang, RangPunkte, KatNr, KatKurz, KatLang;
     };
 
-    TChildren BeginList(const TTag& root) override;
-    TChild InList(const TTag& tag);
+    TChildReader BeginList(const TTag& root) override;
+    TChild ReadListChild(const TTag& tag);
 
     // IOF XML 3.0
-    TChild InCompetitor(const TTag& tag);
-    TElement ControlCard(const TTag& tag);
-    TChild InOwnOrganisation(const TTag& tag);
-    TChild InClass(const TTag& tag);
+    TChild ReadCompetitorChild(const TTag& tag);
+    TElement ReadControlCard(const TTag& tag);
+    TChild ReadRunnerClubChild(const TTag& tag);
+    TChild ReadClassChild(const TTag& tag);
 
     // IOF XML 2.0.3
-    TChild InCompetitorV2(const TTag& tag);
-    TChild InOwnClub(const TTag& tag);
-    TChild InCountry(const TTag& tag);
-    TChild InRank(const TTag& tag);
-    TChild InPreSelectedClass(const TTag& tag);
+    TChild ReadCompetitorChildV2(const TTag& tag);
+    TChild ReadRunnerClubChildV2(const TTag& tag);
+    TChild ReadCountryChild(const TTag& tag);
+    TChild ReadRankChild(const TTag& tag);
+    TChild ReadPreSelectedClassChild(const TTag& tag);
 
     void WriteRecord();
 

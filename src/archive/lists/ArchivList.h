@@ -12,9 +12,9 @@ protected:
     template <class... TMore>
     TArchivList(QWidget* owner, const char* name, const TListInfo& info, const TMore&... more)
         : TArchivReport<TList>(owner, name, more...) {
-        this->Describe(info);
-        this->Describe({.Help = Help});
-        this->KeepsState = true;
+        this->SetListInfo(info);
+        this->SetListInfo({.Help = Help});
+        this->CopiesTables = true;
     }
 
 private:

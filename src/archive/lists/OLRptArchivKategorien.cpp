@@ -14,19 +14,19 @@ TOLRptArchivKategorienForm::TOLRptArchivKategorienForm(QWidget* owner)
 TOLRptArchivKategorienForm::TOLRptArchivKategorienForm(QWidget* owner, const char* name,
                                                        const TListInfo& info)
     : TArchivList(owner, name, info) {
-    Auswahl(ArKat::Table, {.Key = ArKat::KatNr, .SortBy = {ArKat::KatNr}}, KatColumns());
-    Records(KatDB, ArKat::KatNr);
+    DefineTableAuswahl(ArKat::Table, {.Key = ArKat::KatNr, .SortBy = {ArKat::KatNr}}, KatColumns());
+    SetRecordTable(KatDB, ArKat::KatNr);
     const auto typName = [this](const QVariant& typ) { return GetKatTypName(typ, KatTypDB); };
     const auto yesOrNo = [](const QVariant& value) { return BoolFeldToRptStr(value, true); };
     Fields({
-        {Feld::Startgeld, Money(KatDB, ArKat::Startgeld)},
-        {Feld::KatTyp, Formatted(KatDB, ArKat::KatTyp1, typName)},
-        {Feld::Startgeld2, Money(KatDB, ArKat::Startgeld2)},
-        {Feld::Geschlecht, Formatted(KatDB, ArKat::Maennlich, GeschlechtFeldToRptStr)},
-        {Feld::KatDoResult, Formatted(KatDB, ArKat::KatDoResult, yesOrNo)},
+        {Feld::Startgeld, MoneyText(KatDB, ArKat::Startgeld)},
+        {Feld::KatTyp, FormattedField(KatDB, ArKat::KatTyp1, typName)},
+        {Feld::Startgeld2, MoneyText(KatDB, ArKat::Startgeld2)},
+        {Feld::Geschlecht, FormattedField(KatDB, ArKat::Maennlich, GeschlechtFeldToRptStr)},
+        {Feld::KatDoResult, FormattedField(KatDB, ArKat::KatDoResult, yesOrNo)},
         {Feld::AlterVon, Number(KatDB, ArKat::AlterVon)},
         {Feld::AlterBis, Number(KatDB, ArKat::AlterBis)},
-        KatFelder(KatDB, KeyIn(KatDB, ArKat::KatNr), true),
+        KatFelder(KatDB, KeyFromField(KatDB, ArKat::KatNr), true),
     });
 }
 

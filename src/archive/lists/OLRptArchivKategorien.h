@@ -13,8 +13,8 @@ public:
 protected:
     TOLRptArchivKategorienForm(QWidget* owner, const char* name, const TListInfo& info);
 
-    TKarteiTable& KatDB = Table(ArKat::Table);
+    TKarteiTable& KatDB = AddTable(ArKat::Table);
 
 private:
-    TKarteiTable& KatTypDB = Table(ArKatTyp::Table);
+    TKarteiTable& KatTypDB = AddTable(ArKatTyp::Table);
 };

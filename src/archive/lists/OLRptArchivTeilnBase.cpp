@@ -14,22 +14,22 @@ TOLRptArchivTeilnBaseForm::TOLRptArchivTeilnBaseForm(QWidget* owner, const char*
     ReportWriter.AllowXML = ReportWriter.AllowXML3 = true;
     xmlListenTyp = "CompetitorList";
     xml3IncludeEvent = false;
-    Records(TeilnDB, ArTeiln::IdNr);
-    DeclareLine();
-    DeclareLabel();
+    SetRecordTable(TeilnDB, ArTeiln::IdNr);
+    DeclareLineFields();
+    DeclareLabelFields();
 }
 
-void TOLRptArchivTeilnBaseForm::DeclareLine() {
+void TOLRptArchivTeilnBaseForm::DeclareLineFields() {
     const auto points = [](const QVariant& value) { return FloatFeldToRptStr(value, 3); };
     Line(1).Add(PersonFelder(TeilnDB));
     Line(1).Add({
         {Feld::KatLang, [this] { return KatTexte().Lang; }},
         {Feld::KatKurz, [this] { return KatTexte().Kurz; }},
         {Feld::Verein, [this] { return ClubTexte().AbkOrt; }},
-        {Feld::ChipNrDaze, Positive(TeilnDB, ArTeiln::ChipNrDaze)},
-        {Feld::MietChip, Cross(TeilnDB, ArTeiln::MietChip)},
+        {Feld::ChipNrDaze, PositiveNumber(TeilnDB, ArTeiln::ChipNrDaze)},
+        {Feld::MietChip, CrossIfTrue(TeilnDB, ArTeiln::MietChip)},
         {Feld::Rang, Number(TeilnDB, ArTeiln::Rang)},
-        {Feld::RangPunkte, Formatted(TeilnDB, ArTeiln::RangPunkte, points)},
+        {Feld::RangPunkte, FormattedField(TeilnDB, ArTeiln::RangPunkte, points)},
         {Feld::Text1, Text(TeilnDB, ArTeiln::Text1)},
         {Feld::Text2, Text(TeilnDB, ArTeiln::Text2)},
         {Feld::Text3, Text(TeilnDB, ArTeiln::Text3)},
@@ -39,19 +39,19 @@ void TOLRptArchivTeilnBaseForm::DeclareLine() {
     });
 }
 
-void TOLRptArchivTeilnBaseForm::DeclareLabel() {
+void TOLRptArchivTeilnBaseForm::DeclareLabelFields() {
     const auto nothing = [] { return QString(); }; // fees belong to competitions
     const auto writeRunner = [this](ILabelFields& to, const TListStyle& style, int) {
         LoadLabelArTeiln(to, TeilnDB.FieldByName(ArTeiln::IdNr).Value(), TeilnDB, KatDB,
                          style.NameLayout);
     };
     Label().Add({
-        {Feld::MietChip, Cross(TeilnDB, ArTeiln::MietChip)},
+        {Feld::MietChip, CrossIfTrue(TeilnDB, ArTeiln::MietChip)},
         {Feld::Startgeld, nothing},
         {Feld::Bezahlt, nothing},
         {DefineArTeilnLabelFields, writeRunner},
-        ClubFelder(ClubDB, KeyIn(TeilnDB, ArTeiln::ClubNr)),
-        AdressFelder(AdressDB, KeyIn(TeilnDB, ArTeiln::AdressIdNr)),
+        ClubFelder(ClubDB, KeyFromField(TeilnDB, ArTeiln::ClubNr)),
+        AdressFelder(AdressDB, KeyFromField(TeilnDB, ArTeiln::AdressIdNr)),
     });
 }
 

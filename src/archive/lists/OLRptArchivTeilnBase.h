@@ -25,14 +25,14 @@ protected:
     const TClubTexte& ClubTexte();
     const TKatTexte& KatTexte();
 
-    TKarteiTable& TeilnDB = Table(ArTeiln::Table);
-    TKarteiTable& KatDB = Table(ArKat::Table);
-    TKarteiTable& ClubDB = Table(ArClub::Table);
-    TKarteiTable& AdressDB = Table(ArAdress::Table);
+    TKarteiTable& TeilnDB = AddTable(ArTeiln::Table);
+    TKarteiTable& KatDB = AddTable(ArKat::Table);
+    TKarteiTable& ClubDB = AddTable(ArClub::Table);
+    TKarteiTable& AdressDB = AddTable(ArAdress::Table);
 
 private:
-    void DeclareLine();
-    void DeclareLabel();
+    void DeclareLineFields();
+    void DeclareLabelFields();
 
     std::map<QString, TClubTexte> clubs_; // by their number; Null is the empty text
     std::map<QString, TKatTexte> kategorien_;

@@ -25,7 +25,7 @@ void TOLRptArchivTeilnGruppenForm::BeforeWrite() {
     const TField& idNr = TeilnDB.FieldByName(ArTeiln::IdNr);
     const TField& gruppe = TeilnDB.FieldByName(AuswahlKey);
     for (TeilnDB.First(); !TeilnDB.Eof(); TeilnDB.Next()) {
-        zeilen_[gruppe.AsInteger()].push_back({idNr.AsInteger(), MakeLine(1)});
+        zeilen_[gruppe.AsInteger()].push_back({idNr.AsInteger(), BuildLine(1)});
     }
 }
 
@@ -57,7 +57,7 @@ QString TOLRptArchivTeilnGruppenForm::WithCount(const QString& name) const {
 TOLRptArchivTeilnClubsForm::TOLRptArchivTeilnClubsForm(QWidget* owner)
     : TOLRptArchivTeilnGruppenForm(owner, "OLRptArchivTeilnClubsForm",
                                    "Archiv - Teilnehmer nach Vereinen", 8010003) {
-    Auswahl(
+    DefineTableAuswahl(
         ArClub::Table,
         {.Key = Club::ClubNr, .SortBy = {Club::ClubNr}, .Name = Club::Ort, .Vorname = Club::Abk},
         ClubColumns());
@@ -66,8 +66,8 @@ TOLRptArchivTeilnClubsForm::TOLRptArchivTeilnClubsForm(QWidget* owner)
                     {"Kategorie", ArTeiln::ByKatNr},
                     {"Chipnr", ArTeiln::ByChipNr}});
     ReportWriter.TeilnReportTyp = trtClub;
-    Gruppen(ClubDB);
-    const TListKey clubNr = KeyIn(ClubDB, Club::ClubNr);
+    SetGruppenTable(ClubDB);
+    const TListKey clubNr = KeyFromField(ClubDB, Club::ClubNr);
     Header().Add({
         ClubFelder(ClubDB, clubNr),
         {Feld::Verein, [this, clubNr] { return WithCount(GetClubText(clubNr(), ClubDB, true)); }},
@@ -83,22 +83,22 @@ TOLRptArchivTeilnKategorienForm::TOLRptArchivTeilnKategorienForm(QWidget* owner)
                                    "Archiv - Teilnehmer nach Kategorien", 8010004) {
     std::vector<TGridColumnDef> columns = KatColumns();
     columns.push_back({KatTypName, "Cat_type", 140});
-    MemAuswahl({{ArKat::KatNr, ftInteger},
-                {ArKat::KatKurz, ftString},
-                {ArKat::KatLang, ftString},
-                {KatTypName, ftString}},
-               {.Key = ArKat::KatNr, .SortBy = {ArKat::KatNr}}, columns);
+    DefineMemAuswahl({{ArKat::KatNr, ftInteger},
+                      {ArKat::KatKurz, ftString},
+                      {ArKat::KatLang, ftString},
+                      {KatTypName, ftString}},
+                     {.Key = ArKat::KatNr, .SortBy = {ArKat::KatNr}}, columns);
     InitSubIndexes({{"Eingabereihenfolge", {}},
                     {"Name", ArTeiln::ByName},
                     {"Verein", ArTeiln::ByClubNr},
                     {"Chipnr", ArTeiln::ByChipNr}});
     ReportWriter.TeilnReportTyp = trtKategorie;
-    Gruppen(KatDB);
+    SetGruppenTable(KatDB);
     const auto withCount = [this](const QVariant& name) { return WithCount(name.toString()); };
     Header().Add({
         {Feld::KatNr, Number(KatDB, ArKat::KatNr)},
-        {Feld::KatLang, Formatted(KatDB, ArKat::KatLang, withCount)},
-        {Feld::KatKurz, Formatted(KatDB, ArKat::KatKurz, withCount)},
+        {Feld::KatLang, FormattedField(KatDB, ArKat::KatLang, withCount)},
+        {Feld::KatKurz, FormattedField(KatDB, ArKat::KatKurz, withCount)},
     });
 }
 

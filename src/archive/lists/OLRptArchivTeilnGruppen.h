@@ -13,7 +13,7 @@ protected:
 
     // The groups are the records of that table. Their key is that of the selection, and the runners
     // have a field of the same name.
-    void Gruppen(TDataSet& table) { gruppenDB_ = &table; }
+    void SetGruppenTable(TDataSet& table) { gruppenDB_ = &table; }
     QString WithCount(const QString& name) const; // for the header: "OLG Altdorf  (3)"
 
     void BeforeWrite() override;
@@ -44,5 +44,5 @@ protected:
     void AppendAuswahlRows() override;
 
 private:
-    TKarteiTable& KatTypDB = Table(ArKatTyp::Table);
+    TKarteiTable& KatTypDB = AddTable(ArKatTyp::Table);
 };

@@ -9,56 +9,56 @@ static constexpr auto ClubText = "Club"; // a field of the selection
 TOLRptArchivTeilnehmerForm::TOLRptArchivTeilnehmerForm(QWidget* owner)
     : TOLRptArchivTeilnBaseForm(owner, "OLRptArchivTeilnehmerForm", "Archiv - Teilnehmer einzeln",
                                 8010005) {
-    Describe({.Size = {1340, 700}});
+    SetListInfo({.Size = {1340, 700}});
     DeclareAuswahl();
     btn_SelectAdressen = Named("btn_SelectAdressen", new TZNButton);
     btn_SelectAdressen->setText("Nur Adressen");
     btn_SelectAdressen->setToolTip("Nur die Teilnehmer mit Adressen auswaehlen");
     btn_SelectAdressen->OnClick = [this] { btn_SelectAdressenClick(); };
     AuswahlMenu->Items->addWidget(btn_SelectAdressen, 0, Qt::AlignVCenter);
-    Line(1).Add({AdressFelder(AdressDB, KeyIn(TeilnDB, ArTeiln::AdressIdNr))});
+    Line(1).Add({AdressFelder(AdressDB, KeyFromField(TeilnDB, ArTeiln::AdressIdNr))});
 }
 
 void TOLRptArchivTeilnehmerForm::DeclareAuswahl() {
     const TGridCells points(ftFloat, [](TZNGridColumn& column) {
         column.SetProperties<TGridCurrencyProperties>().Decimals = 3;
     });
-    MemAuswahl({{ArTeiln::IdNr, ftInteger},
-                {ArTeiln::Name, ftString},
-                {ArTeiln::Vorname, ftString},
-                {ClubText, ftString},
-                {ArKat::KatKurz, ftString},
-                {ArTeiln::ChipNr, ftInteger},
-                {ArTeiln::ChipNrDaze, ftInteger},
-                {ArTeiln::DBIdNr, ftString},
-                {ArTeiln::IOFIdNr, ftString},
-                {ArTeiln::Rang, ftInteger},
-                {ArTeiln::RangPunkte, ftFloat},
-                {Adress::PLZ, ftString},
-                {Adress::Ort, ftString},
-                {Adress::Strasse, ftString},
-                {ArTeiln::AdressIdNr, ftInteger}},
-               {.Key = ArTeiln::IdNr,
-                .SortBy = {ArTeiln::Name, ArTeiln::Vorname},
-                .Name = ArTeiln::Name,
-                .Vorname = ArTeiln::Vorname},
-               {
-                   {ArTeiln::IdNr, "Eingabereihenfolge", 110},
-                   {ArTeiln::Name, "Nachname", 120},
-                   {ArTeiln::Vorname, "", 90},
-                   {ClubText, "Verein", 150},
-                   {ArKat::KatKurz, "Kategorie", 70},
-                   {ArTeiln::ChipNr, "Chipnr SI", 80},
-                   {ArTeiln::ChipNrDaze, "Chipnr Daze", 95},
-                   {ArTeiln::DBIdNr, "DB Id", 75},
-                   {ArTeiln::IOFIdNr, "IOF Id", 60},
-                   {ArTeiln::Rang, "", 50},
-                   {ArTeiln::RangPunkte, "Ranglistenpunkte", 110, cvShown, points},
-                   {Adress::PLZ, "", 55},
-                   {Adress::Ort, "Adr. Ort", 105},
-                   {Adress::Strasse, "", 120},
-                   {ArTeiln::AdressIdNr, "", 60, cvInternal},
-               });
+    DefineMemAuswahl({{ArTeiln::IdNr, ftInteger},
+                      {ArTeiln::Name, ftString},
+                      {ArTeiln::Vorname, ftString},
+                      {ClubText, ftString},
+                      {ArKat::KatKurz, ftString},
+                      {ArTeiln::ChipNr, ftInteger},
+                      {ArTeiln::ChipNrDaze, ftInteger},
+                      {ArTeiln::DBIdNr, ftString},
+                      {ArTeiln::IOFIdNr, ftString},
+                      {ArTeiln::Rang, ftInteger},
+                      {ArTeiln::RangPunkte, ftFloat},
+                      {Adress::PLZ, ftString},
+                      {Adress::Ort, ftString},
+                      {Adress::Strasse, ftString},
+                      {ArTeiln::AdressIdNr, ftInteger}},
+                     {.Key = ArTeiln::IdNr,
+                      .SortBy = {ArTeiln::Name, ArTeiln::Vorname},
+                      .Name = ArTeiln::Name,
+                      .Vorname = ArTeiln::Vorname},
+                     {
+                         {ArTeiln::IdNr, "Eingabereihenfolge", 110},
+                         {ArTeiln::Name, "Nachname", 120},
+                         {ArTeiln::Vorname, "", 90},
+                         {ClubText, "Verein", 150},
+                         {ArKat::KatKurz, "Kategorie", 70},
+                         {ArTeiln::ChipNr, "Chipnr SI", 80},
+                         {ArTeiln::ChipNrDaze, "Chipnr Daze", 95},
+                         {ArTeiln::DBIdNr, "DB Id", 75},
+                         {ArTeiln::IOFIdNr, "IOF Id", 60},
+                         {ArTeiln::Rang, "", 50},
+                         {ArTeiln::RangPunkte, "Ranglistenpunkte", 110, cvShown, points},
+                         {Adress::PLZ, "", 55},
+                         {Adress::Ort, "Adr. Ort", 105},
+                         {Adress::Strasse, "", 120},
+                         {ArTeiln::AdressIdNr, "", 60, cvInternal},
+                     });
 }
 
 void TOLRptArchivTeilnehmerForm::AppendAuswahlRows() {

@@ -9,7 +9,7 @@ int TArchivZahlen::Count(const QVariant& nr) {
     return teilnDB_.RecordCount();
 }
 
-void TArchivZahlen::Begin(const QString& withoutText) {
+void TArchivZahlen::BeginWithUngrouped(const QString& withoutText) {
     lfdNr = 0;
     Gesamt = Count(QVariant());
     if (Gesamt == 0) return;
@@ -43,7 +43,7 @@ TOLRptArchivTeilnehmerzahlenClubForm::TOLRptArchivTeilnehmerzahlenClubForm(QWidg
 }
 
 void TOLRptArchivTeilnehmerzahlenClubForm::WriteRecord(int clubNr, TGridRecord) {
-    if (FindRecord(clubNr)) zahlen_.WriteCountLine(MakeLine(1), clubNr);
+    if (LocateRecord(clubNr)) zahlen_.WriteCountLine(BuildLine(1), clubNr);
 }
 
 // --- By class ---
@@ -56,5 +56,5 @@ TOLRptArchivTeilnehmerzahlenKatForm::TOLRptArchivTeilnehmerzahlenKatForm(QWidget
 }
 
 void TOLRptArchivTeilnehmerzahlenKatForm::WriteRecord(int katNr, TGridRecord) {
-    if (FindRecord(katNr)) zahlen_.WriteCountLine(MakeLine(1), katNr);
+    if (LocateRecord(katNr)) zahlen_.WriteCountLine(BuildLine(1), katNr);
 }

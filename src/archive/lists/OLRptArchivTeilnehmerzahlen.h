@@ -13,7 +13,8 @@ public:
     TArchivZahlen(TZNReportWriter& report, TKarteiTable& teilnDB, TFeld nameColumn)
         : report_(report), teilnDB_(teilnDB), nameColumn_(nameColumn) {}
 
-    void Begin(const QString& withoutText); // with a line for those in no group, if there are any
+    void BeginWithUngrouped(
+        const QString& withoutText); // with a line for those in no group, if there are any
     void WriteCountLine(TReportFelder zeile, int nr);
     void WriteTotals(const QString& groupsText, int allGroups) const;
 
@@ -32,12 +33,12 @@ public:
     explicit TOLRptArchivTeilnehmerzahlenClubForm(QWidget* owner);
 
 protected:
-    void BeforeWrite() override { zahlen_.Begin(OhneClubText); }
+    void BeforeWrite() override { zahlen_.BeginWithUngrouped(NoClubGroupText); }
     void WriteRecord(int clubNr, TGridRecord row) override;
     void AfterWrite() override { zahlen_.WriteTotals("Anzahl Vereine", ClubDB.RecordCount()); }
 
 private:
-    TKarteiTable& TeilnDB = Table(ArTeiln::Table, ArTeiln::ByClubNr);
+    TKarteiTable& TeilnDB = AddTable(ArTeiln::Table, ArTeiln::ByClubNr);
     TArchivZahlen zahlen_{ReportWriter, TeilnDB, Feld::Verein};
 };
 
@@ -46,11 +47,11 @@ public:
     explicit TOLRptArchivTeilnehmerzahlenKatForm(QWidget* owner);
 
 protected:
-    void BeforeWrite() override { zahlen_.Begin("- ohne Kategorie -"); }
+    void BeforeWrite() override { zahlen_.BeginWithUngrouped("- ohne Kategorie -"); }
     void WriteRecord(int katNr, TGridRecord row) override;
     void AfterWrite() override { zahlen_.WriteTotals("Anzahl Kategorien", KatDB.RecordCount()); }
 
 private:
-    TKarteiTable& TeilnDB = Table(ArTeiln::Table, ArTeiln::ByKatNr);
+    TKarteiTable& TeilnDB = AddTable(ArTeiln::Table, ArTeiln::ByKatNr);
     TArchivZahlen zahlen_{ReportWriter, TeilnDB, Feld::KatLang};
 };

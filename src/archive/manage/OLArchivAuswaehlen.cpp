@@ -4,7 +4,7 @@
 #include "data/competition/DamagedData.h"
 
 TOLArchivAuswaehlenForm::TOLArchivAuswaehlenForm(QWidget* owner)
-    : TOLWKAuswaehlenForm(owner, "OLArchivAuswaehlenForm", ArchivVerz) {
+    : TOLWKAuswaehlenForm(owner, "OLArchivAuswaehlenForm", ArchivKind) {
     setWindowTitle("Archiv auswaehlen");
 }
 

@@ -1,7 +1,7 @@
 #include "archive/manage/OLArchivLoeschen.h"
 
 TOLArchivLoeschenForm::TOLArchivLoeschenForm(QWidget* owner)
-    : TOLWKLoeschenForm(owner, "OLArchivLoeschenForm", ArchivVerz,
+    : TOLWKLoeschenForm(owner, "OLArchivLoeschenForm", ArchivKind,
                         "Das gewaehlte Archiv wird geloescht.") {
     setWindowTitle("Archiv loeschen");
     btn_OK->setToolTip("Das markierte Archiv loeschen");

@@ -29,8 +29,8 @@ TOLArchivNeuForm::TOLArchivNeuForm(QWidget* owner) : TBaseDlgForm(owner, "OLArch
     fld_nzDatum = AddRow<TZNDateEdit>(fields, "fld_nzDatum", "Datum", DateWidth);
     fld_nzDatum->setMaximumWidth(DateWidth);
 
-    neuVerz_.emplace(*this, ArchivVerz, *fld_aktArchivVerz);
-    fld_WKBez->OnChange = [this] { neuVerz_->Propose(fld_WKBez->text()); };
+    neuVerz_.emplace(*this, ArchivKind, *fld_aktArchivVerz);
+    fld_WKBez->OnChange = [this] { neuVerz_->ProposeName(fld_WKBez->text()); };
 }
 
 void TOLArchivNeuForm::InitForm() {
@@ -38,7 +38,7 @@ void TOLArchivNeuForm::InitForm() {
 }
 
 void TOLArchivNeuForm::InitData() {
-    fld_aktArchivDatenVerz->setText(ForPeople(AppCfg().aktArchivDatenVerz));
+    fld_aktArchivDatenVerz->setText(ToSystemPath(AppCfg().aktArchivDatenVerz));
     fld_WKBez->setText(MLText("Neues Archiv"));
     fld_nzDatum->SetDate(QDate::currentDate());
 }

@@ -1,7 +1,7 @@
 // Creates an archive in the present root folder; it becomes the one that the program works with.
 #pragma once
 
-#include "data/dialogs/NeuVerz.h"
+#include "data/dialogs/NewWKVerz.h"
 #include "framework/controls/edits/ZNEditControls.h"
 #include "framework/dialogs/BaseDlg.h"
 
@@ -26,5 +26,5 @@ protected:
 private:
     void CreateArchiv(const QString& verz);
 
-    std::optional<TNeuVerz> neuVerz_;
+    std::optional<TNewWKVerz> neuVerz_;
 };

@@ -18,7 +18,7 @@ protected:
 QString AktArchivBez() {
     const QString verz = AppCfg().LastArchivVerz;
     if (verz.isEmpty()) return "- " + MLText("Kein Archiv ausgewaehlt") + " -";
-    return CheckWKApp(verz, ArchivVerz.WKApp, true) ? WKGlob().Bez : QDir(verz).dirName();
+    return IsWKOfApp(verz, ArchivKind.WKApp, true) ? LastInspectedWK().Bez : QDir(verz).dirName();
 }
 
 } // namespace
@@ -43,5 +43,5 @@ void TOLArchivWiederherstellenForm::OpenRestoreDaten() {
 }
 
 void TOLArchivWiederherstellenForm::SetWKApp() {
-    WKapp = ArchivVerz.WKApp;
+    WKapp = ArchivKind.WKApp;
 }

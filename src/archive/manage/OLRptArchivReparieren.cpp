@@ -20,8 +20,8 @@ void TOLRptArchivReparierenForm::InitForm() {
 void TOLRptArchivReparierenForm::OpenRepairWK() {
     const QString verz = AppCfg().LastArchivVerz;
     // A competition that lies there by now would get the archive's settings table.
-    if (HoldsOtherData(ArchivVerz, verz)) {
-        ShowFehlerAbort(nullptr, MLText("Archiv nicht gefunden") + ": " + ForPeople(verz));
+    if (HasDataOfOtherKind(ArchivKind, verz)) {
+        ShowFehlerAbort(nullptr, MLText("Archiv nicht gefunden") + ": " + ToSystemPath(verz));
     }
     WKDaten = std::make_unique<TRepairDaten<TArchivDaten>>();
     WKDaten->Create(verz);

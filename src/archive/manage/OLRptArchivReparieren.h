@@ -10,6 +10,6 @@ public:
 protected:
     void InitForm() override;
     void OpenRepairWK() override;
-    TReparaturArt Art() const override { return ArchivReparatur(); }
+    TRepairSchema Art() const override { return RepairSchemaOfArchiv(); }
     QString LostSettingsText() const override;
 };

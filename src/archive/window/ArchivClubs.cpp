@@ -12,7 +12,7 @@ void TOLArchivBearbeitenForm::BuildClubView() {
     view.SetDataSet(&ClClubDB);
     AddClubNameColumns(view);
     AddClubAdressColumns(view, AdressDB, cvShown);
-    SortClubsByOrtAbk(view);
+    EnableOrtAbkSorting(view);
     ClClubDB.OnStore = [this](const TStore& store) { StoreClub(store); };
 }
 
@@ -22,9 +22,9 @@ void TOLArchivBearbeitenForm::CheckClub() {
 }
 
 void TOLArchivBearbeitenForm::StoreClub(const TStore& store) {
-    TOwnTable clubs(ClClubDB), addresses(AdressDB);
+    TTableCursor clubs(ClClubDB), addresses(AdressDB);
     TTableTransaction transaction({&clubs, &addresses});
-    spClub->SaveWith(clubs, addresses, [&] {
+    spClub->SaveInTransaction(clubs, addresses, [&] {
         store();
         transaction.Commit();
     });

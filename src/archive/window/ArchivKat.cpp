@@ -6,7 +6,7 @@
 #include "framework/grid/GridCells.h"
 
 void TOLArchivBearbeitenForm::BuildKatView() {
-    TZNGridView* types = AddListe("tvKatTypListe", KatTypListeDB);
+    TZNGridView* types = AddLookupView("tvKatTypListe", KatTypListeDB);
     SetUpKatTypListe(*types);
 
     tvKatDB = AddWorkView(*this, "tvKatDB", "WorkGridLevelKat", "Kategorien");
@@ -36,16 +36,16 @@ void TOLArchivBearbeitenForm::CheckKat() {
     TSpaltenCheck check(*this, *tvKatDB);
     CheckKatFelder(check, KlKatDB, WorkDB);
     if (KlKatDB.FieldByName(ArKat::Startgeld).AsFloat() == 0 &&
-        !check.Frage("Kategorien", "Diese Kategorie zahlt kein Startgeld?")) {
-        check.AbortAt(ArKat::Startgeld);
+        !check.Confirm("Kategorien", "Diese Kategorie zahlt kein Startgeld?")) {
+        check.FocusFieldAndAbort(ArKat::Startgeld);
     }
     spKatTyp->Check();
 }
 
 void TOLArchivBearbeitenForm::StoreKat(const TStore& store) {
-    TOwnTable classes(KlKatDB), types(KatTypListeDB);
+    TTableCursor classes(KlKatDB), types(KatTypListeDB);
     TTableTransaction transaction({&classes, &types});
-    spKatTyp->SaveWith(types, [&] {
+    spKatTyp->SaveInTransaction(types, [&] {
         store();
         transaction.Commit();
     });

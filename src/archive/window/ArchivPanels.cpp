@@ -20,7 +20,7 @@ void TOLArchivBearbeitenForm::BuildPanels() {
     spAdresse->btn_CloseAdresse->OnClick = [this] { ClosePanel(*spAdresse); };
     spClub->btn_NeuerClub->OnClick = [this] {
         tvWorkGridDB->FocusColumn(&tvWorkGridDB->Column(ArTeiln::ClubNr));
-        spClub->NeuerClub();
+        spClub->BeginNewClub();
         EnableControls();
     };
 }
@@ -54,7 +54,7 @@ void TOLArchivBearbeitenForm::ClosePanel(TDetailPanel& panel) {
     FocusWorkGrid();
 }
 
-void TOLArchivBearbeitenForm::ShowPanels() {
+void TOLArchivBearbeitenForm::UpdatePanels() {
     if (View() == vwKat) return spKatTyp->Show(KlKatDB);
     spClub->Show(ActiveTable());
     if (View() == vwTeiln) spAdresse->Show(WorkDB);
@@ -69,7 +69,7 @@ void TOLArchivBearbeitenForm::EnablePanels() {
     enable(miAdresse, AdressenPanel());
     spClub->btn_CloseClub->setEnabled(!Geaendert());
     spAdresse->btn_CloseAdresse->setEnabled(!Geaendert());
-    spClub->btn_NeuerClub->setEnabled(!spClub->IsNeu());
+    spClub->btn_NeuerClub->setEnabled(!spClub->IsNewRecord());
 }
 
 // --- Focus ---
@@ -83,7 +83,7 @@ void TOLArchivBearbeitenForm::FocusNextPanel() {
         if (!next && !panel->isHidden()) next = panel;
         if (panel->isAncestorOf(focusWidget())) next = nullptr;
     }
-    next ? next->FocusEdits() : FocusWorkGrid();
+    next ? next->FocusFirstEdit() : FocusWorkGrid();
 }
 
 // What is wrong in a panel keeps the focus there.
@@ -117,5 +117,5 @@ void TOLArchivBearbeitenForm::RestoreOrgGridLayout() {
 
 void TOLArchivBearbeitenForm::CheckSlidePanels() {
     TBaseWorkForm::CheckSlidePanels();
-    for (TDetailPanel* panel : Panels()) panel->CheckWidth();
+    for (TDetailPanel* panel : Panels()) panel->LimitWidth();
 }

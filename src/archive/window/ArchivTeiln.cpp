@@ -28,9 +28,9 @@ TGridCells PunkteCells() {
 // --- The view ---
 
 void TOLArchivBearbeitenForm::BuildTeilnView() {
-    TZNGridView* clubs = AddListe("tvClubListe", ClubDB);
+    TZNGridView* clubs = AddLookupView("tvClubListe", ClubDB);
     SetUpClubListe(*clubs);
-    TZNGridView* classes = AddListe("tvKatListe", KatDB);
+    TZNGridView* classes = AddLookupView("tvKatListe", KatDB);
     classes->AddColumns({{ArKat::KatNr, "Nr", 60}, {ArKat::KatKurz, "Kategorie", 120}});
     classes->Column(ArKat::KatKurz).SetSortOrder(soAscending);
 
@@ -71,8 +71,8 @@ void TOLArchivBearbeitenForm::BuildTeilnView() {
 
     view.OnHeaderClick = [this](TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
                                 bool& handled) {
-        handled = IsQuick() || &column == NameCol;
-        if (IsQuick()) {
+        handled = IsQuickMode() || &column == NameCol;
+        if (IsQuickMode()) {
             if (CheckGeaendert()) SortGridByColumn(column, WorkDB);
         } else if (handled) {
             SortByBoth(*NameCol, *VornameCol, modifiers);
@@ -90,11 +90,11 @@ void TOLArchivBearbeitenForm::GroupByChanged() {
 // Reading all of a large archive takes long, so that waits for the answer to the advice.
 void TOLArchivBearbeitenForm::AfterShow() {
     fld_LastArchivVerz->ShowTextRight();
-    if (IsQuick() || WorkDB.RecordCount() < GrossesArchiv) ShowRunners();
+    if (IsQuickMode() || WorkDB.RecordCount() < LargeArchivSize) ShowRunners();
 }
 
 void TOLArchivBearbeitenForm::AfterVisible() {
-    if (!CheckArchivSchnellOeffnen(this, WorkDB.RecordCount(), IsQuick())) {
+    if (!CheckArchivSchnellOeffnen(this, WorkDB.RecordCount(), IsQuickMode())) {
         fld_ArchivQuickLoad->click();
     } else if (!tvWorkGridDB->DataSet()) {
         ShowRunners();
@@ -107,8 +107,8 @@ void TOLArchivBearbeitenForm::ShowRunners() {
     TZNGridView& view = *tvWorkGridDB;
     view.SetDataSet(nullptr);
     view.NoDataText = "Keine Teilnehmer gefunden";
-    view.Options.GridMode = IsQuick();
-    view.Options.IncSearch = !IsQuick(); // it would read record after record
+    view.Options.GridMode = IsQuickMode();
+    view.Options.IncSearch = !IsQuickMode(); // it would read record after record
     view.OptionsChanged();
     SortByIndex();
     view.SetDataSet(&WorkDB);
@@ -116,7 +116,7 @@ void TOLArchivBearbeitenForm::ShowRunners() {
 }
 
 void TOLArchivBearbeitenForm::SortByIndex() {
-    if (IsQuick()) {
+    if (IsQuickMode()) {
         fld_GroupBy->setCurrentIndex(0);
         tvWorkGridDB->ClearGrouping();
         SortGridByIndexOrName(*tvWorkGridDB, WorkDB);
@@ -138,22 +138,23 @@ void TOLArchivBearbeitenForm::SwitchArchivModus() {
 // --- Searching ---
 
 void TOLArchivBearbeitenForm::SearchGrid(const QString& text, bool fromStart) {
-    if (View() != vwTeiln || !IsQuick()) return TBaseWorkForm::SearchGrid(text, fromStart);
-    TOwnTable classes(KatDB), clubs(ClubDB); // those of the lists would be read anew in each order
+    if (View() != vwTeiln || !IsQuickMode()) return TBaseWorkForm::SearchGrid(text, fromStart);
+    TTableCursor classes(KatDB),
+        clubs(ClubDB); // those of the lists would be read anew in each order
     LocateByIndexText(text, WorkDB, classes, clubs);
     tvWorkGridDB->SetTopRow(tvWorkGridDB->FocusedRow() - tvWorkGridDB->VisibleRowCount() / 2);
 }
 
 void TOLArchivBearbeitenForm::miJumpDoubletteClick() {
     TZNGridView& view = *tvWorkGridDB;
-    const QStringList fields = SortFields(view);
+    const QStringList fields = SortingFields(view);
     if (fields.isEmpty()) return SystemBeep();
-    view.OrderAnew(); // doublets are neighbours
+    view.ReapplyOrder(); // doublets are neighbours
     bool isFound = false;
     {
         const TWaitCursor wait;
         isFound =
-            IsQuick() ? LocateNextDoublette(WorkDB, fields) : FocusNextDoublette(view, fields);
+            IsQuickMode() ? LocateNextDoublette(WorkDB, fields) : FocusNextDoublette(view, fields);
     }
     if (isFound) {
         view.SetTopRow(view.FocusedRow() - view.VisibleRowCount() / 2); // with the row above
@@ -169,14 +170,14 @@ void TOLArchivBearbeitenForm::CheckTeiln() {
     TSpaltenCheck check(*this, *tvWorkGridDB);
     CheckPerson(check, WorkDB);
     spClub->Check();
-    if (!spClub->IsNeu()) CheckClubBekannt(check, WorkDB, ClubDB);
+    if (!spClub->IsNewRecord()) CheckClubExists(check, WorkDB, ClubDB);
 }
 
 void TOLArchivBearbeitenForm::StoreTeiln(const TStore& store) {
-    TOwnTable runners(WorkDB), clubs(ClubDB), addresses(AdressDB);
+    TTableCursor runners(WorkDB), clubs(ClubDB), addresses(AdressDB);
     TTableTransaction transaction({&runners, &clubs, &addresses});
-    spClub->SaveWith(clubs, addresses, [&] {
-        spAdresse->SaveWith(addresses, [&] {
+    spClub->SaveInTransaction(clubs, addresses, [&] {
+        spAdresse->SaveInTransaction(addresses, [&] {
             store();
             transaction.Commit();
         });

@@ -11,7 +11,7 @@ class TDoublettenTest {
 public:
     explicit TDoublettenTest(qsizetype fieldCount) : above_(fieldCount) {}
 
-    bool IsDoublette(const std::function<QVariant(int field)>& valueOf) {
+    bool MatchesPrevious(const std::function<QVariant(int field)>& valueOf) {
         bool isSame = true, isEmpty = true;
         for (int i = 0; i < above_.size(); ++i) {
             QVariant value = valueOf(i);
@@ -33,7 +33,7 @@ bool LocateNextDoublette(TDataSet& table, const QStringList& fields) {
     TRecordReader reader(table, fields);
     if (table.IsEmpty() || !reader.GotoBookmark(table.GetBookmark())) return false;
     TDoublettenTest test(fields.size());
-    while (!test.IsDoublette([&](int field) { return reader.Value(field); })) {
+    while (!test.MatchesPrevious([&](int field) { return reader.Value(field); })) {
         if (!reader.Next()) return false;
     }
     table.GotoBookmark(reader.GetBookmark());
@@ -46,7 +46,7 @@ bool FocusNextDoublette(TZNGridView& view, const QStringList& fields) {
     TDoublettenTest test(fields.size());
     for (int row = view.FocusedRow(); row < view.RowCount(); ++row) {
         const TGridRecord record = view.RecordAt(row); // that of a group row has no values
-        if (test.IsDoublette([&](int field) { return view.Value(record, *columns[field]); })) {
+        if (test.MatchesPrevious([&](int field) { return view.Value(record, *columns[field]); })) {
             view.FocusRow(row);
             return true;
         }
@@ -54,7 +54,7 @@ bool FocusNextDoublette(TZNGridView& view, const QStringList& fields) {
     return false;
 }
 
-QStringList SortFields(const TZNGridView& view) {
+QStringList SortingFields(const TZNGridView& view) {
     QStringList fields;
     for (const auto& columns : {view.GroupedColumns(), view.SortedColumns()}) {
         for (const TZNGridColumn* column : columns) fields += column->FieldName();

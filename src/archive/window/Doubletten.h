@@ -15,4 +15,4 @@ bool LocateNextDoublette(TDataSet& table, const QStringList& fields);
 // In the order of the rows.
 bool FocusNextDoublette(TZNGridView& view, const QStringList& fields);
 
-QStringList SortFields(const TZNGridView& view); // with those by which it is grouped
+QStringList SortingFields(const TZNGridView& view); // with those by which it is grouped

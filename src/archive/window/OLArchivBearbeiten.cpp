@@ -4,7 +4,7 @@
 #include "data/schema/ArchivTables.h"
 #include "entries/panels/ArchivPanel.h"
 #include "entries/panels/SharedViews.h"
-#include "entries/panels/StoreDetails.h"
+#include "entries/panels/StoreInTransaction.h"
 #include "entries/rules/MldChecks.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
@@ -25,7 +25,7 @@ struct TViewInfo {
     const char* AdressCaption; // of miAdresse
     const char* AdressHint;
     void (*InitRec)(TDataSet& table);
-    QStringList Carried; // fields that a new record takes over from the focused one
+    QStringList CarriedFields; // fields that a new record takes over from the focused one
 };
 // By TView
 const TViewInfo Views[]{
@@ -62,7 +62,7 @@ TOLArchivBearbeitenForm::TOLArchivBearbeitenForm(QWidget* owner)
     BuildKatView();
     for (TZNGridView* view : {tvWorkGridDB, tvClubDB, tvKatDB}) {
         view->OnFocusedRecordChanged = [this, view] {
-            if (!Creating && view == WorkGrid->ActiveView()) ShowPanels();
+            if (!Creating && view == WorkGrid->ActiveView()) UpdatePanels();
         };
     }
     resize(FirstSize);
@@ -89,7 +89,7 @@ void TOLArchivBearbeitenForm::BuildWorkMenue() {
 
 void TOLArchivBearbeitenForm::BuildSettings() {
     TZNGroupbox* archiv = AddGroup(tbWorkLeft, "gb_Archiv", "Archiv");
-    fld_ArchivQuickLoad = AddArchivQuickLoad(archiv);
+    fld_ArchivQuickLoad = AddArchivQuickLoadBox(archiv);
     FormSettings.Bind(fld_ArchivQuickLoad, "ArchiveQuickLoad");
     fld_ArchivQuickLoad->OnClick = [this] { SwitchArchivModus(); };
     fld_WKBez = AddLabeled<TZNTextEdit>(archiv, "fld_WKBez", "Bezeichnung");
@@ -100,7 +100,7 @@ void TOLArchivBearbeitenForm::BuildSettings() {
     fld_LastArchivVerz->setEnabled(false);
 
     fld_SortModeTeiln =
-        AddSortMode(AddGroup(tbWorkLeft, "gb_Teiln", "Teilnehmers"), "fld_SortModeTeiln");
+        AddSortModeCombo(AddGroup(tbWorkLeft, "gb_Teiln", "Teilnehmers"), "fld_SortModeTeiln");
     fld_SortModeTeiln->OnChange = [this] {
         SetSortMode(*tvWorkGridDB, fld_SortModeTeiln->SortByDisplay());
     };
@@ -116,7 +116,7 @@ void TOLArchivBearbeitenForm::InitForm() {
 }
 
 void TOLArchivBearbeitenForm::ReadSettings() {
-    fld_LastArchivVerz->setText(ForPeople(ArchivDaten->aktWKVerz));
+    fld_LastArchivVerz->setText(ToSystemPath(ArchivDaten->aktWKVerz));
     fld_WKBez->setText(ArchivDaten->Bez);
     fld_nzDatum->SetDate(ArchivDaten->NzDatum.date());
 }
@@ -156,7 +156,7 @@ void TOLArchivBearbeitenForm::CloseQuery(bool& canClose) {
     ShowFehler(this, "Bitte geben Sie eine Bezeichnung fuer das Archiv ein.");
     fld_ShowLeftSlider->setChecked(true);
     spWorkLeft->show();
-    FocusWherever(fld_WKBez);
+    RevealAndFocus(fld_WKBez);
 }
 
 // Only what was changed here: another PC may have changed the rest since the window opened.
@@ -205,13 +205,13 @@ void TOLArchivBearbeitenForm::ViewChanged() {
     miAdresse->setText(MLText(view.AdressCaption));
     miAdresse->setToolTip(MLText(view.AdressHint));
     spKatTyp->setVisible(View() == vwKat);
-    ShowPanels();
+    UpdatePanels();
 }
 
 void TOLArchivBearbeitenForm::EnableOwnControls() {
     miJumpDoublette->setEnabled(!Geaendert());
-    miGroupBy->setEnabled(View() == vwTeiln && !IsQuick() && !Geaendert());
-    fld_SortModeTeiln->setEnabled(!IsQuick());
+    miGroupBy->setEnabled(View() == vwTeiln && !IsQuickMode() && !Geaendert());
+    fld_SortModeTeiln->setEnabled(!IsQuickMode());
     EnablePanels();
 }
 
@@ -231,34 +231,35 @@ void TOLArchivBearbeitenForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handle
 
 void TOLArchivBearbeitenForm::RefreshData() {
     TBaseWorkForm::RefreshData();
-    RefreshOthers();
+    RefreshOtherTables();
 }
 
 // What lists, panels and the other views show of clubs, classes and addresses. The runners, who may
 // be many, are only read when their own view asks for it.
-void TOLArchivBearbeitenForm::RefreshOthers() {
+void TOLArchivBearbeitenForm::RefreshOtherTables() {
     for (TKarteiTable* table : Tables()) {
         if (table == &WorkDB || table == &ActiveTable() || !table->Active()) continue;
         TryChanges(*table, [table] { table->Refresh(); });
     }
-    ShowPanels();
+    UpdatePanels();
 }
 
 void TOLArchivBearbeitenForm::BeforeInsert() {
     TKarteiTable& table = ActiveTable();
-    neuNr_ = View() == vwTeiln ? QVariant() : GetNextIdNr(table, {}, 1);
-    carried_.clear();
+    nextNr_ = View() == vwTeiln ? QVariant() : GetNextIdNr(table, {}, 1);
+    carriedValues_.clear();
     if (table.IsEmpty()) return;
-    for (const QString& field : Views[View()].Carried) carried_ += table.FieldByName(field).Value();
+    for (const QString& field : Views[View()].CarriedFields)
+        carriedValues_ += table.FieldByName(field).Value();
 }
 
 void TOLArchivBearbeitenForm::InitNewRecord() {
     TKarteiTable& table = ActiveTable();
     const TViewInfo& view = Views[View()];
     view.InitRec(table);
-    table.Fields(0).SetValue(neuNr_);
-    for (int i = 0; i < carried_.size(); ++i)
-        table.FieldByName(view.Carried[i]).SetValue(carried_[i]);
+    table.Fields(0).SetValue(nextNr_);
+    for (int i = 0; i < carriedValues_.size(); ++i)
+        table.FieldByName(view.CarriedFields[i]).SetValue(carriedValues_[i]);
 }
 
 void TOLArchivBearbeitenForm::ValidateRecord() {
@@ -273,13 +274,13 @@ void TOLArchivBearbeitenForm::ValidateRecord() {
 }
 
 void TOLArchivBearbeitenForm::WorkDBAfterPost(TDataSet& table) {
-    RefreshOthers();
+    RefreshOtherTables();
     TBaseWorkForm::WorkDBAfterPost(table);
 }
 
 void TOLArchivBearbeitenForm::CancelRecord() {
     TBaseWorkForm::CancelRecord();
-    ShowPanels();
+    UpdatePanels();
 }
 
 void TOLArchivBearbeitenForm::BeforeDelete() {
@@ -306,11 +307,11 @@ void TOLArchivBearbeitenForm::DeleteFocusedRecord() {
         TBaseWorkForm::DeleteFocusedRecord();
     } else {
         WorkDBBeforeDelete(ActiveTable());
-        DeleteOwner(this, ActiveTable(), AdressDB);
+        DeleteRecordAndAdressen(this, ActiveTable(), AdressDB);
     }
     // The table has gone on in its own order; who works through doublets goes on in that of the
     // rows.
     view.FocusRow(std::min(row, view.RowCount() - 1));
     view.SetTopRow(topRow);
-    RefreshOthers();
+    RefreshOtherTables();
 }

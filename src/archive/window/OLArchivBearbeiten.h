@@ -103,16 +103,16 @@ private:
     std::vector<TKarteiTable*> Tables();
     TKarteiTable& ActiveTable();
     void ViewChanged();
-    void RefreshOthers();
+    void RefreshOtherTables();
 
     std::unique_ptr<TArchivDaten> ArchivDaten;
     TView formerView_ = vwTeiln;
-    QVariant neuNr_;       // that the next new club or class gets
-    QVariantList carried_; // what it takes over from the record before
+    QVariant nextNr_;            // that the next new club or class gets
+    QVariantList carriedValues_; // what it takes over from the record before
 
     // ArchivTeiln.cpp
     void BuildTeilnView();
-    bool IsQuick() const { return fld_ArchivQuickLoad->isChecked(); }
+    bool IsQuickMode() const { return fld_ArchivQuickLoad->isChecked(); }
     void ShowRunners(); // in the mode that the box says
     void SortByIndex();
     void SwitchArchivModus();
@@ -137,7 +137,7 @@ private:
     void OpenPanel(TDetailPanel& panel);
     void ClosePanel(TDetailPanel& panel); // refused while something is changed
     void TogglePanel(TDetailPanel& panel);
-    void ShowPanels(); // fills those of the view for its record
+    void UpdatePanels(); // fills those of the view for its record
     void EnablePanels();
     void FocusNextPanel();
 };

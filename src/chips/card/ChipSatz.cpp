@@ -104,7 +104,7 @@ void TChipSatz::GetIstStartZiel(int& start, int& ziel) const {
     ziel = Ziel;
 }
 
-int TChipSatz::GetRealZeit(const TStempelRec& punch) const {
+int TChipSatz::GetZeitWithDay(const TStempelRec& punch) const {
     const auto hasDay = [](const TStempelRec& one) {
         return one.CodeTag >= 0 && one.CodeZeit < Zeit::Keine;
     };
@@ -124,7 +124,7 @@ int TChipSatz::GetRealZeit(const TStempelRec& punch) const {
 QDateTime TChipSatz::GetMoment(const TStempelRec& punch) const {
     int tag = 0, zeit = 0;
     GetAbsStempelZeitsc6(punch.CodeZeit, tag, zeit);
-    return MomentOf(punch.CodeTag, zeit, LeseZeit);
+    return LastMomentWith(punch.CodeTag, zeit, LeseZeit);
 }
 
 int TChipSatz::adjustCheckPunch(int codeZeit) const {
@@ -178,7 +178,7 @@ bool TChipSatz::IsEqual(const TChipSatz& other) const {
     const auto punches = [](const TChipSatz& chip) {
         std::vector<TStempelRec> all{chip.CheckStempel, chip.StartStempel, chip.ZielStempel};
         for (const TTeilnStempel& punch : chip.Stempel) {
-            if (!punch.IsPlaceholder() && punch.CodeZeit != Zeit::Gewertet) all.push_back(punch);
+            if (!punch.IsPlaceholder() && punch.CodeZeit != Zeit::Credited) all.push_back(punch);
         }
         for (TStempelRec& punch : all) punch = chip.ToStored(punch);
         return all;
@@ -211,8 +211,8 @@ QString TChipSatz::FehlZeitStr(int index) const {
 
 QString TChipSatz::StempelZeitStr(int zeit) const {
     if (zeit == Zeit::Keine) return {};
-    if (zeit == Zeit::Gewertet) return MLText("Stempel_gewertet");
-    if (zeit == Zeit::OhneZeit) return MLText("-----");
+    if (zeit == Zeit::Credited) return MLText("Stempel_gewertet");
+    if (zeit == Zeit::NotRecorded) return MLText("-----");
     TWKZeit text;
     text.Init(zeit, RptZeitFormat, nullzeit_, absolut_).ShowSIErrText = true;
     return text.RptText();

@@ -27,7 +27,7 @@ class TQVWKDaten;
 // ControlCard.h. CodeTag is the day that the card had; it needn't follow a changed time.
 struct TTeilnStempel : TStempelRec {
     int PNr = 0;        // the place of its control in the course, from 1; 0 when it matches none
-    bool IsAlt = false; // of an earlier run, and so of no control: see CardRun.h
+    bool IsFromEarlierRun = false; // of an earlier run, and so of no control: see CardRun.h
 
     bool IsPlaceholder() const { return CodeZeit == Zeit::Keine; }
     bool operator==(const TTeilnStempel&) const = default;
@@ -101,7 +101,7 @@ public:
     bool HasZielStempel() const; // one of this run; what was typed in always is
     // The time of one of its punches with the real day: yesterday's are below zero. The last punch
     // is taken to be of the race. Marks stay.
-    int GetRealZeit(const TStempelRec& punch) const;
+    int GetZeitWithDay(const TStempelRec& punch) const;
     // When it was punched, as far as the card can tell. Invalid without a day or a time.
     QDateTime GetMoment(const TStempelRec& punch) const;
     // A check punch on the half day or day of the start.
@@ -145,8 +145,8 @@ public:
     bool CheckCode();
 
     // After CheckCode.
-    TTeilnStempelList GetFehlendePosten() const; // as placeholders
-    TTeilnStempelList GetZusatzStempel() const;  // of this run, of controls that aren't due
+    TTeilnStempelList GetMissingPosten() const;  // as placeholders
+    TTeilnStempelList GetExtraStempel() const;   // of this run, of controls that aren't due
     void InsertFehlendeCodes();                  // a placeholder for each missing control
     void IncludeFehlendeCodes() { InsertFehlendeCodes(); }
     void RemoveFehlendeCodes();
@@ -181,10 +181,10 @@ private:
     TCardRun FindRun() const;
     TStempelRec ToStored(TStempelRec punch) const;
     bool IsPunchOf(const TStempelRec& punch, int sollCodeNr) const;
-    bool Matches(const TTeilnStempel& punch, int sollCodeNr) const;
+    bool IsCurrentPunchOf(const TTeilnStempel& punch, int sollCodeNr) const;
     bool IsDaze() const { return ChipVersion == ChipTyp::Daze; }
     bool IsNoControl(int codeNr) const;
-    void PlaceCredited();
+    void MoveCreditedPunches();
 
     TWKZeitFormat calcZeitFormat_;
     int nullTag_;

@@ -2,18 +2,18 @@
 #include "chips/card/ChipSatz.h"
 #include "framework/basics/ZNML.h"
 
-static constexpr int BatterieAbstand = 3 * Zeit::Sekunde;
+static constexpr int MaxBatteryMarkDelay = 3 * Zeit::Sekunde;
 
 bool TChipSatz::IsPunchOf(const TStempelRec& punch, int sollCodeNr) const {
     return punch.CodeNr == sollCodeNr || ReservePosten.HasRp(sollCodeNr, punch.CodeNr);
 }
 
-bool TChipSatz::Matches(const TTeilnStempel& punch, int sollCodeNr) const {
-    return !punch.IsAlt && IsPunchOf(punch, sollCodeNr);
+bool TChipSatz::IsCurrentPunchOf(const TTeilnStempel& punch, int sollCodeNr) const {
+    return !punch.IsFromEarlierRun && IsPunchOf(punch, sollCodeNr);
 }
 
 bool TChipSatz::IsNoControl(int codeNr) const {
-    return codeNr == 0 || (IsDaze() && (codeNr == DazeCode::Leser ||
+    return codeNr == 0 || (IsDaze() && (codeNr == DazeCode::Reader ||
                                         ChipOptions.IsDazeZielPosten(codeNr, TChipSystem::Daze)));
 }
 
@@ -24,21 +24,21 @@ TCardRun TChipSatz::FindRun() const {
     for (const TTeilnStempel& punch : Stempel) {
         const auto anzSoll =
             std::ranges::count_if(Sollposten, [&](int codeNr) { return IsPunchOf(punch, codeNr); });
-        punches.push_back({punch.CodeNr, GetRealZeit(punch), std::max(1, int(anzSoll))});
+        punches.push_back({punch.CodeNr, GetZeitWithDay(punch), std::max(1, int(anzSoll))});
     }
-    const int check = GetRealZeit(CheckStempel), start = GetRealZeit(StartStempel);
+    const int check = GetZeitWithDay(CheckStempel), start = GetZeitWithDay(StartStempel);
     const int read = LeseZeit.isValid() ? LeseZeit.time().msecsSinceStartOfDay() / 10 : Zeit::Keine;
     return {
         std::move(punches),
-        {.OfLeg = Start,
-         .Clear = GetRealZeit(ClearStempel),
+        {.LegStart = Start,
+         .Clear = GetZeitWithDay(ClearStempel),
          .Check = start < Zeit::Keine && (check >= Zeit::Keine || start > check) ? start : check,
-         .Read = GetRealZeit(ToWKZeit({0, WochenTag(LeseZeit.date()), read}))}};
+         .Read = GetZeitWithDay(ToWKZeit({0, WochenTag(LeseZeit.date()), read}))}};
 }
 
 // All controls on the card are of former days, and only the finish is of today. Where the controls
 // have a wrong date instead, it follows them closely by the time of day.
-static bool HasOnlyZiel(const TChipSatz& card) {
+static bool IsOnlyZielOfToday(const TChipSatz& card) {
     constexpr int HalfDay = 12 * 3600, Way = 2 * Zeit::Stunde;
     const auto hasDay = [](const TStempelRec& punch) {
         return punch.CodeTag >= 0 && punch.CodeZeit < Zeit::Keine;
@@ -68,8 +68,8 @@ static bool IsZielOfFormerWeek(const TChipSatz& card) {
 bool TChipSatz::HasZielStempel() const {
     if (ZielStempel.CodeZeit >= Zeit::Keine) return false;
     const bool isTyped = ZielStempel.CodeTag < 0;
-    return isTyped || HasOnlyZiel(*this) ||
-           (!IsZielOfFormerWeek(*this) && FindRun().HasZiel(GetRealZeit(ZielStempel)));
+    return isTyped || IsOnlyZielOfToday(*this) ||
+           (!IsZielOfFormerWeek(*this) && FindRun().IsZielOfRun(GetZeitWithDay(ZielStempel)));
 }
 
 // --- Which controls ---
@@ -86,24 +86,24 @@ bool TChipSatz::CheckCode() {
     const bool hadPlaceholders = std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     const int anzIst = Stempel.Count();
     const int anzSoll = static_cast<int>(Sollposten.size());
-    const int begin = HasOnlyZiel(*this) ? anzIst : FindRun().Begin();
+    const int begin = IsOnlyZielOfToday(*this) ? anzIst : FindRun().FirstPunchIndex();
     for (int ist = 0; ist < anzIst; ++ist) {
-        Stempel[ist].IsAlt = ist < begin && Stempel[ist].CodeZeit != Zeit::Gewertet;
+        Stempel[ist].IsFromEarlierRun = ist < begin && Stempel[ist].CodeZeit != Zeit::Credited;
     }
 
     // Those that are credited count wherever the course has them.
     std::vector<int> credited;
     for (const int codeNr : Sollposten) {
         credited.push_back(std::ranges::any_of(Stempel, [&](const TTeilnStempel& punch) {
-            return punch.CodeZeit == Zeit::Gewertet && IsPunchOf(punch, codeNr);
+            return punch.CodeZeit == Zeit::Credited && IsPunchOf(punch, codeNr);
         }));
     }
     // How many controls from the one on can be matched by the punches from the one on.
     std::vector<int> table((anzIst + 1) * (anzSoll + 1));
     const auto best = [&](int ist, int soll) -> int& { return table[ist * (anzSoll + 1) + soll]; };
     const auto withMatch = [&](int ist, int soll) {
-        const bool matches =
-            Stempel[ist].CodeZeit != Zeit::Gewertet && Matches(Stempel[ist], Sollposten[soll]);
+        const bool matches = Stempel[ist].CodeZeit != Zeit::Credited &&
+                             IsCurrentPunchOf(Stempel[ist], Sollposten[soll]);
         return matches ? 1 + best(ist + 1, soll + 1) : -1;
     };
     for (int ist = anzIst; ist >= 0; --ist) {
@@ -121,7 +121,7 @@ bool TChipSatz::CheckCode() {
         Stempel[ist].PNr = soll < anzSoll ? soll + 1 : 0;
         if (soll < anzSoll) next = soll + 1;
     }
-    if (std::ranges::count(credited, 1) > 0) PlaceCredited();
+    if (std::ranges::count(credited, 1) > 0) MoveCreditedPunches();
 
     const auto anzOk =
         std::ranges::count_if(Stempel, [](const TTeilnStempel& punch) { return punch.PNr > 0; });
@@ -132,10 +132,10 @@ bool TChipSatz::CheckCode() {
 
 // Their place was right for the course that he had when they were credited. One that still is
 // stays.
-void TChipSatz::PlaceCredited() {
-    for (const TTeilnStempel& missing : GetFehlendePosten()) {
+void TChipSatz::MoveCreditedPunches() {
+    for (const TTeilnStempel& missing : GetMissingPosten()) {
         const auto credit = std::ranges::find_if(Stempel, [&](const TTeilnStempel& punch) {
-            return punch.CodeZeit == Zeit::Gewertet && punch.PNr == 0 &&
+            return punch.CodeZeit == Zeit::Credited && punch.PNr == 0 &&
                    IsPunchOf(punch, missing.CodeNr);
         });
         if (credit == Stempel.end()) continue;
@@ -152,7 +152,7 @@ void TChipSatz::PlaceCredited() {
     }
 }
 
-TTeilnStempelList TChipSatz::GetFehlendePosten() const {
+TTeilnStempelList TChipSatz::GetMissingPosten() const {
     TTeilnStempelList missing;
     for (int pNr = 1; pNr <= Sollposten.size(); ++pNr) {
         const auto isPunch = [pNr](const TTeilnStempel& punch) {
@@ -164,19 +164,19 @@ TTeilnStempelList TChipSatz::GetFehlendePosten() const {
     return missing;
 }
 
-static bool IsBatterieMarke(const TTeilnStempel& before, const TTeilnStempel& punch) {
+static bool IsBatteryMark(const TTeilnStempel& before, const TTeilnStempel& punch) {
     const int abstand = punch.CodeZeit - before.CodeZeit;
-    return punch.CodeNr == DazeCode::Batterie && punch.PNr == 0 && punch.CodeZeit < Zeit::Keine &&
-           abstand >= 0 && abstand <= BatterieAbstand;
+    return punch.CodeNr == DazeCode::LowBattery && punch.PNr == 0 && punch.CodeZeit < Zeit::Keine &&
+           abstand >= 0 && abstand <= MaxBatteryMarkDelay;
 }
 
 // Who punches a control twice to be sure has been nowhere else.
-TTeilnStempelList TChipSatz::GetZusatzStempel() const {
+TTeilnStempelList TChipSatz::GetExtraStempel() const {
     TTeilnStempelList additional;
     const TTeilnStempel* before = nullptr;
     for (const TTeilnStempel& punch : Stempel) {
-        if (punch.IsPlaceholder() || punch.IsAlt) continue;
-        if (before && IsDaze() && IsBatterieMarke(*before, punch)) continue;
+        if (punch.IsPlaceholder() || punch.IsFromEarlierRun) continue;
+        if (before && IsDaze() && IsBatteryMark(*before, punch)) continue;
         const bool isRepeat = before && before->CodeNr == punch.CodeNr;
         if (punch.PNr == 0 && !isRepeat && !IsNoControl(punch.CodeNr)) additional.push_back(punch);
         before = &punch;
@@ -187,7 +187,7 @@ TTeilnStempelList TChipSatz::GetZusatzStempel() const {
 // Each before the next control that was punched; the last ones before a Daze card's finish.
 void TChipSatz::InsertFehlendeCodes() {
     std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
-    for (const TTeilnStempel& missing : GetFehlendePosten()) {
+    for (const TTeilnStempel& missing : GetMissingPosten()) {
         auto place = std::ranges::find_if(
             Stempel, [&](const TTeilnStempel& punch) { return punch.PNr > missing.PNr; });
         if (place == Stempel.end()) {
@@ -207,7 +207,7 @@ void TChipSatz::RemoveFehlendeCodes() {
 
 void TChipSatz::CalcErgStempel() {
     CheckDaze99(true);
-    FehlendeStempel = GetZusatzStempel();
+    FehlendeStempel = GetExtraStempel();
     TTeilnStempelList result;
     for (const int codeNr : Sollposten) {
         const int pNr = result.Count() + 1;
@@ -223,7 +223,7 @@ void TChipSatz::ClearWrongTimes() {
         const int zeit = punch.CodeZeit;
         const bool isEarly = Start < Zeit::Keine && zeit < Start - Drift;
         const bool isLate = zeit < Zeit::Keine && zeit > Ziel + Drift;
-        if (isEarly || isLate) punch.CodeZeit = Zeit::OhneZeit;
+        if (isEarly || isLate) punch.CodeZeit = Zeit::NotRecorded;
     }
 }
 
@@ -244,7 +244,7 @@ QString TChipSatz::Merge(const TChipSatz& other) {
         if (!missing.IsPlaceholder() || missing.PNr <= 0) continue;
         const auto found = std::ranges::find_if(other.Stempel, [&](const TTeilnStempel& punch) {
             return punch.PNr == missing.PNr && !punch.IsPlaceholder() &&
-                   Matches(punch, missing.CodeNr);
+                   IsCurrentPunchOf(punch, missing.CodeNr);
         });
         if (found == other.Stempel.end()) continue;
         taken += QString(" %1(%2)").arg(missing.PNr).arg(missing.CodeNr);
@@ -258,7 +258,7 @@ void TChipSatz::CheckDaze99(bool doDelete) {
     Stempel99.clear();
     if (!IsDaze()) return;
     for (int i = 1; i < Stempel.Count(); ++i) {
-        if (!IsBatterieMarke(Stempel[i - 1], Stempel[i])) continue;
+        if (!IsBatteryMark(Stempel[i - 1], Stempel[i])) continue;
         Stempel99.push_back(Stempel[i - 1]);
         if (doDelete) Stempel.Delete(i--);
     }

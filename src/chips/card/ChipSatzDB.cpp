@@ -75,7 +75,7 @@ constexpr std::pair<const char*, TStempelRec TChipSatz::*> StationPunches[] = {
     {Chip::ChipZiel, &TChipSatz::ZielStempel},
 };
 
-bool FindSatz(TDataSet& table, int key, int tbNr) {
+bool LocateChipRecord(TDataSet& table, int key, int tbNr) {
     const bool isLog = table.FindField(Chip::RecordIdNr);
     return table.Locate(Keys(isLog ? Chip::RecordIdNr : Chip::IdNr, Chip::TbNr),
                         QVariantList{key, tbNr});
@@ -85,7 +85,7 @@ QVariant DateTimeOrNull(const QDateTime& time) {
     return time.isValid() ? QVariant(time) : QVariant();
 }
 
-void WriteHead(TDataSet& table, const TChipSatz& chip, int tbNr, int chipCnt) {
+void WriteCardFields(TDataSet& table, const TChipSatz& chip, int tbNr, int chipCnt) {
     table.FieldByName(Chip::IdNr).SetValue(chip.IdNr);
     table.FieldByName(Chip::TbNr).SetValue(tbNr);
     table.FieldByName(Chip::ChipCnt).SetValue(chipCnt);
@@ -115,7 +115,7 @@ void WritePunches(TDataSet& table, std::span<const TStempelRec> punches) {
 
 bool TChipSatz::ReadFromDB(TDataSet& chipDB) {
     ClearCard();
-    if (!FindSatz(chipDB, IdNr, 1)) return false;
+    if (!LocateChipRecord(chipDB, IdNr, 1)) return false;
     ReadFromRecord(chipDB);
     return true;
 }
@@ -142,8 +142,8 @@ void TChipSatz::ReadFromRecord(TDataSet& chipDB) {
         return true;
     };
     int tbNr = 1;
-    while (readFullRecord() && FindSatz(chipDB, IdNr, tbNr + 1)) ++tbNr;
-    if (tbNr > 1) FindSatz(chipDB, IdNr, 1);
+    while (readFullRecord() && LocateChipRecord(chipDB, IdNr, tbNr + 1)) ++tbNr;
+    if (tbNr > 1) LocateChipRecord(chipDB, IdNr, 1);
 }
 
 void TChipSatz::WriteToDB(TKarteiTable& chipDB, bool isLogDB) const {
@@ -154,14 +154,15 @@ void TChipSatz::WriteToDB(TKarteiTable& chipDB, bool isLogDB) const {
 
     TTableTransaction transaction(chipDB);
     const int key = isLogDB ? GetNextIdNr(chipDB, {}, 1) : IdNr;
-    const int before = FindSatz(chipDB, key, 1) ? chipDB.FieldByName(Chip::ChipCnt).AsInteger() : 0;
+    const int before =
+        LocateChipRecord(chipDB, key, 1) ? chipDB.FieldByName(Chip::ChipCnt).AsInteger() : 0;
     std::span<const TStempelRec> rest = punches;
     int tbNr = 1;
     try {
         for (; tbNr == 1 || !rest.empty(); ++tbNr) {
-            FindSatz(chipDB, key, tbNr) ? chipDB.Edit() : chipDB.Append();
+            LocateChipRecord(chipDB, key, tbNr) ? chipDB.Edit() : chipDB.Append();
             if (isLogDB) chipDB.FieldByName(Chip::RecordIdNr).SetValue(key);
-            WriteHead(chipDB, *this, tbNr, std::clamp(before + 1, 1, MaxChipCnt));
+            WriteCardFields(chipDB, *this, tbNr, std::clamp(before + 1, 1, MaxChipCnt));
             for (const auto& [stem, punch] : StationPunches) {
                 TPunchFields(chipDB, stem).Write(ToStored(this->*punch));
             }
@@ -175,14 +176,15 @@ void TChipSatz::WriteToDB(TKarteiTable& chipDB, bool isLogDB) const {
         chipDB.Cancel(); // the transaction may be the caller's
         throw;
     }
-    while (FindSatz(chipDB, key, tbNr++)) chipDB.Delete();
+    while (LocateChipRecord(chipDB, key, tbNr++)) chipDB.Delete();
     transaction.Commit();
-    FindSatz(chipDB, key, 1);
+    LocateChipRecord(chipDB, key, 1);
 }
 
 bool IsChipRead(int idNr, TDataSet& chipDB) {
-    return FindSatz(chipDB, idNr, 1) && IsReadCard(chipDB.FieldByName(Chip::ChipCnt).AsInteger(),
-                                                   chipDB.FieldByName(Chip::ChipNr).AsInteger());
+    return LocateChipRecord(chipDB, idNr, 1) &&
+           WasCardRead(chipDB.FieldByName(Chip::ChipCnt).AsInteger(),
+                       chipDB.FieldByName(Chip::ChipNr).AsInteger());
 }
 
 void DeleteChip(int idNr, TDataSet& chipDB) {

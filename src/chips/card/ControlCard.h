@@ -7,8 +7,8 @@
 #include <vector>
 
 namespace Zeit {
-constexpr int Gewertet = AlsNull;     // a punch that the organiser has credited
-constexpr int OhneZeit = AlsNull + 1; // punched, but the card has no time for it
+constexpr int Credited = AlsNull;        // a punch that the organiser has credited
+constexpr int NotRecorded = AlsNull + 1; // punched, but the card has no time for it
 } // namespace Zeit
 
 // ChipVersion: the kind of a card. Tables hold these numbers.
@@ -26,9 +26,9 @@ constexpr int PCard = 13;
 
 // Codes on Daze cards that are no controls, and the highest that a unit can have.
 namespace DazeCode {
-constexpr int Batterie = 99; // the battery of the control before it is low
+constexpr int LowBattery = 99; // the battery of the control before it is low
 constexpr int Ziel = 248;
-constexpr int Leser = 250; // the reader's own punch
+constexpr int Reader = 250; // the reader's own punch
 constexpr int Max = 254;
 } // namespace DazeCode
 

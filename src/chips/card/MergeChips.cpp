@@ -38,7 +38,7 @@ void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
 }
 
 // The tables stand on the runner of the additional-chip team.
-void NameParkedCard(TStaffelTables& db, int lNr, int chipNr, int mergedIntoChipNr) {
+void AssignParkedCard(TStaffelTables& db, int lNr, int chipNr, int mergedIntoChipNr) {
     db.TeilnSt.Edit();
     if (mergedIntoChipNr > 0) {
         SetMergeText(db.TeilnSt,
@@ -47,11 +47,11 @@ void NameParkedCard(TStaffelTables& db, int lNr, int chipNr, int mergedIntoChipN
     db.TeilnSt.FieldByName(TeilnSt::ChipNr).SetValue(chipNr);
     db.TeilnSt.FieldByName(TeilnSt::ChipNrBck).Clear();
     db.TeilnSt.Post();
-    db.Teiln.SetValues({&db.Teiln.FieldByName(Teiln::NCKen(lNr))}, {0});
+    db.Teiln.StoreValues({&db.Teiln.FieldByName(Teiln::NCKen(lNr))}, {0});
 }
 
 // Only that card is taken from him: he may have another one by now.
-void ReleaseHolder(TStaffelTables& db, const TChipSatz& chip) {
+void UnassignChip(TStaffelTables& db, const TChipSatz& chip) {
     if (IsChipRead(chip.IdNr, db.Chip) &&
         db.Chip.FieldByName(Chip::ChipNr).AsInteger() != chip.ChipNr) {
         return;
@@ -61,12 +61,12 @@ void ReleaseHolder(TStaffelTables& db, const TChipSatz& chip) {
     if (IsReserveTeam(db.Teiln)) {
         db.DeleteStaffel();
     } else {
-        db.TeilnSt.SetValues({&db.TeilnSt.FieldByName(TeilnSt::ChipNr)}, {QVariant()});
+        db.TeilnSt.StoreValues({&db.TeilnSt.FieldByName(TeilnSt::ChipNr)}, {QVariant()});
     }
 }
 
 // The merge is worth more than the name of its club.
-void TryCheckBckClub(const TQVWKDaten& wk) {
+void TryEnsureBckClub(const TQVWKDaten& wk) {
     TKarteiTable clubDB = wk.CreateWKTable(Club::Table);
     TryChanges(clubDB, [&] {
         clubDB.Open();
@@ -89,7 +89,7 @@ bool DoMergeChips(const TQVWKDaten& wk, bool doSave, int mergedStIdNr, TChipSatz
     second.RemoveFehlendeCodes();
     main.CheckCode();
 
-    TryCheckBckClub(wk);
+    TryEnsureBckClub(wk);
     TStaffelTables db(wk);
     TTableTransaction transaction = db.Begin();
     if (!LocateRunner(db, TeilnSt::IdNr, main.IdNr)) return false;
@@ -98,9 +98,9 @@ bool DoMergeChips(const TQVWKDaten& wk, bool doSave, int mergedStIdNr, TChipSatz
 
     if (LocateRunner(db, Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{mergedStIdNr, lNr})) {
         const int parkedIdNr = db.TeilnSt.FieldByName(TeilnSt::IdNr).AsInteger();
-        NameParkedCard(db, lNr, second.ChipNr, taken.isEmpty() ? 0 : main.ChipNr);
+        AssignParkedCard(db, lNr, second.ChipNr, taken.isEmpty() ? 0 : main.ChipNr);
         if (parkedIdNr != second.IdNr) {
-            if (second.IdNr != main.IdNr) ReleaseHolder(db, second);
+            if (second.IdNr != main.IdNr) UnassignChip(db, second);
             second.IdNr = parkedIdNr;
             second.WriteToDB(db.Chip, false);
         }

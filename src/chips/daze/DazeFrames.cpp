@@ -33,7 +33,7 @@ QByteArray EncodeLine(const QStringList& fields) {
 }
 
 // Without fields when it is damaged. What stands before a "$" is noise.
-std::optional<QStringList> TakeLine(QByteArray& input) {
+std::optional<QStringList> DecodeNextLine(QByteArray& input) {
     const qsizetype begin = input.indexOf('$');
     input.remove(0, begin < 0 ? input.size() : begin);
     const qsizetype end = input.indexOf('\n');
@@ -49,7 +49,7 @@ std::optional<QStringList> TakeLine(QByteArray& input) {
     return QString::fromLatin1(parts[0]).split(',');
 }
 
-QStringList Numbers(std::initializer_list<int> numbers) {
+QStringList NumberTexts(std::initializer_list<int> numbers) {
     QStringList fields;
     for (const int number : numbers) fields += QString::number(number);
     return fields;
@@ -83,7 +83,7 @@ private:
 
 constexpr int MaxCode = 255;
 
-TBaseControlCard ReadCard(TFields& fields) {
+TBaseControlCard ParseCard(TFields& fields) {
     TBaseControlCard card{.ChipNr = fields.Number(),
                           .ChipVersion = ChipTyp::Daze,
                           .DazeProdWeek = fields.Number(0, 53),
@@ -103,8 +103,8 @@ QByteArray EncodeDazeCommand(const TDazeCommand& command) {
     return EncodeLine(fields);
 }
 
-std::optional<TDazeCommand> TakeDazeCommand(QByteArray& input) {
-    while (const std::optional<QStringList> line = TakeLine(input)) {
+std::optional<TDazeCommand> DecodeNextDazeCommand(QByteArray& input) {
+    while (const std::optional<QStringList> line = DecodeNextLine(input)) {
         const qsizetype kind = CommandNames.indexOf(line->value(0));
         if (kind < 0) continue;
         TFields fields(*line);
@@ -119,25 +119,27 @@ std::optional<TDazeCommand> TakeDazeCommand(QByteArray& input) {
 QByteArray EncodeDazeMessage(const TDazeMessage& message) {
     QStringList fields{MessageNames[message.Kind]};
     const TDazeStatus& unit = message.UnitStatus;
-    const TBaseControlCard& card = message.ReadCard;
+    const TBaseControlCard& card = message.CardData;
     if (message.Kind == TDazeMessage::Status) {
-        fields << unit.Typ << Numbers({unit.MTRId, unit.CodeNr})
+        fields << unit.Typ << NumberTexts({unit.MTRId, unit.CodeNr})
                << unit.CurrentTime.toString(Qt::ISODateWithMs)
-               << Numbers({unit.BatteryStatus, unit.OldestPackage, unit.RecentPackage});
+               << NumberTexts({unit.BatteryStatus, unit.OldestPackage, unit.RecentPackage});
     } else if (message.Kind == TDazeMessage::Card) {
-        fields << Numbers({card.IsValid ? card.ChipNr : 0, card.DazeProdWeek, card.DazeProdYear});
+        fields << NumberTexts(
+            {card.IsValid ? card.ChipNr : 0, card.DazeProdWeek, card.DazeProdYear});
         for (const TStempelRec& punch : card.Stempel)
-            fields << Numbers({punch.CodeNr, punch.CodeZeit});
+            fields << NumberTexts({punch.CodeNr, punch.CodeZeit});
     } else if (message.Kind == TDazeMessage::Punch) {
-        fields << Numbers({message.ChipNr, message.CodeNr, message.Zeit});
+        fields << NumberTexts({message.ChipNr, message.CodeNr, message.Zeit});
     } else if (message.Kind == TDazeMessage::Time) {
-        fields << Numbers({message.Zeit, message.StartNr, message.LNr, message.IsContactClosed});
+        fields << NumberTexts(
+            {message.Zeit, message.StartNr, message.LNr, message.IsContactClosed});
     }
     return EncodeLine(fields);
 }
 
-std::optional<TDazeMessage> TakeDazeMessage(QByteArray& input) {
-    const std::optional<QStringList> line = TakeLine(input);
+std::optional<TDazeMessage> DecodeNextDazeMessage(QByteArray& input) {
+    const std::optional<QStringList> line = DecodeNextLine(input);
     if (!line) return std::nullopt;
     TFields fields(*line);
     const qsizetype kind = std::max<qsizetype>(0, MessageNames.indexOf(line->value(0)));
@@ -146,7 +148,7 @@ std::optional<TDazeMessage> TakeDazeMessage(QByteArray& input) {
         message.UnitStatus = {fields.Text(),   fields.Number(), fields.Number(), fields.Moment(),
                               fields.Number(), fields.Number(), fields.Number()};
     } else if (message.Kind == TDazeMessage::Card) {
-        message.ReadCard = ReadCard(fields);
+        message.CardData = ParseCard(fields);
     } else if (message.Kind == TDazeMessage::Punch) {
         message.ChipNr = fields.Number();
         message.CodeNr = fields.Number(0, MaxCode);

@@ -37,7 +37,7 @@ struct TDazeMessage {
     } Kind = Broken;
 
     TDazeStatus UnitStatus;
-    TBaseControlCard ReadCard;   // without LeseZeit; its punches have no day
+    TBaseControlCard CardData;   // without LeseZeit; its punches have no day
     int ChipNr = 0, CodeNr = 0;  // Punch
     int Zeit = Zeit::Keine;      // Punch and Time: time of day
     int StartNr = -1, LNr = -1;  // Time
@@ -46,8 +46,8 @@ struct TDazeMessage {
 
 QByteArray EncodeDazeCommand(const TDazeCommand& command);
 // Takes the first message out of what has come; none while it isn't whole.
-std::optional<TDazeMessage> TakeDazeMessage(QByteArray& input);
+std::optional<TDazeMessage> DecodeNextDazeMessage(QByteArray& input);
 
 // The unit's side.
 QByteArray EncodeDazeMessage(const TDazeMessage& message);
-std::optional<TDazeCommand> TakeDazeCommand(QByteArray& input); // skips broken ones
+std::optional<TDazeCommand> DecodeNextDazeCommand(QByteArray& input); // skips broken ones

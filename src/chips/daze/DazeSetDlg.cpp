@@ -89,12 +89,12 @@ void TDazeSetDlgBaseForm::WriteStatus(const QString& text) {
 
 // --- The device ---
 
-bool TDazeSetDlgBaseForm::HasDevice() {
+bool TDazeSetDlgBaseForm::IsDeviceChosen() {
     if (fld_CSDevice->currentIndex() < 0) SystemBeep(Beep::Error);
     return fld_CSDevice->currentIndex() >= 0;
 }
 
-void TDazeSetDlgBaseForm::WithDevice(const QString& status, const std::function<void()>& work) {
+void TDazeSetDlgBaseForm::RunWithDevice(const QString& status, const std::function<void()>& work) {
     const auto finish = qScopeGuard(
         [this, self = QPointer<QWidget>(this), focus = QPointer<QWidget>(focusWidget())] {
             if (!self) return;
@@ -113,8 +113,8 @@ void TDazeSetDlgBaseForm::WithDevice(const QString& status, const std::function<
 }
 
 void TDazeSetDlgBaseForm::ReadStatus() {
-    if (!HasDevice()) return;
-    WithDevice("Lese Geraet-Einstellungen", [this] { ShowStatus(ChipTreiber->MTR4Status); });
+    if (!IsDeviceChosen()) return;
+    RunWithDevice("Lese Geraet-Einstellungen", [this] { ShowStatus(ChipTreiber->MTR4Status); });
 }
 
 // The unit has just told it.
@@ -133,9 +133,9 @@ void TDazeSetDlgBaseForm::ShowStatus(const TDazeStatus& status) {
 }
 
 void TDazeSetDlgBaseForm::btn_EraseClick() {
-    if (!HasDevice()) return;
+    if (!IsDeviceChosen()) return;
     if (!FrageIstOK(this, FormCaption, "Der Backup-Speicher des Geraets wird geloescht.")) return;
-    WithDevice("Backup-Speicher loeschen", [this] {
+    RunWithDevice("Backup-Speicher loeschen", [this] {
         ChipTreiber->EraseBackup();
         SendMsg(Owner(), TStationResultMsg(TStationResultMsg::Erased, 0));
         ChipTreiber->ReadStatus();
@@ -144,8 +144,8 @@ void TDazeSetDlgBaseForm::btn_EraseClick() {
 }
 
 void TDazeSetDlgBaseForm::btn_SetTimeClick() {
-    if (!HasDevice()) return;
-    WithDevice("Zeit wird gestellt", [this] {
+    if (!IsDeviceChosen()) return;
+    RunWithDevice("Zeit wird gestellt", [this] {
         ChipTreiber->SetTime();
         ChipTreiber->ReadStatus();
         ShowStatus(ChipTreiber->MTR4Status);
@@ -164,7 +164,7 @@ void TDazeSetDlgBaseForm::ShowDriverError() {
     ChipTreiber->ClosePort();
     pb_Status->StopAnimation();
     pb_Status->setValue(0);
-    if (code == ChipFehler::Keiner) {
+    if (code == ChipFehler::NoError) {
         WriteStatus("Abgebrochen");
     } else {
         const QPointer<QWidget> self = this;
@@ -216,10 +216,10 @@ void TDazeSetEcuDlgForm::btn_SetCodeNrClick() {
         SetFehler(fld_CodeNr, GetErlaubteWerteText(1, DazeCode::Max));
     }
     CheckFehler();
-    if (!HasDevice()) return;
+    if (!IsDeviceChosen()) return;
     const int codeNr = fld_CodeNr->Value().toInt();
     bool isSet = false;
-    WithDevice("Codenummer setzen", [&] { isSet = ChipTreiber->SetCodeNr(codeNr); });
+    RunWithDevice("Codenummer setzen", [&] { isSet = ChipTreiber->SetCodeNr(codeNr); });
     if (!isSet) return ShowFehler(this, "Das Geraet hat die Codenummer nicht angenommen.");
     WriteStatus("OK");
     SendMsg(Owner(), TStationResultMsg(TStationResultMsg::CodeNrSet, codeNr));

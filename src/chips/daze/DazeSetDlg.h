@@ -29,10 +29,10 @@ protected:
     bool IsComputing = false; // the dialog can't be closed during either
     virtual void EnableControls();
     void WriteStatus(const QString& text); // translates
-    bool HasDevice();                      // beeps when none is chosen
+    bool IsDeviceChosen();                 // beeps when none is chosen
 
     // Opens the chosen device for the work, and closes it. Ends in EAbort when the device fails.
-    void WithDevice(const QString& status, const std::function<void()>& work);
+    void RunWithDevice(const QString& status, const std::function<void()>& work);
     void ReadStatus();
     virtual void ShowStatus(const TDazeStatus& status);
 

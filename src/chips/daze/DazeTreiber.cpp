@@ -14,7 +14,7 @@ TDazeTreiber::TDazeTreiber(const TChipTreiberOptions& options)
     Connect(&etrTimer_, &QTimer::timeout, this, [this] { PollTimes(); });
 }
 
-int TDazeTreiber::UsualBaudRate() const {
+int TDazeTreiber::DefaultBaudRate() const {
     return dazeTyp == DazeTyp::Dazetag ? 115200 : 9600;
 }
 
@@ -24,7 +24,7 @@ void TDazeTreiber::SetLeseGeraet(int typ) {
     PresetComPort();
 }
 
-void TDazeTreiber::PortClosed() {
+void TDazeTreiber::HandlePortClosed() {
     input_.clear();
     etrTimer_.stop();
 }
@@ -43,7 +43,8 @@ void TDazeTreiber::PollTimes() {
 
 // --- Commands ---
 
-std::optional<TDazeMessage> TDazeTreiber::Ask(const TDazeCommand& command, int tries) {
+std::optional<TDazeMessage> TDazeTreiber::SendAndAwaitAnswer(const TDazeCommand& command,
+                                                             int tries) {
     const bool wantsStatus = command.Kind == TDazeCommand::Status;
     const auto isAnswered = [&] {
         return answer_ && (answer_->Kind == TDazeMessage::Status) == wantsStatus;
@@ -57,21 +58,21 @@ std::optional<TDazeMessage> TDazeTreiber::Ask(const TDazeCommand& command, int t
     return std::nullopt;
 }
 
-TDazeMessage TDazeTreiber::Command(const TDazeCommand& command) {
+TDazeMessage TDazeTreiber::RunCommand(const TDazeCommand& command) {
     if (!IsPortOpen()) Fail(ChipFehler::NichtBereit);
-    const std::optional<TDazeMessage> answer = Ask(command, Tries);
-    if (!answer) Fail(ChipFehler::Lesen);
+    const std::optional<TDazeMessage> answer = SendAndAwaitAnswer(command, Tries);
+    if (!answer) Fail(ChipFehler::ReadError);
     return *answer;
 }
 
-bool TDazeTreiber::FindDevice() {
-    if (!Ask({TDazeCommand::Status}, Tries)) return false;
+bool TDazeTreiber::ProbeDevice() {
+    if (!SendAndAwaitAnswer({TDazeCommand::Status}, Tries)) return false;
     if (ETRTimerInterval > 0) etrTimer_.start(ETRTimerInterval);
     return true;
 }
 
 void TDazeTreiber::ReadStatus() {
-    Command({TDazeCommand::Status});
+    RunCommand({TDazeCommand::Status});
 }
 
 bool TDazeTreiber::DazetagCheckDeviceTyp() {
@@ -82,15 +83,15 @@ bool TDazeTreiber::DazetagCheckDeviceTyp() {
 }
 
 void TDazeTreiber::SetTime() {
-    if (Command({TDazeCommand::SetTime}).Kind != TDazeMessage::Done) Fail(ChipFehler::Lesen);
+    if (RunCommand({TDazeCommand::SetTime}).Kind != TDazeMessage::Done) Fail(ChipFehler::ReadError);
 }
 
 void TDazeTreiber::EraseBackup() {
-    if (Command({TDazeCommand::Erase}).Kind != TDazeMessage::Done) Fail(ChipFehler::Lesen);
+    if (RunCommand({TDazeCommand::Erase}).Kind != TDazeMessage::Done) Fail(ChipFehler::ReadError);
 }
 
 bool TDazeTreiber::SetCodeNr(int codeNr) {
-    return Command({.Kind = TDazeCommand::SetCode, .CodeNr = codeNr}).Kind == TDazeMessage::Done;
+    return RunCommand({.Kind = TDazeCommand::SetCode, .CodeNr = codeNr}).Kind == TDazeMessage::Done;
 }
 
 // --- The backup memory ---
@@ -107,11 +108,11 @@ void TDazeTreiber::ReadBackup() {
     const auto isOver = [this] { return answer_ && answer_->Kind != TDazeMessage::Status; };
     for (int shown = 0; !isOver() || shown < backupSteps_;) {
         if (!WaitFor([&] { return isOver() || shown < backupSteps_; }, BackupSilence)) {
-            Fail(ChipFehler::Lesen);
+            Fail(ChipFehler::ReadError);
         }
         for (; shown < backupSteps_; ++shown) StepProgress();
     }
-    if (answer_->Kind != TDazeMessage::Done) Fail(ChipFehler::Lesen);
+    if (answer_->Kind != TDazeMessage::Done) Fail(ChipFehler::ReadError);
 }
 
 void TDazeTreiber::ReadMTR4Backup() {
@@ -131,12 +132,13 @@ void TDazeTreiber::ReadDazetagBackup() {
 
 void TDazeTreiber::Receive(const QByteArray& bytes) {
     input_ += bytes;
-    while (const std::optional<TDazeMessage> message = TakeDazeMessage(input_)) Take(*message);
+    while (const std::optional<TDazeMessage> message = DecodeNextDazeMessage(input_))
+        ProcessMessage(*message);
 }
 
-void TDazeTreiber::Take(const TDazeMessage& message) {
+void TDazeTreiber::ProcessMessage(const TDazeMessage& message) {
     const bool inBackup = backupSteps_ >= 0;
-    TBaseControlCard card = message.ReadCard;
+    TBaseControlCard card = message.CardData;
     card.LeseZeit = QDateTime::currentDateTime();
     switch (message.Kind) {
     case TDazeMessage::Status:
@@ -148,7 +150,7 @@ void TDazeTreiber::Take(const TDazeMessage& message) {
         return;
     case TDazeMessage::Punch:
     case TDazeMessage::Time:
-        if (WantsPunches()) TakePunch(message);
+        if (WantsPunches()) ProcessPunch(message);
         break;
     case TDazeMessage::Broken:
         card.IsValid = false;
@@ -157,22 +159,22 @@ void TDazeTreiber::Take(const TDazeMessage& message) {
         if (inBackup && !WantsPunches()) {
             ControlcardListe.push_back(card);
         } else if (!card.IsValid) {
-            if (inBackup || !IsWaiting()) ReportError(ChipFehler::Lesen);
+            if (inBackup || !IsWaiting()) ReportError(ChipFehler::ReadError);
         } else if (!WantsPunches()) {
             DeliverCard(card);
         } else {
             // A reader that serves as a control: the card is at it now.
-            TakePunch({.Kind = TDazeMessage::Punch,
-                       .ChipNr = card.ChipNr,
-                       .CodeNr = DazeCode::Leser,
-                       .Zeit = TagesZeit(card.LeseZeit.time())});
+            ProcessPunch({.Kind = TDazeMessage::Punch,
+                          .ChipNr = card.ChipNr,
+                          .CodeNr = DazeCode::Reader,
+                          .Zeit = TagesZeit(card.LeseZeit.time())});
         }
         break;
     }
     if (inBackup) ++backupSteps_;
 }
 
-void TDazeTreiber::TakePunch(const TDazeMessage& message) {
+void TDazeTreiber::ProcessPunch(const TDazeMessage& message) {
     const bool isTime = message.Kind == TDazeMessage::Time;
     if (isTime && dazeTyp == DazeTyp::Dazetag && message.IsContactClosed != UseETSTime1) return;
     if (IsZeitnahme) {

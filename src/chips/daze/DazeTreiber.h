@@ -35,7 +35,7 @@ public:
     void SetSignal(bool on) override;
     void DoIdle(); // goes on after an error with what has come
 
-    // --- Commands, after StartLeseStation. No answer is ChipFehler::Lesen ---
+    // --- Commands, after StartLeseStation. No answer is ChipFehler::ReadError ---
 
     void ReadStatus();
     // With DazeTyp::Dazetag the unit is one for punches or for cards, as is wanted.
@@ -50,17 +50,17 @@ public:
     void ReadDazetagBackup();
 
 protected:
-    int UsualBaudRate() const override;
-    bool FindDevice() override;
+    int DefaultBaudRate() const override;
+    bool ProbeDevice() override;
     void Receive(const QByteArray& bytes) override;
-    void PortClosed() override;
+    void HandlePortClosed() override;
 
 private:
-    std::optional<TDazeMessage> Ask(const TDazeCommand& command, int tries);
-    TDazeMessage Command(const TDazeCommand& command);
+    std::optional<TDazeMessage> SendAndAwaitAnswer(const TDazeCommand& command, int tries);
+    TDazeMessage RunCommand(const TDazeCommand& command);
     void ReadBackup();
-    void Take(const TDazeMessage& message);
-    void TakePunch(const TDazeMessage& message);
+    void ProcessMessage(const TDazeMessage& message);
+    void ProcessPunch(const TDazeMessage& message);
     void PollTimes();
     bool WantsPunches() const { return ReceivingPunches || IsRadioControl || IsZeitnahme; }
 

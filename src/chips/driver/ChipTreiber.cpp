@@ -32,10 +32,10 @@ TBaseChipTreiber::TBaseChipTreiber(const TChipTreiberOptions& options)
       owner_(options.Owner),
       iniDateiName_(options.IniDateiName),
       watcher_([this](const QString& name, bool arrived) {
-          Guarded([&] { DeviceChanged(name, arrived); });
+          Guarded([&] { HandleDeviceChange(name, arrived); });
       }) {
-    ComPort.OnData = [this] { Guarded([this] { TakeData(); }); };
-    ComPort.OnLost = [this] { Guarded([this] { PortLost(); }); };
+    ComPort.OnData = [this] { Guarded([this] { ProcessReceivedData(); }); };
+    ComPort.OnLost = [this] { Guarded([this] { HandlePortLost(); }); };
     ReadIni();
     SetStatusbarLED(options.Led);
     all_.push_back(this);
@@ -63,8 +63,8 @@ void TBaseChipTreiber::ReadIni() {
     }
 }
 
-void TBaseChipTreiber::KeepDevice() {
-    if (std::exchange(ownDeviceName_, aktDeviceName) == aktDeviceName) return;
+void TBaseChipTreiber::SaveProvenDevice() {
+    if (std::exchange(provenDeviceName_, aktDeviceName) == aktDeviceName) return;
     (void)RunUnattended({}, [this] { WriteToIni(); }); // closing the window tries it again
 }
 
@@ -73,8 +73,8 @@ void TBaseChipTreiber::KeepDevice() {
 void TBaseChipTreiber::WriteToIni() {
     if (iniDateiName_.isEmpty()) return;
     IniFile ini(iniDateiName_);
-    if (!ownDeviceName_.isEmpty()) {
-        ini.WriteString(IniSection(), "Port", ownDeviceName_);
+    if (!provenDeviceName_.isEmpty()) {
+        ini.WriteString(IniSection(), "Port", provenDeviceName_);
         ini.WriteBool(IniSection(), "PortProven", true);
     }
     ini.WriteInteger(IniSection(), "Baudrate", aktDeviceBR);
@@ -87,7 +87,7 @@ int TBaseChipTreiber::UpdateDeviceList(QStringList& items, bool onlySIUsb) {
     items.clear();
     const QList<TSerialDevice> devices = SerialDevices();
     const bool isListed = std::ranges::count(devices, aktDeviceName, &TSerialDevice::Name) > 0;
-    if (IsPortOpen() && !isListed) PortLost(); // the port would only tell so in a moment
+    if (IsPortOpen() && !isListed) HandlePortLost(); // the port would only tell so in a moment
     QStringList stations;
     for (const TSerialDevice& device : devices) {
         const bool isStation = IsStation(device);
@@ -121,7 +121,7 @@ void TBaseChipTreiber::UpdateaktDevice(const QStringList& items, int index) {
 
 void TBaseChipTreiber::UpdateaktDevice(const QComboBox& combo) {
     UpdateaktDevice(ItemsOf(combo), combo.currentIndex());
-    KeepDevice();
+    SaveProvenDevice();
 }
 
 // To open a port can take seconds, as when a Bluetooth device is out of reach.
@@ -166,19 +166,19 @@ void TBaseChipTreiber::InitComPort(const QString& deviceName) {
     ClosePort();
     aktDeviceName = deviceName;
     const bool isChosen = std::ranges::count(BaudRates, aktDeviceBR) > 0;
-    ComPort.SetBaudRate(isChosen ? aktDeviceBR : UsualBaudRate());
+    ComPort.SetBaudRate(isChosen ? aktDeviceBR : DefaultBaudRate());
 }
 
 void TBaseChipTreiber::PresetComPort() {
-    ComPort.SetBaudRate(UsualBaudRate());
+    ComPort.SetBaudRate(DefaultBaudRate());
 }
 
-bool TBaseChipTreiber::TryOpen() {
-    LastErrorCode = ChipFehler::Keiner;
+bool TBaseChipTreiber::TryOpenPort() {
+    LastErrorCode = ChipFehler::NoError;
     return IsPortOpen() || ComPort.Open(aktDeviceName);
 }
 
-QString TBaseChipTreiber::OtherWindow() const {
+QString TBaseChipTreiber::BlockingWindowTitle() const {
     const auto hasIt = [this](const TBaseChipTreiber* other) {
         return other != this && other->IsPortOpen() && other->aktDeviceName == aktDeviceName &&
                other->owner_;
@@ -189,11 +189,11 @@ QString TBaseChipTreiber::OtherWindow() const {
 
 // A quiet window has heard of a pulled plug already, and must not be held up by a box.
 void TBaseChipTreiber::OpenPort() {
-    if (TryOpen()) return ShowLED(ChipLSReady);
+    if (TryOpenPort()) return ShowLED(ChipLSReady);
     LastErrorCode = ChipFehler::NichtBereit;
     ShowLED(ChipLSClosed);
     if (KeepQuiet && !FindSerialDevice(aktDeviceName)) Abort();
-    const QString other = OtherWindow();
+    const QString other = BlockingWindowTitle();
     ShowFehlerAbort(owner_,
                     other.isEmpty()
                         ? MLText("Geraet nicht bereit oder anderweitig belegt, Port:") + ' ' +
@@ -203,10 +203,10 @@ void TBaseChipTreiber::OpenPort() {
 
 void TBaseChipTreiber::StartLeseStation() {
     ShowLED(ChipLSBusy);
-    if (!TryOpen() || !FindDevice()) {
+    if (!TryOpenPort() || !ProbeDevice()) {
         ClosePort();
-        TellArrivalAgain();
-        Fail(LastErrorCode != ChipFehler::Keiner ? LastErrorCode : ChipFehler::NichtBereit);
+        RepeatArrivalEvent();
+        Fail(LastErrorCode != ChipFehler::NoError ? LastErrorCode : ChipFehler::NichtBereit);
     }
     arrivalsLeft_ = 0;
     ShowLED(ChipLSReady);
@@ -214,42 +214,42 @@ void TBaseChipTreiber::StartLeseStation() {
 }
 
 void TBaseChipTreiber::ClosePort() {
-    TakeData(); // a punch that has just come
+    ProcessReceivedData(); // a punch that has just come
     idle_ = false;
-    ++closings_;
+    ++closeCount_;
     ComPort.Close();
-    PortClosed();
+    HandlePortClosed();
     ShowLED(ChipLSClosed);
 }
 
-void TBaseChipTreiber::PortLost() {
-    PlugPulled();
+void TBaseChipTreiber::HandlePortLost() {
+    HandlePlugPulled();
     ClosePort();
     ReportError(ChipFehler::NichtBereit);
     arrivalsLeft_ = Arrivals;
-    TellArrivalAgain();
+    RepeatArrivalEvent();
 }
 
-void TBaseChipTreiber::DeviceChanged(const QString& name, bool arrived) {
-    const bool isToldAgain = std::exchange(toldAgain_, {}) == name;
+void TBaseChipTreiber::HandleDeviceChange(const QString& name, bool arrived) {
+    const bool isToldAgain = std::exchange(repeatedArrival_, {}) == name;
     if (!arrived) return OnDeviceRemoved(name);
     if (!isToldAgain) arrivalsLeft_ = Arrivals;
     OnDeviceArrival(name);
 }
 
-void TBaseChipTreiber::TellArrivalAgain() {
+void TBaseChipTreiber::RepeatArrivalEvent() {
     if (arrivalsLeft_ <= 0) return;
     --arrivalsLeft_;
-    toldAgain_ = aktDeviceName;
-    watcher_.TellAgain(aktDeviceName);
+    repeatedArrival_ = aktDeviceName;
+    watcher_.ReportAgain(aktDeviceName);
 }
 
 void TBaseChipTreiber::SetIsIdle(bool idle) {
     idle_ = idle;
-    TakeData();
+    ProcessReceivedData();
 }
 
-bool TBaseChipTreiber::TakeData() {
+bool TBaseChipTreiber::ProcessReceivedData() {
     if (!idle_ && !IsWaiting()) return false;
     const QByteArray bytes = ComPort.Read();
     if (!bytes.isEmpty()) Receive(bytes);
@@ -259,19 +259,19 @@ bool TBaseChipTreiber::TakeData() {
 // The time is looked at before the events: an answer counts that came while a handler was busy.
 bool TBaseChipTreiber::WaitFor(const std::function<bool()>& done, int milliseconds) {
     const QPointer<TBaseChipTreiber> self = this;
-    const int closings = closings_;
-    ++waiting_;
-    const auto leave = qScopeGuard([&] { self && --self->waiting_; });
+    const int closings = closeCount_;
+    ++waitDepth_;
+    const auto leave = qScopeGuard([&] { self && --self->waitDepth_; });
     const QDeadlineTimer deadline(milliseconds, Qt::PreciseTimer);
     QTimer tick;
     tick.start(WaitTick);
-    for (bool isOver = false; TakeData(), !done();) {
+    for (bool isOver = false; ProcessReceivedData(), !done();) {
         if (isOver) return false;
         isOver = deadline.hasExpired();
-        const TAttended attended; // the answers may be cards for others
+        const TAttendedScope attended; // the answers may be cards for others
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
                                         QEventLoop::WaitForMoreEvents);
-        if (!self || closings_ != closings) Abort();
+        if (!self || closeCount_ != closings) Abort();
     }
     return true;
 }
@@ -290,13 +290,13 @@ void TBaseChipTreiber::ShowLED(TChipLEDSTatus status) {
 }
 
 void TBaseChipTreiber::DeliverCard(TBaseControlCard card) {
-    KeepDevice();
+    SaveProvenDevice();
     ControlcardListe.push_back(std::move(card));
     PostMsg<TChipReadMsg>(owner_, IsZeitnahme);
 }
 
 void TBaseChipTreiber::DeliverPunch(TBaseOnlineStempelList::TItem punch) {
-    KeepDevice();
+    SaveProvenDevice();
     PunchListe.Append(std::move(punch));
     PostMsg<TChipReadMsg>(owner_, IsZeitnahme);
 }
@@ -311,17 +311,17 @@ void TBaseChipTreiber::StepProgress() {
 QString TBaseChipTreiber::GetChipFehlerText(ChipFehler code, const QString& command) const {
     const QString device = (errorDevice_.isEmpty() ? aktDeviceName : errorDevice_) + ": ";
     switch (code) {
-    case ChipFehler::Lesen:
+    case ChipFehler::ReadError:
         return device + MLText("Lesefehler");
-    case ChipFehler::Kommunikation:
+    case ChipFehler::CommunicationError:
         return device + MLText("Kommunikationsfehler");
-    case ChipFehler::Befehl:
+    case ChipFehler::UnknownCommand:
         return device + MLText("Befehl unbekannt:") + ' ' + command;
-    case ChipFehler::Keiner: // but it doesn't answer
+    case ChipFehler::NoError: // but it doesn't answer
     case ChipFehler::NichtBereit:
         break;
     }
-    const QString other = OtherWindow();
+    const QString other = BlockingWindowTitle();
     return device + MLText("nicht bereit") +
            (other.isEmpty() ? QString() : ", " + MLText("offen im Fenster \"%1\"").arg(other));
 }

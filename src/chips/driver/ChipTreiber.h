@@ -36,7 +36,7 @@ struct TChipReadMsg : TZNMessageOf<0x462> {
 
 enum TChipLEDSTatus { ChipLSReady, ChipLSClosed, ChipLSBusy, ChipLSReceive };
 
-enum class ChipFehler { Keiner, Lesen, Kommunikation, Befehl, NichtBereit };
+enum class ChipFehler { NoError, ReadError, CommunicationError, UnknownCommand, NichtBereit };
 
 struct TChipTreiberOptions {
     QWidget* Owner = nullptr;
@@ -53,7 +53,7 @@ public:
     TComPort ComPort; // windows only ask and set its rate
     QString aktDeviceName;
     int aktDeviceBR = -1; // the rate that the user has chosen; -1 is automatic
-    ChipFehler LastErrorCode = ChipFehler::Keiner;
+    ChipFehler LastErrorCode = ChipFehler::NoError;
     int LastErrorChipNr = 0; // the card that couldn't be read, as far as the device has told it
     bool KeepQuiet = false;
     bool ReceivingPunches = false; // punches are wanted, and no cards
@@ -84,7 +84,7 @@ public:
     void ShowDeviceInfo();
     // It is the right one: the user has chosen it, the window knows its mode, or a card or a punch
     // has come from it. Written at once, so that it is found again after a crash.
-    void KeepDevice();
+    void SaveProvenDevice();
     // Into the section "<owner>_ChipSystem"; a timing device has "<owner>_Zeitnahme".
     void WriteToIni();
 
@@ -99,7 +99,7 @@ public:
     void ClosePort();
     bool IsPortOpen() const { return ComPort.IsOpen(); }
     // The title of the program's other window that has the device open; empty when none has.
-    QString OtherWindow() const;
+    QString BlockingWindowTitle() const;
     void SetIsIdle(bool idle); // what comes meanwhile waits
     bool IsIdle() const { return idle_; }
 
@@ -113,19 +113,19 @@ public:
 protected:
     explicit TBaseChipTreiber(const TChipTreiberOptions& options);
 
-    virtual int UsualBaudRate() const = 0;
+    virtual int DefaultBaudRate() const = 0;
     // By its USB number; others may be one too.
     virtual bool IsStation(const TSerialDevice&) const { return false; }
-    virtual bool FindDevice() = 0; // the port is open; false when nothing answers
+    virtual bool ProbeDevice() = 0; // the port is open; false when nothing answers
     virtual void Receive(const QByteArray& bytes) = 0;
-    virtual void PortClosed() = 0; // forget what was under way
-    virtual void PlugPulled() {}   // before that
+    virtual void HandlePortClosed() = 0; // forget what was under way
+    virtual void HandlePlugPulled() {}   // before that
 
     // False when the time is over first. Ends in EAbort when the port is closed meanwhile, or the
     // driver deleted.
     bool WaitFor(const std::function<bool()>& done, int milliseconds);
-    bool IsWaiting() const { return waiting_ > 0; }
-    bool TakeData(); // passes what has come to Receive; false when there is nothing
+    bool IsWaiting() const { return waitDepth_ > 0; }
+    bool ProcessReceivedData(); // passes what has come to Receive; false when there is nothing
 
     void DeliverCard(TBaseControlCard card);
     void DeliverPunch(TBaseOnlineStempelList::TItem punch);
@@ -139,26 +139,26 @@ protected:
 private:
     QString IniSection() const;
     void ReadIni();
-    bool TryOpen();
-    void PortLost();
-    void DeviceChanged(const QString& name, bool arrived);
-    void TellArrivalAgain();
+    bool TryOpenPort();
+    void HandlePortLost();
+    void HandleDeviceChange(const QString& name, bool arrived);
+    void RepeatArrivalEvent();
 
     static inline std::vector<const TBaseChipTreiber*> all_;
 
     QPointer<QWidget> owner_;
     QString iniDateiName_;
-    QString ownDeviceName_; // that was kept
+    QString provenDeviceName_; // that was kept
     bool isProven_ = true;  // the device that they had
     QPointer<QWidget> led_;
     TChipLEDSTatus ledStatus_ = ChipLSClosed;
     TSerialWatcher watcher_;
     bool idle_ = false;
     bool showsError_ = false;
-    int waiting_ = 0;
-    int closings_ = 0;
+    int waitDepth_ = 0;
+    int closeCount_ = 0;
     int arrivalsLeft_ = 0; // to tell again
-    QString toldAgain_;
+    QString repeatedArrival_;
     QString errorDevice_; // of the last error; the list may have another one by now
 };
 

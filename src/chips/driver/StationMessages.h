@@ -11,8 +11,8 @@ struct TStationResultMsg : TZNMessageOf<0x40B> {
     static constexpr int ClockSet = -4;     // the same
     static constexpr int CodeNrSet = -5;    // Value: the new code
 
-    TStationResultMsg(int what, int value) : What(what), Value(value) {}
-    int What;
+    TStationResultMsg(int what, int value) : CodeOrRejectedCount(what), Value(value) {}
+    int CodeOrRejectedCount;
     int Value; // of a backup: the cards that were stored
 };
 

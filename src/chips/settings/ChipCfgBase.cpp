@@ -3,7 +3,7 @@
 #include "base/Abort.h"
 #include "chips/card/ChipSatz.h"
 #include "data/competition/QVWKDaten.h"
-#include "data/dialogs/NullzeitFrage.h"
+#include "data/dialogs/ConfirmNullzeit.h"
 #include "data/rules/times/Nullzeit.h"
 #include "framework/basics/ZNML.h"
 
@@ -17,7 +17,7 @@ constexpr int ZielFunkposten = 1; // ZielpostenTyp
 
 constexpr TWKZeitFormat Genauigkeiten[] = {SSMMSS, SSMMSSZ, SSMMSSHH};
 
-int GenauigkeitOf(TWKZeitFormat format) {
+int PrecisionIndex(TWKZeitFormat format) {
     return format >= MMMSSHH ? 2 : HasWKZeitFraction(format) ? 1 : 0;
 }
 
@@ -73,7 +73,7 @@ void TChipCfgBaseForm::InitData() {
     fld_nzDatum->SetDate(wk.NzDatum.date());
     fld_Nullzeit->SetWert(wk.NzDatum.isValid() ? wk.NullZeit : Zeit::Keine); // lost with the date
     fld_WKDauer->setCurrentIndex(options.WKDauerSI == WKDauerUeber24h ? 1 : 0);
-    fld_Genauigkeit->setCurrentIndex(GenauigkeitOf(options.WKCalcZeitFormat));
+    fld_Genauigkeit->setCurrentIndex(PrecisionIndex(options.WKCalcZeitFormat));
     fld_PunchZielzeit->setChecked(options.PunchZielzeit);
     (options.ZielpostenTyp == ZielFunkposten ? rb_ZielFunk : rb_ZielChip)->setChecked(true);
     EnableControls();
@@ -91,11 +91,11 @@ void TChipCfgBaseForm::ValidateData() {
     if (!fld_nzDatum->IsNull() && !fld_nzDatum->IsValid())
         SetFehler(fld_nzDatum, "Datum fehlerhaft");
     CheckFehler();
-    if (!FrageNullzeit(this, *AktWK(), fld_Nullzeit->Wert())) Abort();
-    if (!FrageDatum(this, *AktWK(), fld_nzDatum->Date())) Abort();
+    if (!ConfirmNullzeitChange(this, *AktWK(), fld_Nullzeit->Wert())) Abort();
+    if (!ConfirmDateChange(this, *AktWK(), fld_nzDatum->Date())) Abort();
 }
 
-void TChipCfgBaseForm::TakeOptions(TChipOptions& options) const {
+void TChipCfgBaseForm::CopyOptionsTo(TChipOptions& options) const {
     options.WKDauerSI = fld_WKDauer->currentIndex() == 1 ? WKDauerUeber24h : 0;
     options.WKCalcZeitFormat = Genauigkeiten[fld_Genauigkeit->currentIndex()];
     options.PunchZielzeit = fld_PunchZielzeit->isChecked();
@@ -116,9 +116,9 @@ void TChipCfgBaseForm::SaveData() {
         wk.NzDatum = fld_nzDatum->Date().startOfDay();
         wk.NullZeit = fld_Nullzeit->Wert();
     }
-    TakeOptions(wk.ChipOptions);
-    wk.KeepOthers(shown_);
-    WriteNullzeit(wk, std::get<1>(before), HelpContext);
+    CopyOptionsTo(wk.ChipOptions);
+    wk.MergeChangesOfOtherPCs(shown_);
+    StoreNullzeitAndShiftTimes(wk, std::get<1>(before), HelpContext);
     undo.dismiss();
     DoCheckFps = wk.ChipOptions.ZielpostenTyp == ZielFunkposten;
     auto [nzDatum, nullzeit, options] = before;

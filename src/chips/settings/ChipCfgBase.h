@@ -35,7 +35,7 @@ protected:
     void ValidateData() override;
     void SaveData() override;
 
-    virtual void TakeOptions(TChipOptions& options) const;
+    virtual void CopyOptionsTo(TChipOptions& options) const;
     virtual void EnableControls();
 
 private:

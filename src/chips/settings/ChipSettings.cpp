@@ -11,8 +11,8 @@
 
 namespace {
 
-TQVWKDaten::TChipCfgAnswer EditChipOptions(QWidget* owner, const TZNGraphicButton* item,
-                                           bool allowNullzeit) {
+TQVWKDaten::TChipDialogResult EditChipOptions(QWidget* owner, const TZNGraphicButton* item,
+                                              bool allowNullzeit) {
     TFormPtr<TChipCfgBaseForm> dialog;
     if (AktWK()->ChipSystem == TChipSystem::SportIdent) {
         dialog = TFormPtr<TChipCfgBaseForm>(CreateForm<TQVSICfgForm>(owner));
@@ -26,8 +26,9 @@ TQVWKDaten::TChipCfgAnswer EditChipOptions(QWidget* owner, const TZNGraphicButto
     return {caption, dialog && dialog->DoCheckFps};
 }
 
-std::optional<TStempelZeiten::TCard> ReadCard(TChipSatz& chip, TKarteiTable& chipDB, int start,
-                                              int ziel, bool store, const TChipOptions& former) {
+std::optional<TStempelZeiten::TCardZiel> ReadCardZeiten(TChipSatz& chip, TKarteiTable& chipDB,
+                                                        int start, int ziel, bool store,
+                                                        const TChipOptions& former) {
     if (!chip.ReadFromDB(chipDB)) return std::nullopt;
     TChipSatz before = chip;
     before.ChipOptions = former;
@@ -39,7 +40,7 @@ std::optional<TStempelZeiten::TCard> ReadCard(TChipSatz& chip, TKarteiTable& chi
     if (isChanged && store) chip.WriteToDB(chipDB, false);
     chip.SetStartZiel(start, ziel);
     chip.GetIstStartZiel(start, ziel);
-    return TStempelZeiten::TCard{ziel, isChanged, before.Ziel};
+    return TStempelZeiten::TCardZiel{ziel, isChanged, before.Ziel};
 }
 
 void CheckStempelZeiten(TQVWKDaten& wk, const TChipOptions& former) {
@@ -48,7 +49,7 @@ void CheckStempelZeiten(TQVWKDaten& wk, const TChipOptions& former) {
     TChipSatz chip(wk);
     const auto readCard = [&](int teilnSt, int start, int ziel, bool store) {
         chip.IdNr = teilnSt;
-        return ReadCard(chip, chipDB, start, ziel, store, former);
+        return ReadCardZeiten(chip, chipDB, start, ziel, store, former);
     };
     TStempelZeiten zeiten(wk, readCard, former);
 
@@ -64,12 +65,12 @@ void CheckStempelZeiten(TQVWKDaten& wk, const TChipOptions& former) {
     if (!box) Abort();
     box->InitBar(1, zeiten.StepCount());
     box->WriteLabel("Korrigiere Start-/Zielzeiten ...");
-    zeiten.Correct();
+    zeiten.CorrectTimes();
 }
 
 } // namespace
 
-void InstallChipSettings() {
+void RegisterChipCallbacks() {
     TQVWKDaten::OnEditChipOptions = EditChipOptions;
     TQVWKDaten::OnCheckStempelZeiten = CheckStempelZeiten;
 }

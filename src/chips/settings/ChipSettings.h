@@ -2,4 +2,4 @@
 #pragma once
 
 // Fills TQVWKDaten::OnEditChipOptions and OnCheckStempelZeiten; once, at the program's start.
-void InstallChipSettings();
+void RegisterChipCallbacks();

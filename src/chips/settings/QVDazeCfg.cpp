@@ -46,8 +46,8 @@ void TQVDazeCfgForm::ValidateData() {
 }
 
 // Without a gap: the first one tells whether there are any.
-void TQVDazeCfgForm::TakeOptions(TChipOptions& options) const {
-    TChipCfgBaseForm::TakeOptions(options);
+void TQVDazeCfgForm::CopyOptionsTo(TChipOptions& options) const {
+    TChipCfgBaseForm::CopyOptionsTo(options);
     options.DazeZielCodeNr.fill(-1);
     auto next = options.DazeZielCodeNr.begin();
     for (const TZNIntegerEdit* code : fld_ZielCodeNr) {

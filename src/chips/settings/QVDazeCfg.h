@@ -14,6 +14,6 @@ protected:
     void InitForm() override;
     void InitData() override;
     void ValidateData() override;
-    void TakeOptions(TChipOptions& options) const override;
+    void CopyOptionsTo(TChipOptions& options) const override;
     void EnableControls() override;
 };

@@ -7,28 +7,28 @@
 
 int GetSIModeOpTyp(int mode) {
     static const QHash<int, int> opTyps{
-        {SIMode::Start, OpTyp::Start},    {SIMode::BeaconStart, OpTyp::Start},
-        {SIMode::Ziel, OpTyp::Finish},    {SIMode::BeaconZiel, OpTyp::Finish},
-        {SIMode::Loeschen, OpTyp::Clear}, {SIMode::LoeschenAlt, OpTyp::Clear},
-        {SIMode::Pruefen, OpTyp::Check},
+        {SIMode::Start, OpTyp::Start}, {SIMode::BeaconStart, OpTyp::Start},
+        {SIMode::Ziel, OpTyp::Finish}, {SIMode::BeaconZiel, OpTyp::Finish},
+        {SIMode::Clear, OpTyp::Clear}, {SIMode::ClearOld, OpTyp::Clear},
+        {SIMode::Check, OpTyp::Check},
     };
     return opTyps.value(mode, OpTyp::Control);
 }
 
 QString GetSIStationModeName(int mode) {
     static const QHash<int, const char*> names{
-        {SIMode::Wartung, "SIAC-Wartung (AIR+)"},
+        {SIMode::Maintenance, "SIAC-Wartung (AIR+)"},
         {SIMode::Start, "Start"},
         {SIMode::Ziel, "Ziel"},
-        {SIMode::Lesen, "SI-Karten lesen"},
-        {SIMode::LoeschenAlt, "op_Clear"},
-        {SIMode::Loeschen, "op_Clear"},
-        {SIMode::Pruefen, "Pruefen"},
+        {SIMode::Readout, "SI-Karten lesen"},
+        {SIMode::ClearOld, "op_Clear"},
+        {SIMode::Clear, "op_Clear"},
+        {SIMode::Check, "Pruefen"},
         {SIMode::Drucker, "Thermo-Drucker"},
-        {SIMode::StartZeitgeber, "Start mit Zeitgeber"},
-        {SIMode::ZielZeitgeber, "Ziel mit Zeitgeber"},
+        {SIMode::TimedStart, "Start mit Zeitgeber"},
+        {SIMode::TimedFinish, "Ziel mit Zeitgeber"},
         {14, "Time Master"},
-        {SIMode::WartungAir, "SIAC-Wartung (AIR+)"},
+        {SIMode::AirMaintenance, "SIAC-Wartung (AIR+)"},
         {SIMode::Dongle, "SRR Dongle"},
         {SIMode::BeaconPosten, "Beacon Posten"},
         {SIMode::BeaconStart, "Beacon Start"},
@@ -49,11 +49,11 @@ void FillSIMSModeCombo(QComboBox& combo) {
 }
 
 char GetSIMSModeChar(const QComboBox& combo) {
-    return combo.currentIndex() == DirektIndex ? SIAccess::Direkt : SIAccess::Master;
+    return combo.currentIndex() == DirektIndex ? SIAccess::Direct : SIAccess::Master;
 }
 
 void SetSIMasterDirectCombo(QComboBox& combo, char mode) {
-    const bool isDirekt = mode == SIAccess::Direkt;
+    const bool isDirekt = mode == SIAccess::Direct;
     combo.setCurrentIndex(isDirekt ? DirektIndex : 0);
     combo.setToolTip(MLText(isDirekt ? "Die angeschlossene Station wird direkt gelesen."
                                      : "Die angeschlossene Station dient als Master-Station."));

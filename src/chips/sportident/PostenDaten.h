@@ -8,18 +8,18 @@ class QComboBox;
 
 // ModeId.
 namespace SIMode {
-constexpr int Wartung = 1;
+constexpr int Maintenance = 1;
 constexpr int Posten = 2;
 constexpr int Start = 3;
 constexpr int Ziel = 4;
-constexpr int Lesen = 5;
-constexpr int LoeschenAlt = 6;
-constexpr int Loeschen = 7;
-constexpr int Pruefen = 10;
+constexpr int Readout = 5;
+constexpr int ClearOld = 6;
+constexpr int Clear = 7;
+constexpr int Check = 10;
 constexpr int Drucker = 11;
-constexpr int StartZeitgeber = 12;
-constexpr int ZielZeitgeber = 13;
-constexpr int WartungAir = 17;
+constexpr int TimedStart = 12;
+constexpr int TimedFinish = 13;
+constexpr int AirMaintenance = 17;
 constexpr int Dongle = 20;
 constexpr int BeaconPosten = 50;
 constexpr int BeaconStart = 51;
@@ -30,7 +30,7 @@ int GetSIModeOpTyp(int mode); // what the punches of such a station are; see OpT
 
 // Which station a command is for.
 namespace SIAccess {
-constexpr char Direkt = 'M'; // the one on the cable
+constexpr char Direct = 'M'; // the one on the cable
 constexpr char Master = 'S'; // the one that lies on it
 } // namespace SIAccess
 

@@ -7,7 +7,7 @@ namespace {
 // A station's clock may be ahead of the PC's, by a whole hour when summer time was forgotten.
 constexpr int ClockTolerance = 3600; // seconds
 
-TStempelRec PlaceBefore(const QDateTime& latest, int codeNr, int zeit) {
+TStempelRec LatestPunchBefore(const QDateTime& latest, int codeNr, int zeit) {
     constexpr int HalbTag = Zeit::Tag / 2;
     if (zeit >= Zeit::Keine) return {codeNr, -1, zeit};
     const int now = TagesZeit(latest.time());
@@ -20,8 +20,8 @@ TStempelRec PlaceBefore(const QDateTime& latest, int codeNr, int zeit) {
 TBaseControlCard DecodeCard5(const QByteArray& block, const QDateTime& leseZeit) {
     constexpr int WithTime = 30, Capacity = 36, FirstRow = 32;
     const auto timeAt = [&](int offset, int codeNr = 0) {
-        return PlaceBefore(leseZeit.addSecs(ClockTolerance), codeNr,
-                           DecodeSITime(0, SINumber(block, offset, 2)).CodeZeit);
+        return LatestPunchBefore(leseZeit.addSecs(ClockTolerance), codeNr,
+                                 DecodeSITime(0, SINumber(block, offset, 2)).CodeZeit);
     };
     TBaseControlCard card{.ChipNr = SICardNumber(SINumber(block, 6) << 16 | SINumber(block, 4, 2)),
                           .ChipVersion = ChipTyp::SI5,
@@ -35,7 +35,7 @@ TBaseControlCard DecodeCard5(const QByteArray& block, const QDateTime& leseZeit)
         TStempelRec punch = i < WithTime
                                 ? timeAt(at + 1, SINumber(block, at))
                                 : TStempelRec{SINumber(block, FirstRow + 16 * (i - WithTime))};
-        if (punch.CodeZeit == Zeit::Keine) punch.CodeZeit = Zeit::OhneZeit;
+        if (punch.CodeZeit == Zeit::Keine) punch.CodeZeit = Zeit::NotRecorded;
         card.Stempel.push_back(punch);
     }
     return card;
@@ -62,7 +62,7 @@ struct TLayout {
     int BlockCount;
     std::array<int, AllBlocks> Blocks; // as they are read and filled with punches
     int FirstPunch;                    // the offset within those
-    int LeastBlocks;                   // that every program reads, and so readers store
+    int MinBlockCount;                 // that every program reads, and so readers store
 };
 constexpr TLayout Card6{-1, ChipTyp::SI6, Card6Head, 192, 7, {0, 6, 7, 2, 3, 4, 5}, 128, 3};
 constexpr TLayout NewerCards[] = {
@@ -73,12 +73,12 @@ constexpr TLayout NewerCards[] = {
 };
 
 // Else cards would be read beyond their end.
-constexpr bool HasRoom(const TLayout& layout) {
+constexpr bool FitsIntoBlocks(const TLayout& layout) {
     const int end = layout.FirstPunch + RecordSize * layout.Capacity;
-    return end <= SIBlockSize * layout.BlockCount && layout.LeastBlocks <= layout.BlockCount &&
+    return end <= SIBlockSize * layout.BlockCount && layout.MinBlockCount <= layout.BlockCount &&
            layout.Blocks[layout.BlockCount - 1] > 0;
 }
-static_assert(HasRoom(Card6) && std::ranges::all_of(NewerCards, HasRoom));
+static_assert(FitsIntoBlocks(Card6) && std::ranges::all_of(NewerCards, FitsIntoBlocks));
 
 const TLayout* LayoutOf(TSICardFamily family, const QByteArray& block0) {
     if (family == TSICardFamily::Card6) return &Card6;
@@ -103,7 +103,7 @@ int UsedBlocks(const TLayout& layout, const QByteArray& block0) {
     return (end + SIBlockSize - 1) / SIBlockSize;
 }
 
-TStempelRec DecodeRecord(const QByteArray& bytes, int at) {
+TStempelRec DecodePunchRecord(const QByteArray& bytes, int at) {
     if (at < 0) return {};
     const int dayByte = SINumber(bytes, at);
     TStempelRec punch = DecodeSITime(dayByte, SINumber(bytes, at + 2, 2));
@@ -113,9 +113,9 @@ TStempelRec DecodeRecord(const QByteArray& bytes, int at) {
 }
 
 // Start and finish may have 1/256 s in the place of the code.
-TStempelRec DecodeExactRecord(const QByteArray& bytes, int at) {
+TStempelRec DecodeSubsecondRecord(const QByteArray& bytes, int at) {
     const int dayByte = SINumber(bytes, at);
-    if (!(dayByte & 0x80)) return DecodeRecord(bytes, at);
+    if (!(dayByte & 0x80)) return DecodePunchRecord(bytes, at);
     return DecodeSITime(dayByte, SINumber(bytes, at + 2, 2), SINumber(bytes, at + 1));
 }
 
@@ -124,14 +124,14 @@ TBaseControlCard DecodeCard(const TLayout& layout, const QByteArray& bytes) {
     const int chipNr = SINumber(bytes, head.Number, 3);
     TBaseControlCard card{.ChipNr = chipNr,
                           .ChipVersion = VersionOf(layout, chipNr),
-                          .ClearStempel = DecodeRecord(bytes, head.Clear),
-                          .CheckStempel = DecodeRecord(bytes, head.Check),
-                          .StartStempel = DecodeExactRecord(bytes, head.Start),
-                          .ZielStempel = DecodeExactRecord(bytes, head.Finish)};
+                          .ClearStempel = DecodePunchRecord(bytes, head.Clear),
+                          .CheckStempel = DecodePunchRecord(bytes, head.Check),
+                          .StartStempel = DecodeSubsecondRecord(bytes, head.Start),
+                          .ZielStempel = DecodeSubsecondRecord(bytes, head.Finish)};
     for (int i = 0; i < PunchCount(layout, bytes); ++i) {
-        TStempelRec punch = DecodeRecord(bytes, layout.FirstPunch + RecordSize * i);
+        TStempelRec punch = DecodePunchRecord(bytes, layout.FirstPunch + RecordSize * i);
         if (punch == TStempelRec()) continue;
-        if (punch.CodeZeit == Zeit::Keine) punch.CodeZeit = Zeit::OhneZeit;
+        if (punch.CodeZeit == Zeit::Keine) punch.CodeZeit = Zeit::NotRecorded;
         card.Stempel.push_back(punch);
     }
     return card;
@@ -144,7 +144,7 @@ std::optional<int> NextSIBlock(TSICardFamily family, const TSICardBlocks& blocks
     const TLayout* layout =
         family == TSICardFamily::Card5 ? nullptr : LayoutOf(family, blocks.at(0));
     if (!layout) return std::nullopt;
-    for (int i = 0; i < std::max(layout->LeastBlocks, UsedBlocks(*layout, blocks.at(0))); ++i) {
+    for (int i = 0; i < std::max(layout->MinBlockCount, UsedBlocks(*layout, blocks.at(0))); ++i) {
         if (!blocks.contains(layout->Blocks[i])) return layout->Blocks[i];
     }
     return std::nullopt;
@@ -175,7 +175,7 @@ namespace {
 
 // The mark of a card 5 is short: it could be seven seconds past twelve in another card's punches.
 // So it must begin as such cards do, or have its number twice.
-std::optional<TSICardFamily> FamilyBegunBy(const QByteArray& block) {
+std::optional<TSICardFamily> FamilyOfFirstBlock(const QByteArray& block) {
     const QByteArray mark = block.mid(4, 4);
     if (mark == "\xED\xED\xED\xED") return TSICardFamily::Card6;
     if (mark == "\xEA\xEA\xEA\xEA") return TSICardFamily::Newer;
@@ -186,13 +186,13 @@ std::optional<TSICardFamily> FamilyBegunBy(const QByteArray& block) {
 
 // The blocks bear no numbers. Their count tells how they were read: all, those with punches, or
 // those that can have some. Of any other count nobody knows what is what.
-TSICardBlocks NumberBlocks(TSICardFamily family, const QList<QByteArray>& stored) {
+TSICardBlocks AssignBlockNumbers(TSICardFamily family, const QList<QByteArray>& stored) {
     TSICardBlocks blocks{{0, stored[0]}};
     const TLayout* layout = family == TSICardFamily::Card5 ? nullptr : LayoutOf(family, stored[0]);
     if (!layout) return blocks;
     const int count = static_cast<int>(stored.size());
-    const bool isKnown = count == UsedBlocks(*layout, stored[0]) || count == layout->LeastBlocks ||
-                         count == layout->BlockCount;
+    const bool isKnown = count == UsedBlocks(*layout, stored[0]) ||
+                         count == layout->MinBlockCount || count == layout->BlockCount;
     for (int i = 1; i < count; ++i) {
         if (count == AllBlocks) blocks[i] = stored[i];
         if (isKnown) blocks[layout->Blocks[i]] = stored[i];
@@ -202,10 +202,10 @@ TSICardBlocks NumberBlocks(TSICardFamily family, const QList<QByteArray>& stored
 
 } // namespace
 
-void PlaceSICard5(TBaseControlCard& card, const QDateTime& latest) {
+void SetSICard5Dates(TBaseControlCard& card, const QDateTime& latest) {
     if (card.ChipVersion != ChipTyp::SI5) return;
     const auto place = [&](TStempelRec& punch) {
-        punch = PlaceBefore(latest, punch.CodeNr, punch.CodeZeit);
+        punch = LatestPunchBefore(latest, punch.CodeNr, punch.CodeZeit);
     };
     for (TStempelRec* punch : {&card.CheckStempel, &card.StartStempel, &card.ZielStempel})
         place(*punch);
@@ -216,14 +216,15 @@ std::vector<TBaseControlCard> DecodeSIBackupCards(const QList<QByteArray>& memor
                                                   const QDateTime& leseZeit) {
     std::vector<TBaseControlCard> cards;
     for (auto first = memory.begin(); first != memory.end();) {
-        const std::optional<TSICardFamily> family = FamilyBegunBy(*first);
+        const std::optional<TSICardFamily> family = FamilyOfFirstBlock(*first);
         const auto end = family == TSICardFamily::Card5
                              ? first + 1
                              : std::find_if(first + 1, memory.end(), [](const QByteArray& block) {
-                                   return FamilyBegunBy(block).has_value();
+                                   return FamilyOfFirstBlock(block).has_value();
                                });
         std::optional<TBaseControlCard> card;
-        if (family) card = DecodeSICard(*family, NumberBlocks(*family, {first, end}), leseZeit);
+        if (family)
+            card = DecodeSICard(*family, AssignBlockNumbers(*family, {first, end}), leseZeit);
         cards.push_back(card && card->ChipNr > 0 ? *card : TBaseControlCard{.IsValid = false});
         first = end;
     }

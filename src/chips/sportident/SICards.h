@@ -27,4 +27,4 @@ std::vector<TBaseControlCard> DecodeSIBackupCards(const QList<QByteArray>& memor
 
 // A memory may be read long after its cards: the times of those of kind 5 become the last
 // ones before that moment.
-void PlaceSICard5(TBaseControlCard& card, const QDateTime& latest);
+void SetSICard5Dates(TBaseControlCard& card, const QDateTime& latest);

@@ -62,8 +62,8 @@ TPostenPeriod DecodePeriod(const QByteArray& data) {
             .EndeZeit = Moment(wakeDate.addDays(daysAwake), sleep)};
 }
 
-TSIPunch MakePunch(int codeNr, int cardBytes, TStempelRec time) {
-    if (time.CodeZeit == Zeit::Keine) time.CodeZeit = Zeit::OhneZeit;
+TSIPunch BuildPunch(int codeNr, int cardBytes, TStempelRec time) {
+    if (time.CodeZeit == Zeit::Keine) time.CodeZeit = Zeit::NotRecorded;
     return {{codeNr, time.CodeTag, time.CodeZeit}, SICardNumber(cardBytes)};
 }
 
@@ -72,14 +72,14 @@ TSIPunch DecodeExtendedRecord(const QByteArray& record, int codeNr) {
     const int bits = SINumber(record, 3, 2);
     const QDate date(FirstYear + (bits >> 10), bits >> 6 & 15, bits >> 1 & 31);
     const int dayByte = (date.isValid() ? WochenTag(date) : UnknownDay) << 1 | (bits & 1);
-    return MakePunch(codeNr, SINumber(record, 0, 3),
-                     DecodeSITime(dayByte, SINumber(record, 5, 2), SINumber(record, 7)));
+    return BuildPunch(codeNr, SINumber(record, 0, 3),
+                      DecodeSITime(dayByte, SINumber(record, 5, 2), SINumber(record, 7)));
 }
 
 // The card's low bytes (2), seconds (2), day byte, the card's high byte.
 TSIPunch DecodeShortRecord(const QByteArray& record, int codeNr) {
-    return MakePunch(codeNr, SINumber(record, 5) << 16 | SINumber(record, 0, 2),
-                     DecodeSITime(SINumber(record, 4), SINumber(record, 2, 2)));
+    return BuildPunch(codeNr, SINumber(record, 5) << 16 | SINumber(record, 0, 2),
+                      DecodeSITime(SINumber(record, 4), SINumber(record, 2, 2)));
 }
 
 } // namespace
@@ -140,7 +140,7 @@ std::optional<TSIPunch> DecodeSIPunch(const TSIFrame& frame) {
     const QByteArray data = frame.Payload();
     if (data.size() < 11) return std::nullopt;
     TSIPunch punch =
-        MakePunch(frame.StationCode(), SINumber(data, 1, 3), TimeAt(data, 4, SINumber(data, 7)));
+        BuildPunch(frame.StationCode(), SINumber(data, 1, 3), TimeAt(data, 4, SINumber(data, 7)));
     if (!(SINumber(frame.Data, 0, 2) & RadioBit)) punch.BackupAddress = SINumber(data, 8, 3);
     return punch;
 }

@@ -18,7 +18,7 @@ constexpr int Commands[] = {
 constexpr int OldEvents[] = {0x46, 0x53, 0x66};
 
 // The input begins with 02 and a command.
-std::optional<TSIFrame> TakeBegunFrame(QByteArray& input, bool isStale) {
+std::optional<TSIFrame> DecodeFrameAtStart(QByteArray& input, bool isStale) {
     const int length = SINumber(input, 2);
     const int size = length + Overhead;
     if (input.size() < size && !isStale) return std::nullopt;
@@ -66,13 +66,13 @@ QByteArray EncodeSIFrame(int command, const QByteArray& data) {
     return SIBytes(Wake) + SIBytes(Begin) + body + SIBytes(SICheckSum(body), 2) + SIBytes(End);
 }
 
-std::optional<TSIFrame> TakeSIFrame(QByteArray& input, bool isStale) {
+std::optional<TSIFrame> DecodeNextSIFrame(QByteArray& input, bool isStale) {
     for (bool inNoise = false; !input.isEmpty(); input.remove(0, 1)) {
         const int first = SINumber(input, 0);
         const int second = SINumber(input, 1);
         if (first == Begin && input.size() == 1 && !isStale) return std::nullopt;
         if (first == Begin && std::ranges::count(Commands, second)) {
-            return TakeBegunFrame(input, isStale);
+            return DecodeFrameAtStart(input, isStale);
         }
         const bool isOld = first == Begin && std::ranges::count(OldEvents, second);
         const bool isLone = first == SICmd::Confirm || first == SICmd::Refuse;

@@ -50,4 +50,4 @@ QByteArray EncodeSIFrame(int command, const QByteArray& data); // with the byte 
 
 // Takes the first frame out of what has come, and the noise before it; none while it isn't whole.
 // With isStale no more will come, and half a frame is a broken one.
-std::optional<TSIFrame> TakeSIFrame(QByteArray& input, bool isStale = false);
+std::optional<TSIFrame> DecodeNextSIFrame(QByteArray& input, bool isStale = false);

@@ -38,14 +38,14 @@ struct TQuestion {
     bool IsRefused = false;
 };
 
-int ReadCommand(TSICardFamily family) {
+int CardReadCommand(TSICardFamily family) {
     return family == TSICardFamily::Card5   ? SICmd::ReadCard5
            : family == TSICardFamily::Card6 ? SICmd::ReadCard6
                                             : SICmd::ReadNewCard;
 }
 
 // By it a late answer to an earlier question is known.
-QByteArray EchoOf(int command, const QByteArray& data) {
+QByteArray ExpectedEcho(int command, const QByteArray& data) {
     return data.left(command == SICmd::ReadBackup ? 3 : command == SICmd::ReadSystem ? 1 : 0);
 }
 
@@ -82,18 +82,18 @@ TSITreiber::TSITreiber(const TChipTreiberOptions& options)
     ComPort.SetBaudRate(FastRate);
     state_->StaleTimer.setSingleShot(true);
     Connect(&state_->StaleTimer, &QTimer::timeout, this, [this] {
-        if ((IsIdle() || IsWaiting()) && !TakeData()) TakeFrames(true);
+        if ((IsIdle() || IsWaiting()) && !ProcessReceivedData()) ProcessFrames(true);
     });
     state_->CardTimer.setSingleShot(true);
     Connect(&state_->CardTimer, &QTimer::timeout, this, [this] {
-        TakeData();
-        if (state_->Card && !state_->CardTimer.isActive()) AskForBlock();
+        ProcessReceivedData();
+        if (state_->Card && !state_->CardTimer.isActive()) RequestNextBlock();
     });
 }
 
 TSITreiber::~TSITreiber() = default;
 
-int TSITreiber::UsualBaudRate() const {
+int TSITreiber::DefaultBaudRate() const {
     return FastRate;
 }
 
@@ -103,7 +103,7 @@ bool TSITreiber::IsStation(const TSerialDevice& device) const {
 
 // Windows restart the device after a read error or a pulled plug; what it has sent meanwhile is
 // fetched then. After any other pause it isn't: that may have been a test of the light beam.
-void TSITreiber::PortClosed() {
+void TSITreiber::HandlePortClosed() {
     TState& state = *state_;
     state.Input.clear();
     state.StaleTimer.stop();
@@ -115,7 +115,7 @@ void TSITreiber::PortClosed() {
     if (!state.MayHaveLostPunch) state.LastAddress = -1;
 }
 
-void TSITreiber::PlugPulled() {
+void TSITreiber::HandlePlugPulled() {
     state_->MayHaveLostPunch = true;
 }
 
@@ -126,9 +126,11 @@ void TSITreiber::Send(int command, const QByteArray& data) {
 }
 
 // The answer without its echo.
-std::optional<QByteArray> TSITreiber::Ask(int command, const QByteArray& data, int tries) {
+std::optional<QByteArray> TSITreiber::SendAndAwaitAnswer(int command, const QByteArray& data,
+                                                         int tries) {
     WaitFor([this] { return !state_->Card; }, CardTime);
-    const auto question = std::make_shared<TQuestion>(TQuestion{command, EchoOf(command, data)});
+    const auto question =
+        std::make_shared<TQuestion>(TQuestion{command, ExpectedEcho(command, data)});
     const int time = command == SICmd::Access ? DetectTime : AnswerTime;
     for (int refusals = 0; tries > 0 && refusals < Refusals && !question->Answer;) {
         if (refusals > 0) WaitFor([] { return false; }, refusals * RefusalPause);
@@ -143,14 +145,14 @@ std::optional<QByteArray> TSITreiber::Ask(int command, const QByteArray& data, i
     return question->Answer;
 }
 
-QByteArray TSITreiber::Command(int command, const QByteArray& data) {
+QByteArray TSITreiber::RunCommand(int command, const QByteArray& data) {
     if (!IsPortOpen()) Fail(ChipFehler::NichtBereit);
-    const std::optional<QByteArray> answer = Ask(command, data, Tries);
-    if (!answer) Fail(ChipFehler::Lesen);
+    const std::optional<QByteArray> answer = SendAndAwaitAnswer(command, data, Tries);
+    if (!answer) Fail(ChipFehler::ReadError);
     return *answer;
 }
 
-bool TSITreiber::FindDevice() {
+bool TSITreiber::ProbeDevice() {
     const int preset = ComPort.BaudRate();
     QList<int> rates{FastRate, SlowRate};
     rates.removeAll(preset);
@@ -158,38 +160,38 @@ bool TSITreiber::FindDevice() {
     bool isOlder = false;
     for (const int rate : rates) {
         ComPort.SetBaudRate(rate);
-        if (Ask(SICmd::Access, SIBytes(SIAccess::Direkt), 2)) {
-            state_->Access = SIAccess::Direkt;
+        if (SendAndAwaitAnswer(SICmd::Access, SIBytes(SIAccess::Direct), 2)) {
+            state_->Access = SIAccess::Direct;
             return true;
         }
         if (state_->WasRefused) isOlder = true;
     }
     ComPort.SetBaudRate(preset);
-    if (isOlder) LastErrorCode = ChipFehler::Lesen;
+    if (isOlder) LastErrorCode = ChipFehler::ReadError;
     return false;
 }
 
 void TSITreiber::WriteMSMode(char mode) {
-    Command(SICmd::Access, SIBytes(mode));
+    RunCommand(SICmd::Access, SIBytes(mode));
     state_->Access = mode;
 }
 
-void TSITreiber::UseAccess(char mode) {
+void TSITreiber::EnsureMSMode(char mode) {
     if (mode != state_->Access) WriteMSMode(mode);
 }
 
 void TSITreiber::ReadPostenDaten(TPostenDaten& daten) {
     daten = state_->Station = {};
-    const QByteArray data = Command(SICmd::ReadSystem, SIBytes(0) + SIBytes(SIBlockSize));
-    if (data.size() != SIBlockSize) Fail(ChipFehler::Lesen);
+    const QByteArray data = RunCommand(SICmd::ReadSystem, SIBytes(0) + SIBytes(SIBlockSize));
+    if (data.size() != SIBlockSize) Fail(ChipFehler::ReadError);
     daten = state_->Station = DecodeSISystemData(data);
-    if (ReceivingPunches && daten.wPeriod.CPCAutoSend && state_->Access == SIAccess::Direkt) {
-        FollowMemory(daten);
+    if (ReceivingPunches && daten.wPeriod.CPCAutoSend && state_->Access == SIAccess::Direct) {
+        TrackBackupAddresses(daten);
     }
 }
 
 void TSITreiber::CheckAutosend() {
-    UseAccess(SIAccess::Direkt);
+    EnsureMSMode(SIAccess::Direct);
     TPostenDaten daten;
     ReadPostenDaten(daten);
     if (!daten.wPeriod.CPCAutoSend) return;
@@ -206,35 +208,35 @@ void TSITreiber::WaitForMillisecond(int from, int to) {
 }
 
 void TSITreiber::Checktime(QDateTime& stationZeit, QDateTime& pcZeit, char msMode, bool) {
-    UseAccess(msMode);
+    EnsureMSMode(msMode);
     WaitForMillisecond(101, 179);
-    const QByteArray clock = Command(SICmd::GetClock);
+    const QByteArray clock = RunCommand(SICmd::GetClock);
     pcZeit = QDateTime::currentDateTime();
     // The date doesn't count, and a station that was never set has none.
     const int zeit = DecodeSITime(SINumber(clock, 3), SINumber(clock, 4, 2)).CodeZeit;
-    if (clock.size() < 6 || zeit >= Zeit::Keine) Fail(ChipFehler::Lesen);
+    if (clock.size() < 6 || zeit >= Zeit::Keine) Fail(ChipFehler::ReadError);
     stationZeit = QDateTime(pcZeit.date(), QTime::fromMSecsSinceStartOfDay(zeit * 10));
 }
 
 void TSITreiber::SetTime(const QDateTime& zeit, char msMode, bool) {
-    UseAccess(msMode);
+    EnsureMSMode(msMode);
     for (int i = 0; i < Tries; ++i) {
         WaitForMillisecond(51, 129);
         const QDateTime now = zeit.isValid() ? zeit : QDateTime::currentDateTime();
-        if (Ask(SICmd::SetClock, EncodeSIClock(now), 1)) return;
+        if (SendAndAwaitAnswer(SICmd::SetClock, EncodeSIClock(now), 1)) return;
     }
-    Fail(ChipFehler::Lesen);
+    Fail(ChipFehler::ReadError);
 }
 
 void TSITreiber::PostenEraseBackup(bool) {
-    Command(SICmd::EraseBackup);
+    RunCommand(SICmd::EraseBackup);
     state_->Station.BackupPointer = SIBackupStart;
     state_->Station.IsBackupOverflow = false;
 }
 
 // Not every station answers before it goes.
 void TSITreiber::PostenTurnOff() {
-    Ask(SICmd::TurnOff, {}, 1);
+    SendAndAwaitAnswer(SICmd::TurnOff, {}, 1);
 }
 
 QString TSITreiber::GetHWName(const TPostenDaten& daten) {
@@ -250,7 +252,7 @@ QString TSITreiber::GetHWName(const TPostenDaten& daten) {
 QString TSITreiber::GetHWFunction(char msMode, const TPostenDaten& daten) {
     constexpr int FieldStations = 0x81, Printers = 0xB1; // the model's high byte
     if (daten.Model >> 8 == Printers) return GetSIStationModeName(SIMode::Drucker);
-    const bool hasCable = msMode == SIAccess::Direkt || daten.Model >> 8 != FieldStations;
+    const bool hasCable = msMode == SIAccess::Direct || daten.Model >> 8 != FieldStations;
     return MLText(hasCable ? "Hauptstation" : "Postenstation");
 }
 
@@ -267,8 +269,8 @@ QByteArray TSITreiber::ReadBackup(int address, int count) {
         const int done = static_cast<int>(bytes.size());
         const int from = SIBackupStart + (address + done - SIBackupStart) % RingSize;
         const int size = std::min(count - done, SIBackupEnd - from);
-        const QByteArray piece = Command(SICmd::ReadBackup, SIBytes(from, 3) + SIBytes(size));
-        if (piece.size() != size) Fail(ChipFehler::Lesen);
+        const QByteArray piece = RunCommand(SICmd::ReadBackup, SIBytes(from, 3) + SIBytes(size));
+        if (piece.size() != size) Fail(ChipFehler::ReadError);
         bytes += piece;
     }
     return bytes;
@@ -305,7 +307,7 @@ bool TSITreiber::ReadBDataPunchesExt(int& address, int endAddress, bool extended
 }
 
 // Without an answer the newer ones have to do.
-void TSITreiber::FetchPunches(const std::function<bool(const TStempelRec& punch)>& isWanted) {
+void TSITreiber::ReadNewestPunches(const std::function<bool(const TStempelRec& punch)>& isWanted) {
     const TPostenDaten& station = state_->Station;
     std::vector<TSIPunch> punches;
     int end = station.BackupPointer;
@@ -314,7 +316,7 @@ void TSITreiber::FetchPunches(const std::function<bool(const TStempelRec& punch)
         if (end == SIBackupStart) end = SIBackupEnd;
         const int size = std::min({SIBlockSize, left, end - SIBackupStart});
         const std::optional<QByteArray> bytes =
-            Ask(SICmd::ReadBackup, SIBytes(end - size, 3) + SIBytes(size), Tries);
+            SendAndAwaitAnswer(SICmd::ReadBackup, SIBytes(end - size, 3) + SIBytes(size), Tries);
         if (!bytes) break;
         const std::vector<TSIPunch> block =
             DecodeSIBackupPunches(*bytes, true, station.wPeriod.CodeNr);
@@ -331,33 +333,33 @@ void TSITreiber::FetchPunches(const std::function<bool(const TStempelRec& punch)
 
 void TSITreiber::Receive(const QByteArray& bytes) {
     state_->Input += bytes;
-    TakeFrames(false);
+    ProcessFrames(false);
 }
 
 // One damaged frame may fall into several broken pieces.
-void TSITreiber::TakeFrames(bool isStale) {
+void TSITreiber::ProcessFrames(bool isStale) {
     bool wasBroken = false;
-    while (const std::optional<TSIFrame> frame = TakeSIFrame(state_->Input, isStale)) {
+    while (const std::optional<TSIFrame> frame = DecodeNextSIFrame(state_->Input, isStale)) {
         if (frame->Command != SICmd::Broken) {
-            TakeFrame(*frame);
+            ProcessFrame(*frame);
         } else if (!std::exchange(wasBroken, true)) {
-            TakeBrokenFrame();
+            HandleBrokenFrame();
         }
     }
     state_->Input.isEmpty() ? state_->StaleTimer.stop() : state_->StaleTimer.start(StaleTime);
 }
 
 // A command asks again by itself.
-void TSITreiber::TakeBrokenFrame() {
+void TSITreiber::HandleBrokenFrame() {
     state_->MayHaveLostPunch = true;
     if (state_->Card) {
-        AskForBlock();
+        RequestNextBlock();
     } else if (!IsWaiting()) {
-        ReportError(ChipFehler::Lesen);
+        ReportError(ChipFehler::ReadError);
     }
 }
 
-void TSITreiber::TakeFrame(const TSIFrame& frame) {
+void TSITreiber::ProcessFrame(const TSIFrame& frame) {
     TQuestion* const question = state_->Question.get();
     if (question && frame.Command == question->Command &&
         frame.Payload().startsWith(question->Echo)) {
@@ -372,25 +374,25 @@ void TSITreiber::TakeFrame(const TSIFrame& frame) {
     case SICmd::Card5In:
     case SICmd::Card6In:
     case SICmd::NewCardIn:
-        return CardInserted(frame);
+        return HandleCardInserted(frame);
     case SICmd::ReadCard5:
     case SICmd::ReadCard6:
     case SICmd::ReadNewCard:
-        return TakeBlock(frame);
+        return ProcessBlock(frame);
     case SICmd::CardOut:
         state_->IsCardRead = false;
-        if (state_->Card) CardFailed();
+        if (state_->Card) HandleCardFailure();
         return;
     case SICmd::Punch:
-        return TakePunch(frame);
+        return ProcessPunch(frame);
     case SICmd::ReadBackup:
-        return TakeLostPunches(frame);
+        return ProcessLostPunches(frame);
     }
 }
 
 // --- Cards: each block that comes asks for the next ---
 
-void TSITreiber::CardInserted(const TSIFrame& frame) {
+void TSITreiber::HandleCardInserted(const TSIFrame& frame) {
     if (ReceivingPunches) return;
     const TSICardFamily family = frame.Command == SICmd::Card5In   ? TSICardFamily::Card5
                                  : frame.Command == SICmd::Card6In ? TSICardFamily::Card6
@@ -398,19 +400,19 @@ void TSITreiber::CardInserted(const TSIFrame& frame) {
     state_->Card = TCardRead{family, SICardNumber(SINumber(frame.Payload(), 1, 3))};
     state_->IsCardRead = false;
     ShowLED(ChipLSBusy);
-    AskForBlock();
+    RequestNextBlock();
 }
 
-void TSITreiber::AskForBlock() {
+void TSITreiber::RequestNextBlock() {
     TCardRead& card = *state_->Card;
-    if (++card.Tries > Tries) return CardFailed();
+    if (++card.Tries > Tries) return HandleCardFailure();
     const QByteArray block = SIBytes(NextSIBlock(card.Family, card.Blocks).value_or(0));
-    Send(ReadCommand(card.Family), card.Family == TSICardFamily::Card5 ? QByteArray() : block);
+    Send(CardReadCommand(card.Family), card.Family == TSICardFamily::Card5 ? QByteArray() : block);
     state_->CardTimer.start(AnswerTime);
 }
 
-void TSITreiber::TakeBlock(const TSIFrame& frame) {
-    if (!state_->Card || frame.Command != ReadCommand(state_->Card->Family)) return;
+void TSITreiber::ProcessBlock(const TSIFrame& frame) {
+    if (!state_->Card || frame.Command != CardReadCommand(state_->Card->Family)) return;
     TCardRead& card = *state_->Card;
     const bool hasNumber = card.Family != TSICardFamily::Card5;
     const int number = hasNumber ? SINumber(frame.Payload(), 0) : 0;
@@ -418,10 +420,10 @@ void TSITreiber::TakeBlock(const TSIFrame& frame) {
     if (number != NextSIBlock(card.Family, card.Blocks) || block.size() != SIBlockSize) return;
     card.Blocks[number] = block;
     card.Tries = 0;
-    if (NextSIBlock(card.Family, card.Blocks)) return AskForBlock();
+    if (NextSIBlock(card.Family, card.Blocks)) return RequestNextBlock();
 
     const auto read = DecodeSICard(card.Family, card.Blocks, QDateTime::currentDateTime());
-    if (!read || read->ChipNr != card.ChipNr || read->ChipNr <= 0) return CardFailed();
+    if (!read || read->ChipNr != card.ChipNr || read->ChipNr <= 0) return HandleCardFailure();
     state_->Card.reset();
     state_->CardTimer.stop();
     state_->IsCardRead = true;
@@ -429,43 +431,43 @@ void TSITreiber::TakeBlock(const TSIFrame& frame) {
     DeliverCard(*read);
 }
 
-void TSITreiber::CardFailed() {
+void TSITreiber::HandleCardFailure() {
     const int chipNr = state_->Card->ChipNr;
     state_->Card.reset();
     state_->CardTimer.stop();
     ShowLED(ChipLSReady);
-    ReportError(ChipFehler::Lesen, chipNr);
+    ReportError(ChipFehler::ReadError, chipNr);
 }
 
 // While the window was busy with one card the next runner may have put his in. He would leave at
 // the signal, and unread.
 void TSITreiber::SetSignal(bool on) {
-    TakeData();
+    ProcessReceivedData();
     if (on && state_->IsCardRead) ComPort.Write(SIBytes(SICmd::Confirm));
 }
 
 // --- Punches ---
 
-void TSITreiber::TakePunch(const TSIFrame& frame) {
+void TSITreiber::ProcessPunch(const TSIFrame& frame) {
     if (!ReceivingPunches) return;
     std::optional<TSIPunch> punch = DecodeSIPunch(frame);
-    if (!punch) return ReportError(ChipFehler::Lesen);
+    if (!punch) return ReportError(ChipFehler::ReadError);
     const TPostenPeriod& station = state_->Station.wPeriod;
     if (punch->BackupAddress < 0) {
         const bool isCut = !ReadSIACMsPunches && punch->CodeZeit < Zeit::Keine;
         if (isCut) punch->CodeZeit -= punch->CodeZeit % Zeit::Sekunde;
     } else if (station.CPCAutoSend && station.CodeNr == punch->CodeNr) {
-        AskForLostPunches(punch->BackupAddress);
+        RequestLostPunches(punch->BackupAddress);
     }
     DeliverOnce(*punch);
 }
 
 // What the station has stored so far is none of ours, unless some of it was lost on the line.
-void TSITreiber::FollowMemory(const TPostenDaten& station) {
+void TSITreiber::TrackBackupAddresses(const TPostenDaten& station) {
     const int pointer = station.BackupPointer;
     const bool isSame = std::exchange(state_->Followed, station.Boardnumber) == station.Boardnumber;
     if (isSame && state_->MayHaveLostPunch && state_->LastAddress >= 0) {
-        AskForLostPunches(pointer);
+        RequestLostPunches(pointer);
     } else {
         state_->FirstAddress = pointer;
         state_->MayHaveLostPunch = false;
@@ -475,7 +477,7 @@ void TSITreiber::FollowMemory(const TPostenDaten& station) {
 
 // A gap in the addresses shows them. Whether an address is that of its punch or of the next, the
 // memory between the two holds all that were lost, and one that has come.
-void TSITreiber::AskForLostPunches(int address) {
+void TSITreiber::RequestLostPunches(int address) {
     constexpr int Size = SIBackupRecordSize(true);
     const int last = std::exchange(state_->LastAddress, address);
     state_->MayHaveLostPunch = false;
@@ -485,7 +487,7 @@ void TSITreiber::AskForLostPunches(int address) {
     Send(SICmd::ReadBackup, SIBytes(from, 3) + SIBytes(address - from));
 }
 
-void TSITreiber::TakeLostPunches(const TSIFrame& frame) {
+void TSITreiber::ProcessLostPunches(const TSIFrame& frame) {
     if (SINumber(frame.Payload(), 0, 3) != std::exchange(state_->LostAddress, -1)) return;
     for (const TSIPunch& punch :
          DecodeSIBackupPunches(frame.Payload().mid(3), true, frame.StationCode())) {

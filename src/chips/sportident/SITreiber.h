@@ -30,7 +30,7 @@ public:
 
     void SetSignal(bool on) override;
 
-    // --- Commands, after StartLeseStation. No answer is ChipFehler::Lesen ---
+    // --- Commands, after StartLeseStation. No answer is ChipFehler::ReadError ---
 
     void WriteMSMode(char mode); // see SIAccess; holds for the commands that follow
     void ReadPostenDaten(TPostenDaten& daten);
@@ -56,38 +56,38 @@ public:
     bool ReadBDataPunchesExt(int& address, int endAddress, bool extended,
                              TSIOnlineStempelList& punches);
     // The newest punches go to PunchListe, back to the first one that isn't wanted.
-    void FetchPunches(const std::function<bool(const TStempelRec& punch)>& isWanted);
+    void ReadNewestPunches(const std::function<bool(const TStempelRec& punch)>& isWanted);
 
 protected:
-    int UsualBaudRate() const override;
+    int DefaultBaudRate() const override;
     bool IsStation(const TSerialDevice& device) const override;
-    bool FindDevice() override;
+    bool ProbeDevice() override;
     void Receive(const QByteArray& bytes) override;
-    void PortClosed() override;
-    void PlugPulled() override;
+    void HandlePortClosed() override;
+    void HandlePlugPulled() override;
 
 private:
     struct TState;
 
     void Send(int command, const QByteArray& data);
-    std::optional<QByteArray> Ask(int command, const QByteArray& data, int tries);
-    QByteArray Command(int command, const QByteArray& data = {});
+    std::optional<QByteArray> SendAndAwaitAnswer(int command, const QByteArray& data, int tries);
+    QByteArray RunCommand(int command, const QByteArray& data = {});
     QByteArray ReadBackup(int address, int count);
     int BackupEndAddress() const;
     void WaitForMillisecond(int from, int to);
 
-    void TakeFrames(bool isStale);
-    void TakeBrokenFrame();
-    void TakeFrame(const TSIFrame& frame);
-    void CardInserted(const TSIFrame& frame);
-    void AskForBlock();
-    void TakeBlock(const TSIFrame& frame);
-    void CardFailed();
-    void UseAccess(char mode);
-    void TakePunch(const TSIFrame& frame);
-    void FollowMemory(const TPostenDaten& station);
-    void AskForLostPunches(int address);
-    void TakeLostPunches(const TSIFrame& frame);
+    void ProcessFrames(bool isStale);
+    void HandleBrokenFrame();
+    void ProcessFrame(const TSIFrame& frame);
+    void HandleCardInserted(const TSIFrame& frame);
+    void RequestNextBlock();
+    void ProcessBlock(const TSIFrame& frame);
+    void HandleCardFailure();
+    void EnsureMSMode(char mode);
+    void ProcessPunch(const TSIFrame& frame);
+    void TrackBackupAddresses(const TPostenDaten& station);
+    void RequestLostPunches(int address);
+    void ProcessLostPunches(const TSIFrame& frame);
     void DeliverOnce(const TSIPunch& punch);
 
     std::unique_ptr<TState> state_;

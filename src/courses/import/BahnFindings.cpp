@@ -1,7 +1,7 @@
 #include "courses/import/BahnFindings.h"
 
-#include "courses/rules/LeereTeile.h"
 #include "courses/rules/Kombis.h"
+#include "courses/rules/TeileWithoutPosten.h"
 #include "data/rules/courses/BahnPosten.h"
 #include "framework/basics/TextOrder.h"
 #include "tables/dataset/RecordReader.h"
@@ -21,11 +21,11 @@ QString WithLeg(const QString& text, int leg) {
 }
 
 // A course that is lost has a warning of its own.
-bool Fits(const TKombi& kombi, int bahnNr, const TBahnDefs& bahnen) {
+bool KombiFitsBahn(const TKombi& kombi, int bahnNr, const TBahnDefs& bahnen) {
     if (bahnNr == KeineBahn) return false;
     if (!bahnen.contains(bahnNr)) return kombi != TKombi();
     return bahnen[bahnNr].HasSingleKombi() ||
-           GetKombiFehler(KombiAsChecked(kombi), bahnen[bahnNr]).isEmpty();
+           GetKombiFehler(KombiTextForCheck(kombi), bahnen[bahnNr]).isEmpty();
 }
 
 } // namespace
@@ -33,7 +33,7 @@ bool Fits(const TKombi& kombi, int bahnNr, const TBahnDefs& bahnen) {
 TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs,
                                      const TImportStaffeln& staffeln) {
     TBahnDefs bahnen = ReadBahnDefs(dbs.BahnenDB);
-    FindGemeinsameTeile(bahnen, dbs.BahnTeilDB);
+    ComputeCommonTeile(bahnen, dbs.BahnTeilDB);
     TVerteilungFindings findings;
     std::set<int> lost;
     for (const TKatBahnen& kat : staffeln.Kats) {
@@ -46,26 +46,26 @@ TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs,
     findings.BahnNrFehlerList = AsTexts(lost);
     std::ranges::sort(findings.KatBahnFehltList, IsTextBefore);
 
-    TLeereTeile leer(bahnen, dbs.BahnTeilDB);
+    TTeileWithoutPosten leer(bahnen, dbs.BahnTeilDB);
     for (const TImportStaffeln::TStaffel& staffel : staffeln.All()) {
         const TKatBahnen kat = staffeln.Kats.value(staffel.KatNr);
         leer.Add(kat, staffel.Laeufer);
         const qsizetype others = findings.StartNrFehlerList.size();
         for (const TLaeuferKombi& runner : staffel.Laeufer) {
             const int leg = runner.Leg();
-            if (runner.Karte != 1 || leg > kat.AnzL()) continue;
-            if (Fits(runner.Kombi, kat.BahnNr(leg), bahnen)) continue;
+            if (runner.MapNr != 1 || leg > kat.AnzL()) continue;
+            if (KombiFitsBahn(runner.Kombi, kat.BahnNr(leg), bahnen)) continue;
             findings.StartNrFehlerList += WithLeg(QString::number(staffel.StartNr), leg);
         }
         if (findings.StartNrFehlerList.size() == others &&
-            PruefeTeam(staffel.Laeufer, &kat, bahnen) == kuFalsch)
+            PruefeTeam(staffel.Laeufer, &kat, bahnen) == ksWrong)
             findings.WrongForkings += QString::number(staffel.StartNr);
     }
-    findings.LeereTeile = leer.Namen();
+    findings.TeileWithoutPosten = leer.Names();
     return findings;
 }
 
-QStringList FindLostPosten(const TBahnTables& dbs) {
+QStringList FindUndefinedPosten(const TBahnTables& dbs) {
     std::set<int> codes;
     for (dbs.BahnTeilDB.First(); !dbs.BahnTeilDB.Eof(); dbs.BahnTeilDB.Next()) {
         for (const int codeNr : ReadQVBahnPostenFromDB(dbs.BahnTeilDB)) codes.insert(codeNr);

@@ -10,8 +10,8 @@ struct TVerteilungFindings {
     QStringList KatBahnFehltList;  // legs without a course: "H21/2"
     QStringList StartNrFehlerList; // runners without a combination that their course has: "101/2"
     QStringList WrongForkings;     // start numbers of other teams
-    QStringList LeereTeile;        // without controls: "1 Lang 2B"
+    QStringList TeileWithoutPosten; // without controls: "1 Lang 2B"
 };
 TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs, const TImportStaffeln& staffeln);
 
-QStringList FindLostPosten(const TBahnTables& dbs); // that a course has, but that aren't there
+QStringList FindUndefinedPosten(const TBahnTables& dbs); // that a course has, but that aren't there

@@ -11,7 +11,7 @@
 #include "tables/dataset/RecordReader.h"
 
 // "4.25" and "4,25". Null when it can't be read.
-static QVariant ReadKm(QString text) {
+static QVariant ParseKm(QString text) {
     bool isNumber = false;
     const double km = text.remove('"').replace(',', '.').toDouble(&isNumber);
     return isNumber && std::isfinite(km) ? km : QVariant();
@@ -24,8 +24,8 @@ TBahnImport::TBahnImport(const TBahnImportContext& context)
     }
 }
 
-QList<TBahnImport::TRecord> TBahnImport::ReadRecords(const QStringList& lines,
-                                                     const TCSVFormat&) const {
+QList<TBahnImport::TRecord> TBahnImport::ParseRecords(const QStringList& lines,
+                                                      const TCSVFormat&) const {
     QList<TRecord> records;
     for (const QString& line : lines) {
         if (!line.trimmed().isEmpty()) records.append(TRecord{TImportLine(line)});
@@ -33,8 +33,8 @@ QList<TBahnImport::TRecord> TBahnImport::ReadRecords(const QStringList& lines,
     return records;
 }
 
-bool TBahnImport::Try(const TImportLine& line, TImportCounts& counts, const QString& reason,
-                      const std::function<void()>& work) {
+bool TBahnImport::TryOrLogError(const TImportLine& line, TImportCounts& counts,
+                                const QString& reason, const std::function<void()>& work) {
     const QString rejected = TryImport(reason, work);
     if (rejected.isEmpty()) return true;
     DBs.Tables.Cancel();
@@ -43,14 +43,14 @@ bool TBahnImport::Try(const TImportLine& line, TImportCounts& counts, const QStr
     return false;
 }
 
-TBahnImport::TStated TBahnImport::Stated(const TImportLine& line, int field) {
-    if (!line.States(field)) return {};
+TBahnImport::TOptionalText TBahnImport::TextIfPresent(const TImportLine& line, int field) {
+    if (!line.IsStated(field)) return {};
     return line.Text(field);
 }
 
 // --- Controls ---
 
-QList<int> TBahnImport::ReadPosten(const QStringList& codes) {
+QList<int> TBahnImport::ParsePosten(const QStringList& codes) {
     QList<int> posten;
     for (const QString& code : codes.mid(0, MaxTeilPosten)) {
         if (code.isEmpty()) break;
@@ -61,7 +61,7 @@ QList<int> TBahnImport::ReadPosten(const QStringList& codes) {
 }
 
 QList<int> TBahnImport::InsertPosten(const TImportLine& line, const QStringList& codes) {
-    const QList<int> posten = ReadPosten(codes);
+    const QList<int> posten = ParsePosten(codes);
     const QString rest = codes.mid(MaxTeilPosten).join(' ').trimmed();
     if (!rest.isEmpty()) {
         Protokoll.WriteErrorLine(
@@ -99,11 +99,11 @@ int TBahnImport::AktBahnNr() const {
     return DBs.BahnenDB.FieldByName(Bahnen::BahnNr).AsInteger();
 }
 
-QString TBahnImport::BahnName() const {
+QString TBahnImport::AktBahnText() const {
     return QString::number(AktBahnNr()) + ' ' + DBs.BahnenDB.FieldByName(Bahnen::Bez).AsString();
 }
 
-int TBahnImport::NextBahnNr() const {
+int TBahnImport::NextFreeBahnNr() const {
     constexpr int FirstAutoBahnNr = 9001;
     return GetNextIdNr(DBs.BahnenDB, {}, FirstAutoBahnNr);
 }
@@ -115,9 +115,10 @@ void TBahnImport::CheckSimpleModus() const {
     Reject("Bahn muss im Einfach-Modus definiert sein");
 }
 
-void TBahnImport::AppendSimpleBahn(const QString& bez, const TStated& start, const TStated& ziel) {
+void TBahnImport::AppendSimpleBahn(const QString& bez, const TOptionalText& start,
+                                   const TOptionalText& ziel) {
     TKarteiTable& bahn = DBs.BahnenDB;
-    const int bahnNr = NextBahnNr();
+    const int bahnNr = NextFreeBahnNr();
     bahn.Append();
     InitBahnenRec(bahn);
     bahn.FieldByName(Bahnen::BahnNr).SetValue(bahnNr);
@@ -127,20 +128,20 @@ void TBahnImport::AppendSimpleBahn(const QString& bez, const TStated& start, con
     bahn.FieldByName(Bahnen::AnzVar).SetValue(0);
     SetStartAndZiel(start, ziel);
     bahn.Post();
-    KorrBahnTeile(bahn, DBs.BahnTeilDB, 1, 0); // removes those of a course that is gone
+    MatchBahnTeile(bahn, DBs.BahnTeilDB, 1, 0); // removes those of a course that is gone
     DBs.BahnTeilDB.SetFiltered(false);
     ++Counts.Bahnen.Inserts;
     Protokoll.WriteErrorLine(QString::number(bahnNr) + ' ' + bez, "Bahn neu eingefuegt");
 }
 
-void TBahnImport::SetStartAndZiel(const TStated& start, const TStated& ziel) {
+void TBahnImport::SetStartAndZiel(const TOptionalText& start, const TOptionalText& ziel) {
     if (start) SetIntFeldFromStr(DBs.BahnenDB, Bahnen::StartCodeNr, *start);
     if (ziel) SetIntFeldFromStr(DBs.BahnenDB, Bahnen::ZielStr, *ziel);
 }
 
 void TBahnImport::AssignTo(int katNr, const QList<int>& legs, bool isStated) {
     if (!DBs.KatDB.Locate(Kat::KatNr, katNr)) Reject(KatNotAssigned);
-    QSet<int>& choice = choices_[katNr];
+    QSet<int>& choice = candidateBahnen_[katNr];
     if (!isStated) choice += AktBahnNr();
     const bool isOpen = !isStated && choice.size() > 1;
     bool hasOther = false; // such as forks that are courses of their own
@@ -183,27 +184,27 @@ static TBahnTeile::key_type KeyOf(const TDataSet& teil) {
             teil.FieldByName(BahnTeil::Var).AsString()};
 }
 
-void TBahnImport::StoreTeil(const TStated& importVar, const TStated& km, const TStated& hm,
-                            const std::optional<QList<int>>& posten) {
+void TBahnImport::StoreTeil(const TOptionalText& importVar, const TOptionalText& km,
+                            const TOptionalText& hm, const std::optional<QList<int>>& posten) {
     TKarteiTable& teil = DBs.BahnTeilDB;
     teil.Edit();
-    if (importVar) teil.FieldByName(BahnTeil::ImportVar).SetValue(Varianten.AsStored(*importVar));
-    if (km) teil.FieldByName(BahnTeil::BahnKm).SetValue(ReadKm(*km));
+    if (importVar) teil.FieldByName(BahnTeil::ImportVar).SetValue(Varianten.StoredName(*importVar));
+    if (km) teil.FieldByName(BahnTeil::BahnKm).SetValue(ParseKm(*km));
     if (hm) SetIntFeldFromStr(teil, BahnTeil::BahnHm, *hm);
     if (posten) SetQVBahnPosten(teil, *posten);
     teil.Post();
-    gelesen_.insert(KeyOf(teil));
+    importedTeile_.insert(KeyOf(teil));
 }
 
-void TBahnImport::NoteVariante(int tbNr) {
-    gelesen_.insert({AktBahnNr(), tbNr, VarName(1)});
+void TBahnImport::MarkVarianteImported(int tbNr) {
+    importedTeile_.insert({AktBahnNr(), tbNr, VarName(1)});
 }
 
-void TBahnImport::KeepNummern(const TBahnStand& before) {
+void TBahnImport::RestoreVarianteNumbers(const TBahnSnapshot& before) {
     const auto hasNummer = [](const TKombi& kombi) { return kombi.TbNr > 0; };
     if (std::ranges::none_of(before.Kombis, hasNummer)) return;
     const auto isOfFile = [&](int bahnNr) {
-        return std::ranges::any_of(gelesen_,
+        return std::ranges::any_of(importedTeile_,
                                    [&](const auto& teil) { return std::get<0>(teil) == bahnNr; });
     };
     std::set<int> neue;
@@ -213,28 +214,28 @@ void TBahnImport::KeepNummern(const TBahnStand& before) {
             const TBahnDef former = before.Bahnen.value(before.BahnNr(kat.KatNr, leg));
             if (before.Bahnen.value(bahnNr).BahnNr == bahnNr || former.BahnNr < 1) continue;
             if (!former.SimpleModus || isOfFile(former.BahnNr)) continue;
-            if (neue.insert(bahnNr).second) TakeOver(bahnNr, former.BahnNr);
+            if (neue.insert(bahnNr).second) MergeFormerVarianten(bahnNr, former.BahnNr);
         }
     }
 }
 
-void TBahnImport::TakeOver(int bahnNr, int former) {
+void TBahnImport::MergeFormerVarianten(int bahnNr, int former) {
     TKarteiTable& bahn = DBs.BahnenDB;
     if (!bahn.Locate(Bahnen::BahnNr, bahnNr) || !bahn.FieldByName(Bahnen::SimpleModus).AsBoolean())
         return;
-    TOwnTable teile(DBs.BahnTeilDB);
+    TTableCursor teile(DBs.BahnTeilDB);
     TVarianten varianten(teile);
-    QList<int> numbers = varianten.Find(former, varianten.Of(bahnNr));
+    QList<int> numbers = varianten.FindStoredNumbers(former, varianten.Of(bahnNr));
     if (numbers.size() < 2 || numbers.count(0) == numbers.size()) return;
 
     auto anzVar = static_cast<int>(varianten.Of(former).size());
-    std::erase_if(gelesen_, [&](const auto& teil) { return std::get<0>(teil) == bahnNr; });
+    std::erase_if(importedTeile_, [&](const auto& teil) { return std::get<0>(teil) == bahnNr; });
     FilterBahnTeile(teile, bahnNr);
     teile.First();
     for (int& tbNr : numbers) {
         if (tbNr == 0) tbNr = ++anzVar;
-        teile.SetValues(teile.FieldList(BahnTeil::TbNr), {tbNr});
-        gelesen_.insert(KeyOf(teile));
+        teile.StoreValues(teile.FieldList(BahnTeil::TbNr), {tbNr});
+        importedTeile_.insert(KeyOf(teile));
         teile.Next();
     }
     teile.SetFiltered(false);
@@ -243,7 +244,7 @@ void TBahnImport::TakeOver(int bahnNr, int former) {
         LocateBahnTeil(teile, former, variante.TbNr, VarName(1));
         teile.AppendCopy();
         teile.FieldByName(BahnTeil::BahnNr).SetValue(bahnNr);
-        PostNumbered(teile);
+        PostWithNewIdNr(teile);
     }
     bahn.Edit();
     bahn.FieldByName(Bahnen::AnzVar).SetValue(anzVar);
@@ -251,10 +252,10 @@ void TBahnImport::TakeOver(int bahnNr, int former) {
     DBs.BahnTeilDB.Refresh();
 }
 
-void TBahnImport::ClearFormerNames() {
+void TBahnImport::ClearDuplicateImportNames() {
     TKarteiTable& teil = DBs.BahnTeilDB;
     TField& importVar = teil.FieldByName(BahnTeil::ImportVar);
-    const auto isOfFile = [&] { return gelesen_.contains(KeyOf(teil)); };
+    const auto isOfFile = [&] { return importedTeile_.contains(KeyOf(teil)); };
     const auto nameInBahn = [&] {
         return std::pair(teil.FieldByName(BahnTeil::BahnNr).AsInteger(),
                          importVar.AsString().toUpper());

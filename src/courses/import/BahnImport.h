@@ -37,45 +37,45 @@ public:
 
     using TRecord = QList<TImportLine>; // lines that belong together, at least one
     // Each line that isn't blank, unless the format says otherwise.
-    virtual QList<TRecord> ReadRecords(const QStringList& lines, const TCSVFormat& format) const;
+    virtual QList<TRecord> ParseRecords(const QStringList& lines, const TCSVFormat& format) const;
     // Rejects one that can't give a course, once the old ones are deleted if that is asked for.
     // Changes nothing.
     virtual void CheckRecord(const TImportLine& first) = 0;
-    virtual void NoteRecord(const TRecord&) {} // of all, before the first one is imported
+    virtual void CollectVarianten(const TRecord&) {} // of all, before the first one is imported
     // What fails is counted and written into the protocol.
     virtual void ImportRecord(const TRecord& record) = 0;
     // After the last one; before is what the first one has found. Runners hold the numbers of
     // variants, and a new course may only be another name for the one that their leg had, when the
     // file lacks that. So its variants keep their numbers in it, and those that it lacks come
     // along.
-    void KeepNummern(const TBahnStand& before);
+    void RestoreVarianteNumbers(const TBahnSnapshot& before);
     // Behind that. Variants that the file lacks stay, but not under a name that another one
     // has there: distributions know them by it.
-    void ClearFormerNames();
+    void ClearDuplicateImportNames();
 
     static constexpr auto BahnNotImported = "Bahn wurde nicht importiert";
 
     // The parts that the file has had so far: those of its courses that aren't among them are as
     // they were before.
-    const TBahnTeile& Gelesen() const { return gelesen_; }
+    const TBahnTeile& ImportedTeile() const { return importedTeile_; }
 
 protected:
     // A field's text; none when the line doesn't state it, and the record keeps what it has.
-    using TStated = std::optional<QString>;
-    static TStated Stated(const TImportLine& line, int field);
+    using TOptionalText = std::optional<QString>;
+    static TOptionalText TextIfPresent(const TImportLine& line, int field);
 
     static constexpr auto TeilNotImported = "Teilbahn wurde nicht importiert";
     static constexpr auto KatNotAssigned =
         "Kategorien konnten nicht auf die Bahn zugeordnet werden";
 
     // As TryImport; a failure cancels all edits, is counted there and is written.
-    bool Try(const TImportLine& line, TImportCounts& counts, const QString& reason,
-             const std::function<void()>& work);
+    bool TryOrLogError(const TImportLine& line, TImportCounts& counts, const QString& reason,
+                       const std::function<void()>& work);
 
     // --- Controls ---
 
     // Up to the first empty text, and as many as a part holds.
-    static QList<int> ReadPosten(const QStringList& codes);
+    static QList<int> ParsePosten(const QStringList& codes);
     // Those of the line that aren't there yet. Names the ones that a part has no room for.
     QList<int> InsertPosten(const TImportLine& line, const QStringList& codes);
     bool HasPosten(int codeNr) const { return posten_.contains(codeNr); }
@@ -84,31 +84,33 @@ protected:
 
     bool LocateBahn(const QString& bez);
     int AktBahnNr() const;
-    QString BahnName() const;      // with its number: "3 Lang"
-    int NextBahnNr() const;        // for one that comes without a number
+    QString AktBahnText() const;   // with its number: "3 Lang"
+    int NextFreeBahnNr() const;    // for one that comes without a number
     void CheckSimpleModus() const; // one that everybody runs alike can get it
-    void AppendSimpleBahn(const QString& bez, const TStated& start, const TStated& ziel); // empty
-    void SetStartAndZiel(const TStated& start, const TStated& ziel); // while it is edited
+    void AppendSimpleBahn(const QString& bez, const TOptionalText& start,
+                          const TOptionalText& ziel); // empty
+    void SetStartAndZiel(const TOptionalText& start,
+                         const TOptionalText& ziel); // while it is edited
     // A file that doesn't state the legs may give a class several courses, and people have chosen
     // among them: a leg that had one of these keeps it, and the others have none until then.
     void AssignTo(int katNr, const QList<int>& legs, bool isStated);
     // Goes to a new, last variant of it, and returns that.
     TVariante& AppendVariante();
-    void NoteVariante(int tbNr); // one that the file has as it is
+    void MarkVarianteImported(int tbNr); // one that the file has as it is
 
     // Into the part that the table stands on.
-    void StoreTeil(const TStated& importVar, const TStated& km, const TStated& hm,
+    void StoreTeil(const TOptionalText& importVar, const TOptionalText& km, const TOptionalText& hm,
                    const std::optional<QList<int>>& posten);
 
     TVarianten Varianten;
 
 private:
-    void TakeOver(int bahnNr, int former); // the variants of that course
+    void MergeFormerVarianten(int bahnNr, int former); // the variants of that course
 
     QSet<int> posten_;
-    TBahnTeile gelesen_;
+    TBahnTeile importedTeile_;
     // The legs of the classes, as they were before or as the file states them.
     TKatBahnenListe kats_;
     std::set<std::pair<int, int>> statedLegs_;
-    QHash<int, QSet<int>> choices_; // courses that the file gives a class without a leg
+    QHash<int, QSet<int>> candidateBahnen_; // courses that the file gives a class without a leg
 };

@@ -16,30 +16,30 @@ enum { bfBahnNr = 2, bfBez, bfStart, bfZiel, bfSimple, bfAnzVar, bfAnzTb };
 enum { tfBahnNr = 1, tfTbNr, tfVar, tfImportVar, tfKm, tfHm, tfPosten };
 enum { BahnLine, KatLine, FirstTeilLine }; // of a record
 
-[[noreturn]] void RejectLong(const char* reason) {
+[[noreturn]] void RejectWithPrefix(const char* reason) {
     Reject("+++ " + MLText("Nicht importiert") + ": " + MLText(reason));
 }
 
 void CheckBahnLine(const TImportLine& line) {
     const int anzTb = line.Int(bfAnzTb), anzVar = line.Int(bfAnzVar);
-    if (anzTb < 1 || anzVar < 1) RejectLong("Bahnangaben unvollstaendig");
-    if (line.IsX(bfSimple) ? anzTb != 1 : anzTb > MaxTeile || anzVar > MaxVarianten) {
-        RejectLong("Teilbahn/Variante unzulaessig");
+    if (anzTb < 1 || anzVar < 1) RejectWithPrefix("Bahnangaben unvollstaendig");
+    if (line.IsYes(bfSimple) ? anzTb != 1 : anzTb > MaxTeile || anzVar > MaxVarianten) {
+        RejectWithPrefix("Teilbahn/Variante unzulaessig");
     }
     if (line.Text(bfBez).isEmpty()) Reject("Bahnbezeichnung fehlt");
 }
 
 // Of a variant in simple mode.
-bool HasNummern(TDataSet& teilnStDB) {
+bool HasRunnerWithVariante(TDataSet& teilnStDB) {
     for (TRecordReader runner(teilnStDB, QStringList{TeilnSt::TbNr}); runner.Next();) {
         if (VarToInt(runner.Value(0)) > 0) return true;
     }
     return false;
 }
 
-QString BahnText(int bahnNr, const TImportLine& line) {
+QString BahnLogText(int bahnNr, const TImportLine& line) {
     return QStringList{QString::number(bahnNr) + ' ' + line.Text(bfBez),
-                       MLText(line.IsX(bfSimple) ? "QV_SimpleMode" : "QV_NormalMode"),
+                       MLText(line.IsYes(bfSimple) ? "QV_SimpleMode" : "QV_NormalMode"),
                        line.Text(bfAnzVar), line.Text(bfAnzTb)}
         .join("; ");
 }
@@ -48,8 +48,8 @@ QString BahnText(int bahnNr, const TImportLine& line) {
 
 // --- Records ---
 
-QList<TBahnImport::TRecord> TBahnImportCSV::ReadRecords(const QStringList& lines,
-                                                        const TCSVFormat& format) const {
+QList<TBahnImport::TRecord> TBahnImportCSV::ParseRecords(const QStringList& lines,
+                                                         const TCSVFormat& format) const {
     QList<TRecord> records(1);
     for (const QString& text : lines) {
         const TImportLine line(text, format);
@@ -65,30 +65,31 @@ QList<TBahnImport::TRecord> TBahnImportCSV::ReadRecords(const QStringList& lines
 
 void TBahnImportCSV::CheckRecord(const TImportLine& first) {
     CheckBahnLine(first);
-    if (Handler.ImportAction != iaNeu) PlaceBahn(first);
+    if (Handler.ImportAction != iaNeu) ComputeTargetBahn(first);
 }
 
 // In IOF XML 2.0.3 a variant's number is its place in the file, and the next file may have others
 // before it. Once runners have numbers, those of a course stay, and new ones come behind them.
-TBahnImport::TRecord TBahnImportCSV::WithStoredNumbers(TRecord record) {
+TBahnImport::TRecord TBahnImportCSV::WithStoredVarianteNumbers(TRecord record) {
     const TImportLine& bahn = record[BahnLine];
-    if (bahn.IsOwn() || !bahn.IsX(bfSimple) || !LocateBahn(bahn.Text(bfBez)) ||
-        !DBs.BahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean() || !HasNummern(DBs.TeilnStDB)) {
+    if (bahn.IsFromOwnExport() || !bahn.IsYes(bfSimple) || !LocateBahn(bahn.Text(bfBez)) ||
+        !DBs.BahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean() ||
+        !HasRunnerWithVariante(DBs.TeilnStDB)) {
         return record;
     }
     const auto set = [&record](qsizetype line, int field, int value) {
         QStringList fields = record[line].Texts(1, record[line].Count());
         fields[field - 1] = QString::number(value);
-        record[line] = TImportLine::Of(record[line].Raw(), fields);
+        record[line] = TImportLine::FromFields(record[line].Raw(), fields);
     };
     QList<TVariante> varianten;
     for (const TImportLine& teil : record.mid(FirstTeilLine)) {
         TVariante& variante = varianten.emplace_back(TVariante{0, teil.Text(tfImportVar)});
-        TryImport({}, [&] { variante.Posten = ReadPosten(teil.Texts(tfPosten, MaxTeilPosten)); });
+        TryImport({}, [&] { variante.Posten = ParsePosten(teil.Texts(tfPosten, MaxTeilPosten)); });
     }
     int anzVar = DBs.BahnenDB.FieldByName(Bahnen::AnzVar).AsInteger();
     for (qsizetype line = FirstTeilLine;
-         const int tbNr : TVarianten(DBs.BahnTeilDB).Find(AktBahnNr(), varianten)) {
+         const int tbNr : TVarianten(DBs.BahnTeilDB).FindStoredNumbers(AktBahnNr(), varianten)) {
         set(line++, tfTbNr, tbNr > 0 ? tbNr : ++anzVar);
     }
     if (!varianten.isEmpty()) set(BahnLine, bfAnzVar, anzVar);
@@ -96,19 +97,21 @@ TBahnImport::TRecord TBahnImportCSV::WithStoredNumbers(TRecord record) {
 }
 
 void TBahnImportCSV::ImportRecord(const TRecord& read) {
-    const TRecord record = WithStoredNumbers(read);
+    const TRecord record = WithStoredVarianteNumbers(read);
     const TImportLine& bahn = record[BahnLine];
     const TRecord teile = record.mid(FirstTeilLine);
-    if (!Try(bahn, Counts.Bahnen, BahnNotImported, [&] { ImportBahn(bahn); })) {
+    if (!TryOrLogError(bahn, Counts.Bahnen, BahnNotImported, [&] { ImportBahn(bahn); })) {
         Counts.Teile.Fehler += static_cast<int>(teile.size());
         return;
     }
     ++Counts.Anz;
     if (record.size() > KatLine) {
-        Try(record[KatLine], Counts.Kats, KatNotAssigned, [&] { ImportKatBahn(record[KatLine]); });
+        TryOrLogError(record[KatLine], Counts.Kats, KatNotAssigned,
+                      [&] { ImportKatBahn(record[KatLine]); });
     }
     for (const TImportLine& teil : teile) {
-        Try(teil, Counts.Teile, TeilNotImported, [&] { ImportBahnTeil(teil, bahn.Int(bfBahnNr)); });
+        TryOrLogError(teil, Counts.Teile, TeilNotImported,
+                      [&] { ImportBahnTeil(teil, bahn.Int(bfBahnNr)); });
     }
 }
 
@@ -116,9 +119,9 @@ void TBahnImportCSV::ImportRecord(const TRecord& read) {
 
 // Here iaAdd takes all courses as new ones. With iaNeu those that have stayed are found. In XML
 // numbers only count the courses of the file.
-bool TBahnImportCSV::FindBahn(const TImportLine& line) {
+bool TBahnImportCSV::LocateBahnOfLine(const TImportLine& line) {
     if (Handler.ImportAction == iaAdd) return false;
-    const bool byName = !line.IsOwn() || Handler.ImportIdentField == Bahnen::Bez;
+    const bool byName = !line.IsFromOwnExport() || Handler.ImportIdentField == Bahnen::Bez;
     const int bahnNr = line.Int(bfBahnNr);
     const bool isFound = byName ? LocateBahn(line.Text(bfBez))
                                 : bahnNr > 0 && DBs.BahnenDB.Locate(Bahnen::BahnNr, bahnNr);
@@ -126,15 +129,16 @@ bool TBahnImportCSV::FindBahn(const TImportLine& line) {
     Reject(byName || bahnNr > 0 ? "Bahn nicht gefunden" : "Bahnnummer fehlt");
 }
 
-TBahnImportCSV::TPlace TBahnImportCSV::PlaceBahn(const TImportLine& line) {
+TBahnImportCSV::TTargetBahn TBahnImportCSV::ComputeTargetBahn(const TImportLine& line) {
     TKarteiTable& bahn = DBs.BahnenDB;
-    const bool isNew = !FindBahn(line);
+    const bool isNew = !LocateBahnOfLine(line);
     const int former = isNew ? KeineBahn : AktBahnNr();
     const auto takesNumber = [&] {
         if (line.Int(bfBahnNr) < 1 || Handler.ImportAction == iaUpdate) return false;
-        return line.IsOwn() || (isNew && !bahn.Locate(Bahnen::BahnNr, line.Int(bfBahnNr)));
+        return line.IsFromOwnExport() ||
+               (isNew && !bahn.Locate(Bahnen::BahnNr, line.Int(bfBahnNr)));
     };
-    const int bahnNr = takesNumber() ? line.Int(bfBahnNr) : isNew ? NextBahnNr() : former;
+    const int bahnNr = takesNumber() ? line.Int(bfBahnNr) : isNew ? NextFreeBahnNr() : former;
     if (!IsValueUnique(bahn, Bahnen::BahnNr, bahnNr, isNew)) Reject("Bahn-Nr. schon vorhanden");
     const QString bez = AsStored(bahn.FieldByName(Bahnen::Bez), line.Text(bfBez));
     if (!IsValueUnique(bahn, Bahnen::Bez, bez, isNew)) Reject("Bezeichnung schon vorhanden");
@@ -143,18 +147,18 @@ TBahnImportCSV::TPlace TBahnImportCSV::PlaceBahn(const TImportLine& line) {
 
 void TBahnImportCSV::ImportBahn(const TImportLine& line) {
     CheckBahnLine(line);
-    const auto [bahnNr, isNew] = PlaceBahn(line);
+    const auto [bahnNr, isNew] = ComputeTargetBahn(line);
     const int former = isNew ? KeineBahn : AktBahnNr();
-    const QString formerText = BahnName();
+    const QString formerText = AktBahnText();
 
     WriteBahn(line, bahnNr, isNew);
-    if (!isNew && BahnName() != formerText) {
-        Protokoll.TellRenaming("Bahnen", formerText, BahnName());
+    if (!isNew && AktBahnText() != formerText) {
+        Protokoll.LogRenaming("Bahnen", formerText, AktBahnText());
     }
-    if (!isNew && bahnNr != former) MoveKatBahnen(DBs.KatDB, former, bahnNr);
+    if (!isNew && bahnNr != former) ReplaceBahnInKats(DBs.KatDB, former, bahnNr);
     if (isNew && bahnNr != line.Int(bfBahnNr)) ++Counts.BahnNrFehler;
     ++(isNew ? Counts.Bahnen.Inserts : Counts.Bahnen.Updates);
-    Protokoll.WriteErrorLine(BahnText(bahnNr, line),
+    Protokoll.WriteErrorLine(BahnLogText(bahnNr, line),
                              isNew ? "Bahn neu eingefuegt" : "Bahn geaendert");
 }
 
@@ -168,8 +172,8 @@ void TBahnImportCSV::WriteBahn(const TImportLine& line, int bahnNr, bool isNew) 
     }
     bahn.FieldByName(Bahnen::BahnNr).SetValue(bahnNr);
     bahn.FieldByName(Bahnen::Bez).SetValue(line.Text(bfBez));
-    SetStartAndZiel(Stated(line, bfStart), Stated(line, bfZiel));
-    bahn.FieldByName(Bahnen::SimpleModus).SetValue(line.IsX(bfSimple));
+    SetStartAndZiel(TextIfPresent(line, bfStart), TextIfPresent(line, bfZiel));
+    bahn.FieldByName(Bahnen::SimpleModus).SetValue(line.IsYes(bfSimple));
     bahn.FieldByName(Bahnen::AnzTb).SetValue(line.Int(bfAnzTb));
     bahn.FieldByName(Bahnen::AnzVar).SetValue(line.Int(bfAnzVar));
     StoreBahn([&] { bahn.Post(); }, bahn, DBs.BahnTeilDB);
@@ -180,14 +184,14 @@ void TBahnImportCSV::WriteBahn(const TImportLine& line, int bahnNr, bool isNew) 
 void TBahnImportCSV::ImportKatBahn(const TImportLine& line) {
     int failed = 0;
     for (int field = 1; !line.Text(field).isEmpty(); ++field) {
-        if (!ImportKat(line.Text(field), line.IsOwn())) ++failed;
+        if (!AssignBahnToKat(line.Text(field), line.IsFromOwnExport())) ++failed;
     }
     Counts.Kats.Fehler += failed;
     if (failed > 0) Protokoll.WriteErrorLine(line.Raw(), KatNotAssigned);
 }
 
 // "H21|2"; without a number it is for all legs. The program's own lists mean them all.
-bool TBahnImportCSV::ImportKat(const QString& entry, bool isOwn) {
+bool TBahnImportCSV::AssignBahnToKat(const QString& entry, bool isOwn) {
     constexpr int AllLegs = -1, LegDigits = 3;
     const qsizetype mark = entry.contains('|') ? entry.lastIndexOf('|') : entry.size();
     const QString name = entry.left(mark).trimmed();
@@ -213,14 +217,15 @@ bool TBahnImportCSV::ImportKat(const QString& entry, bool isOwn) {
 void TBahnImportCSV::ImportBahnTeil(const TImportLine& line, int fileBahnNr) {
     const int bahnNr = line.Int(tfBahnNr);
     if (bahnNr != KeineBahn && bahnNr != fileBahnNr && bahnNr != AktBahnNr()) {
-        RejectLong("Bahnnummer falsch");
+        RejectWithPrefix("Bahnnummer falsch");
     }
     if (!LocateBahnTeil(DBs.BahnTeilDB, AktBahnNr(), line.Int(tfTbNr), line.Text(tfVar)) ||
         line.Text(tfVar).size() != 1) {
-        RejectLong("Teilbahn/Variante unbekannt");
+        RejectWithPrefix("Teilbahn/Variante unbekannt");
     }
     const QList<int> posten = InsertPosten(line, line.Texts(tfPosten, line.Count()));
-    StoreTeil(Stated(line, tfImportVar), Stated(line, tfKm), Stated(line, tfHm),
-              line.States(tfPosten) ? std::optional(posten) : std::nullopt);
+    StoreTeil(TextIfPresent(line, tfImportVar), TextIfPresent(line, tfKm),
+              TextIfPresent(line, tfHm),
+              line.IsStated(tfPosten) ? std::optional(posten) : std::nullopt);
     ++Counts.Teile.Updates;
 }

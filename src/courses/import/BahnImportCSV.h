@@ -10,22 +10,23 @@ public:
 
     static constexpr int HeaderLines = 3;
 
-    QList<TRecord> ReadRecords(const QStringList& lines, const TCSVFormat& format) const override;
+    QList<TRecord> ParseRecords(const QStringList& lines, const TCSVFormat& format) const override;
     void CheckRecord(const TImportLine& first) override;
     void ImportRecord(const TRecord& record) override;
 
 private:
-    struct TPlace {
+    struct TTargetBahn {
         int BahnNr;
         bool IsNew;
     };
-    TRecord WithStoredNumbers(TRecord record);
+    TRecord WithStoredVarianteNumbers(TRecord record);
     // The table stands on the course from its line to its last part.
     void ImportBahn(const TImportLine& line);
-    bool FindBahn(const TImportLine& line);    // false: it is a new one
-    TPlace PlaceBahn(const TImportLine& line); // rejects a number or a name that is taken
+    bool LocateBahnOfLine(const TImportLine& line); // false: it is a new one
+    TTargetBahn
+    ComputeTargetBahn(const TImportLine& line); // rejects a number or a name that is taken
     void WriteBahn(const TImportLine& line, int bahnNr, bool isNew);
     void ImportKatBahn(const TImportLine& line);
-    bool ImportKat(const QString& entry, bool isOwn);
+    bool AssignBahnToKat(const QString& entry, bool isOwn);
     void ImportBahnTeil(const TImportLine& line, int fileBahnNr);
 };

@@ -7,16 +7,16 @@ namespace {
 
 enum { ofLaeufer = 3, ofKm, ofHm, ofStart, ofLegs };
 
-struct TWeg {
+struct TPostenCodes {
     QStringList Codes;
     QString Ziel; // metres from the last control
 };
 
 // Pairs of a length and where it leads to. The last may be the finish, which has no number.
-TWeg ReadWeg(const TImportLine& line) {
+TPostenCodes ParsePostenCodes(const TImportLine& line) {
     int last = line.Count();
     while (last > 0 && line.Text(last).isEmpty()) --last;
-    TWeg weg;
+    TPostenCodes weg;
     for (int field = ofLegs; field <= last; field += 2) {
         bool isNumber = false;
         line.Text(field + 1).toInt(&isNumber);
@@ -30,7 +30,7 @@ TWeg ReadWeg(const TImportLine& line) {
     return weg;
 }
 
-QString BahnBez(const TKatBahnen& kat) {
+QString OCADBahnBez(const TKatBahnen& kat) {
     return kat.KatKurz + ' ' + MLText("OCAD") + ' ' + MLText("Bahn");
 }
 
@@ -38,32 +38,33 @@ QString BahnBez(const TKatBahnen& kat) {
 
 void TBahnImportOCAD::CheckRecord(const TImportLine& first) {
     int unknown = 0;
-    const TLaeufer laeufer = FindLaeufer(first, unknown);
-    if (Handler.ImportAction != iaNeu) FindBahn(laeufer);
+    const TStaffelLeg laeufer = FindLaeufer(first, unknown);
+    if (Handler.ImportAction != iaNeu) LocateBahnOfLaeufer(laeufer);
 }
 
 void TBahnImportOCAD::ImportRecord(const TRecord& record) {
     const TImportLine& line = record.first();
     ++Counts.Anz;
     QList<int> posten;
-    TLaeufer laeufer;
+    TStaffelLeg laeufer;
     const auto bahn = [&] {
-        const TWeg weg = ReadWeg(line);
+        const TPostenCodes weg = ParsePostenCodes(line);
         posten = InsertPosten(line, weg.Codes);
         laeufer = FindLaeufer(line, Counts.StartNrs.Fehler);
         ImportBahn(line, weg.Ziel, laeufer);
     };
-    if (!Try(line, Counts.Bahnen, BahnNotImported, bahn)) return;
+    if (!TryOrLogError(line, Counts.Bahnen, BahnNotImported, bahn)) return;
     int tbNr = 0;
-    if (!Try(line, Counts.Teile, TeilNotImported, [&] { tbNr = ImportVariante(line, posten); }))
+    if (!TryOrLogError(line, Counts.Teile, TeilNotImported,
+                       [&] { tbNr = ImportVariante(line, posten); }))
         return;
-    Try(line, Counts.StartNrs, "Laeufer nicht gefunden", [&] {
-        staffeln_.SetKombi(*laeufer.Staffel, laeufer.Leg, {VarName(1), tbNr});
+    TryOrLogError(line, Counts.StartNrs, "Laeufer nicht gefunden", [&] {
+        staffeln_.StoreKombi(*laeufer.Staffel, laeufer.Leg, {VarName(1), tbNr});
         ++Counts.StartNrs.Updates;
     });
 }
 
-TBahnImportOCAD::TLaeufer TBahnImportOCAD::FindLaeufer(const TImportLine& line, int& unknown) {
+TBahnImportOCAD::TStaffelLeg TBahnImportOCAD::FindLaeufer(const TImportLine& line, int& unknown) {
     const QString text = line.Text(ofLaeufer);
     const qsizetype mark = text.indexOf('.');
     if (mark < 1) Reject("Formatfehler Startnr/Strecke");
@@ -78,22 +79,22 @@ TBahnImportOCAD::TLaeufer TBahnImportOCAD::FindLaeufer(const TImportLine& line, 
     }
 }
 
-bool TBahnImportOCAD::FindBahn(const TLaeufer& laeufer) {
+bool TBahnImportOCAD::LocateBahnOfLaeufer(const TStaffelLeg& laeufer) {
     const TKatBahnen& kat = staffeln_.KatOf(*laeufer.Staffel);
-    const bool isFound =
-        DBs.BahnenDB.Locate(Bahnen::BahnNr, kat.BahnNr(laeufer.Leg)) || LocateBahn(BahnBez(kat));
+    const bool isFound = DBs.BahnenDB.Locate(Bahnen::BahnNr, kat.BahnNr(laeufer.Leg)) ||
+                         LocateBahn(OCADBahnBez(kat));
     if (isFound) CheckSimpleModus();
     return isFound;
 }
 
 void TBahnImportOCAD::ImportBahn(const TImportLine& line, const QString& ziel,
-                                 const TLaeufer& laeufer) {
+                                 const TStaffelLeg& laeufer) {
     TKatBahnen& kat = staffeln_.KatOf(*laeufer.Staffel);
     int& bahnNr = kat.BahnNrs[laeufer.Leg - 1];
-    if (FindBahn(laeufer)) {
+    if (LocateBahnOfLaeufer(laeufer)) {
         ++Counts.Bahnen.Updates;
     } else {
-        AppendSimpleBahn(BahnBez(kat), line.Text(ofStart).mid(1), ziel);
+        AppendSimpleBahn(OCADBahnBez(kat), line.Text(ofStart).mid(1), ziel);
         ++Counts.BahnNrFehler;
     }
     if (bahnNr == AktBahnNr()) return;
@@ -106,7 +107,7 @@ int TBahnImportOCAD::ImportVariante(const TImportLine& line, const QList<int>& p
     if (const auto same = std::ranges::find(known, posten, &TVariante::Posten);
         same != known.end()) {
         ++Counts.Teile.Updates;
-        NoteVariante(same->TbNr);
+        MarkVarianteImported(same->TbNr);
         return same->TbNr;
     }
     TVariante& variante = AppendVariante();

@@ -18,13 +18,13 @@ public:
     void ImportRecord(const TRecord& record) override;
 
 private:
-    struct TLaeufer {
+    struct TStaffelLeg {
         TImportStaffeln::TStaffel* Staffel = nullptr;
         int Leg = 0;
     };
-    TLaeufer FindLaeufer(const TImportLine& line, int& unknown); // counts one who isn't there
-    bool FindBahn(const TLaeufer& laeufer);                      // false: the class needs a new one
-    void ImportBahn(const TImportLine& line, const QString& ziel, const TLaeufer& laeufer);
+    TStaffelLeg FindLaeufer(const TImportLine& line, int& unknown); // counts one who isn't there
+    bool LocateBahnOfLaeufer(const TStaffelLeg& laeufer); // false: the class needs a new one
+    void ImportBahn(const TImportLine& line, const QString& ziel, const TStaffelLeg& laeufer);
     int ImportVariante(const TImportLine& line, const QList<int>& posten);
 
     TImportStaffeln staffeln_;

@@ -3,29 +3,29 @@
 #include "courses/import/XMLCourseData.h"
 #include "courses/rules/BahnChanges.h"
 #include "courses/rules/Kombis.h"
-#include "courses/rules/LeereTeile.h"
+#include "courses/rules/TeileWithoutPosten.h"
 #include "framework/basics/ZNML.h"
 #include "framework/formats/RptFontStyle.h"
 
 void TBahnImportRunForm::InitImport() {
     Findings.reset();
-    tage_ = 0;
-    ohneNummer_.clear();
+    dayCount_ = 0;
+    postenWithoutNumber_.clear();
 }
 
 void TBahnImportRunForm::AfterXMLImport() {
     const auto& file = static_cast<const TXMLImportCourseData&>(*XMLImport);
-    tage_ = file.Tage();
-    ohneNummer_ = file.OhneNummer;
+    dayCount_ = file.DayCount();
+    postenWithoutNumber_ = file.PostenWithoutNumber;
 }
 
-void TBahnImportRunForm::BeginWarnings() {
+void TBahnImportRunForm::WriteWarningsHeader() {
     WriteTitel("Warnungen");
-    if (!ohneNummer_.isEmpty()) {
-        WriteNumberList("Posten ohne Nummer, die nicht geprueft werden", ohneNummer_);
+    if (!postenWithoutNumber_.isEmpty()) {
+        WriteNumberList("Posten ohne Nummer, die nicht geprueft werden", postenWithoutNumber_);
         ReportWriter.WriteLeer();
     }
-    if (tage_ < 2) return;
+    if (dayCount_ < 2) return;
     WriteBold("Die Datei hat Bahnen fuer mehrere Tage. Nur der erste wurde importiert.");
     ReportWriter.WriteLeer();
 }
@@ -38,9 +38,9 @@ void TBahnImportRunForm::WriteFindings(bool withStartNrs) {
         if (!Findings->WrongForkings.isEmpty())
             WriteNumberList(WrongForking, Findings->WrongForkings);
     }
-    if (!Findings->LeereTeile.isEmpty()) {
+    if (!Findings->TeileWithoutPosten.isEmpty()) {
         ReportWriter.WriteLeer();
-        WriteTextList(TLeereTeile::Warnung, Findings->LeereTeile);
+        WriteTextList(TTeileWithoutPosten::WarningText, Findings->TeileWithoutPosten);
     }
     for (int i = 0; i < 3; ++i) ReportWriter.WriteLeer();
     WriteBold(
@@ -59,8 +59,8 @@ void TBahnImportRunForm::WriteBold(const QString& text) {
     ReportWriter.WriteLog(RptMark::Bold + MLText(text));
 }
 
-void TBahnImportRunForm::WriteChipsDa() {
+void TBahnImportRunForm::WriteWarningIfChipsRead() {
     if (ChipDB.IsEmpty()) return;
     ReportWriter.WriteLeer();
-    for (const QString& line : MLText(ChipsDaText).split('\n')) WriteBold(line);
+    for (const QString& line : MLText(ChipsAlreadyReadText).split('\n')) WriteBold(line);
 }

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "courses/import/BahnFindings.h"
-#include "courses/rules/Karten.h"
+#include "courses/rules/PrintedMaps.h"
 #include "imports/OLRptImportBase.h"
 
 class TBahnImportRunForm : public TOLRptImportBaseForm {
@@ -11,17 +11,17 @@ protected:
 
     void InitImport() override;
     void AfterXMLImport() override;
-    void BeginWarnings();                  // their title, and what of the file was left out
+    void WriteWarningsHeader();            // their title, and what of the file was left out
     void WriteFindings(bool withStartNrs); // and the request to check them
     // How many of what the label says there are, and below it all the runners; nothing without any.
     void WriteLaeufer(const QString& label, int count, const TLaeuferByKombi& runners);
     void WriteBold(const QString& text); // native
-    void WriteChipsDa(); // at the end: the cards that were read have to be checked again
+    void WriteWarningIfChipsRead(); // at the end: the cards that were read have to be checked again
 
     std::optional<TVerteilungFindings> Findings; // none after a file that was refused
 
 private:
-    int tage_ = 0; // of the file
-    QStringList ohneNummer_;
+    int dayCount_ = 0; // of the file
+    QStringList postenWithoutNumber_;
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuRead);
 };

@@ -21,15 +21,15 @@ enum { rfCodeNr = 2, rfReserve };
 void TBahnImportV3::CheckRecord(const TImportLine& first) {
     if (!first.Text(1).isEmpty()) Reject("Bahn nicht gefunden");
     if (first.Text(bfFamily).isEmpty()) Reject("Bahnbezeichnung fehlt");
-    if (Handler.ImportAction != iaNeu) FindFamily(first.Text(bfFamily));
+    if (Handler.ImportAction != iaNeu) LocateFamily(first.Text(bfFamily));
 }
 
-void TBahnImportV3::NoteRecord(const TRecord& record) {
+void TBahnImportV3::CollectVarianten(const TRecord& record) {
     const TImportLine& line = record.first();
     if (!line.Text(1).isEmpty()) return; // no course
     TryImport({}, [&] {
         QList<TVariante>& varianten = varianten_[line.Text(bfFamily).toUpper()];
-        const TVariante variante = ReadVariante(line);
+        const TVariante variante = ParseVariante(line);
         if (!varianten.contains(variante)) varianten += variante;
     });
 }
@@ -38,10 +38,10 @@ void TBahnImportV3::ImportRecord(const TRecord& record) {
     const TImportLine& line = record.first();
     ++Counts.Anz;
     if (line.Text(1) == KatBahnMark) {
-        Try(line, Counts.Kats, KatNotAssigned, [&] { ImportV3KatBahn(line); });
+        TryOrLogError(line, Counts.Kats, KatNotAssigned, [&] { ImportV3KatBahn(line); });
     } else if (line.Text(1) == PosReservMark) {
-        Try(line, Counts.PosReserv, "Ersatzposten wurde nicht importiert",
-            [&] { ImportV3PosReserv(line); });
+        TryOrLogError(line, Counts.PosReserv, "Ersatzposten wurde nicht importiert",
+                      [&] { ImportV3PosReserv(line); });
     } else {
         ImportV3Bahn(line);
     }
@@ -50,58 +50,58 @@ void TBahnImportV3::ImportRecord(const TRecord& record) {
 // --- Courses ---
 
 void TBahnImportV3::ImportV3Bahn(const TImportLine& line) {
-    const bool hasBahn = Try(line, Counts.Bahnen, BahnNotImported, [&] {
-        FindFamily(line.Text(bfFamily));
+    const bool hasBahn = TryOrLogError(line, Counts.Bahnen, BahnNotImported, [&] {
+        LocateFamily(line.Text(bfFamily));
         InsertPosten(line, line.Texts(bfPosten, line.Count()));
         ImportFamily(line);
     });
-    if (hasBahn) Try(line, Counts.Teile, TeilNotImported, [&] { ImportVariante(line); });
+    if (hasBahn) TryOrLogError(line, Counts.Teile, TeilNotImported, [&] { ImportVariante(line); });
 }
 
-bool TBahnImportV3::IsOfAnother(const QString& family) const {
+bool TBahnImportV3::BelongsToOtherFamily(const QString& family) const {
     return families_.value(AktBahnNr(), family.toUpper()) != family.toUpper();
 }
 
 // With iaAdd only what has come so far is changed.
-bool TBahnImportV3::IsNoNewOne() const {
+bool TBahnImportV3::IsBahnReadOnly() const {
     return Handler.ImportAction == iaAdd && !families_.contains(AktBahnNr());
 }
 
-bool TBahnImportV3::FindFamily(const QString& family) {
+bool TBahnImportV3::LocateFamily(const QString& family) {
     if (family.isEmpty()) Reject("Bahnbezeichnung fehlt");
     if (!LocateBahn(family)) {
         if (Handler.ImportAction == iaUpdate) Reject("Bahn nicht gefunden");
         return false;
     }
-    if (IsNoNewOne()) Reject("Bezeichnung schon vorhanden");
+    if (IsBahnReadOnly()) Reject("Bezeichnung schon vorhanden");
     CheckSimpleModus();
-    if (IsOfAnother(family)) Reject("Bezeichnung schon vorhanden");
+    if (BelongsToOtherFamily(family)) Reject("Bezeichnung schon vorhanden");
     return true;
 }
 
 void TBahnImportV3::ImportFamily(const TImportLine& line) {
     const QString family = line.Text(bfFamily);
-    if (FindFamily(family)) {
+    if (LocateFamily(family)) {
         DBs.BahnenDB.Edit();
         DBs.BahnenDB.FieldByName(Bahnen::SimpleModus).SetValue(true);
-        SetStartAndZiel(Stated(line, bfStart), Stated(line, bfZiel));
+        SetStartAndZiel(TextIfPresent(line, bfStart), TextIfPresent(line, bfZiel));
         DBs.BahnenDB.Post();
         ++Counts.Bahnen.Updates;
     } else {
-        AppendSimpleBahn(family, Stated(line, bfStart), Stated(line, bfZiel));
+        AppendSimpleBahn(family, TextIfPresent(line, bfStart), TextIfPresent(line, bfZiel));
     }
     families_[AktBahnNr()] = family.toUpper();
 }
 
-TVariante TBahnImportV3::ReadVariante(const TImportLine& line) {
+TVariante TBahnImportV3::ParseVariante(const TImportLine& line) {
     return {0, GetVariantenName(line.Text(bfName), line.Text(bfFamily)),
-            ReadPosten(line.Texts(bfPosten, MaxTeilPosten))};
+            ParsePosten(line.Texts(bfPosten, MaxTeilPosten))};
 }
 
 // New ones get theirs in the order of the numbers on the maps. Files sort these by letters, and who
 // lays out maps for "#2" takes those of map 2.
-QList<int> TBahnImportV3::NummernOf(const QList<TVariante>& varianten) {
-    QList<int> numbers = Varianten.Find(AktBahnNr(), varianten);
+QList<int> TBahnImportV3::EnsureVarianten(const QList<TVariante>& varianten) {
+    QList<int> numbers = Varianten.FindStoredNumbers(AktBahnNr(), varianten);
     std::multimap<int, qsizetype> neue;
     for (qsizetype i = 0; i < numbers.size(); ++i) {
         if (numbers[i] == 0) neue.emplace(varianten[i].ImportVar.toInt(), i);
@@ -112,13 +112,13 @@ QList<int> TBahnImportV3::NummernOf(const QList<TVariante>& varianten) {
 
 void TBahnImportV3::ImportVariante(const TImportLine& line) {
     const QString family = line.Text(bfFamily).toUpper();
-    const TVariante variante = ReadVariante(line);
+    const TVariante variante = ParseVariante(line);
     const QList<TVariante>& varianten = varianten_[family];
-    QList<int>& numbers = nummern_[family];
-    if (numbers.isEmpty()) numbers = NummernOf(varianten);
+    QList<int>& numbers = tbNrs_[family];
+    if (numbers.isEmpty()) numbers = EnsureVarianten(varianten);
     const int tbNr = numbers[varianten.indexOf(variante)];
     if (!LocateBahnTeil(DBs.BahnTeilDB, AktBahnNr(), tbNr, VarName(1))) Reject(TeilNotImported);
-    StoreTeil(variante.ImportVar, Stated(line, bfKm), Stated(line, bfHm),
+    StoreTeil(variante.ImportVar, TextIfPresent(line, bfKm), TextIfPresent(line, bfHm),
               variante.Posten.isEmpty() ? std::nullopt : std::optional(variante.Posten));
     ++Counts.Teile.Updates;
 }
@@ -129,8 +129,8 @@ void TBahnImportV3::ImportV3KatBahn(const TImportLine& line) {
     const QString name = line.Text(kfKatName);
     if (!FindNamedKat(DBs.KatDB, line.Int(kfKatNr), name, name)) Reject("Kategorie unbekannt");
     const QString family = line.Text(kfFamily);
-    if (!LocateBahn(family) || IsOfAnother(family)) Reject("Bahn nicht gefunden");
-    if (IsNoNewOne()) Reject(BahnNotImported);
+    if (!LocateBahn(family) || BelongsToOtherFamily(family)) Reject("Bahn nicht gefunden");
+    if (IsBahnReadOnly()) Reject(BahnNotImported);
 
     const TKatBahnen kat = GetKatBahnen(DBs.KatDB);
     QList<int> named, legs = kat.Legs();
@@ -153,6 +153,6 @@ void TBahnImportV3::ImportV3PosReserv(const TImportLine& line) {
     InitPosReservRec(pairs);
     pairs.FieldByName(PosReserv::CodeNr).SetValue(codeNr);
     pairs.FieldByName(PosReserv::ReserveCodeNr).SetValue(reserve);
-    PostNumbered(pairs);
+    PostWithNewIdNr(pairs);
     ++Counts.PosReserv.Inserts;
 }

@@ -16,24 +16,24 @@ public:
     using TBahnImport::TBahnImport;
 
     void CheckRecord(const TImportLine& first) override;
-    void NoteRecord(const TRecord& record) override;
+    void CollectVarianten(const TRecord& record) override;
     void ImportRecord(const TRecord& record) override;
 
 private:
     void ImportV3Bahn(const TImportLine& line);
     void ImportV3KatBahn(const TImportLine& line);
     void ImportV3PosReserv(const TImportLine& line);
-    bool FindFamily(const QString& family); // false: it is a new one
+    bool LocateFamily(const QString& family); // false: it is a new one
     // Of the course that the table stands on
-    bool IsOfAnother(const QString& family) const;
-    bool IsNoNewOne() const;
+    bool BelongsToOtherFamily(const QString& family) const;
+    bool IsBahnReadOnly() const;
     void ImportFamily(const TImportLine& line);
-    static TVariante ReadVariante(const TImportLine& line);
-    QList<int> NummernOf(const QList<TVariante>& varianten);
+    static TVariante ParseVariante(const TImportLine& line);
+    QList<int> EnsureVarianten(const QList<TVariante>& varianten);
     void ImportVariante(const TImportLine& line);
 
     // By the whole names of families, in upper case; tables cut long ones.
     QHash<int, QString> families_;               // of the courses that have come so far
     QHash<QString, QList<TVariante>> varianten_; // of the file
-    QHash<QString, QList<int>> nummern_;         // that these have here; see TVarianten::Find
+    QHash<QString, QList<int>> tbNrs_; // that these have here; see TVarianten::FindStoredNumbers
 };

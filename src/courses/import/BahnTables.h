@@ -1,7 +1,7 @@
 // The tables that the imports of courses and of their distribution lock for a run.
 #pragma once
 
-#include "courses/rules/BahnStand.h"
+#include "courses/rules/BahnSnapshot.h"
 #include "data/schema/FieldNames.h"
 #include "imports/ImportTables.h"
 
@@ -13,7 +13,9 @@ struct TVerteilungTables {
     TKarteiTable& BahnenDB = Tables.Add(Bahnen::Table, tuLocked);
     TKarteiTable& BahnTeilDB = Tables.Add(BahnTeil::Table, tuLocked, BahnTeil::ByTbNrVar);
 
-    operator TBahnStand::TDBs() const { return {KatDB, TeilnDB, TeilnStDB, BahnenDB, BahnTeilDB}; }
+    operator TBahnSnapshot::TDBs() const {
+        return {KatDB, TeilnDB, TeilnStDB, BahnenDB, BahnTeilDB};
+    }
 };
 
 struct TBahnTables : TVerteilungTables {

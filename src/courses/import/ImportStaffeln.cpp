@@ -20,24 +20,24 @@ TImportStaffeln::TImportStaffeln(const TVerteilungTables& dbs)
         const TLaeuferKombis staffel = laeufer.value(idNr);
         for (const TLaeuferKombi& runner : staffel) {
             const TBahnDef bahn = bahnen.value(Kats.value(katNr).BahnNr(runner.Leg()));
-            if (!FollowsLeg(runner, staffel, bahn)) eigene_ += runner.IdNr;
+            if (!SharesLegKombi(runner, staffel, bahn)) withOwnKombi_ += runner.IdNr;
         }
         staffeln_.append(TStaffel{idNr, startNr, katNr, staffel});
     }
-    ReadPersons();
+    LinkDuplicateRecords();
 }
 
-void TImportStaffeln::ReadPersons() {
+void TImportStaffeln::LinkDuplicateRecords() {
     struct TPlatz {
         int IdNr;
-        TLaeufer Laeufer;
+        TPersonKey Laeufer;
     };
     std::map<std::pair<int, int>, TPlatz> plaetze; // by team and LNr
     TRecordReader runner(teilnStDB_, QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::IdNr,
                                                  TeilnSt::Name, TeilnSt::Vorname, TeilnSt::ChipNr});
     while (runner.Next()) {
-        const TLaeufer laeufer(runner.Value(3).toString(), runner.Value(4).toString(),
-                               runner.Value(5).toInt());
+        const TPersonKey laeufer(runner.Value(3).toString(), runner.Value(4).toString(),
+                                 runner.Value(5).toInt());
         const int idNr = runner.Value(2).toInt();
         plaetze.emplace(std::pair(runner.Value(0).toInt(), runner.Value(1).toInt()),
                         TPlatz{idNr, laeufer});
@@ -45,10 +45,11 @@ void TImportStaffeln::ReadPersons() {
     for (const auto& [platz, xtra] : plaetze) {
         const auto [leg, xtraNr] = SplitLNr(platz.second);
         const auto own = plaetze.find({platz.first, leg});
-        if (xtraNr == 0 || xtra.Laeufer.IsLeer() || own == plaetze.end()) continue;
-        if (andere_.contains(own->second.IdNr) || !(own->second.Laeufer == xtra.Laeufer)) continue;
-        andere_[own->second.IdNr] = xtra.IdNr;
-        andere_[xtra.IdNr] = own->second.IdNr;
+        if (xtraNr == 0 || xtra.Laeufer.IsNobody() || own == plaetze.end()) continue;
+        if (duplicateRecords_.contains(own->second.IdNr) || !(own->second.Laeufer == xtra.Laeufer))
+            continue;
+        duplicateRecords_[own->second.IdNr] = xtra.IdNr;
+        duplicateRecords_[xtra.IdNr] = own->second.IdNr;
     }
 }
 
@@ -68,27 +69,27 @@ TLaeuferKombi& TImportStaffeln::Laeufer(TStaffel& staffel, int lNr) {
     return *runner;
 }
 
-int TImportStaffeln::AddLaeufer(TStaffel& staffel, int leg) {
-    return AddPlatz(teilnStDB_, staffel.IdNr, staffel.Laeufer, leg);
+int TImportStaffeln::AddEmptyLaeufer(TStaffel& staffel, int leg) {
+    return AppendXtraRunner(teilnStDB_, staffel.IdNr, staffel.Laeufer, leg);
 }
 
-void TImportStaffeln::SetKombi(TStaffel& staffel, int lNr, const TKombi& kombi) {
+void TImportStaffeln::StoreKombi(TStaffel& staffel, int lNr, const TKombi& kombi) {
     const int leg = SplitLNr(lNr).Leg;
     const TLaeuferKombi named = Laeufer(staffel, lNr);
-    const TLaeuferKombi first = ErsterOf(staffel.Laeufer, leg);
-    const int idNr = named.Karte > 0 ? named.IdNr : first.IdNr;
+    const TLaeuferKombi first = FirstRunnerOfLeg(staffel.Laeufer, leg);
+    const int idNr = named.MapNr > 0 ? named.IdNr : first.IdNr;
     const auto keepsHis = [&](const TLaeuferKombi& runner) {
-        return eigene_.contains(runner.IdNr);
+        return withOwnKombi_.contains(runner.IdNr);
     };
     const bool isForMates =
         KatOf(staffel).Xtras.value(leg - 1) && (idNr == first.IdNr || !keepsHis(first));
     for (TLaeuferKombi& runner : staffel.Laeufer) {
         if (runner.Leg() != leg) continue;
-        const bool isHis = runner.IdNr == idNr || andere_.value(runner.IdNr) == idNr;
-        const bool isMate = runner.Karte != 1 && !keepsHis(runner) && !HasTwo(runner);
+        const bool isHis = runner.IdNr == idNr || duplicateRecords_.value(runner.IdNr) == idNr;
+        const bool isMate = runner.MapNr != 1 && !keepsHis(runner) && !HasDuplicateRecord(runner);
         if (!isHis && !(isForMates && isMate)) continue;
         WriteKombi(teilnStDB_, runner, kombi);
-        if (isHis) eigene_ += runner.IdNr;
+        if (isHis) withOwnKombi_ += runner.IdNr;
     }
-    WriteFreie(teilnStDB_, staffel.Laeufer, leg);
+    WriteKombiOfFreePlaces(teilnStDB_, staffel.Laeufer, leg);
 }

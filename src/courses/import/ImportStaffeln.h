@@ -24,24 +24,26 @@ public:
     TStaffel& Staffel(int startNr);
     TKatBahnen& KatOf(const TStaffel& staffel);
     static TLaeuferKombi& Laeufer(TStaffel& staffel, int lNr);
-    int AddLaeufer(TStaffel& staffel, int leg); // nobody yet, for the leg's next map; his LNr
+    int AddEmptyLaeufer(TStaffel& staffel, int leg); // nobody yet, for the leg's next map; his LNr
 
     // In both records of who has two. Also for the others of that leg, where the class allows
     // them, but for those who were named here or have one of their own. What the first of the leg
     // gets counts before what one of them gets; a free place in front of him means him.
-    void SetKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
+    void StoreKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
     // He is also in another record of his leg: a card has been read there (Strecken.h).
-    bool HasTwo(const TLaeuferKombi& runner) const { return andere_.contains(runner.IdNr); }
+    bool HasDuplicateRecord(const TLaeuferKombi& runner) const {
+        return duplicateRecords_.contains(runner.IdNr);
+    }
 
     TKatBahnenListe Kats; // who changes the course of a leg changes it here too
 
 private:
-    void ReadPersons();
+    void LinkDuplicateRecords();
 
     TKarteiTable& teilnStDB_;
     QList<TStaffel> staffeln_;
     QHash<int, qsizetype> byStartNr_;
-    QSet<int> eigene_;       // runners who don't get what another one of the leg gets
-    QHash<int, int> andere_; // the two records of one runner, from either to the other
+    QSet<int> withOwnKombi_;           // runners who don't get what another one of the leg gets
+    QHash<int, int> duplicateRecords_; // the two records of one runner, from either to the other
 };

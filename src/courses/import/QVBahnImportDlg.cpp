@@ -22,7 +22,7 @@ void TBahnImportOptions::Write(const QString& iniFilename) const {
     ini.WriteBool(Section, "ControlsNew", ImportPostenNeu);
     ini.WriteBool(Section, "ClearCourseDist", DeleteBahnVerteilung);
     ini.WriteInteger(Section, "Format", BahnImportFormat);
-    ini.WriteString(Section, "OCADTxtFile", ForPeople(OCADTxtFilename));
+    ini.WriteString(Section, "OCADTxtFile", ToSystemPath(OCADTxtFilename));
     ini.Save();
 }
 
@@ -31,7 +31,7 @@ void TBahnImportOptions::Write(const QString& iniFilename) const {
 TQVBahnImportForm::TQVBahnImportForm(QWidget* owner, const QString& iniDateiName)
     : TOLImportBaseForm(owner, "QVBahnImportForm", iniDateiName) {
     setWindowTitle("Bahnen importieren");
-    rb_OCADTxt = AddFormat("rb_OCADTxt", "OCAD Export-Datei (Text)");
+    rb_OCADTxt = AddFormatButton("rb_OCADTxt", "OCAD Export-Datei (Text)");
     auto* boxes = new QGridLayout;
     OptionItems->addLayout(boxes);
     const auto cell = [&](int row, int column) {
@@ -41,7 +41,7 @@ TQVBahnImportForm::TQVBahnImportForm(QWidget* owner, const QString& iniDateiName
     };
     action_.AddTo(cell(0, 0), "gb_Bahnen", "Bahnen",
                   {{"rb_BahnAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
-                   TImportChoice::Deleting("rb_BahnNeu", iaNeu),
+                   TImportChoice::DeletingButton("rb_BahnNeu", iaNeu),
                    {"rb_BahnUpdate", "Nur vorhandene aendern", iaUpdate},
                    {"rb_BahnAdd", "Alle neu hinzufuegen", iaAdd}});
     ident_.AddTo(cell(0, 1), "gb_BahnIdent", "Bahnen identifizieren mit",
@@ -49,14 +49,14 @@ TQVBahnImportForm::TQVBahnImportForm(QWidget* owner, const QString& iniDateiName
                   {"rb_IdentBahnBez", "Bezeichnung", Bahnen::Bez}});
     posten_.AddTo(cell(1, 0), "gb_Posten", "Postens",
                   {{"rb_PostenUse", "Vorhandene benutzen", int{false}},
-                   TImportChoice::Deleting("rb_PostenNeu", int{true})});
+                   TImportChoice::DeletingButton("rb_PostenNeu", int{true})});
     gb_Staffeln = AddGroup(cell(1, 1), "gb_Staffeln", "Staffeln");
     gb_Staffeln->SetShowOpenButton(false);
     fld_DeleteBahnverteilung =
         AddCheckbox(gb_Staffeln, "fld_DeleteBahnverteilung", "Bahnverteilung loeschen");
     for (TZNGroupbox* group : {ident_.Group, gb_Staffeln}) group->Items->addStretch();
-    action_.AllowDeletion(posten_);
-    action_.AllowDeletion(*fld_DeleteBahnverteilung);
+    action_.LinkDeletion(posten_);
+    action_.LinkDeletion(*fld_DeleteBahnverteilung);
 }
 
 void TQVBahnImportForm::ReadImportOptions() {

@@ -38,7 +38,7 @@ TQVBahnVerteilungImportForm::TQVBahnVerteilungImportForm(QWidget* owner,
     fld_KurzFormat = AddCheckbox(layout, "fld_KurzFormat", "Komprimiertes Format");
     fld_UseImportiert =
         AddCheckbox(layout, "fld_UseImportiert", "Einfacher Modus: Feld Importiert verwenden");
-    fld_KurzFormat->OnClick = [this] { EnableKurzFormat(); };
+    fld_KurzFormat->OnClick = [this] { EnableFormatFields(); };
 }
 
 void TQVBahnVerteilungImportForm::ReadImportOptions() {
@@ -52,10 +52,10 @@ void TQVBahnVerteilungImportForm::ReadImportOptions() {
 
 void TQVBahnVerteilungImportForm::ReadSettings() {
     TOLImportBaseForm::ReadSettings();
-    EnableKurzFormat();
+    EnableFormatFields();
 }
 
-void TQVBahnVerteilungImportForm::EnableKurzFormat() {
+void TQVBahnVerteilungImportForm::EnableFormatFields() {
     fld_KurzFormat->setEnabled(rb_CSV->isChecked());
     fld_UseImportiert->setEnabled(rb_CSV->isChecked() && fld_KurzFormat->isChecked());
 }
@@ -65,7 +65,7 @@ void TQVBahnVerteilungImportForm::ValidateData() {
     TOLImportBaseForm::ValidateData();
 }
 
-QString TQVBahnVerteilungImportForm::LayoutText() const {
+QString TQVBahnVerteilungImportForm::CSVLayoutText() const {
     if (!fld_KurzFormat->isChecked()) return MLText("Standard-Format");
     if (!fld_UseImportiert->isChecked()) return fld_KurzFormat->text();
     return fld_KurzFormat->text() + " / " + fld_UseImportiert->text();
@@ -75,7 +75,7 @@ void TQVBahnVerteilungImportForm::WriteImportOptions() {
     ImportHandler.ImportAction = iaUpdate;
     ImportHandler.ImportIdentField = Teiln::StartNr;
     ImportHandler.ImportOptions = {FormatText()};
-    if (rb_CSV->isChecked()) ImportHandler.ImportOptions += "    " + LayoutText();
+    if (rb_CSV->isChecked()) ImportHandler.ImportOptions += "    " + CSVLayoutText();
     ImportHandler.ImportOptions << action_.OptionText() << ident_.OptionText();
     TVerteilungImportOptions{fld_KurzFormat->isChecked(), fld_UseImportiert->isChecked()}.Write(
         ImportHandler.IniFilename);

@@ -27,8 +27,8 @@ protected:
     void WriteImportOptions() override;
 
 private:
-    void EnableKurzFormat();
-    QString LayoutText() const;
+    void EnableFormatFields();
+    QString CSVLayoutText() const;
 
     TImportChoice action_;
     TImportChoice ident_;

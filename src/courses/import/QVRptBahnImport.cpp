@@ -29,12 +29,12 @@ void TQVRptBahnImportForm::InitImport() {
     counts_ = {};
     before_.reset();
     isIOFV3_ = false;
-    bleibend_.clear();
+    keptBahnen_.clear();
     deletedPosten_.clear();
 }
 
 std::unique_ptr<TXMLImport> TQVRptBahnImportForm::CreateXMLImport() {
-    return std::make_unique<TXMLImportCondes>(XMLFolder());
+    return std::make_unique<TXMLImportCondes>(XMLTempFolder());
 }
 
 std::unique_ptr<TBahnImport> TQVRptBahnImportForm::CreateImport() {
@@ -44,9 +44,10 @@ std::unique_ptr<TBahnImport> TQVRptBahnImportForm::CreateImport() {
     return std::make_unique<TBahnImportCSV>(context);
 }
 
-QList<TBahnImport::TRecord> TQVRptBahnImportForm::ReadRecords(const TBahnImport& import) const {
-    if (options_.BahnImportFormat != TBahnImportOptions::CSV) return import.ReadRecords(Zeilen, {});
-    return import.ReadRecords(Zeilen.mid(TBahnImportCSV::HeaderLines), TCSVFormat::Configured());
+QList<TBahnImport::TRecord> TQVRptBahnImportForm::ParseRecords(const TBahnImport& import) const {
+    if (options_.BahnImportFormat != TBahnImportOptions::CSV)
+        return import.ParseRecords(Zeilen, {});
+    return import.ParseRecords(Zeilen.mid(TBahnImportCSV::HeaderLines), TCSVFormat::Configured());
 }
 
 // When no record will do, the protocol says of each why.
@@ -54,7 +55,7 @@ bool TQVRptBahnImportForm::HasData() {
     isIOFV3_ = IsXMLImport() && XMLImport->IsIOFV3;
     const std::unique_ptr<TBahnImport> import = CreateImport();
     QList<std::pair<QString, QString>> rejected;
-    for (const TBahnImport::TRecord& record : ReadRecords(*import)) {
+    for (const TBahnImport::TRecord& record : ParseRecords(*import)) {
         const QString reason =
             TryImport(TBahnImport::BahnNotImported, [&] { import->CheckRecord(record.first()); });
         if (reason.isEmpty()) return true;
@@ -67,28 +68,28 @@ bool TQVRptBahnImportForm::HasData() {
 
 // --- The work ---
 
-TVerluste TQVRptBahnImportForm::CountDeletion() {
-    const TOldBahnen old = OldBahnen();
+TVerluste TQVRptBahnImportForm::CountRecordsToDelete() {
+    const TBahnDeletionPlan old = PlanDeletion();
     TVerluste verluste;
     verluste[TVerluste::Bahnen] = static_cast<int>(old.BahnNrs.size());
     verluste[TVerluste::Posten] = static_cast<int>(old.CodeNrs.size());
-    verluste[TVerluste::Kombinationen] = old.Kombis;
+    verluste[TVerluste::Kombis] = old.LostKombiCount;
     return verluste;
 }
 
 void TQVRptBahnImportForm::BeforeImport() {
     before_.emplace(dbs_);
     if (ImportHandler.ImportAction != iaNeu) return;
-    const TOldBahnen old = OldBahnen();
-    bleibend_ = old.Bleibend;
+    const TBahnDeletionPlan old = PlanDeletion();
+    keptBahnen_ = old.KeptBahnen;
     RunSteps(1, [&](int) {
         DeleteBahnen(dbs_, old.BahnNrs);
         DeletePosten(dbs_, old.CodeNrs);
     });
     for (const int bahnNr : old.BahnNrs) before_->Bahnen[bahnNr].BahnNr = KeineBahn;
     deletedPosten_ = old.CodeNrs;
-    for (const QString& bahn : old.Namen) TellLoss("Bahnen", bahn);
-    for (const int codeNr : old.CodeNrs) TellLoss("Postens", QString::number(codeNr));
+    for (const QString& bahn : old.BahnTexts) LogLoss("Bahnen", bahn);
+    for (const int codeNr : old.CodeNrs) LogLoss("Postens", QString::number(codeNr));
     if (IsOCADTxt() && DeletesVerteilung()) ClearVerteilung(); // the file brings another one
 }
 
@@ -108,15 +109,15 @@ void TQVRptBahnImportForm::ClearVerteilung() {
 
 void TQVRptBahnImportForm::ImportRecords() {
     const std::unique_ptr<TBahnImport> import = CreateImport();
-    const QList<TBahnImport::TRecord> records = ReadRecords(*import);
-    for (const TBahnImport::TRecord& record : records) import->NoteRecord(record);
+    const QList<TBahnImport::TRecord> records = ParseRecords(*import);
+    for (const TBahnImport::TRecord& record : records) import->CollectVarianten(record);
     RunSteps(static_cast<int>(records.size()),
              [&](int index) { import->ImportRecord(records[index]); });
     RunSteps(1, [&](int) {
-        if (IsXMLImport()) import->KeepNummern(*before_);
-        import->ClearFormerNames();
+        if (IsXMLImport()) import->RestoreVarianteNumbers(*before_);
+        import->ClearDuplicateImportNames();
     });
-    gelesen_ = import->Gelesen();
+    importedTeile_ = import->ImportedTeile();
     ImportAnz = counts_.Anz;
     ImportInserts = counts_.Bahnen.Inserts;
     ImportUpdates = counts_.Bahnen.Updates;
@@ -124,42 +125,42 @@ void TQVRptBahnImportForm::ImportRecords() {
 }
 
 // Nobody runs a new course of the file: it may be one of these, corrected and under another name.
-void TQVRptBahnImportForm::FindBleibende() {
+void TQVRptBahnImportForm::CollectPossiblyReplacedBahnen() {
     std::set<int> ofFile;
-    for (const auto& [bahnNr, tbNr, var] : gelesen_) ofFile.insert(bahnNr);
-    const TOldBahnen now(dbs_, false, false);
+    for (const auto& [bahnNr, tbNr, var] : importedTeile_) ofFile.insert(bahnNr);
+    const TBahnDeletionPlan now(dbs_, false, false);
     const bool hasNeue = std::ranges::any_of(now.BahnNrs, [&](int bahnNr) {
         return ofFile.contains(bahnNr) && !before_->Bahnen.contains(bahnNr);
     });
-    for (const QString& bahn : now.Bleibend) {
-        if (hasNeue && !ofFile.contains(bahn.section(' ', 0, 0).toInt())) bleibend_ += bahn;
+    for (const QString& bahn : now.KeptBahnen) {
+        if (hasNeue && !ofFile.contains(bahn.section(' ', 0, 0).toInt())) keptBahnen_ += bahn;
     }
 }
 
 void TQVRptBahnImportForm::AfterImport() {
-    if (ImportHandler.ImportAction != iaNeu) FindBleibende();
+    if (ImportHandler.ImportAction != iaNeu) CollectPossiblyReplacedBahnen();
     if (!deletedPosten_.isEmpty()) {
         RunSteps(1, [&](int) {
-            for (const QString& pair : DeleteErsatzposten(dbs_, deletedPosten_)) {
-                TellLoss("Ersatzposten", pair);
+            for (const QString& pair : DeleteReservePosten(dbs_, deletedPosten_)) {
+                LogLoss("Ersatzposten", pair);
             }
         });
     }
-    TBahnStand now(dbs_);
-    andereBahnen_ = FindAndereBahnen(*before_, now);
-    now.GiveBackBahnen(*before_);
+    TBahnSnapshot now(dbs_);
+    changedBahnen_ = FindChangedBahnen(*before_, now);
+    now.RestoreLostBahnen(*before_);
     if (DeletesVerteilung() && !IsOCADTxt()) {
-        falscheKarten_ = FindAlteKarten(*before_, now);
-        alteKombis_.clear();
+        wrongMaps_ = FindObsoleteMaps(*before_, now);
+        obsoleteKombis_.clear();
         ClearVerteilung();
     } else {
-        falscheKarten_ = FindFalscheKarten(*before_, now);
-        neueNummern_ = FindNeueNummern(*before_, now);
-        alteKombis_ = FindAlteKombis(*before_, now, gelesen_);
+        wrongMaps_ = FindWrongMaps(*before_, now);
+        renumberedVarianten_ = FindRenumberedVarianten(*before_, now);
+        obsoleteKombis_ = FindObsoleteKombis(*before_, now, importedTeile_);
     }
     const TImportStaffeln staffeln(dbs_);
     Findings = PruefeVerteilung(dbs_, staffeln);
-    CodeNrFehlerList = FindLostPosten(dbs_);
+    CodeNrFehlerList = FindUndefinedPosten(dbs_);
 }
 
 // --- The protocol ---
@@ -184,24 +185,24 @@ void TQVRptBahnImportForm::WriteTotals() {
 
 void TQVRptBahnImportForm::WriteWarnings() {
     if (!Findings) return;
-    BeginWarnings();
-    if (!bleibend_.isEmpty()) {
-        WriteTextList("Bahnen, die bleiben, weil Staffeln sie laufen", bleibend_, AllItems);
+    WriteWarningsHeader();
+    if (!keptBahnen_.isEmpty()) {
+        WriteTextList("Bahnen, die bleiben, weil Staffeln sie laufen", keptBahnen_, AllItems);
         ReportWriter.WriteLeer();
     }
     WriteNumberList("Bahnen, die durch diesen Import verloren gingen", Findings->BahnNrFehlerList);
     WriteNumberList("Posten, die durch diesen Import verloren gingen", CodeNrFehlerList);
-    if (!andereBahnen_.isEmpty()) {
+    if (!changedBahnen_.isEmpty()) {
         ReportWriter.WriteLeer();
-        WriteTextList("Strecken, die eine andere Bahn bekommen haben", andereBahnen_, AllItems);
+        WriteTextList("Strecken, die eine andere Bahn bekommen haben", changedBahnen_, AllItems);
     }
     ReportWriter.WriteLeer();
     WriteLaeufer("Laeufer, die jetzt andere Posten haben als zuvor: Karten vergleichen",
-                 CountLaeufer(falscheKarten_), falscheKarten_);
+                 CountLaeufer(wrongMaps_), wrongMaps_);
     WriteLaeufer("Laeufer, deren Variante jetzt eine andere Nummer hat: Karten vergleichen",
-                 CountLaeufer(neueNummern_), neueNummern_);
+                 CountLaeufer(renumberedVarianten_), renumberedVarianten_);
     WriteLaeufer("Kombinationen, die die Bahnen der Datei nicht mehr haben, und wer sie laeuft",
-                 static_cast<int>(alteKombis_.size()), alteKombis_);
+                 static_cast<int>(obsoleteKombis_.size()), obsoleteKombis_);
     WriteFindings(IsOCADTxt() || !options_.DeleteBahnVerteilung);
     if (!IsOCADTxt()) {
         WriteBold("Falls noetig, importieren Sie jetzt die Bahnverteilung!");
@@ -210,5 +211,5 @@ void TQVRptBahnImportForm::WriteWarnings() {
                 "Gedruckte Karten gelten dann nur, wenn jeder wieder dieselbe Kombination hat.");
         }
     }
-    WriteChipsDa();
+    WriteWarningIfChipsRead();
 }

@@ -2,9 +2,9 @@
 // take.
 #pragma once
 
+#include "courses/import/BahnDeletionPlan.h"
 #include "courses/import/BahnImport.h"
 #include "courses/import/BahnImportRun.h"
-#include "courses/import/OldBahnen.h"
 #include "courses/import/QVBahnImportDlg.h"
 
 class TQVRptBahnImportForm : public TBahnImportRunForm {
@@ -17,7 +17,7 @@ protected:
     QString GetFehlerTitel() const override { return "Fehler und weitere Informationen"; }
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
     bool HasData() override;
-    TVerluste CountDeletion() override;
+    TVerluste CountRecordsToDelete() override;
     void BeforeImport() override;
     void ImportCSVFile() override { ImportRecords(); }
     void ImportTempLines() override { ImportRecords(); }
@@ -29,10 +29,10 @@ protected:
 private:
     bool IsOCADTxt() const { return options_.BahnImportFormat == TBahnImportOptions::OCADTxt; }
     std::unique_ptr<TBahnImport> CreateImport(); // for the format of the file
-    QList<TBahnImport::TRecord> ReadRecords(const TBahnImport& import) const;
+    QList<TBahnImport::TRecord> ParseRecords(const TBahnImport& import) const;
     void ImportRecords();
-    void FindBleibende();
-    TOldBahnen OldBahnen() const {
+    void CollectPossiblyReplacedBahnen();
+    TBahnDeletionPlan PlanDeletion() const {
         return {dbs_, options_.ImportPostenNeu, options_.DeleteBahnVerteilung};
     }
     bool DeletesVerteilung() const {
@@ -45,11 +45,11 @@ private:
     TBahnImportOptions options_;
     TBahnImportCounts counts_;
     bool isIOFV3_ = false;
-    QStringList bleibend_;     // used courses that were to be deleted, or that the file may replace
+    QStringList keptBahnen_;   // used courses that were to be deleted, or that the file may replace
     QList<int> deletedPosten_; // by this run
     QStringList CodeNrFehlerList;
-    std::optional<TBahnStand> before_;
-    TBahnTeile gelesen_;
-    TLaeuferByKombi falscheKarten_, neueNummern_, alteKombis_;
-    QStringList andereBahnen_;
+    std::optional<TBahnSnapshot> before_;
+    TBahnTeile importedTeile_;
+    TLaeuferByKombi wrongMaps_, renumberedVarianten_, obsoleteKombis_;
+    QStringList changedBahnen_;
 };

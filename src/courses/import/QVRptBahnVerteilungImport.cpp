@@ -1,7 +1,7 @@
 #include "courses/import/QVRptBahnVerteilungImport.h"
 
 #include "courses/import/XMLCourseDistribution.h"
-#include "courses/rules/Karten.h"
+#include "courses/rules/PrintedMaps.h"
 
 TQVRptBahnVerteilungImportForm::TQVRptBahnVerteilungImportForm(QWidget* owner)
     : TBahnImportRunForm(owner, "QVRptBahnVerteilungImportForm",
@@ -14,19 +14,19 @@ void TQVRptBahnVerteilungImportForm::InitImportOptions() {
 }
 
 std::unique_ptr<TXMLImport> TQVRptBahnVerteilungImportForm::CreateXMLImport() {
-    return std::make_unique<TXMLImportCourseDistribution>(XMLFolder());
+    return std::make_unique<TXMLImportCourseDistribution>(XMLTempFolder());
 }
 
-TKombiForm TQVRptBahnVerteilungImportForm::KombiForm() const {
+TKombiFormat TQVRptBahnVerteilungImportForm::KombiFormat() const {
     if (IsXMLImport()) return XMLImport->IsIOFV3 ? kfXMLV3 : kfXMLV2;
     return options_.IsKurzFormat && options_.UseImportiert ? kfName : kfNumber;
 }
 
 void TQVRptBahnVerteilungImportForm::BeforeImport() {
     before_.emplace(dbs_);
-    import_.emplace(dbs_, KombiForm());
+    import_.emplace(dbs_, KombiFormat());
     if (!IsXMLImport()) return;
-    for (const QString& line : Zeilen) import_->Note(Split(line));
+    for (const QString& line : Zeilen) import_->CollectVarianteName(ParseLine(line));
 }
 
 void TQVRptBahnVerteilungImportForm::ImportLine(const TImportLine& line) {
@@ -39,9 +39,9 @@ void TQVRptBahnVerteilungImportForm::ImportLine(const TImportLine& line) {
 void TQVRptBahnVerteilungImportForm::AfterImport() {
     import_.reset();
     const TImportStaffeln staffeln(dbs_);
-    const TBahnStand now(dbs_);
+    const TBahnSnapshot now(dbs_);
     Findings = PruefeVerteilung(dbs_, staffeln);
-    neueKombis_ = FindNeueKombis(*before_, now);
+    changedKombis_ = FindChangedKombis(*before_, now);
     ImportUpdates = 0; // so far the lines that were taken
     for (const auto& [idNr, kombi] : now.Kombis.asKeyValueRange()) {
         ImportUpdates += before_->Kombis[idNr] != kombi;
@@ -50,9 +50,9 @@ void TQVRptBahnVerteilungImportForm::AfterImport() {
 
 void TQVRptBahnVerteilungImportForm::WriteWarnings() {
     if (!Findings) return;
-    BeginWarnings();
-    WriteLaeufer("Laeufer, die eine andere Kombination bekommen haben", CountLaeufer(neueKombis_),
-                 neueKombis_);
+    WriteWarningsHeader();
+    WriteLaeufer("Laeufer, die eine andere Kombination bekommen haben",
+                 CountLaeufer(changedKombis_), changedKombis_);
     WriteFindings(true);
-    WriteChipsDa();
+    WriteWarningIfChipsRead();
 }

@@ -18,11 +18,11 @@ protected:
     void WriteWarnings() override;
 
 private:
-    TKombiForm KombiForm() const;
+    TKombiFormat KombiFormat() const;
 
     const TVerteilungTables dbs_{Tables};
     TVerteilungImportOptions options_;
     std::optional<TVerteilungImport> import_; // while a run works
-    std::optional<TBahnStand> before_;
-    TLaeuferByKombi neueKombis_;
+    std::optional<TBahnSnapshot> before_;
+    TLaeuferByKombi changedKombis_;
 };

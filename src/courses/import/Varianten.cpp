@@ -14,7 +14,7 @@ namespace {
 
 // Stands for the whole name, as words may differ only in what they have lost. Letters can't be
 // taken for a part of its number.
-QString Kennung(const QString& name) {
+QString NameHashSuffix(const QString& name) {
     constexpr int Letters = 3, Alphabet = 26;
     int rest = qChecksum(name.toUpper().toUtf8());
     QString text = "-";
@@ -24,12 +24,12 @@ QString Kennung(const QString& name) {
 
 // People have to know it again: "Variante 10" is "Variante10", and of "Gabelung A lange Bahn" each
 // word has its beginning, "GaAlaB-vlk".
-QString Shortened(const QString& name, qsizetype size) {
+QString ShortenName(const QString& name, qsizetype size) {
     if (name.size() <= size) return name;
     if (name.size() == size + 1 && name.contains(' '))
         return QString(name).remove(name.indexOf(' '), 1);
     static const QRegularExpression ends(R"([^\pL\d]+|(?<=\d)(?=\pL)|(?<=\pL)(?=\d))");
-    const QString kennung = Kennung(name);
+    const QString kennung = NameHashSuffix(name);
     QStringList words = name.split(ends, Qt::SkipEmptyParts);
     while (words.join("").size() + kennung.size() > size) {
         std::ranges::max_element(words | std::views::reverse, {}, &QString::size)->chop(1);
@@ -39,7 +39,7 @@ QString Shortened(const QString& name, qsizetype size) {
 
 // A corrected fork has kept most of its controls, in their order. How many these are; 0 when it is
 // another one.
-int CountKept(const QList<int>& posten, const QList<int>& former) {
+int CountCommonPosten(const QList<int>& posten, const QList<int>& former) {
     std::vector<int> best(former.size() + 1);
     for (const int codeNr : posten) {
         for (int i = 0, before = 0; i < former.size(); ++i) {
@@ -53,7 +53,7 @@ int CountKept(const QList<int>& posten, const QList<int>& former) {
 
 } // namespace
 
-bool IsSameName(const QString& a, const QString& b) {
+bool EqualsIgnoreCase(const QString& a, const QString& b) {
     return a.compare(b, Qt::CaseInsensitive) == 0;
 }
 
@@ -70,21 +70,21 @@ QList<TVariante>& TVarianten::Of(int bahnNr) {
     return known_[bahnNr] = varianten;
 }
 
-QList<int> TVarianten::Find(int bahnNr, const QList<TVariante>& varianten) {
+QList<int> TVarianten::FindStoredNumbers(int bahnNr, const QList<TVariante>& varianten) {
     enum { Corrected, Controls, Name, Both }; // the surest last
     std::multimap<std::tuple<int, int, bool>, std::pair<qsizetype, int>, std::greater<>> signs;
     const bool isOnlyOne = varianten.size() == 1 && Of(bahnNr).size() == 1; // everybody runs it
     for (qsizetype i = 0; i < varianten.size(); ++i) {
         const auto& [none, name, posten] = varianten[i];
-        const QString stored = AsStored(name), former = AsFormerlyStored(name);
+        const QString stored = StoredName(name), former = TruncatedName(name);
         bool isNumber = false; // which may only be the place in the file
         name.toInt(&isNumber);
         for (const TVariante& each : Of(bahnNr)) {
             const bool hasPosten = !posten.isEmpty() && !each.Posten.isEmpty();
-            const bool isNamed = IsSameName(each.ImportVar, stored);
-            const bool isFormer = IsSameName(each.ImportVar, former);
+            const bool isNamed = EqualsIgnoreCase(each.ImportVar, stored);
+            const bool isFormer = EqualsIgnoreCase(each.ImportVar, former);
             const bool isOpen = isNumber || isFormer || each.ImportVar.isEmpty();
-            const int kept = CountKept(posten, each.Posten);
+            const int kept = CountCommonPosten(posten, each.Posten);
             const auto add = [&](int sign) {
                 signs.emplace(std::tuple(sign, kept, isNamed), std::pair(i, each.TbNr));
             };
@@ -104,42 +104,42 @@ QList<int> TVarianten::Find(int bahnNr, const QList<TVariante>& varianten) {
     return numbers;
 }
 
-QList<int> TVarianten::StoredAs(int bahnNr, const QString& stored) {
+QList<int> TVarianten::FindByStoredName(int bahnNr, const QString& stored) {
     QList<int> numbers;
     for (const TVariante& variante : Of(bahnNr)) {
-        if (IsSameName(variante.ImportVar, stored)) numbers += variante.TbNr;
+        if (EqualsIgnoreCase(variante.ImportVar, stored)) numbers += variante.TbNr;
     }
     return numbers;
 }
 
-QList<int> TVarianten::Named(int bahnNr, const QString& name) {
-    return StoredAs(bahnNr, AsStored(name));
+QList<int> TVarianten::FindByName(int bahnNr, const QString& name) {
+    return FindByStoredName(bahnNr, StoredName(name));
 }
 
-QList<int> TVarianten::FormerlyNamed(int bahnNr, const QString& name) {
-    return StoredAs(bahnNr, AsFormerlyStored(name));
+QList<int> TVarianten::FindByTruncatedName(int bahnNr, const QString& name) {
+    return FindByStoredName(bahnNr, TruncatedName(name));
 }
 
-QString TVarianten::AsStored(const QString& name) const {
+QString TVarianten::StoredName(const QString& name) const {
     const TField& field = bahnTeilDB_.FieldByName(BahnTeil::ImportVar);
-    return ::AsStored(field, Shortened(FromAnsi(ToAnsi(name)), field.Def().Size));
+    return ::AsStored(field, ShortenName(FromAnsi(ToAnsi(name)), field.Def().Size));
 }
 
-QString TVarianten::AsFormerlyStored(const QString& name) const {
+QString TVarianten::TruncatedName(const QString& name) const {
     return ::AsStored(bahnTeilDB_.FieldByName(BahnTeil::ImportVar), name);
 }
 
-void TakeNummern(int bahnNr, int former, const TKarteiTable& bahnTeilDB) {
-    TOwnTable teile(bahnTeilDB);
+void CopyVarianteNumbers(int bahnNr, int former, const TKarteiTable& bahnTeilDB) {
+    TTableCursor teile(bahnTeilDB);
     TVarianten varianten(teile);
     const QList<TVariante>& its = varianten.Of(bahnNr);
-    const QList<int> numbers = varianten.Find(former, its);
+    const QList<int> numbers = varianten.FindStoredNumbers(former, its);
     if (!std::ranges::is_permutation(numbers, its, {}, {}, &TVariante::TbNr)) return;
     TTableTransaction transaction({&teile});
     FilterBahnTeile(teile, bahnNr);
     teile.First();
     for (const int tbNr : numbers) {
-        teile.SetValues(teile.FieldList(BahnTeil::TbNr), {tbNr});
+        teile.StoreValues(teile.FieldList(BahnTeil::TbNr), {tbNr});
         teile.Next();
     }
     transaction.Commit();

@@ -14,7 +14,7 @@ struct TVariante {
     bool operator==(const TVariante&) const = default;
 };
 
-bool IsSameName(const QString& a, const QString& b); // whatever their case
+bool EqualsIgnoreCase(const QString& a, const QString& b); // whatever their case
 
 class TVarianten {
 public:
@@ -24,19 +24,19 @@ public:
     // The numbers that the variants of a file have here: those of the same name, or else of the
     // same controls. One that is only numbered there has most of its controls. 0 is a new one.
     // Runners hold these numbers, so no other variant may get them.
-    QList<int> Find(int bahnNr, const QList<TVariante>& varianten);
+    QList<int> FindStoredNumbers(int bahnNr, const QList<TVariante>& varianten);
     // The numbers of those that are stored under that name, whatever its case.
-    QList<int> Named(int bahnNr, const QString& name);
+    QList<int> FindByName(int bahnNr, const QString& name);
     // What the field holds of a long name depends on that name alone, and differs for any two: it
     // finds the variant again whatever other names there are by then.
-    QString AsStored(const QString& name) const;
+    QString StoredName(const QString& name) const;
 
     // The same for competitions of a time when the field had only the beginning of a long name.
-    QList<int> FormerlyNamed(int bahnNr, const QString& name);
-    QString AsFormerlyStored(const QString& name) const;
+    QList<int> FindByTruncatedName(int bahnNr, const QString& name);
+    QString TruncatedName(const QString& name) const;
 
 private:
-    QList<int> StoredAs(int bahnNr, const QString& stored);
+    QList<int> FindByStoredName(int bahnNr, const QString& stored);
 
     TDataSet& bahnTeilDB_;
     std::map<int, QList<TVariante>> known_;
@@ -44,4 +44,4 @@ private:
 
 // Runners hold the numbers of variants. So when a course that no class has yet comes in the place
 // of one with the same variants, those get the numbers that they have there.
-void TakeNummern(int bahnNr, int former, const TKarteiTable& bahnTeilDB);
+void CopyVarianteNumbers(int bahnNr, int former, const TKarteiTable& bahnTeilDB);

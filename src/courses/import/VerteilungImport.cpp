@@ -12,7 +12,7 @@ constexpr auto KeineKombination = "Keine Kombination angegeben";
 struct TIdAndName {
     QString Id, Name;
 
-    QString OrId() const { return Name.isEmpty() ? Id : Name; }
+    QString NameOrId() const { return Name.isEmpty() ? Id : Name; }
 };
 // Without a "/" all of it is the name.
 TIdAndName SplitIdAndName(const QString& text) {
@@ -21,25 +21,25 @@ TIdAndName SplitIdAndName(const QString& text) {
     return {text.left(mark).trimmed(), text.mid(mark + 1).trimmed()};
 }
 
-TIdAndName ReadName(const QString& text, TKombiForm form) {
+TIdAndName ParseIdAndName(const QString& text, TKombiFormat form) {
     return form == kfXMLV2 ? SplitIdAndName(text) : TIdAndName{{}, text};
 }
 
-int ReadNummer(const QString& text) {
+int ParseVarianteNumber(const QString& text) {
     bool isNumber = false;
     const int tbNr = text.mid(text.startsWith('#') ? 1 : 0).toInt(&isNumber);
     if (!isNumber) Reject("Einfach-Modus: Kombination muss eine Zahl sein");
     return tbNr;
 }
 
-int OrderOf(const TImportLine& line) {
+int LegOrderOf(const TImportLine& line) {
     return std::max(line.Int(VerteilungFeld::LegOrder), 1);
 }
 
 } // namespace
 
-TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiForm form)
-    : form_(form),
+TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiFormat form)
+    : format_(form),
       bahnenDB_(dbs.BahnenDB),
       bahnen_(ReadBahnDefs(dbs.BahnenDB)),
       staffeln_(dbs),
@@ -48,7 +48,7 @@ TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiForm fo
 
 // --- The lines ---
 
-void TVerteilungImport::Note(const TImportLine& line) {
+void TVerteilungImport::CollectVarianteName(const TImportLine& line) {
     TryImport({}, [&] {
         const TStaffel& staffel = staffeln_.Staffel(line.Int(VerteilungFeld::StartNr));
         const int leg = line.Int(VerteilungFeld::Leg);
@@ -56,13 +56,13 @@ void TVerteilungImport::Note(const TImportLine& line) {
         const QString text = line.Text(VerteilungFeld::Kombi);
         const QString family = FamilyOf(line), bez = bahnen_.value(bahnNr).Bez;
         const QString name = GetVariantenName(text, family.isEmpty() ? bez : family);
-        namen_[bahnNr].insert(ReadName(name, form_).OrId().toUpper());
-        if (OrderOf(line) == 1) hasFirst_.insert({staffel.StartNr, leg});
+        varianteNames_[bahnNr].insert(ParseIdAndName(name, format_).NameOrId().toUpper());
+        if (LegOrderOf(line) == 1) hasFirst_.insert({staffel.StartNr, leg});
     });
 }
 
 QString TVerteilungImport::FamilyOf(const TImportLine& line) const {
-    return form_ == kfXMLV3 ? line.Text(VerteilungFeld::Family) : QString();
+    return format_ == kfXMLV3 ? line.Text(VerteilungFeld::Family) : QString();
 }
 
 void TVerteilungImport::ImportLaeufer(const TImportLine& line) {
@@ -70,7 +70,7 @@ void TVerteilungImport::ImportLaeufer(const TImportLine& line) {
     if (text.isEmpty() || text == "/") Reject(KeineKombination);
     TStaffel& staffel = staffeln_.Staffel(line.Int(VerteilungFeld::StartNr));
     const TKatBahnen& kat = staffeln_.KatOf(staffel);
-    const int leg = line.Int(VerteilungFeld::Leg), order = OrderOf(line);
+    const int leg = line.Int(VerteilungFeld::Leg), order = LegOrderOf(line);
     if (leg < 1 || leg > kat.AnzL()) Reject("Strecke des Laeufers fehlt oder ist falsch");
     if (order > 1 && (!kat.Xtras[leg - 1] || order > LNrsPerLeg)) Reject("Fehler Xtra-Laeufer");
     QList<int> posten;
@@ -82,26 +82,26 @@ void TVerteilungImport::ImportLaeufer(const TImportLine& line) {
 }
 
 int TVerteilungImport::FindLNr(TStaffel& staffel, int leg, int order) {
-    if (form_ == kfNumber) return order > 1 ? XtraLNr(leg, order - 1) : leg;
+    if (format_ == kfNumber) return order > 1 ? XtraLNr(leg, order - 1) : leg;
     const TStrecke strecke{staffel.StartNr, leg};
-    if (!lNrs_.contains(strecke)) lNrs_.emplace(strecke, FindLNrs(staffel, leg));
+    if (!lNrs_.contains(strecke)) lNrs_.emplace(strecke, ComputeLNrOrder(staffel, leg));
     QList<int>& lNrs = lNrs_[strecke];
     // Maps are also printed for runners who are entered in the last minute.
-    if (order > 1 && order == lNrs.size() + 1) lNrs += staffeln_.AddLaeufer(staffel, leg);
+    if (order > 1 && order == lNrs.size() + 1) lNrs += staffeln_.AddEmptyLaeufer(staffel, leg);
     return lNrs.value(order - 1);
 }
 
 // Entries from there leave a leg's own place empty when several run it. Then the program's start
 // lists begin with 2, and files that follow them do it too. Once a card is read the own place has
 // whoever counts, and nobody knows any more who was number 1.
-QList<int> TVerteilungImport::FindLNrs(TStaffel& staffel, int leg) {
+QList<int> TVerteilungImport::ComputeLNrOrder(TStaffel& staffel, int leg) {
     QList<int> lNrs, leere;
     bool isRead = false;
     for (const TLaeuferKombi& runner : staffel.Laeufer) {
         if (runner.Leg() != leg) continue;
-        const bool isRepeated = !runner.IsXtra() && staffeln_.HasTwo(runner);
+        const bool isRepeated = !runner.IsXtra() && staffeln_.HasDuplicateRecord(runner);
         isRead |= isRepeated;
-        if (!isRepeated && runner.Karte > 0) (runner.IsLeer ? leere : lNrs) += runner.LNr;
+        if (!isRepeated && runner.MapNr > 0) (runner.IsNobody ? leere : lNrs) += runner.LNr;
     }
     const bool hasFirst = hasFirst_.contains({staffel.StartNr, leg});
     if (hasFirst && isRead) Reject("Auf dieser Strecke ist schon ein Chip gelesen");
@@ -128,11 +128,11 @@ void TVerteilungImport::ImportKombi(TStaffel& staffel, int lNr, const QString& t
                                     const QString& family, const QList<int>& posten) {
     const int leg = TImportStaffeln::Laeufer(staffel, lNr).Leg();
     const TKombi kombi = FindKombi(staffel, leg, text, family);
-    if (!posten.isEmpty() && kombi.TbNr != TKombi::KeinTbNr &&
+    if (!posten.isEmpty() && kombi.TbNr != TKombi::NoTbNr &&
         posten != sollPosten_.Of(staffeln_.KatOf(staffel).BahnNr(leg), kombi)) {
         Reject("Diese Nummer hat andere Posten als die Zeile");
     }
-    staffeln_.SetKombi(staffel, lNr, kombi);
+    staffeln_.StoreKombi(staffel, lNr, kombi);
 }
 
 TKombi TVerteilungImport::FindKombi(const TStaffel& staffel, int leg, const QString& text,
@@ -142,8 +142,8 @@ TKombi TVerteilungImport::FindKombi(const TStaffel& staffel, int leg, const QStr
     if (!bahnen_.contains(bahnNr)) Reject("Bahn nicht gefunden");
     const TBahnDef& bahn = bahnen_[bahnNr];
     CheckFamily(family, bahn);
-    const bool hasNoFamily = form_ == kfXMLV3 && family.isEmpty() && !HasKombi(text, bahn);
-    return ReadKombi(hasNoFamily ? GetVariantenName(text, bahn.Bez) : text, bahn);
+    const bool hasNoFamily = format_ == kfXMLV3 && family.isEmpty() && !BahnHasKombi(text, bahn);
+    return ParseKombi(hasNoFamily ? GetVariantenName(text, bahn.Bez) : text, bahn);
 }
 
 // One that no course is called may be the course of the leg under a former name.
@@ -156,37 +156,37 @@ void TVerteilungImport::CheckFamily(const QString& family, const TBahnDef& bahn)
 
 // --- A combination ---
 
-TKombi TVerteilungImport::ReadKombi(const QString& text, const TBahnDef& bahn) {
+TKombi TVerteilungImport::ParseKombi(const QString& text, const TBahnDef& bahn) {
     if (bahn.SimpleModus) {
         const int tbNr = FindVariante(text, bahn.BahnNr);
         if (tbNr < 1) Reject("Einfach-Modus: Kombination unbekannt");
         return {VarName(1), tbNr};
     }
     const QString letters =
-        NormalizeKombi(form_ == kfXMLV2 ? SplitIdAndName(text).Name : text, bahn);
+        NormalizeKombi(format_ == kfXMLV2 ? SplitIdAndName(text).Name : text, bahn);
     if (const QString fehler = GetKombiFehler(letters, bahn); !fehler.isEmpty()) Reject(fehler);
     return {letters};
 }
 
-bool TVerteilungImport::HasKombi(const QString& text, const TBahnDef& bahn) {
+bool TVerteilungImport::BahnHasKombi(const QString& text, const TBahnDef& bahn) {
     if (bahn.SimpleModus) return FindVariante(text, bahn.BahnNr) > 0;
     return GetKombiFehler(NormalizeKombi(text, bahn), bahn).isEmpty();
 }
 
 int TVerteilungImport::FindVariante(const QString& text, int bahnNr) {
-    if (form_ == kfName) return FindByName(text, bahnNr);
-    if (form_ != kfNumber) return FindByIdAndName(text, bahnNr);
+    if (format_ == kfName) return FindByName(text, bahnNr);
+    if (format_ != kfNumber) return FindByIdAndName(text, bahnNr);
     const QList<TVariante>& varianten = varianten_.Of(bahnNr);
-    const int tbNr = ReadNummer(text);
+    const int tbNr = ParseVarianteNumber(text);
     return std::ranges::count(varianten, tbNr, &TVariante::TbNr) > 0 ? tbNr : 0;
 }
 
 // Names may differ only in what was cut off, or in a blank. Then forks can't be told apart, and a
 // guess would make the runner a mispuncher.
 int TVerteilungImport::FindByName(const QString& name, int bahnNr) {
-    QList<int> numbers = varianten_.Named(bahnNr, name);
-    if (numbers.isEmpty() && IsFormerNameUnique(name, bahnNr)) {
-        numbers = varianten_.FormerlyNamed(bahnNr, name);
+    QList<int> numbers = varianten_.FindByName(bahnNr, name);
+    if (numbers.isEmpty() && IsTruncatedNameUnique(name, bahnNr)) {
+        numbers = varianten_.FindByTruncatedName(bahnNr, name);
     }
     const auto postenOf = [&](int tbNr) { return sollPosten_.Of(bahnNr, {VarName(1), tbNr}); };
     const bool isInDoubt = std::ranges::any_of(
@@ -195,24 +195,24 @@ int TVerteilungImport::FindByName(const QString& name, int bahnNr) {
 }
 
 // Else it is a new one, which the courses don't have yet: "Variante 10" isn't "Variante 1".
-bool TVerteilungImport::IsFormerNameUnique(const QString& name, int bahnNr) const {
-    const auto namen = namen_.find(bahnNr);
-    if (namen == namen_.end()) return false;
+bool TVerteilungImport::IsTruncatedNameUnique(const QString& name, int bahnNr) const {
+    const auto namen = varianteNames_.find(bahnNr);
+    if (namen == varianteNames_.end()) return false;
     return std::ranges::count_if(namen->second, [&](const QString& each) {
-               return IsSameName(varianten_.AsFormerlyStored(each),
-                                 varianten_.AsFormerlyStored(name));
+               return EqualsIgnoreCase(varianten_.TruncatedName(each),
+                                       varianten_.TruncatedName(name));
            }) == 1;
 }
 
 // A variant may be stored as "id/name" too; one that came without a name has its id for one.
 int TVerteilungImport::FindByIdAndName(const QString& text, int bahnNr) {
-    const TIdAndName named = ReadName(text, form_);
+    const TIdAndName named = ParseIdAndName(text, format_);
     for (const TVariante& variante : varianten_.Of(bahnNr)) {
         if (!variante.ImportVar.contains('/')) continue;
         const TIdAndName stored = SplitIdAndName(variante.ImportVar);
-        if (named.Name.isEmpty() ? IsSameName(stored.Id, named.Id)
-                                 : IsSameName(stored.Name, named.Name))
+        if (named.Name.isEmpty() ? EqualsIgnoreCase(stored.Id, named.Id)
+                                 : EqualsIgnoreCase(stored.Name, named.Name))
             return variante.TbNr;
     }
-    return FindByName(named.OrId(), bahnNr);
+    return FindByName(named.NameOrId(), bahnNr);
 }

@@ -17,7 +17,7 @@ constexpr int Posten = 20; // only in the program's own list: "S;31;32;Z"
 } // namespace VerteilungFeld
 
 // What a file writes for a variant in simple mode. On normal courses it is always letters.
-enum TKombiForm {
+enum TKombiFormat {
     kfNumber, // "#2" or "2"
     kfName,   // that under which it was imported
     kfXMLV2,  // "id/name"
@@ -26,10 +26,10 @@ enum TKombiForm {
 
 class TVerteilungImport {
 public:
-    TVerteilungImport(const TVerteilungTables& dbs, TKombiForm form);
+    TVerteilungImport(const TVerteilungTables& dbs, TKombiFormat form);
 
     // Of each line of XML, before the first one is imported.
-    void Note(const TImportLine& line);
+    void CollectVarianteName(const TImportLine& line);
     // Both reject what doesn't fit. The legs before one that doesn't fit stay stored.
     void ImportLaeufer(const TImportLine& line);
     void ImportStaffel(const TImportLine& line);
@@ -41,26 +41,26 @@ private:
     // and then who may still come.
     int FindLNr(TStaffel& staffel, int leg, int order);
     // Who has which number there, from 1 on; rejects when that can't be told.
-    QList<int> FindLNrs(TStaffel& staffel, int leg);
+    QList<int> ComputeLNrOrder(TStaffel& staffel, int leg);
     void ImportKombi(TStaffel& staffel, int lNr, const QString& text, const QString& family = {},
                      const QList<int>& posten = {});
     TKombi FindKombi(const TStaffel& staffel, int leg, const QString& text, const QString& family);
     void CheckFamily(const QString& family, const TBahnDef& bahn) const;
-    TKombi ReadKombi(const QString& text, const TBahnDef& bahn);
-    bool HasKombi(const QString& text, const TBahnDef& bahn);
+    TKombi ParseKombi(const QString& text, const TBahnDef& bahn);
+    bool BahnHasKombi(const QString& text, const TBahnDef& bahn);
     QString FamilyOf(const TImportLine& line) const;
     int FindVariante(const QString& text, int bahnNr); // 0: none
     int FindByName(const QString& name, int bahnNr);
-    bool IsFormerNameUnique(const QString& name, int bahnNr) const;
+    bool IsTruncatedNameUnique(const QString& name, int bahnNr) const;
     int FindByIdAndName(const QString& text, int bahnNr);
 
-    const TKombiForm form_;
+    const TKombiFormat format_;
     const TDataSet& bahnenDB_;
     const TBahnDefs bahnen_;
     TImportStaffeln staffeln_;
     TVarianten varianten_;
     TSollPosten sollPosten_;
-    std::map<int, std::set<QString>> namen_; // of the file, by course, in upper case
+    std::map<int, std::set<QString>> varianteNames_; // of the file, by course, in upper case
     std::set<TStrecke> hasFirst_;            // the file has a number 1 there
-    std::map<TStrecke, QList<int>> lNrs_;    // see FindLNrs
+    std::map<TStrecke, QList<int>> lNrs_;    // see ComputeLNrOrder
 };

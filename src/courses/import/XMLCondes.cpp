@@ -17,7 +17,7 @@ bool IsWholeNumber(const QString& text) {
 }
 
 // Starts, finishes and crossing points have other names.
-QStringList Codes(QStringList posten) {
+QStringList NumericCodes(QStringList posten) {
     posten.removeIf(std::not_fn(IsWholeNumber));
     return posten;
 }
@@ -38,7 +38,7 @@ QString Rounded(const QString& metres) {
 }
 
 // Of a leg of a branch: "250", or as kilometres with three decimals.
-int LegMetres(QString text) {
+int ParseLegMetres(QString text) {
     const qsizetype mark = text.indexOf(text.contains('.') ? '.' : ',');
     if (mark >= 0) text.remove(mark, 1);
     return StrToIntVal(text, true);
@@ -62,18 +62,18 @@ void TXMLImportCondes::Finalize() {
 
 // --- What both versions read ---
 
-TXMLImportCondes::TElement TXMLImportCondes::AppendedTo(QStringList& list) {
+TXMLImportCondes::TElement TXMLImportCondes::TextAppendedToList(QStringList& list) {
     return {.Content = [&list](const QString& text) { list += text; }};
 }
 
 // Course setters count from 0.
-TXMLImportCondes::TElement TXMLImportCondes::CourseId() {
+TXMLImportCondes::TElement TXMLImportCondes::ReadCourseId() {
     return {.Content = [this](const QString& text) {
         Bahn.Nr = IsWholeNumber(text) ? QString::number(text.toLongLong() + 1) : text;
     }};
 }
 
-TXMLImportCondes::TElement TXMLImportCondes::StartCode() {
+TXMLImportCondes::TElement TXMLImportCondes::ReadStartCode() {
     return {.Content = [this](QString text) {
         Bahn.Start = text.removeIf([](QChar c) { return c < u'0' || c > u'9'; });
     }};
@@ -81,75 +81,77 @@ TXMLImportCondes::TElement TXMLImportCondes::StartCode() {
 
 // --- IOF XML 2.0.3 ---
 
-TXMLImportCondes::TChild TXMLImportCondes::InDataV2(const TTag& tag) {
+TXMLImportCondes::TChild TXMLImportCondes::ReadDataChildV2(const TTag& tag) {
     if (!tag.Is("Course")) return {};
     Bahn = {};
-    return TElement{.Children = &TXMLImportCondes::InCourseV2, .End = [this] { WriteCourseV2(); }};
+    return TElement{.Children = &TXMLImportCondes::ReadCourseChildV2,
+                    .End = [this] { WriteCourseV2(); }};
 }
 
-TXMLImportCondes::TChild TXMLImportCondes::InCourseV2(const TTag& tag) {
-    if (tag.Is("CourseId")) return CourseId();
-    if (tag.Is("CourseName")) return Into(Bahn.Name);
+TXMLImportCondes::TChild TXMLImportCondes::ReadCourseChildV2(const TTag& tag) {
+    if (tag.Is("CourseId")) return ReadCourseId();
+    if (tag.Is("CourseName")) return TextInto(Bahn.Name);
     if (tag.Is("ClassShortName")) {
         return TElement{.Content = [this](const QString& name) { AddKat(name, {}); }};
     }
     if (tag.Is("Class")) {
         KatzuBahn = {};
         const auto end = [this] { AddKat(KatzuBahn.ClassName, KatzuBahn.Legs.value(0)); };
-        return TElement{.Children = &TXMLImportCondes::InClass, .End = end};
+        return TElement{.Children = &TXMLImportCondes::ReadClassChild, .End = end};
     }
     if (tag.Is("CourseVariation")) {
         Teilbahn = {};
-        return TElement{.Children = &TXMLImportCondes::InVariation,
+        return TElement{.Children = &TXMLImportCondes::ReadVariationChild,
                         .End = [this] { AddVariation(); }};
     }
     if (tag.Is("CourseSection")) {
         sectionId_.clear();
         branches_ = 0;
         ++Bahn.Sections;
-        return TElement{.Children = &TXMLImportCondes::InSection, .End = [this] {
+        return TElement{.Children = &TXMLImportCondes::ReadSectionChild, .End = [this] {
                             if (branches_ == 1) Bahn.Teile.last()[VarField] = EachVar;
                         }};
     }
     // The variations only spell out what the sections say.
     if (tag.Is("CourseSectionList") && std::exchange(Bahn.IsSimple, false)) Bahn.Teile.clear();
-    return CourseMeasure(tag);
+    return ReadCommonCourseChild(tag);
 }
 
-TXMLImportCondes::TChild TXMLImportCondes::CourseMeasure(const TTag& tag) {
-    if (tag.Is("CourseLength")) return Into(Bahn.Length);
-    if (tag.Is("CourseClimb")) return Into(Bahn.Climb);
-    if (tag.Is("StartPointCode")) return StartCode();
-    if (tag.Is("DistanceToFinish")) return Into(Bahn.Finish);
+TXMLImportCondes::TChild TXMLImportCondes::ReadCommonCourseChild(const TTag& tag) {
+    if (tag.Is("CourseLength")) return TextInto(Bahn.Length);
+    if (tag.Is("CourseClimb")) return TextInto(Bahn.Climb);
+    if (tag.Is("StartPointCode")) return ReadStartCode();
+    if (tag.Is("DistanceToFinish")) return TextInto(Bahn.Finish);
     return {};
 }
 
-TXMLImportCondes::TChild TXMLImportCondes::InClass(const TTag& tag) {
-    if (tag.Is("ClassShortName")) return Into(KatzuBahn.ClassName);
-    if (tag.Is("Leg")) return AppendedTo(KatzuBahn.Legs);
+TXMLImportCondes::TChild TXMLImportCondes::ReadClassChild(const TTag& tag) {
+    if (tag.Is("ClassShortName")) return TextInto(KatzuBahn.ClassName);
+    if (tag.Is("Leg")) return TextAppendedToList(KatzuBahn.Legs);
     return {};
 }
 
-TXMLImportCondes::TChild TXMLImportCondes::InVariation(const TTag& tag) {
-    if (tag.Is("CourseVariationId")) return Into(Teilbahn.Id);
-    if (tag.Is("Name") || tag.Is("CourseVariationName")) return Into(Teilbahn.Name);
-    if (tag.Is("ControlCode")) return AppendedTo(Teilbahn.Posten);
-    return CourseMeasure(tag);
+TXMLImportCondes::TChild TXMLImportCondes::ReadVariationChild(const TTag& tag) {
+    if (tag.Is("CourseVariationId")) return TextInto(Teilbahn.Id);
+    if (tag.Is("Name") || tag.Is("CourseVariationName")) return TextInto(Teilbahn.Name);
+    if (tag.Is("ControlCode")) return TextAppendedToList(Teilbahn.Posten);
+    return ReadCommonCourseChild(tag);
 }
 
-TXMLImportCondes::TChild TXMLImportCondes::InSection(const TTag& tag) {
-    if (tag.Is("CourseSectionId")) return Into(sectionId_);
+TXMLImportCondes::TChild TXMLImportCondes::ReadSectionChild(const TTag& tag) {
+    if (tag.Is("CourseSectionId")) return TextInto(sectionId_);
     if (!tag.Is("CourseBranch")) return {};
     Teilbahn = {};
-    Bahn.MostBranches = std::max(Bahn.MostBranches, ++branches_);
-    return TElement{.Children = &TXMLImportCondes::InBranch, .End = [this] { AddBranch(); }};
+    Bahn.MaxBranches = std::max(Bahn.MaxBranches, ++branches_);
+    return TElement{.Children = &TXMLImportCondes::ReadBranchChild, .End = [this] { AddBranch(); }};
 }
 
-TXMLImportCondes::TChild TXMLImportCondes::InBranch(const TTag& tag) {
-    if (tag.Is("CourseBranchId")) return Into(Teilbahn.Id);
-    if (tag.Is("ControlCode")) return AppendedTo(Teilbahn.Posten);
+TXMLImportCondes::TChild TXMLImportCondes::ReadBranchChild(const TTag& tag) {
+    if (tag.Is("CourseBranchId")) return TextInto(Teilbahn.Id);
+    if (tag.Is("ControlCode")) return TextAppendedToList(Teilbahn.Posten);
     if (!tag.Is("LegLength")) return {};
-    return TElement{.Content = [this](const QString& text) { Teilbahn.Length += LegMetres(text); }};
+    return TElement{
+        .Content = [this](const QString& text) { Teilbahn.Length += ParseLegMetres(text); }};
 }
 
 void TXMLImportCondes::AddKat(const QString& name, const QString& leg) {
@@ -161,16 +163,16 @@ void TXMLImportCondes::AddVariation() {
     const QStringList head{Bahn.Nr,
                            QString::number(Bahn.Teile.size() + 1),
                            VarName(1),
-                           FirstOf(Teilbahn.Name, Teilbahn.Id),
+                           FirstNonEmpty(Teilbahn.Name, Teilbahn.Id),
                            Kilometres(Bahn.Length),
                            Bahn.Climb};
-    Bahn.Teile.append(head + Codes(Teilbahn.Posten));
+    Bahn.Teile.append(head + NumericCodes(Teilbahn.Posten));
 }
 
 void TXMLImportCondes::AddBranch() {
     const QString km = Teilbahn.Length > 0 ? Kilometres(Teilbahn.Length) : QString();
     const QStringList head{Bahn.Nr, sectionId_, Teilbahn.Id, {}, km, {}};
-    Bahn.Teile.append(head + Codes(Teilbahn.Posten));
+    Bahn.Teile.append(head + NumericCodes(Teilbahn.Posten));
 }
 
 void TXMLImportCondes::WriteCourseV2() {
@@ -180,13 +182,13 @@ void TXMLImportCondes::WriteCourseV2() {
                  Bahn.Start,
                  Bahn.Finish,
                  Bahn.IsSimple ? "X" : "0",
-                 QString::number(Bahn.IsSimple ? Bahn.Teile.size() : Bahn.MostBranches),
+                 QString::number(Bahn.IsSimple ? Bahn.Teile.size() : Bahn.MaxBranches),
                  QString::number(Bahn.IsSimple ? 1 : Bahn.Sections)});
     Bahn.Kats.sort(Qt::CaseInsensitive);
     WriteFields(Bahn.Kats);
     for (QStringList& teil : Bahn.Teile) {
         const bool isForEach = teil[VarField] == EachVar;
-        for (int var = 1; var <= (isForEach ? Bahn.MostBranches : 1); ++var) {
+        for (int var = 1; var <= (isForEach ? Bahn.MaxBranches : 1); ++var) {
             if (isForEach) teil[VarField] = VarName(var);
             WriteFields(teil);
         }
@@ -200,27 +202,29 @@ static QString ControlType(const QString& attribute) {
     return attribute.isEmpty() ? "Control" : attribute;
 }
 
-TXMLImportCondes::TChild TXMLImportCondes::InRace(const TTag& tag) {
+TXMLImportCondes::TChild TXMLImportCondes::ReadRaceChild(const TTag& tag) {
     if (tag.Is("Control") && IsTag(ControlType(tag["type"]), "Control")) {
         controlId_.clear();
         units_.clear();
-        return TElement{.Children = &TXMLImportCondes::InControl, .End = [this] { AddControl(); }};
+        return TElement{.Children = &TXMLImportCondes::ReadControlChild,
+                        .End = [this] { AddControl(); }};
     }
     if (tag.Is("Course")) {
         Bahn = {};
-        return TElement{.Children = &TXMLImportCondes::InCourse, .End = [this] { WriteCourse(); }};
+        return TElement{.Children = &TXMLImportCondes::ReadCourseChild,
+                        .End = [this] { WriteCourse(); }};
     }
     if (tag.Is("ClassCourseAssignment")) {
         KatzuBahn = {};
-        return TElement{.Children = &TXMLImportCondes::InAssignment,
+        return TElement{.Children = &TXMLImportCondes::ReadAssignmentChild,
                         .End = [this] { WriteAssignment(); }};
     }
     return {};
 }
 
-TXMLImportCondes::TChild TXMLImportCondes::InControl(const TTag& tag) {
-    if (tag.Is("Id")) return Into(controlId_);
-    if (tag.Is("PunchingUnitId")) return AppendedTo(units_);
+TXMLImportCondes::TChild TXMLImportCondes::ReadControlChild(const TTag& tag) {
+    if (tag.Is("Id")) return TextInto(controlId_);
+    if (tag.Is("PunchingUnitId")) return TextAppendedToList(units_);
     return {};
 }
 
@@ -230,51 +234,52 @@ void TXMLImportCondes::AddControl() {
     for (const QString& unit : units_) AddReservePosten(CodeOf(controlId_), unit);
 }
 
-TXMLImportCondes::TChild TXMLImportCondes::InCourse(const TTag& tag) {
-    if (tag.Is("Id")) return CourseId();
-    if (tag.Is("Name")) return Into(Bahn.Name);
-    if (tag.Is("CourseFamily")) return Into(Bahn.Family);
-    if (tag.Is("Length")) return Into(Bahn.Length);
-    if (tag.Is("Climb")) return Into(Bahn.Climb);
-    if (tag.Is("CourseControl")) return CourseControl(tag);
+TXMLImportCondes::TChild TXMLImportCondes::ReadCourseChild(const TTag& tag) {
+    if (tag.Is("Id")) return ReadCourseId();
+    if (tag.Is("Name")) return TextInto(Bahn.Name);
+    if (tag.Is("CourseFamily")) return TextInto(Bahn.Family);
+    if (tag.Is("Length")) return TextInto(Bahn.Length);
+    if (tag.Is("Climb")) return TextInto(Bahn.Climb);
+    if (tag.Is("CourseControl")) return ReadCourseControl(tag);
     return {};
 }
 
-TXMLImportCondes::TElement TXMLImportCondes::CourseControl(const TTag& tag) {
+TXMLImportCondes::TElement TXMLImportCondes::ReadCourseControl(const TTag& tag) {
     controlId_.clear();
     isRandom_ = tag["randomOrder"] == "true";
     const QString type = ControlType(tag["type"]);
-    if (IsTag(type, "Control")) return {&TXMLImportCondes::InCourseControl};
-    if (IsTag(type, "Start")) return {&TXMLImportCondes::InStart};
-    if (IsTag(type, "Finish")) return {&TXMLImportCondes::InFinish};
+    if (IsTag(type, "Control")) return {&TXMLImportCondes::ReadCourseControlChild};
+    if (IsTag(type, "Start")) return {&TXMLImportCondes::ReadStartChild};
+    if (IsTag(type, "Finish")) return {&TXMLImportCondes::ReadFinishChild};
     return {};
 }
 
-TXMLImportCondes::TChild TXMLImportCondes::InCourseControl(const TTag& tag) {
+TXMLImportCondes::TChild TXMLImportCondes::ReadCourseControlChild(const TTag& tag) {
     if (!tag.Is("Control")) return TElement();
     return TElement{.Content = [this](const QString& id) {
         const QString code = CodeOf(id);
         if (!controlId_.isEmpty()) return AddReservePosten(controlId_, code);
         controlId_ = code;
         (isRandom_ ? Bahn.RandomPosten : Bahn.Posten) += code;
-        if (!IsWholeNumber(code) && !OhneNummer.contains(code)) OhneNummer += code;
+        if (!IsWholeNumber(code) && !PostenWithoutNumber.contains(code))
+            PostenWithoutNumber += code;
     }};
 }
 
-TXMLImportCondes::TChild TXMLImportCondes::InStart(const TTag& tag) {
-    return tag.Is("Control") ? StartCode() : TElement();
+TXMLImportCondes::TChild TXMLImportCondes::ReadStartChild(const TTag& tag) {
+    return tag.Is("Control") ? ReadStartCode() : TElement();
 }
 
-TXMLImportCondes::TChild TXMLImportCondes::InFinish(const TTag& tag) {
-    return tag.Is("LegLength") ? Into(Bahn.Finish) : TElement();
+TXMLImportCondes::TChild TXMLImportCondes::ReadFinishChild(const TTag& tag) {
+    return tag.Is("LegLength") ? TextInto(Bahn.Finish) : TElement();
 }
 
-TXMLImportCondes::TChild TXMLImportCondes::InAssignment(const TTag& tag) {
-    if (tag.Is("ClassId")) return Into(KatzuBahn.ClassId);
-    if (tag.Is("ClassName")) return Into(KatzuBahn.ClassName);
-    if (tag.Is("AllowedOnLeg")) return AppendedTo(KatzuBahn.Legs);
-    if (tag.Is("CourseName")) return Into(KatzuBahn.CourseName);
-    if (tag.Is("CourseFamily")) return Into(KatzuBahn.Family);
+TXMLImportCondes::TChild TXMLImportCondes::ReadAssignmentChild(const TTag& tag) {
+    if (tag.Is("ClassId")) return TextInto(KatzuBahn.ClassId);
+    if (tag.Is("ClassName")) return TextInto(KatzuBahn.ClassName);
+    if (tag.Is("AllowedOnLeg")) return TextAppendedToList(KatzuBahn.Legs);
+    if (tag.Is("CourseName")) return TextInto(KatzuBahn.CourseName);
+    if (tag.Is("CourseFamily")) return TextInto(KatzuBahn.Family);
     return {};
 }
 
@@ -287,7 +292,7 @@ void TXMLImportCondes::AddReservePosten(const QString& code, const QString& rese
 
 // A course without a family is one of its own.
 void TXMLImportCondes::WriteCourse() {
-    const QString family = FirstOf(Bahn.Family, Bahn.Name);
+    const QString family = FirstNonEmpty(Bahn.Family, Bahn.Name);
     families_[Bahn.Name] = family;
     const QStringList head{{},
                            Bahn.Nr,
@@ -297,11 +302,11 @@ void TXMLImportCondes::WriteCourse() {
                            Rounded(Bahn.Climb),
                            Bahn.Start,
                            Rounded(Bahn.Finish)};
-    WriteFields(head + Codes(Bahn.Posten + Bahn.RandomPosten));
+    WriteFields(head + NumericCodes(Bahn.Posten + Bahn.RandomPosten));
 }
 
 void TXMLImportCondes::WriteAssignment() {
-    const QString family = FirstOf(KatzuBahn.Family, families_.value(KatzuBahn.CourseName));
+    const QString family = FirstNonEmpty(KatzuBahn.Family, families_.value(KatzuBahn.CourseName));
     WriteFields(QStringList{KatBahnMark, family, KatzuBahn.ClassId, KatzuBahn.ClassName} +
                 KatzuBahn.Legs);
 }

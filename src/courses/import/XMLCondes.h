@@ -22,7 +22,7 @@ private:
         QStringList Posten, RandomPosten;
         QStringList Kats; // "H21|2"
         QList<QStringList> Teile;
-        int Sections = 0, MostBranches = 0;
+        int Sections = 0, MaxBranches = 0;
         bool IsSimple = true;
     };
     struct TTeilbahn {
@@ -35,32 +35,32 @@ private:
         QStringList Legs;
     };
 
-    static TElement AppendedTo(QStringList& list);
-    TElement CourseId();
-    TElement StartCode();
+    static TElement TextAppendedToList(QStringList& list);
+    TElement ReadCourseId();
+    TElement ReadStartCode();
 
     // IOF XML 2.0.3
-    TChild InDataV2(const TTag& tag) override;
-    TChild InCourseV2(const TTag& tag);
-    TChild InClass(const TTag& tag);
-    TChild InVariation(const TTag& tag);
-    TChild InSection(const TTag& tag);
-    TChild InBranch(const TTag& tag);
-    TChild CourseMeasure(const TTag& tag);
+    TChild ReadDataChildV2(const TTag& tag) override;
+    TChild ReadCourseChildV2(const TTag& tag);
+    TChild ReadClassChild(const TTag& tag);
+    TChild ReadVariationChild(const TTag& tag);
+    TChild ReadSectionChild(const TTag& tag);
+    TChild ReadBranchChild(const TTag& tag);
+    TChild ReadCommonCourseChild(const TTag& tag);
     void AddKat(const QString& name, const QString& leg);
     void AddVariation();
     void AddBranch();
     void WriteCourseV2();
 
     // IOF XML 3.0
-    TChild InRace(const TTag& tag) override;
-    TChild InControl(const TTag& tag);
-    TChild InCourse(const TTag& tag);
-    TChild InCourseControl(const TTag& tag);
-    TChild InStart(const TTag& tag);
-    TChild InFinish(const TTag& tag);
-    TChild InAssignment(const TTag& tag);
-    TElement CourseControl(const TTag& tag);
+    TChild ReadRaceChild(const TTag& tag) override;
+    TChild ReadControlChild(const TTag& tag);
+    TChild ReadCourseChild(const TTag& tag);
+    TChild ReadCourseControlChild(const TTag& tag);
+    TChild ReadStartChild(const TTag& tag);
+    TChild ReadFinishChild(const TTag& tag);
+    TChild ReadAssignmentChild(const TTag& tag);
+    TElement ReadCourseControl(const TTag& tag);
     void AddControl();
     QString CodeOf(const QString& id) const { return codes_.value(id, id); }
     void AddReservePosten(const QString& code, const QString& reserve);

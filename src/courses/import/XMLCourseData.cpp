@@ -5,18 +5,18 @@
 void TXMLImportCourseData::Clear() {
     TXMLImportIOF::Clear();
     RaceCourseNr = 0;
-    OhneNummer.clear();
+    PostenWithoutNumber.clear();
 }
 
-TXMLImportCourseData::TChildren TXMLImportCourseData::BeginList(const TTag& root) {
+TXMLImportCourseData::TChildReader TXMLImportCourseData::BeginList(const TTag& root) {
     if (!root.Is("CourseData")) Abort();
     XMLDocType = "CourseData";
-    return IsIOFV3 ? &TXMLImportCourseData::InData : &TXMLImportCourseData::InDataV2;
+    return IsIOFV3 ? &TXMLImportCourseData::ReadDataChild : &TXMLImportCourseData::ReadDataChildV2;
 }
 
-TXMLImportCourseData::TChild TXMLImportCourseData::InData(const TTag& tag) {
+TXMLImportCourseData::TChild TXMLImportCourseData::ReadDataChild(const TTag& tag) {
     if (tag.Is("RaceCourseData") && ++RaceCourseNr == 1)
-        return TElement{&TXMLImportCourseData::InRace};
+        return TElement{&TXMLImportCourseData::ReadRaceChild};
     return {};
 }
 

@@ -8,17 +8,17 @@ public:
     using TXMLImportIOF::TXMLImportIOF;
 
     void Clear() override;
-    int Tage() const { return RaceCourseNr; } // that the file has
+    int DayCount() const { return RaceCourseNr; } // that the file has
 
-    QStringList OhneNummer; // controls of its courses that no punch can have
+    QStringList PostenWithoutNumber; // controls of its courses that no punch can have
 
 protected:
-    virtual TChild InRace(const TTag& tag) = 0; // 3.0: only the first race is read
-    virtual TChild InDataV2(const TTag& tag) = 0;
+    virtual TChild ReadRaceChild(const TTag& tag) = 0; // 3.0: only the first race is read
+    virtual TChild ReadDataChildV2(const TTag& tag) = 0;
 
 private:
-    TChildren BeginList(const TTag& root) override;
-    TChild InData(const TTag& tag);
+    TChildReader BeginList(const TTag& root) override;
+    TChild ReadDataChild(const TTag& tag);
 
     int RaceCourseNr = 0;
 };

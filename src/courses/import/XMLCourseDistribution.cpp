@@ -2,12 +2,14 @@
 
 #include "courses/import/VerteilungImport.h"
 
-TXMLImportCourseDistribution::TElement TXMLImportCourseDistribution::TeamWith(TChildren children) {
+TXMLImportCourseDistribution::TElement
+TXMLImportCourseDistribution::BeginTeam(TChildReader children) {
     Team.clear();
     return {children};
 }
 
-TXMLImportCourseDistribution::TElement TXMLImportCourseDistribution::LegWith(TChildren children) {
+TXMLImportCourseDistribution::TElement
+TXMLImportCourseDistribution::BeginLeg(TChildReader children) {
     Leg = CourseVariationId = CourseName = CourseFamily = {};
     LegOrder = "1";
     return {.Children = children, .End = [this] { WriteLeg(); }};
@@ -26,63 +28,66 @@ void TXMLImportCourseDistribution::WriteLeg() {
 
 // --- IOF XML 3.0 ---
 
-TXMLImportCourseDistribution::TChild TXMLImportCourseDistribution::InRace(const TTag& tag) {
-    if (tag.Is("TeamCourseAssignment")) return TeamWith(&TXMLImportCourseDistribution::InTeam);
+TXMLImportCourseDistribution::TChild TXMLImportCourseDistribution::ReadRaceChild(const TTag& tag) {
+    if (tag.Is("TeamCourseAssignment"))
+        return BeginTeam(&TXMLImportCourseDistribution::ReadTeamChild);
     return {};
 }
 
-TXMLImportCourseDistribution::TChild TXMLImportCourseDistribution::InTeam(const TTag& tag) {
-    if (tag.Is("BibNumber")) return Into(Team);
+TXMLImportCourseDistribution::TChild TXMLImportCourseDistribution::ReadTeamChild(const TTag& tag) {
+    if (tag.Is("BibNumber")) return TextInto(Team);
     if (tag.Is("TeamMemberCourseAssignment"))
-        return LegWith(&TXMLImportCourseDistribution::InMember);
+        return BeginLeg(&TXMLImportCourseDistribution::ReadMemberChild);
     return {};
 }
 
-TXMLImportCourseDistribution::TChild TXMLImportCourseDistribution::InMember(const TTag& tag) {
-    if (tag.Is("Leg")) return Into(Leg);
-    if (tag.Is("LegOrder")) return Into(LegOrder);
-    if (tag.Is("CourseName")) return Into(CourseName);
-    if (tag.Is("CourseFamily")) return Into(CourseFamily);
+TXMLImportCourseDistribution::TChild
+TXMLImportCourseDistribution::ReadMemberChild(const TTag& tag) {
+    if (tag.Is("Leg")) return TextInto(Leg);
+    if (tag.Is("LegOrder")) return TextInto(LegOrder);
+    if (tag.Is("CourseName")) return TextInto(CourseName);
+    if (tag.Is("CourseFamily")) return TextInto(CourseFamily);
     return {};
 }
 
 // --- IOF XML 2.0.3 ---
 
-TXMLImportCourseDistribution::TChild TXMLImportCourseDistribution::InDataV2(const TTag& tag) {
+TXMLImportCourseDistribution::TChild
+TXMLImportCourseDistribution::ReadDataChildV2(const TTag& tag) {
     if (tag.Is("TeamCourseCombination"))
-        return TeamWith(&TXMLImportCourseDistribution::InTeamCourseCombination);
+        return BeginTeam(&TXMLImportCourseDistribution::ReadTeamCourseCombinationChild);
     if (tag.Is("TeamCombination"))
-        return TeamWith(&TXMLImportCourseDistribution::InTeamCombination);
+        return BeginTeam(&TXMLImportCourseDistribution::ReadTeamCombinationChild);
     return {};
 }
 
 TXMLImportCourseDistribution::TChild
-TXMLImportCourseDistribution::InTeamCourseCombination(const TTag& tag) {
-    if (tag.Is("StartNumber")) return Into(Team);
+TXMLImportCourseDistribution::ReadTeamCourseCombinationChild(const TTag& tag) {
+    if (tag.Is("StartNumber")) return TextInto(Team);
     if (tag.Is("CourseAssignment"))
-        return LegWith(&TXMLImportCourseDistribution::InCourseAssignment);
+        return BeginLeg(&TXMLImportCourseDistribution::ReadCourseAssignmentChild);
     return {};
 }
 
 TXMLImportCourseDistribution::TChild
-TXMLImportCourseDistribution::InCourseAssignment(const TTag& tag) {
-    if (tag.Is("Leg")) return Into(Leg);
-    if (tag.Is("TeamOrder")) return Into(LegOrder);
-    if (tag.Is("CourseVariationId")) return Into(CourseVariationId);
-    if (tag.Is("CourseVariationName")) return Into(CourseName);
+TXMLImportCourseDistribution::ReadCourseAssignmentChild(const TTag& tag) {
+    if (tag.Is("Leg")) return TextInto(Leg);
+    if (tag.Is("TeamOrder")) return TextInto(LegOrder);
+    if (tag.Is("CourseVariationId")) return TextInto(CourseVariationId);
+    if (tag.Is("CourseVariationName")) return TextInto(CourseName);
     return {};
 }
 
 TXMLImportCourseDistribution::TChild
-TXMLImportCourseDistribution::InTeamCombination(const TTag& tag) {
-    if (tag.Is("StartNo")) return Into(Team);
-    if (tag.Is("Leg")) return LegWith(&TXMLImportCourseDistribution::InLeg);
+TXMLImportCourseDistribution::ReadTeamCombinationChild(const TTag& tag) {
+    if (tag.Is("StartNo")) return TextInto(Team);
+    if (tag.Is("Leg")) return BeginLeg(&TXMLImportCourseDistribution::ReadLegChild);
     return {};
 }
 
-TXMLImportCourseDistribution::TChild TXMLImportCourseDistribution::InLeg(const TTag& tag) {
-    if (tag.Is("LegNo")) return Into(Leg);
-    if (tag.Is("CourseVariationId")) return Into(CourseVariationId);
-    if (tag.Is("Name")) return Into(CourseName);
+TXMLImportCourseDistribution::TChild TXMLImportCourseDistribution::ReadLegChild(const TTag& tag) {
+    if (tag.Is("LegNo")) return TextInto(Leg);
+    if (tag.Is("CourseVariationId")) return TextInto(CourseVariationId);
+    if (tag.Is("Name")) return TextInto(CourseName);
     return {};
 }

@@ -9,20 +9,20 @@ public:
     using TXMLImportCourseData::TXMLImportCourseData;
 
 private:
-    TElement TeamWith(TChildren children);
-    TElement LegWith(TChildren children);
+    TElement BeginTeam(TChildReader children);
+    TElement BeginLeg(TChildReader children);
     void WriteLeg();
 
     // IOF XML 3.0
-    TChild InRace(const TTag& tag) override;
-    TChild InTeam(const TTag& tag);
-    TChild InMember(const TTag& tag);
+    TChild ReadRaceChild(const TTag& tag) override;
+    TChild ReadTeamChild(const TTag& tag);
+    TChild ReadMemberChild(const TTag& tag);
     // IOF XML 2.0.3, which has two forms for it
-    TChild InDataV2(const TTag& tag) override;
-    TChild InTeamCourseCombination(const TTag& tag);
-    TChild InCourseAssignment(const TTag& tag);
-    TChild InTeamCombination(const TTag& tag);
-    TChild InLeg(const TTag& tag);
+    TChild ReadDataChildV2(const TTag& tag) override;
+    TChild ReadTeamCourseCombinationChild(const TTag& tag);
+    TChild ReadCourseAssignmentChild(const TTag& tag);
+    TChild ReadTeamCombinationChild(const TTag& tag);
+    TChild ReadLegChild(const TTag& tag);
 
     QString Team; // its start number
     QString Leg, LegOrder, CourseVariationId, CourseName, CourseFamily;

@@ -10,9 +10,9 @@ TBahnListForm::TBahnListForm(QWidget* owner, const char* name, const QString& ti
     miFormate->hide();
 }
 
-void TBahnListForm::AuswahlBahnen() {
-    Auswahl(Bahnen::Table, {.Key = Bahnen::BahnNr, .SortBy = {Bahnen::BahnNr}},
-            {{Bahnen::BahnNr, "Nr", 60}, {Bahnen::Bez, "Bezeichnung", 240}});
+void TBahnListForm::DefineBahnAuswahl() {
+    DefineTableAuswahl(Bahnen::Table, {.Key = Bahnen::BahnNr, .SortBy = {Bahnen::BahnNr}},
+                       {{Bahnen::BahnNr, "Nr", 60}, {Bahnen::Bez, "Bezeichnung", 240}});
 }
 
 void TBahnListForm::WriteTotal(const QString& text, const QString& count) {
@@ -21,7 +21,7 @@ void TBahnListForm::WriteTotal(const QString& text, const QString& count) {
     ReportWriter.WriteLeer();
 }
 
-void WriteSeries(TReportFelder& zeile, const QStringList& texts, int feldId) {
+void WriteColumnSeries(TReportFelder& zeile, const QStringList& texts, int feldId) {
     for (int i = 0; i < texts.size(); ++i) zeile.WriteFeld(texts[i], feldId, i + 1);
 }
 

@@ -13,7 +13,7 @@ void TLegColumns::SetCaptions() {
     }
 }
 
-void TLegColumns::Check() {
+void TLegColumns::WarnIfTooFewColumns() {
     const int shown = form_.ReportWriter.GetAnzReihenFelder(layout_, feldId_);
     const std::pair layout(form_.fld_LayoutNamen->currentText(), shown);
     if (std::exchange(checked_, layout) == layout || shown >= MaxLegs) return;

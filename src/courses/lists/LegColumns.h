@@ -10,7 +10,7 @@ public:
 
     void SetCaptions(); // the numbers of the legs
     // Tells when the layout shows fewer than a class has legs; once for each layout.
-    void Check();
+    void WarnIfTooFewColumns();
 
 private:
     TBaseReportForm& form_;

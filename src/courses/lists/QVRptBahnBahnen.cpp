@@ -16,9 +16,9 @@ static constexpr int KatLine = 2;
 TBahnenListForm::TBahnenListForm(QWidget* owner, const char* name, const QString& title,
                                  int reportId)
     : TBahnListForm(owner, name, title, reportId) {
-    AuswahlBahnen();
-    Records(BahnenDB, Bahnen::BahnNr);
-    Line(1).Add({{Feld::BahnNr, Positive(BahnenDB, Bahnen::BahnNr)},
+    DefineBahnAuswahl();
+    SetRecordTable(BahnenDB, Bahnen::BahnNr);
+    Line(1).Add({{Feld::BahnNr, PositiveNumber(BahnenDB, Bahnen::BahnNr)},
                  {Feld::BahnBez, Text(BahnenDB, Bahnen::Bez)}});
 }
 
@@ -28,7 +28,7 @@ void TBahnenListForm::BeforeWrite() {
 }
 
 void TBahnenListForm::WriteRecord(int bahnNr, TGridRecord) {
-    if (!FindRecord(bahnNr)) return;
+    if (!LocateRecord(bahnNr)) return;
     ++Anz;
     WriteBahn(bahnNr);
 }
@@ -41,9 +41,9 @@ void TBahnenListForm::AfterWrite() {
 
 TQVRptBahnBahnenForm::TQVRptBahnBahnenForm(QWidget* owner)
     : TBahnenListForm(owner, "QVRptBahnBahnenForm", "Bahnen", 3020001) {
-    KeepsState = true;
+    CopiesTables = true;
     Line(1).Add({
-        {Feld::SimpleModus, Cross(BahnenDB, Bahnen::SimpleModus)},
+        {Feld::SimpleModus, CrossIfTrue(BahnenDB, Bahnen::SimpleModus)},
         {Feld::AnzVar, Number(BahnenDB, Bahnen::AnzVar)},
         {Feld::AnzTb, Number(BahnenDB, Bahnen::AnzTb)},
         {Feld::Anzahl, [this] { return QString::number(RechneKombiDB(BahnenDB)); }},
@@ -57,8 +57,9 @@ TQVRptBahnBahnenForm::TQVRptBahnBahnenForm(QWidget* owner)
         {Feld::BahnLaenge, [this] { return GetTeilBahnLaengeStr(BahnteilDB); }},
     });
     miExport->show();
-    OfferCSV(GetBahnCSVHeader,
-             [this](int bahnNr) { return GetBahnCSVRecord(bahnNr, BahnenDB, BahnteilDB, KatDB); });
+    DefineCSVExport(GetBahnCSVHeader, [this](int bahnNr) {
+        return GetBahnCSVRecord(bahnNr, BahnenDB, BahnteilDB, KatDB);
+    });
 }
 
 void TQVRptBahnBahnenForm::AdjustColumnHeaders() {
@@ -85,8 +86,8 @@ void TQVRptBahnBahnenForm::WriteTeil(bool simpleModus, int anzTb) {
     const QList<QStringList> lines =
         WrapPosten(entries, ReportWriter.GetAnzReihenFelder(TeilLine, Feld::Posten));
     for (qsizetype i = 0; i < lines.size(); ++i) {
-        TReportFelder zeile = i == 0 ? MakeLine(TeilLine) : TReportFelder(ReportWriter, TeilLine);
-        WriteSeries(zeile, lines[i], Feld::Posten);
+        TReportFelder zeile = i == 0 ? BuildLine(TeilLine) : TReportFelder(ReportWriter, TeilLine);
+        WriteColumnSeries(zeile, lines[i], Feld::Posten);
         zeile.WriteList(BahnteilDB.FieldByName(BahnTeil::IdNr).AsInteger());
     }
 }
@@ -107,7 +108,7 @@ void TQVRptBahnBahnenTzForm::BeforeWrite() {
 }
 
 void TQVRptBahnBahnenTzForm::WriteBahn(int bahnNr) {
-    QList<TKatAnz> kats = zahlen_->CountKats(bahnNr);
+    QList<TKatAnz> kats = zahlen_->CountTeamsByKat(bahnNr);
     TKatAnz total;
     for (const TKatAnz& kat : kats) {
         total.Anz += kat.Anz;
@@ -123,7 +124,7 @@ void TQVRptBahnBahnenTzForm::WriteBahn(int bahnNr) {
 }
 
 void TQVRptBahnBahnenTzForm::WriteCounts(int layout, const TKatAnz& count, int idNr) {
-    TReportFelder zeile = MakeLine(layout);
+    TReportFelder zeile = BuildLine(layout);
     zeile.WriteFeld(count.KatLang, Feld::KatLang);
     zeile.WriteFeld(QString::number(count.Anz), Feld::Anzahl);
     zeile.WriteFeld(QString::number(count.AnzT), Feld::AnzL);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "courses/lists/BahnListForm.h"
-#include "courses/rules/BahnZahlen.h"
+#include "courses/rules/BahnCounts.h"
 
 // One entry for each selected course, and at the end how many they are.
 class TBahnenListForm : public TBahnListForm {
@@ -15,8 +15,8 @@ protected:
     void WriteRecord(int bahnNr, TGridRecord row) override;
     void AfterWrite() override;
 
-    TKarteiTable& BahnenDB = Table(Bahnen::Table);
-    TKarteiTable& KatDB = Table(Kat::Table);
+    TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
 
 private:
     int Anz = 0;
@@ -33,7 +33,7 @@ protected:
 private:
     void WriteTeil(bool simpleModus, int anzTb);
 
-    TKarteiTable& BahnteilDB = Table(BahnTeil::Table, BahnTeil::ByTbNrVar);
+    TKarteiTable& BahnteilDB = AddTable(BahnTeil::Table, BahnTeil::ByTbNrVar);
 };
 
 class TQVRptBahnBahnenTzForm : public TBahnenListForm {
@@ -49,7 +49,7 @@ protected:
 private:
     void WriteCounts(int layout, const TKatAnz& count, int idNr);
 
-    TKarteiTable& TeilnDB = Table(Teiln::Table);
-    TKarteiTable& TeilnStDB = Table(TeilnSt::Table, TeilnSt::ByStLNr);
-    std::optional<TBahnZahlen> zahlen_;
+    TKarteiTable& TeilnDB = AddTable(Teiln::Table);
+    TKarteiTable& TeilnStDB = AddTable(TeilnSt::Table, TeilnSt::ByStLNr);
+    std::optional<TBahnCounts> zahlen_;
 };

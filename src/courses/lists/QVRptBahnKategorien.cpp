@@ -10,11 +10,12 @@ static constexpr int LegLine = 2;
 TQVRptBahnKategorienForm::TQVRptBahnKategorienForm(QWidget* owner)
     : TBahnListForm(owner, "QVRptBahnKategorienForm", "Zuordnung Kategorie - Bahn", 3070001) {
     mp_KatTyp->show();
-    Auswahl(Kat::Table, {.Key = Kat::KatNr, .Without = ReserveKatNr, .SortBy = {Kat::KatNr}},
-            {{Kat::KatNr, "Nr", 60},
-             {Kat::KatKurz, "Kurz", 120},
-             {Kat::KatLang, "Lang", 220},
-             {Kat::KatTyp1, "Cat_type", 120}});
+    DefineTableAuswahl(Kat::Table,
+                       {.Key = Kat::KatNr, .Without = ReserveKatNr, .SortBy = {Kat::KatNr}},
+                       {{Kat::KatNr, "Nr", 60},
+                        {Kat::KatKurz, "Kurz", 120},
+                        {Kat::KatLang, "Lang", 220},
+                        {Kat::KatTyp1, "Cat_type", 120}});
     TZNGridColumn& typ = tvReportAuswahl->Column(Kat::KatTyp1);
     typ.Alignment = Qt::AlignLeft;
     typ.OnGetDisplayText = [this](TGridRecord row, QString& text) {
@@ -22,9 +23,9 @@ TQVRptBahnKategorienForm::TQVRptBahnKategorienForm(QWidget* owner)
                    ? GetKatTypName(tvReportAuswahl->Value(row, Kat::KatTyp1), AuswKatTypDB)
                    : QString();
     };
-    Records(KatDB, Kat::KatNr);
+    SetRecordTable(KatDB, Kat::KatNr);
     Line(1).Add({
-        {Feld::KatNr, Positive(KatDB, Kat::KatNr)},
+        {Feld::KatNr, PositiveNumber(KatDB, Kat::KatNr)},
         {Feld::KatKurz, Text(KatDB, Kat::KatKurz)},
         {Feld::KatLang, Text(KatDB, Kat::KatLang)},
         {Feld::KatTyp,
@@ -35,7 +36,7 @@ TQVRptBahnKategorienForm::TQVRptBahnKategorienForm(QWidget* owner)
 void TQVRptBahnKategorienForm::LinkTables() {
     TBahnListForm::LinkTables();
     Daten().LinkDB(AuswKatTypDB);
-    HoldTable(AuswKatTypDB);
+    OpenPermanentTable(AuswKatTypDB);
 }
 
 void TQVRptBahnKategorienForm::BeforeWrite() {
@@ -44,7 +45,7 @@ void TQVRptBahnKategorienForm::BeforeWrite() {
 }
 
 void TQVRptBahnKategorienForm::WriteRecord(int katNr, TGridRecord) {
-    if (!FindRecord(katNr)) return;
+    if (!LocateRecord(katNr)) return;
     const TKatBahnen kat = GetKatBahnen(KatDB);
     ReportWriter.WriteCondFF(2 + kat.AnzL());
     WriteLine(1, katNr);

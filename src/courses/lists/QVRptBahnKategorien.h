@@ -16,9 +16,9 @@ protected:
 private:
     void WriteLegCourseLine(int leg, int bahnNr);
 
-    TKarteiTable& KatDB = Table(Kat::Table);
-    TKarteiTable& KatTypDB = Table(KatTyp::Table);
-    TKarteiTable& BahnenDB = Table(Bahnen::Table);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
+    TKarteiTable& KatTypDB = AddTable(KatTyp::Table);
+    TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
     TKarteiTable AuswKatTypDB{{}, KatTyp::Table};
     TBahnDefs bahnen_;
 };

@@ -4,13 +4,13 @@
 
 TQVRptBahnPosReservForm::TQVRptBahnPosReservForm(QWidget* owner)
     : TBahnListForm(owner, "QVRptBahnPosReservForm", "Ersatzposten", 5110001) {
-    Auswahl(PosReserv::Table, {.Key = PosReserv::IdNr, .SortBy = {PosReserv::CodeNr}},
-            {{PosReserv::IdNr, "Eingabereihenfolge", 130},
-             {PosReserv::CodeNr, "Original-Codenr", 130},
-             {PosReserv::ReserveCodeNr, "Ersatz-Codenr", 130}});
-    Records(PosreservDB, PosReserv::IdNr);
-    Line(1).Add({{Feld::LfdNr, Positive(PosreservDB, PosReserv::CodeNr)},
-                 {Feld::Posten, Positive(PosreservDB, PosReserv::ReserveCodeNr)}});
+    DefineTableAuswahl(PosReserv::Table, {.Key = PosReserv::IdNr, .SortBy = {PosReserv::CodeNr}},
+                       {{PosReserv::IdNr, "Eingabereihenfolge", 130},
+                        {PosReserv::CodeNr, "Original-Codenr", 130},
+                        {PosReserv::ReserveCodeNr, "Ersatz-Codenr", 130}});
+    SetRecordTable(PosreservDB, PosReserv::IdNr);
+    Line(1).Add({{Feld::LfdNr, PositiveNumber(PosreservDB, PosReserv::CodeNr)},
+                 {Feld::Posten, PositiveNumber(PosreservDB, PosReserv::ReserveCodeNr)}});
 }
 
 // A check begins with all, whatever was selected the last time.
@@ -19,7 +19,7 @@ void TQVRptBahnPosReservForm::SelectAuswahlRows(const QString&) {
 }
 
 void TQVRptBahnPosReservForm::WriteRecord(int idNr, TGridRecord) {
-    if (!FindRecord(idNr)) return;
+    if (!LocateRecord(idNr)) return;
     QStringList texts;
     for (const QString& finding : GetPosReservFindings(PosreservDB, PosbesDB)) {
         texts += "*** " + MLText(finding);
@@ -27,7 +27,7 @@ void TQVRptBahnPosReservForm::WriteRecord(int idNr, TGridRecord) {
     if (texts.isEmpty()) texts += MLText("OK");
     if (texts.size() > 1) ReportWriter.WriteCondFF(static_cast<int>(texts.size()));
     for (qsizetype i = 0; i < texts.size(); ++i) {
-        TReportFelder zeile = i == 0 ? MakeLine(1) : TReportFelder(ReportWriter, 1);
+        TReportFelder zeile = i == 0 ? BuildLine(1) : TReportFelder(ReportWriter, 1);
         zeile.WriteFeld(texts[i], Feld::Text);
         zeile.WriteList(idNr);
     }

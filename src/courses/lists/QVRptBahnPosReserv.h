@@ -13,6 +13,6 @@ protected:
     void AfterWrite() override;
 
 private:
-    TKarteiTable& PosreservDB = Table(PosReserv::Table);
-    TKarteiTable& PosbesDB = Table(PosBes::Table);
+    TKarteiTable& PosreservDB = AddTable(PosReserv::Table);
+    TKarteiTable& PosbesDB = AddTable(PosBes::Table);
 };

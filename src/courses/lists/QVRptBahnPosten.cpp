@@ -16,10 +16,10 @@ TQVRptBahnPostenForm::TQVRptBahnPostenForm(QWidget* owner, const char* name, con
                                            int reportId)
     : TBahnListForm(owner, name, title, reportId) {
     FilterOrdinaryPosten(
-        Auswahl(PosBes::Table, {.Key = PosBes::CodeNr, .SortBy = {PosBes::CodeNr}},
-                {{PosBes::CodeNr, "Nr", 60}, {PosBes::PBes, "Beschreibung", 240}}));
-    Records(PosbesDB, PosBes::CodeNr);
-    Line(1).Add({{Feld::LfdNr, Positive(PosbesDB, PosBes::CodeNr)},
+        DefineTableAuswahl(PosBes::Table, {.Key = PosBes::CodeNr, .SortBy = {PosBes::CodeNr}},
+                           {{PosBes::CodeNr, "Nr", 60}, {PosBes::PBes, "Beschreibung", 240}}));
+    SetRecordTable(PosbesDB, PosBes::CodeNr);
+    Line(1).Add({{Feld::LfdNr, PositiveNumber(PosbesDB, PosBes::CodeNr)},
                  {Feld::PBes, Text(PosbesDB, PosBes::PBes)}});
 }
 
@@ -33,7 +33,7 @@ void TQVRptBahnPostenForm::BeforeWrite() {
 }
 
 void TQVRptBahnPostenForm::WriteRecord(int codeNr, TGridRecord) {
-    if (!FindRecord(codeNr)) return;
+    if (!LocateRecord(codeNr)) return;
     ++Anz;
     WritePosten(codeNr);
 }
@@ -55,14 +55,14 @@ TQVRptBahnPostenTzForm::TQVRptBahnPostenTzForm(QWidget* owner)
 
 void TQVRptBahnPostenTzForm::BeforeWrite() {
     TQVRptBahnPostenForm::BeforeWrite();
-    counts_ = TBahnZahlen(KatDB, TeilnDB, TeilnStDB).CountPosten(BahnteilDB);
+    counts_ = TBahnCounts(KatDB, TeilnDB, TeilnStDB).CountPostenVisits(BahnteilDB);
 }
 
 void TQVRptBahnPostenTzForm::WritePosten(int codeNr) {
     const TPostenAnz count = counts_.value(codeNr);
-    TReportFelder zeile = MakeLine(1);
-    zeile.WriteFeld(QString::number(count.Besuche), Feld::Anzahl);
-    zeile.WriteFeld(QString::number(count.AlsErster), Feld::AnzL);
+    TReportFelder zeile = BuildLine(1);
+    zeile.WriteFeld(QString::number(count.Visits), Feld::Anzahl);
+    zeile.WriteFeld(QString::number(count.AsFirstPosten), Feld::AnzL);
     zeile.WriteList(codeNr);
 }
 
@@ -111,7 +111,7 @@ void TQVRptBahnPostenKatForm::WriteBahn(const TBahnDef& bahn) {
     const int columns = ReportWriter.GetAnzReihenFelder(KatLine, Feld::KatLang);
     for (qsizetype next = 0; columns > 0 && next < names.size(); next += columns) {
         TReportFelder kats(ReportWriter, KatLine);
-        WriteSeries(kats, names.mid(next, columns), Feld::KatLang);
+        WriteColumnSeries(kats, names.mid(next, columns), Feld::KatLang);
         kats.WriteList(TReportZeile::KeinSatz);
     }
 }

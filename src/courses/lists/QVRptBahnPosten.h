@@ -3,7 +3,7 @@
 #pragma once
 
 #include "courses/lists/BahnListForm.h"
-#include "courses/rules/BahnZahlen.h"
+#include "courses/rules/BahnCounts.h"
 
 class TQVRptBahnPostenForm : public TBahnListForm {
 public:
@@ -21,7 +21,7 @@ protected:
     void AfterWrite() override;
 
 private:
-    TKarteiTable& PosbesDB = Table(PosBes::Table);
+    TKarteiTable& PosbesDB = AddTable(PosBes::Table);
     int Anz = 0;
 };
 
@@ -34,10 +34,10 @@ protected:
     void WritePosten(int codeNr) override;
 
 private:
-    TKarteiTable& KatDB = Table(Kat::Table);
-    TKarteiTable& TeilnDB = Table(Teiln::Table);
-    TKarteiTable& TeilnStDB = Table(TeilnSt::Table, TeilnSt::ByStLNr);
-    TKarteiTable& BahnteilDB = Table(BahnTeil::Table, BahnTeil::ByTbNrVar);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
+    TKarteiTable& TeilnDB = AddTable(Teiln::Table);
+    TKarteiTable& TeilnStDB = AddTable(TeilnSt::Table, TeilnSt::ByStLNr);
+    TKarteiTable& BahnteilDB = AddTable(BahnTeil::Table, BahnTeil::ByTbNrVar);
     QHash<int, TPostenAnz> counts_;
 };
 
@@ -52,9 +52,9 @@ protected:
 private:
     void WriteBahn(const TBahnDef& bahn);
 
-    TKarteiTable& KatDB = Table(Kat::Table);
-    TKarteiTable& BahnenDB = Table(Bahnen::Table);
-    TKarteiTable& BahnteilDB = Table(BahnTeil::Table);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
+    TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
+    TKarteiTable& BahnteilDB = AddTable(BahnTeil::Table);
     TBahnDefs bahnen_;
     TKatBahnenListe kats_;
     QHash<int, QSet<int>> posten_; // of each course, in any variant

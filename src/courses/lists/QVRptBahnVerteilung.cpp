@@ -16,19 +16,19 @@
 static constexpr int LaeuferLine = 2;
 
 // Whatever the course is.
-static QString ExportText(const TKombi& kombi, const TBahnDef& bahn) {
+static QString KombiExportText(const TKombi& kombi, const TBahnDef& bahn) {
     const TBahnDef its{.SimpleModus = kombi.TbNr > 0};
     return KombiToText(kombi, bahn.HasSingleKombi() ? bahn : its);
 }
 
 TQVRptBahnVerteilungForm::TQVRptBahnVerteilungForm(QWidget* owner)
     : TVerteilungListForm(owner, "QVRptBahnVerteilungForm", "Bahnverteilung", 3080001) {
-    KeepsState = true;
+    CopiesTables = true;
     Line(LaeuferLine).Add(LaeuferFelder(TeilnStDB));
-    BuildExportMenue();
+    BuildExportMenu();
 }
 
-void TQVRptBahnVerteilungForm::BuildExportMenue() {
+void TQVRptBahnVerteilungForm::BuildExportMenu() {
     auto* menu = Named("smExport", new TZNSubMenu(this));
     TZNGroupbox* group = AddGroup(menu->AddColumn(), "gb_Export", "Exportieren");
     const auto add = [&](const char* name, const QString& caption, bool isKurz) {
@@ -47,7 +47,7 @@ void TQVRptBahnVerteilungForm::OpenTables() {
     TVerteilungListForm::OpenTables();
     sollPosten_.emplace(BahnTeilDB);
     laengen_.clear();
-    laeufer_ = ReadKartenLaeufer(TeilnDB, TeilnStDB);
+    laeufer_ = ReadRunnersWithMaps(TeilnDB, TeilnStDB);
 }
 
 void TQVRptBahnVerteilungForm::ForEachLaeufer(
@@ -57,7 +57,7 @@ void TQVRptBahnVerteilungForm::ForEachLaeufer(
     }
 }
 
-const TKombiLaenge& TQVRptBahnVerteilungForm::Laenge(int bahnNr, const TKombi& kombi) {
+const TKombiLaenge& TQVRptBahnVerteilungForm::KombiLength(int bahnNr, const TKombi& kombi) {
     const auto [entry, isNew] = laengen_.try_emplace({bahnNr, kombi.Var, kombi.TbNr});
     if (isNew) entry->second = CalcKombiLaenge(bahnNr, BahnTeilDB, kombi.Var, kombi.TbNr);
     return entry->second;
@@ -70,11 +70,11 @@ void TQVRptBahnVerteilungForm::AdjustColumnHeaders() {
 }
 
 void TQVRptBahnVerteilungForm::WriteRecord(int idNr, TGridRecord) {
-    if (!FindRecord(idNr)) return;
-    const std::size_t block = ReportWriter.BeginBlock();
+    if (!LocateRecord(idNr)) return;
+    const std::size_t block = ReportWriter.BeginPageBlock();
     WriteLine(1, idNr);
     ForEachLaeufer(idNr, [&](const TLaeuferKombi&) { WriteLaeufer(); });
-    ReportWriter.EndBlock(block);
+    ReportWriter.EndPageBlock(block);
     ReportWriter.WriteLeer();
 }
 
@@ -86,13 +86,13 @@ void TQVRptBahnVerteilungForm::WriteLaeufer() {
         WrapPosten(GetPostenTexts(posten, !posten.isEmpty(), !posten.isEmpty()),
                    ReportWriter.GetAnzReihenFelder(LaeuferLine, Feld::Posten), 1);
 
-    TReportFelder first = MakeLine(LaeuferLine);
+    TReportFelder first = BuildLine(LaeuferLine);
     if (bahnen_.contains(bahnNr)) WriteBahn(first, bahnen_.value(bahnNr), kombi);
-    WriteSeries(first, lines.value(0), Feld::Posten);
+    WriteColumnSeries(first, lines.value(0), Feld::Posten);
     first.WriteList(TReportZeile::KeinSatz);
     for (const QStringList& line : lines.mid(1)) {
         TReportFelder zeile(ReportWriter, LaeuferLine);
-        WriteSeries(zeile, line, Feld::Posten);
+        WriteColumnSeries(zeile, line, Feld::Posten);
         zeile.WriteList(TReportZeile::KeinSatz);
     }
 }
@@ -103,8 +103,8 @@ void TQVRptBahnVerteilungForm::WriteBahn(TReportFelder& zeile, const TBahnDef& b
     zeile.WriteFeld(bahn.Bez, Feld::BahnBez);
     const QString text = KombiToText(kombi, bahn);
     if (text.isEmpty())
-        return zeile.WriteFeld((bahn.SimpleModus ? "#" : "") + KeineKombi, Feld::Kombi);
-    const TKombiLaenge& laenge = Laenge(bahn.BahnNr, kombi);
+        return zeile.WriteFeld((bahn.SimpleModus ? "#" : "") + KombiPlaceholder, Feld::Kombi);
+    const TKombiLaenge& laenge = KombiLength(bahn.BahnNr, kombi);
     zeile.WriteFeld(laenge.Kombi, Feld::Kombi);
     zeile.WriteFeld(GetBahnLaengeStr(laenge.Km, laenge.Hm), Feld::BahnLaenge);
 }
@@ -131,17 +131,17 @@ QString TQVRptBahnVerteilungForm::GetCSVRecord(int idNr) {
     if (IsExportBahnVerteilungKurz) {
         QStringList kombis(MaxLegs, QString());
         for (int leg = 1; leg <= MaxLegs; ++leg) {
-            const TKombi kombi = ErsterOf(laeufer_.value(idNr), leg).Kombi;
-            kombis[leg - 1] = ExportText(kombi, bahnen_.value(AktBahnNr(leg)));
+            const TKombi kombi = FirstRunnerOfLeg(laeufer_.value(idNr), leg).Kombi;
+            kombis[leg - 1] = KombiExportText(kombi, bahnen_.value(AktBahnNr(leg)));
         }
         return AktWK()->InitCSVLine() + CSVValues({team.StartNr}) + CSVValues(kombis);
     }
     QStringList lines;
-    ForEachLaeufer(idNr, [&](const TLaeuferKombi&) { lines += GetCSVLaeufer(team); });
+    ForEachLaeufer(idNr, [&](const TLaeuferKombi&) { lines += GetLaeuferCSVLine(team); });
     return lines.join("\r\n");
 }
 
-QString TQVRptBahnVerteilungForm::GetCSVLaeufer(const TQVTeilnExport& team) {
+QString TQVRptBahnVerteilungForm::GetLaeuferCSVLine(const TQVTeilnExport& team) {
     const TQVTeilnStExport r = FillTeilnStExport(-1, Style().Anzeige, dbs_);
     const TKombi kombi = GetKombi(TeilnStDB);
     const int bahnNr = AktBahnNr(r.xmlOrgLNr);
@@ -154,11 +154,11 @@ QString TQVRptBahnVerteilungForm::GetCSVLaeufer(const TQVTeilnExport& team) {
         CSVValues({r.Xtra, r.OrgLNr, r.XLNr}) + CSVTexts({r.NachName, r.Vorname}) +
         CSVValues({r.Jgg, GeschlechtFeldToKuerzel(r.Maennlich), IntFeldToRptStr(bahnNr)}) +
         CSVTexts({bahnen_.value(bahnNr).Bez}) +
-        CSVValues({ExportText(kombi, bahnen_.value(bahnNr))});
+        CSVValues({KombiExportText(kombi, bahnen_.value(bahnNr))});
     if (!bahnen_.contains(bahnNr)) {
-        return line + CSVEmpty(2) + CSVValues(GetPostenTexts({}, true, true));
+        return line + CSVEmptyColumns(2) + CSVValues(GetPostenTexts({}, true, true));
     }
-    const TKombiLaenge& laenge = Laenge(bahnNr, kombi);
+    const TKombiLaenge& laenge = KombiLength(bahnNr, kombi);
     return line + CSVTexts({FloatFeldToRptStr(laenge.Km, 3)}) +
            CSVValues({IntFeldToRptStr(laenge.Hm)}) +
            CSVValues(GetPostenTexts(sollPosten_->Of(bahnNr, kombi), true, true));

@@ -26,8 +26,8 @@ protected:
     void WriteRecord(int idNr, TGridRecord row) override;
 
 private:
-    void BuildExportMenue();
-    const TKombiLaenge& Laenge(int bahnNr, const TKombi& kombi);
+    void BuildExportMenu();
+    const TKombiLaenge& KombiLength(int bahnNr, const TKombi& kombi);
 
     // TeilnStDB stands on each of the team's runners in turn.
     void ForEachLaeufer(int idNr, const std::function<void(const TLaeuferKombi&)>& work);
@@ -35,7 +35,7 @@ private:
     // Of the runner that TeilnStDB stands on
     void WriteLaeufer();
     void WriteBahn(TReportFelder& zeile, const TBahnDef& bahn, const TKombi& kombi);
-    QString GetCSVLaeufer(const TQVTeilnExport& team);
+    QString GetLaeuferCSVLine(const TQVTeilnExport& team);
 
     const TQVExportDBs dbs_{TeilnDB, TeilnStDB, ClubDB, KatDB, &BahnTeilDB};
     bool IsExportBahnVerteilungKurz = false;

@@ -15,18 +15,18 @@ protected:
     void BeforeWrite() override;
     void WriteRecord(int idNr, TGridRecord row) override;
     void AfterWrite() override;
-    void AfterRefresh() override { legColumns_.Check(); }
+    void AfterRefresh() override { legColumns_.WarnIfTooFewColumns(); }
 
 private:
     // Of all teams
-    void PruefeTeams();
-    void WriteFalsche();
-    void WriteLeereTeile();
+    void CheckTeams();
+    void WriteWrongTeams();
+    void WriteTeileWithoutPosten();
     void WriteLegLine(const TLaeuferKombis& laeufer);
 
     static constexpr int LegLine = 2;
     TLegColumns legColumns_{*this, LegLine, Feld::Kombi};
     QHash<int, TLaeuferKombis> laeufer_;
-    QHash<int, TKombiUrteil> urteile_; // of all teams, by IdNr
+    QHash<int, TKombiStatus> kombiStatus_; // of all teams, by IdNr
     TTeilNamen teilNamen_;
 };

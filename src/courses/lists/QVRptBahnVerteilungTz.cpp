@@ -6,7 +6,7 @@
 TQVRptBahnVerteilungTzForm::TQVRptBahnVerteilungTzForm(QWidget* owner)
     : TBahnListForm(owner, "QVRptBahnVerteilungTzForm", "Teilnehmerzahlen pro Bahn/Kombination",
                     3080003) {
-    AuswahlBahnen();
+    DefineBahnAuswahl();
 }
 
 void TQVRptBahnVerteilungTzForm::BeforeWrite() {
@@ -18,7 +18,7 @@ void TQVRptBahnVerteilungTzForm::WriteRecord(int bahnNr, TGridRecord) {
     constexpr int MostTogether = 10;
     if (!bahnen_.contains(bahnNr)) return;
     const TBahnDef bahn = bahnen_.value(bahnNr);
-    const QList<TKombiAnz> counts = zahlen_->CountKombis(bahn);
+    const QList<TKombiAnz> counts = zahlen_->CountRunnersByKombi(bahn);
     if (counts.isEmpty()) return;
     ReportWriter.WriteCondFF(std::min(static_cast<int>(counts.size()), MostTogether) + 2);
     WriteBahnHeader(bahn);
@@ -54,7 +54,7 @@ void TQVRptBahnVerteilungTzForm::WriteKombiLine(int bahnNr, const TKombiAnz& cou
         cells += QString::number(anz) + (xtra > 0 ? QString("+%1*").arg(xtra) : QString());
         total += anz + xtra;
     }
-    WriteSeries(zeile, cells, Feld::Anzahl);
+    WriteColumnSeries(zeile, cells, Feld::Anzahl);
     zeile.WriteFeld(QString::number(total), Feld::Summe);
     zeile.WriteList(TReportZeile::KeinSatz);
 }

@@ -3,7 +3,7 @@
 
 #include "courses/lists/BahnListForm.h"
 #include "courses/lists/LegColumns.h"
-#include "courses/rules/BahnZahlen.h"
+#include "courses/rules/BahnCounts.h"
 
 class TQVRptBahnVerteilungTzForm : public TBahnListForm {
 public:
@@ -13,18 +13,18 @@ protected:
     void AdjustColumnHeaders() override { legColumns_.SetCaptions(); }
     void BeforeWrite() override;
     void WriteRecord(int bahnNr, TGridRecord row) override;
-    void AfterRefresh() override { legColumns_.Check(); }
+    void AfterRefresh() override { legColumns_.WarnIfTooFewColumns(); }
 
 private:
     void WriteBahnHeader(const TBahnDef& bahn);
     void WriteKombiLine(int bahnNr, const TKombiAnz& count);
 
-    TKarteiTable& KatDB = Table(Kat::Table);
-    TKarteiTable& BahnenDB = Table(Bahnen::Table);
-    TKarteiTable& BahnTeilDB = Table(BahnTeil::Table, BahnTeil::ByTbNrVar);
-    TKarteiTable& TeilnDB = Table(Teiln::Table);
-    TKarteiTable& TeilnStDB = Table(TeilnSt::Table, TeilnSt::ByStLNr);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
+    TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
+    TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table, BahnTeil::ByTbNrVar);
+    TKarteiTable& TeilnDB = AddTable(Teiln::Table);
+    TKarteiTable& TeilnStDB = AddTable(TeilnSt::Table, TeilnSt::ByStLNr);
     TLegColumns legColumns_{*this, 1, Feld::Anzahl};
     TBahnDefs bahnen_;
-    std::optional<TBahnZahlen> zahlen_;
+    std::optional<TBahnCounts> zahlen_;
 };

@@ -21,23 +21,23 @@ TVerteilungListForm::TVerteilungListForm(QWidget* owner, const char* name, const
     : TListForm(owner, name, {.Title = title, .ReportId = reportId, .Help = 3080}) {
     gb_ZeitFormat->show();
     HasPlannedTimes = true;
-    MemAuswahl({{Teiln::IdNr, ftInteger},
-                {Teiln::StartNr, ftInteger},
-                {VereinField, ftString, TextSize},
-                {Teiln::StBez, ftString, TextSize},
-                {KatField, ftString, TextSize},
-                {StartField, ftInteger}},
-               {.Key = Teiln::IdNr, .SortBy = {VereinField}},
-               {{Teiln::IdNr, "Eingabereihenfolge", 130},
-                {Teiln::StartNr, "Startnr", 65},
-                {VereinField, "Verein", 220},
-                {Teiln::StBez, "Bez", 120},
-                {KatField, "Kategorie", 100},
-                {StartField, "Start", 80, cvShown, ZeitCells()}});
-    Records(TeilnDB, Teiln::IdNr);
+    DefineMemAuswahl({{Teiln::IdNr, ftInteger},
+                      {Teiln::StartNr, ftInteger},
+                      {VereinField, ftString, TextSize},
+                      {Teiln::StBez, ftString, TextSize},
+                      {KatField, ftString, TextSize},
+                      {StartField, ftInteger}},
+                     {.Key = Teiln::IdNr, .SortBy = {VereinField}},
+                     {{Teiln::IdNr, "Eingabereihenfolge", 130},
+                      {Teiln::StartNr, "Startnr", 65},
+                      {VereinField, "Verein", 220},
+                      {Teiln::StBez, "Bez", 120},
+                      {KatField, "Kategorie", 100},
+                      {StartField, "Start", 80, cvShown, ZeitCells()}});
+    SetRecordTable(TeilnDB, Teiln::IdNr);
 
-    const TListKey katNr = KeyIn(TeilnDB, Teiln::KatNr);
-    const TListKey clubNr = KeyIn(TeilnDB, Teiln::ClubNr);
+    const TListKey katNr = KeyFromField(TeilnDB, Teiln::KatNr);
+    const TListKey clubNr = KeyFromField(TeilnDB, Teiln::ClubNr);
     Line(1).Add({
         ClubFelder(ClubDB, clubNr),
         {Feld::Verein, [=, this] { return GetClubText(clubNr(), ClubDB, true); }},
@@ -46,7 +46,7 @@ TVerteilungListForm::TVerteilungListForm(QWidget* owner, const char* name, const
         {Feld::KatKurz, [=, this] { return GetKatKurz(katNr(), KatDB); }},
         {Feld::Startzeit,
          [=, this](const TListStyle& style) { return style.ZeitText(GetStartZ1(katNr())); }},
-        {Feld::StartNr, Positive(TeilnDB, Teiln::StartNr)},
+        {Feld::StartNr, PositiveNumber(TeilnDB, Teiln::StartNr)},
         {Feld::Text1, Text(TeilnDB, Teiln::Text1)},
         {Feld::Text2, Text(TeilnDB, Teiln::Text2)},
         {Feld::Text3, Text(TeilnDB, Teiln::Text3)},

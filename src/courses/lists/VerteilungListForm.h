@@ -5,7 +5,7 @@
 #include "reports/window/ListForm.h"
 
 // Stands where a runner has no combination, to be filled in by hand.
-inline const QString KeineKombi(20, '.');
+inline const QString KombiPlaceholder(20, '.');
 
 class TVerteilungListForm : public TListForm {
 public:
@@ -23,12 +23,12 @@ protected:
     const TKatBahnen* AktKat() const; // null when it isn't there
     int AktBahnNr(int leg) const;
 
-    TKarteiTable& TeilnDB = Table(Teiln::Table);
-    TKarteiTable& TeilnStDB = Table(TeilnSt::Table, TeilnSt::ByStLNr);
-    TKarteiTable& KatDB = Table(Kat::Table);
-    TKarteiTable& ClubDB = Table(Club::Table);
-    TKarteiTable& BahnenDB = Table(Bahnen::Table);
-    TKarteiTable& BahnTeilDB = Table(BahnTeil::Table, BahnTeil::ByTbNrVar);
+    TKarteiTable& TeilnDB = AddTable(Teiln::Table);
+    TKarteiTable& TeilnStDB = AddTable(TeilnSt::Table, TeilnSt::ByStLNr);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
+    TKarteiTable& ClubDB = AddTable(Club::Table);
+    TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
+    TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table, BahnTeil::ByTbNrVar);
     TBahnDefs bahnen_;
     TKatBahnenListe kats_;
 

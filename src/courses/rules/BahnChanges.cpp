@@ -10,22 +10,22 @@
 
 namespace {
 
-void DeleteTeile(TOwnTable& teile, int bahnNr) {
+void DeleteTeile(TTableCursor& teile, int bahnNr) {
     FilterBahnTeile(teile, bahnNr);
     while (!teile.IsEmpty()) teile.Delete();
 }
 
-void MoveTeile(TOwnTable& teile, int from, int to) {
+void MoveTeileToBahn(TTableCursor& teile, int from, int to) {
     DeleteTeile(teile, to); // of a course that is gone
     FilterBahnTeile(teile, from);
-    while (!teile.IsEmpty()) teile.SetValues(teile.FieldList(BahnTeil::BahnNr), {to});
+    while (!teile.IsEmpty()) teile.StoreValues(teile.FieldList(BahnTeil::BahnNr), {to});
 }
 
 // People may have given that name to a course with another number.
-QString GetFreeBez(TOwnTable& bahnen, int bahnNr) {
-    QString bez = GetNeueBahnBez(bahnNr);
+QString GetUniqueBahnBez(TTableCursor& bahnen, int bahnNr) {
+    QString bez = GetDefaultBahnBez(bahnNr);
     for (int n = 2; !IsValueUnique(bahnen, Bahnen::Bez, bez, true); ++n) {
-        bez = QString("%1 (%2)").arg(GetNeueBahnBez(bahnNr)).arg(n);
+        bez = QString("%1 (%2)").arg(GetDefaultBahnBez(bahnNr)).arg(n);
     }
     return bez;
 }
@@ -36,19 +36,19 @@ void StoreBahn(const std::function<void()>& store, const TKarteiTable& bahnenDB,
                const TKarteiTable& bahnTeilDB) {
     const TField& bahnNr = bahnenDB.FieldByName(Bahnen::BahnNr);
     const QVariant former = bahnNr.OldValue();
-    TOwnTable bahnen(bahnenDB), teile(bahnTeilDB);
+    TTableCursor bahnen(bahnenDB), teile(bahnTeilDB);
     TTableTransaction transaction({&bahnen, &teile});
     // First the number: else the course would get empty parts and leave the full ones behind.
     if (!former.isNull() && former.toInt() != bahnNr.AsInteger()) {
-        MoveTeile(teile, former.toInt(), bahnNr.AsInteger());
+        MoveTeileToBahn(teile, former.toInt(), bahnNr.AsInteger());
     }
-    KorrBahnTeile(bahnenDB, teile, bahnenDB.FieldByName(Bahnen::AnzTb).AsInteger(),
-                  bahnenDB.FieldByName(Bahnen::AnzVar).AsInteger());
+    MatchBahnTeile(bahnenDB, teile, bahnenDB.FieldByName(Bahnen::AnzTb).AsInteger(),
+                   bahnenDB.FieldByName(Bahnen::AnzVar).AsInteger());
     store();
     transaction.Commit();
 }
 
-void MoveKatBahnen(TDataSet& katDB, int from, int to) {
+void ReplaceBahnInKats(TDataSet& katDB, int from, int to) {
     for (katDB.First(); !katDB.Eof(); katDB.Next()) {
         for (int leg = 1; leg <= MaxLegs; ++leg) {
             TField& bahnNr = katDB.FieldByName(Kat::BahnNr(leg));
@@ -61,7 +61,7 @@ void MoveKatBahnen(TDataSet& katDB, int from, int to) {
 }
 
 void DeleteBahn(int bahnNr, const TKarteiTable& bahnenDB, const TKarteiTable& bahnTeilDB) {
-    TOwnTable bahnen(bahnenDB), teile(bahnTeilDB);
+    TTableCursor bahnen(bahnenDB), teile(bahnTeilDB);
     if (!bahnen.Locate(Bahnen::BahnNr, bahnNr)) return;
     bahnen.Edit(); // waits for its lock before the transaction holds up everybody
     TTableTransaction transaction({&bahnen, &teile});
@@ -71,11 +71,11 @@ void DeleteBahn(int bahnNr, const TKarteiTable& bahnenDB, const TKarteiTable& ba
 }
 
 int DuplicateBahn(int bahnNr, const TKarteiTable& bahnenDB, const TKarteiTable& bahnTeilDB) {
-    TOwnTable bahnen(bahnenDB), teile(bahnTeilDB), copies(bahnTeilDB);
+    TTableCursor bahnen(bahnenDB), teile(bahnTeilDB), copies(bahnTeilDB);
     TTableTransaction transaction({&bahnen, &copies});
     if (!bahnen.Locate(Bahnen::BahnNr, bahnNr)) return bahnNr;
     const int neuNr = GetNextIdNr(bahnen, {}, 1);
-    const QString bez = GetFreeBez(bahnen, neuNr);
+    const QString bez = GetUniqueBahnBez(bahnen, neuNr);
     bahnen.AppendCopy();
     bahnen.FieldByName(Bahnen::BahnNr).SetValue(neuNr);
     bahnen.FieldByName(Bahnen::Bez).SetValue(bez);
@@ -88,13 +88,13 @@ int DuplicateBahn(int bahnNr, const TKarteiTable& bahnenDB, const TKarteiTable& 
         copies.Append();
         CopyRecordFields(teile, copies);
         copies.FieldByName(BahnTeil::BahnNr).SetValue(neuNr);
-        PostNumbered(copies);
+        PostWithNewIdNr(copies);
     }
     transaction.Commit();
     return neuNr;
 }
 
-QString GetNeueBahnBez(int bahnNr) {
+QString GetDefaultBahnBez(int bahnNr) {
     return MLText("Bahn") + ' ' + QString::number(bahnNr);
 }
 

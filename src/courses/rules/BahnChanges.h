@@ -5,7 +5,7 @@
 #include "tables/engine/KarteiTable.h"
 
 // Wherever courses, their classes or forks change after cards were read; native.
-inline constexpr auto ChipsDaText =
+inline constexpr auto ChipsAlreadyReadText =
     "Es wurden bereits Chips eingelesen.\\\\nWiederholen Sie daher die Code-Kontrolle in der "
     "Chip-Auswertung!";
 
@@ -14,7 +14,7 @@ void StoreBahn(const std::function<void()>& store, const TKarteiTable& bahnenDB,
                const TKarteiTable& bahnTeilDB);
 
 // After a course has got another number, in the same transaction: the legs that had it keep it.
-void MoveKatBahnen(TDataSet& katDB, int from, int to);
+void ReplaceBahnInKats(TDataSet& katDB, int from, int to);
 
 // Raises while another PC edits it.
 void DeleteBahn(int bahnNr, const TKarteiTable& bahnenDB, const TKarteiTable& bahnTeilDB);
@@ -22,7 +22,7 @@ void DeleteBahn(int bahnNr, const TKarteiTable& bahnenDB, const TKarteiTable& ba
 // Returns the number of the copy, or that of the course when it is gone.
 int DuplicateBahn(int bahnNr, const TKarteiTable& bahnenDB, const TKarteiTable& bahnTeilDB);
 
-QString GetNeueBahnBez(int bahnNr); // "Bahn 5"
+QString GetDefaultBahnBez(int bahnNr); // "Bahn 5"
 
 // Length, climb, imported name and controls into the part that the target edits.
 void CopyBahnTeil(TDataSet& source, TDataSet& target);

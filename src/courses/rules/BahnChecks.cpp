@@ -1,6 +1,6 @@
 #include "courses/rules/BahnChecks.h"
 
-#include "courses/rules/Karten.h"
+#include "courses/rules/PrintedMaps.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/Verluste.h"
 #include "data/rules/courses/BahnPosten.h"
@@ -10,7 +10,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBKeys.h"
-#include "framework/work/VerlustFrage.h"
+#include "framework/work/ConfirmVerluste.h"
 #include "tables/dataset/RecordReader.h"
 
 namespace {
@@ -20,7 +20,7 @@ constexpr int MaxCodeNr = 9999;
 constexpr char BahnInUse[] = "Bahn wird noch verwendet";
 constexpr char CodeNrInUse[] = "Code-Nr. wird noch in einer Bahn verwendet";
 
-QStringList Numbered(TNumberedField field, int count) {
+QStringList NumberedFieldNames(TNumberedField field, int count) {
     QStringList names;
     for (int i = 1; i <= count; ++i) names += field(i);
     return names;
@@ -42,21 +42,21 @@ void CheckRange(IEingabeCheck& check, const TField& field, int max) {
 }
 
 // The number that the record had, when it is getting another one.
-std::optional<int> FormerNumber(const TField& field) {
+std::optional<int> OldValueIfChanged(const TField& field) {
     const QVariant former = field.OldValue();
     if (former.isNull() || former.toInt() == field.AsInteger()) return {};
     return former.toInt();
 }
 
-bool IsPosten(const TField& codeNr, TDataSet& posBesDB) {
+bool IsPostenDefined(const TField& codeNr, TDataSet& posBesDB) {
     return !posBesDB.Lookup(PosBes::CodeNr, codeNr.Value(), PosBes::CodeNr).isNull();
 }
 
-TBahnStand ReadStand(const TUrWKDaten& wk) {
-    TOwnTable kats(wk.CreateWKTable(Kat::Table)), teams(wk.CreateWKTable(Teiln::Table)),
+TBahnSnapshot ReadBahnSnapshot(const TUrWKDaten& wk) {
+    TTableCursor kats(wk.CreateWKTable(Kat::Table)), teams(wk.CreateWKTable(Teiln::Table)),
         runners(wk.CreateWKTable(TeilnSt::Table)), bahnen(wk.CreateWKTable(Bahnen::Table)),
         teile(wk.CreateWKTable(BahnTeil::Table));
-    return TBahnStand({kats, teams, runners, bahnen, teile});
+    return TBahnSnapshot({kats, teams, runners, bahnen, teile});
 }
 
 } // namespace
@@ -65,7 +65,7 @@ TBahnStand ReadStand(const TUrWKDaten& wk) {
 
 bool IsBahnUnused(int bahnNr, TDataSet& katDB) {
     katDB.Refresh();
-    return !IsInAnyRecord(katDB, Numbered(Kat::BahnNr, MaxLegs), bahnNr);
+    return !IsInAnyRecord(katDB, NumberedFieldNames(Kat::BahnNr, MaxLegs), bahnNr);
 }
 
 bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB) {
@@ -74,7 +74,7 @@ bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB) {
         return !IsInAnyRecord(bahnenDB, {Bahnen::StartCodeNr}, codeNr);
     }
     bahnTeilDB.Refresh();
-    return !IsInAnyRecord(bahnTeilDB, Numbered(BahnTeil::CodeNr, MaxTeilPosten), codeNr);
+    return !IsInAnyRecord(bahnTeilDB, NumberedFieldNames(BahnTeil::CodeNr, MaxTeilPosten), codeNr);
 }
 
 void CheckBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB) {
@@ -88,7 +88,7 @@ void CheckBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB) {
     }
     check.CheckFehler();
 
-    if (const auto former = FormerNumber(bahnNr); former && !IsBahnUnused(*former, katDB)) {
+    if (const auto former = OldValueIfChanged(bahnNr); former && !IsBahnUnused(*former, katDB)) {
         check.SetFehler(Bahnen::BahnNr, BahnInUse);
     }
     check.CheckFehler();
@@ -100,7 +100,7 @@ void CheckBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB) {
     check.CheckFehler();
 }
 
-void FrageBahnTeile(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk) {
+void ConfirmTeilLoss(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk) {
     const QVariant former = bahnenDB.FieldByName(Bahnen::BahnNr).OldValue();
     if (bahnenDB.State() != dsEdit || former.isNull()) return;
     const auto goes = [&](int bahnNr, int tbNr, const QString& var) {
@@ -108,19 +108,19 @@ void FrageBahnTeile(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKD
     };
     const TVerluste verluste = PostenlistenVerluste(wk, goes);
     if (verluste.IsEmpty()) return;
-    const TBahnStand before = ReadStand(wk);
-    TBahnStand now = before;
+    const TBahnSnapshot before = ReadBahnSnapshot(wk);
+    TBahnSnapshot now = before;
     now.Bahnen[former.toInt()].SimpleModus = bahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean();
     std::erase_if(now.Teile, [&](const auto& teil) { return std::apply(goes, teil.first); });
-    QStringList texts{FalscheKartenText(before, now)};
+    QStringList texts{WrongMapsText(before, now)};
     texts.removeAll(QString());
     constexpr char question[] = "Die Bahn hat danach weniger Varianten oder Teile.\\\\nTrotzdem "
                                 "speichern?";
-    texts += VerlustText(question, verluste.Text());
-    if (!check.FrageNein({}, texts.join('\n'))) check.AbortAt(Bahnen::AnzVar);
+    texts += VerlusteQuestionText(question, verluste.Text());
+    if (!check.FrageNein({}, texts.join('\n'))) check.FocusFieldAndAbort(Bahnen::AnzVar);
 }
 
-bool ChangesKontrolle(const TDataSet& table) {
+bool NeedsChipRecheck(const TDataSet& table) {
     static const QStringList harmless =
         Keys(Bahnen::Bez, BahnTeil::ImportVar, BahnTeil::BahnKm, BahnTeil::BahnHm).split(';');
     for (int i = 0; i < table.FieldCount(); ++i) {
@@ -132,7 +132,7 @@ bool ChangesKontrolle(const TDataSet& table) {
 }
 
 void CheckDeleteBahn(IEingabeCheck& check, int bahnNr, TDataSet& katDB) {
-    if (!IsBahnUnused(bahnNr, katDB)) check.Ablehnen(BahnInUse);
+    if (!IsBahnUnused(bahnNr, katDB)) check.RejectAndAbort(BahnInUse);
 }
 
 void CheckPosten(IEingabeCheck& check, TKarteiTable& posBesDB, TDataSet& bahnenDB,
@@ -144,7 +144,7 @@ void CheckPosten(IEingabeCheck& check, TKarteiTable& posBesDB, TDataSet& bahnenD
     check.CheckFehler();
     if (!IsFieldUnique(codeNr)) check.SetFehler(PosBes::CodeNr, "Code-Nr. schon vorhanden");
     check.CheckFehler();
-    const auto former = FormerNumber(codeNr);
+    const auto former = OldValueIfChanged(codeNr);
     if (former && !IsCodeNrUnused(*former, bahnenDB, bahnTeilDB)) {
         check.SetFehler(PosBes::CodeNr, CodeNrInUse);
     }
@@ -152,12 +152,12 @@ void CheckPosten(IEingabeCheck& check, TKarteiTable& posBesDB, TDataSet& bahnenD
 }
 
 void CheckDeletePosten(IEingabeCheck& check, int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB) {
-    if (!IsCodeNrUnused(codeNr, bahnenDB, bahnTeilDB)) check.Ablehnen(CodeNrInUse);
+    if (!IsCodeNrUnused(codeNr, bahnenDB, bahnTeilDB)) check.RejectAndAbort(CodeNrInUse);
 }
 
 // --- The courses of a class ---
 
-QList<int> FillLegs(QList<int> bahnNrs, const TBahnDef& first) {
+QList<int> CopyFirstBahnToLegs(QList<int> bahnNrs, const TBahnDef& first) {
     const int former = bahnNrs.value(0, KeineBahn);
     const bool hadOne = former != KeineBahn && bahnNrs.count(former) == bahnNrs.size();
     const bool isForAll = first.AnzVar == bahnNrs.size() || hadOne;
@@ -186,7 +186,7 @@ void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs
             MLText("Anzahl Varianten dieser Bahn:") + ' ' + QString::number(bahn->AnzVar);
         const QString onLegs =
             MLText("Strecken der Kategorie mit dieser Bahn:") + ' ' + QString::number(legs);
-        if (check.Frage({}, text + '\n' + onLegs + '\n' + MLText("Trotzdem speichern?"))) return;
+        if (check.Confirm({}, text + '\n' + onLegs + '\n' + MLText("Trotzdem speichern?"))) return;
         check.SetFehler(Kat::BahnNr(leg), text);
         check.CheckFehler();
     }
@@ -194,7 +194,7 @@ void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs
 
 // --- Printed maps ---
 
-void FrageKarten(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDaten& wk) {
+void ConfirmWrongMaps(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDaten& wk) {
     const TKatBahnen kat = GetKatBahnen(katDB);
     const QList<int> legs = kat.Legs();
     const auto changed = std::ranges::find_if(legs, [&](int leg) {
@@ -203,22 +203,22 @@ void FrageKarten(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDaten& 
     });
     if (changed == legs.end()) return;
 
-    const TBahnStand before = ReadStand(wk);
-    TBahnStand now = before;
+    const TBahnSnapshot before = ReadBahnSnapshot(wk);
+    TBahnSnapshot now = before;
     now.Kats[kat.KatNr] = kat;
-    const QString text = FalscheKartenText(before, now);
+    const QString text = WrongMapsText(before, now);
     if (text.isEmpty() || check.FrageNein({}, text + '\n' + MLText("Trotzdem speichern?"))) return;
-    check.AbortAt(Kat::BahnNr(*changed));
+    check.FocusFieldAndAbort(Kat::BahnNr(*changed));
 }
 
-QString KartenFrage(const TDataSet& bahnTeilDB, const TUrWKDaten& wk) {
-    const TBahnStand before = ReadStand(wk);
-    TBahnStand now = before;
+QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk) {
+    const TBahnSnapshot before = ReadBahnSnapshot(wk);
+    TBahnSnapshot now = before;
     now.Teile[{bahnTeilDB.FieldByName(BahnTeil::BahnNr).AsInteger(),
                bahnTeilDB.FieldByName(BahnTeil::TbNr).AsInteger(),
                bahnTeilDB.FieldByName(BahnTeil::Var).AsString()}]
         .Posten = ReadQVBahnPostenFromDB(bahnTeilDB);
-    const QString text = FalscheKartenText(before, now);
+    const QString text = WrongMapsText(before, now);
     return text.isEmpty() ? text : text + '\n' + MLText("Trotzdem speichern?");
 }
 
@@ -230,7 +230,8 @@ bool CheckPosReserv(IEingabeCheck& check, TKarteiTable& posReservDB, TDataSet& p
     const TField& codeNr = posReservDB.FieldByName(PosReserv::CodeNr);
     const TField& reserve = posReservDB.FieldByName(PosReserv::ReserveCodeNr);
     posBesDB.Refresh();
-    if (!IsPosten(codeNr, posBesDB)) check.SetFehler(PosReserv::CodeNr, "Code-Nr. unbekannt");
+    if (!IsPostenDefined(codeNr, posBesDB))
+        check.SetFehler(PosReserv::CodeNr, "Code-Nr. unbekannt");
     check.CheckFehler();
     if (codeNr.AsInteger() == reserve.AsInteger()) {
         check.SetFehler(PosReserv::ReserveCodeNr, "Die Codenummern muessen unterschiedlich sein.");
@@ -238,8 +239,8 @@ bool CheckPosReserv(IEingabeCheck& check, TKarteiTable& posReservDB, TDataSet& p
     check.CheckFehler();
     constexpr char question[] = "Ersatzposten sollten nicht im normalen Postennetz definiert "
                                 "sein.\\\\nTrotzdem speichern?";
-    if (IsPosten(reserve, posBesDB) && !check.FrageNein({}, question)) {
-        check.AbortAt(PosReserv::ReserveCodeNr);
+    if (IsPostenDefined(reserve, posBesDB) && !check.FrageNein({}, question)) {
+        check.FocusFieldAndAbort(PosReserv::ReserveCodeNr);
     }
     return IsFieldUnique(codeNr) && IsFieldUnique(reserve);
 }
@@ -253,7 +254,7 @@ QStringList GetPosReservFindings(TKarteiTable& posReservDB, TDataSet& posBesDB) 
     if (!IsFieldUnique(reserve)) {
         findings += "Die Ersatz-Codenummer ist mehreren verschiedenen Posten zugeordnet.";
     }
-    if (IsPosten(reserve, posBesDB))
+    if (IsPostenDefined(reserve, posBesDB))
         findings += "Die Ersatz-Codenummer ist im Postennetz definiert.";
     return findings;
 }

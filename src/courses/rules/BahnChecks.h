@@ -18,10 +18,10 @@ bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB);
 // A course in simple mode gets its one part.
 void CheckBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB);
 // When the course gets fewer variants or parts, or another mode, and loses control lists by it.
-void FrageBahnTeile(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk);
+void ConfirmTeilLoss(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk);
 // Cards that are read already may be judged otherwise by what is changed in the course or its part:
 // it is more than a name, a length or a climb.
-bool ChangesKontrolle(const TDataSet& table);
+bool NeedsChipRecheck(const TDataSet& table);
 void CheckDeleteBahn(IEingabeCheck& check, int bahnNr, TDataSet& katDB);
 void CheckPosten(IEingabeCheck& check, TKarteiTable& posBesDB, TDataSet& bahnenDB,
                  TDataSet& bahnTeilDB);
@@ -31,16 +31,16 @@ void CheckDeletePosten(IEingabeCheck& check, int codeNr, TDataSet& bahnenDB, TDa
 
 // The courses of its legs after that one was chosen for the first. Where all had the same, perhaps
 // because it was chosen like this, all get another one together.
-QList<int> FillLegs(QList<int> bahnNrs, const TBahnDef& first);
+QList<int> CopyFirstBahnToLegs(QList<int> bahnNrs, const TBahnDef& first);
 void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs& bahnen);
 
 // --- Printed maps ---
 
 // When a leg gets another course, and printed maps are wrong because of it; the question names
 // them.
-void FrageKarten(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDaten& wk);
+void ConfirmWrongMaps(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDaten& wk);
 // The same question before the controls of a part are stored; empty without any.
-QString KartenFrage(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
+QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
 
 // --- Replacement controls ---
 

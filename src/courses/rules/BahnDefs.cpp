@@ -21,7 +21,7 @@ QStringList KatFields() {
     return fields;
 }
 
-TKatBahnen MakeKatBahnen(const std::function<QVariant(int field)>& value) {
+TKatBahnen BuildKatBahnen(const std::function<QVariant(int field)>& value) {
     TKatBahnen kat{value(kfKatNr).toInt(), value(kfKatKurz).toString(),
                    value(kfKatLang).toString()};
     for (int i = 0; i < std::min(value(kfAnzL).toInt(), MaxLegs); ++i) {
@@ -45,7 +45,7 @@ TBahnDefs ReadBahnDefs(TDataSet& bahnenDB) {
     return bahnen;
 }
 
-void FindGemeinsameTeile(TBahnDefs& bahnen, TDataSet& bahnTeilDB) {
+void ComputeCommonTeile(TBahnDefs& bahnen, TDataSet& bahnTeilDB) {
     QStringList fields{BahnTeil::BahnNr, BahnTeil::TbNr};
     for (int i = 1; i <= MaxTeilPosten; ++i) fields += BahnTeil::CodeNr(i);
     std::map<std::pair<int, int>, std::set<QList<int>>> found; // by course and part
@@ -60,7 +60,7 @@ void FindGemeinsameTeile(TBahnDefs& bahnen, TDataSet& bahnTeilDB) {
         const auto bahn = bahnen.find(teil.first);
         if (bahn == bahnen.end() || bahn->SimpleModus || bahn->AnzVar < 2) continue;
         // Without controls they are still to come.
-        if (posten.size() == 1 && !posten.begin()->isEmpty()) bahn->GemeinsameTeile += teil.second;
+        if (posten.size() == 1 && !posten.begin()->isEmpty()) bahn->CommonTeile += teil.second;
     }
 }
 
@@ -87,7 +87,7 @@ QList<TBahnDef> TKatBahnen::Bahnen(const TBahnDefs& all) const {
 TKatBahnenListe ReadKatBahnen(TDataSet& katDB) {
     TKatBahnenListe kats;
     for (TRecordReader record(katDB, KatFields()); record.Next();) {
-        const TKatBahnen kat = MakeKatBahnen([&](int field) { return record.Value(field); });
+        const TKatBahnen kat = BuildKatBahnen([&](int field) { return record.Value(field); });
         kats[kat.KatNr] = kat;
     }
     return kats;
@@ -95,7 +95,7 @@ TKatBahnenListe ReadKatBahnen(TDataSet& katDB) {
 
 TKatBahnen GetKatBahnen(const TDataSet& katDB) {
     const QStringList fields = KatFields();
-    return MakeKatBahnen([&](int field) { return katDB.FieldByName(fields[field]).Value(); });
+    return BuildKatBahnen([&](int field) { return katDB.FieldByName(fields[field]).Value(); });
 }
 
 void FilterOrdinaryPosten(TDataSet& posBesDB) {

@@ -14,8 +14,8 @@ struct TBahnDef {
     int AnzTb = 0;
     int AnzVar = 0;
     // Those that all variants have alike, such as a common end: it doesn't matter there who has
-    // which letter. See FindGemeinsameTeile.
-    QSet<int> GemeinsameTeile = {};
+    // which letter. See ComputeCommonTeile.
+    QSet<int> CommonTeile = {};
 
     bool HasBez(const QString& bez) const { return Bez.compare(bez, Qt::CaseInsensitive) == 0; }
     // It needs no distribution: everybody runs the same.
@@ -23,7 +23,7 @@ struct TBahnDef {
 };
 using TBahnDefs = QMap<int, TBahnDef>; // by number
 TBahnDefs ReadBahnDefs(TDataSet& bahnenDB);
-void FindGemeinsameTeile(TBahnDefs& bahnen, TDataSet& bahnTeilDB); // for the rules of forking
+void ComputeCommonTeile(TBahnDefs& bahnen, TDataSet& bahnTeilDB); // for the rules of forking
 
 constexpr int KeineBahn = -1;
 

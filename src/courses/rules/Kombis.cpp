@@ -10,12 +10,12 @@ namespace {
 
 constexpr QChar SimpleMark = u'#';
 
-QString SimpleText(int tbNr) {
+QString FormatSimpleKombi(int tbNr) {
     return SimpleMark + QString::number(tbNr);
 }
 
 // 0 when it can't be read.
-int SimpleNumber(const QString& text) {
+int ParseSimpleKombi(const QString& text) {
     return text.startsWith(SimpleMark) ? text.mid(1).section(' ', 0, 0).toInt() : 0;
 }
 
@@ -24,7 +24,7 @@ QString WithValue(const char* text, const QString& value) {
 }
 
 // Those that are run on the same course as that one, itself included; from 0.
-QList<int> SameBahn(const QList<TBahnDef>& bahnen, int index) {
+QList<int> IndexesOnSameBahn(const QList<TBahnDef>& bahnen, int index) {
     QList<int> group;
     for (int i = 0; i < bahnen.size(); ++i) {
         if (bahnen[i].BahnNr == bahnen[index].BahnNr) group += i;
@@ -32,10 +32,10 @@ QList<int> SameBahn(const QList<TBahnDef>& bahnen, int index) {
     return group;
 }
 
-bool HasFirstVariants(const QStringList& texts, const QList<int>& group, const TBahnDef& bahn) {
+bool HasEachVarianteOnce(const QStringList& texts, const QList<int>& group, const TBahnDef& bahn) {
     const qsizetype count = bahn.HasSingleKombi() ? 1 : group.size();
     for (int part = 0; part < bahn.AnzTb; ++part) {
-        if (bahn.GemeinsameTeile.contains(part + 1)) continue;
+        if (bahn.CommonTeile.contains(part + 1)) continue;
         QString letters;
         for (const int i : group) letters += texts.value(i).mid(part, 1);
         for (int var = 1; var <= count; ++var) {
@@ -50,36 +50,36 @@ bool HasFirstVariants(const QStringList& texts, const QList<int>& group, const T
 // --- Reading and writing ---
 
 QString KombiToText(const TKombi& kombi) {
-    const bool isSimple = kombi.Var == VarName(1) && kombi.TbNr != TKombi::KeinTbNr;
-    return isSimple ? SimpleText(kombi.TbNr) : kombi.Var;
+    const bool isSimple = kombi.Var == VarName(1) && kombi.TbNr != TKombi::NoTbNr;
+    return isSimple ? FormatSimpleKombi(kombi.TbNr) : kombi.Var;
 }
 
 QString KombiToText(const TKombi& kombi, const TBahnDef& bahn) {
     if (bahn.HasSingleKombi())
-        return bahn.SimpleModus ? SimpleText(1) : VarName(1).repeated(bahn.AnzTb);
+        return bahn.SimpleModus ? FormatSimpleKombi(1) : VarName(1).repeated(bahn.AnzTb);
     if (!bahn.SimpleModus) return kombi.Var;
-    return kombi.TbNr == TKombi::KeinTbNr ? QString() : SimpleText(kombi.TbNr);
+    return kombi.TbNr == TKombi::NoTbNr ? QString() : FormatSimpleKombi(kombi.TbNr);
 }
 
-QString KombiAsChecked(const TKombi& kombi) {
-    return KombiToText(kombi, {.SimpleModus = kombi.TbNr != TKombi::KeinTbNr});
+QString KombiTextForCheck(const TKombi& kombi) {
+    return KombiToText(kombi, {.SimpleModus = kombi.TbNr != TKombi::NoTbNr});
 }
 
 TKombi TextToKombi(const QString& text) {
     if (!text.startsWith(SimpleMark)) return {text};
-    return {VarName(1), std::max(1, SimpleNumber(text))};
+    return {VarName(1), std::max(1, ParseSimpleKombi(text))};
 }
 
 QString NormalizeKombi(const QString& text, const TBahnDef& bahn) {
     const QString typed = text.trimmed().toUpper();
     if (typed.isEmpty() || !bahn.SimpleModus) return typed;
     const QString marked = typed.startsWith(SimpleMark) ? typed : SimpleMark + typed;
-    return SimpleNumber(marked) > 0 ? SimpleText(SimpleNumber(marked)) : marked;
+    return ParseSimpleKombi(marked) > 0 ? FormatSimpleKombi(ParseSimpleKombi(marked)) : marked;
 }
 
 QString GetKombiFehler(const QString& text, const TBahnDef& bahn) {
     if (bahn.SimpleModus) {
-        const int number = SimpleNumber(text);
+        const int number = ParseSimpleKombi(text);
         if (number < 1) return MLText("Erlaubtes Format: #<Zahl>");
         if (number <= bahn.AnzVar) return {};
         return WithValue("Max. erlaubte Nummer:", QString::number(bahn.AnzVar));
@@ -97,8 +97,8 @@ QString GetKombiFehler(const QString& text, const TBahnDef& bahn) {
 QString GetBeispielKombi(const QList<TBahnDef>& bahnen, int leg) {
     const TBahnDef& bahn = bahnen[leg - 1];
     if (bahn.AnzTb <= 0 || bahn.AnzVar <= 0) return {};
-    const auto before = static_cast<int>(SameBahn(bahnen, leg - 1).indexOf(leg - 1));
-    if (bahn.SimpleModus) return SimpleText(before % bahn.AnzVar + 1);
+    const auto before = static_cast<int>(IndexesOnSameBahn(bahnen, leg - 1).indexOf(leg - 1));
+    if (bahn.SimpleModus) return FormatSimpleKombi(before % bahn.AnzVar + 1);
     QString text;
     for (int part = 0; part < bahn.AnzTb; ++part) {
         text += VarName(bahn.AnzVar - (before + part) % bahn.AnzVar);
@@ -111,7 +111,7 @@ QString GetBeispielKombi(const QList<TBahnDef>& bahnen, int leg) {
 int FindWrongForking(const QStringList& texts, const QList<TBahnDef>& bahnen) {
     for (int i = 0; i < bahnen.size(); ++i) {
         if (bahnen[i].SimpleModus) continue;
-        if (!HasFirstVariants(texts, SameBahn(bahnen, i), bahnen[i])) return i + 1;
+        if (!HasEachVarianteOnce(texts, IndexesOnSameBahn(bahnen, i), bahnen[i])) return i + 1;
     }
     return 0;
 }
@@ -135,43 +135,45 @@ void CheckKombis(IEingabeCheck& check, const QStringList& texts, const QList<TBa
     check.CheckFehler();
 
     const int leg = FindWrongForking(texts, bahnen);
-    if (leg == 0 || check.Frage({}, MLText(WrongForking) + '\n' + MLText("Trotzdem speichern?"))) {
+    if (leg == 0 ||
+        check.Confirm({}, MLText(WrongForking) + '\n' + MLText("Trotzdem speichern?"))) {
         return;
     }
     check.SetFehler(KombiField(leg), WrongForking);
     check.CheckFehler();
 }
 
-TKombiUrteil PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
+TKombiStatus PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
                         const TBahnDefs& bahnen) {
     QStringList texts(kat ? kat->AnzL() : 0, QString());
     for (const TLaeuferKombi& runner : laeufer) {
-        if (runner.Karte != 1) continue;
+        if (runner.MapNr != 1) continue;
         const TBahnDef bahn = kat ? bahnen.value(kat->BahnNr(runner.Leg())) : TBahnDef();
         const QString text = KombiToText(runner.Kombi, bahn);
-        if (text.isEmpty()) return kuFehlt;
+        if (text.isEmpty()) return ksMissing;
         if (runner.Leg() >= 1 && runner.Leg() <= texts.size()) {
-            texts[runner.Leg() - 1] = bahn.HasSingleKombi() ? text : KombiAsChecked(runner.Kombi);
+            texts[runner.Leg() - 1] =
+                bahn.HasSingleKombi() ? text : KombiTextForCheck(runner.Kombi);
         }
     }
-    if (!kat) return kuInkonsistent;
+    if (!kat) return ksInconsistent;
 
     const QList<TBahnDef> legs = kat->Bahnen(bahnen);
     for (int i = 0; i < legs.size(); ++i) {
-        if (!bahnen.contains(kat->BahnNr(i + 1))) return kuInkonsistent;
-        if (!GetKombiFehler(texts[i], legs[i]).isEmpty()) return kuFalsch;
+        if (!bahnen.contains(kat->BahnNr(i + 1))) return ksInconsistent;
+        if (!GetKombiFehler(texts[i], legs[i]).isEmpty()) return ksWrong;
         if (legs[i].SimpleModus) continue;
-        const QList<int> group = SameBahn(legs, i);
-        if (group.size() != legs[i].AnzVar && !legs[i].HasSingleKombi()) return kuFalsch;
-        if (!HasFirstVariants(texts, group, legs[i])) return kuFalsch;
+        const QList<int> group = IndexesOnSameBahn(legs, i);
+        if (group.size() != legs[i].AnzVar && !legs[i].HasSingleKombi()) return ksWrong;
+        if (!HasEachVarianteOnce(texts, group, legs[i])) return ksWrong;
     }
     const auto isForked = [](const TBahnDef& bahn) {
         return bahn.SimpleModus && !bahn.HasSingleKombi();
     };
-    return std::ranges::any_of(legs, isForked) ? kuSimple : kuOK;
+    return std::ranges::any_of(legs, isForked) ? ksSimple : ksOK;
 }
 
-QString GetUrteilText(TKombiUrteil urteil) {
+QString GetKombiStatusText(TKombiStatus urteil) {
     static constexpr std::pair<const char*, const char*> texts[]{
         {"", "OK"},
         {"!!! ", "Strecken im Einfach-Modus muessen manuell geprueft werden"},
@@ -182,12 +184,13 @@ QString GetUrteilText(TKombiUrteil urteil) {
     return texts[urteil].first + MLText(texts[urteil].second);
 }
 
-bool HasDoppelte(const TLaeuferKombis& laeufer, const TKatBahnen& kat, const TBahnDefs& bahnen) {
+bool HasDuplicateVarianten(const TLaeuferKombis& laeufer, const TKatBahnen& kat,
+                           const TBahnDefs& bahnen) {
     std::set<std::pair<int, int>> run; // courses with their variants
     return std::ranges::any_of(laeufer, [&](const TLaeuferKombi& runner) {
         const int bahnNr = kat.BahnNr(runner.Leg()), tbNr = runner.Kombi.TbNr;
         const TBahnDef bahn = bahnen.value(bahnNr);
         const bool isForked = bahn.SimpleModus && kat.LegsOn(bahnNr).size() <= bahn.AnzVar;
-        return runner.Karte == 1 && isForked && tbNr > 0 && !run.emplace(bahnNr, tbNr).second;
+        return runner.MapNr == 1 && isForked && tbNr > 0 && !run.emplace(bahnNr, tbNr).second;
     });
 }

@@ -16,7 +16,7 @@ QString KombiToText(const TKombi& kombi); // without the imported name
 // Only what counts on that course; empty when the runner has nothing of its kind. On a course
 // without forks everybody runs the only one.
 QString KombiToText(const TKombi& kombi, const TBahnDef& bahn);
-QString KombiAsChecked(const TKombi& kombi); // with a card: a number counts before letters
+QString KombiTextForCheck(const TKombi& kombi); // with a card: a number counts before letters
 TKombi TextToKombi(const QString& text);     // of one that was checked
 // As people type it: "ab" is "AB"; in simple mode "2" and "#2 K12" are "#2".
 QString NormalizeKombi(const QString& text, const TBahnDef& bahn);
@@ -41,16 +41,17 @@ void CheckKombis(IEingabeCheck& check, const QStringList& texts, const QList<TBa
 QString KombiField(int leg); // "Var1"
 
 // Stricter than what may be stored: a team has to run all variants of its courses.
-enum TKombiUrteil {
-    kuOK,
-    kuSimple,       // OK as far as can be told: it has forks in simple mode
-    kuFehlt,        // a runner has none
-    kuInkonsistent, // its class or a course isn't there
-    kuFalsch,       // variants are missing, repeated or don't exist
+enum TKombiStatus {
+    ksOK,
+    ksSimple,       // OK as far as can be told: it has forks in simple mode
+    ksMissing,      // a runner has none
+    ksInconsistent, // its class or a course isn't there
+    ksWrong,        // variants are missing, repeated or don't exist
 };
 // Without a class: null. Of several who run a leg only the first one counts.
-TKombiUrteil PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
+TKombiStatus PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
                         const TBahnDefs& bahnen);
-QString GetUrteilText(TKombiUrteil urteil); // translated, with its mark
+QString GetKombiStatusText(TKombiStatus urteil); // translated, with its mark
 // Two legs have the same variant of a course in simple mode that has one for each of them.
-bool HasDoppelte(const TLaeuferKombis& laeufer, const TKatBahnen& kat, const TBahnDefs& bahnen);
+bool HasDuplicateVarianten(const TLaeuferKombis& laeufer, const TKatBahnen& kat,
+                           const TBahnDefs& bahnen);

@@ -9,9 +9,10 @@
 #include "framework/basics/WKZeit.h"
 #include "tables/dataset/RecordReader.h"
 
-bool FollowsLeg(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, const TBahnDef& bahn) {
-    return !GetKombiFehler(KombiAsChecked(runner.Kombi), bahn).isEmpty() ||
-           runner.Kombi == ErsterOf(staffel, runner.Leg()).Kombi;
+bool SharesLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
+                    const TBahnDef& bahn) {
+    return !GetKombiFehler(KombiTextForCheck(runner.Kombi), bahn).isEmpty() ||
+           runner.Kombi == FirstRunnerOfLeg(staffel, runner.Leg()).Kombi;
 }
 
 void WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
@@ -23,15 +24,15 @@ void WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList
         const int leg = runner.Leg();
         // Where the maps differ, who has none has none of his mates' either. Once a card is read
         // the leg's own place has whoever counts, and with his map that may be another one.
-        const bool doDiffer = HasEigene(before, ErsterOf(before, leg));
+        const bool doDiffer = HasIndividualKombi(before, FirstRunnerOfLeg(before, leg));
         if (doDiffer && (runner.Kombi == TKombi() || HasResult(teilnDB, leg))) continue;
-        if (!FollowsLeg(runner, before, legs.value(leg - 1))) continue;
+        if (!SharesLegKombi(runner, before, legs.value(leg - 1))) continue;
         WriteKombi(teilnStDB, runner, TextToKombi(texts.value(leg - 1)));
     }
 }
 
 TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr) {
-    TOwnTable teams(teilnDB);
+    TTableCursor teams(teilnDB);
     teams.SetIndexName(Teiln::ByStartNr);
     QStringList fields{Teiln::KatNr, Teiln::IdNr};
     for (int leg = 1; leg <= MaxLegs; ++leg) fields += Teiln::Ziel(leg);
@@ -47,25 +48,25 @@ TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr) {
 
 namespace {
 
-struct TNeueKombi {
+struct TKombiChange {
     TLaeuferKombi Runner;
     TKombi Kombi;
 };
 
-std::vector<TNeueKombi> PlanKombis(TDataSet& runners, const QList<int>& staffeln, int anzVorlagen,
-                                   const QList<TBahnDef>& legs) {
+std::vector<TKombiChange> ComputeKombiChanges(TDataSet& runners, const QList<int>& staffeln,
+                                              int anzVorlagen, const QList<TBahnDef>& legs) {
     anzVorlagen = std::max(anzVorlagen, 1);
     const QHash<int, TLaeuferKombis> laeufer = ReadLaeuferKombis(runners);
-    std::vector<TNeueKombi> plan;
+    std::vector<TKombiChange> plan;
     for (qsizetype i = anzVorlagen; i < staffeln.size(); ++i) {
         const TLaeuferKombis vorlage = laeufer.value(staffeln[i % anzVorlagen]);
         const TLaeuferKombis staffel = laeufer.value(staffeln[i]);
         for (const TLaeuferKombi& runner : staffel) {
             const int leg = runner.Leg();
-            const TKombi kombi = KarteOf(vorlage, leg, runner.Karte);
+            const TKombi kombi = KombiOfMap(vorlage, leg, runner.MapNr);
             if (kombi == runner.Kombi || !std::ranges::count(vorlage, leg, &TLaeuferKombi::Leg))
                 continue;
-            if (!FollowsLeg(runner, staffel, legs.value(leg - 1))) continue;
+            if (!SharesLegKombi(runner, staffel, legs.value(leg - 1))) continue;
             plan.push_back({runner, kombi});
         }
     }
@@ -76,15 +77,15 @@ std::vector<TNeueKombi> PlanKombis(TDataSet& runners, const QList<int>& staffeln
 QStringList KombiTexts(const TLaeuferKombis& laeufer) {
     QStringList texts;
     for (int leg = 1; leg <= MaxLegs; ++leg) {
-        texts += KombiToText(ErsterOf(laeufer, leg).Kombi);
+        texts += KombiToText(FirstRunnerOfLeg(laeufer, leg).Kombi);
     }
     return texts.join(QString()).isEmpty() ? QStringList() : texts;
 }
 
 } // namespace
 
-int AnzVorlagen(const TKarteiTable& teilnStDB, const QList<int>& staffeln) {
-    TOwnTable runners(teilnStDB);
+int CountTemplateTeams(const TKarteiTable& teilnStDB, const QList<int>& staffeln) {
+    TTableCursor runners(teilnStDB);
     const QHash<int, TLaeuferKombis> laeufer = ReadLaeuferKombis(runners);
     QStringList first;
     int count = 0;
@@ -96,21 +97,21 @@ int AnzVorlagen(const TKarteiTable& teilnStDB, const QList<int>& staffeln) {
     return count;
 }
 
-TVerluste KombisVorVerteilung(const TKarteiTable& teilnStDB, const QList<int>& staffeln,
-                              int anzVorlagen, const QList<TBahnDef>& legs) {
-    TOwnTable runners(teilnStDB);
+TVerluste CountOverwrittenKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln,
+                                 int anzVorlagen, const QList<TBahnDef>& legs) {
+    TTableCursor runners(teilnStDB);
     TVerluste verluste;
-    for (const TNeueKombi& neu : PlanKombis(runners, staffeln, anzVorlagen, legs)) {
-        if (!KombiToText(neu.Runner.Kombi).isEmpty()) ++verluste[TVerluste::Kombinationen];
+    for (const TKombiChange& neu : ComputeKombiChanges(runners, staffeln, anzVorlagen, legs)) {
+        if (!KombiToText(neu.Runner.Kombi).isEmpty()) ++verluste[TVerluste::Kombis];
     }
     return verluste;
 }
 
-void VerteileKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln, int anzVorlagen,
-                    const QList<TBahnDef>& legs) {
-    TOwnTable runners(teilnStDB);
+void CopyTemplateKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln, int anzVorlagen,
+                        const QList<TBahnDef>& legs) {
+    TTableCursor runners(teilnStDB);
     TTableTransaction transaction({&runners});
-    for (TNeueKombi& neu : PlanKombis(runners, staffeln, anzVorlagen, legs)) {
+    for (TKombiChange& neu : ComputeKombiChanges(runners, staffeln, anzVorlagen, legs)) {
         WriteKombi(runners, neu.Runner, neu.Kombi);
     }
     transaction.Commit();

@@ -9,7 +9,8 @@
 
 // He gets what his leg gets. Who has another combination than the first one of the leg has one of
 // his own, and keeps it as long as the leg's course has it.
-bool FollowsLeg(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, const TBahnDef& bahn);
+bool SharesLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
+                    const TBahnDef& bahn);
 // For the team that teilnDB stands on: a text for each leg from the first on; runners of further
 // legs get none. The table shows only the team's runners afterwards. It raises half way: call it
 // inside a transaction. Where the maps of a leg differ, who has none stays without, and once it is
@@ -26,12 +27,12 @@ TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr);
 
 // So many of the first ones have combinations, until those of the first one come again. 0 when it
 // has none itself.
-int AnzVorlagen(const TKarteiTable& teilnStDB, const QList<int>& staffeln);
+int CountTemplateTeams(const TKarteiTable& teilnStDB, const QList<int>& staffeln);
 
 // The first teams are templates, at least one; the others copy them in turn, unchecked. All are
 // stored or, when it raises, none.
-TVerluste KombisVorVerteilung(const TKarteiTable& teilnStDB, const QList<int>& staffeln,
-                              int anzVorlagen,
-                              const QList<TBahnDef>& legs); // those that would get another one
-void VerteileKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln, int anzVorlagen,
-                    const QList<TBahnDef>& legs);
+TVerluste CountOverwrittenKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln,
+                                 int anzVorlagen,
+                                 const QList<TBahnDef>& legs); // those that would get another one
+void CopyTemplateKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln, int anzVorlagen,
+                        const QList<TBahnDef>& legs);

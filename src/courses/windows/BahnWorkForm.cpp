@@ -23,30 +23,30 @@ void TBahnWorkForm::InitForm() {
     HelpContext = helpContext_;
 }
 
-void TBahnWorkForm::KeepRecords() {
+void TBahnWorkForm::DisableInsertAndDelete() {
     miInsert->hide();
     miDelete->hide();
     tvWorkGridDB->Options.Appending = false;
 }
 
-void TBahnWorkForm::MarkLegs(const std::function<int(TGridRecord row)>& anzL) {
+void TBahnWorkForm::MarkMissingLegs(const std::function<int(TGridRecord row)>& anzL) {
     tvWorkGridDB->OnCanFocusCell = [anzL](TGridRecord row, TZNGridColumn& column, bool& allow) {
         allow = column.Tag <= anzL(row);
     };
     tvWorkGridDB->OnDrawCell = [anzL](QPainter&, TGridCell& cell) {
         if (!cell.Column || cell.Record == TGridRecord::None) return;
-        if (cell.Column->Tag > anzL(cell.Record)) cell.Ground = NoLegGround;
+        if (cell.Column->Tag > anzL(cell.Record)) cell.Background = NoLegGround;
     };
 }
 
-void TBahnWorkForm::WarnChipsDa(QWidget* owner) {
+void TBahnWorkForm::WarnIfChipsRead(QWidget* owner) {
     ChipDB.Refresh();
-    if (!ChipDB.IsEmpty()) ShowMeldung(owner, "Warnung", ChipsDaText);
+    if (!ChipDB.IsEmpty()) ShowMeldung(owner, "Warnung", ChipsAlreadyReadText);
 }
 
 // --- Tables ---
 
-TKarteiTable& TBahnWorkForm::Table(const QString& tableName, const QString& indexName) {
+TKarteiTable& TBahnWorkForm::AddTable(const QString& tableName, const QString& indexName) {
     return tables_.emplace_back(tableName, indexName).Table;
 }
 

@@ -13,14 +13,14 @@ protected:
                   const QString& workTable);
 
     // For the initial values of members: it is linked, opened, refreshed and closed with WorkDB.
-    TKarteiTable& Table(const QString& tableName, const QString& indexName = {});
-    void KeepRecords(); // none are made or deleted here
+    TKarteiTable& AddTable(const QString& tableName, const QString& indexName = {});
+    void DisableInsertAndDelete(); // none are made or deleted here
     // Runs changes with tables of their own. What fails is told and aborts.
     void ChangeTables(const std::function<void()>& change);
-    void WarnChipsDa(QWidget* owner); // once a card was read
+    void WarnIfChipsRead(QWidget* owner); // once a card was read
 
     // Of columns whose Tag is a leg: those that a row's class hasn't are red and can't be entered.
-    void MarkLegs(const std::function<int(TGridRecord row)>& anzL);
+    void MarkMissingLegs(const std::function<int(TGridRecord row)>& anzL);
 
     void InitForm() override;
     void LinkTables() override;
@@ -37,5 +37,5 @@ private:
     };
     const int helpContext_;
     std::list<TFurtherTable> tables_;
-    TKarteiTable& ChipDB = Table(Chip::Table);
+    TKarteiTable& ChipDB = AddTable(Chip::Table);
 };

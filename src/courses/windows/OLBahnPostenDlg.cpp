@@ -16,10 +16,10 @@
 namespace {
 
 constexpr int HintLeaves = 10; // by then people have read it
-constexpr QSize LeastGridSize{170, 300};
+constexpr QSize MinGridSize{170, 300};
 constexpr QColor UnfocusedGround{240, 240, 240};
 
-bool IsPlain(const QKeyEvent& e) {
+bool HasNoModifiers(const QKeyEvent& e) {
     return !(e.modifiers() & ~Qt::KeypadModifier);
 }
 
@@ -59,7 +59,7 @@ TOLBahnPostenForm::TOLBahnPostenForm(QWidget* owner, QList<int>& postenListe)
 TZNGridView* TOLBahnPostenForm::AddView(QBoxLayout* to, const char* group, const QString& caption,
                                         const char* grid, const char* name) {
     auto* place = AddControl<TZNGrid>(AddGroup(to, group, caption), grid);
-    place->setMinimumSize(LeastGridSize);
+    place->setMinimumSize(MinGridSize);
     place->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     TZNGridView* view = place->AddView(name);
     place->AddLevel(QByteArray(name) + "Level", {}, view);
@@ -74,7 +74,7 @@ TZNGridView* TOLBahnPostenForm::AddView(QBoxLayout* to, const char* group, const
     view->SetRowHeight(qRound(view->RowHeight() * 0.8));
     view->OnDrawCell = [this, view](QPainter&, TGridCell& cell) {
         if (!cell.Selected || view->isAncestorOf(focusWidget())) return;
-        cell.Ground = UnfocusedGround;
+        cell.Background = UnfocusedGround;
         cell.TextColor = Qt::black;
     };
     view->OnMouseLeave = [this] { ShowHints(++HIntCnt < HintLeaves); };
@@ -103,7 +103,7 @@ void TOLBahnPostenForm::AfterShow() {
     ShowHints(true);
     fld_BahnBez->SetCaption(Bahntext);
     posten_ = PostenListe;
-    ShowPosten(MaxTeilPosten);
+    UpdatePostenList(MaxTeilPosten);
     tvAlle->setFocus();
     OpenTable(PosbesDB);
     PosbesDB.First();
@@ -113,7 +113,7 @@ void TOLBahnPostenForm::AfterShow() {
 void TOLBahnPostenForm::ValidateData() {
     if (!isCodeTyped_ || fld_CodeNr->IsNull()) return;
     const qsizetype count = posten_.size();
-    AddTyped();
+    InsertTypedPosten();
     if (posten_.size() == count) Abort();
 }
 
@@ -121,10 +121,10 @@ void TOLBahnPostenForm::SaveData() {
     PostenListe = posten_;
     TPostenListeMsg message;
     SendMsg(Owner(), message);
-    if (message.IsTaken) return;
+    if (message.IsAccepted) return;
     if (PostenListe != posten_) {
         posten_ = PostenListe;
-        ShowPosten(MaxTeilPosten);
+        UpdatePostenList(MaxTeilPosten);
         tvAlle->setFocus();
     }
     Abort();
@@ -137,7 +137,7 @@ void TOLBahnPostenForm::DoClose() {
 
 // --- The list ---
 
-void TOLBahnPostenForm::ShowPosten(int place) {
+void TOLBahnPostenForm::UpdatePostenList(int place) {
     const int top = tvBahn->TopRow();
     {
         const TGridUpdate update(*tvBahn);
@@ -145,17 +145,17 @@ void TOLBahnPostenForm::ShowPosten(int place) {
         for (int i = 0; i < posten_.size(); ++i) tvBahn->AddRecord({i + 1, posten_[i]});
     }
     tvBahn->SetTopRow(top);
-    SetPlace(place);
+    SetInsertIndex(place);
 }
 
-void TOLBahnPostenForm::SetPlace(int place) {
+void TOLBahnPostenForm::SetInsertIndex(int place) {
     const int count = static_cast<int>(posten_.size());
     if (count > 0) {
         tvBahn->FocusRow(std::min(place, count - 1));
-        tvBahn->MakeVisible(tvBahn->FocusedRow());
+        tvBahn->ScrollToRow(tvBahn->FocusedRow());
     }
-    place_ = std::min(place, count);
-    tvBahn->ShowMarker(place_);
+    insertIndex_ = std::min(place, count);
+    tvBahn->ShowMarker(insertIndex_);
 }
 
 // The next one goes behind it: codes come in the order in which they are typed. None follows
@@ -164,72 +164,72 @@ void TOLBahnPostenForm::Insert(int place, int codeNr) {
     const bool isThere = posten_.value(place - 1) == codeNr || posten_.value(place) == codeNr;
     if (isThere || posten_.size() >= MaxTeilPosten) return SystemBeep(Beep::Warning);
     posten_.insert(place, codeNr);
-    ShowPosten(place + 1);
+    UpdatePostenList(place + 1);
 }
 
-void TOLBahnPostenForm::AddFocused() {
-    if (tvAlle->FocusedRecord() != TGridRecord::None) Insert(place_, FocusedCode(*tvAlle));
+void TOLBahnPostenForm::InsertFocusedPosten() {
+    if (tvAlle->FocusedRecord() != TGridRecord::None) Insert(insertIndex_, FocusedCode(*tvAlle));
 }
 
-void TOLBahnPostenForm::RemoveFocused() {
+void TOLBahnPostenForm::RemoveFocusedPosten() {
     const int row = tvBahn->FocusedRow();
     if (row < 0) return SystemBeep();
     posten_.removeAt(row);
-    ShowPosten(row);
+    UpdatePostenList(row);
 }
 
 // --- Keys ---
 
 void TOLBahnPostenForm::ConnectKeys() {
     tvBahn->OnFocusedRecordChanged = [this] {
-        place_ = std::max(0, tvBahn->FocusedRow());
-        tvBahn->ShowMarker(place_);
+        insertIndex_ = std::max(0, tvBahn->FocusedRow());
+        tvBahn->ShowMarker(insertIndex_);
     };
     tvBahn->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
-        handled = TypeCodeNr(e);
-        if (handled || !IsPlain(*e)) return;
+        handled = ForwardDigitKey(e);
+        if (handled || !HasNoModifiers(*e)) return;
         handled = true;
         switch (e->key()) {
         case Qt::Key_Delete:
-            return RemoveFocused();
+            return RemoveFocusedPosten();
         case Qt::Key_Up:
-            return SetPlace(std::max(0, place_ - 1));
+            return SetInsertIndex(std::max(0, insertIndex_ - 1));
         case Qt::Key_Down:
-            return SetPlace(place_ + 1);
+            return SetInsertIndex(insertIndex_ + 1);
         case Qt::Key_End:
-            return SetPlace(MaxTeilPosten);
+            return SetInsertIndex(MaxTeilPosten);
         default:
             handled = false;
         }
     };
     tvAlle->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
-        handled = TypeCodeNr(e);
+        handled = ForwardDigitKey(e);
         if (handled) return;
-        handled = IsEnter(*e) && IsPlain(*e);
-        if (handled && !e->isAutoRepeat()) AddFocused();
+        handled = IsEnter(*e) && HasNoModifiers(*e);
+        if (handled && !e->isAutoRepeat()) InsertFocusedPosten();
     };
     fld_CodeNr->OnChange = [this] { isCodeTyped_ = true; };
     fld_CodeNr->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
-        handled = IsEnter(*e) && IsPlain(*e);
-        if (handled && !e->isAutoRepeat()) AddTyped();
+        handled = IsEnter(*e) && HasNoModifiers(*e);
+        if (handled && !e->isAutoRepeat()) InsertTypedPosten();
     };
 }
 
 // A digit in one of the lists begins a number, of which Enter would otherwise know nothing.
-bool TOLBahnPostenForm::TypeCodeNr(QKeyEvent* e) {
-    if (!IsPlain(*e) || e->key() < Qt::Key_0 || e->key() > Qt::Key_9) return false;
+bool TOLBahnPostenForm::ForwardDigitKey(QKeyEvent* e) {
+    if (!HasNoModifiers(*e) || e->key() < Qt::Key_0 || e->key() > Qt::Key_9) return false;
     fld_CodeNr->setFocus();
     fld_CodeNr->selectAll();
     QCoreApplication::sendEvent(fld_CodeNr, e);
     return true;
 }
 
-void TOLBahnPostenForm::AddTyped() {
+void TOLBahnPostenForm::InsertTypedPosten() {
     isCodeTyped_ = false;
     const QVariant codeNr = fld_CodeNr->Value();
     if (codeNr.isNull()) return SystemBeep(Beep::Warning);
     if (PosbesDB.Locate(PosBes::CodeNr, codeNr)) {
-        Insert(place_, codeNr.toInt());
+        Insert(insertIndex_, codeNr.toInt());
     } else {
         SystemBeep();
         ShowFehler(this, "Code-Nr. unbekannt");
@@ -241,32 +241,32 @@ void TOLBahnPostenForm::AddTyped() {
 // --- Mouse ---
 
 void TOLBahnPostenForm::ConnectMouse() {
-    tvAlle->OnCellDblClick = [this](const TGridHit&) { AddFocused(); };
+    tvAlle->OnCellDblClick = [this](const TGridHit&) { InsertFocusedPosten(); };
     tvBahn->OnMouse = [this](QMouseEvent* e, const TGridHit& hit, bool&) {
         if (e->type() != QEvent::MouseButtonPress) return;
-        if (hit.Part == TGridHit::BelowRows) SetPlace(MaxTeilPosten);
-        if (hit.Part == TGridHit::Cell) SetPlace(hit.Row);
+        if (hit.Part == TGridHit::BelowRows) SetInsertIndex(MaxTeilPosten);
+        if (hit.Part == TGridHit::Cell) SetInsertIndex(hit.Row);
     };
     drag_.OnStart = [this](QString& text) { text = QString::number(FocusedCode(*drag_.Source())); };
     drag_.OnOver = [this](const TGridDragPlace& at, bool& accept) {
         accept = at.View == tvBahn || (at.View == tvAlle && drag_.Source() == tvBahn);
-        at.View == tvBahn ? tvBahn->ShowMarker(DropPlace(at)) : tvBahn->HideMarker();
+        at.View == tvBahn ? tvBahn->ShowMarker(DropIndex(at)) : tvBahn->HideMarker();
     };
-    drag_.OnDrop = [this](const TGridDragPlace& at) { Drop(at); };
-    drag_.OnEnd = [this] { tvBahn->ShowMarker(place_); };
+    drag_.OnDrop = [this](const TGridDragPlace& at) { HandleDrop(at); };
+    drag_.OnEnd = [this] { tvBahn->ShowMarker(insertIndex_); };
 }
 
-int TOLBahnPostenForm::DropPlace(const TGridDragPlace& at) const {
+int TOLBahnPostenForm::DropIndex(const TGridDragPlace& at) const {
     return at.Hit.Part == TGridHit::BelowRows ? tvBahn->RowCount() : std::max(0, at.Hit.Row);
 }
 
-void TOLBahnPostenForm::Drop(const TGridDragPlace& at) {
+void TOLBahnPostenForm::HandleDrop(const TGridDragPlace& at) {
     tvBahn->setFocus();
-    if (at.View == tvAlle) return RemoveFocused();
-    const int place = DropPlace(at);
+    if (at.View == tvAlle) return RemoveFocusedPosten();
+    const int place = DropIndex(at);
     if (drag_.Source() == tvAlle) return Insert(place, FocusedCode(*tvAlle));
     const int from = tvBahn->FocusedRow();
     const int to = from < place ? place - 1 : place;
     posten_.move(from, to);
-    ShowPosten(to);
+    UpdatePostenList(to);
 }

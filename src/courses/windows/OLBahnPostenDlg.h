@@ -12,7 +12,7 @@
 // when the owner couldn't take it, as when another PC edits the course. Another list that he has
 // put in its place is shown then.
 struct TPostenListeMsg : TZNMessageOf<0x413> {
-    bool IsTaken = false;
+    bool IsAccepted = false;
 };
 
 class TOLBahnPostenForm : public TBaseDlgForm {
@@ -41,21 +41,21 @@ private:
     void ConnectMouse();
     void ShowHints(bool show);
 
-    void ShowPosten(int place);
-    void SetPlace(int place);
+    void UpdatePostenList(int place);
+    void SetInsertIndex(int place);
     void Insert(int place, int codeNr); // only beeps when the list is full
-    void AddFocused();
-    void RemoveFocused();
-    bool TypeCodeNr(QKeyEvent* e);
-    void AddTyped();
-    int DropPlace(const TGridDragPlace& at) const;
-    void Drop(const TGridDragPlace& at);
+    void InsertFocusedPosten();
+    void RemoveFocusedPosten();
+    bool ForwardDigitKey(QKeyEvent* e);
+    void InsertTypedPosten();
+    int DropIndex(const TGridDragPlace& at) const;
+    void HandleDrop(const TGridDragPlace& at);
 
     QList<int>& PostenListe;
     TKarteiTable PosbesDB{{}, PosBes::Table};
     QList<int> posten_; // as it is being edited
     // The next control goes before the one with this index, or behind the last. A line shows it.
-    int place_ = 0;
+    int insertIndex_ = 0;
     bool isCodeTyped_ = false; // and not added yet
     TGridDrag drag_;
     int HIntCnt = 0; // how often the mouse has left a grid

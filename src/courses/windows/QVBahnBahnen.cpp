@@ -28,7 +28,7 @@ constexpr QColor OddTeilGround{255, 255, 221};
 constexpr char PostenField[] = "Posten"; // calculated
 constexpr int PostenFieldSize = 8 * (MaxTeilPosten + 1);
 
-QString GetNeuePostenBez(int codeNr) {
+QString GetDefaultPostenBez(int codeNr) {
     return MLText("Posten") + ' ' + QString::number(codeNr);
 }
 
@@ -51,7 +51,7 @@ TQVBahnBahnenForm::TQVBahnBahnenForm(QWidget* owner)
     mnWorkMenue->Items->insertWidget(mnWorkMenue->Items->indexOf(mpSuchen), miBahnDuplizieren);
     BuildBahnenView();
     BuildPostenView();
-    BuildTeile();
+    BuildTeilePanel();
 }
 
 void TQVBahnBahnenForm::BuildBahnenView() {
@@ -97,13 +97,13 @@ void TQVBahnBahnenForm::BuildPostenView() {
     });
     view.Column(PosBes::CodeNr).SetSortOrder(soAscending);
     PosbesSrc.OnDataChange = [this](TDataChange, TField* field) {
-        if (field && field->FieldName() == PosBes::CodeNr) CodeNrChanged(*field);
+        if (field && field->FieldName() == PosBes::CodeNr) UpdateDefaultPostenBez(*field);
     };
 }
 
-void TQVBahnBahnenForm::BuildTeile() {
+void TQVBahnBahnenForm::BuildTeilePanel() {
     const int place = WorkPanel->Items->indexOf(WorkGrid);
-    WorkPanel->Items->insertWidget(place, NewDetailSplitter("BahnteilSplitter"), 1);
+    WorkPanel->Items->insertWidget(place, CreateDetailSplitter("BahnteilSplitter"), 1);
     BottomPanel->Items->setSpacing(0);
     auto* grid = AddControl<TZNGrid>(BottomPanel, "BahnteilGrid");
     BottomPanel->Items->setStretchFactor(grid, 1);
@@ -158,7 +158,7 @@ void TQVBahnBahnenForm::BuildTeileView(TZNGrid& grid) {
     view.OnDrawCell = [&view](QPainter&, TGridCell& cell) {
         if (cell.Record == TGridRecord::None || cell.Row == view.FocusedRow()) return;
         const bool isOdd = view.Value(cell.Record, BahnTeil::TbNr).toInt() % 2 == 1;
-        cell.Ground = isOdd ? OddTeilGround : QColor(Qt::white);
+        cell.Background = isOdd ? OddTeilGround : QColor(Qt::white);
     };
 }
 
@@ -166,7 +166,7 @@ void TQVBahnBahnenForm::BuildTeileView(TZNGrid& grid) {
 
 void TQVBahnBahnenForm::AfterCreate() {
     BahnPostenForm = CreateForm<TOLBahnPostenForm>(this, aktPostenListe);
-    ViewChanged();
+    HandleViewChange();
 }
 
 void TQVBahnBahnenForm::AfterVisible() {
@@ -190,12 +190,12 @@ void TQVBahnBahnenForm::OptimizeWorkGrid() {
 
 void TQVBahnBahnenForm::WorkGridFocusedViewChanged() {
     if (Creating) return;
-    ViewChanged();
+    HandleViewChange();
     TBahnWorkForm::WorkGridFocusedViewChanged();
     FocusWorkGrid(); // a click on the tab has taken the focus
 }
 
-void TQVBahnBahnenForm::ViewChanged() {
+void TQVBahnBahnenForm::HandleViewChange() {
     HelpContext = IsBahnenView() ? BahnenHelp : PostenHelp;
     txDeleteConfirm =
         MLText(IsBahnenView() ? "Bahn wirklich loeschen?" : "Posten wirklich loeschen?");
@@ -205,7 +205,7 @@ void TQVBahnBahnenForm::ViewChanged() {
 void TQVBahnBahnenForm::EnableOwnControls() {
     miBahnDuplizieren->setVisible(IsBahnenView());
     miBahnDuplizieren->setEnabled(!Geaendert());
-    if (EnableDetails()) CopyIdNr.reset();
+    if (UpdateDetailsVisibility()) CopyIdNr.reset();
     btn_BahnTeilPaste->setEnabled(CopyIdNr && !IsDetailEdited());
 }
 
@@ -241,32 +241,32 @@ void TQVBahnBahnenForm::InitNewRecord() {
     if (IsBahnenView()) {
         InitBahnenRec(WorkDB);
         WorkDB.FieldByName(Bahnen::BahnNr).SetValue(neuNr);
-        WorkDB.FieldByName(Bahnen::Bez).SetValue(GetNeueBahnBez(neuNr));
+        WorkDB.FieldByName(Bahnen::Bez).SetValue(GetDefaultBahnBez(neuNr));
         WorkDB.FieldByName(Bahnen::AnzTb).SetValue(neuAnzTb);
         WorkDB.FieldByName(Bahnen::AnzVar).SetValue(neuAnzVar);
     } else {
         InitPosbesRec(PosbesDB);
         PosbesDB.FieldByName(PosBes::CodeNr).SetValue(neuNr);
-        PosbesDB.FieldByName(PosBes::PBes).SetValue(GetNeuePostenBez(neuNr));
+        PosbesDB.FieldByName(PosBes::PBes).SetValue(GetDefaultPostenBez(neuNr));
     }
 }
 
 // The proposed name of a new control follows its number.
-void TQVBahnBahnenForm::CodeNrChanged(const TField& codeNr) {
+void TQVBahnBahnenForm::UpdateDefaultPostenBez(const TField& codeNr) {
     TField& name = PosbesDB.FieldByName(PosBes::PBes);
     if (PosbesDB.State() != dsInsert || codeNr.IsNull()) return;
-    if (name.AsString() != GetNeuePostenBez(neuNr)) return;
+    if (name.AsString() != GetDefaultPostenBez(neuNr)) return;
     neuNr = codeNr.AsInteger();
-    name.SetValue(GetNeuePostenBez(neuNr));
+    name.SetValue(GetDefaultPostenBez(neuNr));
 }
 
 void TQVBahnBahnenForm::ValidateRecord() {
     TSpaltenCheck check(*this, *WorkGrid->ActiveView());
     if (!IsBahnenView()) return CheckPosten(check, PosbesDB, RefBahnenDB, RefBahnteilDB);
     CheckBahn(check, WorkDB, KatDB);
-    FrageBahnTeile(check, WorkDB, *AktWK());
-    const bool isWarning = WorkDB.State() == dsEdit && !isWarned_ && ChangesKontrolle(WorkDB);
-    if (isWarning) WarnChipsDa(BoxOwner());
+    ConfirmTeilLoss(check, WorkDB, *AktWK());
+    const bool isWarning = WorkDB.State() == dsEdit && !isWarned_ && NeedsChipRecheck(WorkDB);
+    if (isWarning) WarnIfChipsRead(MessageBoxOwner());
 }
 
 void TQVBahnBahnenForm::WorkDBAfterPost(TDataSet& table) {
@@ -311,7 +311,7 @@ void TQVBahnBahnenForm::miBahnDuplizierenClick() {
 
 // --- Parts ---
 
-QWidget* TQVBahnBahnenForm::BoxOwner() {
+QWidget* TQVBahnBahnenForm::MessageBoxOwner() {
     return BahnPostenForm->isVisible() ? static_cast<QWidget*>(BahnPostenForm) : this;
 }
 
@@ -323,17 +323,17 @@ void TQVBahnBahnenForm::CheckBahnTeil() {
     // The length may follow its controls.
     if (!BahnPostenForm->isVisible()) check.CheckEingabe(BahnTeilDB, BahnTeil::BahnKm);
     CheckFehler();
-    if (ChangesKontrolle(BahnTeilDB)) {
-        const QString karten = KartenFrage(BahnTeilDB, *AktWK());
-        if (!karten.isEmpty() && !FrageNein(BoxOwner(), windowTitle(), karten)) Abort();
-        if (!std::exchange(isWarned_, true)) WarnChipsDa(BoxOwner());
+    if (NeedsChipRecheck(BahnTeilDB)) {
+        const QString karten = WrongMapsQuestion(BahnTeilDB, *AktWK());
+        if (!karten.isEmpty() && !FrageNein(MessageBoxOwner(), windowTitle(), karten)) Abort();
+        if (!std::exchange(isWarned_, true)) WarnIfChipsRead(MessageBoxOwner());
     }
 }
 
 void TQVBahnBahnenForm::EditPosten() {
     if (!BahnTeilDB.Active() || BahnTeilDB.IsEmpty()) return;
     if (!IsDetailEdited()) BahnTeilDB.Refresh(); // another PC may have changed the list
-    CheckReplaced(BahnTeilDB);
+    AbortIfReplaced(BahnTeilDB);
     BahnPostenForm->Bahntext = WorkDB.FieldByName(Bahnen::Bez).AsString() + "   " +
                                GetTeilText(BahnTeilDB, IsSimpleModus());
     shownPosten_ = aktPostenListe = ReadQVBahnPostenFromDB(BahnTeilDB);
@@ -361,12 +361,12 @@ void TQVBahnBahnenForm::StorePosten(TPostenListeMsg& message) {
     EditRecord(BahnTeilDB); // only sees what stands in the focused column
     if (ReadQVBahnPostenFromDB(BahnTeilDB) != shownPosten_) {
         BahnTeilDB.Cancel();
-        TellChanged(BoxOwner(), RecordText(BahnTeilDB));
+        ShowRecordChangedAbort(MessageBoxOwner(), RecordText(BahnTeilDB));
     }
     showOthers.dismiss();
     SetQVBahnPosten(BahnTeilDB, aktPostenListe);
     shownPosten_ = aktPostenListe;
-    message.IsTaken = true;
+    message.IsAccepted = true;
     BahnTeilDB.Post();
 }
 

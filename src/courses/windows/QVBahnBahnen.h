@@ -37,30 +37,31 @@ protected:
 private:
     void BuildBahnenView();
     void BuildPostenView();
-    void BuildTeile();
+    void BuildTeilePanel();
     void BuildTeileView(TZNGrid& grid);
 
     bool IsBahnenView() const { return WorkGrid->ActiveView() == tvWorkGridDB; }
     bool IsSimpleModus() const; // of the course as it is stored, which is what its parts follow
     int BahnNr() const;
-    void ViewChanged();
+    void HandleViewChange();
     void ShowBahnTeile();
     void miBahnDuplizierenClick();
 
-    void CodeNrChanged(const TField& codeNr);
-    QWidget* BoxOwner(); // the dialog of controls while it is open
+    void UpdateDefaultPostenBez(const TField& codeNr);
+    QWidget* MessageBoxOwner(); // the dialog of controls while it is open
     void CheckBahnTeil();
     void EditPosten();
     void StorePosten(TPostenListeMsg& message);
     void btn_BahnteilCopyClick();
     void btn_BahnTeilPasteClick();
 
-    TKarteiTable& PosbesDB = Table(PosBes::Table);
+    TKarteiTable& PosbesDB = AddTable(PosBes::Table);
     TDataSource PosbesSrc{&PosbesDB};
-    TKarteiTable& BahnTeilDB = Table(BahnTeil::Table, BahnTeil::ByTbNrVar); // of the focused course
-    TKarteiTable& RefBahnteilDB = Table(BahnTeil::Table);                   // all
-    TKarteiTable& RefBahnenDB = Table(Bahnen::Table);
-    TKarteiTable& KatDB = Table(Kat::Table);
+    TKarteiTable& BahnTeilDB =
+        AddTable(BahnTeil::Table, BahnTeil::ByTbNrVar);      // of the focused course
+    TKarteiTable& RefBahnteilDB = AddTable(BahnTeil::Table); // all
+    TKarteiTable& RefBahnenDB = AddTable(Bahnen::Table);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
 
     TOLBahnPostenForm* BahnPostenForm = nullptr;
     QList<int> aktPostenListe;   // goes to that dialog and comes back

@@ -11,11 +11,11 @@
 
 TQVBahnKategorienForm::TQVBahnKategorienForm(QWidget* owner)
     : TBahnWorkForm(owner, "QVBahnKategorienForm", "Zuordnung Kategorie - Bahn", 3070, Kat::Table) {
-    KeepRecords();
+    DisableInsertAndDelete();
     WorkDB.SetFilter(FilterText(Kat::KatNr, ReserveKatNr, "<>"));
     WorkDB.SetFiltered(true);
 
-    tvBahnenListe = AddListe("tvBahnenListe", BahnenDB);
+    tvBahnenListe = AddLookupView("tvBahnenListe", BahnenDB);
     tvBahnenListe->NoDataText = "Keine Bahnen gefunden";
     tvBahnenListe->AddColumns({{Bahnen::BahnNr, "Nr", 50},
                                {Bahnen::Bez, "Bahn", 180},
@@ -29,13 +29,13 @@ TQVBahnKategorienForm::TQVBahnKategorienForm(QWidget* owner)
     view.Column(Kat::KatNr).SetSortOrder(soAscending);
     for (int leg = 1; leg <= MaxLegs; ++leg) AddLegColumn(leg);
     view.AddColumn({Kat::AnzL, "", 40, cvInternal});
-    MarkLegs([&view](TGridRecord row) { return view.Value(row, Kat::AnzL).toInt(); });
+    MarkMissingLegs([&view](TGridRecord row) { return view.Value(row, Kat::AnzL).toInt(); });
 
     WorkDB.AfterEdit = [this](TDataSet&) { legsBefore_.reset(); };
     view.OnFocusedColumnChanged = [this] { legsBefore_.reset(); };
     view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
         changed(column);
-        if (column.Tag == 1) FirstLegChanged();
+        if (column.Tag == 1) HandleFirstLegChange();
     };
 }
 
@@ -53,7 +53,7 @@ void TQVBahnKategorienForm::AddLegColumn(int leg) {
 }
 
 // The choice is still in the editor.
-void TQVBahnKategorienForm::FirstLegChanged() {
+void TQVBahnKategorienForm::HandleFirstLegChange() {
     IGridEditor* editor = tvWorkGridDB->Editor();
     if (!editor || WorkDB.State() != dsEdit) return;
     if (!legsBefore_) legsBefore_ = GetKatBahnen(WorkDB).BahnNrs;
@@ -61,7 +61,8 @@ void TQVBahnKategorienForm::FirstLegChanged() {
     const bool isChosen = !editor->EditValue().isNull() && !(edit && edit->text().isEmpty());
     const TBahnDefs bahnen = ReadBahnDefs(BahnenDB);
     const auto first = isChosen ? bahnen.find(editor->EditValue().toInt()) : bahnen.end();
-    const QList<int> legs = first != bahnen.end() ? FillLegs(*legsBefore_, *first) : *legsBefore_;
+    const QList<int> legs =
+        first != bahnen.end() ? CopyFirstBahnToLegs(*legsBefore_, *first) : *legsBefore_;
     for (int leg = 2; leg <= legs.size(); ++leg) {
         const int bahnNr = legs[leg - 1];
         WorkDB.FieldByName(Kat::BahnNr(leg)).SetValue(bahnNr == KeineBahn ? QVariant() : bahnNr);
@@ -69,14 +70,14 @@ void TQVBahnKategorienForm::FirstLegChanged() {
 }
 
 // Maps may be printed, and the course be only another name for the one of before.
-void TQVBahnKategorienForm::KeepNummern(const TBahnDefs& bahnen) {
-    TOwnTable kats(WorkDB);
+void TQVBahnKategorienForm::RestoreVarianteNumbers(const TBahnDefs& bahnen) {
+    TTableCursor kats(WorkDB);
     for (const int leg : GetKatBahnen(WorkDB).Legs()) {
         const TField& bahnNr = WorkDB.FieldByName(Kat::BahnNr(leg));
         const TBahnDef bahn = bahnen.value(bahnNr.AsInteger());
         const TBahnDef former = bahnen.value(bahnNr.OldValue().toInt());
         if (bahn.SimpleModus && former.SimpleModus && IsBahnUnused(bahn.BahnNr, kats)) {
-            TakeNummern(bahn.BahnNr, former.BahnNr, BahnTeilDB);
+            CopyVarianteNumbers(bahn.BahnNr, former.BahnNr, BahnTeilDB);
         }
     }
 }
@@ -86,7 +87,7 @@ void TQVBahnKategorienForm::ValidateRecord() {
     BahnenDB.Refresh();
     const TBahnDefs bahnen = ReadBahnDefs(BahnenDB);
     CheckKatBahnen(check, WorkDB, bahnen);
-    KeepNummern(bahnen);
-    if (AktWK()) FrageKarten(check, WorkDB, *AktWK());
-    WarnChipsDa(this);
+    RestoreVarianteNumbers(bahnen);
+    if (AktWK()) ConfirmWrongMaps(check, WorkDB, *AktWK());
+    WarnIfChipsRead(this);
 }

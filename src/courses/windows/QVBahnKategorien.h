@@ -15,11 +15,11 @@ protected:
 
 private:
     void AddLegColumn(int leg);
-    void FirstLegChanged();
-    void KeepNummern(const TBahnDefs& bahnen); // of forks, which runners have
+    void HandleFirstLegChange();
+    void RestoreVarianteNumbers(const TBahnDefs& bahnen); // of forks, which runners have
 
-    TKarteiTable& BahnenDB = Table(Bahnen::Table);
-    TKarteiTable& BahnTeilDB = Table(BahnTeil::Table);
+    TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
+    TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table);
     // The courses of the legs before leg 1 was changed. Typing a name passes other courses on its
     // way, and they must leave nothing behind.
     std::optional<QList<int>> legsBefore_;

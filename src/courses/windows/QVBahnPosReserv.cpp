@@ -31,5 +31,5 @@ void TQVBahnPosReservForm::ValidateRecord() {
                     "Einige Posten haben mehrere Ersatzposten bzw. der gleiche Ersatzposten wird "
                     "mehrfach verwendet.");
     }
-    if (ChangesKontrolle(WorkDB)) WarnChipsDa(this);
+    if (NeedsChipRecheck(WorkDB)) WarnIfChipsRead(this);
 }

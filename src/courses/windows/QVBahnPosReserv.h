@@ -12,5 +12,5 @@ protected:
     void ValidateRecord() override;
 
 private:
-    TKarteiTable& PosbesDB = Table(PosBes::Table);
+    TKarteiTable& PosbesDB = AddTable(PosBes::Table);
 };

@@ -15,31 +15,31 @@
 #include "framework/grid/GridCells.h"
 #include "framework/grid/GridEditors.h"
 #include "framework/grid/GridRoutines.h"
+#include "framework/work/ConfirmVerluste.h"
 #include "framework/work/SpaltenCheck.h"
-#include "framework/work/VerlustFrage.h"
 #include "platform/system/System.h"
 #include "tables/dataset/FilterText.h"
 
 static constexpr int PruefenReportId = 3080002;
 static constexpr int TipHeight = 120;
-static constexpr int LeastTipHeight = 100;
+static constexpr int MinTipHeight = 100;
 
 // --- Controls ---
 
 TQVBahnVerteilungForm::TQVBahnVerteilungForm(QWidget* owner)
     : TBahnWorkForm(owner, "QVBahnVerteilungForm", "Bahnverteilung", 3080, Teiln::Table) {
-    KeepRecords();
+    DisableInsertAndDelete();
     WorkDB.SetFilter(FilterText(Teiln::KatNr, ReserveKatNr, "<>"));
     WorkDB.SetFiltered(true);
     // What another PC has stored meanwhile must not be overwritten unseen.
     WorkDB.AfterEdit = [this](TDataSet&) { LoadFocusedKombis(); };
     WorkDB.OnStore = [this](const std::function<void()>& store) { StoreKombis(store); };
-    BuildMenue();
-    BuildView();
-    BuildTip();
+    BuildMenu();
+    BuildTeamView();
+    BuildExampleGrid();
 }
 
-void TQVBahnVerteilungForm::BuildMenue() {
+void TQVBahnVerteilungForm::BuildMenu() {
     auto* bar = new QHBoxLayout;
     bar->setSpacing(0);
     mnWorkMenue->Items->insertLayout(mnWorkMenue->Items->indexOf(mpSuchen), bar);
@@ -52,7 +52,7 @@ void TQVBahnVerteilungForm::BuildMenue() {
                     [] { SendMsg(MainForm(), TOpenReportMsg(PruefenReportId)); });
 }
 
-void TQVBahnVerteilungForm::BuildView() {
+void TQVBahnVerteilungForm::BuildTeamView() {
     TZNGridView& view = *tvWorkGridDB;
     view.NoDataText = "Keine Staffeln gefunden";
     view.AddColumns({
@@ -64,7 +64,7 @@ void TQVBahnVerteilungForm::BuildView() {
     });
     for (TZNGridColumn* column : view.VisibleColumns()) column->Editing = column->Focusing = false;
     view.Column(Teiln::StartNr).SetSortOrder(soAscending);
-    view.Column(Teiln::StartNr).Naming = true; // a draw gives the row another team's map
+    view.Column(Teiln::StartNr).IdentifiesRecord = true; // a draw gives the row another team's map
     TZNGridColumn& kat = view.Column(Teiln::KatNr);
     kat.Alignment = Qt::AlignLeft;
     kat.OnGetDisplayText = [this, &view](TGridRecord row, QString& text) {
@@ -79,8 +79,8 @@ void TQVBahnVerteilungForm::BuildView() {
                    .trimmed();
     };
     for (int leg = 1; leg <= MaxLegs; ++leg) AddLegColumn(leg);
-    MarkLegs([this](TGridRecord row) { return KatOf(row).AnzL(); });
-    view.OnFocusedRecordChanged = [this] { ShowBeispiel(); };
+    MarkMissingLegs([this](TGridRecord row) { return KatOf(row).AnzL(); });
+    view.OnFocusedRecordChanged = [this] { ShowExampleKombis(); };
 }
 
 void TQVBahnVerteilungForm::AddLegColumn(int leg) {
@@ -96,7 +96,7 @@ void TQVBahnVerteilungForm::AddLegColumn(int leg) {
     };
 }
 
-void TQVBahnVerteilungForm::BuildTip() {
+void TQVBahnVerteilungForm::BuildExampleGrid() {
     auto* grid = AddControl<TZNGrid>(spWorkBottom, "TipGrid");
     tvTip = grid->AddView("tvTip");
     grid->AddLevel("TipLevel", {}, tvTip);
@@ -106,7 +106,7 @@ void TQVBahnVerteilungForm::BuildTip() {
                        {"Bahn", "Bahn", 240},
                        {"Beispiel", "Beispiel", 140}});
     spWorkBottom->SetCaption("Beispiel fuer diese Staffel");
-    spWorkBottom->SetOpenedLimits(LeastTipHeight, QWIDGETSIZE_MAX);
+    spWorkBottom->SetOpenedLimits(MinTipHeight, QWIDGETSIZE_MAX);
     spWorkBottom->SetOpenedSize(TipHeight);
     spWorkBottom->SetIsOpen(true);
 }
@@ -148,7 +148,7 @@ void TQVBahnVerteilungForm::OpenTables() {
 void TQVBahnVerteilungForm::AfterVisible() {
     if (!tvWorkGridDB->FocusedColumn()) tvWorkGridDB->FocusColumn(&LegColumn(1));
     tvWorkGridDB->FocusRow(0); // people type a plan down the list, and it begins there
-    ShowBeispiel();
+    ShowExampleKombis();
 }
 
 void TQVBahnVerteilungForm::RefreshData() {
@@ -162,9 +162,9 @@ void TQVBahnVerteilungForm::ReadBahnen() {
     for (TKarteiTable* table : {&KatDB, &BahnenDB, &BahnTeilDB}) table->Refresh();
     kats_ = ReadKatBahnen(KatDB);
     bahnen_ = ReadBahnDefs(BahnenDB);
-    FindGemeinsameTeile(bahnen_, BahnTeilDB);
+    ComputeCommonTeile(bahnen_, BahnTeilDB);
     teilNamen_.Read(BahnTeilDB);
-    ShowBeispiel();
+    ShowExampleKombis();
 }
 
 void TQVBahnVerteilungForm::LoadKombis() {
@@ -186,11 +186,12 @@ void TQVBahnVerteilungForm::LoadFocusedKombis() {
 
 void TQVBahnVerteilungForm::ShowKombis(TGridRecord row, const TLaeuferKombis& laeufer) {
     for (int leg = 1; leg <= MaxLegs; ++leg) {
-        tvWorkGridDB->SetValue(row, LegColumn(leg), KombiToText(ErsterOf(laeufer, leg).Kombi));
+        tvWorkGridDB->SetValue(row, LegColumn(leg),
+                               KombiToText(FirstRunnerOfLeg(laeufer, leg).Kombi));
     }
 }
 
-void TQVBahnVerteilungForm::ShowBeispiel() {
+void TQVBahnVerteilungForm::ShowExampleKombis() {
     const QList<TBahnDef> legs = KatOf(tvWorkGridDB->FocusedRecord()).Bahnen(bahnen_);
     const TGridUpdate update(*tvTip);
     tvTip->ClearRecords();
@@ -211,11 +212,11 @@ QStringList TQVBahnVerteilungForm::TypedKombis(int legs) const {
 
 // Maps show names: "2" may be that of the tenth variant, and "#2" is the second one. Where the maps
 // have numbers, one that is on none of them is refused: its mark asks for "#".
-QString TQVBahnVerteilungForm::ReadKombi(const QString& text, const TBahnDef& bahn) {
+QString TQVBahnVerteilungForm::NormalizeTypedKombi(const QString& text, const TBahnDef& bahn) {
     if (!bahn.SimpleModus || text.isEmpty() || text.startsWith('#')) {
         return NormalizeKombi(text, bahn);
     }
-    const QList<int> named = TVarianten(BahnTeilDB).Named(bahn.BahnNr, text);
+    const QList<int> named = TVarianten(BahnTeilDB).FindByName(bahn.BahnNr, text);
     if (named.size() == 1) return NormalizeKombi(QString::number(named.first()), bahn);
     const bool isCalledOtherwise = teilNamen_.Of(bahn.BahnNr, text.toInt()).toInt() > 0;
     return named.isEmpty() && !isCalledOtherwise ? NormalizeKombi(text, bahn) : text;
@@ -232,7 +233,7 @@ void TQVBahnVerteilungForm::ValidateRecord() {
     QStringList texts = TypedKombis(KatOf(row).AnzL());
     const bool hasAny = !texts.join("").trimmed().isEmpty();
     for (int i = 0; i < texts.size(); ++i) {
-        texts[i] = ReadKombi(texts[i].trimmed(), legs[i]);
+        texts[i] = NormalizeTypedKombi(texts[i].trimmed(), legs[i]);
         const bool isClear = hasAny && texts[i].isEmpty() && legs[i].HasSingleKombi();
         if (isClear) texts[i] = KombiToText({}, legs[i]);
         LegColumn(i + 1).SetVisible(true);
@@ -243,14 +244,14 @@ void TQVBahnVerteilungForm::ValidateRecord() {
 }
 
 void TQVBahnVerteilungForm::StoreKombis(const std::function<void()>& store) {
-    TOwnTable teams(WorkDB), runners(TeilnStDB);
+    TTableCursor teams(WorkDB), runners(TeilnStDB);
     const int team = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
     TTableTransaction transaction({&teams, &runners});
     WriteKombis(runners, WorkDB, TypedKombis(MaxLegs),
                 KatOf(tvWorkGridDB->FocusedRecord()).Bahnen(bahnen_));
     store();
     transaction.Commit();
-    RecheckTeams(*WorkDB.Database(), {team});
+    RecheckCardsOfTeams(*WorkDB.Database(), {team});
 }
 
 void TQVBahnVerteilungForm::WorkDBAfterPost(TDataSet& table) {
@@ -283,7 +284,7 @@ void TQVBahnVerteilungForm::miKombiAutoClick() {
         }
     }
     const int katNr = WorkDB.FieldByName(Teiln::KatNr).AsInteger();
-    const int vorlagen = AnzVorlagen(TeilnStDB, ReadKatStaffeln(WorkDB, katNr).IdNrs);
+    const int vorlagen = CountTemplateTeams(TeilnStDB, ReadKatStaffeln(WorkDB, katNr).IdNrs);
     if (vorlagen == 0) {
         return ShowFehler(this, "Die erste Staffel dieser Kategorie hat noch keine Kombinationen. "
                                 "Geben Sie diese zuerst ein!");
@@ -301,17 +302,17 @@ void TQVBahnVerteilungForm::miKombiAutoClick() {
     }
     const QList<TBahnDef> legs = kats_.value(katNr).Bahnen(bahnen_);
     const QString verluste =
-        KombisVorVerteilung(TeilnStDB, staffeln.IdNrs, anzVorlagen, legs).Text();
+        CountOverwrittenKombis(TeilnStDB, staffeln.IdNrs, anzVorlagen, legs).Text();
     const char* const question =
         staffeln.HasZielzeit
             ? "Einige Staffeln haben bereits Zielzeiten.\\\\nTrotzdem weitermachen?"
             : "Einige Laeufer haben bereits andere Kombinationen.\\\\nTrotzdem "
               "weitermachen?";
     if ((staffeln.HasZielzeit || !verluste.isEmpty()) &&
-        !FrageNein(this, "Kombinationen verteilen", VerlustText(question, verluste))) {
+        !FrageNein(this, "Kombinationen verteilen", VerlusteQuestionText(question, verluste))) {
         return;
     }
-    ChangeTables([&] { VerteileKombis(TeilnStDB, staffeln.IdNrs, anzVorlagen, legs); });
-    RecheckTeams(*WorkDB.Database(), {staffeln.IdNrs.begin(), staffeln.IdNrs.end()});
+    ChangeTables([&] { CopyTemplateKombis(TeilnStDB, staffeln.IdNrs, anzVorlagen, legs); });
+    RecheckCardsOfTeams(*WorkDB.Database(), {staffeln.IdNrs.begin(), staffeln.IdNrs.end()});
     RefreshData();
 }

@@ -29,10 +29,10 @@ protected:
     void WorkDBAfterCancel(TDataSet& table) override;
 
 private:
-    void BuildMenue();
-    void BuildView();
+    void BuildMenu();
+    void BuildTeamView();
     void AddLegColumn(int leg);
-    void BuildTip();
+    void BuildExampleGrid();
     TZNGridColumn& LegColumn(int leg) const;
     TKatBahnen KatOf(TGridRecord row) const; // one that isn't there has no legs
 
@@ -40,18 +40,18 @@ private:
     void LoadKombis(); // of all rows
     void LoadFocusedKombis();
     void ShowKombis(TGridRecord row, const TLaeuferKombis& laeufer);
-    void ShowBeispiel();
+    void ShowExampleKombis();
     QStringList TypedKombis(int legs) const;
-    QString ReadKombi(const QString& text, const TBahnDef& bahn); // one that was typed
+    QString NormalizeTypedKombi(const QString& text, const TBahnDef& bahn); // one that was typed
     void StoreKombis(const std::function<void()>& store);
     void miKombiAutoClick();
 
-    TKarteiTable& KatDB = Table(Kat::Table);
-    TKarteiTable& ClubDB = Table(Club::Table);
-    TKarteiTable& BahnenDB = Table(Bahnen::Table);
-    TKarteiTable& BahnTeilDB = Table(BahnTeil::Table);
-    TKarteiTable& RefTeilnStDB = Table(TeilnSt::Table, TeilnSt::ByStLNr); // all runners
-    TKarteiTable& TeilnStDB = Table(TeilnSt::Table, TeilnSt::ByStLNr);    // those of one team
+    TKarteiTable& KatDB = AddTable(Kat::Table);
+    TKarteiTable& ClubDB = AddTable(Club::Table);
+    TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
+    TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table);
+    TKarteiTable& RefTeilnStDB = AddTable(TeilnSt::Table, TeilnSt::ByStLNr); // all runners
+    TKarteiTable& TeilnStDB = AddTable(TeilnSt::Table, TeilnSt::ByStLNr);    // those of one team
 
     TKatBahnenListe kats_;
     TBahnDefs bahnen_;

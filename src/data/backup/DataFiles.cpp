@@ -1,9 +1,9 @@
 #include "data/backup/DataFiles.h"
 
 #include "base/Abort.h"
-#include "data/backup/ReparaturArt.h"
-#include "data/backup/Sicherung.h"
-#include "data/competition/LogUsers.h"
+#include "data/backup/BackupFile.h"
+#include "data/backup/RepairSchema.h"
+#include "data/competition/LogVerzWKs.h"
 #include "data/competition/WKFolders.h"
 #include "engine/files/PathNames.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -24,34 +24,34 @@ static bool IsLock(const QFileInfo& file) {
 
 static const QStringList TableParts{"dat", "idx", "blb", "dbk", "ibk", "bbk", "dup", "iup", "bup"};
 
-// "Teiln~4711.dat", "Teiln.dat~4711", and what NewFileFor makes for a moment; a "Karte~1.pdf" is
-// the user's.
+// "Teiln~4711.dat", "Teiln.dat~4711", and what CreateReplacementFile makes for a moment; a
+// "Karte~1.pdf" is the user's.
 static bool IsLeftover(const QFileInfo& file) {
     static const QRegularExpression newFile("~[0-9a-f]{12}$");
     const QString suffix = file.suffix().toLower();
     return suffix == "srt" || file.fileName().contains(newFile) ||
            (TableParts.contains(suffix.section('~', 0, 0)) &&
-            (kartei::IsStandInName(suffix.toStdString()) ||
-             kartei::IsStandInName(file.completeBaseName().toStdString())));
+            (kartei::IsReplacementName(suffix.toStdString()) ||
+             kartei::IsReplacementName(file.completeBaseName().toStdString())));
 }
 
 QStringList DataFiles(const QString& verz) {
     QStringList files;
     for (const QFileInfo& file : FilesOf(verz)) {
-        const bool isData = !IsLock(file) && !IsLeftover(file) && file.fileName() != LogUsersFile;
+        const bool isData = !IsLock(file) && !IsLeftover(file) && file.fileName() != LogVerzWKsFile;
         if (isData) files << file.filePath();
     }
     return files;
 }
 
-QStringList FilesToPack(const QString& verz) {
+QStringList FilesWithoutBackups(const QString& verz) {
     QStringList files = DataFiles(verz);
     files.removeIf(
-        [](const QString& file) { return file.endsWith(SicherungExt, Qt::CaseInsensitive); });
+        [](const QString& file) { return file.endsWith(BackupExt, Qt::CaseInsensitive); });
     return files;
 }
 
-QStringList TeamFiles(const QString& verz) {
+QStringList ImportHistoryFiles(const QString& verz) {
     QStringList files;
     const QString file = FindPath(WithSlash(verz) + LastLinesFile);
     if (QFileInfo::exists(file)) files += file;
@@ -60,7 +60,7 @@ QStringList TeamFiles(const QString& verz) {
 
 // What has an index beside it is a table, even if nobody can open it any more.
 static bool IsTablePart(const QFileInfo& file) {
-    static const QStringList names = WettkampfReparatur().Tables + ArchivReparatur().Tables;
+    static const QStringList names = RepairSchemaOfWK().Tables + RepairSchemaOfArchiv().Tables;
     const QString name = file.completeBaseName();
     return TableParts.contains(file.suffix(), Qt::CaseInsensitive) &&
            (names.contains(name, Qt::CaseInsensitive) ||
@@ -68,7 +68,7 @@ static bool IsTablePart(const QFileInfo& file) {
 }
 
 QStringList ConflictCopies(const QString& verz) {
-    const QString names = WettkampfReparatur().Tables.join('|');
+    const QString names = RepairSchemaOfWK().Tables.join('|');
     const QRegularExpression copy("^(" + names + ")[^[:alnum:]].*\\.dat$",
                                   QRegularExpression::CaseInsensitiveOption);
     QStringList files;
@@ -79,7 +79,7 @@ QStringList ConflictCopies(const QString& verz) {
     return files;
 }
 
-QStringList OwnFiles(const QString& verz) {
+QStringList FilesMadeByProgram(const QString& verz) {
     QStringList files;
     for (const QFileInfo& file : FilesOf(verz)) {
         const auto isSame = [&](const char* name) {
@@ -93,12 +93,13 @@ QStringList OwnFiles(const QString& verz) {
     return files;
 }
 
-QStringList FilesToBring(const QStringList& files, const QString& verz) {
+QStringList ExcludeUserFiles(const QStringList& files, const QString& verz) {
     if (files.isEmpty()) return files;
     const auto key = [](const QString& file) { return QFileInfo(file).fileName().toCaseFolded(); };
     QSet<QString> kept;
     for (const QFileInfo& file : FilesOf(verz)) kept += key(file.fileName());
-    for (const QString& file : OwnFiles(QFileInfo(files.first()).path())) kept -= key(file);
+    for (const QString& file : FilesMadeByProgram(QFileInfo(files.first()).path()))
+        kept -= key(file);
     QStringList brought = files;
     brought.removeIf([&](const QString& file) { return kept.contains(key(file)); });
     return brought;
@@ -112,7 +113,7 @@ QStringList Leftovers(const QString& verz) {
     return files;
 }
 
-void ShowDataFailure(QWidget* owner) {
+void ShowCurrentException(QWidget* owner) {
     try {
         throw;
     } catch (const EAbort&) {

@@ -9,11 +9,11 @@ QStringList DataFiles(const QString& verz);
 
 // The same for backups and copies, which leave out the backups that somebody keeps there: each
 // would hold all former ones.
-QStringList FilesToPack(const QString& verz);
+QStringList FilesWithoutBackups(const QString& verz);
 
 // Those that say something of the teams alone, and aren't in every competition: what imports have
 // read, and who was typed over. Beside other teams they would be wrong.
-QStringList TeamFiles(const QString& verz);
+QStringList ImportHistoryFiles(const QString& verz);
 
 // What a killed program has left of sorting, and of tables that it was building. Where a table is
 // missing this may be all that is left of it.
@@ -25,11 +25,11 @@ QStringList ConflictCopies(const QString& verz);
 
 // All that the program itself makes in the folder of a competition or an archive. People may keep
 // other files there: backups, maps, lists.
-QStringList OwnFiles(const QString& verz);
+QStringList FilesMadeByProgram(const QString& verz);
 
 // Which of the files, all of one folder, a backup or a copy may bring to another one. What people
 // keep there stays as it is: theirs may be newer, and the other remains where it comes from.
-QStringList FilesToBring(const QStringList& files, const QString& verz);
+QStringList ExcludeUserFiles(const QStringList& files, const QString& verz);
 
 // For a catch block: tells the user what went wrong, unless it is the silent abort.
-void ShowDataFailure(class QWidget* owner);
+void ShowCurrentException(class QWidget* owner);

@@ -1,7 +1,7 @@
 #include "data/backup/LogCopy.h"
 
 #include "data/backup/DataFiles.h"
-#include "data/competition/LogUsers.h"
+#include "data/competition/LogVerzWKs.h"
 #include "data/schema/TableUpgrade.h"
 #include "framework/basics/AllgemeinText.h"
 #include "platform/files/Files.h"
@@ -12,40 +12,42 @@
 
 namespace {
 
-QString KeptName(const QString& name) {
+QString NameWithTimestamp(const QString& name) {
     return name + '_' + GetDateTimeStamp();
 }
 
 // --- Tables ---
 
-struct TLog {
+struct TLogContent {
     bool IsReadable = false;
     QString First;
-    QStringList Records; // the checksums of all, sorted
+    QStringList RecordHashes; // the checksums of all, sorted
 
-    static TLog Of(const QString& folder, const QString& name) try {
+    static TLogContent Of(const QString& folder, const QString& name) try {
         TKarteiTable table(folder, name);
         table.Open();
-        TLog log{.IsReadable = true, .First = table.RecordHash()};
-        for (table.First(); !table.Eof(); table.Next()) log.Records << table.RecordHash();
-        log.Records.sort();
+        TLogContent log{.IsReadable = true, .First = table.RecordHash()};
+        for (table.First(); !table.Eof(); table.Next()) log.RecordHashes << table.RecordHash();
+        log.RecordHashes.sort();
         return log;
     } catch (const EDatabaseError&) {
         return {}; // it may still be repaired
     }
 
-    bool Contains(const TLog& other) const {
-        return IsReadable && other.IsReadable && std::ranges::includes(Records, other.Records);
+    bool Contains(const TLogContent& other) const {
+        return IsReadable && other.IsReadable &&
+               std::ranges::includes(RecordHashes, other.RecordHashes);
     }
     // Both began as the same log, and this one has become the longer since.
-    bool OutgrewCopy(const TLog& other) const {
-        return IsReadable && (!other.IsReadable ||
-                              (First == other.First && Records.size() > other.Records.size()));
+    bool IsLongerVersionOf(const TLogContent& other) const {
+        return IsReadable &&
+               (!other.IsReadable ||
+                (First == other.First && RecordHashes.size() > other.RecordHashes.size()));
     }
 };
 
 // New files for the folder `To` are made in `New`.
-struct TPlaces {
+struct TLogFolders {
     QString From, To, New;
     bool IsShared;
 };
@@ -56,17 +58,18 @@ void CopyTable(const QStringList& files, const QString& folder, const QString& n
     }
 }
 
-void AddTable(const TPlaces& places, const QString& name) {
+void AddTable(const TLogFolders& places, const QString& name) {
     const QStringList files = TableFiles(places.From, name), present = TableFiles(places.To, name);
-    const QString kept = KeptName(name);
+    const QString kept = NameWithTimestamp(name);
     if (!present.isEmpty()) {
         const QString dat = WithSlash(places.To) + name + ".dat";
         if (ReadWholeFile(WithSlash(places.From) + name + ".dat") == ReadWholeFile(dat)) return;
-        const TLog ours = TLog::Of(places.From, name), theirs = TLog::Of(places.To, name);
+        const TLogContent ours = TLogContent::Of(places.From, name),
+                          theirs = TLogContent::Of(places.To, name);
         if (theirs.Contains(ours)) return;
         if (!ours.Contains(theirs)) {
             const bool isInUse = places.IsShared && theirs.IsReadable;
-            if (!ours.IsReadable || isInUse || theirs.OutgrewCopy(ours)) {
+            if (!ours.IsReadable || isInUse || theirs.IsLongerVersionOf(ours)) {
                 return CopyTable(files, places.New, kept);
             }
             CopyTable(present, places.New, kept);
@@ -77,15 +80,15 @@ void AddTable(const TPlaces& places, const QString& name) {
 
 // --- Others ---
 
-void AddFile(const TPlaces& places, const QFileInfo& file) {
+void MergeFile(const TLogFolders& places, const QFileInfo& file) {
     const QFileInfo there(FindPath(WithSlash(places.To) + file.fileName()));
     if (there.exists()) {
         const QByteArray ours = ReadWholeFile(file.filePath());
         const QByteArray theirs = ReadWholeFile(there.filePath());
         if (theirs.startsWith(ours)) return;
         if (!ours.startsWith(theirs)) {
-            const QString kept =
-                WithSlash(places.New) + KeptName(there.completeBaseName()) + '.' + there.suffix();
+            const QString kept = WithSlash(places.New) +
+                                 NameWithTimestamp(there.completeBaseName()) + '.' + there.suffix();
             if (places.IsShared) return CopyFileSafely(file.filePath(), kept);
             CopyFileSafely(there.filePath(), kept);
         }
@@ -93,18 +96,18 @@ void AddFile(const TPlaces& places, const QFileInfo& file) {
     CopyFileSafely(file.filePath(), WithSlash(places.New) + there.fileName());
 }
 
-void TakeFolder(const QString& from, const QString& to) {
+void MergeSingleFolder(const QString& from, const QString& to) {
     QDir().mkpath(to);
     TFileSwap swap(to);
-    AddLogs(from, to, swap);
+    MergeLogFolder(from, to, swap);
     swap.Commit();
-    TakeLogUsers(from, to);
+    MergeWKsOfLogVerz(from, to);
 }
 
 } // namespace
 
-void AddLogs(const QString& from, const QString& to, TFileSwap& swap, bool isShared) {
-    const TPlaces places{from, to, swap.NewVerz(), isShared};
+void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap, bool isShared) {
+    const TLogFolders places{from, to, swap.NewVerz(), isShared};
     QSet<QString> tables;
     for (const QString& file : DataFiles(from)) {
         const QFileInfo info(file);
@@ -118,14 +121,14 @@ void AddLogs(const QString& from, const QString& to, TFileSwap& swap, bool isSha
         const QFileInfo info(file);
         const bool isPart = parts.contains(info.suffix(), Qt::CaseInsensitive) &&
                             tables.contains(info.completeBaseName());
-        if (!isPart) AddFile(places, info);
+        if (!isPart) MergeFile(places, info);
     }
 }
 
-void TakeLogs(const QString& from, const QString& to) {
+void MergeAllLogs(const QString& from, const QString& to) {
     GetDefaultSession().DropConnections();
-    TakeFolder(from, to);
+    MergeSingleFolder(from, to);
     for (const QString& name : QDir(from).entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
-        TakeFolder(WithSlash(from) + name, WithSlash(to) + name);
+        MergeSingleFolder(WithSlash(from) + name, WithSlash(to) + name);
     }
 }

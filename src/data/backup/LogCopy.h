@@ -8,10 +8,10 @@
 class TFileSwap;
 
 // From one log folder to another, whose swap this is. Raises EFileError or EDatabaseError. In one
-// that another competition uses too (LogUsers.h), the log that is there keeps its name: it may be
+// that another competition uses too (LogVerzWKs.h), the log that is there keeps its name: it may be
 // this year's.
-void AddLogs(const QString& from, const QString& to, TFileSwap& swap, bool isShared = false);
+void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap, bool isShared = false);
 
 // The same from one "Logs" folder to another, with those of each competition: they go along when
 // the settings folder changes.
-void TakeLogs(const QString& from, const QString& to);
+void MergeAllLogs(const QString& from, const QString& to);

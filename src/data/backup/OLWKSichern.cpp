@@ -1,8 +1,8 @@
 #include "data/backup/OLWKSichern.h"
 
 #include "base/Abort.h"
+#include "data/backup/BackupFile.h"
 #include "data/backup/DataFiles.h"
-#include "data/backup/Sicherung.h"
 #include "data/competition/DatenVerz.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKMount.h"
@@ -16,10 +16,10 @@
 
 void ShowNoRightsAbort(QWidget* owner, const QString& fileName) {
     ShowFehlerAbort(owner, MLText("Unzureichende Zugriffsrechte auf Programmdaten") + ": \n" +
-                               ForPeople(fileName));
+                               ToSystemPath(fileName));
 }
 
-void AskWhenInUse(QWidget* owner, const QString& verz) {
+void ConfirmIfInUse(QWidget* owner, const QString& verz) {
     CheckMount(verz);
     if (HasOpenTables(verz) &&
         !FrageJaNein(owner, "Exclusiver Datenzugriff wird benoetigt",
@@ -33,7 +33,7 @@ TOLWKSichernForm::TOLWKSichernForm(QWidget* owner, const char* name) : TBaseDlgF
     setWindowTitle("Wettkampf sichern");
     TZNGroupbox* group = AddGroup(Items, "gb_Datei", "Datei fuer die Daten-Sicherung");
     fld_Dateiname = AddControl<TZNDateiEdit>(group, "fld_Dateiname");
-    fld_Dateiname->Extensions = {SicherungExt};
+    fld_Dateiname->Extensions = {BackupExt};
     btn_AutoName = AddPushButton(group, "btn_AutoName", "Dateinamen automatisch erzeugen", {},
                                  [this] { btn_AutoNameClick(); });
     lbl_Schluessel = AddControl<TZNLabel>(Items, "lbl_Schluessel");
@@ -44,7 +44,7 @@ void TOLWKSichernForm::InitForm() {
     HelpContext = IsArchiv ? 8070 : 1140;
 }
 
-QString TOLWKSichernForm::Verz() const {
+QString TOLWKSichernForm::SourceVerz() const {
     return IsArchiv ? AppCfg().LastArchivVerz : AktWK()->aktWKVerz;
 }
 
@@ -53,7 +53,7 @@ QString& TOLWKSichernForm::LastFile() const {
 }
 
 void TOLWKSichernForm::InitData() {
-    lbl_Schluessel->setVisible(!IsArchiv && HasServiceKey(Verz()));
+    lbl_Schluessel->setVisible(!IsArchiv && HasServiceKey(SourceVerz()));
     const bool isFirst = LastFile().isEmpty();
     if (isFirst) QDir().mkpath(BackupDefaultVerz());
     fld_Dateiname->SetDateiname(isFirst ? BackupDefaultVerz() : LastFile());
@@ -72,18 +72,18 @@ void TOLWKSichernForm::btn_AutoNameClick() {
 }
 
 void TOLWKSichernForm::ValidateData() {
-    fld_Dateiname->CheckTarget(*this);
+    fld_Dateiname->CheckTargetFile(*this);
     const QString fileName = fld_Dateiname->Dateiname();
     if (!IsFileFree(fileName)) ShowNoRightsAbort(this, fileName);
-    AskWhenThere(fileName);
-    AskWhenInUse(this, Verz());
+    ConfirmOverwrite(fileName);
+    ConfirmIfInUse(this, SourceVerz());
 }
 
 // The file of the last backup is proposed, whichever competition that was of.
-void TOLWKSichernForm::AskWhenThere(const QString& fileName) {
+void TOLWKSichernForm::ConfirmOverwrite(const QString& fileName) {
     const QFileInfo file(FindPath(fileName));
     if (!file.exists()) return;
-    const QString other = OtherInSicherung(fileName, Verz());
+    const QString other = OtherWKNameInBackup(fileName, SourceVerz());
     const QString text = other.isEmpty()
                              ? MLText("Diese Datei enthaelt die Sicherung vom") + ' ' +
                                    file.lastModified().toString("dd.MM.yyyy HH:mm")
@@ -92,7 +92,7 @@ void TOLWKSichernForm::AskWhenThere(const QString& fileName) {
 }
 
 // A good backup may be all that is left of them.
-void TOLWKSichernForm::AskWhenDamaged(const QStringList& damaged) {
+void TOLWKSichernForm::ConfirmDamagedTables(const QStringList& damaged) {
     const bool isThere = QFileInfo::exists(FindPath(LastFile()));
     const char* question =
         isThere ? "Soll die vorhandene Sicherung trotzdem ersetzt werden?" : "Trotzdem sichern?";
@@ -108,10 +108,10 @@ void TOLWKSichernForm::SaveData() {
     try {
         LastFile() = fld_Dateiname->Dateiname();
         AppCfg().WriteAppCfgWKVerz();
-        WriteSicherung(Verz(), LastFile(),
-                       [this](const QStringList& damaged) { AskWhenDamaged(damaged); });
+        WriteBackup(SourceVerz(), LastFile(),
+                    [this](const QStringList& damaged) { ConfirmDamagedTables(damaged); });
     } catch (...) {
-        ShowDataFailure(this);
+        ShowCurrentException(this);
         Abort();
     }
     ShowMeldung(this, FormCaption, "Fertig!");

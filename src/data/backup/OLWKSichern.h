@@ -23,14 +23,14 @@ protected:
     void SaveData() override;
 
 private:
-    QString Verz() const;
+    QString SourceVerz() const;
     QString& LastFile() const;
     void btn_AutoNameClick();
-    void AskWhenThere(const QString& fileName);
-    void AskWhenDamaged(const QStringList& damaged);
+    void ConfirmOverwrite(const QString& fileName);
+    void ConfirmDamagedTables(const QStringList& damaged);
 };
 
 // --- Also for the dialog that restores ---
 
 [[noreturn]] void ShowNoRightsAbort(QWidget* owner, const QString& fileName);
-void AskWhenInUse(QWidget* owner, const QString& verz); // "No" aborts
+void ConfirmIfInUse(QWidget* owner, const QString& verz); // "No" aborts

@@ -1,12 +1,12 @@
 #include "data/backup/OLWKWiederherstellen.h"
 
 #include "base/Abort.h"
+#include "data/backup/BackupFile.h"
 #include "data/backup/DataFiles.h"
 #include "data/backup/OLWKSichern.h"
-#include "data/backup/Sicherung.h"
-#include "data/backup/ZielWarnung.h"
+#include "data/backup/TargetWarning.h"
 #include "data/competition/DamagedData.h"
-#include "data/competition/LogUsers.h"
+#include "data/competition/LogVerzWKs.h"
 #include "data/competition/WKFolders.h"
 #include "data/competition/WKNames.h"
 #include "data/rules/Verluste.h"
@@ -28,7 +28,7 @@ constexpr auto InvalidText = "Datensicherung: ungueltiges Dateiformat";
 // for people has lost it, and stays as it is.
 const QString InUse = ".temp";
 
-QString FreeTempVerz() {
+QString UnusedTempVerz() {
     const QString stem = AppCfg().GetAutoTempVerz().chopped(1);
     QString verz = stem;
     const auto isTaken = [&] { return QFileInfo::exists(verz) || QFileInfo::exists(verz + InUse); };
@@ -36,13 +36,13 @@ QString FreeTempVerz() {
     return verz + InUse;
 }
 
-QString KeepForPeople(const QString& tempVerz) {
+QString PreserveTempVerz(const QString& tempVerz) {
     const QString kept = tempVerz.chopped(InUse.size());
     return QDir().rename(tempVerz, kept) ? kept : tempVerz;
 }
 
 // Backups are often write-protected, and needn't be more than readable.
-void CheckSicherungReadable(QWidget* owner, const QString& fileName) {
+void CheckBackupReadable(QWidget* owner, const QString& fileName) {
     if (!QFile(FindPath(fileName)).open(QIODevice::ReadOnly)) ShowNoRightsAbort(owner, fileName);
 }
 
@@ -55,11 +55,11 @@ QString LastChangeText(const QString& verz) {
 // Below the question: whose backup it is and when it was made, when the folder was changed last,
 // and what it holds. A line is missing for damaged data: they are often why somebody restores a
 // backup.
-QString InhaltText(const QString& fileName, const QString& extractedVerz, const QString& verz,
-                   bool isArchiv) {
-    const QDateTime moment = ZipMoment(fileName);
+QString OverwriteDetailsText(const QString& fileName, const QString& extractedVerz,
+                             const QString& verz, bool isArchiv) {
+    const QDateTime moment = ZipCreationTime(fileName);
     const std::pair<const char*, QString> lines[]{
-        {"Es ist die Sicherung von:", OtherInVerz(extractedVerz, verz)},
+        {"Es ist die Sicherung von:", OtherWKNameInVerz(extractedVerz, verz)},
         {"Die Sicherung wurde erstellt:", moment.isValid() ? MomentText(moment) : QString()},
         {"Hier wurde zuletzt etwas geaendert:", LastChangeText(verz)},
         {"Ueberschrieben werden:", VerzVerluste(verz, isArchiv).Text()},
@@ -78,7 +78,7 @@ TOLWKWiederherstellenForm::TOLWKWiederherstellenForm(QWidget* owner, const char*
     setWindowTitle("Wettkampf wiederherstellen");
     TZNGroupbox* group = AddGroup(Items, "gb_Datei", "Datei mit der Daten-Sicherung");
     fld_Dateiname = AddControl<TZNDateiEdit>(group, "fld_Dateiname");
-    fld_Dateiname->Extensions = {SicherungExt};
+    fld_Dateiname->Extensions = {BackupExt};
     fld_Dateiname->OnChange = [this] { CheckRestoreFile(); };
 
     QFormLayout* fields = AddFields();
@@ -98,7 +98,7 @@ void TOLWKWiederherstellenForm::InitForm() {
 }
 
 // A competition that is too damaged to be opened can be overwritten too.
-QString TOLWKWiederherstellenForm::AktVerz() const {
+QString TOLWKWiederherstellenForm::VerzToOverwrite() const {
     return IsArchiv ? AppCfg().LastArchivVerz : WKVerzToRepair();
 }
 
@@ -108,10 +108,10 @@ QString& TOLWKWiederherstellenForm::LastFile() const {
 
 void TOLWKWiederherstellenForm::InitData() {
     SetWKApp();
-    DeleteKilled();
+    DeleteStaleTempVerz();
     const TAppCfg& cfg = AppCfg();
     fld_CreateNewRestoreEvent->setChecked(true); // who overwrites has to say so each time
-    fld_CreateNewRestoreEvent->setEnabled(!AktVerz().isEmpty());
+    fld_CreateNewRestoreEvent->setEnabled(!VerzToOverwrite().isEmpty());
 
     QString fileName = LastFile();
     if (fileName.isEmpty()) fileName = IsArchiv ? cfg.LastArchivBackupFile : cfg.LastWKBackupFile;
@@ -140,17 +140,19 @@ void TOLWKWiederherstellenForm::ShowRestoreMode() {
     } else {
         text = IsArchiv ? "Wiederherstellen ueberschreibt dieses Archiv!"
                         : "Wiederherstellen ueberschreibt diesen Wettkampf!";
-        fld_aktWKVerz->setText(QDir(AktVerz()).dirName());
+        fld_aktWKVerz->setText(QDir(VerzToOverwrite()).dirName());
     }
-    fld_aktDatenVerz->setText(ForPeople(IsNew() ? AppCfg().*Art().Akt.DatenVerz
-                                                : QFileInfo(QDir::cleanPath(AktVerz())).path()));
+    fld_aktDatenVerz->setText(
+        ToSystemPath(IsNew() ? AppCfg().*Kind().Akt.DatenVerz
+                             : QFileInfo(QDir::cleanPath(VerzToOverwrite())).path()));
     fld_aktWKVerz->setEnabled(IsNew());
-    ShowZielWarnung(fld_CreateNewRestoreEvent, lbl_RestoreWarnung, text);
+    ShowTargetWarning(fld_CreateNewRestoreEvent, lbl_RestoreWarnung, text);
 }
 
 void TOLWKWiederherstellenForm::ProposeWKVerz() {
-    fld_aktWKVerz->setText(
-        RestoreZipOK ? FreeWKOrdner(AppCfg().*Art().Akt.DatenVerz, fld_WKBez->text()) : QString());
+    fld_aktWKVerz->setText(RestoreZipOK
+                               ? UnusedFolderName(AppCfg().*Kind().Akt.DatenVerz, fld_WKBez->text())
+                               : QString());
 }
 
 // --- The extracted copy ---
@@ -159,13 +161,13 @@ void TOLWKWiederherstellenForm::DeleteTempVerz() {
     WKDaten.reset();
     if (TempVerz.isEmpty()) return;
     CloseAllTables();
-    RemoveLogUser(TempVerz);
+    RemoveWKFromLogVerz(TempVerz);
     QDir().rmdir(GetLogVerzName(TempVerz)); // opening the copy has made it
     QDir(std::exchange(TempVerz, {})).removeRecursively();
 }
 
 // Of programs that were killed here. Another PC with the same settings may be at work on a new one.
-void TOLWKWiederherstellenForm::DeleteKilled() {
+void TOLWKWiederherstellenForm::DeleteStaleTempVerz() {
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
     const QDir backups(AppCfg().GetAutoBackupVerz());
     for (const QFileInfo& verz : backups.entryInfoList({'*' + InUse}, QDir::Dirs)) {
@@ -180,22 +182,24 @@ void TOLWKWiederherstellenForm::CheckRestoreFile() {
     RestoreZipOK = false;
     const QString fileName = fld_Dateiname->Dateiname();
     const bool isChosen = FileVerzExists(fileName) && QFileInfo(FindPath(fileName)).isFile();
-    RestoreZipOK = isChosen && fileName.endsWith(SicherungExt, Qt::CaseInsensitive) &&
-                   Extract(fileName) && CheckWKApp(TempVerz, WKapp, false);
-    fld_WKBez->setText(RestoreZipOK ? WKGlob().Bez : isChosen ? MLText(InvalidText) : QString());
+    RestoreZipOK = isChosen && fileName.endsWith(BackupExt, Qt::CaseInsensitive) &&
+                   Extract(fileName) && IsWKOfApp(TempVerz, WKapp, false);
+    fld_WKBez->setText(RestoreZipOK ? LastInspectedWK().Bez
+                       : isChosen   ? MLText(InvalidText)
+                                    : QString());
     if (IsNew()) ProposeWKVerz();
 }
 
 bool TOLWKWiederherstellenForm::Extract(const QString& fileName) {
     try {
-        CheckSicherungReadable(this, fileName);
+        CheckBackupReadable(this, fileName);
         if (!IsZipFile(fileName)) return false;
-        TempVerz = FreeTempVerz();
+        TempVerz = UnusedTempVerz();
         ExtractZip(fileName, TempVerz);
         return true;
     } catch (const EFileError& error) {
         // A full disk is no fault of the backup.
-        if (error.FileName != fileName) ShowDataFailure(this);
+        if (error.FileName != fileName) ShowCurrentException(this);
     } catch (const EAbort&) {
         // It has been told.
     }
@@ -205,8 +209,8 @@ bool TOLWKWiederherstellenForm::Extract(const QString& fileName) {
 // --- OK ---
 
 void TOLWKWiederherstellenForm::ValidateData() {
-    fld_Dateiname->CheckSource(*this);
-    CheckSicherungReadable(this, fld_Dateiname->Dateiname());
+    fld_Dateiname->CheckSourceFile(*this);
+    CheckBackupReadable(this, fld_Dateiname->Dateiname());
     // A failed run has left its copy behind, or the stick with the file has only just come.
     if (TempVerz.isEmpty()) {
         const QString ordner = fld_aktWKVerz->text();
@@ -217,7 +221,7 @@ void TOLWKWiederherstellenForm::ValidateData() {
     if (IsNew()) {
         CheckNewVerz();
     } else {
-        AskOverwrite();
+        ConfirmOverwrite();
     }
     OpenRestoreDaten();
 }
@@ -226,18 +230,19 @@ void TOLWKWiederherstellenForm::CheckNewVerz() {
     fld_aktWKVerz->setText(StripNameChars30(fld_aktWKVerz->text()));
     CheckEingabe(fld_aktWKVerz);
     CheckFehler();
-    RestoreVerz = WithSlash(AppCfg().*Art().Akt.DatenVerz) + fld_aktWKVerz->text();
+    RestoreVerz = WithSlash(AppCfg().*Kind().Akt.DatenVerz) + fld_aktWKVerz->text();
     // What people keep in the folder of a deleted one is no reason to give it another name.
-    if (!OwnFiles(RestoreVerz).isEmpty()) SetFehler(fld_aktWKVerz, VerzExistsText);
+    if (!FilesMadeByProgram(RestoreVerz).isEmpty()) SetFehler(fld_aktWKVerz, VerzExistsText);
     CheckFehler();
 }
 
-void TOLWKWiederherstellenForm::AskOverwrite() {
-    RestoreVerz = AktVerz();
-    if (HoldsOtherData(Art(), RestoreVerz)) ShowFehlerAbort(this, VerzExistsText);
-    const QString inhalt = InhaltText(fld_Dateiname->Dateiname(), TempVerz, RestoreVerz, IsArchiv);
+void TOLWKWiederherstellenForm::ConfirmOverwrite() {
+    RestoreVerz = VerzToOverwrite();
+    if (HasDataOfOtherKind(Kind(), RestoreVerz)) ShowFehlerAbort(this, VerzExistsText);
+    const QString inhalt =
+        OverwriteDetailsText(fld_Dateiname->Dateiname(), TempVerz, RestoreVerz, IsArchiv);
     CloseAllTables();
-    AskWhenInUse(this, RestoreVerz);
+    ConfirmIfInUse(this, RestoreVerz);
     const bool isAgreed =
         IsArchiv ? FrageNein(this, "Archiv wiederherstellen",
                              MLText("Das aktuelle Archiv wird mit der Sicherung ueberschrieben.") +
@@ -255,12 +260,12 @@ void TOLWKWiederherstellenForm::SaveData() {
     WKDaten.reset();
     try {
         CloseAllTables();
-        RestoreSicherung(TempVerz, RestoreVerz);
+        RestoreBackup(TempVerz, RestoreVerz);
     } catch (...) {
-        ShowDataFailure(this);
+        ShowCurrentException(this);
         ShowFehlerCaptionAbort(this, "Abgebrochen mit Fehler",
                                MLText("Die Daten der Sicherung liegen in diesem Ordner:") + '\n' +
-                                   ForPeople(KeepForPeople(std::exchange(TempVerz, {}))));
+                                   ToSystemPath(PreserveTempVerz(std::exchange(TempVerz, {}))));
     }
-    RememberVerz(Art(), AppCfg().*Art().Akt.DatenVerz, RestoreVerz);
+    SaveLastVerz(Kind(), AppCfg().*Kind().Akt.DatenVerz, RestoreVerz);
 }

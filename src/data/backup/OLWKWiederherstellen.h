@@ -39,8 +39,8 @@ protected:
     std::unique_ptr<TUrWKDaten> WKDaten;
 
 private:
-    const TDatenVerzArt& Art() const { return IsArchiv ? ArchivVerz : WettkampfVerz; }
-    QString AktVerz() const; // that would be overwritten; empty when there is none
+    const TDataKind& Kind() const { return IsArchiv ? ArchivKind : WettkampfKind; }
+    QString VerzToOverwrite() const; // that would be overwritten; empty when there is none
     QString& LastFile() const;
     bool IsNew() const { return fld_CreateNewRestoreEvent->isChecked(); }
 
@@ -49,9 +49,9 @@ private:
     void CheckRestoreFile();
     bool Extract(const QString& fileName);
     void DeleteTempVerz();
-    void DeleteKilled();
+    void DeleteStaleTempVerz();
     void CheckNewVerz();
-    void AskOverwrite();
+    void ConfirmOverwrite();
 
     bool RestoreZipOK = false;
 };

@@ -10,7 +10,7 @@ using enum kartei::TKarteiErrorCode;
 
 // How far above all others the number of a damaged record may be. New numbers count on from the
 // highest one, and there must be some left.
-constexpr qint64 MostBeyond = 100'000;
+constexpr qint64 MaxNumberGap = 100'000;
 
 // The record itself is refused, as against a full disk.
 bool IsRecordRefused(const EKarteiEngineError& error) {
@@ -23,7 +23,7 @@ bool IsEntered(const QVariant& value) {
     return !value.isNull() && (value.typeId() == QMetaType::QDateTime || value.toBool());
 }
 
-QString AsText(const QVariant& value, const QVariant& defaultValue) {
+QString FormatValue(const QVariant& value, const QVariant& defaultValue) {
     if (defaultValue == QVariant(Zeit::Keine)) {
         return TWKZeit().Init(value.toInt(), SSMMSS).RptText();
     }
@@ -33,10 +33,10 @@ QString AsText(const QVariant& value, const QVariant& defaultValue) {
     return value.toString();
 }
 
-class TRescue {
+class TRecordRescue {
 public:
-    TRescue(TKarteiTable& source, TKarteiTable& target,
-            const std::function<void(TDataSet& table)>& initRec)
+    TRecordRescue(TKarteiTable& source, TKarteiTable& target,
+                  const std::function<void(TDataSet& table)>& initRec)
         : source_(source), target_(target), initRec_(initRec) {
         for (int i = 0; i < source.FieldCount(); ++i) {
             TField* const to = target.FindField(source.Fields(i).FieldName());
@@ -48,15 +48,15 @@ public:
         }
     }
 
-    void Take(bool isDamaged) {
+    void CopyRecord(bool isDamaged) {
         target_.Append();
         initRec_(target_);
         if (defaults_.isEmpty()) {
             for (const auto& [from, to] : fields_) defaults_[from->FieldName()] = to->Value();
         }
-        if (isDamaged && !HasNumber()) return LeaveOut();
+        if (isDamaged && !HasPlausibleKey()) return SkipRecord();
         for (const auto& [from, to] : fields_) {
-            const QVariant value = isDamaged ? ReadableValue(*from) : from->Value();
+            const QVariant value = isDamaged ? PlausibleValue(*from) : from->Value();
             // In a damaged record it may be Null only because it is gone.
             if (!isDamaged || !value.isNull()) to->SetValue(value);
         }
@@ -64,7 +64,7 @@ public:
             target_.Post();
         } catch (const EKarteiEngineError& error) {
             if (!IsRecordRefused(error)) throw;
-            return LeaveOut();
+            return SkipRecord();
         }
         ++Result.Count;
         if (isDamaged) {
@@ -77,15 +77,15 @@ public:
     TRescuedRecords Result;
 
 private:
-    bool HasNumber() const {
+    bool HasPlausibleKey() const {
         return std::all_of(keys_.begin(), keys_.end(), [&](const TField* key) {
             if (key->IsNull()) return false;
             const qint64 number = key->Value().toLongLong();
-            return number >= 0 && (highest_ < 0 || number <= highest_ + MostBeyond);
+            return number >= 0 && (highest_ < 0 || number <= highest_ + MaxNumberGap);
         });
     }
 
-    void LeaveOut() {
+    void SkipRecord() {
         target_.Cancel();
         const QString text = DescribeRecord(source_, defaults_);
         if (!text.isEmpty()) Result.LeftOut << text; // else it counts as unreadable
@@ -102,7 +102,7 @@ private:
 
 } // namespace
 
-QVariant ReadableValue(const TField& field) {
+QVariant PlausibleValue(const TField& field) {
     const QVariant value = field.Value();
     switch (value.typeId()) {
     case QMetaType::QString: {
@@ -129,9 +129,9 @@ QString DescribeRecord(const TDataSet& table, const QHash<QString, QVariant>& de
     QStringList texts;
     for (int i = 0; i < table.FieldCount(); ++i) {
         const TField& field = table.Fields(i);
-        const QVariant value = ReadableValue(field), byDefault = defaults.value(field.FieldName());
+        const QVariant value = PlausibleValue(field), byDefault = defaults.value(field.FieldName());
         if (!IsEntered(value) || value == byDefault) continue;
-        texts << field.FieldName() + ' ' + AsText(value, byDefault);
+        texts << field.FieldName() + ' ' + FormatValue(value, byDefault);
     }
     return texts.join(", ");
 }
@@ -140,13 +140,13 @@ TRescuedRecords RescueRecords(TKarteiTable& source, const std::unordered_set<int
                               TKarteiTable& target,
                               const std::function<void(TDataSet& table)>& initRec,
                               const std::function<void(int count)>& onProgress) {
-    TRescue rescue(source, target, initRec);
+    TRecordRescue rescue(source, target, initRec);
     int count = 0;
     for (const bool isDamaged : {false, true}) {
         if (isDamaged && damaged.empty()) break;
         for (source.First(); !source.Eof(); source.Next()) {
             if (damaged.contains(source.RecordID()) != isDamaged) continue;
-            rescue.Take(isDamaged);
+            rescue.CopyRecord(isDamaged);
             if (onProgress) onProgress(++count);
         }
     }

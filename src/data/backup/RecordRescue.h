@@ -20,6 +20,6 @@ TRescuedRecords RescueRecords(TKarteiTable& source, const std::unordered_set<int
                               const std::function<void(int count)>& onProgress);
 
 // What can be right of a value in a damaged record, else Null.
-QVariant ReadableValue(const TField& field);
+QVariant PlausibleValue(const TField& field);
 // The readable fields of the active record that somebody has entered: "IdNr 7, Name Meier".
 QString DescribeRecord(const TDataSet& table, const QHash<QString, QVariant>& defaults = {});

@@ -3,20 +3,20 @@
 #include "data/backup/DataFiles.h"
 #include "data/backup/LogCopy.h"
 #include "data/competition/DatenVerz.h"
-#include "data/competition/LogUsers.h"
+#include "data/competition/LogVerzWKs.h"
 #include "data/competition/WKFolders.h"
 #include "data/competition/WKMount.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/files/Files.h"
 
-static void MakeVerz(const QString& verz) {
+static void EnsureVerz(const QString& verz) {
     if (!QDir().mkpath(FindPath(verz))) throw EFileError("Ordner kann nicht erstellt werden", verz);
 }
 
 TVerzSwap::TVerzSwap(const QString& verz)
     : verz_(verz), isNew_(!QFileInfo::exists(FindPath(verz))) {
     CheckMount(verz_);
-    MakeVerz(verz_);
+    EnsureVerz(verz_);
     daten_.emplace(verz_);
 }
 
@@ -25,18 +25,18 @@ TVerzSwap::~TVerzSwap() {
     if (isNew_) QDir().rmdir(verz_); // only an empty one goes
 }
 
-void TVerzSwap::TakeTeamFiles(const QString& sourceVerz) {
-    for (const QString& file : TeamFiles(verz_)) daten_->Remove(file);
+void TVerzSwap::ReplaceImportHistory(const QString& sourceVerz) {
+    for (const QString& file : ImportHistoryFiles(verz_)) daten_->Remove(file);
     if (sourceVerz.isEmpty()) return;
-    for (const QString& file : TeamFiles(sourceVerz)) daten_->Add(file);
+    for (const QString& file : ImportHistoryFiles(sourceVerz)) daten_->Add(file);
 }
 
-void TVerzSwap::TakeLogs(const QString& sourceVerz) {
+void TVerzSwap::MergeLogs(const QString& sourceVerz) {
     if (DataFiles(sourceVerz).isEmpty()) return;
     const QString logVerz = GetLogVerzName(verz_);
-    MakeVerz(logVerz);
+    EnsureVerz(logVerz);
     logs_.emplace(logVerz);
-    AddLogs(sourceVerz, logVerz, *logs_, !OtherLogUsers(verz_).isEmpty());
+    MergeLogFolder(sourceVerz, logVerz, *logs_, !OtherWKsInLogVerz(verz_).isEmpty());
 }
 
 // Trying the tables also settles the journals, which would else be applied to the new files.

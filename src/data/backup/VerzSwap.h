@@ -2,7 +2,7 @@
 //
 //     TVerzSwap swap(wkVerz);
 //     swap.Daten().Add(fileName);
-//     swap.TakeLogs(otherLogVerz);
+//     swap.MergeLogs(otherLogVerz);
 //     swap.Commit();
 //
 // Nothing of the old data changes before all the new is on their disks. Failures are raised.
@@ -19,11 +19,11 @@ public:
     ~TVerzSwap();
 
     TFileSwap& Daten() { return *daten_; }
-    // With other teams come their TeamFiles, or none.
-    void TakeTeamFiles(const QString& sourceVerz); // may be empty
+    // With other teams come their ImportHistoryFiles, or none.
+    void ReplaceImportHistory(const QString& sourceVerz); // may be empty
     // No card and no time gets lost: the folder may be that of another competition too
-    // (LogUsers.h), and have cards that were read after a backup.
-    void TakeLogs(const QString& sourceVerz);
+    // (LogVerzWKs.h), and have cards that were read after a backup.
+    void MergeLogs(const QString& sourceVerz);
 
     // When a table of the folder is open, all tables of the program are closed. When somebody else
     // has it, the user is told and it aborts. The check is that of TFileSwap::Commit.

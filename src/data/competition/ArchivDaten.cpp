@@ -9,8 +9,8 @@
 #include "framework/tabledb/DBTables.h"
 #include "platform/files/Files.h"
 
-QString TArchivDaten::GetNichtGefundenText() const {
-    return MLText("Archiv nicht gefunden") + ": " + ForPeople(aktWKVerz);
+QString TArchivDaten::GetNotFoundText() const {
+    return MLText("Archiv nicht gefunden") + ": " + ToSystemPath(aktWKVerz);
 }
 
 QString TArchivDaten::GetDatenUnvollstText() const {
@@ -77,7 +77,7 @@ void TArchivDaten::UpdateDB() {
         {"V120AA", "V120AB", UpdateKat},
         {"V120AB", "V120AC", UpdateTeiln},
     };
-    static_assert(LeadTo(ArchivDBVersion, steps), "A new data version needs its step.");
+    static_assert(StepsLeadTo(ArchivDBVersion, steps), "A new data version needs its step.");
     for (const auto& [from, to, tables] : steps) {
         if (DBVersion != from) continue;
         TTableUpgrade step(aktWKVerz);

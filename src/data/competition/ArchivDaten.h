@@ -23,7 +23,7 @@ public:
 
 protected:
     QString GetWKApp() const override { return "AM"; }
-    QString GetNichtGefundenText() const override;
+    QString GetNotFoundText() const override;
     QString GetDatenUnvollstText() const override;
     void SetDirectories() override;
     void InitWKDBList() override;

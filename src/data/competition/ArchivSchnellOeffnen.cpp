@@ -4,7 +4,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 
 bool CheckArchivSchnellOeffnen(QWidget* owner, int anzTeiln, bool schnellOeffnen) {
-    if (schnellOeffnen == (anzTeiln >= GrossesArchiv)) return true;
+    if (schnellOeffnen == (anzTeiln >= LargeArchivSize)) return true;
     const QString caption =
         MLText("Anzahl Teilnehmer im Archiv") + ": " + QString::number(anzTeiln);
     return !FrageNein(owner, caption,

@@ -3,7 +3,7 @@
 
 class QWidget;
 
-constexpr int GrossesArchiv = 20000; // runners
+constexpr int LargeArchivSize = 20000; // runners
 
 // False when the user wants the option changed.
 bool CheckArchivSchnellOeffnen(QWidget* owner, int anzTeiln, bool schnellOeffnen);

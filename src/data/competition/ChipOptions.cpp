@@ -2,17 +2,17 @@
 
 #include <algorithm>
 
-static bool HasCode(const TChipOptions& options, int code, int zielpostenTyp) {
+static bool HasZielCode(const TChipOptions& options, int code, int zielpostenTyp) {
     return options.PunchZielzeit && options.ZielpostenTyp == zielpostenTyp &&
            std::ranges::count(options.DazeZielCodeNr, code) > 0;
 }
 
 bool TChipOptions::IsDazeZielCode(int code) const {
-    return HasCode(*this, code, 0);
+    return HasZielCode(*this, code, 0);
 }
 
 bool TChipOptions::IsDazeZielCode1(int code) const {
-    return HasCode(*this, code, 1);
+    return HasZielCode(*this, code, 1);
 }
 
 bool TChipOptions::IsDazeZielPosten(int code, TChipSystem chipSystem) const {

@@ -3,7 +3,7 @@
 #include "base/Abort.h"
 #include "base/FolderAnswer.h"
 #include "data/backup/DataFiles.h"
-#include "data/competition/LogUsers.h"
+#include "data/competition/LogVerzWKs.h"
 #include "data/competition/WKFolders.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/AllgemeinFiles.h"
@@ -19,7 +19,7 @@
 
 using enum kartei::TKarteiErrorCode;
 
-const TDatenVerzArt WettkampfVerz{
+const TDataKind WettkampfKind{
     "QV",
     {&TAppCfg::aktDatenVerz, &TAppCfg::LastWKVerz},
     {&TAppCfg::LastDatenVerzLokal, &TAppCfg::LastWKVerzLokal},
@@ -28,7 +28,7 @@ const TDatenVerzArt WettkampfVerz{
     "Wettkampf konnte nicht ausgewaehlt werden",
     "Wettkampfordner existiert bereits.\\\\nUeberschreiben?",
 };
-const TDatenVerzArt ArchivVerz{
+const TDataKind ArchivKind{
     "AM",
     {&TAppCfg::aktArchivDatenVerz, &TAppCfg::LastArchivVerz},
     {&TAppCfg::LastArchivDatenVerzLokal, &TAppCfg::LastArchivVerzLokal},
@@ -38,29 +38,29 @@ const TDatenVerzArt ArchivVerz{
     "Archivordner existiert bereits.\\\\nUeberschreiben?",
 };
 
-bool TDatenVerzArt::IsArchiv() const {
-    return this == &ArchivVerz;
+bool TDataKind::IsArchiv() const {
+    return this == &ArchivKind;
 }
 
-void RememberVerz(const TDatenVerzArt& art, const QString& datenVerz, const QString& verz) {
+void SaveLastVerz(const TDataKind& art, const QString& datenVerz, const QString& verz) {
     TAppCfg& cfg = AppCfg();
-    const TDatenVerzArt::TVerz& place = IsNetzwerkLaufwerk(verz) ? art.Remote : art.Lokal;
-    for (const TDatenVerzArt::TVerz* fields : {&art.Akt, &place}) {
+    const TDataKind::TVerzSettings& place = IsNetzwerkLaufwerk(verz) ? art.Remote : art.Lokal;
+    for (const TDataKind::TVerzSettings* fields : {&art.Akt, &place}) {
         cfg.*fields->DatenVerz = datenVerz;
         cfg.*fields->LastVerz = verz;
     }
-    if (!art.IsArchiv()) cfg.KeepsLastWK = false;
+    if (!art.IsArchiv()) cfg.PreservesStoredLastWK = false;
     cfg.WriteAppCfgWKVerz();
 }
 
-bool HoldsOtherData(const TDatenVerzArt& art, const QString& verz) {
-    const TWKInhalt inhalt = LookAtWKFolder(verz, art.WKApp, true);
-    if (inhalt == wiOwn || inhalt == wiForeign) return inhalt == wiForeign;
+bool HasDataOfOtherKind(const TDataKind& art, const QString& verz) {
+    const TWKContent inhalt = InspectWKFolder(verz, art.WKApp, true);
+    if (inhalt == wiThisApp || inhalt == wiOtherApp) return inhalt == wiOtherApp;
     const QString otherTable = art.IsArchiv() ? Teiln::Table : ArTeiln::Table;
     return QFileInfo::exists(FindPath(WithSlash(verz) + otherTable + ".dat"));
 }
 
-void AskForNetwork(QWidget* owner, const QString& verz) {
+void ConfirmNetworkChange(QWidget* owner, const QString& verz) {
     if (IsNetzwerkLaufwerk(verz) &&
         !FrageNein(owner, "Einstellungen auf dem Server",
                    "Sie sind dabei, Einstellungen zu aendern, die auf einem Netzwerk-Server "
@@ -80,7 +80,7 @@ void CloseAllTables() {
     OpenDefaultSession();
 }
 
-static bool IsTakenBySomebody(const EKarteiEngineError& error) {
+static bool IsInUseError(const EKarteiEngineError& error) {
     static constexpr std::uint16_t codes[]{
         KARTEI_TABLEOPEN,    KARTEI_NEEDEXCLACCESS, KARTEI_LOCKED,
         KARTEI_LOCKREADLOCK, KARTEI_LOCKWRITELOCK,  KARTEI_READLOCK,
@@ -99,7 +99,7 @@ bool HasOpenTables(const QString& verz) {
         try {
             table->Open();
         } catch (const EKarteiEngineError& error) {
-            if (IsTakenBySomebody(error)) return true;
+            if (IsInUseError(error)) return true;
         } catch (const EDatabaseError&) {
             // Damaged.
         }
@@ -108,12 +108,12 @@ bool HasOpenTables(const QString& verz) {
     return false;
 }
 
-bool IsVerzInUse(const QString& verz) {
+bool IsInUseAfterClosingTables(const QString& verz) {
     CloseAllTables();
     return HasOpenTables(verz);
 }
 
-QString NewReparaturVerz(const QString& verz) {
+QString UnusedRepairVerz(const QString& verz) {
     const QString stem =
         WithSlash(verz) + "Reparatur " + QDateTime::currentDateTime().toString("yyyy-MM-dd HH.mm");
     QString path = stem;
@@ -133,7 +133,7 @@ void DeleteTables(const QString& verz) {
 
 // Former versions didn't note who uses a log folder: so the known roots are asked too.
 static bool IsLogVerzShared(const QString& verz) {
-    if (!OtherLogUsers(verz).isEmpty()) return true;
+    if (!OtherWKsInLogVerz(verz).isEmpty()) return true;
     const TAppCfg& cfg = AppCfg();
     const QStringList roots{
         cfg.aktDatenVerz,       cfg.LastDatenVerzLokal,       cfg.LastDatenVerzRemote,
@@ -148,37 +148,37 @@ static bool IsLogVerzShared(const QString& verz) {
 }
 
 // An interrupted upgrade leaves the others. A "Reparatur 2026" is the user's.
-static bool IsOwnFolder(const QString& name) {
+static bool IsFolderMadeByProgram(const QString& name) {
     static const QStringList own{"Temp.upgrade", "Temp_alt", "Temp_weg"};
     static const QRegularExpression repair(R"(^Reparatur \d{4}-\d\d-\d\d \d\d\.\d\d( \(\d+\))?$)");
     return own.contains(name) || repair.match(name).hasMatch();
 }
 
-TLoeschRest DeleteWKVerz(const TDatenVerzArt& art, const QString& verz) {
+TDeletionResult DeleteWKVerz(const TDataKind& art, const QString& verz) {
     const QString logVerz = GetLogVerzName(verz);
     const bool hasRaceLogs =
         art.IsArchiv() && !QDir(FindPath(logVerz)).entryList({"*.dat"}, QDir::Files).isEmpty();
     const bool areLogsShared = hasRaceLogs || IsLogVerzShared(verz);
     GetDefaultSession().DropConnections(); // else the folder would count as in use
-    TLoeschRest rest;
-    RemoveLogUser(verz);
+    TDeletionResult rest;
+    RemoveWKFromLogVerz(verz);
     if (!areLogsShared && !DeleteVerz(logVerz)) rest.NotDeleted += logVerz;
 
     const QDir folder(FindPath(verz));
     for (const QString& name : folder.entryList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot)) {
-        if (IsOwnFolder(name)) QDir(folder.filePath(name)).removeRecursively();
+        if (IsFolderMadeByProgram(name)) QDir(folder.filePath(name)).removeRecursively();
     }
-    for (const QString& file : OwnFiles(verz)) {
+    for (const QString& file : FilesMadeByProgram(verz)) {
         try {
             DeleteFiles(verz, QFileInfo(file).fileName());
         } catch (const EFileError& error) {
             qWarning().noquote() << error.what();
         }
     }
-    if (!OwnFiles(verz).isEmpty()) {
+    if (!FilesMadeByProgram(verz).isEmpty()) {
         rest.NotDeleted += verz;
     } else if (!QDir().rmdir(folder.path())) {
-        rest.Others = folder.entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
+        rest.UserFiles = folder.entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
     }
     return rest;
 }

@@ -9,29 +9,29 @@
 class QWidget;
 
 // Where the settings keep the folders of the one kind or of the other, and what people call it.
-struct TDatenVerzArt {
-    struct TVerz {
+struct TDataKind {
+    struct TVerzSettings {
         QString TAppCfg::*DatenVerz; // the root folder
         QString TAppCfg::*LastVerz;  // the competition or archive in it
     };
-    const char* WKApp; // see CheckWKApp
-    TVerz Akt, Lokal, Remote;
+    const char* WKApp; // see IsWKOfApp
+    TVerzSettings Akt, Lokal, Remote;
     const char *NoneFoundText, *NotSelectedText, *OverwriteQuestion;
 
     bool IsArchiv() const;
 };
-extern const TDatenVerzArt WettkampfVerz;
-extern const TDatenVerzArt ArchivVerz;
+extern const TDataKind WettkampfKind;
+extern const TDataKind ArchivKind;
 
 // The folder is the present one from now on, and the last one on this PC or in the network.
-void RememberVerz(const TDatenVerzArt& art, const QString& datenVerz, const QString& verz);
+void SaveLastVerz(const TDataKind& art, const QString& datenVerz, const QString& verz);
 
 // The folder holds data of another kind, be their settings readable or not.
-bool HoldsOtherData(const TDatenVerzArt& art, const QString& verz);
+bool HasDataOfOtherKind(const TDataKind& art, const QString& verz);
 constexpr auto VerzExistsText = "Ordner besteht bereits. Bitte geben Sie einen neuen Ordner ein.";
 
 // Settings in the network are everybody's: the user has to agree, or it aborts.
-void AskForNetwork(QWidget* owner, const QString& verz);
+void ConfirmNetworkChange(QWidget* owner, const QString& verz);
 
 // Ends the engine's session, and with it all tables of the program, and begins a new one.
 void CloseAllTables();
@@ -40,7 +40,7 @@ void CloseAllTables();
 // can work with them.
 bool HasOpenTables(const QString& verz);
 // The same after all tables of the program have been closed.
-bool IsVerzInUse(const QString& verz);
+bool IsInUseAfterClosingTables(const QString& verz);
 // What people are told then.
 constexpr auto NeedsExclusiveText =
     "Fuer diese Aufgabe wird exclusiver Zugriff auf die Daten benoetigt.\\\\nBeenden Sie alle "
@@ -48,17 +48,17 @@ constexpr auto NeedsExclusiveText =
 
 // A new sub-folder for the files that a repair replaces. People delete it, or the whole
 // competition.
-QString NewReparaturVerz(const QString& verz);
+QString UnusedRepairVerz(const QString& verz);
 
 // Deletes the tables of a folder that gets a new competition, and its links to online services: it
 // would send its results to the former event.
 void DeleteTables(const QString& verz);
 
 // Deletes a competition or an archive with its logs, for which nobody may use it. What people keep
-// in its folder stays. So do logs that another one uses too (LogUsers.h), and of an archive's name
-// all tables: those are a competition's.
-struct TLoeschRest {
+// in its folder stays. So do logs that another one uses too (LogVerzWKs.h), and of an archive's
+// name all tables: those are a competition's.
+struct TDeletionResult {
     QStringList NotDeleted; // folders that still hold something of the program's own
-    QStringList Others;     // what people keep in the competition's folder
+    QStringList UserFiles;  // what people keep in the competition's folder
 };
-TLoeschRest DeleteWKVerz(const TDatenVerzArt& art, const QString& verz);
+TDeletionResult DeleteWKVerz(const TDataKind& art, const QString& verz);

@@ -16,7 +16,7 @@ QStringList ReadKatTypList(TKarteiTable& katTypDB) {
     return names;
 }
 
-static void ShiftKatTyp(TKarteiTable& katDB) {
+static void RenumberKatTypes(TKarteiTable& katDB) {
     TField& katTyp = katDB.FieldByName(Kat::KatTyp1);
     bool isUsed = false;
     for (katDB.First(); !katDB.Eof(); katDB.Next()) isUsed |= katTyp.AsInteger() > 0;
@@ -31,5 +31,5 @@ void UpgradeKatTypen(TTableUpgrade& step, const QString& katName,
                      const TTableUpgrade::TCreateTable& createKat,
                      const TTableUpgrade::TInitRec& initKat) {
     step.Replace(katName + "Typ", CreateKatTypTable, InitKatTypDB);
-    step.Rebuild(katName, createKat, initKat, ShiftKatTyp);
+    step.Rebuild(katName, createKat, initKat, RenumberKatTypes);
 }

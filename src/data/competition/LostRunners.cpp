@@ -14,8 +14,8 @@
 
 #include <ranges>
 
-static TLostRunners Find(TOwnTable& katDB, TOwnTable& clubDB, TOwnTable& teilnDB,
-                         TOwnTable& teilnStDB) {
+static TLostRunners Find(TTableCursor& katDB, TTableCursor& clubDB, TTableCursor& teilnDB,
+                         TTableCursor& teilnStDB) {
     TLostRunners lost;
     std::set<int> clubs{BckClubNr};
     for (TRecordReader club(clubDB, QStringList{Club::ClubNr}); club.Next();) {
@@ -32,8 +32,8 @@ static TLostRunners Find(TOwnTable& katDB, TOwnTable& clubDB, TOwnTable& teilnDB
         const int katNr = VarToInt(team.Value(1)), clubNr = VarToInt(team.Value(2));
         const auto kat = legs.find(katNr);
         open[team.Value(0).toInt()] = kat == legs.end() ? 1 : kat->second;
-        if (katNr > 0 && kat == legs.end()) lost.Kats.insert(katNr);
-        if (clubNr > VakantClubNr && !clubs.contains(clubNr)) lost.Clubs.insert(clubNr);
+        if (katNr > 0 && kat == legs.end()) lost.MissingKats.insert(katNr);
+        if (clubNr > VakantClubNr && !clubs.contains(clubNr)) lost.MissingClubs.insert(clubNr);
     }
     TRecordReader runner(teilnStDB, QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::Name,
                                                 TeilnSt::Vorname, TeilnSt::ChipNr});
@@ -44,23 +44,24 @@ static TLostRunners Find(TOwnTable& katDB, TOwnTable& clubDB, TOwnTable& teilnDB
         } else if (idNr > 0) {
             const int chipNr = runner.Value(4).toInt();
             const QString name = runner.Value(2).toString() + ' ' + runner.Value(3).toString();
-            lost.Runners[idNr] +=
+            lost.RunnersWithoutTeam[idNr] +=
                 (name + (chipNr > 0 ? ' ' + QString::number(chipNr) : "")).simplified();
         }
     }
     std::erase_if(open, [](const auto& team) { return team.second <= 0; });
     for (const int idNr : open | std::views::keys) {
         if (teilnDB.Locate(Teiln::IdNr, idNr)) {
-            lost.Teams[idNr] = GetStaffelText(teilnDB, clubDB).simplified();
+            lost.TeamsWithoutRunners[idNr] = GetStaffelText(teilnDB, clubDB).simplified();
         }
     }
     return lost;
 }
 
-QStringList TLostRunners::GroupLines() const {
+QStringList TLostRunners::MissingKatAndClubLines() const {
     QStringList lines;
-    for (const auto& [numbers, text] : {std::pair(&Kats, "Diese Kategorien von Staffeln fehlen"),
-                                        {&Clubs, "Diese Vereine von Staffeln fehlen"}}) {
+    for (const auto& [numbers, text] :
+         {std::pair(&MissingKats, "Diese Kategorien von Staffeln fehlen"),
+          {&MissingClubs, "Diese Vereine von Staffeln fehlen"}}) {
         QStringList texts;
         for (const int number : *numbers) texts += QString::number(number);
         if (!texts.empty()) lines += MLText(text) + ": " + texts.join(", ");
@@ -68,44 +69,45 @@ QStringList TLostRunners::GroupLines() const {
     return lines;
 }
 
-QStringList TLostRunners::Lines() const {
+QStringList TLostRunners::TeamLines() const {
     QStringList lines;
-    for (const auto& [idNr, team] : Teams) lines += team + ": " + MLText("Laeufer fehlen");
-    for (const auto& [idNr, names] : Runners) {
+    for (const auto& [idNr, team] : TeamsWithoutRunners)
+        lines += team + ": " + MLText("Laeufer fehlen");
+    for (const auto& [idNr, names] : RunnersWithoutTeam) {
         lines += names.join(", ") + ": " + MLText("Die Staffel fehlt");
     }
     return lines;
 }
 
 TLostRunners FindLostRunners(const QString& wkVerz) {
-    TOwnTable katDB(TKarteiTable(wkVerz, Kat::Table)), clubDB(TKarteiTable(wkVerz, Club::Table)),
+    TTableCursor katDB(TKarteiTable(wkVerz, Kat::Table)), clubDB(TKarteiTable(wkVerz, Club::Table)),
         teilnDB(TKarteiTable(wkVerz, Teiln::Table)),
         teilnStDB(TKarteiTable(wkVerz, TeilnSt::Table));
-    for (TOwnTable* table : {&teilnDB, &teilnStDB}) table->ReadWhole();
+    for (TTableCursor* table : {&teilnDB, &teilnStDB}) table->PrefetchAll();
     if (Find(katDB, clubDB, teilnDB, teilnStDB).IsEmpty()) return {};
     // Another PC may just have stored a team.
     const TTableTransaction nobodyWrites({&katDB, &clubDB, &teilnDB, &teilnStDB});
-    for (TOwnTable* table : {&katDB, &clubDB, &teilnDB, &teilnStDB}) table->Refresh();
+    for (TTableCursor* table : {&katDB, &clubDB, &teilnDB, &teilnStDB}) table->Refresh();
     return Find(katDB, clubDB, teilnDB, teilnStDB);
 }
 
-void TellLostRunners(const QString& wkVerz) {
+void CheckForLostRunners(const QString& wkVerz) {
     TLostRunners lost;
     const TOutcome outcome = RunUnattended(LockWait, [&] { lost = FindLostRunners(wkVerz); });
     if (!outcome || lost.IsEmpty()) return;
     // Else the next team would get them.
-    if (!lost.Runners.empty()) {
-        SkipIdNrs(TKarteiTable(wkVerz, Teiln::Table), lost.Runners.rbegin()->first);
+    if (!lost.RunnersWithoutTeam.empty()) {
+        SkipIdNrs(TKarteiTable(wkVerz, Teiln::Table), lost.RunnersWithoutTeam.rbegin()->first);
     }
     constexpr int mostLines = 6;
-    QStringList lines = lost.Lines();
+    QStringList lines = lost.TeamLines();
     if (const auto more = lines.size() - mostLines; more > 0) {
         lines = lines.first(mostLines) << MLText("und %1 weitere Staffeln").arg(more);
     }
     ShowFehler(nullptr,
                MLText("Die Daten passen nicht zusammen: die Tabellen des Wettkampfs sind nicht vom "
                       "selben Stand.") +
-                   "\n\n" + (lost.GroupLines() + lines).join('\n') + "\n\n" +
+                   "\n\n" + (lost.MissingKatAndClubLines() + lines).join('\n') + "\n\n" +
                    MLText("Das kommt vor, wenn der Ordner nur zum Teil kopiert ist oder noch "
                           "abgeglichen wird, und nach einem Stromausfall. Nehmen Sie die andere "
                           "Kopie oder eine Sicherung, bevor Sie etwas eingeben.") +
@@ -114,25 +116,25 @@ void TellLostRunners(const QString& wkVerz) {
                           "Protokoll nennt, geben Sie danach neu ein."));
 }
 
-void MendLostRunners(const QString& wkVerz, const TLostRunners& lost) {
-    TOwnTable kats(TKarteiTable(wkVerz, Kat::Table)), teams(TKarteiTable(wkVerz, Teiln::Table)),
+void RepairLostRunners(const QString& wkVerz, const TLostRunners& lost) {
+    TTableCursor kats(TKarteiTable(wkVerz, Kat::Table)), teams(TKarteiTable(wkVerz, Teiln::Table)),
         runners(TKarteiTable(wkVerz, TeilnSt::Table));
     const int end = GetNewIdNr(teams) + 100'000; // behind that the number itself is damaged
-    for (const int team : lost.Runners | std::views::keys) {
+    for (const int team : lost.RunnersWithoutTeam | std::views::keys) {
         if (team >= end) break;
         teams.Append();
         InitTeilnRec(teams);
         teams.FieldByName(Teiln::IdNr).SetValue(team);
         teams.Post();
     }
-    for (const int team : lost.Teams | std::views::keys) {
+    for (const int team : lost.TeamsWithoutRunners | std::views::keys) {
         const QVariant katNr = teams.Lookup(Teiln::IdNr, team, Teiln::KatNr);
         const int anzL = kats.Lookup(Kat::KatNr, katNr, Kat::AnzL).toInt();
         for (int lNr = 1; lNr <= std::min(anzL, MaxLegs); ++lNr) {
             const QVariantList leg{team, lNr};
             if (runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), leg)) continue;
             AppendTeilnSt(runners, team, lNr);
-            PostNumbered(runners);
+            PostWithNewIdNr(runners);
         }
     }
 }

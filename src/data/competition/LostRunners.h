@@ -9,21 +9,23 @@
 #include <set>
 
 struct TLostRunners {
-    std::map<int, QString> Teams;       // that lack runners, by their numbers
-    std::map<int, QStringList> Runners; // by the numbers of their teams, which aren't there
-    std::set<int> Kats, Clubs;          // numbers that teams have, and nothing else
+    std::map<int, QString> TeamsWithoutRunners; // that lack runners, by their numbers
+    std::map<int, QStringList>
+        RunnersWithoutTeam;                  // by the numbers of their teams, which aren't there
+    std::set<int> MissingKats, MissingClubs; // numbers that teams have, and nothing else
 
     bool IsEmpty() const {
-        return Teams.empty() && Runners.empty() && Kats.empty() && Clubs.empty();
+        return TeamsWithoutRunners.empty() && RunnersWithoutTeam.empty() && MissingKats.empty() &&
+               MissingClubs.empty();
     }
     // Translated.
-    QStringList Lines() const;      // one for each team that a repair can mend
-    QStringList GroupLines() const; // the missing classes and clubs
+    QStringList TeamLines() const;              // one for each team that a repair can mend
+    QStringList MissingKatAndClubLines() const; // the missing classes and clubs
 };
 // Failures are raised, such as a lock when there seem to be some: it is another PC's change then.
 TLostRunners FindLostRunners(const QString& wkVerz);
 
 // Once it is open: says which tables don't fit together, and what helps.
-void TellLostRunners(const QString& wkVerz);
+void CheckForLostRunners(const QString& wkVerz);
 // For a repair: the teams get empty places, and the runners a team without a class.
-void MendLostRunners(const QString& wkVerz, const TLostRunners& lost);
+void RepairLostRunners(const QString& wkVerz, const TLostRunners& lost);

@@ -11,8 +11,8 @@
 #include "framework/tabledb/DBTables.h"
 #include "platform/files/Files.h"
 
-QString TOLWKDaten::GetNichtGefundenText() const {
-    return MLText("Wettkampf wurde nicht gefunden:") + " " + ForPeople(aktWKVerz);
+QString TOLWKDaten::GetNotFoundText() const {
+    return MLText("Wettkampf wurde nicht gefunden:") + " " + ToSystemPath(aktWKVerz);
 }
 
 QString TOLWKDaten::GetDatenUnvollstText() const {
@@ -20,7 +20,7 @@ QString TOLWKDaten::GetDatenUnvollstText() const {
 }
 
 void TOLWKDaten::ReadInsCodes() {
-    WithWKCfg(false, [this](TDataSet& table) {
+    RunWithWKCfg(false, [this](TDataSet& table) {
         InsCodeList = table.FieldByName(WKCfg::WKInsCodeList).AsString();
         const TField& last = table.FieldByName(WKCfg::WKLastInsCode);
         LastInscode = last.IsNull() ? -1 : last.AsInteger();
@@ -28,7 +28,7 @@ void TOLWKDaten::ReadInsCodes() {
 }
 
 void TOLWKDaten::WriteInsCodes() {
-    WithWKCfg(true, [this](TDataSet& table) {
+    RunWithWKCfg(true, [this](TDataSet& table) {
         table.FieldByName(WKCfg::WKInsCodeList).SetValue(InsCodeList);
         table.FieldByName(WKCfg::WKLastInsCode).SetValue(LastInscode);
     });
@@ -79,8 +79,8 @@ void UpdateLogDB(TKarteiTable& log, const TLogKind& kind) {
     step.Commit();
 }
 
-void CheckLogDB(TKarteiTable& log, const QString& folder, const QString& name,
-                const TLogKind& kind) {
+void EnsureLogDB(TKarteiTable& log, const QString& folder, const QString& name,
+                 const TLogKind& kind) {
     LinkTableToFolder(log, folder);
     log.SetTableName(name);
     if (log.Exists()) {
@@ -104,7 +104,7 @@ QString NotfallLogVerz() {
     return AppCfg().GetAppSettingsSubVerz("Logs");
 }
 
-const QString Notfall = "_EM";
+const QString NotfallSuffix = "_EM";
 
 } // namespace
 
@@ -121,20 +121,20 @@ void UpdateChipLogDB(TKarteiTable& log) {
 }
 
 void TOLWKDaten::CheckChipLogDB(int etappe, TKarteiTable& chipLogDB) {
-    CheckLogDB(chipLogDB, GetAktLogVerz(), GetChipLogDBName(etappe), ChipLogKind);
+    EnsureLogDB(chipLogDB, GetAktLogVerz(), GetChipLogDBName(etappe), ChipLogKind);
 }
 
 void TOLWKDaten::CheckPunchLogDB(int etappe, TKarteiTable& punchLogDB) {
-    CheckLogDB(punchLogDB, GetAktLogVerz(), GetPunchLogDBName(etappe), PunchLogKind);
+    EnsureLogDB(punchLogDB, GetAktLogVerz(), GetPunchLogDBName(etappe), PunchLogKind);
 }
 
 void TOLWKDaten::CheckNotfallChipLogDB(int etappe, TKarteiTable& chipLogDB) {
-    CheckLogDB(chipLogDB, NotfallLogVerz(), GetChipLogDBName(etappe) + Notfall, ChipLogKind);
+    EnsureLogDB(chipLogDB, NotfallLogVerz(), GetChipLogDBName(etappe) + NotfallSuffix, ChipLogKind);
 }
 
 void TOLWKDaten::CheckNotfallFinishLogDB(int etappe, TKarteiTable& finishLogDB) {
     LinkTableToFolder(finishLogDB, NotfallLogVerz());
-    finishLogDB.SetTableName(GetFinishLogDBName(etappe) + Notfall);
+    finishLogDB.SetTableName(GetFinishLogDBName(etappe) + NotfallSuffix);
     if (!finishLogDB.Exists()) {
         CreateFinishLogDB(finishLogDB.DatabaseName(), finishLogDB.TableName());
     }
@@ -143,7 +143,7 @@ void TOLWKDaten::CheckNotfallFinishLogDB(int etappe, TKarteiTable& finishLogDB) 
 void TOLWKDaten::UpdateLogDBs() {
     UpdateExistingLogDB(GetAktLogVerz(), GetChipLogDBName(0), ChipLogKind);
     UpdateExistingLogDB(GetAktLogVerz(), GetPunchLogDBName(0), PunchLogKind);
-    UpdateExistingLogDB(NotfallLogVerz(), GetChipLogDBName(0) + Notfall, ChipLogKind);
+    UpdateExistingLogDB(NotfallLogVerz(), GetChipLogDBName(0) + NotfallSuffix, ChipLogKind);
 }
 
 // --- Texts ---

@@ -51,7 +51,7 @@ protected:
     // The logs of this competition that were made by an older version get the present layout.
     void UpdateLogDBs();
 
-    QString GetNichtGefundenText() const override;
+    QString GetNotFoundText() const override;
     QString GetDatenUnvollstText() const override;
     void SetAktDBVersion() override { aktDBVersion = OLDBVersion; }
 };

@@ -12,15 +12,15 @@
 #include <optional>
 
 // "open Anmeldung 2 4711.lck", which its program holds. On a disk of its own PC it ends otherwise.
-static const QString Start = "open ", End = ".lck", LocalEnd = "-lokal.lck";
+static const QString Start = "open ", End = ".lck", LocalMarkSuffix = "-lokal.lck";
 
-static QString OwnName(const QString& verz) {
+static QString OpenMarkFileName(const QString& verz) {
     return Start + QSysInfo::machineHostName() + ' ' +
            QString::number(QCoreApplication::applicationPid()) +
-           (IsNetzwerkLaufwerk(verz) ? End : LocalEnd);
+           (IsNetzwerkLaufwerk(verz) ? End : LocalMarkSuffix);
 }
 
-static QString PCOf(const QString& name) {
+static QString PCOfOpenMark(const QString& name) {
     return name.mid(Start.size()).section(' ', 0, -2);
 }
 
@@ -29,32 +29,33 @@ void MarkAsOpen(const QString& verz) {
     mark.reset();
     if (verz.isEmpty()) return;
     try {
-        mark.emplace(WithSlash(FindPath(verz)) + OwnName(verz));
-        mark->LetRead(); // or no service would copy it
+        mark.emplace(WithSlash(FindPath(verz)) + OpenMarkFileName(verz));
+        mark->AllowReading(); // or no service would copy it
     } catch (const EKarteiEngineError& error) {
         qWarning() << error.what();
     }
 }
 
-QStringList OpenOnOthers(const QString& verz) {
+QStringList PCsWithOpenWK(const QString& verz) {
     const QDir folder(FindPath(verz));
     QStringList pcs;
     for (const QString& name : folder.entryList({Start + '*' + End}, QDir::Files)) {
         const QString path = folder.filePath(name);
-        if (name == OwnName(verz) || DeleteFreeFile(path)) continue; // its program was killed
-        if (QFileInfo::exists(path)) pcs += PCOf(name);
+        if (name == OpenMarkFileName(verz) || DeleteUnusedFile(path))
+            continue; // its program was killed
+        if (QFileInfo::exists(path)) pcs += PCOfOpenMark(name);
     }
     pcs.removeDuplicates();
     return pcs;
 }
 
-QStringList OpenInCopies(const QString& verz) {
+QStringList PCsWithOpenCopy(const QString& verz) {
     if (IsNetzwerkLaufwerk(verz)) return {};
     const QDir folder(FindPath(verz));
     QStringList pcs;
-    for (const QString& name : folder.entryList({Start + '*' + LocalEnd}, QDir::Files)) {
-        if (PCOf(name) == QSysInfo::machineHostName()) continue;
-        if (DeleteFreeFile(folder.filePath(name))) pcs += PCOf(name);
+    for (const QString& name : folder.entryList({Start + '*' + LocalMarkSuffix}, QDir::Files)) {
+        if (PCOfOpenMark(name) == QSysInfo::machineHostName()) continue;
+        if (DeleteUnusedFile(folder.filePath(name))) pcs += PCOfOpenMark(name);
     }
     pcs.removeDuplicates();
     return pcs;

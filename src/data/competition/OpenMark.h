@@ -8,8 +8,8 @@
 // program, however that ends. Nothing is raised: on a folder that can't be written to nobody knows.
 void MarkAsOpen(const QString& verz);
 
-QStringList OpenOnOthers(const QString& verz); // the names of their PCs
+QStringList PCsWithOpenWK(const QString& verz); // the names of their PCs
 
 // Those that have, or had when they were killed, a copy of the folder open on a disk of their own:
 // a service keeps the folders alike. Each is named once.
-QStringList OpenInCopies(const QString& verz);
+QStringList PCsWithOpenCopy(const QString& verz);

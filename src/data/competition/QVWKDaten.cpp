@@ -22,7 +22,7 @@ class TAktWKDaten : public IWKDaten {
 public:
     void LinkDB(TKarteiTable& table) override { aktWK->LinkDB(table); }
     void ReadWKCfg() override { aktWK->ReadWKCfg(); }
-    int WKCfgMark() override { return aktWK->WKCfgMark(); }
+    int ReadTimeBasisVersion() override { return aktWK->ReadTimeBasisVersion(); }
     int GetAktNullzeit(int etappe) const override { return aktWK->GetAktNullzeit(etappe); }
     TWKZeitFormat GetCalcZeitFormat() const override { return aktWK->ChipOptions.WKCalcZeitFormat; }
 };
@@ -120,7 +120,7 @@ const TCfgPart CfgParts[]{
       WKCfg::WKPunchZielzeit, WKCfg::WKZielPostenTyp, WKCfg::WKChipOptionsOK}},
 };
 
-bool IsWrittenBy(int context, const QString& field) {
+bool IsFieldOfWindow(int context, const QString& field) {
     const auto part = std::find_if(std::begin(CfgParts), std::end(CfgParts),
                                    [&](const TCfgPart& p) { return p.Context == context; });
     if (part == std::end(CfgParts)) return true;
@@ -151,22 +151,22 @@ void ReadValue(const QVariant& value, TChipSystem& target) {
     target = value.toInt() == 0 ? TChipSystem::Daze : TChipSystem::SportIdent;
 }
 
-QVariant ToStore(const QDateTime& value) {
+QVariant ToStoredValue(const QDateTime& value) {
     return value.isValid() ? QVariant(value) : QVariant();
 }
-QVariant ToStore(TWKZeitFormat value) {
+QVariant ToStoredValue(TWKZeitFormat value) {
     return int(value);
 }
-QVariant ToStore(TChipSystem value) {
+QVariant ToStoredValue(TChipSystem value) {
     return int(value);
 }
 template <class TValue>
-QVariant ToStore(const TValue& value) {
+QVariant ToStoredValue(const TValue& value) {
     return value;
 }
 
 QVariant ValueOf(const TCfgField& field) {
-    return std::visit([](const auto* value) { return ToStore(*value); }, field.Value);
+    return std::visit([](const auto* value) { return ToStoredValue(*value); }, field.Value);
 }
 
 } // namespace
@@ -178,37 +178,37 @@ void TQVWKDaten::GetWKCfgFields(TDataSet& table) {
         QVariant value = stored ? stored->Value() : GetWKCfgDefault(field.Name);
         if (value.isNull() && field.IfNull != 0) value = field.IfNull;
         std::visit([&](auto* target) { ReadValue(value, *target); }, field.Value);
-        read_[field.Name] = ValueOf(field);
+        storedSettings_[field.Name] = ValueOf(field);
     }
     ChipOptions.PunchStartzeit = false;
     ChipOptions.StPAlleKat = true;
 
-    TZeitBasis now{NullZeit, NzDatum.date(), ChipSystem, ChipOptions};
+    TTimeBasis now{NullZeit, NzDatum.date(), ChipSystem, ChipOptions};
     now.Options.ChipOptionsOK = true; // that somebody confirms them changes nothing
-    if (now != std::exchange(marked_, now)) ++mark_;
+    if (now != std::exchange(timeBasis_, now)) ++timeBasisVersion_;
 }
 
 void TQVWKDaten::SetWKCfgFields(TDataSet& table, int context, int) {
     for (const TCfgField& field : CfgFields(*this)) {
-        if (!IsWrittenBy(context, field.Name)) continue;
+        if (!IsFieldOfWindow(context, field.Name)) continue;
         const QVariant value = ValueOf(field);
-        const auto read = read_.constFind(field.Name);
-        if (read != read_.cend() && *read == value) continue;
+        const auto read = storedSettings_.constFind(field.Name);
+        if (read != storedSettings_.cend() && *read == value) continue;
         table.FieldByName(field.Name).SetValue(value);
     }
 }
 
-void TQVWKDaten::KeepOthers(const TSettings& shown) {
+void TQVWKDaten::MergeChangesOfOtherPCs(const TSettings& shown) {
     for (const TCfgField& field : CfgFields(*this)) {
         if (ValueOf(field) != shown.value(field.Name)) continue;
-        const QVariant now = read_.value(field.Name);
+        const QVariant now = storedSettings_.value(field.Name);
         std::visit([&](auto* target) { ReadValue(now, *target); }, field.Value);
     }
 }
 
-int TQVWKDaten::WKCfgMark() {
+int TQVWKDaten::ReadTimeBasisVersion() {
     ReadWKCfg();
-    return mark_;
+    return timeBasisVersion_;
 }
 
 QStringList TQVWKDaten::GetKatTypList() {
@@ -251,7 +251,7 @@ bool TQVWKDaten::ConfirmDBUpdate() {
 void TQVWKDaten::UpdateDB() {
     WasUpdateAI = false;
     while (!HasAktDBVersionPrefix()) {
-        const QString next = UpgradeStep(aktWKVerz, DBVersion);
+        const QString next = RunUpgradeStep(aktWKVerz, DBVersion);
         if (next.isEmpty()) break;
         WasUpdateAI |= DBVersion == "V110BL";
         DBVersion = next;
@@ -265,18 +265,18 @@ void TQVWKDaten::UpdateDB() {
 
 // --- Chip system ---
 
-std::function<TQVWKDaten::TChipCfgAnswer(QWidget*, const TZNGraphicButton*, bool)>
+std::function<TQVWKDaten::TChipDialogResult(QWidget*, const TZNGraphicButton*, bool)>
     TQVWKDaten::OnEditChipOptions;
 std::function<void(TQVWKDaten&, const TChipOptions&)> TQVWKDaten::OnCheckStempelZeiten;
 
 void TQVWKDaten::EditChipOptions(QWidget* owner, const TZNGraphicButton* item, bool allowNullzeit,
                                  bool allowCheckFp) {
     if (!OnEditChipOptions) return;
-    const TChipCfgAnswer answer = OnEditChipOptions(owner, item, allowNullzeit);
+    const TChipDialogResult answer = OnEditChipOptions(owner, item, allowNullzeit);
     if (!allowCheckFp || !answer.DoCheckFps) return;
     ShowMeldung(owner, answer.Caption,
                 "Bitte definieren Sie die Funkposten fuer Start und/oder Ziel!");
-    SendMsg(MainForm(), TFunkpostenMsg());
+    SendMsg(MainForm(), TOpenFunkpostenMsg());
 }
 
 // A window asks as it opens, when it isn't the active one yet: without it as the owner the main

@@ -21,7 +21,7 @@
 class TZNGraphicButton;
 
 // Sent to the main window: it opens the window with the radio controls.
-struct TFunkpostenMsg : TZNMessageOf<0x414> {};
+struct TOpenFunkpostenMsg : TZNMessageOf<0x414> {};
 
 class TQVWKDaten : public TOLWKDaten {
 public:
@@ -41,24 +41,27 @@ public:
     //
     //     wk.ReadWKCfg();                       // in SaveData
     //     wk.NullZeit = fld_Nullzeit->Wert(); …
-    //     wk.KeepOthers(shown_);                // the rest is as other PCs have set it meanwhile
-    //     wk.WriteWKCfg(HelpContext);
+    //     wk.MergeChangesOfOtherPCs(shown_);                // the rest is as other PCs have set it
+    //     meanwhile wk.WriteWKCfg(HelpContext);
     using TSettings = QHash<QString, QVariant>;  // by the names of their fields
-    TSettings Settings() const { return read_; } // as they were read last
-    void KeepOthers(const TSettings& shown);
+    TSettings Settings() const { return storedSettings_; } // as they were read last
+    void MergeChangesOfOtherPCs(const TSettings& shown);
 
     // Reads the settings, and tells by another number than before that stored times, or what is
     // made of cards, mean something else now: zero time, day, chip system or chip options have
     // changed. Whoever shows or types times keeps the number, and asks again before he stores:
     //
-    //     if (AktWK()->WKCfgMark() != shown_) … show the times anew, and let them be checked
+    //     if (AktWK()->ReadTimeBasisVersion() != shown_) … show the times anew, and let them be
+    //     checked
     //
     // Within a transaction on the teams the answer holds until its end.
-    int WKCfgMark();
-    int LastWKCfgMark() const { return mark_; } // as they were read last, by whomever
+    int ReadTimeBasisVersion();
+    int LastTimeBasisVersion() const {
+        return timeBasisVersion_;
+    } // as they were read last, by whomever
 
     // Another competition may be copied into the folder.
-    QString Kennung() const override { return aktWKVerz + ' ' + NzDatum.toString("yyyy-MM-dd"); }
+    QString WKIdentity() const override { return aktWKVerz + ' ' + NzDatum.toString("yyyy-MM-dd"); }
     int GetAktNullzeit(int) override { return NullZeit; }
     QStringList GetKatTypList() override;
     QString LoadExportXMLV3WK() const; // IOF XML 3.0: the event with its date and zero time
@@ -73,13 +76,13 @@ public:
     void CheckStempelZeiten() override { CheckStempelZeiten(ChipOptions); }
     void CheckStempelZeiten(const TChipOptions& former); // after the chip settings have changed
 
-    struct TChipCfgAnswer {
+    struct TChipDialogResult {
         QString Caption;         // of the dialog
         bool DoCheckFps = false; // radio controls for start or finish must be defined
     };
     // Shows the settings dialog of the competition's chip system.
-    static std::function<TChipCfgAnswer(QWidget* owner, const TZNGraphicButton* item,
-                                        bool allowNullzeit)>
+    static std::function<TChipDialogResult(QWidget* owner, const TZNGraphicButton* item,
+                                           bool allowNullzeit)>
         OnEditChipOptions;
     // Derives start and finish times again from read cards, radio controls and finish log.
     static std::function<void(TQVWKDaten& wk, const TChipOptions& former)> OnCheckStempelZeiten;
@@ -87,23 +90,23 @@ public:
 protected:
     QString GetWKApp() const override { return "QV"; }
     void InitWKDBList() override;
-    bool IsKnownDBVersion() const override { return DBVersion <= "V120AF"; } // see UpgradeStep
+    bool IsKnownDBVersion() const override { return DBVersion <= "V120AF"; } // see RunUpgradeStep
     bool HasAktDBVersionPrefix() const override;
     bool ConfirmDBUpdate() override;
     void UpdateDB() override;
 
 private:
-    TSettings read_;
+    TSettings storedSettings_;
 
-    struct TZeitBasis {
+    struct TTimeBasis {
         int NullZeit = 0;
         QDate Tag;
         TChipSystem ChipSystem = TChipSystem::Daze;
         TChipOptions Options;
-        bool operator==(const TZeitBasis&) const = default;
+        bool operator==(const TTimeBasis&) const = default;
     };
-    TZeitBasis marked_;
-    int mark_ = 0;
+    TTimeBasis timeBasis_;
+    int timeBasisVersion_ = 0;
 };
 
 // The competition that the program works with; null while none is open.

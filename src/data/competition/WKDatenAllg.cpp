@@ -1,11 +1,11 @@
 #include "data/competition/WKDatenAllg.h"
 
 #include "base/Abort.h"
-#include "data/competition/ChangeTables.h"
 #include "data/competition/DamagedData.h"
 #include "data/competition/DatenVerz.h"
-#include "data/competition/LogUsers.h"
+#include "data/competition/LogVerzWKs.h"
 #include "data/competition/OpenMark.h"
+#include "data/competition/TableConversion.h"
 #include "data/competition/WKFolders.h"
 #include "data/competition/WKMount.h"
 #include "data/schema/FieldNames.h"
@@ -23,8 +23,8 @@
 
 static constexpr char DamagedText[] = "Die Tabelle %1 ist beschaedigt.";
 
-[[noreturn]] static void TellDamage(const QString& incomplete, const char* fault,
-                                    const QString& tableName) {
+[[noreturn]] static void ShowDamageAbort(const QString& incomplete, const char* fault,
+                                         const QString& tableName) {
     ShowFehler(nullptr, MLText(incomplete) + ":\n" + MLText(fault).arg(tableName) + '\n' +
                             MLText("Waehlen Sie im Menue \"Reparieren\", oder stellen Sie eine "
                                    "Sicherung wieder her."));
@@ -33,7 +33,7 @@ static constexpr char DamagedText[] = "Die Tabelle %1 ist beschaedigt.";
 
 // Opens a table of the folder. What is wrong is told in one box, with the way out where a repair is
 // one.
-static void TryTable(TKarteiTable& table, const QString& incomplete) {
+static void OpenTableOrAbort(TKarteiTable& table, const QString& incomplete) {
     try {
         table.Open();
     } catch (const EKarteiEngineError& error) {
@@ -41,8 +41,8 @@ static void TryTable(TKarteiTable& table, const QString& incomplete) {
             ShowKarteiError(nullptr, error, table.TableName());
             Abort();
         }
-        TellDamage(incomplete, NeedsRepair(error) ? DamagedText : "Die Tabelle %1 fehlt.",
-                   table.TableName());
+        ShowDamageAbort(incomplete, NeedsRepair(error) ? DamagedText : "Die Tabelle %1 fehlt.",
+                        table.TableName());
     } catch (const EDatabaseError&) {
         OpenTable(table); // tells it
     }
@@ -58,27 +58,27 @@ void TUrWKDaten::Create(const QString& wkVerz) {
     CheckMount(aktWKVerz);
     for (const QString& verz : {aktWKVerz, GetLogVerzName(aktWKVerz, IsRemote())}) {
         if (TUpgradeLock::IsInterrupted(verz)) {
-            ChangeTables([&] { const TUpgradeLock bringsBackOldTables(verz); });
+            RunTableConversion([&] { const TUpgradeLock bringsBackOldTables(verz); });
         } else {
-            TUpgradeLock::RemoveLeftovers(verz);
+            TUpgradeLock::DeleteLeftovers(verz);
         }
     }
     // Without tables the folder is something else, which reading it tells.
-    const bool holdsTables = HoldsTablesOf(aktWKVerz, GetWKApp());
+    const bool holdsTables = HasTablesOfApp(aktWKVerz, GetWKApp());
     if (holdsTables || QFileInfo::exists(FindPath(aktWKVerz + "/WKCfg.Dat"))) {
         TKarteiTable settings = CreateWKTable(WKCfg::Table);
-        TryTable(settings, GetDatenUnvollstText());
+        OpenTableOrAbort(settings, GetDatenUnvollstText());
         if (holdsTables && !AreSettingsSound(settings)) {
-            TellDamage(GetDatenUnvollstText(), DamagedText, settings.TableName());
+            ShowDamageAbort(GetDatenUnvollstText(), DamagedText, settings.TableName());
         }
     }
     ReadWKCfg();
-    if (App != GetWKApp()) ShowFehlerAbort(nullptr, GetNichtGefundenText());
+    if (App != GetWKApp()) ShowFehlerAbort(nullptr, GetNotFoundText());
     InitWKDBList();
     CheckDBVersion();
     CheckWKTables();
     GetAktLogVerz();
-    AddLogUser(aktWKVerz);
+    AddWKToLogVerz(aktWKVerz);
 }
 
 bool TUrWKDaten::IsRemote() const {
@@ -89,21 +89,21 @@ bool TUrWKDaten::IsRemote() const {
 void TUrWKDaten::SetDirectories() {
     if (IsFolder(aktWKVerz)) return;
     FindPath(WithSlash(aktWKVerz)); // one that doesn't answer may well be there
-    ShowFehlerAbort(nullptr, GetNichtGefundenText());
+    ShowFehlerAbort(nullptr, GetNotFoundText());
 }
 
 void TUrWKDaten::CheckWKTables() {
     for (const QString& name : WKDBList) {
         TKarteiTable table = CreateWKTable(name);
-        TryTable(table, GetDatenUnvollstText());
+        OpenTableOrAbort(table, GetDatenUnvollstText());
         if (!table.CanModify()) {
             ShowFehlerAbort(nullptr, MLText("Unzureichende Zugriffsrechte auf Programmdaten") +
-                                         ":\n" + ForPeople(aktWKVerz));
+                                         ":\n" + ToSystemPath(aktWKVerz));
         }
         CloseTable(table);
     }
     // Of programs that left the engine at its own settings.
-    DeleteFreeFile(WithSlash(aktWKVerz) + "kartei.lck");
+    DeleteUnusedFile(WithSlash(aktWKVerz) + "kartei.lck");
 }
 
 // --- Data versions ---
@@ -133,7 +133,7 @@ void TUrWKDaten::CheckDBVersion() {
                                  "Programm-Version und versuchen Sie es noch einmal.");
     }
     const auto checkOthers = [this] {
-        const QStringList pcs = OpenOnOthers(aktWKVerz);
+        const QStringList pcs = PCsWithOpenWK(aktWKVerz);
         if (pcs.isEmpty()) return;
         ShowFehlerAbort(nullptr, MLText(OlderVersionText) + '\n' + MLText(NeedsExclusiveText) +
                                      "\nPC: " + pcs.join(", "));
@@ -141,9 +141,9 @@ void TUrWKDaten::CheckDBVersion() {
     checkOthers();
     if (!ConfirmDBUpdate()) Abort();
     checkOthers(); // somebody may have come during the question
-    AskForNetwork(nullptr, aktWKVerz);
+    ConfirmNetworkChange(nullptr, aktWKVerz);
     QString damagedTable;
-    ChangeTables([&] {
+    RunTableConversion([&] {
         const TUpgradeLock lock(aktWKVerz);
         ReadWKCfg(); // another PC may have been quicker
         if (HasAktDBVersionPrefix()) return;
@@ -157,23 +157,23 @@ void TUrWKDaten::CheckDBVersion() {
             return;
         }
         DBVersion = aktDBVersion;
-        WithWKCfg(true, [this](TDataSet& table) {
+        RunWithWKCfg(true, [this](TDataSet& table) {
             table.FieldByName(WKCfg::WKDBVersion).SetValue(DBVersion);
         });
     });
-    if (!damagedTable.isEmpty()) TellDamage(GetDatenUnvollstText(), DamagedText, damagedTable);
+    if (!damagedTable.isEmpty()) ShowDamageAbort(GetDatenUnvollstText(), DamagedText, damagedTable);
     DeleteBackupFiles(aktWKVerz);
 }
 
 // --- Settings ---
 
-void TUrWKDaten::WithWKCfg(bool edit, const std::function<void(TDataSet& table)>& work) {
+void TUrWKDaten::RunWithWKCfg(bool edit, const std::function<void(TDataSet& table)>& work) {
     TKarteiTable table = CreateWKTable(WKCfg::Table);
-    WithWKCfg(table, edit, work);
+    RunWithWKCfg(table, edit, work);
 }
 
-void TUrWKDaten::WithWKCfg(TKarteiTable& table, bool edit,
-                           const std::function<void(TDataSet& table)>& work) {
+void TUrWKDaten::RunWithWKCfg(TKarteiTable& table, bool edit,
+                              const std::function<void(TDataSet& table)>& work) {
     try {
         OpenTable(table);
         if (edit) table.Edit();
@@ -185,26 +185,26 @@ void TUrWKDaten::WithWKCfg(TKarteiTable& table, bool edit,
     }
 }
 
-void TUrWKDaten::WithKeptWKCfg(const std::function<void(TKarteiTable& table)>& read) {
-    if (!settings_) {
-        settings_ = std::make_shared<TKarteiTable>(aktWKVerz, WKCfg::Table);
-        settings_->ClosesWithOthers = true;
+void TUrWKDaten::RunWithCachedWKCfg(const std::function<void(TKarteiTable& table)>& read) {
+    if (!cachedWKCfg_) {
+        cachedWKCfg_ = std::make_shared<TKarteiTable>(aktWKVerz, WKCfg::Table);
+        cachedWKCfg_->ClosesWithOthers = true;
     }
     // After a failure its files may be of no use. A tick can come here while that is told.
-    const std::shared_ptr<TKarteiTable> table = std::exchange(settings_, nullptr);
+    const std::shared_ptr<TKarteiTable> table = std::exchange(cachedWKCfg_, nullptr);
     read(*table);
-    settings_ = table;
+    cachedWKCfg_ = table;
     table->Database()->CloseRemaining();
 }
 
 void TUrWKDaten::ReadWKCfg() {
-    WithKeptWKCfg([this](TKarteiTable& table) {
-        WithWKCfg(table, false, [this](TDataSet& record) { GetWKCfgFields(record); });
+    RunWithCachedWKCfg([this](TKarteiTable& table) {
+        RunWithWKCfg(table, false, [this](TDataSet& record) { GetWKCfgFields(record); });
     });
 }
 
-void TUrWKDaten::FetchWKCfg() {
-    WithKeptWKCfg([this](TKarteiTable& table) {
+void TUrWKDaten::ReadWKCfgOrThrow() {
+    RunWithCachedWKCfg([this](TKarteiTable& table) {
         table.Active() ? table.Refresh() : table.Open();
         GetWKCfgFields(table);
     });
@@ -212,7 +212,7 @@ void TUrWKDaten::FetchWKCfg() {
 
 // The others' changes are read with it: object and record are the same afterwards.
 void TUrWKDaten::WriteWKCfg(int context, int index) {
-    WithWKCfg(true, [&](TDataSet& table) { SetWKCfgFields(table, context, index); });
+    RunWithWKCfg(true, [&](TDataSet& table) { SetWKCfgFields(table, context, index); });
     ReadWKCfg();
 }
 

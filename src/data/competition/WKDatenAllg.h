@@ -33,7 +33,7 @@ public:
 
     // For what is remembered outside of the folder by numbers of its records, such as rows that
     // were selected: it counts only as long as this is the same.
-    virtual QString Kennung() const { return aktWKVerz; }
+    virtual QString WKIdentity() const { return aktWKVerz; }
 
     // On another computer. It is asked once: while the folder is away that takes long.
     bool IsRemote() const;
@@ -44,7 +44,7 @@ public:
     // read while any window has tables open, and more only when they have changed.
     virtual void ReadWKCfg();
     // The same within a transaction, where nothing can be told: failures are raised.
-    void FetchWKCfg();
+    void ReadWKCfgOrThrow();
     // context is the number of the calling window and writes its part; 0 writes everything.
     virtual void WriteWKCfg(int context, int index = 0);
     virtual void SetWKCfgFields(TDataSet& table, int context, int index) = 0;
@@ -81,7 +81,7 @@ protected:
     TUrWKDaten() = default;
 
     virtual QString GetWKApp() const = 0;             // a folder with another App is refused
-    virtual QString GetNichtGefundenText() const = 0; // it is missing, or refused
+    virtual QString GetNotFoundText() const = 0;      // it is missing, or refused
     virtual QString GetDatenUnvollstText() const = 0; // a table can't be opened
     virtual void SetDirectories();                    // refuses a folder that doesn't exist
     virtual void InitWKDBList() { WKDBList.clear(); }
@@ -97,14 +97,14 @@ protected:
 
     // Works with the record of the settings table, in edit state if asked to. What goes wrong with
     // the table is told and ends in EAbort.
-    void WithWKCfg(bool edit, const std::function<void(TDataSet& table)>& work);
+    void RunWithWKCfg(bool edit, const std::function<void(TDataSet& table)>& work);
 
 private:
-    void WithWKCfg(TKarteiTable& table, bool edit,
-                   const std::function<void(TDataSet& table)>& work);
-    void WithKeptWKCfg(const std::function<void(TKarteiTable& table)>& read);
+    void RunWithWKCfg(TKarteiTable& table, bool edit,
+                      const std::function<void(TDataSet& table)>& work);
+    void RunWithCachedWKCfg(const std::function<void(TKarteiTable& table)>& read);
     void CheckWKTables();
 
     mutable std::pair<QString, bool> isRemote_; // and of which folder
-    std::shared_ptr<TKarteiTable> settings_;    // open as long as another table of the folder is
+    std::shared_ptr<TKarteiTable> cachedWKCfg_; // open as long as another table of the folder is
 };

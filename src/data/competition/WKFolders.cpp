@@ -1,7 +1,7 @@
 #include "data/competition/WKFolders.h"
 
 #include "base/Abort.h"
-#include "data/competition/LogUsers.h"
+#include "data/competition/LogVerzWKs.h"
 #include "data/competition/WKMount.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/TableUpgrade.h"
@@ -42,14 +42,14 @@ void CreateWKFolder(const QString& wkVerz, std::span<const TNewWKTable> tables) 
 
 // --- What a folder holds ---
 
-static TWKGlob wkGlob;
+static TWKSummary wkGlob;
 
-const TWKGlob& WKGlob() {
+const TWKSummary& LastInspectedWK() {
     return wkGlob;
 }
 
 // A crash in the middle of a repair leaves the table aside, until the engine finds its journal.
-static bool HasSettings(const QString& folder) {
+static bool HasWKCfgTable(const QString& folder) {
     if (QFileInfo::exists(FindPath(WithSlash(folder) + "WKCfg.Dat"))) return true;
     if (!QFileInfo::exists(FindPath(WithSlash(folder) + "tessari.znlc.jnl"))) return false;
     try {
@@ -62,22 +62,22 @@ static bool HasSettings(const QString& folder) {
 // They stay where another PC still uses them.
 static void DeleteStaleLockFiles(const QString& folder) {
     for (const char* name : {"tessari.znlc", "kartei.lck"}) {
-        DeleteFreeFile(WithSlash(folder) + name);
+        DeleteUnusedFile(WithSlash(folder) + name);
     }
 }
 
 // Of a new competition that was being copied or restored when the program was killed.
-static void RemoveKilledCopy(const QString& wkVerz) {
+static void DeleteInterruptedCopy(const QString& wkVerz) {
     if (!TUpgradeLock::HasLeftovers(wkVerz)) return;
     for (const QString& verz : {wkVerz, GetLogVerzName(wkVerz)}) {
-        TUpgradeLock::RemoveLeftovers(verz);
+        TUpgradeLock::DeleteLeftovers(verz);
         QDir().rmdir(verz); // only an empty one goes
     }
 }
 
-static TWKGlob ReadGlob(TDataSet& wkCfg, const QString& folder) {
+static TWKSummary ReadWKSummary(TDataSet& wkCfg, const QString& folder) {
     const QString app = wkCfg.FieldByName(WKCfg::WKApp).AsString();
-    TWKGlob glob;
+    TWKSummary glob;
     glob.Bez = wkCfg.FieldByName(WKCfg::WKBez).AsString();
     glob.Verz = folder;
     const auto readZeit = [&](const char* field) {
@@ -94,7 +94,7 @@ static TWKGlob ReadGlob(TDataSet& wkCfg, const QString& folder) {
     return glob;
 }
 
-bool HoldsTablesOf(const QString& wkVerz, const QString& wkApp) {
+bool HasTablesOfApp(const QString& wkVerz, const QString& wkApp) {
     const QString table = wkApp == "AM" ? ArTeiln::Table : TeilnSt::Table;
     return QFileInfo::exists(FindPath(WithSlash(wkVerz) + table + ".dat"));
 }
@@ -105,21 +105,21 @@ bool AreSettingsSound(TKarteiTable& wkCfg) {
     const TField* const fields[]{wkCfg.FindField(WKCfg::WKApp),
                                  wkCfg.FindField(WKCfg::WKDBVersion)};
     return !wkCfg.IsEmpty() && fields[0] && fields[1] && fields[0]->AsString().contains(app) &&
-           fields[1]->AsString().contains(dbVersion) && wkCfg.HasSoundRecord();
+           fields[1]->AsString().contains(dbVersion) && wkCfg.IsRecordHashValid();
 }
 
-TWKInhalt LookAtWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQuiet) try {
+TWKContent InspectWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQuiet) try {
     if (wkVerz.isEmpty()) wkGlob = {};
     if (!IsFolder(wkVerz)) return wiNothing;
-    if (IsMountRefused(wkVerz)) return wiUnreadable;
-    if (TUpgradeLock::HasMovedSettings(wkVerz)) {
+    if (HasLocalLocksOnly(wkVerz)) return wiUnreadable;
+    if (TUpgradeLock::IsInterruptedAtSettings(wkVerz)) {
         const TUpgradeLock bringsBackOldTables(wkVerz);
     }
-    const bool holdsTables = HoldsTablesOf(wkVerz, "QV") || HoldsTablesOf(wkVerz, "AM");
-    if (!HasSettings(wkVerz)) {
+    const bool holdsTables = HasTablesOfApp(wkVerz, "QV") || HasTablesOfApp(wkVerz, "AM");
+    if (!HasWKCfgTable(wkVerz)) {
         if (holdsTables) return wiUnreadable;
         DeleteStaleLockFiles(wkVerz);
-        RemoveKilledCopy(wkVerz);
+        DeleteInterruptedCopy(wkVerz);
         return wiNothing;
     }
     TKarteiTable table(wkVerz, "WKCfg");
@@ -129,14 +129,14 @@ TWKInhalt LookAtWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQ
         OpenTable(table);
     }
     if (holdsTables && !AreSettingsSound(table)) return wiUnreadable;
-    wkGlob = ReadGlob(table, wkVerz);
-    return table.FieldByName(WKCfg::WKApp).AsString() == wkApp ? wiOwn : wiForeign;
+    wkGlob = ReadWKSummary(table, wkVerz);
+    return table.FieldByName(WKCfg::WKApp).AsString() == wkApp ? wiThisApp : wiOtherApp;
 } catch (...) {
     return wiUnreadable;
 }
 
-bool CheckWKApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet) {
-    return LookAtWKFolder(wkVerz, wkApp, keepQuiet) == wiOwn;
+bool IsWKOfApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet) {
+    return InspectWKFolder(wkVerz, wkApp, keepQuiet) == wiThisApp;
 }
 
 void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB) {
@@ -144,19 +144,19 @@ void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB
     memDB.EmptyTable();
     memDB.Open();
     if (!IsFolder(datenVerz)) return;
-    if (IsMountRefused(datenVerz)) CheckMount(datenVerz);
+    if (HasLocalLocksOnly(datenVerz)) CheckMount(datenVerz);
     GetDefaultSession().DropConnections(); // an outage may have broken them
     DeleteStaleLockFiles(datenVerz);
     const QDir folder(FindPath(datenVerz));
     for (const QString& name :
          folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Unsorted)) {
         const QString wkVerz = folder.filePath(name);
-        const TWKInhalt inhalt = LookAtWKFolder(wkVerz, wkApp, true);
-        const bool isUnreadable = inhalt == wiUnreadable && HoldsTablesOf(wkVerz, wkApp);
+        const TWKContent inhalt = InspectWKFolder(wkVerz, wkApp, true);
+        const bool isUnreadable = inhalt == wiUnreadable && HasTablesOfApp(wkVerz, wkApp);
         if (isUnreadable) {
             wkGlob = {};
             wkGlob.Bez = name.left(50) + " (" + MLText("nicht lesbar") + ')';
-        } else if (inhalt != wiOwn) {
+        } else if (inhalt != wiThisApp) {
             continue;
         }
         memDB.Append();
@@ -173,7 +173,7 @@ void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB
 
 // --- Logs ---
 
-static QString LastFolder(const QString& path) {
+static QString FolderNameOf(const QString& path) {
     return QDir(NormalizePath(path)).dirName();
 }
 
@@ -182,20 +182,20 @@ QString GetLogVerzName(const QString& wkVerz) {
 }
 
 QString GetLogVerzName(const QString& wkVerz, bool isRemote) {
-    const QString name = LastFolder(wkVerz) + (isRemote ? "_R" : "");
+    const QString name = FolderNameOf(wkVerz) + (isRemote ? "_R" : "");
     return WithSlash(AppCfg().GetAppSettingsSubVerz("Logs")) + name + "/";
 }
 
 void RemoveObsoleteLogVerz(const QString& nichtDasWKVerz) {
-    const QString keep = nichtDasWKVerz.isEmpty() ? QString() : LastFolder(nichtDasWKVerz);
+    const QString keep = nichtDasWKVerz.isEmpty() ? QString() : FolderNameOf(nichtDasWKVerz);
     if (keep.isEmpty()) return;
     const QDir logs(AppCfg().GetAppSettingsSubVerz("Logs"));
     for (const QString& name : logs.entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
         if (name.contains(keep)) continue;
         const QDir folder(logs.filePath(name));
         const auto all = QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot;
-        if (folder.entryList(all) == QStringList(LogUsersFile))
-            QFile::remove(folder.filePath(LogUsersFile));
+        if (folder.entryList(all) == QStringList(LogVerzWKsFile))
+            QFile::remove(folder.filePath(LogVerzWKsFile));
         logs.rmdir(name); // only an empty one goes
     }
 }

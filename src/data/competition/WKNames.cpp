@@ -5,7 +5,7 @@
 
 #include <QDir>
 
-QString FreeWKOrdner(const QString& datenVerz, const QString& bez) {
+QString UnusedFolderName(const QString& datenVerz, const QString& bez) {
     const QString stem = StripNameChars30(bez);
     QString name = stem;
     for (int i = 2; !stem.isEmpty() && QFileInfo::exists(FindPath(WithSlash(datenVerz) + name));
@@ -15,7 +15,7 @@ QString FreeWKOrdner(const QString& datenVerz, const QString& bez) {
     return name;
 }
 
-QString BezInTitle(const QString& bez, const QString& wkVerz) {
+QString BezWithFolderName(const QString& bez, const QString& wkVerz) {
     const QString ordner = QDir(wkVerz).dirName();
     const bool isUsual = ordner.compare(StripNameChars30(bez), Qt::CaseInsensitive) == 0;
     return isUsual ? bez : bez + " [" + ordner + ']';

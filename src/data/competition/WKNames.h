@@ -5,8 +5,8 @@
 #include <QString>
 
 // A name for the folder of a further competition, made of its own; none in the root has it yet.
-QString FreeWKOrdner(const QString& datenVerz, const QString& bez);
+QString UnusedFolderName(const QString& datenVerz, const QString& bez);
 
 // As title and lists show it: "Pokal [Pokal_2]". Without the folder where the name gives it anyway,
 // as at most one of them has that.
-QString BezInTitle(const QString& bez, const QString& wkVerz);
+QString BezWithFolderName(const QString& bez, const QString& wkVerz);

@@ -22,9 +22,8 @@ const QColor NetzwerkColor{0x80, 0, 0x80};
 
 } // namespace
 
-TOLWKAuswLoeBaseForm::TOLWKAuswLoeBaseForm(QWidget* owner, const char* name,
-                                           const TDatenVerzArt& art)
-    : TBaseDlgForm(owner, name), Art(art), WKListDB(NewWKListDB()) {
+TOLWKAuswLoeBaseForm::TOLWKAuswLoeBaseForm(QWidget* owner, const char* name, const TDataKind& art)
+    : TBaseDlgForm(owner, name), Kind(art), WKListDB(CreateWKListDB()) {
     resize(DesignSize);
     Items->setContentsMargins(Margin, Margin, Margin, Margin);
     Items->setSpacing(Margin);
@@ -38,7 +37,7 @@ void TOLWKAuswLoeBaseForm::AddTopPanel() {
     fld_AktDatenVerz->OnChange = [this] { DatenVerzChanged(); };
     fld_AktDatenVerz->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
         handled = IsEnter(*e); // it means the folder, and none of the list yet
-        if (handled) ShowTypedVerz();
+        if (handled) AcceptTypedDatenVerz();
     };
     fld_AktDatenVerz->OnSelect = [this] { fld_WKListe->setFocus(); };
     fld_IsRemote = Named("fld_IsRemote", new TZNLabel);
@@ -49,7 +48,7 @@ void TOLWKAuswLoeBaseForm::AddTopPanel() {
     btn_RestoreGrid = Named("btn_RestoreGrid", new TZNButton);
     btn_RestoreGrid->setToolTip("Tabellen-Layout zuruecksetzen");
     btn_RestoreGrid->SetImage(&ImageModul().imlMenuExtras, LayoutImage);
-    btn_RestoreGrid->OnClick = [this] { RestoreGrid(); };
+    btn_RestoreGrid->OnClick = [this] { RestoreGridLayout(); };
     TopPanel->Items->addWidget(fld_AktDatenVerz, 1);
     for (QWidget* control :
          std::initializer_list<QWidget*>{fld_IsRemote, btn_Switch, btn_RestoreGrid}) {
@@ -61,8 +60,8 @@ void TOLWKAuswLoeBaseForm::AddTopPanel() {
 void TOLWKAuswLoeBaseForm::AddGrid() {
     fld_WKListe = Named("fld_WKListe", new TZNAuswahlGrid);
     tvWKListe = AddWKListView(*fld_WKListe, WKListDB);
-    tvWKListe->NoDataText = Art.NoneFoundText;
-    tvWKListe->Column(WKCfg::WKNullzeit).SetVisible(!Art.IsArchiv());
+    tvWKListe->NoDataText = Kind.NoneFoundText;
+    tvWKListe->Column(WKCfg::WKNullzeit).SetVisible(!Kind.IsArchiv());
     Items->addWidget(fld_WKListe, 1);
 }
 
@@ -79,7 +78,7 @@ void TOLWKAuswLoeBaseForm::AfterShow() {
     TBaseDlgForm::AfterShow();
     ReadGridLayout(*fld_WKListe);
     fld_WKListe->setFocus();
-    ShowStartVerz();
+    ShowInitialDatenVerz();
 }
 
 void TOLWKAuswLoeBaseForm::FreeObjects() {
@@ -89,18 +88,18 @@ void TOLWKAuswLoeBaseForm::FreeObjects() {
 // --- The root folder ---
 
 void TOLWKAuswLoeBaseForm::ShowMissing(const QString& verz) {
-    ShowMeldung(this, "Warnung", MLText(NoFolderText(verz)) + ":\n" + ForPeople(verz));
+    ShowMeldung(this, "Warnung", MLText(FolderErrorText(verz)) + ":\n" + ToSystemPath(verz));
 }
 
-void TOLWKAuswLoeBaseForm::ShowStartVerz() {
-    QString verz = AppCfg().*Art.Akt.DatenVerz;
+void TOLWKAuswLoeBaseForm::ShowInitialDatenVerz() {
+    QString verz = AppCfg().*Kind.Akt.DatenVerz;
     // For competitions the main window has done this when the program started.
-    if (Art.IsArchiv() && !IsFolder(verz) && IsNetzwerkLaufwerk(verz)) {
+    if (Kind.IsArchiv() && !IsFolder(verz) && IsNetzwerkLaufwerk(verz)) {
         ShowMeldung(
             this, "Warnung",
             "Der zuletzt benutzte Netzwerk-Ordner wurde nicht gefunden.\\\\nEs wird auf den "
             "lokalen Betrieb zurueckgesetzt.");
-        verz = AppCfg().*Art.Lokal.DatenVerz;
+        verz = AppCfg().*Kind.Lokal.DatenVerz;
     }
     if (!IsFolder(verz)) {
         ShowMissing(verz);
@@ -117,9 +116,9 @@ void TOLWKAuswLoeBaseForm::DatenVerzChanged() {
     ReadWKListe();
 }
 
-void TOLWKAuswLoeBaseForm::ShowTypedVerz() {
+void TOLWKAuswLoeBaseForm::AcceptTypedDatenVerz() {
     ResetFehler();
-    CheckRoot();
+    CheckDatenVerz();
     DatenVerzChanged();
     if (tvWKListe->RowCount() > 0) fld_WKListe->setFocus();
 }
@@ -138,8 +137,8 @@ void TOLWKAuswLoeBaseForm::ShowIsRemote() {
 }
 
 void TOLWKAuswLoeBaseForm::SwitchDatenVerz() {
-    const QString lokal = AppCfg().*Art.Lokal.DatenVerz;
-    QString verz = isRemote_ ? lokal : AppCfg().*Art.Remote.DatenVerz;
+    const QString lokal = AppCfg().*Kind.Lokal.DatenVerz;
+    QString verz = isRemote_ ? lokal : AppCfg().*Kind.Remote.DatenVerz;
     if (verz.isEmpty()) {
         SystemBeep();
         return;
@@ -160,8 +159,8 @@ void TOLWKAuswLoeBaseForm::ReadWKListe() {
     {
         const TGridUpdate update(*tvWKListe);
         Guarded([this] {
-            ReadWKList(NeuaktDatenVerz, Art.WKApp, WKListDB);
-            TellNamesakesApart();
+            ReadWKList(NeuaktDatenVerz, Kind.WKApp, WKListDB);
+            DistinguishSameNames();
         });
     }
     FocusLastWK();
@@ -173,13 +172,13 @@ void TOLWKAuswLoeBaseForm::ReadWKListe() {
     next->setFocus();
 }
 
-void TOLWKAuswLoeBaseForm::TellNamesakesApart() {
+void TOLWKAuswLoeBaseForm::DistinguishSameNames() {
     QHash<QString, int> counts;
     const auto bez = [this] { return WKListDB.FieldByName(WKCfg::WKBez).AsString(); };
     for (WKListDB.First(); !WKListDB.Eof(); WKListDB.Next()) ++counts[bez()];
     for (WKListDB.First(); !WKListDB.Eof(); WKListDB.Next()) {
         if (counts.value(bez()) < 2) continue;
-        const QString text = BezInTitle(bez(), WKListDB.FieldByName("WKOrdner").AsString());
+        const QString text = BezWithFolderName(bez(), WKListDB.FieldByName("WKOrdner").AsString());
         WKListDB.Edit();
         WKListDB.FieldByName(WKCfg::WKBez).SetValue(text.left(80));
         WKListDB.Post();
@@ -187,7 +186,7 @@ void TOLWKAuswLoeBaseForm::TellNamesakesApart() {
 }
 
 void TOLWKAuswLoeBaseForm::FocusLastWK() {
-    const QString last = QFileInfo(QDir::cleanPath(AppCfg().*Art.Akt.LastVerz)).fileName();
+    const QString last = QFileInfo(QDir::cleanPath(AppCfg().*Kind.Akt.LastVerz)).fileName();
     const int count = tvWKListe->RowCount();
     int row = 0;
     while (row < count - 1 && tvWKListe->Value(tvWKListe->RecordAt(row), "WKOrdner")
@@ -198,26 +197,26 @@ void TOLWKAuswLoeBaseForm::FocusLastWK() {
     if (row < count) tvWKListe->FocusRow(row);
 }
 
-void TOLWKAuswLoeBaseForm::RestoreGrid() {
+void TOLWKAuswLoeBaseForm::RestoreGridLayout() {
     tvWKListe->RestoreFromIni(GetFormIniName(), false);
     fld_WKListe->setFocus();
 }
 
-void TOLWKAuswLoeBaseForm::CheckRoot() {
+void TOLWKAuswLoeBaseForm::CheckDatenVerz() {
     if (fld_AktDatenVerz->IsNull()) {
         SetFehler(fld_AktDatenVerz, "Bitte waehlen Sie den Stamm-Ordner aus!");
     } else if (!fld_AktDatenVerz->Exists()) {
-        SetFehler(fld_AktDatenVerz, NoFolderText(fld_AktDatenVerz->Verz()));
+        SetFehler(fld_AktDatenVerz, FolderErrorText(fld_AktDatenVerz->Verz()));
     }
     CheckFehler();
 }
 
-QString TOLWKAuswLoeBaseForm::CheckNeuWKVerz() {
-    CheckRoot();
+QString TOLWKAuswLoeBaseForm::CheckSelectedWKVerz() {
+    CheckDatenVerz();
     const QString ordner = tvWKListe->FocusedValue("WKOrdner").toString();
     const QString verz = NeuaktDatenVerz + ordner;
     if (ordner.isEmpty() || !IsFolder(verz)) {
-        ShowFehlerAbort(this, NoFolderText(verz));
+        ShowFehlerAbort(this, FolderErrorText(verz));
     }
     return verz;
 }

@@ -20,7 +20,7 @@ public:
     TZNAuswahlView* tvWKListe;
 
 protected:
-    TOLWKAuswLoeBaseForm(QWidget* owner, const char* name, const TDatenVerzArt& art);
+    TOLWKAuswLoeBaseForm(QWidget* owner, const char* name, const TDataKind& art);
 
     // Derived forms call these first where they override them.
     void InitForm() override;
@@ -31,23 +31,23 @@ protected:
     // Reads what lies in the root folder, and goes to the competition that was last open.
     void ReadWKListe();
     // The folder of the focused row. Marks a root folder that is none, and aborts without a row.
-    QString CheckNeuWKVerz();
+    QString CheckSelectedWKVerz();
 
-    const TDatenVerzArt& Art;
+    const TDataKind& Kind;
     QString NeuaktDatenVerz; // the root folder of the list
     QString NeuWKVerz;       // what the user has chosen, while OK runs
 
 private:
     void AddTopPanel();
     void AddGrid();
-    void ShowStartVerz();
+    void ShowInitialDatenVerz();
     void DatenVerzChanged();
-    void ShowTypedVerz();
-    void CheckRoot();
+    void AcceptTypedDatenVerz();
+    void CheckDatenVerz();
     void ShowIsRemote();
     void SwitchDatenVerz();
-    void RestoreGrid();
-    void TellNamesakesApart();
+    void RestoreGridLayout();
+    void DistinguishSameNames();
     void FocusLastWK();
     void ShowMissing(const QString& verz);
 

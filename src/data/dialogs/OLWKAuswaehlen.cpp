@@ -4,22 +4,22 @@
 #include "data/competition/WKFolders.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 
-TOLWKAuswaehlenForm::TOLWKAuswaehlenForm(QWidget* owner, const char* name, const TDatenVerzArt& art)
+TOLWKAuswaehlenForm::TOLWKAuswaehlenForm(QWidget* owner, const char* name, const TDataKind& art)
     : TOLWKAuswLoeBaseForm(owner, name, art) {
     tvWKListe->OnCellDblClick = [this](const TGridHit&) { btn_OK->Click(); };
 }
 
 void TOLWKAuswaehlenForm::ValidateData() {
-    NeuWKVerz = CheckNeuWKVerz();
-    const TWKInhalt inhalt = LookAtWKFolder(NeuWKVerz, Art.WKApp, true);
-    if (inhalt != wiOwn && inhalt != wiUnreadable) Abort();
+    NeuWKVerz = CheckSelectedWKVerz();
+    const TWKContent inhalt = InspectWKFolder(NeuWKVerz, Kind.WKApp, true);
+    if (inhalt != wiThisApp && inhalt != wiUnreadable) Abort();
     try {
         OpenWKDaten(NeuWKVerz);
     } catch (...) {
-        ShowFehlerAbort(this, Art.NotSelectedText);
+        ShowFehlerAbort(this, Kind.NotSelectedText);
     }
 }
 
 void TOLWKAuswaehlenForm::SaveData() {
-    RememberVerz(Art, NeuaktDatenVerz, NeuWKVerz);
+    SaveLastVerz(Kind, NeuaktDatenVerz, NeuWKVerz);
 }

@@ -5,7 +5,7 @@
 
 class TOLWKAuswaehlenForm : public TOLWKAuswLoeBaseForm {
 protected:
-    TOLWKAuswaehlenForm(QWidget* owner, const char* name, const TDatenVerzArt& art);
+    TOLWKAuswaehlenForm(QWidget* owner, const char* name, const TDataKind& art);
 
     // Opens the folder as a try, which also brings older data to the present version. Tells what is
     // wrong, and raises.

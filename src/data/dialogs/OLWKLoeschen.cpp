@@ -7,15 +7,15 @@
 #include "framework/basics/ZNML.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "framework/work/VerlustFrage.h"
+#include "framework/work/ConfirmVerluste.h"
 #include "platform/files/Files.h"
 
 namespace {
 constexpr int DeleteImage = 6;
-constexpr int MostNames = 8;
+constexpr int MaxShownNames = 8;
 } // namespace
 
-TOLWKLoeschenForm::TOLWKLoeschenForm(QWidget* owner, const char* name, const TDatenVerzArt& art,
+TOLWKLoeschenForm::TOLWKLoeschenForm(QWidget* owner, const char* name, const TDataKind& art,
                                      const QString& question)
     : TOLWKAuswLoeBaseForm(owner, name, art), question_(question) {
     btn_OK->setText("LoeschenDel");
@@ -24,44 +24,44 @@ TOLWKLoeschenForm::TOLWKLoeschenForm(QWidget* owner, const char* name, const TDa
 }
 
 void TOLWKLoeschenForm::ValidateData() {
-    NeuWKVerz = CheckNeuWKVerz();
+    NeuWKVerz = CheckSelectedWKVerz();
     const QDate datum = tvWKListe->FocusedValue(WKCfg::WKNzDatum).toDate();
     const QString question = MLText(question_) + '\n' +
                              tvWKListe->FocusedValue(WKCfg::WKBez).toString() +
                              (datum.isValid() ? datum.toString(", dd.MM.yyyy") : QString()) + '\n' +
-                             ForPeople(NeuWKVerz);
-    const QString verluste = VerzVerluste(NeuWKVerz, Art.IsArchiv()).Text();
-    if (!FrageNein(this, FormCaption, VerlustText(question, verluste))) Abort();
+                             ToSystemPath(NeuWKVerz);
+    const QString verluste = VerzVerluste(NeuWKVerz, Kind.IsArchiv()).Text();
+    if (!FrageNein(this, FormCaption, VerlusteQuestionText(question, verluste))) Abort();
 }
 
 void TOLWKLoeschenForm::SaveData() {
     const auto showRest = qScopeGuard([this] { Guarded([this] { ReadWKListe(); }); });
-    const QStringList pcs = OpenOnOthers(NeuWKVerz);
-    if (!pcs.isEmpty() || IsVerzInUse(NeuWKVerz)) {
+    const QStringList pcs = PCsWithOpenWK(NeuWKVerz);
+    if (!pcs.isEmpty() || IsInUseAfterClosingTables(NeuWKVerz)) {
         return ShowMeldung(this, "Hinweis",
                            MLText("Nicht geloescht, da andere Programme diese Daten offen haben:") +
-                               '\n' + ForPeople(NeuWKVerz) +
+                               '\n' + ToSystemPath(NeuWKVerz) +
                                (pcs.isEmpty() ? QString() : "\nPC: " + pcs.join(", ")));
     }
-    QString& lastVerz = AppCfg().*Art.Akt.LastVerz;
+    QString& lastVerz = AppCfg().*Kind.Akt.LastVerz;
     if (WithSlash(lastVerz) == WithSlash(NeuWKVerz)) {
-        if (!Art.IsArchiv()) MarkAsOpen({});
+        if (!Kind.IsArchiv()) MarkAsOpen({});
         lastVerz.clear();
         AppCfg().WriteAppCfgWKVerz();
     }
-    const TLoeschRest rest = DeleteWKVerz(Art, NeuWKVerz);
+    const TDeletionResult rest = DeleteWKVerz(Kind, NeuWKVerz);
     for (const QString& verz : rest.NotDeleted) {
         ShowMeldung(this, "Hinweis",
                     MLText("Verzeichnis konnte nicht vollstaendig geloescht werden:") + "\n" +
-                        ForPeople(verz));
+                        ToSystemPath(verz));
     }
-    if (!rest.Others.isEmpty()) ShowOthers(rest.Others);
+    if (!rest.UserFiles.isEmpty()) ShowRemainingFiles(rest.UserFiles);
 }
 
-void TOLWKLoeschenForm::ShowOthers(const QStringList& names) {
-    QStringList lines = names.mid(0, MostNames);
-    if (names.size() > MostNames) lines += "...";
+void TOLWKLoeschenForm::ShowRemainingFiles(const QStringList& names) {
+    QStringList lines = names.mid(0, MaxShownNames);
+    if (names.size() > MaxShownNames) lines += "...";
     ShowMeldung(this, "Hinweis",
                 MLText("Geloescht. Im Ordner bleiben Dateien, die nicht vom Programm sind:") +
-                    '\n' + ForPeople(NeuWKVerz) + "\n\n" + lines.join('\n'));
+                    '\n' + ToSystemPath(NeuWKVerz) + "\n\n" + lines.join('\n'));
 }

@@ -9,7 +9,7 @@
 class TOLWKLoeschenForm : public TOLWKAuswLoeBaseForm {
 protected:
     // The question stands under the dialog's title.
-    TOLWKLoeschenForm(QWidget* owner, const char* name, const TDatenVerzArt& art,
+    TOLWKLoeschenForm(QWidget* owner, const char* name, const TDataKind& art,
                       const QString& question);
 
     void ValidateData() override;
@@ -17,7 +17,7 @@ protected:
     void CloseOK() override {}
 
 private:
-    void ShowOthers(const QStringList& names); // that stay in the folder
+    void ShowRemainingFiles(const QStringList& names); // that stay in the folder
 
     const QString question_;
 };

@@ -2,7 +2,7 @@
 
 #include "data/schema/FieldNames.h"
 
-TMemTable NewWKListDB() {
+TMemTable CreateWKListDB() {
     return TMemTable("WKListe", {{WKCfg::WKBez, ftString, 80},
                                  {WKCfg::WKNzDatum, ftDate},
                                  {WKCfg::WKNullzeit, ftString, 20},

@@ -4,5 +4,5 @@
 #include "framework/grid/ZNAuswahlGrid.h"
 #include "tables/memory/MemTable.h"
 
-TMemTable NewWKListDB(); // for ReadWKList
+TMemTable CreateWKListDB(); // for ReadWKList
 TZNAuswahlView* AddWKListView(TZNAuswahlGrid& grid, TMemTable& listDB);

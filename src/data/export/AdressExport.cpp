@@ -37,7 +37,7 @@ QString AdressCSVLabel(const QString& suffix) {
 
 QString AdressCSVLine(const QVariant& idNr, TDataSet* adressDB) {
     const TOLAdressExport a = FillAdressExport(idNr, adressDB);
-    if (!a.AdressOK) return CSVEmpty(10);
+    if (!a.AdressOK) return CSVEmptyColumns(10);
     return CSVTexts(
         {a.NachName, a.Vorname, a.Strasse, a.Zus, a.PLZ, a.Ort, a.Tel, a.Mobil, a.Fax, a.EMail});
 }
@@ -100,7 +100,7 @@ QString AdressXMLElement(const QVariant& idNr, TDataSet* adressDB) {
     xml.Value("PersonId", "0");
     WriteAdressXML(xml, adress);
     xml.End();
-    xml.Empty("ContactType", {{"value", "entry"}});
+    xml.EmptyElement("ContactType", {{"value", "entry"}});
     xml.End();
     return xml.Text();
 }

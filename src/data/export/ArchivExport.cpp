@@ -106,7 +106,7 @@ static void WriteChipXML(TXMLWriter& xml, const QString& chipNr, const QString& 
     if (chipNr.isEmpty()) return;
     xml.Begin("CCard");
     xml.Value("CCardId", chipNr);
-    xml.Empty("PunchingUnitType", {{"value", chipSystem}});
+    xml.EmptyElement("PunchingUnitType", {{"value", chipSystem}});
     xml.End();
 }
 

@@ -6,7 +6,7 @@
 #include <QRegularExpression>
 
 // Line breaks would end the line: files are read line by line.
-static QString OnOneLine(QString text) {
+static QString ReplaceLineBreaks(QString text) {
     static const QRegularExpression lineBreak("\\s*[\\r\\n]\\s*");
     if (text.contains('\n') || text.contains('\r')) text.replace(lineBreak, " ");
     return text;
@@ -14,18 +14,19 @@ static QString OnOneLine(QString text) {
 
 // Spreadsheets would calculate it. Imports trim what they read. "-12,50" stays an amount, and
 // "+41 41 870" a telephone number.
-static QString NoFormula(const QString& text) {
+static QString EscapeFormula(const QString& text) {
     static const QRegularExpression formula(R"(^(?!-\d[\d.,]*$|\+[\d ]+$)[=+@-])");
     return formula.match(text).hasMatch() ? ' ' + text : text;
 }
 
-static QString Columns(const QStringList& values, bool areTexts) {
+static QString FormatColumns(const QStringList& values, bool areTexts) {
     const QChar delimiter = GetCSVDelimiter();
     const QString chosen = GetCSVStringDelimiter();
     const QChar quote = chosen.isEmpty() ? QChar('"') : chosen[0];
     QString columns;
     for (const QString& value : values) {
-        QString column = areTexts ? NoFormula(OnOneLine(value)) : OnOneLine(value);
+        QString column =
+            areTexts ? EscapeFormula(ReplaceLineBreaks(value)) : ReplaceLineBreaks(value);
         const bool isQuoted = (areTexts && !chosen.isEmpty()) || column.contains(delimiter) ||
                               column.startsWith(quote);
         if (isQuoted) column = quote + column.replace(quote, QString(2, quote)) + quote;
@@ -35,11 +36,11 @@ static QString Columns(const QStringList& values, bool areTexts) {
 }
 
 QString CSVTexts(const QStringList& texts) {
-    return Columns(texts, true);
+    return FormatColumns(texts, true);
 }
 
 QString CSVValues(const QStringList& values) {
-    return Columns(values, false);
+    return FormatColumns(values, false);
 }
 
 QString CSVLabels(const QStringList& texts, const QString& suffix) {
@@ -48,6 +49,6 @@ QString CSVLabels(const QStringList& texts, const QString& suffix) {
     return CSVValues(labels);
 }
 
-QString CSVEmpty(int count) {
+QString CSVEmptyColumns(int count) {
     return QString(count, GetCSVDelimiter());
 }

@@ -15,4 +15,4 @@ QString CSVTexts(const QStringList& texts);
 QString CSVValues(const QStringList& values);
 // Heads of columns: translated, each with the suffix.
 QString CSVLabels(const QStringList& texts, const QString& suffix = {});
-QString CSVEmpty(int count);
+QString CSVEmptyColumns(int count);

@@ -46,7 +46,7 @@ QString ClubCSVLabel(bool mitAdresse) {
 
 QString ClubCSVLine(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adressDB, bool mitAdresse) {
     const TOLClubExport c = LoadClubExport(clubNr, clubDB);
-    if (!c.ClubOK) return CSVEmpty(6);
+    if (!c.ClubOK) return CSVEmptyColumns(6);
     QString line = CSVValues({c.ClubNr}) + CSVTexts({c.Abk, c.Ort, c.Nat, c.ClubOrt, c.Region});
     if (!mitAdresse) return line;
     line += CSVValues({c.Num1, c.Num2}) + CSVTexts({c.Text1, c.Text2});

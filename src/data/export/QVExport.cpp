@@ -23,7 +23,7 @@ static QString LaufzeitText(int wert, const TWKZeit& anzeige) {
     return ZeitText(wert, TWKZeit().Init(wert, anzeige.WKZeitFormat));
 }
 
-static int ZeitVon(const QVariant& value) {
+static int ZeitOrKeine(const QVariant& value) {
     return value.isNull() ? Zeit::Keine : value.toInt();
 }
 
@@ -38,8 +38,8 @@ static void FillTeamZeiten(TQVTeilnExport& t, const TWKZeit& anzeige, const TQVE
     t.Ziel = ZeitText(legs.Last().Ziel, anzeige);
     t.Zeit = LaufzeitText(gesamt.Wert, anzeige);
     t.NCKen = QString::number(gesamt.NCKen);
-    t.GutZeit = LaufzeitText(ZeitVon(value(Teiln::GutZeit)), anzeige);
-    t.StrafZeit = LaufzeitText(ZeitVon(value(Teiln::StrafZeit)), anzeige);
+    t.GutZeit = LaufzeitText(ZeitOrKeine(value(Teiln::GutZeit)), anzeige);
+    t.StrafZeit = LaufzeitText(ZeitOrKeine(value(Teiln::StrafZeit)), anzeige);
 }
 
 TQVTeilnExport FillTeilnExport(int idNr, const TWKZeit& anzeige, const TQVExportDBs& dbs,
@@ -88,7 +88,7 @@ static void FillRunnerZeiten(TQVTeilnStExport& r, const TWKZeit& anzeige, const 
     r.xmlZeit = lauf.Einzel.Wert;
     const bool isDecided =
         dbs.TeilnStDB.FieldByName(TeilnSt::Gesagt).AsString() == QString::number(lauf.Ziel.NCKen);
-    const bool isOpen = dbs.IsSoFar && LacksOnlyFinish(lauf.Ziel, isDecided);
+    const bool isOpen = dbs.IsProvisional && LacksOnlyFinish(lauf.Ziel, isDecided);
     r.xmlncKen = isOpen ? Wertung::OK : lauf.Einzel.NCKen;
     r.Start = ZeitText(r.XMLStart, anzeige);
     r.Ziel = ZeitText(r.xmlZiel, anzeige);

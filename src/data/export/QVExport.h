@@ -26,7 +26,7 @@ struct TQVExportDBs {
     TDataSet& KatDB;
     TDataSet* BahnTeilDB = nullptr; // for courses
     TDataSet* AdressDB = nullptr;   // for the addresses of runners and clubs
-    bool IsSoFar = false;           // results of a race that goes on: LacksOnlyFinish
+    bool IsProvisional = false;     // results of a race that goes on: LacksOnlyFinish
     bool ShowsForks = true;         // else only courses without any
 };
 

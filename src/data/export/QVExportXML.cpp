@@ -35,13 +35,13 @@ void WriteTeamResult(TXMLWriter& xml, const TQVTeilnExport& t, int platz) {
     WriteClock(xml, "FinishTime", t.Ziel);
     xml.Value("Time", t.Zeit);
     xml.ValueIfAny("ResultPosition", IntFeldToRptStr(platz));
-    xml.Empty("TeamStatus", {{"value", StatusText(t.NCKen, t.Zeit)}});
+    xml.EmptyElement("TeamStatus", {{"value", StatusText(t.NCKen, t.Zeit)}});
 }
 
 void WriteCCard(TXMLWriter& xml, const QString& chipNr, const QString& chipSystem) {
     xml.Begin("CCard");
     xml.Value("CCardId", chipNr);
-    xml.Empty("PunchingUnitType", {{"value", chipSystem}});
+    xml.EmptyElement("PunchingUnitType", {{"value", chipSystem}});
     xml.End();
 }
 
@@ -60,7 +60,7 @@ void WriteRunner(TXMLWriter& xml, TXMLListe liste, const TQVWKDaten& wk, const T
     if (liste == xlResult) {
         WriteClock(xml, "FinishTime", r.Ziel);
         xml.Value("Time", r.Zeit);
-        xml.Empty("CompetitorStatus", {{"value", StatusText(r.NCKen, r.Zeit)}});
+        xml.EmptyElement("CompetitorStatus", {{"value", StatusText(r.NCKen, r.Zeit)}});
     }
     xml.Value("TeamSequence", r.OrgLNr);
     xml.Value("TeamOrder", QString::number(order));
@@ -106,5 +106,5 @@ QString LoadExportXMLTeiln(TXMLListe liste, const TQVWKDaten& wk, int idNr, TWKZ
     });
     if (liste == xlEntry) WriteEntryClass(xml, t);
     xml.End();
-    return xml.Record();
+    return xml.TextWithoutLineEnd();
 }

@@ -19,7 +19,7 @@ TWKZeitFormat XMLZeitFormat(TWKZeitFormat format) {
 }
 
 // Date and time of the clock. The race may go on after midnight.
-static QString UhrzeitText(const TQVWKDaten& wk, int wert, TWKZeitFormat format) {
+static QString XMLDateTimeText(const TQVWKDaten& wk, int wert, TWKZeitFormat format) {
     TWKZeit zeit = TWKZeit().Init(AddWKZeit(wert, wk.NullZeit), format);
     if (zeit.IsNull()) return {};
     zeit.RoundTime();
@@ -35,14 +35,14 @@ const char* const TeamElement[]{"TeamEntry", "TeamStart", "TeamResult"};
 const char* const RunnerElement[]{"TeamEntryPerson", "TeamMemberStart", "TeamMemberResult"};
 
 // What all parts of an export need.
-struct TExport {
+struct TExportContext {
     const TQVWKDaten& WK;
     TWKZeitFormat Format;
     const TQVExportDBs& DBs;
     TXMLWriter XML = {};
 };
 
-void WriteCourse(TExport& e, const TQVTeilnStExport& r) {
+void WriteCourse(TExportContext& e, const TQVTeilnStExport& r) {
     const TQVBahnExport bahn = FillBahnExport(r, e.DBs);
     if (bahn.BahnNr <= 0) return;
     e.XML.Begin("Course");
@@ -54,29 +54,29 @@ void WriteCourse(TExport& e, const TQVTeilnStExport& r) {
     e.XML.End();
 }
 
-void WriteLeg(TExport& e, const TQVTeilnStExport& r, int order) {
+void WriteLeg(TExportContext& e, const TQVTeilnStExport& r, int order) {
     e.XML.Value("Leg", r.OrgLNr);
     e.XML.Value("LegOrder", QString::number(order));
 }
 
 // Nobody knows the handovers beforehand, so all have the start of their team; but those of a
 // restart are calculated.
-int ListedStart(TExport& e, const TQVTeilnExport& t, const TQVTeilnStExport& r) {
+int StartInStartList(TExportContext& e, const TQVTeilnExport& t, const TQVTeilnStExport& r) {
     const bool isRestart = t.KatOK && r.XMLStart < Zeit::Keine &&
                            ReadKatOfTeam(e.DBs.TeilnDB, e.DBs.KatDB).IsRestartLeg(r.xmlOrgLNr);
     return isRestart ? r.XMLStart : t.XMLStart;
 }
 
-void WriteStart(TExport& e, const TQVTeilnExport& t, const TQVTeilnStExport& r, int order) {
+void WriteStart(TExportContext& e, const TQVTeilnExport& t, const TQVTeilnStExport& r, int order) {
     e.XML.Begin("Start");
     WriteLeg(e, r, order);
-    e.XML.ValueIfAny("StartTime", UhrzeitText(e.WK, ListedStart(e, t, r), e.Format));
+    e.XML.ValueIfAny("StartTime", XMLDateTimeText(e.WK, StartInStartList(e, t, r), e.Format));
     WriteCourse(e, r);
     e.XML.ValueIfAny("ControlCard", r.ChipNr);
     e.XML.End();
 }
 
-void WriteOverallResult(TExport& e, const TErgWert& gesamt) {
+void WriteOverallResult(TExportContext& e, const TErgWert& gesamt) {
     e.XML.Begin("OverallResult");
     e.XML.ValueIfAny("Time", WKZeitToSekStr(gesamt.Wert, e.Format));
     e.XML.ValueIfAny("TimeBehind", WKZeitToSekStr(gesamt.Diff, e.Format));
@@ -86,23 +86,25 @@ void WriteOverallResult(TExport& e, const TErgWert& gesamt) {
 }
 
 // Of who has no result. A restart also gives a start to legs that nobody runs.
-QString OpenStatus(const TExport& e, int start, const std::optional<TErgWert>& gesamt) {
-    const bool isOut = e.DBs.IsSoFar && start < Zeit::Keine &&
+QString StatusWithoutResult(const TExportContext& e, int start,
+                            const std::optional<TErgWert>& gesamt) {
+    const bool isOut = e.DBs.IsProvisional && start < Zeit::Keine &&
                        TRaceDay(e.WK).MomentAt(start) <= QDateTime::currentDateTime() &&
                        !(gesamt && gesamt->NCKen == Wertung::NichtAngetreten);
     return isOut ? "Active" : "Inactive";
 }
 
-void WriteResult(TExport& e, const TQVTeilnStExport& r, int order, const TXMLLauf& lauf) {
+void WriteResult(TExportContext& e, const TQVTeilnStExport& r, int order,
+                 const TXMLRunnerResult& lauf) {
     e.XML.Begin("Result");
     WriteLeg(e, r, order);
-    e.XML.ValueIfAny("StartTime", UhrzeitText(e.WK, r.XMLStart, e.Format));
-    e.XML.ValueIfAny("FinishTime", UhrzeitText(e.WK, r.xmlZiel, e.Format));
+    e.XML.ValueIfAny("StartTime", XMLDateTimeText(e.WK, r.XMLStart, e.Format));
+    e.XML.ValueIfAny("FinishTime", XMLDateTimeText(e.WK, r.xmlZiel, e.Format));
     e.XML.ValueIfAny("Time", WKZeitToSekStr(r.xmlZeit, e.Format));
     e.XML.ValueIfAny("Position", IntFeldToRptStr(lauf.Platz), {{"type", "Leg"}});
     const bool hasResult = r.xmlncKen != 0 || r.xmlZeit < Zeit::Keine;
-    e.XML.Value("Status",
-                hasResult ? NcKenToIOFStatus(r.xmlncKen) : OpenStatus(e, r.XMLStart, lauf.Gesamt));
+    e.XML.Value("Status", hasResult ? NcKenToIOFStatus(r.xmlncKen)
+                                    : StatusWithoutResult(e, r.XMLStart, lauf.Gesamt));
     if (lauf.Gesamt) WriteOverallResult(e, *lauf.Gesamt);
     if (hasResult) WriteCourse(e, r); // online services mustn't know forks that nobody has run
     e.XML.Lines(lauf.SplitTimes);
@@ -111,8 +113,8 @@ void WriteResult(TExport& e, const TQVTeilnStExport& r, int order, const TXMLLau
 }
 
 // The runner that TeilnStDB stands on.
-void WriteRunner(TExport& e, TXMLListe liste, const TQVTeilnExport& t, int order,
-                 const TXMLLauf& lauf) {
+void WriteRunner(TExportContext& e, TXMLListe liste, const TQVTeilnExport& t, int order,
+                 const TXMLRunnerResult& lauf) {
     const TWKZeit anzeige = TWKZeit().Init(Zeit::Keine, e.Format, e.WK.NullZeit, true);
     const TQVTeilnStExport r = FillTeilnStExport(-1, anzeige, e.DBs);
     const QVariant adressIdNr = e.DBs.TeilnStDB.FieldByName(TeilnSt::AdressIdNr).Value();
@@ -131,7 +133,7 @@ void WriteRunner(TExport& e, TXMLListe liste, const TQVTeilnExport& t, int order
 
 // --- Teams ---
 
-void BeginTeam(TExport& e, TXMLListe liste, const TQVTeilnExport& t) {
+void BeginTeam(TExportContext& e, TXMLListe liste, const TQVTeilnExport& t) {
     const bool isEntry = liste == xlEntry;
     e.XML.Begin(TeamElement[liste]);
     e.XML.ValueIfAny(isEntry ? "Id" : "EntryId", t.EntryIdNr);
@@ -141,7 +143,7 @@ void BeginTeam(TExport& e, TXMLListe liste, const TQVTeilnExport& t) {
     if (!isEntry) e.XML.ValueIfAny("BibNumber", t.StartNr);
 }
 
-void WriteAssignedFee(TExport& e, const QString& name, const QVariant& amount) {
+void WriteAssignedFee(TExportContext& e, const QString& name, const QVariant& amount) {
     if (amount.isNull()) return;
     e.XML.Begin("AssignedFee");
     WriteFeeXMLV3(e.XML, "Fee", name, amount);
@@ -159,10 +161,10 @@ QVariant XtraFee(const TQVTeilnExport& t, TDataSet& katDB, int runnerCount) {
 } // namespace
 
 QString LoadExportXMLV3Teiln(TXMLListe liste, const TQVWKDaten& wk, int idNr, TWKZeitFormat format,
-                             const TQVExportDBs& dbs, const TXMLLaeufe& laeufe) {
+                             const TQVExportDBs& dbs, const TXMLRunnerResults& laeufe) {
     const TQVTeilnExport t = FillTeilnExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs);
     if (!t.TeilnOK) return {};
-    TExport e{wk, XMLZeitFormat(format), dbs};
+    TExportContext e{wk, XMLZeitFormat(format), dbs};
     BeginTeam(e, liste, t);
     const int runnerCount = ForEachTeilnSt(idNr, dbs.TeilnStDB, [&](const TTeilnStZeile& runner) {
         WriteRunner(e, liste, t, runner.Order, laeufe.value(runner.IdNr));
@@ -173,25 +175,25 @@ QString LoadExportXMLV3Teiln(TXMLListe liste, const TQVWKDaten& wk, int idNr, TW
     WriteAssignedFee(e, "Actual", dbs.TeilnDB.FieldByName(Teiln::IstStartgeld).Value());
     if (liste != xlEntry) WriteAssignedFee(e, "Xtra", XtraFee(t, dbs.KatDB, runnerCount));
     e.XML.End();
-    return e.XML.Record();
+    return e.XML.TextWithoutLineEnd();
 }
 
 QString LoadExportXMLV3TeilnSt(const TQVWKDaten& wk, int idNr, TWKZeitFormat format,
-                               const TQVExportDBs& dbs, const TXMLLauf& lauf) {
+                               const TQVExportDBs& dbs, const TXMLRunnerResult& lauf) {
     const TWKZeit anzeige = TWKZeit().Init(Zeit::Keine, format);
     const TQVTeilnStExport r = FillTeilnStExport(idNr, anzeige, dbs);
     if (!r.TeilnStOK) return {};
     const int stIdNr = dbs.TeilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
     const TQVTeilnExport t = FillTeilnExport(stIdNr, anzeige, dbs);
     if (!t.TeilnOK) return {};
-    TExport e{wk, XMLZeitFormat(format), dbs};
+    TExportContext e{wk, XMLZeitFormat(format), dbs};
     BeginTeam(e, xlResult, t);
     e.XML.Begin(RunnerElement[xlResult]);
     e.XML.Lines(LoadExportXMLV3Person(r, {}, nullptr));
     WriteResult(e, r, 1, lauf);
     e.XML.End();
     e.XML.End();
-    return e.XML.Record();
+    return e.XML.TextWithoutLineEnd();
 }
 
 // --- Classes and courses ---
@@ -217,8 +219,9 @@ QString LoadExportXMLV3KatExt(const TQVWKDaten& wk, const QVariant& katNr, TData
     for (int lNr = 1; lNr <= anzL; ++lNr) {
         const bool isXtra = value(Kat::Xtra(lNr)).toBool();
         const auto codes = funkposten.find(lNr);
-        xml.Empty("Leg", isXtra ? XMLAttributes{{"maxNumberOfCompetitors", "9"}} : XMLAttributes(),
-                  codes == funkposten.end() ? QString() : FunkpostenText(codes->second));
+        xml.EmptyElement("Leg",
+                         isXtra ? XMLAttributes{{"maxNumberOfCompetitors", "9"}} : XMLAttributes(),
+                         codes == funkposten.end() ? QString() : FunkpostenText(codes->second));
         hasXtra |= isXtra;
     }
     WriteFeeXMLV3(xml, "TeamFee", "Default", value("Startgeld"));
@@ -226,14 +229,14 @@ QString LoadExportXMLV3KatExt(const TQVWKDaten& wk, const QVariant& katNr, TData
     if (hasXtra) WriteFeeXMLV3(xml, "Fee", "Xtra", value("StartgeldXtra"));
     const QVariant start = value(Kat::StartZ1);
     const QString firstStart =
-        UhrzeitText(wk, start.isNull() ? Zeit::Keine : start.toInt(), SSMMSSHH);
+        XMLDateTimeText(wk, start.isNull() ? Zeit::Keine : start.toInt(), SSMMSSHH);
     if (!firstStart.isEmpty()) {
         xml.Begin("RaceClass");
         xml.Value("FirstStart", firstStart);
         xml.End();
     }
     xml.End();
-    return xml.Record();
+    return xml.TextWithoutLineEnd();
 }
 
 QString LoadExportXMLV3BahnAsKat(int bahnNr, TDataSet& bahnenDB) {
@@ -243,5 +246,5 @@ QString LoadExportXMLV3BahnAsKat(int bahnNr, TDataSet& bahnenDB) {
     xml.Value("Id", QString::number(bahnNr));
     xml.Value("Name", bahnenDB.FieldByName(Bahnen::Bez).AsString());
     xml.End();
-    return xml.Record();
+    return xml.TextWithoutLineEnd();
 }

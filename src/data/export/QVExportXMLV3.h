@@ -9,18 +9,18 @@
 TWKZeitFormat XMLZeitFormat(TWKZeitFormat format);
 
 // What a list of results has found out about a runner.
-struct TXMLLauf {
+struct TXMLRunnerResult {
     int Platz = 0;                  // on his leg; 0 is none
     std::optional<TErgWert> Gesamt; // the team after his leg
     QString SplitTimes;             // lines of TChipSatz::LoadExportXMLV3
 };
-using TXMLLaeufe = QHash<int, TXMLLauf>; // by the runner's IdNr
+using TXMLRunnerResults = QHash<int, TXMLRunnerResult>; // by the runner's IdNr
 
 QString LoadExportXMLV3Teiln(TXMLListe liste, const TQVWKDaten& wk, int idNr, TWKZeitFormat format,
-                             const TQVExportDBs& dbs, const TXMLLaeufe& laeufe = {});
+                             const TQVExportDBs& dbs, const TXMLRunnerResults& laeufe = {});
 // The result of one runner, as a team that has only him.
 QString LoadExportXMLV3TeilnSt(const TQVWKDaten& wk, int idNr, TWKZeitFormat format,
-                               const TQVExportDBs& dbs, const TXMLLauf& lauf);
+                               const TQVExportDBs& dbs, const TXMLRunnerResult& lauf);
 
 // A class with its legs and fees. A leg may name the radio controls that its split times are of.
 using TXMLFunkposten = std::map<int, QList<int>>; // codes by leg

@@ -4,7 +4,7 @@
 
 static const QString LineEnd = "\r\n";
 
-void TXMLWriter::OpenTag(const QString& name, const XMLAttributes& attributes) {
+void TXMLWriter::AppendTagStart(const QString& name, const XMLAttributes& attributes) {
     text_ += '<' % name;
     for (const auto& [attribute, value] : attributes) {
         text_ += ' ' % attribute % "=\"" % XMLEscape(value) % '"';
@@ -12,7 +12,7 @@ void TXMLWriter::OpenTag(const QString& name, const XMLAttributes& attributes) {
 }
 
 void TXMLWriter::Begin(const QString& name, const XMLAttributes& attributes) {
-    OpenTag(name, attributes);
+    AppendTagStart(name, attributes);
     text_ += '>' % LineEnd;
     open_ << name;
 }
@@ -22,7 +22,7 @@ void TXMLWriter::End() {
 }
 
 void TXMLWriter::Value(const QString& name, const QString& value, const XMLAttributes& attributes) {
-    OpenTag(name, attributes);
+    AppendTagStart(name, attributes);
     text_ += '>' % XMLEscape(value) % "</" % name % '>' % LineEnd;
 }
 
@@ -31,13 +31,13 @@ void TXMLWriter::ValueIfAny(const QString& name, const QString& value,
     if (!value.isEmpty()) Value(name, value, attributes);
 }
 
-void TXMLWriter::Empty(const QString& name, const XMLAttributes& attributes,
-                       const QString& comment) {
-    OpenTag(name, attributes);
+void TXMLWriter::EmptyElement(const QString& name, const XMLAttributes& attributes,
+                              const QString& comment) {
+    AppendTagStart(name, attributes);
     text_ += comment.isEmpty() ? "/>" : "><!-- " + comment + " -->" + XMLEndTag(name);
     text_ += LineEnd;
 }
 
-QString TXMLWriter::Record() const {
+QString TXMLWriter::TextWithoutLineEnd() const {
     return text_.chopped(LineEnd.size());
 }

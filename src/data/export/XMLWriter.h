@@ -19,16 +19,16 @@ public:
     void ValueIfAny(const QString& name, const QString& value,
                     const XMLAttributes& attributes = {});
     // A comment stands inside the element.
-    void Empty(const QString& name, const XMLAttributes& attributes = {},
-               const QString& comment = {});
+    void EmptyElement(const QString& name, const XMLAttributes& attributes = {},
+                      const QString& comment = {});
     void Lines(const QString& lines) { text_ += lines; } // written already
 
     // With a line break at the end, or without one, as whole records are handed over.
     const QString& Text() const { return text_; }
-    QString Record() const;
+    QString TextWithoutLineEnd() const;
 
 private:
-    void OpenTag(const QString& name, const XMLAttributes& attributes);
+    void AppendTagStart(const QString& name, const XMLAttributes& attributes);
 
     QString text_;
     QStringList open_;

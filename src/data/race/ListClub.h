@@ -6,13 +6,13 @@
 #include "data/schema/OLTables.h"
 #include "framework/basics/ZNML.h"
 
-constexpr int OhneClubNr = BckClubNr + 1; // never stored, and never shown
-constexpr auto OhneClubText = "- ohne Verein -";
+constexpr int NoClubGroupNr = BckClubNr + 1; // never stored, and never shown
+constexpr auto NoClubGroupText = "- ohne Verein -";
 
 inline int ListClubNr(const TRaceClub& club) {
-    return club.IsKnown ? club.ClubNr : OhneClubNr;
+    return club.IsKnown ? club.ClubNr : NoClubGroupNr;
 }
 
 inline QString ListClubText(const TRaceClub& club) {
-    return club.IsKnown ? club.Text(true) : MLText(OhneClubText);
+    return club.IsKnown ? club.Text(true) : MLText(NoClubGroupText);
 }

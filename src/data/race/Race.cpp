@@ -40,7 +40,7 @@ QString TRaceRunner::KombiText() const {
     return TbNr > 0 ? '#' + QString::number(TbNr) : Var;
 }
 
-TLaeufer PersonOf(const TRaceRunner& runner) {
+TPersonKey PersonKeyOf(const TRaceRunner& runner) {
     return {runner.Nachname, runner.Vorname, runner.ChipNr};
 }
 
@@ -50,15 +50,15 @@ std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& ru
     for (const TRaceRunner& runner : runners) {
         if (runner.Xtra) {
             const bool repeats =
-                ofLeg && ofLeg->Leg() == runner.Leg() && PersonOf(*ofLeg) == PersonOf(runner);
-            if (!runner.IsLeer && repeats) ofLeg = nullptr;
-            if (runner.IsLeer || repeats) continue;
+                ofLeg && ofLeg->Leg() == runner.Leg() && PersonKeyOf(*ofLeg) == PersonKeyOf(runner);
+            if (!runner.IsNobody && repeats) ofLeg = nullptr;
+            if (runner.IsNobody || repeats) continue;
         } else {
             ofLeg = &runner;
             const bool hasXtras = std::ranges::any_of(runners, [&](const TRaceRunner& other) {
-                return other.Xtra && !other.IsLeer && other.Leg() == runner.Leg();
+                return other.Xtra && !other.IsNobody && other.Leg() == runner.Leg();
             });
-            if (runner.IsLeer && hasXtras) continue;
+            if (runner.IsNobody && hasXtras) continue;
         }
         listed.push_back(&runner);
     }
@@ -75,15 +75,15 @@ QString TRaceTeam::KatLang() const {
     return Kat ? Kat->KatLang : UnknownText(KatNr);
 }
 
-bool TRaceTeam::IsLeererPlatz() const {
+bool TRaceTeam::IsVakantWithoutZiel() const {
     return IsVakant() && !Legs.HasZiel();
 }
 
-bool TRaceTeam::IsVakantGeblieben() const {
+bool TRaceTeam::IsVakantUntouched() const {
     return IsVakant() && !Legs.HasErgebnis() && Punches.empty();
 }
 
-void TRaceTeam::KeepListed() {
+void TRaceTeam::RemoveUnlistedRunners() {
     std::vector<TRaceRunner> listed;
     for (const TRaceRunner* runner : ListedRunners(Runners)) listed.push_back(*runner);
     Runners = std::move(listed);
@@ -104,11 +104,11 @@ int TRaceTeam::ZielOf(int lNr) const {
 
 // When the leg has begun, as far as anything tells: its start, the finish of the runner before, its
 // mass start, or a control that its own runner has punched.
-int TRaceTeam::Begin(int lNr) const {
-    int begin = Known(lNr).Start;
+int TRaceTeam::EstimatedStart(int lNr) const {
+    int begin = ExpectedLeg(lNr).Start;
     if (lNr <= 1 || begin < Zeit::Keine) return begin;
     if (const TRacePunch* const handover = FinishPunch(lNr - 1)) return handover->WKZeit;
-    begin = Leg(lNr).MassStart;
+    begin = Leg(lNr).NotstartZeit;
     for (const TRacePunch& punch : Punches) {
         if (punch.LNr == lNr && punch.opTyp == OpTyp::Control) {
             begin = std::min(begin, punch.WKZeit);
@@ -118,8 +118,9 @@ int TRaceTeam::Begin(int lNr) const {
 }
 
 bool TRaceTeam::IsBeforeRun(const TRacePunch& punch) const {
-    if (punch.IsAt(ZielCodeNr)) return punch.LNr > 1 && punch.WKZeit <= Begin(punch.LNr);
-    const int own = Known(punch.LNr).Start, start = own < Zeit::Keine ? own : Known(1).Start;
+    if (punch.IsAt(ZielCodeNr)) return punch.LNr > 1 && punch.WKZeit <= EstimatedStart(punch.LNr);
+    const int own = ExpectedLeg(punch.LNr).Start,
+              start = own < Zeit::Keine ? own : ExpectedLeg(1).Start;
     return start < Zeit::Keine && punch.WKZeit <= start;
 }
 
@@ -141,10 +142,10 @@ const TRacePunch* TRaceTeam::FinishPunch(int lNr) const {
     return first;
 }
 
-const TRacePunch* TRaceTeam::UnreadFinish(int lNr) const {
+const TRacePunch* TRaceTeam::UnreadFinishPunch(int lNr) const {
     const TRaceLeg& leg = Leg(lNr);
     const bool hasResult = leg.Ziel < Zeit::Keine || leg.Einzel.NCKen != 0;
-    if (KnownLegs().IsOutBefore(lNr) || (hasResult && !HasXtra(lNr))) return nullptr;
+    if (ExpectedLegs().IsOutBefore(lNr) || (hasResult && !HasXtra(lNr))) return nullptr;
     const TRacePunch* const first = FinishPunch(lNr);
     if (!hasResult || !first) return first;
     if (first->ChipNr <= 0 || first->WKZeit >= leg.Ziel) return nullptr;
@@ -159,16 +160,16 @@ const TRacePunch* TRaceTeam::UnreadFinish(int lNr) const {
 }
 
 // In the order of the legs, for each begins with the finish of the one before.
-void TRaceTeam::TakeUnreadFinishes() {
+void TRaceTeam::ApplyUnreadFinishPunches() {
     for (int lNr = 1; Kat && lNr <= Kat->AnzL; ++lNr) {
-        const TRacePunch* const punch = UnreadFinish(lNr);
-        if (punch) known_ = KnownLegs().WithZiel(*Kat, lNr, punch->WKZeit);
+        const TRacePunch* const punch = UnreadFinishPunch(lNr);
+        if (punch) expectedLegs_ = ExpectedLegs().WithZiel(*Kat, lNr, punch->WKZeit);
     }
 }
 
 // When the leg has begun or, while nobody knows, when the runners before were last seen.
-int TRaceTeam::Handover(int lNr) const {
-    if (lNr <= 1 || Known(lNr).Start < Zeit::Keine) return Known(lNr).Start;
+int TRaceTeam::HandoverOrLastSeen(int lNr) const {
+    if (lNr <= 1 || ExpectedLeg(lNr).Start < Zeit::Keine) return ExpectedLeg(lNr).Start;
     if (const TRacePunch* const handover = FinishPunch(lNr - 1)) return handover->WKZeit;
     int last = Zeit::Keine;
     for (const TRacePunch& punch : Punches) {
@@ -180,9 +181,9 @@ int TRaceTeam::Handover(int lNr) const {
     return last;
 }
 
-const TRacePunch* TRaceTeam::Punch(int lNr, int codeNr, int preferredChipNr) const {
+const TRacePunch* TRaceTeam::CountedPunch(int lNr, int codeNr, int preferredChipNr) const {
     if (codeNr == ZielCodeNr) return FinishPunch(lNr);
-    const int begin = Handover(lNr);
+    const int begin = HandoverOrLastSeen(lNr);
     const TRacePunch* first = nullptr;
     const auto isHis = [=](const TRacePunch& punch) {
         return preferredChipNr > 0 && punch.ChipNr == preferredChipNr;
@@ -190,33 +191,34 @@ const TRacePunch* TRaceTeam::Punch(int lNr, int codeNr, int preferredChipNr) con
     for (const TRacePunch& punch : Punches) {
         if (punch.LNr != lNr || !punch.IsAt(codeNr) || IsBeforeRun(punch)) continue;
         const bool isFirst = !first || (isHis(punch) == isHis(*first)
-                                            ? GoesBefore(punch.WKZeit, first->WKZeit, begin)
+                                            ? IsFirstPunch(punch.WKZeit, first->WKZeit, begin)
                                             : isHis(punch));
         if (isFirst) first = &punch;
     }
     return first;
 }
 
-TRaceStand TRaceTeam::Stand(int lNr) const {
-    const TRaceLeg& leg = Known(lNr);
+TRaceStanding TRaceTeam::StandingAfter(int lNr) const {
+    const TRaceLeg& leg = ExpectedLeg(lNr);
     if (leg.Gesamt != TRaceZeit()) return {leg.Gesamt, leg.UsedNotstart, leg.Ziel};
-    return StandWith(lNr, leg.Ziel);
+    return StandingWithZiel(lNr, leg.Ziel);
 }
 
 // Where a leg before has no finish, nobody knows when he went. Who didn't wait for a start has run
 // on as if both were one leg.
-TRaceStand TRaceTeam::StandWith(int lNr, int ziel) const {
+TRaceStanding TRaceTeam::StandingWithZiel(int lNr, int ziel) const {
     if (!Kat || ziel >= Zeit::Keine) return {};
-    if (Known(lNr).Gesamt.NCKen != 0) return {Known(lNr).Gesamt, false, ziel};
+    if (ExpectedLeg(lNr).Gesamt.NCKen != 0) return {ExpectedLeg(lNr).Gesamt, false, ziel};
     int first = lNr;
-    while (first > 1 && Known(first - 1).Gesamt == TRaceZeit() && WentAtHandover(first, ziel)) {
+    while (first > 1 && ExpectedLeg(first - 1).Gesamt == TRaceZeit() &&
+           StartedAtHandover(first, ziel)) {
         --first;
     }
-    const TRaceLegs legs = KnownLegs().WithZiel(*Kat, first, ziel);
+    const TRaceLegs legs = ExpectedLegs().WithZiel(*Kat, first, ziel);
     return {legs[first].Gesamt, legs[first].UsedNotstart, ziel};
 }
 
-bool TRaceTeam::IsCloseTo(const TRaceTeam& other) const {
+bool TRaceTeam::HasNearlySameTotal(const TRaceTeam& other) const {
     if (!Kat || KatNr != other.KatNr || AK || other.AK) return false;
     const TRaceZeit own = Leg(Kat->AnzL).Gesamt, others = other.Leg(Kat->AnzL).Gesamt;
     const int between = std::abs(own.Wert - others.Wert);
@@ -224,24 +226,24 @@ bool TRaceTeam::IsCloseTo(const TRaceTeam& other) const {
 }
 
 bool TRaceTeam::UsedNotstart(int lNr) const {
-    const TRaceStand stand = Stand(lNr);
+    const TRaceStanding stand = StandingAfter(lNr);
     if (stand.Gesamt.Counts()) return stand.UsedNotstart;
-    if (Known(lNr).ImNotstart || Known(lNr - 1).UsedNotstart) return true;
+    if (ExpectedLeg(lNr).ImNotstart || ExpectedLeg(lNr - 1).UsedNotstart) return true;
     // Who is seen under way after the mass start, with nobody back before it, went there: the
     // runner before him may come in much later.
     return std::ranges::any_of(Punches, [&](const TRacePunch& punch) {
         const int leg = punch.LNr;
         if (leg <= 1 || leg > lNr || !Kat || Kat->IsRestartLeg(leg)) return false;
-        const int massStart = Leg(leg).MassStart;
-        return Known(leg).Start >= Zeit::Keine && punch.WKZeit < Zeit::Keine &&
-               punch.WKZeit > massStart && Begin(leg) >= massStart;
+        const int massStart = Leg(leg).NotstartZeit;
+        return ExpectedLeg(leg).Start >= Zeit::Keine && punch.WKZeit < Zeit::Keine &&
+               punch.WKZeit > massStart && EstimatedStart(leg) >= massStart;
     });
 }
 
 // As far as anything tells.
-bool TRaceTeam::WentAtHandover(int lNr, int ziel) const {
-    const int massStart = Leg(lNr).MassStart;
-    return !Kat->IsRestartLeg(lNr) && (massStart >= ziel || Begin(lNr) < massStart);
+bool TRaceTeam::StartedAtHandover(int lNr, int ziel) const {
+    const int massStart = Leg(lNr).NotstartZeit;
+    return !Kat->IsRestartLeg(lNr) && (massStart >= ziel || EstimatedStart(lNr) < massStart);
 }
 
 // --- Controls ---
@@ -250,7 +252,7 @@ QString TRaceControl::Text() const {
     return GetZielstempelText(PNr, CodeNr);
 }
 
-std::vector<int> StagesOf(const std::vector<int>& pNrs) {
+std::vector<int> PositionsOnLeg(const std::vector<int>& pNrs) {
     std::vector<int> stages;
     for (std::size_t i = 0; i < pNrs.size(); ++i) {
         const bool isFork = i > 0 && pNrs[i] > 0 && pNrs[i] == pNrs[i - 1];
@@ -270,14 +272,15 @@ const TRaceTeam* TRace::Team(int idNr) const {
     return found == Teams.end() ? nullptr : &found->second;
 }
 
-TRestart TRace::Restart(const TRaceKat& kat, int lNr, TLeaderChoice choice,
-                        const std::function<bool(const TRaceTeam&)>& counts) const {
+TRestart TRace::LastRestart(const TRaceKat& kat, int lNr, TLeaderChoice choice,
+                            const std::function<bool(const TRaceTeam&)>& counts) const {
     TRestart restart{kat.LastRestartLNr(lNr)};
     if (restart.LNr < 0) return restart;
     TRestartLeader leader(kat.RestartZ[restart.LNr]);
     const auto add = [&](const TRaceTeam& team) {
         const TRaceLeg& leg = team.Leg(restart.LNr);
-        const bool hasRestarted = leg.AtRestart || (!leg.IsFest && !leg.ImNotstart);
+        const bool hasRestarted =
+            leg.StartedAtRestart || (!leg.IsFixedToNotstart && !leg.ImNotstart);
         if (team.KatNr != kat.KatNr || !hasRestarted || !counts(team)) return;
         leader.Add(team.Leg(restart.LNr - 1).Gesamt.Wert, leg.Start);
     };
@@ -287,6 +290,6 @@ TRestart TRace::Restart(const TRaceKat& kat, int lNr, TLeaderChoice choice,
     } else {
         std::ranges::for_each(teams | std::views::reverse, add);
     }
-    restart.Leader = leader.Gesamt();
+    restart.LeaderTotal = leader.Gesamt();
     return restart;
 }

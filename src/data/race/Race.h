@@ -15,7 +15,7 @@
 #include <map>
 #include <optional>
 
-struct TLaeufer;
+struct TPersonKey;
 
 struct TRaceClub {
     int ClubNr = -1; // -1 for a team without one
@@ -62,7 +62,7 @@ struct TRaceRunner : TRaceCard {
     TRaceZeit Einzel;
     bool IsDecided = false; // people have said his result code
     // Nobody is entered here: no chip, no first name, "N.N.".
-    bool IsLeer = false;
+    bool IsNobody = false;
 
     // With TRaceScope::Details only.
     QString DBIdNr, IOFIdNr;
@@ -77,7 +77,7 @@ struct TRaceRunner : TRaceCard {
 // and nobody twice on a leg.
 std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& runners);
 
-TLaeufer PersonOf(const TRaceRunner& runner); // Strecken.h
+TPersonKey PersonKeyOf(const TRaceRunner& runner); // Strecken.h
 
 // What every list shows of a team.
 struct TTeamInfo {
@@ -90,7 +90,7 @@ struct TTeamInfo {
 };
 
 // A team after a leg.
-struct TRaceStand {
+struct TRaceStanding {
     TRaceZeit Gesamt;
     bool UsedNotstart = false; // on this leg or one before
     int Ziel = Zeit::Keine;    // the leg's finish, recorded or punched
@@ -109,48 +109,48 @@ struct TRaceTeam : TTeamInfo {
     QString KatKurz() const;
     QString KatLang() const;
     bool IsVakant() const { return Club->ClubNr == VakantClubNr; }
-    bool IsLeererPlatz() const;     // a vacant one that nobody has taken
-    bool IsVakantGeblieben() const; // and there is no result code and no punch either
+    bool IsVakantWithoutZiel() const; // a vacant one that nobody has taken
+    bool IsVakantUntouched() const;   // and there is no result code and no punch either
     bool IsReserve() const { return KatNr == ReserveKatNr; } // only holds a second chip
     const TRaceLeg& Leg(int lNr) const { return Legs[lNr]; }
     // As it will be once the missing cards are read: with the finishes that are only punched.
-    const TRaceLeg& Known(int lNr) const { return KnownLegs()[lNr]; }
-    void KeepListed(); // of the runners, those of ListedRunners
+    const TRaceLeg& ExpectedLeg(int lNr) const { return ExpectedLegs()[lNr]; }
+    void RemoveUnlistedRunners(); // of the runners, those of ListedRunners
     const TRaceRunner* Runner(int lNr) const;
     const TRaceRunner* RunnerById(int idNr) const;
     int ZielOf(int lNr) const; // of that runner; Zeit::Keine without him
     bool HasXtra(int leg) const { return Kat && Kat->HasXtra(leg); }
     // The one that counts there (FirstPunch.h); with a chip, of those of that chip if there are
     // any. At ZielCodeNr it is FinishPunch.
-    const TRacePunch* Punch(int lNr, int codeNr, int preferredChipNr = 0) const;
+    const TRacePunch* CountedPunch(int lNr, int codeNr, int preferredChipNr = 0) const;
     // The earliest finish of the leg, whichever of its runners it is.
     const TRacePunch* FinishPunch(int lNr) const;
     // The same as long as it is the leg's finish: nobody's is recorded yet or, of several runners,
     // only that of a slower one.
-    const TRacePunch* UnreadFinish(int lNr) const;
-    void TakeUnreadFinishes(); // into Known, once Punches has them all
+    const TRacePunch* UnreadFinishPunch(int lNr) const;
+    void ApplyUnreadFinishPunches(); // into Known, once Punches has them all
     // Who waits for the handover may walk over the finish, or try his card at a control.
     bool IsBeforeRun(const TRacePunch& punch) const;
     // As the results have it. From the finish punch on until that is recorded it is what they will
     // have, and not what the class's clock shows: who waited for a mass start was on it meanwhile.
-    TRaceStand Stand(int lNr) const;
-    TRaceStand StandWith(int lNr, int ziel) const; // if the leg's finish is that one
+    TRaceStanding StandingAfter(int lNr) const;
+    TRaceStanding StandingWithZiel(int lNr, int ziel) const; // if the leg's finish is that one
     // On the leg or one before, also for who is still under way.
     bool UsedNotstart(int lNr) const;
     // Returns whether the two teams would swap places if they swapped finishes up to two seconds
     // apart: that changes both totals.
-    bool IsCloseTo(const TRaceTeam& other) const;
+    bool HasNearlySameTotal(const TRaceTeam& other) const;
 
 private:
-    const TRaceLegs& KnownLegs() const { return known_ ? *known_ : Legs; }
-    int Begin(int lNr) const;
-    bool WentAtHandover(int lNr, int ziel) const;
-    int Handover(int lNr) const;
+    const TRaceLegs& ExpectedLegs() const { return expectedLegs_ ? *expectedLegs_ : Legs; }
+    int EstimatedStart(int lNr) const;
+    bool StartedAtHandover(int lNr, int ziel) const;
+    int HandoverOrLastSeen(int lNr) const;
 
-    std::optional<TRaceLegs> known_; // where it isn't Legs
+    std::optional<TRaceLegs> expectedLegs_; // where it isn't Legs
 };
 
-struct TRaceStart { // a runner with his team
+struct TRaceTeamRunner { // a runner with his team
     const TRaceTeam* Staffel = nullptr;
     const TRaceRunner* Laeufer = nullptr;
 };
@@ -167,7 +167,7 @@ struct TRaceControl {
     QString Text() const; // "1 (31)"
 };
 // How far on the leg each of its controls is, from their PNr: those of one number are its forks.
-std::vector<int> StagesOf(const std::vector<int>& pNrs);
+std::vector<int> PositionsOnLeg(const std::vector<int>& pNrs);
 
 // Its teams point to its classes and clubs, so it can be moved and not copied.
 struct TRace {
@@ -185,6 +185,6 @@ struct TRace {
     // The last restart up to the leg. Its leader is that of the starts (RestartLeader.h) of the
     // teams that count; where they disagree, the first or the last team at its very time leads.
     enum TLeaderChoice { FirstTeam, LastTeam };
-    TRestart Restart(const TRaceKat& kat, int lNr, TLeaderChoice choice,
-                     const std::function<bool(const TRaceTeam&)>& counts) const;
+    TRestart LastRestart(const TRaceKat& kat, int lNr, TLeaderChoice choice,
+                         const std::function<bool(const TRaceTeam&)>& counts) const;
 };

@@ -13,7 +13,7 @@ std::vector<int> TRaceKat::Bahnen() const {
     return {BahnNr.begin() + 1, BahnNr.begin() + 1 + AnzL};
 }
 
-std::vector<int> TRaceKat::LegsAt(const TZeitByLeg& zeiten, int zeit) const {
+std::vector<int> TRaceKat::LegsWithZeit(const TZeitByLeg& zeiten, int zeit) const {
     std::vector<int> legs;
     for (int lNr = 2; lNr <= AnzL; ++lNr) {
         if (zeiten[lNr] == zeit) legs.push_back(lNr);
@@ -21,12 +21,12 @@ std::vector<int> TRaceKat::LegsAt(const TZeitByLeg& zeiten, int zeit) const {
     return legs;
 }
 
-int TRaceKat::KatZeit(int zeit, const TRestart& restart) const {
+int TRaceKat::ElapsedZeit(int zeit, const TRestart& restart) const {
     if (!HasStart()) return Zeit::Keine;
-    if (restart.Leader >= Zeit::Keine || !IsRestartLeg(restart.LNr)) {
+    if (restart.LeaderTotal >= Zeit::Keine || !IsRestartLeg(restart.LNr)) {
         return SubWKZeit(zeit, StartZ1);
     }
-    return AddWKZeit(SubWKZeit(zeit, RestartZ[restart.LNr]), restart.Leader);
+    return AddWKZeit(SubWKZeit(zeit, RestartZ[restart.LNr]), restart.LeaderTotal);
 }
 
 TRaceKat ReadKat(TDataSet& katDB) {
@@ -62,7 +62,7 @@ TRaceKats ReadKats(TDataSet& katDB) {
     return kats;
 }
 
-std::set<int> ZeitenOf(const TRaceKats& kats, TZeitByLeg TRaceKat::*zeiten) {
+std::set<int> DistinctZeiten(const TRaceKats& kats, TZeitByLeg TRaceKat::*zeiten) {
     std::set<int> all;
     for (const TRaceKat& kat : kats) all.insert((kat.*zeiten).begin(), (kat.*zeiten).end());
     all.erase(Zeit::Keine);

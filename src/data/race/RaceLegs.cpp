@@ -11,17 +11,17 @@ TRaceZeit Laufzeit(int start, const TRaceZeit& ziel) {
     return {zeit > 0 ? zeit : Zeit::Keine, ziel.NCKen};
 }
 
-bool SendsNobodyOff(const TRaceZeit& ziel) {
+bool IsWithoutHandover(const TRaceZeit& ziel) {
     const bool hasDroppedOut =
         ziel.NCKen == Wertung::NichtAngetreten || ziel.NCKen == Wertung::Aufgegeben;
     return hasDroppedOut && ziel.Wert >= Zeit::Keine;
 }
 
 // Nobody sends him off: somebody before him has dropped out, and no leg between them has a start.
-static bool WaitsInVain(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
+static bool GetsNoHandover(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
     for (int before = lNr - 1; before >= 1; --before) {
         const TStoredLeg& leg = team.Legs[before];
-        if (SendsNobodyOff({leg.Ziel, leg.NCKen})) return true;
+        if (IsWithoutHandover({leg.Ziel, leg.NCKen})) return true;
         const bool hasStart = leg.Start < Zeit::Keine || leg.Start == Zeit::Notstart ||
                               kat.Notstart[before] < Zeit::Keine || kat.IsRestartLeg(before);
         if (hasStart || leg.Ziel < Zeit::Keine || leg.NCKen != Wertung::OK) return false;
@@ -34,7 +34,7 @@ static int StartOf(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
     const TStoredLeg& leg = team.Legs[lNr];
     if (leg.Start >= Zeit::Keine && leg.Start != Zeit::Notstart) {
         const bool waitsInVain = leg.NCKen != Wertung::NichtAngetreten && !kat.IsRestartLeg(lNr) &&
-                                 WaitsInVain(kat, team, lNr);
+                                 GetsNoHandover(kat, team, lNr);
         return waitsInVain ? kat.Notstart[lNr] : Zeit::Keine;
     }
     // The mark stands above every time, and also above "no mass start".
@@ -55,15 +55,14 @@ static bool HasAllZiele(const TRaceKat& kat, const TStoredTeam& team, int legCou
                         bool& usedNotstart) {
     for (int lNr = 1; lNr <= legCount && !usedNotstart; ++lNr) {
         const TStoredLeg& leg = team.Legs[lNr];
-        if (leg.Ziel == Zeit::Keine || (lNr > 1 && leg.Start == TStoredLeg::OhneStart))
-            return false;
+        if (leg.Ziel == Zeit::Keine || (lNr > 1 && leg.Start == TStoredLeg::NoStart)) return false;
         usedNotstart = lNr > 1 && leg.Start > kat.Notstart[lNr];
     }
     return true;
 }
 
 // A credit may bring the total below 0.
-static int MitStrafeUndGutschrift(int zeit, const TStoredTeam& team) {
+static int WithPenaltyAndCredit(int zeit, const TStoredTeam& team) {
     if (team.StrafZeit < Zeit::Keine) zeit = AddWKZeit(zeit, team.StrafZeit);
     if (team.GutZeit < Zeit::Keine) zeit = SubWKZeit(zeit, team.GutZeit);
     return zeit;
@@ -80,11 +79,12 @@ TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team)
         if (lNr > anzL_) continue;
         leg.Start = StartOf(kat, team, lNr);
         leg.Einzel = Laufzeit(leg.Start, {leg.Ziel, stored.NCKen});
-        leg.MassStart = kat.Notstart[lNr];
-        leg.IsFest = stored.Start == Zeit::Notstart;
-        leg.ImNotstart = leg.Start < Zeit::Keine && leg.Start == leg.MassStart;
-        leg.IsUncalculated = kat.IsRestartLeg(lNr) && !leg.IsFest && leg.Start == Zeit::Keine;
-        leg.AtRestart = kat.IsRestartLeg(lNr) && stored.Start == kat.RestartZ[lNr];
+        leg.NotstartZeit = kat.Notstart[lNr];
+        leg.IsFixedToNotstart = stored.Start == Zeit::Notstart;
+        leg.ImNotstart = leg.Start < Zeit::Keine && leg.Start == leg.NotstartZeit;
+        leg.IsRestartUncalculated =
+            kat.IsRestartLeg(lNr) && !leg.IsFixedToNotstart && leg.Start == Zeit::Keine;
+        leg.StartedAtRestart = kat.IsRestartLeg(lNr) && stored.Start == kat.RestartZ[lNr];
         sum = AddWKZeit(sum, leg.Einzel.Wert);
 
         if (kat.IsReserve()) continue;
@@ -98,7 +98,7 @@ TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team)
         const int zeit = isSum ? sum : SubWKZeit(leg.Ziel, kat.StartZ1);
         if (zeit <= 0 || zeit >= Zeit::Keine) continue;
         // Penalty and credit count only for the whole team.
-        leg.Gesamt.Wert = lNr == anzL_ ? MitStrafeUndGutschrift(zeit, team) : zeit;
+        leg.Gesamt.Wert = lNr == anzL_ ? WithPenaltyAndCredit(zeit, team) : zeit;
     }
 }
 

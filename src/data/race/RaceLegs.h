@@ -19,17 +19,17 @@ struct TRaceZeit {
     bool Counts() const { return NCKen == 0 && Wert < Zeit::Keine; }
     // Of a stored one: who hasn't started has no finish. One that stands beside "N Ang" is his
     // again once that is taken back.
-    TRaceZeit Shown() const {
+    TRaceZeit EffectiveResult() const {
         return {NCKen == Wertung::NichtAngetreten ? Zeit::Keine : Wert, NCKen};
     }
     // Result codes come behind all times and behind "no time"; who did not start is last.
     int SortWert() const;
-    TWKZeit Als(TWKZeitFormat format) const { return TWKZeit().Init(Wert, NCKen, format); }
+    TWKZeit ToWKZeit(TWKZeitFormat format) const { return TWKZeit().Init(Wert, NCKen, format); }
 };
 
 // The fields of a team from which its times are made.
 struct TStoredLeg {
-    static constexpr int OhneStart = std::numeric_limits<int>::max(); // the field is Null
+    static constexpr int NoStart = std::numeric_limits<int>::max(); // the field is Null
 
     int Start = Zeit::Keine; // or Zeit::Notstart
     int Ziel = Zeit::Keine;
@@ -47,12 +47,12 @@ struct TRaceLeg {
     int Ziel = Zeit::Keine;
     TRaceZeit Einzel;
     TRaceZeit Gesamt;            // the team after this leg
-    int MassStart = Zeit::Keine; // of the leg: who still waits starts then
-    bool IsFest = false;         // in the mass start, whenever the handover is
+    int NotstartZeit = Zeit::Keine; // of the leg: who still waits starts then
+    bool IsFixedToNotstart = false; // in the mass start, whenever the handover is
     bool ImNotstart = false;     // this leg started in its mass start
     bool UsedNotstart = false;   // this one or one before did, as far as the total tells
-    bool IsUncalculated = false; // it restarts, but nothing says when
-    bool AtRestart = false;      // it started at the very time of the leg's restart
+    bool IsRestartUncalculated = false; // it restarts, but nothing says when
+    bool StartedAtRestart = false;      // it started at the very time of the leg's restart
 };
 
 class TRaceLegs {
@@ -67,7 +67,7 @@ public:
     // As they are once that start is stored for the leg.
     TRaceLegs WithStart(const TRaceKat& kat, int lNr, int start) const;
     // The same once the class has other times.
-    TRaceLegs In(const TRaceKat& kat) const { return {kat, stored_}; }
+    TRaceLegs WithKat(const TRaceKat& kat) const { return {kat, stored_}; }
     const TRaceLeg& Last() const { return (*this)[anzL_]; } // its total is the team's
     bool HasZiel() const;                                   // on any leg
     bool HasErgebnis() const;        // a finish or a result code, on any leg of the class
@@ -80,6 +80,6 @@ private:
 };
 
 // He gave up or never came, and has no finish. Whoever has only lost his card did hand over.
-bool SendsNobodyOff(const TRaceZeit& ziel);
+bool IsWithoutHandover(const TRaceZeit& ziel);
 // The time of a runner who started then. His finish keeps its result code.
 TRaceZeit Laufzeit(int start, const TRaceZeit& ziel);

@@ -14,7 +14,7 @@
 
 namespace {
 
-int ZeitOf(const QVariant& value) {
+int ZeitOrKeine(const QVariant& value) {
     return value.isNull() ? Zeit::Keine : value.toInt();
 }
 
@@ -42,22 +42,22 @@ TStoredTeam StoredTeamOf(TRecord&& record) {
         }
         return fields;
     }();
-    TStoredTeam team{.StrafZeit = ZeitOf(record[Teiln::StrafZeit]),
-                     .GutZeit = ZeitOf(record[Teiln::GutZeit])};
+    TStoredTeam team{.StrafZeit = ZeitOrKeine(record[Teiln::StrafZeit]),
+                     .GutZeit = ZeitOrKeine(record[Teiln::GutZeit])};
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
         const TLegFields& leg = legFields[lNr];
         const QVariant start = record[leg.Start];
-        const TRaceZeit ziel{ZeitOf(record[leg.Ziel]), record[leg.NCKen].toInt()};
-        team.Legs[lNr] = {start.isNull() ? TStoredLeg::OhneStart : start.toInt(), ziel.Shown().Wert,
-                          ziel.NCKen};
+        const TRaceZeit ziel{ZeitOrKeine(record[leg.Ziel]), record[leg.NCKen].toInt()};
+        team.Legs[lNr] = {start.isNull() ? TStoredLeg::NoStart : start.toInt(),
+                          ziel.EffectiveResult().Wert, ziel.NCKen};
     }
     return team;
 }
 
 // An extra runner has a finish of his own, the leg's runner that of the leg.
-TRaceZeit ZielOf(int lNr, const TRaceLeg& leg, const QVariant& ziel, const QVariant& ncKen) {
+TRaceZeit RunnerZiel(int lNr, const TRaceLeg& leg, const QVariant& ziel, const QVariant& ncKen) {
     if (lNr <= MaxLegs) return {leg.Ziel, leg.Einzel.NCKen};
-    return TRaceZeit{ZeitOf(ziel), ncKen.toInt()}.Shown();
+    return TRaceZeit{ZeitOrKeine(ziel), ncKen.toInt()}.EffectiveResult();
 }
 
 template <class TRecord>
@@ -116,12 +116,12 @@ QHash<int, TRaceCard> ReadCards(TDataSet& chipDB, bool withDetails) {
     QHash<int, TRaceCard> cards;
     for (TRecordReader card(chipDB); card.Next();) {
         if (card[Chip::TbNr].toInt() != 1) continue;
-        if (!IsReadCard(card[Chip::ChipCnt].toInt(), card[Chip::ChipNr].toInt())) continue;
+        if (!WasCardRead(card[Chip::ChipCnt].toInt(), card[Chip::ChipNr].toInt())) continue;
         TRaceCard& read =
             cards[card[Chip::IdNr].toInt()] = {true, card[Chip::ChipLesezeit].toDateTime()};
         if (!withDetails) continue;
         read.ZielTag = VarToInt(card[Chip::ChipZielTag]);
-        read.ZielZeit = ZeitOf(card[Chip::ChipZiel]);
+        read.ZielZeit = ZeitOrKeine(card[Chip::ChipZiel]);
     }
     return cards;
 }
@@ -144,10 +144,10 @@ void ReadRunners(TTeams& teams, TDataSet& teilnStDB, const QHash<int, TRaceCard>
         runner.Maennlich = record[TeilnSt::Maennlich];
         runner.Var = record[TeilnSt::Var].toString();
         runner.TbNr = VarToInt(record[TeilnSt::TbNr]);
-        runner.IsLeer = IsLeererPlatz(runner.Nachname, runner.Vorname, runner.ChipNr);
+        runner.IsNobody = IsNobodyEntered(runner.Nachname, runner.Vorname, runner.ChipNr);
         const TRaceLeg& leg = team.Leg(runner.Leg());
         const TRaceZeit ziel =
-            ZielOf(runner.LNr, leg, record[TeilnSt::Ziel], record[TeilnSt::NCKen]);
+            RunnerZiel(runner.LNr, leg, record[TeilnSt::Ziel], record[TeilnSt::NCKen]);
         runner.Ziel = ziel.Wert;
         runner.Einzel = Laufzeit(leg.Start, ziel);
         runner.IsDecided = record[TeilnSt::Gesagt].toString() == QString::number(ziel.NCKen);
@@ -167,7 +167,7 @@ TRacePunch PunchOf(TRecord&& punch) {
             .opTyp = punch[SpPunch::opTyp].toInt(),
             .CodeNr = punch[SpPunch::CodeNr].toInt(),
             .ChipNr = punch[SpPunch::ChipNr].toInt(),
-            .WKZeit = ZeitOf(punch[SpPunch::WKZeit])};
+            .WKZeit = ZeitOrKeine(punch[SpPunch::WKZeit])};
 }
 
 void SortRunners(TRaceTeam& team) {
@@ -179,9 +179,9 @@ void SortRunners(TRaceTeam& team) {
 
 // --- The race ---
 
-using TCardOwners = QMultiHash<int, TRaceStart>; // by card
+using TCardOwners = QMultiHash<int, TRaceTeamRunner>; // by card
 
-static TCardOwners OwnersOf(const TRace& race) {
+static TCardOwners CardOwnersOf(const TRace& race) {
     TCardOwners owners;
     for (const auto& [idNr, team] : race.Teams) {
         for (const TRaceRunner& runner : team.Runners) {
@@ -193,14 +193,14 @@ static TCardOwners OwnersOf(const TRace& race) {
 
 // Who has the card now may have been entered with it only behind the punch, which is his if it can
 // be of his run. False when it stays with whom it is stored for.
-static bool GiveToOwner(TRacePunch& punch, const TCardOwners& owners) {
+static bool AssignToCardOwner(TRacePunch& punch, const TCardOwners& owners) {
     int latest = INT_MIN;
     TRacePunch given = punch;
     const auto [begin, end] = owners.equal_range(punch.ChipNr);
     for (const auto& [team, runner] : std::ranges::subrange(begin, end)) {
         const int leg = runner->Leg(), start = team->Leg(leg).Start;
         if (team->IdNr == punch.StIdNr && leg == punch.LNr) return false;
-        const bool isOfRun = start < punch.WKZeit && punch.WKZeit < runner->Ziel + SameRun;
+        const bool isOfRun = start < punch.WKZeit && punch.WKZeit < runner->Ziel + MaxSameRunGap;
         if (!isOfRun || start <= latest) continue;
         latest = start;
         given.StIdNr = team->IdNr;
@@ -212,7 +212,7 @@ static bool GiveToOwner(TRacePunch& punch, const TCardOwners& owners) {
 // A punch counts at its own control, and at one that this replaces.
 static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
                         TWKZeitFormat calcFormat) {
-    const TCardOwners owners = OwnersOf(race);
+    const TCardOwners owners = CardOwnersOf(race);
     QMultiHash<int, int> replaced; // by the code of the other one
     if (posReservDB) {
         for (TRecordReader pair(*posReservDB); pair.Next();) {
@@ -223,7 +223,7 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
     std::vector<std::pair<TRacePunch, bool>> punches;
     for (TRecordReader record(spPunchDB); record.Next();) {
         TRacePunch punch = PunchOf(record);
-        const bool isGiven = GiveToOwner(punch, owners);
+        const bool isGiven = AssignToCardOwner(punch, owners);
         if (!race.Teams.contains(punch.StIdNr)) continue;
         if (punch.IsAt(ZielCodeNr)) punch.WKZeit = CutZeit(punch.WKZeit, calcFormat);
         punches.emplace_back(punch, isGiven);
@@ -245,10 +245,10 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
         if (isGiven && !his.empty() && placeOf(his.back()) == placeOf(punch)) continue;
         his.push_back(punch);
     }
-    for (auto& [idNr, team] : race.Teams) team.TakeUnreadFinishes();
+    for (auto& [idNr, team] : race.Teams) team.ApplyUnreadFinishPunches();
 }
 
-static void ForgetMissingFinishes(TRaceTeam& team) {
+static void ClearDisquWithoutFinish(TRaceTeam& team) {
     for (TRaceRunner& runner : team.Runners) {
         const TRaceZeit ziel{runner.Ziel, runner.Einzel.NCKen};
         if (!LacksOnlyFinish(ziel, runner.IsDecided)) continue;
@@ -273,7 +273,7 @@ TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
     ReadRunners(race.Teams, sources.TeilnSt, cards, scope);
     for (auto& [idNr, team] : race.Teams) {
         SortRunners(team);
-        if (scope.IsSoFar) ForgetMissingFinishes(team);
+        if (scope.IsProvisional) ClearDisquWithoutFinish(team);
     }
     if (sources.SpPunch) {
         ReadPunches(race, *sources.SpPunch, sources.PosReserv, scope.CalcZeitFormat);
@@ -283,7 +283,7 @@ TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
 
 // Its class and its club get their present values too. When this fails, the race keeps the team
 // that it has.
-void ReadTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope) {
+void RefreshTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope) {
     if (TRaceKat kat = ReadKatOfTeam(sources.Teiln, sources.Kat); kat.AnzL > 0) {
         const auto known = std::ranges::find(race.Kats, kat.KatNr, &TRaceKat::KatNr);
         (known == race.Kats.end() ? race.Kats.emplace_back() : *known) = std::move(kat);
@@ -324,7 +324,7 @@ TRaceLauf ReadLauf(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {
     const int lNr = teilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
     const int legNr = GetTeilnStLNr(teilnStDB);
     const TRaceLeg leg = ReadLegs(teilnDB, katDB)[legNr];
-    const TRaceZeit ziel = ZielOf(lNr, leg, teilnStDB.FieldByName(TeilnSt::Ziel).Value(),
-                                  teilnStDB.FieldByName(TeilnSt::NCKen).Value());
+    const TRaceZeit ziel = RunnerZiel(lNr, leg, teilnStDB.FieldByName(TeilnSt::Ziel).Value(),
+                                      teilnStDB.FieldByName(TeilnSt::NCKen).Value());
     return {legNr, leg.Start, ziel, Laufzeit(leg.Start, ziel), leg.Gesamt};
 }

@@ -22,7 +22,7 @@ struct TRaceSources { // open, and without filters
 struct TRaceScope {
     std::optional<int> KatNr; // the teams of one class only
     bool WithCards = false;
-    bool IsSoFar = false; // who lacks only his finish has no result yet: LacksOnlyFinish
+    bool IsProvisional = false; // who lacks only his finish has no result yet: LacksOnlyFinish
     int NameLayout = 0;
     bool AllTeams = false; // also those of the reserve class, and of a class that is gone
     bool Details = false;  // of runners: their ids and further chips; of cards: their times
@@ -34,7 +34,7 @@ struct TRaceScope {
 
 TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope);
 // Anew the team that Teiln stands on, and whose runners TeilnSt shows. Kat and Club are moved.
-void ReadTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope);
+void RefreshTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope);
 
 TRacePunch ReadPunch(TDataSet& spPunchDB); // of the active record
 

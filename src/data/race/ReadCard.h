@@ -2,6 +2,6 @@
 // readings, and the number of the card.
 #pragma once
 
-constexpr bool IsReadCard(int chipCnt, int chipNr) {
+constexpr bool WasCardRead(int chipCnt, int chipNr) {
     return chipCnt > 0 && chipNr > 0;
 }

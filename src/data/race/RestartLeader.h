@@ -15,22 +15,22 @@ public:
     void Add(int gesamt, int start) {
         if (gesamt >= Zeit::Keine || start >= Zeit::Keine || start < restartZ_) return;
         const int leader = gesamt - (start - restartZ_);
-        TSign& sign = signs_[leader];
+        TVotes& sign = votes_[leader];
         ++sign.Teams;
         sign.IsInFront |= start == restartZ_;
-        if (gesamt_ == Zeit::Keine || sign >= signs_[gesamt_]) gesamt_ = leader;
+        if (gesamt_ == Zeit::Keine || sign >= votes_[gesamt_]) gesamt_ = leader;
     }
     // Of several that are told alike the last one; Zeit::Keine without any.
     int Gesamt() const { return gesamt_; }
 
 private:
-    struct TSign {
+    struct TVotes {
         int Teams = 0;
         bool IsInFront = false; // a team that has this very total started first
-        auto operator<=>(const TSign&) const = default;
+        auto operator<=>(const TVotes&) const = default;
     };
 
     const int restartZ_;
-    std::map<int, TSign> signs_;
+    std::map<int, TVotes> votes_;
     int gesamt_ = Zeit::Keine;
 };

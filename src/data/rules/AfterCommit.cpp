@@ -13,17 +13,17 @@ std::map<TKarteiDatabase*, TWork>& Open() { // transactions, one for each folder
 
 } // namespace
 
-void AfterCommit(TKarteiDatabase& database, std::function<void()> work) {
+void RunAfterCommit(TKarteiDatabase& database, std::function<void()> work) {
     const auto open = Open().find(&database);
     if (open == Open().end()) return work();
     open->second.push_back(std::move(work));
 }
 
-void BeginAfterCommit(TKarteiDatabase& database) {
+void BeginDeferredWork(TKarteiDatabase& database) {
     Open()[&database].clear();
 }
 
-std::vector<std::function<void()>> EndAfterCommit(TKarteiDatabase& database) {
+std::vector<std::function<void()>> EndDeferredWork(TKarteiDatabase& database) {
     const auto open = Open().extract(&database);
     return open ? open.mapped() : TWork();
 }

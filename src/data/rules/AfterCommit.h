@@ -1,7 +1,7 @@
 // What is to be done once a change is on the disk, although it may be part of a larger one:
 //
 //     transaction.Commit();
-//     AfterCommit(*table.Database(), [] { … });
+//     RunAfterCommit(*table.Database(), [] { … });
 //
 // It is done at once where no TTableTransaction of the folder is open any more, else after the
 // outermost one has been committed, and never when that is undone. Nothing may be raised.
@@ -12,10 +12,10 @@
 
 class TKarteiDatabase;
 
-void AfterCommit(TKarteiDatabase& database, std::function<void()> work);
+void RunAfterCommit(TKarteiDatabase& database, std::function<void()> work);
 
 // --- For TTableTransaction ---
 
-void BeginAfterCommit(TKarteiDatabase& database);
+void BeginDeferredWork(TKarteiDatabase& database);
 // What has been left until then.
-std::vector<std::function<void()>> EndAfterCommit(TKarteiDatabase& database);
+std::vector<std::function<void()>> EndDeferredWork(TKarteiDatabase& database);

@@ -8,7 +8,7 @@
 #include "framework/basics/ZNML.h"
 
 // The name, or the one with "01" behind where another record has it; empty when that is taken too.
-static QString FreeName(TDataSet& table, const char* field, const QString& name) {
+static QString UnusedName(TDataSet& table, const char* field, const QString& name) {
     for (const QString& free : {name, name + "01"}) {
         if (!table.Locate(field, free, loCaseInsensitive)) return free;
     }
@@ -17,7 +17,7 @@ static QString FreeName(TDataSet& table, const char* field, const QString& name)
 
 void CheckReserveKat(TKarteiTable& katDB) {
     if (!katDB.Locate(Kat::KatNr, ReserveKatNr)) {
-        if (const QString name = FreeName(katDB, Kat::KatKurz, "Res"); !name.isEmpty()) {
+        if (const QString name = UnusedName(katDB, Kat::KatKurz, "Res"); !name.isEmpty()) {
             katDB.Append();
             InitKatRec(katDB);
             katDB.FieldByName(Kat::KatNr).SetValue(ReserveKatNr);
@@ -33,7 +33,8 @@ void CheckReserveKat(TKarteiTable& katDB) {
 
 void CheckBckClub(TKarteiTable& clubDB) {
     if (!clubDB.Locate(Club::ClubNr, BckClubNr)) {
-        if (const QString name = FreeName(clubDB, Club::Ort, "Additional Chip"); !name.isEmpty()) {
+        if (const QString name = UnusedName(clubDB, Club::Ort, "Additional Chip");
+            !name.isEmpty()) {
             clubDB.Append();
             InitClubRec(clubDB);
             clubDB.FieldByName(Club::ClubNr).SetValue(BckClubNr);
@@ -51,10 +52,10 @@ void CreateReserveTeiln(TKarteiTable& teilnDB, TKarteiTable& teilnStDB) {
     InitTeilnRec(teilnDB);
     teilnDB.FieldByName(Teiln::KatNr).SetValue(ReserveKatNr);
     teilnDB.FieldByName(Teiln::StBez).SetValue(reserve);
-    PostNumbered(teilnDB);
+    PostWithNewIdNr(teilnDB);
     AppendTeilnSt(teilnStDB, teilnDB.FieldByName(Teiln::IdNr).AsInteger(), 1);
     teilnStDB.FieldByName(TeilnSt::Name).SetValue(reserve);
-    PostNumbered(teilnStDB);
+    PostWithNewIdNr(teilnStDB);
     teilnDB.FlushBuffers();
     teilnStDB.FlushBuffers();
 }
@@ -67,7 +68,7 @@ bool IsReserveTeam(const TDataSet& teilnDB) {
 
 // --- Teams of additional chips ---
 
-static int FindChipTeam(TOwnTable& teams, int startNr) {
+static int EnsureChipTeam(TTableCursor& teams, int startNr) {
     if (!teams.Locate(Keys(Teiln::StartNr, Teiln::ClubNr, Teiln::KatNr),
                       QVariantList{startNr, BckClubNr, ReserveKatNr})) {
         teams.Append();
@@ -75,7 +76,7 @@ static int FindChipTeam(TOwnTable& teams, int startNr) {
         teams.FieldByName(Teiln::StartNr).SetValue(startNr);
         teams.FieldByName(Teiln::ClubNr).SetValue(BckClubNr);
         teams.FieldByName(Teiln::KatNr).SetValue(ReserveKatNr);
-        PostNumbered(teams);
+        PostWithNewIdNr(teams);
     }
     return teams.FieldByName(Teiln::IdNr).AsInteger();
 }
@@ -84,9 +85,9 @@ int CheckMergeChipTeam(TKarteiTable& teilnDB, TKarteiTable& teilnStDB) {
     const int startNr = teilnDB.FieldByName(Teiln::StartNr).AsInteger();
     if (startNr <= 0) return -1;
     const int team = teilnDB.FieldByName(Teiln::IdNr).AsInteger();
-    TOwnTable teams(teilnDB);
-    TOwnTable runners(teilnStDB);
-    const int chipTeam = FindChipTeam(teams, startNr);
+    TTableCursor teams(teilnDB);
+    TTableCursor runners(teilnStDB);
+    const int chipTeam = EnsureChipTeam(teams, startNr);
     const auto find = [&](int teilnSt, int lNr) {
         return runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{teilnSt, lNr});
     };
@@ -99,9 +100,9 @@ int CheckMergeChipTeam(TKarteiTable& teilnDB, TKarteiTable& teilnStDB) {
         const QVariantList values = ValuesOf(fields);
         if (!find(chipTeam, lNr)) {
             AppendTeilnSt(runners, chipTeam, lNr);
-            PostNumbered(runners);
+            PostWithNewIdNr(runners);
         }
-        runners.SetValues(fields, values);
+        runners.StoreValues(fields, values);
     }
     for (int lNr = lastLNr + 1; lNr <= MaxLegs; ++lNr) {
         if (!find(chipTeam, lNr)) continue;

@@ -18,8 +18,8 @@
 
 #include <set>
 
-const QStringList ZielTables{Chip::Table, SIStation::Table, SIPunch::Table, SpPunch::Table,
-                             FinishLog::Table};
+const QStringList RaceDataTables{Chip::Table, SIStation::Table, SIPunch::Table, SpPunch::Table,
+                                 FinishLog::Table};
 
 // FCodes of the finish log.
 static constexpr int StartNrUnknown = 1;
@@ -32,7 +32,7 @@ TStaffelTables::TStaffelTables(const QString& wkVerz)
       Chip(TKarteiTable(wkVerz, Chip::Table)),
       SpPunch(TKarteiTable(wkVerz, SpPunch::Table)),
       FinishLog(TKarteiTable(wkVerz, FinishLog::Table)) {
-    TeilnSt.BeforeDelete = [this](TDataSet&) { DeleteAnhang(); };
+    TeilnSt.BeforeDelete = [this](TDataSet&) { DeleteDependentRecords(); };
     // MatchRunnersToClass says nothing of what goes wrong.
     const auto note = [this](TDataSet&, const EDatabaseError&, TDataAction&) {
         failure_ = std::current_exception();
@@ -41,7 +41,7 @@ TStaffelTables::TStaffelTables(const QString& wkVerz)
     TeilnSt.AfterPost = [this](TDataSet&) { failure_ = nullptr; }; // it tries again
 }
 
-bool TStaffelTables::LocateSeen(const QVariant& team, const QString& seen) {
+bool TStaffelTables::LocateUnchanged(const QVariant& team, const QString& seen) {
     if (!Teiln.Locate(Teiln::IdNr, team)) return false;
     if (Teiln.RecordHash() != seen) {
         throw EKarteiEngineError(kartei::KARTEI_KEYORRECDELETED, {.TableName = Teiln::Table});
@@ -49,23 +49,24 @@ bool TStaffelTables::LocateSeen(const QVariant& team, const QString& seen) {
     return true;
 }
 
-void TStaffelTables::AdjustLaeufer(TDataSet& katDB) {
+void TStaffelTables::MatchTeamToKat(TDataSet& katDB) {
     failure_ = nullptr;
     MatchRunnersToClass(katDB, Teiln, TeilnSt);
     if (failure_) std::rethrow_exception(failure_);
 }
 
-void TStaffelTables::AdjustKategorie(TDataSet& katDB) {
+void TStaffelTables::MatchAllTeamsToKat(TDataSet& katDB) {
     const TFilterGuard filter(Teiln);
     Teiln.SetFilter(FilterText(Teiln::KatNr, katDB.FieldByName(Kat::KatNr).Value()));
     Teiln.SetFiltered(true);
-    for (; !Teiln.Eof(); Teiln.Next()) AdjustLaeufer(katDB);
+    for (; !Teiln.Eof(); Teiln.Next()) MatchTeamToKat(katDB);
 }
 
 // --- Deleting ---
 
 // For a change by which a record leaves the filter.
-static void ForEach(TDataSet& table, const QString& filter, const std::function<void()>& change) {
+static void ChangeAllMatching(TDataSet& table, const QString& filter,
+                              const std::function<void()>& change) {
     const TFilterGuard guard(table);
     table.SetFilter(filter);
     table.SetFiltered(true);
@@ -73,8 +74,8 @@ static void ForEach(TDataSet& table, const QString& filter, const std::function<
 }
 
 // By which the finish log knows the team; 0 where another team has the number too.
-static int LogStartNr(const TKarteiTable& teilnDB, const QVariant& team) {
-    TOwnTable teams(teilnDB);
+static int StartNrInFinishLog(const TKarteiTable& teilnDB, const QVariant& team) {
+    TTableCursor teams(teilnDB);
     const auto isChipTeam = [&] {
         return teams.FieldByName(Teiln::ClubNr).AsInteger() == BckClubNr;
     };
@@ -94,33 +95,33 @@ void TStaffelTables::DeleteStaffel() {
 }
 
 void TStaffelTables::DeleteLaeufer() {
-    const QScopedValueRollback whole(isTeamGoing_, true);
+    const QScopedValueRollback whole(isDeletingTeam_, true);
     const QVariant team = Teiln.FieldByName(Teiln::IdNr).Value();
     DeleteRunners(Teiln, TeilnSt);
-    ForEach(SpPunch, FilterText(SpPunch::StIdNr, team), [this] { SpPunch.Delete(); });
-    if (const int startNr = LogStartNr(Teiln, team); startNr > 0) {
-        ReleaseTimes(FilterText(FinishLog::StartNr, startNr));
+    ChangeAllMatching(SpPunch, FilterText(SpPunch::StIdNr, team), [this] { SpPunch.Delete(); });
+    if (const int startNr = StartNrInFinishLog(Teiln, team); startNr > 0) {
+        ReassignFinishTimes(FilterText(FinishLog::StartNr, startNr));
     }
 }
 
-void TStaffelTables::DeleteAnhang() {
+void TStaffelTables::DeleteDependentRecords() {
     const int runner = TeilnSt.FieldByName(TeilnSt::IdNr).AsInteger();
     while (Chip.Locate(Chip::IdNr, runner)) Chip.Delete();
     DeleteAdresse();
-    if (!isTeamGoing_) DeletePunches();
+    if (!isDeletingTeam_) DeletePunches();
 }
 
 // The LNr under which the runner is on his leg once more: who counts has an extra runner's record
 // too. Null when he isn't.
-static QVariant OtherLNr(const TKarteiTable& teilnStDB) {
-    TOwnTable runners(teilnStDB);
+static QVariant DuplicateLNr(const TKarteiTable& teilnStDB) {
+    TTableCursor runners(teilnStDB);
     if (!runners.Locate(TeilnSt::IdNr, teilnStDB.FieldByName(TeilnSt::IdNr).Value())) return {};
-    return LocateOtherRecord(runners) ? runners.FieldByName(TeilnSt::LNr).Value() : QVariant();
+    return LocateDuplicateRecord(runners) ? runners.FieldByName(TeilnSt::LNr).Value() : QVariant();
 }
 
 void TStaffelTables::DeleteAdresse() {
     const QVariant adresse = TeilnSt.FieldByName(TeilnSt::AdressIdNr).Value();
-    if (adresse.isNull() || HasOtherAdressat(TeilnSt) || !OtherLNr(TeilnSt).isNull()) return;
+    if (adresse.isNull() || IsAdresseShared(TeilnSt) || !DuplicateLNr(TeilnSt).isNull()) return;
     if (Adress.Locate(Adress::IdNr, adresse)) Adress.Delete();
 }
 
@@ -130,18 +131,18 @@ void TStaffelTables::DeletePunches() {
     const int lNr = TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
     const auto [leg, xtraNr] = SplitLNr(lNr);
     const QVariant chipNr = TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
-    const QVariant otherLNr = xtraNr > 0 ? OtherLNr(TeilnSt) : QVariant();
+    const QVariant otherLNr = xtraNr > 0 ? DuplicateLNr(TeilnSt) : QVariant();
 
     if (xtraNr == 0 || (otherLNr.isNull() && !chipNr.isNull())) {
         QString his = FilterText(SpPunch::StIdNr, team) + " and " + FilterText(SpPunch::LNr, leg);
         if (xtraNr > 0) his += " and " + FilterText(SpPunch::ChipNr, chipNr);
-        ForEach(SpPunch, his, [this] { SpPunch.Delete(); });
+        ChangeAllMatching(SpPunch, his, [this] { SpPunch.Delete(); });
     }
-    if (const int startNr = LogStartNr(Teiln, team); startNr > 0) {
+    if (const int startNr = StartNrInFinishLog(Teiln, team); startNr > 0) {
         const QString his = FilterText(FinishLog::StartNr, startNr) + " and ";
-        ReleaseTimes(his + FilterText(FinishLog::LNr, lNr), otherLNr);
+        ReassignFinishTimes(his + FilterText(FinishLog::LNr, lNr), otherLNr);
         // While it is open who of the leg it was.
-        if (xtraNr == 0) ReleaseTimes(his + FilterText(FinishLog::LNr, XtraLNr(leg, 0)));
+        if (xtraNr == 0) ReassignFinishTimes(his + FilterText(FinishLog::LNr, XtraLNr(leg, 0)));
     }
 }
 
@@ -154,43 +155,44 @@ static void Release(TDataSet& finishLogDB) {
     finishLogDB.Post();
 }
 
-void TStaffelTables::ReleaseTimes(const QString& filter, const QVariant& newLNr) {
-    ForEach(FinishLog, filter, [&] {
+void TStaffelTables::ReassignFinishTimes(const QString& filter, const QVariant& newLNr) {
+    ChangeAllMatching(FinishLog, filter, [&] {
         if (newLNr.isNull()) return Release(FinishLog);
-        FinishLog.SetValues(FinishLog.FieldList(FinishLog::LNr), {newLNr});
+        FinishLog.StoreValues(FinishLog.FieldList(FinishLog::LNr), {newLNr});
     });
 }
 
 void TStaffelTables::MoveLaeufer(int lNr) {
     const QVariant team = TeilnSt.FieldByName(TeilnSt::StIdNr).Value();
     const QVariant former = TeilnSt.FieldByName(TeilnSt::LNr).Value();
-    TeilnSt.SetValues(TeilnSt.FieldList(TeilnSt::LNr), {lNr});
-    if (const int startNr = LogStartNr(Teiln, team); startNr > 0 && former != lNr) {
-        ReleaseTimes(FilterText(FinishLog::StartNr, startNr) + " and " +
-                         FilterText(FinishLog::LNr, former),
-                     lNr);
+    TeilnSt.StoreValues(TeilnSt.FieldList(TeilnSt::LNr), {lNr});
+    if (const int startNr = StartNrInFinishLog(Teiln, team); startNr > 0 && former != lNr) {
+        ReassignFinishTimes(FilterText(FinishLog::StartNr, startNr) + " and " +
+                                FilterText(FinishLog::LNr, former),
+                            lNr);
     }
 }
 
 // move gets the teams, the finish log and the number by which that knows the active team.
-static void MoveTimes(const TKarteiTable& teilnDB,
-                      const std::function<void(TOwnTable&, TOwnTable&, int startNr)>& move) {
+static void
+MoveFinishTimes(const TKarteiTable& teilnDB,
+                const std::function<void(TTableCursor&, TTableCursor&, int startNr)>& move) {
     const auto run = [verz = teilnDB.DatabaseName(), move,
                       team = teilnDB.FieldByName(Teiln::IdNr).Value()] {
         const TOutcome outcome = RunUnattended(LockWait, [&] {
-            TOwnTable teams(TKarteiTable(verz, Teiln::Table));
-            const int startNr = LogStartNr(teams, team);
+            TTableCursor teams(TKarteiTable(verz, Teiln::Table));
+            const int startNr = StartNrInFinishLog(teams, team);
             if (startNr <= 0) return;
-            TOwnTable times(TKarteiTable(verz, FinishLog::Table));
+            TTableCursor times(TKarteiTable(verz, FinishLog::Table));
             move(teams, times, startNr);
         });
         if (!outcome) qWarning().noquote() << "Taken times stay where they were:" << outcome.Error;
     };
-    AfterCommit(*teilnDB.Database(), run);
+    RunAfterCommit(*teilnDB.Database(), run);
 }
 
-void MoveTimes(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs) {
-    MoveTimes(teilnDB, [lNrs](TOwnTable&, TOwnTable& times, int startNr) {
+void MoveFinishTimes(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs) {
+    MoveFinishTimes(teilnDB, [lNrs](TTableCursor&, TTableCursor& times, int startNr) {
         times.SetFilter(FilterText(FinishLog::StartNr, startNr));
         times.SetFiltered(true);
         TField& lNr = times.FieldByName(FinishLog::LNr);
@@ -201,14 +203,15 @@ void MoveTimes(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs) {
         if (!goToNext()) return; // most of them have no time of the leg's own runner
         TTableTransaction transaction({&times});
         for (times.First(); goToNext(); times.Next()) {
-            times.SetValues({&lNr}, {lNrs.at(lNr.AsInteger())});
+            times.StoreValues({&lNr}, {lNrs.at(lNr.AsInteger())});
         }
         transaction.Commit();
     });
 }
 
-void MoveTimes(const TKarteiTable& teilnDB, int formerStartNr) {
-    MoveTimes(teilnDB, [formerStartNr](TOwnTable& teams, TOwnTable& times, int startNr) {
+void MoveFinishTimes(const TKarteiTable& teilnDB, int formerStartNr) {
+    MoveFinishTimes(teilnDB, [formerStartNr](TTableCursor& teams, TTableCursor& times,
+                                             int startNr) {
         if (teams.Locate(Teiln::StartNr, formerStartNr)) return;
         const auto has = [&](int nr) { return times.Locate(FinishLog::StartNr, nr); };
         if (!has(formerStartNr) && !has(startNr)) return;
@@ -219,9 +222,10 @@ void MoveTimes(const TKarteiTable& teilnDB, int formerStartNr) {
                    FilterText(FinishLog::FCode, StartNrUnknown, "<>");
         };
         // Who had the number before has none now.
-        ForEach(times, timesOfTeam(startNr), [&] { Release(times); });
-        ForEach(times, timesOfTeam(formerStartNr),
-                [&] { times.SetValues(times.FieldList(FinishLog::StartNr), {startNr}); });
+        ChangeAllMatching(times, timesOfTeam(startNr), [&] { Release(times); });
+        ChangeAllMatching(times, timesOfTeam(formerStartNr), [&] {
+            times.StoreValues(times.FieldList(FinishLog::StartNr), {startNr});
+        });
         transaction.Commit();
     });
 }
@@ -229,12 +233,12 @@ void MoveTimes(const TKarteiTable& teilnDB, int formerStartNr) {
 // --- All of them ---
 
 // A row that was made for a punch alone knows only its day of the week.
-static QDateTime TakenAt(const TDataSet& finishLogDB, const QDateTime& now) {
+static QDateTime MomentOfFinishTime(const TDataSet& finishLogDB, const QDateTime& now) {
     const auto value = [&](const char* field) { return finishLogDB.FieldByName(field).Value(); };
     const QDateTime taken = finishLogDB.FieldByName(FinishLog::ChipLesezeit).AsDateTime();
     if (taken.isValid()) return taken;
-    return MomentOf(VarToInt(value(FinishLog::ChipStempelTag)),
-                    VarToInt(value(FinishLog::ChipStempel)), now);
+    return LastMomentWith(VarToInt(value(FinishLog::ChipStempelTag)),
+                          VarToInt(value(FinishLog::ChipStempel)), now);
 }
 
 static void DeleteAdressenOf(TDataSet& teilnStDB, TDataSet& adressDB) {
@@ -247,15 +251,15 @@ static void DeleteAdressenOf(TDataSet& teilnStDB, TDataSet& adressDB) {
     }
 }
 
-void DeleteAlleStaffeln(const TQVWKDaten& wk) {
-    std::map<QString, TOwnTable> tables;
-    std::vector<TOwnTable*> changed;
+void DeleteAllStaffeln(const TQVWKDaten& wk) {
+    std::map<QString, TTableCursor> tables;
+    std::vector<TTableCursor*> changed;
     for (const QString& name :
-         QStringList{Teiln::Table, TeilnSt::Table, Adress::Table} + ZielTables) {
+         QStringList{Teiln::Table, TeilnSt::Table, Adress::Table} + RaceDataTables) {
         changed.push_back(&tables.try_emplace(name, wk.CreateWKTable(name)).first->second);
     }
     TTableTransaction transaction(changed);
-    for (TOwnTable* table : changed) table->Refresh();
+    for (TTableCursor* table : changed) table->Refresh();
     DeleteAdressenOf(tables.at(TeilnSt::Table), tables.at(Adress::Table));
     for (auto& [name, table] : tables) {
         if (name == Adress::Table || name == FinishLog::Table) continue;
@@ -263,10 +267,10 @@ void DeleteAlleStaffeln(const TQVWKDaten& wk) {
     }
     // During a race over several days "today" begins with its first.
     const QDateTime now = QDateTime::currentDateTime();
-    const QDateTime today = TRaceDay(wk).Begin(now);
-    TOwnTable& times = tables.at(FinishLog::Table);
+    const QDateTime today = TRaceDay(wk).FirstValidMoment(now);
+    TTableCursor& times = tables.at(FinishLog::Table);
     for (times.First(); !times.Eof();) {
-        const QDateTime taken = TakenAt(times, now);
+        const QDateTime taken = MomentOfFinishTime(times, now);
         if (!taken.isValid() || taken >= today) {
             Release(times);
             times.Next();
@@ -280,8 +284,8 @@ void DeleteAlleStaffeln(const TQVWKDaten& wk) {
 // --- Classes ---
 
 void DeleteKategorie(TKarteiTable& katDB) {
-    TOwnTable kats(katDB);
-    TOwnTable controls(TKarteiTable(katDB.DatabaseName(), SpKat::Table));
+    TTableCursor kats(katDB);
+    TTableCursor controls(TKarteiTable(katDB.DatabaseName(), SpKat::Table));
     const QVariant katNr = katDB.FieldByName(Kat::KatNr).Value();
     TTableTransaction transaction({&kats, &controls});
     if (!kats.Locate(Kat::KatNr, katNr)) return; // another PC was quicker
@@ -289,24 +293,24 @@ void DeleteKategorie(TKarteiTable& katDB) {
         throw EKarteiEngineError(kartei::KARTEI_KEYORRECDELETED, {.TableName = Kat::Table});
     }
     kats.Delete();
-    ForEach(controls, FilterText(SpKat::KatNr, katNr), [&] { controls.Delete(); });
+    ChangeAllMatching(controls, FilterText(SpKat::KatNr, katNr), [&] { controls.Delete(); });
     transaction.Commit();
 }
 
-void MoveFunkposten(const TKarteiTable& katDB, int formerKatNr) {
-    TOwnTable controls(TKarteiTable(katDB.DatabaseName(), SpKat::Table));
+void MoveFunkpostenToKat(const TKarteiTable& katDB, int formerKatNr) {
+    TTableCursor controls(TKarteiTable(katDB.DatabaseName(), SpKat::Table));
     const QVariant katNr = katDB.FieldByName(Kat::KatNr).Value();
     if (katNr == formerKatNr) return;
     TTableTransaction transaction({&controls});
-    ForEach(controls, FilterText(SpKat::KatNr, formerKatNr),
-            [&] { controls.SetValues(controls.FieldList(SpKat::KatNr), {katNr}); });
+    ChangeAllMatching(controls, FilterText(SpKat::KatNr, formerKatNr),
+                      [&] { controls.StoreValues(controls.FieldList(SpKat::KatNr), {katNr}); });
     transaction.Commit();
 }
 
-bool HasOtherAdressat(const TKarteiTable& teilnStDB) {
+bool IsAdresseShared(const TKarteiTable& teilnStDB) {
     const QVariant runner = teilnStDB.FieldByName(TeilnSt::IdNr).Value();
-    const QVariant otherLNr = OtherLNr(teilnStDB);
-    TOwnTable runners(teilnStDB);
+    const QVariant otherLNr = DuplicateLNr(teilnStDB);
+    TTableCursor runners(teilnStDB);
     runners.SetFilter(
         FilterText(TeilnSt::StIdNr, teilnStDB.FieldByName(TeilnSt::StIdNr).Value()) + " and " +
         FilterText(TeilnSt::AdressIdNr, teilnStDB.FieldByName(TeilnSt::AdressIdNr).Value()));

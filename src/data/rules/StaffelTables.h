@@ -25,12 +25,12 @@ public:
     explicit TStaffelTables(const TUrWKDaten& wk) : TStaffelTables(wk.aktWKVerz) {}
     explicit TStaffelTables(const QString& wkVerz);
 
-    TOwnTable Teiln;
-    TOwnTable TeilnSt;
-    TOwnTable Adress;
-    TOwnTable Chip;      // read cards
-    TOwnTable SpPunch;   // radio punches
-    TOwnTable FinishLog; // taken times
+    TTableCursor Teiln;
+    TTableCursor TeilnSt;
+    TTableCursor Adress;
+    TTableCursor Chip;      // read cards
+    TTableCursor SpPunch;   // radio punches
+    TTableCursor FinishLog; // taken times
 
     TTableTransaction Begin() {
         return TTableTransaction({&Teiln, &TeilnSt, &Adress, &Chip, &SpPunch, &FinishLog});
@@ -39,53 +39,53 @@ public:
     // Goes to the team. False when another PC has deleted it. KARTEI_KEYORRECDELETED is raised when
     // its RecordHash isn't the one the user saw: nobody removes what he doesn't know of, such as a
     // finish that has come in.
-    bool LocateSeen(const QVariant& team, const QString& seen);
+    bool LocateUnchanged(const QVariant& team, const QString& seen);
 
     // --- Of the team that Teiln stands on ---
 
     // One runner for each leg of the class that katDB stands on, which may be being edited, and the
     // first extra runner where the class has them; all others go.
-    void AdjustLaeufer(TDataSet& katDB);
+    void MatchTeamToKat(TDataSet& katDB);
     void DeleteLaeufer();
     void DeleteStaffel(); // with its runners
 
     // The same for all teams of the class that katDB stands on.
-    void AdjustKategorie(TDataSet& katDB);
+    void MatchAllTeamsToKat(TDataSet& katDB);
 
     // The runner that TeilnSt stands on gets another LNr in his team, and keeps his taken times.
     void MoveLaeufer(int lNr);
 
 private:
-    void DeleteAnhang(); // of the runner who is about to be deleted
+    void DeleteDependentRecords(); // of the runner who is about to be deleted
     void DeleteAdresse();
     void DeletePunches();
-    void ReleaseTimes(const QString& filter, const QVariant& newLNr = {});
+    void ReassignFinishTimes(const QString& filter, const QVariant& newLNr = {});
 
-    bool isTeamGoing_ = false;
+    bool isDeletingTeam_ = false;
     std::exception_ptr failure_;
 };
 
 // Runners of that team have other LNrs now, and their taken times know them by these. It is done
 // once the caller's transaction is on the disk, since card readers don't lock the finish log.
-void MoveTimes(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs);
+void MoveFinishTimes(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs);
 // The same once the active team has another start number: they go with it.
-void MoveTimes(const TKarteiTable& teilnDB, int formerStartNr);
+void MoveFinishTimes(const TKarteiTable& teilnDB, int formerStartNr);
 
 // What a race leaves behind beside the teams' own results: read cards, station memories, radio
 // punches and taken times.
-extern const QStringList ZielTables;
+extern const QStringList RaceDataTables;
 
-// All teams go, with the addresses of their runners and with ZielTables; only times that were taken
-// today stay in the finish log, and are nobody's. It all happens in one transaction, or nothing.
-// Never empty Teiln and TeilnSt instead: their numbers would begin anew, and whatever still knows
-// an old one (a card log, a window, another PC) would take a new runner for the old.
-void DeleteAlleStaffeln(const TQVWKDaten& wk);
+// All teams go, with the addresses of their runners and with RaceDataTables; only times that were
+// taken today stay in the finish log, and are nobody's. It all happens in one transaction, or
+// nothing. Never empty Teiln and TeilnSt instead: their numbers would begin anew, and whatever
+// still knows an old one (a card log, a window, another PC) would take a new runner for the old.
+void DeleteAllStaffeln(const TQVWKDaten& wk);
 
 // The class that katDB stands on goes, with its radio controls. It has no teams any more. Raised as
-// by LocateSeen when another PC has changed it.
+// by LocateUnchanged when another PC has changed it.
 void DeleteKategorie(TKarteiTable& katDB);
 // It has got another number, and takes its radio controls along.
-void MoveFunkposten(const TKarteiTable& katDB, int formerKatNr);
+void MoveFunkpostenToKat(const TKarteiTable& katDB, int formerKatNr);
 
 // Somebody else in the runner's team has the same address.
-bool HasOtherAdressat(const TKarteiTable& teilnStDB);
+bool IsAdresseShared(const TKarteiTable& teilnStDB);

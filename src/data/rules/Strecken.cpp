@@ -22,7 +22,7 @@ int IdNrOf(const TDataSet& table) {
     return table.FieldByName(TeilnSt::IdNr).AsInteger();
 }
 
-bool FindRunner(TDataSet& teilnStDB, int team, int lNr) {
+bool LocateRunner(TDataSet& teilnStDB, int team, int lNr) {
     return teilnStDB.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr});
 }
 
@@ -35,11 +35,11 @@ struct TBahn {
         return {teilnStDB.FieldByName(TeilnSt::TbNr).Value(),
                 teilnStDB.FieldByName(TeilnSt::Var).Value()};
     }
-    void Put(TDataSet& teilnStDB) const {
+    void WriteTo(TDataSet& teilnStDB) const {
         teilnStDB.FieldByName(TeilnSt::TbNr).SetValue(TbNr);
         teilnStDB.FieldByName(TeilnSt::Var).SetValue(Var);
     }
-    bool IsLeer() const { return TbNr.isNull() && Var.toString().isEmpty(); }
+    bool IsEmpty() const { return TbNr.isNull() && Var.toString().isEmpty(); }
 };
 
 } // namespace
@@ -54,23 +54,24 @@ void AppendTeilnSt(TKarteiTable& teilnStDB, int team, int lNr) {
 
 // --- Runners and class ---
 
-static void MatchLeg(TKarteiTable& teilnStDB, int team, int lNr, bool isLeg, bool allowXtra) {
-    const bool isThere = FindRunner(teilnStDB, team, lNr);
+static void MatchRunnersToLeg(TKarteiTable& teilnStDB, int team, int lNr, bool isLeg,
+                              bool allowXtra) {
+    const bool isThere = LocateRunner(teilnStDB, team, lNr);
     if (isThere && !isLeg) teilnStDB.Delete();
     if (!isThere && isLeg) {
         AppendTeilnSt(teilnStDB, team, lNr);
-        PostNumbered(teilnStDB);
+        PostWithNewIdNr(teilnStDB);
     }
     int xtraLNr = XtraLNr(lNr, 1);
     if (!allowXtra) {
-        for (; FindRunner(teilnStDB, team, xtraLNr); ++xtraLNr) teilnStDB.Delete();
+        for (; LocateRunner(teilnStDB, team, xtraLNr); ++xtraLNr) teilnStDB.Delete();
         return;
     }
     const TBahn bahn = TBahn::Of(teilnStDB);
-    if (FindRunner(teilnStDB, team, xtraLNr)) return;
+    if (LocateRunner(teilnStDB, team, xtraLNr)) return;
     AppendTeilnSt(teilnStDB, team, xtraLNr);
-    bahn.Put(teilnStDB);
-    PostNumbered(teilnStDB);
+    bahn.WriteTo(teilnStDB);
+    PostWithNewIdNr(teilnStDB);
 }
 
 void MatchRunnersToClass(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB) {
@@ -80,7 +81,7 @@ void MatchRunnersToClass(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teiln
         for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
             const bool isLeg = lNr <= anzL;
             const bool allowXtra = isLeg && katDB.FieldByName(Kat::Xtra(lNr)).AsBoolean();
-            MatchLeg(teilnStDB, team, lNr, isLeg, allowXtra);
+            MatchRunnersToLeg(teilnStDB, team, lNr, isLeg, allowXtra);
         }
         teilnStDB.FlushBuffers();
     });
@@ -93,15 +94,15 @@ void DeleteRunners(TDataSet& teilnDB, TKarteiTable& teilnStDB) {
     transaction.Commit();
 }
 
-bool IsLeererPlatz(const QString& name, const QString& vorname, int chipNr) {
+bool IsNobodyEntered(const QString& name, const QString& vorname, int chipNr) {
     if (chipNr > 0 || !vorname.isEmpty()) return false;
     return IsNoName(name);
 }
 
 bool TeilnStLeer(const TDataSet& teilnStDB) {
-    return IsLeererPlatz(teilnStDB.FieldByName(TeilnSt::Name).AsString(),
-                         teilnStDB.FieldByName(TeilnSt::Vorname).AsString(),
-                         teilnStDB.FieldByName(TeilnSt::ChipNr).AsInteger());
+    return IsNobodyEntered(teilnStDB.FieldByName(TeilnSt::Name).AsString(),
+                           teilnStDB.FieldByName(TeilnSt::Vorname).AsString(),
+                           teilnStDB.FieldByName(TeilnSt::ChipNr).AsInteger());
 }
 
 void CheckXtras(TKarteiTable& teilnStDB, int orgLNr, int maxXtraLNr) {
@@ -109,16 +110,16 @@ void CheckXtras(TKarteiTable& teilnStDB, int orgLNr, int maxXtraLNr) {
         teilnStDB.First();
         if (teilnStDB.IsEmpty()) return;
         const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
-        FindRunner(teilnStDB, team, orgLNr);
+        LocateRunner(teilnStDB, team, orgLNr);
         const TBahn bahn = TBahn::Of(teilnStDB);
         for (int lNr = XtraLNr(orgLNr, 1); lNr <= maxXtraLNr; ++lNr) {
-            if (!FindRunner(teilnStDB, team, lNr)) {
+            if (!LocateRunner(teilnStDB, team, lNr)) {
                 AppendTeilnSt(teilnStDB, team, lNr);
-                bahn.Put(teilnStDB);
-                PostNumbered(teilnStDB);
-            } else if (!bahn.IsLeer() && TBahn::Of(teilnStDB).IsLeer()) {
+                bahn.WriteTo(teilnStDB);
+                PostWithNewIdNr(teilnStDB);
+            } else if (!bahn.IsEmpty() && TBahn::Of(teilnStDB).IsEmpty()) {
                 teilnStDB.Edit();
-                bahn.Put(teilnStDB);
+                bahn.WriteTo(teilnStDB);
                 teilnStDB.Post();
             }
         }
@@ -134,7 +135,7 @@ void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bo
     if (!teilnStDB.Locate(TeilnSt::LNr, lNr2)) return;
     const int runner2 = IdNrOf(teilnStDB);
 
-    TOwnTable runners(teilnStDB);
+    TTableCursor runners(teilnStDB);
     QString person =
         Keys(TeilnSt::Name, TeilnSt::Vorname, TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::DBIdNr,
              TeilnSt::IOFIdNr, TeilnSt::AdressIdNr, TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen);
@@ -144,9 +145,9 @@ void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bo
     const std::vector<TField*> fields = runners.FieldList(person);
     const auto put = [&](int runner, const QVariantList& values) {
         runners.Locate(TeilnSt::IdNr, runner);
-        const TLaeufer former(runners);
-        runners.SetValues(fields, values);
-        UpdateOtherRecord(former, runners, nullptr);
+        const TPersonKey former(runners);
+        runners.StoreValues(fields, values);
+        UpdateDuplicateRecord(former, runners, nullptr);
     };
     TTableTransaction transaction({&runners});
     runners.Locate(TeilnSt::IdNr, runner1);
@@ -161,22 +162,22 @@ void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bo
 
 // --- One person in two records ---
 
-TLaeufer::TLaeufer(const TDataSet& teilnStDB)
-    : TLaeufer(teilnStDB.FieldByName(TeilnSt::Name).AsString(),
-               teilnStDB.FieldByName(TeilnSt::Vorname).AsString(),
-               teilnStDB.FieldByName(TeilnSt::ChipNr).AsInteger()) {}
+TPersonKey::TPersonKey(const TDataSet& teilnStDB)
+    : TPersonKey(teilnStDB.FieldByName(TeilnSt::Name).AsString(),
+                 teilnStDB.FieldByName(TeilnSt::Vorname).AsString(),
+                 teilnStDB.FieldByName(TeilnSt::ChipNr).AsInteger()) {}
 
-TLaeufer TLaeufer::Edited(const TDataSet& teilnStDB) {
+TPersonKey TPersonKey::BeforeEdit(const TDataSet& teilnStDB) {
     return {teilnStDB.FieldByName(TeilnSt::Name).OldValue().toString(),
             teilnStDB.FieldByName(TeilnSt::Vorname).OldValue().toString(),
             teilnStDB.FieldByName(TeilnSt::ChipNr).OldValue().toInt()};
 }
 
-bool TLaeufer::IsLeer() const {
-    return IsLeererPlatz(Name, Vorname, ChipNr);
+bool TPersonKey::IsNobody() const {
+    return IsNobodyEntered(Name, Vorname, ChipNr);
 }
 
-bool TLaeufer::operator==(const TLaeufer& other) const {
+bool TPersonKey::operator==(const TPersonKey& other) const {
     return ChipNr == other.ChipNr && VarEqual(Name, other.Name) && VarEqual(Vorname, other.Vorname);
 }
 
@@ -185,24 +186,24 @@ namespace {
 // Goes to the first extra runner's record of the leg of which that holds. When there is none,
 // xtraLNr is the next free one.
 template <class TWanted>
-bool FindXtra(TDataSet& teilnStDB, int team, int leg, const TWanted& isWanted, int& xtraLNr) {
-    for (xtraLNr = XtraLNr(leg, 1); FindRunner(teilnStDB, team, xtraLNr); ++xtraLNr) {
+bool LocateXtra(TDataSet& teilnStDB, int team, int leg, const TWanted& isWanted, int& xtraLNr) {
+    for (xtraLNr = XtraLNr(leg, 1); LocateRunner(teilnStDB, team, xtraLNr); ++xtraLNr) {
         if (isWanted()) return true;
     }
     return false;
 }
 
 // Of somebody who stands in that record, to his other one.
-bool GoToOther(TDataSet& teilnStDB, const TLaeufer& laeufer) {
-    if (laeufer.IsLeer()) return false;
+bool LocateDuplicateOf(TDataSet& teilnStDB, const TPersonKey& laeufer) {
+    if (laeufer.IsNobody()) return false;
     const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
     const int leg = GetTeilnStLNr(teilnStDB);
-    const auto isHe = [&] { return TLaeufer(teilnStDB) == laeufer; };
+    const auto isHe = [&] { return TPersonKey(teilnStDB) == laeufer; };
     if (teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) {
-        return FindRunner(teilnStDB, team, leg) && isHe();
+        return LocateRunner(teilnStDB, team, leg) && isHe();
     }
     int xtraLNr = 0;
-    return FindXtra(teilnStDB, team, leg, isHe, xtraLNr);
+    return LocateXtra(teilnStDB, team, leg, isHe, xtraLNr);
 }
 
 // A read card is one record or several.
@@ -211,7 +212,7 @@ void DeleteCard(TKarteiTable& cards, int runner) {
 }
 
 // The runner who has none leaves the other's as it is.
-bool CopyCard(TOwnTable& cards, int from, int to) {
+bool CopyCard(TTableCursor& cards, int from, int to) {
     if (!cards.Locate(Chip::IdNr, from)) return false;
     DeleteCard(cards, to);
     for (int tbNr = 1; cards.Locate(Keys(Chip::IdNr, Chip::TbNr), QVariantList{from, tbNr});
@@ -240,44 +241,44 @@ std::vector<TField*> ResultFields(const TDataSet& teilnStDB) {
 
 } // namespace
 
-bool LocateOtherRecord(TDataSet& teilnStDB) {
-    return GoToOther(teilnStDB, TLaeufer(teilnStDB));
+bool LocateDuplicateRecord(TDataSet& teilnStDB) {
+    return LocateDuplicateOf(teilnStDB, TPersonKey(teilnStDB));
 }
 
-void SetInBoth(TKarteiTable& teilnStDB, const QString& field, const QVariant& value) {
-    TOwnTable runners(teilnStDB);
+void SetInRecordAndDuplicate(TKarteiTable& teilnStDB, const QString& field, const QVariant& value) {
+    TTableCursor runners(teilnStDB);
     if (!runners.Locate(TeilnSt::IdNr, IdNrOf(teilnStDB))) return;
-    const auto set = [&] { runners.SetValues({&runners.FieldByName(field)}, {value}); };
+    const auto set = [&] { runners.StoreValues({&runners.FieldByName(field)}, {value}); };
     set();
-    if (LocateOtherRecord(runners)) set();
+    if (LocateDuplicateRecord(runners)) set();
     teilnStDB.Refresh();
 }
 
 // Returns the IdNr of the other record, or -1.
-static int UpdatePerson(const TLaeufer& former, TOwnTable& runners, int runner) {
+static int CopyToDuplicateRecord(const TPersonKey& former, TTableCursor& runners, int runner) {
     if (!runners.Locate(TeilnSt::IdNr, runner)) return -1;
     const std::vector<TField*> fields =
         RunnerFields(runners, {TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen});
     const QVariantList values = ValuesOf(fields);
     const bool isLeer = TeilnStLeer(runners);
-    if (!GoToOther(runners, former)) return -1;
+    if (!LocateDuplicateOf(runners, former)) return -1;
     const int other = IdNrOf(runners);
-    if (values != ValuesOf(fields)) runners.SetValues(fields, values);
+    if (values != ValuesOf(fields)) runners.StoreValues(fields, values);
     // Nobody is entered any more, so the two aren't one: the result stays with the leg.
     if (isLeer) {
         if (!runners.FieldByName(TeilnSt::Xtra).AsBoolean()) runners.Locate(TeilnSt::IdNr, runner);
-        runners.SetValues(ResultFields(runners), {Zeit::Keine, 0, QVariant()});
+        runners.StoreValues(ResultFields(runners), {Zeit::Keine, 0, QVariant()});
     }
     return other;
 }
 
-bool UpdateOtherRecord(const TLaeufer& former, const TKarteiTable& teilnStDB,
-                       const TKarteiTable* chipDB) {
-    TOwnTable runners(teilnStDB);
+bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnStDB,
+                           const TKarteiTable* chipDB) {
+    TTableCursor runners(teilnStDB);
     const int runner = IdNrOf(teilnStDB);
-    const int other = UpdatePerson(former, runners, runner);
+    const int other = CopyToDuplicateRecord(former, runners, runner);
     if (other < 0 || !chipDB) return other >= 0;
-    TOwnTable cards(*chipDB);
+    TTableCursor cards(*chipDB);
     if (!CopyCard(cards, runner, other)) DeleteCard(cards, other);
     return true;
 }
@@ -287,7 +288,7 @@ bool UpdateOtherRecord(const TLaeufer& former, const TKarteiTable& teilnStDB,
 namespace {
 
 // The leg of a runner who counts, with its result as the team has it.
-struct TStrecke {
+struct TCountedLeg {
     int Team;
     int LNr;
     QVariant Ziel;
@@ -300,40 +301,42 @@ struct TStrecke {
 };
 
 // None when the class allows no extra runners on the leg.
-std::optional<TStrecke> XtraStrecke(TDataSet& teilnDB, TDataSet& teilnStDB, TDataSet& katDB) {
+std::optional<TCountedLeg> CountedLegWithXtras(TDataSet& teilnDB, TDataSet& teilnStDB,
+                                               TDataSet& katDB) {
     if (teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) return {};
     const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
     const bool isThere = katDB.FieldByName(Kat::KatNr).Value() == katNr;
     if (!isThere && !katDB.Locate(Kat::KatNr, katNr)) return {};
     const int lNr = teilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
     if (!katDB.FieldByName(Kat::Xtra(lNr)).AsBoolean()) return {};
-    return TStrecke{IdNrOf(teilnDB), lNr, teilnDB.FieldByName(Teiln::Ziel(lNr)).Value(),
-                    teilnDB.FieldByName(Teiln::NCKen(lNr)).Value(),
-                    teilnStDB.FieldByName(TeilnSt::Gesagt).Value()};
+    return TCountedLeg{IdNrOf(teilnDB), lNr, teilnDB.FieldByName(Teiln::Ziel(lNr)).Value(),
+                       teilnDB.FieldByName(Teiln::NCKen(lNr)).Value(),
+                       teilnStDB.FieldByName(TeilnSt::Gesagt).Value()};
 }
 
-bool HasOwnResult(const TDataSet& teilnStDB) {
+bool HasRunnerResult(const TDataSet& teilnStDB) {
     const QVariantList result = ValuesOf(ResultFields(teilnStDB));
-    return TStrecke{0, 0, result[0], result[1]}.HasResult();
+    return TCountedLeg{0, 0, result[0], result[1]}.HasResult();
 }
 
 // runners stands on the runner of the leg, and afterwards on the record that keeps his result: his
 // own, or for somebody who isn't entered any place where nobody is.
-void KeepResult(TOwnTable& runners, TOwnTable& cards, const TStrecke& strecke) {
+void StoreResultInDuplicate(TTableCursor& runners, TTableCursor& cards,
+                            const TCountedLeg& strecke) {
     const int runner = IdNrOf(runners);
-    const TLaeufer laeufer(runners);
+    const TPersonKey laeufer(runners);
     const auto isHis = [&] {
-        return TLaeufer(runners) == laeufer && !(laeufer.IsLeer() && HasOwnResult(runners));
+        return TPersonKey(runners) == laeufer && !(laeufer.IsNobody() && HasRunnerResult(runners));
     };
     int xtraLNr = 0;
-    if (!FindXtra(runners, strecke.Team, strecke.LNr, isHis, xtraLNr)) {
+    if (!LocateXtra(runners, strecke.Team, strecke.LNr, isHis, xtraLNr)) {
         runners.Locate(TeilnSt::IdNr, runner);
         runners.AppendCopy();
         runners.FieldByName(TeilnSt::LNr).SetValue(xtraLNr);
         runners.FieldByName(TeilnSt::Xtra).SetValue(true);
-        PostNumbered(runners);
+        PostWithNewIdNr(runners);
     }
-    runners.SetValues(ResultFields(runners), {strecke.Ziel, strecke.NCKen, strecke.Gesagt});
+    runners.StoreValues(ResultFields(runners), {strecke.Ziel, strecke.NCKen, strecke.Gesagt});
     if (!cards.Locate(Chip::IdNr, IdNrOf(runners))) CopyCard(cards, runner, IdNrOf(runners));
 }
 
@@ -341,20 +344,21 @@ void KeepResult(TOwnTable& runners, TOwnTable& cards, const TStrecke& strecke) {
 
 void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB) {
-    const std::optional<TStrecke> strecke = XtraStrecke(teilnDB, teilnStDB, katDB);
+    const std::optional<TCountedLeg> strecke = CountedLegWithXtras(teilnDB, teilnStDB, katDB);
     if (!strecke || TeilnStLeer(teilnStDB)) return;
-    TOwnTable runners(teilnStDB);
-    TOwnTable cards(chipDB);
-    if (runners.Locate(TeilnSt::IdNr, IdNrOf(teilnStDB))) KeepResult(runners, cards, *strecke);
+    TTableCursor runners(teilnStDB);
+    TTableCursor cards(chipDB);
+    if (runners.Locate(TeilnSt::IdNr, IdNrOf(teilnStDB)))
+        StoreResultInDuplicate(runners, cards, *strecke);
 }
 
 int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB) {
     if (!teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) return -1;
     const int xtra = IdNrOf(teilnStDB);
-    TOwnTable teams(teilnDB);
-    TOwnTable runners(teilnStDB);
-    TOwnTable cards(chipDB);
+    TTableCursor teams(teilnDB);
+    TTableCursor runners(teilnStDB);
+    TTableCursor cards(chipDB);
     TTableTransaction transaction({&teams, &runners, &cards});
 
     if (!teams.Locate(Teiln::IdNr, IdNrOf(teilnDB)) || !runners.Locate(TeilnSt::IdNr, xtra)) {
@@ -365,24 +369,24 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     const QVariantList values = ValuesOf(fields);
     const QVariantList result = ValuesOf(ResultFields(runners));
     const int ziel = result[0].isNull() ? Zeit::Keine : result[0].toInt();
-    const TLaeufer laeufer(runners);
+    const TPersonKey laeufer(runners);
     std::map<int, int> moved; // whose taken times have to follow, by their LNr
-    if (laeufer.IsLeer()) {   // he isn't known again, so he can't have two records
-        runners.SetValues(ResultFields(runners), {Zeit::Keine, 0, QVariant()});
+    if (laeufer.IsNobody()) { // he isn't known again, so he can't have two records
+        runners.StoreValues(ResultFields(runners), {Zeit::Keine, 0, QVariant()});
         moved[XtraLNr(lNr, xtraNr)] = lNr;
     }
 
-    if (!FindRunner(runners, IdNrOf(teams), lNr)) return -1;
+    if (!LocateRunner(runners, IdNrOf(teams), lNr)) return -1;
     const int runner = IdNrOf(runners);
     // When he counts already, there is only his own former result, and nothing to keep.
-    std::optional<TStrecke> former;
-    if (laeufer.IsLeer() || !(TLaeufer(runners) == laeufer)) {
-        former = XtraStrecke(teams, runners, katDB);
+    std::optional<TCountedLeg> former;
+    if (laeufer.IsNobody() || !(TPersonKey(runners) == laeufer)) {
+        former = CountedLegWithXtras(teams, runners, katDB);
     }
     if (former && TeilnStLeer(runners) && !former->HasResult()) former.reset();
     int kept = -1;
     if (former) {
-        KeepResult(runners, cards, *former);
+        StoreResultInDuplicate(runners, cards, *former);
         kept = IdNrOf(runners);
         moved[lNr] = runners.FieldByName(TeilnSt::LNr).AsInteger();
         // His result is that of the card he had read last.
@@ -390,12 +394,12 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     }
 
     runners.Locate(TeilnSt::IdNr, runner);
-    runners.SetValues(fields, values);
+    runners.StoreValues(fields, values);
     SetLegResult(teams, katDB, lNr, {ziel, result[1].toInt()});
     teams.CheckBrowseMode();
     // The card of the other one is kept with his result by now.
     if (!CopyCard(cards, xtra, runner) && former) DeleteCard(cards, runner);
-    if (!moved.empty()) MoveTimes(teams, moved);
+    if (!moved.empty()) MoveFinishTimes(teams, moved);
     transaction.Commit();
     teilnDB.Refresh();
     return kept;
@@ -403,18 +407,19 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
 
 void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                     TDataSet& katDB, TKarteiTable* chipDB, bool deleteChip) {
-    TLaeufer former(teilnStDB);
+    TPersonKey former(teilnStDB);
     former.ChipNr = std::max(0, altChipNr.toInt());
-    TOwnTable runners(teilnStDB);
+    TTableCursor runners(teilnStDB);
     const int runner = IdNrOf(teilnStDB);
-    const int other = UpdatePerson(former, runners, runner);
+    const int other = CopyToDuplicateRecord(former, runners, runner);
     if (other < 0) return;
-    const std::optional<TStrecke> strecke = XtraStrecke(teilnDB, teilnStDB, katDB);
+    const std::optional<TCountedLeg> strecke = CountedLegWithXtras(teilnDB, teilnStDB, katDB);
     if (strecke && !TeilnStLeer(teilnStDB) && runners.Locate(TeilnSt::IdNr, other)) {
-        runners.SetValues(ResultFields(runners), {strecke->Ziel, strecke->NCKen, strecke->Gesagt});
+        runners.StoreValues(ResultFields(runners),
+                            {strecke->Ziel, strecke->NCKen, strecke->Gesagt});
     }
     if (!chipDB) return;
-    TOwnTable cards(*chipDB);
+    TTableCursor cards(*chipDB);
     const bool hasChip = !teilnStDB.FieldByName(TeilnSt::ChipNr).IsNull();
     if (deleteChip || !hasChip || !CopyCard(cards, runner, other)) DeleteCard(cards, other);
 }
@@ -439,8 +444,8 @@ static TTeilnStListe ListRunners(std::vector<TRaceRunner>& runners, bool isVakan
     return list;
 }
 
-std::map<int, TTeilnStListe> SortAllTeilnSt(TDataSet& teilnStDB,
-                                            const std::function<bool(int)>& isVakant) {
+std::map<int, TTeilnStListe> SortedRunnersByTeam(TDataSet& teilnStDB,
+                                                 const std::function<bool(int)>& isVakant) {
     std::map<int, std::vector<TRaceRunner>> byTeam;
     TRecordReader record(teilnStDB,
                          QStringList{TeilnSt::StIdNr, TeilnSt::IdNr, TeilnSt::LNr, TeilnSt::Xtra,
@@ -453,7 +458,7 @@ std::map<int, TTeilnStListe> SortAllTeilnSt(TDataSet& teilnStDB,
         runner.Nachname = record.Value(4).toString();
         runner.Vorname = record.Value(5).toString();
         runner.ChipNr = record.Value(6).toInt();
-        runner.IsLeer = IsLeererPlatz(runner.Nachname, runner.Vorname, runner.ChipNr);
+        runner.IsNobody = IsNobodyEntered(runner.Nachname, runner.Vorname, runner.ChipNr);
     }
     std::map<int, TTeilnStListe> lists;
     for (auto& [team, runners] : byTeam) {
@@ -464,7 +469,7 @@ std::map<int, TTeilnStListe> SortAllTeilnSt(TDataSet& teilnStDB,
 
 TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool isVakant) {
     const std::map<int, TTeilnStListe> lists =
-        SortAllTeilnSt(teilnStDB, [isVakant](int) { return isVakant; });
+        SortedRunnersByTeam(teilnStDB, [isVakant](int) { return isVakant; });
     return lists.empty() ? TTeilnStListe() : lists.begin()->second;
 }
 

@@ -20,11 +20,11 @@ void MatchRunnersToClass(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teiln
 void DeleteRunners(TDataSet& teilnDB, TKarteiTable& teilnStDB);
 
 // A new record for a runner of the team, with its defaults. It is numbered when it is posted:
-// PostNumbered.
+// PostWithNewIdNr.
 void AppendTeilnSt(TKarteiTable& teilnStDB, int team, int lNr);
 
 // Nobody is entered here: no chip, no first name, "N.N.".
-bool IsLeererPlatz(const QString& name, const QString& vorname, int chipNr);
+bool IsNobodyEntered(const QString& name, const QString& vorname, int chipNr);
 bool TeilnStLeer(const TDataSet& teilnStDB);
 
 // The runner of leg lNr1 also, or in exchange, on leg lNr2; the table shows one team's runners.
@@ -40,19 +40,19 @@ void CheckXtras(TKarteiTable& teilnStDB, int orgLNr, int maxXtraLNr);
 // Who somebody is, as far as the table tells. By that his two records know each other, so whoever
 // changes one of them changes both:
 //
-//     const TLaeufer former(teilnStDB);
+//     const TPersonKey former(teilnStDB);
 //     … change his record, and post it
-//     UpdateOtherRecord(former, teilnStDB, &chipDB);
+//     UpdateDuplicateRecord(former, teilnStDB, &chipDB);
 //
 // Places where nobody is entered look the same, and are no person.
-struct TLaeufer {
-    explicit TLaeufer(const TDataSet& teilnStDB);
-    TLaeufer(QString name, QString vorname, int chipNr)
+struct TPersonKey {
+    explicit TPersonKey(const TDataSet& teilnStDB);
+    TPersonKey(QString name, QString vorname, int chipNr)
         : Name(std::move(name)), Vorname(std::move(vorname)), ChipNr(std::max(0, chipNr)) {}
-    static TLaeufer Edited(const TDataSet& teilnStDB); // as he was before
+    static TPersonKey BeforeEdit(const TDataSet& teilnStDB); // as he was before
 
-    bool IsLeer() const;
-    bool operator==(const TLaeufer& other) const;
+    bool IsNobody() const;
+    bool operator==(const TPersonKey& other) const;
 
     QString Name, Vorname;
     int ChipNr; // 0 is none
@@ -60,15 +60,15 @@ struct TLaeufer {
 
 // From the record of a leg's runner to the extra runner's record that keeps his result, or the
 // other way. False when he has only one; the table may stand anywhere then.
-bool LocateOtherRecord(TDataSet& teilnStDB);
+bool LocateDuplicateRecord(TDataSet& teilnStDB);
 // A value of the runner that teilnStDB stands on, in both his records.
-void SetInBoth(TKarteiTable& teilnStDB, const QString& field, const QVariant& value);
+void SetInRecordAndDuplicate(TKarteiTable& teilnStDB, const QString& field, const QVariant& value);
 
 // All that belongs to him goes to the other record that he had when he was former. His results
 // don't: see LegResult.h. With chipDB his read card goes too, and when he has none, that there has
 // it no more. It is for the caller's transaction. False when he has only one.
-bool UpdateOtherRecord(const TLaeufer& former, const TKarteiTable& teilnStDB,
-                       const TKarteiTable* chipDB);
+bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnStDB,
+                           const TKarteiTable* chipDB);
 
 // --- After a result came in. The tables stand on the runner and his team, and stay there; katDB
 // goes to the team's class ---
@@ -81,8 +81,8 @@ void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
 // then; -1 when there is nobody else. When it raises, nothing has changed.
 int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
-// The same as UpdateOtherRecord for somebody whose chip number was altChipNr, and who is the same
-// otherwise. Without chipDB read cards stay as they are.
+// The same as UpdateDuplicateRecord for somebody whose chip number was altChipNr, and who is the
+// same otherwise. Without chipDB read cards stay as they are.
 void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                     TDataSet& katDB, TKarteiTable* chipDB, bool deleteChip);
 
@@ -103,8 +103,8 @@ using TTeilnStListe = std::vector<TTeilnStZeile>;
 // isVakant all runners of such a place are there.
 TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool isVakant = false);
 // The same of all teams, by their numbers, in one pass over the table.
-std::map<int, TTeilnStListe> SortAllTeilnSt(TDataSet& teilnStDB,
-                                            const std::function<bool(int team)>& isVakant = {});
+std::map<int, TTeilnStListe>
+SortedRunnersByTeam(TDataSet& teilnStDB, const std::function<bool(int team)>& isVakant = {});
 
 // Of an error code of the finish time taking, relay ones included.
 QString GetZeitnahmeFehlerTextQV(int fCode);

@@ -9,19 +9,19 @@
 
 // --- Records ---
 
-TOwnTable::TOwnTable(const TKarteiTable& source) {
+TTableCursor::TTableCursor(const TKarteiTable& source) {
     AssignTableLink(source, *this);
     SetIndexName({});
     Open();
 }
 
-void TOwnTable::AppendCopy() {
+void TTableCursor::AppendCopy() {
     const auto done = qScopeGuard([this] { CopyOnAppend = false; });
     CopyOnAppend = true;
     Append();
 }
 
-void TOwnTable::SetValues(const std::vector<TField*>& fields, const QVariantList& values) {
+void TTableCursor::StoreValues(const std::vector<TField*>& fields, const QVariantList& values) {
     Edit();
     for (std::size_t i = 0; i < fields.size(); ++i) {
         fields[i]->SetValue(values[static_cast<qsizetype>(i)]);
@@ -35,7 +35,7 @@ QVariantList ValuesOf(const std::vector<TField*>& fields) {
     return values;
 }
 
-void PostNumbered(TKarteiTable& table) {
+void PostWithNewIdNr(TKarteiTable& table) {
     for (int attempt = 1;; ++attempt) {
         table.Fields(0).SetValue(GetNewIdNr(table));
         try {
@@ -49,12 +49,12 @@ void PostNumbered(TKarteiTable& table) {
 
 // --- Transactions ---
 
-TTableTransaction::TTableTransaction(const std::vector<TOwnTable*>& tables)
+TTableTransaction::TTableTransaction(const std::vector<TTableCursor*>& tables)
     : tables_(tables.begin(), tables.end()) {
     Start();
 }
 
-TTableTransaction::TTableTransaction(TKarteiTable& table, const std::vector<TOwnTable*>& others)
+TTableTransaction::TTableTransaction(TKarteiTable& table, const std::vector<TTableCursor*>& others)
     : tables_{&table} {
     tables_.insert(tables_.end(), others.begin(), others.end());
     Start();
@@ -67,12 +67,12 @@ void TTableTransaction::Start() {
     for (const TKarteiTable* table : tables_) names.append(table->TableName());
     database->StartTransaction(names);
     database_ = database;
-    BeginAfterCommit(*database_);
+    BeginDeferredWork(*database_);
 }
 
 TTableTransaction::~TTableTransaction() {
     if (!database_) return;
-    EndAfterCommit(*database_);
+    EndDeferredWork(*database_);
     try {
         for (TKarteiTable* table : tables_) table->Cancel();
         database_->Rollback();
@@ -84,7 +84,7 @@ TTableTransaction::~TTableTransaction() {
 void TTableTransaction::Commit() {
     if (!database_) return;
     database_->Commit();
-    for (const auto& work : EndAfterCommit(*std::exchange(database_, nullptr))) work();
+    for (const auto& work : EndDeferredWork(*std::exchange(database_, nullptr))) work();
 }
 
 void TryChanges(TDataSet& table, const std::function<void()>& changes) noexcept {

@@ -8,20 +8,20 @@
 
 // A further dataset on an open table, in its primary order. Filter, active record and events of the
 // caller's dataset don't matter to it; that one sees the changes after a refresh.
-class TOwnTable : public TKarteiTable {
+class TTableCursor : public TKarteiTable {
 public:
-    explicit TOwnTable(const TKarteiTable& source);
+    explicit TTableCursor(const TKarteiTable& source);
 
     void AppendCopy(); // of the active record
     // Stores them in the active record.
-    void SetValues(const std::vector<TField*>& fields, const QVariantList& values);
+    void StoreValues(const std::vector<TField*>& fields, const QVariantList& values);
 };
 
 QVariantList ValuesOf(const std::vector<TField*>& fields);
 
 // Posts the new record with a number of its own in the first field, which no deleted one had
 // either: GetNewIdNr. When another PC takes that number at the same moment, it gets the one after.
-void PostNumbered(TKarteiTable& table);
+void PostWithNewIdNr(TKarteiTable& table);
 
 // Changes that belong together: all of them are stored, or none.
 //
@@ -31,12 +31,12 @@ void PostNumbered(TKarteiTable& table);
 //
 // Without Commit they are undone when the scope ends. Inside another transaction of the folder they
 // are a part of that one. Nobody else can write to the tables meanwhile, so nothing may be asked or
-// told: use a TOwnTable for each, made before.
+// told: use a TTableCursor for each, made before.
 class TTableTransaction {
 public:
-    explicit TTableTransaction(const std::vector<TOwnTable*>& tables); // of one folder
+    explicit TTableTransaction(const std::vector<TTableCursor*>& tables); // of one folder
     // A table whose events neither ask nor tell, and others.
-    explicit TTableTransaction(TKarteiTable& table, const std::vector<TOwnTable*>& others = {});
+    explicit TTableTransaction(TKarteiTable& table, const std::vector<TTableCursor*>& others = {});
     TTableTransaction(const TTableTransaction&) = delete;
     ~TTableTransaction();
 

@@ -17,8 +17,10 @@
 // --- The counts ---
 
 TVerluste& TVerluste::operator+=(const TVerluste& other) {
-    if (other[Laeufer] > 0) Namen = counts_[Laeufer] == 0 ? other.Namen : QStringList();
-    if (other[Leihchips] > 0) ChipNrn = counts_[Leihchips] == 0 ? other.ChipNrn : QStringList();
+    if (other[Laeufer] > 0)
+        RunnerNameTexts = counts_[Laeufer] == 0 ? other.RunnerNameTexts : QStringList();
+    if (other[MietChips] > 0)
+        MietChipNrTexts = counts_[MietChips] == 0 ? other.MietChipNrTexts : QStringList();
     for (int art = 0; art < ArtCount; ++art) counts_[art] += other.counts_[art];
     return *this;
 }
@@ -57,9 +59,9 @@ QString TVerluste::Text() const {
         const int count = counts_[art];
         if (count == 1) parts += MLText(texts[art].first);
         if (count > 1) parts += MLText(texts[art].second).arg(count);
-        const QString items = art == Laeufer     ? Namen.join(", ")
-                              : art == Leihchips ? ChipNrn.join(", ")
-                              : art == Zahlungen ? Gezahlt
+        const QString items = art == Laeufer     ? RunnerNameTexts.join(", ")
+                              : art == MietChips ? MietChipNrTexts.join(", ")
+                              : art == Payments  ? PaidAmountText
                                                  : QString();
         if (count > 0 && !items.isEmpty()) parts.back() += " (" + items + ')';
     }
@@ -70,11 +72,11 @@ QString TVerluste::Text() const {
 
 namespace {
 
-using TLaeuferWahl = std::function<bool(int team, int lNr)>;
+using TLaeuferFilter = std::function<bool(int team, int lNr)>;
 
 struct TTeam {
     bool IsReserve;
-    bool HatBezahlt;
+    bool HasPaid;
     std::set<int> Ergebnisse; // legs that have one
 };
 
@@ -92,7 +94,7 @@ std::map<int, TTeam> ReadTeams(const TUrWKDaten& wk) {
     for (TRecordReader record(teilnDB, fields); record.Next();) {
         TTeam& team = teams[record.Value(0).toInt()];
         team.IsReserve = record.Value(1) == ReserveKatNr;
-        team.HatBezahlt = record.Value(2).toBool();
+        team.HasPaid = record.Value(2).toBool();
         for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
             const int field = firstLeg + 2 * (lNr - 1);
             if (IsErgebnis(record.Value(field), record.Value(field + 1))) {
@@ -103,7 +105,7 @@ std::map<int, TTeam> ReadTeams(const TUrWKDaten& wk) {
     return teams;
 }
 
-std::set<int> ReadChips(const TUrWKDaten& wk) {
+std::set<int> ReadRunnersWithCard(const TUrWKDaten& wk) {
     TKarteiTable chipDB = wk.CreateWKTable(Chip::Table);
     chipDB.Open();
     std::set<int> runners;
@@ -114,13 +116,13 @@ std::set<int> ReadChips(const TUrWKDaten& wk) {
 }
 
 // Nobody counts twice who has a second record, which keeps his result beside an extra runner's.
-TVerluste CountLaeufer(const TUrWKDaten& wk, const std::map<int, TTeam>& teams,
-                       const TLaeuferWahl& goes, const TDataSet* edited = nullptr) {
-    const std::set<int> cards = ReadChips(wk);
+TVerluste CountLaeuferVerluste(const TUrWKDaten& wk, const std::map<int, TTeam>& teams,
+                               const TLaeuferFilter& goes, const TDataSet* edited = nullptr) {
+    const std::set<int> cards = ReadRunnersWithCard(wk);
     TKarteiTable teilnStDB = wk.CreateWKTable(TeilnSt::Table);
     teilnStDB.Open();
     std::set<int> listed;
-    for (const auto& [team, runners] : SortAllTeilnSt(teilnStDB)) {
+    for (const auto& [team, runners] : SortedRunnersByTeam(teilnStDB)) {
         for (const TTeilnStZeile& runner : runners) listed.insert(runner.IdNr);
     }
     TVerluste verluste;
@@ -133,14 +135,14 @@ TVerluste CountLaeufer(const TUrWKDaten& wk, const std::map<int, TTeam>& teams,
         const int idNr = id.toInt(), teamNr = value(TeilnSt::StIdNr).toInt();
         const int lNr = value(TeilnSt::LNr).toInt();
         if (!listed.contains(idNr) || !goes(teamNr, lNr)) continue;
-        if (cards.contains(idNr)) ++verluste[TVerluste::Chips];
+        if (cards.contains(idNr)) ++verluste[TVerluste::CardReadouts];
         const auto team = teams.find(teamNr);
         if (team == teams.end() || team->second.IsReserve) continue;
         if (value(TeilnSt::MietChip).toBool()) {
-            ++verluste[TVerluste::Leihchips];
+            ++verluste[TVerluste::MietChips];
             renting.insert(teamNr);
             if (const int chipNr = value(TeilnSt::ChipNr).toInt(); chipNr > 0) {
-                verluste.ChipNrn += QString::number(chipNr);
+                verluste.MietChipNrTexts += QString::number(chipNr);
             }
         }
         if (!TeilnStLeer(runner)) {
@@ -148,15 +150,15 @@ TVerluste CountLaeufer(const TUrWKDaten& wk, const std::map<int, TTeam>& teams,
             affected.insert(teamNr);
             const QString vorname = value(TeilnSt::Vorname).toString();
             const QString name = (vorname + ' ' + value(TeilnSt::Name).toString()).trimmed();
-            if (!name.isEmpty()) verluste.Namen += name;
+            if (!name.isEmpty()) verluste.RunnerNameTexts += name;
         }
         const bool hasErgebnis = lNr > MaxLegs
                                      ? IsErgebnis(value(TeilnSt::Ziel), value(TeilnSt::NCKen))
                                      : team->second.Ergebnisse.contains(lNr);
         if (hasErgebnis) ++verluste[TVerluste::Ergebnisse];
     }
-    if (affected.size() > 1) verluste.Namen.clear();
-    if (renting.size() > 1) verluste.ChipNrn.clear();
+    if (affected.size() > 1) verluste.RunnerNameTexts.clear();
+    if (renting.size() > 1) verluste.MietChipNrTexts.clear();
     return verluste;
 }
 
@@ -164,11 +166,11 @@ TVerluste CountLaeufer(const TUrWKDaten& wk, const std::map<int, TTeam>& teams,
 
 TVerluste StaffelVerluste(const TUrWKDaten& wk, const std::function<bool(int)>& goes) {
     const std::map<int, TTeam> teams = ReadTeams(wk);
-    TVerluste verluste = CountLaeufer(wk, teams, [&](int team, int) { return goes(team); });
+    TVerluste verluste = CountLaeuferVerluste(wk, teams, [&](int team, int) { return goes(team); });
     for (const auto& [idNr, team] : teams) {
         if (team.IsReserve || !goes(idNr)) continue;
         ++verluste[TVerluste::Staffeln];
-        if (team.HatBezahlt) ++verluste[TVerluste::Zahlungen];
+        if (team.HasPaid) ++verluste[TVerluste::Payments];
     }
     return verluste;
 }
@@ -176,10 +178,10 @@ TVerluste StaffelVerluste(const TUrWKDaten& wk, const std::function<bool(int)>& 
 TVerluste ClubVerluste(const TDataSet& clubDB) {
     TVerluste verluste;
     const QVariant gezahlt = clubDB.FieldByName(Club::SG(1)).Value();
-    verluste[TVerluste::Zahlungen] = gezahlt.toDouble() != 0;
-    verluste.Gezahlt = BetragFeldToRptStr(gezahlt);
+    verluste[TVerluste::Payments] = gezahlt.toDouble() != 0;
+    verluste.PaidAmountText = BetragFeldToRptStr(gezahlt);
     for (int i = 1; i <= 5; ++i) {
-        verluste[TVerluste::Sondergebuehren] += clubDB.FieldByName(Club::SGAnz(i)).AsInteger();
+        verluste[TVerluste::SpecialFees] += clubDB.FieldByName(Club::SGAnz(i)).AsInteger();
     }
     return verluste;
 }
@@ -204,8 +206,9 @@ TVerluste VerzVerluste(const QString& verz, bool isArchiv) try {
     return {};
 }
 
-TVerluste LaeuferVerluste(const TUrWKDaten& wk, const TLaeuferWahl& goes, const TDataSet* edited) {
-    return CountLaeufer(wk, ReadTeams(wk), goes, edited);
+TVerluste LaeuferVerluste(const TUrWKDaten& wk, const TLaeuferFilter& goes,
+                          const TDataSet* edited) {
+    return CountLaeuferVerluste(wk, ReadTeams(wk), goes, edited);
 }
 
 // --- Courses ---
@@ -229,7 +232,8 @@ PostenlistenVerluste(const TUrWKDaten& wk,
 
 // --- Starts ---
 
-int StaffelnMitZiel(const TUrWKDaten& wk, const std::function<bool(int katNr)>& kats, int fromLeg) {
+int CountStaffelnWithZiel(const TUrWKDaten& wk, const std::function<bool(int katNr)>& kats,
+                          int fromLeg) {
     TKarteiTable teilnDB = wk.CreateWKTable(Teiln::Table);
     teilnDB.Open();
     QStringList fields{Teiln::KatNr};

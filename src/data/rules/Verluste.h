@@ -2,7 +2,7 @@
 // before it begins, and asks only when there is something to lose.
 //
 //     const TVerluste lost = StaffelVerluste(wk, [&](int team) { return team == idNr; });
-//     if (!FrageVerlust(this, FormCaption, "Staffel loeschen?", lost.Text())) return;
+//     if (!ConfirmVerluste(this, FormCaption, "Staffel loeschen?", lost.Text())) return;
 #pragma once
 
 #include "data/competition/WKDatenAllg.h"
@@ -15,16 +15,16 @@ public:
     // In the order in which people are told.
     enum TArt {
         Staffeln,
-        Teilnehmer, // of the archive
-        Laeufer,    // with a name or a chip
-        Leihchips,  // that they have rented
-        Chips,      // that were read
-        Ergebnisse, // finishes and statuses
-        Zahlungen,
-        Sondergebuehren,
-        Startnummern,
+        Teilnehmer,   // of the archive
+        Laeufer,      // with a name or a chip
+        MietChips,    // that they have rented
+        CardReadouts, // that were read
+        Ergebnisse,   // finishes and statuses
+        Payments,
+        SpecialFees,
+        StartNrs,
         Startgelder,
-        Kombinationen, // forks of runners
+        Kombis, // forks of runners
         Vereine,
         Adressen, // of clubs and runners who come back without them
         Kategorien,
@@ -32,10 +32,10 @@ public:
         Postenlisten, // of the parts and variants of courses
         Posten,
         Funkposten,
-        Laeufernamen, // of runners who stay
-        Chipnummern,
-        AKAngaben,         // that a team runs out of competition, or not
-        TeilnehmerAngaben, // of the archive, who stay
+        RunnerNames, // of runners who stay
+        ChipNrs,
+        AKMarks,          // that a team runs out of competition, or not
+        ArchivRunnerData, // of the archive, who stay
         ArtCount
     };
     int& operator[](TArt art) { return counts_[art]; }
@@ -44,8 +44,8 @@ public:
 
     // While all are of one team: the names of these runners, the numbers of rented chips, and what
     // was paid.
-    QStringList Namen, ChipNrn;
-    QString Gezahlt; // "36,00 €"
+    QStringList RunnerNameTexts, MietChipNrTexts;
+    QString PaidAmountText; // "36,00 €"
 
     bool IsEmpty() const;
     QString Text() const; // translated, without what isn't lost: "45 Staffeln, 149 gelesene Chips",
@@ -77,4 +77,5 @@ PostenlistenVerluste(const TUrWKDaten& wk,
 
 // How many teams of these classes have a finish on that leg or a later one: their results change
 // with its start.
-int StaffelnMitZiel(const TUrWKDaten& wk, const std::function<bool(int katNr)>& kats, int fromLeg);
+int CountStaffelnWithZiel(const TUrWKDaten& wk, const std::function<bool(int katNr)>& kats,
+                          int fromLeg);

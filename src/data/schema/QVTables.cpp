@@ -91,7 +91,7 @@ QVariant GetWKCfgDefault(const QString& fieldName) {
 
 // --- Teams and runners ---
 
-static TTableLayout MakeTeilnLayout() {
+static TTableLayout BuildTeilnLayout() {
     TFields fields{
         {Teiln::IdNr, ftInteger},
         {Teiln::EntryIdNr, ftInteger},
@@ -127,7 +127,7 @@ static TTableLayout MakeTeilnLayout() {
                 {Teiln::ByEntryIdNr, Teiln::EntryIdNr},
             }};
 }
-static const TTableLayout TeilnLayout = MakeTeilnLayout();
+static const TTableLayout TeilnLayout = BuildTeilnLayout();
 
 static const TTableLayout TeilnStLayout{
     {
@@ -169,7 +169,7 @@ static const TTableLayout TeilnStLayout{
 
 // --- Classes ---
 
-static TTableLayout MakeKatLayout() {
+static TTableLayout BuildKatLayout() {
     TFields fields{
         {Kat::KatNr, ftInteger},
         {Kat::KatKurz, ftString, 12},
@@ -199,7 +199,7 @@ static TTableLayout MakeKatLayout() {
         fields,
         {{"", Kat::KatNr, Primary}, {Kat::ByKatKurz, Kat::KatKurz, ixUnique | ixCaseInsensitive}}};
 }
-static const TTableLayout KatLayout = MakeKatLayout();
+static const TTableLayout KatLayout = BuildKatLayout();
 
 // --- Courses ---
 
@@ -218,7 +218,7 @@ static const TTableLayout BahnenLayout{
     {{"", Bahnen::BahnNr, Primary}, {Bahnen::ByBez, Bahnen::Bez, ixUnique | ixCaseInsensitive}},
 };
 
-static TTableLayout MakeBahnTeilLayout() {
+static TTableLayout BuildBahnTeilLayout() {
     TFields fields{
         {BahnTeil::IdNr, ftInteger},         {BahnTeil::BahnNr, ftInteger},
         {BahnTeil::TbNr, ftSmallint},        {BahnTeil::Var, ftString, 1, "A"},
@@ -231,7 +231,7 @@ static TTableLayout MakeBahnTeilLayout() {
              {BahnTeil::ByTbNrVar, Keys(BahnTeil::BahnNr, BahnTeil::TbNr, BahnTeil::Var),
               ixCaseInsensitive}}};
 }
-static const TTableLayout BahnTeilLayout = MakeBahnTeilLayout();
+static const TTableLayout BahnTeilLayout = BuildBahnTeilLayout();
 
 // --- Controls on the way ---
 

@@ -10,7 +10,7 @@
 // --- V110BL to V120AA ---
 
 template <class TWork>
-static void ForEachRecord(TDataSet& table, TWork work) {
+static void EditAllRecords(TDataSet& table, TWork work) {
     for (table.First(); !table.Eof(); table.Next()) {
         table.Edit();
         work();
@@ -20,14 +20,14 @@ static void ForEachRecord(TDataSet& table, TWork work) {
 
 static void SetTbNrDefault(TKarteiTable& chipDB) {
     TField& tbNr = chipDB.FieldByName(Chip::TbNr);
-    ForEachRecord(chipDB, [&] {
+    EditAllRecords(chipDB, [&] {
         if (tbNr.IsNull()) tbNr.SetValue(1);
     });
 }
 
 static void SetPunchOpTyp(TKarteiTable& spPunchDB) {
     TField& codeNr = spPunchDB.FieldByName(SpPunch::CodeNr);
-    ForEachRecord(spPunchDB, [&] {
+    EditAllRecords(spPunchDB, [&] {
         spPunchDB.FieldByName(SpPunch::opTyp)
             .SetValue(codeNr.AsInteger() == ZielCodeNr ? OpTyp::Finish : OpTyp::Control);
         spPunchDB.FieldByName(SpPunch::TransOK).SetValue(true);
@@ -82,7 +82,7 @@ static void UpdateDBV120AD(TTableUpgrade& step) {
     teams.Open();
     cards.Open();
     step.Rebuild("TeilnSt", CreateTeilnStDB, InitTeilnStRec, [&](TKarteiTable& runners) {
-        ForEachRecord(runners, [&] {
+        EditAllRecords(runners, [&] {
             const bool isSaid =
                 cards.FindKey({runners.FieldByName(TeilnSt::IdNr).Value(), 1}) &&
                 !cards.FieldByName(Chip::ChipManzeit).IsNull() &&
@@ -93,7 +93,7 @@ static void UpdateDBV120AD(TTableUpgrade& step) {
     });
 }
 
-QString UpgradeStep(const QString& wkVerz, const QString& dbVersion) {
+QString RunUpgradeStep(const QString& wkVerz, const QString& dbVersion) {
     struct TStep {
         const char* From;
         const char* To;
@@ -107,7 +107,7 @@ QString UpgradeStep(const QString& wkVerz, const QString& dbVersion) {
         {"V120AC", "V120AD", UpdateDBV120AC},
         {"V120AD", "V120AD1", UpdateDBV120AD},
     };
-    static_assert(LeadTo(OLDBVersion, steps), "A new data version needs its step.");
+    static_assert(StepsLeadTo(OLDBVersion, steps), "A new data version needs its step.");
     const auto stepFrom = [&](const QString& from) {
         return std::ranges::find_if(steps, [&](const TStep& step) { return from == step.From; });
     };

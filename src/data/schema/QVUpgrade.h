@@ -5,4 +5,4 @@
 
 // Takes the folder from this version to the next one and returns that; empty for a version that no
 // step knows. Within a TUpgradeLock; raises, and then the folder is as it was.
-QString UpgradeStep(const QString& wkVerz, const QString& dbVersion);
+QString RunUpgradeStep(const QString& wkVerz, const QString& dbVersion);

@@ -11,10 +11,11 @@
 #include <QScopeGuard>
 
 // In the folder that is upgraded: the new tables until Commit, the old ones while it runs, and
-// the same when all new ones have their places. Renaming OldTables to Done is what decides.
-static const QString NewTables = "Temp.upgrade"; // "Temp" may hold the user's own files
-static const QString OldTables = "Temp_alt";
-static const QString Done = "Temp_weg";
+// the same when all new ones have their places. Renaming OldTablesFolder to ReplacedTablesFolder is
+// what decides.
+static const QString NewTablesFolder = "Temp.upgrade"; // "Temp" may hold the user's own files
+static const QString OldTablesFolder = "Temp_alt";
+static const QString ReplacedTablesFolder = "Temp_weg";
 
 static const QString NotSaved = "Datei konnte nicht gespeichert werden";
 
@@ -22,11 +23,11 @@ static QString SubFolder(const QString& folder, const QString& name) {
     return WithSlash(folder) + name;
 }
 
-static void RemoveSubFolder(const QString& folder, const QString& name) {
+static void DeleteSubFolder(const QString& folder, const QString& name) {
     QDir(SubFolder(folder, name)).removeRecursively();
 }
 
-static void MakeSubFolder(const QString& folder, const QString& name) {
+static void EnsureSubFolder(const QString& folder, const QString& name) {
     const QString path = SubFolder(folder, name);
     if (!QDir().mkpath(path)) throw EFileError("Ordner kann nicht erstellt werden", path);
 }
@@ -54,69 +55,70 @@ static bool IsTablePart(const QString& fileName) {
 // through the folder for each of thousands of photos would take a minute.
 static void MoveInto(const QString& fileName, const QString& folder) {
     const QString place = WithSlash(folder) + QFileInfo(fileName).fileName();
-    if (IsTablePart(fileName)) return RenameFreeFile(fileName, place);
+    if (IsTablePart(fileName)) return RenameUnusedFile(fileName, place);
     QFile file(fileName);
     if (!file.rename(place)) throw EFileError(NotSaved, fileName, file.errorString());
 }
 
 // Each old file replaces the new one of its name. It can be called again where it stopped.
-static void BringBackOldTables(const QString& folder) {
-    const QDir old(SubFolder(folder, OldTables));
+static void RestoreOldTables(const QString& folder) {
+    const QDir old(SubFolder(folder, OldTablesFolder));
     for (const QString& name : old.entryList(QDir::Files | QDir::Hidden)) {
-        DeleteFreeFile(WithSlash(folder) + name);
+        DeleteUnusedFile(WithSlash(folder) + name);
         MoveInto(old.filePath(name), folder);
     }
-    RemoveSubFolder(folder, OldTables);
+    DeleteSubFolder(folder, OldTablesFolder);
 }
 
-// The moves take old files into OldTables and new ones into the folder. With a name for them the
-// old ones stay.
+// The moves take old files into OldTablesFolder and new ones into the folder. With a name for them
+// the old ones stay.
 static void SwapFiles(const QString& folder, const std::function<void()>& moves,
                       const QString& keptName = {}) {
-    MakeSubFolder(folder, OldTables);
+    EnsureSubFolder(folder, OldTablesFolder);
     try {
         moves();
-        if (!QDir(folder).rename(OldTables, keptName.isEmpty() ? Done : keptName)) {
+        if (!QDir(folder).rename(OldTablesFolder,
+                                 keptName.isEmpty() ? ReplacedTablesFolder : keptName)) {
             throw EFileError(NotSaved, folder);
         }
     } catch (...) {
         try {
-            BringBackOldTables(folder);
+            RestoreOldTables(folder);
         } catch (...) {
             // The next TUpgradeLock goes on with it. The first failure is the one to tell.
         }
         throw;
     }
-    RemoveSubFolder(folder, Done);
+    DeleteSubFolder(folder, ReplacedTablesFolder);
 }
 
-static void RemoveNewTables(const QString& folder) noexcept {
+static void DeleteNewTables(const QString& folder) noexcept {
     try {
         GetDefaultSession().DropConnections();
     } catch (...) {
         TDataSet::HandleException();
     }
-    RemoveSubFolder(folder, NewTables);
+    DeleteSubFolder(folder, NewTablesFolder);
 }
 
 // --- One PC alone ---
 
 TUpgradeLock::TUpgradeLock(const QString& folder) : lock_(WithSlash(folder) + "upgrade.lck") {
-    BringBackOldTables(folder);
-    RemoveSubFolder(folder, Done);
-    RemoveSubFolder(folder, NewTables);
+    RestoreOldTables(folder);
+    DeleteSubFolder(folder, ReplacedTablesFolder);
+    DeleteSubFolder(folder, NewTablesFolder);
 }
 
 bool TUpgradeLock::IsInterrupted(const QString& folder) {
-    return QFileInfo::exists(SubFolder(folder, OldTables)) ||
-           QFileInfo::exists(SubFolder(folder, Done));
+    return QFileInfo::exists(SubFolder(folder, OldTablesFolder)) ||
+           QFileInfo::exists(SubFolder(folder, ReplacedTablesFolder));
 }
 
 bool TUpgradeLock::HasLeftovers(const QString& folder) {
-    return QFileInfo::exists(SubFolder(folder, NewTables));
+    return QFileInfo::exists(SubFolder(folder, NewTablesFolder));
 }
 
-void TUpgradeLock::RemoveLeftovers(const QString& folder) {
+void TUpgradeLock::DeleteLeftovers(const QString& folder) {
     if (!HasLeftovers(folder)) return;
     try {
         const TUpgradeLock lock(folder);
@@ -125,23 +127,23 @@ void TUpgradeLock::RemoveLeftovers(const QString& folder) {
     }
 }
 
-bool TUpgradeLock::HasMovedSettings(const QString& folder) {
-    const QString old = SubFolder(folder, OldTables);
+bool TUpgradeLock::IsInterruptedAtSettings(const QString& folder) {
+    const QString old = SubFolder(folder, OldTablesFolder);
     return QFileInfo::exists(old) && !TableFiles(old, "WKCfg").isEmpty();
 }
 
 // --- New files ---
 
 TFileSwap::TFileSwap(const QString& folder) : folder_(FindPath(folder)), lock_(folder_) {
-    MakeSubFolder(folder_, NewTables);
+    EnsureSubFolder(folder_, NewTablesFolder);
 }
 
 TFileSwap::~TFileSwap() {
-    RemoveNewTables(folder_);
+    DeleteNewTables(folder_);
 }
 
 QString TFileSwap::NewVerz() const {
-    return SubFolder(folder_, NewTables);
+    return SubFolder(folder_, NewTablesFolder);
 }
 
 void TFileSwap::Add(const QString& fileName) {
@@ -170,20 +172,20 @@ void TFileSwap::Commit(const std::function<void(const QString& oldVerz)>& check)
         FlushFile(file.filePath());
         const QString old = FindPath(WithSlash(folder_) + file.fileName());
         if (!QFileInfo(old).isFile()) continue;
-        kartei::SysTakeRights(file.filePath().toStdString(), {old.toStdString()}, true);
+        kartei::SysCopyRights(file.filePath().toStdString(), {old.toStdString()}, true);
         oldFiles << old;
         if (file.suffix().compare("dat", Qt::CaseInsensitive) == 0) {
             oldFiles << TableFiles(folder_, file.completeBaseName());
         }
     }
     oldFiles.removeDuplicates();
-    const QString oldVerz = SubFolder(folder_, OldTables);
+    const QString oldVerz = SubFolder(folder_, OldTablesFolder);
     const auto moves = [&] {
         for (const QString& file : oldFiles) MoveInto(file, oldVerz);
         if (check) check(oldVerz);
         QStringList arrived;
         auto takeBack = qScopeGuard([&] {
-            for (const QString& file : arrived) DeleteFreeFile(file);
+            for (const QString& file : arrived) DeleteUnusedFile(file);
         });
         for (const QFileInfo& file : newFiles) {
             MoveInto(file.filePath(), folder_);
@@ -197,13 +199,13 @@ void TFileSwap::Commit(const std::function<void(const QString& oldVerz)>& check)
 // --- New tables ---
 
 TTableUpgrade::TTableUpgrade(const QString& folder) : folder_(folder) {
-    RemoveSubFolder(folder_, NewTables);
-    RemoveSubFolder(folder_, Done);
-    MakeSubFolder(folder_, NewTables);
+    DeleteSubFolder(folder_, NewTablesFolder);
+    DeleteSubFolder(folder_, ReplacedTablesFolder);
+    EnsureSubFolder(folder_, NewTablesFolder);
 }
 
 TTableUpgrade::~TTableUpgrade() {
-    RemoveNewTables(folder_);
+    DeleteNewTables(folder_);
 }
 
 TKarteiTable* TTableUpgrade::OpenOld(const QString& tableName) {
@@ -217,7 +219,7 @@ TKarteiTable* TTableUpgrade::OpenOld(const QString& tableName) {
 
 void TTableUpgrade::Create(const QString& tableName, const TCreateTable& create,
                            const TChange& change) {
-    const QString folder = SubFolder(folder_, NewTables);
+    const QString folder = SubFolder(folder_, NewTablesFolder);
     create(folder, tableName);
     TKarteiTable table(folder, tableName);
     table.SetExclusive(true);
@@ -228,7 +230,7 @@ void TTableUpgrade::Create(const QString& tableName, const TCreateTable& create,
 }
 
 // The fields that both tables have.
-static std::vector<std::pair<TField*, TField*>> SameFields(TDataSet& source, TDataSet& target) {
+static std::vector<std::pair<TField*, TField*>> CommonFields(TDataSet& source, TDataSet& target) {
     std::vector<std::pair<TField*, TField*>> fields;
     for (int i = 0; i < source.FieldCount(); ++i) {
         if (TField* const field = target.FindField(source.Fields(i).FieldName())) {
@@ -240,7 +242,7 @@ static std::vector<std::pair<TField*, TField*>> SameFields(TDataSet& source, TDa
 
 void CopyRecords(TDataSet& source, TDataSet& target,
                  const std::function<void(TDataSet& table)>& initRec) {
-    const auto fields = SameFields(source, target);
+    const auto fields = CommonFields(source, target);
     for (source.First(); !source.Eof(); source.Next()) {
         target.Append();
         initRec(target);
@@ -255,7 +257,7 @@ bool TTableUpgrade::Rebuild(const QString& tableName, const TCreateTable& create
     if (!old) return false;
     Create(tableName, create, [&](TKarteiTable& table) {
         CopyRecords(*old, table, initRec);
-        table.RaiseLastRecordID(old->LastRecordID());
+        table.IncreaseLastRecordIDTo(old->LastRecordID());
         if (change) change(table);
     });
     return true;
@@ -280,7 +282,7 @@ void TTableUpgrade::RebuildWKCfg(const TCreateTable& create, const QString& dbVe
 }
 
 void TTableUpgrade::Commit() {
-    const QString newFolder = SubFolder(folder_, NewTables);
+    const QString newFolder = SubFolder(folder_, NewTablesFolder);
     QStringList newFiles;
     for (const QString& name : newTables_) newFiles << TableFiles(newFolder, name);
     FlushFiles(newFiles);
@@ -288,7 +290,7 @@ void TTableUpgrade::Commit() {
     SwapFiles(folder_, [&] {
         for (const QString& name : newTables_) {
             for (const QString& file : TableFiles(folder_, name)) {
-                MoveInto(file, SubFolder(folder_, OldTables));
+                MoveInto(file, SubFolder(folder_, OldTablesFolder));
             }
             for (const QString& file : TableFiles(newFolder, name)) MoveInto(file, folder_);
         }

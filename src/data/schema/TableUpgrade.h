@@ -24,9 +24,9 @@ public:
 
     static bool IsInterrupted(const QString& folder); // a Commit that stopped in the middle
     static bool HasLeftovers(const QString& folder);  // of a program that ended before a Commit
-    static void RemoveLeftovers(const QString& folder);
+    static void DeleteLeftovers(const QString& folder);
     // … at the settings table, so that nothing tells what the folder holds.
-    static bool HasMovedSettings(const QString& folder);
+    static bool IsInterruptedAtSettings(const QString& folder);
 
 private:
     TFileLock lock_;
@@ -49,7 +49,7 @@ public:
     void Add(const QString& fileName);    // a checked copy of it
     void Remove(const QString& fileName); // of the folder; it goes although there is no new one
     // The old files stay, in this new sub-folder.
-    void KeepOldFiles(const QString& subFolder) { keptName_ = subFolder; }
+    void SetOldFilesFolder(const QString& subFolder) { keptName_ = subFolder; }
 
     // A new table replaces all files of the old one. Raises when anybody has an old file open.
     // The check gets the folder with the old files when nobody can change them any more, and may
@@ -72,7 +72,7 @@ void CopyRecords(TDataSet& source, TDataSet& target,
 // Whether each of these steps begins where the one before ends, and the last ends with this
 // version. A version without a step of its own would mark folders as new whose tables are old.
 template <class TStep, size_t count>
-constexpr bool LeadTo(std::string_view version, const TStep (&steps)[count]) {
+constexpr bool StepsLeadTo(std::string_view version, const TStep (&steps)[count]) {
     for (size_t i = 1; i < count; ++i) {
         if (std::string_view(steps[i].From) != steps[i - 1].To) return false;
     }

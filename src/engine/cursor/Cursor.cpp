@@ -41,13 +41,13 @@ void TKarteiCursor::OpenCursor() {
 
 void TKarteiCursor::InitializeCursor() {
     TKarteiScopeGuard close([&] { CloseCursor(true); }); // runs after the read lock is released
-    TakeTable(FTableManager->MarkedReadOnly());
+    AttachTable(FTableManager->MarkedReadOnly());
 
     auto read = KeepReadLock();
     if (!Repairing) {
         SelectIndexPos(SourceTable ? NaturalOrderPos : PrimaryIndexPos);
         if (FTableManager->MissingIndex() && !ReadOnly) RebuildPrimaryIndex();
-        FinishInserts();
+        FinishCrashedInserts();
         RefreshRangeAndFilters();
         SetToBegin();
     }
@@ -55,7 +55,7 @@ void TKarteiCursor::InitializeCursor() {
     close.Dismiss();
 }
 
-void TKarteiCursor::TakeTable(bool markedReadOnly) {
+void TKarteiCursor::AttachTable(bool markedReadOnly) {
     FIsOpen = true;
     FMarkedReadOnly = markedReadOnly;
     ReadOnly |= FTableManager->ReadOnly || FMarkedReadOnly;
@@ -78,7 +78,7 @@ void TKarteiCursor::CopyFieldDefinitions() {
         if (!SourceTable) field.OriginFieldNum = field.FieldNum;
         if (!SourceTable && !ResultSet) {
             field.FieldOrigin = FTableName + "." + field.FieldName.Str();
-            field.FieldDatabaseOrigin = FDatabaseManager.Origin();
+            field.FieldDatabaseOrigin = FDatabaseManager.FieldOriginName();
         }
         FHasAutoIncFields |= field.DataType == dtInteger && field.SubType == subAutoInc;
         FHasValidityChecks |= field.Required || !field.Minimum.Empty() || !field.Maximum.Empty();
@@ -98,14 +98,14 @@ void TKarteiCursor::CloseCursor(bool freeIfTemporary) {
     // If closing fails, the table stays open with the unwritten changes, and closing can be tried
     // again.
     TKarteiScopeGuard forget([&] {
-        if (!FDatabaseManager.TableExists(FTableName, true, Temporary)) ForgetTable();
+        if (!FDatabaseManager.TableExists(FTableName, true, Temporary)) DetachTable();
     });
     FDatabaseManager.CloseTable(*FTableManager, freeIfTemporary, FOpenedBySystem);
     forget.Dismiss();
-    ForgetTable();
+    DetachTable();
 }
 
-void TKarteiCursor::ForgetTable() {
+void TKarteiCursor::DetachTable() {
     PrivateCopy = {};
     FTextIndex->ForgetSettings();
     FTableManager = nullptr;
@@ -176,7 +176,7 @@ int TKarteiCursor::LastAutoIncID() const {
 int TKarteiCursor::LastRecordID() const {
     return FIsOpen ? Data().GetLastRecordID() : int(Header().LastRecordID);
 }
-void TKarteiCursor::RaiseLastRecordID(int value) {
+void TKarteiCursor::IncreaseLastRecordIDTo(int value) {
     CheckExclusive();
     if (value > LastRecordID()) Data().SetLastRecordID(value);
 }
@@ -220,7 +220,7 @@ std::string TKarteiCursor::GetDataHeader(TKarteiDataHeader& header) const {
     file.FileName = FDatabaseManager.Directory() + AnsiToUtf8(FTableName) +
                     (Temporary ? Engine().DataTempExtension : Engine().DataExtension);
     file.InMemory = FDatabaseManager.InMemory();
-    FDatabaseManager.Journal().WhileSettled([&] { file.OpenFile(); });
+    FDatabaseManager.Journal().RunBetweenWrites([&] { file.OpenFile(); });
     const auto section = file.LockFile();
     const auto oldHeader = ReadOldDataHeader(file);
     if (oldHeader.VersionNum < CurrentVersion) {
@@ -288,12 +288,12 @@ void TKarteiCursor::ForceRefresh() {
     RefreshRangeAndFilters();
     const TKarteiDirection neighbourDirection = Reposition();
     read.Run();
-    FBeside = neighbourDirection;
+    FNeighbourDirection = neighbourDirection;
 }
 
 // Stores the stamps before it rebuilds the range and the filters. If another user changes the table
 // meanwhile, the next read sees that the stamps differ.
-void TKarteiCursor::CatchUp() {
+void TKarteiCursor::RefreshStampsAndFilters() {
     if (FRangeFilterUpdating) return;
     SynchLastUpdateStamps();
     RefreshRangeAndFilters();
@@ -303,24 +303,24 @@ void TKarteiCursor::Refresh() {
     FTableManager->ForgetMisses();
     // On a network share, IsUnchanged costs one round trip, and locking costs two more.
     if (!PerformChangeDetection() && !HasActiveCallbackFilter() && FTableManager->IsUnchanged()) {
-        FBeside = dirNone;
+        FNeighbourDirection = dirNone;
         return;
     }
     ReadLockTable();
     ReadUnlockTable();
 }
 
-void TKarteiCursor::ReadWhole() {
-    if (FTableManager->IsReadWhole()) return;
+void TKarteiCursor::PrefetchAll() {
+    if (FTableManager->NeedsNoPrefetch()) return;
     auto read = KeepReadLock();
-    TakeReadLock();
-    FTableManager->ReadWhole();
+    ReadLockAndRefresh();
+    FTableManager->PrefetchAll();
     read.Run();
 }
 
 void TKarteiCursor::CopyToMemory(std::string_view newTableName) {
     auto read = KeepReadLock();
-    TakeReadLock();
+    ReadLockAndRefresh();
     FTableManager->CopyToMemory(std::string(newTableName));
     read.Run();
 }
@@ -332,7 +332,7 @@ void TKarteiCursor::CopyToMemory(std::string_view newTableName) {
 void TKarteiCursor::BeginTableRead() {
     auto read = KeepReadLock();
     if (Session().StrictChangeDetection)
-        TakeReadLock();
+        ReadLockAndRefresh();
     else
         RefreshIfChanged();
     read.Dismiss();
@@ -340,25 +340,25 @@ void TKarteiCursor::BeginTableRead() {
 
 void TKarteiCursor::ReadLockTable() {
     auto read = KeepReadLock();
-    TakeReadLock();
+    ReadLockAndRefresh();
     read.Dismiss();
 }
 
-void TKarteiCursor::TakeReadLock() {
+void TKarteiCursor::ReadLockAndRefresh() {
     if (!NeedsLocks()) return;
     const bool changed = FTableManager->ReadLockTable();
     if (changed || PerformChangeDetection() || HasActiveCallbackFilter()) ForceRefresh();
 }
 
 void TKarteiCursor::ReadUnlockTable() {
-    FBeside = dirNone;
+    FNeighbourDirection = dirNone;
     if (FTableManager && FTableManager->ReadDepth > 0 && --FTableManager->ReadDepth == 0)
         FTableManager->ReadUnlockTable();
 }
 
 // If a read is in progress, releases its read lock first: the write lock would wait for it in vain.
 void TKarteiCursor::WriteLockTable() {
-    FDatabaseManager.CheckTransactionHolds();
+    FDatabaseManager.CheckTransactionNotLost();
     if (!NeedsLocks()) return;
     FTableManager->ReadUnlockTable();
     const bool changed = FTableManager->WriteLockTable();

@@ -136,7 +136,7 @@ public:
     int LastAutoIncID() const;
     virtual int LastRecordID() const; // the highest ID ever used; 0 if remote
     // Makes sure that new records get IDs above `value`. The table must be open exclusively.
-    virtual void RaiseLastRecordID(int value);
+    virtual void IncreaseLastRecordIDTo(int value);
     int BlobBlockSize() const;
     int IndexPageSize() const;
     int BlobBlockBufferSize() const { return BlobBlockSize() - BlockHeaderSize; }
@@ -165,7 +165,7 @@ public:
     virtual void Refresh(); // shows other users' changes; the position stays
     // Reads the whole table into memory. Call it after a refresh, before reading all records: on a
     // network share that needs far fewer round trips than reading piece by piece.
-    virtual void ReadWhole();
+    virtual void PrefetchAll();
     // Copies the table's files unchanged into a table of the in-memory database.
     virtual void CopyToMemory(std::string_view newTableName);
     virtual void ForceRefresh();
@@ -227,7 +227,7 @@ public:
     void InitRecord(std::uint8_t* record); // empty, with default values
     void CheckRecordValidity(const std::uint8_t* record);
     void SetAutoIncFields(std::uint8_t* record, bool increment);
-    void CountOnFromRaised(const std::uint8_t* record);
+    void UpdateLastAutoIncID(const std::uint8_t* record);
     void SetRecordID(std::uint8_t* record, bool increment);
     TMD5Digest CalcRecordHash(const std::uint8_t* record);
 
@@ -399,9 +399,9 @@ public:
     void VerifyCurrentRecord(TKarteiDirection direction = dirNone);  // skips filtered records
     // Moves back to the record in CurrentRecordBuffer. Call it after the tree, the range or the
     // filters have changed. If IsBOF or IsEOF is set, the cursor stays before the first or behind
-    // the last record, unless LeaveCrack was called before.
+    // the last record, unless ClearBofAndEof was called before.
     virtual void RepositionCurrentRecord();
-    void LeaveCrack() { FBOF = FEOF = false; }
+    void ClearBofAndEof() { FBOF = FEOF = false; }
     void SetEmptyPosition();
     const std::uint8_t* CurrentKey() const { return FCurrentKey; } // zeros when there is none
 
@@ -416,7 +416,7 @@ public:
                 TKarteiIndexTree tree(Index(), otherIndexPos ? Keys(*otherIndexPos) : Keys(), this);
                 return walk(tree);
             } catch (const TKarteiRestart&) {
-                CatchUp();
+                RefreshStampsAndFilters();
             }
         }
     }
@@ -611,52 +611,52 @@ private:
         FTableManager->ReadDepth++;
         return TKarteiScopeGuard([this] { ReadUnlockTable(); });
     }
-    void TakeReadLock();
+    void ReadLockAndRefresh();
     void InitializeCursor(); // needs FTableManager
-    void TakeTable(bool markedReadOnly);
+    void AttachTable(bool markedReadOnly);
     void CopyFieldDefinitions();
-    void ForgetTable();
+    void DetachTable();
     bool NeedsLocks() const { return !Exclusive && !FMarkedReadOnly; }
     TKarteiDataHeader Header() const;
     void BuildPrimaryIndexKeys();
     bool LacksKeys();
-    void FinishInserts();
-    void FinishInsertInFreeSlot();
-    void FinishInsert(TKarteiRecord& record);
+    void FinishCrashedInserts();
+    void FinishCrashedInsertInFreeSlot();
+    void FinishCrashedInsert(TKarteiRecord& record);
     void AddMissingKeys();
 
     // Other users' changes
     void SynchLastUpdateStamps();
     bool PerformChangeDetection() const;
-    void CatchUp(); // during a read; keeps the position
+    void RefreshStampsAndFilters(); // during a read; keeps the position
 
     // Moving
-    void TakePlace(const TKarteiIndexPlace& place); // clears BOF and EOF
+    void SetCurrentPlace(const TKarteiIndexPlace& place); // clears BOF and EOF
     TKarteiIndexPlace CurrentPlace(TKarteiIndexTree& tree,
                                    TKarteiDirection& neighbourDirection) const;
-    bool StepToPassing(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
-                       TKarteiDirection direction) const;
-    TKarteiIndexPlace FindPassing(TKarteiIndexTree& tree, const std::uint8_t* key,
-                                  TKarteiDirection direction) const;
-    void GotoEdge(TKarteiDirection direction);
+    bool StepToShownRecord(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
+                           TKarteiDirection direction) const;
+    TKarteiIndexPlace FindShownRecord(TKarteiIndexTree& tree, const std::uint8_t* key,
+                                      TKarteiDirection direction) const;
+    void GotoFirstInDirection(TKarteiDirection direction);
     void GotoSequenceNumber(int value);
     bool GotoFilterKey(int index);
-    void FindFilterKeyPos();
+    void UpdateFilterKeyPos();
     bool MoveByFilterKeys(TKarteiDirection direction, int count);
     bool MoveByKeys(TKarteiDirection direction, int count);
     bool StepPhysical(TKarteiDirection direction, int count);
     void RepositionPhysical();
     TKarteiDirection Reposition();
     TKarteiDirection RepositionByKey(const std::uint8_t* key);
-    bool ReturnToCrack();
-    bool VerifyOnwards(TKarteiDirection direction);
+    bool RestoreBofOrEof();
+    bool MoveToShownRecord(TKarteiDirection direction);
 
     // Range and filters
     static constexpr int MaxFilterCount = 64;
     void CalcRangeBounds();
     bool KeyInRange(const std::uint8_t* key) const;
     bool HasActiveFilter() const;
-    int KeepFilter(std::unique_ptr<TKarteiFilter> filter);
+    int RegisterFilter(std::unique_ptr<TKarteiFilter> filter);
     void RemoveFilter(const TKarteiFilter& filter);
     void UpdateFiltersInEffect();
     std::vector<TKarteiFilter*> FiltersOf(int filterHandle) const;
@@ -664,11 +664,11 @@ private:
     void UpdateFilterBitmaps(const std::vector<TKarteiFilter*>& filters);
     void CombineFilterBitmaps();
     void BuildFilterKeys();
-    void UpdateFiltersBehind(const TKarteiFilter* changedFilter);
-    void FiltersRemoved();
-    void SetsChanged();
+    void UpdateDependentFilters(const TKarteiFilter* changedFilter);
+    void RefreshAfterFilterRemoval();
+    void UpdateShownRecords();
     bool VerifyRangeAndFilters(int recordNumber, const std::uint8_t* record);
-    bool PassesNow(int recordNumber, std::uint8_t* record, const TPasses& passes);
+    bool ReadAndTestRecord(int recordNumber, std::uint8_t* record, const TPasses& passes);
     bool FilterKeysInUse() const { return !FFilterKeys.Empty() && FFilterKeyIndexPos == FIndexPos; }
 
     // Finding
@@ -680,7 +680,7 @@ private:
     };
     TSearch MakeSearch(bool keyProvided, const std::uint8_t* buffer, int fieldCount,
                        int partialLength) const;
-    void TakeKey(bool keyProvided, const std::uint8_t* buffer, std::uint8_t* key) const;
+    void CopyOrBuildKey(bool keyProvided, const std::uint8_t* buffer, std::uint8_t* key) const;
     bool Matches(const TSearch& search, const std::uint8_t* key) const;
     bool MatchesButForCase(const TSearch& search, const std::uint8_t* key) const;
     TKarteiIndexPlace FindMatch(TKarteiIndexTree& tree, const TSearch& search) const;
@@ -717,7 +717,7 @@ private:
     void PutRecordMissing(std::uint8_t* record);
     template <class TWork>
     static bool TryRecord(std::uint8_t* record, TWork work);
-    void PutParams(const std::uint8_t* params, std::uint8_t* record);
+    void SetFieldsFromParams(const std::uint8_t* params, std::uint8_t* record);
 
     // Records
     void CheckUniqueKeys(const std::uint8_t* record, const std::uint8_t* oldRecord);
@@ -725,18 +725,18 @@ private:
     void GotoEditedRecord(int number);
     void CheckNotChanged(const TKarteiRecordHeader& seenHeader, bool blobsDiffer = false);
     bool BlobsDiffer(const std::uint8_t* a, const std::uint8_t* b) const;
-    void RecordTrigger(TKarteiTriggerType type, int recordNumber, std::uint8_t* record);
+    void FireRecordTrigger(TKarteiTriggerType type, int recordNumber, std::uint8_t* record);
     template <class TWrite>
     void TryToWrite(TKarteiErrorType type, int recordNumber, std::uint8_t* record, TWrite write);
     void PrepareScratchRecord(const std::uint8_t* record);
-    void TakeScratchRecord();
+    void CopyScratchToCurrent();
     void InsertRecord(std::uint8_t* record, const TKarteiAppendOptions& options, bool& trying);
     void UpdateRecord(const std::uint8_t* record, const TKarteiModifyOptions& options,
                       bool isLocked, bool& trying);
     void EraseRecord(int number, const std::uint8_t* seenRecord, bool refreshFilter, bool& trying);
-    void FollowRecord(int recordNumber, const std::uint8_t* oldRecord);
+    void RepositionAfterUpdate(int recordNumber, const std::uint8_t* oldRecord);
     template <class TUndo>
-    auto TakeBackOnFailure(TUndo undo);
+    auto UndoOnFailure(TUndo undo);
     bool WriteRecordBlobs(std::uint8_t* record);
     void StoreNewRecord(bool withKeys);
     void StoreChangedRecord(int number);
@@ -767,9 +767,9 @@ private:
                           bool suppressKeyViolation);
     template <class TChange, class TFollow>
     void ChangeIndexes(int indexPosToShow, TChange change, TFollow follow);
-    void AskForDuplicates(int indexPos, std::size_t count);
+    void ConfirmDuplicateRemoval(int indexPos, std::size_t count);
     void RemoveDuplicates(int indexPos, const std::vector<int>& recordNumbers);
-    void ShowByIndex(int indexPos);
+    void ResetToIndex(int indexPos);
 
     void VisitShownRecords(const std::function<void(int recordNumber)>& visit);
 
@@ -823,7 +823,7 @@ private:
     int FPlaceStamp = 0; // LastIndexUpdateStamp() when the place was stored
     // Set if another user has deleted the current record: the cursor is then on its neighbour in
     // this direction. Cleared at the end of the read that has noticed the deletion.
-    TKarteiDirection FBeside = dirNone;
+    TKarteiDirection FNeighbourDirection = dirNone;
     TKarteiKey FCurrentKey;
 
     // The range: its first and last key, and the sequence numbers of its first and last record. If

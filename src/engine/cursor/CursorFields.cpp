@@ -168,17 +168,18 @@ void SupplyFieldValue(TKarteiCursor& cursor, TKarteiNumbering numbering, const s
 
 // Definitions
 
-static const TKarteiFieldDefinition&
-Found(const TKarteiCursor& cursor, const TKarteiFieldDefinition* field, std::string_view wanted) {
+static const TKarteiFieldDefinition& FieldOrRaise(const TKarteiCursor& cursor,
+                                                  const TKarteiFieldDefinition* field,
+                                                  std::string_view wanted) {
     if (field) return *field;
     RaiseError(KARTEI_OUTOFRANGE, {.TableName = cursor.ProperTableName(),
                                    .DatabaseName = cursor.ProperDatabaseName(),
                                    .FieldName = std::string(wanted)});
 }
 
-static const TKarteiFieldDefinition& Found(const TKarteiCursor& cursor,
-                                           const TKarteiFieldDefinition* field, int wanted) {
-    return field ? *field : Found(cursor, field, std::to_string(wanted));
+static const TKarteiFieldDefinition& FieldOrRaise(const TKarteiCursor& cursor,
+                                                  const TKarteiFieldDefinition* field, int wanted) {
+    return field ? *field : FieldOrRaise(cursor, field, std::to_string(wanted));
 }
 
 // While a table is being altered, its fields have other positions, but keep their numbers.
@@ -202,14 +203,14 @@ const TKarteiFieldDefinition& TKarteiCursor::GetFieldDefinition(int fieldNum,
 
 const TKarteiFieldDefinition& TKarteiCursor::GetFieldDefinitionByPos(int fieldIndex) const {
     const bool exists = fieldIndex >= 1 && fieldIndex <= FieldCount();
-    return Found(*this, exists ? &FFieldDefinitions[fieldIndex - 1] : nullptr, fieldIndex);
+    return FieldOrRaise(*this, exists ? &FFieldDefinitions[fieldIndex - 1] : nullptr, fieldIndex);
 }
 
 const TKarteiFieldDefinition& TKarteiCursor::GetFieldDefinitionByNumber(int fieldNum) const {
     const auto field =
         std::find_if(FFieldDefinitions.begin(), FFieldDefinitions.end(),
                      [=](const TKarteiFieldDefinition& f) { return f.FieldNum == fieldNum; });
-    return Found(*this, field != FFieldDefinitions.end() ? &*field : nullptr, fieldNum);
+    return FieldOrRaise(*this, field != FFieldDefinitions.end() ? &*field : nullptr, fieldNum);
 }
 
 static const TKarteiFieldDefinition* FindName(const std::vector<TKarteiFieldDefinition>& fields,
@@ -222,7 +223,7 @@ static const TKarteiFieldDefinition* FindName(const std::vector<TKarteiFieldDefi
 
 const TKarteiFieldDefinition&
 TKarteiCursor::GetFieldDefinitionByName(std::string_view nameOfField) const {
-    return Found(*this, FindName(FFieldDefinitions, nameOfField), nameOfField);
+    return FieldOrRaise(*this, FindName(FFieldDefinitions, nameOfField), nameOfField);
 }
 
 int TKarteiCursor::GetFieldPos(std::string_view nameOfField) const {
@@ -240,17 +241,17 @@ void TKarteiCursor::UpdateFieldDefinitionByPos(int fieldIndex,
 }
 
 const TKarteiFieldDefinition& TKarteiCursor::GetPhysicalFieldDefinitionByPos(int fieldIndex) const {
-    return Found(*this, Data().GetFieldDefinitionByPos(fieldIndex), fieldIndex);
+    return FieldOrRaise(*this, Data().GetFieldDefinitionByPos(fieldIndex), fieldIndex);
 }
 
 const TKarteiFieldDefinition&
 TKarteiCursor::GetPhysicalFieldDefinitionByNumber(int fieldNum) const {
-    return Found(*this, Data().GetFieldDefinitionByNumber(fieldNum), fieldNum);
+    return FieldOrRaise(*this, Data().GetFieldDefinitionByNumber(fieldNum), fieldNum);
 }
 
 const TKarteiFieldDefinition&
 TKarteiCursor::GetPhysicalFieldDefinitionByName(std::string_view nameOfField) const {
-    return Found(*this, Data().GetFieldDefinitionByName(nameOfField), nameOfField);
+    return FieldOrRaise(*this, Data().GetFieldDefinitionByName(nameOfField), nameOfField);
 }
 
 int TKarteiCursor::GetPhysicalFieldNumber(std::string_view nameOfField) const {
@@ -297,7 +298,7 @@ void TKarteiCursor::SetDefaultFieldMapping() {
     for (TKarteiFieldDefinition& field : FFieldDefinitions) {
         field.FieldOrigin = FTableName + "." + field.FieldName.Str();
         field.OriginFieldNum = field.FieldNum;
-        field.FieldDatabaseOrigin = FDatabaseManager.Origin();
+        field.FieldDatabaseOrigin = FDatabaseManager.FieldOriginName();
     }
 }
 

@@ -15,7 +15,8 @@ namespace kartei {
 // Search keys
 
 // `buffer` is a key if keyProvided, otherwise a record with the search values.
-void TKarteiCursor::TakeKey(bool keyProvided, const std::uint8_t* buffer, std::uint8_t* key) const {
+void TKarteiCursor::CopyOrBuildKey(bool keyProvided, const std::uint8_t* buffer,
+                                   std::uint8_t* key) const {
     if (keyProvided)
         std::memcpy(key, buffer, KeySize());
     else
@@ -27,11 +28,11 @@ void TKarteiCursor::TakeKey(bool keyProvided, const std::uint8_t* buffer, std::u
 TKarteiCursor::TSearch TKarteiCursor::MakeSearch(bool keyProvided, const std::uint8_t* buffer,
                                                  int fieldCount, int partialLength) const {
     TSearch search;
-    TakeKey(keyProvided, buffer, search.Key);
+    CopyOrBuildKey(keyProvided, buffer, search.Key);
     if (fieldCount <= 0 && partialLength == 0) fieldCount = KeyFieldCount();
     search.FieldCount = std::clamp(fieldCount, 0, KeyFieldCount());
     search.PartialLength = search.FieldCount < KeyFieldCount() ? partialLength : 0;
-    search.Length = Keys().CompareLength(search.FieldCount, search.PartialLength);
+    search.Length = Keys().KeyPrefixLength(search.FieldCount, search.PartialLength);
     Keys().FillKeyLowValues(search.Key, search.Length);
     return search;
 }
@@ -46,7 +47,7 @@ bool TKarteiCursor::MatchesButForCase(const TSearch& search, const std::uint8_t*
     if (search.PartialLength == 0 || KeyCaseInsensitive()) return false;
     const TKarteiFieldDefinition& field =
         *Data().GetFieldDefinitionByNumber(Keys().Definition().KeyFields[search.FieldCount]);
-    const int begin = Keys().CompareLength(search.FieldCount);
+    const int begin = Keys().KeyPrefixLength(search.FieldCount);
     if (field.DataType != dtString || Keys().CompareKeys(key, search.Key, begin) != 0) return false;
     const auto text = [&](const std::uint8_t* from) {
         const char* const first = reinterpret_cast<const char*>(from) + begin + 1;
@@ -57,10 +58,10 @@ bool TKarteiCursor::MatchesButForCase(const TSearch& search, const std::uint8_t*
 
 // Finds the first record that matches and passes range and filters. Doesn't move the cursor.
 TKarteiIndexPlace TKarteiCursor::FindMatch(TKarteiIndexTree& tree, const TSearch& search) const {
-    TKarteiIndexPlace place = FindPassing(tree, search.Key, dirForward);
+    TKarteiIndexPlace place = FindShownRecord(tree, search.Key, dirForward);
     while (place && !Matches(search, place.Key())) {
         if (!MatchesButForCase(search, place.Key()) || !tree.Next(place) ||
-            !StepToPassing(tree, place, dirForward))
+            !StepToShownRecord(tree, place, dirForward))
             place.Page.reset();
     }
     return place;
@@ -75,11 +76,11 @@ bool TKarteiCursor::Find(bool keyProvided, const std::uint8_t* buffer, int searc
     const TSearch search = MakeSearch(keyProvided, buffer, searchFieldCount, partialLength);
     bool found = RecordCount() > 0 && Walk([&](TKarteiIndexTree& tree) {
                      const TKarteiIndexPlace place = FindMatch(tree, search);
-                     if (place) TakePlace(place);
+                     if (place) SetCurrentPlace(place);
                      return bool(place);
                  });
     if (found)
-        FindFilterKeyPos();
+        UpdateFilterKeyPos();
     else if (isSoftSeek || search.Length < KeySize())
         SeekKey(search.Key, true);
     RefreshCurrentRecord(dirForward);
@@ -107,11 +108,11 @@ bool TKarteiCursor::ExactFind(const std::uint8_t* record, std::uint8_t* newRecor
     auto read = KeepReadLock();
     TKarteiKey key;
     GetKeyValues(record, key);
-    const int length = Keys().CompareLength(KeyFieldCount());
+    const int length = Keys().KeyPrefixLength(KeyFieldCount());
     const bool found = Walk([&](TKarteiIndexTree& tree) {
         const TKarteiIndexPlace place = tree.FirstNotBelow(key, length);
         if (!place || CompareKeys(place.Key(), key, length) != 0) return false;
-        TakePlace(place);
+        SetCurrentPlace(place);
         return true;
     });
     if (found) {
@@ -301,8 +302,8 @@ void TKarteiCursor::MakeRangeKey(bool keyProvided, const std::uint8_t* buffer, i
                                  bool isEnd, std::uint8_t* key) const {
     int length = 0;
     if (buffer) {
-        TakeKey(keyProvided, buffer, key);
-        length = Keys().CompareLength(fieldCount > 0 ? fieldCount : KeyFieldCount());
+        CopyOrBuildKey(keyProvided, buffer, key);
+        length = Keys().KeyPrefixLength(fieldCount > 0 ? fieldCount : KeyFieldCount());
     }
     if (isEnd)
         Keys().FillKeyHighValues(key, length);

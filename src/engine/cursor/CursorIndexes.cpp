@@ -84,7 +84,7 @@ void TKarteiCursor::ChangeIndexes(int indexPosToShow, TChange change, TFollow fo
     CheckExclusive();
     CheckNotReadOnly();
     PrivateCopy = {}; // its indexes are out of date
-    TKarteiScopeGuard show([&] { ShowByIndex(indexPosToShow); });
+    TKarteiScopeGuard show([&] { ResetToIndex(indexPosToShow); });
     FTableManager->InternalBackupIndex(FDatabaseManager);
     {
         bool keepChange = false;
@@ -100,7 +100,7 @@ void TKarteiCursor::ChangeIndexes(int indexPosToShow, TChange change, TFollow fo
     show.Run();
 }
 
-void TKarteiCursor::ShowByIndex(int indexPos) {
+void TKarteiCursor::ResetToIndex(int indexPos) {
     ClearRange();
     SelectIndexPos(indexPos);
     RefreshRangeAndFilters();
@@ -135,13 +135,13 @@ std::vector<int> TKarteiCursor::BuildIndex(int indexPos, bool suppressKeyViolati
     });
     builder.Finish();
     std::sort(duplicates.begin(), duplicates.end());
-    if (!suppressKeyViolation) AskForDuplicates(indexPos, duplicates.size());
+    if (!suppressKeyViolation) ConfirmDuplicateRemoval(indexPos, duplicates.size());
     progress.Finish();
     return duplicates;
 }
 
 // Asks OnDataLost about each record that has to be removed. Throws if it doesn't accept the loss.
-void TKarteiCursor::AskForDuplicates(int indexPos, std::size_t count) {
+void TKarteiCursor::ConfirmDuplicateRemoval(int indexPos, std::size_t count) {
     bool stopAsking = false;
     for (std::size_t i = 0; i < count && !stopAsking; i++) {
         bool proceed = OnDataLost != nullptr;

@@ -45,7 +45,7 @@ void TKarteiCursor::SetIndexPos(int value) {
 
 // Places
 
-void TKarteiCursor::TakePlace(const TKarteiIndexPlace& place) {
+void TKarteiCursor::SetCurrentPlace(const TKarteiIndexPlace& place) {
     if (place.RecordNumber() < 1 || place.RecordNumber() > PhysicalRecordsUsed())
         Index().RaiseCorruptError();
     FCurrentPage = place.Page->Number();
@@ -55,7 +55,7 @@ void TKarteiCursor::TakePlace(const TKarteiIndexPlace& place) {
     FPlaceStamp = FTableManager->LastIndexUpdateStamp();
     std::memcpy(FCurrentKey, place.Key(), KeySize());
     FBOF = FEOF = false;
-    FBeside = dirNone;
+    FNeighbourDirection = dirNone;
 }
 
 // Returns the place of the current key. If the index was written since the place was stored,
@@ -78,15 +78,15 @@ TKarteiIndexPlace TKarteiCursor::CurrentPlace(TKarteiIndexTree& tree,
 
 void TKarteiCursor::SetEmptyPosition() {
     FBOF = FEOF = true;
-    FBeside = dirNone;
+    FNeighbourDirection = dirNone;
     FSequenceNumber = FCurRecordNumber = FCurrentPage = FCurKeyCounter = FFilterKeyPos = 0;
     std::memset(FCurrentKey, 0, KeySize());
 }
 
 // Moves from `place` to the nearest record that passes range and filters, which may be `place`
 // itself. Returns false if there is none in this direction.
-bool TKarteiCursor::StepToPassing(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
-                                  TKarteiDirection direction) const {
+bool TKarteiCursor::StepToShownRecord(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
+                                      TKarteiDirection direction) const {
     const bool forward = direction == dirForward;
     do {
         if (FRangeInEffect) {
@@ -100,8 +100,8 @@ bool TKarteiCursor::StepToPassing(TKarteiIndexTree& tree, TKarteiIndexPlace& pla
 
 // Returns the first record from `key` on that passes range and filters. If `key` is null, begins at
 // the first record, or for dirBackward at the last one.
-TKarteiIndexPlace TKarteiCursor::FindPassing(TKarteiIndexTree& tree, const std::uint8_t* key,
-                                             TKarteiDirection direction) const {
+TKarteiIndexPlace TKarteiCursor::FindShownRecord(TKarteiIndexTree& tree, const std::uint8_t* key,
+                                                 TKarteiDirection direction) const {
     const bool forward = direction == dirForward;
     if (FRangeInEffect) {
         const std::uint8_t* edge = forward ? FBeginBuffer : FEndBuffer;
@@ -110,7 +110,7 @@ TKarteiIndexPlace TKarteiCursor::FindPassing(TKarteiIndexTree& tree, const std::
     }
     TKarteiIndexPlace place = key ? (forward ? tree.FirstNotBelow(key) : tree.LastNotAbove(key))
                                   : (forward ? tree.First() : tree.Last());
-    if (place && !StepToPassing(tree, place, direction)) place.Page.reset();
+    if (place && !StepToShownRecord(tree, place, direction)) place.Page.reset();
     return place;
 }
 
@@ -120,7 +120,7 @@ bool TKarteiCursor::GotoFilterKey(int index) {
     const bool found = Walk([&](TKarteiIndexTree& tree) {
         if (index < 0 || index >= FFilterKeys.Count()) return false;
         const TKarteiIndexPlace place = tree.Find(FFilterKeys[index]);
-        if (place) TakePlace(place);
+        if (place) SetCurrentPlace(place);
         return bool(place);
     });
     if (found)
@@ -130,7 +130,7 @@ bool TKarteiCursor::GotoFilterKey(int index) {
     return found;
 }
 
-void TKarteiCursor::GotoEdge(TKarteiDirection direction) {
+void TKarteiCursor::GotoFirstInDirection(TKarteiDirection direction) {
     if (RecordCount() == 0) return SetEmptyPosition();
     const bool forward = direction == dirForward;
     if (IsPhysicalNavigation()) {
@@ -141,19 +141,19 @@ void TKarteiCursor::GotoEdge(TKarteiDirection direction) {
     }
     if (FilterKeysInUse() && GotoFilterKey(forward ? 0 : FFilterKeys.Count() - 1)) return;
     const bool found = Walk([&](TKarteiIndexTree& tree) {
-        const TKarteiIndexPlace place = FindPassing(tree, nullptr, direction);
-        if (place) TakePlace(place);
+        const TKarteiIndexPlace place = FindShownRecord(tree, nullptr, direction);
+        if (place) SetCurrentPlace(place);
         return bool(place);
     });
     if (!found) SetEmptyPosition();
 }
 
 void TKarteiCursor::GotoFirst() {
-    GotoEdge(dirForward);
+    GotoFirstInDirection(dirForward);
 }
 
 void TKarteiCursor::GotoLast() {
-    GotoEdge(dirBackward);
+    GotoFirstInDirection(dirBackward);
 }
 
 void TKarteiCursor::MoveBy(int count) {
@@ -161,8 +161,8 @@ void TKarteiCursor::MoveBy(int count) {
     if (RecordCount() == 0) return SetEmptyPosition();
     const TKarteiDirection direction = count > 0 ? dirForward : dirBackward;
     // If another user has deleted the current record, the cursor is already on its neighbour.
-    const int steps = std::abs(count) - (FBeside == direction);
-    FBeside = dirNone;
+    const int steps = std::abs(count) - (FNeighbourDirection == direction);
+    FNeighbourDirection = dirNone;
     bool reached = true;
     if (IsPhysicalNavigation()) {
         reached = StepPhysical(direction, steps);
@@ -191,16 +191,16 @@ bool TKarteiCursor::MoveByKeys(TKarteiDirection direction, int count) {
         TKarteiIndexPlace place = CurrentPlace(tree, neighbourDirection);
         bool reached = bool(place);
         if (reached && neighbourDirection == direction && remaining > 0) {
-            reached = StepToPassing(tree, place, direction);
+            reached = StepToShownRecord(tree, place, direction);
             remaining--;
         }
         for (; remaining > 0 && reached; remaining--) {
             reached = (direction == dirForward ? tree.Next(place) : tree.Prior(place)) &&
-                      StepToPassing(tree, place, direction);
+                      StepToShownRecord(tree, place, direction);
         }
-        if (!reached) place = FindPassing(tree, nullptr, Opposite(direction));
+        if (!reached) place = FindShownRecord(tree, nullptr, Opposite(direction));
         if (place)
-            TakePlace(place);
+            SetCurrentPlace(place);
         else
             SetEmptyPosition();
         return reached;
@@ -213,19 +213,19 @@ bool TKarteiCursor::SeekKey(const std::uint8_t* key, bool softSeek) {
         return false;
     }
     const bool found = Walk([&](TKarteiIndexTree& tree) {
-        TKarteiIndexPlace place = FindPassing(tree, key, dirForward);
+        TKarteiIndexPlace place = FindShownRecord(tree, key, dirForward);
         const bool found = place && Keys().CompareKeys(place.Key(), key) == 0;
         if (!found && !softSeek) return false;
         const bool atEnd = !place;
-        if (atEnd) place = FindPassing(tree, key, dirBackward);
+        if (atEnd) place = FindShownRecord(tree, key, dirBackward);
         if (place)
-            TakePlace(place);
+            SetCurrentPlace(place);
         else
             SetEmptyPosition();
         FEOF |= atEnd;
         return found;
     });
-    FindFilterKeyPos();
+    UpdateFilterKeyPos();
     return found;
 }
 
@@ -244,12 +244,12 @@ void TKarteiCursor::GotoSequenceNumber(int value) {
     } else {
         found = Walk([&](TKarteiIndexTree& tree) {
             TKarteiIndexPlace place = tree.FindSequenceNumber(value + FBeginSequenceNumber - 1);
-            if (!place || !StepToPassing(tree, place, dirForward)) return false;
-            TakePlace(place);
+            if (!place || !StepToShownRecord(tree, place, dirForward)) return false;
+            SetCurrentPlace(place);
             return true;
         });
         if (!found) GotoLast();
-        FindFilterKeyPos();
+        UpdateFilterKeyPos();
     }
     FEOF = !found;
 }
@@ -360,7 +360,7 @@ void TKarteiCursor::RefreshCurrentRecord(TKarteiDirection direction) {
         }
         if (CopyTableRecord(number, CurrentRecordBuffer(), direction)) break;
         // Another user has changed the table, so this place may hold another record now.
-        CatchUp();
+        RefreshStampsAndFilters();
         if (IsPhysicalNavigation()) {
             RepositionPhysical();
         } else {
@@ -376,8 +376,8 @@ void TKarteiCursor::RefreshCurrentRecord(TKarteiDirection direction) {
 void TKarteiCursor::VerifyCurrentRecord(TKarteiDirection direction) {
     if (IsPhysicalNavigation()) return;
     const TKarteiDirection first = direction == dirBackward ? dirBackward : dirForward;
-    if (VerifyOnwards(first)) return;
-    if (VerifyOnwards(Opposite(first))) {
+    if (MoveToShownRecord(first)) return;
+    if (MoveToShownRecord(Opposite(first))) {
         (first == dirForward ? FEOF : FBOF) = true;
     } else {
         SetEmptyPosition();
@@ -385,7 +385,7 @@ void TKarteiCursor::VerifyCurrentRecord(TKarteiDirection direction) {
     }
 }
 
-bool TKarteiCursor::VerifyOnwards(TKarteiDirection direction) {
+bool TKarteiCursor::MoveToShownRecord(TKarteiDirection direction) {
     const bool& atEnd = direction == dirForward ? FEOF : FBOF;
     while (!atEnd) {
         if (VerifyRangeAndFilters(PhysicalRecordNumber(), CurrentRecordBuffer())) return true;
@@ -405,7 +405,7 @@ TKarteiDirection TKarteiCursor::Reposition() {
     auto read = KeepReadLock();
     TKarteiDirection neighbourDirection = dirNone;
     if (IsPhysicalNavigation()) {
-        if (!ReturnToCrack()) RepositionPhysical();
+        if (!RestoreBofOrEof()) RepositionPhysical();
     } else {
         TKarteiKey key;
         GetKeyValues(CurrentRecordBuffer(), key);
@@ -418,17 +418,17 @@ TKarteiDirection TKarteiCursor::Reposition() {
 }
 
 TKarteiDirection TKarteiCursor::RepositionByKey(const std::uint8_t* key) {
-    if (ReturnToCrack() || SeekKey(key, true) || FBOF) return dirNone;
+    if (RestoreBofOrEof() || SeekKey(key, true) || FBOF) return dirNone;
     // At the end, the last record is the nearest.
     return std::exchange(FEOF, false) ? dirBackward : dirForward;
 }
 
 // A cursor before the first or behind the last record stays there, even if records were added next
 // to it: a loop that begins or ends there must not miss the new records.
-bool TKarteiCursor::ReturnToCrack() {
+bool TKarteiCursor::RestoreBofOrEof() {
     if (!FBOF && !FEOF) return false;
     const bool atBegin = FBOF;
-    GotoEdge(atBegin ? dirForward : dirBackward);
+    GotoFirstInDirection(atBegin ? dirForward : dirBackward);
     (atBegin ? FBOF : FEOF) = true;
     return true;
 }

@@ -13,7 +13,7 @@ namespace kartei {
 bool TKarteiCursor::Step(TKarteiDirection direction) {
     const bool forward = direction == dirForward;
     if (forward ? FBOF : FEOF)
-        GotoEdge(direction);
+        GotoFirstInDirection(direction);
     else
         MoveBy(forward ? 1 : -1);
     RefreshCurrentRecord(direction);
@@ -199,7 +199,7 @@ void TKarteiCursor::RefreshRecordBlock(int numRecords, std::uint8_t* records,
 
 // `params` has a null flag and the value for each field. For a BLOB, the value is its length
 // (Int32) and the address of its content.
-void TKarteiCursor::PutParams(const std::uint8_t* params, std::uint8_t* record) {
+void TKarteiCursor::SetFieldsFromParams(const std::uint8_t* params, std::uint8_t* record) {
     for (int i = 1; i <= FieldCount(); i++) {
         const TKarteiFieldDefinition& field = GetFieldDefinitionByPos(i);
         const int number = AlteringStructure ? int(field.FieldNum) : i;
@@ -221,7 +221,7 @@ int TKarteiCursor::AddRecordBlock(const std::uint8_t* params, std::uint8_t* reco
                                   std::uint8_t* bookmark) {
     TKarteiScopeGuard release([&] { ReleaseBlobHandles(record, fnCursor); });
     const bool added = TryRecord(record, [&] {
-        PutParams(params, record);
+        SetFieldsFromParams(params, record);
         AppendRecord(record);
         GetBookmark(bookmark);
         PutRecordResult(record, rsActive, 0);
@@ -240,7 +240,7 @@ int TKarteiCursor::UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* r
     const bool updated = TryRecord(record, [&] {
         GetCurrentRecord(record, true);
         TKarteiScopeGuard cancel([&] { CancelRecord(); });
-        PutParams(params, record);
+        SetFieldsFromParams(params, record);
         ModifyRecord(record);
         cancel.Dismiss();
         GetBookmark(bookmark);

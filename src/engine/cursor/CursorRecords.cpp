@@ -59,7 +59,7 @@ void TKarteiCursor::SetAutoIncFields(std::uint8_t* record, bool increment) {
 
 // If a change sets an auto-increment field to a number above the table's last one, new records
 // continue from this number.
-void TKarteiCursor::CountOnFromRaised(const std::uint8_t* record) {
+void TKarteiCursor::UpdateLastAutoIncID(const std::uint8_t* record) {
     for (int i = 1; i <= PhysicalFieldCount(); i++) {
         const TKarteiFieldDefinition& field = *Data().GetFieldDefinitionByPos(i);
         if (field.DataType != dtInteger || field.SubType != subAutoInc) continue;
@@ -242,7 +242,8 @@ bool TKarteiCursor::BlobsDiffer(const std::uint8_t* a, const std::uint8_t* b) co
 
 // Writing
 
-void TKarteiCursor::RecordTrigger(TKarteiTriggerType type, int recordNumber, std::uint8_t* record) {
+void TKarteiCursor::FireRecordTrigger(TKarteiTriggerType type, int recordNumber,
+                                      std::uint8_t* record) {
     if (!SuppressTriggers)
         Engine().Trigger(type, FDatabaseManager, *this, recordNumber, record,
                          FLastRecord->Buffer());
@@ -275,7 +276,7 @@ void TKarteiCursor::PrepareScratchRecord(const std::uint8_t* record) {
 }
 
 // Makes the record that was just stored the current one. Call RepositionCurrentRecord afterwards.
-void TKarteiCursor::TakeScratchRecord() {
+void TKarteiCursor::CopyScratchToCurrent() {
     FCurrentRecord->Copy(*FScratchRecord);
     FCurRecordNumber = FScratchRecord->Number();
     if (FHasExpressionFields) CalcExpressionFields(CurrentRecordBuffer());
@@ -285,7 +286,7 @@ void TKarteiCursor::AppendRecord(std::uint8_t* record, const TKarteiAppendOption
     CheckNotReadOnly();
     TryToWrite(etInsertError, -1, record, [&](bool& trying) {
         EndEdit();
-        RecordTrigger(ttBeforeInsert, -1, record);
+        FireRecordTrigger(ttBeforeInsert, -1, record);
         trying = true;
         InsertRecord(record, options, trying);
     });
@@ -294,7 +295,7 @@ void TKarteiCursor::AppendRecord(std::uint8_t* record, const TKarteiAppendOption
 void TKarteiCursor::InsertRecord(std::uint8_t* record, const TKarteiAppendOptions& options,
                                  bool& trying) {
     auto write = WriteAccess();
-    FinishInsertInFreeSlot();
+    FinishCrashedInsertInFreeSlot();
     const int number = Data().GetNextFreeRecordNumber();
     auto lock = RecordAccess(number);
 
@@ -311,12 +312,12 @@ void TKarteiCursor::InsertRecord(std::uint8_t* record, const TKarteiAppendOption
     StoreNewRecord(!options.SkipKeys);
     trying = false;
 
-    TakeScratchRecord();
+    CopyScratchToCurrent();
     StoreValue(record + 1, number);
     TKarteiScopeGuard follow([&] {
-        if (options.RefreshFilter) FollowRecord(number, CurrentRecordBuffer());
+        if (options.RefreshFilter) RepositionAfterUpdate(number, CurrentRecordBuffer());
     });
-    RecordTrigger(ttAfterInsert, number, CurrentRecordBuffer());
+    FireRecordTrigger(ttAfterInsert, number, CurrentRecordBuffer());
     follow.Run();
     lock.Run();
     write.Run();
@@ -337,7 +338,7 @@ void TKarteiCursor::ModifyRecord(std::uint8_t* record, const TKarteiModifyOption
         if (!isEditing) EndEdit();
     });
     TryToWrite(etUpdateError, number, record, [&](bool& trying) {
-        RecordTrigger(ttBeforeUpdate, number, record);
+        FireRecordTrigger(ttBeforeUpdate, number, record);
         trying = true;
         UpdateRecord(record, options, isLocked, trying);
     });
@@ -362,7 +363,7 @@ void TKarteiCursor::UpdateRecord(const std::uint8_t* record, const TKarteiModify
                         BlobsDiffer(FLastRecord->Buffer(), CurrentRecordBuffer()));
         LockRecord(number);
     } else if (NeedsLocks()) {
-        FTableManager->CheckRecordLock(number);
+        FTableManager->CheckRecordLockNotLost(number);
     }
     TKarteiScopeGuard unlock([&] {
         if (!isLocked) UnlockRecord(number);
@@ -378,11 +379,11 @@ void TKarteiCursor::UpdateRecord(const std::uint8_t* record, const TKarteiModify
     StoreChangedRecord(number);
     trying = false;
 
-    TakeScratchRecord();
+    CopyScratchToCurrent();
     TKarteiScopeGuard follow([&] {
-        if (options.RefreshFilter) FollowRecord(number, FLastRecord->Buffer());
+        if (options.RefreshFilter) RepositionAfterUpdate(number, FLastRecord->Buffer());
     });
-    RecordTrigger(ttAfterUpdate, number, FScratchRecord->Buffer());
+    FireRecordTrigger(ttAfterUpdate, number, FScratchRecord->Buffer());
     if (isLocked && options.UnlockIt) UnlockRecord(number);
     follow.Run();
     unlock.Run();
@@ -390,9 +391,9 @@ void TKarteiCursor::UpdateRecord(const std::uint8_t* record, const TKarteiModify
     releaseBlobs.Run();
 }
 
-void TKarteiCursor::FollowRecord(int recordNumber, const std::uint8_t* oldRecord) {
+void TKarteiCursor::RepositionAfterUpdate(int recordNumber, const std::uint8_t* oldRecord) {
     RefreshRangeAndFilterUpdate(recordNumber, CurrentRecordBuffer(), oldRecord);
-    LeaveCrack();
+    ClearBofAndEof();
     RepositionCurrentRecord();
 }
 
@@ -409,7 +410,7 @@ void TKarteiCursor::DeleteRecord(std::uint8_t* record, bool refreshFilter) {
         GotoEditedRecord(number);
         FLastRecord->Copy(*FCurrentRecord);
         TKarteiScopeGuard end([&] { EndEdit(); });
-        RecordTrigger(ttBeforeDelete, number, CurrentRecordBuffer());
+        FireRecordTrigger(ttBeforeDelete, number, CurrentRecordBuffer());
         trying = true;
         EraseRecord(number, record, refreshFilter, trying);
         end.Run();
@@ -434,14 +435,14 @@ void TKarteiCursor::EraseRecord(int number, const std::uint8_t* seenRecord, bool
     FlushBuffers(false, false, true, true, BlobFieldCount() > 0);
     trying = false;
 
-    TakeScratchRecord(); // its status is rsDeleted
+    CopyScratchToCurrent(); // its status is rsDeleted
     TKarteiScopeGuard follow([&] {
         if (!refreshFilter) return;
         RefreshRangeAndFilterDelete(number, CurrentRecordBuffer());
         RepositionCurrentRecord();
     });
     FScratchRecord->Initialize(0);
-    RecordTrigger(ttAfterDelete, number, FScratchRecord->Buffer());
+    FireRecordTrigger(ttAfterDelete, number, FScratchRecord->Buffer());
     follow.Run();
     lock.Run();
     write.Run();
@@ -456,7 +457,7 @@ void TKarteiCursor::EraseRecord(int number, const std::uint8_t* seenRecord, bool
 // discarded. In exclusive use or in a transaction, memory also has earlier changes, so `undo` must
 // revert only this write. Meanwhile BufferAll is set, so that this works on a full disk.
 template <class TUndo>
-auto TKarteiCursor::TakeBackOnFailure(TUndo undo) {
+auto TKarteiCursor::UndoOnFailure(TUndo undo) {
     struct TBlobState {
         int Handle, BlockNumber, Signature;
         bool IsDirty;
@@ -476,7 +477,7 @@ auto TKarteiCursor::TakeBackOnFailure(TUndo undo) {
                 blob->IsDirty = state.IsDirty;
             }
         });
-        if (!Exclusive && !InTransaction()) return FTableManager->ForgetChanges();
+        if (!Exclusive && !InTransaction()) return FTableManager->DiscardChanges();
 
         TKarteiBufferedFile* const files[] = {&Data(), &Index(), &Blob()};
         bool bufferAll[3];
@@ -506,8 +507,8 @@ void TKarteiCursor::StoreNewRecord(bool withKeys) {
     int keyCount = 0;
     TKarteiKey key;
     std::optional<TKarteiTextIndex::TChange> words;
-    auto undoWrite = TakeBackOnFailure([&] {
-        if (words) words->TakeBack();
+    auto undoWrite = UndoOnFailure([&] {
+        if (words) words->Undo();
         while (--keyCount >= 0) {
             Keys(keyCount).GetKeyValues(record, key);
             Tree(keyCount).RemoveKey(key);
@@ -538,8 +539,8 @@ void TKarteiCursor::StoreNewRecord(bool withKeys) {
 
 // A client could send a record that refers to the blocks of another record. Throws unless each BLOB
 // has its old blocks or none.
-static void KeepToOwnBlocks(const TKarteiCursor& cursor, const std::uint8_t* stored,
-                            std::uint8_t* record) {
+static void ValidateBlobSlots(const TKarteiCursor& cursor, const std::uint8_t* stored,
+                              std::uint8_t* record) {
     ForEachBlobField(cursor, [&](const TKarteiFieldDefinition& field) {
         const TBlobSlot storedSlot = LoadSlot(field, stored);
         TBlobSlot slot = LoadSlot(field, record);
@@ -559,7 +560,7 @@ static void KeepToOwnBlocks(const TKarteiCursor& cursor, const std::uint8_t* sto
 void TKarteiCursor::StoreChangedRecord(int number) {
     std::uint8_t* const record = FScratchRecord->Buffer();
     TKarteiHeld<TKarteiRecord> stored(Data().GetRecord(nullptr, number));
-    if (Session().ServesClient()) KeepToOwnBlocks(*this, stored->Buffer(), record);
+    if (Session().ServesClient()) ValidateBlobSlots(*this, stored->Buffer(), record);
     TKarteiKey oldKey;
     TKarteiKey newKey;
     const auto keyDiffers = [&](int pos) {
@@ -570,8 +571,8 @@ void TKarteiCursor::StoreChangedRecord(int number) {
     const int lastAutoIncID = Data().GetLastAutoIncID();
     int indexesDone = 0;
     TKarteiTextIndex::TChange words(TextIndex(), stored->Buffer(), record, number);
-    auto undoWrite = TakeBackOnFailure([&] {
-        words.TakeBack();
+    auto undoWrite = UndoOnFailure([&] {
+        words.Undo();
         Data().SetLastAutoIncID(lastAutoIncID);
         stored->CopyBuffer(CurrentRecordBuffer());
         while (--indexesDone >= 0)
@@ -580,7 +581,7 @@ void TKarteiCursor::StoreChangedRecord(int number) {
     });
     stored->CopyBuffer(record);
     if (SuppressRecordIDs) SetRecordID(record, true);
-    if (FHasAutoIncFields) CountOnFromRaised(record);
+    if (FHasAutoIncFields) UpdateLastAutoIncID(record);
 
     bool indexChanged = false;
     for (; indexesDone <= IndexCount(); indexesDone++) {
@@ -600,8 +601,8 @@ void TKarteiCursor::RemoveRecordAndKeys(TKarteiRecord& record, int count) {
     TKarteiKey key;
     int indexesDone = 0;
     TKarteiTextIndex::TChange words(TextIndex(), record.Buffer(), nullptr, record.Number());
-    auto undoWrite = TakeBackOnFailure([&] {
-        words.TakeBack();
+    auto undoWrite = UndoOnFailure([&] {
+        words.Undo();
         while (--indexesDone >= 0) {
             Keys(indexesDone).GetKeyValues(record.Buffer(), key);
             Tree(indexesDone).AddKey(key, record.Number());

@@ -80,11 +80,11 @@ bool TKarteiCursor::HasActiveCallbackFilter() const {
 }
 
 int TKarteiCursor::AddFilter(std::unique_ptr<TKarteiFilter> filter) {
-    return KeepFilter(std::move(filter));
+    return RegisterFilter(std::move(filter));
 }
 
 // Filters that start from the results of other filters come last.
-int TKarteiCursor::KeepFilter(std::unique_ptr<TKarteiFilter> filter) {
+int TKarteiCursor::RegisterFilter(std::unique_ptr<TKarteiFilter> filter) {
     if (FFilters.size() == MaxFilterCount) RaiseTableError(KARTEI_INTERNALLIMIT);
     TKarteiFilter& added = FFilterHandles.AddObject(std::move(filter));
     const auto place =
@@ -130,16 +130,16 @@ void TKarteiCursor::ActivateFilter(int filterHandle) {
     const bool isChanged = filterHandle != 0 && filters.front()->IsActive;
     TKarteiScopeGuard deactivate([&] {
         for (TKarteiFilter* filter : filters) filter->IsActive = false;
-        SetsChanged();
+        UpdateShownRecords();
     });
     for (TKarteiFilter* filter : filters)
         if (!std::exchange(filter->IsActive, true)) filter->Reset(); // its caches are outdated
     UpdateFiltersInEffect();
     const std::uint32_t start = SysTickCount();
     UpdateFilterBitmaps(filters);
-    if (isChanged) UpdateFiltersBehind(filters.front());
+    if (isChanged) UpdateDependentFilters(filters.front());
     FFilterExecutionTime = TickDifference(start, SysTickCount()) / 1000.0;
-    SetsChanged();
+    UpdateShownRecords();
     deactivate.Dismiss();
     read.Run();
 }
@@ -147,12 +147,12 @@ void TKarteiCursor::ActivateFilter(int filterHandle) {
 void TKarteiCursor::DeactivateFilter(int filterHandle) {
     const std::vector<TKarteiFilter*> filters = FiltersOf(filterHandle);
     for (TKarteiFilter* filter : filters) filter->IsActive = false;
-    FiltersRemoved();
+    RefreshAfterFilterRemoval();
 }
 
 void TKarteiCursor::DropFilter(int filterHandle) {
     for (const TKarteiFilter* filter : FiltersOf(filterHandle)) RemoveFilter(*filter);
-    FiltersRemoved();
+    RefreshAfterFilterRemoval();
 }
 
 void TKarteiCursor::RemoveFilter(const TKarteiFilter& filter) {
@@ -162,7 +162,7 @@ void TKarteiCursor::RemoveFilter(const TKarteiFilter& filter) {
 
 // Rebuilds the sets of filters that started from the result of changedFilter. If changedFilter is
 // null, rebuilds the sets of all filters that started from results of others.
-void TKarteiCursor::UpdateFiltersBehind(const TKarteiFilter* changedFilter) {
+void TKarteiCursor::UpdateDependentFilters(const TKarteiFilter* changedFilter) {
     const auto changed = std::find(FFilters.begin(), FFilters.end(), changedFilter);
     std::vector<TKarteiFilter*> builtOnOthers;
     std::copy_if(changed == FFilters.end() ? FFilters.begin() : changed + 1, FFilters.end(),
@@ -172,15 +172,15 @@ void TKarteiCursor::UpdateFiltersBehind(const TKarteiFilter* changedFilter) {
     UpdateFilterBitmaps(builtOnOthers);
 }
 
-void TKarteiCursor::FiltersRemoved() {
+void TKarteiCursor::RefreshAfterFilterRemoval() {
     auto read = ReadAccess();
     UpdateFiltersInEffect();
-    UpdateFiltersBehind(nullptr);
-    SetsChanged();
+    UpdateDependentFilters(nullptr);
+    UpdateShownRecords();
     read.Run();
 }
 
-void TKarteiCursor::SetsChanged() {
+void TKarteiCursor::UpdateShownRecords() {
     UpdateFiltersInEffect();
     CalcRangeBounds();
     CombineFilterBitmaps();
@@ -266,7 +266,7 @@ void TKarteiCursor::BuildFilterKeys() {
     FFilterKeys.Sort(Keys());
 }
 
-void TKarteiCursor::FindFilterKeyPos() {
+void TKarteiCursor::UpdateFilterKeyPos() {
     if (FilterKeysInUse()) FFilterKeys.FindFilterKey(Keys(), FCurrentKey, FFilterKeyPos);
 }
 
@@ -350,14 +350,15 @@ void TKarteiCursor::EvaluateFilterRecords(TKarteiSparseBitmap& bitmap, bool with
     std::vector<std::uint8_t> record(RecordSize());
     int count = 0;
     for (int number = 0; bitmap.NextBitSet(number);) {
-        if (!PassesNow(number, record.data(), passes)) bitmap.ClearBit(number);
+        if (!ReadAndTestRecord(number, record.data(), passes)) bitmap.ClearBit(number);
         if (++count % part == 0 && !Session().StrictChangeDetection)
             FTableManager->ReadUnlockTable();
     }
     read.Run();
 }
 
-bool TKarteiCursor::PassesNow(int recordNumber, std::uint8_t* record, const TPasses& passes) {
+bool TKarteiCursor::ReadAndTestRecord(int recordNumber, std::uint8_t* record,
+                                      const TPasses& passes) {
     try {
         ReadRecordInto(recordNumber, record, dirForward);
         if (RecordHeader(record).Status == rsDeleted) return false;

@@ -47,7 +47,7 @@ TKarteiHeld<TKarteiRecord> TKarteiCursor::GetTableRecord(int recordNumber,
 bool TKarteiCursor::CopyTableRecord(int recordNumber, std::uint8_t* record,
                                     TKarteiDirection readAhead) {
     CheckLocal();
-    if (Data().CopyRecord(recordNumber, record)) {
+    if (Data().CopyRecordIfCached(recordNumber, record)) {
         if (*record != rsDeleted && !CachedUpdates)
             StoreValue<std::int32_t>(record + 1, recordNumber);
         return true;
@@ -136,18 +136,18 @@ bool TKarteiCursor::LacksKeys() {
            Walk([](TKarteiIndexTree& tree) { return tree.KeyCount(); }) < TotalRecordCount();
 }
 
-void TKarteiCursor::FinishInserts() {
+void TKarteiCursor::FinishCrashedInserts() {
     const auto isSound = [&] { return Data().GetSize() <= Data().FileSize() && !LacksKeys(); };
     if (ReadOnly || InTransaction() || isSound()) return;
     ReadLockTableForChanges(); // now no other user is inserting
     if (isSound()) return;
     try {
         auto write = WriteAccess();
-        TKarteiScopeGuard discardChanges([&] { FTableManager->ForgetChanges(); });
+        TKarteiScopeGuard discardChanges([&] { FTableManager->DiscardChanges(); });
         for (const auto& unfinished : Data().ReadUnfinishedRecords()) {
             TKarteiHeld<TKarteiRecord> record(Data().GetRecord(nullptr, PhysicalRecordsUsed() + 1));
             record->CopyBuffer(unfinished->Buffer());
-            FinishInsert(*record);
+            FinishCrashedInsert(*record);
         }
         if (LacksKeys()) AddMissingKeys();
         FlushBuffers(false, false, false, false, false);
@@ -162,20 +162,20 @@ void TKarteiCursor::FinishInserts() {
 
 // Completes an insert that was reusing the slot of a deleted record. This slot is still the first
 // one in the list of free slots. The rest of the list is lost.
-void TKarteiCursor::FinishInsertInFreeSlot() {
+void TKarteiCursor::FinishCrashedInsertInFreeSlot() {
     const int number = Data().GetNextFreeRecordNumber();
     if (!NeedsLocks() || InTransaction() || number > PhysicalRecordsUsed()) return;
     TKarteiHeld<TKarteiRecord> record(Data().GetRecord(nullptr, number));
     if (!Data().IsUnfinished(*record)) return;
-    TKarteiScopeGuard discardChanges([&] { FTableManager->ForgetChanges(); });
+    TKarteiScopeGuard discardChanges([&] { FTableManager->DiscardChanges(); });
     Data().SetNextFreeRecordNumber(0);
-    FinishInsert(*record);
+    FinishCrashedInsert(*record);
     record.reset();
     FlushBuffers(false, false, false, false, false);
     discardChanges.Dismiss();
 }
 
-void TKarteiCursor::FinishInsert(TKarteiRecord& record) {
+void TKarteiCursor::FinishCrashedInsert(TKarteiRecord& record) {
     record.SetOriginalNumber(record.Number());
     if (BlobFieldCount() > 0) DropUnfinishedBlobs(record.Buffer());
     SetRecordID(record.Buffer(), true);

@@ -19,7 +19,7 @@ void TKarteiCursor::CreateFiles(const TKarteiTableDefinition& definition, bool l
     TKarteiScopeGuard close(
         [&] { FDatabaseManager.CloseTable(*std::exchange(FTableManager, nullptr), true); });
     TKarteiTextSettings textSettings;
-    textSettings.Take(definition);
+    textSettings.ApplyDefinition(definition);
     textSettings.Store(Index());
     close.Dismiss();
     if (leaveOpen)
@@ -80,9 +80,9 @@ void TKarteiCursor::VisitShownRecords(const std::function<void(int recordNumber)
     // Throws if the index is damaged and misses records or leads in a circle.
     int count = 0;
     TKarteiIndexTree tree(Index(), Keys());
-    TKarteiIndexPlace place = FindPassing(tree, nullptr, dirForward);
+    TKarteiIndexPlace place = FindShownRecord(tree, nullptr, dirForward);
     for (bool found = bool(place); found;
-         found = tree.Next(place) && StepToPassing(tree, place, dirForward)) {
+         found = tree.Next(place) && StepToShownRecord(tree, place, dirForward)) {
         if (++count > PhysicalRecordsUsed()) Index().RaiseCorruptError();
         visit(place.RecordNumber());
     }

@@ -101,7 +101,7 @@ int TKarteiIndexKeys::GetSortBytes(const std::uint8_t* key, std::span<std::uint8
     return static_cast<int>(length);
 }
 
-int TKarteiIndexKeys::CompareLength(int fieldCount, int partialLength) const {
+int TKarteiIndexKeys::KeyPrefixLength(int fieldCount, int partialLength) const {
     int length = 0;
     const int whole = std::min(fieldCount, KeyFieldCount());
     for (int i = 0; i < whole; i++) length += FFields[i].KeySize;

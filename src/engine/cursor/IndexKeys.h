@@ -54,7 +54,7 @@ public:
 
     // Returns the size of the first fieldCount fields in a key, plus partialLength characters of
     // the next.
-    int CompareLength(int fieldCount, int partialLength = 0) const;
+    int KeyPrefixLength(int fieldCount, int partialLength = 0) const;
 
     // Fill up a search key of which only the first `length` bytes are set. It then comes before or
     // after all keys that begin with these bytes.

@@ -232,7 +232,7 @@ TKarteiIndexTree::TPath TKarteiIndexTree::PathTo(const std::uint8_t* key) {
     return path;
 }
 
-void TKarteiIndexTree::CountKey(TPath& path, int difference) {
+void TKarteiIndexTree::AdjustKeyCounts(TPath& path, int difference) {
     for (TLevel& level : path)
         level.Page->SetLowerKeyCount(level.Entry,
                                      level.Page->GetLowerKeyCount(level.Entry) + difference);
@@ -267,7 +267,7 @@ void TKarteiIndexTree::AddKey(const std::uint8_t* key, int recordNumber) {
         FFile.RaiseCorruptError();
     InsertLeafKey(*leaf.Page, leaf.Entry, key, recordNumber);
     if (!leaf.Page->PageDataOverflowed()) {
-        CountKey(path, 1);
+        AdjustKeyCounts(path, 1);
         return UpdateParentKey(path, int(path.size()) - 1);
     }
     TKarteiHeld<TKarteiPage> newRoot;
@@ -278,7 +278,7 @@ void TKarteiIndexTree::AddKey(const std::uint8_t* key, int recordNumber) {
     });
     HoldPagesForSplit(path, newRoot);
     removeAgain.Dismiss();
-    CountKey(path, 1);
+    AdjustKeyCounts(path, 1);
     UpdateParentKey(path, int(path.size()) - 1);
     SplitPages(path, newRoot.get());
 }
@@ -378,8 +378,8 @@ void TKarteiIndexTree::RemoveKey(const std::uint8_t* key) {
         HoldPagesForSplit(path, newRoot);
         addAgain.Dismiss();
     }
-    CountKey(path, -1);
-    FollowRemoval(path, int(path.size()) - 1);
+    AdjustKeyCounts(path, -1);
+    AdjustParentsAfterRemoval(path, int(path.size()) - 1);
     if (leaf.New)
         SplitPages(path, newRoot.get());
     else
@@ -402,15 +402,15 @@ void TKarteiIndexTree::HoldPagesForRemoval(TPath& path) {
 
 void TKarteiIndexTree::RemoveEntry(TPath& path, int level) {
     path[level].Page->DeleteKey(path[level].Entry);
-    FollowRemoval(path, level);
+    AdjustParentsAfterRemoval(path, level);
 }
 
-void TKarteiIndexTree::FollowRemoval(TPath& path, int level) {
+void TKarteiIndexTree::AdjustParentsAfterRemoval(TPath& path, int level) {
     TKarteiPage& page = *path[level].Page;
     if (page.NumberOfKeys() == 0) return RemovePage(path, level);
     UpdateParentKey(path, level);
     if (level > 0 && !page.IsLeaf() && BecomesTooSmall(page, page.NumberOfKeys()))
-        FillPage(path, level);
+        MergeOrBalancePage(path, level);
 }
 
 // Removes an empty page from its chain and its parent.
@@ -427,7 +427,7 @@ void TKarteiIndexTree::RemovePage(TPath& path, int level) {
 
 // An inner page that is less than half full moves its entries to a neighbour under the same parent.
 // If they don't fit there, the two pages share all entries equally.
-void TKarteiIndexTree::FillPage(TPath& path, int level) {
+void TKarteiIndexTree::MergeOrBalancePage(TPath& path, int level) {
     TKarteiPage& page = *path[level].Page;
     TKarteiPage& parent = *path[level - 1].Page;
     const int entry = path[level - 1].Entry;

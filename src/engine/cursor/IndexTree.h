@@ -87,7 +87,7 @@ private:
     TKarteiHeld<TKarteiPage> GetNeighbour(const TKarteiPage& page, TKarteiDirection direction);
 
     TPath PathTo(const std::uint8_t* key);
-    void CountKey(TPath& path, int difference);
+    void AdjustKeyCounts(TPath& path, int difference);
     void UpdateParentKey(TPath& path, int level);
     void SetRoot(const TKarteiPage* page);
     static void MoveEntries(TKarteiPage& from, int first, int count, TKarteiPage& to, int after);
@@ -102,9 +102,9 @@ private:
 
     void HoldPagesForRemoval(TPath& path);
     void RemoveEntry(TPath& path, int level); // of an inner page
-    void FollowRemoval(TPath& path, int level);
+    void AdjustParentsAfterRemoval(TPath& path, int level);
     void RemovePage(TPath& path, int level);
-    void FillPage(TPath& path, int level);
+    void MergeOrBalancePage(TPath& path, int level);
     void ShortenRoot(TPath& path);
 
     TKarteiIndexFile& FFile;

@@ -9,7 +9,7 @@
 namespace kartei {
 
 // The minimum of FMaxBytes: room for some of the longest keys.
-static const std::size_t LeastBytes = 32 << 10;
+static const std::size_t MinBytes = 32 << 10;
 static const std::size_t LongestPiece = 64 << 10;
 static const int CipherBlockSize = 8; // a shorter rest would stay unencrypted
 
@@ -28,7 +28,7 @@ struct TPlace {
 // An in-memory table must not write its keys to a file.
 static std::size_t MaxBytes(const TKarteiDatabaseManager& database) {
     if (database.InMemory()) return INT32_MAX;
-    return std::max<std::int64_t>(database.Engine().MaxIndexBufferSize, LeastBytes);
+    return std::max<std::int64_t>(database.Engine().MaxIndexBufferSize, MinBytes);
 }
 
 TKarteiKeySorter::TKarteiKeySorter(TKarteiTableManager& table, const TKarteiIndexKeys& keys)

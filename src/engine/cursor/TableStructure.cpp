@@ -136,7 +136,7 @@ static int KeyFieldSize(int fieldNum, const TKarteiFieldDefinition* field) {
     return field ? 1 + KeyDataSize(*field) : 0;
 }
 
-static int CheckKeyFields(const TKarteiCursor& cursor, const TKarteiIndexDefinition& index,
+static int ComputeKeySize(const TKarteiCursor& cursor, const TKarteiIndexDefinition& index,
                           const std::vector<TKarteiFieldDefinition>& fields,
                           std::string_view indexName) {
     const int count = CountKeyFields(index);
@@ -163,7 +163,7 @@ static void CompletePrimaryIndex(TKarteiIndexDefinition& index) {
 
 static void CompleteIndex(const TKarteiCursor& cursor, const TKarteiTableDefinition& definition,
                           TKarteiIndexDefinition& index, std::string_view indexName) {
-    const int keySize = CheckKeyFields(cursor, index, definition.Fields, indexName);
+    const int keySize = ComputeKeySize(cursor, index, definition.Fields, indexName);
     const int maxKeySize = std::min(MaxKeySize, (definition.IndexPageSize - PageHeaderSize) / 3);
     if (keySize < 1 || keySize > maxKeySize) RaiseForIndex(cursor, KARTEI_INVALIDKEY, indexName);
     index.KeyFieldCount = static_cast<std::uint8_t>(CountKeyFields(index));

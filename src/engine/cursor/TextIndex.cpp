@@ -246,7 +246,7 @@ bool TKarteiTextIndex::TChange::Apply() {
     return !FRemoved.empty() || !FAdded.empty();
 }
 
-void TKarteiTextIndex::TChange::TakeBack() {
+void TKarteiTextIndex::TChange::Undo() {
     while (FAddedCount > 0) FCursor.Tree(TextIndexPos).RemoveKey(FAdded[--FAddedCount].data());
     while (FRemovedCount > 0)
         FCursor.Tree(TextIndexPos).AddKey(FRemoved[--FRemovedCount].data(), FRecordNumber);

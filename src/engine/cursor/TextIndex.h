@@ -44,7 +44,7 @@ public:
         TChange(TKarteiTextIndex& index, const std::uint8_t* oldRecord, const std::uint8_t* record,
                 int recordNumber);
         bool Apply();    // false when there is nothing to change
-        void TakeBack(); // undoes what Apply has done so far
+        void Undo();     // undoes what Apply has done so far
 
     private:
         TKarteiCursor& FCursor;

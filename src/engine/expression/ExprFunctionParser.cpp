@@ -118,15 +118,15 @@ void TKarteiExprParser::ParseArgument(TKarteiExprToken& token, char kind,
         return AddArgument(token, std::move(blank));
     }
     case 'w':
-        return ParsePartWord(token);
+        return ParseQualifier(token);
     default:
         ParseDataTypeExpression(token, options);
     }
 }
 
-void TKarteiExprParser::ParsePartWord(TKarteiExprToken& token) {
+void TKarteiExprParser::ParseQualifier(TKarteiExprToken& token) {
     TKarteiExprOperator first = eoNOTDEFINED;
-    const auto words = ExprPartWords(token.TokenOperator, first);
+    const auto words = ExprQualifiers(token.TokenOperator, first);
     const auto word = std::find_if(words.begin(), words.end(),
                                    [&](const char* text) { return CheckTokenSymbol(text); });
     if (word == words.end()) ExpectedExpressionError(JoinChoices(words));

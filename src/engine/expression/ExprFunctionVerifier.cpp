@@ -67,8 +67,8 @@ const struct {
 };
 
 // If the source is any kind of BLOB, the result is a memo.
-void TakeTextType(TKarteiExprToken& token, const TKarteiExprToken& source) {
-    token.SetTypeOf(source);
+void CopyTextType(TKarteiExprToken& token, const TKarteiExprToken& source) {
+    token.CopyTypeFrom(source);
     if (token.DataType == dtBlob) token.SubType = subMemo;
 }
 
@@ -84,7 +84,7 @@ void TKarteiExprVerifier::VerifyFunction(TKarteiExprToken& token, const TOptions
         return VerifyCustomFunction(token, options);
     case eoCASE:
         VerifyArguments(token, options);
-        return token.SetTypeOf(*arguments[1]);
+        return token.CopyTypeFrom(*arguments[1]);
     case eoCASEOPTION:
         VerifyArguments(token, options);
         for (const auto& argument : arguments) {
@@ -93,21 +93,21 @@ void TKarteiExprVerifier::VerifyFunction(TKarteiExprToken& token, const TOptions
         return;
     case eoCASERESULT:
         VerifyArguments(token, options);
-        return VerifyFamily(token, 0, "CASE..THEN", options);
+        return VerifyCompatibleArguments(token, 0, "CASE..THEN", options);
     case eoIF:
         VerifyArguments(token, options);
         CheckFamily(*arguments[0], tfBoolean, options.AllowUnknownTypes);
-        return VerifyFamily(token, 1, "IF", options);
+        return VerifyCompatibleArguments(token, 1, "IF", options);
     case eoIFNULL:
         VerifyArguments(token, options);
-        return VerifyFamily(token, 1, "IFNULL", options);
+        return VerifyCompatibleArguments(token, 1, "IFNULL", options);
     case eoCOALESCE:
         VerifyArguments(token, options);
-        return VerifyFamily(token, 0, "COALESCE", options);
+        return VerifyCompatibleArguments(token, 0, "COALESCE", options);
     case eoNULLIF:
         arguments.resize(2); // removes the work token of an earlier verification
         VerifyArguments(token, options);
-        VerifyFamily(token, 0, "NULLIF", options);
+        VerifyCompatibleArguments(token, 0, "NULLIF", options);
         arguments.push_back(std::make_unique<TKarteiExprToken>());
         return arguments[2]->SetType(dtBoolean, subNone, sizeof(std::uint16_t));
     case eoMOD:
@@ -132,7 +132,7 @@ void TKarteiExprVerifier::VerifySimpleFunction(TKarteiExprToken& token, const TO
     if (rule->Result < SameAs) {
         token.SetType(rule->Result, subNone, MaxDataSize(rule->Result, subNone));
     } else {
-        TakeTextType(token, *arguments[static_cast<std::size_t>(rule->Result - SameAs)]);
+        CopyTextType(token, *arguments[static_cast<std::size_t>(rule->Result - SameAs)]);
     }
 
     switch (token.TokenOperator) {
@@ -204,7 +204,7 @@ void TKarteiExprVerifier::VerifyAggregate(TKarteiExprToken& token, const TOption
     case eoMAX:
         CheckFamily(value, tfStringNumericDateTime, options.AllowUnknownTypes);
         if (value.DataType == dtUnknown) return setResult(dtFloat);
-        token.SetTypeOf(value);
+        token.CopyTypeFrom(value);
         if (token.SubType == subAutoInc) token.SubType = subNone;
         return;
     default: // SUM, RUNSUM, AVG
@@ -213,7 +213,7 @@ void TKarteiExprVerifier::VerifyAggregate(TKarteiExprToken& token, const TOption
         if (value.DataType == dtUnknown) return setResult(dtFloat);
         if (value.DataType == dtSmallInt || value.DataType == dtWord) return setResult(dtInteger);
         if (value.DataType == dtInteger) return setResult(dtLargeInt);
-        return token.SetTypeOf(value);
+        return token.CopyTypeFrom(value);
     }
 }
 
@@ -244,8 +244,9 @@ void TKarteiExprVerifier::VerifyCustomFunction(TKarteiExprToken& token, const TO
     }
 }
 
-void TKarteiExprVerifier::VerifyFamily(TKarteiExprToken& token, std::size_t first, const char* name,
-                                       const TOptions& options) const {
+void TKarteiExprVerifier::VerifyCompatibleArguments(TKarteiExprToken& token, std::size_t first,
+                                                    const char* name,
+                                                    const TOptions& options) const {
     auto& arguments = token.ArgumentExpTokens;
     const auto begin = arguments.begin() + static_cast<std::ptrdiff_t>(first);
     if (std::all_of(begin, arguments.end(), [](const auto& argument) {
@@ -261,11 +262,11 @@ void TKarteiExprVerifier::VerifyFamily(TKarteiExprToken& token, std::size_t firs
         VerifyDateTimeLiteral(later, earlier);
         CheckArgumentTypes(earlier, later, true, options.SetupParameters);
     }
-    token.SetTypeOf(**begin);
+    token.CopyTypeFrom(**begin);
     for (auto argument = begin; argument != arguments.end(); ++argument) {
         if ((*argument)->DataSize() > token.DataSize() ||
             (*argument)->DataDecimals > token.DataDecimals) {
-            token.SetTypeOf(**argument);
+            token.CopyTypeFrom(**argument);
         }
     }
 }

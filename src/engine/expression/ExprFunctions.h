@@ -16,7 +16,7 @@ struct TKarteiExprFunction {
     // - a: a sum, without comparisons; c: a sum or "*"; p: a single operand
     // - e: an expression; x: an expression in which LIKE, IN and the like are always allowed
     // - b: a blank as an argument, which isn't written in the call
-    // - w: one of the function's ExprPartWords; t: a data type
+    // - w: one of the function's ExprQualifiers; t: a data type
     // - a word in capital letters: separates two arguments; a comma is allowed as well
     // - "[": what follows is optional; "...": any number of further expressions
     //
@@ -30,7 +30,7 @@ const TKarteiExprFunction* FindExprFunction(std::string_view word); // null when
 
 // Returns the words that can follow TRIM( or EXTRACT(, in the order of their operators, and sets
 // `first` to the first operator. Returns nothing for other operators.
-std::span<const char* const> ExprPartWords(TKarteiExprOperator op, TKarteiExprOperator& first);
+std::span<const char* const> ExprQualifiers(TKarteiExprOperator op, TKarteiExprOperator& first);
 
 // Returns eoSUM for "SUM", and eoNOTDEFINED for names that aren't aggregates.
 TKarteiExprOperator AggregateNameToOperator(std::string_view name);

@@ -287,7 +287,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseExpression5(TKarteiParseOptions opti
             ErrorIfNotToken('|');
             token->TokenLiteral = SaveTokenLiteralString();
         }
-        token->SetTypeOf(*tree);
+        token->CopyTypeFrom(*tree);
         tree = ParseRightOperand(std::move(token), std::move(tree),
                                  &TKarteiExprParser::ParseExpression6, options);
     }
@@ -303,7 +303,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseExpression6(TKarteiParseOptions opti
                                                                  : eoNOTDEFINED;
         if (op == eoNOTDEFINED) return tree;
         TKarteiExprTokenPtr token = NewToken(etBINARY, op);
-        token->SetTypeOf(*tree);
+        token->CopyTypeFrom(*tree);
         tree = ParseRightOperand(std::move(token), std::move(tree),
                                  &TKarteiExprParser::ParseExpression7, options);
     }
@@ -315,7 +315,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseExpression7(TKarteiParseOptions opti
     NextToken();
     token->LeftExpToken = ParseExpression8(options & ~pmAllowAllFields);
     token->TokenLiteral += token->LeftExpToken->TokenLiteral;
-    token->SetTypeOf(*token->LeftExpToken);
+    token->CopyTypeFrom(*token->LeftExpToken);
     CheckHeight(*token, *token->LeftExpToken);
     return token;
 }

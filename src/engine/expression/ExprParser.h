@@ -97,7 +97,7 @@ private:
     void ParseArguments(TKarteiExprToken& token, std::string_view form,
                         TKarteiParseOptions options);
     void ParseArgument(TKarteiExprToken& token, char kind, TKarteiParseOptions options);
-    void ParsePartWord(TKarteiExprToken& token);
+    void ParseQualifier(TKarteiExprToken& token);
     void ParseOptionalArguments(TKarteiExprToken& token, TKarteiParseOptions options);
     void ParseCase(TKarteiExprToken& token, TKarteiParseOptions options);
     TKarteiExprTokenPtr ParseCaseTest(const TKarteiExprToken* value, TKarteiParseOptions options);

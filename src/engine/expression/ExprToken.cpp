@@ -57,7 +57,7 @@ void TKarteiExprToken::SetType(int dataType, int subType, std::int64_t dataSize)
     SetDataSize(dataSize);
 }
 
-void TKarteiExprToken::SetTypeOf(const TKarteiExprToken& source) {
+void TKarteiExprToken::CopyTypeFrom(const TKarteiExprToken& source) {
     SetType(source.DataType, source.SubType, source.FDataSize);
     DataDecimals = source.DataDecimals;
 }

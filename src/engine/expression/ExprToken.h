@@ -126,7 +126,7 @@ public:
 
     // Sets type and size together; decimals become 0.
     void SetType(int dataType, int subType, std::int64_t dataSize);
-    void SetTypeOf(const TKarteiExprToken& source); // also its size and decimals
+    void CopyTypeFrom(const TKarteiExprToken& source); // also its size and decimals
 
     // Returns null if there is no such argument.
     TKarteiExprToken* GetArgumentExpToken(std::size_t index) const {

@@ -186,9 +186,9 @@ std::string PredicateText(const TKarteiExprToken& token) {
 }
 
 // Returns the word that distinguishes functions with the same name: TRIM(LEADING …), TRIM(BOTH …).
-const char* PartWord(TKarteiExprOperator op) {
+const char* QualifierOf(TKarteiExprOperator op) {
     TKarteiExprOperator first = eoNOTDEFINED;
-    const auto words = ExprPartWords(op, first);
+    const auto words = ExprQualifiers(op, first);
     return words.empty() ? nullptr : words[static_cast<std::size_t>(op - first)];
 }
 
@@ -199,7 +199,7 @@ std::string FunctionText(const TKarteiExprToken& token) {
                 FieldTypeText(token.DataType, token.SubType, token.DataSize(), token.DataDecimals);
         return text + ")";
     }
-    if (const char* word = PartWord(token.TokenOperator)) {
+    if (const char* word = QualifierOf(token.TokenOperator)) {
         text += word;
         text += token.TokenOperator <= eoTRIMBOTH ? " " : ",";
     }

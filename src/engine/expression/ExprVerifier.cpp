@@ -38,7 +38,7 @@ bool CanBeCondition(const TKarteiExprToken& token) {
             (token.TokenType == etFUNC && functions.Contains(token.TokenOperator)));
 }
 
-bool IsConditionPlace(const TKarteiExprToken* upper) {
+bool ExpectsCondition(const TKarteiExprToken* upper) {
     return !upper || upper->TokenOperator == eoNOT || upper->TokenOperator == eoAND ||
            upper->TokenOperator == eoOR;
 }
@@ -72,8 +72,8 @@ void TKarteiExprVerifier::Verify(TKarteiExprTokenPtr& token, TKarteiExprToken* u
     default:
         break;
     }
-    if (options.TransformBooleans && IsConditionPlace(upper) && CanBeCondition(*token)) {
-        CompareWithTrue(token);
+    if (options.TransformBooleans && ExpectsCondition(upper) && CanBeCondition(*token)) {
+        WrapInTrueComparison(token);
     }
 }
 
@@ -89,7 +89,7 @@ void TKarteiExprVerifier::VerifyUnary(TKarteiExprToken& token, const TOptions& o
         MakeBoolean(token);
     } else {
         CheckFamily(operand, tfNumeric, options.AllowUnknownTypes);
-        token.SetTypeOf(operand);
+        token.CopyTypeFrom(operand);
     }
 }
 
@@ -140,7 +140,7 @@ void TKarteiExprVerifier::VerifyColumn(TKarteiExprToken& token) const {
 }
 
 // Changes a column to "column = TRUE". Keeps the column's node, since others may refer to it.
-void TKarteiExprVerifier::CompareWithTrue(TKarteiExprTokenPtr& token) const {
+void TKarteiExprVerifier::WrapInTrueComparison(TKarteiExprTokenPtr& token) const {
     auto comparison = std::make_unique<TKarteiExprToken>();
     comparison->TokenLiteral = "=";
     comparison->TokenType = etBINARY;

@@ -71,7 +71,7 @@ private:
     void VerifyBinary(TKarteiExprToken& token, const TOptions& options);
     void VerifyPredicate(TKarteiExprToken& token, const TOptions& options);
     void VerifyColumn(TKarteiExprToken& token) const;
-    void CompareWithTrue(TKarteiExprTokenPtr& token) const;
+    void WrapInTrueComparison(TKarteiExprTokenPtr& token) const;
 
     void VerifyFunction(TKarteiExprToken& token, const TOptions& options);
     void VerifySimpleFunction(TKarteiExprToken& token, const TOptions& options);
@@ -82,8 +82,8 @@ private:
     void VerifyCustomFunction(TKarteiExprToken& token, const TOptions& options);
     // Checks that the types of the arguments from `first` on match. The token gets a type that can
     // hold any of them.
-    void VerifyFamily(TKarteiExprToken& token, std::size_t first, const char* name,
-                      const TOptions& options) const;
+    void VerifyCompatibleArguments(TKarteiExprToken& token, std::size_t first, const char* name,
+                                   const TOptions& options) const;
     void ReadDateTimeText(TKarteiExprToken& token) const;
 
     void CheckOperands(TKarteiExprOperator op, TKarteiExprToken& left, TKarteiExprToken& right,

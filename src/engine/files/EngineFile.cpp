@@ -31,7 +31,7 @@ TKarteiFileRegistry::TOpenMode TKarteiEngineFile::OpenMode() const {
             .Exclusive = Exclusive,
             .Temporary = Temporary,
             .Hidden = Hidden,
-            .Joins = Joins};
+            .IgnoresExclusive = IgnoresExclusive};
 }
 
 void TKarteiEngineFile::OpenFile() {
@@ -123,7 +123,7 @@ std::int64_t TKarteiEngineFile::GetSize() const {
     return size;
 }
 
-void TKarteiEngineFile::CheckReplaced() const {
+void TKarteiEngineFile::CheckNotReplaced() const {
     if (!FFile || !FFile->IsReplaced()) return;
     OSError();
     Check(KARTEI_READERR);

@@ -31,7 +31,7 @@ public:
     bool ReadOnly = false; // also true after opening if the system allows no writing
     bool Temporary = false;
     bool Hidden = false;
-    bool Joins = false; // opens the file even if this process has it open exclusively
+    bool IgnoresExclusive = false; // opens the file even if this process has it open exclusively
 
     bool IsOpen() const { return FFile != nullptr; }
     bool MarkedReadOnly() const { return FMarkedReadOnly; } // by the file's read-only attribute
@@ -61,7 +61,7 @@ public:
     std::int64_t Seek(std::int64_t position, int from = 0);
     std::int64_t GetPos() const { return FPosition; }
     std::int64_t GetSize() const;
-    void CheckReplaced() const; // throws KARTEI_READERR; see SysIsReplaced
+    void CheckNotReplaced() const; // throws KARTEI_READERR; see SysIsReplaced
 
     // Locks or unlocks a range of bytes. Never waits or throws; see TKarteiFile.
     bool LockRegion(std::int64_t offset, std::int64_t length, bool lockIt);

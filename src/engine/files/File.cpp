@@ -9,13 +9,13 @@
 namespace kartei {
 
 int TKarteiFile::Open() {
-    const int error = FUseCount == 0 ? OpenSystem() : 0;
+    const int error = FUseCount == 0 ? OpenSystemFile() : 0;
     if (!error) ++FUseCount;
     return error;
 }
 
 int TKarteiFile::CreateNew() {
-    const int error = CreateSystem();
+    const int error = CreateSystemFile();
     if (!error) ++FUseCount;
     return error;
 }
@@ -25,9 +25,9 @@ void TKarteiFile::Close() {
     {
         const std::lock_guard lock(FLockSection);
         FLocks.clear();
-        FLeftLocks.clear();
+        FLeftoverLocks.clear();
     }
-    CloseSystem();
+    CloseSystemFile();
 }
 
 bool TKarteiFile::Lock(std::int64_t offset, std::int64_t length) {
@@ -36,13 +36,13 @@ bool TKarteiFile::Lock(std::int64_t offset, std::int64_t length) {
     if (offset <= SysOpenByte && end >= SysOpenByte) return false;
 
     const std::lock_guard lock(FLockSection);
-    ReleaseLeftLocks();
-    FLocksFail = !FLeftLocks.empty();
+    ReleaseLeftoverLocks();
+    FLocksFail = !FLeftoverLocks.empty();
     if (FLocksFail) return false;
     const auto next = FLocks.lower_bound(offset);
     if (next != FLocks.end() && next->first <= end) return false;
     if (next != FLocks.begin() && std::prev(next)->second >= offset) return false;
-    if (!LockSystem(offset, length)) {
+    if (!LockSystemRange(offset, length)) {
         FLocksFail = !SysIsInUse(SysLastError());
         return false;
     }
@@ -54,18 +54,18 @@ bool TKarteiFile::Unlock(std::int64_t offset) {
     const std::lock_guard lock(FLockSection);
     const auto found = FLocks.find(offset);
     if (found == FLocks.end()) return false;
-    FLeftLocks.insert(FLocks.extract(found));
-    ReleaseLeftLocks();
+    FLeftoverLocks.insert(FLocks.extract(found));
+    ReleaseLeftoverLocks();
     return true;
 }
 
-void TKarteiFile::ReleaseLeftLocks() {
-    std::erase_if(FLeftLocks, [this](const auto& range) {
-        return UnlockSystem(range.first, range.second - range.first + 1);
+void TKarteiFile::ReleaseLeftoverLocks() {
+    std::erase_if(FLeftoverLocks, [this](const auto& range) {
+        return UnlockSystemRange(range.first, range.second - range.first + 1);
     });
 }
 
-int TKarteiMemoryFile::CreateSystem() {
+int TKarteiMemoryFile::CreateSystemFile() {
     return SetSize(0) ? 0 : KARTEI_OSENOMEM;
 }
 
@@ -103,13 +103,13 @@ bool TKarteiMemoryFile::SetSize(std::int64_t size) {
 }
 
 TKarteiPhysicalFile::~TKarteiPhysicalFile() {
-    if (FFile != InvalidSysFile) CloseSystem();
+    if (FFile != InvalidSysFile) CloseSystemFile();
 }
 
 // Opens the file for writing if possible, even if the first user only reads: later users share the
 // handle, and may want to write.
-int TKarteiPhysicalFile::OpenSystem() {
-    const int marked = SysAnswers(FFolder) ? SysFileReadOnly(FileName) : -1;
+int TKarteiPhysicalFile::OpenSystemFile() {
+    const int marked = SysFolderAnswers(FFolder) ? SysFileReadOnly(FileName) : -1;
     if (marked < 0) return OSError();
     FMarkedReadOnly = FReadOnly = marked > 0;
     if (!FReadOnly) {
@@ -123,48 +123,49 @@ int TKarteiPhysicalFile::OpenSystem() {
     return FFile == InvalidSysFile ? OSError() : 0;
 }
 
-int TKarteiPhysicalFile::CreateSystem() {
+int TKarteiPhysicalFile::CreateSystemFile() {
     FMarkedReadOnly = FReadOnly = false;
-    if (SysAnswers(FFolder)) FFile = SysCreateFile(FileName, Temporary, Hidden);
+    if (SysFolderAnswers(FFolder)) FFile = SysCreateFile(FileName, Temporary, Hidden);
     return FFile == InvalidSysFile ? OSError() : 0;
 }
 
-void TKarteiPhysicalFile::CloseSystem() {
-    FFolder.WhenThere([file = std::exchange(FFile, InvalidSysFile)] { SysCloseFile(file); });
+void TKarteiPhysicalFile::CloseSystemFile() {
+    FFolder.RunWhenAnswering([file = std::exchange(FFile, InvalidSysFile)] { SysCloseFile(file); });
 }
 
 int TKarteiPhysicalFile::Read(std::int64_t position, void* buffer, int count) {
-    return SysAnswers(FFolder) ? SysReadFile(FFile, position, buffer, count) : -1;
+    return SysFolderAnswers(FFolder) ? SysReadFile(FFile, position, buffer, count) : -1;
 }
 
 int TKarteiPhysicalFile::Write(std::int64_t position, const void* buffer, int count) {
-    return SysAnswers(FFolder) ? SysWriteFile(FFile, position, buffer, count) : -1;
+    return SysFolderAnswers(FFolder) ? SysWriteFile(FFile, position, buffer, count) : -1;
 }
 
 std::int64_t TKarteiPhysicalFile::Size() {
-    return SysAnswers(FFolder) ? SysFileSize(FFile) : -1;
+    return SysFolderAnswers(FFolder) ? SysFileSize(FFile) : -1;
 }
 
 bool TKarteiPhysicalFile::SetSize(std::int64_t size) {
-    return SysAnswers(FFolder) && SysTruncateFile(FFile, size);
+    return SysFolderAnswers(FFolder) && SysTruncateFile(FFile, size);
 }
 
 bool TKarteiPhysicalFile::Flush() {
-    return SysAnswers(FFolder) && SysFlushFile(FFile);
+    return SysFolderAnswers(FFolder) && SysFlushFile(FFile);
 }
 
-bool TKarteiPhysicalFile::LockSystem(std::int64_t offset, std::int64_t length) {
-    return SysAnswers(FFolder) && SysLockFile(FFile, offset, length);
+bool TKarteiPhysicalFile::LockSystemRange(std::int64_t offset, std::int64_t length) {
+    return SysFolderAnswers(FFolder) && SysLockFile(FFile, offset, length);
 }
 
-bool TKarteiPhysicalFile::UnlockSystem(std::int64_t offset, std::int64_t length) {
-    return SysAnswers(FFolder) && SysUnlockFile(FFile, offset, length);
+bool TKarteiPhysicalFile::UnlockSystemRange(std::int64_t offset, std::int64_t length) {
+    return SysFolderAnswers(FFolder) && SysUnlockFile(FFile, offset, length);
 }
 
 TKarteiPhysicalFile::TState TKarteiPhysicalFile::State() {
     char byte;
     if (!IsReplaced() && Read(0, &byte, 1) >= 0) return Fine;
-    const TSysFile anew = SysAnswers(FFolder) ? SysOpenFile(FileName, true, false) : InvalidSysFile;
+    const TSysFile anew =
+        SysFolderAnswers(FFolder) ? SysOpenFile(FileName, true, false) : InvalidSysFile;
     if (anew == InvalidSysFile) return Away;
     const bool isRead = SysReadFile(anew, 0, &byte, 1) >= 0;
     SysCloseFile(anew);

@@ -62,22 +62,23 @@ public:
     TKarteiCriticalSection Section;
 
 protected:
-    virtual int OpenSystem() = 0;
-    virtual int CreateSystem() = 0;
-    virtual void CloseSystem() = 0;
-    virtual bool LockSystem(std::int64_t offset, std::int64_t length) { return true; }
-    virtual bool UnlockSystem(std::int64_t offset, std::int64_t length) { return true; }
+    virtual int OpenSystemFile() = 0;
+    virtual int CreateSystemFile() = 0;
+    virtual void CloseSystemFile() = 0;
+    virtual bool LockSystemRange(std::int64_t offset, std::int64_t length) { return true; }
+    virtual bool UnlockSystemRange(std::int64_t offset, std::int64_t length) { return true; }
 
     bool FReadOnly = false;
     bool FMarkedReadOnly = false;
 
 private:
-    void ReleaseLeftLocks();
+    void ReleaseLeftoverLocks();
 
     int FUseCount = 0;
     std::mutex FLockSection;
     std::map<std::int64_t, std::int64_t> FLocks;     // first byte -> last byte
-    std::map<std::int64_t, std::int64_t> FLeftLocks; // unlocked here, but maybe not in the system
+    std::map<std::int64_t, std::int64_t>
+        FLeftoverLocks; // unlocked here, but maybe not in the system
     std::atomic<bool> FLocksFail = false;
 };
 
@@ -93,9 +94,9 @@ public:
     bool Flush() override { return true; }
 
 protected:
-    int OpenSystem() override { return 0; }
-    int CreateSystem() override;
-    void CloseSystem() override {}
+    int OpenSystemFile() override { return 0; }
+    int CreateSystemFile() override;
+    void CloseSystemFile() override {}
 
 private:
     std::vector<std::uint8_t> FContent;
@@ -122,11 +123,11 @@ public:
     TState State();
 
 protected:
-    int OpenSystem() override;
-    int CreateSystem() override;
-    void CloseSystem() override;
-    bool LockSystem(std::int64_t offset, std::int64_t length) override;
-    bool UnlockSystem(std::int64_t offset, std::int64_t length) override;
+    int OpenSystemFile() override;
+    int CreateSystemFile() override;
+    void CloseSystemFile() override;
+    bool LockSystemRange(std::int64_t offset, std::int64_t length) override;
+    bool UnlockSystemRange(std::int64_t offset, std::int64_t length) override;
 
 private:
     TFolderAnswer& FFolder = TFolderAnswer::Of(FileName);

@@ -23,7 +23,7 @@ const int LevelSize = 1;
 
 static_assert(std::endian::native == std::endian::little);
 
-const TMD5Digest& Marker() {
+const TMD5Digest& CompressionMarker() {
     static const TMD5Digest marker = [] {
         TMD5Digest digest;
         MD5String("KARTEI_COMP", digest);
@@ -84,11 +84,11 @@ TKarteiBytes ReadChunk(TKarteiEngineFile& source, const TKarteiCompression& comp
 
 // Returns whether the copy is compressed. If so, skips its marker; if not, leaves the position
 // unchanged.
-bool ReadMarker(TKarteiEngineFile& source) {
+bool SkipCompressionMarker(TKarteiEngineFile& source) {
     const std::int64_t start = source.GetPos();
     TMD5Digest marker;
     const int count = source.Read(&marker, sizeof marker, true);
-    if (count == sizeof marker && marker == Marker()) {
+    if (count == sizeof marker && marker == CompressionMarker()) {
         std::uint8_t level = 0;
         source.Read(&level, LevelSize);
         return true;
@@ -101,7 +101,7 @@ bool ReadMarker(TKarteiEngineFile& source) {
 template <class TUse>
 void ReadEmbedded(TKarteiEngineFile& source, std::int64_t totalBytes,
                   const TKarteiCompression& compression, TUse use) {
-    const bool compressed = ReadMarker(source);
+    const bool compressed = SkipCompressionMarker(source);
     for (std::int64_t done = 0; done < totalBytes;) {
         const TKarteiBytes piece =
             compressed ? ReadChunk(source, compression) : ReadPlain(source, totalBytes - done);
@@ -131,7 +131,7 @@ void TKarteiEngineFile::CopyTo(TKarteiEngineFile& target, int compression,
     TProgress progress(onCopyFile, FileName, progressPercent);
     if (compression) {
         const auto level = static_cast<std::uint8_t>(compression);
-        target.Write(&Marker(), sizeof(TMD5Digest));
+        target.Write(&CompressionMarker(), sizeof(TMD5Digest));
         target.Write(&level, LevelSize);
     }
     const std::int64_t size = GetSize();
@@ -162,7 +162,7 @@ void TKarteiEngineFile::CopyFromFile(const std::string& fromName,
     source.OpenFile();
     TProgress progress(onCopyFile, fromName, progressPercent);
     const std::int64_t size = source.GetSize();
-    const bool compressed = ReadMarker(source);
+    const bool compressed = SkipCompressionMarker(source);
     Seek(0);
     while (source.GetPos() < size) {
         WriteBytes(*this, compressed ? ReadChunk(source, FRegistry.Compression)

@@ -20,8 +20,8 @@ void SetMode(TKarteiFile& file, const TKarteiFileRegistry::TOpenMode& mode) {
     file.Hidden = mode.Hidden;
 }
 
-bool Answers(const std::string& name) {
-    return SysAnswers(TFolderAnswer::Of(name));
+bool FolderAnswers(const std::string& name) {
+    return SysFolderAnswers(TFolderAnswer::Of(name));
 }
 
 } // namespace
@@ -33,7 +33,7 @@ TKarteiFileRegistry::TFilePtr TKarteiFileRegistry::TFileList::Find(const std::st
 
 bool TKarteiFileRegistry::FileExists(const std::string& name, bool inMemory) {
     if (!inMemory) {
-        if (Answers(name) && SysFileExists(name)) return true;
+        if (FolderAnswers(name) && SysFileExists(name)) return true;
         if (SysErrorToEngineError(SysLastError()) != KARTEI_OSUNKNOWN) return false;
         OSError();
         RaiseError(KARTEI_OSUNKNOWN, {.TableName = Utf8ToAnsi(name)});
@@ -75,7 +75,7 @@ int TKarteiFileRegistry::OpenFile(const std::string& name, const TOpenMode& mode
     }
     if (found->UseCount() == 0)
         SetMode(*found, mode);
-    else if ((found->Exclusive || mode.Exclusive) && !mode.Joins)
+    else if ((found->Exclusive || mode.Exclusive) && !mode.IgnoresExclusive)
         return KARTEI_OSEACCES;
     if (const int error = found->Open()) return error;
     list.Files[FileNameKey(name)] = found;
@@ -108,7 +108,9 @@ void TKarteiFileRegistry::CloseFile(const TFilePtr& file) {
     if (list.Find(file->FileName) != file) return;
     list.Files.erase(FileNameKey(file->FileName));
     if (inMemory || !file->Temporary) return;
-    TFolderAnswer::Of(file->FileName).WhenThere([name = file->FileName] { SysDeleteFile(name); });
+    TFolderAnswer::Of(file->FileName).RunWhenAnswering([name = file->FileName] {
+        SysDeleteFile(name);
+    });
 }
 
 int TKarteiFileRegistry::RenameFile(const std::string& name, bool inMemory,
@@ -118,7 +120,7 @@ int TKarteiFileRegistry::RenameFile(const std::string& name, bool inMemory,
     const TFilePtr file = list.Find(name);
     const TFilePtr other = list.Find(newName);
     if ((other && other != file) || (file && file->UseCount() > 0)) return KARTEI_OSEACCES;
-    if (!inMemory) return Answers(name) && SysRenameFile(name, newName) ? 0 : OSError();
+    if (!inMemory) return FolderAnswers(name) && SysRenameFile(name, newName) ? 0 : OSError();
     if (!file) return KARTEI_OSENOENT;
     list.Files.erase(FileNameKey(name));
     file->FileName = TrimText(newName);
@@ -131,7 +133,7 @@ int TKarteiFileRegistry::DeleteFile(const std::string& name, bool inMemory) {
     const std::lock_guard lock(list.Section);
     const TFilePtr file = list.Find(name);
     if (file && file->UseCount() > 0) return KARTEI_OSEACCES;
-    if (!inMemory) return Answers(name) && SysDeleteFile(name) ? 0 : OSError();
+    if (!inMemory) return FolderAnswers(name) && SysDeleteFile(name) ? 0 : OSError();
     return list.Files.erase(FileNameKey(name)) > 0 ? 0 : KARTEI_OSENOENT;
 }
 

@@ -26,7 +26,7 @@ public:
         bool Exclusive = false;
         bool Temporary = false;
         bool Hidden = false;
-        bool Joins = false;
+        bool IgnoresExclusive = false;
     };
 
     TKarteiCompression Compression; // for copies; set it before using files

@@ -92,12 +92,12 @@ std::string UniqueNumber() {
     return std::to_string(std::uniform_int_distribution(first, 10 * first - 1)(random));
 }
 
-std::string StandInName(std::string_view tableName, std::size_t maxLength) {
+std::string ReplacementName(std::string_view tableName, std::size_t maxLength) {
     const std::string suffix = "~" + UniqueNumber();
     return std::string(tableName.substr(0, maxLength - suffix.size())) + suffix;
 }
 
-bool IsStandInName(std::string_view tableName) {
+bool IsReplacementName(std::string_view tableName) {
     const std::size_t mark = tableName.find_last_not_of("0123456789");
     return mark != std::string_view::npos && mark + 1 < tableName.size() && tableName[mark] == '~';
 }

@@ -30,8 +30,8 @@ bool IsMemoryDatabase(std::string_view name);
 std::string UniqueNumber();
 // Returns the name for a table that is being built and will replace another one. It ends with "~"
 // and a number.
-std::string StandInName(std::string_view tableName, std::size_t maxLength);
-bool IsStandInName(std::string_view tableName);
+std::string ReplacementName(std::string_view tableName, std::size_t maxLength);
+bool IsReplacementName(std::string_view tableName);
 
 // Returns a key that is the same for all names of a file: trimmed, with one kind of slash and in
 // one letter case.

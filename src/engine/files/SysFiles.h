@@ -58,7 +58,7 @@ bool SysIsOnNetwork(const std::string& folder);
 // Adds the access rights of the files in `models` to the file. With keepOwn, the file also keeps
 // its own rights. Changes only what the system allows this user to change. Does nothing if there
 // are no models.
-void SysTakeRights(const std::string& name, const std::vector<std::string>& models, bool keepOwn);
+void SysCopyRights(const std::string& name, const std::vector<std::string>& models, bool keepOwn);
 
 // Returns the path with the letter case that it has on disk, or unchanged if it doesn't exist.
 std::string FindPath(const std::string& path);
@@ -69,7 +69,7 @@ std::vector<std::string> ListFilePaths(const std::string& mask); // the same, wi
 
 // Returns whether the folder answers, for system calls that would hang otherwise. If not,
 // SysLastError() is a time-out.
-bool SysAnswers(TFolderAnswer& folder);
+bool SysFolderAnswers(TFolderAnswer& folder);
 
 int SysLastError(); // the calling thread's
 int SysErrorToEngineError(int systemError);

@@ -61,7 +61,7 @@ std::string FolderOf(const std::string& path) {
     return folder.empty() ? "." : folder;
 }
 
-bool AskServer(int file, const std::string& path, int flags, struct statx& info) {
+bool StatOnServer(int file, const std::string& path, int flags, struct statx& info) {
     return statx(file, path.c_str(), flags | AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &info) == 0;
 }
 
@@ -70,8 +70,8 @@ bool AskServer(int file, const std::string& path, int flags, struct statx& info)
 // only when it sees that the folder has changed. An SMB client asks again for a missing file only
 // if links aren't followed.
 bool RefreshName(const std::string& path, struct statx& info) {
-    AskServer(AT_FDCWD, FolderOf(path), 0, info);
-    return AskServer(AT_FDCWD, path, AT_SYMLINK_NOFOLLOW, info);
+    StatOnServer(AT_FDCWD, FolderOf(path), 0, info);
+    return StatOnServer(AT_FDCWD, path, AT_SYMLINK_NOFOLLOW, info);
 }
 
 void RefreshName(const std::string& path) {
@@ -142,7 +142,7 @@ bool LockOpenByte(int file, bool exclusive) {
 }
 
 // Returns false if the file was renamed, deleted or replaced before its lock was taken.
-bool HasStillName(int file, const std::string& path) {
+bool IsStillNamed(int file, const std::string& path) {
     struct statx name;
     const bool isKnown = RefreshName(path, name) && !S_ISLNK(name.stx_mode);
     struct stat opened, named;
@@ -166,7 +166,7 @@ TOpenedFile Open(const std::string& path, int access, bool exclusive) {
         if (!file || !IsPlainFile(file.Get()) || !LockOpenByte(file.Get(), exclusive)) {
             if (errno != ESTALE || attempt == MaxAttempts) return TOpenedFile();
             RefreshName(path); // another PC has deleted the file
-        } else if (HasStillName(file.Get(), path) || attempt == MaxAttempts) {
+        } else if (IsStillNamed(file.Get(), path) || attempt == MaxAttempts) {
             return file;
         }
     }
@@ -254,21 +254,21 @@ std::string FindInFolder(const std::string& folder, const std::string& name) {
     return found.empty() ? name : found;
 }
 
-std::string FindLetterCase(const std::string& wanted) {
+std::string FindPathIgnoringCase(const std::string& wanted) {
     if (wanted.empty() || access(wanted.c_str(), F_OK) == 0) return wanted;
     const std::size_t end = wanted.find_last_not_of('/') + 1;
     if (end == 0 || (errno != ENOENT && errno != ENOTDIR)) return wanted;
     const std::size_t start = wanted.rfind('/', end - 1) + 1;
-    const std::string folder = FindLetterCase(wanted.substr(0, start));
+    const std::string folder = FindPathIgnoringCase(wanted.substr(0, start));
     return folder + FindInFolder(folder, wanted.substr(start, end - start)) + wanted.substr(end);
 }
 
 // Finds a path without relying on cached names, since these may include a deleted file. Code that
 // opens the file doesn't need this: opening fails if the file was deleted.
-std::string FindFresh(const std::string& path) {
+std::string FindUncachedPath(const std::string& path) {
     const std::string wanted = BackToForwardSlashes(path);
     RefreshName(wanted);
-    return FindLetterCase(wanted);
+    return FindPathIgnoringCase(wanted);
 }
 
 const mode_t ReadAndWrite = S_IRUSR | S_IWUSR | S_IRGRP | S_IWGRP | S_IROTH | S_IWOTH;
@@ -290,7 +290,7 @@ std::optional<struct stat> RightsOf(const std::vector<std::string>& names) {
 
 std::string FindPath(const std::string& path) {
     const std::string wanted = BackToForwardSlashes(path);
-    return access(wanted.c_str(), F_OK) == 0 ? wanted : FindFresh(wanted);
+    return access(wanted.c_str(), F_OK) == 0 ? wanted : FindUncachedPath(wanted);
 }
 
 TSysFile SysOpenFile(const std::string& name, bool readOnly, bool exclusive, bool, bool) {
@@ -350,7 +350,7 @@ int SysWriteFile(TSysFile file, std::int64_t position, const void* buffer, int c
 
 std::int64_t SysFileSize(TSysFile file) {
     struct statx info;
-    if (!AskServer(static_cast<int>(file), "", AT_EMPTY_PATH, info)) return -1;
+    if (!StatOnServer(static_cast<int>(file), "", AT_EMPTY_PATH, info)) return -1;
     const auto size = static_cast<std::int64_t>(info.stx_size);
     if (!(fcntl(static_cast<int>(file), F_GETFL) & O_DIRECT)) return size;
 
@@ -392,7 +392,7 @@ bool SysIsReplaced(TSysFile file, const std::string& name) {
     if (statx(own, "", AT_EMPTY_PATH | AT_STATX_DONT_SYNC, STATX_NLINK, &info) != 0) return false;
     // Some file systems always report a link count of 0, so also check whether the file still has
     // its name.
-    return info.stx_nlink == 0 && !HasStillName(own, FindPath(name)) && !Fail(ESTALE);
+    return info.stx_nlink == 0 && !IsStillNamed(own, FindPath(name)) && !Fail(ESTALE);
 }
 
 bool SysLockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
@@ -405,13 +405,14 @@ bool SysUnlockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
 
 bool SysFileExists(const std::string& name) {
     struct stat info;
-    return stat(FindFresh(name).c_str(), &info) == 0 && (!S_ISDIR(info.st_mode) || Fail(ENOENT));
+    return stat(FindUncachedPath(name).c_str(), &info) == 0 &&
+           (!S_ISDIR(info.st_mode) || Fail(ENOENT));
 }
 
 int SysFileReadOnly(const std::string& name) {
     struct stat info;
     if (stat(BackToForwardSlashes(name).c_str(), &info) != 0 &&
-        stat(FindFresh(name).c_str(), &info) != 0)
+        stat(FindUncachedPath(name).c_str(), &info) != 0)
         return -1;
     return IsMarkedReadOnly(info) ? 1 : 0;
 }
@@ -425,7 +426,7 @@ bool SysDeleteFile(const std::string& name) {
 
 bool SysRenameFile(const std::string& name, const std::string& newName) {
     const std::string path = FindPath(name);
-    const std::string found = FindFresh(newName);
+    const std::string found = FindUncachedPath(newName);
     const TOpenedFile file = OpenAlone(path);
     if (!file) return false;
     if (found == path) { // differs at most in letter case
@@ -462,7 +463,7 @@ bool SysIsOnNetwork(const std::string& folder) {
     return ProtocolOf(FindPath(folder)) != Local;
 }
 
-void SysTakeRights(const std::string& name, const std::vector<std::string>& models, bool keepOwn) {
+void SysCopyRights(const std::string& name, const std::vector<std::string>& models, bool keepOwn) {
     const std::optional<struct stat> rights = RightsOf(models);
     if (!rights) return;
     // Refuses symbolic and hard links: with a link, another user could make this program change the
@@ -480,8 +481,8 @@ void SysTakeRights(const std::string& name, const std::vector<std::string>& mode
     if (owner != own.st_uid || group != own.st_gid) std::ignore = fchown(file.Get(), owner, group);
 }
 
-bool SysAnswers(TFolderAnswer& folder) {
-    return folder.Get() || Fail(ETIMEDOUT);
+bool SysFolderAnswers(TFolderAnswer& folder) {
+    return folder.Answers() || Fail(ETIMEDOUT);
 }
 
 int SysLastError() {

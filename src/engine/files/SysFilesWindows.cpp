@@ -52,7 +52,7 @@ public:
     }
 
     explicit operator bool() const { return FFile != INVALID_HANDLE_VALUE; }
-    HANDLE Get() const { return FFile; }
+    HANDLE Answers() const { return FFile; }
     TSysFile Release() {
         return reinterpret_cast<TSysFile>(std::exchange(FFile, INVALID_HANDLE_VALUE));
     }
@@ -90,7 +90,7 @@ TOpenedFile OpenOnce(const std::wstring& name, const TWish& wish) {
     const DWORD share = wish.Exclusive ? 0 : FILE_SHARE_READ | FILE_SHARE_WRITE;
     TOpenedFile file(CreateFileW(name.c_str(), wish.Access, share, nullptr, wish.Disposition,
                                  wish.Flags, nullptr));
-    return file && LockOpenByte(file.Get(), wish.Exclusive) ? std::move(file) : TOpenedFile();
+    return file && LockOpenByte(file.Answers(), wish.Exclusive) ? std::move(file) : TOpenedFile();
 }
 
 // Returns whether the file is in use only by programs that don't lock its open byte, such as virus
@@ -99,7 +99,7 @@ bool IsHeldByForeigner(const std::wstring& name) {
     for (const DWORD access : {GENERIC_READ | GENERIC_WRITE, GENERIC_READ}) {
         const TOpenedFile file(
             CreateFileW(name.c_str(), access, ShareAll, nullptr, OPEN_EXISTING, 0, nullptr));
-        if (file) return LockOpenByte(file.Get(), true);
+        if (file) return LockOpenByte(file.Answers(), true);
     }
     return false;
 }
@@ -112,7 +112,7 @@ bool HasStillName(HANDLE file, const std::wstring& name) {
     BY_HANDLE_FILE_INFORMATION opened, named;
     if (!again) return GetLastError() != ERROR_FILE_NOT_FOUND;
     return !GetFileInformationByHandle(file, &opened) ||
-           !GetFileInformationByHandle(again.Get(), &named) ||
+           !GetFileInformationByHandle(again.Answers(), &named) ||
            (opened.nFileIndexLow == named.nFileIndexLow &&
             opened.nFileIndexHigh == named.nFileIndexHigh);
 }
@@ -123,7 +123,7 @@ TOpenedFile Open(const std::string& path, const TWish& wish) {
     for (int attempt = 1;; ++attempt) {
         TOpenedFile file = OpenOnce(name, wish);
         if (file) {
-            if (!isOnNetwork || attempt >= MaxAttempts || HasStillName(file.Get(), name))
+            if (!isOnNetwork || attempt >= MaxAttempts || HasStillName(file.Answers(), name))
                 return file;
             continue;
         }
@@ -190,7 +190,7 @@ TSysFile SysCreateFile(const std::string& name, bool temporary, bool hidden) {
                                    .Exclusive = true,
                                    .Disposition = OPEN_ALWAYS,
                                    .Flags = Attributes(temporary, hidden)});
-    const auto handle = reinterpret_cast<TSysFile>(file.Get());
+    const auto handle = reinterpret_cast<TSysFile>(file.Answers());
     const bool isEmpty = file && (SysFileSize(handle) == 0 || SysTruncateFile(handle, 0));
     return isEmpty ? file.Release() : InvalidSysFile;
 }
@@ -283,7 +283,8 @@ std::vector<std::string> SysFileNames(const std::string& folder) {
 bool SysDeleteFile(const std::string& name) {
     const TOpenedFile file = OpenAlone(name);
     FILE_DISPOSITION_INFO info = {TRUE};
-    return file && SetFileInformationByHandle(file.Get(), FileDispositionInfo, &info, sizeof info);
+    return file &&
+           SetFileInformationByHandle(file.Answers(), FileDispositionInfo, &info, sizeof info);
 }
 
 bool SysRenameFile(const std::string& name, const std::string& newName) {
@@ -291,7 +292,7 @@ bool SysRenameFile(const std::string& name, const std::string& newName) {
     {
         const TOpenedFile file = OpenAlone(name);
         if (!file) return false;
-        if (RenameOpened(file.Get(), target)) return true;
+        if (RenameOpened(file.Answers(), target)) return true;
         if (GetLastError() != ERROR_NOT_SAME_DEVICE) return false;
     }
     return MoveFileExW(Wide(name).c_str(), target.c_str(),
@@ -313,10 +314,10 @@ bool SysIsOnNetwork(const std::string& folder) {
 }
 
 // Does nothing, since files inherit the rights of their folder.
-void SysTakeRights(const std::string&, const std::vector<std::string>&, bool) {}
+void SysCopyRights(const std::string&, const std::vector<std::string>&, bool) {}
 
-bool SysAnswers(TFolderAnswer& folder) {
-    return folder.Get() || Fail(ERROR_SEM_TIMEOUT);
+bool SysFolderAnswers(TFolderAnswer& folder) {
+    return folder.Answers() || Fail(ERROR_SEM_TIMEOUT);
 }
 
 int SysLastError() {

@@ -117,7 +117,7 @@ bool TKarteiExpressionFilter::PassesRecord(const std::uint8_t* record, int) {
 
 // Values from outside
 
-static bool TakeValue(TKarteiExprToken& constant, const TKarteiExprToken& value) {
+static bool UpdateConstant(TKarteiExprToken& constant, const TKarteiExprToken& value) {
     const bool isSame =
         constant.DataType == value.DataType && constant.IsNull == value.IsNull &&
         (value.IsNull || constant.CompareValue(value.Value.Data(), value.DataSize()));
@@ -132,7 +132,7 @@ static bool ResetTokenBitmaps(TKarteiExprToken& token, const std::uint8_t* recor
     bool changed = force;
     if (token.TokenType == etCONST && token.ParamExpToken && onField) {
         EvaluateExprTokens(*token.ParamExpToken, record, localeID, onField);
-        changed |= TakeValue(token, *token.ParamExpToken);
+        changed |= UpdateConstant(token, *token.ParamExpToken);
     }
     const auto reset = [&](const TKarteiExprTokenPtr& operand) {
         if (operand) changed |= ResetTokenBitmaps(*operand, record, onField, localeID, force);

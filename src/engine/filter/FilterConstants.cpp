@@ -93,7 +93,7 @@ int ConvertConstantToFieldType(TKarteiExprToken& constant, const TKarteiExprToke
 
     TKarteiExprToken given;
     given.CopyValue(constant);
-    constant.SetTypeOf(typeToken);
+    constant.CopyTypeFrom(typeToken);
     constant.SetDataSize(MaxDataSize(typeToken.DataType, typeToken.SubType));
     if (const auto limits = WholeLimits(constant.DataType)) {
         TKarteiExprToken whole = ConvertedTo(dtLargeInt, sizeof(std::int64_t), 0, given);

@@ -136,10 +136,10 @@ void TRating::RateByWords(TKarteiExprToken& token) const {
 }
 
 // Collects the conditions that are joined by AND, in the order in which they are tested.
-void CollectPlaces(TKarteiExprTokenPtr& token, std::vector<TKarteiExprTokenPtr*>& places) {
+void CollectAndedConditions(TKarteiExprTokenPtr& token, std::vector<TKarteiExprTokenPtr*>& places) {
     if (!IsJunction(*token, eoAND)) return places.push_back(&token);
-    CollectPlaces(token->LeftExpToken, places);
-    CollectPlaces(token->RightExpToken, places);
+    CollectAndedConditions(token->LeftExpToken, places);
+    CollectAndedConditions(token->RightExpToken, places);
 }
 
 } // namespace
@@ -152,7 +152,7 @@ TKarteiOptimizeLevel RateExpression(TKarteiCursor& cursor, TKarteiExprToken& con
 
 bool RewriteExpression(TKarteiExprTokenPtr& tree, bool useCosts) {
     std::vector<TKarteiExprTokenPtr*> places;
-    CollectPlaces(tree, places);
+    CollectAndedConditions(tree, places);
     std::vector<TKarteiExprTokenPtr> conditions;
     for (TKarteiExprTokenPtr* place : places) conditions.push_back(std::move(*place));
 

@@ -62,7 +62,7 @@ void MakeFixedCondition(TKarteiExprToken& node, bool value) {
 }
 
 // Makes the node compare only the first characters. Every text matches an empty start.
-void CompareStart(TKarteiExprToken& node, const std::string& start) {
+void ConvertToPrefixComparison(TKarteiExprToken& node, const std::string& start) {
     if (start.empty()) return MakeFixedCondition(node, node.TokenOperator == eoEQ);
     node.PartialLength = static_cast<int>(start.size());
     node.RightExpToken->SetText(start);
@@ -70,7 +70,7 @@ void CompareStart(TKarteiExprToken& node, const std::string& start) {
 
 // Corrects the operator if the constant on the right was cut to fit the column's type. No value of
 // the type lies between the original and the cut constant.
-void CorrectComparison(TKarteiExprToken& node, int difference) {
+void AdjustCutComparison(TKarteiExprToken& node, int difference) {
     if (difference == 0) return;
     switch (node.TokenOperator) {
     case eoEQ:
@@ -101,16 +101,16 @@ TKarteiExprTokenPtr NewCondition(const char* literal, TKarteiExprTokenType type,
 
 // If constants of a BETWEEN were cut, replaces it by x >= a AND x <= b. For NOT BETWEEN, puts a NOT
 // in front.
-TKarteiExprTokenPtr CorrectBetween(TKarteiExprTokenPtr between, int lowDifference,
-                                   int highDifference) {
+TKarteiExprTokenPtr AdjustCutBetween(TKarteiExprTokenPtr between, int lowDifference,
+                                     int highDifference) {
     auto& arguments = between->ArgumentExpTokens;
     TKarteiExprTokenPtr copy = CopyExprTokens(arguments[0].get());
     TKarteiExprTokenPtr low =
         NewCondition(">=", etBINARY, eoGE, std::move(copy), std::move(arguments[1]));
     TKarteiExprTokenPtr high =
         NewCondition("<=", etBINARY, eoLE, std::move(arguments[0]), std::move(arguments[2]));
-    CorrectComparison(*low, lowDifference);
-    CorrectComparison(*high, highDifference);
+    AdjustCutComparison(*low, lowDifference);
+    AdjustCutComparison(*high, highDifference);
     TKarteiExprTokenPtr both =
         NewCondition("AND", etBINARY, eoAND, std::move(low), std::move(high));
     return between->TokenOperator == eoBETWEEN
@@ -193,7 +193,7 @@ TKarteiExprTokenPtr TPreparation::PrepareComparison(TKarteiExprToken& token) con
     node->LeftExpToken = Prepare(left);
     int difference = 0;
     node->RightExpToken = PrepareOrFold(right, left, difference);
-    CorrectComparison(*node, difference);
+    AdjustCutComparison(*node, difference);
 
     const bool isEquality = node->TokenOperator == eoEQ || node->TokenOperator == eoNE;
     if (!isEquality || !IsTextConstant(*node->RightExpToken)) return node;
@@ -203,7 +203,7 @@ TKarteiExprTokenPtr TPreparation::PrepareComparison(TKarteiExprToken& token) con
         node->CaseInsensitive = FCaseInsensitive;
         node->PartialLength = 0;
     }
-    if (start && !FNoPartialMatch) CompareStart(*node, *start);
+    if (start && !FNoPartialMatch) ConvertToPrefixComparison(*node, *start);
     return node;
 }
 
@@ -244,7 +244,7 @@ TKarteiExprTokenPtr TPreparation::PrepareLike(TKarteiExprToken& token) const {
             node->TokenOperator = token.TokenOperator == eoLIKE ? eoEQ : eoNE;
             node->LeftExpToken = std::move(value);
             node->RightExpToken = std::move(pattern);
-            CompareStart(*node, *start);
+            ConvertToPrefixComparison(*node, *start);
             return node;
         }
     }
@@ -273,7 +273,7 @@ TKarteiExprTokenPtr TPreparation::PrepareList(TKarteiExprToken& token) const {
     if (std::all_of(differences.begin(), differences.end(), [](int d) { return d == 0; })) {
         return node;
     }
-    if (isBetween) return CorrectBetween(std::move(node), differences[1], differences[2]);
+    if (isBetween) return AdjustCutBetween(std::move(node), differences[1], differences[2]);
     // No column value equals a constant that was cut.
     for (std::size_t i = arguments.size(); i-- > 1;) {
         if (differences[i]) arguments.erase(arguments.begin() + static_cast<std::ptrdiff_t>(i));

@@ -24,7 +24,7 @@ struct TColumnTest {
     std::vector<const TKarteiExprToken*> Constants;
 };
 
-TColumnTest TakeApart(const TKarteiExprToken& condition) {
+TColumnTest AnalyzeCondition(const TKarteiExprToken& condition) {
     const TKarteiExprOperator op = condition.TokenOperator;
     const auto& arguments = condition.ArgumentExpTokens;
     TColumnTest test;
@@ -71,7 +71,7 @@ std::optional<int> FindIndex(const TKarteiCursor& cursor, const TKarteiFieldDefi
 
 std::optional<TKarteiKeyCondition> TKarteiKeyCondition::Make(TKarteiCursor& cursor,
                                                              TKarteiExprToken& condition) {
-    const TColumnTest test = TakeApart(condition);
+    const TColumnTest test = AnalyzeCondition(condition);
     if (!test.Column || cursor.TableManager()->MissingIndex()) return {};
     const TKarteiFieldDefinition& field =
         cursor.GetPhysicalFieldDefinition(test.Column->FieldNumber);
@@ -122,14 +122,14 @@ bool TKarteiKeyCondition::AddTextBound(const TKarteiExprToken& constant) {
     TBound bound{text, text};
     if (PartialLength() > 0)
         bound.High.append(FField.DataSize, static_cast<char>(LocaleCharMap(FLocaleID).back()));
-    if (!StartStaysTogether(bound)) return false;
+    if (!IsPrefixContiguous(bound)) return false;
     FBounds.push_back(std::move(bound));
     return true;
 }
 
 // Returns whether all texts with the same start follow each other in the index. In Danish they may
 // not: "Aa" comes after "Z", far from "Ab".
-bool TKarteiKeyCondition::StartStaysTogether(const TBound& bound) const {
+bool TKarteiKeyCondition::IsPrefixContiguous(const TBound& bound) const {
     if (FLocaleID == 0 || bound.Low == bound.High) return true;
     std::string text = bound.Low + ' ';
     for (int letter = ' '; letter < 256; letter++) {
@@ -162,7 +162,7 @@ int TKarteiKeyCondition::Compare(std::string_view a, std::string_view b) const {
 
 // Returns the number of the key's interval: 0 for Null, 2 for values at the first bound, 4 at the
 // second. Odd numbers are between the bounds.
-int TKarteiKeyCondition::StretchOf(const std::uint8_t* key) const {
+int TKarteiKeyCondition::IntervalOf(const std::uint8_t* key) const {
     if (*key == 0) return 0;
     const std::string_view value = ValueOf(key);
     const auto bound = std::partition_point(FBounds.begin(), FBounds.end(), [&](const TBound& b) {
@@ -185,14 +185,14 @@ bool TKarteiKeyCondition::Holds(const std::uint8_t* key) {
 // Calls visit(place, end) for each interval that has keys. `place` is its first key. `end` is the
 // first key after it, or empty.
 template <class TVisit>
-void TKarteiKeyCondition::VisitStretches(TKarteiIndexTree& tree, TVisit visit) const {
+void TKarteiKeyCondition::VisitIntervals(TKarteiIndexTree& tree, TVisit visit) const {
     const int step = FIndex.KeyDescendingFields[0] ? -1 : 1;
     TKarteiIndexPlace place = tree.First();
     while (place) {
-        const int interval = StretchOf(place.Key());
-        TKarteiIndexPlace end = FirstBehind(tree, interval);
+        const int interval = IntervalOf(place.Key());
+        TKarteiIndexPlace end = FirstKeyBehind(tree, interval);
         // In a damaged index, keys in the wrong order could lead in a circle.
-        if (end && (StretchOf(end.Key()) - interval) * step <= 0)
+        if (end && (IntervalOf(end.Key()) - interval) * step <= 0)
             FCursor.Index().RaiseCorruptError();
         visit(place, end);
         place = std::move(end);
@@ -200,13 +200,13 @@ void TKarteiKeyCondition::VisitStretches(TKarteiIndexTree& tree, TVisit visit) c
 }
 
 // Returns the first key after the interval, which must have keys.
-TKarteiIndexPlace TKarteiKeyCondition::FirstBehind(TKarteiIndexTree& tree, int interval) const {
+TKarteiIndexPlace TKarteiKeyCondition::FirstKeyBehind(TKarteiIndexTree& tree, int interval) const {
     const int step = FIndex.KeyDescendingFields[0] ? -1 : 1;
     const auto lastWithin = [&](const TKarteiPage& page) {
         int last = 0;
         for (int end = page.NumberOfKeys() + 1; last + 1 < end;) {
             const int middle = (last + end) / 2;
-            const bool isBehind = (StretchOf(page.GetKey(middle)) - interval) * step > 0;
+            const bool isBehind = (IntervalOf(page.GetKey(middle)) - interval) * step > 0;
             (isBehind ? end : last) = middle;
         }
         return std::max(1, last);
@@ -227,17 +227,17 @@ TKarteiIndexPlace TKarteiKeyCondition::FirstBehind(TKarteiIndexTree& tree, int i
 TKarteiSparseBitmap TKarteiKeyCondition::FindRecords() {
     const auto find = [&](TKarteiIndexTree& tree) {
         TKarteiSparseBitmap found(FCursor.PhysicalRecordsUsed());
-        VisitStretches(tree, [&](TKarteiIndexPlace& place, const TKarteiIndexPlace& end) {
-            FindInStretch(tree, place, end, found);
+        VisitIntervals(tree, [&](TKarteiIndexPlace& place, const TKarteiIndexPlace& end) {
+            FindInInterval(tree, place, end, found);
         });
         return found;
     };
     return FCursor.Walk(find, FIndexPos);
 }
 
-void TKarteiKeyCondition::FindInStretch(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
-                                        const TKarteiIndexPlace& end, TKarteiSparseBitmap& found) {
-    const int interval = StretchOf(place.Key());
+void TKarteiKeyCondition::FindInInterval(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
+                                         const TKarteiIndexPlace& end, TKarteiSparseBitmap& found) {
+    const int interval = IntervalOf(place.Key());
     const bool evaluatesEach = IsText() && interval > 0 && interval % 2 == 0;
     bool holds = Holds(place.Key());
     if (!holds && !evaluatesEach) return;
@@ -259,7 +259,7 @@ int TKarteiKeyCondition::CountRecords() {
     if (FIndex.NoKeyStatistics) return 0;
     const auto count = [&](TKarteiIndexTree& tree) {
         int total = 0;
-        VisitStretches(tree, [&](const TKarteiIndexPlace& place, const TKarteiIndexPlace& end) {
+        VisitIntervals(tree, [&](const TKarteiIndexPlace& place, const TKarteiIndexPlace& end) {
             if (!Holds(place.Key())) return;
             const int next = end ? end.SequenceNumber : tree.Last().SequenceNumber + 1;
             total += next - place.SequenceNumber;

@@ -41,7 +41,7 @@ private:
                         const TKarteiFieldDefinition& field, int indexPos);
     bool AddBound(const TKarteiExprToken& constant, const TKarteiExprToken& column);
     bool AddTextBound(const TKarteiExprToken& constant);
-    bool StartStaysTogether(const TBound& bound) const;
+    bool IsPrefixContiguous(const TBound& bound) const;
     void SortBounds();
 
     bool IsText() const { return FField.DataType == dtString; }
@@ -50,14 +50,14 @@ private:
     }
     std::string_view ValueOf(const std::uint8_t* key) const;
     int Compare(std::string_view a, std::string_view b) const;
-    int StretchOf(const std::uint8_t* key) const;
+    int IntervalOf(const std::uint8_t* key) const;
     bool Holds(const std::uint8_t* key);
 
     template <class TVisit>
-    void VisitStretches(TKarteiIndexTree& tree, TVisit visit) const;
-    TKarteiIndexPlace FirstBehind(TKarteiIndexTree& tree, int interval) const;
-    void FindInStretch(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
-                       const TKarteiIndexPlace& end, TKarteiSparseBitmap& found);
+    void VisitIntervals(TKarteiIndexTree& tree, TVisit visit) const;
+    TKarteiIndexPlace FirstKeyBehind(TKarteiIndexTree& tree, int interval) const;
+    void FindInInterval(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
+                        const TKarteiIndexPlace& end, TKarteiSparseBitmap& found);
 
     TKarteiCursor& FCursor;
     TKarteiExprToken& FCondition;

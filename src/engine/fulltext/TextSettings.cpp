@@ -15,17 +15,17 @@ class TReader {
 public:
     TReader(TKarteiIndexFile& file, int firstPage) : FFile(file) { Enter(firstPage); }
 
-    int TakeNumber() {
+    int ReadNumber() {
         const auto number = LoadValue<std::int32_t>(Take(4));
         Check(number >= 0);
         return number;
     }
-    std::string TakeText() {
-        const int length = TakeNumber();
+    std::string ReadText() {
+        const int length = ReadNumber();
         return {reinterpret_cast<const char*>(Take(length)), static_cast<std::size_t>(length)};
     }
-    TKarteiCharSet TakeSet() {
-        Check(TakeNumber() == sizeof(TKarteiCharSet));
+    TKarteiCharSet ReadCharSet() {
+        Check(ReadNumber() == sizeof(TKarteiCharSet));
         return LoadValue<TKarteiCharSet>(Take(sizeof(TKarteiCharSet)));
     }
 
@@ -56,10 +56,10 @@ class TWriter {
 public:
     explicit TWriter(TKarteiIndexFile& file) : FFile(file) {}
 
-    void PutNumber(std::size_t number) { StoreValue(Room(4), static_cast<std::int32_t>(number)); }
-    void PutItem(const void* bytes, std::size_t size) { // cuts what doesn't fit on a page
+    void WriteNumber(std::size_t number) { StoreValue(Room(4), static_cast<std::int32_t>(number)); }
+    void WriteItem(const void* bytes, std::size_t size) { // cuts what doesn't fit on a page
         size = std::min<std::size_t>(size, FFile.BufferSize());
-        PutNumber(size);
+        WriteNumber(size);
         std::memcpy(Room(static_cast<int>(size)), bytes, size);
     }
 
@@ -95,10 +95,10 @@ bool TKarteiTextSettings::Load(TKarteiIndexFile& file) {
     try {
         TReader reader(file, firstPage);
         StopWords.clear();
-        for (int count = reader.TakeNumber(); count > 0; count--)
-            StopWords.push_back(reader.TakeText());
-        SpaceChars = reader.TakeSet();
-        IncludeChars = reader.TakeSet();
+        for (int count = reader.ReadNumber(); count > 0; count--)
+            StopWords.push_back(reader.ReadText());
+        SpaceChars = reader.ReadCharSet();
+        IncludeChars = reader.ReadCharSet();
         return true;
     } catch (const EKarteiEngineError&) {
         *this = {};
@@ -109,13 +109,13 @@ bool TKarteiTextSettings::Load(TKarteiIndexFile& file) {
 void TKarteiTextSettings::Store(TKarteiIndexFile& file) const {
     if (*this == TKarteiTextSettings()) return;
     TWriter writer(file);
-    writer.PutNumber(StopWords.size());
-    for (const std::string& word : StopWords) writer.PutItem(word.data(), word.size());
-    writer.PutItem(&SpaceChars, sizeof SpaceChars);
-    writer.PutItem(&IncludeChars, sizeof IncludeChars);
+    writer.WriteNumber(StopWords.size());
+    for (const std::string& word : StopWords) writer.WriteItem(word.data(), word.size());
+    writer.WriteItem(&SpaceChars, sizeof SpaceChars);
+    writer.WriteItem(&IncludeChars, sizeof IncludeChars);
 }
 
-void TKarteiTextSettings::Take(const TKarteiTableDefinition& definition) {
+void TKarteiTextSettings::ApplyDefinition(const TKarteiTableDefinition& definition) {
     if (definition.TextStopWords) StopWords = *definition.TextStopWords;
     if (!definition.TextSpaceChars.empty()) SpaceChars = TextToCharSet(definition.TextSpaceChars);
     if (!definition.TextIncludeChars.empty())

@@ -18,7 +18,7 @@ public:
     // they are damaged.
     bool Load(TKarteiIndexFile& file);
     void Store(TKarteiIndexFile& file) const; // the file must be empty; defaults aren't stored
-    void Take(const TKarteiTableDefinition& definition); // only what the definition sets
+    void ApplyDefinition(const TKarteiTableDefinition& definition); // only what the definition sets
 
     bool operator==(const TKarteiTextSettings&) const = default;
 };

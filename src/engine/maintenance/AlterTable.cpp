@@ -37,13 +37,13 @@ static TKarteiTextSettings NewTextSettings(const TKarteiCursor& cursor,
                                            const TKarteiTableDefinition& definition) {
     TKarteiTextSettings settings;
     settings.Load(cursor.Index());
-    settings.Take(definition);
+    settings.ApplyDefinition(definition);
     return settings;
 }
 
 // Returns the last auto-increment number for the altered table. No value in these fields is higher,
 // so that records without a value get an unused number.
-static int LastNumberFor(TKarteiCursor& cursor, const TKarteiTableDefinition& definition) {
+static int LastAutoIncFor(TKarteiCursor& cursor, const TKarteiTableDefinition& definition) {
     int last = definition.LastAutoIncID < 0 ? cursor.LastAutoIncID() : definition.LastAutoIncID;
     bool isHighest = last >= cursor.LastAutoIncID();
     std::vector<const TKarteiFieldDefinition*> oldFields;
@@ -92,7 +92,7 @@ static bool ConvertRecords(TKarteiCursor& oldTable, TKarteiCursor& newTable,
                 SameName(e.Names.IndexName, "Primary"))
                 oldTable.Index().RaiseCorruptError();
             if (oldTable.KeepsAllRecords) throw;
-            if (!losses.AcceptsError(e)) return false;
+            if (!losses.ConfirmRecordLoss(e)) return false;
         }
         progress.Reached(number, recordsUsed);
     }
@@ -172,7 +172,7 @@ static bool ChangeDefinitions(TKarteiCursor& cursor, const TKarteiTableDefinitio
 // The table
 
 void AlterTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool suppressBackups) {
-    CheckHasTableToItself(cursor);
+    CheckCanReplaceTable(cursor);
     VerifyTableParams(cursor, definition, false);
     if (auto* remote = cursor.Remote()) return remote->AlterTable(definition, suppressBackups);
     TKarteiProgress progress(cursor.Session(), cursor.OnProgress);
@@ -182,7 +182,7 @@ void AlterTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool s
     TKarteiScopeGuard close([&] { cursor.CloseCursor(); });
     cursor.CheckNotReadOnly();
     cursor.SelectIndexPos(NaturalOrderPos);
-    definition.LastAutoIncID = LastNumberFor(cursor, definition);
+    definition.LastAutoIncID = LastAutoIncFor(cursor, definition);
     if (!NeedsNewRecords(cursor, definition) && ChangeDefinitions(cursor, definition, progress)) {
         close.Run();
         return progress.Finish();
@@ -203,7 +203,7 @@ void AlterTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool s
     if (ConvertRecords(cursor, newTable.Cursor(), losses, progress)) {
         newTable.BuildIndexes(definition, NewTextSettings(cursor, definition));
         RenumberFields(newTable.Cursor());
-        newTable.TakePlace(!suppressBackups && !database.InMemory(), [&] { close.Run(); });
+        newTable.ReplaceOldTable(!suppressBackups && !database.InMemory(), [&] { close.Run(); });
     }
     close.Run();
     progress.Finish();

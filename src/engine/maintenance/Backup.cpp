@@ -57,15 +57,16 @@ TKarteiCopyFileEvent Progress(const TKarteiBackupEvents& events, std::string ste
 
 // Runs `work` while nobody can write to the database. Unfinished writes are undone before. Logs
 // errors.
-bool Run(TKarteiDatabaseManager& database, const std::string& title, const std::string& noun,
-         const TKarteiBackupEvents& events, const std::function<void()>& work) {
+bool RunBackupWork(TKarteiDatabaseManager& database, const std::string& title,
+                   const std::string& noun, const TKarteiBackupEvents& events,
+                   const std::function<void()>& work) {
     database.CheckTransaction();
     const std::string what = " of database " + database.ProperDatabaseName();
     Log(events, title + what + " started at " + LogTimeText());
     try {
         database.LockManager().TransLockDatabase();
         const TKarteiScopeGuard unlock([&] { database.LockManager().TransUnlockDatabase(); });
-        database.Journal().Settle();
+        database.Journal().UndoUnfinishedWrite();
         work();
     } catch (const std::exception& e) {
         Log(events, "Error during " + noun + what + " - " + Utf8ToAnsi(e.what()));
@@ -178,8 +179,8 @@ private:
     std::vector<std::string> FFiles;
 };
 
-void NameFile(TKarteiEngineFile& file, const TKarteiDatabaseManager& database,
-              const std::string& fileName) {
+void SetTableFileName(TKarteiEngineFile& file, const TKarteiDatabaseManager& database,
+                      const std::string& fileName) {
     file.FileName = database.Directory() + AnsiToUtf8(fileName);
     file.InMemory = database.InMemory();
     file.Exclusive = true;
@@ -192,7 +193,7 @@ void TRestoredTables::Read(TBackupReader& reader, const std::string& name,
     reader.ReadTable(name, [&](const TFileKind& kind, TKarteiEngineFile& source,
                                std::int64_t size) {
         TKarteiEngineFile file(FDatabase.Engine().Files);
-        NameFile(file, FDatabase, freeName + FDatabase.Engine().*kind.Extension);
+        SetTableFileName(file, FDatabase, freeName + FDatabase.Engine().*kind.Extension);
         FFiles.push_back(file.FileName);
         file.CreateFile();
         Log(events, "Restoring table " + name + kind.Name + " " + std::to_string(size) + " bytes");
@@ -232,7 +233,7 @@ void CheckReplacement(TKarteiDatabaseManager& database, const TKarteiReplacement
 // Throws KARTEI_OSEACCES if anyone has the table open.
 void CheckTableIsFree(const TKarteiDatabaseManager& database, const std::string& name) {
     TKarteiEngineFile file(database.Engine().Files);
-    NameFile(file, database, name + database.Engine().DataExtension);
+    SetTableFileName(file, database, name + database.Engine().DataExtension);
     if (file.Exists()) file.OpenFile();
 }
 
@@ -243,7 +244,7 @@ bool TKarteiDatabaseManager::Backup(const std::string& backupName, const std::st
                                     const TKarteiBackupEvents& events) {
     if (FSession.Remote())
         return RemoteBackup(*this, backupName, description, compression, tableNames, events);
-    return Run(*this, "Backup", "backup", events, [&] {
+    return RunBackupWork(*this, "Backup", "backup", events, [&] {
         TKarteiNewFile backup(Engine().Files, backupName);
         Log(events, "Backup file " + Utf8ToAnsi(backupName) + " created");
         TKarteiBackupInfo info = {description, Now(), {}};
@@ -251,7 +252,7 @@ bool TKarteiDatabaseManager::Backup(const std::string& backupName, const std::st
         WriteHeader(backup.File(), Engine(), info);
         for (const std::string& name : info.Tables)
             WriteTable(backup.File(), *this, name, compression, events);
-        backup.TakePlace();
+        backup.ReplaceOldFile();
     });
 }
 
@@ -270,7 +271,7 @@ bool TKarteiDatabaseManager::Restore(const std::string& backupName,
                                      const std::vector<std::string>& tableNames,
                                      const TKarteiBackupEvents& events) {
     if (FSession.Remote()) return RemoteRestore(*this, backupName, tableNames, events);
-    return Run(*this, "Restore", "restore", events, [&] {
+    return RunBackupWork(*this, "Restore", "restore", events, [&] {
         TBackupReader reader(Engine(), backupName);
         Log(events, "Backup file " + Utf8ToAnsi(backupName) + " read");
         FLockManager.TransWriteLockDatabase();

@@ -15,7 +15,7 @@ TKarteiBlobRepair::TKarteiBlobRepair(TKarteiCursor& cursor, const TKarteiRepairO
 
 void TKarteiBlobRepair::CheckRecord(int recordNumber, std::uint8_t* record) {
     if (FFields.empty()) return;
-    FPlace = RecordPlace(recordNumber, TKarteiCursor::RecordHeader(record).ID);
+    FPlace = RecordLogText(recordNumber, TKarteiCursor::RecordHeader(record).ID);
     for (const int fieldPos : FFields) CheckField(fieldPos, record);
 }
 
@@ -25,7 +25,7 @@ void TKarteiBlobRepair::CheckField(int fieldPos, std::uint8_t* record) {
     if (firstBlock == 0 && !hasValue) return;
     if (IsBlock(firstBlock))
         VerifyBlobChain(firstBlock, FCursor.GetBlobSignature(fieldPos, record, fnStored));
-    else if (Found("Invalid BLOB offset into BLOB file"))
+    else if (ReportAndMayRepair("Invalid BLOB offset into BLOB file"))
         firstBlock = 0;
     if (FOptions.VerifyOnly) return;
     FCursor.PutPhysicalField(fieldPos, record, &firstBlock);
@@ -42,7 +42,7 @@ void TKarteiBlobRepair::CheckFreeBlocks() {
         FBlockOffsetBitmap.SetBit(number);
         number = FCursor.GetTableBlock(number)->NextNumber();
     }
-    if (number != 0 && FFindings.Found("Invalid free BLOB block pointer in header"))
+    if (number != 0 && FFindings.ReportAndMayRepair("Invalid free BLOB block pointer in header"))
         file.SetNextFreeBlockNumber(0);
 }
 
@@ -64,7 +64,7 @@ void TKarteiBlobRepair::VerifyBlobChain(std::int32_t& firstBlock, int signature)
     const TKarteiHeld<TKarteiBlock> first = FCursor.GetTableBlock(firstBlock);
     const bool isOther = first->Signature() != signature && !FOptions.FixBlobSignatures;
     if (isOther || FBlockOffsetBitmap.BitSet(firstBlock)) {
-        if (Found("Invalid BLOB offset in BLOB file")) firstBlock = 0;
+        if (ReportAndMayRepair("Invalid BLOB offset in BLOB file")) firstBlock = 0;
         return;
     }
     FBlockOffsetBitmap.SetBit(firstBlock);
@@ -77,7 +77,7 @@ void TKarteiBlobRepair::VerifyBlobChain(std::int32_t& firstBlock, int signature)
     for (;;) {
         if (content.Count < content.Total) CheckLength(*block, content);
         const std::string problem = LinkProblem(*block);
-        if (!problem.empty() && Found(problem)) block->SetNextNumber(0);
+        if (!problem.empty() && ReportAndMayRepair(problem)) block->SetNextNumber(0);
         if (!problem.empty() || block->NextNumber() == 0) break;
 
         TKarteiHeld<TKarteiBlock> next = FCursor.GetTableBlock(block->NextNumber());
@@ -96,7 +96,7 @@ void TKarteiBlobRepair::CheckLength(TKarteiBlock& block, TContent& content) {
     const int length = static_cast<int>(
         std::min<std::int64_t>(FCursor.BlobBlockBufferSize(), content.Total - content.Count));
     const int stored = block.Length();
-    if (stored != length && Found("Invalid block size in BLOB file")) {
+    if (stored != length && ReportAndMayRepair("Invalid block size in BLOB file")) {
         if (stored < length && content.LastBlock == 0) {
             content.LastBlock = block.Number();
             content.LastLength = stored;
@@ -108,7 +108,8 @@ void TKarteiBlobRepair::CheckLength(TKarteiBlock& block, TContent& content) {
 }
 
 void TKarteiBlobRepair::CheckTotal(TKarteiBlock& firstBlock, const TContent& content) {
-    if (content.Count == firstBlock.TotalLength() || !Found("BLOB size mismatch in BLOB file"))
+    if (content.Count == firstBlock.TotalLength() ||
+        !ReportAndMayRepair("BLOB size mismatch in BLOB file"))
         return;
     std::int64_t total = content.Count;
     if (content.LastBlock != 0) {

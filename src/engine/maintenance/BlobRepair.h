@@ -34,7 +34,9 @@ private:
     bool IsBlock(int number) const {
         return number >= 1 && number <= FCursor.Blob().IOBlocksUsed();
     }
-    bool Found(const std::string& problem) { return FFindings.Found(problem + FPlace); }
+    bool ReportAndMayRepair(const std::string& problem) {
+        return FFindings.ReportAndMayRepair(problem + FPlace);
+    }
 
     TKarteiCursor& FCursor;
     const TKarteiRepairOptions& FOptions;

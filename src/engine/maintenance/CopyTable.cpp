@@ -20,7 +20,7 @@ static TKarteiTextSettings TextSettingsOf(const TKarteiCursor& cursor) {
 }
 
 int OptimizeTable(TKarteiCursor& cursor, std::string_view optimizeIndexName, bool suppressBackups) {
-    CheckHasTableToItself(cursor);
+    CheckCanReplaceTable(cursor);
     if (auto* remote = cursor.Remote()) {
         remote->OptimizeTable(optimizeIndexName, suppressBackups);
         return 0; // a server doesn't return the number
@@ -40,7 +40,7 @@ int OptimizeTable(TKarteiCursor& cursor, std::string_view optimizeIndexName, boo
     const int copied = CopyRecords(cursor, copier, false, progress);
     CopyCounters(cursor, newTable.Cursor());
     newTable.BuildIndexes(definition, TextSettingsOf(cursor));
-    newTable.TakePlace(!suppressBackups, [&] { close.Run(); });
+    newTable.ReplaceOldTable(!suppressBackups, [&] { close.Run(); });
     progress.Finish();
     return copied;
 }
@@ -81,7 +81,7 @@ void CopyTable(TKarteiCursor& cursor, std::string_view newDatabaseName,
         const TKarteiTextSettings textSettings = TextSettingsOf(cursor);
         unlock.Run();
         newTable.BuildIndexes(plan.Definition, textSettings);
-        newTable.TakePlace(false);
+        newTable.ReplaceOldTable(false);
     }
     closeDatabase.Run();
     progress.Finish();

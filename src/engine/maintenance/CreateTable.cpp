@@ -9,7 +9,7 @@ namespace kartei {
 // and replaces an old one only when it is complete.
 void CreateTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool overwriteExisting,
                  bool leaveOpen) {
-    CheckHasTableToItself(cursor);
+    CheckCanReplaceTable(cursor);
     VerifyTableParams(cursor, definition, false);
     const std::string& name = cursor.TableName();
     TKarteiDatabaseManager& database = cursor.DatabaseManager();
@@ -32,7 +32,7 @@ void CreateTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool 
         TKarteiNewTable newTable(database, database, name);
         newTable.Cursor().ResultSet = cursor.ResultSet; // a query result commits no transaction
         newTable.Create(std::move(definition));
-        newTable.TakePlace(false);
+        newTable.ReplaceOldTable(false);
         unlock.Run();
     }
     if (leaveOpen) cursor.OpenCursor();

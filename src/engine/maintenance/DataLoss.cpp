@@ -2,16 +2,16 @@
 
 namespace kartei {
 
-bool TKarteiDataLoss::AcceptsError(const EKarteiEngineError& error) {
+bool TKarteiDataLoss::ConfirmRecordLoss(const EKarteiEngineError& error) {
     switch (error.ErrorCode) {
     case KARTEI_KEYVIOL:
-        return Accepts(dlKeyViolation, error.Names.IndexName);
+        return ConfirmLoss(dlKeyViolation, error.Names.IndexName);
     case KARTEI_MINVALERR:
     case KARTEI_MAXVALERR:
     case KARTEI_REQDERR:
-        return Accepts(dlValidityCheckFail, error.Names.FieldName);
+        return ConfirmLoss(dlValidityCheckFail, error.Names.FieldName);
     default:
-        return Accepts(dlUnknown, "");
+        return ConfirmLoss(dlUnknown, "");
     }
 }
 

@@ -16,11 +16,11 @@ public:
         : FOnDataLost(std::move(onDataLost)) {}
 
     // Returns false if the alteration must stop.
-    bool Accepts(TDataLossCause cause, const std::string& context) {
+    bool ConfirmLoss(TDataLossCause cause, const std::string& context) {
         if (FOnDataLost && !FStopAsking) FOnDataLost(cause, context, FProceed, FStopAsking);
         return FProceed;
     }
-    bool AcceptsError(const EKarteiEngineError& error); // if a record can't be stored
+    bool ConfirmRecordLoss(const EKarteiEngineError& error); // if a record can't be stored
 
 private:
     const TKarteiDataLostEvent FOnDataLost;

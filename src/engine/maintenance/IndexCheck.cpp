@@ -113,7 +113,7 @@ bool IsSoundIndex(TKarteiCursor& cursor, int indexPos, int keyCount) {
     }
 }
 
-bool AreFreePagesFree(TKarteiIndexFile& file) {
+bool IsFreePageListValid(TKarteiIndexFile& file) {
     const int used = file.IOBlocksUsed();
     int number = file.GetNextFreePageNumber();
     if (number == used + 1) return true; // there are none

@@ -17,6 +17,6 @@ bool VerifyIndex(TKarteiCursor& cursor, int indexPos, int expectedCount);
 // Like VerifyIndex, but also checks the links between neighbouring pages.
 bool IsSoundIndex(TKarteiCursor& cursor, int indexPos, int keyCount);
 // Returns whether the list of free pages has only pages that no index uses.
-bool AreFreePagesFree(TKarteiIndexFile& file);
+bool IsFreePageListValid(TKarteiIndexFile& file);
 
 } // namespace kartei

@@ -22,14 +22,14 @@ TKarteiNewFile::~TKarteiNewFile() {
     FRegistry.DeleteFile(FFreeName, false);
 }
 
-void TKarteiNewFile::TakePlace() {
+void TKarteiNewFile::ReplaceOldFile() {
     FFile.Flush();
     FFile.CloseFile();
     const std::string setAside = FreeFileName(FFileName);
     TKarteiRenames renames(FRegistry, false, {.TableName = FFile.ProperName});
     renames.Add(FFileName, setAside);
     renames.Add(FFreeName, FFileName);
-    TKarteiScopeGuard takeBack([&] { renames.TakeBack(); });
+    TKarteiScopeGuard takeBack([&] { renames.Undo(); });
     renames.Apply();
     takeBack.Dismiss();
     SysFlushFolder(ExtractFilePath(FFileName));

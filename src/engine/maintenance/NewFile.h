@@ -11,7 +11,7 @@ public:
     ~TKarteiNewFile(); // deletes the file if it hasn't replaced the old one
 
     TKarteiEngineFile& File() { return FFile; } // open; errors have the old file's name
-    void TakePlace();                           // keeps the old file if it fails
+    void ReplaceOldFile();                      // keeps the old file if it fails
 
 private:
     class TFile : public TKarteiEngineFile {

@@ -59,14 +59,14 @@ void TKarteiNewTable::BuildIndexes(const TKarteiTableDefinition& definition,
     FCursor.TextIndex().AddAllEntries();
 }
 
-void TKarteiNewTable::TakePlace(bool keepBackup, const std::function<void()>& closeOldTable) {
+void TKarteiNewTable::ReplaceOldTable(bool keepBackup, const std::function<void()>& closeOldTable) {
     FCursor.CloseCursor();
     ReplaceTable(FCursor.DatabaseManager(), FCursor.TableName(), FDatabase, FTableName, keepBackup,
                  closeOldTable);
     FIsCreated = false;
 }
 
-void CheckHasTableToItself(TKarteiCursor& cursor) {
+void CheckCanReplaceTable(TKarteiCursor& cursor) {
     cursor.CheckTransaction();
     cursor.CheckNotOpen();
     cursor.CheckExclusive();

@@ -25,7 +25,7 @@ public:
                       const TKarteiTextSettings& textSettings);
 
     // Closes the cursor and replaces the old table by the new one.
-    void TakePlace(bool keepBackup, const std::function<void()>& closeOldTable = {});
+    void ReplaceOldTable(bool keepBackup, const std::function<void()>& closeOldTable = {});
 
 private:
     TKarteiDatabaseManager& FDatabase;
@@ -35,7 +35,7 @@ private:
 };
 
 // Throws if the cursor is open, not exclusive or read-only. Commits an open transaction.
-void CheckHasTableToItself(TKarteiCursor& cursor);
+void CheckCanReplaceTable(TKarteiCursor& cursor);
 
 // Returns the settings, fields and indexes of an open table.
 TKarteiTableDefinition DefinitionOf(const TKarteiCursor& cursor);

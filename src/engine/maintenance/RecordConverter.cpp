@@ -33,7 +33,7 @@ bool TKarteiRecordConverter::Convert(const std::uint8_t* oldRecord, std::uint8_t
 
 bool TKarteiRecordConverter::ConvertField(const TFieldPair& pair, const std::uint8_t* oldRecord,
                                           std::uint8_t* newRecord) {
-    if (!pair.New) return FLosses.Accepts(dlFieldDeletion, pair.Old.FieldName.Str());
+    if (!pair.New) return FLosses.ConfirmLoss(dlFieldDeletion, pair.Old.FieldName.Str());
     const int number = pair.New->FieldNum;
     std::uint8_t value[2 * ValueBufferSize] = {};
     FNewTable.PutPhysicalField(number, newRecord, nullptr); // overwrites a default value
@@ -48,7 +48,7 @@ bool TKarteiRecordConverter::ConvertField(const TFieldPair& pair, const std::uin
         fate = ConvertValue(pair.Old, value, *pair.New);
         if (fate != Lost) FNewTable.PutPhysicalField(number, newRecord, value);
     }
-    return fate == Kept || FLosses.Accepts(dlFieldConversion, pair.Old.FieldName.Str());
+    return fate == Kept || FLosses.ConfirmLoss(dlFieldConversion, pair.Old.FieldName.Str());
 }
 
 static bool IsRaw(int dataType) {

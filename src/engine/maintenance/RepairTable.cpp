@@ -96,8 +96,8 @@ bool RepairTable(TKarteiCursor& cursor, bool verifyOnly, bool fixBlobSignatures,
         cursor.CheckNotReadOnly();
         // The files of a damaged table are kept: they may contain more than could be repaired.
         const auto replace = [&](TKarteiNewTable& newTable, bool wasSound) {
-            newTable.TakePlace(!wasSound && !cursor.DatabaseManager().InMemory(),
-                               [&] { close.Run(); });
+            newTable.ReplaceOldTable(!wasSound && !cursor.DatabaseManager().InMemory(),
+                                     [&] { close.Run(); });
         };
         const auto copyFiles = [&](const TKarteiCursor& copy) { CopyFiles(cursor, copy); };
         isSound = RepairCopy(cursor, options, events, copyFiles, replace);
@@ -108,7 +108,7 @@ bool RepairTable(TKarteiCursor& cursor, bool verifyOnly, bool fixBlobSignatures,
 }
 
 void UpgradeTable(TKarteiCursor& cursor) {
-    CheckHasTableToItself(cursor);
+    CheckCanReplaceTable(cursor);
     if (auto* remote = cursor.Remote()) return remote->UpgradeTable();
     const TRepairEvents events = {std::exchange(cursor.OnLog, {}),
                                   std::exchange(cursor.OnSteppedProgress, {})};

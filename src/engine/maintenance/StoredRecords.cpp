@@ -24,7 +24,7 @@ TMD5Digest HashOf(std::span<const std::uint8_t> record) {
     return hash;
 }
 
-std::size_t StartSize(const TKarteiDataHeader& header) {
+std::size_t HeaderAndFieldsSize(const TKarteiDataHeader& header) {
     return FileHeaderSize + std::size_t(header.FieldCount) * DefinitionSize;
 }
 
@@ -34,7 +34,7 @@ TKarteiStoredRecords::TKarteiStoredRecords(std::span<const std::uint8_t> emptyTa
                                            std::span<const std::uint8_t> damagedTable,
                                            const TKarteiPassword* password)
     : FHeader(HeaderOf(emptyTable)),
-      FFile(emptyTable.begin(), emptyTable.begin() + StartSize(FHeader)) {
+      FFile(emptyTable.begin(), emptyTable.begin() + HeaderAndFieldsSize(FHeader)) {
     const std::size_t length = FHeader.RecordLength;
     TBytes records(damagedTable.begin() + std::min(FFile.size(), damagedTable.size()),
                    damagedTable.end());
@@ -42,8 +42,8 @@ TKarteiStoredRecords::TKarteiStoredRecords(std::span<const std::uint8_t> emptyTa
     records.resize((records.size() + length - 1) / length * length);
     const std::vector<TSlot> slots = ReadSlots(records, password);
     const TKarteiDataHeader damagedHeader = HeaderOf(damagedTable);
-    TakeRecords(slots, damagedHeader, password);
-    CountFormer(slots, damagedHeader);
+    CollectRecords(slots, damagedHeader, password);
+    ComputeFormerCount(slots, damagedHeader);
 }
 
 std::vector<TKarteiStoredRecords::TSlot>
@@ -64,9 +64,9 @@ TKarteiStoredRecords::ReadSlots(TBytes& records, const TKarteiPassword* password
 
 // Collects the records in use. Each stores its own number, and a deleted record stores the number
 // of the next deleted one. This shows which records are deleted even if their status is damaged.
-void TKarteiStoredRecords::TakeRecords(const std::vector<TSlot>& slots,
-                                       const TKarteiDataHeader& damagedHeader,
-                                       const TKarteiPassword* password) {
+void TKarteiStoredRecords::CollectRecords(const std::vector<TSlot>& slots,
+                                          const TKarteiDataHeader& damagedHeader,
+                                          const TKarteiPassword* password) {
     std::unordered_set<int> deleted{damagedHeader.NextFreeRecord};
     for (const TSlot& slot : slots)
         if (slot.Header.Status == rsDeleted) deleted.insert(slot.Header.Number);
@@ -94,13 +94,14 @@ void TKarteiStoredRecords::TakeRecords(const std::vector<TSlot>& slots,
     }
     FHeader.NextEndingRecord = FCount + 1;
     FHeader.RecordCount = FCount;
-    const bool isBelievable = IsLikeOwn(damagedHeader) && damagedHeader.LastRecordID >= highestID &&
+    const bool isBelievable = HasSameLayout(damagedHeader) &&
+                              damagedHeader.LastRecordID >= highestID &&
                               damagedHeader.LastRecordID - highestID < MostDeleted;
     FHeader.LastRecordID = std::max(FCount, isBelievable ? +damagedHeader.LastRecordID : highestID);
     std::memcpy(FFile.data(), &FHeader, sizeof FHeader);
 }
 
-bool TKarteiStoredRecords::IsLikeOwn(const TKarteiDataHeader& header) const {
+bool TKarteiStoredRecords::HasSameLayout(const TKarteiDataHeader& header) const {
     return header.VersionNum == FHeader.VersionNum &&
            TMD5Digest(header.FileSignature) == FHeader.FileSignature &&
            header.FieldCount == +FHeader.FieldCount && header.RecordLength == +FHeader.RecordLength;
@@ -109,8 +110,8 @@ bool TKarteiStoredRecords::IsLikeOwn(const TKarteiDataHeader& header) const {
 // Estimates how many records there were before the damage. The number in the header may be damaged,
 // so it is limited to what the file had room for. If the header is unusable, blank records count
 // only if other records follow them: a crash can leave zeros at the end of a file.
-void TKarteiStoredRecords::CountFormer(const std::vector<TSlot>& slots,
-                                       const TKarteiDataHeader& damagedHeader) {
+void TKarteiStoredRecords::ComputeFormerCount(const std::vector<TSlot>& slots,
+                                              const TKarteiDataHeader& damagedHeader) {
     int blanks = 0;
     int blanksBetween = 0;
     int unclear = 0;
@@ -121,7 +122,7 @@ void TKarteiStoredRecords::CountFormer(const std::vector<TSlot>& slots,
         if (!slot.IsBlank) blanksBetween = blanks;
     }
     FFormerCount = FCount + blanksBetween;
-    if (!IsLikeOwn(damagedHeader)) return;
+    if (!HasSameLayout(damagedHeader)) return;
     const std::int64_t places = std::int64_t(damagedHeader.NextEndingRecord) - 1;
     const std::int64_t cutOff = std::max<std::int64_t>(places - std::ssize(slots), 0);
     FFormerCount = static_cast<int>(std::clamp<std::int64_t>(
@@ -130,9 +131,9 @@ void TKarteiStoredRecords::CountFormer(const std::vector<TSlot>& slots,
 
 static bool DescribesFields(std::span<const std::uint8_t> file, const TKarteiPassword* password) {
     const TKarteiDataHeader header = HeaderOf(file);
-    if (header.FieldCount == 0 || file.size() < StartSize(header)) return false;
+    if (header.FieldCount == 0 || file.size() < HeaderAndFieldsSize(header)) return false;
     std::vector<TKarteiFieldDefinition> fields(header.FieldCount);
-    const std::size_t size = StartSize(header) - FileHeaderSize;
+    const std::size_t size = HeaderAndFieldsSize(header) - FileHeaderSize;
     std::memcpy(fields.data(), file.data() + FileHeaderSize, size);
     if (password) password->Decrypt(fields.data(), size);
     int offset = RecordHeaderSize, number = 0;
@@ -146,7 +147,7 @@ static bool DescribesFields(std::span<const std::uint8_t> file, const TKarteiPas
 int CountDamagedRecords(std::span<const std::uint8_t> file, const TKarteiPassword* password) {
     if (!DescribesFields(file, password)) return -1;
     const TKarteiDataHeader header = HeaderOf(file);
-    std::span<const std::uint8_t> rest = file.subspan(StartSize(header));
+    std::span<const std::uint8_t> rest = file.subspan(HeaderAndFieldsSize(header));
     std::vector<std::uint8_t> record(header.RecordLength);
     int sound = 0;
     for (int number = 1; number < header.NextEndingRecord && rest.size() >= record.size();

@@ -46,10 +46,11 @@ private:
     };
 
     std::vector<TSlot> ReadSlots(TBytes& records, const TKarteiPassword* password) const;
-    void TakeRecords(const std::vector<TSlot>& slots, const TKarteiDataHeader& damagedHeader,
-                     const TKarteiPassword* password);
-    void CountFormer(const std::vector<TSlot>& slots, const TKarteiDataHeader& damagedHeader);
-    bool IsLikeOwn(const TKarteiDataHeader& header) const;
+    void CollectRecords(const std::vector<TSlot>& slots, const TKarteiDataHeader& damagedHeader,
+                        const TKarteiPassword* password);
+    void ComputeFormerCount(const std::vector<TSlot>& slots,
+                            const TKarteiDataHeader& damagedHeader);
+    bool HasSameLayout(const TKarteiDataHeader& header) const;
 
     TKarteiDataHeader FHeader; // of the new file
     TBytes FFile;

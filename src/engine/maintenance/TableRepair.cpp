@@ -25,7 +25,7 @@ bool TKarteiTableRepair::Run() {
     CheckRecords();
     CheckIndexes();
     CheckCounters();
-    return FHeadersAreValid && !FFindings.Any();
+    return FHeadersAreValid && !FFindings.HasProblems();
 }
 
 TKarteiProgress TKarteiTableRepair::Progress(const std::string& step) const {
@@ -58,12 +58,12 @@ void TKarteiTableRepair::CheckHeaders() {
     const auto valid = FCursor.TableManager()->RepairHeaders(FOnLog, FOptions.VerifyOnly);
     FHeadersAreValid &= valid.Data && valid.Index && valid.Blob;
     if (FHeadersAreValid && !freeRecordsAreValid)
-        FFindings.Found("Invalid next free record pointer");
+        FFindings.ReportAndMayRepair("Invalid next free record pointer");
 
     TKarteiIndexFile& index = FCursor.Index();
     FIndexValid = valid.Index && index.GetSize() == index.FileSize();
     if (!FTextSettings.Load(index)) {
-        FFindings.Found("Invalid or corrupt text indexing parameters in index");
+        FFindings.ReportAndMayRepair("Invalid or corrupt text indexing parameters in index");
         FIndexValid = false;
     }
     if (FOnSteppedProgress) FOnSteppedProgress(step, 100);
@@ -98,15 +98,15 @@ static int BlockSizeInFile(const TKarteiBufferedFile& file) {
 
 // Replaces invalid block sizes by those that follow from the sizes of the files. With a guessed
 // size, all BLOBs would be lost.
-static void FindBlockSizes(TKarteiCursor& cursor, THeaderFindings& findings) {
+static void RepairBlockSizes(TKarteiCursor& cursor, THeaderFindings& findings) {
     TKarteiDataFile& data = cursor.Data();
     const int pageSize = BlockSizeInFile(cursor.Index());
     if (!IsUsableIndexPageSize(data.IndexPageSize()) && IsUsableIndexPageSize(pageSize) &&
-        findings.Found("Invalid index page size in table header"))
+        findings.ReportAndMayRepair("Invalid index page size in table header"))
         data.SetBlockSizes(pageSize, data.BlobBlockSize());
     const int blockSize = BlockSizeInFile(cursor.Blob());
     if (!IsUsableBlobBlockSize(data.BlobBlockSize()) && IsUsableBlobBlockSize(blockSize) &&
-        findings.Found("Invalid BLOB block size in table header"))
+        findings.ReportAndMayRepair("Invalid BLOB block size in table header"))
         data.SetBlockSizes(data.IndexPageSize(), blockSize);
 }
 
@@ -115,8 +115,8 @@ void TKarteiTableRepair::RepairDataHeader() {
     TKarteiDataFile& data = FCursor.Data();
     const std::vector<TKarteiFieldDefinition> before = FieldsOf(data);
     THeaderFindings sizes(FOnLog, false);
-    FindBlockSizes(FCursor, sizes);
-    if (data.RepairHeader(FOnLog, false) && !sizes.Any()) return;
+    RepairBlockSizes(FCursor, sizes);
+    if (data.RepairHeader(FOnLog, false) && !sizes.HasProblems()) return;
     FHeadersAreValid = false;
     FDataHeaderIsMended = true;
     if (!data.RepairHeader({}, true) || HaveFieldsMoved(before, FieldsOf(data)))
@@ -147,9 +147,10 @@ void TKarteiTableRepair::CheckRecords() {
             if (!FOptions.VerifyOnly && IsFileError(ConvertExceptionToCode(e))) throw;
             const std::string work = FOptions.VerifyOnly ? "verification" : "repair";
             const int id = TKarteiCursor::RecordHeader(FRecord.data()).ID;
-            FFindings.Found("Unexpected error '" + std::string(e.what()) + "' during " + work +
-                                RecordPlace(number, id) + ", continuing with " + work,
-                            "");
+            FFindings.ReportAndMayRepair("Unexpected error '" + std::string(e.what()) +
+                                             "' during " + work + RecordLogText(number, id) +
+                                             ", continuing with " + work,
+                                         "");
         }
         progress.Reached(number, count);
     }
@@ -182,8 +183,8 @@ bool TKarteiTableRepair::IsBlank(int number) {
     TKarteiRecordHeader header = TKarteiCursor::RecordHeader(FRecord.data());
     return !FOptions.VerifyOnly && header.ID == 0 && TMD5Digest(header.Hash) == TMD5Digest() &&
            std::all_of(FRecord.begin() + RecordHeaderSize, FRecord.end(), isZero) &&
-           FFindings.Found("Physical record # " + std::to_string(number) + " is blank",
-                           ", error fixed and physical record deleted");
+           FFindings.ReportAndMayRepair("Physical record # " + std::to_string(number) + " is blank",
+                                        ", error fixed and physical record deleted");
 }
 
 // INT32_MAX isn't allowed, since it leaves no ID for the next record.
@@ -194,8 +195,9 @@ bool TKarteiTableRepair::IsNewID(int recordID) const {
 void TKarteiTableRepair::CheckRecordID(int number) {
     TKarteiRecordHeader header = TKarteiCursor::RecordHeader(FRecord.data());
     if (!IsNewID(header.ID)) {
-        FFindings.Found("Record ID " + std::to_string(header.ID) + " for physical record # " +
-                        std::to_string(number) + " is invalid");
+        FFindings.ReportAndMayRepair("Record ID " + std::to_string(header.ID) +
+                                     " for physical record # " + std::to_string(number) +
+                                     " is invalid");
         do {
             FLastRecordID = NextCounter(std::max(FLastRecordID, 0));
         } while (!IsNewID(FLastRecordID));
@@ -211,8 +213,8 @@ void TKarteiTableRepair::CheckActiveRecord(int number) {
     const TMD5Digest hash = FCursor.CalcRecordHash(FRecord.data());
     if (TMD5Digest(header.Hash) == hash && header.Status <= rsDeleted)
         FSoundRecords++;
-    else if (FFindings.Found("Checksum" + RecordPlace(number, header.ID) +
-                             " is invalid and the data is most likely corrupted"))
+    else if (FFindings.ReportAndMayRepair("Checksum" + RecordLogText(number, header.ID) +
+                                          " is invalid and the data is most likely corrupted"))
         FDoubtful.insert(number);
     header.Status = rsActive;
     header.Number = number;
@@ -257,11 +259,12 @@ void TKarteiTableRepair::CheckIndexes() {
             if (count > 0) progress.Reached(indexPos, count);
         }
         FIndexValid = FIndexValid && IsSoundIndex(FCursor, TextIndexPos, FWordCount) &&
-                      AreFreePagesFree(FCursor.Index());
+                      IsFreePageListValid(FCursor.Index());
         progress.Finish();
     }
-    if (FIndexValid || !FFindings.Found("Indexes do not match record data and are invalid",
-                                        ", starting to fix indexes"))
+    if (FIndexValid ||
+        !FFindings.ReportAndMayRepair("Indexes do not match record data and are invalid",
+                                      ", starting to fix indexes"))
         return;
     RebuildIndexes();
     Log("Invalid indexes fixed");
@@ -314,8 +317,9 @@ void TKarteiTableRepair::AddRecordsOneByOne(TKarteiProgress& progress) {
 
 void TKarteiTableRepair::AddRecord(TKarteiRecord& record) {
     if (IsDuplicate(record.Buffer())) {
-        FFindings.Found("Error rebuilding index keys" + RecordPlace(record.Number(), record.ID()),
-                        ", error fixed but physical record deleted");
+        FFindings.ReportAndMayRepair("Error rebuilding index keys" +
+                                         RecordLogText(record.Number(), record.ID()),
+                                     ", error fixed but physical record deleted");
         FCursor.DeleteAllBlobs(record.Buffer());
         FCursor.FreeRecordSlot(record);
         FRecordCount--;
@@ -342,28 +346,28 @@ bool TKarteiTableRepair::IsDuplicate(const std::uint8_t* record) {
 
 void TKarteiTableRepair::CheckCounters() {
     TKarteiDataFile& data = FCursor.Data();
-    if (NeedsRaising(FLastRecordID, FHighestRecordID, "record ID"))
+    if (IsCounterTooLow(FLastRecordID, FHighestRecordID, "record ID"))
         FLastRecordID = FHighestRecordID;
     if (!FOptions.VerifyOnly) data.SetLastRecordID(FLastRecordID);
-    if (NeedsRaising(data.GetLastAutoIncID(), FHighestAutoIncID, "auto-increment value"))
+    if (IsCounterTooLow(data.GetLastAutoIncID(), FHighestAutoIncID, "auto-increment value"))
         data.SetLastAutoIncID(FHighestAutoIncID);
 
     if (data.RecordCount() == FRecordCount) return;
     const bool mends =
         FOptions.RecoverDeletedRecords
-            ? FFindings.Found("Record count adjusted to reflect undeleted records", "")
-            : FFindings.Found("Invalid total record count of " +
-                              std::to_string(data.RecordCount()));
+            ? FFindings.ReportAndMayRepair("Record count adjusted to reflect undeleted records", "")
+            : FFindings.ReportAndMayRepair("Invalid total record count of " +
+                                           std::to_string(data.RecordCount()));
     if (mends) data.SetRecordCount(FRecordCount);
 }
 
 // Returns whether the counter would give numbers that are in use. A counter at its maximum would,
 // since it starts again.
-bool TKarteiTableRepair::NeedsRaising(int counter, int highest, const char* name) {
+bool TKarteiTableRepair::IsCounterTooLow(int counter, int highest, const char* name) {
     const bool isAtEnd = counter == INT32_MAX && highest != INT32_MAX;
     return (counter < highest || isAtEnd) &&
-           FFindings.Found("Invalid next available " + std::string(name) + " of " +
-                           std::to_string(counter));
+           FFindings.ReportAndMayRepair("Invalid next available " + std::string(name) + " of " +
+                                        std::to_string(counter));
 }
 
 } // namespace kartei

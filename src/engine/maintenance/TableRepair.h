@@ -42,7 +42,7 @@ private:
     bool IsDuplicate(const std::uint8_t* record);
 
     void CheckCounters();
-    bool NeedsRaising(int counter, int highest, const char* name);
+    bool IsCounterTooLow(int counter, int highest, const char* name);
 
     void Log(const std::string& line) const {
         if (FOnLog) FOnLog(line);

@@ -83,19 +83,20 @@ void RepeatWhileInUse(const TKarteiSessionManager& session, const std::function<
 
 // Returns the file whose access rights the new table gets: the old table's, or that of another
 // table.
-std::vector<std::string> Models(const TKarteiDatabaseManager& database,
-                                const TFileNames& oldFiles) {
+std::vector<std::string> RightsModelFiles(const TKarteiDatabaseManager& database,
+                                          const TFileNames& oldFiles) {
     if (Exists(database, oldFiles[0])) return {oldFiles[0]};
     std::vector<std::string> tables =
         ListFilePaths(database.Directory() + "*" + database.Engine().DataExtension);
-    std::erase_if(tables,
-                  [](const std::string& path) { return IsStandInName(ExtractFileBaseName(path)); });
+    std::erase_if(tables, [](const std::string& path) {
+        return IsReplacementName(ExtractFileBaseName(path));
+    });
     tables.resize(std::min<std::size_t>(tables.size(), 1)); // on a share each costs a round trip
     return tables;
 }
 
 // New files are always flushed if they replace a table, otherwise if the session requires it.
-bool IsFlushed(const TKarteiDatabaseManager& database, const TFileNames& oldFiles) {
+bool NeedsFlush(const TKarteiDatabaseManager& database, const TFileNames& oldFiles) {
     return database.Session().ForceBufferFlush || Exists(database, oldFiles[0]);
 }
 
@@ -133,11 +134,11 @@ void CopyFile(const TKarteiDatabaseManager& from, const std::string& name,
 void PrepareFiles(const TKarteiDatabaseManager& database, const TFileNames& newFiles,
                   const TFileNames& oldFiles) {
     const auto models =
-        database.InMemory() ? std::vector<std::string>() : Models(database, oldFiles);
+        database.InMemory() ? std::vector<std::string>() : RightsModelFiles(database, oldFiles);
     for (std::size_t i = 0; i < newFiles.size(); i++) {
-        if (i == 0 || Exists(database, newFiles[i])) SysTakeRights(newFiles[i], models, false);
+        if (i == 0 || Exists(database, newFiles[i])) SysCopyRights(newFiles[i], models, false);
     }
-    if (IsFlushed(database, oldFiles)) Flush(database, newFiles);
+    if (NeedsFlush(database, oldFiles)) Flush(database, newFiles);
 }
 
 // The renamings of one table.
@@ -146,16 +147,16 @@ struct TSwap {
         : NewFiles(newFiles), OldFiles(oldFiles) {
         std::ranges::transform(OldFiles, SetAside.begin(), FreeFileName);
     }
-    void KeepAs(const TFileNames& backups) {
+    void SetBackupNames(const TFileNames& backups) {
         Backups = backups;
         std::ranges::transform(backups, SetAside.begin(), FreeFileName);
     }
 
-    void Leave(TKarteiRenames& renames) const {
+    void AddOldFileRenames(TKarteiRenames& renames) const {
         for (int i = 0; i < 3; i++) renames.Add(Backups.value_or(OldFiles)[i], SetAside[i]);
         for (int i = 0; i < 3 && Backups; i++) renames.Add(OldFiles[i], (*Backups)[i]);
     }
-    void Arrive(TKarteiRenames& renames) const {
+    void AddNewFileRenames(TKarteiRenames& renames) const {
         for (int i = 2; i >= 0; i--) renames.Add(NewFiles[i], OldFiles[i]);
     }
 
@@ -174,19 +175,19 @@ void SwapFiles(TKarteiDatabaseManager& database, const std::vector<TSwap>& swaps
     const auto plan = [&](TKarteiRenames& renames) {
         for (auto swap = swaps.rbegin(); swap != swaps.rend(); ++swap) {
             if (!Exists(database, swap->NewFiles[0])) RaiseError(KARTEI_OSENOENT, names);
-            swap->Leave(renames);
+            swap->AddOldFileRenames(renames);
         }
-        for (const TSwap& swap : swaps) swap.Arrive(renames);
+        for (const TSwap& swap : swaps) swap.AddNewFileRenames(renames);
     };
     const bool flush = std::ranges::any_of(
-        swaps, [&](const TSwap& swap) { return IsFlushed(database, swap.OldFiles); });
+        swaps, [&](const TSwap& swap) { return NeedsFlush(database, swap.OldFiles); });
     RepeatWhileInUse(database.Session(), [&] { database.Journal().Rename(flush, names, plan); });
 }
 
 } // namespace
 
 std::string FreeTableName(const std::string& tableName) {
-    return StandInName(tableName, MaxNameLength);
+    return ReplacementName(tableName, MaxNameLength);
 }
 
 std::string FreeFileName(const std::string& fileName) {
@@ -224,7 +225,7 @@ void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTab
     CloseIdleTable(database, tableName);
 
     TSwap swap(newFiles, oldFiles);
-    if (keepBackup) swap.KeepAs(BackupNames(database, tableName, backupKind));
+    if (keepBackup) swap.SetBackupNames(BackupNames(database, tableName, backupKind));
     SwapFiles(database, {swap}, tableName);
     deleteCopies.Dismiss();
     unlock.Run();

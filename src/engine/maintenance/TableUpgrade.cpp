@@ -9,8 +9,8 @@
 
 namespace kartei {
 
-static void NameFile(TKarteiEngineFile& file, const TKarteiCursor& table,
-                     const std::string& extension) {
+static void SetTableFileName(TKarteiEngineFile& file, const TKarteiCursor& table,
+                             const std::string& extension) {
     file.FileName = table.DatabaseManager().Directory() + AnsiToUtf8(table.TableName()) + extension;
     file.InMemory = table.DatabaseManager().InMemory();
     file.Exclusive = true;
@@ -29,8 +29,8 @@ TKarteiTableUpgrade::TKarteiTableUpgrade(const TKarteiCursor& oldTable, TKarteiL
       FOnLog(std::move(onLog)),
       FOnSteppedProgress(std::move(onSteppedProgress)),
       FOldData(oldTable.Engine().Files) {
-    NameFile(FOldData, oldTable, oldTable.Engine().DataExtension);
-    oldTable.DatabaseManager().Journal().WhileSettled([&] { FOldData.OpenFile(); });
+    SetTableFileName(FOldData, oldTable, oldTable.Engine().DataExtension);
+    oldTable.DatabaseManager().Journal().RunBetweenWrites([&] { FOldData.OpenFile(); });
     FOldHeader = ReadOldDataHeader(FOldData);
 }
 
@@ -44,7 +44,7 @@ void TKarteiTableUpgrade::WriteFiles(const TKarteiCursor& newTable) {
 
     const auto write = [&](const std::string& extension, auto writeFile) {
         TKarteiEngineFile file(engine.Files);
-        NameFile(file, newTable, extension);
+        SetTableFileName(file, newTable, extension);
         file.CreateFile();
         (this->*writeFile)(file);
     };
@@ -195,7 +195,7 @@ static std::vector<TKarteiBytes> ReadTextSettingsPages(TKarteiEngineFile& old, i
 
 void TKarteiTableUpgrade::WriteIndexes(TKarteiEngineFile& file) {
     TKarteiEngineFile old(FOldTable.Engine().Files);
-    NameFile(old, FOldTable, FOldTable.Engine().IndexExtension);
+    SetTableFileName(old, FOldTable, FOldTable.Engine().IndexExtension);
     TKarteiBytes oldHeader(OldIndexHeaderSize(VersionNum()));
     if (old.Exists()) {
         old.OpenFile();
@@ -230,7 +230,7 @@ int TKarteiTableUpgrade::BlockNumber(std::int32_t reference) const {
 
 void TKarteiTableUpgrade::WriteBlobs(TKarteiEngineFile& file) {
     TKarteiEngineFile old(FOldTable.Engine().Files);
-    NameFile(old, FOldTable, FOldTable.Engine().BlobExtension);
+    SetTableFileName(old, FOldTable, FOldTable.Engine().BlobExtension);
     old.OpenFile();
     struct {
         TKarteiInt32 UpdateStamp, NextFreeBlock, NextEndingBlock;

@@ -69,7 +69,7 @@ std::string TKarteiDatabaseManager::ProperDatabaseName() const {
     return Utf8ToAnsi(FDirectory.empty() ? FName : RemoveTrailingSlash(FDirectory));
 }
 
-std::string TKarteiDatabaseManager::Origin() const {
+std::string TKarteiDatabaseManager::FieldOriginName() const {
     return FSession.OnGetPath || FSession.Server() ? ProperDatabaseName() : Utf8ToAnsi(FDirectory);
 }
 
@@ -118,11 +118,11 @@ std::string TKarteiDatabaseManager::BaseName(const std::string& tableName, bool 
 std::vector<std::string> TKarteiDatabaseManager::ListTableNames() const {
     if (FSession.Server()) return FSession.Server()->ListTableNames(RemoteID);
     std::vector<std::string> names;
-    FJournal.WhileSettled([&] {
+    FJournal.RunBetweenWrites([&] {
         names = Engine().Files.GetFileNames(FDirectory + "*" + Engine().DataExtension, InMemory(),
                                             false, false);
     });
-    std::erase_if(names, IsStandInName);
+    std::erase_if(names, IsReplacementName);
     std::transform(names.begin(), names.end(), names.begin(), Utf8ToAnsi);
     return names;
 }
@@ -140,10 +140,10 @@ bool TKarteiDatabaseManager::TableExists(const std::string& tableName, bool open
     // The file may be missing only for a moment, because another PC is replacing the table, or
     // because a program has crashed while doing so.
     if (!exists)
-        FJournal.WhileSettled([&] {
+        FJournal.RunBetweenWrites([&] {
             exists = Engine().Files.FileExists(fileName, InMemory()) ||
                      (!isTemporary && !InMemory() && !ReadOnly() &&
-                      FinishLostSwap(Engine(), FDirectory, AnsiToUtf8(name)));
+                      FinishCrashedSwap(Engine(), FDirectory, AnsiToUtf8(name)));
         });
     return exists;
 }
@@ -272,7 +272,7 @@ std::vector<TKarteiTableManager*> TKarteiDatabaseManager::OpenTables() const {
 }
 
 void TKarteiDatabaseManager::StartTransaction(const std::vector<std::string>& tableNames) {
-    CheckTransactionHolds();
+    CheckTransactionNotLost();
     if (ReadOnly() || FInTransaction) return;
     if (auto* server = FSession.Server()) {
         server->StartTransaction(RemoteID, tableNames);
@@ -327,7 +327,7 @@ void TKarteiDatabaseManager::OpenTransactionTables() {
 // Locks all tables before writing the first one, so that other users see the whole transaction or
 // nothing of it.
 void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLocks) {
-    CheckTransactionHolds();
+    CheckTransactionNotLost();
     if (!FInTransaction) return;
     if (auto* server = FSession.Server()) {
         server->CommitTransaction(RemoteID, forceFlush);
@@ -350,8 +350,8 @@ void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLock
 void TKarteiDatabaseManager::FlushLastCommit(const std::vector<TKarteiTableManager*>& tables) {
     if (IsCommitSafe()) return;
     try {
-        FJournal.FlushEnd(
-            [&] { return std::ranges::none_of(tables, &TKarteiTableManager::IsTakenBack); });
+        FJournal.ClearAndFlush(
+            [&] { return std::ranges::none_of(tables, &TKarteiTableManager::IsLastWriteUndone); });
     } catch (const EKarteiEngineError&) {
         // The commit has succeeded all the same. IsCommitSafe() returns false now.
     }
@@ -378,14 +378,14 @@ bool TKarteiDatabaseManager::HoldsLocks() const {
            });
 }
 
-void TKarteiDatabaseManager::GiveUpLocks() {
+void TKarteiDatabaseManager::RevokeLocks() {
     TKarteiScopeGuard lose([this, wasOpen = InTransaction()] { FTransactionIsLost = wasOpen; });
     RollbackTransaction();
     lose.Run();
-    ForEachTable(OpenTables(), [](TKarteiTableManager& table) { table.GiveUpLocks(); });
+    ForEachTable(OpenTables(), [](TKarteiTableManager& table) { table.RevokeLocks(); });
 }
 
-void TKarteiDatabaseManager::CheckTransactionHolds() const {
+void TKarteiDatabaseManager::CheckTransactionNotLost() const {
     if (!FTransactionIsLost) return;
     RaiseError(KARTEI_REMOTECOMMLOST, {.DatabaseName = ProperDatabaseName(),
                                        .Message = "the transaction was rolled back"});

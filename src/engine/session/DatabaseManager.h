@@ -56,7 +56,7 @@ public:
     const std::string& Directory() const { return FDirectory; }
     bool InMemory() const;
     std::string ProperDatabaseName() const; // for messages, 8-bit text
-    std::string Origin() const;             // the folder; on a server and its clients, the name
+    std::string FieldOriginName() const;    // the folder; on a server and its clients, the name
     // Returns true if this user may only read the folder. Its tables are opened for reading then.
     bool ReadOnly() const { return RemoteID != 0 ? RemoteReadOnly : FLockManager.ReadOnly(); }
     void CheckNotReadOnly(const std::string& tableName) const; // throws KARTEI_OSEACCES
@@ -139,20 +139,20 @@ public:
     void CommitTransaction(bool forceFlush, bool releaseLocks = true);
     // Returns whether the last flushed commit would survive a power cut. If not, the next commit
     // flushes it again, even if it has no changes itself. Always true for a remote database.
-    bool IsCommitSafe() const { return RemoteID != 0 || FJournal.IsEndFlushed(); }
+    bool IsCommitSafe() const { return RemoteID != 0 || FJournal.IsLastWriteFlushed(); }
     void RollbackTransaction();
     void CheckTransaction(); // commits an open transaction, before work that can't be part of it
     // Also returns true if the transaction was rolled back because its client couldn't be reached.
     // The client must still end the transaction.
     bool InTransaction() const { return FInTransaction || FTransactionIsLost; }
     bool RestrictedTransaction() const { return FRestrictedTransaction; }
-    // If a client can't be reached, GiveUpLocks() rolls back its transaction, so that other users
+    // If a client can't be reached, RevokeLocks() rolls back its transaction, so that other users
     // can lock the same records and tables. Until the client rolls back too,
-    // CheckTransactionHolds() makes its commits and changes throw KARTEI_REMOTECOMMLOST: otherwise
-    // a part of the transaction would be stored without the rest.
+    // CheckTransactionNotLost() makes its commits and changes throw KARTEI_REMOTECOMMLOST:
+    // otherwise a part of the transaction would be stored without the rest.
     bool HoldsLocks() const;
-    void GiveUpLocks();
-    void CheckTransactionHolds() const;
+    void RevokeLocks();
+    void CheckTransactionNotLost() const;
     // On a client: call this when the server has begun or ended a transaction, also if an SQL
     // statement has caused this.
     void NoteRemoteTransaction(bool isOpen, bool isRestricted = false);

@@ -13,7 +13,7 @@ void CorrectExtension(std::string& extension, const std::string& present) {
     if (extension[0] != '.') extension.insert(0, ".");
 }
 
-void Correct(TKarteiEngineSettings& settings, const TKarteiEngineSettings& present) {
+void CorrectSettings(TKarteiEngineSettings& settings, const TKarteiEngineSettings& present) {
     using TSettings = TKarteiEngineSettings;
     static const struct {
         int TSettings::*Setting;
@@ -90,7 +90,7 @@ void TKarteiEngineInstance::CheckInactive() const {
 void TKarteiEngineInstance::SetSettings(TKarteiEngineSettings settings) {
     if (settings == Settings()) return;
     CheckInactive();
-    Correct(settings, Settings());
+    CorrectSettings(settings, Settings());
     static_cast<TKarteiEngineSettings&>(FManager) = std::move(settings);
 }
 

@@ -86,7 +86,7 @@ void TKarteiJournal::Open() {
     if (!FFile.Exists()) {
         FFile.CreateFile();
         if (!FFile.InMemory)
-            SysTakeRights(FFile.FileName, {RemoveFileExtension(FFile.FileName)}, false);
+            SysCopyRights(FFile.FileName, {RemoveFileExtension(FFile.FileName)}, false);
         FFile.CloseFile(); // CreateFile() has opened it exclusively
     }
     FFile.OpenFile();
@@ -98,8 +98,8 @@ void TKarteiJournal::Write(bool flush,
                            const std::function<void(TKarteiWriteBatch& batch)>& collect) {
     TKarteiWriteBatch batch;
     bool isSaved = false;
-    TKarteiScopeGuard takeBack([&] { TakeBackOwn(batch.UndoRecord(), isSaved); });
-    WhileSettled([&] {
+    TKarteiScopeGuard takeBack([&] { UndoOwnWrite(batch.UndoRecord(), isSaved); });
+    RunBetweenWrites([&] {
         Open();
         collect(batch);
         Save(batch.UndoRecord());
@@ -124,21 +124,21 @@ void TKarteiJournal::Write(bool flush,
 
 // Undoes this program's own failed write. Takes the journal's lock again, since it may have been
 // lost when the write failed.
-void TKarteiJournal::TakeBackOwn(const TKarteiUndoRecord& record, bool isApplied) {
+void TKarteiJournal::UndoOwnWrite(const TKarteiUndoRecord& record, bool isApplied) {
     if (record.Tables.empty()) return;
     Locked([&] {
         if (isApplied && !HoldsSaved()) {
-            TakeBack();
+            UndoWrite();
             Save(record);
             Flush();
         }
-        TakeBack();
+        UndoWrite();
     });
 }
 
 void TKarteiJournal::Rename(bool flush, const TKarteiErrorNames& names,
                             const std::function<void(TKarteiRenames& renames)>& plan) {
-    WhileSettled([&] {
+    RunBetweenWrites([&] {
         Open();
         TKarteiRenames renames(FRegistry, FFile.InMemory, names);
         plan(renames);
@@ -150,7 +150,7 @@ void TKarteiJournal::Rename(bool flush, const TKarteiErrorNames& names,
         });
 
         TKarteiScopeGuard takeBack([&] {
-            renames.TakeBack();
+            renames.Undo();
             if (flush) FlushFolder();
             Clear();
         });
@@ -169,51 +169,52 @@ void TKarteiJournal::Rename(bool flush, const TKarteiErrorNames& names,
     });
 }
 
-void TKarteiJournal::Settle() {
-    if (!FFile.IsOpen() || !IsEmpty()) WhileSettled([] {});
+void TKarteiJournal::UndoUnfinishedWrite() {
+    if (!FFile.IsOpen() || !IsEmpty()) RunBetweenWrites([] {});
 }
 
 // Writes the empty journal again before flushing it: after a failed flush, the system doesn't flush
 // the same data a second time.
 //
 // If the journal isn't empty, a power cut of the server may have brought back the undo record of
-// our last write. That write is undone now, so IsEndFlushed() must return false.
-void TKarteiJournal::FlushEnd(const std::function<bool()>& isThere) {
+// our last write. That write is undone now, so IsLastWriteFlushed() must return false.
+void TKarteiJournal::ClearAndFlush(const std::function<bool()>& isThere) {
     Locked([&] {
         Open();
         const bool wasEmpty = IsEmpty();
-        TakeBack();
+        UndoWrite();
         Clear();
         Flush();
-        FIsEndFlushed = false; // in case that isThere throws
-        FIsEndFlushed = wasEmpty && isThere();
+        FIsLastWriteFlushed = false; // in case that isThere throws
+        FIsLastWriteFlushed = wasEmpty && isThere();
     });
 }
 
-void TKarteiJournal::WhileSettled(const std::function<void()>& work) {
+void TKarteiJournal::RunBetweenWrites(const std::function<void()>& work) {
     if (FLocks.ReadOnly()) return work();
     Locked([&] {
         if (!FFile.IsOpen() && FFile.Exists()) Open();
-        if (FFile.IsOpen()) TakeBack();
+        if (FFile.IsOpen()) UndoWrite();
         work();
     });
 }
 
-void TKarteiJournal::TakeBack() {
+void TKarteiJournal::UndoWrite() {
     if (IsEmpty()) return;
     if (!FFile.InMemory && SysIsOnNetwork(FDirectory)) std::this_thread::sleep_for(LastWriteTime);
     TKarteiUndoRecord record = Load();
     if (!record.Renames.empty()) {
         for (auto& step : record.Renames) step = {FDirectory + step.From, FDirectory + step.To};
         const TKarteiErrorNames names = {.TableName = Utf8ToAnsi(record.Renames.back().To)};
-        TKarteiRenames(FRegistry, FFile.InMemory, names, record.Renames).TakeBack();
+        TKarteiRenames(FRegistry, FFile.InMemory, names, record.Renames).Undo();
         FlushFolder();
     }
     record.Restore([&](const std::string& name) {
         auto file = std::make_unique<TKarteiEngineFile>(FRegistry);
         file->FileName = FDirectory + name;
         file->InMemory = FFile.InMemory;
-        file->Joins = true; // the failed write may be one of a table that is open exclusively
+        file->IgnoresExclusive =
+            true; // the failed write may be one of a table that is open exclusively
         try {
             file->OpenFile();
         } catch (const EKarteiEngineError& e) {
@@ -233,14 +234,14 @@ void TKarteiJournal::TakeBack() {
 // Flushes the journal and the other files. The first call also flushes the folder: if the journal's
 // name isn't on the disk, the file is gone after a power cut.
 void TKarteiJournal::Flush(std::vector<TKarteiEngineFile*> others) {
-    FIsEndFlushed = false;
+    FIsLastWriteFlushed = false;
     others.push_back(&FFile);
     FlushTogether(others);
     if (!FIsNameFlushed && FFile.IsOpen()) {
         FlushFolder();
         FIsNameFlushed = true;
     }
-    FIsEndFlushed = true;
+    FIsLastWriteFlushed = true;
 }
 
 void TKarteiJournal::FlushFolder() {

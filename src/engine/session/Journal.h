@@ -44,7 +44,7 @@ public:
     // has undone it.
     //
     // With `flush`, a power cut can't leave a part of the changes either. A completed write
-    // survives the power cut unless its last flush has failed: see IsEndFlushed().
+    // survives the power cut unless its last flush has failed: see IsLastWriteFlushed().
     void Write(bool flush, const std::function<void(TKarteiWriteBatch& batch)>& collect);
 
     // Does all renamings that `plan` adds, or none of them. No table can be opened at this time.
@@ -54,19 +54,19 @@ public:
                 const std::function<void(TKarteiRenames& renames)>& plan);
 
     // Undoes an unfinished write. If there is none, this costs only one short read.
-    void Settle();
+    void UndoUnfinishedWrite();
     // Undoes an unfinished write and then calls `work`. No other write can begin before `work`
     // returns.
-    void WhileSettled(const std::function<void()>& work);
+    void RunBetweenWrites(const std::function<void()>& work);
 
     // Returns false if the last flush of a write has failed. After a power cut, the journal could
     // then contain the undo record again, and the write would be undone. Write() doesn't throw for
     // this reason, since its caller would write a second time. Also returns false before the first
     // write, since the state of the file is unknown then.
-    bool IsEndFlushed() const { return FIsEndFlushed; }
+    bool IsLastWriteFlushed() const { return FIsLastWriteFlushed; }
     // Empties the journal again and flushes it. Also call this when a table is flushed. isThere()
     // must return false if another user has already undone the last write.
-    void FlushEnd(const std::function<bool()>& isThere = [] { return true; });
+    void ClearAndFlush(const std::function<bool()>& isThere = [] { return true; });
 
 private:
     template <class TWork>
@@ -79,8 +79,8 @@ private:
     void Clear();
     void Shrink();
     void Flush(std::vector<TKarteiEngineFile*> others = {}); // all files at the same time
-    void TakeBack();
-    void TakeBackOwn(const TKarteiUndoRecord& record, bool isApplied);
+    void UndoWrite();
+    void UndoOwnWrite(const TKarteiUndoRecord& record, bool isApplied);
     void FlushFolder();
 
     TKarteiFileRegistry& FRegistry;
@@ -89,7 +89,7 @@ private:
     TKarteiEngineFile FFile;
     TKarteiBytes FBytes; // bytes of the last saved record
     bool FIsNameFlushed = false;
-    bool FIsEndFlushed = false;
+    bool FIsLastWriteFlushed = false;
 };
 
 } // namespace kartei

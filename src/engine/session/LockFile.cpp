@@ -72,7 +72,7 @@ void TKarteiLockFile::Open() {
             FFile.OpenFile();
             FReadOnly = FFile.ReadOnly;
             if (FReadOnly) return;
-            if (!isNew) TakeRightsOfTables(true);
+            if (!isNew) CopyRightsFromTables(true);
             ReadTables();
             return;
         } catch (const EKarteiEngineError& e) {
@@ -99,7 +99,7 @@ void TKarteiLockFile::Create() {
     std::transform(names.begin(), names.end(), names.begin(), Utf8ToAnsi);
 
     FFile.CreateFile();
-    TakeRightsOfTables(false);
+    CopyRightsFromTables(false);
     FTableNames = std::move(names);
     const TKarteiScopeGuard forget([&] {
         FFile.CloseFile();
@@ -109,9 +109,9 @@ void TKarteiLockFile::Create() {
     WriteTables();
 }
 
-void TKarteiLockFile::TakeRightsOfTables(bool keepOwn) {
+void TKarteiLockFile::CopyRightsFromTables(bool keepOwn) {
     if (!FFile.InMemory)
-        SysTakeRights(FFile.FileName, ListFilePaths(FDirectory + "*" + FEngine.DataExtension),
+        SysCopyRights(FFile.FileName, ListFilePaths(FDirectory + "*" + FEngine.DataExtension),
                       keepOwn);
 }
 

@@ -54,7 +54,7 @@ public:
 
 private:
     void Create();
-    void TakeRightsOfTables(bool keepOwn);
+    void CopyRightsFromTables(bool keepOwn);
     void ReadTables();
     void LoadTables(); // this and the next one need a lock on the list
     void WriteTables();

@@ -15,11 +15,11 @@ namespace {
 using TNames = std::array<std::string, 3>; // of data, index and BLOB file
 
 // Returns the files whose names consist of `begin`, "~", a number and `end`.
-std::vector<std::string> Numbered(const std::string& begin, const std::string& end) {
+std::vector<std::string> FindNumberedFiles(const std::string& begin, const std::string& end) {
     std::vector<std::string> found;
     for (const std::string& path : ListFilePaths(begin + "~*" + end)) {
         const std::string stem = path.substr(0, path.size() - end.size());
-        if (stem.find('~', begin.size() + 1) == std::string::npos && IsStandInName(stem))
+        if (stem.find('~', begin.size() + 1) == std::string::npos && IsReplacementName(stem))
             found.push_back(path);
     }
     return found;
@@ -46,8 +46,8 @@ bool IsWholeDataFile(TKarteiEngineManager& engine, const std::string& path) {
 
 } // namespace
 
-bool FinishLostSwap(TKarteiEngineManager& engine, const std::string& directory,
-                    const std::string& tableName) {
+bool FinishCrashedSwap(TKarteiEngineManager& engine, const std::string& directory,
+                       const std::string& tableName) {
     const TNames extensions = {engine.DataExtension, engine.IndexExtension, engine.BlobExtension};
     const TNames backups = {engine.DataBackupExtension, engine.IndexBackupExtension,
                             engine.BlobBackupExtension};
@@ -55,16 +55,16 @@ bool FinishLostSwap(TKarteiEngineManager& engine, const std::string& directory,
     const auto exists = [](const std::string& name) { return SysFileExists(name); };
 
     std::vector<TNames> found;
-    for (const std::string& data : Numbered(path, extensions[0])) {
+    for (const std::string& data : FindNumberedFiles(path, extensions[0])) {
         const std::string stem = RemoveFileExtension(data, extensions[0]);
         found.push_back({data, stem + extensions[1], stem + extensions[2]});
     }
     const std::size_t newCount = found.size();
     if (newCount == 0) return false;
-    for (const std::string& data : Numbered(path + extensions[0], "")) {
+    for (const std::string& data : FindNumberedFiles(path + extensions[0], "")) {
         TNames oldTable = {data};
         for (int i = 1; i < 3; i++) {
-            const std::vector<std::string> oldFiles = Numbered(path + extensions[i], "");
+            const std::vector<std::string> oldFiles = FindNumberedFiles(path + extensions[i], "");
             if (!oldFiles.empty()) oldTable[i] = oldFiles.back();
         }
         found.push_back(oldTable);

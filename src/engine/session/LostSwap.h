@@ -12,7 +12,7 @@ class TKarteiEngineManager;
 // Restores a table whose data file is missing, from the files of the new table, or of the old one
 // if the new one isn't complete. Returns false if the folder doesn't have the files of both tables.
 // `directory` must end with a slash, and no other code may rename files there at this time.
-bool FinishLostSwap(TKarteiEngineManager& engine, const std::string& directory,
-                    const std::string& tableName);
+bool FinishCrashedSwap(TKarteiEngineManager& engine, const std::string& directory,
+                       const std::string& tableName);
 
 } // namespace kartei

@@ -124,10 +124,10 @@ bool TKarteiSessionManager::HoldsLocks() const {
     return false;
 }
 
-bool TKarteiSessionManager::GiveUpLocks() {
+bool TKarteiSessionManager::RevokeLocks() {
     const bool heldAny = HoldsLocks();
     for (int handle = 0; TKarteiDatabaseManager* database = FDatabases.NextObject(handle);)
-        database->GiveUpLocks();
+        database->RevokeLocks();
     return heldAny;
 }
 

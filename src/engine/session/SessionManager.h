@@ -57,7 +57,7 @@ public:
     // opens them exclusively. After setting it to false, call CloseIdleTables().
     bool KeepIdleTables = false;
     void CloseIdleTables();
-    bool GiveUpLocks(); // also rolls back transactions; returns whether there were any locks
+    bool RevokeLocks(); // also rolls back transactions; returns whether there were any locks
     bool HoldsLocks() const;
     int Progress = 20; // number of progress reports of a long operation
     int ProgressPercent() const { return Progress ? 100 / Progress : 100; }

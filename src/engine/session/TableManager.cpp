@@ -51,7 +51,8 @@ bool TKarteiTableManager::StrictChangeDetection() const {
 // Writes to a table that will replace another one aren't flushed. The finished table is flushed
 // once, just before it replaces the other one.
 bool TKarteiTableManager::ForceBufferFlush() const {
-    return FDatabaseManager.Session().ForceBufferFlush && !Temporary && !IsStandInName(FTableName);
+    return FDatabaseManager.Session().ForceBufferFlush && !Temporary &&
+           !IsReplacementName(FTableName);
 }
 
 void TKarteiTableManager::Raise(TKarteiErrorCode errorCode) const {
@@ -98,10 +99,10 @@ void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
     // undo an unfinished write any more. Read the file only after releasing the journal, since this
     // may ask the user for a password.
     TKarteiJournal& journal = FDatabaseManager.Journal();
-    journal.WhileSettled([&] {
+    journal.RunBetweenWrites([&] {
         if (!Temporary && !ReadOnly && !FDataFile.InMemory && !FDataFile.Exists())
-            FinishLostSwap(FDatabaseManager.Engine(), FDatabaseManager.Directory(),
-                           AnsiToUtf8(FTableName));
+            FinishCrashedSwap(FDatabaseManager.Engine(), FDatabaseManager.Directory(),
+                              AnsiToUtf8(FTableName));
         FDataFile.TKarteiEngineFile::OpenFile();
     });
     FDataFile.OpenFile();
@@ -114,7 +115,7 @@ void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
     });
 
     // Undo an unfinished write of the lock's last holder.
-    if (FTableManagerLocks) journal.Settle();
+    if (FTableManagerLocks) journal.UndoUnfinishedWrite();
     OpenIndexFile();
     if (HasBlobFile()) FBlobFile.OpenFile();
     for (const TTableFile& file : Files()) {
@@ -122,7 +123,7 @@ void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
         FMarkedReadOnly |= file.File.IsOpen() && file.File.MarkedReadOnly();
     }
     FDataFile.ReadHeader(); // it may have changed before the lock was taken
-    if (FDataFile.IsMarkedAsEmptied() && !ReadOnly) FinishEmptying();
+    if (FDataFile.IsMarkedAsEmptied() && !ReadOnly) FinishCrashedEmptying();
     if (doHeaderChecks) CheckHeaders();
     unlock.Run();
     if (FMarkedReadOnly) FTableManagerLocks = nullptr;
@@ -300,7 +301,7 @@ void TKarteiTableManager::DeleteIfExists(const std::string& fileName) const {
 // the old blocks are removed, the data header marks the table as emptied.
 void TKarteiTableManager::EmptyTable(const std::function<void()>& fillIndex) {
     if (!Temporary) FlushBuffers(false, false, false, false); // state to restore after a failure
-    TKarteiScopeGuard takeBack([&] { ForgetChanges(); });
+    TKarteiScopeGuard takeBack([&] { DiscardChanges(); });
     FDataFile.ClearHeader();
     FIndexFile.ClearHeader();
     if (HasBlobFile()) FBlobFile.ClearHeader();
@@ -329,7 +330,7 @@ void TKarteiTableManager::CutOldBlocks() {
 }
 
 // Removes the old blocks if a program has crashed before doing so.
-void TKarteiTableManager::FinishEmptying() {
+void TKarteiTableManager::FinishCrashedEmptying() {
     if (FTableManagerLocks) {
         FTableManagerLocks->ReadUnlock();
         FTableManagerLocks->WriteLock(true);
@@ -468,19 +469,19 @@ void TKarteiTableManager::CopyToMemory(const std::string& newTableName) {
 // Locks between PCs
 
 bool TKarteiTableManager::PerformChangeDetection() {
-    for (const TTableFile& file : Files()) file.File.CheckReplaced();
+    for (const TTableFile& file : Files()) file.File.CheckNotReplaced();
     const bool changed = FDataFile.CheckForChanges();
-    if (!changed && !FCacheIsStale && !FMayBeTakenBack) return false;
+    if (!changed && !FCacheIsStale && !FMayBeUndone) return false;
     FCacheIsStale = true; // until everything is reread
     // Undo the last write if it is unfinished. Reread the headers even if there is nothing to undo:
     // another user may have undone the write since we read the header.
-    FDatabaseManager.Journal().Settle();
+    FDatabaseManager.Journal().UndoUnfinishedWrite();
     FreeBuffers(false, true, false);
     for (const TTableFile& file : Files()) file.File.DistrustEnd();
     FCacheIsStale = false;
-    if (FMayBeTakenBack) {
-        ++FForgottenChanges; // a later write may have the same stamp as the one that was undone
-        FMayBeTakenBack = !FDatabaseManager.Journal().IsEndFlushed();
+    if (FMayBeUndone) {
+        ++FDiscardCount; // a later write may have the same stamp as the one that was undone
+        FMayBeUndone = !FDatabaseManager.Journal().IsLastWriteFlushed();
     }
     return true;
 }
@@ -494,19 +495,19 @@ void TKarteiTableManager::CountMiss() {
     if (!FTableManagerLocks || FIsWriting || FDataFile.InMemory) return;
     const std::int64_t bytes = FDataFile.FileSize() + FIndexFile.FileSize();
     if (++FMisses < std::clamp(bytes / bytesPerMiss, fewestMisses, mostMisses)) return;
-    ReadWhole();
+    PrefetchAll();
 }
 
-void TKarteiTableManager::ReadWhole() {
+void TKarteiTableManager::PrefetchAll() {
     FMisses = 0;
-    FDataFile.ReadWhole(FDatabaseManager.Engine().MaxDataBufferSize);
-    FIndexFile.ReadWhole(FDatabaseManager.Engine().MaxIndexBufferSize);
+    FDataFile.PrefetchAll(FDatabaseManager.Engine().MaxDataBufferSize);
+    FIndexFile.PrefetchAll(FDatabaseManager.Engine().MaxIndexBufferSize);
 }
 
-bool TKarteiTableManager::IsReadWhole() const {
+bool TKarteiTableManager::NeedsNoPrefetch() const {
     return !FTableManagerLocks || FIsWriting || FDataFile.InMemory ||
-           (FDataFile.IsReadWhole(FDatabaseManager.Engine().MaxDataBufferSize) &&
-            FIndexFile.IsReadWhole(FDatabaseManager.Engine().MaxIndexBufferSize));
+           (FDataFile.NeedsNoPrefetch(FDatabaseManager.Engine().MaxDataBufferSize) &&
+            FIndexFile.NeedsNoPrefetch(FDatabaseManager.Engine().MaxIndexBufferSize));
 }
 
 // LockTable() keeps other users from writing, so reading needs no further lock then.
@@ -526,11 +527,11 @@ void TKarteiTableManager::ReadUnlockTable() {
 // for, and no write to undo.
 bool TKarteiTableManager::IsUnchanged() {
     return FTableManagerLocks && !FTableManagerLocks->IsLocked() && !FTableLock && !FCacheIsStale &&
-           !FWriteHasFailed && !FMayBeTakenBack && FDataFile.HasSameStamp();
+           !FWriteHasFailed && !FMayBeUndone && FDataFile.HasSameStamp();
 }
 
-bool TKarteiTableManager::IsTakenBack() {
-    return FMayBeTakenBack && !FDataFile.HasSameStamp();
+bool TKarteiTableManager::IsLastWriteUndone() {
+    return FMayBeUndone && !FDataFile.HasSameStamp();
 }
 
 // Takes the write lock even after LockTable(), which keeps out neither readers nor transactions.
@@ -670,7 +671,7 @@ bool TKarteiTableManager::HoldsLocks() const {
     return FTableLock || !FRecordLocks.IsEmpty() || !FSemaphoreLocks.empty();
 }
 
-void TKarteiTableManager::GiveUpLocks() {
+void TKarteiTableManager::RevokeLocks() {
     FLostLocks.Records.insert(FRecordLocks.Held().begin(), FRecordLocks.Held().end());
     FLostLocks.Table |= FTableLock;
     for (const int semaphore : std::exchange(FSemaphoreLocks, {})) {
@@ -680,7 +681,7 @@ void TKarteiTableManager::GiveUpLocks() {
     UnlockAll();
 }
 
-void TKarteiTableManager::CheckRecordLock(int recordNum) const {
+void TKarteiTableManager::CheckRecordLockNotLost(int recordNum) const {
     if (FLostLocks.Records.contains(recordNum)) RaiseLockLost();
 }
 
@@ -702,13 +703,13 @@ void TKarteiTableManager::FlushBuffers(bool adjustBuffers, bool forceDataHeader,
     }
     // If a rollback has failed, the data in memory are based on changes that were never written.
     if (FCacheIsStale) {
-        ForgetChanges();
+        DiscardChanges();
         Raise(KARTEI_WRITEERR);
     }
     // If writing fails, discard the changes. Another user may write next, so they must not look as
     // if they were written.
     TKarteiScopeGuard forget([&] {
-        if (!Exclusive) ForgetChanges();
+        if (!Exclusive) DiscardChanges();
     });
     if (forceDataHeader) FDataFile.SetHeaderIsDirty();
     if (forceIndexHeader) FIndexFile.SetHeaderIsDirty();
@@ -779,21 +780,21 @@ bool TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
     restore.Dismiss();
     for (TKarteiTableManager* table : tables) {
         table->FWriteHasFailed = false;
-        table->FMayBeTakenBack |= flush;
-        if (journal.IsEndFlushed()) table->FMayBeTakenBack = false;
+        table->FMayBeUndone |= flush;
+        if (journal.IsLastWriteFlushed()) table->FMayBeUndone = false;
     }
     return true;
 }
 
 void TKarteiTableManager::PrepareDirectWrite() {
     if (FCacheIsStale) Raise(KARTEI_WRITEERR);
-    SettleFailedWrite();
+    UndoFailedWrite();
     FHasDirectWrites = true;
 }
 
-void TKarteiTableManager::SettleFailedWrite() {
+void TKarteiTableManager::UndoFailedWrite() {
     if (!FWriteHasFailed) return;
-    FDatabaseManager.Journal().Settle();
+    FDatabaseManager.Journal().UndoUnfinishedWrite();
     FWriteHasFailed = false;
 }
 
@@ -807,7 +808,7 @@ void TKarteiTableManager::UpdateHeaderStamps(bool updateDataHeader, bool updateI
 void TKarteiTableManager::FreeBuffers(bool adjustBuffers, bool readHeaders, bool readIndexes) {
     const std::array<TTableFile, 3> files = Files();
     for (const TTableFile& file : files) file.File.FreeBuffers();
-    SettleFailedWrite();
+    UndoFailedWrite();
     for (const TTableFile& file : files) {
         if (!file.File.IsOpen()) continue;
         if (adjustBuffers) file.File.AdjustBuffers();
@@ -819,7 +820,7 @@ void TKarteiTableManager::FreeBuffers(bool adjustBuffers, bool readHeaders, bool
 void TKarteiTableManager::FlushOSBuffers() {
     if (ReadOnly || (ForceBufferFlush() && !FHasDirectWrites)) return;
     FlushFiles();
-    FDatabaseManager.Journal().FlushEnd();
+    FDatabaseManager.Journal().ClearAndFlush();
 }
 
 void TKarteiTableManager::FlushFiles() {
@@ -831,8 +832,8 @@ void TKarteiTableManager::FlushFiles() {
     FHasDirectWrites = false;
 }
 
-void TKarteiTableManager::ForgetChanges() {
-    ++FForgottenChanges;
+void TKarteiTableManager::DiscardChanges() {
+    ++FDiscardCount;
     FCacheIsStale = true; // if reading fails, the next lock tries again
     FreeBuffers(true, true, false);
     FCacheIsStale = false;
@@ -860,7 +861,7 @@ void TKarteiTableManager::EndTransaction() {
 void TKarteiTableManager::RollbackTransaction() {
     if (!std::exchange(FInTransaction, false)) return;
     TKarteiScopeGuard unlock([&] { ReleaseTransactionLocks(); });
-    ForgetChanges();
+    DiscardChanges();
     unlock.Run();
 }
 

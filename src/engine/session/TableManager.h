@@ -119,7 +119,7 @@ public:
     bool IsUnchanged();
     // Returns whether another user has undone the last write to this table. Call this only in a
     // transaction that has changed nothing.
-    bool IsTakenBack();
+    bool IsLastWriteUndone();
     int ReadDepth = 0;     // nested reads; the outermost one releases the lock
     bool WriteLockTable(); // the read lock must not be held
     void WriteUnlockTable();
@@ -129,8 +129,8 @@ public:
     void ForgetMisses() { FMisses = 0; }
     // Reads the data and the index file at once, unless they are already in memory or too large.
     // The table must be locked.
-    void ReadWhole();
-    bool IsReadWhole() const;
+    void PrefetchAll();
+    bool NeedsNoPrefetch() const;
     // Copies the files to a table of the in-memory database, without changes. The table must be
     // locked.
     void CopyToMemory(const std::string& newTableName);
@@ -156,8 +156,8 @@ public:
     // Releases the locks of a client that can't be reached. When the client is back, it must unlock
     // what it had locked. Until then, its changes throw KARTEI_REMOTECOMMLOST: changes of a record
     // whose lock was released, or all changes if a table lock or a semaphore was released.
-    void GiveUpLocks();
-    void CheckRecordLock(int recordNum) const;
+    void RevokeLocks();
+    void CheckRecordLockNotLost(int recordNum) const;
 
     // Writes all changes, and the headers that have changed or are forced. Writes everything or
     // nothing, except for large amounts of data in a table that is open exclusively. In a
@@ -168,7 +168,7 @@ public:
     // Discards the cached blocks and their changes.
     void FreeBuffers(bool adjustBuffers, bool readHeaders, bool readIndexes);
     // Discards all changes and rereads the headers, after a write to a shared table has failed.
-    void ForgetChanges();
+    void DiscardChanges();
     void FlushOSBuffers(); // writes through to the disk
 
     // The table's part in a transaction. The database manager holds the locks against other PCs.
@@ -207,7 +207,7 @@ private:
     void OpenFiles(bool doHeaderChecks);
     void OpenIndexFile();
     bool IndexFileIsMissing();
-    void FinishEmptying();
+    void FinishCrashedEmptying();
     void CutOldBlocks();
     void CloseFiles();
     void DeleteIfExists(const std::string& fileName) const;
@@ -222,14 +222,14 @@ private:
 
     void WriteBulkDirectly();
     void FlushFiles();
-    void SettleFailedWrite();
+    void UndoFailedWrite();
     bool HasChanges();
     static bool WriteChanges(std::vector<TKarteiTableManager*> tables, bool forceOSFlush);
     // Returns a stamp by which cursors notice a change. If changes are discarded, the file gets an
     // old stamp back, so the number of discarded changes is added.
     int Stamp(const TKarteiBufferedFile& file) const {
         return static_cast<int>(static_cast<unsigned>(file.LastUpdateStamp()) +
-                                FForgottenChanges * 65536u);
+                                FDiscardCount * 65536u);
     }
     [[noreturn]] void Raise(TKarteiErrorCode errorCode) const;
     [[noreturn]] void RaiseLockLost() const;
@@ -243,9 +243,9 @@ private:
     bool FWrittenTo = false;
     bool FInTransaction = false;
     bool FCacheIsStale = false;     // discarding it or rereading the headers has failed
-    unsigned FForgottenChanges = 0; // how often changes were discarded
+    unsigned FDiscardCount = 0;     // how often changes were discarded
     bool FWriteHasFailed = false;   // the journal may still have to undo the write
-    bool FMayBeTakenBack = false;   // another user may undo the last write: see TKarteiJournal
+    bool FMayBeUndone = false;      // another user may undo the last write: see TKarteiJournal
     bool FHasDirectWrites = false;  // writes without the journal that aren't flushed yet
     bool FIsWriting = false;        // between WriteLockTable and WriteUnlockTable
     int FMisses = 0;

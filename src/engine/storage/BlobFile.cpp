@@ -131,23 +131,24 @@ void TKarteiBlobFile::CheckHeader() {
 bool TKarteiBlobFile::RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) {
     THeaderFindings findings(log, verifyOnly);
     if (IOBlockSize() > 0) CheckBlocks(findings); // a bad size is reported with the data file
-    if (!FreeBlockIsValid() && findings.Found("Invalid free BLOB block pointer in header"))
+    if (!FreeBlockIsValid() &&
+        findings.ReportAndMayRepair("Invalid free BLOB block pointer in header"))
         FHeader.NextFreeBlock = 0;
     if (!verifyOnly) {
         FHeader.VersionNum = CurrentVersion;
         FHeaderIsDirty = true;
     }
-    return !findings.Any();
+    return !findings.HasProblems();
 }
 
 void TKarteiBlobFile::CheckBlocks(THeaderFindings& findings) {
     const std::int64_t bytes = std::max<std::int64_t>(GetSize() - HeaderSize(), 0);
     const std::int64_t blocks = bytes / IOBlockSize();
     if (bytes % IOBlockSize() != 0 &&
-        findings.Found("BLOB blocks not aligned on even block size boundaries"))
+        findings.ReportAndMayRepair("BLOB blocks not aligned on even block size boundaries"))
         TruncateTo(HeaderSize() + blocks * IOBlockSize());
     if (FHeader.NextEndingBlock != blocks + 1 &&
-        findings.Found("Physical BLOB block count not correct"))
+        findings.ReportAndMayRepair("Physical BLOB block count not correct"))
         FHeader.NextEndingBlock = static_cast<std::int32_t>(blocks + 1);
 }
 

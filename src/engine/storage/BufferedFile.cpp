@@ -10,7 +10,7 @@ namespace kartei {
 
 static const int MaxRunBytes = 256 << 10; // longer runs of changed blocks are written in parts
 static const std::size_t KeptTransferBytes = 1 << 20;
-static const int MostInPieces = TKarteiFilePieces::PieceSize / 4;
+static const int MaxInPieces = TKarteiFilePieces::PieceSize / 4;
 static const int FewBuffers = 256; // cache limit for small blocks if the whole file is in memory
 
 TKarteiBufferedFile::TKarteiBufferedFile(TKarteiFileRegistry& registry, TKarteiTableContext& table)
@@ -73,13 +73,13 @@ TKarteiBuffer* TKarteiBufferedFile::FindCached(int bufferNum) {
     return cached;
 }
 
-bool TKarteiBufferedFile::CopyStored(int bufferNum, std::uint8_t* bytes) {
+bool TKarteiBufferedFile::CopyBlockIfCached(int bufferNum, std::uint8_t* bytes) {
     const int size = IOBlockSize();
     const std::int64_t position = BlockPosition(bufferNum);
     // A damaged index can ask for any number. For 0, the bytes of the header would be copied.
     const bool isBlock = size > 0 && bufferNum > 0 && bufferNum <= IOBlocksUsed();
     return isBlock && ((InMemory && Exclusive) || IsAtHand(position, size)) &&
-           ReadStored(position, bytes, size) == size;
+           ReadThroughCache(position, bytes, size) == size;
 }
 
 void TKarteiBufferedFile::PutBuffer(TKarteiBuffer* buffer) {
@@ -125,13 +125,13 @@ int TKarteiBufferedFile::CountToRead(TKarteiBlockReader* reader, int bufferNum, 
     return std::max(count, 1);
 }
 
-bool TKarteiBufferedFile::IsReadWhole(int maxBytes) const {
+bool TKarteiBufferedFile::NeedsNoPrefetch(int maxBytes) const {
     const std::int64_t size = FileSize() - HeaderSize();
     return !FImage.IsEmpty() || size == 0 || size > maxBytes;
 }
 
-void TKarteiBufferedFile::ReadWhole(int maxBytes) {
-    if (IsReadWhole(maxBytes)) return;
+void TKarteiBufferedFile::PrefetchAll(int maxBytes) {
+    if (NeedsNoPrefetch(maxBytes)) return;
     const std::int64_t size = FileSize() - HeaderSize();
     std::vector<std::uint8_t> bytes(size);
     bytes.resize(ReadAt(HeaderSize(), bytes.data(), static_cast<int>(size)));
@@ -149,20 +149,20 @@ void TKarteiBufferedFile::ReadWhole(int maxBytes) {
 
 bool TKarteiBufferedFile::IsAtHand(std::int64_t position, int count) const {
     return FImage.Has(position, count) ||
-           (ReadsPieces() && count <= MostInPieces && FPieces.Has(position, count));
+           (ReadsPieces() && count <= MaxInPieces && FPieces.Has(position, count));
 }
 
-void TKarteiBufferedFile::ForgetStored() {
+void TKarteiBufferedFile::DiscardReadCache() {
     FPieces.Forget();
     FImage = {};
 }
 
-int TKarteiBufferedFile::ReadStored(std::int64_t position, std::uint8_t* buffer, int count) {
+int TKarteiBufferedFile::ReadThroughCache(std::int64_t position, std::uint8_t* buffer, int count) {
     if (FImage.Has(position, count)) {
         FImage.Read(position, buffer, count);
         return count;
     }
-    if (!ReadsPieces() || count > MostInPieces) return ReadAt(position, buffer, count);
+    if (!ReadsPieces() || count > MaxInPieces) return ReadAt(position, buffer, count);
     return FPieces.Read(position, buffer, count, [this](std::int64_t at, void* piece, int size) {
         return ReadAt(at, piece, size);
     });
@@ -178,8 +178,8 @@ TKarteiBuffer* TKarteiBufferedFile::ReadBlocks(std::uint8_t definitionPos, int f
     MakeRoom(count);
 
     const int blockSize = IOBlockSize();
-    std::uint8_t* blocks = Transfer(std::size_t(count) * blockSize);
-    const int bytes = ReadStored(BlockPosition(first), blocks, count * blockSize);
+    std::uint8_t* blocks = TransferBuffer(std::size_t(count) * blockSize);
+    const int bytes = ReadThroughCache(BlockPosition(first), blocks, count * blockSize);
     FReads++;
     FTotalReads += bytes;
     // Blocks that were appended but not yet written are only in the cache. If the wanted block is
@@ -282,7 +282,7 @@ void TKarteiBufferedFile::RestoreChanges(TChanges changes) {
     FDefinitionsAreDirty = changes.Definitions;
     FWriteBuffers = std::move(changes.Blocks);
     for (TKarteiBuffer* buffer : FWriteBuffers) buffer->FIsDirty = buffer->FWriteFlag = true;
-    ForgetStored();
+    DiscardReadCache();
 }
 
 // Writes the first `count` changed blocks.
@@ -313,7 +313,7 @@ std::size_t TKarteiBufferedFile::RunLength(std::size_t first, std::size_t end) c
     const int maxCount = std::max(1, MaxRunBytes / IOBlockSize());
     std::size_t next = first + 1;
     while (next < end && FWriteBuffers[next]->FNumber - FWriteBuffers[first]->FNumber < maxCount &&
-           IsInReach(FWriteBuffers[next - 1]->FNumber, FWriteBuffers[next]->FNumber))
+           CanWriteTogether(FWriteBuffers[next - 1]->FNumber, FWriteBuffers[next]->FNumber))
         next++;
     return next - first;
 }
@@ -321,9 +321,9 @@ std::size_t TKarteiBufferedFile::RunLength(std::size_t first, std::size_t end) c
 // Returns whether both blocks can be written at once: `next` directly follows `number`, or the
 // table is open exclusively and the bytes between them are in memory. Writing these bytes too is
 // cheaper than a second write.
-bool TKarteiBufferedFile::IsInReach(int number, int next) const {
+bool TKarteiBufferedFile::CanWriteTogether(int number, int next) const {
     const std::int64_t gap = std::int64_t(next - number - 1) * IOBlockSize();
-    return gap == 0 || (gap > 0 && gap <= MostInPieces && Exclusive && ReadsPieces() &&
+    return gap == 0 || (gap > 0 && gap <= MaxInPieces && Exclusive && ReadsPieces() &&
                         FPieces.Has(BlockPosition(number + 1), static_cast<int>(gap)));
 }
 
@@ -331,18 +331,19 @@ void TKarteiBufferedFile::WriteRun(std::size_t first, std::size_t count) {
     const int blockSize = IOBlockSize();
     const int begin = FWriteBuffers[first]->FNumber;
     const int size = (FWriteBuffers[first + count - 1]->FNumber - begin + 1) * blockSize;
-    std::uint8_t* const blocks = Transfer(size);
+    std::uint8_t* const blocks = TransferBuffer(size);
     int done = 0;
     for (std::size_t i = first; i < first + count; i++) {
         const int place = (FWriteBuffers[i]->FNumber - begin) * blockSize;
-        if (done < place) ReadStored(BlockPosition(begin) + done, blocks + done, place - done);
+        if (done < place)
+            ReadThroughCache(BlockPosition(begin) + done, blocks + done, place - done);
         FWriteBuffers[i]->Write(blocks + place);
         done = place + blockSize;
     }
     try {
         WriteAt(BlockPosition(begin), blocks, size);
     } catch (...) {
-        ForgetStored();
+        DiscardReadCache();
         throw;
     }
     FPieces.Written(BlockPosition(begin), blocks, size);
@@ -358,7 +359,7 @@ void TKarteiBufferedFile::WriteRun(std::size_t first, std::size_t count) {
 
 void TKarteiBufferedFile::FreeBuffers() {
     FWriteBuffers.clear();
-    ForgetStored();
+    DiscardReadCache();
     while (TKarteiBuffer* newest = FCache.Newest()) {
         std::unique_ptr<TKarteiBuffer> buffer = FCache.Remove(*newest);
         if (buffer->FUseCount == 0) continue;
@@ -384,7 +385,7 @@ std::int64_t TKarteiBufferedFile::BlockPosition(int bufferNum) const {
     return HeaderSize() + std::int64_t(bufferNum - 1) * IOBlockSize();
 }
 
-std::uint8_t* TKarteiBufferedFile::Transfer(std::size_t size) {
+std::uint8_t* TKarteiBufferedFile::TransferBuffer(std::size_t size) {
     if (size > FTransferSize) {
         FTransfer = std::make_unique_for_overwrite<std::uint8_t[]>(size);
         FTransferSize = size;
@@ -440,7 +441,7 @@ void TKarteiBufferedFile::CutExcess() {
 
 void TKarteiBufferedFile::TruncateTo(std::int64_t size) {
     FTable.PrepareDirectWrite();
-    ForgetStored();
+    DiscardReadCache();
     Seek(size);
     Truncate();
     if (FTable.ForceBufferFlush()) Flush();

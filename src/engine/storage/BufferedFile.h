@@ -40,8 +40,8 @@ public:
 
     // Reads all blocks at once, unless they have more than maxBytes bytes. The table must be
     // locked.
-    void ReadWhole(int maxBytes);
-    bool IsReadWhole(int maxBytes) const; // also true if the file is empty or too large
+    void PrefetchAll(int maxBytes);
+    bool NeedsNoPrefetch(int maxBytes) const; // also true if the file is empty or too large
 
     // Writes the changed blocks. Returns false if there were none. After a failure, the blocks that
     // weren't written stay changed, and the next flush writes them.
@@ -141,9 +141,9 @@ protected:
     static int BlocksBefore(int nextEnding) { return nextEnding > 0 ? nextEnding - 1 : 0; }
 
     // These functions get a block only if this needs neither a lock nor a read. FindCached()
-    // returns it from the cache. CopyStored() copies its bytes as they are in the file.
+    // returns it from the cache. CopyBlockIfCached() copies its bytes as they are in the file.
     TKarteiBuffer* FindCached(int bufferNum);
-    bool CopyStored(int bufferNum, std::uint8_t* bytes);
+    bool CopyBlockIfCached(int bufferNum, std::uint8_t* bytes);
 
     // Returns how many buffers a cache of maxBufferSize bytes can have: at least one, at most
     // maxBufferCount.
@@ -162,13 +162,13 @@ private:
     bool MayWriteEarly() const;
     void WriteFirst(std::size_t count);
     std::size_t RunLength(std::size_t first, std::size_t end) const;
-    bool IsInReach(int number, int next) const;
+    bool CanWriteTogether(int number, int next) const;
     void WriteRun(std::size_t first, std::size_t count);
     std::int64_t BlockPosition(int bufferNum) const;
     bool IsAtHand(std::int64_t position, int count) const; // whether the bytes are in memory
-    void ForgetStored();
-    int ReadStored(std::int64_t position, std::uint8_t* buffer, int count);
-    std::uint8_t* Transfer(std::size_t size); // memory for blocks that are read or written
+    void DiscardReadCache();
+    int ReadThroughCache(std::int64_t position, std::uint8_t* buffer, int count);
+    std::uint8_t* TransferBuffer(std::size_t size); // memory for blocks that are read or written
     TKarteiBuffer* Hold(TKarteiBuffer* buffer);
 
     TKarteiTableContext& FTable;

@@ -66,12 +66,12 @@ TKarteiRecord* TKarteiDataFile::GetRecord(TKarteiBlockReader* reader, int record
     return static_cast<TKarteiRecord*>(GetBuffer(reader, 0, recordNum, readAhead, direction));
 }
 
-bool TKarteiDataFile::CopyRecord(int recordNum, std::uint8_t* record) {
+bool TKarteiDataFile::CopyRecordIfCached(int recordNum, std::uint8_t* record) {
     if (const TKarteiBuffer* const cached = FindCached(recordNum)) {
         cached->CopyToBuffer(record);
         return true;
     }
-    if (!CopyStored(recordNum, record)) return false;
+    if (!CopyBlockIfCached(recordNum, record)) return false;
     if (Encrypted()) Table().Decrypt(record, BufferSize());
     return true;
 }
@@ -123,7 +123,7 @@ bool TKarteiDataFile::HasSameStamp() {
     const auto section = LockFile();
     TKarteiInt32 stamp;
     try {
-        CheckReplaced();
+        CheckNotReplaced();
         return ReadAt(0, &stamp, sizeof stamp) == sizeof stamp && stamp == FHeader.UpdateStamp;
     } catch (const EKarteiEngineError&) {
         return false;
@@ -187,7 +187,7 @@ int TKarteiDataFile::Advance(TKarteiInt32 TKarteiDataHeader::*counter) {
     return FHeader.*counter;
 }
 
-void TKarteiDataFile::CountRecords(int difference) {
+void TKarteiDataFile::AdjustRecordCount(int difference) {
     FHeader.RecordCount.Add(difference);
     FHeaderIsDirty = true;
 }
@@ -253,7 +253,7 @@ void TKarteiDataFile::SetFieldDefinitions(const std::vector<TKarteiFieldDefiniti
     FHeader.BlobFieldCount = static_cast<std::uint16_t>(blobs);
     FHeader.RecordLength = static_cast<std::uint16_t>(length);
     FHeaderIsDirty = FDefinitionsAreDirty = true;
-    FieldsChanged();
+    UpdateFieldPositions();
 }
 
 void TKarteiDataFile::ReadFieldDefinitions() {
@@ -264,7 +264,7 @@ void TKarteiDataFile::ReadFieldDefinitions() {
     if (Encrypted()) Table().Decrypt(FFieldDefinitions.data(), size);
     for (TKarteiFieldDefinition& field : FFieldDefinitions) field = StoredPart(field);
     FDefinitionsAreDirty = false;
-    FieldsChanged();
+    UpdateFieldPositions();
 }
 
 bool TKarteiDataFile::WriteFieldDefinitions() {
@@ -283,7 +283,7 @@ bool TKarteiDataFile::WriteFieldDefinitions() {
     return true;
 }
 
-void TKarteiDataFile::FieldsChanged() {
+void TKarteiDataFile::UpdateFieldPositions() {
     FFieldsEnd = RecordHeaderSize;
     for (std::size_t i = 0; i < FFieldDefinitions.size(); i++) {
         TKarteiFieldDefinition& field = FFieldDefinitions[i];

@@ -28,7 +28,7 @@ public:
                              TKarteiDirection direction = dirNone);
     // Copies a record. Returns false if it would have to be read from the file. Doesn't add it to
     // the cache, since code that goes through the whole table needs each record only once.
-    bool CopyRecord(int recordNum, std::uint8_t* record);
+    bool CopyRecordIfCached(int recordNum, std::uint8_t* record);
     std::unique_ptr<TKarteiRecord> CreateRecord(); // outside of the cache
 
     void GetHeader(TKarteiDataHeader& header) const { header = FHeader; }
@@ -69,8 +69,8 @@ public:
 
     int RecordCount() const { return FHeader.RecordCount; }
     void SetRecordCount(int value) { SetCounter(&TKarteiDataHeader::RecordCount, value); }
-    void IncRecordCount() { CountRecords(1); }
-    void DecRecordCount() { CountRecords(-1); }
+    void IncRecordCount() { AdjustRecordCount(1); }
+    void DecRecordCount() { AdjustRecordCount(-1); }
     // GetNext… adds 1 to the counter and returns it. After the highest number comes 1.
     int GetLastRecordID() const { return FHeader.LastRecordID; }
     void SetLastRecordID(int value) { SetCounter(&TKarteiDataHeader::LastRecordID, value); }
@@ -143,14 +143,14 @@ protected:
 private:
     void SetCounter(TKarteiInt32 TKarteiDataHeader::*counter, int value);
     int Advance(TKarteiInt32 TKarteiDataHeader::*counter);
-    void CountRecords(int difference);
-    void FieldsChanged();
+    void AdjustRecordCount(int difference);
+    void UpdateFieldPositions();
     void CheckFields(THeaderFindings& findings);
     void CheckName(THeaderFindings& findings, TKarteiFieldDefinition& field);
     void CheckType(THeaderFindings& findings, TKarteiFieldDefinition& field);
     void CheckValueTexts(THeaderFindings& findings, TKarteiFieldDefinition& field);
     void CheckRecords(THeaderFindings& findings);
-    void CheckOtherFiles(THeaderFindings& findings);
+    void CheckIndexAndBlobSettings(THeaderFindings& findings);
 
     TKarteiEngineFiles& FEngine;
     TKarteiDataHeader FHeader;

@@ -22,16 +22,17 @@ void TKarteiDataFile::CheckHeader() {
     THeaderFindings findings;
     CheckFields(findings);
     CheckRecords(findings);
-    CheckOtherFiles(findings);
-    if (findings.Any()) Raise(KARTEI_HEADERCORRUPT);
+    CheckIndexAndBlobSettings(findings);
+    if (findings.HasProblems()) Raise(KARTEI_HEADERCORRUPT);
 }
 
 bool TKarteiDataFile::RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) {
     THeaderFindings findings(log, verifyOnly);
     CheckFields(findings);
     CheckRecords(findings);
-    CheckOtherFiles(findings);
-    if (!IsValidLocaleID(FHeader.LocaleID) && findings.Found("Invalid locale in table header"))
+    CheckIndexAndBlobSettings(findings);
+    if (!IsValidLocaleID(FHeader.LocaleID) &&
+        findings.ReportAndMayRepair("Invalid locale in table header"))
         FHeader.LocaleID = 0;
 
     if (!verifyOnly) {
@@ -39,21 +40,21 @@ bool TKarteiDataFile::RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) 
         FHeader.NextFreeRecord = 0; // the repair of the records creates a new list
         FHeaderIsDirty = FDefinitionsAreDirty = true;
     }
-    return !findings.Any();
+    return !findings.HasProblems();
 }
 
 // Checks the numbers that are needed to read the index file and the BLOB file.
-void TKarteiDataFile::CheckOtherFiles(THeaderFindings& findings) {
+void TKarteiDataFile::CheckIndexAndBlobSettings(THeaderFindings& findings) {
     const auto isBlob = [](const TKarteiFieldDefinition& f) { return f.DataType == dtBlob; };
     const auto blobs = std::count_if(FFieldDefinitions.begin(), FFieldDefinitions.end(), isBlob);
     if (blobs != FHeader.BlobFieldCount &&
-        findings.Found("Invalid BLOB field count in table header"))
+        findings.ReportAndMayRepair("Invalid BLOB field count in table header"))
         FHeader.BlobFieldCount = static_cast<std::uint16_t>(blobs);
     if (!IsUsableIndexPageSize(FHeader.IndexPageSize) &&
-        findings.Found("Invalid index page size in table header"))
+        findings.ReportAndMayRepair("Invalid index page size in table header"))
         FHeader.IndexPageSize = DefaultIndexPageSize;
     if (blobs > 0 && !IsUsableBlobBlockSize(FHeader.BlobBlockSize) &&
-        findings.Found("Invalid BLOB block size in table header"))
+        findings.ReportAndMayRepair("Invalid BLOB block size in table header"))
         FHeader.BlobBlockSize = DefaultBlobBlockSize;
 }
 
@@ -63,7 +64,7 @@ void TKarteiDataFile::SetBlockSizes(int indexPageSize, int blobBlockSize) {
     FHeaderIsDirty = true;
 }
 
-static bool HaveNamesOfTheirOwn(const std::vector<TKarteiFieldDefinition>& fields) {
+static bool HaveUniqueNames(const std::vector<TKarteiFieldDefinition>& fields) {
     std::vector<std::string_view> names;
     for (const TKarteiFieldDefinition& field : fields) names.push_back(field.FieldName);
     std::sort(names.begin(), names.end(), [](auto a, auto b) { return CompareNames(a, b) < 0; });
@@ -71,8 +72,8 @@ static bool HaveNamesOfTheirOwn(const std::vector<TKarteiFieldDefinition>& field
 }
 
 void TKarteiDataFile::CheckFields(THeaderFindings& findings) {
-    if (findings.WhenOpening() && !HaveNamesOfTheirOwn(FFieldDefinitions))
-        findings.Found("Duplicate field names in table header");
+    if (findings.IsForOpening() && !HaveUniqueNames(FFieldDefinitions))
+        findings.ReportAndMayRepair("Duplicate field names in table header");
     int offset = RecordHeaderSize;
     for (std::size_t i = 0; i < FFieldDefinitions.size(); i++) {
         TKarteiFieldDefinition& field = FFieldDefinitions[i];
@@ -80,13 +81,15 @@ void TKarteiDataFile::CheckFields(THeaderFindings& findings) {
         CheckType(findings, field);
         CheckValueTexts(findings, field);
         if (field.Decimals != 0 && field.DataType != dtBcd &&
-            findings.Found(FieldProblem("field decimals", field))) {
+            findings.ReportAndMayRepair(FieldProblem("field decimals", field))) {
             field.Decimals = 0;
             ComputeDataDecimals(field);
         }
-        if (field.Offset != offset && findings.Found(FieldProblem("field offset", field)))
+        if (field.Offset != offset &&
+            findings.ReportAndMayRepair(FieldProblem("field offset", field)))
             field.Offset = static_cast<std::uint16_t>(offset);
-        if (field.FieldNum != i + 1 && findings.Found(FieldProblem("field number", field)))
+        if (field.FieldNum != i + 1 &&
+            findings.ReportAndMayRepair(FieldProblem("field number", field)))
             field.FieldNum = static_cast<std::uint16_t>(i + 1);
         offset += field.DataSize + 1;
     }
@@ -94,35 +97,37 @@ void TKarteiDataFile::CheckFields(THeaderFindings& findings) {
     const auto length = RoundUp(offset, 8);
     const char* problem = "Invalid physical record length in table header";
     if (length > MaxRecordLength)
-        findings.FoundForGood(problem);
-    else if (FHeader.RecordLength != length && findings.Found(problem))
+        findings.ReportUnfixable(problem);
+    else if (FHeader.RecordLength != length && findings.ReportAndMayRepair(problem))
         FHeader.RecordLength = static_cast<std::uint16_t>(length);
-    FieldsChanged();
+    UpdateFieldPositions();
     if (length > MaxRecordLength) FFieldsEnd = static_cast<int>(length);
 }
 
 void TKarteiDataFile::CheckName(THeaderFindings& findings, TKarteiFieldDefinition& field) {
     const std::string number = std::to_string(field.FieldPos);
     if (TrimText(field.FieldName).empty()) {
-        if (findings.Found("Invalid field name (blank) for field # " + number + " in table header"))
+        if (findings.ReportAndMayRepair("Invalid field name (blank) for field # " + number +
+                                        " in table header"))
             field.FieldName = "Repaired_Fld" + number;
     } else if (!IsIdentStart(field.FieldName.Text[0])) {
-        if (findings.Found(FieldProblem("field name (first character)", field)))
+        if (findings.ReportAndMayRepair(FieldProblem("field name (first character)", field)))
             field.FieldName = "_" + field.FieldName.Str();
     }
     if (field.FieldName.Length > MaxNameLength &&
-        findings.Found(FieldProblem("field name (too long)", field)))
+        findings.ReportAndMayRepair(FieldProblem("field name (too long)", field)))
         field.FieldName = field.FieldName.Str();
 
     // Skip the search for duplicate names when a table is opened: CheckFields() finds them faster.
-    if (findings.WhenOpening()) return;
+    if (findings.IsForOpening()) return;
     const auto taken = [&](std::string_view name) {
         return std::any_of(FFieldDefinitions.begin(), FFieldDefinitions.end(),
                            [&](const TKarteiFieldDefinition& other) {
                                return &other != &field && SameName(other.FieldName, name);
                            });
     };
-    if (taken(field.FieldName) && findings.Found(FieldProblem("field name (duplicate)", field))) {
+    if (taken(field.FieldName) &&
+        findings.ReportAndMayRepair(FieldProblem("field name (duplicate)", field))) {
         std::string ending = "_" + number;
         const std::string old = field.FieldName.Str();
         do {
@@ -134,7 +139,7 @@ void TKarteiDataFile::CheckName(THeaderFindings& findings, TKarteiFieldDefinitio
 
 void TKarteiDataFile::CheckType(THeaderFindings& findings, TKarteiFieldDefinition& field) {
     if (field.DataType == dtUnknown)
-        findings.FoundForGood(FieldProblem("field data type (Unknown)", field));
+        findings.ReportUnfixable(FieldProblem("field data type (Unknown)", field));
 
     const bool hasLength =
         field.DataType == dtString || field.DataType == dtBytes || field.DataType == dtVarBytes;
@@ -144,12 +149,12 @@ void TKarteiDataFile::CheckType(THeaderFindings& findings, TKarteiFieldDefinitio
         return problem() + " (" + std::to_string(field.Length) + ")";
     };
     if (!hasLength) {
-        if (field.Length != 0 && findings.Found(problem())) field.Length = 0;
+        if (field.Length != 0 && findings.ReportAndMayRepair(problem())) field.Length = 0;
     } else if (field.Length > maxLength) {
-        if (findings.Found(problemWithLength()))
+        if (findings.ReportAndMayRepair(problemWithLength()))
             field.Length = static_cast<std::uint16_t>(maxLength);
-    } else if (field.Length == 0 && !findings.WhenOpening()) {
-        findings.FoundForGood(problemWithLength());
+    } else if (field.Length == 0 && !findings.IsForOpening()) {
+        findings.ReportUnfixable(problemWithLength());
     }
     ComputeDataSize(field);
     ComputeDataDecimals(field);
@@ -157,13 +162,13 @@ void TKarteiDataFile::CheckType(THeaderFindings& findings, TKarteiFieldDefinitio
 
 void TKarteiDataFile::CheckValueTexts(THeaderFindings& findings, TKarteiFieldDefinition& field) {
     if (!IsValidValueText(field.Default, field.DataType) &&
-        findings.Found(FieldProblem("default value", field)))
+        findings.ReportAndMayRepair(FieldProblem("default value", field)))
         field.Default = "";
     if (!IsValidValueText(field.Minimum, field.DataType) &&
-        findings.Found(FieldProblem("minimum value", field)))
+        findings.ReportAndMayRepair(FieldProblem("minimum value", field)))
         field.Minimum = "";
     if (!IsValidValueText(field.Maximum, field.DataType) &&
-        findings.Found(FieldProblem("maximum value", field)))
+        findings.ReportAndMayRepair(FieldProblem("maximum value", field)))
         field.Maximum = "";
 }
 
@@ -174,16 +179,16 @@ void TKarteiDataFile::CheckRecords(THeaderFindings& findings) {
     const std::int64_t recordBytes = std::max<std::int64_t>(GetSize() - HeaderSize(), 0);
     const std::int64_t records = recordBytes / length;
     if (recordBytes % length != 0 &&
-        findings.Found("Physical records not aligned on even record size boundaries"))
+        findings.ReportAndMayRepair("Physical records not aligned on even record size boundaries"))
         TruncateTo(HeaderSize() + records * length);
     const auto isUnfinished = [&] {
-        return findings.WhenOpening() && !ReadUnfinishedRecords().empty();
+        return findings.IsForOpening() && !ReadUnfinishedRecords().empty();
     };
     if (FHeader.NextEndingRecord != records + 1 && !isUnfinished() &&
-        findings.Found("Physical record count not correct"))
+        findings.ReportAndMayRepair("Physical record count not correct"))
         FHeader.NextEndingRecord = static_cast<std::int32_t>(records + 1);
     if ((FHeader.NextFreeRecord < 0 || FHeader.NextFreeRecord > records) &&
-        findings.Found("Invalid next free record pointer"))
+        findings.ReportAndMayRepair("Invalid next free record pointer"))
         FHeader.NextFreeRecord = 0;
 }
 

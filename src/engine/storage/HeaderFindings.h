@@ -15,16 +15,18 @@ public:
         : FLog(&log), FVerifyOnly(verifyOnly) {}
 
     // Opening a table ignores harmless errors, which only a repair corrects.
-    bool WhenOpening() const { return !FLog; }
-    bool Any() const { return FAny; }
+    bool IsForOpening() const { return !FLog; }
+    bool HasProblems() const { return FAny; }
 
     // Reports an error. Returns true if the caller must correct it.
-    bool Found(const std::string& problem, const char* repaired = ", error fixed") {
+    bool ReportAndMayRepair(const std::string& problem, const char* repaired = ", error fixed") {
         FAny = true;
         if (FLog && *FLog) (*FLog)(FVerifyOnly ? problem : problem + repaired);
         return !FVerifyOnly;
     }
-    void FoundForGood(const std::string& problem) { Found(problem, ", error cannot be fixed"); }
+    void ReportUnfixable(const std::string& problem) {
+        ReportAndMayRepair(problem, ", error cannot be fixed");
+    }
 
 private:
     const TKarteiLogEvent* FLog = nullptr;

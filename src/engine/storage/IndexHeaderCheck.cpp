@@ -17,19 +17,19 @@ static std::string Problem(const std::string& problem, const TKarteiIndexDefinit
 void TKarteiIndexFile::CheckHeader() {
     THeaderFindings findings;
     CheckIndexes(findings);
-    if (findings.Any()) Raise(KARTEI_HEADERCORRUPT);
+    if (findings.HasProblems()) Raise(KARTEI_HEADERCORRUPT);
 }
 
 bool TKarteiIndexFile::RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) {
     THeaderFindings findings(log, verifyOnly);
     CheckIndexes(findings);
-    if (verifyOnly) return !findings.Any();
+    if (verifyOnly) return !findings.HasProblems();
 
     for (int i = IndexCount(); i >= 0; i--)
         if (FIndexDefinitions[i].RemoveIndex) DeleteIndex(i, true);
     FHeader.VersionNum = CurrentVersion;
     FHeaderIsDirty = FDefinitionsAreDirty = true;
-    return !findings.Any();
+    return !findings.HasProblems();
 }
 
 bool TKarteiIndexFile::IsValidPage(int pageNum) const {
@@ -42,14 +42,15 @@ void TKarteiIndexFile::CheckIndexCount(THeaderFindings& findings) {
     if (FDefinitionsAreDirty) return; // the definitions in the file are outdated
     if (FHeader.IndexCount >= FStoredIndexCount && FHeader.IndexCount <= MaxSecondaryIndexCount)
         return;
-    if (!findings.Found("Invalid index count in index header")) return;
+    if (!findings.ReportAndMayRepair("Invalid index count in index header")) return;
     SetIndexCount(FStoredIndexCount);
     ReadIndexDefinitions();
 }
 
 void TKarteiIndexFile::CheckIndexes(THeaderFindings& findings) {
     CheckIndexCount(findings);
-    if (!IsValidPage(FHeader.NextFreePage)) findings.Found("Invalid free index page pointer");
+    if (!IsValidPage(FHeader.NextFreePage))
+        findings.ReportAndMayRepair("Invalid free index page pointer");
     for (int i = 0; i <= IndexCount(); i++) {
         FIndexDefinitions[i].RemoveIndex = false;
         if (i == PrimaryIndexPos)
@@ -68,17 +69,17 @@ void TKarteiIndexFile::CheckName(THeaderFindings& findings, int indexPos) {
     TKarteiIndexDefinition& index = FIndexDefinitions[indexPos];
     const std::string number = std::to_string(indexPos);
     if (TrimText(index.IndexName).empty()) {
-        if (findings.Found(Problem("Invalid index name (blank)", index)))
+        if (findings.ReportAndMayRepair(Problem("Invalid index name (blank)", index)))
             index.IndexName = "Repaired_Index" + number;
     } else if (!IsIdentStart(index.IndexName.Text[0])) {
-        if (findings.Found(Problem("Invalid index name", index)))
+        if (findings.ReportAndMayRepair(Problem("Invalid index name", index)))
             index.IndexName = "_" + index.IndexName.Str();
     }
     if (index.IndexName.Length > MaxNameLength &&
-        findings.Found(Problem("Invalid index name (too long)", index)))
+        findings.ReportAndMayRepair(Problem("Invalid index name (too long)", index)))
         index.IndexName = index.IndexName.Str();
     if (NameIsTaken(indexPos, index.IndexName) &&
-        findings.Found(Problem("Duplicate index name", index))) {
+        findings.ReportAndMayRepair(Problem("Duplicate index name", index))) {
         std::string name = index.IndexName.Str();
         do {
             name = "_" + name;
@@ -92,7 +93,7 @@ void TKarteiIndexFile::CheckPrimaryIndex(THeaderFindings& findings) {
     TKarteiIndexDefinition& index = FIndexDefinitions[PrimaryIndexPos];
     const bool hasFields = index.KeyFields[0] != 0;
     if (index.IndexName.Empty() && index.KeyUnique && hasFields) return;
-    if (!findings.Found("Invalid primary index definition")) return;
+    if (!findings.ReportAndMayRepair("Invalid primary index definition")) return;
     if (!hasFields) index = AutoPrimaryIndexDefinition();
     index.IndexName = {};
     index.KeyUnique = true;
@@ -103,7 +104,7 @@ void TKarteiIndexFile::CheckTextIndex(THeaderFindings& findings) {
     if (SameName(index.IndexName, TextIndexName) && index.KeySize == TextIndexKeySize &&
         index.KeyCompressionType == icFull && index.NoKeyStatistics)
         return;
-    if (!findings.Found(Problem("Invalid index definition", index))) return;
+    if (!findings.ReportAndMayRepair(Problem("Invalid index definition", index))) return;
     index.IndexName = std::string_view(TextIndexName);
     index.KeySize = TextIndexKeySize;
     index.KeyCompressionType = icFull;
@@ -141,8 +142,8 @@ void TKarteiIndexFile::CheckKeyFields(THeaderFindings& findings, int indexPos) {
         if (problem.empty()) {
             count++;
             keySize += KeyDataSize(*field) + 1;
-        } else if (findings.Found(problem + " in index " + index.IndexName.Str(),
-                                  ", error fixed and field removed from index")) {
+        } else if (findings.ReportAndMayRepair(problem + " in index " + index.IndexName.Str(),
+                                               ", error fixed and field removed from index")) {
             RemoveKeyField(index, i);
             continue;
         }
@@ -153,9 +154,9 @@ void TKarteiIndexFile::CheckKeyFields(THeaderFindings& findings, int indexPos) {
     // When a table is opened, a wrong count only matters if it is 0 or greater than the number of
     // fields.
     const bool none = index.KeyFieldCount == 0 && !isText;
-    if ((findings.WhenOpening() ? none || index.KeyFieldCount > count
-                                : index.KeyFieldCount != count) &&
-        findings.Found(
+    if ((findings.IsForOpening() ? none || index.KeyFieldCount > count
+                                 : index.KeyFieldCount != count) &&
+        findings.ReportAndMayRepair(
             Problem("Invalid key field count of " + std::to_string(index.KeyFieldCount), index)))
         index.KeyFieldCount = static_cast<std::uint8_t>(count);
 }
@@ -164,16 +165,16 @@ void TKarteiIndexFile::CheckKeyFields(THeaderFindings& findings, int indexPos) {
 void TKarteiIndexFile::CheckKeySize(THeaderFindings& findings, int indexPos, int computed) {
     TKarteiIndexDefinition& index = FIndexDefinitions[indexPos];
     if (computed == 0 || computed > std::min(MaxKeySize, BufferSize() / 3)) {
-        index.RemoveIndex =
-            findings.Found(Problem("Invalid key size of " + std::to_string(computed), index),
-                           ", error fixed and index removed");
+        index.RemoveIndex = findings.ReportAndMayRepair(
+            Problem("Invalid key size of " + std::to_string(computed), index),
+            ", error fixed and index removed");
         return;
     }
     const bool unique = index.KeyUnique || indexPos == PrimaryIndexPos;
     const int keySize = computed + (unique ? 0 : 4);
     const int found = index.KeySize;
-    if ((findings.WhenOpening() ? found == 0 || found > KeyBufferSize : found != keySize) &&
-        findings.Found(Problem("Invalid key size of " + std::to_string(found), index)))
+    if ((findings.IsForOpening() ? found == 0 || found > KeyBufferSize : found != keySize) &&
+        findings.ReportAndMayRepair(Problem("Invalid key size of " + std::to_string(found), index)))
         index.KeySize = static_cast<std::uint16_t>(keySize);
 }
 
@@ -186,10 +187,10 @@ void TKarteiIndexFile::CheckRootPages(THeaderFindings& findings, int indexPos) {
     const bool isLost =
         root == 0 && indexPos != TextIndexPos && FHeader.RootPages[PrimaryIndexPos] != 0;
     // A repair finds shared and lost root pages later, when it looks for the keys.
-    if (!IsValidPage(root) || (findings.WhenOpening() && (isShared || isLost)))
-        findings.Found(Problem("Invalid root page pointer", index));
+    if (!IsValidPage(root) || (findings.IsForOpening() && (isShared || isLost)))
+        findings.ReportAndMayRepair(Problem("Invalid root page pointer", index));
     if (!IsValidPage(FHeader.DataRootPages[indexPos]))
-        findings.Found(Problem("Invalid data root page pointer", index));
+        findings.ReportAndMayRepair(Problem("Invalid data root page pointer", index));
 }
 
 } // namespace kartei

@@ -128,14 +128,14 @@ void TKarteiPage::CloseGap(int first, int count) {
 
 void TKarteiPage::InsertEntries(const TKarteiPage& source, int first, int count, int entryBefore) {
     std::memcpy(MakeGap(entryBefore, count), source.Entry(first), std::size_t(count) * EntrySize());
-    CountBytes(entryBefore + 1, entryBefore);
-    CountBytes(entryBefore + count + 1, entryBefore + count);
+    UpdateCompressionCounts(entryBefore + 1, entryBefore);
+    UpdateCompressionCounts(entryBefore + count + 1, entryBefore + count);
     CalcCompressedSize();
 }
 
 void TKarteiPage::DeleteEntries(int first, int count) {
     CloseGap(first, count);
-    CountBytes(first, first - 1);
+    UpdateCompressionCounts(first, first - 1);
     CalcCompressedSize();
 }
 
@@ -175,7 +175,7 @@ int TKarteiPage::GetPageKeyCount(int keyCounter) const {
 
 // Computes how many of the entry's first bytes are the same as in the previous entry, and how many
 // of its last bytes are zero. The file contains neither.
-void TKarteiPage::CountBytes(int n, int previous) {
+void TKarteiPage::UpdateCompressionCounts(int n, int previous) {
     if (!IsPacked() || n > NumberOfKeys()) return;
     std::uint8_t* entry = Entry(n);
     int duplicate = 0;
@@ -201,14 +201,14 @@ void TKarteiPage::AdjustCompression(int keyCounter, bool inserting, bool countsO
     if (!IsPacked()) return;
     int size = FHeader.CompressedSize;
     if (inserting) {
-        CountBytes(keyCounter, keyCounter - 1);
+        UpdateCompressionCounts(keyCounter, keyCounter - 1);
         size += PackedSize(keyCounter);
     } else {
         size -= PackedSize(keyCounter);
     }
     if (keyCounter < NumberOfKeys()) {
         size -= PackedSize(keyCounter + 1);
-        CountBytes(keyCounter + 1, inserting ? keyCounter : keyCounter - 1);
+        UpdateCompressionCounts(keyCounter + 1, inserting ? keyCounter : keyCounter - 1);
         size += PackedSize(keyCounter + 1);
     }
     if (!countsOnly) FHeader.CompressedSize = static_cast<std::uint16_t>(size);

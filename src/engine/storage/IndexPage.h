@@ -95,7 +95,7 @@ private:
     void AddToLowerKeyCount(int keyCounter, int difference);
 
     bool IsPacked() const { return FKey.Compression != icNone && IsLeaf(); }
-    void CountBytes(int n, int previous); // previous is 0 for the first entry
+    void UpdateCompressionCounts(int n, int previous); // previous is 0 for the first entry
     int PackedSize(int n) const;
     int StoredSuffix(int duplicate) const;
     void CalcEntrySize();

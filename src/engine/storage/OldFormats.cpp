@@ -158,7 +158,7 @@ const int TextFieldsAt = 3908;
 const int TextSettingsAt = 3950;
 const int NoPrimaryIndexAt = 3978;
 
-void TakeKeyFields(TKarteiIndexDefinition& index, int count, const std::uint8_t* numbers) {
+void ConvertKeyFields(TKarteiIndexDefinition& index, int count, const std::uint8_t* numbers) {
     index.KeyFieldCount = static_cast<std::uint8_t>(std::min(count, OldMaxKeyFields));
     for (int i = 0; i < index.KeyFieldCount; i++) {
         index.KeyFields[i] = LoadValue<std::uint16_t>(numbers + 2 * i);
@@ -175,7 +175,7 @@ TKarteiIndexDefinition ConvertIndexDefinition(const std::uint8_t* old, bool isSh
     index.KeyCaseInsensitive = flags[1] != 0;
     index.KeyUnique = flags[2] != 0;
     if (!isShort) index.KeyCompressionType = old[36] & icFull;
-    TakeKeyFields(index, old[isShort ? 35 : 37], old + (isShort ? 36 : 54));
+    ConvertKeyFields(index, old[isShort ? 35 : 37], old + (isShort ? 36 : 54));
     return index;
 }
 
@@ -195,7 +195,8 @@ TKarteiOldIndexes ConvertIndexHeader(std::span<const std::uint8_t> old, int vers
         primary = AutoPrimaryIndexDefinition();
     indexes.Definitions[TextIndexPos] = EmptyTextIndexDefinition();
     if (versionNum >= Version300) {
-        TakeKeyFields(indexes.Definitions[TextIndexPos], old[TextFieldCountAt], &old[TextFieldsAt]);
+        ConvertKeyFields(indexes.Definitions[TextIndexPos], old[TextFieldCountAt],
+                         &old[TextFieldsAt]);
         indexes.TextSettingsPage = LoadValue<std::int32_t>(&old[TextSettingsAt]);
     }
     return indexes;

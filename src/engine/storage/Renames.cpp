@@ -33,7 +33,7 @@ void TKarteiRenames::Apply() const {
     for (const TStep& step : FSteps) Rename(step.From, step.To);
 }
 
-void TKarteiRenames::TakeBack() const {
+void TKarteiRenames::Undo() const {
     if (FSteps.empty()) return;
     std::size_t end = FSteps.size();
     // If a data file with the final name exists, it must stay: it is the new one, the old one, or

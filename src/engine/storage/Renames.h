@@ -32,7 +32,7 @@ public:
     void Apply() const;
     // Undoes the steps that Apply() has done, unless it has finished. If this is interrupted, it
     // can be called again.
-    void TakeBack() const;
+    void Undo() const;
 
 private:
     bool Exists(const std::string& name) const { return FRegistry.FileExists(name, FInMemory); }

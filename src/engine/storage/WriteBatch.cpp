@@ -10,9 +10,9 @@ namespace kartei {
 void TKarteiWriteBatch::Add(TKarteiEngineFile& file, std::int64_t position, const void* buffer,
                             int count) {
     const std::span bytes(static_cast<const std::uint8_t*>(buffer), count);
-    if (FThere.size() < bytes.size()) FThere.resize(bytes.size());
+    if (FExistingBytes.size() < bytes.size()) FExistingBytes.resize(bytes.size());
     file.Seek(position);
-    const std::span existing(FThere.data(), file.Read(FThere.data(), count, true));
+    const std::span existing(FExistingBytes.data(), file.Read(FExistingBytes.data(), count, true));
 
     TKarteiUndoRecord::TTable& table = FUndoRecord.Tables.back();
     const bool isDataFile = table.Files.empty();

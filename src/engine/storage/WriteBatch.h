@@ -38,7 +38,7 @@ private:
 
     std::vector<TFileWrites> FWrites;
     TKarteiUndoRecord FUndoRecord;
-    TKarteiBytes FThere; // the file's bytes at the position of the last write
+    TKarteiBytes FExistingBytes; // the file's bytes at the position of the last write
 };
 
 } // namespace kartei

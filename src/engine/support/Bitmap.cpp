@@ -12,10 +12,10 @@ const std::uint64_t AllBits = ~std::uint64_t{0};
 void TKarteiBitmap::SetBitCount(int count) {
     FWords.resize((static_cast<std::size_t>(count) + 63) / 64);
     FBitCount = count;
-    ClearEdge();
+    ClearBitsBeyondCount();
 }
 
-void TKarteiBitmap::ClearEdge() {
+void TKarteiBitmap::ClearBitsBeyondCount() {
     if (FBitCount % 64) FWords.back() &= AllBits >> (64 - FBitCount % 64);
 }
 
@@ -73,22 +73,22 @@ void TKarteiBitmap::AndBits(const TKarteiBitmap& source) {
 
 void TKarteiBitmap::OrBits(const TKarteiBitmap& source) {
     for (std::size_t i = 0; i < FWords.size(); ++i) FWords[i] |= source.FWords[i];
-    ClearEdge();
+    ClearBitsBeyondCount();
 }
 
 void TKarteiBitmap::XorBits(const TKarteiBitmap& source) {
     for (std::size_t i = 0; i < FWords.size(); ++i) FWords[i] ^= source.FWords[i];
-    ClearEdge();
+    ClearBitsBeyondCount();
 }
 
 void TKarteiBitmap::NotBits() {
     for (std::uint64_t& word : FWords) word = ~word;
-    ClearEdge();
+    ClearBitsBeyondCount();
 }
 
 void TKarteiBitmap::SetBits() {
     std::fill(FWords.begin(), FWords.end(), AllBits);
-    ClearEdge();
+    ClearBitsBeyondCount();
 }
 
 void TKarteiBitmap::ClearBits() {

@@ -41,7 +41,7 @@ private:
     static std::uint64_t Mask(int value) { return std::uint64_t{1} << ((value - 1) % 64); }
     bool FindAbove(int& value, std::uint64_t invert) const;
     bool FindBelow(int& value, std::uint64_t invert) const;
-    void ClearEdge();
+    void ClearBitsBeyondCount();
 
     std::vector<std::uint64_t> FWords; // the bits behind the last number are always 0
     int FBitCount = 0;

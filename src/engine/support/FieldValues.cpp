@@ -45,7 +45,7 @@ bool IsInteger(std::string_view text, std::int64_t low, std::int64_t high) {
 
 // Returns false if `function` throws.
 template <typename TFunction>
-bool Reads(TFunction function, std::string_view text) {
+bool CanParse(TFunction function, std::string_view text) {
     try {
         function(text);
         return true;
@@ -203,7 +203,7 @@ bool IsValidValueText(std::string_view text, int dataType) {
     case dtBlob:
         return false;
     case dtBoolean:
-        return Reads(AnsiStrToBoolean, text);
+        return CanParse(AnsiStrToBoolean, text);
     case dtSmallInt:
         return IsInteger(text, INT16_MIN, INT16_MAX);
     case dtInteger:
@@ -213,16 +213,16 @@ bool IsValidValueText(std::string_view text, int dataType) {
     case dtLargeInt:
         return IsInteger(text, INT64_MIN, INT64_MAX);
     case dtFloat:
-        return Reads(AnsiStrToFloat, text);
+        return CanParse(AnsiStrToFloat, text);
     case dtBcd:
-        return Reads(AnsiStrToCurr, text);
+        return CanParse(AnsiStrToCurr, text);
     case dtDate:
-        return IsWord(text, "CURRENT_DATE") || Reads(AnsiStrToDate, text);
+        return IsWord(text, "CURRENT_DATE") || CanParse(AnsiStrToDate, text);
     case dtTime:
-        return IsWord(text, "CURRENT_TIME") || Reads(AnsiStrToTime, text);
+        return IsWord(text, "CURRENT_TIME") || CanParse(AnsiStrToTime, text);
     case dtTimestamp:
         return IsWord(text, "CURRENT_TIMESTAMP") || IsWord(text, "CURRENT_DATE") ||
-               IsWord(text, "CURRENT_TIME") || Reads(AnsiStrToDateTime, text);
+               IsWord(text, "CURRENT_TIME") || CanParse(AnsiStrToDateTime, text);
     default:
         return true;
     }

@@ -25,7 +25,7 @@ void TKarteiSparseBitmap::DropPartIfEmpty(int index) {
 }
 
 // Removes the numbers above BitCount from the last part, by making the part shorter for a moment.
-void TKarteiSparseBitmap::CutEdge() {
+void TKarteiSparseBitmap::ClearBitsBeyondCount() {
     const int last = PartCount() - 1;
     if (FBitCount % PartSize == 0 || !HasPart(last)) return;
     FParts[last].SetBitCount(FBitCount % PartSize);
@@ -35,7 +35,7 @@ void TKarteiSparseBitmap::CutEdge() {
 void TKarteiSparseBitmap::SetBitCount(int count) {
     FBitCount = count;
     if (static_cast<int>(FParts.size()) > PartCount()) FParts.resize(PartCount());
-    CutEdge();
+    ClearBitsBeyondCount();
 }
 
 bool TKarteiSparseBitmap::BitSet(int value) const {
@@ -130,7 +130,7 @@ void TKarteiSparseBitmap::OrBits(const TKarteiSparseBitmap& source) {
     for (int i = 0; i < PartCount(); ++i) {
         if (source.HasPart(i)) MakePart(i).OrBits(source.FParts[i]);
     }
-    CutEdge();
+    ClearBitsBeyondCount();
 }
 
 void TKarteiSparseBitmap::NotBits() {
@@ -138,12 +138,12 @@ void TKarteiSparseBitmap::NotBits() {
         MakePart(i).NotBits();
         DropPartIfEmpty(i);
     }
-    CutEdge();
+    ClearBitsBeyondCount();
 }
 
 void TKarteiSparseBitmap::SetBits() {
     for (int i = 0; i < PartCount(); ++i) MakePart(i).SetBits();
-    CutEdge();
+    ClearBitsBeyondCount();
 }
 
 void TKarteiSparseBitmap::ClearBits() {

@@ -50,7 +50,7 @@ private:
     const TKarteiBitmap& Part(int index) const; // an empty one if the set has none there
     TKarteiBitmap& MakePart(int index);
     void DropPartIfEmpty(int index);
-    void CutEdge();
+    void ClearBitsBeyondCount();
     bool FindAbove(int& value, bool set) const;
     bool FindBelow(int& value, bool set) const;
 

@@ -14,7 +14,7 @@ void TKarteiChangeLoader::Apply(std::uint8_t* change) {
                                                                      : coUpdate;
     for (bool retrying = false;; retrying = true) {
         try {
-            return Try(operation, seenHeader, change);
+            return ApplyOnce(operation, seenHeader, change);
         } catch (const std::exception& error) {
             const TKarteiCacheResponse response =
                 CacheError(operation, seenHeader, change, error, retrying);
@@ -44,8 +44,8 @@ bool TKarteiChangeLoader::ReadStored(const TKarteiRecordHeader& seenHeader) {
 
 // Applies the change once. If another user changes the record after this comparison, the cursor
 // notices it when it has locked the record.
-void TKarteiChangeLoader::Try(TKarteiCacheOperation operation,
-                              const TKarteiRecordHeader& seenHeader, std::uint8_t* change) {
+void TKarteiChangeLoader::ApplyOnce(TKarteiCacheOperation operation,
+                                    const TKarteiRecordHeader& seenHeader, std::uint8_t* change) {
     if (operation == coInsert) return FCursor.AppendRecord(change, {.RefreshFilter = false});
     if (!ReadStored(seenHeader) ||
         TMD5Digest(TKarteiCursor::RecordHeader(FStored.data()).Hash) != TMD5Digest(seenHeader.Hash))

@@ -18,8 +18,8 @@ public:
 
 private:
     bool ReadStored(const TKarteiRecordHeader& seenHeader);
-    void Try(TKarteiCacheOperation operation, const TKarteiRecordHeader& seenHeader,
-             std::uint8_t* change);
+    void ApplyOnce(TKarteiCacheOperation operation, const TKarteiRecordHeader& seenHeader,
+                   std::uint8_t* change);
     void Update(int number, const std::uint8_t* change);
     void CopyBlob(int fieldPos, const std::uint8_t* change, std::uint8_t* record);
     TKarteiCacheResponse CacheError(TKarteiCacheOperation operation,

@@ -33,7 +33,7 @@ TKarteiBytes SaveToStream(TKarteiCursor& cursor, TKarteiStreamMode mode) {
     else if (cursor.CachedUpdates)
         WriteChanges(cursor, writer, progress);
     progress.Finish();
-    return writer.TakeStream();
+    return writer.ReleaseStream();
 }
 
 void LoadFromStream(TKarteiCursor& cursor, std::span<const std::uint8_t> source,

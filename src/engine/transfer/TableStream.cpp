@@ -68,24 +68,25 @@ TKarteiStreamReader::TKarteiStreamReader(TKarteiCursor& cursor,
                                          std::span<const std::uint8_t> stream,
                                          TKarteiStreamMode mode)
     : FCursor(cursor), FStream(stream), FMode(mode) {
-    if (!cursor.Engine().AcceptsSignature(Take<TMD5Digest>("signature"))) Refuse("signature");
-    FVersion = Take<std::int64_t>("engine version number");
+    if (!cursor.Engine().AcceptsSignature(ReadBytes<TMD5Digest>("signature")))
+        RaiseInvalidData("signature");
+    FVersion = ReadBytes<std::int64_t>("engine version number");
     ReadFields();
 }
 
 void TKarteiStreamReader::ReadFields() {
-    const int count = Take<std::uint16_t>("field count");
+    const int count = ReadBytes<std::uint16_t>("field count");
     // Records without fields would take no bytes, and never end.
-    if (count > MaxFieldCount || (count == 0 && !AtEnd())) Refuse("field count");
+    if (count > MaxFieldCount || (count == 0 && !AtEnd())) RaiseInvalidData("field count");
     const char* const what = "field definitions";
     std::set<int> offsets;
     for (int i = 0; i < count; i++) {
         TField& field = FFields.emplace_back();
-        field.Type.DataType = Take<std::uint8_t>(what);
-        field.Type.DataSize =
-            FVersion < WordSizesVersion ? Take<std::uint8_t>(what) : Take<std::uint16_t>(what);
-        field.Type.DataDecimals = Take<std::uint8_t>(what);
-        const auto name = Take(Take<std::uint8_t>(what), what);
+        field.Type.DataType = ReadBytes<std::uint8_t>(what);
+        field.Type.DataSize = FVersion < WordSizesVersion ? ReadBytes<std::uint8_t>(what)
+                                                          : ReadBytes<std::uint16_t>(what);
+        field.Type.DataDecimals = ReadBytes<std::uint8_t>(what);
+        const auto name = ReadBytes(ReadBytes<std::uint8_t>(what), what);
         field.Pos = FCursor.GetFieldPos(std::string(name.begin(), name.end()));
         field.IsRepeated =
             !offsets.insert(FCursor.GetFieldDefinitionByPos(field.Pos).Offset).second;
@@ -108,20 +109,20 @@ void TKarteiStreamReader::ReadRecord(std::uint8_t* record) {
     TKarteiRecordHeader header;
     if (FMode != smPlain) {
         const char* const what = "record header";
-        header.Number = Take<std::int32_t>(what);
-        header.ID = Take<std::int32_t>(what);
-        if (HasHashes()) header.Hash = Take<TMD5Digest>(what);
-        header.Status = Take<std::uint8_t>(what);
+        header.Number = ReadBytes<std::int32_t>(what);
+        header.ID = ReadBytes<std::int32_t>(what);
+        if (HasHashes()) header.Hash = ReadBytes<TMD5Digest>(what);
+        header.Status = ReadBytes<std::uint8_t>(what);
     }
     for (const TField& field : FFields) {
-        const auto flag = Take<std::uint8_t>("NULL byte");
-        if (flag > 1) Refuse("NULL byte");
+        const auto flag = ReadBytes<std::uint8_t>("NULL byte");
+        if (flag > 1) RaiseInvalidData("NULL byte");
         if (!field.IsRepeated) {
             flag ? ReadValue(field, record) : FCursor.PutField(field.Pos, record, nullptr);
         } else if (flag) {
             const bool isBlob = field.Type.DataType == dtBlob;
-            Take(isBlob ? Take<std::int32_t>("BLOB field size") : field.Type.DataSize,
-                 "data value");
+            ReadBytes(isBlob ? ReadBytes<std::int32_t>("BLOB field size") : field.Type.DataSize,
+                      "data value");
         }
     }
     if (FMode != smPlain && !HasHashes()) header.Hash = FCursor.CalcRecordHash(record);
@@ -137,34 +138,34 @@ static bool IsSizeOfType(const TKarteiValueType& type) {
 void TKarteiStreamReader::ReadValue(const TField& field, std::uint8_t* record) {
     const char* const what = "data value";
     const TKarteiFieldDefinition& target = FCursor.GetFieldDefinitionByPos(field.Pos);
-    if ((target.DataType == dtBlob) != (field.Type.DataType == dtBlob)) Refuse(what);
+    if ((target.DataType == dtBlob) != (field.Type.DataType == dtBlob)) RaiseInvalidData(what);
     if (target.DataType == dtBlob) return ReadBlob(field.Pos, record);
-    if (!IsSizeOfType(field.Type)) Refuse(what);
+    if (!IsSizeOfType(field.Type)) RaiseInvalidData(what);
 
     std::uint8_t value[ValueBufferSize + 1] = {}; // with a closing zero for every text
-    std::ranges::copy(Take(field.Type.DataSize, what), value);
+    std::ranges::copy(ReadBytes(field.Type.DataSize, what), value);
     if (!ConvertDataValue(field.Type, value,
                           {target.DataType, target.DataSize, target.DataDecimals},
                           FCursor.LocaleID()))
-        Refuse(what);
+        RaiseInvalidData(what);
     FCursor.PutField(field.Pos, record, value);
 }
 
 void TKarteiStreamReader::ReadBlob(int fieldPos, std::uint8_t* record) {
-    const auto size = Take<std::int32_t>("BLOB field size");
-    if (size < 0) Refuse("BLOB field size");
-    const auto content = Take(size, "BLOB data value");
+    const auto size = ReadBytes<std::int32_t>("BLOB field size");
+    if (size < 0) RaiseInvalidData("BLOB field size");
+    const auto content = ReadBytes(size, "BLOB data value");
     if (!FCursor.ValidBlobHandle(fieldPos, record)) FCursor.OpenBlob(fieldPos, record, bmReadWrite);
     FCursor.PutBlob(fieldPos, record, 0, content.data(), size);
 }
 
-std::span<const std::uint8_t> TKarteiStreamReader::Take(std::size_t count, const char* what) {
-    if (count > FStream.size() - FPosition) Refuse(what);
+std::span<const std::uint8_t> TKarteiStreamReader::ReadBytes(std::size_t count, const char* what) {
+    if (count > FStream.size() - FPosition) RaiseInvalidData(what);
     FPosition += count;
     return FStream.subspan(FPosition - count, count);
 }
 
-void TKarteiStreamReader::Refuse(const char* what) const {
+void TKarteiStreamReader::RaiseInvalidData(const char* what) const {
     RaiseError(KARTEI_LOADSTREAMERROR,
                {.TableName = FCursor.ProperTableName(),
                 .Message = "Invalid " + std::string(what) + " in stream data",

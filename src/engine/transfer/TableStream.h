@@ -18,7 +18,7 @@ public:
     TKarteiStreamWriter(TKarteiCursor& cursor, TKarteiStreamMode mode);
 
     void WriteRecord(int recordNumber, const std::uint8_t* record);
-    TKarteiBytes TakeStream() { return std::move(FBytes); }
+    TKarteiBytes ReleaseStream() { return std::move(FBytes); }
 
 private:
     void Write(const void* bytes, std::size_t count);
@@ -59,12 +59,12 @@ private:
     void ReadFields();
     void ReadValue(const TField& field, std::uint8_t* record);
     void ReadBlob(int fieldPos, std::uint8_t* record);
-    std::span<const std::uint8_t> Take(std::size_t count, const char* what);
+    std::span<const std::uint8_t> ReadBytes(std::size_t count, const char* what);
     template <class T>
-    T Take(const char* what) {
-        return LoadValue<T>(Take(sizeof(T), what).data());
+    T ReadBytes(const char* what) {
+        return LoadValue<T>(ReadBytes(sizeof(T), what).data());
     }
-    [[noreturn]] void Refuse(const char* what) const;
+    [[noreturn]] void RaiseInvalidData(const char* what) const;
 
     TKarteiCursor& FCursor;
     const std::span<const std::uint8_t> FStream;

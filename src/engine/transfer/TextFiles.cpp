@@ -14,7 +14,7 @@ namespace {
 
 const int ChunkSize = 65536;
 
-std::string FileFor(const TKarteiCursor& cursor, const std::string& name) {
+std::string TextFilePath(const TKarteiCursor& cursor, const std::string& name) {
     const TKarteiSessionManager& session = cursor.Session();
     return session.ServesClient() ? session.OnGetTextFile(cursor, name) : name;
 }
@@ -39,8 +39,8 @@ private:
     void CheckFields() const {
         if (FFields.empty()) FParser.InvalidError("No fields specified");
     }
-    void TakeName();
-    void TakeValue();
+    void ReadColumnName();
+    void ReadColumnValue();
     void EndLine();
 
     TKarteiCursor& FCursor;
@@ -61,7 +61,7 @@ void TImport::ReadLines(std::string_view text) {
         switch (FParser.NextToken()) {
         case tkValue:
             if (std::exchange(FHasValue, true)) FParser.InvalidExpressionError(); // 'a'b
-            FIsHeader ? TakeName() : TakeValue();
+            FIsHeader ? ReadColumnName() : ReadColumnValue();
             break;
         case tkDelimiter:
             FColumn++;
@@ -81,12 +81,12 @@ void TImport::ReadLines(std::string_view text) {
     }
 }
 
-void TImport::TakeName() {
+void TImport::ReadColumnName() {
     FFields.resize(FColumn);
     FFields.push_back(FCursor.GetFieldPos(FParser.TokenAsString()));
 }
 
-void TImport::TakeValue() {
+void TImport::ReadColumnValue() {
     if (FColumn >= FFields.size()) FParser.InvalidError("Invalid number of fields");
     const int fieldPos = FFields[FColumn];
     if (fieldPos == 0) return;
@@ -157,7 +157,7 @@ int ImportTable(TKarteiCursor& cursor, const std::string& fileToImport, std::vec
     if (cursor.Remote())
         return TransferRemoteTable(cursor, REQUEST_IMPORTTABLE, fileToImport, fields, format);
     TKarteiEngineFile file(cursor.Engine().Files);
-    file.FileName = FileFor(cursor, fileToImport);
+    file.FileName = TextFilePath(cursor, fileToImport);
     file.Exclusive = file.ReadOnly = true;
     file.OpenFile();
     TKarteiProgress progress(cursor.Session(), cursor.OnProgress);
@@ -189,7 +189,7 @@ int ExportTable(TKarteiCursor& cursor, const std::string& exportToFile,
     if (cursor.Remote())
         return TransferRemoteTable(cursor, REQUEST_EXPORTTABLE, exportToFile, fields, format);
     TKarteiProgress progress(cursor.Session(), cursor.OnProgress);
-    TKarteiNewFile file(cursor.Engine().Files, FileFor(cursor, exportToFile));
+    TKarteiNewFile file(cursor.Engine().Files, TextFilePath(cursor, exportToFile));
     std::string text;
     const auto write = [&] {
         file.File().Write(text.data(), static_cast<int>(text.size()));
@@ -206,7 +206,7 @@ int ExportTable(TKarteiCursor& cursor, const std::string& exportToFile,
         if (text.size() >= ChunkSize) write();
     });
     write();
-    file.TakePlace();
+    file.ReplaceOldFile();
     progress.Finish();
     return count;
 }

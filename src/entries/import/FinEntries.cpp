@@ -21,7 +21,7 @@ bool IsFinFile(const QStringList& lines) {
     return lines.mid(0, HeadLines).join(QString()).contains('=');
 }
 
-std::vector<TFinBlock> ReadFinBlocks(const QStringList& lines) {
+std::vector<TFinBlock> ParseFinBlocks(const QStringList& lines) {
     constexpr int TeamCommas = 3;
     std::vector<TFinBlock> blocks;
     bool isData = false;

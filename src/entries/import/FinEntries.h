@@ -33,4 +33,4 @@ struct TFinBlock {
 };
 
 bool IsFinFile(const QStringList& lines); // by its first ones
-std::vector<TFinBlock> ReadFinBlocks(const QStringList& lines);
+std::vector<TFinBlock> ParseFinBlocks(const QStringList& lines);

@@ -8,7 +8,7 @@ TKatStartgelder TQVRptMldImportForm::StartgelderOf(const QVariant& katNr) {
     return KatStartgelder(katNr, KatDB, ZuschlagOf(*AktWK()));
 }
 
-bool TQVRptMldImportForm::IsLate(const TImportLine& line) const {
+bool TQVRptMldImportForm::NeedsZuschlag(const TImportLine& line) const {
     const QString entryTime = IsXMLImport() ? line.Text(TeamFeld::EntryTime) : QString();
     const QDate entered = XMLStrToDateTime(entryTime).date(), late = AktWK()->MldLateDatum.date();
     return UseStgAdd && !(entered.isValid() && late.isValid() && entered < late);
@@ -23,18 +23,18 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     const bool isNew = TeilnDB.State() == dsInsert || own.isNull(); // or was a vacant place
     std::optional<double> stated;
     if (isNew || isNews) stated = line.Amount(TeamFeld::Startgeld);
-    const bool isUsual = !stated || (!line.IsOwn() && stated == asked.Erstes);
+    const bool isUsual = !stated || (!line.IsFromOwnExport() && stated == asked.FirstFee);
     double amount = isUsual ? own.toDouble() : *stated;
     if (isUsual && isNew) {
-        amount = asked.Of({.MitZuschlag = IsLate(line)});
+        amount = asked.FeeFor({.WithZuschlag = NeedsZuschlag(line)});
     } else if (isUsual && kat.OldValue() != kat.Value()) {
-        amount = StartgeldNachWechsel(own.toDouble(), StartgelderOf(kat.OldValue()), asked,
-                                      IsLate(line));
+        amount = StartgeldAfterKatChange(own.toDouble(), StartgelderOf(kat.OldValue()), asked,
+                                         NeedsZuschlag(line));
     }
     const bool isVakant = TeilnDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
     fee.SetValue(isVakant ? QVariant() : amount < 0 ? own.toDouble() : amount);
     if (!own.isNull() && fee.AsFloat() != own.toDouble()) {
-        StartgeldNeuList += NewFeeText(TeamText(), own.toDouble(), fee.AsFloat());
+        NewStartgeldList += FeeChangeText(TeamText(), own.toDouble(), fee.AsFloat());
     }
 }
 
@@ -43,12 +43,12 @@ void TQVRptMldImportForm::SetBezahlt(const TImportLine& line, bool isNews) {
     const TField& stored = TeilnDB.FieldByName(Teiln::IstStartgeld);
     TField& mark = TeilnDB.FieldByName(Teiln::Bezahlt);
     const double fee = stored.AsFloat();
-    const double paid = line.IsOwn() ? 0 : line.Amount(TeamFeld::Bezahlt).value_or(0);
+    const double paid = line.IsFromOwnExport() ? 0 : line.Amount(TeamFeld::Bezahlt).value_or(0);
     if (paid > 0 && (isNews || stored.Value() != stored.OldValue())) {
         if (ToCents(paid) >= ToCents(fee)) {
             mark.SetValue(true);
         } else {
-            TeilzahlungList +=
+            PartialPaymentList +=
                 TeamText() + ": " + MLText("%1 von %2").arg(FeeText(paid), FeeText(fee));
         }
     }
@@ -56,9 +56,10 @@ void TQVRptMldImportForm::SetBezahlt(const TImportLine& line, bool isNews) {
     if (!mark.OldValue().toBool()) {
         const QVariant clubNr = TeilnDB.FieldByName(Teiln::ClubNr).Value();
         const double club = ClubDB.Lookup(Club::ClubNr, clubNr, Club::SG(1)).toDouble();
-        return TellTeam("jetzt als bezahlt angekreuzt",
-                        MLText("%1, beim Verein dazu %2").arg(FeeText(fee), FeeText(club)));
+        return LogTeamChange("jetzt als bezahlt angekreuzt",
+                             MLText("%1, beim Verein dazu %2").arg(FeeText(fee), FeeText(club)));
     }
     const double open = fee - std::max(paid, stored.OldValue().toDouble());
-    if (ToCents(open) > 0) TellTeam("als bezahlt angekreuzt, aber jetzt teurer", FeeText(open));
+    if (ToCents(open) > 0)
+        LogTeamChange("als bezahlt angekreuzt, aber jetzt teurer", FeeText(open));
 }

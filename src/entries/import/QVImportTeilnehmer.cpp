@@ -20,10 +20,10 @@ TQVImportTeilnehmerForm::TQVImportTeilnehmerForm(QWidget* owner, const QString& 
     auto* middle = new QVBoxLayout;
     auto* right = new QVBoxLayout;
     OptionItems->addLayout(columns);
-    AddTeamActions(action_, columns);
+    AddTeamActionChoice(action_, columns);
     action_.Group->Items->addStretch();
     columns->addLayout(middle);
-    AddTeamIdent(ident_, middle);
+    AddTeamIdentChoice(ident_, middle);
     gb_ZeitFormat = AddGroup(middle, "gb_ZeitFormat", "Zeitformat");
     gb_ZeitFormat->SetShowOpenButton(false);
     fld_ZeitFormat = AddControl<TZNWKZeitFormatCombo>(gb_ZeitFormat, "fld_ZeitFormat");
@@ -31,8 +31,8 @@ TQVImportTeilnehmerForm::TQVImportTeilnehmerForm(QWidget* owner, const QString& 
     columns->addLayout(right);
     AddClubChoice(clubs_, right);
     AddKatChoice(kategorien_, right);
-    action_.AllowDeletion(clubs_);
-    action_.AllowDeletion(kategorien_);
+    action_.LinkDeletion(clubs_);
+    action_.LinkDeletion(kategorien_);
 }
 
 void TQVImportTeilnehmerForm::ReadImportOptions() {

@@ -21,10 +21,10 @@ TQVMldImportForm::TQVMldImportForm(QWidget* owner, const QString& iniDateiName)
     auto* columns = new QHBoxLayout;
     auto* middle = new QVBoxLayout;
     OptionItems->addLayout(columns);
-    AddTeamActions(action_, columns);
+    AddTeamActionChoice(action_, columns);
     columns->addLayout(middle);
-    AddTeamIdent(ident_, middle);
-    AddKatUse(kategorien_, middle);
+    AddTeamIdentChoice(ident_, middle);
+    AddFixedKatChoice(kategorien_, middle);
     AddClubChoice(clubs_, columns);
     fld_MldMitArchiv = AddCheckbox(clubs_.Group, "fld_MldMitArchiv", "Aus dem Archiv einfuegen");
     fld_UseArchivClubNr = AddCheckbox(clubs_.Group, "fld_UseArchivClubNr", "Club-Nr. uebernehmen");
@@ -32,11 +32,11 @@ TQVMldImportForm::TQVMldImportForm(QWidget* owner, const QString& iniDateiName)
         fld_UseArchivClubNr->setEnabled(fld_MldMitArchiv->isChecked());
     };
     for (TZNGroupbox* group : {action_.Group, clubs_.Group}) group->Items->addStretch();
-    action_.AllowDeletion(clubs_);
-    BuildNachmeldungen();
+    action_.LinkDeletion(clubs_);
+    BuildNachmeldungGroup();
 }
 
-void TQVMldImportForm::BuildNachmeldungen() {
+void TQVMldImportForm::BuildNachmeldungGroup() {
     gb_Nachmeldungen = AddGroup(OptionItems, "gb_Nachmeldungen", "Nachmeldungen");
     gb_Nachmeldungen->SetShowOpenButton(false);
     lbl_MldLateDatum = Named("lbl_MldLateDatum", new TZNLabel("Meldungen ab (leer = alle)"));
@@ -67,7 +67,7 @@ void TQVMldImportForm::ReadImportOptions() {
     using namespace MldImportKey;
     CSVId = "0001_V12";
     const IniFile ini(ImportHandler.IniFilename);
-    ShowTeamAction(action_, ImportHandler);
+    PreselectTeamAction(action_, ImportHandler);
     fld_MldMitArchiv->setChecked(ini.ReadBool(Section, UseArchive, false));
     fld_UseArchivClubNr->setChecked(ini.ReadBool(Section, UseArchiveClubNo, true));
     fld_UseArchivClubNr->setEnabled(fld_MldMitArchiv->isChecked());
@@ -84,7 +84,7 @@ void TQVMldImportForm::ReadImportOptions() {
 // Only XML says when a team was entered. Of another list all would pay the proposed surcharge.
 void TQVMldImportForm::ReadSettings() {
     TOLImportBaseForm::ReadSettings();
-    ShowTeamIdent(ident_, ImportHandler, rb_XML->isChecked());
+    PreselectTeamIdent(ident_, ImportHandler, rb_XML->isChecked());
     lbl_MldLateDatum->setEnabled(rb_XML->isChecked());
     fld_MldLateDatum->setEnabled(rb_XML->isChecked());
     if (isZuschlagProposed_) fld_MldUseStgAdd->setChecked(rb_XML->isChecked());

@@ -39,7 +39,7 @@ protected:
     void WriteImportOptions() override;
 
 private:
-    void BuildNachmeldungen();
+    void BuildNachmeldungGroup();
     void SaveZuschlag();
     QStringList OptionTexts() const;
 

@@ -20,11 +20,11 @@ TQVMldImportFinForm::TQVMldImportFinForm(QWidget* owner, const QString& iniDatei
     auto* columns = new QHBoxLayout;
     auto* middle = new QVBoxLayout;
     OptionItems->addLayout(columns);
-    AddTeamActions(action_, columns);
+    AddTeamActionChoice(action_, columns);
     columns->addLayout(middle);
     ident_.AddTo(middle, "gb_TeilnIdent", "Staffeln identifizieren mit",
                  {{"rb_IdentStartNr", "Startnummer", Teiln::StartNr}});
-    AddKatUse(kategorien_, middle);
+    AddFixedKatChoice(kategorien_, middle);
     middle->addStretch();
     AddClubChoice(clubs_, columns);
     fld_MldMitArchiv = AddCheckbox(clubs_.Group, "fld_MldMitArchiv", "Aus dem Archiv einfuegen");
@@ -34,11 +34,11 @@ TQVMldImportFinForm::TQVMldImportFinForm(QWidget* owner, const QString& iniDatei
         box->setEnabled(false);
     }
     clubs_.Group->Items->addStretch();
-    action_.AllowDeletion(clubs_);
+    action_.LinkDeletion(clubs_);
 }
 
 void TQVMldImportFinForm::ReadImportOptions() {
-    ShowTeamAction(action_, ImportHandler);
+    PreselectTeamAction(action_, ImportHandler);
 }
 
 // The format has delimiters of its own.

@@ -16,7 +16,7 @@ TQVRptImportTeilnehmerForm::TQVRptImportTeilnehmerForm(QWidget* owner)
                           {"Staffeln importieren", 7040001, 7040}) {
     txImportResult = "Teilnehmers";
     HasFixedColumns = true;
-    GroupColumns = CSVColumnsPerRunner;
+    ColumnsPerGroup = CSVColumnsPerRunner;
 }
 
 void TQVRptImportTeilnehmerForm::ReadSettings() {
@@ -34,8 +34,8 @@ void TQVRptImportTeilnehmerForm::InitImportOptions() {
 
 // --- Before the lines ---
 
-TVerluste TQVRptImportTeilnehmerForm::CountDeletion() {
-    TVerluste verluste = TQVRptMldImportForm::CountDeletion();
+TVerluste TQVRptImportTeilnehmerForm::CountRecordsToDelete() {
+    TVerluste verluste = TQVRptMldImportForm::CountRecordsToDelete();
     if (ImportKatNeu) {
         const int reserve = KatDB.Locate(Kat::KatNr, ReserveKatNr);
         verluste[TVerluste::Kategorien] = KatDB.RecordCount() - reserve;
@@ -44,8 +44,8 @@ TVerluste TQVRptImportTeilnehmerForm::CountDeletion() {
     return verluste;
 }
 
-void TQVRptImportTeilnehmerForm::ForgetDeletion() {
-    TQVRptMldImportForm::ForgetDeletion();
+void TQVRptImportTeilnehmerForm::DisableDeletion() {
+    TQVRptMldImportForm::DisableDeletion();
     ImportKatNeu = false;
 }
 
@@ -72,7 +72,7 @@ void TQVRptImportTeilnehmerForm::CheckTeam(const TImportLine& line) {
 
 void TQVRptImportTeilnehmerForm::BeforeImport() {
     for (const QString& text : Zeilen.mid(1)) {
-        const TImportLine line = Split(text);
+        const TImportLine line = ParseLine(text);
         katLegs_[line.Int(TeamFeld::KatNr)].AddTeam(line, ZeitFormat);
     }
     TQVRptMldImportForm::BeforeImport();
@@ -85,7 +85,7 @@ void TQVRptImportTeilnehmerForm::DeleteOldData() {
     for (KatDB.First(); !KatDB.Eof(); KatDB.Next()) {
         if (KatDB.FieldByName(Kat::KatNr).Value() == ReserveKatNr) continue;
         katNrs += KatDB.FieldByName(Kat::KatNr).Value();
-        TellLoss("Kategorien", KatDB.FieldByName(Kat::KatKurz).AsString());
+        LogLoss("Kategorien", KatDB.FieldByName(Kat::KatKurz).AsString());
     }
     RunSteps(static_cast<int>(katNrs.size()), [&](int index) {
         if (KatDB.Locate(Kat::KatNr, katNrs[index])) DeleteKategorie(KatDB);
@@ -105,7 +105,7 @@ void TQVRptImportTeilnehmerForm::AppendKat(const TImportLine& line, int katNr,
         {Kat::KatKurz, katKurz},
         {Kat::KatLang, line.Text(TeamFeld::KatLang)},
         {Kat::AnzL, anzL},
-        {Kat::StartZ1, ReadZeit(line.Text(TeamFeld::Start), ZeitFormat).value_or(Zeit::Keine)},
+        {Kat::StartZ1, ParseZeit(line.Text(TeamFeld::Start), ZeitFormat).value_or(Zeit::Keine)},
     };
     for (const auto& [field, value] : values) KatDB.FieldByName(field).SetValue(value);
     katLegs_[line.Int(TeamFeld::KatNr)].WriteTo(KatDB);
@@ -119,28 +119,28 @@ void TQVRptImportTeilnehmerForm::AppendKat(const TImportLine& line, int katNr,
 
 // The team stays when a runner is refused, and so do the other runners.
 void TQVRptImportTeilnehmerForm::ImportLine(const TImportLine& line) {
-    TTeamFinder::TTarget target = TTeamFinder::ttUntouched;
+    TTeamFinder::TTarget target = TTeamFinder::ttSkipped;
     const bool isAccepted = TryLine(line.Raw(), "Staffel wurde nicht importiert", [&] {
         ClubImport->aktClubNr =
-            TakeNamedClub(ClubDB, InitClubRec, line, TeamFeld::ClubNr, ClubCounts, *this)
+            FindOrAppendClub(ClubDB, InitClubRec, line, TeamFeld::ClubNr, ClubCounts, *this)
                 .value_or(-1);
-        const int katNr = TakeNamedKat(
+        const int katNr = FindOrAppendKat(
             KatDB, FindKatOfTeam(KatDB, line).value_or(line.Int(TeamFeld::KatNr)),
             line.Text(TeamFeld::KatKurz), line.Text(TeamFeld::KatLang), KatCounts,
             [&](int neuNr, const QString& katKurz) { AppendKat(line, neuNr, katKurz); });
         CheckZeiten(TeamZeiten(line));
         target = FindTeam(line);
         KatDB.Locate(Kat::KatNr, katNr);
-        if (target != TTeamFinder::ttUntouched) WriteTeam(line, target == TTeamFinder::ttNew);
+        if (target != TTeamFinder::ttSkipped) WriteTeam(line, target == TTeamFinder::ttNew);
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
-    if (!isAccepted || target == TTeamFinder::ttUntouched) return;
-    if (WriteRunners(line, {}, target == TTeamFinder::ttNew).empty()) CompareGesamtzeit(line);
+    if (!isAccepted || target == TTeamFinder::ttSkipped) return;
+    if (WriteRunners(line, {}, target == TTeamFinder::ttNew).empty()) CheckGesamtzeit(line);
 }
 
 void TQVRptImportTeilnehmerForm::CheckZeiten(const QStringList& texts) {
     for (const QString& text : texts) {
-        if (ReadZeit(text, ZeitFormat)) continue;
+        if (ParseZeit(text, ZeitFormat)) continue;
         ++TeilnZeitFehler;
         Reject("Zeitformat fehlerhaft");
     }
@@ -148,7 +148,7 @@ void TQVRptImportTeilnehmerForm::CheckZeiten(const QStringList& texts) {
 
 // Without a credit or penalty the file may only be older than the jury's decision.
 void TQVRptImportTeilnehmerForm::WriteTeam(const TImportLine& line, bool isNew) {
-    EditTeam(TeilnDB, isNew);
+    EditOrAppendTeam(TeilnDB, isNew);
     SetTeamFields(TeilnDB, line);
     SetTeamKeys(line, {});
     for (const auto& [name, field] : Zeitkorrekturen) {
@@ -156,19 +156,19 @@ void TQVRptImportTeilnehmerForm::WriteTeam(const TImportLine& line, bool isNew) 
         const int former = zeit.AsInteger();
         if (line.Text(field).isEmpty() || IsSameZeit(line.Text(field), ZeitFormat, former))
             continue;
-        zeit.SetValue(ReadZeit(line.Text(field), ZeitFormat).value());
+        zeit.SetValue(ParseZeit(line.Text(field), ZeitFormat).value());
         if (isNew || former == Zeit::Keine) continue;
         const auto text = [this](int wert) { return TWKZeit().Init(wert, ZeitFormat).RptText(); };
-        TellChange("Zielzeiten", "Ersetzt",
-                   ::TeamText(TeilnDB, ClubDB) + ": " + text(former) + " -> " +
-                       text(zeit.AsInteger()));
+        LogChange("Zielzeiten", "Ersetzt",
+                  ::TeamText(TeilnDB, ClubDB) + ": " + text(former) + " -> " +
+                      text(zeit.AsInteger()));
     }
     const TStatedFields stated(TeilnDB, line);
     if (!line.Text(TeamFeld::NCKommentar).isEmpty()) {
-        stated.Text(Teiln::NCKommentar, TeamFeld::NCKommentar);
+        stated.WriteText(Teiln::NCKommentar, TeamFeld::NCKommentar);
     }
     if (isNew) {
-        stated.Betrag(Teiln::IstStartgeld, TeamFeld::Startgeld);
+        stated.WriteAmount(Teiln::IstStartgeld, TeamFeld::Startgeld);
     } else {
         SetStartgeld(line, true);
     }
@@ -181,18 +181,18 @@ void TQVRptImportTeilnehmerForm::WriteRunner(TRunnerWriter& writer, const TRunne
     const TRaceLauf former = ReadLauf(TeilnStDB, TeilnDB, KatDB);
     WriteImportedResult(runner, ZeitFormat, KatDB, TeilnDB, TeilnStDB, ChipDB);
     const TRaceLauf now = ReadLauf(TeilnStDB, TeilnDB, KatDB);
-    TellReplaced("Startzeiten", {former.Start, 0}, {now.Start, 0});
-    TellReplaced("Zielzeiten", former.Ziel, now.Ziel);
+    LogReplacedTime("Startzeiten", {former.Start, 0}, {now.Start, 0});
+    LogReplacedTime("Zielzeiten", former.Ziel, now.Ziel);
 }
 
-void TQVRptImportTeilnehmerForm::TellReplaced(const char* kind, const TRaceZeit& former,
-                                              const TRaceZeit& now) {
+void TQVRptImportTeilnehmerForm::LogReplacedTime(const char* kind, const TRaceZeit& former,
+                                                 const TRaceZeit& now) {
     if (former == TRaceZeit() || now == former) return;
     const QString who = QString("%1-%2 %3: ")
                             .arg(TeilnDB.FieldByName(Teiln::StartNr).AsString(),
                                  LegText(TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger()),
                                  GetNameStr(TeilnStDB, 0));
-    TellChange(kind, "Ersetzt", who + ResultText(former) + " -> " + ResultText(now));
+    LogChange(kind, "Ersetzt", who + ResultText(former) + " -> " + ResultText(now));
 }
 
 // "10:30:00 Disqu"
@@ -206,10 +206,10 @@ QString TQVRptImportTeilnehmerForm::ResultText(const TRaceZeit& ziel) const {
 
 // It is calculated, and comes out wrong when the class here lacks a restart or starts at another
 // time.
-void TQVRptImportTeilnehmerForm::CompareGesamtzeit(const TImportLine& line) {
-    const int expected = ReadZeit(line.Text(TeamFeld::Zeit), ZeitFormat).value();
+void TQVRptImportTeilnehmerForm::CheckGesamtzeit(const TImportLine& line) {
+    const int expected = ParseZeit(line.Text(TeamFeld::Zeit), ZeitFormat).value();
     if (expected == Zeit::Keine) return;
-    TWKZeit gesamt = ReadLegs(TeilnDB, KatDB).Last().Gesamt.Als(ZeitFormat);
+    TWKZeit gesamt = ReadLegs(TeilnDB, KatDB).Last().Gesamt.ToWKZeit(ZeitFormat);
     gesamt.RoundTime();
     if (gesamt.Wert != expected) WriteErrorLine(line.Raw(), "Gesamtzeit weicht von der Datei ab");
 }

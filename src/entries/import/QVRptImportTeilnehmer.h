@@ -13,8 +13,8 @@ public:
 protected:
     void ReadSettings() override;
     void InitImportOptions() override;
-    TVerluste CountDeletion() override;
-    void ForgetDeletion() override;
+    TVerluste CountRecordsToDelete() override;
+    void DisableDeletion() override;
     void InitImport() override;
     void CheckTeam(const TImportLine& line) override;
     void BeforeImport() override;
@@ -28,9 +28,9 @@ private:
     void CheckZeiten(const QStringList& texts);
     void WriteTeam(const TImportLine& line, bool isNew);
     void WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner) override;
-    void TellReplaced(const char* kind, const TRaceZeit& former, const TRaceZeit& now);
+    void LogReplacedTime(const char* kind, const TRaceZeit& former, const TRaceZeit& now);
     QString ResultText(const TRaceZeit& ziel) const;
-    void CompareGesamtzeit(const TImportLine& line);
+    void CheckGesamtzeit(const TImportLine& line);
 
     TKarteiTable& SpKatDB = Tables.Add(SpKat::Table, tuShared, SpKat::ByKatNr);
 

@@ -20,14 +20,14 @@
 TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner)
     : TQVRptMldImportForm(owner, "QVRptMldImportForm", {"Meldungen importieren", Command, 2140}) {
     HasFixedColumns = true;
-    GroupColumns = CSVColumnsPerRunner;
+    ColumnsPerGroup = CSVColumnsPerRunner;
 }
 
 TQVRptMldImportForm::TQVRptMldImportForm(QWidget* owner, const char* name, const TImportInfo& info)
     : TOLRptImportBaseForm(owner, name, info) {
     txImportResult = "Staffeln";
-    AsksReplaced = true;
-    HasEntries = true;
+    AsksBeforeOverwriting = true;
+    ImportsEntries = true;
 }
 
 // --- The window ---
@@ -70,7 +70,7 @@ void TQVRptMldImportForm::InitImportOptions() {
 
 // --- Before the lines ---
 
-TVerluste TQVRptMldImportForm::CountDeletion() {
+TVerluste TQVRptMldImportForm::CountRecordsToDelete() {
     TVerluste verluste = StaffelVerluste(Daten(), [](int) { return true; });
     if (ImportClubNeu) {
         for (ClubDB.First(); !ClubDB.Eof(); ClubDB.Next()) verluste += ClubVerluste(ClubDB);
@@ -83,23 +83,23 @@ TVerluste TQVRptMldImportForm::CountDeletion() {
     return verluste;
 }
 
-void TQVRptMldImportForm::ForgetDeletion() {
-    TOLRptImportBaseForm::ForgetDeletion();
+void TQVRptMldImportForm::DisableDeletion() {
+    TOLRptImportBaseForm::DisableDeletion();
     ImportClubNeu = false;
 }
 
 // Also where the action doesn't look for them.
-int TQVRptMldImportForm::CountDoubles() {
+int TQVRptMldImportForm::CountDuplicateTeams() {
     TImportHandler settings = ImportHandler;
     settings.ImportAction = iaAdd;
     TTeamFinder finder(TeilnDB, TeilnStDB, settings);
-    finder.Begin(FileSigns(), IsOwnList());
+    finder.MatchTeams(TeamsOfFile(), IsOwnExport());
     int doubles = 0;
     for (int line = 0; line < finder.Count(); ++line) doubles += finder.Team(line) != nullptr;
     return doubles;
 }
 
-QString TQVRptMldImportForm::WayOut(const QString& reason) const {
+QString TQVRptMldImportForm::AdviceFor(const QString& reason) const {
     if (reason == "Kategorie unbekannt") {
         return "Legen Sie die Kategorien der Datei zuerst an, oder importieren Sie eine "
                "Kategorienliste.";
@@ -114,8 +114,8 @@ QString TQVRptMldImportForm::WayOut(const QString& reason) const {
 void TQVRptMldImportForm::InitImport() {
     TeilnStCounts = TeilnStAdrCounts = KatCounts = {};
     StartNrFehlerList = ChipNrFehlerList = KatKurzFehlerList = {};
-    StartgeldNeuList = TeilzahlungList = {};
-    KatWechselList = AndereBahnList = {};
+    NewStartgeldList = PartialPaymentList = {};
+    KatChangeList = OtherBahnList = {};
     Staffeln.emplace(Daten());
     ClubImport.emplace(ClubDB, AdressDB, *this);
     if (!MldMitArchiv) return;
@@ -133,7 +133,7 @@ QString TQVRptMldImportForm::GetCSVColumns() const {
 }
 
 std::unique_ptr<TXMLImport> TQVRptMldImportForm::CreateXMLImport() {
-    return std::make_unique<TXMLImportIOFEntryRelay>(XMLFolder(), AktWK()->ChipSystem);
+    return std::make_unique<TXMLImportIOFEntryRelay>(XMLTempFolder(), AktWK()->ChipSystem);
 }
 
 std::vector<TImportLine> TQVRptMldImportForm::TeamLines() {
@@ -141,7 +141,7 @@ std::vector<TImportLine> TQVRptMldImportForm::TeamLines() {
     // The first line is the header, or from XML a club, as is each one behind the end of a record.
     for (qsizetype i = 1; i < Zeilen.size(); ++i) {
         if (Zeilen[i] != EndOfRecord && Zeilen[i - 1] != EndOfRecord) {
-            lines.push_back(Split(Zeilen[i]));
+            lines.push_back(ParseLine(Zeilen[i]));
         }
     }
     return lines;
@@ -172,76 +172,77 @@ void TQVRptMldImportForm::BeforeImport() {
     // In lines from XML the club's number stands in the first line of each record.
     for (qsizetype i = 0; i < Zeilen.size(); ++i) {
         if (!IsXMLImport()) {
-            ClubImport->ReserveClubNr(Split(Zeilen[i]).Int(TeamFeld::ClubNr));
+            ClubImport->ReserveClubNr(ParseLine(Zeilen[i]).Int(TeamFeld::ClubNr));
         } else if (i == 0 || Zeilen[i - 1] == EndOfRecord) {
-            ClubImport->ReserveClubNr(Split(Zeilen[i]).Int(TClubLineImport::NrField));
+            ClubImport->ReserveClubNr(ParseLine(Zeilen[i]).Int(TClubLineImport::NrField));
         }
     }
-    former_ = ReadWettkampfStand(*AktWK());
-    folgen_.emplace(TeilnDB);
+    raceBefore_ = ReadWKSnapshot(*AktWK());
+    followUp_.emplace(TeilnDB);
     if (DeletesFirst()) {
         DeleteOldData();
-        folgen_->ForgetVakant();
+        followUp_->DiscardVakantCounts();
     }
     kombis_.emplace(*Staffeln);
-    ReadLastEntries(FileSigns());
+    ReadLastEntries(TeamsOfFile());
 }
 
 // --- What is known of the teams ---
 
 void TQVRptMldImportForm::ReadLastEntries(TFileTeams lines) {
-    last_.reset();
-    if (!IsOwnList()) {
-        last_.emplace(Daten().aktWKVerz, IsXMLImport() ? Command : Info.ReportId, lines,
-                      [this](const TImportLine& line) { return SignsOf(line); });
+    lastEntries_.reset();
+    if (!IsOwnExport()) {
+        lastEntries_.emplace(Daten().aktWKVerz, IsXMLImport() ? Command : Info.ReportId, lines,
+                             [this](const TImportLine& line) { return TeamIdentityOf(line); });
     }
-    finder_.Begin(std::move(lines), IsOwnList());
-    if (!last_) return;
+    finder_.MatchTeams(std::move(lines), IsOwnExport());
+    if (!lastEntries_) return;
     // Who has deleted all teams begins anew, such as in a copy of last year's event.
-    const auto isVakant = [](const TTeamSigns& team) { return team.ClubNr == VakantClubNr; };
-    if (DeletesFirst() || std::ranges::all_of(finder_.Teams(), isVakant)) last_->Clear();
+    const auto isVakant = [](const TTeamIdentity& team) { return team.ClubNr == VakantClubNr; };
+    if (DeletesFirst() || std::ranges::all_of(finder_.Teams(), isVakant)) lastEntries_->Clear();
     // A club that the list calls as before is the one with its teams: the desk may have renamed it.
     constexpr int several = -1;
     const int first = IsXMLImport() ? TClubLineImport::NrField : TeamFeld::ClubNr;
     for (int line = 0; line < finder_.Count(); ++line) {
-        const TTeamSigns* const team = finder_.Team(line);
-        if (!team || !last_->Has(line)) continue;
-        const TImportLine club = last_->Club(line);
+        const TTeamIdentity* const team = finder_.Team(line);
+        if (!team || !lastEntries_->WasListed(line)) continue;
+        const TImportLine club = lastEntries_->FormerClubLine(line);
         const QString key = TClubLineImport::KeyOf(club, first);
-        const bool isAlone = ClubImport->Former.value(key, {team->ClubNr.toInt(), club}).ClubNr ==
-                             team->ClubNr.toInt();
-        ClubImport->Former[key] = {isAlone ? team->ClubNr.toInt() : several, club};
+        const bool isAlone =
+            ClubImport->FormerClubs.value(key, {team->ClubNr.toInt(), club}).ClubNr ==
+            team->ClubNr.toInt();
+        ClubImport->FormerClubs[key] = {isAlone ? team->ClubNr.toInt() : several, club};
     }
 }
 
 // Also of a line whose class or club isn't here.
-TTeamSigns TQVRptMldImportForm::SignsOf(const TImportLine& line) {
+TTeamIdentity TQVRptMldImportForm::TeamIdentityOf(const TImportLine& line) {
     const auto numberOf = [](std::optional<int> found, const QStringList& said) -> QVariant {
         if (found) return *found;
-        return said.join(QString()).isEmpty() ? QVariant() : TTeamSigns::NotHere;
+        return said.join(QString()).isEmpty() ? QVariant() : TTeamIdentity::UnknownNr;
     };
     const QStringList club = line.Texts(TeamFeld::ClubNr, 3), kat = line.Texts(TeamFeld::KatNr, 3);
     const bool isByEntry = ImportHandler.ImportIdentField == Teiln::EntryIdNr;
-    TTeamSigns signs{
+    TTeamIdentity signs{
         .ClubNr = numberOf(FindNamedClub(ClubDB, line.Int(TeamFeld::ClubNr), club[1], club[2]),
                            club[0] == "0" ? club.mid(1) : club),
         .KatNr = numberOf(FindKatOfTeam(KatDB, line), kat),
         .StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez)),
         .Number = line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr),
-        .HasEntryId = isByEntry,
+        .IsNumberEntryId = isByEntry,
         // If the import only adds teams, a line with other runners is another team.
-        .IsOwn = line.IsOwn() && !InsertOnly};
+        .IsFromOwnExport = line.IsFromOwnExport() && !InsertOnly};
     if (IsVakantName(club[2])) signs.ClubNr = VakantClubNr; // in any language
-    for (const TRunnerFields& runner : RunnersOf(line, FirstRunner())) {
-        signs.AddRunner(::SignsOf(runner, TeilnStDB));
+    for (const TRunnerFields& runner : RunnersOf(line, FirstRunnerField())) {
+        signs.AddRunner(::RunnerIdentityOf(runner, TeilnStDB));
     }
     return signs;
 }
 
-TFileTeams TQVRptMldImportForm::FileSigns() {
+TFileTeams TQVRptMldImportForm::TeamsOfFile() {
     TFileTeams signs;
     for (const TImportLine& line : TeamLines()) {
-        signs.push_back(AcceptLine(line) ? std::optional(SignsOf(line)) : std::nullopt);
+        signs.push_back(AcceptLine(line) ? std::optional(TeamIdentityOf(line)) : std::nullopt);
     }
     return signs;
 }
@@ -250,9 +251,9 @@ void TQVRptMldImportForm::DeleteOldData() {
     Wartebox->WriteLabel("Import: Loesche alte Daten ...");
     for (TeilnDB.First(); !TeilnDB.Eof(); TeilnDB.Next()) {
         const bool isEntered = TeilnDB.FieldByName(Teiln::KatNr).Value() != ReserveKatNr;
-        if (isEntered) TellLoss("Staffeln", TeamText());
+        if (isEntered) LogLoss("Staffeln", TeamText());
     }
-    DeleteAlleStaffeln(*AktWK());
+    DeleteAllStaffeln(*AktWK());
     for (TKarteiTable* table : {&TeilnDB, &TeilnStDB, &ChipDB, &AdressDB}) table->Refresh();
     if (ImportClubNeu) DeleteClubs();
 }
@@ -265,12 +266,12 @@ void TQVRptMldImportForm::DeleteClubs() {
         const QVariant clubNr = ClubDB.FieldByName(Club::ClubNr).Value();
         clubNrs += clubNr;
         if (clubNr != VakantClubNr && clubNr != BckClubNr) {
-            TellLoss("Vereine", GetClubText(clubNr, ClubDB, false));
+            LogLoss("Vereine", GetClubText(clubNr, ClubDB, false));
         }
     }
     DeleteRecords(ClubDB, clubNrs);
     DeleteRecords(AdressDB, adressen);
-    RunSteps(1, [this](int) { CheckVakantClub(ClubDB); });
+    RunSteps(1, [this](int) { EnsureVakantClub(ClubDB); });
 }
 
 // Before there are start numbers a club may have the same team in two classes.
@@ -285,7 +286,7 @@ QString TQVRptMldImportForm::TeamText() {
 void TQVRptMldImportForm::ImportTempLines() {
     enum { NextIsClub, ClubAccepted, ClubRefused } state = NextIsClub;
     RunSteps(static_cast<int>(Zeilen.size()), [&](int index) {
-        const TImportLine line = Split(Zeilen[index]);
+        const TImportLine line = ParseLine(Zeilen[index]);
         if (line.Raw() == EndOfRecord) {
             state = NextIsClub;
         } else if (state == NextIsClub) {
@@ -307,13 +308,13 @@ void TQVRptMldImportForm::ImportTempLines() {
 
 void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
     if (line.IsEmpty()) return; // spreadsheets leave such rows
-    const std::optional<TImportLine> former = FormerLine();
-    const TImportLine news = former ? line.NewsSince(*former) : line;
-    if (HasGone(line)) return;
+    const std::optional<TImportLine> former = LineInLastImport();
+    const TImportLine news = former ? line.ChangesSince(*former) : line;
+    if (WasDeletedAtDesk(line)) return;
     if (news.IsEmpty()) return;
-    TTeamFinder::TTarget target = TTeamFinder::ttUntouched;
+    TTeamFinder::TTarget target = TTeamFinder::ttSkipped;
     const bool isAccepted = TryLine(line.Raw(), "Staffel wurde nicht importiert", [&] {
-        if (!FindKat(line, former)) {
+        if (!LocateKat(line, former)) {
             ++KatCounts.Fehler;
             Reject("Kategorie unbekannt");
         }
@@ -322,63 +323,67 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
             Reject("Verein unbekannt");
         }
         target = FindTeam(line);
-        if (target != TTeamFinder::ttUntouched) {
-            EditTeam(TeilnDB, target == TTeamFinder::ttNew);
+        if (target != TTeamFinder::ttSkipped) {
+            EditOrAppendTeam(TeilnDB, target == TTeamFinder::ttNew);
             SetTeamFields(TeilnDB, news);
             SetTeamKeys(line, former);
-            SetStartgeld(line,
-                         line.IsOwn() || (former && !news.Text(TeamFeld::Startgeld).isEmpty()));
+            SetStartgeld(line, line.IsFromOwnExport() ||
+                                   (former && !news.Text(TeamFeld::Startgeld).isEmpty()));
             SetBezahlt(line, !former || !news.Text(TeamFeld::Bezahlt).isEmpty());
             PostTeam(TeilnDB);
         }
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);
     });
-    if (!isAccepted || target == TTeamFinder::ttUntouched) return;
-    KeepLine(line, WriteRunners(line, former, target == TTeamFinder::ttNew));
+    if (!isAccepted || target == TTeamFinder::ttSkipped) return;
+    RememberLine(line, WriteRunners(line, former, target == TTeamFinder::ttNew));
 }
 
-void TQVRptMldImportForm::KeepLine(const TImportLine& line, const std::vector<int>& refused) {
-    if (!last_) return;
+void TQVRptMldImportForm::RememberLine(const TImportLine& line, const std::vector<int>& refused) {
+    if (!lastEntries_) return;
     QStringList fields = line.Texts(1, line.Count());
     for (const int runner : refused) {
-        fields[FirstRunner() + runner * CSVColumnsPerRunner + TRunnerFields::Family - 1] = "N.N.";
+        fields[FirstRunnerField() + runner * CSVColumnsPerRunner + TRunnerFields::FamilyField - 1] =
+            "N.N.";
     }
     QStringList lines{JoinFields(fields)};
     if (IsXMLImport()) lines += clubLine_;
-    last_->Replace(ImportAnz - 1, lines);
+    lastEntries_->SetTeamLines(ImportAnz - 1, lines);
 }
 
 // --- The team ---
 
-std::optional<TImportLine> TQVRptMldImportForm::FormerLine() const {
+std::optional<TImportLine> TQVRptMldImportForm::LineInLastImport() const {
     const int line = ImportAnz - 1;
-    if (!last_ || ImportHandler.ImportAction != iaAddUpdate || !last_->Has(line)) return {};
-    return finder_.Team(line) ? std::optional(last_->Team(line)) : std::nullopt;
+    if (!lastEntries_ || ImportHandler.ImportAction != iaAddUpdate ||
+        !lastEntries_->WasListed(line))
+        return {};
+    return finder_.Team(line) ? std::optional(lastEntries_->FormerTeamLine(line)) : std::nullopt;
 }
 
-bool TQVRptMldImportForm::HasGone(const TImportLine& line) {
+bool TQVRptMldImportForm::WasDeletedAtDesk(const TImportLine& line) {
     const bool hasTeams = !finder_.Teams().empty(); // else people begin anew
-    const bool isKnown = last_ && hasTeams && ImportHandler.ImportAction == iaAddUpdate;
-    if (!isKnown || !last_->Has(ImportAnz - 1) || finder_.Team(ImportAnz - 1)) return false;
+    const bool isKnown = lastEntries_ && hasTeams && ImportHandler.ImportAction == iaAddUpdate;
+    if (!isKnown || !lastEntries_->WasListed(ImportAnz - 1) || finder_.Team(ImportAnz - 1))
+        return false;
     QStringList team = line.Texts(TeamFeld::ClubTexts + 1, 1) + line.Texts(TeamFeld::StBez, 1) +
                        line.Texts(TeamFeld::KatKurz, 2);
     // No bill has what was paid since.
-    const TImportLine former = last_->Team(ImportAnz - 1);
-    const double paid =
-        AmountOf(line.Text(TeamFeld::Bezahlt)) - AmountOf(former.Text(TeamFeld::Bezahlt));
+    const TImportLine former = lastEntries_->FormerTeamLine(ImportAnz - 1);
+    const double paid = ParseXMLAmount(line.Text(TeamFeld::Bezahlt)) -
+                        ParseXMLAmount(former.Text(TeamFeld::Bezahlt));
     if (paid > 0) team += "(" + MLText("Bezahlt") + ' ' + FeeText(paid) + ')';
-    const bool isOld = line.NewsSince(former).IsEmpty();
-    TellChange("Staffeln",
-               isOld ? "hier nicht mehr da, bleibt weg"
-                     : "hier nicht mehr da, vielleicht neu gemeldet",
-               team.join(' ').simplified());
-    KeepLine(line); // told once
+    const bool isOld = line.ChangesSince(former).IsEmpty();
+    LogChange("Staffeln",
+              isOld ? "hier nicht mehr da, bleibt weg"
+                    : "hier nicht mehr da, vielleicht neu gemeldet",
+              team.join(' ').simplified());
+    RememberLine(line); // told once
     return true;
 }
 
 // The desk may have renamed the class, or merged it with another one.
-bool TQVRptMldImportForm::FindKat(const TImportLine& line,
-                                  const std::optional<TImportLine>& former) {
+bool TQVRptMldImportForm::LocateKat(const TImportLine& line,
+                                    const std::optional<TImportLine>& former) {
     const bool isOld =
         former && line.Texts(TeamFeld::KatNr, 3) == former->Texts(TeamFeld::KatNr, 3);
     if (isOld) return KatDB.Locate(Kat::KatNr, finder_.Team(ImportAnz - 1)->KatNr);
@@ -401,26 +406,26 @@ void TQVRptMldImportForm::SetTeamKeys(const TImportLine& line,
         number.SetValue(number.OldValue());
     }
     const bool isClubStated =
-        ClubImport->aktClubNr >= 0 || (line.IsOwn() && line.States(TeamFeld::ClubNr));
+        ClubImport->aktClubNr >= 0 || (line.IsFromOwnExport() && line.IsStated(TeamFeld::ClubNr));
     const bool isClubNews =
         !former || line.Texts(TeamFeld::ClubNr, 3) != former->Texts(TeamFeld::ClubNr, 3);
     if (isNew || (isClubStated && isClubNews)) {
         TeilnDB.FieldByName(Teiln::ClubNr).SetValue(ClubImport->TeamClubNr());
     }
     TeilnDB.FieldByName(Teiln::KatNr).SetValue(KatDB.FieldByName(Kat::KatNr).Value());
-    TellTeamChanges();
+    LogChangedTeamFields();
 }
 
-void TQVRptMldImportForm::TellTeam(const char* what, const QString& item) {
-    if (!teamText_.isEmpty()) TellChange("Staffeln", what, teamText_ + ": " + item);
+void TQVRptMldImportForm::LogTeamChange(const char* what, const QString& item) {
+    if (!teamText_.isEmpty()) LogChange("Staffeln", what, teamText_ + ": " + item);
 }
 
-void TQVRptMldImportForm::TellTeamChanges() {
+void TQVRptMldImportForm::LogChangedTeamFields() {
     if (TeilnDB.State() == dsInsert) return;
     const auto tell = [&](const char* name, const char* what, const auto& textOf) {
         const TField& field = TeilnDB.FieldByName(name);
         if (field.Value() == field.OldValue()) return;
-        TellTeam(what, textOf(field.OldValue()) + " -> " + textOf(field.Value()));
+        LogTeamChange(what, textOf(field.OldValue()) + " -> " + textOf(field.Value()));
     };
     if (TeilnDB.FieldByName(Teiln::StartNr).OldValue().toInt() > 0) {
         tell(Teiln::StartNr, "Startnummer geaendert", [](const QVariant& startNr) {
@@ -441,8 +446,8 @@ void TQVRptMldImportForm::TellTeamChanges() {
 // --- Its runners ---
 
 // Whose leg is empty in the list now has gone.
-static void AddNobodies(std::vector<TRunnerFields>& runners,
-                        const std::vector<TRunnerFields>& former, int legs) {
+static void AddVacatedLegs(std::vector<TRunnerFields>& runners,
+                           const std::vector<TRunnerFields>& former, int legs) {
     if (runners.empty()) return; // it tells nothing of them
     for (const TRunnerFields& one : former) {
         const auto isThere = [&](const TRunnerFields& its) { return its.Leg == one.Leg; };
@@ -458,10 +463,10 @@ static void AddNobodies(std::vector<TRunnerFields>& runners,
 std::vector<int> TQVRptMldImportForm::WriteRunners(const TImportLine& line,
                                                    const std::optional<TImportLine>& former,
                                                    bool isNew) {
-    std::vector<TRunnerFields> runners = RunnersOf(line, FirstRunner()), formerRunners;
+    std::vector<TRunnerFields> runners = RunnersOf(line, FirstRunnerField()), formerRunners;
     const auto listed = std::ssize(runners);
-    if (former) formerRunners = RunnersOf(*former, FirstRunner());
-    AddNobodies(runners, formerRunners, KatDB.FieldByName(Kat::AnzL).AsInteger());
+    if (former) formerRunners = RunnersOf(*former, FirstRunnerField());
+    AddVacatedLegs(runners, formerRunners, KatDB.FieldByName(Kat::AnzL).AsInteger());
     const auto isWritten = [&](const std::function<void()>& write) {
         const QString reason = TryImport("Laeufer wurde nicht importiert", write);
         if (reason.isEmpty()) return true;
@@ -474,8 +479,8 @@ std::vector<int> TQVRptMldImportForm::WriteRunners(const TImportLine& line,
     isWritten([&] {
         writer.emplace(KatDB, TeilnDB, TeilnStDB, *Staffeln, *this, isNew ? QString() : teamText_,
                        runners);
-        if (former) writer->SetFormer(formerRunners);
-        writer->TakePlaces();
+        if (former) writer->SetFormerRunners(formerRunners);
+        writer->PrepareTeam();
     });
     std::vector<int> refused;
     for (int i = 0; i < std::ssize(runners); ++i) {
@@ -495,54 +500,55 @@ void TQVRptMldImportForm::WriteRunner(TRunnerWriter& writer, const TRunnerFields
 
 // --- Afterwards ---
 
-void TQVRptMldImportForm::TellMissing() {
-    if (!last_) return;
+void TQVRptMldImportForm::LogMissingTeams() {
+    if (!lastEntries_) return;
     std::set<int> listed;
     for (int line = 0; line < finder_.Count(); ++line) {
         if (finder_.Team(line)) listed.insert(finder_.Team(line)->IdNr);
     }
-    std::vector<TTeamSigns> others = finder_.Teams();
-    std::erase_if(others, [&](const TTeamSigns& team) {
+    std::vector<TTeamIdentity> others = finder_.Teams();
+    std::erase_if(others, [&](const TTeamIdentity& team) {
         return team.ClubNr == VakantClubNr || listed.contains(team.IdNr);
     });
-    for (const int place : FindTeams(last_->Missing(), others)) {
+    for (const int place : FindTeams(lastEntries_->MissingTeams(), others)) {
         if (place < 0 || !TeilnDB.Locate(Teiln::IdNr, others[place].IdNr)) continue;
         // Two may have the same name, since a portal numbers the others anew.
         const bool hasRunner = TeilnStDB.Locate(TeilnSt::StIdNr, others[place].IdNr);
-        TellChange("Staffeln", "nicht mehr in der Liste, bleibt",
-                   TeamText() + (hasRunner ? ": " + PersonText(TeilnStDB) : QString()));
+        LogChange("Staffeln", "nicht mehr in der Liste, bleibt",
+                  TeamText() + (hasRunner ? ": " + PersonText(TeilnStDB) : QString()));
     }
 }
 
-void TQVRptMldImportForm::ListKatWechsel() {
+void TQVRptMldImportForm::CollectKatChanges() {
     for (TeilnDB.First(); !TeilnDB.Eof(); TeilnDB.Next()) {
         const int katNr = TeilnDB.FieldByName(Teiln::KatNr).AsInteger();
-        const auto* const former = former_.Race.Team(TeilnDB.FieldByName(Teiln::IdNr).AsInteger());
+        const auto* const former =
+            raceBefore_.Race.Team(TeilnDB.FieldByName(Teiln::IdNr).AsInteger());
         if (!former || katNr == former->KatNr) continue;
         const QString team = GetStaffelText(TeilnDB, ClubDB) + ": ";
         if (former->Legs.HasZiel()) {
-            const TRaceKat* const kat = former_.Race.Kat(katNr); // null when it is a new one
-            KatWechselList +=
+            const TRaceKat* const kat = raceBefore_.Race.Kat(katNr); // null when it is a new one
+            KatChangeList +=
                 team + KatStartText(former->KatNr, KatDB) + " -> " + KatStartText(katNr, KatDB);
             if (kat && kat->HatRestart()) {
-                KatWechselList.back() += ". " + MLText(NeustartBerechnenText);
+                KatChangeList.back() += ". " + MLText(NeustartBerechnenText);
             }
         }
-        if (HasAndereBahn(former_, *former, katNr)) {
-            AndereBahnList += team + former->KatKurz() + " -> " + GetKatKurz(katNr, KatDB);
+        if (HasOtherBahn(raceBefore_, *former, katNr)) {
+            OtherBahnList += team + former->KatKurz() + " -> " + GetKatKurz(katNr, KatDB);
         }
     }
 }
 
 void TQVRptMldImportForm::AfterImport() {
-    TellMissing();
-    if (last_) SaveLastLines(*last_);
+    LogMissingTeams();
+    if (lastEntries_) WriteLastImportLines(*lastEntries_);
     RunSteps(1, [this](int) {
-        folgen_->Follow(TeilnDB, KatDB);
-        kombis_->Follow(); // who has taken over a number there has its forks
+        followUp_->Apply(TeilnDB, KatDB);
+        kombis_->ReassignKombis(); // who has taken over a number there has its forks
     });
     for (TKarteiTable* table : {&TeilnDB, &TeilnStDB}) table->Refresh();
-    ListKatWechsel();
+    CollectKatChanges();
     StartNrFehlerList = DuplicateStartNrs(TeilnDB);
     ChipNrFehlerList = DuplicateChipNrs(TeilnStDB);
 }
@@ -552,8 +558,8 @@ void TQVRptMldImportForm::WriteTotals() {
     WriteCountLine("Teilnehmer-Adressen", TeilnStAdrCounts);
     ReportWriter.WriteLeer();
     WriteCaptionLine("Eingefuegt", "Gefunden", "Fehlers");
-    WriteCountLine("Vereine", ClubImport->Clubs);
-    WriteCountLine("Vereins-Adressen", ClubImport->Adressen);
+    WriteCountLine("Vereine", ClubImport->ClubCounts);
+    WriteCountLine("Vereins-Adressen", ClubImport->AdressCounts);
     WriteCountLine("Vereine aus dem Archiv", ClubImport->ClubArchivInserts);
     ReportWriter.WriteLeer();
     WriteCaptionLine({}, "Gefunden", "Fehlers");
@@ -570,20 +576,20 @@ void TQVRptMldImportForm::WriteWarnings() {
 }
 
 void TQVRptMldImportForm::WriteTeamWarnings() {
-    if (!KatWechselList.isEmpty()) {
-        WriteTextList("Staffeln mit Zielzeiten in einer anderen Kategorie", KatWechselList,
+    if (!KatChangeList.isEmpty()) {
+        WriteTextList("Staffeln mit Zielzeiten in einer anderen Kategorie", KatChangeList,
                       AllItems);
     }
-    if (!AndereBahnList.isEmpty()) {
+    if (!OtherBahnList.isEmpty()) {
         WriteTextList("Staffeln, deren gedruckte Karten und Kombinationen in der neuen Kategorie "
                       "nicht gelten",
-                      AndereBahnList, AllItems);
+                      OtherBahnList, AllItems);
     }
-    if (!StartgeldNeuList.isEmpty()) {
-        WriteTextList("Staffeln: Startgeld geaendert", StartgeldNeuList, AllItems);
+    if (!NewStartgeldList.isEmpty()) {
+        WriteTextList("Staffeln: Startgeld geaendert", NewStartgeldList, AllItems);
     }
-    if (!TeilzahlungList.isEmpty()) {
+    if (!PartialPaymentList.isEmpty()) {
         WriteTextList("Staffeln: In der Datei ist erst ein Teil des Startgelds bezahlt",
-                      TeilzahlungList, AllItems);
+                      PartialPaymentList, AllItems);
     }
 }

@@ -6,8 +6,8 @@
 // changes nothing any more, so that the desk's changes stay; iaUpdate writes all that it says.
 #pragma once
 
+#include "data/rules/Inconsistencies.h"
 #include "data/rules/StaffelTables.h"
-#include "data/rules/Unstimmigkeiten.h"
 #include "data/rules/courses/StartNrKombis.h"
 #include "data/schema/FieldNames.h"
 #include "entries/import/LastEntries.h"
@@ -16,7 +16,7 @@
 #include "entries/import/clubs/ClubLineImport.h"
 #include "entries/import/runners/RunnerWriter.h"
 #include "entries/rules/Startgeld.h"
-#include "entries/rules/TeamFolgen.h"
+#include "entries/rules/TeamFollowUp.h"
 #include "imports/OLRptImportBase.h"
 
 #include <optional>
@@ -36,11 +36,11 @@ protected:
     void LinkTables() override;
     void InitImportOptions() override;
 
-    TVerluste CountDeletion() override;
-    void ForgetDeletion() override;
-    int CountDoubles() override;
-    TFacts Facts() override { return TeamFacts(TeilnDB, TeilnStDB); }
-    QString WayOut(const QString& reason) const override;
+    TVerluste CountRecordsToDelete() override;
+    void DisableDeletion() override;
+    int CountDuplicateTeams() override;
+    TEnteredValues EnteredValues() override { return EnteredTeamValues(TeilnDB, TeilnStDB); }
+    QString AdviceFor(const QString& reason) const override;
 
     void InitImport() override;
     QString GetFehlerTitel() const override;
@@ -68,7 +68,7 @@ protected:
     // What the action does with it; TeilnDB stands on one that is there.
     TTeamFinder::TTarget FindTeam(const TImportLine& line);
     // What the last list had said of that team; none where all of the line counts.
-    std::optional<TImportLine> FormerLine() const;
+    std::optional<TImportLine> LineInLastImport() const;
     // The record being edited, new or not, gets its number, club and class, which KatDB stands on.
     void SetTeamKeys(const TImportLine& line, const std::optional<TImportLine>& former);
     // ImportStartgeld.cpp: the fee of the file, else that of the class. A team that is there keeps
@@ -99,38 +99,38 @@ protected:
     std::optional<TClubLineImport> ClubImport;
     TImportCounts TeilnStCounts, TeilnStAdrCounts, KatCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList, KatKurzFehlerList;
-    QStringList StartgeldNeuList; // teams that had another fee
-    QStringList TeilzahlungList;  // teams of which the list has only a part as paid
-    QStringList KatWechselList;   // teams with results that got another class
-    QStringList AndereBahnList;   // teams that run another course in theirs
+    QStringList NewStartgeldList;   // teams that had another fee
+    QStringList PartialPaymentList; // teams of which the list has only a part as paid
+    QStringList KatChangeList;      // teams with results that got another class
+    QStringList OtherBahnList;      // teams that run another course in theirs
 
 private:
     void DeleteClubs();
-    int FirstRunner() const {
+    int FirstRunnerField() const {
         return IsXMLImport() ? TeamFeld::FirstRunnerXML : TeamFeld::FirstRunnerCSV;
     }
-    TTeamSigns SignsOf(const TImportLine& line);
-    TFileTeams FileSigns();
+    TTeamIdentity TeamIdentityOf(const TImportLine& line);
+    TFileTeams TeamsOfFile();
     void ReadLastEntries(TFileTeams lines);
     // The last list had that team, and the desk has deleted it since, or given up its place: then
     // it stays away, and the protocol says so.
-    bool HasGone(const TImportLine& line);
+    bool WasDeletedAtDesk(const TImportLine& line);
     // For the next list, in which refused runners are still news; nothing with one of our own.
-    void KeepLine(const TImportLine& line, const std::vector<int>& refused = {});
-    bool FindKat(const TImportLine& line, const std::optional<TImportLine>& former);
-    void TellTeam(const char* what, const QString& item);
-    void TellTeamChanges();
-    void ListKatWechsel();
-    void TellMissing(); // teams that have gone from the list: only the desk withdraws one
+    void RememberLine(const TImportLine& line, const std::vector<int>& refused = {});
+    bool LocateKat(const TImportLine& line, const std::optional<TImportLine>& former);
+    void LogTeamChange(const char* what, const QString& item);
+    void LogChangedTeamFields();
+    void CollectKatChanges();
+    void LogMissingTeams(); // teams that have gone from the list: only the desk withdraws one
     QString TeamText(); // of the team that TeilnDB stands on: "12 OLG Altdorf 1 (H21)"
     TKatStartgelder StartgelderOf(const QVariant& katNr);
-    bool IsLate(const TImportLine& line) const; // pays the surcharge
+    bool NeedsZuschlag(const TImportLine& line) const; // pays the surcharge
 
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
-    TWettkampfStand former_; // as the import has found it
-    std::optional<TTeamFolgen> folgen_;
+    TWKSnapshot raceBefore_; // as the import has found it
+    std::optional<TTeamFollowUp> followUp_;
     std::optional<TStartNrKombis> kombis_;
-    std::optional<TLastEntries> last_; // while it takes a list from elsewhere
+    std::optional<TLastEntries> lastEntries_; // while it takes a list from elsewhere
     QString clubLine_;                 // from XML, of the present record
     QString teamText_;                 // of the present line; empty for a new one
     // Held for what hangs on runners who go.

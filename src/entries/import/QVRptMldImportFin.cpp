@@ -10,7 +10,7 @@ TQVRptMldImportFinForm::TQVRptMldImportFinForm(QWidget* owner)
 // out.
 std::vector<TImportLine> TQVRptMldImportFinForm::TeamLines() {
     std::vector<TImportLine> lines;
-    for (const TFinBlock& block : ReadFinBlocks(Zeilen)) {
+    for (const TFinBlock& block : ParseFinBlocks(Zeilen)) {
         const TImportLine team = block.Team();
         const bool hasKat = FindNamedKat(KatDB, -1, team.Text(FinFeld::KatKurz), {}).has_value();
         const int legs = hasKat ? KatDB.FieldByName(Kat::AnzL).AsInteger() : 0;
@@ -29,7 +29,7 @@ std::vector<TImportLine> TQVRptMldImportFinForm::TeamLines() {
                    << (runner.MietChip ? "X" : "") << ""
                    << "";
         }
-        lines.push_back(TImportLine::Of(block.Text(), fields));
+        lines.push_back(TImportLine::FromFields(block.Text(), fields));
     }
     return lines;
 }

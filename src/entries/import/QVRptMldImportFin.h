@@ -11,8 +11,8 @@ public:
     explicit TQVRptMldImportFinForm(QWidget* owner);
 
 protected:
-    bool HasData() override { return !ReadFinBlocks(Zeilen).empty(); }
-    bool IsOwnList() const override { return false; }
+    bool HasData() override { return !ParseFinBlocks(Zeilen).empty(); }
+    bool IsOwnExport() const override { return false; }
     std::vector<TImportLine> TeamLines() override;
     void ImportCSVFile() override;
 };

@@ -3,4 +3,4 @@
 
 #include "imports/OLRptImportBase.h"
 
-TFacts TeamFacts(TDataSet& teilnDB, TDataSet& teilnStDB);
+TEnteredValues EnteredTeamValues(TDataSet& teilnDB, TDataSet& teilnStDB);

@@ -9,7 +9,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/tabledb/DBFieldTexts.h"
 
-std::optional<int> ReadZeit(const QString& text, TWKZeitFormat format) {
+std::optional<int> ParseZeit(const QString& text, TWKZeitFormat format) {
     TWKZeit zeit;
     zeit.Init(Zeit::Keine, format);
     return zeit.StrToZeit(text) ? std::optional(zeit.Wert) : std::nullopt;
@@ -19,7 +19,7 @@ bool IsSameZeit(const QString& text, TWKZeitFormat format, int wert) {
     TWKZeit zeit;
     zeit.Init(wert, format);
     zeit.RoundTime();
-    return ReadZeit(text, format) == zeit.Wert;
+    return ParseZeit(text, format) == zeit.Wert;
 }
 
 // --- The legs of a class ---
@@ -33,8 +33,8 @@ void TKatLegs::AddTeam(const TImportLine& line, TWKZeitFormat format) {
             leg.HasXtras = true;
             continue;
         }
-        ziele[runner.Leg] = ReadZeit(runner.Ziel, format);
-        const std::optional<int> start = ReadZeit(runner.Start, format);
+        ziele[runner.Leg] = ParseZeit(runner.Ziel, format);
+        const std::optional<int> start = ParseZeit(runner.Start, format);
         if (!start || start == Zeit::Keine) continue;
         leg.LastStart = std::max(leg.LastStart, start);
         const std::optional<int> handover = ziele[runner.Leg - 1];
@@ -60,7 +60,7 @@ void TKatLegs::WriteTo(TDataSet& katDB) const {
 // The file has the time at which the runner left. Of one in the mass start the team stores his
 // later handover, or the mark: only by them are its legs added up. Nothing is stored of a start
 // that is worked out, since nobody could send him off.
-static void RestoreNotstart(int lNr, TDataSet& katDB, TDataSet& teilnDB) {
+static void NormalizeNotstart(int lNr, TDataSet& katDB, TDataSet& teilnDB) {
     TField& start = teilnDB.FieldByName(Teiln::Start(lNr));
     const QVariant notstart = katDB.FieldByName(Kat::NotStartZ1(lNr)).Value();
     if (start.Value() != notstart) return;
@@ -73,11 +73,11 @@ static void RestoreNotstart(int lNr, TDataSet& katDB, TDataSet& teilnDB) {
 }
 
 // Somebody of the leg before has handed over, but another one of them counts here.
-static bool IsOtherHandover(int lNr, std::optional<int> start, TDataSet& katDB,
-                            const TDataSet& teilnDB, const TKarteiTable& teilnStDB) {
+static bool IsHandoverFromXtra(int lNr, std::optional<int> start, TDataSet& katDB,
+                               const TDataSet& teilnDB, const TKarteiTable& teilnStDB) {
     if (!katDB.FieldByName(Kat::Xtra(lNr - 1)).AsBoolean()) return false;
     if (!start || teilnDB.FieldByName(Teiln::Ziel(lNr - 1)).AsInteger() == start) return false;
-    TOwnTable runners(teilnStDB);
+    TTableCursor runners(teilnStDB);
     const QVariant team = teilnDB.FieldByName(Teiln::IdNr).Value();
     const auto locate = [&](int xtraLNr) {
         return runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, xtraLNr});
@@ -89,27 +89,28 @@ static bool IsOtherHandover(int lNr, std::optional<int> start, TDataSet& katDB,
 }
 
 // Without a finish "0" only means that there is no result yet.
-static bool StatesNCKen(const TRunnerFields& runner) {
+static bool HasNCKen(const TRunnerFields& runner) {
     return runner.NCKen.toInt() != 0 || (!runner.NCKen.isEmpty() && !runner.Ziel.isEmpty());
 }
 
 void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDataSet& katDB,
                          TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB) {
-    const bool hasNCKen = StatesNCKen(runner);
+    const bool hasNCKen = HasNCKen(runner);
     const bool hasXtras = katDB.FieldByName(Kat::Xtra(runner.Leg)).AsBoolean();
     const TRaceZeit stored = ReadLauf(teilnStDB, teilnDB, katDB).Ziel;
     const int ncKen = runner.NCKen.toInt();
     const bool hasStarted = ncKen == Wertung::OK && stored.NCKen == Wertung::NichtAngetreten;
     if (hasNCKen && ncKen != stored.NCKen && ncKen != Wertung::NichtAngetreten && !hasStarted) {
-        SetInBoth(teilnStDB, TeilnSt::Gesagt, QString::number(ncKen)); // whatever his card gives
+        SetInRecordAndDuplicate(teilnStDB, TeilnSt::Gesagt,
+                                QString::number(ncKen)); // whatever his card gives
     }
     if (hasXtras) {
         TLegResult result;
         if (!runner.Ziel.isEmpty() && !IsSameZeit(runner.Ziel, format, stored.Wert)) {
-            result.Ziel = ReadZeit(runner.Ziel, format);
+            result.Ziel = ParseZeit(runner.Ziel, format);
         }
         if (hasNCKen) result.NCKen = ncKen;
-        StoreRunnerResult(teilnDB, teilnStDB, chipDB, katDB, result);
+        StoreResultAndPromoteBest(teilnDB, teilnStDB, chipDB, katDB, result);
     }
 
     const bool isXtra = runner.XtraNr > 0;
@@ -129,10 +130,10 @@ void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDat
         setZeit(TeilnSt::Start, runner.Start);
         setZeit(TeilnSt::Zeit, runner.Zeit);
     } else if (runner.Leg > 1 && !runner.Start.isEmpty() && // the first leg starts with its class
-               !IsOtherHandover(runner.Leg, ReadZeit(runner.Start, format), katDB, teilnDB,
-                                teilnStDB)) {
+               !IsHandoverFromXtra(runner.Leg, ParseZeit(runner.Start, format), katDB, teilnDB,
+                                   teilnStDB)) {
         setZeit(Teiln::Start(runner.Leg), runner.Start);
-        RestoreNotstart(runner.Leg, katDB, teilnDB);
+        NormalizeNotstart(runner.Leg, katDB, teilnDB);
     }
     table.Post();
 }

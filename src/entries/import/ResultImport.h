@@ -10,7 +10,7 @@
 #include <optional>
 
 // Zeit::Keine for an empty text; none for what is no time in that format.
-std::optional<int> ReadZeit(const QString& text, TWKZeitFormat format);
+std::optional<int> ParseZeit(const QString& text, TWKZeitFormat format);
 
 // That the text says nothing else than that time, as the format shows it.
 bool IsSameZeit(const QString& text, TWKZeitFormat format, int wert);

@@ -7,33 +7,33 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/BaseDlg.h"
 
-void AddTeamActions(TImportChoice& choice, TControlPlace to, const QString& caption) {
+void AddTeamActionChoice(TImportChoice& choice, TControlPlace to, const QString& caption) {
     choice.AddTo(to, "gb_Teiln", caption,
                  {{"rb_TeilnAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
-                  TImportChoice::Deleting("rb_TeilnNeu", iaNeu),
+                  TImportChoice::DeletingButton("rb_TeilnNeu", iaNeu),
                   {"rb_TeilnAddAlle", "Alle neu hinzufuegen", iaAddAlle},
                   {"rb_TeilnUpdate", "Nur vorhandene aendern", iaUpdate},
                   {"rb_TeilnAdd", "Nur neue hinzufuegen", iaAdd}});
 }
 
-void ShowTeamAction(TImportChoice& choice, const TImportHandler& last) {
+void PreselectTeamAction(TImportChoice& choice, const TImportHandler& last) {
     choice.Show(last.ImportAction == iaUpdate ? iaAddUpdate : last.ImportAction);
 }
 
-void AddTeamUpdate(TImportChoice& choice, TControlPlace to) {
+void AddFixedTeamAction(TImportChoice& choice, TControlPlace to) {
     choice.AddTo(to, "gb_Teiln", "Staffeln",
                  {{"rb_TeilnUpdate", "Nur vorhandene aendern", iaUpdate}});
     FindPart(choice.Group, "rb_TeilnUpdate")->setEnabled(false);
     choice.Group->Items->addStretch();
 }
 
-void AddTeamIdent(TImportChoice& choice, TControlPlace to) {
+void AddTeamIdentChoice(TImportChoice& choice, TControlPlace to) {
     choice.AddTo(to, "gb_TeilnIdent", "Staffeln identifizieren mit",
                  {{"rb_IdentStartNr", "Startnummer", Teiln::StartNr},
                   {"rb_IdentEntryIdNr", "Melde Id", Teiln::EntryIdNr}});
 }
 
-void ShowTeamIdent(TImportChoice& choice, const TImportHandler& last, bool isXML) {
+void PreselectTeamIdent(TImportChoice& choice, const TImportHandler& last, bool isXML) {
     const bool isLastFormat =
         !last.ImportIdentField.isEmpty() && isXML == (last.ImportTyp == TExportTyp::XML);
     choice.Show(isLastFormat ? last.ImportIdentField : isXML ? Teiln::EntryIdNr : Teiln::StartNr);
@@ -42,16 +42,16 @@ void ShowTeamIdent(TImportChoice& choice, const TImportHandler& last, bool isXML
 void AddClubChoice(TImportChoice& choice, TControlPlace to) {
     choice.AddTo(to, "gb_Club", "Vereine",
                  {{"rb_ClubUse", "Vorhandene benutzen", ccUse},
-                  TImportChoice::Deleting("rb_ClubNeu", ccNeu)});
+                  TImportChoice::DeletingButton("rb_ClubNeu", ccNeu)});
 }
 
 void AddKatChoice(TImportChoice& choice, TControlPlace to) {
-    choice.AddTo(
-        to, "gb_Kat", "Kategorien",
-        {{"rb_KatUse", "Vorhandene benutzen", ccUse}, TImportChoice::Deleting("rb_KatNeu", ccNeu)});
+    choice.AddTo(to, "gb_Kat", "Kategorien",
+                 {{"rb_KatUse", "Vorhandene benutzen", ccUse},
+                  TImportChoice::DeletingButton("rb_KatNeu", ccNeu)});
 }
 
-void AddKatUse(TImportChoice& choice, TControlPlace to) {
+void AddFixedKatChoice(TImportChoice& choice, TControlPlace to) {
     choice.AddTo(to, "gb_Kat", "Kategorien", {{"rb_KatUse", "Vorhandene benutzen", ccUse}});
     FindPart(choice.Group, "rb_KatUse")->setEnabled(false);
 }

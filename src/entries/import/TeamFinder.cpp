@@ -7,43 +7,45 @@
 
 // --- Signs ---
 
-static bool HaveAlike(const QSet<QString>& runners, const QSet<QString>& others) {
+static bool HaveSimilarRunner(const QSet<QString>& runners, const QSet<QString>& others) {
     return std::ranges::any_of(runners, [&](const QString& he) {
-        return std::ranges::any_of(others, [&](const QString& one) { return AreAlike(he, one); });
+        return std::ranges::any_of(others,
+                                   [&](const QString& one) { return AreNamesSimilar(he, one); });
     });
 }
 
 // How sure it is that they are the same team; 0: they aren't.
-static int SurenessOf(const TTeamSigns& line, const TTeamSigns& team) {
+static int MatchScore(const TTeamIdentity& line, const TTeamIdentity& team) {
     const bool isNumber = line.Number > 0 && line.Number == team.Number;
     const bool isClub = line.ClubNr == team.ClubNr, isKat = line.KatNr == team.KatNr;
     const bool isBez = isClub && line.StBez.compare(team.StBez, Qt::CaseInsensitive) == 0;
     if (!isNumber && !isBez) return 0;
     const bool isName = isBez && isKat;
-    const auto isHere = [&](const QString& he) { return team.Runners.contains(he); };
-    const auto runners = static_cast<int>(std::ranges::count_if(line.Runners, isHere));
+    const auto isHere = [&](const QString& he) { return team.RunnerKeys.contains(he); };
+    const auto runners = static_cast<int>(std::ranges::count_if(line.RunnerKeys, isHere));
     // A club may call teams of several classes "1", and families run in all of them.
-    bool isIt = runners > 0 || ((isKat || isNumber) && HaveAlike(line.Runners, team.Runners));
-    if (!isIt && (line.Runners.isEmpty() || team.Runners.isEmpty())) {
+    bool isIt =
+        runners > 0 || ((isKat || isNumber) && HaveSimilarRunner(line.RunnerKeys, team.RunnerKeys));
+    if (!isIt && (line.RunnerKeys.isEmpty() || team.RunnerKeys.isEmpty())) {
         // The desk may have renamed the club of one that the list had before.
         const bool mayBeClub = isClub || line.ClubNr.isNull() || team.ClubNr.isNull() ||
-                               team.ClubNr == VakantClubNr || line.IsKnown;
+                               team.ClubNr == VakantClubNr || line.WasListedById;
         isIt = (isNumber && mayBeClub) || isName;
     } else if (!isIt) {
-        isIt = (isNumber && (line.ClubNr.isNull() || (isClub && line.IsKnown))) ||
-               (isName && (isNumber || (line.IsOwn && !line.StBez.isEmpty())));
+        isIt = (isNumber && (line.ClubNr.isNull() || (isClub && line.WasListedById))) ||
+               (isName && (isNumber || (line.IsFromOwnExport && !line.StBez.isEmpty())));
     }
     if (!isIt) return 0;
     // Some portals give their teams new ids each day, so an id alone proves little.
-    const bool isEntryId = isNumber && line.HasEntryId && isName;
+    const bool isEntryId = isNumber && line.IsNumberEntryId && isName;
     return 1 + 4 * (runners + isEntryId) + 2 * (isBez + isKat) + isNumber;
 }
 
-std::vector<int> FindTeams(const TFileTeams& lines, const std::vector<TTeamSigns>& teams) {
+std::vector<int> FindTeams(const TFileTeams& lines, const std::vector<TTeamIdentity>& teams) {
     std::vector<std::tuple<int, int, int>> pairs; // the surest first
     for (int line = 0; line < std::ssize(lines); ++line) {
         for (int team = 0; lines[line] && team < std::ssize(teams); ++team) {
-            const int sureness = SurenessOf(*lines[line], teams[team]);
+            const int sureness = MatchScore(*lines[line], teams[team]);
             if (sureness > 0) pairs.emplace_back(-sureness, line, team);
         }
     }
@@ -63,11 +65,11 @@ std::vector<int> FindTeams(const TFileTeams& lines, const std::vector<TTeamSigns
 // Only our own lists know the number of a vacant place.
 void TTeamFinder::ReadTeams(bool isOwn) {
     teams_.clear();
-    QHash<int, TTeamSigns> runners;
-    TRecordReader runner(teilnStDB_, TRunnerSigns::Fields + QStringList(TeilnSt::StIdNr));
+    QHash<int, TTeamIdentity> runners;
+    TRecordReader runner(teilnStDB_, TRunnerIdentity::Fields + QStringList(TeilnSt::StIdNr));
     while (runner.Next()) {
-        const int team = runner.Value(TRunnerSigns::Fields.size()).toInt();
-        runners[team].AddRunner(TRunnerSigns(runner));
+        const int team = runner.Value(TRunnerIdentity::Fields.size()).toInt();
+        runners[team].AddRunner(TRunnerIdentity(runner));
     }
     TRecordReader team(teilnDB_, QStringList{Teiln::IdNr, Teiln::ClubNr, Teiln::KatNr, Teiln::StBez,
                                              settings_.ImportIdentField});
@@ -78,42 +80,43 @@ void TTeamFinder::ReadTeams(bool isOwn) {
         teams_.push_back({.ClubNr = team.Value(1),
                           .KatNr = team.Value(2),
                           .StBez = team.Value(3).toString(),
-                          .Runners = runners.value(idNr).Runners,
+                          .RunnerKeys = runners.value(idNr).RunnerKeys,
                           .Number = isVakant && !isOwn ? 0 : team.Value(4).toInt(),
                           .IdNr = idNr});
     }
 }
 
-void TTeamFinder::Begin(TFileTeams lines, bool isOwn) {
+void TTeamFinder::MatchTeams(TFileTeams lines, bool isOwn) {
     const int action = settings_.ImportAction;
     lines_ = std::move(lines);
     ReadTeams(isOwn);
-    teamOf_ = FindTeams(lines_, action == iaNeu || action == iaAddAlle ? std::vector<TTeamSigns>()
-                                                                       : teams_);
+    teamIndexes_ = FindTeams(
+        lines_, action == iaNeu || action == iaAddAlle ? std::vector<TTeamIdentity>() : teams_);
 }
 
-const TTeamSigns* TTeamFinder::Team(int line) const {
-    return teamOf_.at(line) < 0 ? nullptr : &teams_[teamOf_[line]];
+const TTeamIdentity* TTeamFinder::Team(int line) const {
+    return teamIndexes_.at(line) < 0 ? nullptr : &teams_[teamIndexes_[line]];
 }
 
 TTeamFinder::TTarget TTeamFinder::Find(int line) {
     const int action = settings_.ImportAction;
     if (action == iaNeu || action == iaAddAlle) return ttNew;
     if (!lines_.at(line)) Reject("Staffel wurde nicht importiert");
-    const TTeamSigns& signs = *lines_[line];
-    const auto hasNumber = [&](const TTeamSigns& team) { return team.Number == signs.Number; };
+    const TTeamIdentity& signs = *lines_[line];
+    const auto hasNumber = [&](const TTeamIdentity& team) { return team.Number == signs.Number; };
     const auto count = signs.Number > 0 ? std::ranges::count_if(teams_, hasNumber) : 0;
     const bool isByEntry = settings_.ImportIdentField == Teiln::EntryIdNr;
     const QString ident = isByEntry ? "Melde Id" : "Startnummer";
     if (count > 1 && signs.ClubNr.isNull()) Reject(ident + " nicht eindeutig");
     if (Team(line) && teilnDB_.Locate(Teiln::IdNr, Team(line)->IdNr)) {
-        return action == iaAdd ? ttUntouched : ttFound;
+        return action == iaAdd ? ttSkipped : ttFound;
     }
     // Two sources may give the same ids, but nobody else can start with that number.
     if (count > 0 && (action == iaUpdate || !isByEntry)) {
         Reject("Unter dieser Nummer ist eine andere Staffel");
     }
-    const bool hasAny = !signs.ClubNr.isNull() || !signs.StBez.isEmpty() || !signs.Runners.empty();
+    const bool hasAny =
+        !signs.ClubNr.isNull() || !signs.StBez.isEmpty() || !signs.RunnerKeys.empty();
     if (signs.Number < 1 && (action == iaUpdate || !hasAny)) Reject(ident + " fehlt");
     if (action == iaUpdate) Reject(ident + " unbekannt");
     return ttNew;

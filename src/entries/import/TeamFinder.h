@@ -21,27 +21,27 @@
 #include <vector>
 
 // What a file or our tables tell of a team.
-struct TTeamSigns {
-    // Here; Null: none, or not said. In a line NotHere stands for one that we don't have.
+struct TTeamIdentity {
+    // Here; Null: none, or not said. In a line UnknownNr stands for one that we don't have.
     QVariant ClubNr, KatNr;
-    static constexpr int NotHere = -1;
+    static constexpr int UnknownNr = -1;
     QString StBez;           // as it is stored
-    QSet<QString> Runners;   // TRunnerSigns::Key, without empty places
+    QSet<QString> RunnerKeys; // TRunnerIdentity::Key, without empty places
     int Number = 0;          // below 1: none
-    bool HasEntryId = false; // for a number: no draw changes it
-    bool IsOwn = false;      // a line of the program's own list; all its runners may be new
+    bool IsNumberEntryId = false; // for a number: no draw changes it
+    bool IsFromOwnExport = false; // a line of the program's own list; all its runners may be new
     int IdNr = 0;            // of one that is here
-    bool IsKnown = false;    // to the list before, by this entry id
+    bool WasListedById = false; // to the list before, by this entry id
 
-    void AddRunner(const TRunnerSigns& runner) {
-        if (!runner.IsNobody()) Runners += runner.Key;
+    void AddRunner(const TRunnerIdentity& runner) {
+        if (!runner.HasNoName()) RunnerKeys += runner.Key;
     }
 };
-using TFileTeams = std::vector<std::optional<TTeamSigns>>; // none for a line that isn't taken
+using TFileTeams = std::vector<std::optional<TTeamIdentity>>; // none for a line that isn't taken
 
 // For each line the place of its team, of several the one with which it has most in common; below
 // 0: none. Each team has one line at most.
-std::vector<int> FindTeams(const TFileTeams& lines, const std::vector<TTeamSigns>& teams);
+std::vector<int> FindTeams(const TFileTeams& lines, const std::vector<TTeamIdentity>& teams);
 
 class TTeamFinder {
 public:
@@ -49,16 +49,16 @@ public:
         : teilnDB_(teilnDB), teilnStDB_(teilnStDB), settings_(settings) {}
 
     // Before the first of them is written. isOwn: the program has written the list.
-    void Begin(TFileTeams lines, bool isOwn);
+    void MatchTeams(TFileTeams lines, bool isOwn);
 
-    enum TTarget { ttNew, ttFound, ttUntouched };
+    enum TTarget { ttNew, ttFound, ttSkipped };
     // What the action does with the team of that line, counted from 0; teilnDB stands on one that
     // is there. Refuses a line that tells nothing, whose start number another team has, and with
     // iaUpdate one that means none. Teams of additional chips don't count.
     TTarget Find(int line);
-    const TTeamSigns* Team(int line) const; // as it was before; Null: none
+    const TTeamIdentity* Team(int line) const; // as it was before; Null: none
     int Count() const { return static_cast<int>(lines_.size()); }
-    const std::vector<TTeamSigns>& Teams() const { return teams_; }
+    const std::vector<TTeamIdentity>& Teams() const { return teams_; }
 
 private:
     void ReadTeams(bool isOwn);
@@ -67,6 +67,6 @@ private:
     TKarteiTable& teilnStDB_;
     const TImportHandler& settings_;
     TFileTeams lines_;
-    std::vector<TTeamSigns> teams_;
-    std::vector<int> teamOf_; // by line: places in teams_
+    std::vector<TTeamIdentity> teams_;
+    std::vector<int> teamIndexes_; // by line: places in teams_
 };

@@ -17,21 +17,21 @@
 
 // --- Teams ---
 
-void EditTeam(TKarteiTable& teilnDB, bool isNew) {
+void EditOrAppendTeam(TKarteiTable& teilnDB, bool isNew) {
     if (!isNew) return teilnDB.Edit();
     teilnDB.Append();
     InitTeilnRec(teilnDB);
 }
 
 void PostTeam(TKarteiTable& teilnDB) {
-    if (teilnDB.State() == dsInsert) return PostNumbered(teilnDB);
+    if (teilnDB.State() == dsInsert) return PostWithNewIdNr(teilnDB);
     teilnDB.Post();
 }
 
 // Whoever gives a team another class in our own list may change nothing but the short name.
 std::optional<int> FindKatOfTeam(TDataSet& katDB, const TImportLine& line) {
     const QString kurz = line.Text(TeamFeld::KatKurz);
-    if (line.IsOwn() && !kurz.isEmpty() && !IsKatKurzFree(katDB, kurz)) {
+    if (line.IsFromOwnExport() && !kurz.isEmpty() && !IsKatKurzFree(katDB, kurz)) {
         return katDB.FieldByName(Kat::KatNr).AsInteger();
     }
     return FindNamedKat(katDB, line.Int(TeamFeld::KatNr), kurz, line.Text(TeamFeld::KatLang));
@@ -43,54 +43,55 @@ QString TeamText(TDataSet& teilnDB, TDataSet& clubDB) {
 
 void SetTeamFields(TDataSet& teilnDB, const TImportLine& line) {
     const TStatedFields stated(teilnDB, line);
-    stated.Int(Teiln::StartNr, TeamFeld::StartNr);
-    stated.Int(Teiln::EntryIdNr, TeamFeld::EntryIdNr);
-    stated.Int(Teiln::StBlock, TeamFeld::StBlock);
-    stated.Text(Teiln::StBez, TeamFeld::StBez);
+    stated.WriteNumber(Teiln::StartNr, TeamFeld::StartNr);
+    stated.WriteNumber(Teiln::EntryIdNr, TeamFeld::EntryIdNr);
+    stated.WriteNumber(Teiln::StBlock, TeamFeld::StBlock);
+    stated.WriteText(Teiln::StBez, TeamFeld::StBez);
     for (int i = 0; i < 3; ++i) {
-        stated.Int(TeamExtraFields[i], TeamFeld::Num1 + i);
-        stated.Text(TeamExtraFields[3 + i], TeamFeld::Text1 + i);
+        stated.WriteNumber(TeamExtraFields[i], TeamFeld::Num1 + i);
+        stated.WriteText(TeamExtraFields[3 + i], TeamFeld::Text1 + i);
     }
-    stated.IsX(Teiln::AKKen, TeamFeld::AKKen);
-    if (line.IsX(TeamFeld::Bezahlt)) teilnDB.FieldByName(Teiln::Bezahlt).SetValue(true);
+    stated.WriteYesOrNo(Teiln::AKKen, TeamFeld::AKKen);
+    if (line.IsYes(TeamFeld::Bezahlt)) teilnDB.FieldByName(Teiln::Bezahlt).SetValue(true);
 }
 
 // --- Runners ---
 
 TRunnerFields::TRunnerFields(const TImportLine& line, int first) {
     enum { fLeg = 1, fXtraNr, fName, fVorname, fJgg, fSex, fStart, fZiel, fZeit, fNCKen };
-    enum { fChip = Card, fMiet, fDBId, fIOFId };
+    enum { fChip = CardField, fMiet, fDBId, fIOFId };
     const auto number = [&](int field) {
-        return line.StatesWhole(first + field) ? std::optional(line.Int(first + field))
-                                               : std::nullopt;
+        return line.IsNumberStated(first + field) ? std::optional(line.Int(first + field))
+                                                  : std::nullopt;
     };
     const auto text = [&](int field) {
-        return line.States(first + field) ? std::optional(line.Text(first + field)) : std::nullopt;
+        return line.IsStated(first + field) ? std::optional(line.Text(first + field))
+                                            : std::nullopt;
     };
     Leg = line.Int(first + fLeg);
     XtraNr = std::max(line.Int(first + fXtraNr), 1) - 1;
     Name = line.Text(first + fName);
     Vorname = line.Text(first + fVorname);
-    IsOwn = line.IsOwn();
+    IsFromOwnExport = line.IsFromOwnExport();
     DBIdNr = text(fDBId);
     IOFIdNr = text(fIOFId);
     Jgg = number(fJgg);
     ChipNr = number(fChip);
     Maennlich = line.Maennlich(first + fSex);
-    MietChip = line.Mark(first + fMiet);
+    MietChip = line.YesOrNo(first + fMiet);
     Start = line.Text(first + fStart);
     Ziel = line.Text(first + fZiel);
     Zeit = line.Text(first + fZeit);
     NCKen = line.Text(first + fNCKen);
-    IsEnd = std::ranges::all_of(std::array<int, 5>{fLeg, fName, fVorname, fJgg, fChip},
-                                [&](int field) { return line.Text(first + field).isEmpty(); });
+    IsMissing = std::ranges::all_of(std::array<int, 5>{fLeg, fName, fVorname, fJgg, fChip},
+                                    [&](int field) { return line.Text(first + field).isEmpty(); });
 }
 
 std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int first) {
     std::vector<TRunnerFields> runners;
     for (int field = first;; field += CSVColumnsPerRunner) {
         TRunnerFields runner(line, field);
-        if (runner.IsEnd) return runners;
+        if (runner.IsMissing) return runners;
         runners.push_back(std::move(runner));
     }
 }
@@ -101,8 +102,8 @@ QString PersonText(const TDataSet& teilnStDB) {
         .trimmed();
 }
 
-void TellKeptChip(const TDataSet& teilnStDB, int chipNr, const char* reason,
-                  IImportProtokoll& protokoll) {
+void LogKeptChip(const TDataSet& teilnStDB, int chipNr, const char* reason,
+                 IImportProtokoll& protokoll) {
     protokoll.WriteErrorLine(PersonText(teilnStDB) + ": " +
                                  teilnStDB.FieldByName(TeilnSt::ChipNr).AsString() + " (" +
                                  QString::number(chipNr) + ')',
@@ -123,7 +124,7 @@ void UpdateChipNr(TKarteiTable& chipDB, const TKarteiTable& teilnStDB) {
             chipDB.FieldByName(Chip::ChipNr).SetValue(chipNr);
             chipDB.Post();
         }
-        UpdateOtherRecord(TLaeufer(teilnStDB), teilnStDB, &chipDB);
+        UpdateDuplicateRecord(TPersonKey(teilnStDB), teilnStDB, &chipDB);
     });
     if (!failure.isEmpty()) Reject(failure);
 }
@@ -151,7 +152,7 @@ QStringList DuplicateStartNrs(TDataSet& teilnDB) {
 // Who counts on a leg with extra runners has two records, and one card.
 QStringList DuplicateChipNrs(TDataSet& teilnStDB) {
     std::set<int> listed;
-    for (const auto& [team, runners] : SortAllTeilnSt(teilnStDB)) {
+    for (const auto& [team, runners] : SortedRunnersByTeam(teilnStDB)) {
         for (const TTeilnStZeile& runner : runners) listed.insert(runner.IdNr);
     }
     std::vector<int> numbers;

@@ -39,7 +39,7 @@ constexpr int FirstRunnerXML = 33;
 // --- Teams ---
 
 // A new team with its defaults, or the one that the table stands on.
-void EditTeam(TKarteiTable& teilnDB, bool isNew);
+void EditOrAppendTeam(TKarteiTable& teilnDB, bool isNew);
 void PostTeam(TKarteiTable& teilnDB);
 // The class that its line names; katDB stands on it.
 std::optional<int> FindKatOfTeam(TDataSet& katDB, const TImportLine& line);
@@ -52,23 +52,23 @@ void SetTeamFields(TDataSet& teilnDB, const TImportLine& line);
 
 // The fields of a runner, CSVColumnsPerRunner in every layout that has them.
 struct TRunnerFields {
-    static constexpr int Family = 3; // behind the first field
-    static constexpr int Card = 11;  // and then whether it is rented
+    static constexpr int FamilyField = 3; // behind the first field
+    static constexpr int CardField = 11;  // and then whether it is rented
     TRunnerFields() = default;
     TRunnerFields(const TImportLine& line, int first);
 
-    bool IsEnd = false; // no runner: the line has no more of them
+    bool IsMissing = false; // no runner: the line has no more of them
     int Leg = -1;       // -1 when it can't be read
     int XtraNr = 0;     // 0 for the leg's own runner
     int LNr() const { return XtraNr > 0 ? XtraLNr(Leg, XtraNr) : Leg; }
     QString Name, Vorname;
-    bool IsOwn = false; // from the program's own file
+    bool IsFromOwnExport = false; // from the program's own file
     // None: not stated.
     std::optional<QString> DBIdNr, IOFIdNr;
     std::optional<int> Jgg, ChipNr; // -1: nothing, or unreadable
     std::optional<bool> Maennlich, MietChip;
     QString Start, Ziel, Zeit, NCKen; // as they are written
-    bool IsNews = false;              // only what is new since the last list
+    bool HasOnlyChanges = false;      // only what is new since the last list
 };
 
 std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int first);
@@ -76,13 +76,14 @@ std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int first);
 QString PersonText(const TDataSet& teilnStDB); // "Meier Anna"
 
 // What the protocols call changes of the desk that a list from elsewhere doesn't take back.
-constexpr char StaysHere[] = "hier geaendert, bleibt";
+constexpr char KeptDeskChangeText[] = "hier geaendert, bleibt";
 
 // That the runner whom teilnStDB stands on keeps his card, though the file has that one.
-constexpr char RentedChipStays[] = "Gemieteter Chip steht noch hier, die Datei hat einen anderen";
-constexpr char ReadChipStays[] = "Gelesener Chip bleibt, die Datei hat einen anderen";
-void TellKeptChip(const TDataSet& teilnStDB, int chipNr, const char* reason,
-                  IImportProtokoll& protokoll);
+constexpr char KeptRentedChipText[] =
+    "Gemieteter Chip steht noch hier, die Datei hat einen anderen";
+constexpr char KeptReadChipText[] = "Gelesener Chip bleibt, die Datei hat einen anderen";
+void LogKeptChip(const TDataSet& teilnStDB, int chipNr, const char* reason,
+                 IImportProtokoll& protokoll);
 
 // The card that was read for the runner whom teilnStDB stands on gets his chip number, if he has
 // one.

@@ -20,7 +20,7 @@ int NumberOr10(const QString& text) {
     return isNumber ? number : MaxLegs;
 }
 
-QStringList Empty(int count) {
+QStringList EmptyFields(int count) {
     return QStringList(count);
 }
 
@@ -31,20 +31,21 @@ TXMLImportIOFEntryRelay::TXMLImportIOFEntryRelay(const QString& folder, TChipSys
       ChipSystem(chipSystem),
       OlEventsCreator(
           IniFile(AppCfg().GetIniDateiName()).ReadString("olEvents", "Creator", "olEvents")) {
-    LastContactCounts = true; // it is the one for this entry
+    KeepsLastContact = true; // it is the one for this entry
 }
 
 // --- The document ---
 
 void TXMLImportIOFEntryRelay::Clear() {
     TXMLImportIOF::Clear();
-    teams_ = 0;
+    teamCount_ = 0;
 }
 
-TXMLImportIOFEntryRelay::TChildren TXMLImportIOFEntryRelay::BeginList(const TTag& root) {
+TXMLImportIOFEntryRelay::TChildReader TXMLImportIOFEntryRelay::BeginList(const TTag& root) {
     if (!root.Is("EntryList")) Abort();
     XMLDocType = "EntryList";
-    return IsIOFV3 ? &TXMLImportIOFEntryRelay::InList : &TXMLImportIOFEntryRelay::InListV2;
+    return IsIOFV3 ? &TXMLImportIOFEntryRelay::ReadListChild
+                   : &TXMLImportIOFEntryRelay::ReadListChildV2;
 }
 
 // --- What both versions read ---
@@ -54,10 +55,10 @@ void TXMLImportIOFEntryRelay::AddMember() {
     person_ = &team_.Members.emplace_back();
 }
 
-TXMLImportIOFEntryRelay::TElement TXMLImportIOFEntryRelay::LegOrder() {
+TXMLImportIOFEntryRelay::TElement TXMLImportIOFEntryRelay::ReadLegOrder() {
     return {.Content = [this](const QString& order) {
-        Member().Order = order;
-        const int leg = StrToIntVal(Member().Leg, false);
+        CurrentMember().Order = order;
+        const int leg = StrToIntVal(CurrentMember().Leg, false);
         if (IsInRange(leg, 1, MaxLegs) && order != "1") team_.XtraLegs.insert(leg);
     }};
 }
@@ -70,13 +71,13 @@ QString TXMLImportIOFEntryRelay::ClubName() const {
     const QString &kurz = club_.ShortName, &name = club_.Name;
     const auto capitals = std::ranges::count_if(kurz, [](QChar c) { return c.isUpper(); });
     const bool isAbk = !kurz.contains(' ') && (capitals > 1 || kurz == kurz.toUpper());
-    return isAbk && name.size() <= OrtLength ? FirstOf(club_.MediaName, name, kurz)
-                                             : FirstOf(club_.MediaName, kurz, name);
+    return isAbk && name.size() <= OrtLength ? FirstNonEmpty(club_.MediaName, name, kurz)
+                                             : FirstNonEmpty(club_.MediaName, kurz, name);
 }
 
 void TXMLImportIOFEntryRelay::WriteClub() {
     if (IsLegs || std::exchange(isClubWritten_, true)) return;
-    FinishClub();
+    CorrectOrisClub();
     QStringList fields{{}, club_.Nr, {}, ClubName(), club_.Nat, {}, club_.Region};
     for (const TXMLAdresse& adresse : club_.Adressen) fields += AdressFields(adresse);
     WriteFields(fields);
@@ -91,13 +92,13 @@ QStringList TXMLImportIOFEntryRelay::TeamFields() const {
     QString stBez = team.StBez;
     const bool hasName = !club_.Name.isEmpty() && stBez.contains(club_.Name);
     const QString club =
-        hasName ? club_.Name : FirstOf(club_.ShortName, club_.Name, club_.MediaName);
+        hasName ? club_.Name : FirstNonEmpty(club_.ShortName, club_.Name, club_.MediaName);
     if (const qsizetype place = stBez.indexOf(club); place >= 0) stBez.remove(place, club.size());
 
     QStringList fields{{}, team.StartNr, team.EntryIdNr, stBez.trimmed()};
-    fields << Empty(9) << club_.Nr << "" << ClubName() << club_.Nat << "" << club_.Region;
-    fields << team.KatNr << FirstOf(team.KatKurz, team.KatLang) << ""
-           << QString::number(team.Members.size()) << Empty(3);
+    fields << EmptyFields(9) << club_.Nr << "" << ClubName() << club_.Nat << "" << club_.Region;
+    fields << team.KatNr << FirstNonEmpty(team.KatKurz, team.KatLang) << ""
+           << QString::number(team.Members.size()) << EmptyFields(3);
     fields << team.CzeNote.left(NoteLength) << team.CzeNote.mid(NoteLength, NoteLength) << "";
     return fields << team.Fee << team.Paid << team.EntryTime;
 }
@@ -111,13 +112,13 @@ QStringList TXMLImportIOFEntryRelay::MemberFields(const TMember& member) const {
     const bool isRented = IsOris() && IsTag(card, "Rent");
 
     QStringList fields{isXtra ? "X" : "0", member.Leg, order};
-    fields << member.Family << member.Given << member.Jgg << member.Sex << Empty(4);
+    fields << member.Family << member.Given << member.Jgg << member.Sex << EmptyFields(4);
     fields << (isRented ? QString() : card) << (isRented ? "X" : "");
     return fields << member.DBIdNr << member.IOFIdNr;
 }
 
 void TXMLImportIOFEntryRelay::WriteTeam() {
-    ++teams_;
+    ++teamCount_;
     if (!IsLegs) {
         QStringList fields = TeamFields();
         for (const TMember& member : team_.Members) fields += MemberFields(member);
@@ -133,6 +134,6 @@ void TXMLImportIOFEntryRelay::WriteTeam() {
         WriteFields(QStringList{{}, team_.StartNr, team_.EntryIdNr} + MemberFields(member) +
                     AdressFields(a) +
                     QStringList{ClubName(), field(TeamFeld::KatNr), field(TeamFeld::KatKurz),
-                                field(TeamFeld::StBez), QString::number(teams_)});
+                                field(TeamFeld::StBez), QString::number(teamCount_)});
     }
 }

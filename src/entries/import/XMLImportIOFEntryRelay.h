@@ -22,7 +22,7 @@ public:
     QString OlEventsCreator;
 
     void Clear() override;
-    bool FoundData() const override { return teams_ > 0 && TXMLImport::FoundData(); }
+    bool FoundData() const override { return teamCount_ > 0 && TXMLImport::FoundData(); }
 
 private:
     struct TMember : TPerson {
@@ -35,28 +35,28 @@ private:
         std::set<int> XtraLegs; // with several runners
     };
 
-    TChildren BeginList(const TTag& root) override;
+    TChildReader BeginList(const TTag& root) override;
     void AddMember();
-    TMember& Member() { return team_.Members.back(); }
-    TElement LegOrder();
-    static TElement AddedUp(QString& sum);
+    TMember& CurrentMember() { return team_.Members.back(); }
+    TElement ReadLegOrder();
+    static TElement AmountAddedTo(QString& sum);
 
     // IOF XML 3.0: XMLImportIOFEntryRelayV3.cpp
-    TChild InList(const TTag& tag);
-    TChild InTeamEntry(const TTag& tag);
-    TChild InClass(const TTag& tag);
-    TChild InAssignedFee(const TTag& tag);
-    TChild InFee(const TTag& tag);
-    TChild InTeamExtensions(const TTag& tag);
-    TChild InTeamEntryPerson(const TTag& tag);
+    TChild ReadListChild(const TTag& tag);
+    TChild ReadTeamEntryChild(const TTag& tag);
+    TChild ReadClassChild(const TTag& tag);
+    TChild ReadAssignedFeeChild(const TTag& tag);
+    TChild ReadFeeChild(const TTag& tag);
+    TChild ReadTeamExtension(const TTag& tag);
+    TChild ReadTeamEntryPersonChild(const TTag& tag);
 
     // IOF XML 2.0.3: XMLImportIOFEntryRelayV2.cpp
-    TChild InListV2(const TTag& tag);
-    TChild InClubEntry(const TTag& tag);
-    TChild InEntry(const TTag& tag);
-    TChild InEntryDate(const TTag& tag);
-    TChild InEntryClass(const TTag& tag);
-    TChild InTeamCompetitor(const TTag& tag);
+    TChild ReadListChildV2(const TTag& tag);
+    TChild ReadClubEntryChild(const TTag& tag);
+    TChild ReadEntryChild(const TTag& tag);
+    TChild ReadEntryDateChild(const TTag& tag);
+    TChild ReadEntryClassChild(const TTag& tag);
+    TChild ReadTeamCompetitorChild(const TTag& tag);
 
     QString ClubName() const;
     void WriteClub(); // once for each record
@@ -67,5 +67,5 @@ private:
 
     TTeam team_;
     bool isClubWritten_ = false;
-    int teams_ = 0;
+    int teamCount_ = 0;
 };

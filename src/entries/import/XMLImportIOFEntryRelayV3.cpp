@@ -3,13 +3,13 @@
 #include "entries/import/TeamImport.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
 
-TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InList(const TTag& tag) {
+TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadListChild(const TTag& tag) {
     if (tag.Is("Event")) return TElement(); // see ListEvent.h
     if (!tag.Is("TeamEntry")) return {};
     club_ = {};
     team_ = {};
     isClubWritten_ = false;
-    return TElement{.Children = &TXMLImportIOFEntryRelay::InTeamEntry, .End = [this] {
+    return TElement{.Children = &TXMLImportIOFEntryRelay::ReadTeamEntryChild, .End = [this] {
                         WriteClub();
                         WriteTeam();
                         WriteEndOfRecord();
@@ -18,65 +18,67 @@ TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InList(const TTag& tag)
 
 // --- The team ---
 
-TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InTeamEntry(const TTag& tag) {
-    if (tag.Is("Id")) return Into(team_.EntryIdNr);
-    if (tag.Is("Name")) return FirstInto(team_.StBez);
-    if (tag.Is("EntryTime")) return Into(team_.EntryTime);
-    if (tag.Is("Class")) return TElement{&TXMLImportIOFEntryRelay::InClass};
-    if (tag.Is("AssignedFee")) return TElement{&TXMLImportIOFEntryRelay::InAssignedFee};
+TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadTeamEntryChild(const TTag& tag) {
+    if (tag.Is("Id")) return TextInto(team_.EntryIdNr);
+    if (tag.Is("Name")) return FirstTextInto(team_.StBez);
+    if (tag.Is("EntryTime")) return TextInto(team_.EntryTime);
+    if (tag.Is("Class")) return TElement{&TXMLImportIOFEntryRelay::ReadClassChild};
+    if (tag.Is("AssignedFee")) return TElement{&TXMLImportIOFEntryRelay::ReadAssignedFeeChild};
     if (tag.Is("Extensions") && (IsOris() || IsTag(Creator, OlEventsCreator))) {
-        return TElement{&TXMLImportIOFEntryRelay::InTeamExtensions};
+        return TElement{&TXMLImportIOFEntryRelay::ReadTeamExtension};
     }
     // A team of several clubs has an element for each.
     if (tag.Is("Organisation")) {
-        return club_.IsNamed() ? TElement() : TElement{&TXMLImportIOFEntryRelay::InOrganisation};
+        return club_.IsNamed() ? TElement()
+                               : TElement{&TXMLImportIOFEntryRelay::ReadOrganisationChild};
     }
     if (tag.Is("TeamEntryPerson")) {
         AddMember();
-        return TElement{&TXMLImportIOFEntryRelay::InTeamEntryPerson};
+        return TElement{&TXMLImportIOFEntryRelay::ReadTeamEntryPersonChild};
     }
     return {};
 }
 
-TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InClass(const TTag& tag) {
-    if (tag.Is("Id")) return FirstInto(team_.KatNr);
-    if (tag.Is("ShortName")) return FirstInto(team_.KatKurz);
-    if (tag.Is("Name")) return FirstInto(team_.KatLang); // often the only one
+TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadClassChild(const TTag& tag) {
+    if (tag.Is("Id")) return FirstTextInto(team_.KatNr);
+    if (tag.Is("ShortName")) return FirstTextInto(team_.KatKurz);
+    if (tag.Is("Name")) return FirstTextInto(team_.KatLang); // often the only one
     return {};
 }
 
 // An entry has one for each thing that is to be paid.
-TXMLImportIOFEntryRelay::TElement TXMLImportIOFEntryRelay::AddedUp(QString& sum) {
+TXMLImportIOFEntryRelay::TElement TXMLImportIOFEntryRelay::AmountAddedTo(QString& sum) {
     return {.Content = [&sum](const QString& amount) {
-        sum = sum.isEmpty() ? amount : QString::number(AmountOf(sum) + AmountOf(amount), 'f', 2);
+        sum = sum.isEmpty() ? amount
+                            : QString::number(ParseXMLAmount(sum) + ParseXMLAmount(amount), 'f', 2);
     }};
 }
 
-TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InAssignedFee(const TTag& tag) {
-    if (tag.Is("Fee")) return TElement{&TXMLImportIOFEntryRelay::InFee};
-    if (tag.Is("PaidAmount")) return AddedUp(team_.Paid);
+TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadAssignedFeeChild(const TTag& tag) {
+    if (tag.Is("Fee")) return TElement{&TXMLImportIOFEntryRelay::ReadFeeChild};
+    if (tag.Is("PaidAmount")) return AmountAddedTo(team_.Paid);
     return {};
 }
 
-TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InFee(const TTag& tag) {
-    if (tag.Is("Amount")) return AddedUp(team_.Fee);
+TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadFeeChild(const TTag& tag) {
+    if (tag.Is("Amount")) return AmountAddedTo(team_.Fee);
     if (tag.Is("Name")) return TElement();
     return {};
 }
 
-TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InTeamExtensions(const TTag& tag) {
-    if (IsOris()) return tag.Is("Note") ? Into(team_.CzeNote) : TElement();
-    if (tag.Is("BibNumber")) return Into(team_.StartNr);
+TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadTeamExtension(const TTag& tag) {
+    if (IsOris()) return tag.Is("Note") ? TextInto(team_.CzeNote) : TElement();
+    if (tag.Is("BibNumber")) return TextInto(team_.StartNr);
     return {};
 }
 
 // --- Its runners ---
 
-TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::InTeamEntryPerson(const TTag& tag) {
-    if (tag.Is("Leg")) return Into(Member().Leg);
-    if (tag.Is("LegOrder")) return LegOrder();
-    if (tag.Is("ControlCard")) return Into(Member().Card);
+TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadTeamEntryPersonChild(const TTag& tag) {
+    if (tag.Is("Leg")) return TextInto(CurrentMember().Leg);
+    if (tag.Is("LegOrder")) return ReadLegOrder();
+    if (tag.Is("ControlCard")) return TextInto(CurrentMember().Card);
     if (tag.Is("Score")) return TElement();
-    if (tag.Is("Person")) return Person(tag);
+    if (tag.Is("Person")) return ReadPerson(tag);
     return {};
 }

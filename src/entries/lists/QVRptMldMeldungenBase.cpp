@@ -23,7 +23,7 @@ QString BetragText(TCents betrag) {
     return BetragFeldToRptStr(FromCents(betrag));
 }
 
-QString ZahlText(TCents betrag) {
+QString ExportBetragText(TCents betrag) {
     return ZahlFeldToRptStr(FromCents(betrag), true, false);
 }
 
@@ -38,7 +38,7 @@ TQVRptMldMeldungenBaseForm::TQVRptMldMeldungenBaseForm(QWidget* owner, const cha
                  .Help = 2200,
                  .Size = {1040, 700}}),
       liste_(liste) {
-    KeepsState = true;
+    CopiesTables = true;
     ReportMainTable = &TeilnDB;
     xmlListenTyp = "EntryList";
     gb_ZeitFormat->show();
@@ -56,7 +56,7 @@ TQVRptMldMeldungenBaseForm::TQVRptMldMeldungenBaseForm(QWidget* owner, const cha
     BuildExportMenue();
 
     Line(1).Add(LaeuferFelder(TeilnStDB)); // of the list of rented chips
-    Line(LegLine).Add(LaeuferFelder(TeilnStDB));
+    Line(RunnerLine).Add(LaeuferFelder(TeilnStDB));
 }
 
 void TQVRptMldMeldungenBaseForm::BuildExportMenue() {
@@ -74,27 +74,27 @@ void TQVRptMldMeldungenBaseForm::BuildExportMenue() {
 }
 
 void TQVRptMldMeldungenBaseForm::DoRefresh() {
-    if (fld_Rented->isChecked() != IsRented()) {
+    if (fld_Rented->isChecked() != IsMietChipList()) {
         InsertNewLayouts(fld_Rented->isChecked(), liste_.ReportId, liste_.LabelId, liste_.RentedId,
                          liste_.LabelId, false);
     }
-    mitNamen_ = liste_.RentedId && !IsRented() && fld_MitNamen->isChecked();
-    EnableOutputs();
+    showsRunners_ = liste_.RentedId && !IsMietChipList() && fld_MitNamen->isChecked();
+    EnableLabelsAndExports();
     TListForm::DoRefresh();
 }
 
-void TQVRptMldMeldungenBaseForm::EnableOutputs() {
-    ReportWriter.AllowXML3 = liste_.RentedId && !IsRented();
-    miExportLegs->setEnabled(mitNamen_);
+void TQVRptMldMeldungenBaseForm::EnableLabelsAndExports() {
+    ReportWriter.AllowXML3 = liste_.RentedId && !IsMietChipList();
+    miExportLegs->setEnabled(showsRunners_);
     for (QWidget* item : std::initializer_list<QWidget*>{
              miLabel, miLabelPdf, miSendEMailsLabelsPDF, sepReportLayout, mpLabelLayout,
              miLabelLayout, miAddLabelLayout, miDeleteLabelLayout, miResetLabelToDefault}) {
-        item->setEnabled(!IsRented());
+        item->setEnabled(!IsMietChipList());
     }
 }
 
 void TQVRptMldMeldungenBaseForm::SetListTitel() {
-    const QString title = FormCaption + (IsRented() ? " - " + MLText("Gemietete Chips") : "");
+    const QString title = FormCaption + (IsMietChipList() ? " - " + MLText("Gemietete Chips") : "");
     if (title != windowTitle()) {
         setWindowTitle(title);
         FormTitleText->setText(title);
@@ -104,8 +104,9 @@ void TQVRptMldMeldungenBaseForm::SetListTitel() {
 }
 
 void TQVRptMldMeldungenBaseForm::AdjustColumnHeaders() {
-    if (!liste_.RentedId || IsRented()) return;
-    ReportWriter.HTMLColorZeile[1] = ReportWriter.RptLabelListe[LegLine].HeaderAusgeben = mitNamen_;
+    if (!liste_.RentedId || IsMietChipList()) return;
+    ReportWriter.HTMLColorZeile[1] = ReportWriter.RptLabelListe[RunnerLine].HeaderAusgeben =
+        showsRunners_;
 }
 
 // --- Tables ---
@@ -117,7 +118,7 @@ void TQVRptMldMeldungenBaseForm::OpenTables() {
 
 void TQVRptMldMeldungenBaseForm::CloseTables() {
     meldungen_.reset();
-    legLines_.clear();
+    runnerLines_.clear();
     TListForm::CloseTables();
 }
 
@@ -126,7 +127,7 @@ const TMeldungen& TQVRptMldMeldungenBaseForm::Meldungen() {
     return *meldungen_;
 }
 
-TQVExportDBs TQVRptMldMeldungenBaseForm::DBs() {
+TQVExportDBs TQVRptMldMeldungenBaseForm::ExportDBs() {
     return {TeilnDB, TeilnStDB, ClubDB, KatDB, &BahnTeilDB, &AdressDB};
 }
 
@@ -134,22 +135,22 @@ TQVExportDBs TQVRptMldMeldungenBaseForm::DBs() {
 
 void TQVRptMldMeldungenBaseForm::BeforeWrite() {
     AnzGemietet = 0;
-    if (IsRented()) {
+    if (IsMietChipList()) {
         TeilnStDB.SetFilter(QString(TeilnSt::MietChip) + "=TRUE");
         TeilnStDB.SetFiltered(true);
     }
-    if (IsRented() || mitNamen_) ReadLegLines();
+    if (IsMietChipList() || showsRunners_) BuildRunnerLines();
 }
 
-void TQVRptMldMeldungenBaseForm::ReadLegLines() {
+void TQVRptMldMeldungenBaseForm::BuildRunnerLines() {
     const TField& idNr = TeilnStDB.FieldByName(TeilnSt::IdNr);
     for (TeilnStDB.First(); !TeilnStDB.Eof(); TeilnStDB.Next()) {
-        legLines_.emplace(idNr.AsInteger(), MakeLine(IsRented() ? 1 : LegLine));
+        runnerLines_.emplace(idNr.AsInteger(), BuildLine(IsMietChipList() ? 1 : RunnerLine));
     }
 }
 
 void TQVRptMldMeldungenBaseForm::AfterWrite() {
-    if (!IsRented()) return;
+    if (!IsMietChipList()) return;
     ReportWriter.WriteLeer();
     ReportWriter.WriteLog(MLText("Anzahl Chips") + ": " + QString::number(AnzGemietet));
     ReportWriter.WriteLeer();
@@ -163,14 +164,15 @@ void TQVRptMldMeldungenBaseForm::WriteGroup(TReportFelder header, int idNr,
                                             const TMldStaffeln& staffeln) {
     constexpr int LinesPerTeam = 6, LinesOfHeader = 2;
     const auto hasLines = [this](const TMldStaffel* staffel) {
-        return !IsRented() || !staffel->Laeufer.empty();
+        return !IsMietChipList() || !staffel->Laeufer.empty();
     };
     if (std::ranges::none_of(staffeln, hasLines)) return;
 
     // A small group stays on one page.
     const int count = static_cast<int>(staffeln.size());
     const int teamsKept = count > 2 ? 1 : count;
-    ReportWriter.WriteCondFF(mitNamen_ ? teamsKept * LinesPerTeam + LinesOfHeader : LinesPerTeam);
+    ReportWriter.WriteCondFF(showsRunners_ ? teamsKept * LinesPerTeam + LinesOfHeader
+                                           : LinesPerTeam);
     header.WriteList(idNr);
     ReportWriter.WriteLeer();
     int lfdNr = 0;
@@ -180,23 +182,23 @@ void TQVRptMldMeldungenBaseForm::WriteGroup(TReportFelder header, int idNr,
 }
 
 void TQVRptMldMeldungenBaseForm::WriteStaffel(const TMldStaffel& staffel, int lfdNr) {
-    if (IsRented()) return WriteRentedChipLines(staffel);
-    if (mitNamen_) ReportWriter.WriteCondFF(static_cast<int>(staffel.Laeufer.size()) + 1);
+    if (IsMietChipList()) return WriteMietChipLines(staffel);
+    if (showsRunners_) ReportWriter.WriteCondFF(static_cast<int>(staffel.Laeufer.size()) + 1);
     TReportFelder zeile(ReportWriter, 1);
     WriteTeamLine(zeile, staffel, lfdNr);
     zeile.WriteList(staffel.IdNr);
-    if (!mitNamen_) return;
+    if (!showsRunners_) return;
     for (const TTeilnStZeile& laeufer : staffel.Laeufer) {
-        const auto line = legLines_.find(laeufer.IdNr); // none: just added on another PC
-        if (line != legLines_.end()) line->second.WriteList(laeufer.IdNr);
+        const auto line = runnerLines_.find(laeufer.IdNr); // none: just added on another PC
+        if (line != runnerLines_.end()) line->second.WriteList(laeufer.IdNr);
     }
     ReportWriter.WriteLeer();
 }
 
-void TQVRptMldMeldungenBaseForm::WriteRentedChipLines(const TMldStaffel& staffel) {
+void TQVRptMldMeldungenBaseForm::WriteMietChipLines(const TMldStaffel& staffel) {
     for (const TTeilnStZeile& laeufer : staffel.Laeufer) {
-        const auto line = legLines_.find(laeufer.IdNr);
-        if (line == legLines_.end()) continue;
+        const auto line = runnerLines_.find(laeufer.IdNr);
+        if (line == runnerLines_.end()) continue;
         WriteStaffelFelder(line->second, staffel);
         line->second.WriteFeld(staffel.Name(), Feld::Staffel);
         line->second.WriteList(laeufer.IdNr);
@@ -250,13 +252,13 @@ void TQVRptMldMeldungenBaseForm::WriteLabelFields(int idNr) {
     const TListStyle style = Style();
     label.WriteFeld(WKTitel, Feld::Wettkampf);
     const TMldStaffel* const staffel = Meldungen().FindStaffel(idNr);
-    if (!staffel || !LoadLabelTeiln(label, idNr, style.Anzeige, DBs())) return;
+    if (!staffel || !LoadLabelTeiln(label, idNr, style.Anzeige, ExportDBs())) return;
     ClubLabelLoad(label, TeilnDB.FieldByName(Teiln::ClubNr).Value(), ClubDB);
 
     const QVariant katNr = TeilnDB.FieldByName(Teiln::KatNr).Value();
     int index = 0;
     for (const TTeilnStZeile& laeufer : staffel->Laeufer) {
-        if (!LoadLabelTeilnSt(label, laeufer.IdNr, index + 1, style.NameLayout, false, DBs()))
+        if (!LoadLabelTeilnSt(label, laeufer.IdNr, index + 1, style.NameLayout, false, ExportDBs()))
             continue;
         ++index;
         const TField* const bahnNr = KatDB.FindField(Kat::BahnNr(SplitLNr(laeufer.LNr).Leg));
@@ -277,30 +279,31 @@ void TQVRptMldMeldungenBaseForm::WriteLabelFields(int idNr) {
 QString TQVRptMldMeldungenBaseForm::GetCSVHeader() {
     if (!IsRunnerExport()) return AktWK()->InitCSVLabel("0001_V12") + LoadExportCSVLabelTeiln();
     return AktWK()->InitCSVLabel("0018_V12") + CSVLabels({"Stnr", "Melde Id"}) +
-           LoadExportCSVLabelTeilnSt({}, !IsRented()) +
-           (IsRented() ? QString() : LoadExportCSVLabelTeam());
+           LoadExportCSVLabelTeilnSt({}, !IsMietChipList()) +
+           (IsMietChipList() ? QString() : LoadExportCSVLabelTeam());
 }
 
 QString TQVRptMldMeldungenBaseForm::GetCSVRecord(int idNr) {
     const QString start = AktWK()->InitCSVLine();
     const TWKZeitFormat format = fld_ZeitFormat->WKZeitFormat();
-    if (!IsRunnerExport()) return start + LoadExportCSVTeiln(idNr, format, DBs());
-    const QString runner = LoadExportCSVTeilnSt(idNr, format, DBs(), true);
-    if (IsRented() || runner.isEmpty()) return start + runner;
+    if (!IsRunnerExport()) return start + LoadExportCSVTeiln(idNr, format, ExportDBs());
+    const QString runner = LoadExportCSVTeilnSt(idNr, format, ExportDBs(), true);
+    if (IsMietChipList() || runner.isEmpty()) return start + runner;
     const QString adresse =
         AdressCSVLine(TeilnStDB.FieldByName(TeilnSt::AdressIdNr).Value(), &AdressDB);
     const bool hasTeam =
         TeilnDB.Locate(Teiln::IdNr, TeilnStDB.FieldByName(TeilnSt::StIdNr).Value());
-    return start + runner + adresse + (hasTeam ? LoadExportCSVTeam(DBs()) : QString());
+    return start + runner + adresse + (hasTeam ? LoadExportCSVTeam(ExportDBs()) : QString());
 }
 
 QString TQVRptMldMeldungenBaseForm::WriteXMLRecord(int idNr) {
-    return LoadExportXMLV3Teiln(xlEntry, *AktWK(), idNr, fld_ZeitFormat->WKZeitFormat(), DBs());
+    return LoadExportXMLV3Teiln(xlEntry, *AktWK(), idNr, fld_ZeitFormat->WKZeitFormat(),
+                                ExportDBs());
 }
 
 void TQVRptMldMeldungenBaseForm::miExportLegsClick() {
-    RunCommand([this](TBaseReportForm&) {
-        const QScopedValueRollback lines(rpt_ztExport, ztListe + LegLine);
+    RebuildAndRun([this](TBaseReportForm&) {
+        const QScopedValueRollback lines(rpt_ztExport, ztListe + RunnerLine);
         const QScopedValueRollback xml(ReportWriter.AllowXML3, false);
         DoExport();
     });

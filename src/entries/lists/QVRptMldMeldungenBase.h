@@ -45,7 +45,7 @@ protected:
 
     // Read when it is first asked for, and valid until the tables are closed.
     const TMeldungen& Meldungen();
-    TQVExportDBs DBs();
+    TQVExportDBs ExportDBs();
 
     // A class or club under its header; nothing when it has no line.
     void WriteGroup(TReportFelder header, int idNr, const TMldStaffeln& staffeln);
@@ -54,33 +54,33 @@ protected:
     void WriteStaffel(const TMldStaffel& staffel, int lfdNr);
     virtual void WriteTeamLine(TReportFelder& zeile, const TMldStaffel& staffel, int lfdNr);
 
-    TKarteiTable& KatDB = Table(Kat::Table);
-    TKarteiTable& ClubDB = Table(Club::Table);
-    TKarteiTable& AdressDB = Table(Adress::Table);
-    TKarteiTable& TeilnDB = Table(Teiln::Table);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
+    TKarteiTable& ClubDB = AddTable(Club::Table);
+    TKarteiTable& AdressDB = AddTable(Adress::Table);
+    TKarteiTable& TeilnDB = AddTable(Teiln::Table);
 
 private:
-    static constexpr int LegLine = 2;
+    static constexpr int RunnerLine = 2;
 
-    bool IsRented() const { return ReportWriter.ReportId == liste_.RentedId; }
-    bool IsRunnerExport() const { return IsRented() || rpt_ztExport == ztListe + LegLine; }
+    bool IsMietChipList() const { return ReportWriter.ReportId == liste_.RentedId; }
+    bool IsRunnerExport() const { return IsMietChipList() || rpt_ztExport == ztListe + RunnerLine; }
     void BuildExportMenue();
-    void EnableOutputs();
-    void ReadLegLines();
+    void EnableLabelsAndExports();
+    void BuildRunnerLines();
     void WriteStaffelFelder(TReportFelder& zeile, const TMldStaffel& staffel) const;
-    void WriteRentedChipLines(const TMldStaffel& staffel);
+    void WriteMietChipLines(const TMldStaffel& staffel);
     void miExportLegsClick();
 
-    TKarteiTable& TeilnStDB = Table(TeilnSt::Table);
-    TKarteiTable& BahnenDB = Table(Bahnen::Table);
-    TKarteiTable& BahnTeilDB = Table(BahnTeil::Table);
+    TKarteiTable& TeilnStDB = AddTable(TeilnSt::Table);
+    TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
+    TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table);
 
     const TMldListe liste_;
-    bool mitNamen_ = false; // the report that is shown has the runners below their teams
+    bool showsRunners_ = false; // the report that is shown has the runners below their teams
     std::optional<TMeldungen> meldungen_;
-    std::unordered_map<int, TReportFelder> legLines_; // by the runner's IdNr, during a build
+    std::unordered_map<int, TReportFelder> runnerLines_; // by the runner's IdNr, during a build
     int AnzGemietet = 0;
 };
 
 QString BetragText(TCents betrag); // "12,50 €", also for 0
-QString ZahlText(TCents betrag);   // "12,50", for exports
+QString ExportBetragText(TCents betrag); // "12,50", for exports

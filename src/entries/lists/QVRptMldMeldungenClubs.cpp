@@ -17,21 +17,21 @@ TQVRptMldMeldungenClubsForm::TQVRptMldMeldungenClubsForm(QWidget* owner)
 TQVRptMldMeldungenClubsForm::TQVRptMldMeldungenClubsForm(QWidget* owner, const char* name,
                                                          const TMldListe& liste)
     : TQVRptMldMeldungenBaseForm(owner, name, liste) {
-    Auswahl(Club::Table,
-            {.Key = Club::ClubNr,
-             .Without = BckClubNr,
-             .SortBy = {Club::Ort, Club::Abk},
-             .Name = Club::Ort,
-             .Vorname = Club::Abk},
-            ClubColumns());
-    AuswahlOhneVerein();
+    DefineTableAuswahl(Club::Table,
+                       {.Key = Club::ClubNr,
+                        .Without = BckClubNr,
+                        .SortBy = {Club::Ort, Club::Abk},
+                        .Name = Club::Ort,
+                        .Vorname = Club::Abk},
+                       ClubColumns());
+    AddOhneVereinRow();
     InitSubIndexes(
         {{"Eingabereihenfolge", {}}, {"Startnr", Teiln::ByStartNr}, {"Kategorie", Teiln::ByKatNr}});
     ReportWriter.TeilnReportTyp = trtClub;
-    OfferEMails(*this, MailCode);
+    EnableEMailMenu(*this, MailCode);
 }
 
-TReportFelder TQVRptMldMeldungenClubsForm::MakeClubHeader(const TMldClub& club) {
+TReportFelder TQVRptMldMeldungenClubsForm::BuildClubHeader(const TMldClub& club) {
     TReportFelder header(ReportWriter, TReportFelder::Header);
     header.WriteFeld(club.NrText(), Feld::ClubNr);
     header.WriteFeld(WithCount(FormatClubAbkOrt(club.Ort, club.Abk), club.Staffeln), Feld::Verein);
@@ -43,7 +43,7 @@ TReportFelder TQVRptMldMeldungenClubsForm::MakeClubHeader(const TMldClub& club) 
 
 void TQVRptMldMeldungenClubsForm::WriteRecord(int clubNr, TGridRecord) {
     const TMldClub* const club = Meldungen().FindClub(clubNr);
-    if (club) WriteGroup(MakeClubHeader(*club), clubNr, club->Staffeln);
+    if (club) WriteGroup(BuildClubHeader(*club), clubNr, club->Staffeln);
 }
 
 // --- IOF XML ---
@@ -54,7 +54,7 @@ void TQVRptMldMeldungenClubsForm::InitXMLExport() {
 
 QString TQVRptMldMeldungenClubsForm::WriteXMLRecord(int idNr) {
     if (IsXML3()) return TQVRptMldMeldungenBaseForm::WriteXMLRecord(idNr);
-    return LoadExportXMLTeiln(xlEntry, *AktWK(), idNr, fld_ZeitFormat->WKZeitFormat(), DBs());
+    return LoadExportXMLTeiln(xlEntry, *AktWK(), idNr, fld_ZeitFormat->WKZeitFormat(), ExportDBs());
 }
 
 QString TQVRptMldMeldungenClubsForm::WriteXMLGroup(int clubNr) {

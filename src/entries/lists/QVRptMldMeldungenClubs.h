@@ -17,7 +17,7 @@ protected:
     TQVRptMldMeldungenClubsForm(QWidget* owner, const char* name, const TMldListe& liste);
 
     void WriteRecord(int clubNr, TGridRecord row) override;
-    TReportFelder MakeClubHeader(const TMldClub& club);
+    TReportFelder BuildClubHeader(const TMldClub& club);
 
 private:
     bool IsXML3() const { return ReportWriter.ExportTyp == TExportTyp::XML3; }

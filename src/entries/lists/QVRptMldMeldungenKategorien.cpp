@@ -9,17 +9,17 @@ TQVRptMldMeldungenKategorienForm::TQVRptMldMeldungenKategorienForm(QWidget* owne
     : TQVRptMldMeldungenBaseForm(
           owner, "QVRptMldMeldungenKategorienForm",
           {.Title = "Meldungen nach Kategorien", .ReportId = 2010004, .RentedId = 2010016}) {
-    MemAuswahl({{Kat::KatNr, ftInteger},
-                {Kat::KatKurz, ftString},
-                {Kat::KatLang, ftString},
-                {Kat::KatTyp1, ftInteger},
-                {KatTypName, ftString}},
-               {.Key = Kat::KatNr, .SortBy = {Kat::KatNr}},
-               {{Kat::KatNr, "Nr", 60},
-                {Kat::KatKurz, "Kurz", 120},
-                {Kat::KatLang, "Lang", 220},
-                {KatTypName, "Cat_type", 140},
-                {Kat::KatTyp1, "", 60, cvInternal}});
+    DefineMemAuswahl({{Kat::KatNr, ftInteger},
+                      {Kat::KatKurz, ftString},
+                      {Kat::KatLang, ftString},
+                      {Kat::KatTyp1, ftInteger},
+                      {KatTypName, ftString}},
+                     {.Key = Kat::KatNr, .SortBy = {Kat::KatNr}},
+                     {{Kat::KatNr, "Nr", 60},
+                      {Kat::KatKurz, "Kurz", 120},
+                      {Kat::KatLang, "Lang", 220},
+                      {KatTypName, "Cat_type", 140},
+                      {Kat::KatTyp1, "", 60, cvInternal}});
     mp_KatTyp->show();
     InitSubIndexes(
         {{"Eingabereihenfolge", {}}, {"Startnr", Teiln::ByStartNr}, {"Verein", Teiln::ByClubNr}});

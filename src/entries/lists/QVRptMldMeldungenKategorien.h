@@ -12,5 +12,5 @@ protected:
     void WriteRecord(int katNr, TGridRecord row) override;
 
 private:
-    TKarteiTable& KatTypDB = Table(KatTyp::Table);
+    TKarteiTable& KatTypDB = AddTable(KatTyp::Table);
 };

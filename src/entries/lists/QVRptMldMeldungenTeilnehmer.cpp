@@ -15,19 +15,19 @@ TQVRptMldMeldungenTeilnehmerForm::TQVRptMldMeldungenTeilnehmerForm(QWidget* owne
 TQVRptMldMeldungenTeilnehmerForm::TQVRptMldMeldungenTeilnehmerForm(QWidget* owner, const char* name,
                                                                    const TMldListe& liste)
     : TQVRptMldMeldungenBaseForm(owner, name, liste) {
-    MemAuswahl({{Teiln::IdNr, ftInteger},
-                {Teiln::StartNr, ftInteger},
-                {Verein, ftString},
-                {Teiln::StBez, ftString},
-                {Kat::KatKurz, ftString},
-                {Start, ftInteger}},
-               {.Key = Teiln::IdNr, .SortBy = {Teiln::IdNr}},
-               {{Teiln::IdNr, "Eingabereihenfolge", 160},
-                {Teiln::StartNr, "Startnr", 80},
-                {Verein, "Verein", 220},
-                {Teiln::StBez, "Bez", 140},
-                {Kat::KatKurz, "Kategorie", 100},
-                {Start, "Start", 90, cvShown, ZeitCells()}});
+    DefineMemAuswahl({{Teiln::IdNr, ftInteger},
+                      {Teiln::StartNr, ftInteger},
+                      {Verein, ftString},
+                      {Teiln::StBez, ftString},
+                      {Kat::KatKurz, ftString},
+                      {Start, ftInteger}},
+                     {.Key = Teiln::IdNr, .SortBy = {Teiln::IdNr}},
+                     {{Teiln::IdNr, "Eingabereihenfolge", 160},
+                      {Teiln::StartNr, "Startnr", 80},
+                      {Verein, "Verein", 220},
+                      {Teiln::StBez, "Bez", 140},
+                      {Kat::KatKurz, "Kategorie", 100},
+                      {Start, "Start", 90, cvShown, ZeitCells()}});
 }
 
 void TQVRptMldMeldungenTeilnehmerForm::AppendAuswahlRows() {

@@ -13,7 +13,7 @@ namespace {
 constexpr int PriceLine = 2;
 
 void WriteCounts(TReportFelder& zeile, const TRechnung& rechnung) {
-    zeile.WriteFeld(QString::number(rechnung.Mieten.Anzahl), Feld::MietChip);
+    zeile.WriteFeld(QString::number(rechnung.MietChips.Anzahl), Feld::MietChip);
     for (int i = 0; i < AnzSondergelder; ++i) {
         zeile.WriteFeld(QString::number(rechnung.Sondergeld[i].Anzahl), Feld::Anzahl, i + 1);
     }
@@ -24,7 +24,7 @@ void WriteSums(TReportFelder& zeile, const TRechnung& rechnung, const QString& m
     zeile.WriteFeld(mark + BetragText(rechnung.Startgeld), Feld::Startgeld);
     zeile.WriteFeld(mark + BetragText(rechnung.Summe()), Feld::Summe);
     zeile.WriteFeld(mark + BetragText(rechnung.Bezahlt), Feld::Bezahlt);
-    zeile.WriteFeld(mark + BetragText(rechnung.Offen()), Feld::Offen);
+    zeile.WriteFeld(mark + BetragText(rechnung.OpenBetrag()), Feld::Offen);
 }
 
 } // namespace
@@ -37,14 +37,14 @@ TQVRptMldStartgeldForm::TQVRptMldStartgeldForm(QWidget* owner)
     HideLabels(*this);
     miExport->setEnabled(false);
     miSendEMails->setEnabled(false);
-    ClickWithoutPrices(*miLayout);
-    ClickWithoutPrices(*miAddLayout);
+    HidePricesDuringClick(*miLayout);
+    HidePricesDuringClick(*miAddLayout);
 }
 
 // --- The heads ---
 
 // These commands store the layout, and the row of prices is none of the user's.
-void TQVRptMldStartgeldForm::ClickWithoutPrices(TZNMenuItem& item) {
+void TQVRptMldStartgeldForm::HidePricesDuringClick(TZNMenuItem& item) {
     item.OnClick = [this, click = item.OnClick] {
         const QPointer<QWidget> alive = this;
         ReportWriter.RptLabelListe[PriceLine] = {};
@@ -114,7 +114,7 @@ void TQVRptMldStartgeldForm::AfterWrite() {
     TReportFelder amounts(ReportWriter, 1);
     for (const TFeld feld : {Feld::Ort, Feld::Verein})
         amounts.WriteFeld(bold + MLText("Gesamt"), feld);
-    amounts.WriteFeld(bold + BetragText(gesamt_.Mieten.Betrag), Feld::MietChip);
+    amounts.WriteFeld(bold + BetragText(gesamt_.MietChips.Betrag), Feld::MietChip);
     for (int i = 0; i < AnzSondergelder; ++i) {
         amounts.WriteFeld(bold + BetragText(gesamt_.Sondergeld[i].Betrag), Feld::Anzahl, i + 1);
     }

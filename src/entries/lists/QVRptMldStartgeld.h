@@ -18,7 +18,7 @@ protected:
     void AfterWrite() override;
 
 private:
-    void ClickWithoutPrices(TZNMenuItem& item);
+    void HidePricesDuringClick(TZNMenuItem& item);
 
     TRechnung gesamt_; // of the clubs that are listed
 };

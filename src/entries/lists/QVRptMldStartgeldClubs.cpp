@@ -16,22 +16,22 @@ constexpr int SummaryLine = 2;
 constexpr int MailCode = 2010210;
 
 // Receipts and exports have the rented chips first, then the special fees.
-QStringList PostenNamen() {
-    QStringList namen{MLText(MietenText)};
+QStringList RechnungItemNames() {
+    QStringList namen{MLText(MietChipText)};
     for (const QString& name : AktWK()->SondergeldName) namen += name;
     return namen;
 }
 
-std::vector<TRechnungsPosten> PostenOf(const TRechnung& rechnung) {
-    std::vector<TRechnungsPosten> posten{rechnung.Mieten};
-    for (const TRechnungsPosten& each : rechnung.Sondergeld) posten.push_back(each);
+std::vector<TRechnungItem> RechnungItems(const TRechnung& rechnung) {
+    std::vector<TRechnungItem> posten{rechnung.MietChips};
+    for (const TRechnungItem& each : rechnung.Sondergeld) posten.push_back(each);
     return posten;
 }
 
 // On a blank receipt. A fee without a price has only the name that it had from the start, and
 // leaves its line for what is written in by hand.
-void WritePostenNamen(ILabelFields& label) {
-    const QStringList namen = PostenNamen();
+void WriteItemNames(ILabelFields& label) {
+    const QStringList namen = RechnungItemNames();
     label.WriteFeld(namen[0], Feld::SondergeldName, 1);
     for (int i = 0; i < AnzSondergelder; ++i) {
         if (AktWK()->SondergeldPreis[i] == 0) continue;
@@ -46,7 +46,7 @@ TQVRptMldStartgeldClubsForm::TQVRptMldStartgeldClubsForm(QWidget* owner)
           owner, "QVRptMldStartgeldClubsForm",
           {.Title = "Startgelder nach Vereinen", .ReportId = 2010010, .LabelId = 2010010}) {
     rpt_ztLabel = rpt_ztExport = ztHeader;
-    OfferEMails(*this, MailCode);
+    EnableEMailMenu(*this, MailCode);
 }
 
 void TQVRptMldStartgeldClubsForm::BeforeWrite() {
@@ -64,7 +64,7 @@ void TQVRptMldStartgeldClubsForm::WriteRecord(int clubNr, TGridRecord) {
     if (club->Staffeln.empty() && rechnung.Summe() == 0 && rechnung.Bezahlt == 0) return;
     const int count = static_cast<int>(club->Staffeln.size());
     ReportWriter.WriteCondFF(std::min(count, TeamsKept) + LinesOfHeader);
-    MakeClubHeader(*club).WriteList(clubNr);
+    BuildClubHeader(*club).WriteList(clubNr);
     ReportWriter.WriteLeer();
     int lfdNr = 0;
     for (const TMldStaffel* staffel : club->Staffeln) WriteStaffel(*staffel, ++lfdNr);
@@ -79,7 +79,7 @@ void TQVRptMldStartgeldClubsForm::WriteRecord(int clubNr, TGridRecord) {
 void TQVRptMldStartgeldClubsForm::WriteTeamLine(TReportFelder& zeile, const TMldStaffel& staffel,
                                                 int lfdNr) {
     TQVRptMldMeldungenClubsForm::WriteTeamLine(zeile, staffel, lfdNr);
-    WriteMieten(zeile, staffel);
+    WriteMietChipBetrag(zeile, staffel);
 }
 
 // --- The summary ---
@@ -100,7 +100,8 @@ void TQVRptMldStartgeldClubsForm::AfterWrite() {
     WriteSummaryLine(RptMark::Bold + MLText("Zusammenfassung"), {});
     ReportWriter.WriteLeer();
     WriteSummaryLine(MLText("Startgeld"), gesamt_.Startgeld);
-    if (gesamt_.Mieten.Anzahl > 0) WriteSummaryLine(MLText(MietenText), gesamt_.Mieten.Betrag);
+    if (gesamt_.MietChips.Anzahl > 0)
+        WriteSummaryLine(MLText(MietChipText), gesamt_.MietChips.Betrag);
     for (int i = 0; i < AnzSondergelder; ++i) {
         const auto& [anzahl, betrag] = gesamt_.Sondergeld[i];
         if (anzahl > 0) WriteSummaryLine(AktWK()->SondergeldName[i], betrag, i + 1);
@@ -108,7 +109,7 @@ void TQVRptMldStartgeldClubsForm::AfterWrite() {
     ReportWriter.WriteLeer();
     WriteSummaryLine(MLText("Summe"), gesamt_.Summe());
     WriteSummaryLine(MLText("Bezahlt"), gesamt_.Bezahlt);
-    WriteSummaryLine(MLText("Offener Betrag"), gesamt_.Offen());
+    WriteSummaryLine(MLText("Offener Betrag"), gesamt_.OpenBetrag());
     ReportWriter.WriteLeer();
 }
 
@@ -127,7 +128,7 @@ void TQVRptMldStartgeldClubsForm::DefineLabelFields() {
 void TQVRptMldStartgeldClubsForm::WriteLabels() {
     const auto nameItems = [](ILabelPrint& label) {
         label.DeleteFields(Feld::SondergeldName);
-        WritePostenNamen(label);
+        WriteItemNames(label);
     };
     if (Quittungen.WriteLabels(nameItems)) return;
     const TChosenLabels clubs(*this, [](int clubNr) { return clubNr != VakantClubNr; });
@@ -151,9 +152,9 @@ void TQVRptMldStartgeldClubsForm::WriteLabelFields(int clubNr) {
     label.WriteFeld(club->Text2, Feld::Text2);
 
     const TRechnung rechnung = ClubRechnung(*club, *AktWK());
-    const QStringList namen = PostenNamen();
+    const QStringList namen = RechnungItemNames();
     int index = 0;
-    for (const TRechnungsPosten& posten : PostenOf(rechnung)) {
+    for (const TRechnungItem& posten : RechnungItems(rechnung)) {
         const QString& name = namen[index++];
         if (posten.Anzahl == 0) continue;
         label.WriteFeld(name, Feld::SondergeldName, index);
@@ -162,7 +163,7 @@ void TQVRptMldStartgeldClubsForm::WriteLabelFields(int clubNr) {
     label.WriteFeld(BetragText(rechnung.Summe()), Feld::Summe);
     label.WriteFeld(BetragText(rechnung.Startgeld), Feld::Startgeld);
     label.WriteFeld(BetragText(rechnung.Bezahlt), Feld::Bezahlt);
-    label.WriteFeld(BetragText(rechnung.Offen()), Feld::Offen);
+    label.WriteFeld(BetragText(rechnung.OpenBetrag()), Feld::Offen);
 }
 
 // --- CSV ---
@@ -170,7 +171,7 @@ void TQVRptMldStartgeldClubsForm::WriteLabelFields(int clubNr) {
 QString TQVRptMldStartgeldClubsForm::GetCSVHeader() {
     QString header =
         AktWK()->InitCSVLabel("0006") + ClubCSVLabel(false) + CSVLabels({"Startgeld", "Bezahlt"});
-    for (const QString& name : PostenNamen()) header += CSVLabels({"Anz"}) + CSVTexts({name});
+    for (const QString& name : RechnungItemNames()) header += CSVLabels({"Anz"}) + CSVTexts({name});
     return header;
 }
 
@@ -178,10 +179,11 @@ QString TQVRptMldStartgeldClubsForm::GetCSVRecord(int clubNr) {
     const TMldClub* const club = Meldungen().FindClub(clubNr);
     if (!club) return "???";
     const TRechnung rechnung = ClubRechnung(*club, *AktWK());
-    QString line = AktWK()->InitCSVLine() + ClubCSVLine(clubNr, ClubDB, nullptr, false) +
-                   CSVTexts({ZahlText(rechnung.Startgeld), ZahlText(rechnung.Bezahlt)});
-    for (const auto& [anzahl, betrag] : PostenOf(rechnung)) {
-        line += CSVValues({QString::number(anzahl)}) + CSVTexts({ZahlText(betrag)});
+    QString line =
+        AktWK()->InitCSVLine() + ClubCSVLine(clubNr, ClubDB, nullptr, false) +
+        CSVTexts({ExportBetragText(rechnung.Startgeld), ExportBetragText(rechnung.Bezahlt)});
+    for (const auto& [anzahl, betrag] : RechnungItems(rechnung)) {
+        line += CSVValues({QString::number(anzahl)}) + CSVTexts({ExportBetragText(betrag)});
     }
     return line;
 }

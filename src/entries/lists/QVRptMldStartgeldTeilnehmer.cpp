@@ -12,7 +12,7 @@ TQVRptMldStartgeldTeilnehmerForm::TQVRptMldStartgeldTeilnehmerForm(QWidget* owne
 void TQVRptMldStartgeldTeilnehmerForm::WriteTeamLine(TReportFelder& zeile,
                                                      const TMldStaffel& staffel, int lfdNr) {
     TQVRptMldMeldungenTeilnehmerForm::WriteTeamLine(zeile, staffel, lfdNr);
-    WriteMieten(zeile, staffel);
+    WriteMietChipBetrag(zeile, staffel);
     gesamt_ += StaffelRechnung(staffel, *AktWK());
 }
 
@@ -38,7 +38,7 @@ void TQVRptMldStartgeldTeilnehmerForm::WriteLabelFields(int idNr) {
     TQVRptMldMeldungenTeilnehmerForm::WriteLabelFields(idNr);
     const TMldStaffel* const staffel = Meldungen().FindStaffel(idNr);
     if (!staffel) return;
-    const TCents mieten = StaffelRechnung(*staffel, *AktWK()).Mieten.Betrag;
+    const TCents mieten = StaffelRechnung(*staffel, *AktWK()).MietChips.Betrag;
     LabelPrintout->WriteFeld(BetragText(mieten), Feld::Sondergeld);
 }
 
@@ -46,7 +46,7 @@ void TQVRptMldStartgeldTeilnehmerForm::WriteLabelFields(int idNr) {
 
 QString TQVRptMldStartgeldTeilnehmerForm::GetCSVHeader() {
     return AktWK()->InitCSVLabel("0007") +
-           CSVLabels({"Stnr", "Staffel", "Kategorie", "Startgeld", "Bezahlt", MietenText})
+           CSVLabels({"Stnr", "Staffel", "Kategorie", "Startgeld", "Bezahlt", MietChipText})
                .chopped(1);
 }
 
@@ -54,7 +54,8 @@ QString TQVRptMldStartgeldTeilnehmerForm::GetCSVRecord(int idNr) {
     const TMldStaffel* const staffel = Meldungen().FindStaffel(idNr);
     if (!staffel) return "???";
     return AktWK()->InitCSVLine() + CSVValues({IntFeldToRptStr(staffel->StartNr)}) +
-           CSVTexts({staffel->Name(), staffel->Kat->KatLang, ZahlText(staffel->IstStartgeld)}) +
+           CSVTexts(
+               {staffel->Name(), staffel->Kat->KatLang, ExportBetragText(staffel->IstStartgeld)}) +
            CSVValues({BoolFeldTo0X(staffel->Bezahlt)}) +
-           CSVTexts({ZahlText(StaffelRechnung(*staffel, *AktWK()).Mieten.Betrag)});
+           CSVTexts({ExportBetragText(StaffelRechnung(*staffel, *AktWK()).MietChips.Betrag)});
 }

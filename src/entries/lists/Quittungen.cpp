@@ -17,26 +17,26 @@ struct TRechnungLine {
     TCents Betrag;
 };
 
-std::vector<TRechnungLine> LinesOf(const TRechnung& rechnung) {
+std::vector<TRechnungLine> RechnungLines(const TRechnung& rechnung) {
     std::vector<TRechnungLine> lines{{Feld::Staffel, MLText("Startgeld"), rechnung.Startgeld}};
-    const auto add = [&](TFeld column, const QString& name, const TRechnungsPosten& posten) {
+    const auto add = [&](TFeld column, const QString& name, const TRechnungItem& posten) {
         if (posten.Anzahl == 0) return;
         lines.push_back({column, QString::number(posten.Anzahl) + " x " + name, posten.Betrag});
     };
-    add(Feld::Staffel, MLText(MietenText), rechnung.Mieten);
+    add(Feld::Staffel, MLText(MietChipText), rechnung.MietChips);
     for (int i = 0; i < AnzSondergelder; ++i) {
         add(Feld::Name, AktWK()->SondergeldName[i], rechnung.Sondergeld[i]);
     }
     lines.push_back({Feld::Staffel, MLText("Summe"), rechnung.Summe()});
     lines.push_back({Feld::Staffel, MLText("Bezahlt"), rechnung.Bezahlt});
-    lines.push_back({Feld::Staffel, MLText("Offener Betrag"), rechnung.Offen()});
+    lines.push_back({Feld::Staffel, MLText("Offener Betrag"), rechnung.OpenBetrag()});
     return lines;
 }
 
 } // namespace
 
 void WriteRechnung(TZNReportWriter& report, const TRechnung& rechnung) {
-    for (const auto& [column, text, betrag] : LinesOf(rechnung)) {
+    for (const auto& [column, text, betrag] : RechnungLines(rechnung)) {
         TReportFelder zeile(report, 1);
         zeile.WriteFeld(text, column);
         zeile.WriteFeld(BetragText(betrag), Feld::Startgeld);
@@ -45,11 +45,11 @@ void WriteRechnung(TZNReportWriter& report, const TRechnung& rechnung) {
 }
 
 int CountRechnungLines(const TRechnung& rechnung) {
-    return static_cast<int>(LinesOf(rechnung).size());
+    return static_cast<int>(RechnungLines(rechnung).size());
 }
 
-void WriteMieten(ILabelFields& zeile, const TMldStaffel& staffel) {
-    const TRechnungsPosten mieten = StaffelRechnung(staffel, *AktWK()).Mieten;
+void WriteMietChipBetrag(ILabelFields& zeile, const TMldStaffel& staffel) {
+    const TRechnungItem mieten = StaffelRechnung(staffel, *AktWK()).MietChips;
     if (mieten.Anzahl > 0) zeile.WriteFeld(BetragText(mieten.Betrag), Feld::MietChip);
 }
 
@@ -73,7 +73,7 @@ void TLeereQuittungen::miQuittungLeerClick() {
         AnzLeereLabels = dialog->fld_Nummer->Value().toInt();
     }
     if (AnzLeereLabels == 0) return;
-    form_.RunCommand([this](TBaseReportForm& form) {
+    form_.RebuildAndRun([this](TBaseReportForm& form) {
         const QScopedValueRollback printing(PrintingLeereLabels, true);
         const QScopedValueRollback titel(form.ReportWriter.ListTitel, MLText("Leere Quittungen"));
         form.DoLabels();

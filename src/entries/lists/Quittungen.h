@@ -5,13 +5,13 @@
 #include "entries/rules/Rechnung.h"
 #include "reports/window/BaseReport.h"
 
-constexpr auto MietenText = "Leihgebuehr fuer Chips"; // native
+constexpr auto MietChipText = "Leihgebuehr fuer Chips"; // native
 
 // Entry fees, what else is owed, sum, paid and open amount, as lines of layout 1.
 void WriteRechnung(TZNReportWriter& report, const TRechnung& rechnung);
 int CountRechnungLines(const TRechnung& rechnung);
 // Into the line of a team: what its rented chips cost, if it has any.
-void WriteMieten(ILabelFields& zeile, const TMldStaffel& staffel);
+void WriteMietChipBetrag(ILabelFields& zeile, const TMldStaffel& staffel);
 
 // A member of the window, to whose menu it adds its item.
 class TLeereQuittungen {

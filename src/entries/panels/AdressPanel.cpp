@@ -5,11 +5,11 @@
 #include "entries/rules/ClubDetails.h"
 #include "framework/basics/DatasetTexts.h"
 
-constexpr int LeastWidth = 260;
+constexpr int MinPanelWidth = 260;
 
 TAdressPanel::TAdressPanel(TBaseWorkForm& form, TKarteiTable& adressDB)
-    : TDetailPanel(form, TeilnSt::AdressIdNr, LeastWidth), adressDB_(adressDB) {
-    btn_CloseAdresse = AddCloseRow(this, "btn_CloseAdresse", "Adresse ausblenden");
+    : TDetailPanel(form, TeilnSt::AdressIdNr, MinPanelWidth), adressDB_(adressDB) {
+    btn_CloseAdresse = AddCloseButtonRow(this, "btn_CloseAdresse", "Adresse ausblenden");
     auto* group = Named("gb_Adresse", new TZNGroupbox("Adresse"));
     group->SetShowOpenButton(false);
     QVBoxLayout* area = AddScrollArea(this);
@@ -24,74 +24,75 @@ TAdressPanel::TAdressPanel(TBaseWorkForm& form, TKarteiTable& adressDB)
                  {Adress::Tel, "Tel"},
                  {Adress::Mobil, "Tel_Mobile"},
                  {Adress::Fax, "Fax"}});
-    Watch(felder_, false);
+    ConnectFelder(felder_, false);
 }
 
 void TAdressPanel::Fill() {
     if (!adressDB_.Active()) return;
-    felder_.SetLimits(adressDB_);
+    felder_.SetMaxLengths(adressDB_);
     felder_.Clear();
     SetCaption(Record().IsEmpty() ? QString()
                                   : GetNameStr(Record(), Form.fld_NameLayout->NameLayout()));
-    if (!Link().IsNull() && adressDB_.Locate(Adress::IdNr, Link().Value())) felder_.Show(adressDB_);
-    if (!replaced_ || Record().State() != dsEdit || !Link().IsNull()) return;
+    if (!LinkField().IsNull() && adressDB_.Locate(Adress::IdNr, LinkField().Value()))
+        felder_.Show(adressDB_);
+    if (!replaced_ || Record().State() != dsEdit || !LinkField().IsNull()) return;
     for (const auto& [field, text] : replaced_->Texts) felder_.Edit(field)->setText(text.Text);
 }
 
-void TAdressPanel::ReplaceBy(
+void TAdressPanel::ReplaceTexts(
     const std::function<QString(const QString& field, const TFeldText& shown)>& textOf) {
-    if (!replaced_) replaced_ = {IsShared && IsShared() ? QVariant() : Link().Value(), {}};
+    if (!replaced_) replaced_ = {IsShared && IsShared() ? QVariant() : LinkField().Value(), {}};
     for (const auto& [field, shown] : felder_.Texts()) {
         replaced_->Texts[field] = {textOf(field, shown), {}};
     }
-    Link().Clear();
+    LinkField().Clear();
     Show(Record());
 }
 
-void TAdressPanel::Replace(const TDataSet* source) {
-    ReplaceBy([source](const QString& field, const TFeldText&) {
+void TAdressPanel::ReplaceAdresse(const TDataSet* source) {
+    ReplaceTexts([source](const QString& field, const TFeldText&) {
         return source ? source->FieldByName(field).AsString() : QString();
     });
 }
 
-void TAdressPanel::LeaveFormer(const std::map<QString, QString>& own) {
-    if (replaced_ || (Link().IsNull() && own.empty())) return;
-    ReplaceBy([&](const QString& field, const TFeldText& shown) {
+void TAdressPanel::ReplaceForNewRunner(const std::map<QString, QString>& own) {
+    if (replaced_ || (LinkField().IsNull() && own.empty())) return;
+    ReplaceTexts([&](const QString& field, const TFeldText& shown) {
         if (shown.IsGeaendert()) return shown.Text;
         const auto his = own.find(field);
         return his == own.end() ? QString() : his->second;
     });
 }
 
-void TAdressPanel::Write(TOwnTable& adressDB) {
+void TAdressPanel::Write(TTableCursor& adressDB) {
     if (isHidden() && !replaced_) return RenameAdresse(adressDB, Record());
     if (replaced_ && !replaced_->ObsoleteIdNr.isNull() &&
         adressDB.Locate(Adress::IdNr, replaced_->ObsoleteIdNr)) {
         adressDB.Delete();
     }
     TFeldTexte texts = isHidden() ? replaced_->Texts : felder_.Texts();
-    if (IsLeer(texts)) {
-        if (Link().IsNull() || !::IsGeaendert(texts)) return;
-        if (IsShared && IsShared()) return Link().Clear();
+    if (AreTextsEmpty(texts)) {
+        if (LinkField().IsNull() || !::AreTextsChanged(texts)) return;
+        if (IsShared && IsShared()) return LinkField().Clear();
     } else {
         for (const char* field : {Adress::Vorname, Adress::Name}) {
             texts[field] = {Record().FieldByName(field).AsString(), {}};
         }
     }
-    const QVariant idNr = SaveAdresse(adressDB, Link().Value(), texts);
-    if (idNr != Link().Value()) Link().SetValue(idNr);
+    const QVariant idNr = SaveAdresse(adressDB, LinkField().Value(), texts);
+    if (idNr != LinkField().Value()) LinkField().SetValue(idNr);
 }
 
-void TAdressPanel::SaveWith(TOwnTable& adressDB, const std::function<void()>& store) {
-    const QVariant link = Link().Value();
+void TAdressPanel::SaveInTransaction(TTableCursor& adressDB, const std::function<void()>& store) {
+    const QVariant link = LinkField().Value();
     try {
         Write(adressDB);
         store();
         replaced_.reset();
     } catch (...) {
-        if (link != Link().Value()) Link().SetValue(link);
+        if (link != LinkField().Value()) LinkField().SetValue(link);
         throw;
     }
     TryChanges(adressDB_, [this] { adressDB_.Refresh(); }); // all is stored in any case
-    Saved();
+    ResetChanges();
 }

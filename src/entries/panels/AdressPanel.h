@@ -3,7 +3,7 @@
 
 #include "framework/work/DetailPanel.h"
 
-class TOwnTable;
+class TTableCursor;
 
 class TAdressPanel : public TDetailPanel {
 public:
@@ -13,15 +13,15 @@ public:
     // In the runner's own transaction, through a dataset of it, also when only his name has
     // changed: store writes the runner and commits. What fails is raised, and the runner's link is
     // as it was.
-    void SaveWith(TOwnTable& adressDB, const std::function<void()>& store);
+    void SaveInTransaction(TTableCursor& adressDB, const std::function<void()>& store);
 
     // The runner who is being edited gets the source's active address instead of his own, or none
     // without a source; also while the panel is hidden. Nothing is stored before he is.
-    void Replace(const TDataSet* source);
+    void ReplaceAdresse(const TDataSet* source);
     // Somebody else is entered in his place: with what was typed for that one, and else with the
     // address that he has had himself, by field.
-    void LeaveFormer(const std::map<QString, QString>& own = {});
-    void ForgetReplaced() { replaced_.reset(); } // when the editing of a runner begins
+    void ReplaceForNewRunner(const std::map<QString, QString>& own = {});
+    void DiscardReplacement() { replaced_.reset(); } // when the editing of a runner begins
 
     TZNGraphicButton* btn_CloseAdresse; // the window handles and enables it
     // Somebody else has the same address: emptying the panel then only takes it from this runner.
@@ -29,9 +29,9 @@ public:
 
 private:
     void Fill() override;
-    void
-    ReplaceBy(const std::function<QString(const QString& field, const TFeldText& shown)>& textOf);
-    void Write(TOwnTable& adressDB);
+    void ReplaceTexts(
+        const std::function<QString(const QString& field, const TFeldText& shown)>& textOf);
+    void Write(TTableCursor& adressDB);
 
     TKarteiTable& adressDB_;
     TPanelFelder felder_;

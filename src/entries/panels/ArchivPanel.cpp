@@ -126,7 +126,7 @@ void TArchivPanel::BuildView() {
     view.OnHeaderClick = [this](TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
                                 bool& handled) { HeaderClick(column, modifiers, handled); };
     view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { GridKeyDown(e, handled); };
-    view.OnCellDblClick = [this](const TGridHit&) { Take(miArchivTeiln); };
+    view.OnCellDblClick = [this](const TGridHit&) { ClickOrBeep(miArchivTeiln); };
 }
 
 void TArchivPanel::ShowAsText(const char* field, std::function<QString(const QVariant&)> textOf) {
@@ -142,13 +142,13 @@ void TArchivPanel::ShowAsText(const char* field, std::function<QString(const QVa
 }
 
 void TArchivPanel::EnableControls(bool canOpen, bool canTakeRunner) {
-    miArchivOeffnen->setEnabled(IsBound() && !IsOpen() && canOpen);
+    miArchivOeffnen->setEnabled(HasArchiv() && !IsOpen() && canOpen);
     miArchivTeiln->setEnabled(IsOpen() && canTakeRunner);
     for (QWidget* control :
          std::initializer_list<QWidget*>{miArchivClub, fld_ArchivSuchen, miArchivColumns}) {
         control->setEnabled(IsOpen());
     }
-    if (IsBound() && !IsOpen()) {
+    if (HasArchiv() && !IsOpen()) {
         tvArchiv->NoDataText = "Bitte oeffnen Sie das Archiv mit dem Schalter links oben!";
     } else if (aktArchivClubNr) {
         tvArchiv->NoDataText = "Keine Teilnehmer dieses Vereins gefunden\\\\nDer Verein muss im "
@@ -160,7 +160,7 @@ void TArchivPanel::EnableControls(bool canOpen, bool canTakeRunner) {
 }
 
 void TArchivPanel::RestoreLayout(const QString& iniFile) {
-    RestoreGridView(*tvArchiv, IniFile(iniFile), tvArchiv->Name() + OrgLayoutSuffix);
+    LoadViewLayout(*tvArchiv, IniFile(iniFile), tvArchiv->Name() + OrgLayoutSuffix);
     if (IsOpen() && tvArchiv->Options.GridMode) SortGridByIndexOrName(*tvArchiv, ArTeilnDB);
 }
 
@@ -179,21 +179,21 @@ std::unique_ptr<TArchivDaten> OpenAktArchiv() {
     }
 }
 
-void TArchivPanel::Link() {
+void TArchivPanel::LinkArchiv() {
     try {
         ArchivDaten = OpenAktArchiv();
         for (TKarteiTable* table : Tables()) ArchivDaten->LinkDB(*table);
     } catch (...) {
         // Entries are made without one.
     }
-    mnArchiv->setVisible(IsBound());
+    mnArchiv->setVisible(HasArchiv());
 }
 
 QString TArchivPanel::Caption() const {
-    if (!IsBound()) return "- " + MLText("Kein Archiv ausgewaehlt") + " -";
+    if (!HasArchiv()) return "- " + MLText("Kein Archiv ausgewaehlt") + " -";
     return ArchivDaten->Bez + "  " +
            ArchivDaten->NzDatum.date().toString(GetUserLocale().ShortDateFormat) + "  <" +
-           ForPeople(ArchivDaten->aktWKVerz) + '>';
+           ToSystemPath(ArchivDaten->aktWKVerz) + '>';
 }
 
 void TArchivPanel::OpenTables() {
@@ -271,7 +271,7 @@ void TArchivPanel::Search(bool fromStart) {
 }
 
 // As the archive's indexes compare: "larchner" begins Lärchner, and "sorensen" Sørensen.
-bool TArchivPanel::IsFocusedNamed() {
+bool TArchivPanel::IsSearchMatchFocused() {
     const auto textOf = [](const QString& text) { return TKeyPart::Of(ftString, text); };
     const TKeyPart typed = textOf(fld_ArchivSuchen->text().trimmed());
     const std::vector<TZNGridColumn*> sorted = tvArchiv->SortedColumns();
@@ -290,11 +290,11 @@ void TArchivPanel::ShowNotFound() {
 }
 
 void TArchivPanel::SearchKeyDown(QKeyEvent* e, bool& handled) {
-    if (IsEnter(*e) && IsOpen() && !IsFocusedNamed()) {
+    if (IsEnter(*e) && IsOpen() && !IsSearchMatchFocused()) {
         handled = true;
         SystemBeep();
         ShowNotFound();
-    } else if (TakeByKey(*e)) {
+    } else if (HandleEnterKey(*e)) {
         handled = true;
     } else if (QList{Qt::Key_PageUp, Qt::Key_PageDown, Qt::Key_Up, Qt::Key_Down}.contains(
                    e->key())) {
@@ -305,7 +305,7 @@ void TArchivPanel::SearchKeyDown(QKeyEvent* e, bool& handled) {
 
 void TArchivPanel::GridKeyDown(QKeyEvent* e, bool& handled) {
     const bool isLetter = !e->text().isEmpty() && e->text().front().isLetterOrNumber();
-    if (TakeByKey(*e)) {
+    if (HandleEnterKey(*e)) {
         handled = true;
     } else if (isLetter && IsOpen()) {
         // The box shows whom Enter would have to find. The grid's own search forgets letters that
@@ -317,15 +317,15 @@ void TArchivPanel::GridKeyDown(QKeyEvent* e, bool& handled) {
     }
 }
 
-bool TArchivPanel::TakeByKey(const QKeyEvent& e) {
+bool TArchivPanel::HandleEnterKey(const QKeyEvent& e) {
     const bool isClubKey =
         IsEnter(e) && (e.modifiers() & ~Qt::KeypadModifier) == Qt::ControlModifier;
     if (!isClubKey && !IsPlainEnter(e)) return false;
-    if (!e.isAutoRepeat()) Take(isClubKey ? miArchivClub : miArchivTeiln);
+    if (!e.isAutoRepeat()) ClickOrBeep(isClubKey ? miArchivClub : miArchivTeiln);
     return true;
 }
 
-void TArchivPanel::Take(TZNMenuItem* item) {
+void TArchivPanel::ClickOrBeep(TZNMenuItem* item) {
     if (!item->isEnabled()) return SystemBeep();
     item->OnClick();
 }

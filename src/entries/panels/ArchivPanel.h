@@ -35,8 +35,8 @@ public:
     TZNGrid* ArchivGrid;
     TZNGridView* tvArchiv;
 
-    void Link(); // an archive that can't be used is told of, and forgotten
-    bool IsBound() const { return ArchivDaten != nullptr; }
+    void LinkArchiv(); // an archive that can't be used is told of, and forgotten
+    bool HasArchiv() const { return ArchivDaten != nullptr; }
     QString Caption() const;
 
     // The tables open first, which is quick whatever their size; then the runners are shown. With
@@ -58,12 +58,12 @@ private:
     void ShowAsText(const char* field, std::function<QString(const QVariant& nr)> textOf);
     void HeaderClick(TZNGridColumn& column, Qt::KeyboardModifiers modifiers, bool& handled);
     void Search(bool fromStart);
-    bool IsFocusedNamed(); // by what stands in the box
+    bool IsSearchMatchFocused(); // by what stands in the box
     void ShowNotFound();
     void SearchKeyDown(QKeyEvent* e, bool& handled);
     void GridKeyDown(QKeyEvent* e, bool& handled);
-    bool TakeByKey(const QKeyEvent& e); // Enter takes the runner, Ctrl+Enter his club
-    void Take(TZNMenuItem* item);
+    bool HandleEnterKey(const QKeyEvent& e); // Enter takes the runner, Ctrl+Enter his club
+    void ClickOrBeep(TZNMenuItem* item);
 
     std::unique_ptr<TArchivDaten> ArchivDaten;
     std::optional<int> aktArchivClubNr;

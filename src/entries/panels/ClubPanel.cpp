@@ -2,19 +2,20 @@
 
 #include "data/rules/names/NamedRecords.h"
 #include "data/schema/FieldNames.h"
-#include "entries/panels/StoreDetails.h"
+#include "entries/panels/StoreInTransaction.h"
 #include "entries/rules/ClubDetails.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 
-constexpr int LeastWidth = 280;
+constexpr int MinPanelWidth = 280;
 
 TClubPanel::TClubPanel(TBaseWorkForm& form, TKarteiTable& clubDB, TKarteiTable& adressDB)
-    : TDetailPanel(form, Club::ClubNr, LeastWidth), clubDB_(clubDB), adressDB_(adressDB) {
+    : TDetailPanel(form, Club::ClubNr, MinPanelWidth), clubDB_(clubDB), adressDB_(adressDB) {
     btn_NeuerClub = Named("btn_NeuerClub", new TZNButton);
     btn_NeuerClub->setText("Neuer Verein");
     btn_NeuerClub->setToolTip("Einen neuen Verein anlegen");
-    btn_CloseClub = AddCloseRow(this, "btn_CloseClub", "Vereinsdetails ausblenden", btn_NeuerClub);
+    btn_CloseClub =
+        AddCloseButtonRow(this, "btn_CloseClub", "Vereinsdetails ausblenden", btn_NeuerClub);
 
     QVBoxLayout* area = AddScrollArea(this);
     gb_Club = Named("gb_Club", new TZNGroupbox("Verein"));
@@ -27,7 +28,7 @@ TClubPanel::TClubPanel(TBaseWorkForm& form, TKarteiTable& clubDB, TKarteiTable& 
                {Club::Nat, "Nat"},
                {Club::ClubOrt, "Club_Location"},
                {Club::Region, "Region"}});
-    Watch(club_, true);
+    ConnectFelder(club_, true);
     for (std::size_t k = 0; k < AdressCount; ++k) {
         const QByteArray number = QByteArray::number(static_cast<int>(k) + 1);
         gb_Adressen[k] = Named("gb_ClubAdresse" + number, new TZNGroupbox("Adresse"));
@@ -44,12 +45,12 @@ TClubPanel::TClubPanel(TBaseWorkForm& form, TKarteiTable& clubDB, TKarteiTable& 
                           {Adress::Tel, "Tel"},
                           {Adress::Mobil, "Tel_Mobile"},
                           {Adress::Fax, "Fax"}});
-        Watch(adressen_[k], true);
+        ConnectFelder(adressen_[k], true);
     }
     area->addStretch(1);
 }
 
-bool TClubPanel::IsOfClubTable() const {
+bool TClubPanel::IsClubRecord() const {
     return Record().TableName() == clubDB_.TableName();
 }
 
@@ -63,10 +64,10 @@ static QString AdressCaption(int k) {
 }
 
 void TClubPanel::ClearEdits() {
-    club_.SetLimits(clubDB_);
+    club_.SetMaxLengths(clubDB_);
     club_.Clear();
     for (TPanelFelder& adresse : adressen_) {
-        adresse.SetLimits(adressDB_);
+        adresse.SetMaxLengths(adressDB_);
         adresse.Clear();
     }
 }
@@ -80,11 +81,11 @@ void TClubPanel::ShowAdressen(const TDataSet& club) {
 
 void TClubPanel::Fill() {
     if (!clubDB_.Active() || !adressDB_.Active()) return;
-    given_.clear();
+    assignedNr_.clear();
     ClearEdits();
-    const bool isClub = IsOfClubTable();
+    const bool isClub = IsClubRecord();
     const bool hasClub =
-        isClub || (!Link().IsNull() && clubDB_.Locate(Club::ClubNr, Link().Value()));
+        isClub || (!LinkField().IsNull() && clubDB_.Locate(Club::ClubNr, LinkField().Value()));
     if (isClub) {
         const auto text = [this](const char* field) {
             return Record().FieldByName(field).AsString();
@@ -105,12 +106,12 @@ void TClubPanel::Fill() {
     for (std::size_t k = 0; k < AdressCount; ++k) {
         gb_Adressen[k]->setEnabled(hasClub || IsAlwaysEnabled);
         gb_Adressen[k]->SetCaption(AdressCaption(static_cast<int>(k) + 1));
-        gb_Adressen[k]->SetIsOpen(!IsLeer(adressen_[k].Texts()));
+        gb_Adressen[k]->SetIsOpen(!AreTextsEmpty(adressen_[k].Texts()));
     }
 }
 
-void TClubPanel::NeuerClub(const QString& name) {
-    BeginNeu([&] {
+void TClubPanel::BeginNewClub(const QString& name) {
+    BeginNewRecord([&] {
         ClearEdits();
         ProposeClubNr(0);
         // People type it as the list has the others: "Altdorf, OLG".
@@ -128,7 +129,7 @@ void TClubPanel::NeuerClub(const QString& name) {
 // --- Saving ---
 
 TClubDetails TClubPanel::Details() const {
-    TClubDetails details{.IsNeu = IsNeu(), .Club = club_.Texts()};
+    TClubDetails details{.IsNeu = IsNewRecord(), .Club = club_.Texts()};
     const QString clubNr = details.Club.extract(Club::ClubNr).mapped().Text;
     if (!clubNr.isEmpty()) details.ClubNr = clubNr.toInt();
     for (std::size_t k = 0; k < AdressCount; ++k) details.Adressen[k] = adressen_[k].Texts();
@@ -136,36 +137,36 @@ TClubDetails TClubPanel::Details() const {
 }
 
 // The panel has no club that exists, and the record has got another one since.
-bool TClubPanel::IsOverruled(const QVariant& clubNr) const {
-    const bool exists = !IsNeu() && !clubNr.isNull();
-    return !exists && !Link().IsNull() && Link().Value() != given_;
+bool TClubPanel::HasClubChanged(const QVariant& clubNr) const {
+    const bool exists = !IsNewRecord() && !clubNr.isNull();
+    return !exists && !LinkField().IsNull() && LinkField().Value() != assignedNr_;
 }
 
 void TClubPanel::ProposeClubNr(int wanted) {
-    TOwnTable clubs(clubDB_);
-    proposedNr_ = QString::number(FreeClubNr(clubs, wanted));
+    TTableCursor clubs(clubDB_);
+    proposedNr_ = QString::number(UnusedClubNr(clubs, wanted));
     club_.Edit(Club::ClubNr)->setText(proposedNr_);
 }
 
 void TClubPanel::Check() {
-    if ((!IsGeaendert() && !IsNeu()) || IsOfClubTable()) return;
-    if (IsOverruled(Details().ClubNr)) return Show(Record());
+    if ((!IsGeaendert() && !IsNewRecord()) || IsClubRecord()) return;
+    if (HasClubChanged(Details().ClubNr)) return Show(Record());
     // Another PC may have taken the proposed one meanwhile.
-    const bool isProposed = IsNeu() && club_.Edit(Club::ClubNr)->text() == proposedNr_;
+    const bool isProposed = IsNewRecord() && club_.Edit(Club::ClubNr)->text() == proposedNr_;
     if (isProposed) ProposeClubNr(proposedNr_.toInt());
     const TClubDetails details = Details();
     TZNGridView& view = *Form.WorkGrid->ActiveView();
-    if (!IsNeu() && details.ClubNr.isNull()) {
+    if (!IsNewRecord() && details.ClubNr.isNull()) {
         Form.SetSpalteFehler(view.Column(Club::ClubNr), "Verein unbekannt");
         Form.CheckFehler();
     }
     TPanelCheck check(Form, view, club_);
     CheckClub(check, clubDB_, details);
-    if (IsNeu()) Link().SetValue(given_ = details.ClubNr);
+    if (IsNewRecord()) LinkField().SetValue(assignedNr_ = details.ClubNr);
 }
 
-void TClubPanel::Write(TOwnTable& clubDB, TOwnTable& adressDB) {
-    if (IsOfClubTable()) {
+void TClubPanel::Write(TTableCursor& clubDB, TTableCursor& adressDB) {
+    if (IsClubRecord()) {
         SaveClubAdressen(Record(), adressDB, Details().Adressen);
     } else {
         SaveClub(clubDB, adressDB, Details());
@@ -173,24 +174,24 @@ void TClubPanel::Write(TOwnTable& clubDB, TOwnTable& adressDB) {
 }
 
 // All is stored, whatever fails here.
-void TClubPanel::Written() {
-    Saved();
+void TClubPanel::RefreshAfterSave() {
+    ResetChanges();
     for (TKarteiTable* table : {&adressDB_, &clubDB_}) {
         TryChanges(*table, [&] { table->Refresh(); });
     }
 }
 
 void TClubPanel::Save() {
-    if (!IsGeaendert() && !IsNeu()) return;
-    TOwnTable clubDB(clubDB_), adressDB(adressDB_);
-    StoreDetails(&Form, {&clubDB, &adressDB}, [&] { Write(clubDB, adressDB); });
-    Written();
+    if (!IsGeaendert() && !IsNewRecord()) return;
+    TTableCursor clubDB(clubDB_), adressDB(adressDB_);
+    StoreInTransaction(&Form, {&clubDB, &adressDB}, [&] { Write(clubDB, adressDB); });
+    RefreshAfterSave();
 }
 
-void TClubPanel::SaveWith(TOwnTable& clubDB, TOwnTable& adressDB,
-                          const std::function<void()>& store) {
-    if (!IsGeaendert() && !IsNeu()) return store();
-    const auto links = IsOfClubTable() ? AdressLinks(Record()) : std::vector<TField*>();
+void TClubPanel::SaveInTransaction(TTableCursor& clubDB, TTableCursor& adressDB,
+                                   const std::function<void()>& store) {
+    if (!IsGeaendert() && !IsNewRecord()) return store();
+    const auto links = IsClubRecord() ? AdressLinks(Record()) : std::vector<TField*>();
     const QVariantList before = ValuesOf(links);
     try {
         Write(clubDB, adressDB);
@@ -199,5 +200,5 @@ void TClubPanel::SaveWith(TOwnTable& clubDB, TOwnTable& adressDB,
         for (qsizetype i = 0; i < before.size(); ++i) links[i]->SetValue(before[i]);
         throw;
     }
-    Written();
+    RefreshAfterSave();
 }

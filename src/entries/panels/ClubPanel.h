@@ -5,7 +5,7 @@
 
 #include "framework/work/DetailPanel.h"
 
-class TOwnTable;
+class TTableCursor;
 struct TClubDetails;
 
 class TClubPanel : public TDetailPanel {
@@ -19,9 +19,10 @@ public:
     void Save(); // what fails is told and aborts
     // The same in the record's own transaction, through datasets of it: store writes the record and
     // commits. What fails is raised, and record and panel are as they were.
-    void SaveWith(TOwnTable& clubDB, TOwnTable& adressDB, const std::function<void()>& store);
+    void SaveInTransaction(TTableCursor& clubDB, TTableCursor& adressDB,
+                           const std::function<void()>& store);
     // For the record, under the next free number; the panel must be shown.
-    void NeuerClub(const QString& name = {});
+    void BeginNewClub(const QString& name = {});
 
     TZNButton* btn_NeuerClub; // the window handles and enables both
     TZNGraphicButton* btn_CloseClub;
@@ -32,17 +33,17 @@ private:
     void Fill() override;
     void ClearEdits();
     void ShowAdressen(const TDataSet& club);
-    bool IsOfClubTable() const;
-    bool IsOverruled(const QVariant& clubNr) const;
+    bool IsClubRecord() const;
+    bool HasClubChanged(const QVariant& clubNr) const;
     void ProposeClubNr(int wanted);
     TClubDetails Details() const;
-    void Write(TOwnTable& clubDB, TOwnTable& adressDB);
-    void Written();
+    void Write(TTableCursor& clubDB, TTableCursor& adressDB);
+    void RefreshAfterSave();
 
     TKarteiTable& clubDB_;
     TKarteiTable& adressDB_;
     QString proposedNr_; // of a new club
-    QVariant given_;     // the record has it from the panel, but a save was refused since
+    QVariant assignedNr_; // the record has it from the panel, but a save was refused since
     TZNGroupbox* gb_Club;
     std::array<TZNGroupbox*, AdressCount> gb_Adressen{};
     TPanelFelder club_;

@@ -1,18 +1,18 @@
 #include "entries/panels/KatTypPanel.h"
 
 #include "data/schema/FieldNames.h"
-#include "entries/panels/StoreDetails.h"
+#include "entries/panels/StoreInTransaction.h"
 #include "entries/rules/ClubDetails.h"
 #include "framework/basics/ZNML.h"
 
-constexpr int LeastWidth = 240;
+constexpr int MinPanelWidth = 240;
 
 TKatTypPanel::TKatTypPanel(TBaseWorkForm& form, TKarteiTable& katTypDB)
-    : TDetailPanel(form, Kat::KatTyp1, LeastWidth), katTypDB_(katTypDB) {
+    : TDetailPanel(form, Kat::KatTyp1, MinPanelWidth), katTypDB_(katTypDB) {
     auto* group = Named("gb_KatTyp", new TZNGroupbox("Cat_type"));
     group->SetShowOpenButton(false);
     felder_.Add(group, "fld_KatTyp", {{KatTyp::IdNr, "Nr", true}, {KatTyp::Name, "Bezeichnung"}});
-    Watch(felder_, true);
+    ConnectFelder(felder_, true);
     fld_Nr = felder_.Edit(KatTyp::IdNr);
     fld_Nr->setReadOnly(true);
     fld_Name = felder_.Edit(KatTyp::Name);
@@ -28,10 +28,11 @@ TKatTypPanel::TKatTypPanel(TBaseWorkForm& form, TKarteiTable& katTypDB)
 void TKatTypPanel::Fill() {
     if (!katTypDB_.Active()) return;
     SetCaption(Record().FieldByName(Kat::KatLang).AsString());
-    felder_.SetLimits(katTypDB_);
-    const QVariant name =
-        Link().IsNull() ? QVariant() : katTypDB_.Lookup(KatTyp::IdNr, Link().Value(), KatTyp::Name);
-    fld_Nr->setText(name.isNull() ? QString() : Link().AsString());
+    felder_.SetMaxLengths(katTypDB_);
+    const QVariant name = LinkField().IsNull()
+                              ? QVariant()
+                              : katTypDB_.Lookup(KatTyp::IdNr, LinkField().Value(), KatTyp::Name);
+    fld_Nr->setText(name.isNull() ? QString() : LinkField().AsString());
     fld_Name->setText(name.toString());
     fld_Name->setPlaceholderText({});
     fld_Name->setEnabled(!name.isNull() || IsAlwaysEnabled);
@@ -44,7 +45,7 @@ void TKatTypPanel::btn_NeuerKatTypClick() {
     TZNGridColumn& column = view.Column(Kat::KatTyp1);
     column.SetVisible(true);
     view.FocusColumn(&column);
-    BeginNeu([this] { felder_.Clear(); });
+    BeginNewRecord([this] { felder_.Clear(); });
     fld_Name->setPlaceholderText(MLText("Geben Sie eine Bezeichnung ein!"));
     fld_Name->setEnabled(true);
     btn_NeuerKatTyp->setEnabled(false);
@@ -52,40 +53,40 @@ void TKatTypPanel::btn_NeuerKatTypClick() {
 }
 
 void TKatTypPanel::Check() {
-    if (!IsGeaendert() && !IsNeu()) return;
-    if (fld_Nr->IsNull() && !Link().IsNull()) return Show(Record());
+    if (!IsGeaendert() && !IsNewRecord()) return;
+    if (fld_Nr->IsNull() && !LinkField().IsNull()) return Show(Record());
     Form.CheckEingabe(fld_Name);
     Form.CheckFehler();
 }
 
 // A name for a class that has no type makes a new one too.
-QVariant TKatTypPanel::Write(TOwnTable& katTypDB) {
+QVariant TKatTypPanel::Write(TTableCursor& katTypDB) {
     const QVariant idNr = fld_Nr->IsNull() ? QVariant() : QVariant(fld_Nr->text().toInt());
     return SaveKatTypName(katTypDB, idNr, fld_Name->text().trimmed());
 }
 
 void TKatTypPanel::Save() {
     if (!IsGeaendert()) return;
-    TOwnTable katTypDB(katTypDB_);
+    TTableCursor katTypDB(katTypDB_);
     const bool isNeu = fld_Nr->IsNull();
     QVariant idNr;
-    StoreDetails(&Form, {&katTypDB}, [&] { idNr = Write(katTypDB); });
-    Saved();
+    StoreInTransaction(&Form, {&katTypDB}, [&] { idNr = Write(katTypDB); });
+    ResetChanges();
     katTypDB_.Refresh();
-    if (isNeu) Link().SetValue(idNr); // the panel follows
+    if (isNeu) LinkField().SetValue(idNr); // the panel follows
 }
 
-void TKatTypPanel::SaveWith(TOwnTable& katTypDB, const std::function<void()>& store) {
+void TKatTypPanel::SaveInTransaction(TTableCursor& katTypDB, const std::function<void()>& store) {
     if (!IsGeaendert()) return store();
-    const QVariant link = Link().Value();
+    const QVariant link = LinkField().Value();
     try {
         const QVariant idNr = Write(katTypDB);
-        if (fld_Nr->IsNull()) Link().SetValue(idNr);
+        if (fld_Nr->IsNull()) LinkField().SetValue(idNr);
         store();
     } catch (...) {
-        Link().SetValue(link);
+        LinkField().SetValue(link);
         throw;
     }
-    Saved();
+    ResetChanges();
     TryChanges(katTypDB_, [this] { katTypDB_.Refresh(); }); // all is stored in any case
 }

@@ -3,7 +3,7 @@
 
 #include "framework/work/DetailPanel.h"
 
-class TOwnTable;
+class TTableCursor;
 
 class TKatTypPanel : public TDetailPanel {
 public:
@@ -16,10 +16,10 @@ public:
     void Save();
     // The same in the class's own transaction, through a dataset of it: store writes the class and
     // commits. What fails is raised, and class and panel are as they were.
-    void SaveWith(TOwnTable& katTypDB, const std::function<void()>& store);
+    void SaveInTransaction(TTableCursor& katTypDB, const std::function<void()>& store);
 
 private:
-    QVariant Write(TOwnTable& katTypDB); // returns the type's number
+    QVariant Write(TTableCursor& katTypDB); // returns the type's number
     void Fill() override;
     void btn_NeuerKatTypClick();
 

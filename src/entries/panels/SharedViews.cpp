@@ -73,7 +73,7 @@ void AddClubAdressColumns(TZNGridView& view, TDataSet& adressDB, TColumnVisibili
     });
 }
 
-void SortClubsByOrtAbk(TZNGridView& view) {
+void EnableOrtAbkSorting(TZNGridView& view) {
     view.OnHeaderClick = [&view](TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
                                  bool& handled) {
         handled = column.FieldName() == Club::Ort;
@@ -100,7 +100,7 @@ void GroupByClubOrKat(TZNGridView& view, const TZNCombobox& choice) {
     if (field) view.Column(field).SetGroupIndex(0);
 }
 
-TZNSortModeCombo* AddSortMode(TZNGroupbox* group, const char* name) {
+TZNSortModeCombo* AddSortModeCombo(TZNGroupbox* group, const char* name) {
     return AddLabeled<TZNSortModeCombo>(group, name, "Sortier-Modus",
                                         "Sortier-Modus fuer Kategorien und Vereine");
 }
@@ -113,7 +113,7 @@ void SetSortMode(TZNGridView& view, bool byDisplay) {
     }
 }
 
-TZNCheckbox* AddArchivQuickLoad(TZNGroupbox* group) {
+TZNCheckbox* AddArchivQuickLoadBox(TZNGroupbox* group) {
     return AddCheckbox(
         group, "fld_ArchivQuickLoad", "Schnell oeffnen",
         "Nur fuer sehr grosse Archive aktivieren. Sortieren und Suchen eingeschraenkt!");

@@ -20,14 +20,14 @@ void AddClubNameColumns(TZNGridView& view);
 // Those of a club's three addresses, and the extra fields behind them.
 void AddClubAdressColumns(TZNGridView& view, TDataSet& adressDB, TColumnVisibility visibility);
 // A click on the head of the place sorts by the abbreviation too.
-void SortClubsByOrtAbk(TZNGridView& view);
+void EnableOrtAbkSorting(TZNGridView& view);
 
 // --- Order of teams or runners, who have a club and a class ---
 
 void FillGroupBy(TZNCombobox& choice);
 void GroupByClubOrKat(TZNGridView& view, const TZNCombobox& choice);
-TZNSortModeCombo* AddSortMode(TZNGroupbox* group, const char* name);
+TZNSortModeCombo* AddSortModeCombo(TZNGroupbox* group, const char* name);
 void SetSortMode(TZNGridView& view, bool byDisplay);
 
 // The box that opens the archive quickly.
-TZNCheckbox* AddArchivQuickLoad(TZNGroupbox* group);
+TZNCheckbox* AddArchivQuickLoadBox(TZNGroupbox* group);

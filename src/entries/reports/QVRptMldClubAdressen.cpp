@@ -13,7 +13,7 @@ constexpr auto AdressTyp = "AdressTyp";
 
 TQVRptMldClubAdressenForm::TQVRptMldClubAdressenForm(QWidget* owner)
     : TQVRptMldClubAdressenForm(owner, "QVRptMldClubAdressenForm", {}) {
-    KeepsState = true;
+    CopiesTables = true;
 }
 
 TQVRptMldClubAdressenForm::TQVRptMldClubAdressenForm(QWidget* owner, const char* name,
@@ -21,53 +21,53 @@ TQVRptMldClubAdressenForm::TQVRptMldClubAdressenForm(QWidget* owner, const char*
     : TListForm(
           owner, name,
           {.Title = "Adressen Vereine", .ReportId = 2010006, .Help = 2200, .Size = {1220, 700}}),
-      ClubDB(Table(tables.Clubs)),
-      AdressDB(Table(tables.Adressen)) {
+      ClubDB(AddTable(tables.Clubs)),
+      AdressDB(AddTable(tables.Adressen)) {
     DeclareAuswahl();
-    fld_SelectAdressTyp = Schnellauswahl(
+    fld_SelectAdressTyp = AddSchnellauswahl(
         "fld_SelectAdressTyp", "Schnellauswahl",
         {GetAdressTypName(1), GetAdressTypName(2), GetAdressTypName(3)}, [this](TGridRecord row) {
             return tvReportAuswahl->Value(row, ClubAdresse::AdressTyp).toInt();
         });
     Fields({
         {Feld::AdrTyp, [this] { return GetAdressTypText(adressTyp_); }},
-        ClubFelder(ClubDB, KeyIn(ClubDB, Club::ClubNr)),
-        AdressFelder(AdressDB, KeyIn(AdressDB, Adress::IdNr)),
+        ClubFelder(ClubDB, KeyFromField(ClubDB, Club::ClubNr)),
+        AdressFelder(AdressDB, KeyFromField(AdressDB, Adress::IdNr)),
     });
 }
 
 // --- Selection ---
 
 void TQVRptMldClubAdressenForm::DeclareAuswahl() {
-    MemAuswahl({{Adress::IdNr, ftInteger},
-                {Club::ClubNr, ftInteger},
-                {ClubAdresse::Club, ftString},
-                {Club::Abk, ftString},
-                {Club::Nat, ftString},
-                {ClubAdresse::AdressTyp, ftInteger},
-                {Adress::Name, ftString},
-                {Adress::Vorname, ftString},
-                {Adress::PLZ, ftString},
-                {Adress::Strasse, ftString},
-                {Adress::Ort, ftString},
-                {Club::ClubOrt, ftString},
-                {Club::Region, ftString}},
-               {.Key = Adress::IdNr, .Name = Adress::Name, .Vorname = Adress::Vorname},
-               {
-                   {Club::ClubNr, "Nr", 50},
-                   {ClubAdresse::Club, "Vereinsname", 150},
-                   {Club::Abk, "", 75},
-                   {Club::Nat, "", 40},
-                   {ClubAdresse::AdressTyp, "Typ", 75},
-                   {Adress::Name, "Nachname", 115},
-                   {Adress::Vorname, "", 85},
-                   {Adress::PLZ, "", 60},
-                   {Adress::Strasse, "", 140},
-                   {Adress::Ort, "Adr. Ort", 145},
-                   {Club::ClubOrt, "Club_Location", 145},
-                   {Club::Region, "", 100},
-                   {Adress::IdNr, "", 60, cvHidden},
-               });
+    DefineMemAuswahl({{Adress::IdNr, ftInteger},
+                      {Club::ClubNr, ftInteger},
+                      {ClubAdresse::Club, ftString},
+                      {Club::Abk, ftString},
+                      {Club::Nat, ftString},
+                      {ClubAdresse::AdressTyp, ftInteger},
+                      {Adress::Name, ftString},
+                      {Adress::Vorname, ftString},
+                      {Adress::PLZ, ftString},
+                      {Adress::Strasse, ftString},
+                      {Adress::Ort, ftString},
+                      {Club::ClubOrt, ftString},
+                      {Club::Region, ftString}},
+                     {.Key = Adress::IdNr, .Name = Adress::Name, .Vorname = Adress::Vorname},
+                     {
+                         {Club::ClubNr, "Nr", 50},
+                         {ClubAdresse::Club, "Vereinsname", 150},
+                         {Club::Abk, "", 75},
+                         {Club::Nat, "", 40},
+                         {ClubAdresse::AdressTyp, "Typ", 75},
+                         {Adress::Name, "Nachname", 115},
+                         {Adress::Vorname, "", 85},
+                         {Adress::PLZ, "", 60},
+                         {Adress::Strasse, "", 140},
+                         {Adress::Ort, "Adr. Ort", 145},
+                         {Club::ClubOrt, "Club_Location", 145},
+                         {Club::Region, "", 100},
+                         {Adress::IdNr, "", 60, cvHidden},
+                     });
     tvReportAuswahl->Column(Adress::PLZ).Alignment = Qt::AlignRight;
     TZNGridColumn& typ = tvReportAuswahl->Column(ClubAdresse::AdressTyp);
     typ.Alignment = Qt::AlignLeft;
@@ -103,27 +103,27 @@ void TQVRptMldClubAdressenForm::AppendAuswahlRows() {
 
 // --- Report and labels ---
 
-bool TQVRptMldClubAdressenForm::FindAdresse(const TClubAdresse& adresse) {
+bool TQVRptMldClubAdressenForm::LocateAdresse(const TClubAdresse& adresse) {
     adressTyp_ = adresse.AdressTyp;
     return !adresse.ClubNr.isNull() && AdressDB.Locate(Adress::IdNr, adresse.IdNr) &&
            ClubDB.Locate(Club::ClubNr, adresse.ClubNr);
 }
 
-bool TQVRptMldClubAdressenForm::FindRecord(int idNr) {
-    return FindAdresse(adressen_.value(idNr));
+bool TQVRptMldClubAdressenForm::LocateRecord(int idNr) {
+    return LocateAdresse(adressen_.value(idNr));
 }
 
 // By the row: an address may be in several.
 void TQVRptMldClubAdressenForm::WriteRecord(int idNr, TGridRecord row) {
-    if (FindAdresse({.IdNr = idNr,
-                     .ClubNr = tvReportAuswahl->Value(row, Club::ClubNr),
-                     .AdressTyp = tvReportAuswahl->Value(row, ClubAdresse::AdressTyp).toInt()})) {
+    if (LocateAdresse({.IdNr = idNr,
+                       .ClubNr = tvReportAuswahl->Value(row, Club::ClubNr),
+                       .AdressTyp = tvReportAuswahl->Value(row, ClubAdresse::AdressTyp).toInt()})) {
         WriteLine(1, idNr);
     }
 }
 
 void TQVRptMldClubAdressenForm::WriteLabelFields(int idNr) {
-    if (FindRecord(idNr)) TListForm::WriteLabelFields(idNr);
+    if (LocateRecord(idNr)) TListForm::WriteLabelFields(idNr);
 }
 
 // --- CSV ---

@@ -18,7 +18,7 @@ protected:
     TQVRptMldClubAdressenForm(QWidget* owner, const char* name, const TClubTables& tables);
 
     void AppendAuswahlRows() override;
-    bool FindRecord(int idNr) override;
+    bool LocateRecord(int idNr) override;
     void WriteRecord(int idNr, TGridRecord row) override;
 
 private:
@@ -28,7 +28,7 @@ private:
         QVariant ClubNr = {};
         int AdressTyp = 0;
     };
-    bool FindAdresse(const TClubAdresse& adresse); // the tables go to it and its club
+    bool LocateAdresse(const TClubAdresse& adresse); // the tables go to it and its club
     void DeclareAuswahl();
 
     TKarteiTable& ClubDB;

@@ -11,33 +11,33 @@ static constexpr int AdressLine = 2;
 
 TQVRptMldClubsForm::TQVRptMldClubsForm(QWidget* owner)
     : TQVRptMldClubsForm(owner, "QVRptMldClubsForm") {
-    KeepsState = true;
+    CopiesTables = true;
 }
 
 TQVRptMldClubsForm::TQVRptMldClubsForm(QWidget* owner, const char* name, const TClubTables& tables)
     : TListForm(owner, name,
                 {.Title = "Vereine", .ReportId = 2010002, .Help = 2200, .Size = {990, 680}}),
-      ClubDB(Table(tables.Clubs)),
-      AdressDB(Table(tables.Adressen)) {
+      ClubDB(AddTable(tables.Clubs)),
+      AdressDB(AddTable(tables.Adressen)) {
     gb_Adressen = AddGroup(gb_Settings, "gb_Adressen", "Adressen mit ausgeben");
-    fld_ShowAdresse1 = AddShowAdresse("fld_ShowAdresse1", 1);
-    fld_ShowAdresse2 = AddShowAdresse("fld_ShowAdresse2", 2);
-    fld_ShowAdresse3 = AddShowAdresse("fld_ShowAdresse3", 3);
+    fld_ShowAdresse1 = AddAdressCheckbox("fld_ShowAdresse1", 1);
+    fld_ShowAdresse2 = AddAdressCheckbox("fld_ShowAdresse2", 2);
+    fld_ShowAdresse3 = AddAdressCheckbox("fld_ShowAdresse3", 3);
 
-    Auswahl(tables.Clubs,
-            {.Key = Club::ClubNr,
-             .Without = BckClubNr,
-             .SortBy = {Club::ClubNr},
-             .Name = Club::Ort,
-             .Vorname = Club::Abk},
-            ClubColumns());
-    Records(ClubDB, Club::ClubNr);
+    DefineTableAuswahl(tables.Clubs,
+                       {.Key = Club::ClubNr,
+                        .Without = BckClubNr,
+                        .SortBy = {Club::ClubNr},
+                        .Name = Club::Ort,
+                        .Vorname = Club::Abk},
+                       ClubColumns());
+    SetRecordTable(ClubDB, Club::ClubNr);
     Fields({
         {Feld::Num1.As("Club_Num1"), Number(ClubDB, Club::Num1)},
         {Feld::Num2.As("Club_Num2"), Number(ClubDB, Club::Num2)},
         {Feld::Text1.As("Club_Text1"), Text(ClubDB, Club::Text1)},
         {Feld::Text2.As("Club_Text2"), Text(ClubDB, Club::Text2)},
-        ClubFelder(ClubDB, KeyIn(ClubDB, Club::ClubNr)),
+        ClubFelder(ClubDB, KeyFromField(ClubDB, Club::ClubNr)),
     });
     Line(AdressLine)
         .Add({
@@ -46,12 +46,12 @@ TQVRptMldClubsForm::TQVRptMldClubsForm(QWidget* owner, const char* name, const T
         });
 }
 
-TZNCheckbox* TQVRptMldClubsForm::AddShowAdresse(const char* name, int typ) {
+TZNCheckbox* TQVRptMldClubsForm::AddAdressCheckbox(const char* name, int typ) {
     return FormSettings.Bind(AddCheckbox(gb_Adressen, name, GetAdressTypName(typ)),
                              "Adr" + QString::number(typ), typ == 1, objectName());
 }
 
-std::vector<int> TQVRptMldClubsForm::GetAdressTypen() const {
+std::vector<int> TQVRptMldClubsForm::SelectedAdressTypen() const {
     std::vector<int> typen;
     if (fld_ShowAdresse1->isChecked()) typen.push_back(1);
     if (fld_ShowAdresse2->isChecked()) typen.push_back(2);
@@ -67,9 +67,9 @@ void TQVRptMldClubsForm::SetListTitel() {
 }
 
 void TQVRptMldClubsForm::WriteRecord(int clubNr, TGridRecord) {
-    if (!FindRecord(clubNr)) return;
+    if (!LocateRecord(clubNr)) return;
     WriteLine(1, clubNr);
-    for (const int typ : GetAdressTypen()) {
+    for (const int typ : SelectedAdressTypen()) {
         adressTyp_ = typ;
         const int idNr = GetClubAdressIdNr(ClubDB, typ).toInt();
         WriteLine(AdressLine, AdressDB.Locate(Adress::IdNr, idNr) ? idNr : 0);
@@ -78,32 +78,33 @@ void TQVRptMldClubsForm::WriteRecord(int clubNr, TGridRecord) {
 
 void TQVRptMldClubsForm::DefineLabelFields() {
     TListForm::DefineLabelFields();
-    Line(AdressLine).Define(LabelLayout);
+    Line(AdressLine).InsertFeldDefsInto(LabelLayout);
 }
 
 // On labels with an address nobody is to find a blank one.
-bool TQVRptMldClubsForm::HasLabel(int clubNr) {
+bool TQVRptMldClubsForm::NeedsLabel(int clubNr) {
     if (clubNr == VakantClubNr) return false;
-    const std::vector<int> typen = GetAdressTypen();
+    const std::vector<int> typen = SelectedAdressTypen();
     const bool isAddressed = std::ranges::any_of(LabelLayout.FeldListe, [](const auto& feld) {
         return feld.FeldId == Feld::Strasse || feld.FeldId == Feld::AdrOrt;
     });
     return !isAddressed || typen.empty() || std::ranges::any_of(typen, [&](int typ) {
-        return FindRecord(clubNr) && AdressDB.Locate(Adress::IdNr, GetClubAdressIdNr(ClubDB, typ));
+        return LocateRecord(clubNr) &&
+               AdressDB.Locate(Adress::IdNr, GetClubAdressIdNr(ClubDB, typ));
     });
 }
 
 void TQVRptMldClubsForm::WriteLabels() {
-    const TChosenLabels labels(*this, [this](int clubNr) { return HasLabel(clubNr); });
+    const TChosenLabels labels(*this, [this](int clubNr) { return NeedsLabel(clubNr); });
     TListForm::WriteLabels();
 }
 
 // The first wanted address goes into the first fields of their kind on the label, and so on.
 void TQVRptMldClubsForm::WriteLabelFields(int clubNr) {
     TListForm::WriteLabelFields(clubNr);
-    if (!FindRecord(clubNr)) return;
+    if (!LocateRecord(clubNr)) return;
     int index = 0;
-    for (const int typ : GetAdressTypen()) {
+    for (const int typ : SelectedAdressTypen()) {
         adressTyp_ = typ;
         WriteOnLabel(Line(AdressLine), ++index);
     }

@@ -29,9 +29,9 @@ protected:
     QString CSVId = "0004"; // the layout of its CSV files
 
 private:
-    TZNCheckbox* AddShowAdresse(const char* name, int typ);
-    std::vector<int> GetAdressTypen() const; // that are wanted
-    bool HasLabel(int clubNr);
+    TZNCheckbox* AddAdressCheckbox(const char* name, int typ);
+    std::vector<int> SelectedAdressTypen() const; // that are wanted
+    bool NeedsLabel(int clubNr);
 
     TKarteiTable& AdressDB;
     int adressTyp_ = 1; // of the address that is being written

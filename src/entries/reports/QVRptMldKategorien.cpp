@@ -11,22 +11,23 @@
 
 TQVRptMldKategorienForm::TQVRptMldKategorienForm(QWidget* owner)
     : TQVRptMldKategorienForm(owner, "QVRptMldKategorienForm") {
-    KeepsState = true;
+    CopiesTables = true;
 }
 
 TQVRptMldKategorienForm::TQVRptMldKategorienForm(QWidget* owner, const char* name)
     : TListForm(owner, name, {.Title = "Kategorien", .ReportId = 2010001, .Help = 2200}) {
-    Auswahl(Kat::Table, {.Key = Kat::KatNr, .Without = ReserveKatNr, .SortBy = {Kat::KatNr}},
-            KatColumns());
-    Records(KatDB, Kat::KatNr);
+    DefineTableAuswahl(Kat::Table,
+                       {.Key = Kat::KatNr, .Without = ReserveKatNr, .SortBy = {Kat::KatNr}},
+                       KatColumns());
+    SetRecordTable(KatDB, Kat::KatNr);
     Fields({
         {Feld::AnzL, Number(KatDB, Kat::AnzL)},
         {Feld::Xtra, [this] { return GetXtraText(); }},
-        {Feld::Startgeld, Money(KatDB, Kat::Startgeld)},
+        {Feld::Startgeld, MoneyText(KatDB, Kat::Startgeld)},
         {Feld::KatTyp, [this] { return GetKatTypText(); }},
-        {Feld::Startgeld2, Money(KatDB, Kat::Startgeld2)},
-        {Feld::StartgeldXtra, Money(KatDB, Kat::StartgeldXtra)},
-        KatFelder(KatDB, KeyIn(KatDB, Kat::KatNr)),
+        {Feld::Startgeld2, MoneyText(KatDB, Kat::Startgeld2)},
+        {Feld::StartgeldXtra, MoneyText(KatDB, Kat::StartgeldXtra)},
+        KatFelder(KatDB, KeyFromField(KatDB, Kat::KatNr)),
     });
 }
 

@@ -13,12 +13,12 @@ public:
 protected:
     TQVRptMldKategorienForm(QWidget* owner, const char* name);
 
-    TKarteiTable& KatDB = Table(Kat::Table);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
 
 private:
     // Of the class that KatDB stands on
     QString GetKatTypText();
     QString GetXtraText(); // the legs with extra runners: "1,3"
 
-    TKarteiTable& KatTypDB = Table(KatTyp::Table);
+    TKarteiTable& KatTypDB = AddTable(KatTyp::Table);
 };

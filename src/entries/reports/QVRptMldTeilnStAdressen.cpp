@@ -13,21 +13,21 @@ static constexpr auto ClubText = "Club"; // a field of the selection
 TQVRptMldTeilnStAdressenForm::TQVRptMldTeilnStAdressenForm(QWidget* owner)
     : TListForm(owner, "QVRptMldTeilnStAdressenForm",
                 {.Title = "Adressen Teilnehmer", .ReportId = 2010019, .Size = {1220, 700}}) {
-    KeepsState = true;
+    CopiesTables = true;
     DeclareAuswahl();
-    Records(TeilnStDB, TeilnSt::IdNr);
-    Join(AdressDB, Adress::IdNr, KeyIn(TeilnStDB, TeilnSt::AdressIdNr));
-    Join(TeilnDB, Teiln::IdNr, KeyIn(TeilnStDB, TeilnSt::StIdNr));
+    SetRecordTable(TeilnStDB, TeilnSt::IdNr);
+    AddJoin(AdressDB, Adress::IdNr, KeyFromField(TeilnStDB, TeilnSt::AdressIdNr));
+    AddJoin(TeilnDB, Teiln::IdNr, KeyFromField(TeilnStDB, TeilnSt::StIdNr));
 
-    const TListKey katNr = KeyIn(TeilnDB, Teiln::KatNr);
+    const TListKey katNr = KeyFromField(TeilnDB, Teiln::KatNr);
     Fields({
         {Feld::StartNr, Number(TeilnDB, Teiln::StartNr)},
         {Feld::KatKurz.As("Kat"), [this, katNr] { return GetKatKurz(katNr(), KatDB); }},
         {Feld::KatLang.As("Kategorie"), [this, katNr] { return GetKatLang(katNr(), KatDB); }},
         {Feld::StBez, Text(TeilnDB, Teiln::StBez)},
         {Feld::LNr, Leg(TeilnStDB)},
-        AdressFelder(AdressDB, KeyIn(AdressDB, Adress::IdNr)),
-        ClubFelder(ClubDB, KeyIn(TeilnDB, Teiln::ClubNr)),
+        AdressFelder(AdressDB, KeyFromField(AdressDB, Adress::IdNr)),
+        ClubFelder(ClubDB, KeyFromField(TeilnDB, Teiln::ClubNr)),
     });
     // Labels are addressed to the name in the address, the list tells who runs.
     Line(1).Add({
@@ -40,36 +40,36 @@ TQVRptMldTeilnStAdressenForm::TQVRptMldTeilnStAdressenForm(QWidget* owner)
 // --- Selection ---
 
 void TQVRptMldTeilnStAdressenForm::DeclareAuswahl() {
-    MemAuswahl({{TeilnSt::IdNr, ftInteger},
-                {Teiln::StartNr, ftInteger},
-                {TeilnSt::LNr, ftInteger},
-                {ClubText, ftString},
-                {Teiln::StBez, ftString},
-                {Kat::KatKurz, ftString},
-                {TeilnSt::Name, ftString},
-                {TeilnSt::Vorname, ftString},
-                {Adress::PLZ, ftString},
-                {Adress::Strasse, ftString},
-                {Adress::Ort, ftString}},
-               {.Key = TeilnSt::IdNr,
-                .SortBy = {TeilnSt::Name, TeilnSt::Vorname},
-                .Name = TeilnSt::Name,
-                .Vorname = TeilnSt::Vorname},
-               {
-                   {TeilnSt::IdNr, "Eingabereihenfolge", 60, cvHidden},
-                   {TeilnSt::Name, "Nachname", 120},
-                   {TeilnSt::Vorname, "", 100},
-                   {Teiln::StartNr, "Startnr", 60},
-                   {ClubText, "", 220},
-                   {Teiln::StBez, "Bez", 80},
-                   {TeilnSt::LNr, "QV_Strecke", 60},
-                   {Kat::KatKurz, "Kategorie", 80},
-                   {Adress::PLZ, "", 60},
-                   {Adress::Strasse, "", 150},
-                   {Adress::Ort, "Adr. Ort", 160},
-               });
+    DefineMemAuswahl({{TeilnSt::IdNr, ftInteger},
+                      {Teiln::StartNr, ftInteger},
+                      {TeilnSt::LNr, ftInteger},
+                      {ClubText, ftString},
+                      {Teiln::StBez, ftString},
+                      {Kat::KatKurz, ftString},
+                      {TeilnSt::Name, ftString},
+                      {TeilnSt::Vorname, ftString},
+                      {Adress::PLZ, ftString},
+                      {Adress::Strasse, ftString},
+                      {Adress::Ort, ftString}},
+                     {.Key = TeilnSt::IdNr,
+                      .SortBy = {TeilnSt::Name, TeilnSt::Vorname},
+                      .Name = TeilnSt::Name,
+                      .Vorname = TeilnSt::Vorname},
+                     {
+                         {TeilnSt::IdNr, "Eingabereihenfolge", 60, cvHidden},
+                         {TeilnSt::Name, "Nachname", 120},
+                         {TeilnSt::Vorname, "", 100},
+                         {Teiln::StartNr, "Startnr", 60},
+                         {ClubText, "", 220},
+                         {Teiln::StBez, "Bez", 80},
+                         {TeilnSt::LNr, "QV_Strecke", 60},
+                         {Kat::KatKurz, "Kategorie", 80},
+                         {Adress::PLZ, "", 60},
+                         {Adress::Strasse, "", 150},
+                         {Adress::Ort, "Adr. Ort", 160},
+                     });
     tvReportAuswahl->Column(Adress::PLZ).Alignment = Qt::AlignRight;
-    ShowAsLeg(TeilnSt::LNr);
+    ShowColumnAsLeg(TeilnSt::LNr);
 }
 
 void TQVRptMldTeilnStAdressenForm::AppendAuswahlRows() {
@@ -91,7 +91,7 @@ void TQVRptMldTeilnStAdressenForm::AppendAuswahlRows() {
 // --- Labels ---
 
 void TQVRptMldTeilnStAdressenForm::WriteLabelFields(int idNr) {
-    if (FindRecord(idNr)) TListForm::WriteLabelFields(idNr);
+    if (LocateRecord(idNr)) TListForm::WriteLabelFields(idNr);
 }
 
 // --- CSV ---
@@ -102,7 +102,7 @@ QString TQVRptMldTeilnStAdressenForm::GetCSVHeader() {
 }
 
 QString TQVRptMldTeilnStAdressenForm::GetCSVRecord(int idNr) {
-    if (!FindRecord(idNr)) return AktWK()->InitCSVLine() + CSVValues({"???"});
+    if (!LocateRecord(idNr)) return AktWK()->InitCSVLine() + CSVValues({"???"});
     return AktWK()->InitCSVLine() +
            CSVValues({IntFeldToRptStrNull(TeilnDB.FieldByName(Teiln::StartNr).Value()),
                       LegText(TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger())}) +

@@ -17,9 +17,9 @@ protected:
 private:
     void DeclareAuswahl();
 
-    TKarteiTable& AdressDB = Table(Adress::Table);
-    TKarteiTable& ClubDB = Table(Club::Table);
-    TKarteiTable& KatDB = Table(Kat::Table);
-    TKarteiTable& TeilnDB = Table(Teiln::Table);
-    TKarteiTable& TeilnStDB = Table(TeilnSt::Table);
+    TKarteiTable& AdressDB = AddTable(Adress::Table);
+    TKarteiTable& ClubDB = AddTable(Club::Table);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
+    TKarteiTable& TeilnDB = AddTable(Teiln::Table);
+    TKarteiTable& TeilnStDB = AddTable(TeilnSt::Table);
 };

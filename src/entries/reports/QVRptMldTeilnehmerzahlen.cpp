@@ -36,22 +36,22 @@ void TTeilnehmerzahlen::WriteTotals(TZNReportWriter& report, TFeld column,
 
 TQVRptMldTeilnehmerzahlenClubForm::TQVRptMldTeilnehmerzahlenClubForm(QWidget* owner)
     : TQVRptMldClubsForm(owner, "QVRptMldTeilnehmerzahlenClubForm") {
-    Describe({.Title = "Teilnehmerzahlen nach Vereinen", .ReportId = 2010007});
+    SetListInfo({.Title = "Teilnehmerzahlen nach Vereinen", .ReportId = 2010007});
     spReportLeft->hide();
     HideLabels(*this);
     miExport->setEnabled(false);
-    AuswahlOhneVerein();
+    AddOhneVereinRow();
 }
 
 void TQVRptMldTeilnehmerzahlenClubForm::WriteRecord(int clubNr, TGridRecord) {
     const TMldClub* const club = zahlen_->Meldungen.FindClub(clubNr);
     if (!club) return;
-    if (clubNr == OhneClubNr) {
+    if (clubNr == NoClubGroupNr) {
         TReportFelder zeile(ReportWriter, 1);
         zeile.WriteFeld(club->Ort, Feld::Verein);
         zahlen_->WriteCountLine(std::move(zeile), TReportZeile::KeinSatz, club->Staffeln);
-    } else if (FindRecord(clubNr)) {
-        zahlen_->WriteCountLine(MakeLine(1), clubNr, club->Staffeln);
+    } else if (LocateRecord(clubNr)) {
+        zahlen_->WriteCountLine(BuildLine(1), clubNr, club->Staffeln);
     }
 }
 
@@ -63,7 +63,7 @@ void TQVRptMldTeilnehmerzahlenClubForm::AfterWrite() {
 
 TQVRptMldTeilnehmerzahlenKatForm::TQVRptMldTeilnehmerzahlenKatForm(QWidget* owner)
     : TQVRptMldKategorienForm(owner, "QVRptMldTeilnehmerzahlenKatForm") {
-    Describe({.Title = "Teilnehmerzahlen nach Kategorien", .ReportId = 2010008});
+    SetListInfo({.Title = "Teilnehmerzahlen nach Kategorien", .ReportId = 2010008});
     HideLabels(*this);
     miExport->setEnabled(false);
     miFormate->setEnabled(false);
@@ -71,7 +71,7 @@ TQVRptMldTeilnehmerzahlenKatForm::TQVRptMldTeilnehmerzahlenKatForm(QWidget* owne
 
 void TQVRptMldTeilnehmerzahlenKatForm::WriteRecord(int katNr, TGridRecord) {
     const TMldKat* const kat = zahlen_->Meldungen.FindKat(katNr);
-    if (kat && FindRecord(katNr)) zahlen_->WriteCountLine(MakeLine(1), katNr, kat->Staffeln);
+    if (kat && LocateRecord(katNr)) zahlen_->WriteCountLine(BuildLine(1), katNr, kat->Staffeln);
 }
 
 void TQVRptMldTeilnehmerzahlenKatForm::AfterWrite() {

@@ -38,9 +38,9 @@ protected:
     void AfterWrite() override;
 
 private:
-    TKarteiTable& KatDB = Table(Kat::Table);
-    TKarteiTable& TeilnDB = Table(Teiln::Table);
-    TKarteiTable& TeilnStDB = Table(TeilnSt::Table);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
+    TKarteiTable& TeilnDB = AddTable(Teiln::Table);
+    TKarteiTable& TeilnStDB = AddTable(TeilnSt::Table);
     std::optional<TTeilnehmerzahlen> zahlen_;
 };
 
@@ -54,8 +54,8 @@ protected:
     void AfterWrite() override;
 
 private:
-    TKarteiTable& ClubDB = Table(Club::Table);
-    TKarteiTable& TeilnDB = Table(Teiln::Table);
-    TKarteiTable& TeilnStDB = Table(TeilnSt::Table);
+    TKarteiTable& ClubDB = AddTable(Club::Table);
+    TKarteiTable& TeilnDB = AddTable(Teiln::Table);
+    TKarteiTable& TeilnStDB = AddTable(TeilnSt::Table);
     std::optional<TTeilnehmerzahlen> zahlen_;
 };

@@ -18,7 +18,7 @@ void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, const TKa
     TField& mietChip = teilnStDB.FieldByName(TeilnSt::MietChip);
     const QVariant runner = teilnStDB.FieldByName(TeilnSt::IdNr).Value();
     if (chipNr.AsInteger() > 0 &&
-        (mietChip.AsBoolean() || TOwnTable(chipDB).Locate(Chip::IdNr, runner))) {
+        (mietChip.AsBoolean() || TTableCursor(chipDB).Locate(Chip::IdNr, runner))) {
         return;
     }
     const bool isSI = chipSystem == TChipSystem::SportIdent;
@@ -26,8 +26,8 @@ void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, const TKa
     mietChip.SetValue(setGemietet && chipNr.IsNull());
 }
 
-bool IsLeihchip(const TKarteiTable& arTeilnDB, int chipNr, TChipSystem chipSystem) {
-    TOwnTable runners(arTeilnDB);
+bool IsMietChip(const TKarteiTable& arTeilnDB, int chipNr, TChipSystem chipSystem) {
+    TTableCursor runners(arTeilnDB);
     runners.SetIndexName(chipSystem == TChipSystem::SportIdent ? ArTeiln::ByChipNr
                                                                : ArTeiln::ByChipNrDaze);
     return runners.FindKey({chipNr}) && runners.FieldByName(ArTeiln::MietChip).AsBoolean();

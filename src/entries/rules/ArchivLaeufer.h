@@ -11,4 +11,4 @@ void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, const TKa
                        TChipSystem chipSystem, bool setGemietet);
 
 // Whatever the dataset shows; it stays where it is.
-bool IsLeihchip(const TKarteiTable& arTeilnDB, int chipNr, TChipSystem chipSystem);
+bool IsMietChip(const TKarteiTable& arTeilnDB, int chipNr, TChipSystem chipSystem);

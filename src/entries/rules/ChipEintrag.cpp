@@ -5,15 +5,15 @@
 #include "data/schema/FieldNames.h"
 #include "tables/dataset/FilterText.h"
 
-TChipPlatz GetChipPlatz(const TDataSet& teilnStDB, bool twoChips) {
+TChipField FindChipField(const TDataSet& teilnStDB, bool twoChips) {
     if (!twoChips) return {TeilnSt::ChipNr, true};
     const bool hasSecond = !teilnStDB.FieldByName(TeilnSt::ChipNrBck).IsNull();
     if (teilnStDB.FieldByName(TeilnSt::ChipNr).IsNull()) return {TeilnSt::ChipNr, hasSecond};
-    return hasSecond ? TChipPlatz() : TChipPlatz{TeilnSt::ChipNrBck, true};
+    return hasSecond ? TChipField() : TChipField{TeilnSt::ChipNrBck, true};
 }
 
 QSet<int> TeamsWithChip(const TKarteiTable& teilnStDB, const QVariant& chipNr) {
-    TOwnTable runners(teilnStDB);
+    TTableCursor runners(teilnStDB);
     runners.SetFilter(FilterText(TeilnSt::ChipNr, chipNr));
     runners.SetFiltered(true);
     const TField& team = runners.FieldByName(TeilnSt::StIdNr);
@@ -22,12 +22,12 @@ QSet<int> TeamsWithChip(const TKarteiTable& teilnStDB, const QVariant& chipNr) {
     return teams;
 }
 
-bool IsOnlyHolder(const TKarteiTable& teilnStDB) {
+bool IsOnlyChipHolder(const TKarteiTable& teilnStDB) {
     const auto legOf = [](const TDataSet& runner) {
         return std::pair(runner.FieldByName(TeilnSt::StIdNr).AsInteger(),
                          SplitLNr(runner.FieldByName(TeilnSt::LNr).AsInteger()).Leg);
     };
-    TOwnTable runners(teilnStDB);
+    TTableCursor runners(teilnStDB);
     runners.SetFilter(FilterText(TeilnSt::ChipNr, teilnStDB.FieldByName(TeilnSt::ChipNr).Value()));
     runners.SetFiltered(true);
     for (runners.First(); !runners.Eof(); runners.Next()) {

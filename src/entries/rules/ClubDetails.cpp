@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-[[noreturn]] static void RaiseChanged(const TDataSet& table) {
+[[noreturn]] static void ThrowRecordChanged(const TDataSet& table) {
     throw EKarteiEngineError(kartei::KARTEI_KEYORRECDELETED,
                              {.TableName = table.TableName().toStdString()});
 }
@@ -18,32 +18,33 @@ static void SetTexts(TDataSet& table, const TFeldTexte& texts) {
         if (!isNeu && !text.IsGeaendert()) continue;
         TField& field = table.FieldByName(name);
         const QString stored = field.AsString().trimmed();
-        if (!isNeu && text.Alt && stored != text.Alt && stored != text.Text) RaiseChanged(table);
+        if (!isNeu && text.ShownText && stored != text.ShownText && stored != text.Text)
+            ThrowRecordChanged(table);
         field.SetValue(text.Text);
     }
 }
 
 // --- Addresses ---
 
-bool IsLeer(const TFeldTexte& texts) {
+bool AreTextsEmpty(const TFeldTexte& texts) {
     return std::all_of(texts.begin(), texts.end(),
                        [](const auto& text) { return text.second.Text.trimmed().isEmpty(); });
 }
 
-bool IsGeaendert(const TFeldTexte& texts) {
+bool AreTextsChanged(const TFeldTexte& texts) {
     return std::any_of(texts.begin(), texts.end(),
                        [](const auto& text) { return text.second.IsGeaendert(); });
 }
 
-QVariant SaveAdresse(TOwnTable& adressDB, const QVariant& idNr, const TFeldTexte& texts) {
+QVariant SaveAdresse(TTableCursor& adressDB, const QVariant& idNr, const TFeldTexte& texts) {
     if (idNr.isNull()) {
-        if (IsLeer(texts)) return {};
+        if (AreTextsEmpty(texts)) return {};
         adressDB.Append();
         SetTexts(adressDB, texts);
-        PostNumbered(adressDB);
+        PostWithNewIdNr(adressDB);
         return adressDB.FieldByName(Adress::IdNr).Value();
     }
-    if (!IsGeaendert(texts)) return idNr;
+    if (!AreTextsChanged(texts)) return idNr;
     if (!adressDB.Locate(Adress::IdNr, idNr)) return SaveAdresse(adressDB, {}, texts);
     adressDB.Edit();
     SetTexts(adressDB, texts);
@@ -59,7 +60,7 @@ QVariant SaveAdresse(TOwnTable& adressDB, const QVariant& idNr, const TFeldTexte
     return {};
 }
 
-void RenameAdresse(TOwnTable& adressDB, const TDataSet& runner) {
+void RenameAdresse(TTableCursor& adressDB, const TDataSet& runner) {
     const QString names = Keys(Adress::Name, Adress::Vorname); // the runner's are called so too
     QStringList former, now, its;
     for (const TField* field : runner.FieldList(names)) {
@@ -70,7 +71,7 @@ void RenameAdresse(TOwnTable& adressDB, const TDataSet& runner) {
     if (former == now || link.isNull() || !adressDB.Locate(Adress::IdNr, link)) return;
     const std::vector<TField*> fields = adressDB.FieldList(names);
     for (const TField* field : fields) its += field->AsString();
-    if (its == former) adressDB.SetValues(fields, {now[0], now[1]});
+    if (its == former) adressDB.StoreValues(fields, {now[0], now[1]});
 }
 
 std::vector<TField*> AdressLinks(const TDataSet& owner) {
@@ -78,9 +79,9 @@ std::vector<TField*> AdressLinks(const TDataSet& owner) {
     return owner.FieldList(Keys(Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)));
 }
 
-void DeleteWithAdressen(TOwnTable& ownerDB, TOwnTable& adressDB, TKarteiTable& seen) {
+void DeleteWithAdressen(TTableCursor& ownerDB, TTableCursor& adressDB, TKarteiTable& seen) {
     if (!ownerDB.Locate(seen.Fields(0).FieldName(), seen.Fields(0).Value())) return;
-    if (ownerDB.RecordHash() != seen.RecordHash()) RaiseChanged(ownerDB);
+    if (ownerDB.RecordHash() != seen.RecordHash()) ThrowRecordChanged(ownerDB);
     const QVariantList adressen = ValuesOf(AdressLinks(ownerDB));
     ownerDB.Delete();
     for (const QVariant& idNr : adressen) {
@@ -96,7 +97,7 @@ void CheckClub(IEingabeCheck& check, const TKarteiTable& clubDB, const TClubDeta
     if (ort.isEmpty()) check.SetFehler(Club::Ort, "Eingabe fehlt");
     check.CheckFehler();
 
-    TOwnTable clubs(clubDB);
+    TTableCursor clubs(clubDB);
     const bool isThere = clubs.Locate(Club::ClubNr, details.ClubNr);
     if (details.IsNeu && isThere) check.SetFehler(Club::ClubNr, "Club-Nr. schon vorhanden");
     if (!IsClubUnique(clubs, ort, details.Club.at(Club::Abk).Text, details.IsNeu)) {
@@ -105,7 +106,7 @@ void CheckClub(IEingabeCheck& check, const TKarteiTable& clubDB, const TClubDeta
     check.CheckFehler();
 }
 
-void SaveClub(TOwnTable& clubDB, TOwnTable& adressDB, const TClubDetails& details) {
+void SaveClub(TTableCursor& clubDB, TTableCursor& adressDB, const TClubDetails& details) {
     if (details.IsNeu) {
         clubDB.Append();
         clubDB.TableName() == ArClub::Table ? InitArClubRec(clubDB) : InitClubRec(clubDB);
@@ -119,7 +120,7 @@ void SaveClub(TOwnTable& clubDB, TOwnTable& adressDB, const TClubDetails& detail
     clubDB.Post();
 }
 
-void SaveClubAdressen(TDataSet& clubDB, TOwnTable& adressDB,
+void SaveClubAdressen(TDataSet& clubDB, TTableCursor& adressDB,
                       const std::array<TFeldTexte, 3>& adressen) {
     for (int k = 0; k < 3; ++k) {
         TField& link = clubDB.FieldByName(Club::AdressIdNr(k + 1));
@@ -131,7 +132,7 @@ void SaveClubAdressen(TDataSet& clubDB, TOwnTable& adressDB,
 
 // --- Class types ---
 
-QVariant SaveKatTypName(TOwnTable& katTypDB, const QVariant& idNr, const QString& name) {
+QVariant SaveKatTypName(TTableCursor& katTypDB, const QVariant& idNr, const QString& name) {
     const bool isNeu = idNr.isNull();
     if (!isNeu && !katTypDB.Locate(KatTyp::IdNr, idNr)) return idNr; // another PC has deleted it
     if (isNeu) {
@@ -142,7 +143,7 @@ QVariant SaveKatTypName(TOwnTable& katTypDB, const QVariant& idNr, const QString
     }
     katTypDB.FieldByName(KatTyp::Name).SetValue(name);
     if (isNeu) {
-        PostNumbered(katTypDB);
+        PostWithNewIdNr(katTypDB);
     } else {
         katTypDB.Post();
     }

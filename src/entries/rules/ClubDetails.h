@@ -13,19 +13,19 @@
 
 // --- Addresses ---
 
-bool IsLeer(const TFeldTexte& texts);
-bool IsGeaendert(const TFeldTexte& texts);
+bool AreTextsEmpty(const TFeldTexte& texts);
+bool AreTextsChanged(const TFeldTexte& texts);
 // Stores the texts in the address with that number, in a new one when it is Null. Returns the
 // number; without any text the address goes and it is Null. One that is gone is made anew.
-QVariant SaveAdresse(TOwnTable& adressDB, const QVariant& idNr, const TFeldTexte& texts);
+QVariant SaveAdresse(TTableCursor& adressDB, const QVariant& idNr, const TFeldTexte& texts);
 // The runner is being edited, and maybe spelt otherwise now or married: his address follows. One
 // that bears another name, as his parents', keeps it.
-void RenameAdresse(TOwnTable& adressDB, const TDataSet& runner);
+void RenameAdresse(TTableCursor& adressDB, const TDataSet& runner);
 // The fields of a runner or club that have the numbers of its addresses.
 std::vector<TField*> AdressLinks(const TDataSet& owner);
 // Deletes the runner or club that `seen` stands on, and then its addresses. KARTEI_KEYORRECDELETED
 // is raised when another PC has changed it since.
-void DeleteWithAdressen(TOwnTable& ownerDB, TOwnTable& adressDB, TKarteiTable& seen);
+void DeleteWithAdressen(TTableCursor& ownerDB, TTableCursor& adressDB, TKarteiTable& seen);
 
 // --- Clubs ---
 
@@ -36,12 +36,12 @@ struct TClubDetails {
     std::array<TFeldTexte, 3> Adressen;
 };
 void CheckClub(IEingabeCheck& check, const TKarteiTable& clubDB, const TClubDetails& details);
-void SaveClub(TOwnTable& clubDB, TOwnTable& adressDB, const TClubDetails& details);
+void SaveClub(TTableCursor& clubDB, TTableCursor& adressDB, const TClubDetails& details);
 // Of the club that is being edited.
-void SaveClubAdressen(TDataSet& clubDB, TOwnTable& adressDB,
+void SaveClubAdressen(TDataSet& clubDB, TTableCursor& adressDB,
                       const std::array<TFeldTexte, 3>& adressen);
 
 // --- Class types ---
 
 // A Null number makes a new one. Returns its number.
-QVariant SaveKatTypName(TOwnTable& katTypDB, const QVariant& idNr, const QString& name);
+QVariant SaveKatTypName(TTableCursor& katTypDB, const QVariant& idNr, const QString& name);

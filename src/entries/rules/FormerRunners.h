@@ -10,23 +10,23 @@
 #include <optional>
 
 // What only he has.
-struct TOwnOfRunner {
+struct TPersonalData {
     QVariant DBIdNr, IOFIdNr, ChipNr, MietChip;
     std::map<QString, QString> Adresse; // by field; empty: he has none
 };
 
 // Than who stands in the record that is being edited: no corrected name, and nobody who has
 // married. isKnown: the club has somebody who is called so.
-bool IsSomebodyElse(const TDataSet& runner, bool isKnown = false);
+bool IsPersonReplaced(const TDataSet& runner, bool isKnown = false);
 
 class TFormerRunners {
 public:
     // Who has been typed there, as he stands in another place of his club or was typed over.
-    std::optional<TOwnOfRunner> Find(const TKarteiTable& teilnStDB, int clubNr) const;
+    std::optional<TPersonalData> Find(const TKarteiTable& teilnStDB, int clubNr) const;
     // A runner of that club is about to be stored under another name; teilnStDB is editing him.
     // Returns what the new one gets: his own, or nothing. None for the same person, who keeps all.
-    std::optional<TOwnOfRunner> Exchange(const TKarteiTable& teilnStDB, int clubNr);
+    std::optional<TPersonalData> Exchange(const TKarteiTable& teilnStDB, int clubNr);
 
 private:
-    std::map<std::pair<int, QString>, TOwnOfRunner> typedOver_; // by club and name
+    std::map<std::pair<int, QString>, TPersonalData> typedOver_; // by club and name
 };

@@ -9,8 +9,8 @@
 #include "framework/basics/ZNML.h"
 #include "tables/dataset/RecordReader.h"
 
-TVerluste KatLaeuferVerluste(const TUrWKDaten& wk, const TDataSet& katDB,
-                             const std::function<bool(int)>& teams, const TDataSet* edited) {
+TVerluste VerlusteInKat(const TUrWKDaten& wk, const TDataSet& katDB,
+                        const std::function<bool(int)>& teams, const TDataSet* edited) {
     const int anzL = katDB.FieldByName(Kat::AnzL).AsInteger();
     std::set<int> xtraLegs;
     for (int leg = 1; leg <= anzL; ++leg) {
@@ -25,7 +25,7 @@ TVerluste KatLaeuferVerluste(const TUrWKDaten& wk, const TDataSet& katDB,
 }
 
 std::optional<TRaceKat> FindKat(const QVariant& katNr, const TKarteiTable& katDB) {
-    TOwnTable kats(katDB);
+    TTableCursor kats(katDB);
     return kats.Locate(Kat::KatNr, katNr) ? std::optional(ReadKat(kats)) : std::nullopt;
 }
 
@@ -42,7 +42,7 @@ QString KatStartText(const QVariant& katNr, const TKarteiTable& katDB) {
 }
 
 // "Strecke 3: Notstart 11:34:00 -> 12:35:00"
-static QStringList StreckenStarts(const TRaceKat& former, const TRaceKat& kat) {
+static QStringList StartChangeTexts(const TRaceKat& former, const TRaceKat& kat) {
     QStringList texts;
     for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
         for (const auto& [zeiten, name] :
@@ -58,8 +58,8 @@ static QStringList StreckenStarts(const TRaceKat& former, const TRaceKat& kat) {
     return texts;
 }
 
-QString ErgebnisseText(int staffeln, const QVariant& katNrVon, const QVariant& katNrNach,
-                       const TKarteiTable& katDB) {
+QString ChangedResultsWarning(int staffeln, const QVariant& katNrVon, const QVariant& katNrNach,
+                              const TKarteiTable& katDB) {
     if (staffeln == 0) return {};
     const QString text =
         staffeln == 1 ? MLText("1 Staffel hat bereits Zielzeiten, und ihre Ergebnisse koennen sich "
@@ -70,12 +70,12 @@ QString ErgebnisseText(int staffeln, const QVariant& katNrVon, const QVariant& k
     QStringList lines{text, MLText("Start:") + ' ' + KatStartText(katNrVon, katDB) + " -> " +
                                 KatStartText(katNrNach, katDB)};
     const auto former = FindKat(katNrVon, katDB), kat = FindKat(katNrNach, katDB);
-    if (former && kat) lines += StreckenStarts(*former, *kat);
+    if (former && kat) lines += StartChangeTexts(*former, *kat);
     if (kat && kat->HatRestart()) lines += MLText(NeustartBerechnenText);
     return lines.join('\n');
 }
 
-bool HasAndereBahn(const TWettkampfStand& stand, const TRaceTeam& team, int katNr) {
+bool HasOtherBahn(const TWKSnapshot& stand, const TRaceTeam& team, int katNr) {
     const TRaceKat* const kat = stand.Race.Kat(katNr); // null when it is a new one
     return team.Kat && std::ranges::any_of(team.Runners, [&](const TRaceRunner& runner) {
                const int leg = runner.Leg();
@@ -85,11 +85,11 @@ bool HasAndereBahn(const TWettkampfStand& stand, const TRaceTeam& team, int katN
            });
 }
 
-QString KartenText(const TQVWKDaten& wk, int katNrVon, int katNrNach,
-                   const std::function<bool(int)>& teams) {
-    const TWettkampfStand stand = ReadWettkampfStand(wk, katNrVon);
+QString WrongMapsWarning(const TQVWKDaten& wk, int katNrVon, int katNrNach,
+                         const std::function<bool(int)>& teams) {
+    const TWKSnapshot stand = ReadWKSnapshot(wk, katNrVon);
     const auto count = std::ranges::count_if(stand.Race.Teams, [&](const auto& entry) {
-        return teams(entry.first) && HasAndereBahn(stand, entry.second, katNrNach);
+        return teams(entry.first) && HasOtherBahn(stand, entry.second, katNrNach);
     });
     if (count == 0) return {};
     return count == 1 ? MLText("1 Staffel laeuft dort eine andere Bahn, und ihre gedruckten Karten "
@@ -99,8 +99,8 @@ QString KartenText(const TQVWKDaten& wk, int katNrVon, int katNrNach,
                             .arg(count);
 }
 
-std::set<int> IdNrsOf(const TKarteiTable& teilnDB, int katNr) {
-    TOwnTable teams(teilnDB);
+std::set<int> TeamIdNrsOfKat(const TKarteiTable& teilnDB, int katNr) {
+    TTableCursor teams(teilnDB);
     std::set<int> idNrs;
     for (TRecordReader team(teams, QStringList{Teiln::IdNr, Teiln::KatNr}); team.Next();) {
         if (team.Value(1) == katNr) idNrs.insert(team.Value(0).toInt());
@@ -108,6 +108,6 @@ std::set<int> IdNrsOf(const TKarteiTable& teilnDB, int katNr) {
     return idNrs;
 }
 
-std::function<bool(int)> StaffelnOf(const TKarteiTable& teilnDB, int katNr) {
-    return [idNrs = IdNrsOf(teilnDB, katNr)](int team) { return idNrs.contains(team); };
+std::function<bool(int)> TeamFilterForKat(const TKarteiTable& teilnDB, int katNr) {
+    return [idNrs = TeamIdNrsOfKat(teilnDB, katNr)](int team) { return idNrs.contains(team); };
 }

@@ -7,7 +7,7 @@
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 #include "entries/rules/Runners.h"
-#include "finish/cards/Decision.h"
+#include "finish/cards/ManualDecision.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 #include "tables/dataset/FilterText.h"
@@ -30,9 +30,9 @@ int LegOf(const TDataSet& runner) {
 // Who has the chip already. In one team several may share it, but not two who run together. And of
 // two who run one after the other the second has mostly got it because his mate has put it in
 // twice.
-std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr, int letzteChipNr,
-                                   bool comesAlong) {
-    TOwnTable runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
+std::optional<QString> FindOtherChipHolder(const TKarteiTable& teilnStDB, int chipNr,
+                                           int letzteChipNr, bool comesAlong) {
+    TTableCursor runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetFilter(FilterText(TeilnSt::ChipNr, chipNr));
     runners.SetFiltered(true);
@@ -42,11 +42,11 @@ std::optional<QString> OtherHolder(const TKarteiTable& teilnStDB, int chipNr, in
                            teilnStDB.FieldByName(TeilnSt::IdNr).Value();
         if (isOwn || (teams.Locate(Teiln::IdNr, team) && IsInReserve(teams))) continue;
         const bool isMate = team == teilnStDB.FieldByName(TeilnSt::StIdNr).Value();
-        const TRunnerSigns holder(runners);
-        const bool isHimself = !holder.IsNobody() && holder.Key == TRunnerSigns(teilnStDB).Key;
+        const TRunnerIdentity holder(runners);
+        const bool isHimself = !holder.HasNoName() && holder.Key == TRunnerIdentity(teilnStDB).Key;
         const int apart = std::abs(LegOf(runners) - LegOf(teilnStDB));
         const bool isShared = isHimself || apart > 1 || (apart == 1 && chipNr != letzteChipNr);
-        if (!(isHimself && comesAlong) && (!isMate || !isShared)) return WhoIs(runners);
+        if (!(isHimself && comesAlong) && (!isMate || !isShared)) return RunnerAndTeamText(runners);
     }
     return {};
 }
@@ -58,8 +58,9 @@ bool HasRun(int runner) {
     const std::optional<TChipSatz> card = db.LoadCard(runner);
     if (!card) return false;
     if (!db.IsReserve()) {
-        if (!WasOnlyTried(db, *card)) return true;
-        const auto punches = std::ranges::count(card->Stempel, false, &TTeilnStempel::IsAlt);
+        if (!IsTrialReading(db, *card)) return true;
+        const auto punches =
+            std::ranges::count(card->Stempel, false, &TTeilnStempel::IsFromEarlierRun);
         if (2 * punches < card->Sollposten.size()) return false;
     }
     return !WasReadBeforeRace(db, *card);
@@ -67,14 +68,15 @@ bool HasRun(int runner) {
 
 // Where a run that was read with this card stays; translated, and empty without one. A mate on an
 // earlier leg has handed the card on.
-QString FremderLauf(const TKarteiTable& teilnStDB, const TKarteiTable& chipDB, int chipNr) {
-    TOwnTable cards(chipDB), runners(teilnStDB),
+QString OtherRunWithChipText(const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
+                             int chipNr) {
+    TTableCursor cards(chipDB), runners(teilnStDB),
         teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
     cards.SetFilter(FilterText(Chip::ChipNr, chipNr));
     cards.SetFiltered(true);
     QString text;
     for (; !cards.Eof(); cards.Next()) {
-        if (!IsReadCard(cards.FieldByName(Chip::ChipCnt).AsInteger(), chipNr) ||
+        if (!WasCardRead(cards.FieldByName(Chip::ChipCnt).AsInteger(), chipNr) ||
             !runners.Locate(TeilnSt::IdNr, cards.FieldByName(Chip::IdNr).Value()) ||
             !teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value()) ||
             !HasRun(runners.FieldByName(TeilnSt::IdNr).AsInteger())) {
@@ -92,37 +94,37 @@ QString FremderLauf(const TKarteiTable& teilnStDB, const TKarteiTable& chipDB, i
         if (isOf(TeilnSt::IdNr) || IsInReserve(teams) || isFormer) continue;
         text = MLText("Ein Lauf mit diesem Chip bleibt bei %1, bis \"Chips zuordnen\" ihn "
                       "verschiebt.")
-                   .arg(WhoIs(runners));
+                   .arg(RunnerAndTeamText(runners));
     }
     return text;
 }
 
-bool LocateKarte(TDataSet& cards, const TDataSet& teilnStDB) {
+bool LocateChipRecord(TDataSet& cards, const TDataSet& teilnStDB) {
     return cards.Locate(Keys(Chip::IdNr, Chip::TbNr),
                         QVariantList{teilnStDB.FieldByName(TeilnSt::IdNr).Value(), 1});
 }
 
 // Unless a card has come with his name, or was read here. He has it in both places then, until
 // somebody is typed over him there.
-bool FrageEigenerChip(IEingabeCheck& check, const TKarteiTable& teilnStDB,
-                      const TKarteiTable& chipDB, const std::optional<TOwnOfRunner>& own) {
+bool AskToMoveChip(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
+                   const std::optional<TPersonalData>& own) {
     TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
     const bool isOther = own && own->ChipNr.toInt() > 0 && own->ChipNr != chipNr.Value() &&
                          chipNr.Value() == chipNr.OldValue();
-    TOwnTable cards(chipDB);
-    if (!isOther || LocateKarte(cards, teilnStDB)) return false;
-    const TLaeufer his(teilnStDB);
+    TTableCursor cards(chipDB);
+    if (!isOther || LocateChipRecord(cards, teilnStDB)) return false;
+    const TPersonKey his(teilnStDB);
     const QString text = MLText("%1 hatte bisher den Chip %2. Kommt der Chip mit?")
                              .arg((his.Vorname + ' ' + his.Name).trimmed(), own->ChipNr.toString());
-    if (!check.Frage({}, text, false)) return false;
+    if (!check.Confirm({}, text, false)) return false;
     chipNr.SetValue(own->ChipNr);
     teilnStDB.FieldByName(TeilnSt::MietChip).SetValue(own->MietChip);
     return true;
 }
 
 void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
-                 const TChipLesung& lesung, const std::optional<TOwnOfRunner>& own) {
-    const bool comesAlong = FrageEigenerChip(check, teilnStDB, chipDB, own);
+                 const TChipReading& lesung, const std::optional<TPersonalData>& own) {
+    const bool comesAlong = AskToMoveChip(check, teilnStDB, chipDB, own);
     TField& field = teilnStDB.FieldByName(TeilnSt::ChipNr);
     if (field.IsNull()) return;
     const int chipNr = field.AsInteger();
@@ -132,10 +134,10 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKar
     QStringList lines;
     std::optional<QString> holder;
     // Who corrects a name says nothing of the card beside it.
-    const bool isMeant = field.Value() != field.OldValue() || IsSomebodyElse(teilnStDB);
-    if (isMeant) holder = OtherHolder(teilnStDB, chipNr, lesung.LetzteChipNr, comesAlong);
+    const bool isMeant = field.Value() != field.OldValue() || IsPersonReplaced(teilnStDB);
+    if (isMeant) holder = FindOtherChipHolder(teilnStDB, chipNr, lesung.LetzteChipNr, comesAlong);
     if (holder) lines += MLText("Diese Chipnummer hat schon:") + ' ' + *holder;
-    if (field.Value() != field.OldValue()) lines += FremderLauf(teilnStDB, chipDB, chipNr);
+    if (field.Value() != field.OldValue()) lines += OtherRunWithChipText(teilnStDB, chipDB, chipNr);
     lines.removeAll(QString());
     const auto isAgreed = [&] {
         const QString text =
@@ -143,7 +145,7 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKar
             MLText("Soll diese Chipnummer trotzdem fuer diesen Teilnehmer eingetragen werden?");
         const QString number = ' ' + QString::number(chipNr);
         return holder ? check.FrageNein(MLText("Doppelte Chipnummer:") + number, text)
-                      : check.Frage(MLText("Chipnr") + number, text, false);
+                      : check.Confirm(MLText("Chipnr") + number, text, false);
     };
     if (!lines.isEmpty() && !isAgreed()) {
         field.SetValue(field.OldValue());
@@ -152,7 +154,7 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKar
     check.CheckFehler();
 
     const auto mayReplace = [&] {
-        QString text = MLText(Geaendert) + '\n' + WhoIs(teilnStDB) + ": " +
+        QString text = MLText(Geaendert) + '\n' + RunnerAndTeamText(teilnStDB) + ": " +
                        lesung.OrgChipNr.toString() + " -> " + QString::number(chipNr);
         const TField& mietChip = teilnStDB.FieldByName(TeilnSt::MietChip);
         if (mietChip.OldValue().toBool() && !mietChip.AsBoolean()) {
@@ -167,48 +169,48 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKar
     check.CheckFehler();
 }
 
-TKartenFolge CheckKarte(IEingabeCheck& check, const TDataSet& teilnStDB,
-                        const TKarteiTable& chipDB) {
-    TOwnTable cards(chipDB);
-    if (!LocateKarte(cards, teilnStDB)) return kfBleibt;
+TChipRecordAction CheckChipRecord(IEingabeCheck& check, const TDataSet& teilnStDB,
+                                  const TKarteiTable& chipDB) {
+    TTableCursor cards(chipDB);
+    if (!LocateChipRecord(cards, teilnStDB)) return caKeep;
     TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
-    const bool isRead = IsReadCard(cards.FieldByName(Chip::ChipCnt).AsInteger(),
-                                   cards.FieldByName(Chip::ChipNr).AsInteger());
+    const bool isRead = WasCardRead(cards.FieldByName(Chip::ChipCnt).AsInteger(),
+                                    cards.FieldByName(Chip::ChipNr).AsInteger());
     if (chipNr.IsNull()) {
         if (isRead &&
-            !check.Frage(
+            !check.Confirm(
                 {},
                 "Dieser Teilnehmer hatte den Chip bereits ausgelesen.\\\\nDie zugehoerigen "
                 "Stempeldaten werden jetzt geloescht.",
                 false)) {
-            check.AbortAt(TeilnSt::ChipNr);
+            check.FocusFieldAndAbort(TeilnSt::ChipNr);
         }
-        return kfLoeschen;
+        return caDelete;
     }
-    if (!isRead) return kfLoeschen;
+    if (!isRead) return caDelete;
     const QVariant cardNr = cards.FieldByName(Chip::ChipNr).Value();
-    if (cardNr == chipNr.Value() || chipNr.Value() == chipNr.OldValue()) return kfBleibt;
-    if (!HasRun(teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger())) return kfChipNr;
+    if (cardNr == chipNr.Value() || chipNr.Value() == chipNr.OldValue()) return caKeep;
+    if (!HasRun(teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger())) return caUpdateChipNr;
     const QString text = MLText(Geaendert) + '\n' +
                          MLText("Sein Lauf bleibt bei ihm, bis \"Chips zuordnen\" ihn verschiebt.");
-    if (!check.Frage({}, text, false)) {
+    if (!check.Confirm({}, text, false)) {
         chipNr.SetValue(chipNr.OldValue());
         check.SetFehler(TeilnSt::ChipNr, Geaendert);
     }
     check.CheckFehler();
-    return kfBleibt; // moved under another number it would take that along, which is a mate's
+    return caKeep; // moved under another number it would take that along, which is a mate's
 }
 
 } // namespace
 
-QString WhoIs(const TKarteiTable& runners) {
+QString RunnerAndTeamText(const TKarteiTable& runners) {
     QString text = (runners.FieldByName(TeilnSt::Vorname).AsString() + ' ' +
                     runners.FieldByName(TeilnSt::Name).AsString())
                        .trimmed();
     const auto open = [&](const char* table) {
-        return TOwnTable(TKarteiTable(runners.DatabaseName(), table));
+        return TTableCursor(TKarteiTable(runners.DatabaseName(), table));
     };
-    TOwnTable teams(open(Teiln::Table)), clubs(open(Club::Table));
+    TTableCursor teams(open(Teiln::Table)), clubs(open(Club::Table));
     if (teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value())) {
         text += ", " + GetStaffelText(teams, clubs);
     }
@@ -228,41 +230,44 @@ void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB) {
     check.CheckFehler();
 }
 
-TKartenFolge CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
-                          const TLaeuferSpalten& spalten, const TChipLesung& lesung,
-                          const std::optional<TOwnOfRunner>& own) {
+TChipRecordAction CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB,
+                               const TKarteiTable& chipDB, const TLaeuferSpalten& spalten,
+                               const TChipReading& lesung,
+                               const std::optional<TPersonalData>& own) {
     CheckPerson(check, teilnStDB);
     if (spalten.ChipNrBck && teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean() &&
         !teilnStDB.FieldByName(TeilnSt::ChipNrBck).IsNull()) {
         check.SetFehler(TeilnSt::ChipNrBck, "Zusatz-Chips fuer Xtra-Strecken sind nicht moeglich.");
     }
     check.CheckFehler();
-    TKartenFolge folge = kfBleibt;
+    TChipRecordAction folge = caKeep;
     if (spalten.ChipNr) {
         CheckChipNr(check, teilnStDB, chipDB, lesung, own);
-        folge = CheckKarte(check, teilnStDB, chipDB);
+        folge = CheckChipRecord(check, teilnStDB, chipDB);
     }
     return folge;
 }
 
-void FrageLeihchip(IEingabeCheck& check, TDataSet& teilnStDB, const TKarteiTable& chipDB,
-                   const std::function<bool(int chipNr)>& isLeihchip) {
+void AskMietChip(IEingabeCheck& check, TDataSet& teilnStDB, const TKarteiTable& chipDB,
+                 const std::function<bool(int chipNr)>& isLeihchip) {
     const TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
     TField& mietChip = teilnStDB.FieldByName(TeilnSt::MietChip);
     if (chipNr.IsNull() || mietChip.AsBoolean() || !isLeihchip(chipNr.AsInteger())) return;
-    TOwnTable cards(chipDB);
-    if (LocateKarte(cards, teilnStDB)) return;
-    mietChip.SetValue(check.Frage("Dieser Chip ist im Archiv als Leihchip definiert.",
-                                  "Soll der Chip auch im Wettkampf als gemietet markiert werden?"));
+    TTableCursor cards(chipDB);
+    if (LocateChipRecord(cards, teilnStDB)) return;
+    mietChip.SetValue(
+        check.Confirm("Dieser Chip ist im Archiv als Leihchip definiert.",
+                      "Soll der Chip auch im Wettkampf als gemietet markiert werden?"));
 }
 
-void SaveKarte(TKartenFolge folge, const TDataSet& teilnStDB, TOwnTable& chipDB) {
+void ApplyChipRecordAction(TChipRecordAction folge, const TDataSet& teilnStDB,
+                           TTableCursor& chipDB) {
     const QVariant runner = teilnStDB.FieldByName(TeilnSt::IdNr).Value();
-    if (folge == kfLoeschen) {
+    if (folge == caDelete) {
         while (chipDB.Locate(Chip::IdNr, runner)) chipDB.Delete();
-    } else if (folge == kfChipNr &&
+    } else if (folge == caUpdateChipNr &&
                chipDB.Locate(Keys(Chip::IdNr, Chip::TbNr), QVariantList{runner, 1})) {
-        chipDB.SetValues(chipDB.FieldList(Chip::ChipNr),
-                         {teilnStDB.FieldByName(TeilnSt::ChipNr).Value()});
+        chipDB.StoreValues(chipDB.FieldList(Chip::ChipNr),
+                           {teilnStDB.FieldByName(TeilnSt::ChipNr).Value()});
     }
 }

@@ -23,7 +23,7 @@ auto* Find(TMap& map, int key) {
 } // namespace
 
 QString TMldClub::NrText() const {
-    return ClubNr == OhneClubNr ? QString() : QString::number(ClubNr);
+    return ClubNr == NoClubGroupNr ? QString() : QString::number(ClubNr);
 }
 
 QString TMldStaffel::Name() const {
@@ -32,7 +32,7 @@ QString TMldStaffel::Name() const {
 
 TMeldungen::TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB) {
     unknownKat_.KatKurz = unknownKat_.KatLang = unknownClub_.Ort = "???";
-    unknownClub_.ClubNr = noClub_.ClubNr = OhneClubNr; // 0 is that of vacant places
+    unknownClub_.ClubNr = noClub_.ClubNr = NoClubGroupNr; // 0 is that of vacant places
     ReadKats(katDB);
     ReadClubs(clubDB);
     ReadStaffeln(teilnDB);
@@ -103,11 +103,12 @@ void TMeldungen::ReadStaffeln(TDataSet& teilnDB) {
         std::ranges::transform(TeamExtraFields, staffel.Extra.begin(),
                                [&](const char* field) { return record[field]; });
         staffel.IsReserve = record[KatNr] == ReserveKatNr;
-        Join(staffel, record[KatNr], record[ClubNr]);
+        LinkToKatAndClub(staffel, record[KatNr], record[ClubNr]);
     }
 }
 
-void TMeldungen::Join(TMldStaffel& staffel, const QVariant& katNr, const QVariant& clubNr) {
+void TMeldungen::LinkToKatAndClub(TMldStaffel& staffel, const QVariant& katNr,
+                                  const QVariant& clubNr) {
     const auto join = [&](auto& all, int nr, const auto& none, const auto& unknown) {
         auto* const found = Find(all, nr);
         if (found) found->Staffeln.push_back(&staffel);
@@ -117,9 +118,9 @@ void TMeldungen::Join(TMldStaffel& staffel, const QVariant& katNr, const QVarian
     staffel.Club = join(clubs_, VarToInt(clubNr), noClub_, unknownClub_);
     const bool hasClub = staffel.Club != &noClub_ && staffel.Club != &unknownClub_;
     if (hasClub || staffel.IsReserve) return;
-    TMldClub& ohneVerein = clubs_[OhneClubNr];
-    ohneVerein.ClubNr = OhneClubNr;
-    ohneVerein.Ort = MLText(OhneClubText);
+    TMldClub& ohneVerein = clubs_[NoClubGroupNr];
+    ohneVerein.ClubNr = NoClubGroupNr;
+    ohneVerein.Ort = MLText(NoClubGroupText);
     ohneVerein.Staffeln.push_back(&staffel);
 }
 
@@ -128,7 +129,7 @@ void TMeldungen::ReadLaeufer(TDataSet& teilnStDB) {
     for (TRecordReader runner(teilnStDB); runner.Next();) {
         if (runner[TeilnSt::MietChip].toBool()) rented += runner[TeilnSt::IdNr].toInt();
     }
-    for (auto& [idNr, laeufer] : SortAllTeilnSt(teilnStDB)) {
+    for (auto& [idNr, laeufer] : SortedRunnersByTeam(teilnStDB)) {
         TMldStaffel* const staffel = Find(staffeln_, idNr);
         if (!staffel) continue;
         for (const TTeilnStZeile& each : laeufer) staffel->AnzMieten += rented.contains(each.IdNr);

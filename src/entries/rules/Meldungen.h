@@ -58,7 +58,7 @@ public:
     TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB);
     TMeldungen(const TMeldungen&) = delete;
 
-    // Null for what isn't there. OhneClubNr has the teams without a club, if there are any.
+    // Null for what isn't there. NoClubGroupNr has the teams without a club, if there are any.
     const TMldKat* FindKat(int katNr) const;
     const TMldClub* FindClub(int clubNr) const;
     const TMldStaffel* FindStaffel(int idNr) const;
@@ -70,7 +70,7 @@ private:
     void ReadClubs(TDataSet& clubDB);
     void ReadStaffeln(TDataSet& teilnDB);
     void ReadLaeufer(TDataSet& teilnStDB);
-    void Join(TMldStaffel& staffel, const QVariant& katNr, const QVariant& clubNr);
+    void LinkToKatAndClub(TMldStaffel& staffel, const QVariant& katNr, const QVariant& clubNr);
 
     std::map<int, TMldKat> kats_;
     std::map<int, TMldClub> clubs_;

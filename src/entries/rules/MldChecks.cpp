@@ -1,7 +1,7 @@
 #include "entries/rules/MldChecks.h"
 
+#include "data/rules/Inconsistencies.h"
 #include "data/rules/TableChanges.h"
-#include "data/rules/Unstimmigkeiten.h"
 #include "data/rules/names/ClubSearch.h"
 #include "data/rules/names/VakantClub.h"
 #include "data/rules/times/FirstZiel.h"
@@ -11,15 +11,15 @@
 #include "framework/basics/WKZeit.h"
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBKeys.h"
-#include "framework/work/VerlustFrage.h"
+#include "framework/work/ConfirmVerluste.h"
 #include "tables/dataset/FilterText.h"
 
 namespace {
 
 // All records of a table as they are stored now, also by other PCs.
-class TStored : public TOwnTable {
+class TStoredTable : public TTableCursor {
 public:
-    explicit TStored(const TKarteiTable& table) : TOwnTable(table) { Refresh(); }
+    explicit TStoredTable(const TKarteiTable& table) : TTableCursor(table) { Refresh(); }
 };
 
 int ToNr(const QVariant& value) {
@@ -30,18 +30,18 @@ int NrOf(const TDataSet& table, const QString& field) {
     return ToNr(table.FieldByName(field).Value());
 }
 
-bool IsIn(const TKarteiTable& table, const QString& field, int nr) {
-    return TStored(table).Locate(field, nr);
+bool HasRecord(const TKarteiTable& table, const QString& field, int nr) {
+    return TStoredTable(table).Locate(field, nr);
 }
 
 bool HasZusatzTeam(const TKarteiTable& teilnDB, int startNr) {
-    return TStored(teilnDB).Locate(Keys(Teiln::StartNr, Teiln::KatNr, Teiln::ClubNr),
-                                   QVariantList{startNr, ReserveKatNr, BckClubNr});
+    return TStoredTable(teilnDB).Locate(Keys(Teiln::StartNr, Teiln::KatNr, Teiln::ClubNr),
+                                        QVariantList{startNr, ReserveKatNr, BckClubNr});
 }
 
 // Additional-chip teams bear the number of their team.
 bool IsStartNrTaken(TKarteiTable& teilnDB) {
-    TStored teams(teilnDB);
+    TStoredTable teams(teilnDB);
     teams.SetFilter(FilterText(Teiln::StartNr, teilnDB.FieldByName(Teiln::StartNr).Value()));
     teams.SetFiltered(true);
     const int self = teilnDB.State() == dsInsert ? 0 : teilnDB.RecordID();
@@ -57,7 +57,7 @@ bool HasErgebnis(const TDataSet& teilnDB) {
 
 // On a leg where others run another variant.
 bool HasGabelung(const TQVWKDaten& wk, int katNr, int idNr) {
-    const TWettkampfStand stand = ReadWettkampfStand(wk, katNr);
+    const TWKSnapshot stand = ReadWKSnapshot(wk, katNr);
     const TRaceTeam* const team = stand.Race.Team(idNr);
     return team && std::ranges::any_of(team->Runners, [&](const TRaceRunner& runner) {
                const auto* const bahn = stand.BahnOf(*team->Kat, runner.Leg());
@@ -65,8 +65,8 @@ bool HasGabelung(const TQVWKDaten& wk, int katNr, int idNr) {
            });
 }
 
-bool HasKategorie(const TKarteiTable& katDB) {
-    TStored kats(katDB);
+bool HasAnyKategorie(const TKarteiTable& katDB) {
+    TStoredTable kats(katDB);
     kats.SetFilter(FilterText(Kat::KatNr, ReserveKatNr, "<>"));
     kats.SetFiltered(true);
     return !kats.IsEmpty();
@@ -86,44 +86,46 @@ bool IsZusatzTeam(const TDataSet& teilnDB) {
     return NrOf(teilnDB, Teiln::ClubNr) == BckClubNr && NrOf(teilnDB, Teiln::KatNr) == ReserveKatNr;
 }
 
-void CheckZusatzTeam(IEingabeCheck& check, TKarteiTable& teilnDB) {
+void RejectZusatzTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB) {
     if (FormerNr(teilnDB, Teiln::ClubNr) == BckClubNr) {
-        check.Ablehnen("Das ist ein Team fuer Zusatz-Chips.\\\\nDieses Team darf nicht geaendert "
-                       "werden.");
+        check.RejectAndAbort(
+            "Das ist ein Team fuer Zusatz-Chips.\\\\nDieses Team darf nicht geaendert "
+            "werden.");
     }
     if (NrOf(teilnDB, Teiln::ClubNr) == BckClubNr)
         check.SetFehler(Teiln::ClubNr, "Club-Nr. unzulaessig");
     const int startNr = FormerNr(teilnDB, Teiln::StartNr);
     if (startNr > 0 && NrOf(teilnDB, Teiln::StartNr) != startNr &&
         HasZusatzTeam(teilnDB, startNr)) {
-        check.Ablehnen("Dieses Team hat Zusatz-Chips.\\\\nDie Startnummer darf nicht geaendert "
-                       "werden.");
+        check.RejectAndAbort(
+            "Dieses Team hat Zusatz-Chips.\\\\nDie Startnummer darf nicht geaendert "
+            "werden.");
     }
 }
 
 // Lists bring teams without, which may stay so.
-static bool NeedsIt(const TDataSet& teilnDB, const char* name) {
+static bool NeedsValue(const TDataSet& teilnDB, const char* name) {
     return teilnDB.State() == dsInsert || !teilnDB.FieldByName(name).OldValue().isNull();
 }
 
-void FrageStartNr(IEingabeCheck& check, const TDataSet& teilnDB) {
+void ConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB) {
     const TField& startNr = teilnDB.FieldByName(Teiln::StartNr);
-    if (!startNr.IsNull() || !NeedsIt(teilnDB, Teiln::StartNr)) return;
-    if (!check.Frage("Keine Startnummer eingetragen",
-                     "Soll die Staffel ohne Startnummer gespeichert werden?")) {
+    if (!startNr.IsNull() || !NeedsValue(teilnDB, Teiln::StartNr)) return;
+    if (!check.Confirm("Keine Startnummer eingetragen",
+                       "Soll die Staffel ohne Startnummer gespeichert werden?")) {
         check.SetFehler(Teiln::StartNr, "Eingabe fehlt");
     }
 }
 
 void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKarteiTable& katDB,
                       const TKarteiTable& clubDB, bool withStartNr, bool isClubNeu) {
-    if (teilnDB.FieldByName(Teiln::KatNr).IsNull() && !HasKategorie(katDB)) {
+    if (teilnDB.FieldByName(Teiln::KatNr).IsNull() && !HasAnyKategorie(katDB)) {
         check.SetFehler(Teiln::KatNr, "Legen Sie zuerst eine Kategorie an: Esc, dann der Reiter "
                                       "Kategorien");
         check.CheckFehler();
     }
     check.CheckEingabe(teilnDB, Teiln::KatNr);
-    if (NeedsIt(teilnDB, Teiln::ClubNr)) check.CheckEingabe(teilnDB, Teiln::ClubNr);
+    if (NeedsValue(teilnDB, Teiln::ClubNr)) check.CheckEingabe(teilnDB, Teiln::ClubNr);
     const bool isZusatz = IsZusatzTeam(teilnDB);
     const bool isVakant = NrOf(teilnDB, Teiln::ClubNr) == VakantClubNr;
     if (!isZusatz && !isVakant) check.CheckEingabe(teilnDB, Teiln::IstStartgeld);
@@ -134,55 +136,55 @@ void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKartei
         check.SetFehler(Teiln::StartNr, "Startnummer schon vorhanden");
     }
     check.CheckFehler();
-    if (!IsIn(katDB, Kat::KatNr, NrOf(teilnDB, Teiln::KatNr))) {
+    if (!HasRecord(katDB, Kat::KatNr, NrOf(teilnDB, Teiln::KatNr))) {
         check.SetFehler(Teiln::KatNr, "Kategorie unbekannt");
     }
     check.CheckFehler();
-    if (!isClubNeu) CheckClubBekannt(check, teilnDB, clubDB);
+    if (!isClubNeu) CheckClubExists(check, teilnDB, clubDB);
     if (isVakant) teilnDB.FieldByName(Teiln::IstStartgeld).Clear();
 }
 
-void ErneuereStartNr(TKarteiTable& teilnDB) {
+void ReplaceTakenStartNr(TKarteiTable& teilnDB) {
     TField& startNr = teilnDB.FieldByName(Teiln::StartNr);
     if (startNr.IsNull() || !IsStartNrTaken(teilnDB)) return;
     startNr.SetValue(GetNextIdNr(teilnDB, Teiln::StartNr, 1));
 }
 
-void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB) {
+void CheckClubExists(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB) {
     const TField& clubNr = teilnDB.FieldByName(Teiln::ClubNr);
-    if (!clubNr.IsNull() && !IsIn(clubDB, Club::ClubNr, clubNr.AsInteger())) {
+    if (!clubNr.IsNull() && !HasRecord(clubDB, Club::ClubNr, clubNr.AsInteger())) {
         check.SetFehler(Teiln::ClubNr, "Verein unbekannt");
     }
     check.CheckFehler();
 }
 
-void FrageKatWechsel(IEingabeCheck& check, const TKarteiTable& teilnDB, const TKarteiTable& katDB,
-                     const TQVWKDaten& wk, const TDataSet* edited) {
+void ConfirmKatChange(IEingabeCheck& check, const TKarteiTable& teilnDB, const TKarteiTable& katDB,
+                      const TQVWKDaten& wk, const TDataSet* edited) {
     const int katNr = NrOf(teilnDB, Teiln::KatNr), former = FormerNr(teilnDB, Teiln::KatNr);
-    TStored kat(katDB);
+    TStoredTable kat(katDB);
     if (former == -1 || katNr == former || !kat.Locate(Kat::KatNr, katNr)) return;
     const auto isIt = [idNr = NrOf(teilnDB, Teiln::IdNr)](int team) { return team == idNr; };
-    const TVerluste verluste = KatLaeuferVerluste(wk, kat, isIt, edited);
-    QStringList texts{ErgebnisseText(HasErgebnis(teilnDB) ? 1 : 0, former, katNr, katDB),
-                      KartenText(wk, former, katNr, isIt)};
+    const TVerluste verluste = VerlusteInKat(wk, kat, isIt, edited);
+    QStringList texts{ChangedResultsWarning(HasErgebnis(teilnDB) ? 1 : 0, former, katNr, katDB),
+                      WrongMapsWarning(wk, former, katNr, isIt)};
     texts.removeAll(QString());
     if (verluste.IsEmpty() && texts.isEmpty()) return;
     const char* const question =
         verluste.IsEmpty() ? "Soll die Staffel die Kategorie trotzdem wechseln?"
                            : "Die neue Kategorie hat weniger Laeufer.\\\\nSoll die Staffel die "
                              "Kategorie trotzdem wechseln?";
-    texts += VerlustText(question, verluste.Text());
-    if (!check.FrageNein({}, texts.join('\n'))) check.AbortAt(Teiln::KatNr);
+    texts += VerlusteQuestionText(question, verluste.Text());
+    if (!check.FrageNein({}, texts.join('\n'))) check.FocusFieldAndAbort(Teiln::KatNr);
 }
 
-void FrageClubWechsel(IEingabeCheck& check, const QString& its) {
+void ConfirmClubChange(IEingabeCheck& check, const QString& its) {
     if (its.isEmpty()) return;
     const QString question = MLText("Diese Staffel hat schon: %1").arg(its) + '\n' +
                              MLText("Soll sie damit den Verein wechseln?");
-    if (!check.FrageNein({}, question)) check.AbortAt(Teiln::ClubNr);
+    if (!check.FrageNein({}, question)) check.FocusFieldAndAbort(Teiln::ClubNr);
 }
 
-void FrageNamensvetter(IEingabeCheck& check, const TKarteiTable& teilnDB) {
+void ConfirmDuplicateTeamName(IEingabeCheck& check, const TKarteiTable& teilnDB) {
     const QString name = Keys(Teiln::KatNr, Teiln::ClubNr, Teiln::StBez);
     QVariantList values;
     bool isOther = teilnDB.State() == dsInsert;
@@ -192,13 +194,13 @@ void FrageNamensvetter(IEingabeCheck& check, const TKarteiTable& teilnDB) {
     }
     const bool hasName =
         NrOf(teilnDB, Teiln::ClubNr) > VakantClubNr && !values[2].toString().isEmpty();
-    if (!isOther || !hasName || !TStored(teilnDB).Locate(name, values)) return;
+    if (!isOther || !hasName || !TStoredTable(teilnDB).Locate(name, values)) return;
     constexpr char question[] = "In der Kategorie hat dieser Verein schon eine Staffel mit diesem "
                                 "Namen.\\\\nTrotzdem speichern?";
-    if (!check.FrageNein({}, question)) check.AbortAt(Teiln::StBez);
+    if (!check.FrageNein({}, question)) check.FocusFieldAndAbort(Teiln::StBez);
 }
 
-void FrageGabelungen(IEingabeCheck& check, const TDataSet& teilnDB, const TQVWKDaten& wk) {
+void ConfirmStartNrChange(IEingabeCheck& check, const TDataSet& teilnDB, const TQVWKDaten& wk) {
     const int startNr = NrOf(teilnDB, Teiln::StartNr), former = FormerNr(teilnDB, Teiln::StartNr);
     if (former < 1 || startNr < 1 || startNr == former ||
         !HasGabelung(wk, FormerNr(teilnDB, Teiln::KatNr), NrOf(teilnDB, Teiln::IdNr))) {
@@ -209,18 +211,19 @@ void FrageGabelungen(IEingabeCheck& check, const TDataSet& teilnDB, const TQVWKD
         "nicht.\\\\nZwei Staffeln tauschen Sie in \"Startliste erstellen\": Ziehen Sie jede auf "
         "die Nummer der anderen. Wo das nicht geht, korrigieren Sie danach die "
         "\"Bahnverteilung\".\\\\nTrotzdem speichern?";
-    if (!check.FrageNein({}, question)) check.AbortAt(Teiln::StartNr);
+    if (!check.FrageNein({}, question)) check.FocusFieldAndAbort(Teiln::StartNr);
 }
 
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB) {
     const int startNr = NrOf(teilnDB, Teiln::StartNr);
     if (startNr == -1) return;
     if (NrOf(teilnDB, Teiln::ClubNr) == BckClubNr) {
-        check.Ablehnen("Das ist ein Team fuer Zusatz-Chips.\\\\nDieses Team darf nicht geloescht "
-                       "werden.");
+        check.RejectAndAbort(
+            "Das ist ein Team fuer Zusatz-Chips.\\\\nDieses Team darf nicht geloescht "
+            "werden.");
     }
     if (HasZusatzTeam(teilnDB, startNr)) {
-        check.Ablehnen("Dieses Team hat Zusatz-Chips.\\\\nEs darf nicht geloescht werden.");
+        check.RejectAndAbort("Dieses Team hat Zusatz-Chips.\\\\nEs darf nicht geloescht werden.");
     }
 }
 
@@ -243,7 +246,8 @@ void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTabl
     }
     check.CheckFehler();
     const int former = FormerNr(katDB, Kat::KatNr);
-    if (former != -1 && NrOf(katDB, Kat::KatNr) != former && IsIn(teilnDB, Teiln::KatNr, former)) {
+    if (former != -1 && NrOf(katDB, Kat::KatNr) != former &&
+        HasRecord(teilnDB, Teiln::KatNr, former)) {
         check.SetFehler(Kat::KatNr, "Kategorie wird noch verwendet");
     }
     check.CheckFehler();
@@ -265,13 +269,13 @@ void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB) {
     check.CheckEingabe(katDB, Kat::StartgeldXtra);
     check.CheckFehler();
     if (startgeldXtra.AsFloat() == 0 &&
-        !check.Frage(KatCaption, "Xtra-Laeufer zahlen kein Startgeld?")) {
-        check.AbortAt(Kat::StartgeldXtra);
+        !check.Confirm(KatCaption, "Xtra-Laeufer zahlen kein Startgeld?")) {
+        check.FocusFieldAndAbort(Kat::StartgeldXtra);
     }
 }
 
-bool FrageKatLaeufer(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
-                     const TUrWKDaten& wk) {
+bool ConfirmKatLegChange(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
+                         const TUrWKDaten& wk) {
     const int katNr = NrOf(katDB, Kat::KatNr);
     const int added = NrOf(katDB, Kat::AnzL) - FormerNr(katDB, Kat::AnzL);
     bool isLess = added < 0;
@@ -282,33 +286,34 @@ bool FrageKatLaeufer(IEingabeCheck& check, const TDataSet& katDB, const TKarteiT
         isMore |= !xtra.OldValue().toBool() && xtra.AsBoolean();
     }
     const bool isNew = FormerNr(katDB, Kat::KatNr) == -1;
-    if (isNew || !(isLess || isMore) || !IsIn(teilnDB, Teiln::KatNr, katNr)) return false;
+    if (isNew || !(isLess || isMore) || !HasRecord(teilnDB, Teiln::KatNr, katNr)) return false;
     const char* const question =
         isLess ? "Sie wollen die Anzahl Runden/Laeufer fuer diese Kategorie veraendern.\\\\nDamit "
                  "werden bei allen Staffeln dieser Kategorie Laeufer geloescht oder ergaenzt."
                : "Alle Staffeln dieser Kategorie bekommen weitere Laeufer. Geloescht wird niemand.";
-    const QString verluste = KatLaeuferVerluste(wk, katDB, StaffelnOf(teilnDB, katNr)).Text();
-    const bool isAgreed = verluste.isEmpty() ? check.Frage({}, question)
-                                             : check.FrageNein({}, VerlustText(question, verluste));
-    if (!isAgreed) check.AbortAt(Kat::AnzL);
+    const QString verluste = VerlusteInKat(wk, katDB, TeamFilterForKat(teilnDB, katNr)).Text();
+    const bool isAgreed = verluste.isEmpty()
+                              ? check.Confirm({}, question)
+                              : check.FrageNein({}, VerlusteQuestionText(question, verluste));
+    if (!isAgreed) check.FocusFieldAndAbort(Kat::AnzL);
     return true;
 }
 
-TNeueStartgelder FrageStartgelder(IEingabeCheck& check, const TDataSet& katDB,
+TNewStartgelder AskNewStartgelder(IEingabeCheck& check, const TDataSet& katDB,
                                   const TKarteiTable& teilnDB, const TZuschlag& zuschlag) {
-    TOwnTable teams(teilnDB);
-    const TNeueStartgelder fees = NeueStartgelder(teams, katDB, zuschlag);
+    TTableCursor teams(teilnDB);
+    const TNewStartgelder fees = ComputeNewStartgelder(teams, katDB, zuschlag);
     const bool isForAll =
         !fees.empty() &&
         check.FrageNein("Startgeld", MLText("Soll das neue Startgeld auch fuer die Staffeln "
                                             "gelten, die schon gemeldet sind (%1)?")
                                          .arg(fees.size()));
-    return isForAll ? fees : TNeueStartgelder();
+    return isForAll ? fees : TNewStartgelder();
 }
 
 void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB) {
-    if (IsIn(teilnDB, Teiln::KatNr, NrOf(katDB, Kat::KatNr))) {
-        check.Ablehnen("Kategorie wird noch verwendet");
+    if (HasRecord(teilnDB, Teiln::KatNr, NrOf(katDB, Kat::KatNr))) {
+        check.RejectAndAbort("Kategorie wird noch verwendet");
     }
 }
 
@@ -332,7 +337,7 @@ void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, const TKarte
     if (isOtherNr && altClubNr == VakantClubNr) {
         check.SetFehler(Club::ClubNr,
                         "Die Nummer des Vakant-Vereins darf nicht veraendert werden.");
-    } else if (isOtherNr && IsIn(teilnDB, Teiln::ClubNr, altClubNr)) {
+    } else if (isOtherNr && HasRecord(teilnDB, Teiln::ClubNr, altClubNr)) {
         check.SetFehler(Club::ClubNr, "Verein wird noch verwendet");
     }
     check.CheckFehler();
@@ -342,21 +347,21 @@ void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTa
     CheckClubNrAndName(check, clubDB, teilnDB);
     if (FormerNr(clubDB, Club::ClubNr) == VakantClubNr &&
         !IsVakantName(clubDB.FieldByName(Club::Ort).AsString()) &&
-        !check.Frage("Vakant-Verein",
-                     "Wollen Sie wirklich den Namen des Vakant-Vereins aendern?")) {
-        check.AbortAt(Club::Ort);
+        !check.Confirm("Vakant-Verein",
+                       "Wollen Sie wirklich den Namen des Vakant-Vereins aendern?")) {
+        check.FocusFieldAndAbort(Club::Ort);
     }
 }
 
 void CheckClubUnused(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB) {
-    if (IsIn(teilnDB, Teiln::ClubNr, NrOf(clubDB, Club::ClubNr))) {
-        check.Ablehnen("Verein wird noch verwendet");
+    if (HasRecord(teilnDB, Teiln::ClubNr, NrOf(clubDB, Club::ClubNr))) {
+        check.RejectAndAbort("Verein wird noch verwendet");
     }
 }
 
 void CheckDeleteClub(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB) {
     if (NrOf(clubDB, Club::ClubNr) == VakantClubNr) {
-        check.Ablehnen("Der Vakant-Verein darf nicht geloescht werden.");
+        check.RejectAndAbort("Der Vakant-Verein darf nicht geloescht werden.");
     }
     CheckClubUnused(check, clubDB, teilnDB);
 }

@@ -23,27 +23,27 @@ int FormerNr(const TDataSet& table, const QString& field);
 bool IsZusatzTeam(const TDataSet& teilnDB);
 
 // Nobody changes an additional-chip team, or the start number that it shares.
-void CheckZusatzTeam(IEingabeCheck& check, TKarteiTable& teilnDB);
+void RejectZusatzTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB);
 // When the team's number was taken out; a new one has been proposed one.
-void FrageStartNr(IEingabeCheck& check, const TDataSet& teilnDB);
+void ConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB);
 // Everything else. withStartNr: people see start numbers. A new club is stored with the team, so it
 // needn't exist yet.
 void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKarteiTable& katDB,
                       const TKarteiTable& clubDB, bool withStartNr, bool isClubNeu);
 // For the number that a new team was proposed: another PC may have taken it since.
-void ErneuereStartNr(TKarteiTable& teilnDB);
-void CheckClubBekannt(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB);
+void ReplaceTakenStartNr(TKarteiTable& teilnDB);
+void CheckClubExists(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB);
 // When the team gets another class, and loses runners by it, has results already or runs another
 // course there. edited stands on the runner who is saved with it, if any.
-void FrageKatWechsel(IEingabeCheck& check, const TKarteiTable& teilnDB, const TKarteiTable& katDB,
-                     const TQVWKDaten& wk, const TDataSet* edited);
+void ConfirmKatChange(IEingabeCheck& check, const TKarteiTable& teilnDB, const TKarteiTable& katDB,
+                      const TQVWKDaten& wk, const TDataSet* edited);
 // When a team gets another club and has runners or payments: mostly the row beside it was meant.
-void FrageClubWechsel(IEingabeCheck& check, const QString& its);
+void ConfirmClubChange(IEingabeCheck& check, const QString& its);
 // When another team of its class has the name that it gets: in the results nobody could tell the
 // two apart. Clubs that give their teams no names do without.
-void FrageNamensvetter(IEingabeCheck& check, const TKarteiTable& teilnDB);
+void ConfirmDuplicateTeamName(IEingabeCheck& check, const TKarteiTable& teilnDB);
 // When a team with forks gets another number: maps are printed for the former one.
-void FrageGabelungen(IEingabeCheck& check, const TDataSet& teilnDB, const TQVWKDaten& wk);
+void ConfirmStartNrChange(IEingabeCheck& check, const TDataSet& teilnDB, const TQVWKDaten& wk);
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);
 
 // --- Classes ---
@@ -53,10 +53,10 @@ void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTabl
 // Also clears the extra runners of legs that the class doesn't have.
 void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB);
 // True when the runners of its teams have to follow, and the user agrees.
-bool FrageKatLaeufer(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
-                     const TUrWKDaten& wk);
+bool ConfirmKatLegChange(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
+                         const TUrWKDaten& wk);
 // When it gets another fee: the new ones of its teams, if people want them. Who has paid keeps his.
-TNeueStartgelder FrageStartgelder(IEingabeCheck& check, const TDataSet& katDB,
+TNewStartgelder AskNewStartgelder(IEingabeCheck& check, const TDataSet& katDB,
                                   const TKarteiTable& teilnDB, const TZuschlag& zuschlag);
 void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB);
 

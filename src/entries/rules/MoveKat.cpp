@@ -3,19 +3,19 @@
 #include "data/schema/FieldNames.h"
 #include "entries/rules/KatLaeufer.h"
 
-int MoveKategorie(TStaffelTables& staffeln, int katNrVon, TKarteiTable& katDB) {
+int MoveTeamsToKat(TStaffelTables& staffeln, int katNrVon, TKarteiTable& katDB) {
     const QVariant katNrNach = katDB.FieldByName(Kat::KatNr).Value();
-    TOwnTable& teams = staffeln.Teiln;
-    const std::set<int> moved = IdNrsOf(teams, katNrVon);
+    TTableCursor& teams = staffeln.Teiln;
+    const std::set<int> moved = TeamIdNrsOfKat(teams, katNrVon);
     for (const int team : moved) {
         teams.Locate(Teiln::IdNr, team);
-        teams.SetValues(teams.FieldList(Teiln::KatNr), {katNrNach});
+        teams.StoreValues(teams.FieldList(Teiln::KatNr), {katNrNach});
     }
-    if (!moved.empty()) staffeln.AdjustKategorie(katDB);
+    if (!moved.empty()) staffeln.MatchAllTeamsToKat(katDB);
     return static_cast<int>(moved.size());
 }
 
-QStringList DoppelteNamen(const TMldStaffeln& staffeln) {
+QStringList DuplicateTeamNames(const TMldStaffeln& staffeln) {
     QStringList names, doppelte;
     for (const TMldStaffel* const staffel : staffeln) {
         if (staffel->Club->ClubNr <= VakantClubNr || staffel->StBez.isEmpty()) continue;

@@ -6,6 +6,6 @@
 
 // Moves the teams of one class into the one that katDB stands on, whose teams all get the runners
 // that it asks for. Returns how many were moved; fees, start numbers and clubs stay.
-int MoveKategorie(TStaffelTables& staffeln, int katNrVon, TKarteiTable& katDB);
+int MoveTeamsToKat(TStaffelTables& staffeln, int katNrVon, TKarteiTable& katDB);
 // "OLG Altdorf 1", which a club has called several of them.
-QStringList DoppelteNamen(const TMldStaffeln& staffeln);
+QStringList DuplicateTeamNames(const TMldStaffeln& staffeln);

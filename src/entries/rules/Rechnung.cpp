@@ -2,25 +2,25 @@
 
 #include "data/competition/OLWKDaten.h"
 
-static void Add(TRechnungsPosten& to, const TRechnungsPosten& more) {
+static void Add(TRechnungItem& to, const TRechnungItem& more) {
     to.Anzahl += more.Anzahl;
     to.Betrag += more.Betrag;
 }
 
-static TRechnungsPosten Posten(int anzahl, double preis) {
+static TRechnungItem RechnungItem(int anzahl, double preis) {
     return {anzahl, anzahl * ToCents(preis)};
 }
 
 TCents TRechnung::Extras() const {
-    TCents sum = Mieten.Betrag;
-    for (const TRechnungsPosten& posten : Sondergeld) sum += posten.Betrag;
+    TCents sum = MietChips.Betrag;
+    for (const TRechnungItem& posten : Sondergeld) sum += posten.Betrag;
     return sum;
 }
 
 TRechnung& TRechnung::operator+=(const TRechnung& other) {
     Startgeld += other.Startgeld;
     Bezahlt += other.Bezahlt;
-    Add(Mieten, other.Mieten);
+    Add(MietChips, other.MietChips);
     for (int i = 0; i < AnzSondergelder; ++i) Add(Sondergeld[i], other.Sondergeld[i]);
     return *this;
 }
@@ -33,7 +33,7 @@ TCents CalcStartgeldXtra(const TMldStaffel& staffel) {
 TRechnung StaffelRechnung(const TMldStaffel& staffel, const TOLWKDaten& wk) {
     TRechnung rechnung;
     rechnung.Startgeld = staffel.IstStartgeld + CalcStartgeldXtra(staffel);
-    rechnung.Mieten = Posten(staffel.AnzMieten, wk.MietChipPreis);
+    rechnung.MietChips = RechnungItem(staffel.AnzMieten, wk.MietChipPreis);
     if (staffel.Bezahlt) rechnung.Bezahlt = rechnung.Summe();
     return rechnung;
 }
@@ -48,7 +48,7 @@ TRechnung ClubRechnung(const TMldClub& club, const TOLWKDaten& wk) {
     TRechnung rechnung;
     rechnung.Bezahlt = club.SG1;
     for (int i = 0; i < AnzSondergelder; ++i) {
-        rechnung.Sondergeld[i] = Posten(club.SGAnz[i], wk.SondergeldPreis[i]);
+        rechnung.Sondergeld[i] = RechnungItem(club.SGAnz[i], wk.SondergeldPreis[i]);
     }
     for (const TMldStaffel* staffel : club.Staffeln) rechnung += StaffelRechnung(*staffel, wk);
     return rechnung;

@@ -7,20 +7,20 @@
 class TOLWKDaten;
 
 // Rented chips, or one of the special fees.
-struct TRechnungsPosten {
+struct TRechnungItem {
     int Anzahl = 0;
     TCents Betrag = 0; // for all of them
 };
 
 struct TRechnung {
     TCents Startgeld = 0; // with that of extra runners
-    TRechnungsPosten Mieten;
-    std::array<TRechnungsPosten, AnzSondergelder> Sondergeld;
+    TRechnungItem MietChips;
+    std::array<TRechnungItem, AnzSondergelder> Sondergeld;
     TCents Bezahlt = 0;
 
     TCents Extras() const; // rented chips and special fees
     TCents Summe() const { return Startgeld + Extras(); }
-    TCents Offen() const { return Summe() - Bezahlt; }
+    TCents OpenBetrag() const { return Summe() - Bezahlt; }
     TRechnung& operator+=(const TRechnung& other);
 };
 

@@ -13,23 +13,23 @@ QString RunnerKey(const QString& name, const QString& vorname) {
     return words.join(' ');
 }
 
-const QStringList TRunnerSigns::Fields{TeilnSt::LNr,    TeilnSt::Name,    TeilnSt::Vorname,
-                                       TeilnSt::DBIdNr, TeilnSt::IOFIdNr, TeilnSt::ChipNr};
+const QStringList TRunnerIdentity::Fields{TeilnSt::LNr,    TeilnSt::Name,    TeilnSt::Vorname,
+                                          TeilnSt::DBIdNr, TeilnSt::IOFIdNr, TeilnSt::ChipNr};
 
-TRunnerSigns::TRunnerSigns(const TLaeufer& runner, int lNr, QString dBIdNr, QString iOFIdNr)
-    : TLaeufer(runner),
+TRunnerIdentity::TRunnerIdentity(const TPersonKey& runner, int lNr, QString dBIdNr, QString iOFIdNr)
+    : TPersonKey(runner),
       LNr(lNr),
       DBIdNr(std::move(dBIdNr)),
       IOFIdNr(std::move(iOFIdNr)),
       Key(RunnerKey(Name, Vorname)) {}
 
-TRunnerSigns::TRunnerSigns(const TDataSet& teilnStDB)
-    : TRunnerSigns(TLaeufer(teilnStDB), teilnStDB.FieldByName(TeilnSt::LNr).AsInteger(),
-                   teilnStDB.FieldByName(TeilnSt::DBIdNr).AsString(),
-                   teilnStDB.FieldByName(TeilnSt::IOFIdNr).AsString()) {}
+TRunnerIdentity::TRunnerIdentity(const TDataSet& teilnStDB)
+    : TRunnerIdentity(TPersonKey(teilnStDB), teilnStDB.FieldByName(TeilnSt::LNr).AsInteger(),
+                      teilnStDB.FieldByName(TeilnSt::DBIdNr).AsString(),
+                      teilnStDB.FieldByName(TeilnSt::IOFIdNr).AsString()) {}
 
-TRunnerSigns::TRunnerSigns(TRecordReader& record)
-    : TRunnerSigns(
+TRunnerIdentity::TRunnerIdentity(TRecordReader& record)
+    : TRunnerIdentity(
           {record.Value(1).toString(), record.Value(2).toString(), record.Value(5).toInt()},
           record.Value(0).toInt(), record.Value(3).toString(), record.Value(4).toString()) {}
 
@@ -51,7 +51,7 @@ static std::pair<QStringList, QStringList> Differences(const QString& key, const
     return {words, others};
 }
 
-bool AreAlike(const QString& key, const QString& other) {
+bool AreNamesSimilar(const QString& key, const QString& other) {
     auto [words, others] = Differences(key, other);
     if (words.size() > others.size()) std::swap(words, others);
     return std::ranges::all_of(words, [&](const QString& word) {
@@ -61,39 +61,39 @@ bool AreAlike(const QString& key, const QString& other) {
     });
 }
 
-static bool IsSame(const QString& id, const QString& other) {
+static bool IsSameId(const QString& id, const QString& other) {
     return !id.isEmpty() && id.compare(other, Qt::CaseInsensitive) == 0;
 }
 
-static bool HaveOtherIds(const TRunnerSigns& a, const TRunnerSigns& b) {
+static bool HaveDifferentIds(const TRunnerIdentity& a, const TRunnerIdentity& b) {
     const auto areOthers = [](const QString& id, const QString& other) {
-        return !id.isEmpty() && !other.isEmpty() && !IsSame(id, other);
+        return !id.isEmpty() && !other.isEmpty() && !IsSameId(id, other);
     };
     return areOthers(a.DBIdNr, b.DBIdNr) || areOthers(a.IOFIdNr, b.IOFIdNr);
 }
 
-static bool HaveSameNumber(const TRunnerSigns& a, const TRunnerSigns& b) {
-    return IsSame(a.DBIdNr, b.DBIdNr) || IsSame(a.IOFIdNr, b.IOFIdNr);
+static bool HaveSameIdNr(const TRunnerIdentity& a, const TRunnerIdentity& b) {
+    return IsSameId(a.DBIdNr, b.DBIdNr) || IsSameId(a.IOFIdNr, b.IOFIdNr);
 }
 
 // A card may stay where it is while two relatives exchange their legs.
-bool HaveSameId(const TRunnerSigns& a, const TRunnerSigns& b) {
+bool HaveSameIdOrChip(const TRunnerIdentity& a, const TRunnerIdentity& b) {
     const bool isSameCard = a.ChipNr > 0 && a.ChipNr == b.ChipNr;
-    return HaveSameNumber(a, b) || (isSameCard && !HaveOtherIds(a, b));
+    return HaveSameIdNr(a, b) || (isSameCard && !HaveDifferentIds(a, b));
 }
 
-static bool HasVornameOf(const TRunnerSigns& a, const TRunnerSigns& b) {
+static bool HasVornameOf(const TRunnerIdentity& a, const TRunnerIdentity& b) {
     const QString vorname = RunnerKey({}, b.Vorname);
     return !vorname.isEmpty() && Differences(vorname, a.Key).first.isEmpty();
 }
 
-TLikeness Compare(const TRunnerSigns& a, const TRunnerSigns& b) {
-    if (a.IsNobody() || b.IsNobody()) return lkNone;
-    if (a.Key == b.Key) return lkName;
+TLikeness Compare(const TRunnerIdentity& a, const TRunnerIdentity& b) {
+    if (a.HasNoName() || b.HasNoName()) return lkNone;
+    if (a.Key == b.Key) return lkSameName;
     const auto isPart = [&] {
         const bool isAny = Differences(a.Key, b.Key).first.size() <= a.Key.count(' ');
-        return HaveSameNumber(a, b) ? isAny : HasVornameOf(a, b) || HasVornameOf(b, a);
+        return HaveSameIdNr(a, b) ? isAny : HasVornameOf(a, b) || HasVornameOf(b, a);
     };
-    if (HaveSameId(a, b) && isPart()) return lkKnown;
-    return !HaveOtherIds(a, b) && AreAlike(a.Key, b.Key) ? lkAlike : lkNone;
+    if (HaveSameIdOrChip(a, b) && isPart()) return lkSameId;
+    return !HaveDifferentIds(a, b) && AreNamesSimilar(a.Key, b.Key) ? lkSimilarName : lkNone;
 }

@@ -11,17 +11,17 @@ class TRecordReader;
 // some write "ue" for "ü". Empty where nobody is entered.
 QString RunnerKey(const QString& name, const QString& vorname);
 // One of two such names was corrected, made longer or shorter.
-bool AreAlike(const QString& key, const QString& other);
+bool AreNamesSimilar(const QString& key, const QString& other);
 
-struct TRunnerSigns : TLaeufer {
-    explicit TRunnerSigns(const TLaeufer& runner, int lNr = 0, QString dBIdNr = {},
-                          QString iOFIdNr = {});
-    explicit TRunnerSigns(const TDataSet& teilnStDB);
-    explicit TRunnerSigns(TRecordReader& record); // whose first fields are Fields
+struct TRunnerIdentity : TPersonKey {
+    explicit TRunnerIdentity(const TPersonKey& runner, int lNr = 0, QString dBIdNr = {},
+                             QString iOFIdNr = {});
+    explicit TRunnerIdentity(const TDataSet& teilnStDB);
+    explicit TRunnerIdentity(TRecordReader& record); // whose first fields are Fields
     static const QStringList Fields;
 
     int Leg() const { return SplitLNr(LNr).Leg; }
-    bool IsNobody() const { return Key.isEmpty(); }
+    bool HasNoName() const { return Key.isEmpty(); }
 
     int LNr;
     QString DBIdNr, IOFIdNr;
@@ -30,11 +30,11 @@ struct TRunnerSigns : TLaeufer {
 
 // What tells that two are one person; the last one is the surest.
 enum TLikeness {
-    lkNone,  // somebody else
-    lkAlike, // the names are; another id is another person
-    lkKnown, // the same id and a part of the name: people marry. A relative may have the card, so
-             // that tells only who has the first name too
-    lkName,
+    lkNone,        // somebody else
+    lkSimilarName, // the names are; another id is another person
+    lkSameId, // the same id and a part of the name: people marry. A relative may have the card, so
+              // that tells only who has the first name too
+    lkSameName,
 };
-TLikeness Compare(const TRunnerSigns& a, const TRunnerSigns& b);
-bool HaveSameId(const TRunnerSigns& a, const TRunnerSigns& b); // or card
+TLikeness Compare(const TRunnerIdentity& a, const TRunnerIdentity& b);
+bool HaveSameIdOrChip(const TRunnerIdentity& a, const TRunnerIdentity& b); // or card

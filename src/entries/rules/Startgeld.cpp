@@ -15,18 +15,19 @@ TZuschlag ZuschlagOf(const TOLWKDaten& wk) {
     return {wk.StgAdd, wk.StgAddUnit == 1};
 }
 
-double TKatStartgelder::Of(TStartgeldArt art) const {
-    const double fee = art.IstZweites && Zweites != 0 ? Zweites : Erstes; // many have no second one
-    if (!art.MitZuschlag) return fee;
+double TKatStartgelder::FeeFor(TStartgeldKind art) const {
+    const double fee =
+        art.IsSecond && SecondFee != 0 ? SecondFee : FirstFee; // many have no second one
+    if (!art.WithZuschlag) return fee;
     const TCents cents = ToCents(fee), amount = ToCents(Zuschlag.Amount);
     if (Zuschlag.IsAmount) return FromCents(cents + amount);
     return FromCents(cents + std::llrint(static_cast<double>(cents * amount) / 10000));
 }
 
-std::optional<TStartgeldArt> TKatStartgelder::ArtOf(double fee, bool isLate) const {
-    for (const TStartgeldArt art :
-         {TStartgeldArt{false, isLate}, {true, isLate}, {false, !isLate}, {true, !isLate}}) {
-        if (ToCents(Of(art)) == ToCents(fee)) return art;
+std::optional<TStartgeldKind> TKatStartgelder::FindKind(double fee, bool isLate) const {
+    for (const TStartgeldKind art :
+         {TStartgeldKind{false, isLate}, {true, isLate}, {false, !isLate}, {true, !isLate}}) {
+        if (ToCents(FeeFor(art)) == ToCents(fee)) return art;
     }
     return {};
 }
@@ -38,38 +39,39 @@ TKatStartgelder KatStartgelder(const QVariant& katNr, TDataSet& katDB, const TZu
     return {fees[0].toDouble(), fees[1].toDouble(), zuschlag};
 }
 
-double StartgeldNachWechsel(double fee, const TKatStartgelder& von, const TKatStartgelder& nach,
-                            bool isLate) {
-    if (const std::optional<TStartgeldArt> art = von.ArtOf(fee, isLate)) return nach.Of(*art);
-    if (fee == 0 || von.Erstes == 0) return fee;
-    return FromCents(ToCents(fee) + ToCents(nach.Erstes) - ToCents(von.Erstes));
+double StartgeldAfterKatChange(double fee, const TKatStartgelder& von, const TKatStartgelder& nach,
+                               bool isLate) {
+    if (const std::optional<TStartgeldKind> art = von.FindKind(fee, isLate))
+        return nach.FeeFor(*art);
+    if (fee == 0 || von.FirstFee == 0) return fee;
+    return FromCents(ToCents(fee) + ToCents(nach.FirstFee) - ToCents(von.FirstFee));
 }
 
-TNeueStartgelder NeueStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
-                                 const TZuschlag& zuschlag) {
+TNewStartgelder ComputeNewStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
+                                      const TZuschlag& zuschlag) {
     const TField &erstes = katDB.FieldByName(Kat::Startgeld),
                  &zweites = katDB.FieldByName(Kat::Startgeld2);
     const TKatStartgelder von{erstes.OldValue().toDouble(), zweites.OldValue().toDouble(),
                               zuschlag},
         nach{erstes.AsFloat(), zweites.AsFloat(), zuschlag};
     const QVariant katNr = katDB.FieldByName(Kat::KatNr).OldValue();
-    TNeueStartgelder fees;
+    TNewStartgelder fees;
     if (katDB.State() == dsInsert || von == nach) return fees;
     const QStringList fields{Teiln::IdNr, Teiln::KatNr, Teiln::IstStartgeld, Teiln::Bezahlt};
     for (TRecordReader team(teilnDB, fields); team.Next();) {
         const bool isVakant = team.Value(2).isNull();
         if (team.Value(1) != katNr || isVakant || team.Value(3).toBool()) continue;
         const double own = team.Value(2).toDouble();
-        if (own < von.Erstes && !von.ArtOf(own, false)) continue; // agreed
-        const double fee = StartgeldNachWechsel(own, von, nach, false);
+        if (own < von.FirstFee && !von.FindKind(own, false)) continue; // agreed
+        const double fee = StartgeldAfterKatChange(own, von, nach, false);
         if (fee != own && fee >= 0) fees[team.Value(0).toInt()] = fee;
     }
     return fees;
 }
 
-void SetStartgelder(TOwnTable& teilnDB, const TNeueStartgelder& fees) {
+void StoreStartgelder(TTableCursor& teilnDB, const TNewStartgelder& fees) {
     for (const auto& [team, fee] : fees) {
         if (!teilnDB.Locate(Teiln::IdNr, team)) continue;
-        teilnDB.SetValues({&teilnDB.FieldByName(Teiln::IstStartgeld)}, {fee});
+        teilnDB.StoreValues({&teilnDB.FieldByName(Teiln::IstStartgeld)}, {fee});
     }
 }

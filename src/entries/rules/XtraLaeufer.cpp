@@ -22,58 +22,58 @@ int LNrOf(const TDataSet& teilnStDB) {
     return teilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
 }
 
-bool HasKarte(const TKarteiTable& chipDB, int runner) {
-    return TOwnTable(chipDB).Locate(Chip::IdNr, runner);
+bool HasChipRecord(const TKarteiTable& chipDB, int runner) {
+    return TTableCursor(chipDB).Locate(Chip::IdNr, runner);
 }
 
 // They have only tried them, as far as was known. On the other leg it may be a run.
-void SwapKarten(TStaffelTables& staffeln, int team, const std::map<int, int>& runnersByLeg) {
+void SwapChipRecords(TStaffelTables& staffeln, int team, const std::map<int, int>& runnersByLeg) {
     constexpr int nobody = -1;
     const int one = runnersByLeg.begin()->second, other = runnersByLeg.rbegin()->second;
-    if (!HasKarte(staffeln.Chip, one) && !HasKarte(staffeln.Chip, other)) return;
+    if (!HasChipRecord(staffeln.Chip, one) && !HasChipRecord(staffeln.Chip, other)) return;
     for (const auto& [from, to] : {std::pair(one, nobody), {other, one}, {nobody, other}}) {
         while (staffeln.Chip.Locate(Chip::IdNr, from)) {
-            staffeln.Chip.SetValues({&staffeln.Chip.FieldByName(Chip::IdNr)}, {to});
+            staffeln.Chip.StoreValues({&staffeln.Chip.FieldByName(Chip::IdNr)}, {to});
         }
     }
-    RecheckTeams(*staffeln.Teiln.Database(), {team});
+    RecheckCardsOfTeams(*staffeln.Teiln.Database(), {team});
 }
 
 } // namespace
 
 // --- Extra runners ---
 
-int CheckAddXtra(IEingabeCheck& check, TDataSet& teilnStDB) {
+int UnusedXtraLNrOrReject(IEingabeCheck& check, TDataSet& teilnStDB) {
     std::set<int> taken;
     for (TRecordReader runner(teilnStDB, teilnStDB.FieldList(Keys(TeilnSt::LNr, TeilnSt::Xtra)));
          runner.Next();) {
         if (runner.Value(1).toBool()) taken.insert(runner.Value(0).toInt());
     }
-    if (taken.size() >= MaxXtraTeam) {
-        check.Ablehnen("Jede Staffel darf insgesamt max. 10 Xtra-Laeufer haben.");
+    if (taken.size() >= MaxXtraPerTeam) {
+        check.RejectAndAbort("Jede Staffel darf insgesamt max. 10 Xtra-Laeufer haben.");
     }
     const int leg = XtraLNr(SplitLNr(LNrOf(teilnStDB)).Leg, 0);
     int lNr = leg + 1;
     while (taken.contains(lNr)) ++lNr;
-    if (lNr > leg + MaxXtraLeg) {
-        check.Ablehnen("Fuer eine Strecke sind max. 9 Xtra-Laeufer erlaubt.");
+    if (lNr > leg + MaxXtraPerLeg) {
+        check.RejectAndAbort("Fuer eine Strecke sind max. 9 Xtra-Laeufer erlaubt.");
     }
     return lNr;
 }
 
 void AddXtra(TStaffelTables& staffeln, int runner, int lNr) {
-    TOwnTable& runners = staffeln.TeilnSt;
+    TTableCursor& runners = staffeln.TeilnSt;
     if (!runners.Locate(TeilnSt::IdNr, runner)) return;
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
     if (runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr})) return;
-    const TKombi kombi = KarteOf(ReadLaeuferKombis(runners).value(team), SplitLNr(lNr).Leg, 0);
+    const TKombi kombi = KombiOfMap(ReadLaeuferKombis(runners).value(team), SplitLNr(lNr).Leg, 0);
     AppendTeilnSt(runners, team, lNr);
-    PostNumbered(runners);
+    PostWithNewIdNr(runners);
     TLaeuferKombi place{.IdNr = runners.FieldByName(TeilnSt::IdNr).AsInteger(), .LNr = lNr};
     WriteKombi(runners, place, kombi);
 }
 
-QString GoToKarte(TOwnTable& runners, int runner, bool isLegRun) {
+QString MoveToPlaceWithMap(TTableCursor& runners, int runner, bool isLegRun) {
     if (!runners.Locate(TeilnSt::IdNr, runner)) return {};
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
     const TLaeuferKombis staffel = ReadLaeuferKombis(runners, team);
@@ -86,9 +86,9 @@ QString GoToKarte(TOwnTable& runners, int runner, bool isLegRun) {
         return runners.FieldByName(TeilnSt::NCKen).AsInteger() != 0 ||
                (!ziel.IsNull() && ziel.AsInteger() < Zeit::Keine);
     };
-    if (he == staffel.end() || he->IsLeer || he->Kombi != TKombi() || hasRun(*he)) return {};
+    if (he == staffel.end() || he->IsNobody || he->Kombi != TKombi() || hasRun(*he)) return {};
     const auto free = std::ranges::find_if(staffel, [&](const TLaeuferKombi& place) {
-        return place.Leg() == he->Leg() && place.IsLeer && place.Kombi != TKombi() &&
+        return place.Leg() == he->Leg() && place.IsNobody && place.Kombi != TKombi() &&
                !hasRun(place);
     });
     if (free == staffel.end()) {
@@ -104,16 +104,17 @@ QString GoToKarte(TOwnTable& runners, int runner, bool isLegRun) {
     const QVariantList his = ValuesOf(place);
     runners.Locate(TeilnSt::IdNr, free->IdNr);
     const QVariantList others = ValuesOf(place);
-    runners.SetValues(place, his);
+    runners.StoreValues(place, his);
     runners.Locate(TeilnSt::IdNr, runner);
-    runners.SetValues(place, others);
+    runners.StoreValues(place, others);
     return "Jetzt auf dem freien Platz der Strecke, fuer den es eine Karte gibt";
 }
 
-bool FrageDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKarteiTable& chipDB) {
-    const bool hasKarte = HasKarte(chipDB, teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
+bool ConfirmDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB,
+                       const TKarteiTable& chipDB) {
+    const bool hasKarte = HasChipRecord(chipDB, teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
     if (!hasKarte && TeilnStLeer(teilnStDB)) return true;
-    const TLaeufer runner(teilnStDB);
+    const TPersonKey runner(teilnStDB);
     return check.FrageNein((runner.Vorname + ' ' + runner.Name).trimmed(),
                            hasKarte
                                ? "Dieser Teilnehmer hatte den Chip bereits ausgelesen.\\\\nDie "
@@ -124,7 +125,7 @@ bool FrageDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKar
 // Whoever moves up keeps his record and only gets another LNr: so nothing that belongs to him can
 // be left behind.
 void DeleteXtra(TStaffelTables& staffeln, int runner) {
-    TOwnTable& runners = staffeln.TeilnSt;
+    TTableCursor& runners = staffeln.TeilnSt;
     if (!runners.Locate(TeilnSt::IdNr, runner)) return;
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
     const int place = LNrOf(runners);
@@ -141,13 +142,13 @@ void DeleteXtra(TStaffelTables& staffeln, int runner) {
     for (std::size_t i = 0; i < kept.size(); ++i) {
         kept[i]->SetValue(values[static_cast<qsizetype>(i)]);
     }
-    PostNumbered(runners);
+    PostWithNewIdNr(runners);
 }
 
 // --- Order ---
 
 bool SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr) {
-    TOwnTable& runners = staffeln.TeilnSt;
+    TTableCursor& runners = staffeln.TeilnSt;
     if (!runners.Locate(TeilnSt::IdNr, runner)) return true;
     const int ownLNr = LNrOf(runners);
     const TFilterGuard filter(runners);
@@ -156,40 +157,41 @@ bool SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr) {
     if (!runners.Locate(TeilnSt::LNr, lNr)) return true;
     const int other = runners.FieldByName(TeilnSt::IdNr).AsInteger();
     const TKarteiTable& source = staffeln.Teiln;
-    TOwnTable teams(source);
+    TTableCursor teams(source);
     teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value());
     const int team = teams.FieldByName(Teiln::IdNr).AsInteger();
     // Who has only tried his card has no result, and takes it along.
     const auto hasRun = [&](int idNr, int place) {
-        return HasKarte(staffeln.Chip, idNr) && HasResult(teams, SplitLNr(place).Leg);
+        return HasChipRecord(staffeln.Chip, idNr) && HasResult(teams, SplitLNr(place).Leg);
     };
     const bool withChips = !hasRun(runner, ownLNr) && !hasRun(other, lNr);
     CopyTeilnStRec(runners, ownLNr, lNr, true, withChips);
     const int leg = SplitLNr(ownLNr).Leg, otherLeg = SplitLNr(lNr).Leg;
     if (withChips && leg != otherLeg)
-        SwapKarten(staffeln, team, {{leg, runner}, {otherLeg, other}});
+        SwapChipRecords(staffeln, team, {{leg, runner}, {otherLeg, other}});
     return withChips;
 }
 
 // --- Vacant places ---
 
-void CheckVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB) {
+void CheckCanBecomeVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB) {
     if (!katDB.Locate(Kat::KatNr, teilnDB.FieldByName(Teiln::KatNr).Value())) {
-        check.Ablehnen("Kategorie unbekannt");
+        check.RejectAndAbort("Kategorie unbekannt");
     }
     const int anzL = katDB.FieldByName(Kat::AnzL).AsInteger();
     for (int lNr = 1; lNr <= anzL; ++lNr) {
         const bool hasRun = teilnDB.FieldByName(Teiln::Ziel(lNr)).AsInteger() != Zeit::Keine ||
                             teilnDB.FieldByName(Teiln::NCKen(lNr)).AsInteger() != 0;
         if (hasRun) {
-            check.Ablehnen("Diese Staffel kann nicht mehr auf einen Vakantplatz zurueckgesetzt "
-                           "werden.");
+            check.RejectAndAbort(
+                "Diese Staffel kann nicht mehr auf einen Vakantplatz zurueckgesetzt "
+                "werden.");
         }
     }
 }
 
 // By the leg, as its class has them.
-static std::map<int, QVariant> SexesOf(TOwnTable& runners, const QVariant& team) {
+static std::map<int, QVariant> SexesOf(TTableCursor& runners, const QVariant& team) {
     std::map<int, QVariant> sexes;
     TRecordReader runner(runners, QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::Maennlich});
     while (runner.Next()) {
@@ -199,7 +201,7 @@ static std::map<int, QVariant> SexesOf(TOwnTable& runners, const QVariant& team)
     return sexes;
 }
 
-static void PutSexes(TOwnTable& runners, const QVariant& team,
+static void SetSexes(TTableCursor& runners, const QVariant& team,
                      const std::map<int, QVariant>& sexes) {
     const TFilterGuard filter(runners);
     runners.SetFilter(FilterText(TeilnSt::StIdNr, team));
@@ -207,12 +209,12 @@ static void PutSexes(TOwnTable& runners, const QVariant& team,
     for (runners.First(); !runners.Eof(); runners.Next()) {
         const auto sex = sexes.find(SplitLNr(LNrOf(runners)).Leg);
         if (sex == sexes.end()) continue;
-        runners.SetValues(runners.FieldList(TeilnSt::Maennlich), {sex->second});
+        runners.StoreValues(runners.FieldList(TeilnSt::Maennlich), {sex->second});
     }
 }
 
 void SetVakant(TStaffelTables& staffeln, TDataSet& katDB) {
-    TOwnTable& teams = staffeln.Teiln;
+    TTableCursor& teams = staffeln.Teiln;
     teams.Edit();
     teams.FieldByName(Teiln::ClubNr).SetValue(VakantClubNr);
     for (const char* field : {Teiln::Bezahlt, Teiln::AKKen})
@@ -229,7 +231,7 @@ void SetVakant(TStaffelTables& staffeln, TDataSet& katDB) {
     const auto readKombis = [&] { return ReadLaeuferKombis(staffeln.TeilnSt).value(team.toInt()); };
     const TLaeuferKombis kombis = readKombis();
     staffeln.DeleteLaeufer();
-    staffeln.AdjustLaeufer(katDB);
+    staffeln.MatchTeamToKat(katDB);
     CopyKombis(staffeln.TeilnSt, team.toInt(), readKombis(), kombis);
-    PutSexes(staffeln.TeilnSt, team, sexes);
+    SetSexes(staffeln.TeilnSt, team, sexes);
 }

@@ -10,22 +10,22 @@
 #include "data/rules/names/VakantClub.h"
 #include "framework/work/EingabeCheck.h"
 
-constexpr int MaxXtraLeg = 9;   // extra runners of one leg
-constexpr int MaxXtraTeam = 10; // of a team
+constexpr int MaxXtraPerLeg = 9;   // extra runners of one leg
+constexpr int MaxXtraPerTeam = 10; // of a team
 
 // --- Extra runners: teilnStDB stands on one of the leg ---
 
 // The LNr that the next extra runner of the leg gets.
-int CheckAddXtra(IEingabeCheck& check, TDataSet& teilnStDB);
-// With the map that all of the runner's leg have. Where theirs differ GoToKarte finds one.
+int UnusedXtraLNrOrReject(IEingabeCheck& check, TDataSet& teilnStDB);
+// With the map that all of the runner's leg have. Where theirs differ MoveToPlaceWithMap finds one.
 void AddXtra(TStaffelTables& staffeln, int runner, int lNr);
 // For whoever was entered where nobody had been: when his place has no map, he changes it for a
 // free one of his leg that has. Returns what to tell about it; empty when nothing has changed and
 // nothing is missing. The table shows only his team afterwards. isLegRun: the leg has a result.
-QString GoToKarte(TOwnTable& runners, int runner, bool isLegRun);
+QString MoveToPlaceWithMap(TTableCursor& runners, int runner, bool isLegRun);
 
 // True when the user agrees that he goes, with his read card if there is one.
-bool FrageDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKarteiTable& chipDB);
+bool ConfirmDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKarteiTable& chipDB);
 // Those behind him move up, with all they have. The first place of the leg stays, if only empty.
 void DeleteXtra(TStaffelTables& staffeln, int runner);
 
@@ -39,7 +39,7 @@ bool SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr);
 // --- Vacant places ---
 
 // Nobody of the team has run yet. katDB goes to its class.
-void CheckVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB);
+void CheckCanBecomeVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB);
 // Keeps number and name of the team that staffeln.Teiln stands on, and the combinations, since the
 // maps of the place are printed, but no start of its runners. katDB stands on its class.
 void SetVakant(TStaffelTables& staffeln, TDataSet& katDB);

@@ -19,7 +19,7 @@
 namespace {
 
 constexpr int NoClubNr = -1;
-constexpr int LeastHeight = 150; // shows some runners
+constexpr int MinArchivHeight = 150; // shows some runners
 constexpr auto ClubIsThere = "Verein bereits im Wettkampf eingetragen";
 
 // The number that the other table's active club has here. With sharesNrs both tables may know it by
@@ -35,7 +35,7 @@ std::optional<int> FindSameClub(const TDataSet& other, bool sharesNrs, TDataSet&
 void TQVMldTeilnehmerForm::BuildArchiv() {
     Archiv = Named("Archiv", new TArchivPanel(this));
     spWorkBottom->Items->addWidget(Archiv);
-    spWorkBottom->SetOpenedLimits(LeastHeight, QWIDGETSIZE_MAX);
+    spWorkBottom->SetOpenedLimits(MinArchivHeight, QWIDGETSIZE_MAX);
     AttachGrid(*Archiv->ArchivGrid);
     Archiv->miArchivOeffnen->OnClick = [this] {
         OpenArchiv(true);
@@ -61,14 +61,14 @@ void TQVMldTeilnehmerForm::BuildArchiv() {
 // --- Opening ---
 
 void TQVMldTeilnehmerForm::LinkArchiv() {
-    Archiv->Link();
+    Archiv->LinkArchiv();
     spWorkBottom->SetCaption(Archiv->Caption());
-    usesArchivClubNrs_ = Archiv->IsBound() && AppCfg().UseArchivClubNr;
+    usesArchivClubNrs_ = Archiv->HasArchiv() && AppCfg().UseArchivClubNr;
 }
 
 // The size is tested before any runner is read: that is what takes long in the wrong mode.
 void TQVMldTeilnehmerForm::OpenArchiv(bool testSize) {
-    if (!Archiv->IsBound()) return;
+    if (!Archiv->HasArchiv()) return;
     const auto show = qScopeGuard([this] { Guarded([this] { EnableControls(); }); });
     Archiv->OpenTables();
     const bool isQuick = fld_ArchivQuickLoad->isChecked();
@@ -96,7 +96,7 @@ void TQVMldTeilnehmerForm::SetArchivClubFilter() {
     if (!fld_ArchivFilterClub->isChecked()) return Archiv->SetClubFilter({});
     const QVariant clubNr =
         WorkDB.IsEmpty() ? QVariant() : WorkDB.FieldByName(Teiln::ClubNr).Value();
-    TOwnTable clubs(ClubDB);
+    TTableCursor clubs(ClubDB);
     if (clubNr.isNull() || !clubs.Locate(Club::ClubNr, clubNr)) {
         return Archiv->SetClubFilter(NoClubNr);
     }
@@ -128,18 +128,18 @@ void TQVMldTeilnehmerForm::InsertArchivTeiln() {
     }
     EditRecord(TeilnStDB);      // another PC may have entered him meanwhile
     const auto signs = [this] { // without his card, which may stay with whoever is next
-        TRunnerSigns runner(TeilnStDB);
+        TRunnerIdentity runner(TeilnStDB);
         runner.ChipNr = 0;
         return runner;
     };
-    const TRunnerSigns former = signs();
+    const TRunnerIdentity former = signs();
     CopyArchivLaeufer(Archiv->ArTeilnDB, TeilnStDB, ChipDB, AktWK()->ChipSystem,
                       fld_SetArchivGemietet->isChecked());
     isFromArchiv_ = true;
     const QVariant adresse = Archiv->ArTeilnDB.FieldByName(ArTeiln::AdressIdNr).Value();
     const bool hasAdresse = !adresse.isNull() && Archiv->ArAdressDB.Locate(Adress::IdNr, adresse);
     if (hasAdresse || !Compare(former, signs())) {
-        spAdresse->Replace(hasAdresse ? &Archiv->ArAdressDB : nullptr);
+        spAdresse->ReplaceAdresse(hasAdresse ? &Archiv->ArAdressDB : nullptr);
     }
     if (!fld_MldQuickEnter->isChecked()) return FocusDetails();
 
@@ -157,11 +157,11 @@ QString TQVMldTeilnehmerForm::LegOfArchivTeiln() {
     if (key.isEmpty()) return {};
     const int place = TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const QVariant team = TeilnStDB.FieldByName(TeilnSt::StIdNr).Value();
-    TOwnTable runners(TeilnStDB);
+    TTableCursor runners(TeilnStDB);
     runners.Locate(TeilnSt::IdNr, place);
     // On a leg with extra runners he may have a second record himself.
     const QVariant other =
-        LocateOtherRecord(runners) ? runners.FieldByName(TeilnSt::IdNr).Value() : QVariant();
+        LocateDuplicateRecord(runners) ? runners.FieldByName(TeilnSt::IdNr).Value() : QVariant();
     runners.SetFilter(FilterText(TeilnSt::StIdNr, team));
     runners.SetFiltered(true);
     TRecordReader runner(runners,
@@ -177,7 +177,7 @@ QString TQVMldTeilnehmerForm::LegOfArchivTeiln() {
 
 void TQVMldTeilnehmerForm::InsertArchivClub() {
     const QVariant clubNr = Archiv->tvArchiv->FocusedValue(ArTeiln::ClubNr);
-    TOwnTable archivClub(Archiv->ArClubDB), clubs(ClubDB);
+    TTableCursor archivClub(Archiv->ArClubDB), clubs(ClubDB);
     if (clubNr.isNull() || !archivClub.Locate(Club::ClubNr, clubNr)) return SystemBeep();
     const bool keepsNr = fld_UseArchivClubNr->isChecked();
     if (const std::optional<int> found = FindSameClub(archivClub, keepsNr, clubs)) {

@@ -12,11 +12,11 @@ static QString Betrag(TCents cents) {
 
 TCents TQVMldTeilnehmerForm::ReadBezahlt() const {
     if (!WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean()) return 0;
-    AktWK()->FetchWKCfg(); // another PC may have changed the prices
+    AktWK()->ReadWKCfgOrThrow(); // another PC may have changed the prices
     return StaffelRechnung(WorkDB.FieldByName(Teiln::IdNr).AsInteger(), *AktWK()).Bezahlt;
 }
 
-QString TQVMldTeilnehmerForm::BezahltText(const TDataSet& table) const try {
+QString TQVMldTeilnehmerForm::BezahltChangeText(const TDataSet& table) const try {
     if (&table == &ClClubDB) {
         const TCents before = edited_.Gezahlt;
         const TCents paid = ToCents(table.FieldByName(Club::SG(1)).AsFloat());
@@ -34,7 +34,7 @@ QString TQVMldTeilnehmerForm::BezahltText(const TDataSet& table) const try {
     const TCents fee = ToCents(table.FieldByName(Teiln::IstStartgeld).AsFloat());
     const QVariant clubNr = table.FieldByName(Teiln::ClubNr).Value();
     const TCents club =
-        ToCents(TOwnTable(ClubDB).Lookup(Club::ClubNr, clubNr, Club::SG(1)).toDouble());
+        ToCents(TTableCursor(ClubDB).Lookup(Club::ClubNr, clubNr, Club::SG(1)).toDouble());
     if (paid == fee && club == 0) return {}; // the fee stands beside the mark
     return MLText("Bezahlt: %1 (Startgeld %2, Leihchips und Xtra-Laeufer %3), beim Verein dazu %4")
         .arg(Betrag(paid), Betrag(fee), Betrag(paid - fee), Betrag(club));

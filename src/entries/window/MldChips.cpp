@@ -17,7 +17,7 @@
 namespace {
 
 constexpr int SettingsImage = 7;  // of imlNCButtons
-constexpr int HandsOnKeys = 2000; // milliseconds since the last key; a card waits for who types
+constexpr int TypingTimeout = 2000; // milliseconds since the last key; a card waits for who types
 constexpr auto NextChipHint = "Naechster Teilnehmer ohne Chip";
 
 bool IsDaze() {
@@ -58,7 +58,7 @@ void TQVMldTeilnehmerForm::BuildChipSystem() {
     CSLed->setToolTip("Lesegeraet starten");
     CSLed->OnClick = [this] { StartChipSystem(); };
     Connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
-        if (isAncestorOf(now)) handsOn_.setRemainingTime(HandsOnKeys);
+        if (isAncestorOf(now)) typingDeadline_.setRemainingTime(TypingTimeout);
     });
 }
 
@@ -68,8 +68,8 @@ void TQVMldTeilnehmerForm::CreateChipTreiber() {
                                        .IniDateiName = FormIniDateiName,
                                        .Led = CSLed,
                                        .dazeTyp = AppCfg().dazeLeseGeraet});
-    ChipTreiber->OnDeviceArrival = [this](const QString& name) { DeviceCameOrWent(name, true); };
-    ChipTreiber->OnDeviceRemoved = [this](const QString& name) { DeviceCameOrWent(name, false); };
+    ChipTreiber->OnDeviceArrival = [this](const QString& name) { HandleDeviceChange(name, true); };
+    ChipTreiber->OnDeviceRemoved = [this](const QString& name) { HandleDeviceChange(name, false); };
 }
 
 void TQVMldTeilnehmerForm::UpdateChipDevices() {
@@ -101,7 +101,7 @@ void TQVMldTeilnehmerForm::StartReader() {
 
 // That its plug is pulled the driver tells itself. What can't be started then may be another
 // device, or not ready yet: the reader is still wanted.
-void TQVMldTeilnehmerForm::DeviceCameOrWent(const QString& name, bool came) {
+void TQVMldTeilnehmerForm::HandleDeviceChange(const QString& name, bool came) {
     if (!IsComPortName(name)) return;
     const bool isWanted = CSActive && !isChipBusy_ && !ChipTreiber->IsPortOpen();
     if (isWanted && came) ChipTreiber->aktDeviceName = name;
@@ -126,16 +126,16 @@ void TQVMldTeilnehmerForm::miCSEinstellungenClick() {
 // --- A card has been read ---
 
 void TQVMldTeilnehmerForm::HandleMessage(TZNMessage& message) {
-    if (message.As<TChipReadMsg>()) return ChipRead();
+    if (message.As<TChipReadMsg>()) return ProcessReadChip();
     TBaseWorkForm::HandleMessage(message);
 }
 
 bool TQVMldTeilnehmerForm::FormKeyDown(QKeyEvent* e) {
-    handsOn_.setRemainingTime(HandsOnKeys);
+    typingDeadline_.setRemainingTime(TypingTimeout);
     return TBaseWorkForm::FormKeyDown(e);
 }
 
-bool TQVMldTeilnehmerForm::IsAtChipNr() const {
+bool TQVMldTeilnehmerForm::IsChipNrFocused() const {
     return TeilnStGrid->isAncestorOf(focusWidget()) &&
            tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::ChipNr);
 }
@@ -143,33 +143,33 @@ bool TQVMldTeilnehmerForm::IsAtChipNr() const {
 // Whoever has gone on from a runner's name to his card's number waits for it, and so does who has
 // only chosen a runner.
 bool TQVMldTeilnehmerForm::IsTyping() const {
-    const bool isAtWork = !handsOn_.hasExpired();
+    const bool isAtWork = !typingDeadline_.hasExpired();
     if (!TeilnStGrid->isAncestorOf(focusWidget())) {
         return dynamic_cast<const QLineEdit*>(focusWidget()) && (Geaendert() || isAtWork);
     }
     const auto isAwaited = [this] {
-        return IsAtChipNr() &&
+        return IsChipNrFocused() &&
                IsUntouched(tvTeilnSt->Editor(), TeilnStDB.FieldByName(TeilnSt::ChipNr));
     };
     return Geaendert() && isAtWork && !isAwaited();
 }
 
-void TQVMldTeilnehmerForm::ChipRead() {
+void TQVMldTeilnehmerForm::ProcessReadChip() {
     const std::vector<TBaseControlCard> cards = std::exchange(ChipTreiber->ControlcardListe, {});
     if (cards.empty()) return;
     if (ChipTreiber->IsPortOpen()) ChipTreiber->ShowLED(ChipLSReady);
     // A Daze card comes again and again while it lies on the reader.
-    if (IsDaze() && cards.back().ChipNr == ChipLesung.LetzteChipNr) return;
+    if (IsDaze() && cards.back().ChipNr == ChipReading.LetzteChipNr) return;
     // While a question is open the runner isn't free for another card, nor while somebody is
     // typing: what he types on would reach the next runner. The reader then gives no signal, and
     // people put the card in once more. Whoever has gone to another field doesn't see at once where
     // he is now.
-    const bool wasInField = dynamic_cast<const QLineEdit*>(focusWidget()) && !IsAtChipNr();
+    const bool wasInField = dynamic_cast<const QLineEdit*>(focusWidget()) && !IsChipNrFocused();
     if (IsTyping() || isChipBusy_ || PostPressed || QApplication::activeModalWidget() ||
         !CanFillLaeufer()) {
         return SystemBeep();
     }
-    ChipLesung.LetzteChipNr = cards.back().ChipNr;
+    ChipReading.LetzteChipNr = cards.back().ChipNr;
     const QPointer<QWidget> self = this;
     isChipBusy_ = true;
     Guarded([this] { SetGelesenenChip(); });
@@ -186,7 +186,7 @@ void TQVMldTeilnehmerForm::SetGelesenenChip() {
     const bool wasEdited = IsDetailEdited();
     EditRecord(TeilnStDB); // reads him again: another PC may have given him a chip
     const bool twoChips = tvTeilnSt->Column(TeilnSt::ChipNrBck).Visible();
-    const TChipPlatz platz = GetChipPlatz(TeilnStDB, twoChips);
+    const TChipField platz = FindChipField(TeilnStDB, twoChips);
     if (!platz.Field) {
         if (!wasEdited) TeilnStDB.Cancel();
         ChipTreiber->SetSignal(true);
@@ -196,27 +196,29 @@ void TQVMldTeilnehmerForm::SetGelesenenChip() {
     }
     // His own chip once more replaces nothing.
     const QVariant former = TeilnStDB.FieldByName(TeilnSt::ChipNr).Value();
-    ChipLesung.OrgChipNr = former == ChipLesung.LetzteChipNr ? QVariant() : former;
+    ChipReading.OrgChipNr = former == ChipReading.LetzteChipNr ? QVariant() : former;
     tvTeilnSt->FocusColumn(&tvTeilnSt->Column(platz.Field));
-    TeilnStDB.FieldByName(platz.Field).SetValue(ChipLesung.LetzteChipNr);
+    TeilnStDB.FieldByName(platz.Field).SetValue(ChipReading.LetzteChipNr);
     ChipTreiber->SetSignal(true);
-    QString who = QString::number(ChipLesung.LetzteChipNr) + ": " + WhoIs(TeilnStDB);
-    if (platz.IsComplete) {
+    QString who = QString::number(ChipReading.LetzteChipNr) + ": " + RunnerAndTeamText(TeilnStDB);
+    if (platz.HasAllChips) {
         TeilnStDB.Post();
-        if (const QString paid = BezahltText(WorkDB); !paid.isEmpty()) who += "    " + paid;
-        GoToNextLaeufer();
+        if (const QString paid = BezahltChangeText(WorkDB); !paid.isEmpty()) who += "    " + paid;
+        FocusNextLaeufer();
     }
     WriteHint(who); // the list shows the next one by now
 }
 
 // Goes to the runner who gets the next card: the next one in the grid, or behind the last one the
 // first runner of the next team.
-void TQVMldTeilnehmerForm::GoToNextLaeufer() {
+void TQVMldTeilnehmerForm::FocusNextLaeufer() {
     if (const int next = tvTeilnSt->FocusedRow() + 1; next < tvTeilnSt->RowCount()) {
         const TField& name = TeilnStDB.FieldByName(TeilnSt::Name);
         const bool isNamed = !IsNoName(name.Value());
         tvTeilnSt->FocusRow(next);
-        if (tvTeilnSt->IsReplaced() || !TeilnStDB.FieldByName(TeilnSt::ChipNr).IsNull()) return;
+        if (tvTeilnSt->IsFocusedRecordReplaced() ||
+            !TeilnStDB.FieldByName(TeilnSt::ChipNr).IsNull())
+            return;
         FocusChipNr();
         // Who types each name before its card goes on with the next one's, as behind a typed
         // number.
@@ -245,8 +247,8 @@ void TQVMldTeilnehmerForm::SearchChip() {
     }
     CheckFehler();
     const bool isHis = tvTeilnSt->FocusedValue(TeilnSt::ChipNr) == chipNr;
-    if (GoToChip(chipNr, !isHis)) return;
-    if (isHis && IsOnlyHolder(TeilnStDB)) return FocusChipNr();
+    if (FocusLaeuferWithChip(chipNr, !isHis)) return;
+    if (isHis && IsOnlyChipHolder(TeilnStDB)) return FocusChipNr();
     ShowMeldung(this, "Chip suchen", "Chip nicht gefunden");
     fld_ChipSuchen->setFocus();
 }
@@ -255,32 +257,32 @@ void TQVMldTeilnehmerForm::miNextChipClick() {
     // Enter has gone on to the next one's name. He may be without a chip, too.
     const bool isAsked = TeilnStGrid->isAncestorOf(focusWidget()) &&
                          tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::ChipNr);
-    if (!isAsked && FocusLaeuferWith({}, tvTeilnSt->FocusedRow())) return;
-    if (GoToChip({}, false)) return;
+    if (!isAsked && FocusChipInTeam({}, tvTeilnSt->FocusedRow())) return;
+    if (FocusLaeuferWithChip({}, false)) return;
     ShowMeldung(this, NextChipHint, "Kein weiterer Teilnehmer ohne Chip gefunden");
 }
 
 void TQVMldTeilnehmerForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
     if (e->key() == Qt::Key_F8 && View() == vwTeiln) {
         handled = true;
-        return GoToLaeufer();
+        return FocusLaeufer();
     }
     if (e->key() != Qt::Key_F12) return TBaseWorkForm::tvWorkGridDBEditKeyDown(e, handled);
     handled = View() == vwTeiln && miNextChip->isEnabled();
     if (handled) miNextChipClick();
 }
 
-bool TQVMldTeilnehmerForm::GoToChip(const QVariant& chipNr, bool fromStart) {
-    if (!fromStart && FocusLaeuferWith(chipNr, tvTeilnSt->FocusedRow() + 1)) return true;
+bool TQVMldTeilnehmerForm::FocusLaeuferWithChip(const QVariant& chipNr, bool fromStart) {
+    if (!fromStart && FocusChipInTeam(chipNr, tvTeilnSt->FocusedRow() + 1)) return true;
     const QSet<int> teams = TeamsWithChip(TeilnStDB, chipNr);
     const auto goTo = [&](TGridRecord team) {
-        if (team == TGridRecord::None || !IsSearched(team, chipNr) ||
+        if (team == TGridRecord::None || !IsTeamSearched(team, chipNr) ||
             !teams.contains(tvWorkGridDB->Value(team, Teiln::IdNr).toInt())) {
             return false;
         }
         tvWorkGridDB->FocusRecord(team);
         ShowTeilnSt();
-        return FocusLaeuferWith(chipNr, 0);
+        return FocusChipInTeam(chipNr, 0);
     };
     for (int row = fromStart ? 0 : tvWorkGridDB->FocusedRow() + 1; row < tvWorkGridDB->RowCount();
          ++row) {
@@ -293,12 +295,13 @@ bool TQVMldTeilnehmerForm::GoToChip(const QVariant& chipNr, bool fromStart) {
 }
 
 // In a vacant place nobody waits for a chip.
-bool TQVMldTeilnehmerForm::IsSearched(TGridRecord team, const QVariant& chipNr) const {
+bool TQVMldTeilnehmerForm::IsTeamSearched(TGridRecord team, const QVariant& chipNr) const {
     return !chipNr.isNull() || tvWorkGridDB->Value(team, Teiln::ClubNr) != VakantClubNr;
 }
 
-bool TQVMldTeilnehmerForm::FocusLaeuferWith(const QVariant& chipNr, int firstRow) {
-    if (BottomPanel->isHidden() || !IsSearched(tvWorkGridDB->FocusedRecord(), chipNr)) return false;
+bool TQVMldTeilnehmerForm::FocusChipInTeam(const QVariant& chipNr, int firstRow) {
+    if (BottomPanel->isHidden() || !IsTeamSearched(tvWorkGridDB->FocusedRecord(), chipNr))
+        return false;
     // A team whose runners are gone has no focused row.
     for (int row = std::max(firstRow, 0); row < tvTeilnSt->RowCount(); ++row) {
         const QVariant his = tvTeilnSt->Value(tvTeilnSt->RecordAt(row), TeilnSt::ChipNr);

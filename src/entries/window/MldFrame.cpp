@@ -38,16 +38,16 @@ TQVMldTeilnehmerForm::TQVMldTeilnehmerForm(QWidget* owner)
 
     BuildWorkMenue();
     BuildSettings();
-    BuildArea();
-    BuildLists();
+    BuildPanels();
+    BuildLookupLists();
     BuildTeilnView();
     BuildClubView();
     BuildKatView();
     BuildArchiv();
     BuildChipSystem();
     BuildTeilnSt();
-    ConnectPanels();
-    ConnectRecords();
+    ConnectPanelEvents();
+    ConnectRecordEvents();
     resize(FirstSize);
 }
 
@@ -116,7 +116,7 @@ void TQVMldTeilnehmerForm::BuildSettings() {
     fld_SetArchivGemietet =
         AddCheckbox(gb_Meldungen, "fld_SetArchivGemietet", "Gemieteten Chip setzen");
     // What one desk ticks for one competition would be wrong at others, and for the next one.
-    const QString wk = AktWK() ? AktWK()->Kennung() : QString();
+    const QString wk = AktWK() ? AktWK()->WKIdentity() : QString();
     FormSettings.Bind(fld_SetArchivGemietet, "SetRented", false, wk);
     fld_MldSetBezahlt = AddCheckbox(gb_Meldungen, "fld_MldSetBezahlt", "Bezahlt setzen");
     FormSettings.Bind(fld_MldSetBezahlt, "SetPaid", false, wk);
@@ -144,13 +144,13 @@ void TQVMldTeilnehmerForm::BuildSettings() {
     gb_Meldungen->Items->addLayout(zuschlag);
 
     gb_Staffeln = AddGroup(tbWorkLeft, "gb_Staffeln", "Staffeln");
-    fld_SortModeTeiln = AddSortMode(gb_Staffeln, "fld_SortModeTeiln");
+    fld_SortModeTeiln = AddSortModeCombo(gb_Staffeln, "fld_SortModeTeiln");
     fld_SortModeTeiln->OnChange = [this] {
         SetSortMode(*tvWorkGridDB, fld_SortModeTeiln->SortByDisplay());
     };
 
     gb_Archiv = AddGroup(tbWorkLeft, "gb_Archiv", "Archiv");
-    fld_ArchivQuickLoad = AddArchivQuickLoad(gb_Archiv);
+    fld_ArchivQuickLoad = AddArchivQuickLoadBox(gb_Archiv);
     FormSettings.Bind(fld_ArchivQuickLoad, "ArchiveQuickLoad");
     fld_MldAutoArchiv = AddCheckbox(gb_Archiv, "fld_MldAutoArchiv", "Automatisch oeffnen");
     FormSettings.Bind(fld_MldAutoArchiv, &cfg.MldAutoArchiv);
@@ -163,7 +163,7 @@ void TQVMldTeilnehmerForm::BuildSettings() {
     fld_UseArchivKat->hide();
     fld_UseArchivClubNr = AddCheckbox(gb_Archiv, "fld_UseArchivClubNr", "Club-Nr. vom Archiv");
     FormSettings.Bind(fld_UseArchivClubNr, &cfg.UseArchivClubNr);
-    fld_SortModeArchiv = AddSortMode(gb_Archiv, "fld_SortModeArchiv");
+    fld_SortModeArchiv = AddSortModeCombo(gb_Archiv, "fld_SortModeArchiv");
 
     // Whoever clicks on one of them types on where he was.
     spWorkLeft->setFocusPolicy(Qt::NoFocus);
@@ -172,14 +172,14 @@ void TQVMldTeilnehmerForm::BuildSettings() {
 
 // --- Areas ---
 
-void TQVMldTeilnehmerForm::BuildArea() {
+void TQVMldTeilnehmerForm::BuildPanels() {
     spClubDetails = Named("spClubDetails", new TClubPanel(*this, ClubDB, AdressDB));
     spKatTyp = Named("spKatTyp", new TKatTypPanel(*this, KatTypListeDB));
 
     auto* area = new QHBoxLayout;
     area->setSpacing(0);
     WorkPanel->Items->insertLayout(WorkPanel->Items->indexOf(WorkGrid), area, 1);
-    spTeilnSt = NewDetailSplitter("spTeilnSt");
+    spTeilnSt = CreateDetailSplitter("spTeilnSt");
     area->addWidget(spTeilnSt, 1);
     area->addWidget(spClubDetails);
     area->addWidget(spKatTyp);
@@ -187,14 +187,14 @@ void TQVMldTeilnehmerForm::BuildArea() {
 
 // --- Lists to choose from ---
 
-void TQVMldTeilnehmerForm::BuildLists() {
-    tvClubListe = AddListe("tvClubListe", ClubDB);
+void TQVMldTeilnehmerForm::BuildLookupLists() {
+    tvClubListe = AddLookupView("tvClubListe", ClubDB);
     SetUpClubListe(*tvClubListe);
 
-    tvKatListe = AddListe("tvKatListe", KatDB);
+    tvKatListe = AddLookupView("tvKatListe", KatDB);
     tvKatListe->AddColumns({{Kat::KatNr, "Nr", 60}, {Kat::KatKurz, "Kurz", 120}});
 
-    tvKatTypListe = AddListe("tvKatTypListe", KatTypListeDB);
+    tvKatTypListe = AddLookupView("tvKatTypListe", KatTypListeDB);
     SetUpKatTypListe(*tvKatTypListe);
 }
 
@@ -227,26 +227,26 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     view.Column(Teiln::IdNr).Editing = false;
     view.Column(Teiln::IdNr).SetSortOrder(soAscending);
     view.Column(Teiln::IdNr).SetFooter(gfCount);
-    view.Column(Teiln::ClubNr).Naming = true;
+    view.Column(Teiln::ClubNr).IdentifiesRecord = true;
     auto& club = static_cast<TGridLookupProperties&>(view.Column(Teiln::ClubNr).Properties());
     club.FindOther = [this](const QString& name) {
-        TOwnTable clubs(ClubDB);
+        TTableCursor clubs(ClubDB);
         const std::optional<int> found = FindNamedClub(clubs, -1, {}, name);
         return found ? QVariant(*found) : QVariant();
     };
-    club.OnUnknown = [this](const QString& name) { OfferNewClub(name); };
+    club.OnUnknown = [this](const QString& name) { ConfirmNewClub(name); };
     auto& kat = static_cast<TGridLookupProperties&>(view.Column(Teiln::KatNr).Properties());
     kat.UnknownText = "KatKurz unbekannt";
 
     view.OnEditing = [this](TZNGridColumn&, bool&) {
         // The empty row may have stood there for long.
         if (WorkDB.State() != dsInsert || WorkDB.Modified()) return;
-        ErneuereStartNr(WorkDB);
+        ReplaceTakenStartNr(WorkDB);
         SetStartgeld();
     };
     view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
         changed(column);
-        if (column.FieldName() == Teiln::StartNr) edited_.IstNrVorgeschlagen = false;
+        if (column.FieldName() == Teiln::StartNr) edited_.IsNrProposed = false;
         // People tick one below the other.
         const bool isTicked = column.FieldName() == Teiln::Bezahlt && WorkDB.State() == dsEdit;
         if (isTicked) PostCall(this, [this] { miPostClick(); });
@@ -286,16 +286,16 @@ void TQVMldTeilnehmerForm::BuildClubView() {
     paid.OnGetDisplayText = [this](TGridRecord record, QString& text) {
         const QVariant clubNr = tvClubDB->Value(record, Club::ClubNr);
         const bool isStored = ClClubDB.State() == dsBrowse && !clubNr.isNull();
-        text = isStored ? WriteNumber(GetClubBezahlt(clubNr.toInt()),
-                                      GetUserLocale().CurrencyDecimals, true)
+        text = isStored ? FormatLocaleNumber(GetClubBezahlt(clubNr.toInt()),
+                                             GetUserLocale().CurrencyDecimals, true)
                         : QString();
     };
     view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
         changed(column);
-        if (column.FieldName() == Club::ClubNr) edited_.IstNrVorgeschlagen = false;
+        if (column.FieldName() == Club::ClubNr) edited_.IsNrProposed = false;
     };
     view.OnFocusedRecordChanged = [this] { FocusedClubChanged(); };
-    SortClubsByOrtAbk(view);
+    EnableOrtAbkSorting(view);
 }
 
 // --- Classes ---

@@ -46,7 +46,7 @@ void TQVMldTeilnehmerForm::BuildTeilnSt() {
 
     BuildTeilnStMenue();
     BuildTeilnStView();
-    ConnectTeilnSt();
+    ConnectLaeuferEvents();
 }
 
 void TQVMldTeilnehmerForm::BuildTeilnStMenue() {
@@ -107,7 +107,8 @@ void TQVMldTeilnehmerForm::BuildTeilnStView() {
     });
     view.Column("LNrSort").SetSortOrder(soAscending);
     view.Column(TeilnSt::LNr).Editing = view.Column(TeilnSt::LNr).Focusing = false;
-    for (const char* name : {TeilnSt::Name, TeilnSt::Vorname}) view.Column(name).Naming = true;
+    for (const char* name : {TeilnSt::Name, TeilnSt::Vorname})
+        view.Column(name).IdentifiesRecord = true;
     view.Column(TeilnSt::LNr).OnGetDisplayText = [this](TGridRecord record, QString& text) {
         const int lNr = tvTeilnSt->Value(record, TeilnSt::LNr).toInt();
         text = LegText(lNr);
@@ -119,7 +120,7 @@ void TQVMldTeilnehmerForm::BuildTeilnStView() {
         if (!tvTeilnSt->Value(cell.Record, TeilnSt::Xtra).toBool()) return;
         cell.Font.setItalic(true);
         const bool isNr = cell.Column && cell.Column->FieldName() == TeilnSt::LNr;
-        if (isNr || cell.Row != tvTeilnSt->FocusedRow()) cell.Ground = XtraGround;
+        if (isNr || cell.Row != tvTeilnSt->FocusedRow()) cell.Background = XtraGround;
     };
 }
 
@@ -148,7 +149,7 @@ bool TQVMldTeilnehmerForm::CanFillLaeufer() {
 
 // --- Runner and team are edited together ---
 
-void TQVMldTeilnehmerForm::ConnectTeilnSt() {
+void TQVMldTeilnehmerForm::ConnectLaeuferEvents() {
     TeilnStDB.AddCalculatedField({"LNrSort", ftInteger});
     TeilnStDB.OnCalcFields = [](TDataSet& table) {
         const int lNr = table.FieldByName(TeilnSt::LNr).AsInteger();
@@ -156,17 +157,17 @@ void TQVMldTeilnehmerForm::ConnectTeilnSt() {
     };
     TeilnStDB.AfterEdit = [this](TDataSet&) {
         // All are of an editing that was cancelled.
-        ChipLesung.OrgChipNr = {};
+        ChipReading.OrgChipNr = {};
         isFromArchiv_ = false;
-        spAdresse->ForgetReplaced();
+        spAdresse->DiscardReplacement();
     };
     // At a desk that lends cards each card that a runner gets is rented. Elsewhere one in place of
     // another is the runner's own when it is read, or typed behind another name.
     TeilnStSrc.OnDataChange = [this](TDataChange, const TField* field) {
         if (!field || field->FieldName() != TeilnSt::ChipNr) return;
         const bool lends = fld_SetArchivGemietet->isChecked();
-        const bool isOther = !field->OldValue().isNull() && IsSomebodyElse(TeilnStDB);
-        if (!lends && !isOther && ChipLesung.OrgChipNr.isNull()) return;
+        const bool isOther = !field->OldValue().isNull() && IsPersonReplaced(TeilnStDB);
+        if (!lends && !isOther && ChipReading.OrgChipNr.isNull()) return;
         TField& mietChip = TeilnStDB.FieldByName(TeilnSt::MietChip);
         const bool isHis = field->Value() == field->OldValue();
         mietChip.SetValue(isHis ? mietChip.OldValue() : lends && !field->IsNull());
@@ -180,10 +181,10 @@ void TQVMldTeilnehmerForm::CheckTeilnSt() {
     const TLaeuferSpalten spalten{tvTeilnSt->Column(TeilnSt::ChipNr).Visible(),
                                   tvTeilnSt->Column(TeilnSt::ChipNrBck).Visible()};
     const int clubNr = WorkDB.FieldByName(Teiln::ClubNr).AsInteger();
-    kartenFolge_ = CheckLaeufer(check, TeilnStDB, ChipDB, spalten, ChipLesung,
-                                formerRunners_.Find(TeilnStDB, clubNr));
-    FrageLeihchip(check, TeilnStDB, ChipDB, [this](int chipNr) {
-        return Archiv->IsOpen() && IsLeihchip(Archiv->ArTeilnDB, chipNr, AktWK()->ChipSystem);
+    chipRecordAction_ = CheckLaeufer(check, TeilnStDB, ChipDB, spalten, ChipReading,
+                                     formerRunners_.Find(TeilnStDB, clubNr));
+    AskMietChip(check, TeilnStDB, ChipDB, [this](int chipNr) {
+        return Archiv->IsOpen() && IsMietChip(Archiv->ArTeilnDB, chipNr, AktWK()->ChipSystem);
     });
 }
 
@@ -194,7 +195,7 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     isTeilnChecked_ = false;
     ClearFehler();
     CheckControls();
-    auto refused = qScopeGuard([this] { PostCall(this, [this] { LeaveUnchanged(); }); });
+    auto refused = qScopeGuard([this] { PostCall(this, [this] { CancelUnchangedLaeufer(); }); });
     CheckTeilnSt();
     if (IsEdited(WorkDB)) WorkDB.UpdateRecord();
     if (isSave || WorkDB.Modified()) {
@@ -202,16 +203,16 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
         isTeilnChecked_ = true;
     } else {
         TSpaltenCheck check(*this, *tvWorkGridDB);
-        CheckZusatzTeam(check, WorkDB);
+        RejectZusatzTeamChange(check, WorkDB);
     }
     refused.dismiss();
 }
 
 // A card's number that people don't want is taken back, and may have been all that was changed.
-void TQVMldTeilnehmerForm::LeaveUnchanged() {
+void TQVMldTeilnehmerForm::CancelUnchangedLaeufer() {
     if (!IsDetailEdited() || WorkDB.Modified()) return;
     for (const TDetailPanel* panel : DetailPanels()) {
-        if (panel->IsGeaendert() || panel->IsNeu()) return;
+        if (panel->IsGeaendert() || panel->IsNewRecord()) return;
     }
     for (int i = 0; i < TeilnStDB.FieldCount(); ++i) {
         const TField& field = TeilnStDB.Fields(i);
@@ -221,7 +222,7 @@ void TQVMldTeilnehmerForm::LeaveUnchanged() {
 }
 
 // The new runner has neither ids nor address of the former one, but gets back his own.
-void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
+void TQVMldTeilnehmerForm::ReplacePersonalData(const TPersonKey& former) {
     const auto own =
         formerRunners_.Exchange(TeilnStDB, WorkDB.FieldByName(Teiln::ClubNr).AsInteger());
     if (!own || isFromArchiv_) return;
@@ -231,14 +232,14 @@ void TQVMldTeilnehmerForm::ExchangeLaeufer(const TLaeufer& former) {
         if (field.IsNull() || field.Value() == field.OldValue()) field.SetValue(id);
     }
     // An address that stands with nobody was entered for the new runner.
-    const bool isForAnybody = TRunnerSigns(former).IsNobody() && own->Adresse.empty();
-    if (!isForAnybody) spAdresse->LeaveFormer(own->Adresse);
+    const bool isForAnybody = TRunnerIdentity(former).HasNoName() && own->Adresse.empty();
+    if (!isForAnybody) spAdresse->ReplaceForNewRunner(own->Adresse);
 }
 
 // The runner, his read card and his address: all of them or none. On a leg with extra runners he
 // may have two records.
 void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
-    const TLaeufer former = TLaeufer::Edited(TeilnStDB);
+    const TPersonKey former = TPersonKey::BeforeEdit(TeilnStDB);
     const std::vector<TField*> his = TeilnStDB.FieldList(Keys(TeilnSt::DBIdNr, TeilnSt::IOFIdNr));
     // If the new runner can't be stored, somebody else may be typed in his place.
     auto refused = qScopeGuard([&his, values = ValuesOf(his)] {
@@ -246,38 +247,39 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
             for (std::size_t i = 0; i < his.size(); ++i) his[i]->SetValue(values[i]);
         });
     });
-    if (TRunnerSigns(former).Key != TRunnerSigns(TeilnStDB).Key) ExchangeLaeufer(former);
-    TOwnTable runners(TeilnStDB), cards(ChipDB), addresses(AdressDB);
+    if (TRunnerIdentity(former).Key != TRunnerIdentity(TeilnStDB).Key) ReplacePersonalData(former);
+    TTableCursor runners(TeilnStDB), cards(ChipDB), addresses(AdressDB);
     TTableTransaction transaction({&runners, &cards, &addresses});
-    SaveKarte(kartenFolge_, TeilnStDB, cards);
+    ApplyChipRecordAction(chipRecordAction_, TeilnStDB, cards);
     QString karte;
-    spAdresse->SaveWith(addresses, [&] {
+    spAdresse->SaveInTransaction(addresses, [&] {
         store();
-        UpdateOtherRecord(former, TeilnStDB, &cards);
+        UpdateDuplicateRecord(former, TeilnStDB, &cards);
         const int leg = SplitLNr(TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger()).Leg;
         const int runner = TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
-        if (former.IsLeer()) karte = GoToKarte(runners, runner, HasResult(WorkDB, leg));
+        if (former.IsNobody()) karte = MoveToPlaceWithMap(runners, runner, HasResult(WorkDB, leg));
         transaction.Commit();
     });
     refused.dismiss();
-    if (!karte.isEmpty()) ShowNotiz(this, FormCaption, WhoIs(TeilnStDB) + ": " + MLText(karte));
+    if (!karte.isEmpty())
+        ShowNonModalMeldung(this, FormCaption, RunnerAndTeamText(TeilnStDB) + ": " + MLText(karte));
 }
 
 void TQVMldTeilnehmerForm::DetailAfterPost() {
-    ChipLesung.OrgChipNr = {};
+    ChipReading.OrgChipNr = {};
     const int katNr = edited_.KatNr;
     TBaseWorkForm::DetailAfterPost();
     if (edited_.KatNr != katNr) Abort(); // the team has other runners now
     if (PostPressed) return;             // the team's save follows, and writes the hint
     ShowHint();
-    if (const QString paid = BezahltText(WorkDB); !paid.isEmpty()) WriteHint(paid);
+    if (const QString paid = BezahltChangeText(WorkDB); !paid.isEmpty()) WriteHint(paid);
 }
 
 // --- Focus ---
 
-void TQVMldTeilnehmerForm::GoToLaeufer() {
-    if (spClubDetails->IsNeu()) miPostClick(); // its form has the cursor behind the question
-    if (!LeaveNext() || BottomPanel->isHidden()) return;
+void TQVMldTeilnehmerForm::FocusLaeufer() {
+    if (spClubDetails->IsNewRecord()) miPostClick(); // its form has the cursor behind the question
+    if (!CancelEmptyNewRecord() || BottomPanel->isHidden()) return;
     tvTeilnSt->FocusColumn(&tvTeilnSt->Column(TeilnSt::Name));
     FocusDetails();
 }
@@ -303,7 +305,7 @@ void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
         return tvTeilnSt->FocusCell(next, &tvTeilnSt->Column(TeilnSt::Name));
     }
     if (Geaendert()) miPostClick();
-    tvWorkGridDB->Enter();
+    tvWorkGridDB->AcknowledgeFocusedRecord();
     FocusWorkGrid();
 }
 

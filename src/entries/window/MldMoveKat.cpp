@@ -6,7 +6,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "framework/work/VerlustFrage.h"
+#include "framework/work/ConfirmVerluste.h"
 
 void TQVMldTeilnehmerForm::miMoveKatClick() {
     if (!CheckGeaendert()) return;
@@ -14,37 +14,38 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
     CopyFormIcon(miMoveKat, dialog.get());
     if (dialog->ShowModal() != mrOk) return;
     {
-        TOwnTable kat(KlKatDB);
+        TTableCursor kat(KlKatDB);
         if (!kat.Locate(Kat::KatNr, dialog->KatNrNach)) return; // another PC has deleted it
-        const auto isMoved = StaffelnOf(WorkDB, dialog->KatNrVon);
-        const TVerluste verluste = KatLaeuferVerluste(*AktWK(), kat, isMoved);
-        const int count =
-            StaffelnMitZiel(*AktWK(), [&](int katNr) { return katNr == dialog->KatNrVon; }, 1);
-        QStringList texts{ErgebnisseText(count, dialog->KatNrVon, dialog->KatNrNach, KlKatDB),
-                          KartenText(*AktWK(), dialog->KatNrVon, dialog->KatNrNach, isMoved)};
+        const auto isMoved = TeamFilterForKat(WorkDB, dialog->KatNrVon);
+        const TVerluste verluste = VerlusteInKat(*AktWK(), kat, isMoved);
+        const int count = CountStaffelnWithZiel(
+            *AktWK(), [&](int katNr) { return katNr == dialog->KatNrVon; }, 1);
+        QStringList texts{
+            ChangedResultsWarning(count, dialog->KatNrVon, dialog->KatNrNach, KlKatDB),
+            WrongMapsWarning(*AktWK(), dialog->KatNrVon, dialog->KatNrNach, isMoved)};
         texts.removeAll(QString());
         const char* const question =
             verluste.IsEmpty() ? "Sollen die Staffeln trotzdem verschoben werden?"
                                : "Die neue Kategorie hat weniger Laeufer.\\\\nSollen die Staffeln "
                                  "trotzdem verschoben werden?";
         const bool isHarmless = verluste.IsEmpty() && texts.isEmpty();
-        texts += VerlustText(question, verluste.Text());
+        texts += VerlusteQuestionText(question, verluste.Text());
         if (!isHarmless && !FrageNein(this, "Kategorien zusammenlegen", texts.join('\n'))) return;
     }
     int moved = 0;
     const auto move = [&](TStaffelTables& staffeln) {
-        TOwnTable kat(KlKatDB);
+        TTableCursor kat(KlKatDB);
         if (!kat.Locate(Kat::KatNr, dialog->KatNrNach)) return; // another PC has deleted it
-        moved = MoveKategorie(staffeln, dialog->KatNrVon, kat);
+        moved = MoveTeamsToKat(staffeln, dialog->KatNrVon, kat);
     };
-    ChangeTeams(move);
+    ChangeWithFollowUp(move);
     if (moved == 0) return ShowMeldung(this, windowTitle(), "Keine Staffeln gefunden");
     RefreshData();
-    tvWorkGridDB->OrderAnew(); // in groups they stand below their new class
+    tvWorkGridDB->ReapplyOrder(); // in groups they stand below their new class
     QString text = MLText("Anzahl Staffeln, die verschoben wurden:") + ' ' + QString::number(moved);
     const TMeldungen meldungen(KatDB, ClubDB, WorkDB, nullptr);
     const TMldKat* const kat = meldungen.FindKat(dialog->KatNrNach);
-    const QStringList doppelte = kat ? DoppelteNamen(kat->Staffeln) : QStringList();
+    const QStringList doppelte = kat ? DuplicateTeamNames(kat->Staffeln) : QStringList();
     if (!doppelte.isEmpty()) text += '\n' + MLText("Doppelte Namen:") + ' ' + doppelte.join(", ");
     ShowMeldung(this, "Kategorien zusammenlegen", text);
 }

@@ -6,20 +6,20 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridLookup.h"
 
-void TQVMldTeilnehmerForm::ConnectPanels() {
+void TQVMldTeilnehmerForm::ConnectPanelEvents() {
     spClubDetails->btn_NeuerClub->OnClick = [this] { miNeuerClubClick(); };
     spClubDetails->btn_CloseClub->OnClick = [this] { btn_CloseClubClick(); };
     spClubDetails->OnShown = [this] { EnablePanels(); };
     spAdresse->btn_CloseAdresse->OnClick = [this] { btn_CloseAdresseClick(); };
-    spAdresse->IsShared = [this] { return HasOtherAdressat(TeilnStDB); };
+    spAdresse->IsShared = [this] { return IsAdresseShared(TeilnStDB); };
 }
 
 void TQVMldTeilnehmerForm::EnablePanels() {
     const bool isStored = !Geaendert();
     spClubDetails->btn_CloseClub->setEnabled(isStored);
     spAdresse->btn_CloseAdresse->setEnabled(isStored);
-    spClubDetails->btn_NeuerClub->setEnabled(!spClubDetails->IsNeu());
-    miNeuerClub->setEnabled(!spClubDetails->IsNeu());
+    spClubDetails->btn_NeuerClub->setEnabled(!spClubDetails->IsNewRecord());
+    miNeuerClub->setEnabled(!spClubDetails->IsNewRecord());
     for (TMenuToggle* toggle : {miClubDetails, miClubAdressen}) {
         toggle->setEnabled(isStored || spClubDetails->isHidden());
     }
@@ -41,16 +41,16 @@ void TQVMldTeilnehmerForm::OpenClubPanel() {
     ShowClubDetails();
 }
 
-void TQVMldTeilnehmerForm::NeuerClub(const QString& name) {
-    if (View() != vwTeiln || spClubDetails->IsNeu()) return;
+void TQVMldTeilnehmerForm::BeginNewClub(const QString& name) {
+    if (View() != vwTeiln || spClubDetails->IsNewRecord()) return;
     EditRecord(WorkDB);
     OpenClubPanel();
     miClubDetails->setChecked(true);
-    spClubDetails->NeuerClub(name);
+    spClubDetails->BeginNewClub(name);
     EnableControls();
 }
 
-void TQVMldTeilnehmerForm::OfferNewClub(const QString& name) {
+void TQVMldTeilnehmerForm::ConfirmNewClub(const QString& name) {
     const auto& clubs =
         static_cast<const TGridLookupProperties&>(tvWorkGridDB->Column(Teiln::ClubNr).Properties());
     TGridRecord alike = TGridRecord::None; // most mistakes aren't at the beginning
@@ -65,8 +65,8 @@ void TQVMldTeilnehmerForm::OfferNewClub(const QString& name) {
         if (IGridEditor* const editor = tvWorkGridDB->Editor()) editor->SelectAll();
         return;
     }
-    tvWorkGridDB->CancelEditor(); // the team gets its number from the panel
-    NeuerClub(name);
+    tvWorkGridDB->DiscardEditorInput(); // the team gets its number from the panel
+    BeginNewClub(name);
 }
 
 void TQVMldTeilnehmerForm::miClubDetailsClick() {

@@ -9,9 +9,9 @@
 #include "data/rules/names/NamedRecords.h"
 #include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
-#include "entries/panels/StoreDetails.h"
+#include "entries/panels/StoreInTransaction.h"
 #include "entries/rules/Rechnung.h"
-#include "entries/rules/TeamFolgen.h"
+#include "entries/rules/TeamFollowUp.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/controls/forms/AllgemeinForms.h"
@@ -30,7 +30,7 @@ void SetValues(TDataSet& table, const std::vector<std::pair<const char*, QVarian
 }
 
 // In a transaction, so that it stays so. Raises for the first of the team's runners who is locked.
-void CheckNobodyEdits(TOwnTable& runners, const QVariant& team) {
+void CheckNobodyEdits(TTableCursor& runners, const QVariant& team) {
     const QString place = Keys(TeilnSt::StIdNr, TeilnSt::LNr);
     for (int lNr = 1; runners.Locate(place, QVariantList{team, lNr}); ++lNr) {
         runners.Edit();
@@ -40,7 +40,7 @@ void CheckNobodyEdits(TOwnTable& runners, const QVariant& team) {
 
 } // namespace
 
-void TQVMldTeilnehmerForm::ConnectRecords() {
+void TQVMldTeilnehmerForm::ConnectRecordEvents() {
     WorkDB.AfterEdit = [this](TDataSet&) {
         edited_ = {.KatNr = FormerNr(WorkDB, Teiln::KatNr),
                    .ClubNr = FormerNr(WorkDB, Teiln::ClubNr),
@@ -67,22 +67,22 @@ void TQVMldTeilnehmerForm::PostRecord() {
 
 void TQVMldTeilnehmerForm::CancelRecord() {
     TBaseWorkForm::CancelRecord();
-    ShowPanels();
+    UpdatePanels();
 }
 
 void TQVMldTeilnehmerForm::ValidateRecord() {
     switch (View()) {
     case vwTeiln:
         if (!std::exchange(isTeilnChecked_, false)) CheckTeiln();
-        if (!spClubDetails->IsGeaendert() && !spClubDetails->IsNeu()) return;
+        if (!spClubDetails->IsGeaendert() && !spClubDetails->IsNewRecord()) return;
         spClubDetails->Save();
         return ClClubDB.Refresh();
     case vwClub: {
         TSpaltenCheck check(*this, *tvClubDB);
         TField& clubNr = ClClubDB.FieldByName(Club::ClubNr);
-        if (ClClubDB.State() == dsInsert && edited_.IstNrVorgeschlagen) {
-            TOwnTable clubs(ClClubDB);
-            clubNr.SetValue(FreeClubNr(clubs, clubNr.AsInteger()));
+        if (ClClubDB.State() == dsInsert && edited_.IsNrProposed) {
+            TTableCursor clubs(ClClubDB);
+            clubNr.SetValue(UnusedClubNr(clubs, clubNr.AsInteger()));
         }
         CheckClubFelder(check, ClClubDB, WorkDB);
         return spClubDetails->Save();
@@ -92,15 +92,17 @@ void TQVMldTeilnehmerForm::ValidateRecord() {
     }
 }
 
-bool TQVMldTeilnehmerForm::IsNextLeer() const {
-    return TBaseWorkForm::IsNextLeer() && !spClubDetails->IsGeaendert() && !spClubDetails->IsNeu();
+bool TQVMldTeilnehmerForm::IsNewRecordEmpty() const {
+    return TBaseWorkForm::IsNewRecordEmpty() && !spClubDetails->IsGeaendert() &&
+           !spClubDetails->IsNewRecord();
 }
 
 // One Enter too many after a save, and the next row would be one more team with its fee. Whoever
 // has gone on from its first cell has looked, and wants another one like the one before.
-void TQVMldTeilnehmerForm::CheckNextTeiln(IEingabeCheck& check) const {
+void TQVMldTeilnehmerForm::RejectUntouchedTeiln(IEingabeCheck& check) const {
     const TZNGridColumn* const focused = tvWorkGridDB->FocusedColumn();
-    if (!IsNextLeer() || !focused || focused != tvWorkGridDB->VisibleColumns().front()) return;
+    if (!IsNewRecordEmpty() || !focused || focused != tvWorkGridDB->VisibleColumns().front())
+        return;
     check.SetFehler(focused->FieldName(),
                     "Noch nichts eingegeben. Esc beendet die Neueingabe; Tab und dann Eingabe "
                     "speichern noch eine solche Staffel.");
@@ -109,21 +111,21 @@ void TQVMldTeilnehmerForm::CheckNextTeiln(IEingabeCheck& check) const {
 
 void TQVMldTeilnehmerForm::CheckTeiln() {
     TSpaltenCheck check(*this, *tvWorkGridDB);
-    CheckNextTeiln(check);
+    RejectUntouchedTeiln(check);
     const bool withStartNr = tvWorkGridDB->Column(Teiln::StartNr).Visible();
-    CheckZusatzTeam(check, WorkDB);
-    if (withStartNr) FrageStartNr(check, WorkDB);
+    RejectZusatzTeamChange(check, WorkDB);
+    if (withStartNr) ConfirmMissingStartNr(check, WorkDB);
     spClubDetails->Check();
     const TField& clubNr = WorkDB.FieldByName(Teiln::ClubNr);
-    if (edited_.ClubNr == VakantClubNr && clubNr.AsInteger() != VakantClubNr) TakeVakantplatz();
-    const bool isNrTyped =
-        withStartNr && (WorkDB.State() != dsInsert || !edited_.IstNrVorgeschlagen);
-    CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, isNrTyped, spClubDetails->IsNeu());
+    if (edited_.ClubNr == VakantClubNr && clubNr.AsInteger() != VakantClubNr)
+        SetFeeForVakantPlace();
+    const bool isNrTyped = withStartNr && (WorkDB.State() != dsInsert || !edited_.IsNrProposed);
+    CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, isNrTyped, spClubDetails->IsNewRecord());
     const bool isOtherClub = edited_.ClubNr > VakantClubNr && clubNr.Value() != edited_.ClubNr;
-    if (isOtherClub) FrageClubWechsel(check, DeletedVerluste());
-    FrageNamensvetter(check, WorkDB);
-    FrageKatWechsel(check, WorkDB, KatDB, *AktWK(), IsDetailEdited() ? &TeilnStDB : nullptr);
-    FrageGabelungen(check, WorkDB, *AktWK());
+    if (isOtherClub) ConfirmClubChange(check, DeletedVerluste());
+    ConfirmDuplicateTeamName(check, WorkDB);
+    ConfirmKatChange(check, WorkDB, KatDB, *AktWK(), IsDetailEdited() ? &TeilnStDB : nullptr);
+    ConfirmStartNrChange(check, WorkDB, *AktWK());
 }
 
 // With what follows from it: all of it is stored, or none. Of two PCs that were proposed the same
@@ -138,33 +140,33 @@ void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
     const bool isMoved = isOtherKat || isVakant != (edited_.ClubNr == VakantClubNr);
     // A crash may have left a team without runners.
     const bool needsLaeufer = isNew || isOtherKat || TeilnStDB.IsEmpty();
-    std::optional<TTeamFolgen> folgen;
+    std::optional<TTeamFollowUp> folgen;
     if (isMoved) folgen.emplace(WorkDB);
     if (needsLaeufer) {
-        TOwnTable kat(KatDB);
+        TTableCursor kat(KatDB);
         TStaffelTables staffeln(*AktWK());
-        RunBesideCommands(staffeln.TeilnSt, [&] {
+        RunWithLockRetry(staffeln.TeilnSt, [&] {
             TTableTransaction transaction = staffeln.Begin();
             if (isNew) WorkDB.Fields(0).SetValue(GetNewIdNr(staffeln.Teiln));
-            if (isNew && edited_.IstNrVorgeschlagen) ErneuereStartNr(WorkDB);
+            if (isNew && edited_.IsNrProposed) ReplaceTakenStartNr(WorkDB);
             if (isNew) store();
             if (kat.Locate(Kat::KatNr, katNr.Value()) &&
                 staffeln.Teiln.Locate(Teiln::IdNr, idNr.Value())) {
-                staffeln.AdjustLaeufer(kat);
+                staffeln.MatchTeamToKat(kat);
             }
             if (!isNew) {
                 CheckNobodyEdits(staffeln.TeilnSt, idNr.Value());
                 store(); // it can't be repeated
             }
-            if (folgen) folgen->Follow(staffeln.Teiln, kat);
+            if (folgen) folgen->Apply(staffeln.Teiln, kat);
             transaction.Commit();
         });
     } else {
         store();
-        if (folgen) Guarded([&] { folgen->Follow(WorkDB, KatDB); });
+        if (folgen) Guarded([&] { folgen->Apply(WorkDB, KatDB); });
     }
-    if (isNew && startNr.AsInteger() != typedNr) edited_.VergebeneStartNr = typedNr;
-    if (!isNew && formerNr > 0 && typedNr != formerNr) MoveTimes(WorkDB, formerNr);
+    if (isNew && startNr.AsInteger() != typedNr) edited_.TakenStartNr = typedNr;
+    if (!isNew && formerNr > 0 && typedNr != formerNr) MoveFinishTimes(WorkDB, formerNr);
 }
 
 void TQVMldTeilnehmerForm::CheckKat() {
@@ -172,23 +174,23 @@ void TQVMldTeilnehmerForm::CheckKat() {
     CheckKatFelder(check, KlKatDB, WorkDB);
     spKatTyp->Check();
     CheckKatStartgeldXtra(check, KlKatDB);
-    const bool changesLaeufer = FrageKatLaeufer(check, KlKatDB, WorkDB, *AktWK());
-    const TNeueStartgelder fees = FrageStartgelder(check, KlKatDB, WorkDB, TypedStgAdd());
+    const bool changesLaeufer = ConfirmKatLegChange(check, KlKatDB, WorkDB, *AktWK());
+    const TNewStartgelder fees = AskNewStartgelder(check, KlKatDB, WorkDB, TypedStgAdd());
 
     spKatTyp->Save();
     if (!changesLaeufer && fees.empty()) return;
-    ChangeStaffeln([&](TStaffelTables& staffeln) {
-        if (changesLaeufer) staffeln.AdjustKategorie(KlKatDB);
-        SetStartgelder(staffeln.Teiln, fees);
+    ChangeInTransaction([&](TStaffelTables& staffeln) {
+        if (changesLaeufer) staffeln.MatchAllTeamsToKat(KlKatDB);
+        StoreStartgelder(staffeln.Teiln, fees);
     });
     WorkDB.Refresh();
 }
 
 // All of it is stored, or none, and then the user is told.
-void TQVMldTeilnehmerForm::ChangeStaffeln(const std::function<void(TStaffelTables&)>& change) {
+void TQVMldTeilnehmerForm::ChangeInTransaction(const std::function<void(TStaffelTables&)>& change) {
     const TWaitCursor wait;
     try {
-        RunBesideCommands(WorkDB, [&] {
+        RunWithLockRetry(WorkDB, [&] {
             TStaffelTables staffeln(*AktWK());
             TTableTransaction transaction = staffeln.Begin();
             change(staffeln);
@@ -200,26 +202,26 @@ void TQVMldTeilnehmerForm::ChangeStaffeln(const std::function<void(TStaffelTable
     }
 }
 
-void TQVMldTeilnehmerForm::ChangeTeams(const std::function<void(TStaffelTables&)>& change) {
-    const TTeamFolgen folgen(WorkDB);
-    ChangeStaffeln([&](TStaffelTables& staffeln) {
+void TQVMldTeilnehmerForm::ChangeWithFollowUp(const std::function<void(TStaffelTables&)>& change) {
+    const TTeamFollowUp folgen(WorkDB);
+    ChangeInTransaction([&](TStaffelTables& staffeln) {
         change(staffeln);
-        folgen.Follow(staffeln.Teiln, KatDB);
+        folgen.Apply(staffeln.Teiln, KatDB);
     });
 }
 
-void TQVMldTeilnehmerForm::RemoveTeiln(const QVariant& team, const QString& seen,
-                                       const std::function<void(TStaffelTables&)>& remove) {
-    ChangeTeams([&](TStaffelTables& staffeln) {
-        if (staffeln.LocateSeen(team, seen)) remove(staffeln);
+void TQVMldTeilnehmerForm::RemoveIfUnchanged(const QVariant& team, const QString& seen,
+                                             const std::function<void(TStaffelTables&)>& remove) {
+    ChangeWithFollowUp([&](TStaffelTables& staffeln) {
+        if (staffeln.LocateUnchanged(team, seen)) remove(staffeln);
     });
 }
 
 void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
-    const QString paid = BezahltText(table); // the next record may begin
-    if (&table == &WorkDB) ShowSavedTeiln();
+    const QString paid = BezahltChangeText(table); // the next record may begin
+    if (&table == &WorkDB) RefreshSavedTeiln();
     if (&table == &KlKatDB && edited_.KatNr > 0) {
-        Guarded([this] { MoveFunkposten(KlKatDB, edited_.KatNr); });
+        Guarded([this] { MoveFunkpostenToKat(KlKatDB, edited_.KatNr); });
     }
     TBaseWorkForm::WorkDBAfterPost(table);
     if (!paid.isEmpty()) WriteHint(paid);
@@ -227,14 +229,15 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
 }
 
 // It may have other runners now.
-void TQVMldTeilnehmerForm::ShowSavedTeiln() {
+void TQVMldTeilnehmerForm::RefreshSavedTeiln() {
     const int katNr = WorkDB.FieldByName(Teiln::KatNr).AsInteger();
     if (std::exchange(edited_.KatNr, katNr) == katNr && !TeilnStDB.IsEmpty()) return;
     RefreshTeilnSt();
     // People may have written the proposed one on papers.
-    if (const int startNr = edited_.VergebeneStartNr) {
-        ShowNotiz(this, MLText("Startnummer inzwischen vergeben"),
-                  MLText("Statt %1 jetzt %2").arg(QString::number(startNr), DeletedRecord()));
+    if (const int startNr = edited_.TakenStartNr) {
+        ShowNonModalMeldung(
+            this, MLText("Startnummer inzwischen vergeben"),
+            MLText("Statt %1 jetzt %2").arg(QString::number(startNr), DeletedRecordText()));
     }
 }
 
@@ -246,13 +249,13 @@ void TQVMldTeilnehmerForm::RefreshLists(const TDataSet& changed) {
     } else if (&changed == &ClClubDB) {
         ClubDB.Refresh();
     }
-    ShowPanels();
+    UpdatePanels();
 }
 
 // --- New records ---
 
 int TQVMldTeilnehmerForm::NextClubNr() {
-    return std::max(GetNextClubNr(ClClubDB), usesArchivClubNrs_ ? FirstOwnClubNr : 0);
+    return std::max(GetNextClubNr(ClClubDB), usesArchivClubNrs_ ? FirstClubNrBeyondArchiv : 0);
 }
 
 void TQVMldTeilnehmerForm::BeforeInsert() {
@@ -269,7 +272,7 @@ void TQVMldTeilnehmerForm::BeforeInsert() {
         neuClubNr = NextClubNr();
         break;
     case vwKat:
-        neuKatNr = FreeKatNr(KlKatDB, 0);
+        neuKatNr = UnusedKatNr(KlKatDB, 0);
         neuKatKurz = present(Kat::KatKurz).toString();
         neuKatLang = present(Kat::KatLang).toString();
         neuAnzL = active.IsEmpty() ? 3 : present(Kat::AnzL);
@@ -281,7 +284,7 @@ void TQVMldTeilnehmerForm::BeforeInsert() {
 }
 
 void TQVMldTeilnehmerForm::InitNewRecord() {
-    edited_ = {.IstNrVorgeschlagen = true};
+    edited_ = {.IsNrProposed = true};
     switch (View()) {
     case vwTeiln:
         InitTeilnRec(WorkDB);
@@ -325,9 +328,9 @@ void TQVMldTeilnehmerForm::BeforeDelete() {
 }
 
 // As people call a team: "12  OLG Altdorf 1  H21".
-QString TQVMldTeilnehmerForm::DeletedRecord() const {
-    if (View() != vwTeiln) return TBaseWorkForm::DeletedRecord();
-    TOwnTable teams(WorkDB), clubs(ClubDB), kats(KatDB);
+QString TQVMldTeilnehmerForm::DeletedRecordText() const {
+    if (View() != vwTeiln) return TBaseWorkForm::DeletedRecordText();
+    TTableCursor teams(WorkDB), clubs(ClubDB), kats(KatDB);
     if (!teams.Locate(Teiln::IdNr, WorkDB.FieldByName(Teiln::IdNr).Value())) return {};
     return GetStaffelText(teams, clubs) + "  " +
            GetKatKurz(WorkDB.FieldByName(Teiln::KatNr).Value(), kats);
@@ -352,8 +355,8 @@ QString TQVMldTeilnehmerForm::DeletedVerluste() const {
     TVerluste verluste = StaffelVerluste(*AktWK(), [idNr](int team) { return team == idNr; });
     verluste[TVerluste::Staffeln] = 0; // the question names it
     const TCents gezahlt = StaffelRechnung(idNr, *AktWK()).Bezahlt;
-    verluste[TVerluste::Zahlungen] = gezahlt != 0;
-    verluste.Gezahlt = BetragFeldToRptStr(FromCents(gezahlt));
+    verluste[TVerluste::Payments] = gezahlt != 0;
+    verluste.PaidAmountText = BetragFeldToRptStr(FromCents(gezahlt));
     return verluste.Text();
 }
 
@@ -374,10 +377,10 @@ void TQVMldTeilnehmerForm::DeleteTeiln() {
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();
     const QString seen = WorkDB.RecordHash();
     WorkDBBeforeDelete(WorkDB);
-    RemoveTeiln(team, seen, [](TStaffelTables& staffeln) { staffeln.DeleteStaffel(); });
+    RemoveIfUnchanged(team, seen, [](TStaffelTables& staffeln) { staffeln.DeleteStaffel(); });
     WorkDB.Refresh();
     EnableControls();
-    ShowPanels();
+    UpdatePanels();
 }
 
 void TQVMldTeilnehmerForm::DeleteKat() {
@@ -397,6 +400,6 @@ void TQVMldTeilnehmerForm::DeleteKat() {
 void TQVMldTeilnehmerForm::DeleteClub() {
     ClClubDB.CheckBrowseMode();
     WorkDBBeforeDelete(ClClubDB);
-    DeleteOwner(this, ClClubDB, AdressDB);
+    DeleteRecordAndAdressen(this, ClClubDB, AdressDB);
     RefreshLists(ClClubDB);
 }

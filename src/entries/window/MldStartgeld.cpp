@@ -5,16 +5,16 @@
 
 double TQVMldTeilnehmerForm::CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB, TDataSet& katDB) {
     return KatStartgelder(teilnDB.FieldByName(Teiln::KatNr).Value(), katDB, TypedStgAdd())
-        .Of({useStartgeld2, fld_MldUseStgAdd->isChecked()});
+        .FeeFor({useStartgeld2, fld_MldUseStgAdd->isChecked()});
 }
 
 // Another PC may just have changed the class's fee or the surcharge.
 void TQVMldTeilnehmerForm::SetStartgeld() {
     if (TypedStgAdd() == stgAdd_) {
-        AktWK()->FetchWKCfg();
+        AktWK()->ReadWKCfgOrThrow();
         ShowStgAdd();
     }
-    TOwnTable kats(KatDB);
+    TTableCursor kats(KatDB);
     const double fee = CalcStartgeld(fld_Startgeld2->isChecked(), WorkDB, kats);
     if (fee >= 0) WorkDB.FieldByName(Teiln::IstStartgeld).SetValue(fee);
 }
@@ -30,9 +30,9 @@ void TQVMldTeilnehmerForm::KatNrChanged() {
     const auto feesOf = [&](const QVariant& katNr) {
         return KatStartgelder(katNr, KatDB, TypedStgAdd());
     };
-    const double neu = StartgeldNachWechsel(fee.OldValue().toDouble(), feesOf(edited_.KatNr),
-                                            feesOf(WorkDB.FieldByName(Teiln::KatNr).Value()),
-                                            fld_MldUseStgAdd->isChecked());
+    const double neu = StartgeldAfterKatChange(fee.OldValue().toDouble(), feesOf(edited_.KatNr),
+                                               feesOf(WorkDB.FieldByName(Teiln::KatNr).Value()),
+                                               fld_MldUseStgAdd->isChecked());
     if (neu >= 0) fee.SetValue(neu);
 }
 
@@ -41,13 +41,13 @@ void TQVMldTeilnehmerForm::fld_Startgeld2Click() {
 }
 
 // The team that takes the place pays as every late entry does. A fee that was typed for it stays.
-void TQVMldTeilnehmerForm::TakeVakantplatz() {
+void TQVMldTeilnehmerForm::SetFeeForVakantPlace() {
     const TField& fee = WorkDB.FieldByName(Teiln::IstStartgeld);
     if (VarEqual(fee.Value(), edited_.KatStartgeld)) {
         SetStartgeld();
         edited_.KatStartgeld = fee.Value();
     }
     // Only once: a save that was refused may come again.
-    if (std::exchange(edited_.HatPlatz, true) || !fld_MldSetBezahlt->isChecked()) return;
+    if (std::exchange(edited_.HasVakantPlace, true) || !fld_MldSetBezahlt->isChecked()) return;
     WorkDB.FieldByName(Teiln::Bezahlt).SetValue(true);
 }

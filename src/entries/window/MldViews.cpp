@@ -28,11 +28,11 @@ void TQVMldTeilnehmerForm::WorkGridFocusedViewChanged() {
     CloseClubPanel();
     CloseAdressPanel();
     const TView former = std::exchange(formerView_, View());
-    if (former == vwTeiln && View() != vwTeiln) GoToClubOrKat();
+    if (former == vwTeiln && View() != vwTeiln) LocateClubOrKatOfTeam();
     ViewChanged();
     bezahlt_.reset();
     TBaseWorkForm::WorkGridFocusedViewChanged();
-    ShowPanels();
+    UpdatePanels();
     FocusWorkGrid(); // a click on the tab has taken the focus
 }
 
@@ -51,14 +51,14 @@ void TQVMldTeilnehmerForm::ShowHint() {
 }
 
 // People go on with the club or class of the team they were at.
-void TQVMldTeilnehmerForm::GoToClubOrKat() {
+void TQVMldTeilnehmerForm::LocateClubOrKatOfTeam() {
     if (!WorkDB.Active() || WorkDB.IsEmpty()) return;
     const QString field = View() == vwClub ? Teiln::ClubNr : Teiln::KatNr;
     const QVariant nr = WorkDB.FieldByName(field).Value();
     if (!nr.isNull()) (View() == vwClub ? ClClubDB : KlKatDB).Locate(field, nr);
 }
 
-void TQVMldTeilnehmerForm::ShowPanels() {
+void TQVMldTeilnehmerForm::UpdatePanels() {
     if (View() == vwTeiln) {
         ShowTeilnSt();
         ShowAdresse();
@@ -74,8 +74,8 @@ void TQVMldTeilnehmerForm::FocusedTeilnChanged() {
     if (Creating || View() != vwTeiln) return;
     teamBezahlt_ = 0;
     ShowHint(); // another one spoke of the team before
-    EnableDetails();
-    ShowPanels();
+    UpdateDetailsVisibility();
+    UpdatePanels();
 }
 
 void TQVMldTeilnehmerForm::FocusedClubChanged() {
@@ -99,7 +99,7 @@ void TQVMldTeilnehmerForm::EnableOwnControls() {
                                                             fld_ChipSuchen, miChipSystem}) {
         control->setEnabled(!Geaendert());
     }
-    EnableDetails();
+    UpdateDetailsVisibility();
     EnableArchiv();
     EnablePanels();
 }
@@ -144,7 +144,7 @@ void TQVMldTeilnehmerForm::RestoreOrgGridLayout() {
 void TQVMldTeilnehmerForm::CheckSlidePanels() {
     TBaseWorkForm::CheckSlidePanels();
     for (TDetailPanel* panel : DetailPanels()) {
-        if (panel) panel->CheckWidth();
+        if (panel) panel->LimitWidth();
     }
 }
 

@@ -5,15 +5,15 @@
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBErrors.h"
+#include "framework/work/ConfirmVerluste.h"
 #include "framework/work/SpaltenCheck.h"
-#include "framework/work/VerlustFrage.h"
 #include "platform/system/System.h"
 
 // --- Runners ---
 
 bool TQVMldTeilnehmerForm::CanChangeLaeufer(bool isXtra) {
     if (!CheckGeaendert()) return false;
-    CheckReplaced(TeilnStDB);
+    AbortIfReplaced(TeilnStDB);
     if (TeilnStDB.IsEmpty() || TeilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean() != isXtra) {
         SystemBeep();
         return false;
@@ -21,7 +21,7 @@ bool TQVMldTeilnehmerForm::CanChangeLaeufer(bool isXtra) {
     EditRecord(TeilnStDB); // another PC may have entered somebody else there
     TeilnStDB.Cancel();
     TSpaltenCheck check(*this, *tvWorkGridDB);
-    CheckZusatzTeam(check, WorkDB);
+    RejectZusatzTeamChange(check, WorkDB);
     return true;
 }
 
@@ -37,7 +37,7 @@ void TQVMldTeilnehmerForm::ChangeLaeufer(
             FocusDetails();
         });
     });
-    ChangeStaffeln(change);
+    ChangeInTransaction(change);
 }
 
 void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {
@@ -67,7 +67,7 @@ void TQVMldTeilnehmerForm::btn_XtraInsertClick() {
     if (!CanChangeLaeufer(true)) return;
     TSpaltenCheck check(*this, *tvTeilnSt);
     const int runner = TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
-    const int lNr = CheckAddXtra(check, TeilnStDB);
+    const int lNr = UnusedXtraLNrOrReject(check, TeilnStDB);
     ChangeLaeufer(lNr, [=](TStaffelTables& staffeln) { AddXtra(staffeln, runner, lNr); });
 }
 
@@ -76,7 +76,7 @@ void TQVMldTeilnehmerForm::btn_XtraDeleteClick() {
     TSpaltenCheck check(*this, *tvTeilnSt);
     const int runner = TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const int lNr = TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
-    if (!FrageDeleteXtra(check, TeilnStDB, ChipDB)) return;
+    if (!ConfirmDeleteXtra(check, TeilnStDB, ChipDB)) return;
     ChangeLaeufer(lNr, [=](TStaffelTables& staffeln) { DeleteXtra(staffeln, runner); });
 }
 
@@ -84,27 +84,27 @@ void TQVMldTeilnehmerForm::btn_XtraDeleteClick() {
 
 void TQVMldTeilnehmerForm::miVakantClick() {
     if (!CheckGeaendert() || WorkDB.IsEmpty()) return;
-    CheckReplaced(WorkDB);
+    AbortIfReplaced(WorkDB);
     TSpaltenCheck check(*this, *tvWorkGridDB);
-    CheckZusatzTeam(check, WorkDB);
-    CheckVakant(check, WorkDB, KatDB);
+    RejectZusatzTeamChange(check, WorkDB);
+    CheckCanBecomeVakant(check, WorkDB, KatDB);
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();
     const QString seen = WorkDB.RecordHash();
     constexpr char question[] = "Die Staffel wird auf einen Vakantplatz zurueckgesetzt.";
-    if (!check.FrageNein({}, VerlustText(question, DeletedVerluste()))) return;
+    if (!check.FrageNein({}, VerlusteQuestionText(question, DeletedVerluste()))) return;
     try {
-        TOwnTable clubs(ClubDB);
-        CheckVakantClub(clubs);
+        TTableCursor clubs(ClubDB);
+        EnsureVakantClub(clubs);
     } catch (const EDatabaseError&) {
-        check.Ablehnen("Der Verein fuer die Vakantplaetze konnte nicht automatisch erzeugt "
-                       "werden.");
+        check.RejectAndAbort("Der Verein fuer die Vakantplaetze konnte nicht automatisch erzeugt "
+                             "werden.");
     }
     const auto show = qScopeGuard([this] {
         RefreshData();
-        tvTeilnSt->Enter(); // people know that the place has new runners
+        tvTeilnSt->AcknowledgeFocusedRecord(); // people know that the place has new runners
     });
-    RemoveTeiln(team, seen, [this](TStaffelTables& staffeln) {
-        TOwnTable kat(KatDB);
+    RemoveIfUnchanged(team, seen, [this](TStaffelTables& staffeln) {
+        TTableCursor kat(KatDB);
         const QVariant katNr = staffeln.Teiln.FieldByName(Teiln::KatNr).Value();
         if (kat.Locate(Kat::KatNr, katNr)) SetVakant(staffeln, kat);
     });

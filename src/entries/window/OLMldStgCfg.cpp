@@ -14,7 +14,7 @@ constexpr int PreisWidth = 100;
 constexpr int NameLength = 60;
 constexpr int PreisLength = 9;
 
-TZNCurrencyEdit* NewPreis(const QByteArray& name) {
+TZNCurrencyEdit* CreatePreisEdit(const QByteArray& name) {
     auto* preis = Named(name.constData(), new TZNCurrencyEdit);
     preis->MaxLength = PreisLength;
     preis->setFixedWidth(PreisWidth);
@@ -37,7 +37,7 @@ TOLMldStgCfgForm::TOLMldStgCfgForm(QWidget* owner) : TBaseDlgForm(owner, "OLMldS
 
     auto* mietChip = Named("fld_MietChipName", new TZNTextEdit);
     mietChip->setEnabled(false);
-    fld_MietChipPreis = NewPreis("fld_MietChipPreis");
+    fld_MietChipPreis = CreatePreisEdit("fld_MietChipPreis");
     rows->addWidget(mietChip, 1, 1);
     rows->addWidget(fld_MietChipPreis, 1, 2);
     for (int k = 0; k < 5; ++k) {
@@ -45,7 +45,7 @@ TOLMldStgCfgForm::TOLMldStgCfgForm(QWidget* owner) : TBaseDlgForm(owner, "OLMldS
         auto* name = Named(("fld_SGName" + number).constData(), new TZNTextEdit);
         name->MaxLength = NameLength;
         name->setMinimumWidth(NameWidth);
-        auto* preis = NewPreis("fld_SGPreis" + number);
+        auto* preis = CreatePreisEdit("fld_SGPreis" + number);
         rows->addWidget(new TZNLabel(QString(number)), k + 2, 0);
         rows->addWidget(name, k + 2, 1);
         rows->addWidget(preis, k + 2, 2);
@@ -91,6 +91,6 @@ void TOLMldStgCfgForm::SaveData() {
         wk.SondergeldName[k] = fld_SGName[k]->text();
         wk.SondergeldPreis[k] = fld_SGPreis[k]->Value().toDouble();
     }
-    wk.KeepOthers(shown_);
+    wk.MergeChangesOfOtherPCs(shown_);
     wk.WriteWKCfg(HelpContext);
 }

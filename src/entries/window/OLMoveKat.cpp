@@ -52,7 +52,8 @@ void TOLMoveKatForm::SaveData() {
 }
 
 int TOLMoveKatForm::KatNrOf(const TZNCombobox* list) {
-    if (!KatDB.Locate(Kat::KatKurz, list->currentText())) TellDeleted(this, list->currentText());
+    if (!KatDB.Locate(Kat::KatKurz, list->currentText()))
+        ShowRecordDeletedAbort(this, list->currentText());
     return KatDB.FieldByName(Kat::KatNr).AsInteger();
 }
 

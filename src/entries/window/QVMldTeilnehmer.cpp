@@ -70,7 +70,7 @@ void TQVMldTeilnehmerForm::CloseTables() {
 
 void TQVMldTeilnehmerForm::AfterCreate() {
     static_cast<TGridTextProperties&>(tvTeilnSt->Column(TeilnSt::Name).Properties()).Placeholders =
-        NoNames();
+        NoNameTexts();
     ShowStgAdd();
     CreateChipTreiber();
     ViewChanged();
@@ -109,20 +109,20 @@ void TQVMldTeilnehmerForm::AfterShow() {
 }
 
 void TQVMldTeilnehmerForm::AfterVisible() {
-    ShowPanels();
+    UpdatePanels();
     if (fld_MldAutoArchiv->isChecked()) OpenArchiv(false);
     if (fld_CSDevice->count() > 0) WriteHint("Das Lesegeraet ist aus."); // an import closes it too
-    TellOver();
+    ShowRaceIsOver();
 }
 
 // Last year's event often has the same name. Once is enough for who corrects its results.
-void TQVMldTeilnehmerForm::TellOver() {
+void TQVMldTeilnehmerForm::ShowRaceIsOver() {
     static QString told;
     const TQVWKDaten& wk = *AktWK();
     if (!TRaceDay(wk).IsOver(QDateTime::currentDateTime()) || told == wk.aktWKVerz) return;
     told = wk.aktWKVerz;
     const QString date = wk.NzDatum.date().toString(GetUserLocale().ShortDateFormat);
-    ShowNotiz(this, windowTitle(), MLText("Dieser Wettkampf ist vorbei: %1.").arg(date));
+    ShowNonModalMeldung(this, windowTitle(), MLText("Dieser Wettkampf ist vorbei: %1.").arg(date));
 }
 
 void TQVMldTeilnehmerForm::BeforeClose() {
@@ -152,6 +152,6 @@ void TQVMldTeilnehmerForm::RefreshData() {
     }
     if (!isTyped) ShowStgAdd();
     SetSondergeldCaptions();
-    ShowPanels();
+    UpdatePanels();
     CheckZeitFormat();
 }

@@ -39,7 +39,7 @@
 
 class TBaseChipTreiber;
 class TStaffelTables;
-struct TLaeufer;
+struct TPersonKey;
 
 class TQVMldTeilnehmerForm : public TBaseWorkForm {
 public:
@@ -125,7 +125,7 @@ protected:
     void AfterCreate() override;
     void AfterShow() override;
     void AfterVisible() override;
-    void TellOver();
+    void ShowRaceIsOver();
     void BeforeClose() override;
     void CloseTables() override;
     void RefreshData() override;
@@ -141,8 +141,8 @@ protected:
     // ================= Controls and columns: MldFrame.cpp =================
     void BuildWorkMenue();
     void BuildSettings();
-    void BuildArea();
-    void BuildLists();
+    void BuildPanels();
+    void BuildLookupLists();
     void BuildTeilnView();
     void BuildClubView();
     void BuildKatView();
@@ -162,11 +162,11 @@ protected:
 
     void ViewChanged();
     void ShowHint() override;
-    void ShowPanels();          // what lies beside and below the view, for its record
+    void UpdatePanels();        // what lies beside and below the view, for its record
     void FocusedTeilnChanged(); // another team
     void FocusedClubChanged();
     void FocusedKatChanged();
-    void GoToClubOrKat(); // of the focused team
+    void LocateClubOrKatOfTeam(); // of the focused team
 
     TView formerView_ = vwTeiln;
 
@@ -178,30 +178,30 @@ protected:
     void InitNewRecord() override;
     void ValidateRecord() override;
     void BeforeDelete() override;
-    QString DeletedRecord() const override;
+    QString DeletedRecordText() const override;
     QString RecordText(const TDataSet& table) const override;
     QString DeletedVerluste() const override;
     void WorkDBAfterPost(TDataSet& table) override;
 
-    void ConnectRecords();
+    void ConnectRecordEvents();
 
     // The checks and questions before the team is stored, without storing anything. Also the runner
     // is only stored after them: the team's save then doesn't ask again.
     void CheckTeiln();
-    void CheckNextTeiln(IEingabeCheck& check) const;
-    bool IsNextLeer() const override;
+    void RejectUntouchedTeiln(IEingabeCheck& check) const;
+    bool IsNewRecordEmpty() const override;
     bool isTeilnChecked_ = false;
     void CheckKat();
     // Runs a change of teams and runners in one transaction. What fails is told and aborts.
-    void ChangeStaffeln(const std::function<void(TStaffelTables& staffeln)>& change);
-    // The same, where teams go or get another class (TeamFolgen.h).
-    void ChangeTeams(const std::function<void(TStaffelTables& staffeln)>& change);
+    void ChangeInTransaction(const std::function<void(TStaffelTables& staffeln)>& change);
+    // The same, where teams go or get another class (TeamFollowUp.h).
+    void ChangeWithFollowUp(const std::function<void(TStaffelTables& staffeln)>& change);
     // Deletes the team that people have seen so, or gives up its place.
-    void RemoveTeiln(const QVariant& team, const QString& seen,
-                     const std::function<void(TStaffelTables& staffeln)>& remove);
+    void RemoveIfUnchanged(const QVariant& team, const QString& seen,
+                           const std::function<void(TStaffelTables& staffeln)>& remove);
     void StoreTeiln(const std::function<void()>& store);
     int NextClubNr();
-    void ShowSavedTeiln();
+    void RefreshSavedTeiln();
     void RefreshLists(const TDataSet& changed);
     void DeleteTeiln();
     void DeleteClub();
@@ -212,10 +212,11 @@ protected:
     struct {
         // Before it was edited: the class, or the team with these. -1 in a new one.
         int KatNr = -1, ClubNr = -1;
-        bool IstNrVorgeschlagen = false; // of a new team or club: nobody has typed it
-        int VergebeneStartNr = 0;        // the new team was proposed it, and has another one
+        bool IsNrProposed = false;       // of a new team or club: nobody has typed it
+        int TakenStartNr = 0;            // the new team was proposed it, and has another one
         QVariant KatStartgeld = {};      // the team's, unless a person has typed another one
-        bool HatPlatz = false; // the team takes a vacant place, and is marked as late entries are
+        bool HasVakantPlace =
+            false;             // the team takes a vacant place, and is marked as late entries are
         TCents Gezahlt = 0;    // by the club, before
     } edited_;
     // What the next new record starts with.
@@ -228,19 +229,19 @@ protected:
     void BuildTeilnSt();
     void BuildTeilnStMenue();
     void BuildTeilnStView();
-    void ConnectTeilnSt();
+    void ConnectLaeuferEvents();
     // Shows the runners of the focused team as they are stored now; not while one is being edited.
     void ShowTeilnSt();
     void RefreshTeilnSt() { ShowTeilnSt(); }
     // The checks and questions before the runner is stored, without storing anything.
     void CheckTeilnSt();
     // F8 in the teams. In the next new one it goes back to the one just saved.
-    void GoToLaeufer();
+    void FocusLaeufer();
     void LaeuferKeyDown(const QKeyEvent& e, bool& handled);
     void LaeuferBackTab(const QKeyEvent& e, bool& handled);
     void TeilnStBeforePost();
-    void LeaveUnchanged();
-    void ExchangeLaeufer(const TLaeufer& former);
+    void CancelUnchangedLaeufer();
+    void ReplacePersonalData(const TPersonKey& former);
     TFormerRunners formerRunners_;
     void StoreTeilnSt(const std::function<void()>& store);
     void DetailAfterPost() override;
@@ -254,8 +255,8 @@ protected:
     TZNMenuBar* mnTeilnSt = nullptr;
     TWorkColumnChooser* smTeilnStColumns = nullptr;
     TMenuToggle* miAdresse = nullptr;
-    TChipLesung ChipLesung; // for the chip reader
-    TKartenFolge kartenFolge_ = kfBleibt;
+    TChipReading ChipReading; // for the chip reader
+    TChipRecordAction chipRecordAction_ = caKeep;
 
     // ================= Extra runners, order, vacant places: MldXtraLaeufer.cpp =================
     void miVakantClick();
@@ -278,13 +279,13 @@ protected:
     void SetStartgeld();
     void KatNrChanged(); // the user has chosen another class for the team
     void fld_Startgeld2Click();
-    void TakeVakantplatz(); // a team that is about to be saved there
+    void SetFeeForVakantPlace(); // a team that is about to be saved there
 
     // ================= What is paid: MldBezahlt.cpp =================
     // Returns what the focused team costs as it is stored, or 0 if it isn't marked.
     TCents ReadBezahlt() const;
     // Returns the hint after a save in the table that has changed a paid sum, otherwise nothing.
-    QString BezahltText(const TDataSet& table) const;
+    QString BezahltChangeText(const TDataSet& table) const;
     // What the focused team had paid when it got the focus, or 0 if it wasn't marked. Several
     // rented cards are one sum for the customer.
     TCents teamBezahlt_ = 0;
@@ -296,15 +297,15 @@ protected:
     std::array<TDetailPanel*, 3> DetailPanels() const {
         return {spClubDetails, spKatTyp, spAdresse};
     }
-    void ConnectPanels();
+    void ConnectPanelEvents();
     void EnablePanels(); // close buttons, toggles and buttons of the runners
 
     void ShowClubDetails();
     void OpenClubPanel();
     void miClubDetailsClick(); // the toggles of both views
-    void miNeuerClubClick() { NeuerClub({}); }
-    void NeuerClub(const QString& name);
-    void OfferNewClub(const QString& name); // typed for a team, and unknown
+    void miNeuerClubClick() { BeginNewClub({}); }
+    void BeginNewClub(const QString& name);
+    void ConfirmNewClub(const QString& name); // typed for a team, and unknown
     void btn_CloseClubClick();
     void CloseClubPanel(); // without asking
 
@@ -333,27 +334,27 @@ protected:
     void UpdateChipDevices();
     void StartChipSystem();
     void StartReader();
-    void DeviceCameOrWent(const QString& name, bool came);
+    void HandleDeviceChange(const QString& name, bool came);
     void miCSEinstellungenClick();
     void HandleMessage(TZNMessage& message) override;
-    void ChipRead();
+    void ProcessReadChip();
     bool FormKeyDown(QKeyEvent* e) override;
-    bool IsAtChipNr() const;
+    bool IsChipNrFocused() const;
     bool IsTyping() const; // where a card would take the cursor away
     void SetGelesenenChip();
-    void GoToNextLaeufer();
+    void FocusNextLaeufer();
 
     void SearchChip();
     void miNextChipClick();
     void tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) override;
     // To the first runner with the chip, or without one for Null: of all, or behind the focused
     // one.
-    bool GoToChip(const QVariant& chipNr, bool fromStart);
-    bool IsSearched(TGridRecord team, const QVariant& chipNr) const;
-    bool FocusLaeuferWith(const QVariant& chipNr, int firstRow); // of the focused team
+    bool FocusLaeuferWithChip(const QVariant& chipNr, bool fromStart);
+    bool IsTeamSearched(TGridRecord team, const QVariant& chipNr) const;
+    bool FocusChipInTeam(const QVariant& chipNr, int firstRow); // of the focused team
     void FocusChipNr();
 
-    QDeadlineTimer handsOn_;  // until then somebody types, or is about to
+    QDeadlineTimer typingDeadline_; // until then somebody types, or is about to
     bool CSActive = false;    // the user has started the reader; it comes back with its plug
     bool isChipBusy_ = false; // with the reader or a card, while events go on
 

@@ -4,8 +4,8 @@
 #include "data/schema/FieldNames.h"
 #include "finish/ZielImages.h"
 #include "finish/cards/CardOwner.h"
+#include "finish/cards/MeasuredTime.h"
 #include "finish/cards/SwappedRuns.h"
-#include "finish/cards/TakenTime.h"
 #include "finish/readout/CardLines.h"
 #include "finish/timing/log/FinishLog.h"
 #include "finish/timing/window/ZeitnahmeColors.h"
@@ -28,7 +28,7 @@ TQVZielChipsZuordnenForm::TQVZielChipsZuordnenForm(QWidget* owner)
     HideLabels(*this);
     auto* const lists = Named("Lists", new TZNMenuPanel(Qt::Vertical));
     WorkPanel->Items->insertWidget(0, lists, ListsStretch);
-    BuildCommands(AddControl<TZNMenuBar>(lists, "mnZuordnen")->Items);
+    BuildMenu(AddControl<TZNMenuBar>(lists, "mnZuordnen")->Items);
     auto* const splitter = Named("ListSplitter", new TZNSplitter(Qt::Horizontal));
     lists->Items->addWidget(splitter, 1);
     tvReserve = AddList(splitter, "tvReserve", "Chips auf Reserveplaetzen",
@@ -42,21 +42,23 @@ TQVZielChipsZuordnenForm::TQVZielChipsZuordnenForm(QWidget* owner)
     fld_Passt->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
 }
 
-void TQVZielChipsZuordnenForm::BuildCommands(QBoxLayout* to) {
-    miZuordnen =
-        AddMenuItem(to, "miZuordnen", "Zuordnen", "Der Laeufer erhaelt den Chip links",
-                    {ImageModul().imlWorkButtons, SaveImage}, [this] { Run({}, AssignCard); });
+void TQVZielChipsZuordnenForm::BuildMenu(QBoxLayout* to) {
+    miZuordnen = AddMenuItem(to, "miZuordnen", "Zuordnen", "Der Laeufer erhaelt den Chip links",
+                             {ImageModul().imlWorkButtons, SaveImage},
+                             [this] { ConfirmAndRun({}, AssignCard); });
     miTauschen = AddMenuItem(to, "miTauschen", "Tauschen",
                              "Der Laeufer erhaelt den Chip links anstelle des seinen",
-                             ZielImage(TZielImage::SwapUp), [this] { Exchange(); });
+                             ZielImage(TZielImage::SwapUp), [this] { SwapOrReplaceCard(); });
     miMischen = AddMenuItem(
         to, "miMischen", "Mischen", "Der Chip links ergaenzt die fehlenden Stempel des Laeufers",
-        ZielImage(TZielImage::Duplicate),
-        [this] { Run("Diese Aktion kann nur manuell rueckgaengig gemacht werden!", MergeCards); });
+        ZielImage(TZielImage::Duplicate), [this] {
+            ConfirmAndRun("Diese Aktion kann nur manuell rueckgaengig gemacht werden!", MergeCards);
+        });
     miLoesen = AddMenuItem(
         to, "miLoesen", "Wegnehmen", "Der Chip gehoert nicht diesem Laeufer",
         ZielImage(TZielImage::Cancel), [this] {
-            Run("Sein bisheriger Chip kommt auf einen Reserveplatz, und dessen "
+            ConfirmAndRun(
+                "Sein bisheriger Chip kommt auf einen Reserveplatz, und dessen "
                 "Nummer wird beim Laeufer geloescht.",
                 [](auto& db, const auto&, const auto& runner) { return UnassignCard(db, runner); });
         });
@@ -66,7 +68,7 @@ void TQVZielChipsZuordnenForm::BuildCommands(QBoxLayout* to) {
     fld_Suchen = Named("fld_Suchen", new TZNTextEdit);
     fld_Suchen->setToolTip("Startnummer oder Nachname");
     fld_Suchen->setFixedWidth(SearchWidth);
-    fld_Suchen->OnChange = [this] { Search(); };
+    fld_Suchen->OnChange = [this] { FocusSearchedRunner(); };
     to->addWidget(fld_Suchen, 0, Qt::AlignVCenter);
 }
 
@@ -82,7 +84,7 @@ TZNGridView* TQVZielChipsZuordnenForm::AddList(QSplitter* to, const char* name,
     TZNGridView* const view = grid->AddView(name);
     grid->AddLevel(QByteArray(name) + "Level", {}, view);
     SetUpCardGrid(*view, columns);
-    view->OnFocusedRecordChanged = [this] { ChoiceChanged(); };
+    view->OnFocusedRecordChanged = [this] { FocusedCardChanged(); };
     return view;
 }
 
@@ -95,24 +97,24 @@ void TQVZielChipsZuordnenForm::FreeObjects() {
 
 void TQVZielChipsZuordnenForm::RefreshReport() {
     TLogForm::RefreshReport();
-    Fill();
+    RefreshLists();
 }
 
 void TQVZielChipsZuordnenForm::ApplyZeitFormat() {
     for (TZNGridView* view : {tvReserve, tvLaeufer}) SetZeitColumnFormat(&view->Column(Col::Ziel));
 }
 
-void TQVZielChipsZuordnenForm::Fill() {
+void TQVZielChipsZuordnenForm::RefreshLists() {
     std::vector<TCardRow> rows;
-    if (tables_.Run([&](TCardTables& db) { rows = ReadCardList(db); })) {
+    if (tables_.RunShowingErrors([&](TCardTables& db) { rows = ReadCardList(db); })) {
         const QScopedValueRollback filling(isFilling_, true);
         FillCardGrid(*tvReserve, rows, [](auto& row) { return row.IsReserve && row.ChipNr > 0; });
         FillCardGrid(*tvLaeufer, rows, [](auto& row) { return !row.IsReserve; });
     }
-    ChoiceChanged();
+    FocusedCardChanged();
 }
 
-void TQVZielChipsZuordnenForm::Search() {
+void TQVZielChipsZuordnenForm::FocusSearchedRunner() {
     const QString text = fld_Suchen->text().trimmed();
     if (text.isEmpty()) return;
     const TZNGridColumn& column = tvLaeufer->Column(text[0].isDigit() ? Col::StartNr : Col::Name);
@@ -121,43 +123,45 @@ void TQVZielChipsZuordnenForm::Search() {
     fld_Suchen->ShowFehler(MLText("Ungueltige Eingabe")); // the runner before has the focus still
 }
 
-void TQVZielChipsZuordnenForm::ChoiceChanged() {
+void TQVZielChipsZuordnenForm::FocusedCardChanged() {
     if (isFilling_ || Creating) return;
-    const std::optional<TSeenCard> reserve = FocusedCard(*tvReserve),
-                                   runner = FocusedCard(*tvLaeufer);
+    const std::optional<TListedCard> reserve = FocusedCard(*tvReserve),
+                                     runner = FocusedCard(*tvLaeufer);
     const bool hasCard = runner && runner->ChipNr > 0;
     miZuordnen->setEnabled(reserve && runner && !hasCard);
-    mate_.reset();
-    if (hasCard) tables_.Run([&](TCardTables& db) { mate_ = FindChangedLegs(db, *runner); });
-    miTauschen->setEnabled((reserve && hasCard) || mate_);
+    swapPartner_.reset();
+    if (hasCard)
+        tables_.RunShowingErrors(
+            [&](TCardTables& db) { swapPartner_ = FindSwapPartner(db, *runner); });
+    miTauschen->setEnabled((reserve && hasCard) || swapPartner_);
     miMischen->setEnabled(reserve && hasCard);
     miLoesen->setEnabled(hasCard);
     fld_Passt->SetCaption({});
     fld_Passt->SetFill(Qt::transparent);
-    if (mate_) {
+    if (swapPartner_) {
         fld_Passt->SetFill(ZeitnahmeColor::Warning);
         fld_Passt->SetCaption(MLText("Andere Reihenfolge oder vertauschte Chips. \"Tauschen\" gibt "
                                      "ihm den Chip von:") +
-                              ' ' + MateText());
+                              ' ' + SwapPartnerText());
     } else if (reserve && runner) {
-        ShowFit(*reserve, *runner);
+        ShowCourseFit(*reserve, *runner);
     }
 }
 
-QString TQVZielChipsZuordnenForm::MateText() {
+QString TQVZielChipsZuordnenForm::SwapPartnerText() {
     QString text;
-    tables_.Run([&](TCardTables& db) {
-        if (mate_ && LocateSeen(db, *mate_)) text = RunnerText(db, Style());
+    tables_.RunShowingErrors([&](TCardTables& db) {
+        if (swapPartner_ && LocateCardRunner(db, *swapPartner_)) text = RunnerText(db, Style());
     });
     return text;
 }
 
-void TQVZielChipsZuordnenForm::ShowFit(TSeenCard reserve, TSeenCard runner) {
-    tables_.Run([&](TCardTables& db) {
+void TQVZielChipsZuordnenForm::ShowCourseFit(TListedCard reserve, TListedCard runner) {
+    tables_.RunShowingErrors([&](TCardTables& db) {
         std::optional<TChipSatz> card = db.LoadCard(reserve.IdNr);
-        if (!card || !LocateSeen(db, runner)) return;
+        if (!card || !LocateCardRunner(db, runner)) return;
         db.Check(*card);
-        if (IsOfFormerDays(db.WK, *card)) {
+        if (HasOnlyOldPunches(db.WK, *card)) {
             fld_Passt->SetFill(ZeitnahmeColor::Bad);
             return fld_Passt->SetCaption(MLText("Alle Stempel sind von einem frueheren Tag"));
         }
@@ -167,27 +171,29 @@ void TQVZielChipsZuordnenForm::ShowFit(TSeenCard reserve, TSeenCard runner) {
         fld_Passt->SetFill(card->IsFehlstempel ? ZeitnahmeColor::Bad : ZeitnahmeColor::Good);
         fld_Passt->SetCaption(card->IsFehlstempel
                                   ? MLText("Dem Chip links fehlen auf dieser Bahn:") + ' ' +
-                                        PostenText(card->GetFehlendePosten())
+                                        PostenText(card->GetMissingPosten())
                                   : MLText("Der Chip passt zur Bahn dieses Laeufers."));
     });
 }
 
 // --- The commands ---
 
-void TQVZielChipsZuordnenForm::Exchange() {
-    if (!mate_) return Run("Sein bisheriger Chip kommt auf einen Reserveplatz.", AssignCard);
-    const TSeenCard mate = *mate_;
-    Run(MLText("Tauscht den Chip mit:") + ' ' + MateText() + '\n' +
+void TQVZielChipsZuordnenForm::SwapOrReplaceCard() {
+    if (!swapPartner_)
+        return ConfirmAndRun("Sein bisheriger Chip kommt auf einen Reserveplatz.", AssignCard);
+    const TListedCard mate = *swapPartner_;
+    ConfirmAndRun(
+        MLText("Tauscht den Chip mit:") + ' ' + SwapPartnerText() + '\n' +
             MLText("Liefen sie in anderer Reihenfolge, tauschen Sie danach auch ihre Namen, in "
                    "\"Meldungen\" mit den Pfeilen."),
-        [this, mate](TCardTables& db, TSeenCard, TSeenCard runner) {
-            const auto [first, second] = ExchangeCards(db, runner, mate);
+        [this, mate](TCardTables& db, TListedCard, TListedCard runner) {
+            const auto [first, second] = SwapCards(db, runner, mate);
             const int later = GetTeilnStLNr(db.TeilnSt);
-            db.GoTo(first.IdNr);
+            db.LocateOrThrow(first.IdNr);
             Guarded([&] {
-                TFinishLog::Follow();
-                TFinishLog::FollowChangedLegs(db.Teiln.FieldByName(Teiln::StartNr).AsInteger(),
-                                              GetTeilnStLNr(db.TeilnSt), later);
+                TFinishLog::ApplyEntryChanges();
+                TFinishLog::SwapTimesOfLegs(db.Teiln.FieldByName(Teiln::StartNr).AsInteger(),
+                                            GetTeilnStLNr(db.TeilnSt), later);
             });
             db.Refresh();
             WriteCardLines(ReportWriter, first, db, Style());
@@ -195,22 +201,22 @@ void TQVZielChipsZuordnenForm::Exchange() {
         });
 }
 
-void TQVZielChipsZuordnenForm::Run(const QString& question, const TCommand& command) {
-    const std::optional<TSeenCard> reserve = FocusedCard(*tvReserve),
-                                   runner = FocusedCard(*tvLaeufer);
+void TQVZielChipsZuordnenForm::ConfirmAndRun(const QString& question, const TCommand& command) {
+    const std::optional<TListedCard> reserve = FocusedCard(*tvReserve),
+                                     runner = FocusedCard(*tvLaeufer);
     if (!runner) return;
     const QString name = tvLaeufer->FocusedValue(Col::Vorname).toString() + ' ' +
                          tvLaeufer->FocusedValue(Col::Name).toString();
     if (!question.isEmpty() && !FrageIstOK(this, name.trimmed(), question)) return;
-    tables_.Run([&](TCardTables& db) {
-        const TStoredCard stored = command(db, reserve.value_or(TSeenCard{}), *runner);
+    tables_.RunShowingErrors([&](TCardTables& db) {
+        const TStoredCard stored = command(db, reserve.value_or(TListedCard{}), *runner);
         db.Refresh();
-        TakeTimeOfCard(db, stored);
+        AssignTimeFromCard(db, stored);
         WriteCardLines(ReportWriter, stored, db, Style());
     });
-    Guarded(TFinishLog::Follow);
+    Guarded(TFinishLog::ApplyEntryChanges);
     fld_Suchen->setText({}); // else the next number is typed behind it
-    ShowNewest();
-    Fill();
+    ScrollToNewestLine();
+    RefreshLists();
     SendMsg(MainForm(), TCheckUpdateMsg());
 }

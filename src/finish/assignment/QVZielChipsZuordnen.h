@@ -21,20 +21,21 @@ protected:
     void FreeObjects() override;
 
 private:
-    using TCommand = std::function<TStoredCard(TCardTables&, TSeenCard reserve, TSeenCard runner)>;
+    using TCommand =
+        std::function<TStoredCard(TCardTables&, TListedCard reserve, TListedCard runner)>;
 
-    void BuildCommands(QBoxLayout* to);
+    void BuildMenu(QBoxLayout* to);
     TZNGridView* AddList(QSplitter* to, const char* name, const QString& caption,
                          const QStringList& columns);
-    void Fill();
-    void ChoiceChanged();
-    void ShowFit(TSeenCard reserve, TSeenCard runner);
-    void Search();
-    QString MateText();
-    void Exchange();
-    void Run(const QString& question, const TCommand& command);
+    void RefreshLists();
+    void FocusedCardChanged();
+    void ShowCourseFit(TListedCard reserve, TListedCard runner);
+    void FocusSearchedRunner();
+    QString SwapPartnerText();
+    void SwapOrReplaceCard();
+    void ConfirmAndRun(const QString& question, const TCommand& command);
 
     TCardTablesOfForm tables_{this};
-    std::optional<TSeenCard> mate_; // with whom the chosen runner has changed legs
+    std::optional<TListedCard> swapPartner_; // with whom the chosen runner has changed legs
     bool isFilling_ = false;
 };

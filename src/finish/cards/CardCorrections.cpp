@@ -6,119 +6,119 @@
 #include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardOwner.h"
-#include "finish/cards/Decision.h"
+#include "finish/cards/ManualDecision.h"
 #include "framework/basics/ZNML.h"
 
-std::function<TMoveCards> MoveCards = [](const std::vector<TSeenCard>&,
-                                         const std::function<void()>& command) { command(); };
+std::function<TMoveRadioPunches> MoveRadioPunches =
+    [](const std::vector<TListedCard>&, const std::function<void()>& command) { command(); };
 
 template <class Command>
-static auto Move(const std::vector<TSeenCard>& cards, const Command& command) {
+static auto RunWithRadioPunches(const std::vector<TListedCard>& cards, const Command& command) {
     decltype(command()) stored;
-    MoveCards(cards, [&] { stored = command(); });
+    MoveRadioPunches(cards, [&] { stored = command(); });
     return stored;
 }
 
-bool LocateSeen(TCardTables& db, TSeenCard& seen) {
+bool LocateCardRunner(TCardTables& db, TListedCard& seen) {
     if (!db.Locate(seen.IdNr)) return false;
-    if (seen.Laeufer && !FollowRunner(*seen.Laeufer, db.TeilnSt)) return false;
+    if (seen.Laeufer && !LocateRunnerAgain(*seen.Laeufer, db.TeilnSt)) return false;
     seen.IdNr = db.IdNr();
     return true;
 }
 
 namespace {
 
-[[noreturn]] void RaiseChanged() {
+[[noreturn]] void ThrowCardChanged() {
     throw EError(MLText("Der Chip wurde inzwischen neu gelesen oder geaendert.").toStdString());
 }
 
 // The tables stand on its runner afterwards.
-std::optional<TChipSatz> LoadSeen(TCardTables& db, TSeenCard& seen) {
-    if (!LocateSeen(db, seen)) RaiseChanged();
+std::optional<TChipSatz> LoadUnchangedCard(TCardTables& db, TListedCard& seen) {
+    if (!LocateCardRunner(db, seen)) ThrowCardChanged();
     std::optional<TChipSatz> card = db.LoadCard(seen.IdNr);
-    if ((card ? card->ChipNr : 0) != seen.ChipNr) RaiseChanged();
-    db.GoTo(seen.IdNr);
+    if ((card ? card->ChipNr : 0) != seen.ChipNr) ThrowCardChanged();
+    db.LocateOrThrow(seen.IdNr);
     return card;
 }
 
 // The number of a reserve team that has gone is given to the next team.
-TChipSatz LoadReserve(TCardTables& db, TSeenCard& seen) {
-    const std::optional<TChipSatz> card = LoadSeen(db, seen);
-    if (!card || !db.IsReserve()) RaiseChanged();
+TChipSatz LoadReserveCard(TCardTables& db, TListedCard& seen) {
+    const std::optional<TChipSatz> card = LoadUnchangedCard(db, seen);
+    if (!card || !db.IsReserve()) ThrowCardChanged();
     return *card;
 }
 
 // Whether the card is rented, of the runner whom the tables stand on.
-bool IsRented(const TCardTables& db) {
+bool IsCardRented(const TCardTables& db) {
     return db.TeilnSt.FieldByName(TeilnSt::MietChip).AsBoolean();
 }
 
-void SetRented(TCardTables& db, int idNr, bool isRented) {
-    if (db.Locate(idNr)) SetInBoth(db.TeilnSt, TeilnSt::MietChip, isRented);
+void SetCardRented(TCardTables& db, int idNr, bool isRented) {
+    if (db.Locate(idNr)) SetInRecordAndDuplicate(db.TeilnSt, TeilnSt::MietChip, isRented);
 }
 
 // What people have said of the punches goes along with them.
-std::optional<int> SaidOfCard(const TCardTables& db) {
-    const std::optional<int> said = SaidNCKen(db.TeilnSt);
-    return said && IsOfCard(*said) ? said : std::nullopt;
+std::optional<int> ManualNCKenOfCard(const TCardTables& db) {
+    const std::optional<int> said = ManualNCKen(db.TeilnSt);
+    return said && CanComeFromCard(*said) ? said : std::nullopt;
 }
 
 // The card gets a reserve team of its own, and stays rented.
-TStoredCard ToReserve(TCardTables& db, const TChipSatz& card, bool isRented,
-                      std::optional<int> said) {
+TStoredCard MoveCardToReserve(TCardTables& db, const TChipSatz& card, bool isRented,
+                              std::optional<int> said) {
     const TStoredCard stored = StoreCard(db, CreateReserveRunner(db), card, said);
-    if (isRented) SetRented(db, stored.IdNr, true);
-    db.GoTo(stored.IdNr);
+    if (isRented) SetCardRented(db, stored.IdNr, true);
+    db.LocateOrThrow(stored.IdNr);
     return stored;
 }
 
 // --- The commands, for their cards alone ---
 
-TStoredCard Assign(TCardTables& db, TSeenCard reserve, TSeenCard runner) {
+TStoredCard Assign(TCardTables& db, TListedCard reserve, TListedCard runner) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
-    const TChipSatz card = LoadReserve(db, reserve);
-    bool isRented = IsRented(db);
-    const std::optional<int> said = SaidOfCard(db);
-    const std::optional<TChipSatz> former = LoadSeen(db, runner);
+    const TChipSatz card = LoadReserveCard(db, reserve);
+    bool isRented = IsCardRented(db);
+    const std::optional<int> said = ManualNCKenOfCard(db);
+    const std::optional<TChipSatz> former = LoadUnchangedCard(db, runner);
     if (former) {
-        ToReserve(db, *former, IsRented(db), SaidOfCard(db));
+        MoveCardToReserve(db, *former, IsCardRented(db), ManualNCKenOfCard(db));
     } else {
-        isRented |= IsRented(db); // his own, with which he hasn't run
+        isRented |= IsCardRented(db); // his own, with which he hasn't run
     }
-    ReleaseReserve(db, reserve.IdNr);
+    DeleteReserveCard(db, reserve.IdNr);
     const TStoredCard stored = StoreCard(db, runner.IdNr, card, said);
-    SetRented(db, stored.IdNr, isRented);
-    db.GoTo(stored.IdNr);
+    SetCardRented(db, stored.IdNr, isRented);
+    db.LocateOrThrow(stored.IdNr);
     transaction.Commit();
     return stored;
 }
 
-TStoredCard Merge(TCardTables& db, TSeenCard reserve, TSeenCard runner) {
+TStoredCard Merge(TCardTables& db, TListedCard reserve, TListedCard runner) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
-    const TChipSatz second = LoadReserve(db, reserve);
-    LoadSeen(db, runner);
-    const TStoredCard stored = MergeCard(db, runner.IdNr, second);
+    const TChipSatz second = LoadReserveCard(db, reserve);
+    LoadUnchangedCard(db, runner);
+    const TStoredCard stored = MergeSecondCard(db, runner.IdNr, second);
     transaction.Commit();
     return stored;
 }
 
-TStoredCard Unassign(TCardTables& db, TSeenCard runner) {
+TStoredCard Unassign(TCardTables& db, TListedCard runner) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
-    const std::optional<TChipSatz> card = LoadSeen(db, runner);
-    if (!card) RaiseChanged();
-    const std::optional<int> said = SaidOfCard(db);
-    if (said) SetSaidNCKen(db.TeilnSt, {});
-    const TDecision decided = DecisionOf(db, &*card);
+    const std::optional<TChipSatz> card = LoadUnchangedCard(db, runner);
+    if (!card) ThrowCardChanged();
+    const std::optional<int> said = ManualNCKenOfCard(db);
+    if (said) SetManualNCKen(db.TeilnSt, {});
+    const TManualDecision decided = ManualDecisionOf(db, &*card);
     TLegResult result{.NCKen = decided.NCKen.value_or(Wertung::OK)};
     if (!decided.Ziel && UsesZielStempel(card->ChipOptions)) result.Ziel = Zeit::Keine;
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
 
     const QVariant formerChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
     const bool takesChipNr = formerChipNr == card->ChipNr;
-    const bool isRented = takesChipNr && IsRented(db);
+    const bool isRented = takesChipNr && IsCardRented(db);
     if (takesChipNr) {
         db.TeilnSt.Edit();
         db.TeilnSt.FieldByName(TeilnSt::ChipNr).Clear();
@@ -127,24 +127,24 @@ TStoredCard Unassign(TCardTables& db, TSeenCard runner) {
     }
     DeleteChip(runner.IdNr, db.Chip);
     UpdateXtraChip(formerChipNr, db.Teiln, db.TeilnSt, db.Kat, &db.Chip, true);
-    CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
+    PromoteBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
 
-    const TStoredCard stored = ToReserve(db, *card, isRented, said);
+    const TStoredCard stored = MoveCardToReserve(db, *card, isRented, said);
     transaction.Commit();
     return stored;
 }
 
-std::array<TStoredCard, 2> Exchange(TCardTables& db, TSeenCard one, TSeenCard other) {
+std::array<TStoredCard, 2> Exchange(TCardTables& db, TListedCard one, TListedCard other) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
-    const auto legOf = [&](const TSeenCard& seen) {
-        db.GoTo(seen.IdNr);
+    const auto legOf = [&](const TListedCard& seen) {
+        db.LocateOrThrow(seen.IdNr);
         return GetTeilnStLNr(db.TeilnSt);
     };
     if (legOf(other) < legOf(one)) std::swap(one, other); // whose finish is the other one's start
     const TStoredCard ofOne = Unassign(db, one), ofOther = Unassign(db, other);
     // Their numbers have gone with the cards.
-    const auto assign = [&](const TStoredCard& card, TSeenCard to) {
+    const auto assign = [&](const TStoredCard& card, TListedCard to) {
         return Assign(db, {card.IdNr, card.ChipNr}, {to.IdNr, 0});
     };
     const std::array stored{assign(ofOther, one), assign(ofOne, other)};
@@ -154,21 +154,21 @@ std::array<TStoredCard, 2> Exchange(TCardTables& db, TSeenCard one, TSeenCard ot
 
 } // namespace
 
-TStoredCard AssignCard(TCardTables& db, const TSeenCard& reserve, const TSeenCard& runner) {
-    return Move({reserve, runner}, [&] { return Assign(db, reserve, runner); });
+TStoredCard AssignCard(TCardTables& db, const TListedCard& reserve, const TListedCard& runner) {
+    return RunWithRadioPunches({reserve, runner}, [&] { return Assign(db, reserve, runner); });
 }
 
-TStoredCard MergeCards(TCardTables& db, const TSeenCard& reserve, const TSeenCard& runner) {
-    return Move({reserve}, [&] { return Merge(db, reserve, runner); });
+TStoredCard MergeCards(TCardTables& db, const TListedCard& reserve, const TListedCard& runner) {
+    return RunWithRadioPunches({reserve}, [&] { return Merge(db, reserve, runner); });
 }
 
-TStoredCard UnassignCard(TCardTables& db, const TSeenCard& runner) {
-    return Move({runner}, [&] { return Unassign(db, runner); });
+TStoredCard UnassignCard(TCardTables& db, const TListedCard& runner) {
+    return RunWithRadioPunches({runner}, [&] { return Unassign(db, runner); });
 }
 
-std::array<TStoredCard, 2> ExchangeCards(TCardTables& db, const TSeenCard& one,
-                                         const TSeenCard& other) {
-    return Move({one, other}, [&] { return Exchange(db, one, other); });
+std::array<TStoredCard, 2> SwapCards(TCardTables& db, const TListedCard& one,
+                                     const TListedCard& other) {
+    return RunWithRadioPunches({one, other}, [&] { return Exchange(db, one, other); });
 }
 
 int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& correction) {
@@ -176,7 +176,7 @@ int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& c
     TCardTables::TTransaction transaction(db);
     const std::optional<TChipSatz> former = db.LoadCard(seen.IdNr);
     if (!former || !former->IsEqual(seen) || former->Stempel.Count() != seen.Stempel.Count()) {
-        RaiseChanged();
+        ThrowCardChanged();
     }
     TChipSatz card = *former;
     TLegResult result{.NCKen = correction.NCKen};
@@ -191,12 +191,12 @@ int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& c
         card.ManuellZeit = QDateTime::currentDateTime();
         card.WriteToDB(db.Chip, false);
     }
-    result.NCKen = SayNCKen(db, result);
+    result.NCKen = ApplyManualNCKen(db, result);
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,
                    &db.Chip, false);
-    CountBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
-    const int idNr = ListedIdNr(db);
+    PromoteBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
+    const int idNr = PrimaryIdNr(db);
     transaction.Commit();
     return idNr;
 }

@@ -11,34 +11,35 @@
 #include <functional>
 
 // A card as a list showed it.
-struct TSeenCard {
+struct TListedCard {
     int IdNr;   // of its runner
     int ChipNr; // 0: he had none
     // Who he is: on a leg with extra runners he may be in another record by now.
-    std::optional<TLaeufer> Laeufer = {};
+    std::optional<TPersonKey> Laeufer = {};
 };
 
 // Runs a command that gives these cards to others, together with what the cards have left
 // elsewhere. The program puts here what knows the radio punches.
-using TMoveCards = void(const std::vector<TSeenCard>& cards, const std::function<void()>& command);
-extern std::function<TMoveCards> MoveCards;
+using TMoveRadioPunches = void(const std::vector<TListedCard>& cards,
+                               const std::function<void()>& command);
+extern std::function<TMoveRadioPunches> MoveRadioPunches;
 
 // Goes to the runner, and IdNr is where he is now. False when he isn't found any more.
-bool LocateSeen(TCardTables& db, TSeenCard& seen);
+bool LocateCardRunner(TCardTables& db, TListedCard& seen);
 
 // The card from the reserve class becomes the runner's, as if he had read it. One that he has goes
 // to a reserve team in exchange. What people have decided for him stays, and whoever gets a card
 // that is rented has rented it.
-TStoredCard AssignCard(TCardTables& db, const TSeenCard& reserve, const TSeenCard& runner);
-// See MergeCard.
-TStoredCard MergeCards(TCardTables& db, const TSeenCard& reserve, const TSeenCard& runner);
+TStoredCard AssignCard(TCardTables& db, const TListedCard& reserve, const TListedCard& runner);
+// See MergeSecondCard.
+TStoredCard MergeCards(TCardTables& db, const TListedCard& reserve, const TListedCard& runner);
 // The card isn't his: it goes to a reserve team, and what it gave him is taken back, also its
 // number: else a second reading would bring it back. What was typed for him stays.
-TStoredCard UnassignCard(TCardTables& db, const TSeenCard& runner);
+TStoredCard UnassignCard(TCardTables& db, const TListedCard& runner);
 
 // Both have read their cards, and each gets that of the other. Returned in the order of their legs.
-std::array<TStoredCard, 2> ExchangeCards(TCardTables& db, const TSeenCard& one,
-                                         const TSeenCard& other);
+std::array<TStoredCard, 2> SwapCards(TCardTables& db, const TListedCard& one,
+                                     const TListedCard& other);
 
 // What isn't given stays.
 struct TCardCorrection {

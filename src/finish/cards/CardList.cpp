@@ -12,7 +12,7 @@ namespace {
 constexpr int ReadAhead = 200; // records
 
 void ForEachRecord(const TKarteiTable& source, const std::function<void(TDataSet&)>& read) {
-    TOwnTable table(source);
+    TTableCursor table(source);
     table.SetLocalReadSize(ReadAhead);
     for (table.First(); !table.Eof(); table.Next()) read(table);
 }
@@ -24,7 +24,7 @@ int Number(const TDataSet& table, const QString& field) {
 // With the reserve class, which holds second cards.
 TRace ReadAllTeams(TCardTables& db) {
     const auto own = [](const TKarteiTable& table) {
-        auto copy = std::make_unique<TOwnTable>(table);
+        auto copy = std::make_unique<TTableCursor>(table);
         copy->SetLocalReadSize(ReadAhead);
         return copy;
     };
@@ -46,7 +46,7 @@ public:
         }
         card.ReservePosten = reserve_.ReservePosten;
         card.Check({courses_[key], start, row.Ziel});
-        row.Missing = card.IsFehlstempel ? card.GetFehlendePosten().Count() : 0;
+        row.MissingCount = card.IsFehlstempel ? card.GetMissingPosten().Count() : 0;
         row.HasCourse = !card.Sollposten.isEmpty();
     }
 
@@ -64,7 +64,7 @@ std::map<int, TChipSatz> ReadCards(TCardTables& db) {
     std::map<int, TChipSatz> cards;
     ForEachRecord(db.Chip, [&](TDataSet& record) {
         if (Number(record, Chip::TbNr) != 1) return;
-        if (!IsReadCard(Number(record, Chip::ChipCnt), Number(record, Chip::ChipNr))) return;
+        if (!WasCardRead(Number(record, Chip::ChipCnt), Number(record, Chip::ChipNr))) return;
         const int idNr = Number(record, Chip::IdNr);
         cards.try_emplace(idNr, db.WK, idNr).first->second.ReadFromRecord(record);
     });
@@ -90,9 +90,9 @@ std::vector<TCardRow> ReadCardList(TCardTables& db) {
             const auto found = cards.find(runner.IdNr);
             TChipSatz* const card = found == cards.end() ? nullptr : &found->second;
             const TRaceRunner* const ofLeg = xtraNr > 0 ? team->Runner(leg) : nullptr;
-            if (xtraNr > 0 && runner.IsLeer && !card) continue;
+            if (xtraNr > 0 && runner.IsNobody && !card) continue;
             // Who counts for his team has a second record among the extra runners.
-            if (ofLeg && PersonOf(*ofLeg) == PersonOf(runner)) continue;
+            if (ofLeg && PersonKeyOf(*ofLeg) == PersonKeyOf(runner)) continue;
             TCardRow& row = rows.emplace_back(TCardRow{
                 .IdNr = runner.IdNr,
                 .LNr = runner.LNr,
@@ -110,8 +110,8 @@ std::vector<TCardRow> ReadCardList(TCardTables& db) {
             row.ChipNr = card->ChipNr;
             row.LeseZeit = card->LeseZeit;
             row.ManuellZeit = card->ManuellZeit;
-            row.Punches = card->Stempel.Count();
-            const int bahnNr = team->Kat ? OfLeg(team->Kat->BahnNr, leg) : 0;
+            row.PunchCount = card->Stempel.Count();
+            const int bahnNr = team->Kat ? ValueOfLeg(team->Kat->BahnNr, leg) : 0;
             checker.Check(row, *card, bahnNr, team->Leg(leg).Start, runner);
         }
     }

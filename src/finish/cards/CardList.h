@@ -19,8 +19,8 @@ struct TCardRow {
 
     int ChipNr = 0; // of his read card; 0 when he has none, and the rest means nothing
     QDateTime LeseZeit, ManuellZeit;
-    int Punches = 0;
-    int Missing = 0;        // controls
+    int PunchCount = 0;
+    int MissingCount = 0;   // controls
     bool HasCourse = false; // to check it against
 };
 

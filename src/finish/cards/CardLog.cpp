@@ -19,7 +19,7 @@ std::set<int> FindEntries(TKarteiTable& log, const char* index, int value) {
 
 // The table stands on the entry then; 0 when there is none. What was read of a card that wasn't
 // cleared is no entry of its earlier runs, whose finishes it lacks.
-static int FindRun(const TQVWKDaten& wk, TKarteiTable& log, const TChipSatz& card) {
+static int FindLogEntryOfRun(const TQVWKDaten& wk, TKarteiTable& log, const TChipSatz& card) {
     for (const int recordIdNr : FindEntries(log, Chip::ByChipNr, card.ChipNr)) {
         TChipSatz entry(wk, recordIdNr);
         if (entry.ReadFromDB(log) && IsSameRun(entry, card) && IsSameRun(card, entry) &&
@@ -32,10 +32,10 @@ static int FindRun(const TQVWKDaten& wk, TKarteiTable& log, const TChipSatz& car
 
 // --- The runners ---
 
-void NameRunners(TKarteiTable& log, const std::vector<TNamedCard>& cards) {
+void WriteRunnersToLog(TKarteiTable& log, const std::vector<TLogEntryRunner>& cards) {
     // With the chip number among the keys, no index fits and the whole log is searched.
     const QString key = Keys(Chip::RecordIdNr, Chip::TbNr);
-    for (const TNamedCard& card : cards) {
+    for (const TLogEntryRunner& card : cards) {
         TryChanges(log, [&] {
             for (int tbNr = 1; log.Locate(key, QVariantList{card.RecordIdNr, tbNr}); ++tbNr) {
                 if (log.FieldByName(Chip::ChipNr).AsInteger() != card.ChipNr) break;
@@ -47,14 +47,14 @@ void NameRunners(TKarteiTable& log, const std::vector<TNamedCard>& cards) {
     }
 }
 
-TOutcome NameRunners(TQVWKDaten& wk, const std::vector<TNamedCard>& cards) {
+TOutcome WriteRunnersToLog(TQVWKDaten& wk, const std::vector<TLogEntryRunner>& cards) {
     if (cards.empty()) return {};
     return RunUnattended(LockWait, [&] {
         TKarteiTable log;
         wk.CheckChipLogDB(0, log);
         log.Open();
         TTableTransaction transaction(log);
-        NameRunners(log, cards);
+        WriteRunnersToLog(log, cards);
         transaction.Commit();
     });
 }
@@ -64,9 +64,9 @@ TOutcome NameRunners(TQVWKDaten& wk, const std::vector<TNamedCard>& cards) {
 void TMemoryCards::WriteTo(TKarteiTable& log, const std::vector<TChipSatz>& cards) {
     log.Open();
     TTableTransaction transaction(log);
-    std::map<int, TNamedCard> entries;
+    std::map<int, TLogEntryRunner> entries;
     for (const TChipSatz& card : cards) {
-        int number = FindRun(wk_, log, card);
+        int number = FindLogEntryOfRun(wk_, log, card);
         if (number == 0) {
             TChipSatz entry = card;
             entry.IdNr = LogIdNr::Nobody;
@@ -95,9 +95,9 @@ void TMemoryCards::Log(const std::vector<TChipSatz>& cards) {
     entries_.clear(); // it names no runners
 }
 
-void TMemoryCards::Stored(int card, int idNr) {
+void TMemoryCards::SetRunner(int card, int idNr) {
     const auto entry = entries_.find(card);
     if (entry == entries_.end()) return;
-    named_.push_back(entry->second);
-    named_.back().IdNr = idNr;
+    runnersToLog_.push_back(entry->second);
+    runnersToLog_.back().IdNr = idNr;
 }

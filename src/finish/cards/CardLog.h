@@ -19,34 +19,35 @@ constexpr int Notfall = -10; // read in the emergency mode
 std::set<int> FindEntries(TKarteiTable& log, const char* index, int value);
 
 // An entry whose card has been stored, for a runner whom the log doesn't name yet.
-struct TNamedCard {
+struct TLogEntryRunner {
     int RecordIdNr, ChipNr, IdNr;
 };
-void NameRunners(TKarteiTable& log, const std::vector<TNamedCard>& cards); // in its transaction
-TOutcome NameRunners(TQVWKDaten& wk, const std::vector<TNamedCard>& cards);
+void WriteRunnersToLog(TKarteiTable& log,
+                       const std::vector<TLogEntryRunner>& cards); // in its transaction
+TOutcome WriteRunnersToLog(TQVWKDaten& wk, const std::vector<TLogEntryRunner>& cards);
 
 // Cards on their way from a reader's memory into the competition.
 //
 //     TMemoryCards memory(*AktWK());
 //     memory.Log(cards);
-//     … memory.Stored(card.IdNr, runner);
+//     … memory.SetRunner(card.IdNr, runner);
 //
 // In the log they don't wait: whoever enters them decides which are stored.
 class TMemoryCards {
 public:
     explicit TMemoryCards(TQVWKDaten& wk) : wk_(wk) {}
     TMemoryCards(const TMemoryCards&) = delete;
-    ~TMemoryCards() { (void)NameRunners(wk_, named_); }
+    ~TMemoryCards() { (void)WriteRunnersToLog(wk_, runnersToLog_); }
 
     // Their IdNrs tell them apart. A run that the log has already gets no other entry. Where the
     // chip log fails, the emergency log steps in; raises when that fails too.
     void Log(const std::vector<TChipSatz>& cards);
-    void Stored(int card, int idNr);
+    void SetRunner(int card, int idNr);
 
 private:
     void WriteTo(TKarteiTable& log, const std::vector<TChipSatz>& cards);
 
     TQVWKDaten& wk_;
-    std::map<int, TNamedCard> entries_; // by the card's IdNr
-    std::vector<TNamedCard> named_;
+    std::map<int, TLogEntryRunner> entries_; // by the card's IdNr
+    std::vector<TLogEntryRunner> runnersToLog_;
 };

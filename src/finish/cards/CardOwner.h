@@ -16,10 +16,10 @@
 
 struct TCardOwner {
     int IdNr = -1;             // of the runner; -1 when it is nobody's
-    bool HasRun = false;       // it is stored for him already
-    bool IsMoved = false;      // he isn't the first in his team who has this chip
+    bool IsRunStored = false;  // it is stored for him already
+    bool IsReusedInTeam = false; // he isn't the first in his team who has this chip
     bool IsSecondCard = false; // he has carried it beside the one that is stored for him
-    int OtherIdNr = -1;        // when it is nobody's: who has another run of that card
+    int OtherRunnerIdNr = -1;  // when it is nobody's: who has another run of that card
 };
 
 // An entered runner; the reserve class doesn't count. The tables stand anywhere afterwards.
@@ -29,16 +29,16 @@ TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool byDazetag)
 // -1 when there is none.
 int FindReserveHolder(TCardTables& db, const TChipSatz& card);
 
-// Somebody has run with it: it has punches, and wasn't only tried (Decision.h). The card is
+// Somebody has run with it: it has punches, and wasn't only tried (ManualDecision.h). The card is
 // checked, and the tables stand on its runner.
-bool IsRun(TCardTables& db, const TChipSatz& card);
-bool IsRunOf(TCardTables& db, int idNr, TChipSatz card); // if it were that runner's
+bool IsRealRun(TCardTables& db, const TChipSatz& card);
+bool CanBeRunOf(TCardTables& db, int idNr, TChipSatz card); // if it were that runner's
 
 // All its punches are of former days: somebody has held his card to the reader before he cleared
 // it. On the race's day it is nobody's.
-bool IsOfFormerDays(const TQVWKDaten& wk, const TChipSatz& card);
+bool HasOnlyOldPunches(const TQVWKDaten& wk, const TChipSatz& card);
 
 TTeilnStListe RunnersOfTeam(TCardTables& db, int team); // in the order of the legs
 // The record of the runner whom the tables stand on that is listed there: who counts for his team
 // may stand in an extra runner's too.
-int ListedIdNr(TCardTables& db);
+int PrimaryIdNr(TCardTables& db);

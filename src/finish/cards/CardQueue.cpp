@@ -41,7 +41,7 @@ static TBaseControlCard ToControlCard(const TChipSatz& chip) {
 
 // --- The logs. They are open only for a moment: other windows read and empty them ---
 
-TOutcome TCardQueue::Append(const TBaseControlCard& card, bool isNotfall, int& recordIdNr) {
+TOutcome TCardQueue::AppendToLog(const TBaseControlCard& card, bool isNotfall, int& recordIdNr) {
     return RunUnattended(LockWait, [&] {
         TKarteiTable log;
         isNotfall ? wk_.CheckNotfallChipLogDB(0, log) : wk_.CheckChipLogDB(0, log);
@@ -50,22 +50,23 @@ TOutcome TCardQueue::Append(const TBaseControlCard& card, bool isNotfall, int& r
         chip.IdNr = isNotfall ? LogIdNr::Notfall : LogIdNr::Waiting;
         TTableTransaction transaction(log);
         // First, as a log that was emptied since gives the new card the number of one of them.
-        if (!isNotfall) ::NameRunners(log, named_);
+        if (!isNotfall) ::WriteRunnersToLog(log, runnersToLog_);
         chip.WriteToDB(log, true);
         const int number = log.FieldByName(Chip::RecordIdNr).AsInteger();
         transaction.Commit();
         if (isNotfall) return;
         recordIdNr = number;
-        named_.clear();
+        runnersToLog_.clear();
     });
 }
 
 TOutcome TCardQueue::Log(std::vector<TBaseControlCard>& cards) {
     while (!cards.empty()) {
         TWaiting waiting{cards.front()};
-        const bool isNotfall = IsNotfallModus || !Append(waiting.Card, false, waiting.RecordIdNr);
+        const bool isNotfall =
+            IsNotfallModus || !AppendToLog(waiting.Card, false, waiting.RecordIdNr);
         if (isNotfall) {
-            if (TOutcome outcome = Append(waiting.Card, true, waiting.RecordIdNr); !outcome) {
+            if (TOutcome outcome = AppendToLog(waiting.Card, true, waiting.RecordIdNr); !outcome) {
                 return outcome;
             }
         }
@@ -77,8 +78,8 @@ TOutcome TCardQueue::Log(std::vector<TBaseControlCard>& cards) {
 }
 
 // An entry that stays marked as waiting does no harm: Recover finds its card stored.
-void TCardQueue::NameRunners() {
-    if (!::NameRunners(wk_, named_).IsLocked) named_.clear();
+void TCardQueue::WriteRunnersToLog() {
+    if (!::WriteRunnersToLog(wk_, runnersToLog_).IsLocked) runnersToLog_.clear();
 }
 
 // The folder of the logs may be left from a competition that had the same name.
@@ -102,7 +103,7 @@ TOutcome TCardQueue::Recover() {
         }
     });
     if (!former.empty()) {
-        Guarded([&] { OnFormer(static_cast<int>(former.size()), std::ranges::max(former)); });
+        Guarded([&] { OnFormerCards(static_cast<int>(former.size()), std::ranges::max(former)); });
     }
     // Opens the tables and makes the reserve class, which else the first card would wait for.
     const TOutcome opened = RunUnattended(LockWait, [&] {
@@ -115,21 +116,21 @@ TOutcome TCardQueue::Recover() {
 
 // --- The competition ---
 
-void TCardQueue::WithFolder(const std::function<void()>& work) {
-    if (IsFolderLeftAlone()) return;
+void TCardQueue::RunUnlessFolderHangs(const std::function<void()>& work) {
+    if (IsFolderPaused()) return;
     QElapsedTimer clock;
     clock.start();
     const auto end = qScopeGuard([&] {
-        if (clock.elapsed() > HangTime) leftAlone_.setRemainingTime(LeaveAlone);
+        if (clock.elapsed() > HangTime) folderPause_.setRemainingTime(LeaveAlone);
     });
     work();
 }
 
 // As the first try has left it, and what that one said is still to be told.
-static bool IsStillStored(TCardTables& db, const std::optional<TStoredCard>& first,
-                          const TStoredCard& now) {
+static bool WasStoredByFirstTry(TCardTables& db, const std::optional<TStoredCard>& first,
+                                const TStoredCard& now) {
     if (!first || (!now.IsOutdated && !now.IsSecondCard)) return false;
-    return first->IdNr == now.IdNr || (db.Locate(first->IdNr) && ListedIdNr(db) == now.IdNr);
+    return first->IdNr == now.IdNr || (db.Locate(first->IdNr) && PrimaryIdNr(db) == now.IdNr);
 }
 
 bool TCardQueue::TryToStore(TWaiting& waiting) {
@@ -139,10 +140,10 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
         if (!db_) db_.emplace(wk_);
         if (!db_->Teiln.Active()) db_->Refresh();
         TCardTables::TTransaction transaction(*db_);
-        wk_.FetchWKCfg(); // nobody can move the zero time from here on
-        TStoredCard card = TakeCard(*db_, ToChipSatz(wk_, waiting.Card),
-                                    {.ByDazetag = ByDazetag, .OnlyIfNewer = hasWaited});
-        if (IsStillStored(*db_, waiting.Unconfirmed, card)) card = *waiting.Unconfirmed;
+        wk_.ReadWKCfgOrThrow(); // nobody can move the zero time from here on
+        TStoredCard card = ProcessReadCard(*db_, ToChipSatz(wk_, waiting.Card),
+                                           {.IsDazetag = ReadsDazetags, .OnlyIfNewer = hasWaited});
+        if (WasStoredByFirstTry(*db_, waiting.Unconfirmed, card)) card = *waiting.Unconfirmed;
         transaction.Commit();
         waiting.Unconfirmed = card;
         if (!IsCommitSafe(db_->Teiln)) throw EError(MLText(NotConfirmed).toStdString());
@@ -156,18 +157,18 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
         return false;
     }
     if (waiting.RecordIdNr >= 0)
-        named_.push_back({waiting.RecordIdNr, waiting.Card.ChipNr, stored->IdNr});
+        runnersToLog_.push_back({waiting.RecordIdNr, waiting.Card.ChipNr, stored->IdNr});
     (void)RunUnattended(LockWait, [&] { OnStored(*stored, *db_); });
     return true;
 }
 
 // One team whose record somebody is editing must not hold up the others, so those that were tried
 // least come first. The readings of one chip keep their order, which tells their legs.
-void TCardQueue::Store(bool again) {
+void TCardQueue::StoreWaiting(bool again) {
     const auto nameRunners = qScopeGuard([&] {
-        if (again) NameRunners();
+        if (again) WriteRunnersToLog();
     });
-    if (IsNotfallModus || IsFolderLeftAlone()) return;
+    if (IsNotfallModus || IsFolderPaused()) return;
     std::vector<std::list<TWaiting>::iterator> turn;
     for (auto one = waiting_.begin(); one != waiting_.end(); ++one) {
         if (again || one->Tries == 0) turn.push_back(one);
@@ -183,9 +184,10 @@ void TCardQueue::Store(bool again) {
         const auto isOfChip = [&](const TWaiting& one) { return one.Card.ChipNr == chipNr; };
         bool isHeldUp = false;
         for (auto one = waiting_.begin(); one != waiting_.end();) {
-            if (IsFolderLeftAlone()) return;
+            if (IsFolderPaused()) return;
             bool isStored = false;
-            if (isOfChip(*one) && !isHeldUp) WithFolder([&] { isStored = TryToStore(*one); });
+            if (isOfChip(*one) && !isHeldUp)
+                RunUnlessFolderHangs([&] { isStored = TryToStore(*one); });
             if (isStored) {
                 one = waiting_.erase(one);
                 continue;
@@ -199,7 +201,7 @@ void TCardQueue::Store(bool again) {
 }
 
 // A team that is being edited is locked longer.
-bool TCardQueue::IsHeldUpShortly() const {
+bool TCardQueue::IsLockedBriefly() const {
     return std::ranges::any_of(
         waiting_, [](const TWaiting& waiting) { return waiting.IsLocked && waiting.Tries == 1; });
 }

@@ -18,8 +18,8 @@ static constexpr int MostNamed = 25; // the box must fit on the screen
 
 // Who has read a card. Extra runners come last, since they may take over the record of the leg's
 // own.
-static std::vector<int> ReadersOf(const TQVWKDaten& wk, const std::set<int>& teams) {
-    TOwnTable cards(wk.CreateWKTable(Chip::Table)), table(wk.CreateWKTable(TeilnSt::Table));
+static std::vector<int> RunnersWithCards(const TQVWKDaten& wk, const std::set<int>& teams) {
+    TTableCursor cards(wk.CreateWKTable(Chip::Table)), table(wk.CreateWKTable(TeilnSt::Table));
     std::set<int> read;
     for (TRecordReader card(cards, QStringList{Chip::IdNr}); card.Next();) {
         read.insert(card.Value(0).toInt());
@@ -34,15 +34,15 @@ static std::vector<int> ReadersOf(const TQVWKDaten& wk, const std::set<int>& tea
     return runners;
 }
 
-static void Recheck(const std::set<int>& teams, QStringList& changed) {
-    const std::vector<int> runners = ReadersOf(*AktWK(), teams);
+static void RecheckAndListChanged(const std::set<int>& teams, QStringList& changed) {
+    const std::vector<int> runners = RunnersWithCards(*AktWK(), teams);
     if (runners.empty()) return;
     TCardTables db(*AktWK());
     db.Refresh();
     for (std::span<const int> left = runners; !left.empty();) {
-        const std::size_t count = std::min(left.size(), CorrectionBatch);
+        const std::size_t count = std::min(left.size(), CorrectionBatchSize);
         for (const TCorrectedRunner& runner : RecheckCards(db, left.first(count))) {
-            db.GoTo(runner.IdNrNow);
+            db.LocateOrThrow(runner.CurrentIdNr);
             changed += QString("%1-%2 %3: %4")
                            .arg(db.Teiln.FieldByName(Teiln::StartNr).AsString(),
                                 LegText(db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger()),
@@ -53,11 +53,11 @@ static void Recheck(const std::set<int>& teams, QStringList& changed) {
 }
 
 void InstallCardRecheck() {
-    OnRecheck = [](const std::set<int>& teams) {
+    OnRecheckCards = [](const std::set<int>& teams) {
         QStringList texts;
         const TOutcome outcome = RunUnattended(LockWait, [&] {
-            TFinishLog::Follow(); // times that were refused for the former start
-            Recheck(teams, texts);
+            TFinishLog::ApplyEntryChanges(); // times that were refused for the former start
+            RecheckAndListChanged(teams, texts);
         });
         if (!texts.isEmpty()) {
             const QString count = QString(" %1").arg(texts.size());
@@ -72,7 +72,7 @@ void InstallCardRecheck() {
         PostCall(qApp, [texts] { // a dialog may be about to close
             ProcessMessages();   // and the window behind it isn't active yet
             if (QWidget* const form = ActiveForm())
-                ShowNotiz(form, MLText("Code-Kontrolle"), texts.join('\n'));
+                ShowNonModalMeldung(form, MLText("Code-Kontrolle"), texts.join('\n'));
         });
     };
 }

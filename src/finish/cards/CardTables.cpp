@@ -25,14 +25,14 @@ TCardTables::TCardTables(const TQVWKDaten& wk)
       Bahnen(wk.CreateWKTable(Bahnen::Table)) {}
 
 void TCardTables::Refresh() {
-    for (TOwnTable* table :
+    for (TTableCursor* table :
          {&Teiln, &TeilnSt, &Chip, &Kat, &Club, &BahnTeil, &PosReserv, &Bahnen}) {
         table->Active() ? table->Refresh() : table->Open();
     }
 }
 
 // A card is worth more than the name of the class that it is kept in.
-static std::vector<TOwnTable*> PrepareTransaction(TCardTables& db) {
+static std::vector<TTableCursor*> PrepareTransaction(TCardTables& db) {
     TryChanges(db.Kat, [&] {
         if (!db.Kat.Locate(Kat::KatNr, ReserveKatNr)) CheckReserveKat(db.Kat);
     });
@@ -41,7 +41,7 @@ static std::vector<TOwnTable*> PrepareTransaction(TCardTables& db) {
 
 TCardTables::TTransaction::TTransaction(TCardTables& db)
     : TTableTransaction(PrepareTransaction(db)) {
-    for (TOwnTable* table : {&db.Teiln, &db.TeilnSt, &db.Chip}) table->Refresh();
+    for (TTableCursor* table : {&db.Teiln, &db.TeilnSt, &db.Chip}) table->Refresh();
 }
 
 bool TCardTables::Locate(int idNr) {
@@ -53,7 +53,7 @@ bool TCardTables::Locate(int idNr) {
     return true;
 }
 
-void TCardTables::GoTo(int idNr) {
+void TCardTables::LocateOrThrow(int idNr) {
     if (!Locate(idNr))
         throw EError(MLText("Der Laeufer wurde inzwischen geloescht.").toStdString());
 }
@@ -78,7 +78,7 @@ bool TCardTables::HasKat() const {
 }
 
 TWKZeit TCardTables::Ziel() const {
-    return StoredResult(Teiln, TeilnSt).Als(WK.ChipOptions.WKCalcZeitFormat);
+    return StoredResult(Teiln, TeilnSt).ToWKZeit(WK.ChipOptions.WKCalcZeitFormat);
 }
 
 void TCardTables::Check(TChipSatz& card) {
@@ -107,12 +107,12 @@ bool UsesZielStempel(const TChipOptions& options) {
     return options.PunchZielzeit && options.ZielpostenTyp == 0;
 }
 
-int ReadoutNCKen(const TChipSatz& card, int typedZiel) {
+int NCKenFromCard(const TChipSatz& card, int typedZiel) {
     if (card.IsFehlstempel) return Wertung::Fehlstempel;
     const bool hasZiel = std::min(card.Ziel, typedZiel) < Zeit::Keine;
     return hasZiel || !UsesZielStempel(card.ChipOptions) ? Wertung::OK : Wertung::Disqu;
 }
 
-bool IsOfCard(int ncKen) {
+bool CanComeFromCard(int ncKen) {
     return ncKen == Wertung::OK || ncKen == Wertung::Fehlstempel;
 }

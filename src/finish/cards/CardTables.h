@@ -19,8 +19,8 @@ public:
     explicit TCardTables(const TQVWKDaten& wk);
 
     const TQVWKDaten& WK;
-    TOwnTable Teiln, TeilnSt, Chip, Kat, Club, BahnTeil, PosReserv;
-    TOwnTable Bahnen; // open, as the rules for controls ask it
+    TTableCursor Teiln, TeilnSt, Chip, Kat, Club, BahnTeil, PosReserv;
+    TTableCursor Bahnen; // open, as the rules for controls ask it
 
     void Refresh();
     bool HasNoCourses() const { return Bahnen.IsEmpty() && BahnTeil.IsEmpty(); }
@@ -32,7 +32,7 @@ public:
 
     // To the runner, his team and its class. False when runner or team is gone.
     bool Locate(int idNr);
-    void GoTo(int idNr); // raises then
+    void LocateOrThrow(int idNr); // raises then
 
     // His stored card, checked; the tables stand on him.
     std::optional<TChipSatz> LoadCard(int idNr);
@@ -56,6 +56,6 @@ TChipSatz ToChipSatz(const TQVWKDaten& wk, const TBaseControlCard& card); // of 
 bool UsesZielStempel(const TChipOptions& options);
 // What a checked card deserves, whoever asks. Nobody has given up by missing many controls: the
 // course may be wrong, and be mended yet. A finish that was typed in is as good as a punched one.
-int ReadoutNCKen(const TChipSatz& card, int typedZiel = Zeit::Keine);
-// "OK" or "Fehlst": cards give them, others are mostly set by hand (Decision.h).
-bool IsOfCard(int ncKen);
+int NCKenFromCard(const TChipSatz& card, int typedZiel = Zeit::Keine);
+// "OK" or "Fehlst": cards give them, others are mostly set by hand (ManualDecision.h).
+bool CanComeFromCard(int ncKen);

@@ -7,20 +7,20 @@ namespace {
 using TPunches = std::set<std::pair<int, int>>; // time with its real day, and code
 
 // A Daze reader punches the card anew each time.
-TPunches Controls(const TChipSatz& card) {
+TPunches ControlPunches(const TChipSatz& card) {
     TPunches punches;
     for (const TTeilnStempel& punch : card.Stempel) {
-        const bool isReader = card.ChipVersion == ChipTyp::Daze && punch.CodeNr == DazeCode::Leser;
+        const bool isReader = card.ChipVersion == ChipTyp::Daze && punch.CodeNr == DazeCode::Reader;
         if (punch.CodeZeit < Zeit::Keine && !isReader)
-            punches.emplace(card.GetRealZeit(punch), punch.CodeNr);
+            punches.emplace(card.GetZeitWithDay(punch), punch.CodeNr);
     }
     return punches;
 }
 
-TPunches WithFinish(const TChipSatz& card) {
-    TPunches punches = Controls(card);
+TPunches ControlAndFinishPunches(const TChipSatz& card) {
+    TPunches punches = ControlPunches(card);
     if (card.ZielStempel.CodeZeit < Zeit::Keine)
-        punches.emplace(card.GetRealZeit(card.ZielStempel), 0);
+        punches.emplace(card.GetZeitWithDay(card.ZielStempel), 0);
     return punches;
 }
 
@@ -37,34 +37,35 @@ int End(const TPunches& punches) {
 // A card that wasn't cleared before its next leg has the old punches too, but later ones besides.
 bool IsSameRun(const TChipSatz& stored, const TChipSatz& read) {
     if (stored.IsEqual(read)) return true;
-    const TPunches known = WithFinish(stored), controls = Controls(read);
-    const bool sharesPunch =
-        std::ranges::any_of(WithFinish(read), [&](auto punch) { return known.contains(punch); });
+    const TPunches known = ControlAndFinishPunches(stored), controls = ControlPunches(read);
+    const bool sharesPunch = std::ranges::any_of(ControlAndFinishPunches(read),
+                                                 [&](auto punch) { return known.contains(punch); });
     return stored.ChipNr == read.ChipNr && sharesPunch &&
            (controls.empty() || End(controls) <= End(known));
 }
 
 bool IsEmptyCard(const TChipSatz& card) {
-    return WithFinish(card).empty();
+    return ControlAndFinishPunches(card).empty();
 }
 
 bool IsRepeat(const TChipSatz& stored, const TChipSatz& read) {
-    const auto ziel = [](const TChipSatz& card) { return card.GetRealZeit(card.ZielStempel); };
+    const auto ziel = [](const TChipSatz& card) { return card.GetZeitWithDay(card.ZielStempel); };
     const bool isFinishNew =
         read.ZielStempel.CodeZeit < Zeit::Keine &&
         (stored.ZielStempel.CodeZeit >= Zeit::Keine || ziel(read) > ziel(stored));
-    const bool isNew = isFinishNew || !std::ranges::includes(Controls(stored), Controls(read));
+    const bool isNew =
+        isFinishNew || !std::ranges::includes(ControlPunches(stored), ControlPunches(read));
     return IsSameRun(stored, read) && (stored.ManuellZeit.isValid() || !isNew);
 }
 
 // Who runs anew with a card that wasn't cleared punches the first controls again.
-bool HasGoneBack(const TChipSatz& stored, const TChipSatz& read) {
-    const TPunches before = Controls(stored), now = Controls(read);
+bool IsContinuedRun(const TChipSatz& stored, const TChipSatz& read) {
+    const TPunches before = ControlPunches(stored), now = ControlPunches(read);
     if (!stored.IsFehlstempel || stored.ChipNr != read.ChipNr || before.size() == now.size() ||
         !std::ranges::includes(now, before)) {
         return false;
     }
-    const int missing = stored.GetFehlendePosten().front().PNr - 1;
+    const int missing = stored.GetMissingPosten().front().PNr - 1;
     const QList<int> had = stored.Sollposten.first(missing), due = stored.Sollposten.mid(missing);
     return std::ranges::none_of(now, [&](auto punch) {
         return !before.contains(punch) && had.contains(punch.second) && !due.contains(punch.second);
@@ -72,34 +73,34 @@ bool HasGoneBack(const TChipSatz& stored, const TChipSatz& read) {
 }
 
 // The next run with a card that wasn't cleared has a finish of its own, or as many controls.
-bool HasStrayPunches(const TChipSatz& stored, const TChipSatz& read) {
-    const TPunches before = Controls(stored), now = Controls(read);
+bool AddsOnlyStrayPunches(const TChipSatz& stored, const TChipSatz& read) {
+    const TPunches before = ControlPunches(stored), now = ControlPunches(read);
     const bool hasSameFinish =
         stored.ZielStempel.CodeZeit < Zeit::Keine && read.ZielStempel.CodeZeit < Zeit::Keine &&
-        stored.GetRealZeit(stored.ZielStempel) == read.GetRealZeit(read.ZielStempel);
+        stored.GetZeitWithDay(stored.ZielStempel) == read.GetZeitWithDay(read.ZielStempel);
     return !stored.IsFehlstempel && stored.ChipNr == read.ChipNr && hasSameFinish &&
            std::ranges::includes(now, before) && 2 * (now.size() - before.size()) < before.size();
 }
 
-int FirstPunch(const TChipSatz& card) {
-    const TPunches punches = WithFinish(card);
+int FirstPunchTime(const TChipSatz& card) {
+    const TPunches punches = ControlAndFinishPunches(card);
     return punches.empty() ? Zeit::Keine : Begin(punches);
 }
 
-int LastPunch(const TChipSatz& card) {
-    const TPunches punches = WithFinish(card);
+int LastPunchTime(const TChipSatz& card) {
+    const TPunches punches = ControlAndFinishPunches(card);
     return punches.empty() ? Zeit::Keine : End(punches);
 }
 
-bool MayBeOfOneRun(const TChipSatz& a, const TChipSatz& b) {
+bool CanBeCarriedTogether(const TChipSatz& a, const TChipSatz& b) {
     const auto beginsAfter = [](const TChipSatz& later, const TChipSatz& earlier) {
-        const TPunches punches = WithFinish(later);
-        return !punches.empty() && Begin(punches) > earlier.GetRealZeit(earlier.ZielStempel);
+        const TPunches punches = ControlAndFinishPunches(later);
+        return !punches.empty() && Begin(punches) > earlier.GetZeitWithDay(earlier.ZielStempel);
     };
     return !beginsAfter(a, b) && !beginsAfter(b, a);
 }
 
-std::vector<QDateTime> MomentsOf(const TChipSatz& card) {
+std::vector<QDateTime> PunchMomentsOf(const TChipSatz& card) {
     std::vector<TStempelRec> punches(card.Stempel.begin(), card.Stempel.end());
     punches.push_back(card.ZielStempel);
     std::vector<QDateTime> moments;

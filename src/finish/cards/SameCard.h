@@ -16,17 +16,17 @@ bool IsRepeat(const TChipSatz& stored, const TChipSatz& read);
 
 // He had missed something and has gone back for it: all that was on the card is there, and more.
 // The stored one has been checked.
-bool HasGoneBack(const TChipSatz& stored, const TChipSatz& read);
+bool IsContinuedRun(const TChipSatz& stored, const TChipSatz& read);
 
 // Nothing was missing, and he has only punched a few controls on his way home: that changes
 // nothing. The stored one has been checked.
-bool HasStrayPunches(const TChipSatz& stored, const TChipSatz& read);
+bool AddsOnlyStrayPunches(const TChipSatz& stored, const TChipSatz& read);
 
 // The competition times of its first and last punch; Zeit::Keine when there is none.
-int FirstPunch(const TChipSatz& card);
-int LastPunch(const TChipSatz& card);
+int FirstPunchTime(const TChipSatz& card);
+int LastPunchTime(const TChipSatz& card);
 // When it was punched, as far as the card can tell.
-std::vector<QDateTime> MomentsOf(const TChipSatz& card);
+std::vector<QDateTime> PunchMomentsOf(const TChipSatz& card);
 
 // Two cards may have been carried together: neither begins after the finish of the other.
-bool MayBeOfOneRun(const TChipSatz& a, const TChipSatz& b);
+bool CanBeCarriedTogether(const TChipSatz& a, const TChipSatz& b);

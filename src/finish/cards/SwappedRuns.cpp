@@ -10,20 +10,20 @@ namespace {
 // Checked by the course of that runner, whom the tables stand on afterwards.
 TChipSatz CheckedFor(TCardTables& db, int idNr, TChipSatz card) {
     const int start = card.Start, ziel = card.Ziel;
-    db.GoTo(idNr);
+    db.LocateOrThrow(idNr);
     db.Check(card);
     card.Check({card.Sollposten, start, ziel});
     return card;
 }
 
-int MissingFor(TCardTables& db, int idNr, const TChipSatz& card) {
+int CountMissingControls(TCardTables& db, int idNr, const TChipSatz& card) {
     const TChipSatz his = CheckedFor(db, idNr, card);
-    return his.IsFehlstempel ? his.GetFehlendePosten().Count() : 0;
+    return his.IsFehlstempel ? his.GetMissingPosten().Count() : 0;
 }
 
 } // namespace
 
-std::optional<TSeenCard> FindChangedLegs(TCardTables& db, TSeenCard runner) {
+std::optional<TListedCard> FindSwapPartner(TCardTables& db, TListedCard runner) {
     const std::optional<TChipSatz> card = db.LoadCard(runner.IdNr);
     if (!card || db.IsReserve()) return {};
     const TRaceLegs legs = ReadLegs(db.Teiln, db.Kat);
@@ -39,13 +39,15 @@ std::optional<TSeenCard> FindChangedLegs(TCardTables& db, TSeenCard runner) {
         if (!his) continue;
         const bool isLater = mate.LNr > lNr;
         const TChipSatz &ofEarlier = isLater ? *card : *his, &ofLater = isLater ? *his : *card;
-        const bool wasBack = LastPunch(ofLater) < LastPunch(ofEarlier) &&
-                             LastPunch(ofLater) <= legs[std::max(lNr, mate.LNr)].Start;
-        if (!wasBack || !IsRunOf(db, ofEarlier.IdNr, ofLater)) continue;
-        const int missing = MissingFor(db, runner.IdNr, *card) + MissingFor(db, mate.IdNr, *his);
-        const int then = MissingFor(db, mate.IdNr, *card) + MissingFor(db, runner.IdNr, *his);
-        db.GoTo(mate.IdNr);
-        if (then <= missing) return TSeenCard{mate.IdNr, his->ChipNr, TLaeufer(db.TeilnSt)};
+        const bool wasBack = LastPunchTime(ofLater) < LastPunchTime(ofEarlier) &&
+                             LastPunchTime(ofLater) <= legs[std::max(lNr, mate.LNr)].Start;
+        if (!wasBack || !CanBeRunOf(db, ofEarlier.IdNr, ofLater)) continue;
+        const int missing = CountMissingControls(db, runner.IdNr, *card) +
+                            CountMissingControls(db, mate.IdNr, *his);
+        const int then = CountMissingControls(db, mate.IdNr, *card) +
+                         CountMissingControls(db, runner.IdNr, *his);
+        db.LocateOrThrow(mate.IdNr);
+        if (then <= missing) return TListedCard{mate.IdNr, his->ChipNr, TPersonKey(db.TeilnSt)};
     }
     return {};
 }

@@ -5,4 +5,4 @@
 
 // The mate with whom he has changed legs: whoever is entered for the later one was back before the
 // other, and before he was sent off. Both have read their cards.
-std::optional<TSeenCard> FindChangedLegs(TCardTables& db, TSeenCard runner);
+std::optional<TListedCard> FindSwapPartner(TCardTables& db, TListedCard runner);

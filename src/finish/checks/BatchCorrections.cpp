@@ -3,7 +3,7 @@
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraWertung.h"
 #include "data/schema/FieldNames.h"
-#include "finish/cards/Decision.h"
+#include "finish/cards/ManualDecision.h"
 
 namespace {
 
@@ -20,8 +20,8 @@ void ChangeRunners(TCardTables& db, std::span<const int> idNrs,
 // Of the runner whom the tables stand on, with his card.
 TCorrectedRunner SetResult(TCardTables& db, const TLegResult& result) {
     const int idNr = db.IdNr();
-    UpdateOtherRecord(TLaeufer(db.TeilnSt), db.TeilnSt, &db.Chip);
-    StoreRunnerResult(db.Teiln, db.TeilnSt, db.Chip, db.Kat, result);
+    UpdateDuplicateRecord(TPersonKey(db.TeilnSt), db.TeilnSt, &db.Chip);
+    StoreResultAndPromoteBest(db.Teiln, db.TeilnSt, db.Chip, db.Kat, result);
     return {idNr, db.IdNr(), ReadLauf(db.TeilnSt, db.Teiln, db.Kat)};
 }
 
@@ -33,7 +33,7 @@ bool CreditControl(TChipSatz& card, int codeNr) {
     // An empty card is no run, and the only control of a course would make it one.
     if (card.Stempel.empty()) return false;
     const auto lacksIt = [&] {
-        const TTeilnStempelList missing = card.GetFehlendePosten();
+        const TTeilnStempelList missing = card.GetMissingPosten();
         return card.IsFehlstempel && std::ranges::count(missing, codeNr, &TTeilnStempel::CodeNr);
     };
     bool isCredited = false;
@@ -41,7 +41,7 @@ bool CreditControl(TChipSatz& card, int codeNr) {
     for (; lacksIt(); isCredited = true) {
         card.InsertFehlendeCodes();
         for (TTeilnStempel& punch : card.Stempel) {
-            if (punch.IsPlaceholder() && punch.CodeNr == codeNr) punch.CodeZeit = Zeit::Gewertet;
+            if (punch.IsPlaceholder() && punch.CodeNr == codeNr) punch.CodeZeit = Zeit::Credited;
         }
         card.RemoveFehlendeCodes();
         card.CheckCode();
@@ -50,9 +50,9 @@ bool CreditControl(TChipSatz& card, int codeNr) {
 }
 
 std::optional<TLegResult> CorrectedResult(const TChipSatz& card, const TWKZeit& stored) {
-    if (!IsOfCard(stored.ncKen)) return {};
+    if (!CanComeFromCard(stored.ncKen)) return {};
     TLegResult result{.NCKen = stored.ncKen};
-    if (!card.Sollposten.isEmpty()) result.NCKen = ReadoutNCKen(card, stored.Wert);
+    if (!card.Sollposten.isEmpty()) result.NCKen = NCKenFromCard(card, stored.Wert);
     const bool lacksZiel = stored.Wert >= Zeit::Keine && card.Ziel < Zeit::Keine;
     if (lacksZiel && UsesZielStempel(card.ChipOptions)) result.Ziel = card.Ziel;
     return result.Ziel || result.NCKen != stored.ncKen ? std::optional(result) : std::nullopt;
@@ -62,39 +62,40 @@ std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int>
     std::vector<TCorrectedRunner> changed;
     ChangeRunners(db, idNrs, [&](int idNr) {
         const std::optional<TChipSatz> card = db.LoadCard(idNr);
-        if (!card || WasOnlyTried(db, *card)) return;
+        if (!card || IsTrialReading(db, *card)) return;
         const auto result = CorrectedResult(*card, db.Ziel());
-        if (!result || DecisionOf(db, &*card).NCKen) return;
+        if (!result || ManualDecisionOf(db, &*card).NCKen) return;
         changed.push_back(SetResult(db, *result));
     });
     return changed;
 }
 
-std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> idNrs, int codeNr) {
+std::vector<TCorrectedRunner> CreditControlForRunners(TCardTables& db, std::span<const int> idNrs,
+                                                      int codeNr) {
     std::vector<TCorrectedRunner> changed;
     ChangeRunners(db, idNrs, [&](int idNr) {
         std::optional<TChipSatz> card = db.LoadCard(idNr);
         const TWKZeit ziel = db.Ziel();
-        if (!card || WasOnlyTried(db, *card)) return;
-        const TDecision decided = DecisionOf(db, &*card);
+        if (!card || IsTrialReading(db, *card)) return;
+        const TManualDecision decided = ManualDecisionOf(db, &*card);
         if (!CreditControl(*card, codeNr)) return;
         card->WriteToDB(db.Chip, false);
         changed.push_back(
-            SetResult(db, {.NCKen = decided.NCKen.value_or(ReadoutNCKen(*card, ziel.Wert))}));
+            SetResult(db, {.NCKen = decided.NCKen.value_or(NCKenFromCard(*card, ziel.Wert))}));
     });
     return changed;
 }
 
 // --- Runners who didn't start ---
 
-std::vector<int> SetAbsent(TCardTables& db, std::span<const int> idNrs, bool isNotStarted) {
+std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool isNotStarted) {
     const auto isAbsent = [&] { return db.Ziel().ncKen == Wertung::NichtAngetreten; };
     const auto isAsListed = [&](int idNr) {
         if (!db.Locate(idNr) || db.Ziel().Wert < Zeit::Keine) return false;
         // It may have gone already with that of a mate before him.
         if (!isNotStarted) return isAbsent() || db.Ziel().ncKen == Wertung::OK;
         const std::optional<TChipSatz> card = db.LoadCard(idNr);
-        return db.Ziel().IsNull() && (!card || WasOnlyTried(db, *card));
+        return db.Ziel().IsNull() && (!card || IsTrialReading(db, *card));
     };
     // Extra runners come last, since they may take over the record of the leg's own.
     std::vector<int> inOrder(idNrs.begin(), idNrs.end());
@@ -104,12 +105,12 @@ std::vector<int> SetAbsent(TCardTables& db, std::span<const int> idNrs, bool isN
     idNrs = inOrder;
     std::vector<int> left;
     while (!idNrs.empty()) {
-        const std::size_t count = std::min(idNrs.size(), CorrectionBatch);
+        const std::size_t count = std::min(idNrs.size(), CorrectionBatchSize);
         ChangeRunners(db, idNrs.first(count), [&](int idNr) {
             if (!isAsListed(idNr)) return left.push_back(idNr);
             if (isNotStarted) SetResult(db, {.NCKen = Wertung::NichtAngetreten});
             if (!isNotStarted && isAbsent())
-                SetResult(db, {.NCKen = SayNCKen(db, {.NCKen = Wertung::OK})});
+                SetResult(db, {.NCKen = ApplyManualNCKen(db, {.NCKen = Wertung::OK})});
         });
         idNrs = idNrs.subspan(count);
     }

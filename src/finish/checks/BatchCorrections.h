@@ -1,7 +1,7 @@
 // Corrections of many runners in one go: all cards are checked again, a control counts for
 // everybody, who never started is marked.
 //
-// Lists are made from a TZielStand, and others go on working meanwhile. So what stores looks at
+// Lists are made from a TZielSnapshot, and others go on working meanwhile. So what stores looks at
 // each runner again, inside its transaction. A finish that isn't the card's never changes. Failures
 // are raised.
 #pragma once
@@ -9,12 +9,12 @@
 #include "data/race/RaceReader.h"
 #include "data/rules/times/LegResult.h"
 #include "finish/cards/CardTables.h"
-#include "finish/checks/ZielStand.h"
+#include "finish/checks/ZielSnapshot.h"
 
 #include <span>
 
 // So many runners make one transaction: other PCs wait for it.
-constexpr std::size_t CorrectionBatch = 25;
+constexpr std::size_t CorrectionBatchSize = 25;
 
 // --- Cards. They have their course and are checked ---
 
@@ -27,16 +27,17 @@ std::optional<TLegResult> CorrectedResult(const TChipSatz& card, const TWKZeit& 
 
 struct TCorrectedRunner {
     int IdNr;
-    int IdNrNow; // on a leg with extra runners
+    int CurrentIdNr; // on a leg with extra runners
     TRaceLauf Lauf;
 };
 // Each is one transaction and returns whom it has changed. The second leaves alone who didn't miss
 // that control.
 std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int> idNrs);
-std::vector<TCorrectedRunner> CreditCards(TCardTables& db, std::span<const int> idNrs, int codeNr);
+std::vector<TCorrectedRunner> CreditControlForRunners(TCardTables& db, std::span<const int> idNrs,
+                                                      int codeNr);
 
 // --- Runners who didn't start ---
 
 // From OK to "N Ang", or back, in batches. Returns those whom it has left as they are, because they
 // have a finish or another result code: beside "N Ang" somebody has decided that it doesn't count.
-std::vector<int> SetAbsent(TCardTables& db, std::span<const int> idNrs, bool isNotStarted);
+std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool isNotStarted);

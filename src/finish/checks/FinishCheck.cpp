@@ -4,26 +4,26 @@
 #include "data/rules/XtraWertung.h"
 #include "data/rules/cards/CardHolder.h"
 #include "finish/cards/CardList.h"
-#include "finish/cards/Decision.h"
+#include "finish/cards/ManualDecision.h"
 #include "finish/cards/SameCard.h"
 
 static constexpr int ClockTolerance = Zeit::Stunde; // clocks may be ahead so much
 
-TFinishCheck::TFinishCheck(const TQVWKDaten& wk, const TZielStand& stand, const QDateTime& now)
+TFinishCheck::TFinishCheck(const TQVWKDaten& wk, const TZielSnapshot& stand, const QDateTime& now)
     : wk_(wk),
-      stand_(stand),
-      punches_(wk, stand),
+      snapshot_(stand),
+      sightings_(wk, stand),
       race_(wk),
       now_(now),
-      isRaceTime_(race_.IsRaceTime(now)) {
+      isRaceTime_(race_.IsDuringRace(now)) {
     FindUnknownCards();
     for (const TZielLaeufer* unknown : unknownCards_) {
-        if (TChipSatz* const card = CardOf(*unknown)) FindHolders(*card);
+        if (TChipSatz* const card = CardOf(*unknown)) CollectPossibleHolders(*card);
     }
     // What is asked later mustn't read tables.
     for (const TZielStaffel& staffel : stand.Staffeln()) {
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
-            IsRead(laeufer);
+            IsCardReadAfterRun(laeufer);
             finishes_.insert({staffel.KatNr, laeufer.Leg(), laeufer.Ziel, staffel.IdNr});
         }
     }
@@ -33,11 +33,11 @@ TFinishCheck::TFinishCheck(const TQVWKDaten& wk, const TZielStand& stand, const 
 // --- The clock ---
 
 bool TFinishCheck::IsPast(int start) const {
-    return start < Zeit::Keine && (!isRaceTime_ || start <= race_.RealZeitAt(now_));
+    return start < Zeit::Keine && (!isRaceTime_ || start <= race_.SignedZeitAt(now_));
 }
 
 int TFinishCheck::RunningTime(int start) const {
-    const int now = isRaceTime_ ? race_.RealZeitAt(now_) : race_.ZeitAt(now_);
+    const int now = isRaceTime_ ? race_.SignedZeitAt(now_) : race_.ZeitAt(now_);
     const int running = SubWKZeit(now, start);
     return running > 0 ? running : Zeit::Keine;
 }
@@ -45,7 +45,7 @@ int TFinishCheck::RunningTime(int start) const {
 // --- Who is in ---
 
 bool TFinishCheck::IsExpected(const TZielStaffel& staffel) {
-    return !staffel.IsUnbesetzt && !staffel.IsReserve();
+    return !staffel.IsUnoccupied && !staffel.IsReserve();
 }
 
 // Nobody goes before the restart of his leg, whoever is back.
@@ -55,12 +55,13 @@ static bool IsInNeustart(const TZielLaeufer& laeufer) {
 
 // The mass start or restart of his leg. In a restart he has a start of his own once it is
 // calculated; one before its time is a former handover.
-static int MassenstartOf(const TZielLaeufer& laeufer) {
+static int MassStartOf(const TZielLaeufer& laeufer) {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     const int leg = laeufer.Leg();
     const bool hasOwn = IsInNeustart(laeufer) && laeufer.Start >= kat->RestartZ[leg];
     if (hasOwn && laeufer.Start < Zeit::Keine) return laeufer.Start;
-    return kat ? std::min(OfLeg(kat->Notstart, leg), OfLeg(kat->RestartZ, leg)) : Zeit::Keine;
+    return kat ? std::min(ValueOfLeg(kat->Notstart, leg), ValueOfLeg(kat->RestartZ, leg))
+               : Zeit::Keine;
 }
 
 // By himself he sends nobody off.
@@ -70,14 +71,14 @@ static bool HasDroppedOut(const TZielLaeufer& laeufer) {
 
 // Whoever was sent off then and has run with this card was soon at its first control. If the time
 // until then is that of a run, it is the next one's.
-static bool IsBehindRun(const TChipSatz& card, int start) {
+static bool IsRunOfNextRunner(const TChipSatz& card, int start) {
     const auto isOfRun = [](const TTeilnStempel& punch) {
-        return !punch.IsAlt && punch.CodeZeit < Zeit::Keine;
+        return !punch.IsFromEarlierRun && punch.CodeZeit < Zeit::Keine;
     };
     const auto first = std::ranges::find_if(card.Stempel, isOfRun);
     if (first == card.Stempel.end() || start >= Zeit::Keine) return false;
-    const int begin = card.GetRealZeit(*first);
-    return begin - start > (LastPunch(card) - begin) / 2;
+    const int begin = card.GetZeitWithDay(*first);
+    return begin - start > (LastPunchTime(card) - begin) / 2;
 }
 
 TChipSatz* TFinishCheck::CardOf(const TZielLaeufer& laeufer) const {
@@ -93,49 +94,49 @@ TChipSatz* TFinishCheck::CardOf(const TZielLaeufer& laeufer) const {
     return card == cards_->end() ? nullptr : &card->second; // it has gone since
 }
 
-bool TFinishCheck::IsRead(const TZielLaeufer& laeufer) const {
+bool TFinishCheck::IsCardReadAfterRun(const TZielLaeufer& laeufer) const {
     const auto known = runs_.constFind(laeufer.IdNr);
     if (known != runs_.cend()) return *known;
-    const bool isRun = ShowsRun(laeufer);
+    const bool isRun = CardShowsRun(laeufer);
     runs_.insert(laeufer.IdNr, isRun);
     return isRun;
 }
 
 // Only a card that may have been tried is looked at.
-bool TFinishCheck::ShowsRun(const TZielLaeufer& laeufer) const {
-    if (!laeufer.IsChipRead || !punches_.IsOfRace(laeufer.LeseZeit)) return false;
+bool TFinishCheck::CardShowsRun(const TZielLaeufer& laeufer) const {
+    if (!laeufer.IsChipRead || !sightings_.IsOfRace(laeufer.LeseZeit)) return false;
     const int ziel = laeufer.Ziel < Zeit::Keine ? laeufer.Ziel : laeufer.ChipZiel;
-    const int read = race_.RealZeitAt(laeufer.LeseZeit);
-    const int latest = SentOffBy(laeufer);
+    const int read = race_.SignedZeitAt(laeufer.LeseZeit);
+    const int latest = LatestStartOf(laeufer);
     const TZielLaeufer* const mate =
-        std::min(ziel, read) < latest ? UnseenMateOf(laeufer) : nullptr;
+        std::min(ziel, read) < latest ? FindMissingPredecessor(laeufer) : nullptr;
     const int sentOff = mate ? Zeit::Keine : latest;
-    const bool isRaceTime = race_.IsRaceTime(laeufer.LeseZeit);
+    const bool isRaceTime = race_.IsDuringRace(laeufer.LeseZeit);
     // A mate has run with his card.
-    if (isRaceTime && laeufer.Leg() > 1 && !IsBehind(ziel, sentOff)) return false;
+    if (isRaceTime && laeufer.Leg() > 1 && !IsZielAfterStart(ziel, sentOff)) return false;
     const bool isSure = sentOff < Zeit::Keine && laeufer.Einzel != TRaceZeit() && read >= sentOff;
     if (isSure || !isRaceTime) return true;
     TChipSatz* const card = CardOf(laeufer);
     if (!card) return false;
     card->Check({laeufer.Bahn->Sollposten, sentOff, laeufer.Ziel});
-    if (mate && !IsBehindRun(*card, SentOffBy(*mate))) return false;
-    TCardRunner runner = RunnerOf(*laeufer.Staffel, laeufer.Leg());
-    runner.IsMateBack = false; // sentOff would tell
-    return !WasOnlyTried(wk_, *card, runner);
+    if (mate && !IsRunOfNextRunner(*card, LatestStartOf(*mate))) return false;
+    TStartState runner = StartStateOf(*laeufer.Staffel, laeufer.Leg());
+    runner.IsPredecessorBack = false; // sentOff would tell
+    return !IsTrialReading(wk_, *card, runner);
 }
 
 // All who have not been read and whose course it shows. Each may have sent off the next one.
-void TFinishCheck::FindHolders(TChipSatz& card) {
+void TFinishCheck::CollectPossibleHolders(TChipSatz& card) {
     std::map<const TZielBahn*, bool> fits;
-    for (const TZielStaffel& staffel : stand_.Staffeln()) {
+    for (const TZielStaffel& staffel : snapshot_.Staffeln()) {
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
             const auto [bahn, isNew] = fits.try_emplace(laeufer.Bahn);
             if (isNew) {
                 card.Check({laeufer.Bahn->Sollposten});
                 bahn->second = !card.Sollposten.isEmpty() && !card.IsFehlstempel;
             }
-            if (!bahn->second || IsRead(laeufer)) continue;
-            const bool wasOut = laeufer.Start >= Zeit::Keine || LastPunch(card) > laeufer.Start;
+            if (!bahn->second || IsCardReadAfterRun(laeufer)) continue;
+            const bool wasOut = laeufer.Start >= Zeit::Keine || LastPunchTime(card) > laeufer.Start;
             if (wasOut) holders_.insert(laeufer.IdNr);
         }
     }
@@ -143,18 +144,19 @@ void TFinishCheck::FindHolders(TChipSatz& card) {
 
 // The stored start, which is the finish of the runner before. A finish before that one's own start
 // was none: he had tried his card.
-int TFinishCheck::HandoverOf(const TZielLaeufer& laeufer) const {
+int TFinishCheck::HandoverTimeOf(const TZielLaeufer& laeufer) const {
     if (laeufer.Start >= Zeit::Keine || laeufer.Leg() <= 2) return laeufer.Start;
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
     const bool wasTried = std::ranges::any_of(formers, [&](const TZielLaeufer* former) {
-        return former->Ziel == laeufer.Start && !IsBehind(former->Ziel, SureStartOf(*former));
+        return former->Ziel == laeufer.Start &&
+               !IsZielAfterStart(former->Ziel, SureStartOf(*former));
     });
     return wasTried ? Zeit::Keine : laeufer.Start;
 }
 
 // Zeit::Keine when it may be the finish of a card that was only tried.
 int TFinishCheck::SureStartOf(const TZielLaeufer& laeufer) const {
-    if (IsInNeustart(laeufer)) return MassenstartOf(laeufer);
+    if (IsInNeustart(laeufer)) return MassStartOf(laeufer);
     if (laeufer.Leg() == 1 || laeufer.Start >= Zeit::Keine) return laeufer.Start;
     bool isZiel = false;
     for (const TZielLaeufer* former : LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1)) {
@@ -166,18 +168,18 @@ int TFinishCheck::SureStartOf(const TZielLaeufer& laeufer) const {
 }
 
 // What came in later is surely of his run. Zeit::Keine when nobody knows.
-int TFinishCheck::SentOffBy(const TZielLaeufer& laeufer) const {
-    const auto known = sentOffBy_.constFind(&laeufer);
-    if (known != sentOffBy_.cend()) return *known;
-    const int sentOff = CalcSentOffBy(laeufer);
-    sentOffBy_.insert(&laeufer, sentOff);
+int TFinishCheck::LatestStartOf(const TZielLaeufer& laeufer) const {
+    const auto known = latestStarts_.constFind(&laeufer);
+    if (known != latestStarts_.cend()) return *known;
+    const int sentOff = ComputeLatestStart(laeufer);
+    latestStarts_.insert(&laeufer, sentOff);
     return sentOff;
 }
 
 // Without a sure start: by then the first runner of the leg before was back. When all of them
 // dropped out, he goes in the mass start, or else once the last of them has.
-int TFinishCheck::CalcSentOffBy(const TZielLaeufer& laeufer) const {
-    const int massenstart = MassenstartOf(laeufer);
+int TFinishCheck::ComputeLatestStart(const TZielLaeufer& laeufer) const {
+    const int massenstart = MassStartOf(laeufer);
     const int start = SureStartOf(laeufer);
     if (start < Zeit::Keine) return std::min(start, massenstart);
     const std::vector<const TZielLaeufer*> formers =
@@ -188,7 +190,7 @@ int TFinishCheck::CalcSentOffBy(const TZielLaeufer& laeufer) const {
 
     std::vector<int> zeiten;
     for (const TZielLaeufer* former : formers) {
-        if (haveAllDroppedOut || !HasDroppedOut(*former)) zeiten.push_back(BackAt(*former));
+        if (haveAllDroppedOut || !HasDroppedOut(*former)) zeiten.push_back(ReturnTimeOf(*former));
     }
     return std::min(massenstart,
                     haveAllDroppedOut ? std::ranges::max(zeiten) : std::ranges::min(zeiten));
@@ -196,49 +198,50 @@ int TFinishCheck::CalcSentOffBy(const TZielLaeufer& laeufer) const {
 
 // The runner before him, while nobody knows whether that one is back. He may have sent him off long
 // before the mass start. Null when that is known.
-const TZielLaeufer* TFinishCheck::UnseenMateOf(const TZielLaeufer& laeufer) const {
+const TZielLaeufer* TFinishCheck::FindMissingPredecessor(const TZielLaeufer& laeufer) const {
     if (SureStartOf(laeufer) < Zeit::Keine) return nullptr;
     const TZielLaeufer* unseen = nullptr;
     for (const TZielLaeufer* former : LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1)) {
         if (HasDroppedOut(*former)) continue;
-        if (BackAt(*former) < Zeit::Keine) return nullptr;
+        if (ReturnTimeOf(*former) < Zeit::Keine) return nullptr;
         unseen = former;
     }
     return unseen;
 }
 
 // Who didn't run was free at his start. Zeit::Keine when nobody knows.
-int TFinishCheck::BackAt(const TZielLaeufer& laeufer) const {
-    if (laeufer.NCKen() == Wertung::NichtAngetreten) return SentOffBy(laeufer);
+int TFinishCheck::ReturnTimeOf(const TZielLaeufer& laeufer) const {
+    if (laeufer.NCKen() == Wertung::NichtAngetreten) return LatestStartOf(laeufer);
     if (IsFinished(laeufer)) return laeufer.Ziel;
-    if (IsRead(laeufer)) return race_.RealZeitAt(laeufer.LeseZeit);
+    if (IsCardReadAfterRun(laeufer)) return race_.SignedZeitAt(laeufer.LeseZeit);
     if (WasSeenAtFinish(laeufer)) {
-        return punches_.SubstituteZiel(laeufer, SentOffBy(laeufer)).value_or(Zeit::Keine);
+        return sightings_.FindSubstituteZiel(laeufer, LatestStartOf(laeufer)).value_or(Zeit::Keine);
     }
-    const std::optional<TSeenPunch> punch = UntimedZiel(laeufer);
+    const std::optional<TSighting> punch = FindUntimedZielStempel(laeufer);
     return punch && punch->IsSure ? punch->WKZeit : Zeit::Keine;
 }
 
 // A rehearsal leaves finishes too. Their day is that of the card or of the log that they are from.
 bool TFinishCheck::IsZielOfRace(const TZielLaeufer& laeufer) const {
     const int ziel = laeufer.Ziel;
-    if (ziel >= Zeit::Keine || !IsBehind(ziel, laeufer.Start)) return false;
-    if (isRaceTime_ && ziel > race_.RealZeitAt(now_) + ClockTolerance) return false;
-    const bool isOfOldCard = laeufer.IsChipRead && !punches_.IsOfRace(laeufer.LeseZeit) &&
+    if (ziel >= Zeit::Keine || !IsZielAfterStart(ziel, laeufer.Start)) return false;
+    if (isRaceTime_ && ziel > race_.SignedZeitAt(now_) + ClockTolerance) return false;
+    const bool isOfOldCard = laeufer.IsChipRead && !sightings_.IsOfRace(laeufer.LeseZeit) &&
                              std::abs(laeufer.ChipZiel - ziel) < Zeit::Minute;
-    return !isOfOldCard && !punches_.IsZielOfOtherDay(laeufer);
+    return !isOfOldCard && !sightings_.IsZielOfOtherDay(laeufer);
 }
 
 // A punch may be from when he tried his card, and whose time is a guess may only have passed the
 // finish on his way.
 bool TFinishCheck::IsFinished(const TZielLaeufer& laeufer) const {
     if (!IsZielOfRace(laeufer)) return false;
-    const TSaidBy saidBy = punches_.SaidBy(laeufer);
-    if (saidBy == TSaidBy::Person || IsRead(laeufer)) return true;
-    return saidBy == TSaidBy::Device && (laeufer.Leg() == 1 || laeufer.Ziel > SentOffBy(laeufer));
+    const TAssignedBy saidBy = sightings_.ZielAssignedBy(laeufer);
+    if (saidBy == TAssignedBy::Person || IsCardReadAfterRun(laeufer)) return true;
+    return saidBy == TAssignedBy::Device &&
+           (laeufer.Leg() == 1 || laeufer.Ziel > LatestStartOf(laeufer));
 }
 
-auto TFinishCheck::FinishesBeside(const TZielLaeufer& laeufer, int from, int to) const {
+auto TFinishCheck::FinishesBetween(const TZielLaeufer& laeufer, int from, int to) const {
     const auto at = [&](int zeit) {
         return std::array{laeufer.Staffel->KatNr, laeufer.Leg(), zeit, 0};
     };
@@ -248,63 +251,64 @@ auto TFinishCheck::FinishesBeside(const TZielLaeufer& laeufer, int from, int to)
 
 // He came in some seconds before that time, or until he punched. It matters only if another one of
 // his class and leg did so too.
-bool TFinishCheck::IsPlaceGuessed(const TZielLaeufer& laeufer) const {
+bool TFinishCheck::IsRankUncertain(const TZielLaeufer& laeufer) const {
     constexpr int some = 10 * Zeit::Sekunde;
     const int ziel = laeufer.Ziel, team = laeufer.Staffel->IdNr;
     const bool counts = ziel < Zeit::Keine && laeufer.NCKen() == Wertung::OK;
-    if (counts && IsFinishClose(laeufer)) return true;
-    if (!counts || punches_.SaidBy(laeufer) != TSaidBy::Guess) return false;
-    const std::optional<TSeenPunch> punch = punches_.UntimedZiel(laeufer);
-    const int punched = punch ? std::min(punch->WKZeit, ziel + SameRun) : 0; // clocks may be wrong
-    const auto rivals = FinishesBeside(laeufer, ziel - some, std::max(ziel + some, punched));
+    if (counts && HasCloseRival(laeufer)) return true;
+    if (!counts || sightings_.ZielAssignedBy(laeufer) != TAssignedBy::Guess) return false;
+    const std::optional<TSighting> punch = sightings_.FindUntimedZielStempel(laeufer);
+    const int punched =
+        punch ? std::min(punch->WKZeit, ziel + MaxSameRunGap) : 0; // clocks may be wrong
+    const auto rivals = FinishesBetween(laeufer, ziel - some, std::max(ziel + some, punched));
     return std::ranges::any_of(rivals, [&](const auto& finish) { return finish[3] != team; });
 }
 
 // Who was first at the line needn't have been so at the station, and it decides a place.
-bool TFinishCheck::IsFinishClose(const TZielLaeufer& laeufer) const {
+bool TFinishCheck::HasCloseRival(const TZielLaeufer& laeufer) const {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     if (!kat || laeufer.Leg() != kat->AnzL) return false;
     const auto near =
-        FinishesBeside(laeufer, laeufer.Ziel - TLogRow::Near, laeufer.Ziel + TLogRow::Near);
+        FinishesBetween(laeufer, laeufer.Ziel - TLogRow::Near, laeufer.Ziel + TLogRow::Near);
     return std::ranges::any_of(near, [&](const auto& finish) {
-        const TZielStaffel* const team = stand_.FindStaffel(finish[3]);
-        if (!team->IsCloseTo(*laeufer.Staffel)) return false;
+        const TZielStaffel* const team = snapshot_.FindStaffel(finish[3]);
+        if (!team->HasNearlySameTotal(*laeufer.Staffel)) return false;
         return std::ranges::any_of(LaeuferOfLeg(*team, kat->AnzL), [&](const auto* rival) {
-            return punches_.MayBeSwapped(laeufer, *rival);
+            return sightings_.CanFinishesBeSwapped(laeufer, *rival);
         });
     });
 }
 
 // Only a punch behind his start is of this run, and only when nobody else runs with his chip.
 bool TFinishCheck::WasSeenAtFinish(const TZielLaeufer& laeufer) const {
-    if (punches_.HasSharedChip(laeufer) || !punches_.SubstituteZiel(laeufer, Zeit::Keine)) {
+    if (sightings_.HasSharedChip(laeufer) || !sightings_.FindSubstituteZiel(laeufer, Zeit::Keine)) {
         return false;
     }
-    const int start = SentOffBy(laeufer);
-    return start < Zeit::Keine && punches_.SubstituteZiel(laeufer, start).has_value();
+    const int start = LatestStartOf(laeufer);
+    return start < Zeit::Keine && sightings_.FindSubstituteZiel(laeufer, start).has_value();
 }
 
-std::optional<TSeenPunch> TFinishCheck::UntimedZiel(const TZielLaeufer& laeufer) const {
-    std::optional<TSeenPunch> punch = punches_.UntimedZiel(laeufer);
+std::optional<TSighting> TFinishCheck::FindUntimedZielStempel(const TZielLaeufer& laeufer) const {
+    std::optional<TSighting> punch = sightings_.FindUntimedZielStempel(laeufer);
     if (!punch) return {};
-    const int start = SentOffBy(laeufer);
-    if (!IsBehind(punch->WKZeit, start)) return {}; // he had tried his card
-    punch->IsSure &= start < Zeit::Keine && !punches_.HasSharedChip(laeufer);
+    const int start = LatestStartOf(laeufer);
+    if (!IsZielAfterStart(punch->WKZeit, start)) return {}; // he had tried his card
+    punch->IsSure &= start < Zeit::Keine && !sightings_.HasSharedChip(laeufer);
     return punch;
 }
 
 // --- Who may be out ---
 
-std::optional<TSeenPunch> TFinishCheck::LastSeen(const TZielLaeufer& laeufer) const {
-    const std::optional<TSeenPunch> ziel = UntimedZiel(laeufer);
+std::optional<TSighting> TFinishCheck::FindLastSighting(const TZielLaeufer& laeufer) const {
+    const std::optional<TSighting> ziel = FindUntimedZielStempel(laeufer);
     if (ziel && ziel->IsSure) return ziel;
     // A station may have lost its time, and still have seen him.
-    const auto rank = [](const TSeenPunch& punch) {
+    const auto rank = [](const TSighting& punch) {
         const bool isOfHisLeg = !punch.IsSure && punch.IsRadio;
         return std::tuple(punch.IsSure, punch.WKZeit < Zeit::Keine, isOfHisLeg, punch.WKZeit);
     };
-    std::optional<TSeenPunch> last;
-    for (const TSeenPunch& punch : punches_.PunchesOf(laeufer)) {
+    std::optional<TSighting> last;
+    for (const TSighting& punch : sightings_.SightingsOf(laeufer)) {
         if (punch.opTyp == OpTyp::Clear || punch.opTyp == OpTyp::Finish) continue;
         if (!last || rank(punch) >= rank(*last)) last = punch;
     }
@@ -312,7 +316,7 @@ std::optional<TSeenPunch> TFinishCheck::LastSeen(const TZielLaeufer& laeufer) co
 }
 
 int TFinishCheck::StartOf(const TZielLaeufer& laeufer) const {
-    return std::min(HandoverOf(laeufer), MassenstartOf(laeufer));
+    return std::min(HandoverTimeOf(laeufer), MassStartOf(laeufer));
 }
 
 // A first leg whose class has no start time waits for nobody.
@@ -320,26 +324,26 @@ bool TFinishCheck::CanHaveStarted(const TZielLaeufer& laeufer) const {
     const int start = StartOf(laeufer);
     if (IsPast(start)) return true;
     if (laeufer.Leg() == 1) return start >= Zeit::Keine;
-    return HandoverOf(laeufer) >= Zeit::Keine && CanHaveTakenOver(laeufer);
+    return HandoverTimeOf(laeufer) >= Zeit::Keine && IsHandoverPossible(laeufer);
 }
 
 // Without a known handover. Whoever came back without a time has sent off the next one all the
 // same. When he didn't run or gave up, the next one goes in the mass start, or else at once.
-bool TFinishCheck::CanHaveTakenOver(const TZielLaeufer& laeufer) const {
+bool TFinishCheck::IsHandoverPossible(const TZielLaeufer& laeufer) const {
     if (IsInNeustart(laeufer)) return false;
     const bool hasMassenstart = StartOf(laeufer) < Zeit::Keine;
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
     const bool areAllOut = std::ranges::all_of(formers, [](auto* f) { return HasDroppedOut(*f); });
     return std::ranges::any_of(formers, [&](const TZielLaeufer* former) {
         if (HasDroppedOut(*former)) return areAllOut && !hasMassenstart && CanHaveStarted(*former);
-        const bool wasAtFinish =
-            !punches_.HasSharedChip(*former) && punches_.SubstituteZiel(*former, former->Start);
-        return wasAtFinish || UntimedZiel(*former) || CanBeBack(*former);
+        const bool wasAtFinish = !sightings_.HasSharedChip(*former) &&
+                                 sightings_.FindSubstituteZiel(*former, former->Start);
+        return wasAtFinish || FindUntimedZielStempel(*former) || CanBeBack(*former);
     });
 }
 
 // By somebody with an unknown card.
-bool TFinishCheck::MayBeSentOff(const TZielLaeufer& laeufer) const {
+bool TFinishCheck::CanBeSentOffByUnknownCard(const TZielLaeufer& laeufer) const {
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
     return !IsInNeustart(laeufer) && std::ranges::any_of(formers, [this](const auto* former) {
         return holders_.contains(former->IdNr) && CanHaveStarted(*former);
@@ -347,55 +351,55 @@ bool TFinishCheck::MayBeSentOff(const TZielLaeufer& laeufer) const {
 }
 
 bool TFinishCheck::CanBeBack(const TZielLaeufer& laeufer) const {
-    return IsRead(laeufer) || IsZielOfRace(laeufer);
+    return IsCardReadAfterRun(laeufer) || IsZielOfRace(laeufer);
 }
 
-bool TFinishCheck::IsStillToCome(const TZielLaeufer& laeufer) const {
+bool TFinishCheck::IsStartAhead(const TZielLaeufer& laeufer) const {
     if (!isRaceTime_ || CanHaveStarted(laeufer)) return false;
     const std::vector<TZielLaeufer>& team = laeufer.Staffel->Laeufer;
     return StartOf(laeufer) < Zeit::Keine ||
            std::ranges::any_of(team, [&](const TZielLaeufer& former) {
-               return former.Leg() < laeufer.Leg() && MangelOf(former) == TZielMangel::Fehlt &&
-                      LastSeen(former);
+               return former.Leg() < laeufer.Leg() && IssueOf(former) == TFinishIssue::Missing &&
+                      FindLastSighting(former);
            });
 }
 
-TZielMangel TFinishCheck::MangelOf(const TZielLaeufer& laeufer) const {
-    if (!IsExpected(*laeufer.Staffel)) return TZielMangel::Keiner;
+TFinishIssue TFinishCheck::IssueOf(const TZielLaeufer& laeufer) const {
+    if (!IsExpected(*laeufer.Staffel)) return TFinishIssue::None;
     const int ncKen = laeufer.NCKen();
     const bool hasStart = laeufer.Start < Zeit::Keine;
-    if (IsRead(laeufer)) {
-        if (!hasStart) return TZielMangel::OhneStartzeit;
+    if (IsCardReadAfterRun(laeufer)) {
+        if (!hasStart) return TFinishIssue::NoStartTime;
         // Who has read his card on the way may have gone out again for the rest.
         const bool isOnTheWay = ncKen == Wertung::Fehlstempel && laeufer.Ziel >= Zeit::Keine;
-        if (isOnTheWay || laeufer.Einzel == TRaceZeit()) return TZielMangel::OhneZielzeit;
-        return IsPlaceGuessed(laeufer) ? TZielMangel::Vermutet : TZielMangel::Keiner;
+        if (isOnTheWay || laeufer.Einzel == TRaceZeit()) return TFinishIssue::NoFinishTime;
+        return IsRankUncertain(laeufer) ? TFinishIssue::GuessedTime : TFinishIssue::None;
     }
-    if (IsFinished(laeufer)) return hasStart ? TZielMangel::OhneChip : TZielMangel::OhneStartzeit;
-    if (ncKen == Wertung::Aufgegeben) return TZielMangel::OhneChip;
-    if (WasSeenAtFinish(laeufer)) return TZielMangel::OhneZielzeit;
+    if (IsFinished(laeufer)) return hasStart ? TFinishIssue::NoCard : TFinishIssue::NoStartTime;
+    if (ncKen == Wertung::Aufgegeben) return TFinishIssue::NoCard;
+    if (WasSeenAtFinish(laeufer)) return TFinishIssue::NoFinishTime;
 
-    const std::optional<TSeenPunch> seen = LastSeen(laeufer);
+    const std::optional<TSighting> seen = FindLastSighting(laeufer);
     if (ncKen == Wertung::NichtAngetreten) {
         // Whoever was at a control has started, whatever was entered.
         const bool hasRun = seen && seen->IsSure && seen->opTyp != OpTyp::Check;
-        return hasRun ? TZielMangel::Fehlt : TZielMangel::Keiner;
+        return hasRun ? TFinishIssue::Missing : TFinishIssue::None;
     }
-    const bool mayBeOut = seen || CanHaveStarted(laeufer) || MayBeSentOff(laeufer);
-    return mayBeOut ? TZielMangel::Fehlt : TZielMangel::NichtGestartet;
+    const bool mayBeOut = seen || CanHaveStarted(laeufer) || CanBeSentOffByUnknownCard(laeufer);
+    return mayBeOut ? TFinishIssue::Missing : TFinishIssue::NotStarted;
 }
 
-std::map<int, TZielCount> TFinishCheck::CountMissing() const {
-    std::map<int, TZielCount> counts;
-    for (const TRaceKat& kat : stand_.Kategorien()) {
+std::map<int, TFinishCount> TFinishCheck::CountMissing() const {
+    std::map<int, TFinishCount> counts;
+    for (const TRaceKat& kat : snapshot_.Kategorien()) {
         if (!kat.IsReserve()) counts[kat.KatNr] = {};
     }
-    for (const TZielStaffel& staffel : stand_.Staffeln()) {
+    for (const TZielStaffel& staffel : snapshot_.Staffeln()) {
         if (!IsExpected(staffel)) continue;
-        TZielCount& count = counts[staffel.KatNr];
+        TFinishCount& count = counts[staffel.KatNr];
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
-            ++count.Anzahl;
-            if (MangelOf(laeufer) == TZielMangel::Fehlt) ++count.Fehlen;
+            ++count.Total;
+            if (IssueOf(laeufer) == TFinishIssue::Missing) ++count.Missing;
         }
     }
     return counts;
@@ -404,17 +408,17 @@ std::map<int, TZielCount> TFinishCheck::CountMissing() const {
 void TFinishCheck::FindUnknownCards() {
     QSet<int> entered;
     int firstStart = Zeit::Keine;
-    for (const TZielStaffel& staffel : stand_.Staffeln()) {
+    for (const TZielStaffel& staffel : snapshot_.Staffeln()) {
         if (staffel.IsReserve()) continue;
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
             entered << laeufer.ChipNr << laeufer.ChipNrBck;
             firstStart = std::min(firstStart, laeufer.Start);
         }
     }
-    for (const TZielStaffel& staffel : stand_.Staffeln()) {
+    for (const TZielStaffel& staffel : snapshot_.Staffeln()) {
         if (!staffel.IsReserve()) continue;
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
-            const bool isOfRace = laeufer.IsChipRead && race_.IsRaceTime(laeufer.LeseZeit) &&
+            const bool isOfRace = laeufer.IsChipRead && race_.IsDuringRace(laeufer.LeseZeit) &&
                                   laeufer.LeseZeit > race_.MomentAt(firstStart);
             if (isOfRace && !entered.contains(laeufer.ChipNr)) unknownCards_.push_back(&laeufer);
         }
@@ -433,11 +437,12 @@ std::vector<const TZielLaeufer*> LaeuferOfLeg(const TZielStaffel& staffel, int l
 
 TXtraVerdict GetXtraVerdict(const TZielStaffel& staffel, int leg) {
     const TWKZeit ziel = TWKZeit().Init(staffel.Leg(leg).Ziel, staffel.Leg(leg).Einzel.NCKen);
-    if (ziel.IsNull()) return TXtraVerdict::NichtImZiel;
+    if (ziel.IsNull()) return TXtraVerdict::NotFinished;
     const std::vector<const TZielLaeufer*> runners = LaeuferOfLeg(staffel, leg);
-    if (ziel.ncKen != 0 && runners.size() != 1) return TXtraVerdict::NichtInWertung;
+    if (ziel.ncKen != 0 && runners.size() != 1) return TXtraVerdict::NotClassified;
     const bool hasFaster = std::ranges::any_of(runners, [&](const TZielLaeufer* laeufer) {
-        return laeufer->Xtra && CountsBefore(TWKZeit().Init(laeufer->Ziel, laeufer->NCKen()), ziel);
+        return laeufer->Xtra &&
+               IsBetterResult(TWKZeit().Init(laeufer->Ziel, laeufer->NCKen()), ziel);
     });
-    return hasFaster ? TXtraVerdict::NichtSchnellste : TXtraVerdict::OK;
+    return hasFaster ? TXtraVerdict::NotFastest : TXtraVerdict::OK;
 }

@@ -28,8 +28,8 @@ static QVariantList CellsOf(const TCardRow& row) {
             IntToVar(row.ChipNr),
             row.Ziel,
             hasCard || row.NCKen != Wertung::OK ? QVariant(row.NCKen) : QVariant(),
-            hasCard && row.HasCourse ? QVariant(row.Missing) : QVariant(),
-            hasCard ? QVariant(row.Punches) : QVariant(),
+            hasCard && row.HasCourse ? QVariant(row.MissingCount) : QVariant(),
+            hasCard ? QVariant(row.PunchCount) : QVariant(),
             DateTimeOrNull(row.LeseZeit),
             DateTimeOrNull(row.ManuellZeit)};
 }
@@ -72,7 +72,7 @@ void SetUpCardGrid(TZNGridView& view, const QStringList& shown) {
     showAs(ManuellZeit, clock);
     view.OnDrawCell = [&view](QPainter&, TGridCell& cell) {
         // It is what a command acts on, wherever the focus is.
-        if (cell.Selected) cell.Ground = ZeitnahmeColor::Warning;
+        if (cell.Selected) cell.Background = ZeitnahmeColor::Warning;
         const QString field = cell.Column ? cell.Column->FieldName() : QString();
         if (cell.Record == TGridRecord::None || (field != NCKen && field != Missing)) return;
         if (view.Value(cell.Record, field).toInt() != 0) cell.TextColor = Qt::red;
@@ -115,7 +115,7 @@ void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
 }
 
 void UpdateFocusedCard(TZNGridView& view, const TChipSatz& card, const TWKZeit& ziel) {
-    const int missing = card.IsFehlstempel ? card.GetFehlendePosten().Count() : 0;
+    const int missing = card.IsFehlstempel ? card.GetMissingPosten().Count() : 0;
     const std::pair<const char*, QVariant> cells[]{
         {ChipNr, card.ChipNr},
         {Ziel, ziel.Wert},
@@ -131,15 +131,15 @@ void UpdateFocusedCard(TZNGridView& view, const TChipSatz& card, const TWKZeit& 
     }
 }
 
-std::optional<TSeenCard> FocusedCard(const TZNGridView& view) {
+std::optional<TListedCard> FocusedCard(const TZNGridView& view) {
     if (view.FocusedRecord() == TGridRecord::None) return {};
-    const TLaeufer laeufer(view.FocusedValue(Name).toString(),
-                           view.FocusedValue(Vorname).toString(),
-                           view.FocusedValue(EnteredChipNr).toInt());
-    return TSeenCard{view.FocusedValue(IdNr).toInt(), view.FocusedValue(ChipNr).toInt(), laeufer};
+    const TPersonKey laeufer(view.FocusedValue(Name).toString(),
+                             view.FocusedValue(Vorname).toString(),
+                             view.FocusedValue(EnteredChipNr).toInt());
+    return TListedCard{view.FocusedValue(IdNr).toInt(), view.FocusedValue(ChipNr).toInt(), laeufer};
 }
 
-bool TCardTablesOfForm::Run(const std::function<void(TCardTables& db)>& work) {
+bool TCardTablesOfForm::RunShowingErrors(const std::function<void(TCardTables& db)>& work) {
     try {
         if (db_) {
             db_->Refresh();

@@ -29,7 +29,7 @@ void SetUpCardGrid(TZNGridView& view, const QStringList& shown);
 void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
                   const std::function<bool(const TCardRow&)>& isWanted);
 void UpdateFocusedCard(TZNGridView& view, const TChipSatz& card, const TWKZeit& ziel);
-std::optional<TSeenCard> FocusedCard(const TZNGridView& view);
+std::optional<TListedCard> FocusedCard(const TZNGridView& view);
 
 // The tables of such a window, opened when they are needed.
 class TCardTablesOfForm {
@@ -37,7 +37,7 @@ public:
     explicit TCardTablesOfForm(QWidget* form) : form_(form) {}
 
     // What goes wrong is told; false then.
-    bool Run(const std::function<void(TCardTables& db)>& work);
+    bool RunShowingErrors(const std::function<void(TCardTables& db)>& work);
     void Close() { db_.reset(); }
 
 private:

@@ -58,14 +58,14 @@ void TPunchPanel::Show(const std::optional<TChipSatz>& card, const TWKZeit& ziel
         withMissing.InsertFehlendeCodes();
         rows = withMissing.Stempel;
     }
-    tvStempel->CancelEditor();
+    tvStempel->DiscardEditorInput();
     ShowRows(rows, isSame ? tvStempel->FocusedRow() : 0);
     fld_Ziel->SetWert(ziel.Wert);
     fld_NCKen->setCurrentIndex(card ? ziel.ncKen : -1);
     setEnabled(card.has_value());
 }
 
-void TPunchPanel::ShowZielAs(const TWKZeit& anzeige) {
+void TPunchPanel::SetZielFormat(const TWKZeit& anzeige) {
     const QScopedValueRollback showing(isShowing_, true);
     fld_Ziel->SetWKZeitFormat(anzeige.WKZeitFormat);
     fld_Ziel->SetWKZeitAbs(anzeige.WKZeitAbs);
@@ -74,8 +74,8 @@ void TPunchPanel::ShowZielAs(const TWKZeit& anzeige) {
 
 QString TPunchPanel::InfoOf(const TTeilnStempel& punch) const {
     if (punch.IsPlaceholder()) return punch.PNr > 0 ? MLText("fehlt") : QString();
-    if (punch.CodeZeit == Zeit::Gewertet) return MLText("Stempel_gewertet");
-    if (punch.IsAlt) return MLText("frueherer Lauf");
+    if (punch.CodeZeit == Zeit::Credited) return MLText("Stempel_gewertet");
+    if (punch.IsFromEarlierRun) return MLText("frueherer Lauf");
     return punch.PNr == 0 && !card_->Sollposten.isEmpty() ? MLText("zusaetzlich") : QString();
 }
 
@@ -138,14 +138,14 @@ void TPunchPanel::CreditPunch() {
     ChangeRows([this](TTeilnStempelList& rows, int row) {
         if (rows.empty() || !rows[row].IsPlaceholder())
             ShowFehlerAbort(this, "Waehlen Sie zuerst den roten Posten, der fehlt.");
-        rows[row].CodeZeit = Zeit::Gewertet;
+        rows[row].CodeZeit = Zeit::Credited;
         return true;
     });
 }
 
 // --- What it comes to ---
 
-TZNGridColumn* TPunchPanel::FindIncomplete() {
+TZNGridColumn* TPunchPanel::FocusIncompletePunch() {
     const TTeilnStempelList rows = Rows();
     for (int row = 0; row < rows.Count(); ++row) {
         const TTeilnStempel& punch = rows[row];

@@ -27,7 +27,7 @@ public:
     TEvent<> OnChange; // by the user
 
     void Show(const std::optional<TChipSatz>& card, const TWKZeit& ziel);
-    void ShowZielAs(const TWKZeit& anzeige);
+    void SetZielFormat(const TWKZeit& anzeige);
     const std::optional<TChipSatz>& Card() const { return card_; } // as it was shown
 
     // At the focused row.
@@ -36,7 +36,7 @@ public:
     void CreditPunch(); // a missing control counts, without a time
 
     // Goes to the first punch that lacks its code or time, and returns that column; else null.
-    TZNGridColumn* FindIncomplete();
+    TZNGridColumn* FocusIncompletePunch();
     TCardCorrection Correction() const;
 
 private:

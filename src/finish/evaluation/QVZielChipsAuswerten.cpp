@@ -81,42 +81,42 @@ void TQVZielChipsAuswertenForm::CheckupdateForm() {
 void TQVZielChipsAuswertenForm::RefreshData() {
     if (Geaendert()) return;
     const TWaitCursor wait;
-    Guarded([this] { shown_.Take(); });
+    Guarded([this] { shownSettings_.MarkAsShown(); });
     UpdateZeitColumn();
     std::vector<TCardRow> rows;
-    if (!tables_.Run([&](TCardTables& db) { rows = ReadCardList(db); })) return;
+    if (!tables_.RunShowingErrors([&](TCardTables& db) { rows = ReadCardList(db); })) return;
     {
         const QScopedValueRollback filling(isFilling_, true);
         FillCardGrid(*tvWorkGridDB, rows, [](const TCardRow& row) { return row.ChipNr > 0; });
     }
-    ShowStored();
+    ShowStoredCard();
 }
 
 void TQVZielChipsAuswertenForm::FocusedCardChanged() {
     if (isFilling_) return;
-    if (!Geaendert()) return ShowCard();
+    if (!Geaendert()) return ShowFocusedCard();
     if (tvWorkGridDB->FocusedRecord() == edited_) return;
     tvWorkGridDB->FocusRecord(edited_);
     CheckGeaendert();
 }
 
 // Where somebody else has taken the leg over the list is read again; the focus follows the runner.
-void TQVZielChipsAuswertenForm::ShowCard() {
-    if (!ShowStored()) RefreshData();
+void TQVZielChipsAuswertenForm::ShowFocusedCard() {
+    if (!ShowStoredCard()) RefreshData();
 }
 
 // As it is stored now; its row follows. False when the runner isn't where the list has him.
-bool TQVZielChipsAuswertenForm::ShowStored() {
+bool TQVZielChipsAuswertenForm::ShowStoredCard() {
     bool isThere = true;
     std::optional<TChipSatz> card;
     TWKZeit ziel;
     QString mergeText;
-    if (std::optional<TSeenCard> focused = FocusedCard(*tvWorkGridDB)) {
-        tables_.Run([&](TCardTables& db) {
+    if (std::optional<TListedCard> focused = FocusedCard(*tvWorkGridDB)) {
+        tables_.RunShowingErrors([&](TCardTables& db) {
             const int listed = focused->IdNr;
-            isThere = LocateSeen(db, *focused) && focused->IdNr == listed;
+            isThere = LocateCardRunner(db, *focused) && focused->IdNr == listed;
             if (!isThere || !(card = db.LoadCard(listed))) return;
-            ziel = ReadLauf(db.TeilnSt, db.Teiln, db.Kat).Ziel.Als(SSMMSS);
+            ziel = ReadLauf(db.TeilnSt, db.Teiln, db.Kat).Ziel.ToWKZeit(SSMMSS);
             mergeText = db.TeilnSt.FieldByName(TeilnSt::MergeText).AsString().simplified();
         });
     }
@@ -130,8 +130,8 @@ bool TQVZielChipsAuswertenForm::ShowStored() {
 void TQVZielChipsAuswertenForm::UpdateZeitColumn() {
     SetZeitColumnFormat(&tvWorkGridDB->Column(CardColumn::Ziel));
     SetZeitColumnFormat(&Punches->tvStempel->Column(PunchColumn::Zeit));
-    Punches->ShowZielAs(TWKZeit().Init(Zeit::Keine, fld_ZeitFormat->WKZeitFormat(),
-                                       AktWK()->NullZeit, fld_ZeitAbs->WKZeitAbs()));
+    Punches->SetZielFormat(TWKZeit().Init(Zeit::Keine, fld_ZeitFormat->WKZeitFormat(),
+                                          AktWK()->NullZeit, fld_ZeitAbs->WKZeitAbs()));
 }
 
 // --- Corrections ---
@@ -161,8 +161,8 @@ void TQVZielChipsAuswertenForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& hand
 }
 
 // The punches mean other times then, and the card may be checked otherwise.
-void TQVZielChipsAuswertenForm::CheckSettings() {
-    shown_.Check(this, [this] {
+void TQVZielChipsAuswertenForm::CheckSettingsUnchanged() {
+    shownSettings_.AbortIfOutdated(this, [this] {
         SetGeaendert(false);
         RefreshData();
     });
@@ -172,7 +172,7 @@ void TQVZielChipsAuswertenForm::PostRecord() {
     if (!Geaendert() || !Punches->tvStempel->CloseEditor()) return;
     ClearFehler();
     CheckControls();
-    if (TZNGridColumn* column = Punches->FindIncomplete())
+    if (TZNGridColumn* column = Punches->FocusIncompletePunch())
         SetSpalteFehler(*column, "Eingabe fehlt");
     CheckFehler();
     const int former = Punches->Card().value().IdNr;
@@ -180,22 +180,22 @@ void TQVZielChipsAuswertenForm::PostRecord() {
     bool isStored = false;
     const auto correct = [&](TCardTables& db) {
         TCardTables::TTransaction transaction(db);
-        AktWK()->FetchWKCfg(); // raises where the next would tell
-        if (!shown_.IsCurrent()) return;
+        AktWK()->ReadWKCfgOrThrow(); // raises where the next would tell
+        if (!shownSettings_.IsCurrent()) return;
         runner = CorrectCard(db, Punches->Card().value(), Punches->Correction());
         transaction.Commit();
         isStored = true;
     };
     while (!isStored) {
-        CheckSettings();
-        if (!tables_.Run(correct)) Abort();
+        CheckSettingsUnchanged();
+        if (!tables_.RunShowingErrors(correct)) Abort();
     }
     SetGeaendert(false);
     // Another runner of the leg counts now, and has changed records with him.
-    runner == former ? ShowCard() : RefreshData();
+    runner == former ? ShowFocusedCard() : RefreshData();
 }
 
 void TQVZielChipsAuswertenForm::CancelRecord() {
     SetGeaendert(false);
-    ShowCard();
+    ShowFocusedCard();
 }

@@ -6,7 +6,7 @@
 #include "finish/evaluation/CardGrid.h"
 #include "finish/evaluation/PunchPanel.h"
 #include "framework/work/BaseWork.h"
-#include "framework/work/ShownState.h"
+#include "framework/work/ShownTimeSettings.h"
 
 class TQVZielChipsAuswertenForm : public TBaseWorkForm {
 public:
@@ -38,12 +38,12 @@ protected:
 
 private:
     void FocusedCardChanged();
-    void ShowCard();
-    bool ShowStored();
-    void CheckSettings();
+    void ShowFocusedCard();
+    bool ShowStoredCard();
+    void CheckSettingsUnchanged();
 
     TCardTablesOfForm tables_{this};
-    TShownState shown_; // the settings by which punches and finishes are typed
+    TShownTimeSettings shownSettings_; // the settings by which punches and finishes are typed
     TGridRecord edited_ = TGridRecord::None;
     bool isFilling_ = false;
 };

@@ -28,36 +28,37 @@ void TChipsRunForm::CloseTables() {
 
 void TChipsRunForm::WriteStartLine(const QString& text, const QString& rest) {
     WriteBetweenBlanks(RptMark::Bold + ("+++++ " + MLText(text) + ' ' +
-                                        TimeOfDay(QDateTime::currentDateTime()) + rest));
+                                        TimeOfDayText(QDateTime::currentDateTime()) + rest));
 }
 
 void TChipsRunForm::WriteSelectedRecords() {
     Anz = 0;
-    due_.clear();
-    dueXtras_.clear();
+    queued_.clear();
+    queuedXtras_.clear();
     Progressbar->setRange(0, tvReportAuswahl->SelectedCount() + 1);
     Progressbar->setValue(1);
     if (IsCancelled) return;
     TQVRptZielChipsBaseForm::WriteSelectedRecords();
-    for (const int idNr : std::exchange(dueXtras_, {})) AddDue(idNr);
-    CorrectDue();
+    for (const int idNr : std::exchange(queuedXtras_, {})) QueueCorrection(idNr);
+    CorrectQueuedRunners();
 }
 
 void TChipsRunForm::WriteLaeufer(const TZielLaeufer& laeufer) {
     Progressbar->setValue(Progressbar->value() + 1);
     if (!LoadChipTeilnRpt(laeufer)) return;
-    if (IsDue(laeufer)) laeufer.Xtra ? dueXtras_.push_back(laeufer.IdNr) : AddDue(laeufer.IdNr);
+    if (NeedsCorrection(laeufer))
+        laeufer.Xtra ? queuedXtras_.push_back(laeufer.IdNr) : QueueCorrection(laeufer.IdNr);
     ProcessMessages();
 }
 
-void TChipsRunForm::AddDue(int idNr) {
-    due_.push_back(idNr);
-    if (due_.size() >= CorrectionBatch) CorrectDue();
+void TChipsRunForm::QueueCorrection(int idNr) {
+    queued_.push_back(idNr);
+    if (queued_.size() >= CorrectionBatchSize) CorrectQueuedRunners();
 }
 
 // A runner gets his line when he is on the disk.
-void TChipsRunForm::CorrectDue() {
-    const std::vector<int> due = std::exchange(due_, {});
+void TChipsRunForm::CorrectQueuedRunners() {
+    const std::vector<int> due = std::exchange(queued_, {});
     if (due.empty()) return;
     if (!tables_) tables_.emplace(*AktWK());
     // Cards come in during the run, and may give a runner another record.
@@ -65,11 +66,11 @@ void TChipsRunForm::CorrectDue() {
     std::vector<int> present;
     tables_->TeilnSt.Refresh();
     for (const int idNr : due) {
-        const TZielLaeufer* const laeufer = Stand().FindLaeufer(idNr);
-        present.push_back(FollowRunner(PersonOf(*laeufer), idNr, tables_->TeilnSt));
+        const TZielLaeufer* const laeufer = Snapshot().FindLaeufer(idNr);
+        present.push_back(LocateRunnerAgain(PersonKeyOf(*laeufer), idNr, tables_->TeilnSt));
         runners[present.back()] = laeufer;
     }
-    for (const TCorrectedRunner& corrected : Correct(*tables_, present)) {
+    for (const TCorrectedRunner& corrected : CorrectRunners(*tables_, present)) {
         TZielLaeufer laeufer = *runners.at(corrected.IdNr);
         laeufer.Ziel = corrected.Lauf.Ziel.Wert;
         laeufer.Einzel = corrected.Lauf.Einzel;

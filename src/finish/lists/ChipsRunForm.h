@@ -18,8 +18,9 @@ protected:
 
     // Whether ChipTeilnRpt, which is checked, would be changed. Only these runners get to the next,
     // so that the others never hold up another PC.
-    virtual bool IsDue(const TZielLaeufer& laeufer) = 0;
-    virtual std::vector<TCorrectedRunner> Correct(TCardTables& db, std::span<const int> idNrs) = 0;
+    virtual bool NeedsCorrection(const TZielLaeufer& laeufer) = 0;
+    virtual std::vector<TCorrectedRunner> CorrectRunners(TCardTables& db,
+                                                         std::span<const int> idNrs) = 0;
 
     void WriteStartLine(const QString& text, const QString& rest = {}); // the first is native
     bool IsCancelled = false; // the run has its first and its last line only
@@ -32,11 +33,12 @@ protected:
     void AfterRefresh() override;
 
 private:
-    void AddDue(int idNr);
-    void CorrectDue();
+    void QueueCorrection(int idNr);
+    void CorrectQueuedRunners();
 
     std::optional<TCardTables> tables_;
-    std::vector<int> due_;
-    std::vector<int> dueXtras_; // come last, since they may take over the record of the leg's own
+    std::vector<int> queued_;
+    std::vector<int>
+        queuedXtras_; // come last, since they may take over the record of the leg's own
     int Anz = 0;
 };

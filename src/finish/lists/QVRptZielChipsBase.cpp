@@ -9,8 +9,8 @@ static constexpr int MostPunches = 64; // that the rows of a runner are sure to 
 TQVRptZielChipsBaseForm::TQVRptZielChipsBaseForm(QWidget* owner, const char* name,
                                                  const TListInfo& info)
     : TZielListForm(owner, name, info), reportId_(info.ReportId) {
-    Describe({.Help = 5070});
-    if (reportId_ != ChipReport::Daze99) AuswahlLaeufer(WithReserve);
+    SetListInfo({.Help = 5070});
+    if (reportId_ != ChipReport::Daze99) DefineLaeuferAuswahl(WithReserve);
 }
 
 void TQVRptZielChipsBaseForm::SetListTitel() {
@@ -50,11 +50,11 @@ void TQVRptZielChipsBaseForm::WriteLaeufer(const TZielLaeufer& laeufer) {
     WritePunchRows(cells);
 }
 
-TReportFelder TQVRptZielChipsBaseForm::MakeTeilnZeile(const TZielLaeufer& laeufer) {
-    TReportFelder zeile = TZielListForm::MakeTeilnZeile(laeufer);
+TReportFelder TQVRptZielChipsBaseForm::BuildTeilnZeile(const TZielLaeufer& laeufer) {
+    TReportFelder zeile = TZielListForm::BuildTeilnZeile(laeufer);
     if (!IsStempelReport()) return zeile;
     const TListStyle style = Style();
-    zeile.WriteFeld(TimeOfDay(ChipTeilnRpt->ManuellZeit), Feld::Manzeit);
+    zeile.WriteFeld(TimeOfDayText(ChipTeilnRpt->ManuellZeit), Feld::Manzeit);
     for (const auto& [feld, punch] : {std::pair(Feld::ClearStempel, ChipTeilnRpt->ClearStempel),
                                       {Feld::CheckStempel, ChipTeilnRpt->CheckStempel},
                                       {Feld::StartStempel, ChipTeilnRpt->StartStempel},
@@ -74,7 +74,8 @@ std::vector<TQVRptZielChipsBaseForm::TCell> TQVRptZielChipsBaseForm::PunchCells(
     };
     std::vector<TCell> cells;
     for (int i = 0; i < card.Stempel.Count(); ++i) {
-        const QString mark = card.Stempel[i].IsAlt ? QString(RptMark::Italic) : QString();
+        const QString mark =
+            card.Stempel[i].IsFromEarlierRun ? QString(RptMark::Italic) : QString();
         cells.push_back({mark + QString("%1(%2)").arg(i + 1).arg(card.CodeNrStr(i)),
                          mark + zeitText(card.Stempel[i].CodeZeit)});
     }
@@ -101,6 +102,6 @@ void TQVRptZielChipsBaseForm::WritePunchRows(const std::vector<TCell>& cells) {
     }
 }
 
-void TQVRptZielChipsBaseForm::WriteIfNoChips() {
+void TQVRptZielChipsBaseForm::WriteNoChipsFound() {
     if (!TeilnGefunden) WriteBetweenBlanks(" - " + MLText("Keine Chips gefunden") + " - ");
 }

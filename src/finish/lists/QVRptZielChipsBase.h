@@ -19,12 +19,12 @@ protected:
 
     bool LoadChipTeilnRpt(const TZielLaeufer& laeufer); // checked; false when he has none
     virtual bool AcceptChip() { return true; }          // is it listed with its punches?
-    void WriteIfNoChips();
+    void WriteNoChipsFound();
 
     void SetListTitel() override;
     void BeforeWrite() override;
     void WriteLaeufer(const TZielLaeufer& laeufer) override;
-    TReportFelder MakeTeilnZeile(const TZielLaeufer& laeufer) override;
+    TReportFelder BuildTeilnZeile(const TZielLaeufer& laeufer) override;
 
 private:
     struct TCell {
@@ -37,7 +37,7 @@ private:
     void WritePunchRows(const std::vector<TCell>& cells);
 
     const int reportId_;
-    TKarteiTable& ChipDB = Table(Chip::Table);
-    TKarteiTable& PosReservDB = Table(PosReserv::Table);
+    TKarteiTable& ChipDB = AddTable(Chip::Table);
+    TKarteiTable& PosReservDB = AddTable(PosReserv::Table);
     int RptAnzStempelSpalten = 0;
 };

@@ -1,6 +1,6 @@
 #include "finish/lists/QVRptZielChipsCodeKontrolle.h"
 
-#include "finish/cards/Decision.h"
+#include "finish/cards/ManualDecision.h"
 
 TQVRptZielChipsCodeKontrolleForm::TQVRptZielChipsCodeKontrolleForm(QWidget* owner)
     : TChipsRunForm(owner, "QVRptZielChipsCodeKontrolleForm",
@@ -11,32 +11,32 @@ TQVRptZielChipsCodeKontrolleForm::TQVRptZielChipsCodeKontrolleForm(QWidget* owne
 
 void TQVRptZielChipsCodeKontrolleForm::BeforeWrite() {
     TChipsRunForm::BeforeWrite();
-    kept_.clear();
+    manuallyDecided_.clear();
     unchecked_.clear();
     WriteStartLine("Start Code-Kontrolle:");
 }
 
-bool TQVRptZielChipsCodeKontrolleForm::IsDue(const TZielLaeufer& laeufer) {
+bool TQVRptZielChipsCodeKontrolleForm::NeedsCorrection(const TZielLaeufer& laeufer) {
     const TWKZeit ziel = TWKZeit().Init(laeufer.Ziel, laeufer.NCKen());
     // A class without any courses is none of those that are checked.
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     const bool hasBahnen =
         kat && std::ranges::any_of(kat->Bahnen(), [](int bahnNr) { return bahnNr > 0; });
     const bool wasOnlyTried =
-        WasOnlyTried(*AktWK(), *ChipTeilnRpt, RunnerOf(*laeufer.Staffel, laeufer.Leg()));
+        IsTrialReading(*AktWK(), *ChipTeilnRpt, StartStateOf(*laeufer.Staffel, laeufer.Leg()));
     if (hasBahnen && ChipTeilnRpt->Sollposten.isEmpty() && !wasOnlyTried)
         unchecked_.push_back(laeufer.IdNr);
-    if (laeufer.IsDecided) kept_.push_back(laeufer.IdNr);
+    if (laeufer.IsDecided) manuallyDecided_.push_back(laeufer.IdNr);
     return !laeufer.IsDecided && !wasOnlyTried && CorrectedResult(*ChipTeilnRpt, ziel);
 }
 
 std::vector<TCorrectedRunner>
-TQVRptZielChipsCodeKontrolleForm::Correct(TCardTables& db, std::span<const int> idNrs) {
+TQVRptZielChipsCodeKontrolleForm::CorrectRunners(TCardTables& db, std::span<const int> idNrs) {
     return RecheckCards(db, idNrs);
 }
 
 void TQVRptZielChipsCodeKontrolleForm::AfterWrite() {
-    WriteRunners("Von Hand gewertet und nicht geaendert:", kept_);
+    WriteRunners("Von Hand gewertet und nicht geaendert:", manuallyDecided_);
     WriteRunners("Ohne Bahn oder Kombination, daher nicht geprueft:", unchecked_);
     TChipsRunForm::AfterWrite();
 }
@@ -45,5 +45,5 @@ void TQVRptZielChipsCodeKontrolleForm::WriteRunners(const char* title,
                                                     const std::vector<int>& idNrs) {
     if (idNrs.empty()) return;
     WriteBetweenBlanks(MLText(title));
-    for (const int idNr : idNrs) WriteTeilnZeile(*Stand().FindLaeufer(idNr));
+    for (const int idNr : idNrs) WriteTeilnZeile(*Snapshot().FindLaeufer(idNr));
 }

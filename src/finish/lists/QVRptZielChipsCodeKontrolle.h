@@ -11,13 +11,14 @@ public:
 
 protected:
     void BeforeWrite() override;
-    bool IsDue(const TZielLaeufer& laeufer) override;
-    std::vector<TCorrectedRunner> Correct(TCardTables& db, std::span<const int> idNrs) override;
+    bool NeedsCorrection(const TZielLaeufer& laeufer) override;
+    std::vector<TCorrectedRunner> CorrectRunners(TCardTables& db,
+                                                 std::span<const int> idNrs) override;
     void AfterWrite() override;
 
 private:
     void WriteRunners(const char* title, const std::vector<int>& idNrs);
 
-    std::vector<int> kept_;      // runners
+    std::vector<int> manuallyDecided_; // runners
     std::vector<int> unchecked_; // without a course that they have
 };

@@ -9,7 +9,7 @@ TQVRptZielChipsDaze99Form::TQVRptZielChipsDaze99Form(QWidget* owner)
 void TQVRptZielChipsDaze99Form::WriteAll() {
     TDaze99Liste findings;
     QHash<int, int> punchesByCode;
-    for (const TZielStaffel& staffel : Stand().Staffeln()) {
+    for (const TZielStaffel& staffel : Snapshot().Staffeln()) {
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
             if (!LoadChipTeilnRpt(laeufer)) continue;
             for (const TTeilnStempel& punch : ChipTeilnRpt->Stempel) ++punchesByCode[punch.CodeNr];
@@ -59,7 +59,7 @@ void TQVRptZielChipsDaze99Form::WriteSummary(const TDaze99Liste& findings,
 }
 
 void TQVRptZielChipsDaze99Form::WriteDaze99Zeile(const TDaze99ListeItem& finding) {
-    TReportFelder zeile = MakeTeilnZeile(*Stand().FindLaeufer(finding.IdNr));
+    TReportFelder zeile = BuildTeilnZeile(*Snapshot().FindLaeufer(finding.IdNr));
     zeile.WriteFeld(Style().ZeitText(finding.CodeZeit), Feld::Stempel);
     zeile.WriteFeld(QString::number(finding.CodeNr), Feld::CodeNr);
     zeile.WriteList(finding.IdNr);

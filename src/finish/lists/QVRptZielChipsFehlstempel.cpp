@@ -7,9 +7,9 @@ TQVRptZielChipsFehlstempelForm::TQVRptZielChipsFehlstempelForm(QWidget* owner)
                               {.Title = "Fehlstempel", .ReportId = ChipReport::Fehlstempel}) {}
 
 void TQVRptZielChipsFehlstempelForm::AfterWrite() {
-    WriteIfNoChips();
+    WriteNoChipsFound();
     ReportWriter.WriteLeer();
-    if (std::ranges::none_of(Stand().Staffeln(), &TZielStaffel::IsReserve)) return;
+    if (std::ranges::none_of(Snapshot().Staffeln(), &TZielStaffel::IsReserve)) return;
     ReportWriter.WriteLog(
         RptMark::Bold +
         ("##### " + MLText("Es sind noch Reserveplaetze mit nicht zugeordneten Chips vorhanden.")));

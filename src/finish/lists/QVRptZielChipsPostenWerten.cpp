@@ -28,11 +28,11 @@ void TQVRptZielChipsPostenWertenForm::BeforeWrite() {
                                : QString("  %1 %2").arg(MLText("Posten")).arg(InsCodeNr));
 }
 
-bool TQVRptZielChipsPostenWertenForm::IsDue(const TZielLaeufer&) {
+bool TQVRptZielChipsPostenWertenForm::NeedsCorrection(const TZielLaeufer&) {
     return CreditControl(*ChipTeilnRpt, InsCodeNr);
 }
 
-std::vector<TCorrectedRunner> TQVRptZielChipsPostenWertenForm::Correct(TCardTables& db,
-                                                                       std::span<const int> idNrs) {
-    return CreditCards(db, idNrs, InsCodeNr);
+std::vector<TCorrectedRunner>
+TQVRptZielChipsPostenWertenForm::CorrectRunners(TCardTables& db, std::span<const int> idNrs) {
+    return CreditControlForRunners(db, idNrs, InsCodeNr);
 }

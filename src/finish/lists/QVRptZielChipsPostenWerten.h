@@ -10,8 +10,9 @@ public:
 protected:
     void RefreshReport() override;
     void BeforeWrite() override;
-    bool IsDue(const TZielLaeufer& laeufer) override;
-    std::vector<TCorrectedRunner> Correct(TCardTables& db, std::span<const int> idNrs) override;
+    bool NeedsCorrection(const TZielLaeufer& laeufer) override;
+    std::vector<TCorrectedRunner> CorrectRunners(TCardTables& db,
+                                                 std::span<const int> idNrs) override;
 
 private:
     int InsCodeNr = -1;

@@ -38,7 +38,7 @@ void TQVRptZielChipsPruefStempelForm::FillEmptyLimits() {
 void TQVRptZielChipsPruefStempelForm::BeforeWrite() {
     TQVRptZielChipsBaseForm::BeforeWrite();
     FillEmptyLimits();
-    punches_.emplace(*AktWK(), Stand());
+    sightings_.emplace(*AktWK(), Snapshot());
     Anz = 0;
     ReportWriter.WriteLeer();
     ReportWriter.WriteLog(RptMark::Bold + MLText("Minimale Differenz") + ": " +
@@ -55,10 +55,11 @@ void TQVRptZielChipsPruefStempelForm::WriteLaeufer(const TZielLaeufer& laeufer) 
     const int onCard = ChipTeilnRpt->CheckStempel.CodeZeit;
     if (onCard == Zeit::Keine || start == Zeit::Keine) return;
 
-    const std::optional<int> atStation = punches_->FirstAtStation(laeufer.ChipNr, OpTyp::Check);
+    const std::optional<int> atStation =
+        sightings_->FindFirstStationTime(laeufer.ChipNr, OpTyp::Check);
     const int check = atStation.value_or(ChipTeilnRpt->adjustCheckPunch(onCard));
     if (check >= start - fld_MaxDiff->Wert() && check <= start - fld_MinDiff->Wert()) return;
-    TReportFelder zeile = MakeTeilnZeile(laeufer);
+    TReportFelder zeile = BuildTeilnZeile(laeufer);
     zeile.WriteFeld(Style().ZeitText(check) + (atStation ? "#" : ""), Feld::CheckStempel);
     zeile.WriteList(laeufer.IdNr);
     ++Anz;

@@ -2,7 +2,7 @@
 // their start. What a check station remembers counts before the card, and is marked with "#".
 #pragma once
 
-#include "finish/checks/SeenPunches.h"
+#include "finish/checks/Sightings.h"
 #include "finish/lists/QVRptZielChipsBase.h"
 #include "framework/controls/edits/ZNWKZeitEdit.h"
 
@@ -25,6 +25,6 @@ protected:
 private:
     void FillEmptyLimits();
 
-    std::optional<TSeenPunches> punches_;
+    std::optional<TSightings> sightings_;
     int Anz = 0;
 };

@@ -33,14 +33,14 @@ void TQVRptZielChipsSchnellwertungAuswahlForm::BeforeWrite() {
 }
 
 TReportFelder
-TQVRptZielChipsSchnellwertungAuswahlForm::MakeTeilnZeile(const TZielLaeufer& laeufer) {
-    listed_.insert_or_assign(laeufer.IdNr, PersonOf(laeufer));
-    return TQVRptZielChipsBaseForm::MakeTeilnZeile(laeufer);
+TQVRptZielChipsSchnellwertungAuswahlForm::BuildTeilnZeile(const TZielLaeufer& laeufer) {
+    listed_.insert_or_assign(laeufer.IdNr, PersonKeyOf(laeufer));
+    return TQVRptZielChipsBaseForm::BuildTeilnZeile(laeufer);
 }
 
 void TQVRptZielChipsSchnellwertungAuswahlForm::WriteLabelFields(int idNr) {
     if (!ticketTables_) ticketTables_.emplace(*AktWK());
-    const int present = FollowRunner(listed_.at(idNr), idNr, ticketTables_->TeilnSt);
+    const int present = LocateRunnerAgain(listed_.at(idNr), idNr, ticketTables_->TeilnSt);
     LabelPrintout->WriteFeld(WKTitel, Feld::Wettkampf);
     WriteSplitTicket(*LabelPrintout, LabelLayout, present, *ticketTables_, Style());
 }

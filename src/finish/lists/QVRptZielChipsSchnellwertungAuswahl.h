@@ -17,9 +17,9 @@ protected:
     bool ReadLabelLayout() override;
     void SaveLayoutGeneral() override;
     void BeforeWrite() override;
-    TReportFelder MakeTeilnZeile(const TZielLaeufer& laeufer) override;
+    TReportFelder BuildTeilnZeile(const TZielLaeufer& laeufer) override;
 
 private:
-    std::map<int, TLaeufer> listed_;          // in the lines
+    std::map<int, TPersonKey> listed_;        // in the lines
     std::optional<TCardTables> ticketTables_; // while tickets are printed
 };

@@ -3,8 +3,8 @@
 TQVRptZielReportsBaseForm::TQVRptZielReportsBaseForm(QWidget* owner, const char* name,
                                                      const TListInfo& info)
     : TZielListForm(owner, name, info) {
-    Describe({.Help = 5060});
-    AuswahlLaeufer(WithoutReserve);
+    SetListInfo({.Help = 5060});
+    DefineLaeuferAuswahl(WithoutReserve);
 }
 
 void TQVRptZielReportsBaseForm::AfterWrite() {

@@ -4,13 +4,13 @@
 #include "data/rules/cards/FormerCards.h"
 #include "framework/formats/RptFontStyle.h"
 
-static constexpr std::pair<TZielMangel, const char*> Sections[] = {
-    {TZielMangel::Fehlt, "Fehlende Teilnehmer"},
-    {TZielMangel::NichtGestartet, "Noch nicht gestartet, soweit bekannt"},
-    {TZielMangel::OhneStartzeit, "Ausgelesen oder im Ziel, ohne Startzeit"},
-    {TZielMangel::OhneZielzeit, "Ausgelesen oder im Ziel, ohne Zielzeit"},
-    {TZielMangel::Vermutet, "Teilnehmer, deren Zielzeit nur vermutet ist"},
-    {TZielMangel::OhneChip, "Teilnehmer im Ziel ohne Chip"},
+static constexpr std::pair<TFinishIssue, const char*> Sections[] = {
+    {TFinishIssue::Missing, "Fehlende Teilnehmer"},
+    {TFinishIssue::NotStarted, "Noch nicht gestartet, soweit bekannt"},
+    {TFinishIssue::NoStartTime, "Ausgelesen oder im Ziel, ohne Startzeit"},
+    {TFinishIssue::NoFinishTime, "Ausgelesen oder im Ziel, ohne Zielzeit"},
+    {TFinishIssue::GuessedTime, "Teilnehmer, deren Zielzeit nur vermutet ist"},
+    {TFinishIssue::NoCard, "Teilnehmer im Ziel ohne Chip"},
 };
 
 TQVRptZielReportsPruefenForm::TQVRptZielReportsPruefenForm(QWidget* owner)
@@ -19,15 +19,15 @@ TQVRptZielReportsPruefenForm::TQVRptZielReportsPruefenForm(QWidget* owner)
 
 void TQVRptZielReportsPruefenForm::WriteSelectedRecords() {
     now_ = QDateTime::currentDateTime();
-    check_.emplace(*AktWK(), Stand(), now_);
-    seenText_.emplace(*AktWK());
+    check_.emplace(*AktWK(), Snapshot(), now_);
+    sightingText_.emplace(*AktWK());
     sections_.clear();
     TQVRptZielReportsBaseForm::WriteSelectedRecords();
 
     // With them may have come that somebody didn't start, and then nobody misses him.
-    if (const QString former = FormerCardsText(*AktWK()); !former.isEmpty()) {
+    if (const QString former = CardsFromEarlierDaysText(*AktWK()); !former.isEmpty()) {
         ReportWriter.WriteLog(RptMark::Bold + ("*** " + former));
-        ReportWriter.WriteLog(FormerCardsWayOut());
+        ReportWriter.WriteLog(CardsFromEarlierDaysAdvice());
     }
     WriteSummary();
     WriteSections();
@@ -37,8 +37,8 @@ void TQVRptZielReportsPruefenForm::WriteSelectedRecords() {
 
 // Also those whose class is gone.
 void TQVRptZielReportsPruefenForm::WriteRecord(int idNr, TGridRecord) {
-    const TZielLaeufer* const laeufer = Stand().FindLaeufer(idNr);
-    if (laeufer) sections_[check_->MangelOf(*laeufer)].push_back(laeufer);
+    const TZielLaeufer* const laeufer = Snapshot().FindLaeufer(idNr);
+    if (laeufer) sections_[check_->IssueOf(*laeufer)].push_back(laeufer);
 }
 
 // Of all runners, whoever is selected.
@@ -52,19 +52,19 @@ void TQVRptZielReportsPruefenForm::WriteSummary() {
     };
     ReportWriter.WriteLeer();
     WriteHeading("Zusammenfassung nach Kategorien",
-                 QString(" (%1: %2)").arg(MLText("RptErg_Stand"), TimeOfDay(now_)));
+                 QString(" (%1: %2)").arg(MLText("RptErg_Stand"), TimeOfDayText(now_)));
     write(RptMark::Italic + MLText("Kategorie"), RptMark::Italic + MLText("Anzahl"),
           RptMark::Italic + MLText("Fehlen"));
-    TZielCount sum;
+    TFinishCount sum;
     for (const auto& [katNr, count] : check_->CountMissing()) {
-        const TRaceKat* const kat = Stand().FindKat(katNr);
+        const TRaceKat* const kat = Snapshot().FindKat(katNr);
         write(kat ? kat->KatLang : QString::number(std::max(0, katNr)),
-              QString::number(count.Anzahl), QString::number(count.Fehlen));
-        sum.Anzahl += count.Anzahl;
-        sum.Fehlen += count.Fehlen;
+              QString::number(count.Total), QString::number(count.Missing));
+        sum.Total += count.Total;
+        sum.Missing += count.Missing;
     }
     ReportWriter.WriteLeer();
-    write(MLText("Gesamt"), QString::number(sum.Anzahl), QString::number(sum.Fehlen));
+    write(MLText("Gesamt"), QString::number(sum.Total), QString::number(sum.Missing));
     WriteBlanks(2);
 }
 
@@ -78,9 +78,9 @@ void TQVRptZielReportsPruefenForm::WriteSections() {
     }
     for (const auto& [mangel, title] : Sections) {
         const std::vector<const TZielLaeufer*>& runners = sections_[mangel];
-        if (mangel == TZielMangel::Vermutet && runners.empty()) continue;
+        if (mangel == TFinishIssue::GuessedTime && runners.empty()) continue;
         WriteHeading(title, ": " + MLText("%1 von %2").arg(runners.size()).arg(selected));
-        if (mangel == TZielMangel::Fehlt) WriteUnknownCards();
+        if (mangel == TFinishIssue::Missing) WriteUnknownCards();
         for (const TZielLaeufer* laeufer : runners) WriteTeilnZeile(*laeufer);
         WriteBlanks(2);
     }
@@ -88,11 +88,11 @@ void TQVRptZielReportsPruefenForm::WriteSections() {
 
 // Until somebody assigns them nobody can tell whom they take off the list.
 void TQVRptZielReportsPruefenForm::WriteUnknownCards() {
-    const auto isMissing = [](const auto& kat) { return kat.second.Fehlen > 0; };
+    const auto isMissing = [](const auto& kat) { return kat.second.Missing > 0; };
     if (std::ranges::none_of(check_->CountMissing(), isMissing)) return;
     QStringList cards;
     for (const TZielLaeufer* laeufer : check_->UnknownCards()) {
-        cards += QString("%1 (%2)").arg(laeufer->ChipNr).arg(TimeOfDay(laeufer->LeseZeit));
+        cards += QString("%1 (%2)").arg(laeufer->ChipNr).arg(TimeOfDayText(laeufer->LeseZeit));
     }
     if (cards.isEmpty()) return;
     ReportWriter.WriteLog(RptMark::Bold + MLText("*** Unbekannte Chips, noch nicht zugeordnet:"));
@@ -109,11 +109,11 @@ void TQVRptZielReportsPruefenForm::WriteUnknownCards() {
 // Of all runners: nobody may read "no errors" while somebody who isn't selected is out.
 void TQVRptZielReportsPruefenForm::WriteVerdict() {
     qsizetype expected = 0, open = 0;
-    for (const TZielStaffel& staffel : Stand().Staffeln()) {
+    for (const TZielStaffel& staffel : Snapshot().Staffeln()) {
         if (!TFinishCheck::IsExpected(staffel)) continue;
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
             ++expected;
-            if (check_->MangelOf(laeufer) != TZielMangel::Keiner) ++open;
+            if (check_->IssueOf(laeufer) != TFinishIssue::None) ++open;
         }
     }
     for (const auto& [mangel, title] : Sections) open -= std::ssize(sections_[mangel]);
@@ -131,32 +131,32 @@ void TQVRptZielReportsPruefenForm::WriteVerdict() {
 // --- A line ---
 
 // "11:23:10 Posten 47 (Bruecke)", "Disqu, 09:58:00 Check"
-QString TQVRptZielReportsPruefenForm::SeenText(const TZielLaeufer& laeufer) const {
+QString TQVRptZielReportsPruefenForm::LastSeenText(const TZielLaeufer& laeufer) const {
     QStringList parts;
-    if (laeufer.NCKen() != Wertung::OK) parts += laeufer.Einzel.Als(SSMMSS).RptNCText();
-    if (const std::optional<TSeenPunch> seen = check_->LastSeen(laeufer)) {
-        parts += (*seenText_)(*seen, Style());
+    if (laeufer.NCKen() != Wertung::OK) parts += laeufer.Einzel.ToWKZeit(SSMMSS).RptNCText();
+    if (const std::optional<TSighting> seen = check_->FindLastSighting(laeufer)) {
+        parts += (*sightingText_)(*seen, Style());
     }
     return parts.join(", ");
 }
 
-TReportFelder TQVRptZielReportsPruefenForm::MakeTeilnZeile(const TZielLaeufer& laeufer) {
-    TReportFelder zeile = TQVRptZielReportsBaseForm::MakeTeilnZeile(laeufer);
+TReportFelder TQVRptZielReportsPruefenForm::BuildTeilnZeile(const TZielLaeufer& laeufer) {
+    TReportFelder zeile = TQVRptZielReportsBaseForm::BuildTeilnZeile(laeufer);
     const TListStyle style = Style();
-    const TZielMangel mangel = check_->MangelOf(laeufer);
-    const bool isMissing = mangel == TZielMangel::Fehlt;
-    const std::optional<int> seenStart = check_->Punches().SubstituteStart(laeufer);
+    const TFinishIssue mangel = check_->IssueOf(laeufer);
+    const bool isMissing = mangel == TFinishIssue::Missing;
+    const std::optional<int> seenStart = check_->Sightings().FindSubstituteStart(laeufer);
     const int start = seenStart.value_or(isMissing ? check_->StartOf(laeufer) : laeufer.Start);
     zeile.WriteFeld(style.ZeitText(start) + (seenStart ? "#" : ""), Feld::Startzeit);
 
-    if (laeufer.Ziel == Zeit::Keine && !check_->IsRead(laeufer)) {
-        if (const std::optional<int> seen = check_->Punches().SubstituteZiel(laeufer, start))
+    if (laeufer.Ziel == Zeit::Keine && !check_->IsCardReadAfterRun(laeufer)) {
+        if (const std::optional<int> seen = check_->Sightings().FindSubstituteZiel(laeufer, start))
             zeile.WriteFeld(style.ZeitText(*seen) + '#', Feld::Zielzeit);
     } else if (isMissing && laeufer.Ziel != Zeit::Keine) {
         zeile.WriteFeld(style.ZeitText(laeufer.Ziel) + " ?", Feld::Zielzeit); // of another day
     }
-    if (!isMissing && mangel != TZielMangel::NichtGestartet) return zeile;
-    zeile.WriteFeld(SeenText(laeufer), Feld::Text);
+    if (!isMissing && mangel != TFinishIssue::NotStarted) return zeile;
+    zeile.WriteFeld(LastSeenText(laeufer), Feld::Text);
     const int running = isMissing ? check_->RunningTime(start) : Zeit::Keine;
     zeile.WriteFeld(TWKZeit().Init(running, style.Anzeige.WKZeitFormat).RptText(), Feld::Zeit);
     return zeile;

@@ -7,7 +7,7 @@
 
 #include "finish/checks/FinishCheck.h"
 #include "finish/lists/QVRptZielReportsBase.h"
-#include "finish/lists/SeenText.h"
+#include "finish/lists/SightingText.h"
 
 class TQVRptZielReportsPruefenForm : public TQVRptZielReportsBaseForm {
 public:
@@ -16,18 +16,18 @@ public:
 protected:
     void WriteSelectedRecords() override;
     void WriteRecord(int idNr, TGridRecord row) override;
-    TReportFelder MakeTeilnZeile(const TZielLaeufer& laeufer) override;
+    TReportFelder BuildTeilnZeile(const TZielLaeufer& laeufer) override;
 
 private:
     void WriteSummary();
     void WriteSections();
     void WriteUnknownCards();
     void WriteVerdict();
-    QString SeenText(const TZielLaeufer& laeufer) const;
+    QString LastSeenText(const TZielLaeufer& laeufer) const;
 
     // During a build.
     QDateTime now_;
     std::optional<TFinishCheck> check_;
-    std::optional<TSeenText> seenText_;
-    std::map<TZielMangel, std::vector<const TZielLaeufer*>> sections_; // of the selected runners
+    std::optional<TSightingText> sightingText_;
+    std::map<TFinishIssue, std::vector<const TZielLaeufer*>> sections_; // of the selected runners
 };

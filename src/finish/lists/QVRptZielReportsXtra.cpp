@@ -16,27 +16,27 @@ static constexpr const char* VerdictTexts[] = {
     "OK",
 };
 
-static bool IsToCheck(const TZielStaffel& staffel, int leg) {
-    return !staffel.IsUnbesetzt && staffel.Leg(leg).Gesamt.NCKen != Wertung::NichtAngetreten;
+static bool NeedsCheck(const TZielStaffel& staffel, int leg) {
+    return !staffel.IsUnoccupied && staffel.Leg(leg).Gesamt.NCKen != Wertung::NichtAngetreten;
 }
 
 TQVRptZielReportsXtraForm::TQVRptZielReportsXtraForm(QWidget* owner)
     : TZielListForm(owner, "QVRptZielReportsXtraForm",
                     {.Title = "Zuordnung der Xtra-Strecken", .ReportId = 5060005, .Help = 5060}) {
-    MemAuswahl({{Ausw::IdNr, ftInteger},
-                {Ausw::StartNr, ftInteger},
-                {Ausw::LNr, ftInteger},
-                {Ausw::KatKurz, ftString},
-                {Ausw::Club, ftString},
-                {Ausw::StBez, ftString},
-                {Ausw::Start, ftInteger}},
-               {.Key = Ausw::IdNr, .SortBy = {Ausw::StartNr, Ausw::LNr}},
-               {{Ausw::StartNr, "Startnr", 80},
-                {Ausw::LNr, "QV_Strecke", 80},
-                {Ausw::KatKurz, "Kategorie", 100},
-                {Ausw::Club, "Club", 220},
-                {Ausw::StBez, "Bez", 80},
-                {Ausw::Start, "Start", 80, cvShown, ZeitCells()}});
+    DefineMemAuswahl({{Ausw::IdNr, ftInteger},
+                      {Ausw::StartNr, ftInteger},
+                      {Ausw::LNr, ftInteger},
+                      {Ausw::KatKurz, ftString},
+                      {Ausw::Club, ftString},
+                      {Ausw::StBez, ftString},
+                      {Ausw::Start, ftInteger}},
+                     {.Key = Ausw::IdNr, .SortBy = {Ausw::StartNr, Ausw::LNr}},
+                     {{Ausw::StartNr, "Startnr", 80},
+                      {Ausw::LNr, "QV_Strecke", 80},
+                      {Ausw::KatKurz, "Kategorie", 100},
+                      {Ausw::Club, "Club", 220},
+                      {Ausw::StBez, "Bez", 80},
+                      {Ausw::Start, "Start", 80, cvShown, ZeitCells()}});
     tvReportAuswahl->NoDataText = "Keine Staffeln mit Xtra-Strecken gefunden";
     gb_Staffeln = AddGroup(tbReportLeft, "gb_Staffeln", "Staffeln");
     fld_ErrorsOnly = AddCheckbox(gb_Staffeln, "fld_ErrorsOnly", "Nur moegliche Fehler");
@@ -44,9 +44,9 @@ TQVRptZielReportsXtraForm::TQVRptZielReportsXtraForm(QWidget* owner)
 }
 
 void TQVRptZielReportsXtraForm::AppendAuswahlRows() {
-    for (const TZielStaffel& staffel : Stand().Staffeln()) {
+    for (const TZielStaffel& staffel : Snapshot().Staffeln()) {
         for (const int leg : staffel.XtraLegs()) {
-            if (!IsToCheck(staffel, leg)) continue;
+            if (!NeedsCheck(staffel, leg)) continue;
             AppendAuswahlRow({}, {{Ausw::IdNr, staffel.IdNr * KeysPerTeam + leg},
                                   {Ausw::StartNr, staffel.StartNr},
                                   {Ausw::LNr, leg},
@@ -59,9 +59,9 @@ void TQVRptZielReportsXtraForm::AppendAuswahlRows() {
 }
 
 void TQVRptZielReportsXtraForm::WriteRecord(int key, TGridRecord) {
-    const TZielStaffel* const staffel = Stand().FindStaffel(key / KeysPerTeam);
+    const TZielStaffel* const staffel = Snapshot().FindStaffel(key / KeysPerTeam);
     const int leg = key % KeysPerTeam;
-    if (!staffel || !std::ranges::count(staffel->XtraLegs(), leg) || !IsToCheck(*staffel, leg)) {
+    if (!staffel || !std::ranges::count(staffel->XtraLegs(), leg) || !NeedsCheck(*staffel, leg)) {
         return;
     }
     const TXtraVerdict verdict = GetXtraVerdict(*staffel, leg);
@@ -79,7 +79,7 @@ void TQVRptZielReportsXtraForm::WriteTeamZeile(const TZielStaffel& staffel, int 
     TReportFelder zeile(ReportWriter, 1);
     WriteStaffelFelder(zeile, staffel);
     zeile.WriteFeld(Style().ZeitText(staffel.Kat->StartZ1), Feld::Startzeit);
-    zeile.WriteFeld(staffel.Leg(leg).Gesamt.Als(Style().Anzeige.WKZeitFormat).RptText(),
+    zeile.WriteFeld(staffel.Leg(leg).Gesamt.ToWKZeit(Style().Anzeige.WKZeitFormat).RptText(),
                     Feld::Gesamtzeit);
     zeile.WriteFeld(LegText(leg), Feld::LNr);
     zeile.WriteFeld(MLText(VerdictTexts[int(verdict)]), Feld::Text);
@@ -99,6 +99,6 @@ void TQVRptZielReportsXtraForm::WriteLaeuferZeile(const TZielLaeufer& laeufer) {
     TReportFelder zeile(ReportWriter, 2);
     WriteLaeuferFelder(zeile, laeufer);
     if (!laeufer.Xtra) zeile.WriteFeld(RptMark::Bold + LegText(laeufer.LNr), Feld::LNr);
-    zeile.WriteFeld(ZeitText(laeufer.Einzel.Als(Style().Anzeige.WKZeitFormat)), Feld::Zeit);
+    zeile.WriteFeld(ZeitText(laeufer.Einzel.ToWKZeit(Style().Anzeige.WKZeitFormat)), Feld::Zeit);
     zeile.WriteList(laeufer.IdNr);
 }

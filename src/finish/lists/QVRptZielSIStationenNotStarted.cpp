@@ -36,7 +36,7 @@ const TRunTexts& TextsOf(bool setNotStarted) {
 
 // Not the records of their table: a long card fills several, and on a leg with extra runners the
 // card that counts is there twice.
-qsizetype CountReadChips(const TZielStand& stand) {
+qsizetype CountReadChips(const TZielSnapshot& stand) {
     qsizetype count = 0;
     for (const TZielStaffel& staffel : stand.Staffeln()) {
         count += std::ranges::count(staffel.Laeufer, true, &TZielLaeufer::IsChipRead);
@@ -55,9 +55,9 @@ TQVRptZielSIStationenNotStartedForm::TQVRptZielSIStationenNotStartedForm(QWidget
     ReportWriter.IsLogWindow = true;
     ReportWriter.LogLinesLimit = MostLines;
     miRefresh->hide();
-    AuswahlLaeufer(WithoutReserve,
-                   {Ausw::IdNr, Ausw::StartNr, Ausw::LNr, Ausw::ChipNr, Ausw::Name, Ausw::Vorname,
-                    Ausw::Start, Ausw::Ziel, Ausw::ncKen, Ausw::Club, Ausw::StBez, Ausw::KatKurz});
+    DefineLaeuferAuswahl(WithoutReserve, {Ausw::IdNr, Ausw::StartNr, Ausw::LNr, Ausw::ChipNr,
+                                          Ausw::Name, Ausw::Vorname, Ausw::Start, Ausw::Ziel,
+                                          Ausw::ncKen, Ausw::Club, Ausw::StBez, Ausw::KatKurz});
     BuildSearch();
 
     spReportLeft->SetOpenedLimits(SettingsWidth, 2 * SettingsWidth);
@@ -68,9 +68,9 @@ TQVRptZielSIStationenNotStartedForm::TQVRptZielSIStationenNotStartedForm(QWidget
     fld_ClearStempel = AddCheckbox(group, "fld_ClearStempel", "Loeschstempels");
     fld_CheckStempel->setChecked(true);
     fld_StartStempel->setChecked(true);
-    arten_ = {{fld_CheckStempel, OpTyp::Check, "Anzahl Pruefstempel:"},
-              {fld_StartStempel, OpTyp::Start, "Anzahl Startstempel:"},
-              {fld_ClearStempel, OpTyp::Clear, "Anzahl Loeschstempel:"}};
+    punchKinds_ = {{fld_CheckStempel, OpTyp::Check, "Anzahl Pruefstempel:"},
+                   {fld_StartStempel, OpTyp::Start, "Anzahl Startstempel:"},
+                   {fld_ClearStempel, OpTyp::Clear, "Anzahl Loeschstempel:"}};
 
     BottomPanel->Items->setContentsMargins(BarMargin, BarMargin, BarMargin, BarMargin);
     BottomPanel->Items->setSpacing(BarMargin);
@@ -98,7 +98,8 @@ void TQVRptZielSIStationenNotStartedForm::EnableControls(bool enable) {
 // --- A run ---
 
 void TQVRptZielSIStationenNotStartedForm::CheckNotStartedEingabe() {
-    if (std::ranges::none_of(arten_, [](const TStempelArt& art) { return art.Box->isChecked(); })) {
+    if (std::ranges::none_of(punchKinds_,
+                             [](const TPunchKind& art) { return art.Box->isChecked(); })) {
         ShowFehlerAbort(this, "Keine Stempel ausgewaehlt");
     }
     if (tvReportAuswahl->SelectedCount() == 0) {
@@ -127,20 +128,20 @@ void TQVRptZielSIStationenNotStartedForm::BeforeWrite() {
     TeilnListe.clear();
     startedAfterAll_.clear();
     doubtful_.clear();
-    stillToCome_.clear();
-    check_.emplace(*AktWK(), Stand());
-    countAtStations_ = 0;
+    startAhead_.clear();
+    check_.emplace(*AktWK(), Snapshot());
+    stationPunchCount_ = 0;
 
     ReportWriter.WriteLeer();
-    WriteResult(MLText(TextsOf(DoSetNotStartedReport).Title) + "  " +
-                TimeOfDay(QDateTime::currentDateTime()));
+    WriteBoldLine(MLText(TextsOf(DoSetNotStartedReport).Title) + "  " +
+                  TimeOfDayText(QDateTime::currentDateTime()));
     ReportWriter.WriteLog(MLText("Anzahl ausgewaehlte Teilnehmer") + ": " + fld_Anz->Caption());
     ReportWriter.WriteLog(MLText(StempelCaption));
-    for (const auto& [box, opTyp, countText] : arten_) {
+    for (const auto& [box, opTyp, countText] : punchKinds_) {
         QString line = "    " + box->text() + ": " + MLText(box->isChecked() ? "Ja" : "Nein");
         if (box->isChecked()) {
-            const int count = check_->Punches().CountAtStations(opTyp);
-            countAtStations_ += count;
+            const int count = check_->Sightings().CountStationPunches(opTyp);
+            stationPunchCount_ += count;
             line += QString("  %1 %2").arg(MLText(countText)).arg(count);
         }
         ReportWriter.WriteLog(line);
@@ -148,30 +149,30 @@ void TQVRptZielSIStationenNotStartedForm::BeforeWrite() {
     WriteStations();
     ReportWriter.WriteLog(" ");
     ReportWriter.WriteLog(MLText("Anzahl eingelesene Chips:") + ' ' +
-                          QString::number(CountReadChips(Stand())));
+                          QString::number(CountReadChips(Snapshot())));
     ReportWriter.WriteLog(" ");
 }
 
-const TQVRptZielSIStationenNotStartedForm::TStempelArt*
-TQVRptZielSIStationenNotStartedForm::ArtOf(int opTyp) const {
-    const auto art = std::ranges::find(arten_, opTyp, &TStempelArt::opTyp);
-    return art != arten_.end() && art->Box->isChecked() ? &*art : nullptr;
+const TQVRptZielSIStationenNotStartedForm::TPunchKind*
+TQVRptZielSIStationenNotStartedForm::FindChosenPunchKind(int opTyp) const {
+    const auto art = std::ranges::find(punchKinds_, opTyp, &TPunchKind::opTyp);
+    return art != punchKinds_.end() && art->Box->isChecked() ? &*art : nullptr;
 }
 
 // One that is missing here makes runners who have passed it look as if they hadn't started.
 void TQVRptZielSIStationenNotStartedForm::WriteStations() {
     ReportWriter.WriteLog(MLText("Ausgelesene Stationen dieser Arten:"));
     bool hasAny = false;
-    for (const TReadStation& station : check_->Punches().Stations()) {
-        if (!ArtOf(GetSIModeOpTyp(station.ModeId))) continue;
+    for (const TReadStation& station : check_->Sightings().Stations()) {
+        if (!FindChosenPunchKind(GetSIModeOpTyp(station.ModeId))) continue;
         hasAny = true;
         QString line = QString("    %1 %2 (%3): ")
                            .arg(GetSIStationModeName(station.ModeId))
                            .arg(station.CodeNr)
                            .arg(station.Boardnumber);
         line += MLText("%1 Stempel, davon %2 von einem anderen Tag")
-                    .arg(station.Anzahl)
-                    .arg(station.AnzahlAlt);
+                    .arg(station.PunchCount)
+                    .arg(station.OldPunchCount);
         if (station.LeseZeit.isValid()) {
             line += MLText(", gelesen %1").arg(MomentText(station.LeseZeit));
         }
@@ -181,23 +182,23 @@ void TQVRptZielSIStationenNotStartedForm::WriteStations() {
 }
 
 // Whoever passed any control has started, and what came by radio counts as a start whatever it is.
-std::optional<TSeenPunch>
-TQVRptZielSIStationenNotStartedForm::StempelOf(const TFinishCheck& check,
-                                               const TZielLaeufer& laeufer, bool isSure) const {
-    for (const TSeenPunch& punch : check.Punches().PunchesOf(laeufer)) {
+std::optional<TSighting> TQVRptZielSIStationenNotStartedForm::FindStartEvidence(
+    const TFinishCheck& check, const TZielLaeufer& laeufer, bool isSure) const {
+    for (const TSighting& punch : check.Sightings().SightingsOf(laeufer)) {
         const bool isOnTheWay = punch.opTyp == OpTyp::Control || punch.opTyp == OpTyp::Finish;
-        if (punch.IsSure == isSure && (punch.IsRadio || isOnTheWay || ArtOf(punch.opTyp)))
+        if (punch.IsSure == isSure &&
+            (punch.IsRadio || isOnTheWay || FindChosenPunchKind(punch.opTyp)))
             return punch;
     }
-    const std::optional<TSeenPunch> ziel = check.UntimedZiel(laeufer);
+    const std::optional<TSighting> ziel = check.FindUntimedZielStempel(laeufer);
     return ziel && ziel->IsSure == isSure ? ziel : std::nullopt;
 }
 
-bool TQVRptZielSIStationenNotStartedForm::MustWait(const TZielLaeufer& laeufer) {
-    if (StempelOf(*check_, laeufer, false)) {
+bool TQVRptZielSIStationenNotStartedForm::DeferIfUncertain(const TZielLaeufer& laeufer) {
+    if (FindStartEvidence(*check_, laeufer, false)) {
         doubtful_.push_back(&laeufer);
-    } else if (check_->IsStillToCome(laeufer)) {
-        stillToCome_.push_back(&laeufer);
+    } else if (check_->IsStartAhead(laeufer)) {
+        startAhead_.push_back(&laeufer);
     } else {
         return false;
     }
@@ -205,39 +206,39 @@ bool TQVRptZielSIStationenNotStartedForm::MustWait(const TZielLaeufer& laeufer) 
 }
 
 void TQVRptZielSIStationenNotStartedForm::WriteLaeufer(const TZielLaeufer& laeufer) {
-    if (!TFinishCheck::IsExpected(*laeufer.Staffel) || check_->IsRead(laeufer) ||
+    if (!TFinishCheck::IsExpected(*laeufer.Staffel) || check_->IsCardReadAfterRun(laeufer) ||
         laeufer.HasZeit()) {
         return;
     }
     const bool isMarked = laeufer.NCKen() == Wertung::NichtAngetreten;
-    if (StempelOf(*check_, laeufer, true)) {
+    if (FindStartEvidence(*check_, laeufer, true)) {
         if (DoSetNotStartedReport && isMarked) startedAfterAll_.push_back(laeufer.IdNr);
         return;
     }
     // Who has a finish has run, even when a missing handover leaves him without a leg time.
     const bool isOpen = laeufer.NCKen() == Wertung::OK && laeufer.Ziel == Zeit::Keine;
-    if (DoSetNotStartedReport ? !isOpen || countAtStations_ == 0 : !isMarked) return;
-    if (DoSetNotStartedReport && MustWait(laeufer)) return;
+    if (DoSetNotStartedReport ? !isOpen || stationPunchCount_ == 0 : !isMarked) return;
+    if (DoSetNotStartedReport && DeferIfUncertain(laeufer)) return;
     WriteTeilnZeile(laeufer);
     TeilnListe.push_back(laeufer.IdNr);
 }
 
-void TQVRptZielSIStationenNotStartedForm::WriteWaiting() {
-    const TSeenText seenText(*AktWK());
+void TQVRptZielSIStationenNotStartedForm::WriteDeferredRunners() {
+    const TSightingText seenText(*AktWK());
     if (!doubtful_.empty()) {
-        WriteResult(MLText("Nicht markiert, weil ein Stempel vielleicht von diesem Lauf ist:") +
-                    ' ' + QString::number(doubtful_.size()));
+        WriteBoldLine(MLText("Nicht markiert, weil ein Stempel vielleicht von diesem Lauf ist:") +
+                      ' ' + QString::number(doubtful_.size()));
         for (const TZielLaeufer* laeufer : doubtful_) {
             WriteTeilnZeile(*laeufer);
             ReportWriter.WriteLog("        " +
-                                  seenText(*StempelOf(*check_, *laeufer, false), Style()));
+                                  seenText(*FindStartEvidence(*check_, *laeufer, false), Style()));
         }
         ReportWriter.WriteLog(" ");
     }
-    if (!stillToCome_.empty()) {
-        WriteResult(MLText("Nicht markiert, weil der Start noch bevorsteht:") + ' ' +
-                    QString::number(stillToCome_.size()));
-        for (const TZielLaeufer* laeufer : stillToCome_) WriteTeilnZeile(*laeufer);
+    if (!startAhead_.empty()) {
+        WriteBoldLine(MLText("Nicht markiert, weil der Start noch bevorsteht:") + ' ' +
+                      QString::number(startAhead_.size()));
+        for (const TZielLaeufer* laeufer : startAhead_) WriteTeilnZeile(*laeufer);
         ReportWriter.WriteLog(" ");
     }
 }
@@ -245,23 +246,23 @@ void TQVRptZielSIStationenNotStartedForm::WriteWaiting() {
 void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
     if (!startedAfterAll_.empty()) {
         TCardTables db(*AktWK());
-        SetAbsent(db, startedAfterAll_, false);
+        SetNotStarted(db, startedAfterAll_, false);
     }
     ReportWriter.WriteLog(" ");
-    if (DoSetNotStartedReport && countAtStations_ == 0) {
-        return WriteResult(
+    if (DoSetNotStartedReport && stationPunchCount_ == 0) {
+        return WriteBoldLine(
             MLText("+++ Niemand wurde markiert: Es gibt keine Stempel der gewaehlten "
                    "Arten. Lesen Sie zuerst die Stationen aus."));
     }
-    WriteResult(MLText("Anzahl Teilnehmer") + ": " + QString::number(TeilnListe.size()));
-    WriteWaiting();
+    WriteBoldLine(MLText("Anzahl Teilnehmer") + ": " + QString::number(TeilnListe.size()));
+    WriteDeferredRunners();
 
     const TRunTexts& texts = TextsOf(DoSetNotStartedReport);
-    if (TeilnListe.empty()) return WriteResult(MLText(texts.Nobody));
+    if (TeilnListe.empty()) return WriteBoldLine(MLText(texts.Nobody));
     QString question = MLText(texts.Question).arg(TeilnListe.size());
     // No station can have seen them.
     const auto withoutChip = std::ranges::count_if(
-        TeilnListe, [&](int idNr) { return Stand().FindLaeufer(idNr)->ChipNr <= 0; });
+        TeilnListe, [&](int idNr) { return Snapshot().FindLaeufer(idNr)->ChipNr <= 0; });
     if (DoSetNotStartedReport && withoutChip > 0) {
         question += ' ' + MLText("%1 davon haben keine Chipnummer und sind vielleicht doch "
                                  "unterwegs.")
@@ -272,32 +273,32 @@ void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
         const TWaitCursor usual(false);
         isWanted = FrageNein(this, windowTitle(), question);
     }
-    isWanted ? StoreListed() : WriteResult(MLText("+++ Aktion abgebrochen"));
+    isWanted ? StoreListedRunners() : WriteBoldLine(MLText("+++ Aktion abgebrochen"));
 }
 
 // Runners come in and are seen while the question is open.
-void TQVRptZielSIStationenNotStartedForm::StoreListed() {
-    const TZielStand stand(*AktWK(), Style().NameLayout);
+void TQVRptZielSIStationenNotStartedForm::StoreListedRunners() {
+    const TZielSnapshot stand(*AktWK(), Style().NameLayout);
     const TFinishCheck check(*AktWK(), stand);
     const auto seen = std::ranges::stable_partition(TeilnListe, [&](int idNr) {
         const TZielLaeufer* const laeufer = stand.FindLaeufer(idNr);
-        return laeufer && !StempelOf(check, *laeufer, true);
+        return laeufer && !FindStartEvidence(check, *laeufer, true);
     });
     std::vector<int> left(seen.begin(), seen.end());
     TeilnListe.erase(seen.begin(), seen.end());
 
     TCardTables db(*AktWK());
-    for (const int idNr : SetAbsent(db, TeilnListe, DoSetNotStartedReport)) {
+    for (const int idNr : SetNotStarted(db, TeilnListe, DoSetNotStartedReport)) {
         left.push_back(idNr);
     }
-    WriteResult("***** " + MLText(TextsOf(DoSetNotStartedReport).Done));
+    WriteBoldLine("***** " + MLText(TextsOf(DoSetNotStartedReport).Done));
     if (left.empty()) return;
-    WriteResult("+++ " + MLText("Ausser diesen, die einen Stempel, eine Zielzeit oder "
-                                "eine andere Wertung haben:"));
-    for (const int idNr : left) WriteTeilnZeile(*Stand().FindLaeufer(idNr));
+    WriteBoldLine("+++ " + MLText("Ausser diesen, die einen Stempel, eine Zielzeit oder "
+                                  "eine andere Wertung haben:"));
+    for (const int idNr : left) WriteTeilnZeile(*Snapshot().FindLaeufer(idNr));
 }
 
-void TQVRptZielSIStationenNotStartedForm::WriteResult(const QString& text) {
+void TQVRptZielSIStationenNotStartedForm::WriteBoldLine(const QString& text) {
     ReportWriter.WriteLog(RptMark::Bold + text);
     ReportWriter.WriteLog(" ", true);
 }

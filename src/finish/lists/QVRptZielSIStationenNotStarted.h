@@ -7,7 +7,7 @@
 #pragma once
 
 #include "finish/checks/FinishCheck.h"
-#include "finish/lists/SeenText.h"
+#include "finish/lists/SightingText.h"
 #include "finish/lists/ZielListForm.h"
 
 class TQVRptZielSIStationenNotStartedForm : public TZielListForm {
@@ -32,7 +32,7 @@ protected:
     void AfterWrite() override;
 
 private:
-    struct TStempelArt {
+    struct TPunchKind {
         TZNCheckbox* Box;
         int opTyp;
         const char* CountText;
@@ -41,22 +41,22 @@ private:
     void BuildSearch();
     void Run(bool setNotStarted);
     void CheckNotStartedEingabe();
-    const TStempelArt* ArtOf(int opTyp) const; // null when it isn't chosen
+    const TPunchKind* FindChosenPunchKind(int opTyp) const; // null when it isn't chosen
     void WriteStations();
     // By which he has started: surely, or maybe.
-    std::optional<TSeenPunch> StempelOf(const TFinishCheck& check, const TZielLaeufer& laeufer,
-                                        bool isSure) const;
-    bool MustWait(const TZielLaeufer& laeufer);
-    void WriteWaiting();
-    void StoreListed();
-    void WriteResult(const QString& text); // bold, and a line of room
+    std::optional<TSighting> FindStartEvidence(const TFinishCheck& check,
+                                               const TZielLaeufer& laeufer, bool isSure) const;
+    bool DeferIfUncertain(const TZielLaeufer& laeufer);
+    void WriteDeferredRunners();
+    void StoreListedRunners();
+    void WriteBoldLine(const QString& text); // bold, and a line of room
 
-    std::vector<TStempelArt> arten_;
+    std::vector<TPunchKind> punchKinds_;
     // During a run.
     std::optional<TFinishCheck> check_;
-    int countAtStations_ = 0;                   // of the chosen kinds
+    int stationPunchCount_ = 0;                 // of the chosen kinds
     std::vector<const TZielLaeufer*> doubtful_; // a punch of another day
-    std::vector<const TZielLaeufer*> stillToCome_;
+    std::vector<const TZielLaeufer*> startAhead_;
     bool isRunning_ = false;           // a button has asked for this build
     bool DoSetNotStartedReport = true; // else it undoes
     std::vector<int> TeilnListe;       // the runners in the protocol of this run

@@ -21,19 +21,19 @@ TZielListForm::TZielListForm(QWidget* owner, const char* name, const TListInfo& 
     gb_ZeitFormat->show();
 }
 
-const TZielStand& TZielListForm::Stand() {
-    if (!stand_) stand_.emplace(*AktWK(), Style().NameLayout);
-    return *stand_;
+const TZielSnapshot& TZielListForm::Snapshot() {
+    if (!snapshot_) snapshot_.emplace(*AktWK(), Style().NameLayout);
+    return *snapshot_;
 }
 
 void TZielListForm::CloseTables() {
-    stand_.reset();
+    snapshot_.reset();
     TListForm::CloseTables();
 }
 
 // --- The selection ---
 
-void TZielListForm::AuswahlLaeufer(TReserve reserve, QStringList columns) {
+void TZielListForm::DefineLaeuferAuswahl(TReserve reserve, QStringList columns) {
     reserve_ = reserve;
     const std::pair<TFieldType, TGridColumnDef> all[] = {
         {ftInteger,
@@ -60,17 +60,17 @@ void TZielListForm::AuswahlLaeufer(TReserve reserve, QStringList columns) {
     }
     std::ranges::stable_sort(shown, {},
                              [&](const auto& def) { return columns.indexOf(def.Field); });
-    MemAuswahl(fields,
-               {.Key = Ausw::IdNr,
-                .SortBy = {Ausw::StartNr, Ausw::LNr},
-                .Name = Ausw::Name,
-                .Vorname = Ausw::Vorname},
-               shown);
-    ShowAsLeg(Ausw::LNr);
-    setProperty(TakesRowsItself, true); // in BeforeWrite
+    DefineMemAuswahl(fields,
+                     {.Key = Ausw::IdNr,
+                      .SortBy = {Ausw::StartNr, Ausw::LNr},
+                      .Name = Ausw::Name,
+                      .Vorname = Ausw::Vorname},
+                     shown);
+    ShowColumnAsLeg(Ausw::LNr);
+    setProperty(RefreshesRowsItself, true); // in BeforeWrite
     btn_RefreshAuswahl->OnClick = [this, fill = btn_RefreshAuswahl->OnClick] {
         if (!tvReportAuswahl->DataSet()->Active()) return fill();
-        TakeNewRows();
+        RefreshAuswahlRows();
         CloseTables();
         tvReportAuswahl->setFocus();
     };
@@ -81,7 +81,7 @@ void TZielListForm::AuswahlLaeufer(TReserve reserve, QStringList columns) {
 
     QStringList legs;
     for (int leg = 1; leg <= MaxLegs; ++leg) legs += QString::number(leg);
-    fld_SelectLNr = Schnellauswahl(
+    fld_SelectLNr = AddSchnellauswahl(
         "fld_SelectLNr", "Schnellauswahl: Nur diese Strecken", legs, [this](TGridRecord row) {
             return SplitLNr(tvReportAuswahl->Value(row, Ausw::LNr).toInt()).Leg;
         });
@@ -94,10 +94,10 @@ void TZielListForm::SelectEverybody() {
 
 void TZielListForm::AppendAuswahlRows() {
     listed_.clear();
-    for (const TZielStaffel& staffel : Stand().Staffeln()) {
+    for (const TZielStaffel& staffel : Snapshot().Staffeln()) {
         if (reserve_ == WithoutReserve && staffel.IsReserve()) continue;
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
-            listed_.try_emplace(laeufer.IdNr, staffel.IdNr, laeufer.Leg(), PersonOf(laeufer));
+            listed_.try_emplace(laeufer.IdNr, staffel.IdNr, laeufer.Leg(), PersonKeyOf(laeufer));
             AppendAuswahlRow({}, {{Ausw::IdNr, laeufer.IdNr},
                                   {Ausw::StartNr, staffel.StartNr},
                                   {Ausw::LNr, SortLNr(laeufer.LNr)},
@@ -117,8 +117,8 @@ void TZielListForm::AppendAuswahlRows() {
 }
 
 // Mostly it is the first one to look at.
-std::optional<int> TZielListForm::RecordOf(const TRunner& runner, const TRunners& runners,
-                                           int first) {
+std::optional<int> TZielListForm::FindIdNrOf(const TRunner& runner, const TRunners& runners,
+                                             int first) {
     const auto same = runners.find(first);
     if (same != runners.end() && same->second == runner) return first;
     const auto other = std::ranges::find(runners, runner, &TRunners::value_type::second);
@@ -127,15 +127,15 @@ std::optional<int> TZielListForm::RecordOf(const TRunner& runner, const TRunners
 
 // Of the runner in that row, when he was listed then. Whose name or number was corrected still has
 // his record, unless its former runner is in another one now.
-std::optional<int> TZielListForm::FormerIdNr(const TRunners& former, TGridRecord row) const {
+std::optional<int> TZielListForm::FindFormerIdNr(const TRunners& former, TGridRecord row) const {
     const int idNr = tvReportAuswahl->Value(row, AuswahlKey).toInt();
     if (former.empty()) return idNr; // the rows aren't runners
     const auto runner = listed_.find(idNr);
     if (runner != listed_.end()) {
-        if (const auto his = RecordOf(runner->second, former, idNr)) return his;
+        if (const auto his = FindIdNrOf(runner->second, former, idNr)) return his;
     }
     const auto before = former.find(idNr);
-    const bool isHis = before != former.end() && !RecordOf(before->second, listed_, idNr);
+    const bool isHis = before != former.end() && !FindIdNrOf(before->second, listed_, idNr);
     return isHis ? std::optional(idNr) : std::nullopt;
 }
 
@@ -154,16 +154,16 @@ void TZielListForm::ApplyZeitFormat() {
 
 void TZielListForm::BeforeWrite() {
     TeilnGefunden = false;
-    TakeNewRows();
+    RefreshAuswahlRows();
 }
 
 // Who comes and who changes during the race must not be missing until somebody thinks of the
 // button. New runners are selected when everybody is, or when their leg is.
-void TZielListForm::TakeNewRows() {
+void TZielListForm::RefreshAuswahlRows() {
     auto* const rows = dynamic_cast<TMemTable*>(tvReportAuswahl->DataSet());
     if (!AuswahlVisible || !rows || !rows->Active()) return;
-    (void)Stand(); // first: what can't be read leaves the rows as they are
-    tvReportAuswahl->CheckSelections();
+    (void)Snapshot(); // first: what can't be read leaves the rows as they are
+    tvReportAuswahl->UpdateAllSelected();
     const bool all = tvReportAuswahl->AllSelected;
     const int focused = tvReportAuswahl->FocusedValue(AuswahlKey).toInt();
     std::set<int> selected;
@@ -179,18 +179,18 @@ void TZielListForm::TakeNewRows() {
     }
     for (int i = 0; i < tvReportAuswahl->RowCount(); ++i) {
         const TGridRecord row = tvReportAuswahl->RecordAt(i);
-        if (row == TGridRecord::None || FormerIdNr(former, row) != focused) continue;
+        if (row == TGridRecord::None || FindFormerIdNr(former, row) != focused) continue;
         tvReportAuswahl->FocusRow(i);
         break;
     }
     SelectRows([&](TGridRecord row) {
-        const std::optional<int> idNr = FormerIdNr(former, row);
+        const std::optional<int> idNr = FindFormerIdNr(former, row);
         return all || (idNr ? selected.contains(*idNr) : IsLegChosen(row));
     });
 }
 
 void TZielListForm::WriteRecord(int idNr, TGridRecord) {
-    const TZielLaeufer* const laeufer = Stand().FindLaeufer(idNr);
+    const TZielLaeufer* const laeufer = Snapshot().FindLaeufer(idNr);
     if (laeufer && laeufer->Staffel->Kat) WriteLaeufer(*laeufer);
 }
 
@@ -199,10 +199,10 @@ void TZielListForm::WriteLaeufer(const TZielLaeufer& laeufer) {
 }
 
 void TZielListForm::WriteTeilnZeile(const TZielLaeufer& laeufer) {
-    MakeTeilnZeile(laeufer).WriteList(laeufer.IdNr);
+    BuildTeilnZeile(laeufer).WriteList(laeufer.IdNr);
 }
 
-TReportFelder TZielListForm::MakeTeilnZeile(const TZielLaeufer& laeufer) {
+TReportFelder TZielListForm::BuildTeilnZeile(const TZielLaeufer& laeufer) {
     TeilnGefunden = true;
     TReportFelder zeile(ReportWriter, 1);
     WriteStaffelFelder(zeile, *laeufer.Staffel);
@@ -210,8 +210,8 @@ TReportFelder TZielListForm::MakeTeilnZeile(const TZielLaeufer& laeufer) {
     const TListStyle style = Style();
     zeile.WriteFeld(style.ZeitText(laeufer.Start), Feld::Startzeit);
     zeile.WriteFeld(style.ZeitText(laeufer.Ziel), Feld::Zielzeit);
-    zeile.WriteFeld(laeufer.Einzel.Als(style.Anzeige.WKZeitFormat).RptText(), Feld::Zeit);
-    zeile.WriteFeld(TimeOfDay(laeufer.LeseZeit), Feld::Lesezeit);
+    zeile.WriteFeld(laeufer.Einzel.ToWKZeit(style.Anzeige.WKZeitFormat).RptText(), Feld::Zeit);
+    zeile.WriteFeld(TimeOfDayText(laeufer.LeseZeit), Feld::Lesezeit);
 
     const TZielBahn& bahn = *laeufer.Bahn;
     zeile.WriteFeld(IntFeldToRptStr(bahn.BahnNr), Feld::BahnNr);
@@ -240,6 +240,6 @@ void TZielListForm::WriteBlanks(int count) {
     for (int i = 0; i < count; ++i) ReportWriter.WriteLeer();
 }
 
-QString TZielListForm::TimeOfDay(const QDateTime& moment) {
+QString TZielListForm::TimeOfDayText(const QDateTime& moment) {
     return moment.time().toString("HH:mm:ss");
 }

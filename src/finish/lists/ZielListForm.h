@@ -1,10 +1,10 @@
-// The base of the finish's lists and runs. Each build reads a TZielStand, and lines are made from
-// that. It brings the selection of runners, and the fields of a runner and of his team. Who is
+// The base of the finish's lists and runs. Each build reads a TZielSnapshot, and lines are made
+// from that. It brings the selection of runners, and the fields of a runner and of his team. Who is
 // selected stays so in whichever record of his leg he is when the rows are read anew.
 #pragma once
 
 #include "data/rules/Strecken.h"
-#include "finish/checks/ZielStand.h"
+#include "finish/checks/ZielSnapshot.h"
 #include "reports/window/ListForm.h"
 
 // The fields of the selection.
@@ -26,14 +26,15 @@ protected:
 
     // For constructors. Without names of columns it has the usual ones.
     enum TReserve { WithReserve, WithoutReserve };
-    void AuswahlLaeufer(TReserve reserve, QStringList columns = {});
+    void DefineLaeuferAuswahl(TReserve reserve, QStringList columns = {});
     void SelectEverybody(); // for windows that remember no selection
 
-    const TZielStand& Stand(); // read when it is first needed, and kept until the tables close
+    const TZielSnapshot&
+    Snapshot(); // read when it is first needed, and kept until the tables close
 
     // Lines in layout 1 or 2 of the selected runner, if he, his team and its class are still there.
     virtual void WriteLaeufer(const TZielLaeufer& laeufer);
-    virtual TReportFelder MakeTeilnZeile(const TZielLaeufer& laeufer); // layout 1
+    virtual TReportFelder BuildTeilnZeile(const TZielLaeufer& laeufer); // layout 1
     void WriteTeilnZeile(const TZielLaeufer& laeufer);
     bool TeilnGefunden = false; // this build has made such a line
 
@@ -41,7 +42,7 @@ protected:
     void WriteHeading(const QString& text, const QString& rest = {});
     void WriteBetweenBlanks(const QString& text);
     void WriteBlanks(int count);
-    static QString TimeOfDay(const QDateTime& moment); // nothing for an invalid one
+    static QString TimeOfDayText(const QDateTime& moment); // nothing for an invalid one
 
     void AppendAuswahlRows() override;
     void ApplyZeitFormat() override;
@@ -51,16 +52,16 @@ protected:
 private:
     struct TRunner {
         int Team, Leg;
-        TLaeufer Laeufer;
+        TPersonKey Laeufer;
         bool operator==(const TRunner&) const = default;
     };
     using TRunners = std::map<int, TRunner>; // by their IdNr
-    static std::optional<int> RecordOf(const TRunner& runner, const TRunners& runners, int first);
-    std::optional<int> FormerIdNr(const TRunners& former, TGridRecord row) const;
+    static std::optional<int> FindIdNrOf(const TRunner& runner, const TRunners& runners, int first);
+    std::optional<int> FindFormerIdNr(const TRunners& former, TGridRecord row) const;
     bool IsLegChosen(TGridRecord row) const;
-    void TakeNewRows();
+    void RefreshAuswahlRows();
 
-    std::optional<TZielStand> stand_;
+    std::optional<TZielSnapshot> snapshot_;
     TRunners listed_; // in the selection
     TReserve reserve_ = WithReserve;
 };

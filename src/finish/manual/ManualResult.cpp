@@ -6,22 +6,22 @@
 #include "data/rules/XtraWertung.h"
 #include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
-#include "finish/cards/Decision.h"
+#include "finish/cards/ManualDecision.h"
 
-std::optional<int> TManualResult::NewZiel(const TRaceZeit& stored) const {
+std::optional<int> TManualResult::ZielToStore(const TRaceZeit& stored) const {
     const bool isAboutCode = NCKen && (*NCKen != Wertung::OK || stored.NCKen != Wertung::OK);
     return isAboutCode && Ziel >= Zeit::Keine ? std::nullopt : Ziel;
 }
 
-bool TManualResult::Clears(const TRaceZeit& stored) const {
+bool TManualResult::ClearsZiel(const TRaceZeit& stored) const {
     return stored.Wert < Zeit::Keine &&
-           ResultWith(stored, {NewZiel(stored), NCKen}).Wert >= Zeit::Keine;
+           MergeResult(stored, {ZielToStore(stored), NCKen}).Wert >= Zeit::Keine;
 }
 
 namespace {
 
 // Where several are entered one may come all the same, and then nobody would miss the others.
-void MarkWaiting(TOwnTable& teams, TOwnTable& runners, TDataSet& katDB, int leg) {
+void MarkWaitingNotStarted(TTableCursor& teams, TTableCursor& runners, TDataSet& katDB, int leg) {
     const QVariant team = teams.FieldByName(Teiln::IdNr).Value();
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetRange({team}, {team});
@@ -41,31 +41,31 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     const int leg = GetTeilnStLNr(teilnStDB);
     const int anzL = katDB.FieldByName(Kat::AnzL).AsInteger();
     const QVariant team = teilnDB.FieldByName(Teiln::IdNr).Value();
-    const TLaeufer laeufer(teilnStDB);
+    const TPersonKey laeufer(teilnStDB);
 
-    TOwnTable teams(teilnDB), runners(teilnStDB);
-    TOwnTable chips(TKarteiTable(teilnDB.DatabaseName(), Chip::Table));
+    TTableCursor teams(teilnDB), runners(teilnStDB);
+    TTableCursor chips(TKarteiTable(teilnDB.DatabaseName(), Chip::Table));
     TTableTransaction transaction({&teams, &runners, &chips});
     if (!isValid()) return false;
     // A card may have let somebody else count while the official was asked.
     if (teilnStDB.Locate(TeilnSt::IdNr, teilnStDB.FieldByName(TeilnSt::IdNr).Value())) {
-        FollowRunner(laeufer, teilnStDB);
+        LocateRunnerAgain(laeufer, teilnStDB);
     }
     const int runner = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const bool isXtra = teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
     TLegResult result{.IsHandover = isXtra || leg < anzL};
-    // Without his record StoreRunnerResult raises.
+    // Without his record StoreResultAndPromoteBest raises.
     if (runners.Locate(TeilnSt::IdNr, runner) && teams.Locate(Teiln::IdNr, team)) {
-        result.Ziel = typed.NewZiel(StoredResult(teams, runners));
+        result.Ziel = typed.ZielToStore(StoredResult(teams, runners));
         result.NCKen = typed.NCKen;
-        result = SayResult(teams, runners, result);
+        result = CompleteManualResult(teams, runners, result);
     }
-    StoreRunnerResult(teilnDB, teilnStDB, chips, katDB, result);
+    StoreResultAndPromoteBest(teilnDB, teilnStDB, chips, katDB, result);
     if (typed.NCKen == Wertung::NichtAngetreten && teams.Locate(Teiln::IdNr, team)) {
         teams.Refresh();
         // Of several runners somebody else may count, or come yet.
         const bool isLegAbsent = teams.FieldByName(Teiln::NCKen(leg)).AsInteger() == typed.NCKen;
-        if (isLegAbsent) MarkWaiting(teams, runners, katDB, leg);
+        if (isLegAbsent) MarkWaitingNotStarted(teams, runners, katDB, leg);
     }
     transaction.Commit();
     teilnDB.Refresh();

@@ -7,7 +7,7 @@
 #include "data/rules/names/StaffelTexte.h"
 #include "data/rules/times/RaceDay.h"
 #include "finish/cards/CardTables.h"
-#include "finish/protocol/HandoverDoubt.h"
+#include "finish/protocol/HandoverWarning.h"
 #include "finish/tickets/TicketFields.h"
 #include "framework/basics/DatasetTexts.h"
 #include "framework/basics/Wertung.h"
@@ -36,10 +36,10 @@ TQVZielZeitnahmeManuellForm::TQVZielZeitnahmeManuellForm(QWidget* owner)
         fld_NcKen->addItem(TWKZeit().Init(Zeit::Keine, nc).RptNCText());
     }
     setTabOrder(fld_Ziel, fld_NcKen);
-    Connect(fld_NcKen, &QComboBox::activated, this, [this] { isOKSaid_ = true; });
+    Connect(fld_NcKen, &QComboBox::activated, this, [this] { isOKChosen_ = true; });
     BottomPanel->Items->addStretch(1);
     Tickets.TeilnStDB = [this]() -> TKarteiTable& { return TeilnStDB; };
-    Tickets.OnRefused = [this](const QString& text) { WriteMessage(ErrorMark + text); };
+    Tickets.OnPrintError = [this](const QString& text) { WriteMessage(ErrorMark + text); };
     Tickets.OnSetUp = [this] { FocusGrid(); };
 }
 
@@ -61,9 +61,9 @@ bool TQVZielZeitnahmeManuellForm::FormKeyDown(QKeyEvent* e) {
     static_assert(Wertung::Anzahl <= 10, "Each result code has a digit of its own.");
     if (key >= Qt::Key_0 && key <= Qt::Key_9) {
         fld_NcKen->setCurrentIndex(key - Qt::Key_0);
-        isOKSaid_ = true;
+        isOKChosen_ = true;
     } else if (key == Qt::Key_Return || key == Qt::Key_Enter) {
-        isOKSaid_ = true;
+        isOKChosen_ = true;
         if (!e->isAutoRepeat()) Guarded([this] { Save(); });
     } else {
         return TRunnerEntryForm::FormKeyDown(e);
@@ -73,40 +73,41 @@ bool TQVZielZeitnahmeManuellForm::FormKeyDown(QKeyEvent* e) {
 
 // --- An entry ---
 
-TManualResult TQVZielZeitnahmeManuellForm::Typed() const {
+TManualResult TQVZielZeitnahmeManuellForm::TypedResult() const {
     TManualResult typed;
-    if (IsZielTyped()) typed.Ziel = TypedZeit(alt.Start);
+    if (IsZielTyped()) typed.Ziel = TypedZeit(formerTimes_.Start);
     const int ncKen = fld_NcKen->currentIndex();
-    if (ncKen != Wertung::OK || isOKSaid_) typed.NCKen = ncKen;
+    if (ncKen != Wertung::OK || isOKChosen_) typed.NCKen = ncKen;
     return typed;
 }
 
 // A stopwatch shows how long he has run, and that is a time of day at night.
-void TQVZielZeitnahmeManuellForm::CheckLongRun(const TManualResult& typed) {
+void TQVZielZeitnahmeManuellForm::ConfirmLongRun(const TManualResult& typed) {
     if (!typed.Ziel || !fld_Ziel->WKZeitAbs()) return;
     const bool isLong = AktWK()->ChipOptions.WKDauerSI == WKDauerUeber24h;
-    if (isLong && alt.Start >= Zeit::Keine) return; // all later legs end more than half a day on
-    const int start = alt.Start < Zeit::Keine ? alt.Start : 0;
+    if (isLong && formerTimes_.Start >= Zeit::Keine)
+        return; // all later legs end more than half a day on
+    const int start = formerTimes_.Start < Zeit::Keine ? formerTimes_.Start : 0;
     const int running = SubWKZeit(*typed.Ziel, start);
     if (running >= Zeit::Keine || running <= Zeit::Tag / 2) return;
     const QString question =
         MLText("Die Laufzeit waere:") + ' ' + TWKZeit().Init(running, SSMMSS).RptText() + '\n' +
         MLText("Ist das wirklich eine Uhrzeit?") + ' ' + Style().ZeitText(*typed.Ziel);
     if (FrageNein(this, FormCaption, question)) return;
-    GoTo(fld_Ziel);
+    FocusEdit(fld_Ziel);
     Abort();
 }
 
 void TQVZielZeitnahmeManuellForm::CheckInput() {
     CheckInputs({fld_StartNr});
-    const int leg = LocateTeam();
-    if (!Typed().NCKen) CheckZielTyped();
+    const int leg = LocateTeamAndLeg();
+    if (!TypedResult().NCKen) CheckZielTyped();
     LocateRunner(leg);
-    alt = GetRunnerTimes(Runner(), Style());
-    altLegs_ = ReadLegs(TeilnDB, KatDB);
-    altGewertet_ = NameOnLeg(GetTeilnStLNr(TeilnStDB));
-    CheckLongRun(Typed());
-    if (Typed().Clears(ResultOf(alt)) &&
+    formerTimes_ = GetRunnerTimes(Runner(), Style());
+    formerLegs_ = ReadLegs(TeilnDB, KatDB);
+    formerCountingRunner_ = NameOnLeg(GetTeilnStLNr(TeilnStDB));
+    ConfirmLongRun(TypedResult());
+    if (TypedResult().ClearsZiel(ResultOf(formerTimes_)) &&
         !FrageNein(this, FormCaption, // whoever types on answers with Enter
                    "Dieser Teilnehmer hat bereits eine gueltige Zielzeit.\\\\nSoll sie "
                    "geloescht werden?")) {
@@ -122,38 +123,39 @@ void TQVZielZeitnahmeManuellForm::CheckInput() {
 void TQVZielZeitnahmeManuellForm::ClearEntry() {
     TRunnerEntryForm::ClearEntry();
     fld_NcKen->setCurrentIndex(Wertung::OK);
-    isOKSaid_ = false;
+    isOKChosen_ = false;
 }
 
 QStringList TQVZielZeitnahmeManuellForm::TypedValues() const {
     QStringList texts = TRunnerEntryForm::TypedValues();
-    if (Typed().NCKen) texts += fld_NcKen->currentText();
+    if (TypedResult().NCKen) texts += fld_NcKen->currentText();
     return texts;
 }
 
 void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
     CheckInput();
     const auto isValid = [this] {
-        AktWK()->FetchWKCfg(); // raises where the next would tell
+        AktWK()->ReadWKCfgOrThrow(); // raises where the next would tell
         return Settings.IsCurrent();
     };
-    const TManualResult typed = Typed();
+    const TManualResult typed = TypedResult();
     try {
-        while (!StoreManualResult(TeilnDB, TeilnStDB, KatDB, Typed(), isValid)) CheckSettings();
+        while (!StoreManualResult(TeilnDB, TeilnStDB, KatDB, TypedResult(), isValid))
+            CheckSettingsUnchanged();
     } catch (const EKarteiEngineError& error) {
-        TellConflict(this, TeilnDB, error, GetStaffelText(TeilnDB, ClubDB));
+        ShowLockConflictAbort(this, TeilnDB, error, GetStaffelText(TeilnDB, ClubDB));
         throw;
     }
     WriteZielzeitLog(typed);
-    Tickets.Add(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(), TLaeufer(TeilnStDB));
-    PrintDueTickets();
+    Tickets.Add(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(), TPersonKey(TeilnStDB));
+    PrintFullTicketSheets();
 }
 
 void TQVZielZeitnahmeManuellForm::WriteZielzeitLog(const TManualResult& typed) {
     TReportFelder zeile(ReportWriter, 1);
     const TRunnerTimes neu = WriteRunnerColumns(zeile, Runner(), Style());
     zeile.WriteList(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
-    if (ResultOf(alt) != TRaceZeit()) WriteOldResult();
+    if (ResultOf(formerTimes_) != TRaceZeit()) WriteOldResult();
     if (const int ncKen = neu.Einzelzeit.ncKen; !typed.NCKen && ncKen != Wertung::OK) {
         WriteMessage(Indent + MLText("Die Wertung bleibt:") + ' ' + WertungText(ncKen));
         SystemBeep();
@@ -161,11 +163,11 @@ void TQVZielZeitnahmeManuellForm::WriteZielzeitLog(const TManualResult& typed) {
 
     const int leg = GetTeilnStLNr(TeilnStDB);
     const TRaceLegs legs = ReadLegs(TeilnDB, KatDB);
-    WriteOthers(legs, leg);
+    WriteAffectedRunners(legs, leg);
     const bool isOut = legs.IsOutBefore(leg);
     QString doubt;
-    if (ResultOf(neu) != TRaceZeit()) doubt = HandoverDoubt(legs, leg, neu.Ziel);
-    if (typed.Ziel && TRaceDay(*AktWK()).IsAhead(neu.Ziel)) doubt = MLText(ZukunftText);
+    if (ResultOf(neu) != TRaceZeit()) doubt = HandoverWarning(legs, leg, neu.Ziel);
+    if (typed.Ziel && TRaceDay(*AktWK()).IsInFuture(neu.Ziel)) doubt = MLText(FutureTimeText);
     if (doubt.isEmpty() && !isOut && neu.Einzelzeit.Wert >= Zeit::Keine && neu.Ziel < Zeit::Keine) {
         doubt = neu.Start < Zeit::Keine ? MLText("Zeit frueher als Startzeit")
                                         : MLText("Keine Startzeit definiert") + " (" +
@@ -186,11 +188,11 @@ void TQVZielZeitnahmeManuellForm::WriteZielzeitLog(const TManualResult& typed) {
                      MLText("Der nachfolgende Laeufer hat jetzt eine Zielzeit vor seinem Start."));
         SystemBeep();
     }
-    ShowNewest();
+    ScrollToNewestLine();
 }
 
 QString TQVZielZeitnahmeManuellForm::NameOnLeg(int leg) {
-    TOwnTable runners(TeilnStDB);
+    TTableCursor runners(TeilnStDB);
     const QVariant team = TeilnDB.FieldByName(Teiln::IdNr).Value();
     const bool isFound =
         runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, leg});
@@ -199,9 +201,9 @@ QString TQVZielZeitnahmeManuellForm::NameOnLeg(int leg) {
 
 // Who counts now on a leg with extra runners, those who can't start without him, or could all the
 // same, and those who are still expected at the next mass start.
-void TQVZielZeitnahmeManuellForm::WriteOthers(const TRaceLegs& legs, int leg) {
+void TQVZielZeitnahmeManuellForm::WriteAffectedRunners(const TRaceLegs& legs, int leg) {
     const QString gewertet = NameOnLeg(leg);
-    if (gewertet != altGewertet_ && legs[leg].Ziel < Zeit::Keine) {
+    if (gewertet != formerCountingRunner_ && legs[leg].Ziel < Zeit::Keine) {
         WriteMessage(Indent + MLText("Fuer die Staffel zaehlt jetzt:") + ' ' + gewertet);
     }
     const auto isAbsent = [](const TRaceLeg& other) {
@@ -211,13 +213,13 @@ void TQVZielZeitnahmeManuellForm::WriteOthers(const TRaceLegs& legs, int leg) {
     int massStart = Zeit::Keine;
     for (int later = leg + 1; later <= MaxLegs; ++later) {
         const TRaceLeg& other = legs[later];
-        massStart = std::min(massStart, other.MassStart);
+        massStart = std::min(massStart, other.NotstartZeit);
         const bool isOpen = other.Einzel.NCKen == Wertung::OK && other.Ziel >= Zeit::Keine;
         QStringList* names = nullptr;
-        if (isAbsent(other) != isAbsent(altLegs_[later])) {
+        if (isAbsent(other) != isAbsent(formerLegs_[later])) {
             names = isAbsent(other) ? &absent : &present;
         } else if (isAbsent(legs[leg]) && isOpen && massStart < Zeit::Keine &&
-                   other.MassStart == massStart) {
+                   other.NotstartZeit == massStart) {
             names = &expected;
         }
         if (names) *names += (QString::number(later) + ' ' + NameOnLeg(later)).trimmed();
@@ -241,16 +243,16 @@ void TQVZielZeitnahmeManuellForm::WriteOldResult() {
     for (const int feld : {Feld::Name, Feld::Nachname}) {
         zeile.WriteFeld(MLText("*** alte Zielzeit:"), feld);
     }
-    zeile.WriteFeld(Style().ZeitText(alt.Ziel), Feld::Zielzeit);
-    zeile.WriteFeld(alt.Einzelzeit.RptText(), Feld::Zeit);
+    zeile.WriteFeld(Style().ZeitText(formerTimes_.Ziel), Feld::Zielzeit);
+    zeile.WriteFeld(formerTimes_.Einzelzeit.RptText(), Feld::Zeit);
     zeile.WriteList(TReportZeile::KeinSatz);
     SystemBeep();
 }
 
 // --- Tickets ---
 
-void TQVZielZeitnahmeManuellForm::PrintDueTickets() {
-    const TOutcome outcome = Tickets.PrintDue();
+void TQVZielZeitnahmeManuellForm::PrintFullTicketSheets() {
+    const TOutcome outcome = Tickets.PrintFullSheets();
     if (!outcome && !outcome.Error.isEmpty()) WriteMessage(ErrorMark + outcome.Error);
 }
 
@@ -271,5 +273,5 @@ void TQVZielZeitnahmeManuellForm::DoLabels() {
 
 void TQVZielZeitnahmeManuellForm::CloseQuery(bool& canClose) {
     TRunnerEntryForm::CloseQuery(canClose);
-    if (canClose) canClose = Tickets.AskClose();
+    if (canClose) canClose = Tickets.ConfirmClose();
 }

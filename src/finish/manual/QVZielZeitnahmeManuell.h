@@ -30,19 +30,19 @@ protected:
 
 private:
     void SaveZielzeit();
-    TManualResult Typed() const;
-    void CheckLongRun(const TManualResult& typed); // aborts if it was no time of day
+    TManualResult TypedResult() const;
+    void ConfirmLongRun(const TManualResult& typed); // aborts if it was no time of day
     void WriteZielzeitLog(const TManualResult& typed);
     void WriteOldResult();
-    void WriteOthers(const TRaceLegs& legs, int leg);
+    void WriteAffectedRunners(const TRaceLegs& legs, int leg);
     QString NameOnLeg(int leg); // of the leg's own runner, who counts
-    void PrintDueTickets();
+    void PrintFullTicketSheets();
 
-    TKarteiTable& BahnTeilDB = Table(BahnTeil::Table, BahnTeil::ByTbNrVar);
+    TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table, BahnTeil::ByTbNrVar);
     // Before the entry
-    TRunnerTimes alt;
-    TRaceLegs altLegs_;
-    QString altGewertet_; // on a leg with extra runners
+    TRunnerTimes formerTimes_;
+    TRaceLegs formerLegs_;
+    QString formerCountingRunner_; // on a leg with extra runners
 
-    bool isOKSaid_ = false; // it was chosen or confirmed; else it merely stands there
+    bool isOKChosen_ = false; // it was chosen or confirmed; else it merely stands there
 };

@@ -6,7 +6,7 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/EnterKey.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "framework/work/VerlustFrage.h"
+#include "framework/work/ConfirmVerluste.h"
 
 namespace {
 
@@ -41,8 +41,8 @@ TRunnerEntryForm::TRunnerEntryForm(QWidget* owner, const char* name, const TList
     fld_Ziel->setToolTip(DeletionHint);
 
     fld_StartNr->OnExit = [this] { StartNrLeft(); };
-    OnEnterKey(fld_StartNr, [this] { GoTo(fld_LNr); });
-    OnEnterKey(fld_LNr, [this] { fld_Ziel->isEnabled() ? GoTo(fld_Ziel) : Save(); });
+    OnEnterKey(fld_StartNr, [this] { FocusEdit(fld_LNr); });
+    OnEnterKey(fld_LNr, [this] { fld_Ziel->isEnabled() ? FocusEdit(fld_Ziel) : Save(); });
     OnEnterKey(fld_Ziel, [this] { Save(); });
     XtraChoice.OnChosen = [this] { Save(); };
     focusWatch_ = Connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
@@ -50,7 +50,7 @@ TRunnerEntryForm::TRunnerEntryForm(QWidget* owner, const char* name, const TList
     });
 }
 
-void TRunnerEntryForm::GoTo(TZNCustomEdit* edit) {
+void TRunnerEntryForm::FocusEdit(TZNCustomEdit* edit) {
     edit->setFocus();
     edit->selectAll();
 }
@@ -96,7 +96,7 @@ void TRunnerEntryForm::StartNrLeft() {
                     .arg(entry, fld_StartNr->text());
             if (FrageNein(this, FormCaption, question)) return;
             fld_StartNr->SetValue(entryNr_ = former);
-            GoTo(fld_StartNr);
+            FocusEdit(fld_StartNr);
         });
     }
 }
@@ -125,8 +125,8 @@ void TRunnerEntryForm::SaveGridLayout() {
 }
 
 void TRunnerEntryForm::ApplyZeitFormat() {
-    Settings.Take();
-    fld_Ziel->MoveWKNullzeit(AktWK()->NullZeit); // what has been typed stays the same moment
+    Settings.MarkAsShown();
+    fld_Ziel->ConvertToWKNullzeit(AktWK()->NullZeit); // what has been typed stays the same moment
     SetZeitEditFormat(fld_Ziel);
 }
 
@@ -137,12 +137,12 @@ void TRunnerEntryForm::AfterVisible() {
 }
 
 void TRunnerEntryForm::CloseQuery(bool& canClose) {
-    canClose = FrageVerlust(this, FormCaption, "Wollen Sie wirklich das Fenster schliessen?",
-                            EntryText(entryNr_.isNull() ? fld_StartNr->Value() : entryNr_));
+    canClose = ConfirmVerluste(this, FormCaption, "Wollen Sie wirklich das Fenster schliessen?",
+                               EntryText(entryNr_.isNull() ? fld_StartNr->Value() : entryNr_));
 }
 
 void TRunnerEntryForm::FocusGrid() {
-    GoTo(fld_StartNr);
+    FocusEdit(fld_StartNr);
 }
 
 void TRunnerEntryForm::FreeObjects() {
@@ -153,25 +153,25 @@ void TRunnerEntryForm::FreeObjects() {
 
 void TRunnerEntryForm::Save() {
     ClearDlgFehler();
-    if (!XtraChoice.IsShown()) GoTo(fld_StartNr);
+    if (!XtraChoice.IsShown()) FocusEdit(fld_StartNr);
     entryNr_ = fld_StartNr->Value();
     isRefused_ = true; // until it is stored
     OpenTables();
-    CheckSettings();
+    CheckSettingsUnchanged();
     SaveEntry();
     ClearEntry();
-    GoTo(fld_StartNr);
+    FocusEdit(fld_StartNr);
     XtraChoice.Hide();
 }
 
 // The clock's time needs no second try.
-void TRunnerEntryForm::CheckSettings() {
+void TRunnerEntryForm::CheckSettingsUnchanged() {
     const bool isTyped = fld_Ziel->isEnabled();
     if (!isTyped && !Settings.IsCurrent()) ApplyZeitFormat();
     if (!isTyped) return;
-    Settings.Check(this, [this] {
+    Settings.AbortIfOutdated(this, [this] {
         ApplyZeitFormat();
-        GoTo(fld_Ziel);
+        FocusEdit(fld_Ziel);
     });
 }
 
@@ -181,33 +181,35 @@ void TRunnerEntryForm::CheckInputs(std::initializer_list<QWidget*> required) {
     CheckDlgFehler();
 }
 
-void TRunnerEntryForm::Refuse(QWidget* control, const QString& text) {
+void TRunnerEntryForm::RejectInput(QWidget* control, const QString& text) {
     SetDlgFehler(control, text);
-    if (auto* edit = dynamic_cast<TZNCustomEdit*>(control)) GoTo(edit);
+    if (auto* edit = dynamic_cast<TZNCustomEdit*>(control)) FocusEdit(edit);
     CheckDlgFehler();
     Abort();
 }
 
-int TRunnerEntryForm::LocateTeam() {
+int TRunnerEntryForm::LocateTeamAndLeg() {
     if (!TeilnDB.Locate(Teiln::StartNr, fld_StartNr->Value())) {
         entryNr_ = {};
-        Refuse(fld_StartNr, "Startnummer unbekannt");
+        RejectInput(fld_StartNr, "Startnummer unbekannt");
     }
     if (!KatDB.Locate(Kat::KatNr, TeilnDB.FieldByName(Teiln::KatNr).Value())) {
-        Refuse(fld_StartNr, "Kategorie unbekannt");
+        RejectInput(fld_StartNr, "Kategorie unbekannt");
     }
     const int anzL = KatDB.FieldByName(Kat::AnzL).AsInteger();
     if (anzL == 1 && fld_LNr->IsNull()) return 1; // there is no other one
     CheckEingabe(fld_LNr);
     CheckDlgFehler();
     if (!fld_LNr->CheckBereich(1, anzL)) {
-        Refuse(fld_LNr, MLText("Anzahl Strecken dieser Kategorie:") + ' ' + QString::number(anzL));
+        RejectInput(fld_LNr,
+                    MLText("Anzahl Strecken dieser Kategorie:") + ' ' + QString::number(anzL));
     }
     return fld_LNr->Value().toInt();
 }
 
 void TRunnerEntryForm::CheckZielTyped() {
-    if (!IsZielTyped()) Refuse(fld_Ziel, MLText("Eingabe fehlt") + ". " + MLText(DeletionHint));
+    if (!IsZielTyped())
+        RejectInput(fld_Ziel, MLText("Eingabe fehlt") + ". " + MLText(DeletionHint));
 }
 
 void TRunnerEntryForm::LocateRunner(int leg) {
@@ -216,5 +218,5 @@ void TRunnerEntryForm::LocateRunner(int leg) {
 
 int TRunnerEntryForm::TypedZeit(int start) const {
     const int zeit = fld_Ziel->Wert();
-    return fld_Ziel->WKZeitAbs() ? TRaceDay(*AktWK()).WithDay(zeit, start) : zeit;
+    return fld_Ziel->WKZeitAbs() ? TRaceDay(*AktWK()).WithDeducedDay(zeit, start) : zeit;
 }

@@ -5,7 +5,7 @@
 // A window adds its own edits to BottomPanel, and saves in SaveEntry:
 //
 //     CheckInputs({fld_StartNr});
-//     const int leg = LocateTeam();
+//     const int leg = LocateTeamAndLeg();
 //     CheckZielTyped();
 //     LocateRunner(leg);
 //     … store, and write the log
@@ -15,7 +15,7 @@
 #include "finish/manual/XtraChoice.h"
 #include "framework/controls/edits/ZNNumberEdit.h"
 #include "framework/controls/edits/ZNWKZeitEdit.h"
-#include "framework/work/ShownState.h"
+#include "framework/work/ShownTimeSettings.h"
 #include "reports/window/LogForm.h"
 
 class TRunnerEntryForm : public TLogForm {
@@ -33,7 +33,7 @@ protected:
     // open and refreshed.
     virtual void SaveEntry() = 0;
     void Save();          // runs it, and goes back to the start number
-    void CheckSettings(); // else the time is shown anew, told and asked for again
+    void CheckSettingsUnchanged(); // else the time is shown anew, told and asked for again
     // When it is stored, and when another start number follows a refused one: what was typed for
     // that runner isn't meant for the next.
     virtual void ClearEntry();
@@ -41,24 +41,24 @@ protected:
     // --- Steps of SaveEntry. They mark what is wrong, and abort ---
 
     void CheckInputs(std::initializer_list<QWidget*> required); // the time can be read, too
-    int LocateTeam();                                           // and its class; returns the leg
+    int LocateTeamAndLeg();                                     // and its class; returns the leg
     void CheckZielTyped();
     void LocateRunner(int leg); // see TXtraChoice
     // Of a time of day that is the last one, or the first one behind that start: see TRaceDay.
     int TypedZeit(int start = Zeit::Keine) const;
-    [[noreturn]] void Refuse(QWidget* control, const QString& text); // native
+    [[noreturn]] void RejectInput(QWidget* control, const QString& text); // native
 
-    static void GoTo(TZNCustomEdit* edit); // with its text selected
+    static void FocusEdit(TZNCustomEdit* edit); // with its text selected
 
     // A time, or "-" for none. Enter in an empty edit says nothing.
     bool IsZielTyped() const { return isZielDeleted_ || !fld_Ziel->IsNull(); }
     void ClearZiel(bool isDeleted = false);
     virtual QStringList TypedValues() const; // what the next Save() would store
 
-    TKarteiTable& KatDB = Table(Kat::Table);
-    TKarteiTable& ClubDB = Table(Club::Table);
-    TKarteiTable& TeilnDB = Table(Teiln::Table);
-    TKarteiTable& TeilnStDB = Table(TeilnSt::Table);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
+    TKarteiTable& ClubDB = AddTable(Club::Table);
+    TKarteiTable& TeilnDB = AddTable(Teiln::Table);
+    TKarteiTable& TeilnStDB = AddTable(TeilnSt::Table);
     TQVExportDBs Runner() const { return {TeilnDB, TeilnStDB, ClubDB, KatDB}; }
 
     bool FormKeyDown(QKeyEvent* e) override;
@@ -71,7 +71,7 @@ protected:
     void FocusGrid() override;
     void FreeObjects() override;
 
-    TShownState Settings; // by which the time is typed
+    TShownTimeSettings Settings; // by which the time is typed
 
 private:
     void StartNrLeft();

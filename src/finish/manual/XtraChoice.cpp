@@ -38,7 +38,7 @@ TXtraChoice::TXtraChoice(TBaseReportForm& form) : form_(form) {
 
     TZNGridView& view = *tvTeilnAusw;
     view.Options.Editing = view.Options.CellSelect = view.Options.ColumnFiltering = false;
-    // In the order of OnlyRunner's values.
+    // In the order of FindOnlyRunnerOrAsk's values.
     view.AddColumns({
         {TeilnSt::IdNr, "Eingabereihenfolge", 110, cvHidden, ftInteger},
         {Teiln::StartNr, "Startnr", 65, cvShown, ftInteger},
@@ -57,8 +57,7 @@ TXtraChoice::TXtraChoice(TBaseReportForm& form) : form_(form) {
 
     form.miOptimizeAuswahlGrid->OnClick = [&view] { view.ApplyBestFit(); };
     form.miRestoreAuswahlGrid->OnClick = [this, &view] {
-        RestoreGridView(view, IniFile(form_.GetReportIniDateiName()),
-                        view.Name() + OrgLayoutSuffix);
+        LoadViewLayout(view, IniFile(form_.GetReportIniDateiName()), view.Name() + OrgLayoutSuffix);
     };
 }
 
@@ -88,14 +87,14 @@ void TXtraChoice::StoreOrgLayout() {
 void TXtraChoice::ReadLayout() {
     form_.miAuswahlGridLayout->show();
     const IniFile ini(form_.GetReportIniDateiName());
-    RestoreGridView(*tvTeilnAusw, ini, tvTeilnAusw->Name());
+    LoadViewLayout(*tvTeilnAusw, ini, tvTeilnAusw->Name());
     const int height = ini.ReadInteger(form_.objectName(), HeightKey, 0);
     if (height > 0) form_.spAuswahl->SetOpenedSize(height);
 }
 
 void TXtraChoice::SaveLayout() {
     IniFile ini(form_.GetReportIniDateiName());
-    StoreGridView(*tvTeilnAusw, ini, tvTeilnAusw->Name());
+    WriteViewLayout(*tvTeilnAusw, ini, tvTeilnAusw->Name());
     ini.WriteInteger(form_.objectName(), HeightKey, form_.spAuswahl->OpenedSize());
     ini.Save();
 }
@@ -109,10 +108,11 @@ void TXtraChoice::LocateRunner(TDataSet& teilnDB, TKarteiTable& teilnStDB, TData
     if (katDB.FieldByName(Kat::Xtra(leg)).AsBoolean()) {
         const bool isSecondPass = IsShown() && shownFor_ == std::pair(team, leg);
         shownFor_ = {team, leg};
-        const QVariant idNr =
-            isSecondPass ? ChosenRunner() : OnlyRunner(teilnDB, teilnStDB, katDB, clubDB, leg);
+        const QVariant idNr = isSecondPass
+                                  ? ChosenRunner()
+                                  : FindOnlyRunnerOrAsk(teilnDB, teilnStDB, katDB, clubDB, leg);
         isFound = !idNr.isNull() && teilnStDB.Locate(TeilnSt::IdNr, idNr);
-        if (isSecondPass) CheckStillRuns(isFound ? &teilnStDB : nullptr);
+        if (isSecondPass) CheckChosenRunner(isFound ? &teilnStDB : nullptr);
     } else {
         isFound = teilnStDB.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, leg});
     }
@@ -129,25 +129,25 @@ QVariant TXtraChoice::ChosenRunner() {
 
 // Another PC may have deleted the chosen runner or put him on another leg meanwhile, or a card has
 // let somebody else count. The next pass offers those who are there now.
-void TXtraChoice::CheckStillRuns(TKarteiTable* runner) {
+void TXtraChoice::CheckChosenRunner(TKarteiTable* runner) {
     const auto& [team, leg] = shownFor_;
-    const TLaeufer chosen(tvTeilnAusw->FocusedValue(TeilnSt::Name).toString(),
-                          tvTeilnAusw->FocusedValue(TeilnSt::Vorname).toString(),
-                          tvTeilnAusw->FocusedValue(TeilnSt::ChipNr).toInt());
+    const TPersonKey chosen(tvTeilnAusw->FocusedValue(TeilnSt::Name).toString(),
+                            tvTeilnAusw->FocusedValue(TeilnSt::Vorname).toString(),
+                            tvTeilnAusw->FocusedValue(TeilnSt::ChipNr).toInt());
     if (runner && runner->FieldByName(TeilnSt::StIdNr).AsInteger() == team &&
-        GetTeilnStLNr(*runner) == leg && FollowRunner(chosen, *runner)) {
+        GetTeilnStLNr(*runner) == leg && LocateRunnerAgain(chosen, *runner)) {
         return;
     }
     const QString name = chosen.Name + ' ' + chosen.Vorname;
     Hide();
-    if (runner) TellChanged(&form_, name.trimmed());
-    TellDeleted(&form_, name.trimmed());
+    if (runner) ShowRecordChangedAbort(&form_, name.trimmed());
+    ShowRecordDeletedAbort(&form_, name.trimmed());
 }
 
 // Null when the leg has none. Shows several, and aborts.
-QVariant TXtraChoice::OnlyRunner(TDataSet& teilnDB, const TKarteiTable& teilnStDB, TDataSet& katDB,
-                                 TDataSet& clubDB, int leg) {
-    TOwnTable runners(teilnStDB);
+QVariant TXtraChoice::FindOnlyRunnerOrAsk(TDataSet& teilnDB, const TKarteiTable& teilnStDB,
+                                          TDataSet& katDB, TDataSet& clubDB, int leg) {
+    TTableCursor runners(teilnStDB);
     runners.SetIndexName(TeilnSt::ByStLNr);
     const auto value = [&](const char* field) { return runners.FieldByName(field).Value(); };
     tvTeilnAusw->ClearRecords();

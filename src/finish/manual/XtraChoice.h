@@ -37,9 +37,9 @@ public:
 
 private:
     QVariant ChosenRunner();
-    void CheckStillRuns(TKarteiTable* runner); // goes to the chosen one as he is now, or aborts
-    QVariant OnlyRunner(TDataSet& teilnDB, const TKarteiTable& teilnStDB, TDataSet& katDB,
-                        TDataSet& clubDB, int leg);
+    void CheckChosenRunner(TKarteiTable* runner); // goes to the chosen one as he is now, or aborts
+    QVariant FindOnlyRunnerOrAsk(TDataSet& teilnDB, const TKarteiTable& teilnStDB, TDataSet& katDB,
+                                 TDataSet& clubDB, int leg);
     void Show();
 
     TBaseReportForm& form_;

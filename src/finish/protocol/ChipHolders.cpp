@@ -6,9 +6,9 @@
 #include "data/schema/FieldNames.h"
 
 static TRace ReadHolders(const TQVWKDaten& wk) {
-    TOwnTable runners(wk.CreateWKTable(TeilnSt::Table)), teams(wk.CreateWKTable(Teiln::Table)),
+    TTableCursor runners(wk.CreateWKTable(TeilnSt::Table)), teams(wk.CreateWKTable(Teiln::Table)),
         kats(wk.CreateWKTable(Kat::Table)), clubs(wk.CreateWKTable(Club::Table));
-    for (TOwnTable* table : {&runners, &teams}) table->ReadWhole();
+    for (TTableCursor* table : {&runners, &teams}) table->PrefetchAll();
     return ReadRace({teams, runners, kats, clubs}, {.AllTeams = true});
 }
 
@@ -28,11 +28,11 @@ TChipHolders::TChipHolders(const TQVWKDaten& wk) : race_(ReadHolders(wk)) {
     }
 }
 
-std::optional<TRaceStart> TChipHolders::ByIdNr(int idNr) const {
+std::optional<TRaceTeamRunner> TChipHolders::FindByIdNr(int idNr) const {
     const auto found = runners_.constFind(idNr);
     return found == runners_.cend() ? std::nullopt : std::optional(*found);
 }
 
-std::optional<TRaceStart> TChipHolders::ByChipNr(int chipNr) const {
-    return ByIdNr(idNrs_.value(chipNr, -1));
+std::optional<TRaceTeamRunner> TChipHolders::FindByChipNr(int chipNr) const {
+    return FindByIdNr(idNrs_.value(chipNr, -1));
 }

@@ -12,11 +12,12 @@ public:
     explicit TChipHolders(const TQVWKDaten& wk);
 
     // None when there is no such runner, or he has no team.
-    std::optional<TRaceStart> ByIdNr(int idNr) const;
-    std::optional<TRaceStart> ByChipNr(int chipNr) const; // of several the first that was entered
+    std::optional<TRaceTeamRunner> FindByIdNr(int idNr) const;
+    std::optional<TRaceTeamRunner>
+    FindByChipNr(int chipNr) const; // of several the first that was entered
 
 private:
     TRace race_;
-    QHash<int, TRaceStart> runners_;
+    QHash<int, TRaceTeamRunner> runners_;
     QHash<int, int> idNrs_; // by chip number
 };

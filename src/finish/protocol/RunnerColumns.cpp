@@ -30,10 +30,10 @@ void WriteTeamColumns(ILabelFields& zeile, const TQVExportDBs& dbs) {
 
 TRunnerTimes GetRunnerTimes(const TQVExportDBs& dbs, const TListStyle& style) {
     const TRaceLauf lauf = ReadLauf(dbs.TeilnStDB, dbs.TeilnDB, dbs.KatDB);
-    return {lauf.Start, lauf.Ziel.Wert, lauf.Einzel.Als(style.Anzeige.WKZeitFormat)};
+    return {lauf.Start, lauf.Ziel.Wert, lauf.Einzel.ToWKZeit(style.Anzeige.WKZeitFormat)};
 }
 
-static QString LegColumn(const TQVExportDBs& dbs, TLegColumn kind) {
+static QString LegColumnText(const TQVExportDBs& dbs, TLegColumn kind) {
     const int lNr = dbs.TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
     const bool isReserve = dbs.TeilnDB.FieldByName(Teiln::KatNr).AsInteger() == ReserveKatNr;
     if (kind == TLegColumn::PlainNoReserve && isReserve) return {};
@@ -48,7 +48,7 @@ TRunnerTimes WriteRunnerColumns(ILabelFields& zeile, const TQVExportDBs& dbs,
     zeile.WriteFeld(runner.FieldByName(TeilnSt::Name).AsString(), Feld::Nachname);
     zeile.WriteFeld(runner.FieldByName(TeilnSt::Vorname).AsString(), Feld::Vorname);
     zeile.WriteFeld(IntFeldToRptStr(runner.FieldByName(TeilnSt::ChipNr).Value()), Feld::ChipNr);
-    zeile.WriteFeld(LegColumn(dbs, options.Leg), Feld::LNr);
+    zeile.WriteFeld(LegColumnText(dbs, options.Leg), Feld::LNr);
 
     TRunnerTimes times = GetRunnerTimes(dbs, style);
     if (options.Start || options.Ziel) {

@@ -6,9 +6,9 @@
 #include "data/rules/times/LegResult.h"
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
-#include "finish/cards/TakenTime.h"
+#include "finish/cards/MeasuredTime.h"
 #include "finish/evaluation/OLChipInsCode.h"
-#include "finish/protocol/HandoverDoubt.h"
+#include "finish/protocol/HandoverWarning.h"
 #include "framework/basics/DatasetTexts.h"
 #include "framework/basics/ZNML.h"
 #include "reports/window/ReportFelder.h"
@@ -32,30 +32,31 @@ void WriteChipLine(TZNReportWriter& report, int chipNr, const QDateTime& leseZei
 }
 
 // Else somebody types all times from paper, and his isn't due yet.
-static bool AreTimesTaken(const TCardTables& db) {
+static bool AreTimesMeasured(const TCardTables& db) {
     const TRaceDay race(db.WK);
-    TOwnTable log(db.WK.CreateWKTable(FinishLog::Table));
-    return std::ranges::any_of(TLogRow::AllOf(log), [&](const TLogRow& row) {
+    TTableCursor log(db.WK.CreateWKTable(FinishLog::Table));
+    return std::ranges::any_of(TLogRow::ReadAll(log), [&](const TLogRow& row) {
         return row.HasZeit() && race.IsOfRace(row.Lesezeit);
     });
 }
 
 // What the card itself has as the finish holds, whatever its clocks say.
-static bool IsBesideCard(const TStoredCard& card, TCardTables& db, int ziel) {
+static bool IsZielFarFromLastPosten(const TStoredCard& card, TCardTables& db, int ziel) {
     const int punched = CutZeit(card.ZielStempel, db.WK.ChipOptions.WKCalcZeitFormat);
     if (ziel >= Zeit::Keine || ziel == punched) return false;
     const std::optional<TChipSatz> read = db.LoadCard(card.IdNr);
-    return read && !read->Stempel.empty() && IsBesideCard(ziel, read->Stempel.back().CodeZeit);
+    return read && !read->Stempel.empty() &&
+           IsFarFromLastPosten(ziel, read->Stempel.back().CodeZeit);
 }
 
-TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTimes& times) {
-    if (card.IsReserve || card.IsOutdated || card.IsTrial) return {};
-    TTimeDoubts doubts;
+TTimeWarnings TimeWarnings(const TStoredCard& card, TCardTables& db, const TRunnerTimes& times) {
+    if (card.IsReserve || card.IsOutdated || card.IsTrialReading) return {};
+    TTimeWarnings doubts;
     const int lNr = db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
     const TRaceLegs legs = ReadLegs(db.Teiln, db.Kat);
-    const QString handover = HandoverDoubt(legs, lNr, times.Ziel);
+    const QString handover = HandoverWarning(legs, lNr, times.Ziel);
     if (!handover.isEmpty()) {
-        const bool isUncalculated = legs[SplitLNr(lNr).Leg].IsUncalculated;
+        const bool isUncalculated = legs[SplitLNr(lNr).Leg].IsRestartUncalculated;
         doubts = {{handover},
                   MLText(isUncalculated ? "Neustart nicht berechnet" : "Vorlaeufer pruefen!")};
     }
@@ -64,8 +65,8 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
         doubts.Short = MLText("Zielzeit pruefen!");
     }
     if (card.NCKen != Wertung::OK) return doubts;
-    if (doubts.Lines.isEmpty() && IsBesideCard(card, db, times.Ziel)) {
-        return {{MLText(BesideCardText)}, MLText("Zielzeit pruefen!")};
+    if (doubts.Lines.isEmpty() && IsZielFarFromLastPosten(card, db, times.Ziel)) {
+        return {{MLText(FarFromLastPostenText)}, MLText("Zielzeit pruefen!")};
     }
     const bool countsByPunch = UsesZielStempel(db.WK.ChipOptions);
     const bool isTyped = countsByPunch && card.ZielStempel < Zeit::Keine &&
@@ -77,7 +78,7 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
     if (countsByPunch) return doubts;
     // He still knows with whom he came in.
     const bool isByRadio = db.WK.ChipOptions.PunchZielzeit;
-    if (times.Ziel >= Zeit::Keine && (isByRadio || AreTimesTaken(db))) {
+    if (times.Ziel >= Zeit::Keine && (isByRadio || AreTimesMeasured(db))) {
         if (!isByRadio) {
             doubts.Lines +=
                 {MLText("Noch keine Zielzeit: fragen Sie ihn, hinter wem er ins Ziel kam."),
@@ -85,7 +86,8 @@ TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTi
                         "auch ueber eine andere; sonst unten Strecke, Nummer und Zeit.")};
         }
         doubts.Short = MLText("Zielzeit fehlt!");
-    } else if (const auto row = TakenTime(db, times.Ziel); row && row->SaidBy() == TSaidBy::Guess) {
+    } else if (const auto row = FindMeasuredTime(db, times.Ziel);
+               row && row->AssignedBy() == TAssignedBy::Guess) {
         doubts.Lines += MLText("Zielzeit nur vermutet: fragen Sie ihn, mit wem er ins Ziel kam.");
         if (doubts.Short.isEmpty()) doubts.Short = MLText("Zielzeit pruefen!");
     }
@@ -100,20 +102,21 @@ QString RunnerText(TCardTables& db, const TListStyle& style) {
 }
 
 // The tables go back to the card's runner.
-static QString TextOf(int idNr, const TStoredCard& card, TCardTables& db, const TListStyle& style) {
+static QString RunnerTextOf(int idNr, const TStoredCard& card, TCardTables& db,
+                            const TListStyle& style) {
     if (idNr < 0 || !db.Locate(idNr)) return {};
     const QString text = RunnerText(db, style);
-    db.GoTo(card.IdNr);
+    db.LocateOrThrow(card.IdNr);
     return text;
 }
 
 QString OtherRunnerText(const TStoredCard& card, TCardTables& db, const TListStyle& style) {
-    return TextOf(card.OtherIdNr, card, db, style);
+    return RunnerTextOf(card.OtherRunnerIdNr, card, db, style);
 }
 
 TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TCardTables& db,
                             const TListStyle& style) {
-    db.GoTo(card.IdNr);
+    db.LocateOrThrow(card.IdNr);
     TReportFelder zeile(report, 1);
     const TRunnerTimes times =
         WriteRunnerColumns(zeile, ExportDBs(db), style,
@@ -126,7 +129,7 @@ TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TC
     std::erase_if(credited, [codes = CreditedCodes()](const TTeilnStempel& control) {
         return !codes.contains(QString::number(control.CodeNr));
     });
-    if (!card.IsTrial && !credited.empty()) {
+    if (!card.IsTrialReading && !credited.empty()) {
         report.WriteLog("     ----- " +
                         MLText("Anderen anerkannt, wiederholen Sie \"Posten werten\":") + ' ' +
                         PostenText(credited));
@@ -135,7 +138,8 @@ TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TC
         report.WriteLog("     ----- " + MLText("Einen anderen Lauf mit diesem Chip hat:") + ' ' +
                         other);
     }
-    if (const QString logged = TextOf(card.LoggedIdNr, card, db, style); !logged.isEmpty()) {
+    if (const QString logged = RunnerTextOf(card.LoggedRunnerIdNr, card, db, style);
+        !logged.isEmpty()) {
         report.WriteLog("     ----- " + MLText("Die Log-Datei nennt einen anderen Laeufer:") + ' ' +
                         logged);
     }

@@ -17,11 +17,11 @@ QString RunnerText(TCardTables& db, const TListStyle& style);
 QString OtherRunnerText(const TStoredCard& card, TCardTables& db, const TListStyle& style);
 // What is wrong with the times of his leg, which the tables stand on: the runner before him has no
 // finish or a later one, or his own was taken at another time than punched. Translated.
-struct TTimeDoubts {
+struct TTimeWarnings {
     QStringList Lines; // for the protocol
     QString Short;     // to be seen from some steps away; empty when all is well
 };
-TTimeDoubts TimeDoubts(const TStoredCard& card, TCardTables& db, const TRunnerTimes& times);
+TTimeWarnings TimeWarnings(const TStoredCard& card, TCardTables& db, const TRunnerTimes& times);
 void WriteChipColumns(ILabelFields& zeile, int chipNr, const QDateTime& leseZeit,
                       const QString& text);
 // Of a card that has no runner. The text is as it is to be read.

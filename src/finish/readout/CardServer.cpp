@@ -31,7 +31,7 @@ std::optional<int> ParseNumber(const QString& text, int min, int max) {
 
 std::optional<int> ParseTime(const QString& text) {
     static const QRegularExpression form(R"(^([01]?\d|2[0-3]):([0-5]\d):([0-5]\d)(?:\.(\d\d?))?$)");
-    if (text == "-") return Zeit::OhneZeit;
+    if (text == "-") return Zeit::NotRecorded;
     const QRegularExpressionMatch time = form.match(text);
     if (!time.hasMatch()) return {};
     return time.captured(1).toInt() * Zeit::Stunde + time.captured(2).toInt() * Zeit::Minute +
@@ -80,14 +80,14 @@ public:
     QString Address() const { return Socket.peerAddress().toString().remove("::ffff:"); }
 
     // Strangers come before readers, and among them who has been silent for longest.
-    bool GivesWayTo(const TSender& other) const {
+    bool ClosesBefore(const TSender& other) const {
         return std::tie(IsAdmitted, LastHeard) < std::tie(other.IsAdmitted, other.LastHeard);
     }
 
     QTcpSocket& Socket;
     bool IsAdmitted = false;
     std::chrono::steady_clock::time_point LastHeard = std::chrono::steady_clock::now();
-    QByteArray LastRefused; // a sender may repeat it for hours
+    QByteArray LastRejected; // a sender may repeat it for hours
 };
 
 void TCardServer::Start(int port, const QString& password) {
@@ -105,7 +105,7 @@ void TCardServer::Stop() {
 }
 
 // What it has sent is read before: it may be a password, or a card.
-void TCardServer::MakeRoom() {
+void TCardServer::CloseConnectionIfFull() {
     std::vector<TSender*> open;
     for (QTcpSocket* socket : findChildren<QTcpSocket*>()) {
         auto* const sender = static_cast<TSender*>(socket->parent());
@@ -114,15 +114,15 @@ void TCardServer::MakeRoom() {
     }
     if (std::ssize(open) < MaxSenders) return;
     (*std::ranges::min_element(open, [](const TSender* a, const TSender* b) {
-        return a->GivesWayTo(*b);
+        return a->ClosesBefore(*b);
     }))->Socket.abort();
 }
 
-void TCardServer::TakeConnection(QTcpSocket& socket) {
-    if (children().size() >= MaxSenders) MakeRoom();
+void TCardServer::HandleConnection(QTcpSocket& socket) {
+    if (children().size() >= MaxSenders) CloseConnectionIfFull();
     auto* const sender = new TSender(socket, this);
     socket.setReadBufferSize(2 * MaxLine);
-    NoticeDeadConnection(socket.socketDescriptor());
+    EnableKeepAlive(socket.socketDescriptor());
     Connect(&socket, &QTcpSocket::readyRead, sender, [this, sender] { Read(*sender); });
     Connect(&socket, &QTcpSocket::disconnected, sender, [sender] { sender->deleteLater(); });
     PostCallAfter(sender, LoginTime, [this, sender] {
@@ -131,7 +131,7 @@ void TCardServer::TakeConnection(QTcpSocket& socket) {
     });
 }
 
-bool TCardServer::Admit(TSender& sender, const QByteArray& line) {
+bool TCardServer::CheckPassword(TSender& sender, const QByteArray& line) {
     sender.IsAdmitted =
         line.startsWith(PasswordWord) && Hash(line.mid(qstrlen(PasswordWord))) == passwordHash_;
     OnLogin(sender.Address(), sender.IsAdmitted);
@@ -146,22 +146,22 @@ void TCardServer::Read(TSender& sender) {
         QByteArray line = sender.Socket.readLine();
         while (line.endsWith('\n') || line.endsWith('\r')) line.chop(1);
         if (!sender.IsAdmitted) {
-            if (!Admit(sender, line)) return;
+            if (!CheckPassword(sender, line)) return;
         } else if (const auto card = ParseCardLine(QString::fromUtf8(line), IsDaze)) {
             Cards.push_back(*card);
-            unconfirmed_.emplace_back(&sender, card->ChipNr);
+            unacknowledged_.emplace_back(&sender, card->ChipNr);
             OnCard();
         } else if (!line.isEmpty()) {
             sender.Answer("ERROR card");
-            if (std::exchange(sender.LastRefused, line) != line) OnRefused(sender.Address());
+            if (std::exchange(sender.LastRejected, line) != line) OnRejected(sender.Address());
         }
     }
     if (sender.Socket.bytesAvailable() > MaxLine) sender.Socket.abort();
 }
 
-void TCardServer::Confirm(int count) {
-    for (; count > 0 && !unconfirmed_.empty(); --count, unconfirmed_.pop_front()) {
-        const auto& [connection, chipNr] = unconfirmed_.front();
+void TCardServer::AcknowledgeCards(int count) {
+    for (; count > 0 && !unacknowledged_.empty(); --count, unacknowledged_.pop_front()) {
+        const auto& [connection, chipNr] = unacknowledged_.front();
         auto* const sender = static_cast<TSender*>(connection.data());
         if (sender && sender->Socket.isOpen()) sender->Answer("OK " + QByteArray::number(chipNr));
     }

@@ -20,27 +20,27 @@ std::optional<TBaseControlCard> ParseCardLine(const QString& line, bool isDaze);
 
 class TCardServer : public TServerPort {
 public:
-    static constexpr int UsualPort = 10100;
+    static constexpr int DefaultPort = 10100;
 
     bool IsDaze = false;
     std::vector<TBaseControlCard> Cards; // oldest first; the owner takes them from the front
     TEvent<> OnCard;
     TEvent<const QString& /*address*/, bool /*isAdmitted*/> OnLogin;
-    TEvent<const QString& /*address*/> OnRefused; // a line that is no card
+    TEvent<const QString& /*address*/> OnRejected; // a line that is no card
 
     // Raises an EError, also for an empty password.
     void Start(int port, const QString& password);
     void Stop() override;
 
-    void Confirm(int count); // so many have been taken from Cards
+    void AcknowledgeCards(int count); // so many have been taken from Cards
 
 private:
     class TSender;
-    void TakeConnection(QTcpSocket& socket) override;
-    void MakeRoom();
+    void HandleConnection(QTcpSocket& socket) override;
+    void CloseConnectionIfFull();
     void Read(TSender& sender);
-    bool Admit(TSender& sender, const QByteArray& line);
+    bool CheckPassword(TSender& sender, const QByteArray& line);
 
     QByteArray passwordHash_;
-    std::deque<std::pair<QPointer<QObject>, int>> unconfirmed_; // connection and chip number
+    std::deque<std::pair<QPointer<QObject>, int>> unacknowledged_; // connection and chip number
 };

@@ -48,14 +48,14 @@ TDazeTreiber* TQVZielChipsLesenForm::DazeTreiber() const {
 // --- As the source of cards ---
 
 // Another window of this kind may have the remembered device.
-void TQVZielChipsLesenForm::StartSource() {
+void TQVZielChipsLesenForm::StartCardSource() {
     ChipTreiber =
         CreateChipTreiber(AktWK()->ChipSystem,
                           {.Owner = this, .IniDateiName = GetReportIniDateiName(), .Led = CSLed});
     ChipTreiber->KeepQuiet = true;
     gb_CSDevice->SetTreiber(ChipTreiber.get());
-    ChipTreiber->OnDeviceArrival = [this](const QString& name) { DeviceCameOrWent(name, true); };
-    ChipTreiber->OnDeviceRemoved = [this](const QString& name) { DeviceCameOrWent(name, false); };
+    ChipTreiber->OnDeviceArrival = [this](const QString& name) { HandleDeviceChange(name, true); };
+    ChipTreiber->OnDeviceRemoved = [this](const QString& name) { HandleDeviceChange(name, false); };
     ApplyDazeTyp();
     gb_CSDevice->ReadBaud();
     gb_CSDevice->FillDeviceList();
@@ -67,29 +67,29 @@ bool TQVZielChipsLesenForm::IsReading() const {
     return ChipTreiber && ChipTreiber->IsPortOpen();
 }
 
-void TQVZielChipsLesenForm::StopSource() {
+void TQVZielChipsLesenForm::StopCardSource() {
     if (!ChipTreiber) return;
     ChipTreiber->ClosePort();
     gb_CSDevice->WriteBaud();
     ChipTreiber->WriteToIni();
 }
 
-std::vector<TBaseControlCard>& TQVZielChipsLesenForm::Incoming() {
+std::vector<TBaseControlCard>& TQVZielChipsLesenForm::IncomingCards() {
     if (!ChipTreiber) return noCards_;
-    if (DazeTreiber()) DropLyingCards();
+    if (DazeTreiber()) DiscardRepeatedCards();
     return ChipTreiber->ControlcardListe;
 }
 
 // The signal is for the card that is in the reader now, so none may be left over. Looking for one
 // may bring one.
-void TQVZielChipsLesenForm::Confirm(int count) {
+void TQVZielChipsLesenForm::AcknowledgeCards(int count) {
     checkedCards_ -= std::min<std::size_t>(checkedCards_, count);
     ChipTreiber->SetSignal(false);
-    if (Incoming().empty()) ChipTreiber->SetSignal(true);
+    if (IncomingCards().empty()) ChipTreiber->SetSignal(true);
 }
 
 // A card that stays on a Daze reader comes again and again.
-void TQVZielChipsLesenForm::DropLyingCards() {
+void TQVZielChipsLesenForm::DiscardRepeatedCards() {
     std::vector<TBaseControlCard>& cards = ChipTreiber->ControlcardListe;
     while (checkedCards_ < cards.size()) {
         const TBaseControlCard& card = cards[checkedCards_];
@@ -130,7 +130,7 @@ void TQVZielChipsLesenForm::ConnectCSDevice(bool byUser) {
     if (!self || !ChipTreiber) return;
     isConnecting_ = false;
     if (!isOnline) {
-        const ChipFehler code = std::exchange(ChipTreiber->LastErrorCode, ChipFehler::Keiner);
+        const ChipFehler code = std::exchange(ChipTreiber->LastErrorCode, ChipFehler::NoError);
         ChipTreiber->ClosePort();
         return ShowOffline(error.isEmpty() ? ChipTreiber->GetChipFehlerText(code) : error);
     }
@@ -152,7 +152,7 @@ void TQVZielChipsLesenForm::CheckStation() {
     treiber.CheckAutosend();
     TPostenDaten daten;
     treiber.ReadPostenDaten(daten);
-    if (daten.wPeriod.ModeId == SIMode::Lesen) return treiber.KeepDevice();
+    if (daten.wPeriod.ModeId == SIMode::Readout) return treiber.SaveProvenDevice();
     treiber.ClosePort();
     ShowFehlerAbort(this, "Diese Station ist keine Lesestation.");
 }
@@ -165,12 +165,12 @@ void TQVZielChipsLesenForm::ShowOffline(const QString& why) {
 void TQVZielChipsLesenForm::ApplyDazeTyp() {
     if (!DazeTreiber()) return;
     DazeTreiber()->SetLeseGeraet(fld_DazeTyp->currentData().toInt());
-    queue_->ByDazetag = DazeTreiber()->dazeTyp == DazeTyp::Dazetag;
+    queue_->ReadsDazetags = DazeTreiber()->dazeTyp == DazeTyp::Dazetag;
 }
 
 // When the reader's plug is pulled, the other devices of this PC are those of other windows. So
 // only one that comes is tried.
-void TQVZielChipsLesenForm::DeviceCameOrWent(const QString& name, bool came) {
+void TQVZielChipsLesenForm::HandleDeviceChange(const QString& name, bool came) {
     if (!IsComPortName(name)) return;
     const bool takesIt = came && !ChipTreiber->IsPortOpen() && !isConnecting_;
     if (takesIt) ChipTreiber->aktDeviceName = name;
@@ -183,7 +183,7 @@ QString TQVZielChipsLesenForm::HolderText(int chipNr) {
     QString text = MLText("Chip") + ' ' + QString::number(chipNr);
     (void)RunUnattended(LockWait, [&] {
         const TChipHolders holders(*AktWK());
-        if (const std::optional<TRaceStart> holder = holders.ByChipNr(chipNr)) {
+        if (const std::optional<TRaceTeamRunner> holder = holders.FindByChipNr(chipNr)) {
             text += QString(", %1-%2 %3 %4")
                         .arg(holder->Staffel->StartNr.toString(), LegText(holder->Laeufer->LNr),
                              holder->Laeufer->Name, holder->Staffel->Staffel);
@@ -193,10 +193,10 @@ QString TQVZielChipsLesenForm::HolderText(int chipNr) {
 }
 
 // A card that was pulled out too early leaves the reader as it is.
-void TQVZielChipsLesenForm::ChipTreiberError() {
+void TQVZielChipsLesenForm::HandleChipTreiberError() {
     if (isConnecting_) return;
-    const ChipFehler code = std::exchange(ChipTreiber->LastErrorCode, ChipFehler::Keiner);
-    if (code == ChipFehler::Keiner) return;
+    const ChipFehler code = std::exchange(ChipTreiber->LastErrorCode, ChipFehler::NoError);
+    if (code == ChipFehler::NoError) return;
     const QString text = ChipTreiber->GetChipFehlerText(code);
     const int chipNr = std::exchange(ChipTreiber->LastErrorChipNr, 0);
     const QString card = chipNr > 0 ? HolderText(chipNr) : QString();

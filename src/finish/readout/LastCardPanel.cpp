@@ -1,12 +1,12 @@
 #include "finish/readout/LastCardPanel.h"
 
-static constexpr int MostNumbers = 5; // of those that wait
-static constexpr int MostMissing = 3; // more would push the verdict out of its line
+static constexpr int MaxNumbers = 5; // of those that wait
+static constexpr int MaxMissing = 3; // more would push the verdict out of its line
 
 static QString MissingText(TTeilnStempelList missing) {
     const int count = missing.Count();
-    if (count <= MostMissing) return PostenText(missing);
-    missing.resize(MostMissing);
+    if (count <= MaxMissing) return PostenText(missing);
+    missing.resize(MaxMissing);
     return QString("%1 ... [%2]").arg(PostenText(missing)).arg(count);
 }
 
@@ -40,7 +40,7 @@ void TLastCardPanel::Show(const QColor& color, const QString& verdict, const QSt
 
 void TLastCardPanel::Show(const TStoredCard& card, const QString& runner, const QString& zeit,
                           const QString& doubt) {
-    if (card.OtherIdNr >= 0) {
+    if (card.OtherRunnerIdNr >= 0) {
         Show(Attention, MLText("Zweiter Lauf mit Chip") + ' ' + QString::number(card.ChipNr),
              runner);
     } else if (card.IsReserve) {
@@ -48,15 +48,15 @@ void TLastCardPanel::Show(const TStoredCard& card, const QString& runner, const 
              MLText(card.IsUncleared ? "Nicht geloeschter Chip" : "Unbekannter Chip") + ' ' +
                  QString::number(card.ChipNr),
              MLText(card.Text()));
-    } else if (card.IsTrial) {
+    } else if (card.IsTrialReading) {
         Show(Attention, MLText("Vor dem Lauf gelesen"), runner);
     } else if (!card.Missing.empty()) {
         Show(Bad, WertungText(card.NCKen) + ":  " + MissingText(card.Missing), runner);
-    } else if (card.LacksZiel) {
+    } else if (card.LacksZielStempel) {
         Show(Bad, MLText("Zielstempel fehlt"), runner);
     } else if (card.NCKen != Wertung::OK) {
         Show(Bad, WertungText(card.NCKen), runner);
-    } else if (card.IsBeforeStart) {
+    } else if (card.IsZielBeforeStart) {
         Show(Attention, MLText("Zeit frueher als Startzeit"), runner);
     } else if (!card.HasCourse) {
         Show(Attention, (MLText("Keine Bahn") + "   " + zeit).trimmed(), runner);
@@ -69,8 +69,8 @@ void TLastCardPanel::Show(const TStoredCard& card, const QString& runner, const 
 
 void TLastCardPanel::ShowWaiting(const QList<int>& chipNrs, const QString& why) {
     QStringList numbers;
-    for (const int chipNr : chipNrs.mid(0, MostNumbers)) numbers += QString::number(chipNr);
-    if (chipNrs.size() > MostNumbers) numbers += "...";
+    for (const int chipNr : chipNrs.mid(0, MaxNumbers)) numbers += QString::number(chipNr);
+    if (chipNrs.size() > MaxNumbers) numbers += "...";
     fld_Waiting->SetCaption(QString(" %1 %2 (%3)   %4")
                                 .arg(MLText("Wartende Chips:"), QString::number(chipNrs.size()),
                                      numbers.join(", "), why));

@@ -19,16 +19,16 @@ TQVZielChipReaderServerForm::TQVZielChipReaderServerForm(QWidget* owner)
     fld_Port = AddLabeled<TZNIntegerEdit>(group, "fld_Port", "Port");
     fld_Port->MinValue = 1;
     fld_Port->MaxValue = MaxPort;
-    FormSettings.Bind(fld_Port, "Port", TCardServer::UsualPort, Section);
+    FormSettings.Bind(fld_Port, "Port", TCardServer::DefaultPort, Section);
     fld_Passwort = AddLabeled<TZNPasswordEdit>(group, "fld_Passwort", "Passwort",
                                                "Jeder Sender muss dieses Passwort angeben");
     btn_StartServer =
         AddPushButton(group, "btn_StartServer", "Starten", {}, [this] { btn_StartServerClick(); });
     btn_StopServer =
-        AddPushButton(group, "btn_StopServer", "Anhalten", {}, [this] { StopSource(); });
+        AddPushButton(group, "btn_StopServer", "Anhalten", {}, [this] { StopCardSource(); });
 
-    server_.OnLackingFiles = [this] {
-        ShowStatus(server_.IsLackingFiles()
+    server_.OnOutOfFileHandlesChanged = [this] {
+        ShowStatus(server_.IsOutOfFileHandles()
                        ? "Niemand kann sich verbinden: zu viele Dateien sind offen."
                        : "Online");
     };
@@ -37,7 +37,7 @@ TQVZielChipReaderServerForm::TQVZielChipReaderServerForm(QWidget* owner)
         WriteMessage(isAdmitted ? NoticeMark + MLText("Sender verbunden:") + ' ' + address
                                 : RefusedMark + MLText("Falsches Passwort von") + ' ' + address);
     };
-    server_.OnRefused = [this](const QString& address) {
+    server_.OnRejected = [this](const QString& address) {
         WriteMessage(RefusedMark + MLText("Unlesbarer Chip von") + ' ' + address);
     };
 }
@@ -55,14 +55,14 @@ void TQVZielChipReaderServerForm::WriteSettings() {
     ini.Save();
 }
 
-void TQVZielChipReaderServerForm::StartSource() {
+void TQVZielChipReaderServerForm::StartCardSource() {
     server_.IsDaze = AktWK()->ChipSystem == TChipSystem::Daze;
-    ShowServer();
+    ShowServerState();
 }
 
-void TQVZielChipReaderServerForm::StopSource() {
+void TQVZielChipReaderServerForm::StopCardSource() {
     server_.Stop();
-    ShowServer();
+    ShowServerState();
 }
 
 void TQVZielChipReaderServerForm::btn_StartServerClick() {
@@ -76,10 +76,10 @@ void TQVZielChipReaderServerForm::btn_StartServerClick() {
     } catch (const EError& error) {
         ShowFehlerAbort(this, QString::fromUtf8(error.what()));
     }
-    ShowServer();
+    ShowServerState();
 }
 
-void TQVZielChipReaderServerForm::ShowServer() {
+void TQVZielChipReaderServerForm::ShowServerState() {
     const bool runs = server_.IsRunning();
     for (QWidget* control :
          std::initializer_list<QWidget*>{fld_Port, fld_Passwort, btn_StartServer}) {

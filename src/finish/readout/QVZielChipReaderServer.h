@@ -15,10 +15,10 @@ public:
     TZNButton *btn_StartServer, *btn_StopServer;
 
 protected:
-    void StartSource() override;
-    void StopSource() override;
-    std::vector<TBaseControlCard>& Incoming() override { return server_.Cards; }
-    void Confirm(int count) override { server_.Confirm(count); }
+    void StartCardSource() override;
+    void StopCardSource() override;
+    std::vector<TBaseControlCard>& IncomingCards() override { return server_.Cards; }
+    void AcknowledgeCards(int count) override { server_.AcknowledgeCards(count); }
     bool IsReading() const override { return server_.IsRunning(); }
 
     void ReadSettings() override;
@@ -26,7 +26,7 @@ protected:
 
 private:
     void btn_StartServerClick();
-    void ShowServer();
+    void ShowServerState();
 
     TCardServer server_;
 };

@@ -1,7 +1,7 @@
 #include "finish/readout/QVZielChipsLesen.h"
 
 #include "data/rules/cards/FormerCards.h"
-#include "finish/cards/TakenTime.h"
+#include "finish/cards/MeasuredTime.h"
 #include "finish/readout/CardLines.h"
 #include "finish/readout/SplitTicket.h"
 #include "framework/basics/AllgemeinText.h"
@@ -22,7 +22,7 @@ TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner)
 TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner, const char* name,
                                              const TListInfo& info)
     : TLogForm(owner, name, info) {
-    Describe({.LabelId = TicketLabelId, .Size = {1150, 680}});
+    SetListInfo({.LabelId = TicketLabelId, .Size = {1150, 680}});
     LastCard = AddControl<TLastCardPanel>(TopPanel, "LastCard");
     TopPanel->Items->setStretchFactor(LastCard, 1);
     TopPanel->show();
@@ -32,7 +32,7 @@ TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner, const char* name,
                     "Notfall-Modus aktiv", "Notfall-Modus starten bei Netzwerk-Unterbrechung");
     fld_NotfallModus->OnClick = [this] { fld_NotfallModusClick(); };
     Tickets.TeilnStDB = [this]() -> TKarteiTable& { return ticketTables_.value().TeilnSt; };
-    Tickets.OnRefused = [this](const QString& text) { WriteMessage(ErrorMark + text); };
+    Tickets.OnPrintError = [this](const QString& text) { WriteMessage(ErrorMark + text); };
     Tickets.OnSetUp = [this] {
         // At once: after a crash the runners get their tickets as before.
         RunQuietly(this, [this] { FormSettings.Write(GetReportIniDateiName()); });
@@ -40,7 +40,7 @@ TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner, const char* name,
         PrintTickets();
     };
     retryTimer_.setSingleShot(true); // the pause counts from the end of a try
-    Connect(&retryTimer_, &QTimer::timeout, this, [this] { TakeOver(true); });
+    Connect(&retryTimer_, &QTimer::timeout, this, [this] { StoreIncomingCards(true); });
 }
 
 // --- Beginning and ending ---
@@ -54,10 +54,14 @@ void TQVZielChipsLesenForm::AfterVisible() {
     TLogForm::AfterVisible();
     Guarded([this] { AktWK()->CheckChipOptions(FormIcon, true); });
     queue_.emplace(*AktWK());
-    queue_->OnStored = [this](const TStoredCard& card, TCardTables& db) { CardStored(card, db); };
-    queue_->OnWaiting = [this](auto& card, const QString& error) { CardWaits(card, error); };
-    queue_->OnNotfall = [this](auto& card) { CardInNotfallLog(card); };
-    queue_->OnFormer = [this](int count, const QDateTime& last) {
+    queue_->OnStored = [this](const TStoredCard& card, TCardTables& db) {
+        HandleStoredCard(card, db);
+    };
+    queue_->OnWaiting = [this](auto& card, const QString& error) {
+        HandleWaitingCard(card, error);
+    };
+    queue_->OnNotfall = [this](auto& card) { HandleNotfallCard(card); };
+    queue_->OnFormerCards = [this](int count, const QDateTime& last) {
         WriteMessage(NoticeMark + MLText("Chips von einem anderen Tag bleiben in der Log-Datei:") +
                      QString(" %1 (%2)").arg(count).arg(MomentText(last)));
     };
@@ -69,30 +73,30 @@ void TQVZielChipsLesenForm::AfterVisible() {
     }
     (void)RunUnattended(LockWait, [&] {
         if (IsRaceOver(*AktWK(), QDateTime::currentDateTime())) {
-            WriteMessage(ErrorMark + OtherDateText(*AktWK()));
+            WriteMessage(ErrorMark + WrongDateWarning(*AktWK()));
         }
     });
     QString former;
-    (void)RunUnattended(LockWait, [&] { former = FormerCardsText(*AktWK()); });
+    (void)RunUnattended(LockWait, [&] { former = CardsFromEarlierDaysText(*AktWK()); });
     if (!former.isEmpty()) {
         WriteMessage(ErrorMark + former);
-        WriteMessage(Indent + FormerCardsWayOut());
+        WriteMessage(Indent + CardsFromEarlierDaysAdvice());
     }
-    TakeOver(true);
-    Guarded([this] { StartSource(); });
+    StoreIncomingCards(true);
+    Guarded([this] { StartCardSource(); });
     Tickets.Start();
     FocusGrid();
 }
 
-bool TQVZielChipsLesenForm::AskClose() {
-    const QScopedValueRollback ending(endsProgram_, true);
-    return TLogForm::AskClose();
+bool TQVZielChipsLesenForm::ConfirmClose() {
+    const QScopedValueRollback ending(isProgramClosing_, true);
+    return TLogForm::ConfirmClose();
 }
 
 void TQVZielChipsLesenForm::CloseQuery(bool& canClose) {
-    TakeOver(true);
+    StoreIncomingCards(true);
     QString warning;
-    if (!Incoming().empty()) {
+    if (!IncomingCards().empty()) {
         warning = "Einige Chips stehen in keiner Log-Datei und gehen verloren.";
     } else if (queue_ && !queue_->WaitingChipNrs().isEmpty()) {
         warning = "Einige Chips stehen erst in der Log-Datei. Sie werden gespeichert, wenn dieses "
@@ -101,15 +105,15 @@ void TQVZielChipsLesenForm::CloseQuery(bool& canClose) {
         warning = "Dieses Fenster ist online. Danach werden hier keine Chips mehr eingelesen.";
     }
     const char* question =
-        endsProgram_ ? "Das Programm trotzdem beenden?" : "Das Fenster trotzdem schliessen?";
+        isProgramClosing_ ? "Das Programm trotzdem beenden?" : "Das Fenster trotzdem schliessen?";
     canClose = (warning.isEmpty() ||
                 FrageNein(this, FormCaption, MLText(warning) + '\n' + MLText(question))) &&
-               Tickets.AskClose();
+               Tickets.ConfirmClose();
 }
 
 void TQVZielChipsLesenForm::BeforeClose() {
-    RunQuietly(this, [this] { StopSource(); });
-    TakeOver(false); // what has come during the questions
+    RunQuietly(this, [this] { StopCardSource(); });
+    StoreIncomingCards(false); // what has come during the questions
     TLogForm::BeforeClose();
 }
 
@@ -127,38 +131,38 @@ void TQVZielChipsLesenForm::FreeObjects() {
 
 void TQVZielChipsLesenForm::HandleMessage(TZNMessage& message) {
     TLogForm::HandleMessage(message);
-    if (message.As<TChipReadMsg>()) TakeOver(false);
-    if (message.As<TChipErrorMsg>() && ChipTreiber) ChipTreiberError();
+    if (message.As<TChipReadMsg>()) StoreIncomingCards(false);
+    if (message.As<TChipErrorMsg>() && ChipTreiber) HandleChipTreiberError();
 }
 
-void TQVZielChipsLesenForm::TakeOver(bool again) {
+void TQVZielChipsLesenForm::StoreIncomingCards(bool again) {
     if (!queue_) return;
-    std::vector<TBaseControlCard>& cards = Incoming();
+    std::vector<TBaseControlCard>& cards = IncomingCards();
     const std::size_t before = cards.size();
     if (before > 0) lastChipNr_ = cards.back().ChipNr;
     const TOutcome logged = queue_->Log(cards);
-    if (cards.size() < before) Confirm(static_cast<int>(before - cards.size()));
-    queue_->Store(again);
+    if (cards.size() < before) AcknowledgeCards(static_cast<int>(before - cards.size()));
+    queue_->StoreWaiting(again);
     ShowLogFailure(logged ? QString() : MLText("Log-Datei:") + ' ' + logged.Error);
-    ShowWaiting();
-    TCardQueue::WithFolder([this] { PrintTickets(); });
+    UpdateWaitingCards();
+    TCardQueue::RunUnlessFolderHangs([this] { PrintTickets(); });
 }
 
-void TQVZielChipsLesenForm::ShowWaiting() {
+void TQVZielChipsLesenForm::UpdateWaitingCards() {
     QList<int> chipNrs = queue_->WaitingChipNrs();
     if (!logError_.isEmpty()) {
-        for (const TBaseControlCard& card : Incoming()) chipNrs += card.ChipNr;
+        for (const TBaseControlCard& card : IncomingCards()) chipNrs += card.ChipNr;
     }
     LastCard->ShowWaiting(chipNrs, logError_.isEmpty() ? queue_->LastError() : logError_);
     const bool isWaiting = !chipNrs.isEmpty();
-    if (queue_->IsHeldUpShortly()) {
+    if (queue_->IsLockedBriefly()) {
         retryTimer_.start(ShortInterval);
-    } else if (isWaiting ? !retryTimer_.isActive() : queue_->IsLogBehind()) {
+    } else if (isWaiting ? !retryTimer_.isActive() : queue_->HasRunnersToLog()) {
         retryTimer_.start(RetryInterval);
     }
 }
 
-void TQVZielChipsLesenForm::CardStored(const TStoredCard& card, TCardTables& db) {
+void TQVZielChipsLesenForm::HandleStoredCard(const TStoredCard& card, TCardTables& db) {
     if (!card.IsOutdated) Tickets.Add(card.IdNr, card.Laeufer);
     const bool isInOrder = card.NCKen == Wertung::OK && !card.IsReserve;
     if (!isInOrder) SystemBeep(Beep::Warning);
@@ -166,13 +170,13 @@ void TQVZielChipsLesenForm::CardStored(const TStoredCard& card, TCardTables& db)
     const bool isLast = card.ChipNr == lastChipNr_;
     // First without its runner, who may be out of reach again.
     if (isLast) LastCard->Show(card, MLText("Chipnr") + ' ' + QString::number(card.ChipNr), {});
-    TakeTimeOfCard(db, card);
+    AssignTimeFromCard(db, card);
     const TRunnerTimes times = WriteCardLines(ReportWriter, card, db, Style());
-    const TTimeDoubts doubts = TimeDoubts(card, db, times);
+    const TTimeWarnings doubts = TimeWarnings(card, db, times);
     for (const QString& text : doubts.Lines) WriteMessage(Indent + text);
     if (!doubts.Short.isEmpty() && isInOrder) SystemBeep(Beep::Warning);
-    for (const QString& text : clocks_.Note(card)) WriteMessage(NoticeMark + text);
-    ShowNewest();
+    for (const QString& text : clockCheck_.WarningsFor(card)) WriteMessage(NoticeMark + text);
+    ScrollToNewestLine();
     if (!isLast) return;
     const QString other = OtherRunnerText(card, db, Style());
     const QString runner = other.isEmpty()
@@ -181,7 +185,7 @@ void TQVZielChipsLesenForm::CardStored(const TStoredCard& card, TCardTables& db)
     LastCard->Show(card, runner, times.Einzelzeit.RptText(), doubts.Short);
 }
 
-void TQVZielChipsLesenForm::CardWaits(const TBaseControlCard& card, const QString& error) {
+void TQVZielChipsLesenForm::HandleWaitingCard(const TBaseControlCard& card, const QString& error) {
     WriteChipLine(ReportWriter, card.ChipNr, card.LeseZeit, ErrorMark + MLText("wartet"));
     WriteMessage(Indent + error);
     LastCard->Show(TLastCardPanel::Attention,
@@ -190,9 +194,9 @@ void TQVZielChipsLesenForm::CardWaits(const TBaseControlCard& card, const QStrin
     SystemBeep(Beep::Warning);
 }
 
-void TQVZielChipsLesenForm::CardInNotfallLog(const TBaseControlCard& card) {
+void TQVZielChipsLesenForm::HandleNotfallCard(const TBaseControlCard& card) {
     WriteChipLine(ReportWriter, card.ChipNr, card.LeseZeit, MLText("in der Notfall-Logdatei"));
-    ShowNewest();
+    ScrollToNewestLine();
     LastCard->Show(TLastCardPanel::Attention,
                    MLText("Notfall-Modus") + ": " + QString::number(card.ChipNr),
                    MLText("in der Notfall-Logdatei"));
@@ -214,7 +218,7 @@ void TQVZielChipsLesenForm::fld_NotfallModusClick() {
     const QString advice = MLText("Die Notfall-Logdatei muss unter Log-Dateien eingelesen werden.");
     WriteMessage(NoticeMark + text + ". " + advice);
     LastCard->Show(TLastCardPanel::Attention, text, advice);
-    TakeOver(true);
+    StoreIncomingCards(true);
 }
 
 void TQVZielChipsLesenForm::ShowStatus(const QString& text) {
@@ -261,7 +265,7 @@ void TQVZielChipsLesenForm::PrintTickets() {
     if (!queue_ || queue_->IsNotfallModus || Closing || IsDoingLabels) return;
     if (dynamic_cast<TZNLabelPrintDlgForm*>(QApplication::activeModalWidget()))
         return; // no sheet yet
-    const TOutcome outcome = Tickets.PrintDueUnattended();
+    const TOutcome outcome = Tickets.PrintFullSheetsUnattended();
     CloseTables();
     const QString error =
         outcome ? QString() : MLText("Schnellwertung nicht gedruckt:") + ' ' + outcome.Error;

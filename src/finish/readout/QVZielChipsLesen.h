@@ -26,17 +26,17 @@ public:
     void OpenTables() override; // those of the tickets
     void CloseTables() override;
     void WriteLabelFields(int idNr) override;
-    bool AskClose() override;
+    bool ConfirmClose() override;
 
 protected:
     TQVZielChipsLesenForm(QWidget* owner, const char* name, const TListInfo& info);
 
     // --- Where the cards come from: here the device. A source posts TChipReadMsg ---
 
-    virtual void StartSource();
-    virtual void StopSource();
-    virtual std::vector<TBaseControlCard>& Incoming(); // oldest first
-    virtual void Confirm(int count);                   // so many have left it for a log
+    virtual void StartCardSource();
+    virtual void StopCardSource();
+    virtual std::vector<TBaseControlCard>& IncomingCards(); // oldest first
+    virtual void AcknowledgeCards(int count);               // so many have left it for a log
     virtual bool IsReading() const;                    // cards may come
 
     void ShowStatus(const QString& text); // native; with the time of day
@@ -54,12 +54,12 @@ protected:
     void HandleMessage(TZNMessage& message) override;
 
 private:
-    void TakeOver(bool again);
-    void CardStored(const TStoredCard& card, TCardTables& db);
-    void CardWaits(const TBaseControlCard& card, const QString& error);
-    void CardInNotfallLog(const TBaseControlCard& card);
+    void StoreIncomingCards(bool again);
+    void HandleStoredCard(const TStoredCard& card, TCardTables& db);
+    void HandleWaitingCard(const TBaseControlCard& card, const QString& error);
+    void HandleNotfallCard(const TBaseControlCard& card);
     void ShowLogFailure(const QString& error);
-    void ShowWaiting();
+    void UpdateWaitingCards();
     void PrintTickets();
     void fld_NotfallModusClick();
 
@@ -67,16 +67,16 @@ private:
     void BuildDeviceSettings();
     void ConnectCSDevice(bool byUser);
     void CheckStation();
-    void DeviceCameOrWent(const QString& name, bool came);
-    void ChipTreiberError();
+    void HandleDeviceChange(const QString& name, bool came);
+    void HandleChipTreiberError();
     QString HolderText(int chipNr);
     void ShowOffline(const QString& why);
     void ApplyDazeTyp();
-    void DropLyingCards();
+    void DiscardRepeatedCards();
     TDazeTreiber* DazeTreiber() const;
 
     std::optional<TCardQueue> queue_; // while cards are taken
-    TStationClocks clocks_;
+    TClockCheck clockCheck_;
     std::optional<TCardTables> ticketTables_;
     QTimer retryTimer_;
     int lastChipNr_ = 0;            // that was read
@@ -85,7 +85,7 @@ private:
     std::unique_ptr<TBaseChipTreiber> ChipTreiber;
     std::vector<TBaseControlCard> noCards_;
     bool isConnecting_ = false;
-    bool endsProgram_ = false; // while the main window asks
+    bool isProgramClosing_ = false; // while the main window asks
     int LetzteECardNr =
         -1; // the Daze card that lies on the reader, and when it was last seen there
     QDateTime lastSeen_;

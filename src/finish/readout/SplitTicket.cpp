@@ -23,12 +23,12 @@ std::vector<TSplitCell> GetSplitCells(TChipSatz card, TWKZeitFormat format, int 
     };
     int before = card.Start;
     const auto split = [&](int zeit) {
-        if (zeit == Zeit::Gewertet) return before = Zeit::Keine, card.StempelZeitStr(zeit);
+        if (zeit == Zeit::Credited) return before = Zeit::Keine, card.StempelZeitStr(zeit);
         return (laufzeit(zeit) + "  " + text(std::exchange(before, zeit), zeit)).trimmed();
     };
 
     if (!card.Sollposten.isEmpty()) card.CalcErgStempel();
-    std::erase_if(card.Stempel, std::mem_fn(&TTeilnStempel::IsAlt));
+    std::erase_if(card.Stempel, std::mem_fn(&TTeilnStempel::IsFromEarlierRun));
     card.ClearWrongTimes();
     std::vector<TSplitCell> cells;
     for (int i = 0; i < card.Stempel.Count(); ++i) {
@@ -70,7 +70,7 @@ bool ReadSplitTicketLayout(TBaseReportForm& form, const std::function<bool()>& r
     }
     const int id =
         IniFile(form.GetReportIniDateiName())
-            .ReadInteger(TBoundSettings::UsualSection, LabelLayoutKey, SplitTicketLayout);
+            .ReadInteger(TBoundSettings::DefaultSection, LabelLayoutKey, SplitTicketLayout);
     const int index = form.fld_LabelLayoutNamen->findData(id);
     if (index < 0) return true;
     form.fld_LabelLayoutNamen->setCurrentIndex(index);
@@ -79,6 +79,6 @@ bool ReadSplitTicketLayout(TBaseReportForm& form, const std::function<bool()>& r
 
 void SaveSplitTicketLayout(TBaseReportForm& form) {
     IniFile ini(form.GetReportIniDateiName());
-    ini.WriteInteger(TBoundSettings::UsualSection, LabelLayoutKey, form.LabelLayout.aktLayoutId);
+    ini.WriteInteger(TBoundSettings::DefaultSection, LabelLayoutKey, form.LabelLayout.aktLayoutId);
     ini.Save();
 }

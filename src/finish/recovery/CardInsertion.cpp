@@ -7,13 +7,13 @@
 #include "data/schema/FieldNames.h"
 #include "finish/cards/CardLog.h"
 #include "finish/cards/CardOwner.h"
-#include "finish/cards/Decision.h"
+#include "finish/cards/ManualDecision.h"
 #include "finish/cards/SameCard.h"
 #include "framework/tabledb/DBKeys.h"
 
 namespace {
 
-TInsertedCard Refused(const QString& text, int idNr = -1) {
+TInsertedCard BuildRejection(const QString& text, int idNr = -1) {
     TInsertedCard refused{text, {}};
     refused.Stored.IdNr = idNr;
     return refused;
@@ -22,19 +22,19 @@ TInsertedCard Refused(const QString& text, int idNr = -1) {
 constexpr char IsThere[] = "!!! Chip ist schon vorhanden";
 
 // Empty when the mode lets the card take the place of the former, or of none.
-QString ModeRefusal(TInsertMode mode, const std::optional<TChipSatz>& former,
-                    const TChipSatz& card) {
+QString ModeRejection(TInsertMode mode, const std::optional<TChipSatz>& former,
+                      const TChipSatz& card) {
     if (mode == TInsertMode::InsertOnly && former) return IsThere;
-    if (mode != TInsertMode::UpdateOnly && mode != TInsertMode::UpdateNeuer) return {};
+    if (mode != TInsertMode::UpdateOnly && mode != TInsertMode::UpdateIfNewer) return {};
     if (!former) return "!!! Chip ist noch nicht vorhanden";
-    if (mode == TInsertMode::UpdateNeuer && former->LeseZeit >= card.LeseZeit) {
+    if (mode == TInsertMode::UpdateIfNewer && former->LeseZeit >= card.LeseZeit) {
         return "!!! Vorhandener Chip wurde nicht ueberschrieben";
     }
     return {};
 }
 
 // The runner with that value has lost his team.
-bool IsOrphan(TCardTables& db, const char* field, int value) {
+bool HasLostTeam(TCardTables& db, const char* field, int value) {
     return value > 0 && db.TeilnSt.Locate(field, value) && !db.Locate(db.IdNr());
 }
 
@@ -49,7 +49,7 @@ std::pair<int, int> TeamAndLeg(TCardTables& db, int idNr) {
 }
 
 QVariant ChipNrOf(TCardTables& db, int idNr) {
-    db.GoTo(idNr);
+    db.LocateOrThrow(idNr);
     return db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
 }
 
@@ -57,7 +57,7 @@ QVariant ChipNrOf(TCardTables& db, int idNr) {
 int FindMateByCourse(TCardTables& db, int idNr, TChipSatz card) {
     const auto hasRun = [&](int runner) {
         const std::optional<TChipSatz> stored = db.LoadCard(runner);
-        return stored && IsRun(db, *stored);
+        return stored && IsRealRun(db, *stored);
     };
     const int chipNr = ChipNrOf(db, idNr).toInt();
     const bool isOtherNumber = chipNr > 0 && chipNr != card.ChipNr; // no chips to exchange
@@ -69,10 +69,10 @@ int FindMateByCourse(TCardTables& db, int idNr, TChipSatz card) {
     for (const TTeilnStZeile& mate : RunnersOfTeam(db, team)) {
         const int mateLeg = SplitLNr(mate.LNr).Leg;
         if (mateLeg == leg || hasRun(mate.IdNr)) continue;
-        db.GoTo(mate.IdNr);
+        db.LocateOrThrow(mate.IdNr);
         db.Check(card);
         // Who has taken his mate's map is back before that one goes.
-        const bool wasSentOff = mateLeg < leg || card.Start <= FirstPunch(card);
+        const bool wasSentOff = mateLeg < leg || card.Start <= FirstPunchTime(card);
         const bool isHis = wasSentOff && !card.IsFehlstempel && !card.Sollposten.isEmpty();
         return isHis ? mate.IdNr : -1;
     }
@@ -80,17 +80,17 @@ int FindMateByCourse(TCardTables& db, int idNr, TChipSatz card) {
 }
 
 // The mate who has run with his card gets its number from the reading, and he that one's.
-void ExchangeChipNr(TCardTables& db, int mate, int idNr) {
+void SwapChipNrs(TCardTables& db, int mate, int idNr) {
     const std::vector<TField*> fields =
         db.TeilnSt.FieldList(Keys(TeilnSt::ChipNr, TeilnSt::MietChip));
-    db.GoTo(mate);
+    db.LocateOrThrow(mate);
     const QVariantList ofMate = ValuesOf(fields);
-    db.GoTo(idNr);
+    db.LocateOrThrow(idNr);
     const QVariantList former = ValuesOf(fields);
-    db.TeilnSt.SetValues(fields, ofMate);
+    db.TeilnSt.StoreValues(fields, ofMate);
     UpdateXtraChip(former[0], db.Teiln, db.TeilnSt, db.Kat, nullptr, false);
-    db.GoTo(mate);
-    SetInBoth(db.TeilnSt, TeilnSt::MietChip, former[1]);
+    db.LocateOrThrow(mate);
+    SetInRecordAndDuplicate(db.TeilnSt, TeilnSt::MietChip, former[1]);
 }
 
 TInsertedCard InsertIntoNewReserve(TCardTables& db, const TChipSatz& card) {
@@ -99,8 +99,8 @@ TInsertedCard InsertIntoNewReserve(TCardTables& db, const TChipSatz& card) {
         idNr = CreateReserveRunner(db);
     } catch (const EDatabaseError& error) {
         qWarning() << error.what();
-        for (TOwnTable* table : {&db.Teiln, &db.TeilnSt}) table->Cancel();
-        return Refused("Reserveplatz konnte nicht angelegt werden");
+        for (TTableCursor* table : {&db.Teiln, &db.TeilnSt}) table->Cancel();
+        return BuildRejection("Reserveplatz konnte nicht angelegt werden");
     }
     return {{}, StoreCard(db, idNr, card)};
 }
@@ -112,35 +112,38 @@ public:
           card_(std::move(card)),
           options_(options),
           isOfRace_(TRaceDay(db.WK).IsOfRace(card_.LeseZeit)),
-          kept_(options.KeepsAssignment && isOfRace_ && card_.IdNr > 0 ? card_.IdNr : -1) {
+          loggedRunner_(options.KeepsAssignment && isOfRace_ && card_.IdNr > 0 ? card_.IdNr : -1) {
         if (card_.IdNr == LogIdNr::Notfall) options_.Mode = TInsertMode::InsertUpdate;
-        if (card_.IdNr == LogIdNr::Nobody) options_.IsMemory = true; // the log has it from there
+        if (card_.IdNr == LogIdNr::Nobody)
+            options_.IsReaderMemory = true; // the log has it from there
         card_.IdNr = -1;
         card_.CheckDazeZielStempel();
     }
 
     TInsertedCard Run() {
         if (options_.Mode == TInsertMode::AllToReserve) return InsertIntoNewReserve(db_, card_);
-        if (IsOrphan(db_, TeilnSt::IdNr, kept_)) return Refused(Inconsistent);
-        TCardOwner owner = FindCardOwner(db_, card_, options_.ByDazetag);
-        holder_ = FindReserveHolder(db_, card_);
-        isInReserve_ = holder_ >= 0 && IsSameRun(db_.LoadCard(holder_).value(), card_);
-        if (IsOthersNow(owner)) given_ = std::exchange(kept_, -1);
-        if (!owner.HasRun && !owner.IsSecondCard) KeepOwner(owner);
-        if (!owner.HasRun && owner.IdNr >= 0 && WasTrialOf(owner.IdNr)) {
-            return Refused(TriedOnly, owner.IdNr);
+        if (HasLostTeam(db_, TeilnSt::IdNr, loggedRunner_)) return BuildRejection(Inconsistent);
+        TCardOwner owner = FindCardOwner(db_, card_, options_.IsDazetag);
+        reserveHolder_ = FindReserveHolder(db_, card_);
+        isRunInReserve_ =
+            reserveHolder_ >= 0 && IsSameRun(db_.LoadCard(reserveHolder_).value(), card_);
+        if (IsLoggedRunnerReplaced(owner)) replacedRunner_ = std::exchange(loggedRunner_, -1);
+        if (!owner.IsRunStored && !owner.IsSecondCard) PreferLoggedRunner(owner);
+        if (!owner.IsRunStored && owner.IdNr >= 0 && IsTrialReadingOf(owner.IdNr)) {
+            return BuildRejection(TriedOnly, owner.IdNr);
         }
         if (owner.IdNr >= 0)
-            return owner.IsSecondCard ? InsertSecondCard(owner.IdNr) : InsertFor(owner);
-        if (!isInReserve_ && owner.OtherIdNr >= 0 && WasTriedBy(owner.OtherIdNr)) {
-            return Refused(IsThere, owner.OtherIdNr);
+            return owner.IsSecondCard ? InsertSecondCard(owner.IdNr) : InsertForOwner(owner);
+        if (!isRunInReserve_ && owner.OtherRunnerIdNr >= 0 &&
+            HasNoRealRunFor(owner.OtherRunnerIdNr)) {
+            return BuildRejection(IsThere, owner.OtherRunnerIdNr);
         }
-        if (!isInReserve_ && IsEntered(db_, kept_) && WasTrialOf(kept_)) {
-            return Refused(TriedOnly, kept_); // with a number that he has no more
+        if (!isRunInReserve_ && IsEntered(db_, loggedRunner_) && IsTrialReadingOf(loggedRunner_)) {
+            return BuildRejection(TriedOnly, loggedRunner_); // with a number that he has no more
         }
         TInsertedCard inserted = InsertUnknown();
-        inserted.Stored.OtherIdNr = owner.OtherIdNr;
-        inserted.Stored.LoggedIdNr = given_;
+        inserted.Stored.OtherRunnerIdNr = owner.OtherRunnerIdNr;
+        inserted.Stored.LoggedRunnerIdNr = replacedRunner_;
         return inserted;
     }
 
@@ -150,25 +153,25 @@ private:
 
     // Nobody who is entered has the run. The log names who has read it, but what people have done
     // with it since counts more.
-    void KeepOwner(TCardOwner& owner) {
-        const bool isNamed = kept_ > 0 && IsEntered(db_, kept_);
+    void PreferLoggedRunner(TCardOwner& owner) {
+        const bool isNamed = loggedRunner_ > 0 && IsEntered(db_, loggedRunner_);
         // Those of one leg have changed their records if an extra runner has taken it over.
-        const bool isHe = isNamed && TeamAndLeg(db_, owner.IdNr) == TeamAndLeg(db_, kept_);
-        if (isInReserve_) {
+        const bool isHe = isNamed && TeamAndLeg(db_, owner.IdNr) == TeamAndLeg(db_, loggedRunner_);
+        if (isRunInReserve_) {
             // It was taken away from him, as far as can be told. Others are entered with it since.
-            if (isHe || options_.IsMemory) owner = {};
+            if (isHe || options_.IsReaderMemory) owner = {};
         } else if (isHe) {
-            owner.IsMoved = false;
+            owner.IsReusedInTeam = false;
         } else if (isNamed) {
-            const std::optional<TChipSatz> stored = db_.LoadCard(kept_);
-            if (!stored || !IsRun(db_, *stored)) owner = {.IdNr = kept_};
+            const std::optional<TChipSatz> stored = db_.LoadCard(loggedRunner_);
+            if (!stored || !IsRealRun(db_, *stored)) owner = {.IdNr = loggedRunner_};
         }
     }
 
     bool IsEnteredWithCard(int idNr) {
         if (!IsEntered(db_, idNr)) return false;
         std::vector fields{TeilnSt::ChipNr, TeilnSt::ChipNrBck};
-        if (options_.ByDazetag) fields.push_back(TeilnSt::Num2);
+        if (options_.IsDazetag) fields.push_back(TeilnSt::Num2);
         return std::ranges::any_of(fields, [&](const char* field) {
             return db_.TeilnSt.FieldByName(field).Value() == card_.ChipNr;
         });
@@ -176,84 +179,88 @@ private:
 
     // Somebody else is entered with the card, and the runner whom the log names isn't. In a log of
     // another PC, or from before a backup was restored, his number may be another person's.
-    bool IsOthersNow(const TCardOwner& owner) {
-        const int entered = owner.IdNr >= 0 ? owner.IdNr : owner.OtherIdNr;
-        return kept_ > 0 && IsEntered(db_, kept_) && !owner.HasRun && !owner.IsSecondCard &&
-               TeamAndLeg(db_, entered) != TeamAndLeg(db_, kept_) && IsEnteredWithCard(entered) &&
-               !IsEnteredWithCard(kept_);
+    bool IsLoggedRunnerReplaced(const TCardOwner& owner) {
+        const int entered = owner.IdNr >= 0 ? owner.IdNr : owner.OtherRunnerIdNr;
+        return loggedRunner_ > 0 && IsEntered(db_, loggedRunner_) && !owner.IsRunStored &&
+               !owner.IsSecondCard && TeamAndLeg(db_, entered) != TeamAndLeg(db_, loggedRunner_) &&
+               IsEnteredWithCard(entered) && !IsEnteredWithCard(loggedRunner_);
     }
 
-    TChipSatz SeenAt(int idNr) {
-        db_.GoTo(idNr);
-        TChipSatz seen = AsSeen();
+    TChipSatz CardCheckedFor(int idNr) {
+        db_.LocateOrThrow(idNr);
+        TChipSatz seen = CardWithEstimatedLeseZeit();
         db_.Check(seen);
         return seen;
     }
     // Before his run or after clearing it: that is nobody's run.
-    bool WasTriedBy(int idNr) { return !IsRun(db_, SeenAt(idNr)); }
-    bool WasTrialOf(int idNr) {
-        return (options_.IsMemory && IsEmptyCard(card_)) || WasOnlyTried(db_, SeenAt(idNr));
+    bool HasNoRealRunFor(int idNr) { return !IsRealRun(db_, CardCheckedFor(idNr)); }
+    bool IsTrialReadingOf(int idNr) {
+        return (options_.IsReaderMemory && IsEmptyCard(card_)) ||
+               IsTrialReading(db_, CardCheckedFor(idNr));
     }
 
     // A memory doesn't tell when a card was read. Without a finish it was soon after the last
     // punch.
-    TChipSatz AsSeen() const {
+    TChipSatz CardWithEstimatedLeseZeit() const {
         TChipSatz seen = card_;
-        if (!options_.IsMemory || card_.ZielStempel.CodeZeit < Zeit::Keine) return seen;
-        const std::vector<QDateTime> moments = MomentsOf(card_);
+        if (!options_.IsReaderMemory || card_.ZielStempel.CodeZeit < Zeit::Keine) return seen;
+        const std::vector<QDateTime> moments = PunchMomentsOf(card_);
         if (!moments.empty()) seen.LeseZeit = std::ranges::max(moments);
         return seen;
     }
 
-    QString RefusalAt(int idNr, bool hasRun) {
+    QString FindRejection(int idNr, bool hasRun) {
         std::optional<TChipSatz> former;
         if (idNr >= 0) former = db_.LoadCard(idNr);
-        if (former && !hasRun && !IsRun(db_, *former)) former.reset();
+        if (former && !hasRun && !IsRealRun(db_, *former)) former.reset();
         const bool hasResult = former || (idNr >= 0 && db_.Ziel().Wert < Zeit::Keine);
         if (hasResult && !isOfRace_) return "!!! Von einem anderen Tag, ueberschreibt nichts";
-        return ModeRefusal(options_.Mode, former, card_);
+        return ModeRejection(options_.Mode, former, card_);
     }
 
-    TStoredCard Put(int idNr) {
+    TStoredCard StoreFor(int idNr) {
         const std::optional<TChipSatz> former = db_.LoadCard(idNr);
         const bool isKnown = former && IsSameRun(*former, card_);
-        if (options_.IsMemory && isKnown) card_.LeseZeit = former->LeseZeit; // it knows that better
+        if (options_.IsReaderMemory && isKnown)
+            card_.LeseZeit = former->LeseZeit; // it knows that better
         return StoreReading(db_, idNr, card_, false);
     }
 
     TInsertedCard InsertUnknown() {
-        if (holder_ < 0) {
-            if (IsOrphan(db_, TeilnSt::ChipNr, card_.ChipNr)) return Refused(Inconsistent);
-            if (options_.IgnoresUnknown) return Refused("!!! Eigentuemer nicht gefunden");
+        if (reserveHolder_ < 0) {
+            if (HasLostTeam(db_, TeilnSt::ChipNr, card_.ChipNr))
+                return BuildRejection(Inconsistent);
+            if (options_.IgnoresUnknown) return BuildRejection("!!! Eigentuemer nicht gefunden");
         }
-        const QString text = RefusalAt(holder_, isInReserve_);
-        if (!text.isEmpty()) return Refused(text, holder_);
-        if (holder_ < 0) return InsertIntoNewReserve(db_, card_);
-        return {{}, Put(holder_)};
+        const QString text = FindRejection(reserveHolder_, isRunInReserve_);
+        if (!text.isEmpty()) return BuildRejection(text, reserveHolder_);
+        if (reserveHolder_ < 0) return InsertIntoNewReserve(db_, card_);
+        return {{}, StoreFor(reserveHolder_)};
     }
 
     // It never takes the place of his first one. It is there when the reserve class has it.
     TInsertedCard InsertSecondCard(int idNr) {
-        const QString text = RefusalAt(holder_, isInReserve_);
-        if (!text.isEmpty()) return Refused(text, idNr);
-        card_.IdNr = holder_;
-        return {{}, MergeCard(db_, idNr, card_)};
+        const QString text = FindRejection(reserveHolder_, isRunInReserve_);
+        if (!text.isEmpty()) return BuildRejection(text, idNr);
+        card_.IdNr = reserveHolder_;
+        return {{}, MergeSecondCard(db_, idNr, card_)};
     }
 
-    TInsertedCard InsertFor(const TCardOwner& owner) {
-        const bool guesses = options_.Guesses && kept_ < 0;
+    TInsertedCard InsertForOwner(const TCardOwner& owner) {
+        const bool guesses = options_.GuessesRunner && loggedRunner_ < 0;
         const int mate = guesses ? FindMateByCourse(db_, owner.IdNr, card_) : -1;
         const int idNr = mate >= 0 ? mate : owner.IdNr;
-        const QString text = RefusalAt(idNr, owner.HasRun);
-        if (!text.isEmpty()) return Refused(text, idNr);
+        const QString text = FindRejection(idNr, owner.IsRunStored);
+        if (!text.isEmpty()) return BuildRejection(text, idNr);
 
-        const bool takesFreeLeg = owner.IsMoved && ChipNrOf(db_, idNr).toInt() <= 0;
-        if (mate >= 0) ExchangeChipNr(db_, mate, owner.IdNr);
-        if (holder_ >= 0) ReleaseReserve(db_, holder_); // its number has been entered meanwhile
-        TStoredCard stored = Put(idNr);
-        stored.IsMoved = owner.IsMoved;
-        stored.LoggedIdNr = given_;
-        stored.IsGuessed = options_.Guesses && (mate >= 0 || takesFreeLeg);
+        const bool takesFreeLeg = owner.IsReusedInTeam && ChipNrOf(db_, idNr).toInt() <= 0;
+        if (mate >= 0) SwapChipNrs(db_, mate, owner.IdNr);
+        if (reserveHolder_ >= 0)
+            DeleteReserveCard(db_, reserveHolder_); // its number has been entered meanwhile
+        TStoredCard stored = StoreFor(idNr);
+        stored.IsReusedInTeam = owner.IsReusedInTeam;
+        stored.LoggedRunnerIdNr = replacedRunner_;
+        stored.IsRunnerGuessed = options_.GuessesRunner && (mate >= 0 || takesFreeLeg);
         return {{}, stored};
     }
 
@@ -261,10 +268,10 @@ private:
     TChipSatz card_;
     TInsertOptions options_;
     const bool isOfRace_;
-    int kept_;                 // the runner whom the log names, if that counts
-    int given_ = -1;           // the same, if it doesn't since somebody else has the card
-    int holder_ = -1;          // who has this card in the reserve class
-    bool isInReserve_ = false; // and this run
+    int loggedRunner_;            // the runner whom the log names, if that counts
+    int replacedRunner_ = -1;     // the same, if it doesn't since somebody else has the card
+    int reserveHolder_ = -1;      // who has this card in the reserve class
+    bool isRunInReserve_ = false; // and this run
 };
 
 } // namespace
@@ -273,6 +280,6 @@ TInsertedCard InsertLoggedCard(TCardTables& db, TChipSatz card, const TInsertOpt
     db.Refresh();
     TCardTables::TTransaction transaction(db);
     const TInsertedCard inserted = TInsertion(db, std::move(card), options).Run();
-    if (inserted.Refusal.isEmpty()) transaction.Commit();
+    if (inserted.Rejection.isEmpty()) transaction.Commit();
     return inserted;
 }

@@ -14,11 +14,11 @@
 
 // Which cards are written.
 enum class TInsertMode {
-    InsertUpdate, // all
-    InsertOnly,   // where the runner has none
-    UpdateOnly,   // where he has one
-    UpdateNeuer,  // where his was read earlier
-    AllToReserve, // all, each to a reserve team of its own
+    InsertUpdate,  // all
+    InsertOnly,    // where the runner has none
+    UpdateOnly,    // where he has one
+    UpdateIfNewer, // where his was read earlier
+    AllToReserve,  // all, each to a reserve team of its own
 };
 
 struct TInsertOptions {
@@ -27,13 +27,13 @@ struct TInsertOptions {
     bool KeepsAssignment = false;
     // A card that fits the course of the first team mate without one, and not its runner's, is the
     // mate's: they have mixed up their chips. The protocol tells of every runner who was guessed.
-    bool Guesses = false;
-    bool ByDazetag = false; // see TIntakeOptions
-    bool IsMemory = false;  // of a reader, which has no time of reading
+    bool GuessesRunner = false;
+    bool IsDazetag = false;      // see TReadCardOptions
+    bool IsReaderMemory = false; // of a reader, which has no time of reading
 };
 
 struct TInsertedCard {
-    QString Refusal;    // native; empty when it was taken
+    QString Rejection;  // native; empty when it was taken
     TStoredCard Stored; // of a refused one only IdNr, if its runner was found
 };
 

@@ -21,7 +21,7 @@ static constexpr int SettingsWidth = 235, MostSettingsWidth = 400;
 
 TChipLogForm::TChipLogForm(QWidget* owner, const char* name, const TListInfo& info, TTexts texts)
     : TLogDateiForm(owner, name, info, std::move(texts)) {
-    MemAuswahl(
+    DefineMemAuswahl(
         {
             {Chip::RecordIdNr, ftInteger},
             {Chip::ChipLesezeit, ftDateTime},
@@ -54,10 +54,10 @@ TChipLogForm::TChipLogForm(QWidget* owner, const char* name, const TListInfo& in
             {Teiln::KatNr, "Katnr", 60, cvHidden},
             {Teiln::ClubNr, "Clubnr", 60, cvHidden},
         });
-    ShowAsLeg(TeilnSt::LNr);
+    ShowColumnAsLeg(TeilnSt::LNr);
     TZNGridView& view = *tvReportAuswahl;
     view.NoDataText = "Keine Chips eingelesen";
-    ShowLesezeit();
+    SetUpLesezeitColumn();
     spReportLeft->SetOpenedLimits(SettingsWidth, MostSettingsWidth);
 }
 
@@ -78,7 +78,7 @@ void TChipLogForm::AddInsertSettings() {
     fld_InsertUpdate = add("fld_InsertUpdate", "Alle einfuegen/ueberschreiben", InsertUpdate);
     fld_InsertOnly = add("fld_InsertOnly", "Nur neue einfuegen", InsertOnly);
     fld_upDateOnly = add("fld_upDateOnly", "Nur vorhandene ueberschreiben", UpdateOnly);
-    fld_UpdateNeuer = add("fld_UpdateNeuer", "Nur vorhandene ueberschreiben", UpdateNeuer);
+    fld_UpdateNeuer = add("fld_UpdateNeuer", "Nur vorhandene ueberschreiben", UpdateIfNewer);
     lbl_UpdateNeuer = AddControl<TZNLabel>(group, "lbl_UpdateNeuer");
     lbl_UpdateNeuer->setText("aber nur spaeter eingelesene");
     lbl_UpdateNeuer->setContentsMargins(NoteIndent, 0, 0, 0);
@@ -89,9 +89,9 @@ void TChipLogForm::AddInsertSettings() {
 TInsertOptions TChipLogForm::InsertOptions() const {
     return {.Mode = ChosenMode().second,
             .IgnoresUnknown = fld_ChipUnbIgnorieren->isChecked(),
-            .ByDazetag = AktWK()->ChipSystem == TChipSystem::Daze &&
+            .IsDazetag = AktWK()->ChipSystem == TChipSystem::Daze &&
                          AppCfg().dazeLeseGeraet == DazeTyp::Dazetag,
-            .IsMemory = IsMemory};
+            .IsReaderMemory = IsReaderMemory};
 }
 
 TChipLogForm::TModeButton TChipLogForm::ChosenMode() const {
@@ -135,10 +135,10 @@ void TChipLogForm::AfterVisible() {
 // --- The list. Its runners only inform: a run looks for them anew ---
 
 // A reader's memory doesn't tell when the card was read: soon after its last punch.
-static QDateTime LastPunched(TKarteiTable& log, int recordIdNr) {
+static QDateTime LastPunchMoment(TKarteiTable& log, int recordIdNr) {
     TChipSatz card(*AktWK(), recordIdNr);
     card.ReadFromDB(log);
-    const std::vector<QDateTime> moments = MomentsOf(card);
+    const std::vector<QDateTime> moments = PunchMomentsOf(card);
     return moments.empty() ? card.LeseZeit : std::ranges::max(moments);
 }
 
@@ -152,16 +152,16 @@ void TChipLogForm::AppendAuswahlRows() {
     for (TRecordReader entry(LogDB, fields); entry.Next();) {
         if (entry.Value(0).toInt() != 1) continue;
         const int idNr = entry.Value(1).toInt(), chipNr = entry.Value(2).toInt();
-        std::optional<TRaceStart> holder = holders.ByChipNr(chipNr);
+        std::optional<TRaceTeamRunner> holder = holders.FindByChipNr(chipNr);
         if (keepsAssignment) {
             // Unless somebody else has got the card since.
-            const std::optional<TRaceStart> named = holders.ByIdNr(idNr);
+            const std::optional<TRaceTeamRunner> named = holders.FindByIdNr(idNr);
             const bool isEntered = named && !named->Staffel->IsReserve();
             if (isEntered && (!holder || named->Laeufer->ChipNr == chipNr)) holder = named;
         }
         TAuswahlValues values;
         for (int i = 2; i < fields.size(); ++i) values.emplace_back(fields[i], entry.Value(i));
-        if (IsMemory) values.back().second = LastPunched(LogDB, entry.Value(3).toInt());
+        if (IsReaderMemory) values.back().second = LastPunchMoment(LogDB, entry.Value(3).toInt());
         if (idNr == LogIdNr::Notfall) {
             IsNotfallLog = true;
             values.emplace_back(TeilnSt::Name, MLText("Notfall-Modus"));
@@ -200,18 +200,18 @@ void TChipLogForm::WriteSelectedRecords() {
     const TInsertOptions options = InsertOptions();
     const std::vector<int> selected = SelectedIdNrs();
     TMemoryCards memory(*AktWK());
-    if (IsMemory) LogCards(memory, selected);
+    if (IsReaderMemory) LogCards(memory, selected);
     TCardTables db(*AktWK());
     for (const int recordIdNr : selected) {
         TChipSatz card(*AktWK(), recordIdNr);
         if (card.ReadFromDB(LogDB)) {
             card.IdNr = LogDB.FieldByName(Chip::IdNr).AsInteger();
             const TInsertedCard inserted = InsertLoggedCard(db, card, options);
-            if (inserted.Refusal.isEmpty()) {
-                memory.Stored(recordIdNr, inserted.Stored.IdNr);
+            if (inserted.Rejection.isEmpty()) {
+                memory.SetRunner(recordIdNr, inserted.Stored.IdNr);
                 WriteCardLines(ReportWriter, inserted.Stored, db, Style());
             } else {
-                WriteRefusal(db, card, inserted);
+                WriteRejection(db, card, inserted);
             }
         }
         StepProgress(1);
@@ -219,13 +219,13 @@ void TChipLogForm::WriteSelectedRecords() {
     WriteMessage(" ");
 }
 
-void TChipLogForm::WriteRefusal(TCardTables& db, const TChipSatz& card,
-                                const TInsertedCard& refused) {
+void TChipLogForm::WriteRejection(TCardTables& db, const TChipSatz& card,
+                                  const TInsertedCard& refused) {
     TReportFelder zeile(ReportWriter, 1);
     if (db.Locate(refused.Stored.IdNr)) {
         WriteRunnerColumns(zeile, ExportDBs(db), Style(),
                            {db.IsReserve() ? TLegColumn::PlainNoReserve : TLegColumn::Starred});
     }
-    WriteChipColumns(zeile, card.ChipNr, card.LeseZeit, MLText(refused.Refusal));
+    WriteChipColumns(zeile, card.ChipNr, card.LeseZeit, MLText(refused.Rejection));
     zeile.WriteList(TReportZeile::KeinSatz);
 }

@@ -21,7 +21,7 @@ protected:
     virtual TInsertOptions InsertOptions() const;
 
     bool IsNotfallLog = false; // it has cards of the emergency mode
-    bool IsMemory = false;     // its cards have to get into this PC's chip log first
+    bool IsReaderMemory = false; // its cards have to get into this PC's chip log first
 
     void AppendAuswahlRows() override;
     void AfterShow() override;
@@ -34,7 +34,7 @@ private:
     using TModeButton = std::pair<TZNRadioButton*, TInsertMode>;
     TModeButton ChosenMode() const;
     void LogCards(TMemoryCards& memory, const std::vector<int>& recordIdNrs);
-    void WriteRefusal(TCardTables& db, const TChipSatz& card, const TInsertedCard& refused);
+    void WriteRejection(TCardTables& db, const TChipSatz& card, const TInsertedCard& refused);
 
     TZNLabel* lbl_UpdateNeuer;
     std::vector<TModeButton> modes_;

@@ -21,7 +21,7 @@ TQVZielBackupCSForm::TQVZielBackupCSForm(QWidget* owner)
                         "links die Einstellungen.\\\\nWaehlen Sie die gewuenschten Chips "
                         "aus der Liste.\\\\nKlicken Sie dann auf Eintragen!",
                     .NoneSelected = "Keine Chips ausgewaehlt"}) {
-    IsMemory = true;
+    IsReaderMemory = true;
     gb_Settings->SetCaption("Eintragen_Backup");
     AddInsertSettings();
     spAuswahl->SetCaption("Gelesene Chips");
@@ -38,7 +38,7 @@ TQVZielBackupCSForm::TQVZielBackupCSForm(QWidget* owner)
     BottomPanel->Items->insertWidget(BottomPanel->Items->indexOf(btn_Start), btn_ReadBackup);
 }
 
-void TQVZielBackupCSForm::LinkUsualLog(TKarteiTable& table) {
+void TQVZielBackupCSForm::LinkDefaultLog(TKarteiTable& table) {
     LinkTableToFolder(table, AktWK()->GetAktLogVerz());
     table.SetTableName(GetDateTimeStamp() + "_ChipLog");
     CreateChipLogDB(table.DatabaseName(), table.TableName());
@@ -63,17 +63,17 @@ void TQVZielBackupCSForm::EnableControls(bool enable) {
 }
 
 void TQVZielBackupCSForm::CloseQuery(bool& canClose) {
-    if ((LeseForm && LeseForm->IsBusy()) || !MayDropCards()) canClose = false;
+    if ((LeseForm && LeseForm->IsBusy()) || !ConfirmDiscardCards()) canClose = false;
 }
 
 bool TQVZielBackupCSForm::ConfirmClear() {
-    if (!MayDropCards()) return false;
+    if (!ConfirmDiscardCards()) return false;
     hasNewCards_ = isOnlyCopy_ = false;
-    entered_.clear();
+    insertedCards_.clear();
     return true;
 }
 
-bool TQVZielBackupCSForm::MayDropCards() {
+bool TQVZielBackupCSForm::ConfirmDiscardCards() {
     return !isOnlyCopy_ ||
            FrageNein(this, windowTitle(),
                      "Nicht alle gelesenen Chips sind eingetragen, und der Backup-Speicher ist "
@@ -121,13 +121,15 @@ void TQVZielBackupCSForm::HandleMessage(TZNMessage& message) {
         AnzChipsGelesen = cards->Cards;
         AnzChipsGelesenInv = cards->Unusable;
     } else if (const auto* const result = message.As<TStationResultMsg>()) {
-        result->What >= 0 ? WriteReadEnd(result->Value, result->What) : WriteResult(*result);
+        result->CodeOrRejectedCount >= 0
+            ? WriteReadSummary(result->Value, result->CodeOrRejectedCount)
+            : WriteStationResult(*result);
     } else if (message.As<TChipErrorMsg>()) {
-        WriteError();
+        WriteDriverError();
     }
 }
 
-void TQVZielBackupCSForm::WriteReadEnd(int stored, int rejected) {
+void TQVZielBackupCSForm::WriteReadSummary(int stored, int rejected) {
     if (stored > 0) hasNewCards_ = true;
     QStringList lines = LeseForm->DeviceLines();
     WriteMessage(RptMark::Bold + lines.takeFirst());
@@ -143,10 +145,10 @@ void TQVZielBackupCSForm::WriteReadEnd(int stored, int rejected) {
     ReloadLog();
 }
 
-void TQVZielBackupCSForm::WriteResult(const TStationResultMsg& result) {
+void TQVZielBackupCSForm::WriteStationResult(const TStationResultMsg& result) {
     const QString verdict = MLText(result.Value > 0 ? "OK" : "Fehler");
     QString text;
-    switch (result.What) {
+    switch (result.CodeOrRejectedCount) {
     case TStationResultMsg::Erased:
         isOnlyCopy_ = hasNewCards_;
         text = MLText("Backup-Speicher geloescht");
@@ -166,9 +168,9 @@ void TQVZielBackupCSForm::WriteResult(const TStationResultMsg& result) {
     WriteMessage(GetTimeText() + ' ' + ErrorMark + text + Indent + LeseForm->DeviceText());
 }
 
-void TQVZielBackupCSForm::WriteError() {
+void TQVZielBackupCSForm::WriteDriverError() {
     const TBaseChipTreiber& treiber = LeseForm->Treiber();
-    if (treiber.LastErrorCode != ChipFehler::Keiner) {
+    if (treiber.LastErrorCode != ChipFehler::NoError) {
         WriteMessage(treiber.GetChipFehlerText(treiber.LastErrorCode) + "  " + GetTimeText());
     }
     WriteMessage(RptMark::Bold + ("  " + MLText("+++ Aktion abgebrochen")));
@@ -184,8 +186,8 @@ void TQVZielBackupCSForm::WriteRunBegin() {
 
 void TQVZielBackupCSForm::WriteRunEnd(bool isComplete) {
     if (!isComplete) return;
-    for (const int recordIdNr : SelectedIdNrs()) entered_.insert(recordIdNr);
-    hasNewCards_ = std::ssize(entered_) < tvReportAuswahl->RecordCount();
+    for (const int recordIdNr : SelectedIdNrs()) insertedCards_.insert(recordIdNr);
+    hasNewCards_ = std::ssize(insertedCards_) < tvReportAuswahl->RecordCount();
     isOnlyCopy_ &= hasNewCards_;
     WriteMessage(MLText("Chips eintragen Ende") + ": " + GetDateTimeText());
     WriteMessage(" ");

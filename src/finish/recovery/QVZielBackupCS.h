@@ -20,7 +20,7 @@ public:
     void EnableControls(bool enable) override;
 
 protected:
-    void LinkUsualLog(TKarteiTable& table) override;
+    void LinkDefaultLog(TKarteiTable& table) override;
     void LinkReferenceLog(TKarteiTable&) override {} // no other file can be chosen
     void FillAuswahl() override;
     void CloseQuery(bool& canClose) override;
@@ -34,14 +34,14 @@ protected:
 private:
     void btn_ReadBackupClick();
     IStationDialog* CreateLeseForm();
-    void WriteResult(const TStationResultMsg& result);
-    void WriteReadEnd(int stored, int rejected);
-    void WriteError();
-    bool MayDropCards();
+    void WriteStationResult(const TStationResultMsg& result);
+    void WriteReadSummary(int stored, int rejected);
+    void WriteDriverError();
+    bool ConfirmDiscardCards();
 
     int dazeLeseGeraet_ = -1; // that LeseForm was made for
     int AnzChipsGelesen = 0, AnzChipsGelesenInv = 0;
-    std::set<int> entered_;    // the cards of complete runs; the others were never selected
+    std::set<int> insertedCards_; // the cards of complete runs; the others were never selected
     bool hasNewCards_ = false; // that are in no complete run
     bool isOnlyCopy_ = false;  // of such cards: a memory has been erased since
 };

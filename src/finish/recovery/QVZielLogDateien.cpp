@@ -21,7 +21,7 @@ TQVZielLogDateienForm::TQVZielLogDateienForm(QWidget* owner)
                       [this] { miOpenNotfallDateiClick(); });
 }
 
-void TQVZielLogDateienForm::LinkUsualLog(TKarteiTable& table) {
+void TQVZielLogDateienForm::LinkDefaultLog(TKarteiTable& table) {
     AktWK()->CheckChipLogDB(-1, table);
 }
 
@@ -32,13 +32,13 @@ void TQVZielLogDateienForm::UpgradeLog(TKarteiTable& table) {
 void TQVZielLogDateienForm::miOpenNotfallDateiClick() {
     TKarteiTable log;
     AktWK()->CheckNotfallChipLogDB(-1, log);
-    UseLog(log);
+    SwitchLog(log);
 }
 
 TInsertOptions TQVZielLogDateienForm::InsertOptions() const {
     TInsertOptions options = TChipLogForm::InsertOptions();
     options.KeepsAssignment = fld_KeepAssign->isChecked();
-    options.Guesses = true;
+    options.GuessesRunner = true;
     return options;
 }
 

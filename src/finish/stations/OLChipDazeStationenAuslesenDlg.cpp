@@ -16,7 +16,7 @@ TDazeAuslesenForm<SettingsDialog>::TDazeAuslesenForm(QWidget* owner, const char*
 }
 
 template <class SettingsDialog>
-void TDazeAuslesenForm<SettingsDialog>::UseLog(const TKarteiTable& chipLogDB) {
+void TDazeAuslesenForm<SettingsDialog>::SetTargetLog(const TKarteiTable& chipLogDB) {
     ChipLogDB = &chipLogDB;
     AppendToCaption(*this, this->FormCaption, "Chips");
 }
@@ -34,7 +34,7 @@ QStringList TDazeAuslesenForm<SettingsDialog>::DeviceLines() const {
 template <class SettingsDialog>
 void TDazeAuslesenForm<SettingsDialog>::btn_OKClick() {
     this->ResetFehler();
-    if (IsBusy() || !this->HasDevice()) return;
+    if (IsBusy() || !this->IsDeviceChosen()) return;
     this->ReadStatus();
 
     const TWaitCursor wait;
@@ -51,7 +51,7 @@ template <class SettingsDialog>
 void TDazeAuslesenForm<SettingsDialog>::ReadAndStore() {
     TDazeTreiber& treiber = *this->ChipTreiber;
     int unusable = 0;
-    this->WithDevice("Lese_CS", [&] {
+    this->RunWithDevice("Lese_CS", [&] {
         SendMsg(this->Owner(), TStationReadBeginsMsg());
         treiber.ControlcardListe.clear();
         treiber.ShowProgress = true;
@@ -144,7 +144,7 @@ void TOLChipDazetagStationenAuslesenForm::ShowSample() {
     TDazeStatus sample;
     sample.Typ = "ECU";
     sample.MTRId = 12345;
-    sample.CodeNr = DazeCode::Leser;
+    sample.CodeNr = DazeCode::Reader;
     sample.OldestPackage = 1;
     sample.RecentPackage = Cards;
     sample.CurrentTime = QDateTime::currentDateTime();

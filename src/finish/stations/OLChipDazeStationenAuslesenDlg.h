@@ -20,7 +20,7 @@ public:
 protected:
     TDazeAuslesenForm(QWidget* owner, const char* name, const QString& caption);
 
-    void UseLog(const TKarteiTable& chipLogDB); // which outlives the dialog
+    void SetTargetLog(const TKarteiTable& chipLogDB); // which outlives the dialog
     // Into the driver's list, from the open unit. Returns how many entries gave no card.
     virtual int ReadBackup() = 0;
     virtual QString UnitText() const = 0;
@@ -38,7 +38,7 @@ class TOLChipDazeStationenAuslesenForm : public TDazeAuslesenForm<TDazeSetMTRDlg
 public:
     explicit TOLChipDazeStationenAuslesenForm(QWidget* owner);
 
-    void SetParameters(const TKarteiTable& chipLogDB) { UseLog(chipLogDB); }
+    void SetParameters(const TKarteiTable& chipLogDB) { SetTargetLog(chipLogDB); }
 
 protected:
     int ReadBackup() override;
@@ -49,7 +49,7 @@ class TOLChipDazetagStationenAuslesenForm : public TDazeAuslesenForm<TDazeSetEcu
 public:
     explicit TOLChipDazetagStationenAuslesenForm(QWidget* owner);
 
-    void SetParametersChips(const TKarteiTable& chipLogDB) { UseLog(chipLogDB); }
+    void SetParametersChips(const TKarteiTable& chipLogDB) { SetTargetLog(chipLogDB); }
 
 protected:
     int ReadBackup() override;

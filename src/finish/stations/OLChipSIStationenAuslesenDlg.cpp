@@ -22,8 +22,8 @@ TOLChipSIStationenAuslesenForm::TOLChipSIStationenAuslesenForm(QWidget* owner)
     BuildDeviceRow();
     gb_Station = AddControl<TStationGroup>(Items, "gb_Station");
     gb_Wartung = AddControl<TClockGroup>(Items, "gb_Wartung");
-    gb_Wartung->btn_CheckTime->OnClick = [this] { CompareClocks(false); };
-    gb_Wartung->btn_SetTime->OnClick = [this] { CompareClocks(true); };
+    gb_Wartung->btn_CheckTime->OnClick = [this] { CheckClock(false); };
+    gb_Wartung->btn_SetTime->OnClick = [this] { CheckClock(true); };
 
     auto* const statusLine = new QHBoxLayout;
     Items->addLayout(statusLine);
@@ -60,7 +60,7 @@ void TOLChipSIStationenAuslesenForm::BuildDeviceRow() {
     fld_MSMode = AddControl<TZNCombobox>(row, "fld_MSMode");
     fld_MSMode->setMinimumWidth(ButtonWidth);
     Connect(fld_MSMode, &QComboBox::currentIndexChanged, this, [this] {
-        if (ChipTreiber) SetProgMSMode(GetSIMSModeChar(*fld_MSMode));
+        if (ChipTreiber) SetMSMode(GetSIMSModeChar(*fld_MSMode));
     });
 }
 
@@ -79,8 +79,8 @@ void TOLChipSIStationenAuslesenForm::InitData() {
 
 void TOLChipSIStationenAuslesenForm::SetParametersChips(const TKarteiTable& chipLogDB) {
     ChipLogDB = &chipLogDB;
-    ErlaubteModes = {SIMode::Lesen, SIMode::Drucker};
-    SetProgMSMode(SIAccess::Direkt);
+    ErlaubteModes = {SIMode::Readout, SIMode::Drucker};
+    SetMSMode(SIAccess::Direct);
     AppendToCaption(*this, FormCaption, "Chips");
 }
 
@@ -89,13 +89,13 @@ void TOLChipSIStationenAuslesenForm::SetParametersStempel(const TKarteiTable& si
     using namespace SIMode;
     SIPunchDB = &siPunchDB;
     SIStationDB = &siStationDB;
-    ErlaubteModes = {Wartung,  WartungAir, Posten,       Start,       Ziel,      LoeschenAlt,
-                     Loeschen, Pruefen,    BeaconPosten, BeaconStart, BeaconZiel};
-    SetProgMSMode(SIAccess::Master);
+    ErlaubteModes = {Maintenance, AirMaintenance, Posten,       Start,       Ziel,      ClearOld,
+                     Clear,       Check,          BeaconPosten, BeaconStart, BeaconZiel};
+    SetMSMode(SIAccess::Master);
     AppendToCaption(*this, FormCaption, "Stempels");
 }
 
-void TOLChipSIStationenAuslesenForm::SetProgMSMode(char mode) {
+void TOLChipSIStationenAuslesenForm::SetMSMode(char mode) {
     ProgMSMode = mode;
     SetSIMasterDirectCombo(*fld_MSMode, mode);
 }
@@ -134,14 +134,14 @@ void TOLChipSIStationenAuslesenForm::EnableControls() {
     if (canStop_) btn_Stop->setFocus();
 }
 
-void TOLChipSIStationenAuslesenForm::ShowStep(const QString& status) {
+void TOLChipSIStationenAuslesenForm::ShowProgressText(const QString& status) {
     pb_Status->SetStatusText(status);
     ProcessMessages();
 }
 
 // --- The station ---
 
-bool TOLChipSIStationenAuslesenForm::WithStation(bool& flag, const std::function<void()>& work) {
+bool TOLChipSIStationenAuslesenForm::RunWithStation(bool& flag, const std::function<void()>& work) {
     if (IsBusy()) return false;
     if (fld_CSDevice->currentIndex() < 0) ShowFehlerAbort(this, "Kein Chip-Geraet angeschlossen");
     const TWaitCursor wait;
@@ -191,7 +191,7 @@ void TOLChipSIStationenAuslesenForm::ShowDriverError() {
     ChipTreiber->ClosePort();
     pb_Status->StopAnimation();
     pb_Status->setValue(0);
-    const bool isError = code != ChipFehler::Keiner;
+    const bool isError = code != ChipFehler::NoError;
     pb_Status->SetStatusText(isError ? ChipTreiber->GetChipFehlerText(code)
                                      : MLText("Abgebrochen"));
     SendMsg(Owner(), TChipErrorMsg());
@@ -201,7 +201,7 @@ void TOLChipSIStationenAuslesenForm::ShowDriverError() {
 // --- Reading the memory ---
 
 void TOLChipSIStationenAuslesenForm::btn_OKClick() {
-    WithStation(IsReading, [this] {
+    RunWithStation(IsReading, [this] {
         ReadStationSettings();
         SendMsg(Owner(), TStationReadBeginsMsg());
         CheckStation();
@@ -213,21 +213,22 @@ void TOLChipSIStationenAuslesenForm::btn_OKClick() {
 
 void TOLChipSIStationenAuslesenForm::CheckStation() {
     if (!ErlaubteModes.contains(IstPostenDaten.wPeriod.ModeId)) {
-        Refuse("Diese Station kann hier nicht ausgelesen werden.");
+        AbortReading("Diese Station kann hier nicht ausgelesen werden.");
     }
     if (ChipLogDB || !IstPostenDaten.wPeriod.CPCExtendedProtocol) return;
     bool isNumber = false;
     const int firmware = IstPostenDaten.SoftVersion.toInt(&isNumber);
-    if (!isNumber) Refuse({});
+    if (!isNumber) AbortReading({});
     if (firmware <= LastUnreadableFirmware) {
-        Refuse("SI-Firmware 5.54 und aelter wird hier nicht unterstuetzt.\\\\nAktualisieren Sie "
-               "bitte die Station auf die aktuelle Firmware!");
+        AbortReading(
+            "SI-Firmware 5.54 und aelter wird hier nicht unterstuetzt.\\\\nAktualisieren Sie "
+            "bitte die Station auf die aktuelle Firmware!");
     }
 }
 
 // Ends the reading without an error of the device. The text may be empty.
-void TOLChipSIStationenAuslesenForm::Refuse(const QString& text) {
-    ChipTreiber->LastErrorCode = ChipFehler::Keiner;
+void TOLChipSIStationenAuslesenForm::AbortReading(const QString& text) {
+    ChipTreiber->LastErrorCode = ChipFehler::NoError;
     ShowDriverError();
     if (!text.isEmpty()) ShowFehler(this, text);
     Abort();
@@ -245,7 +246,7 @@ void TOLChipSIStationenAuslesenForm::ReadMemory(
         pb_Status->setValue(address - begin);
         ProcessMessages();
         if (hasFailed_) Abort();
-        if (isStopped_) Refuse({});
+        if (isStopped_) AbortReading({});
     }
     ChipTreiber->ClosePort(); // what happens to the station from now on doesn't matter
     canStop_ = false;
@@ -264,8 +265,9 @@ void TOLChipSIStationenAuslesenForm::ReadCards() {
     ChipTreiber->ControlcardListe.clear(); // of a card that was put in meanwhile
     ChipTreiber->ComputeBackupSICards(blocks);
     std::vector cards = std::exchange(ChipTreiber->ControlcardListe, {});
-    const QDateTime latest = TRaceDay(*AktWK()).EndOfHalfDay(QDateTime::currentDateTime());
-    for (TBaseControlCard& card : cards) PlaceSICard5(card, latest);
+    const QDateTime latest =
+        TRaceDay(*AktWK()).LatestTwelveHourMoment(QDateTime::currentDateTime());
+    for (TBaseControlCard& card : cards) SetSICard5Dates(card, latest);
     StoreBackupCards(*this, *pb_Status, *ChipLogDB, cards, 0);
 }
 
@@ -284,14 +286,14 @@ void TOLChipSIStationenAuslesenForm::ReadPunches() {
     pb_Status->setRange(0, std::max(1, 2 * count));
     const auto showDone = [&](int done) {
         pb_Status->setValue(count + done);
-        ShowStep(CountText("Schreibe_CS", done));
+        ShowProgressText(CountText("Schreibe_CS", done));
     };
     try {
         const TStoredPunches stored =
             StoreStationPunches(*SIPunchDB, *SIStationDB, IstPostenDaten, punches, showDone);
         pb_Status->SetStatusText(MLText("Anzahl Stempel") + ' ' +
                                  CountText("Eingefuegt", stored.Inserted) + " / " +
-                                 CountText("Korrigiert", stored.Known));
+                                 CountText("Korrigiert", stored.Updated));
     } catch (const EDatabaseError& error) {
         pb_Status->setValue(0);
         pb_Status->SetStatusText(MLText("Fehler"));
@@ -302,9 +304,9 @@ void TOLChipSIStationenAuslesenForm::ReadPunches() {
 
 // --- Maintenance ---
 
-void TOLChipSIStationenAuslesenForm::CompareClocks(bool doSet) {
+void TOLChipSIStationenAuslesenForm::CheckClock(bool doSet) {
     bool isRight = false;
-    const bool isDone = WithStation(IsComputing, [&] {
+    const bool isDone = RunWithStation(IsComputing, [&] {
         ReadStationSettings();
         pb_Status->SetStatusText(MLText(doSet ? "Zeit wird gestellt" : "Zeit wird geprueft"));
         pb_Status->StartAnimation();
@@ -327,7 +329,7 @@ void TOLChipSIStationenAuslesenForm::btn_EraseClick() {
                    "Wollen Sie wirklich den Backup-Speicher loeschen?")) {
         return;
     }
-    const bool isDone = WithStation(IsComputing, [this] {
+    const bool isDone = RunWithStation(IsComputing, [this] {
         ReadStationSettings();
         pb_Status->SetStatusText(MLText("Loesche Backup-Speicher"));
         pb_Status->StartAnimation();
@@ -339,7 +341,7 @@ void TOLChipSIStationenAuslesenForm::btn_EraseClick() {
 }
 
 void TOLChipSIStationenAuslesenForm::btn_TurnOffClick() {
-    WithStation(IsComputing, [this] {
+    RunWithStation(IsComputing, [this] {
         pb_Status->SetStatusText({});
         ChipTreiber->PostenTurnOff();
     });

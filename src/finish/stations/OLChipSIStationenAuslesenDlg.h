@@ -45,31 +45,31 @@ protected:
 
 private:
     void BuildDeviceRow();
-    void SetProgMSMode(char mode);
+    void SetMSMode(char mode);
     void FillDeviceList();
     void EnableControls();
-    void ShowStep(const QString& status);
+    void ShowProgressText(const QString& status);
 
     // Sets the flag while the work runs with the open station. False when that was given up.
-    bool WithStation(bool& flag, const std::function<void()>& work);
+    bool RunWithStation(bool& flag, const std::function<void()>& work);
     void ReadStationSettings();
     void ShowDriverError();
 
     void CheckStation();
-    [[noreturn]] void Refuse(const QString& text);
+    [[noreturn]] void AbortReading(const QString& text);
     // Calls readBlock, which moves the address on, until it says that it was the last.
     void ReadMemory(const std::function<bool(int& address, int end)>& readBlock);
     void ReadCards();
     void ReadPunches();
 
-    void CompareClocks(bool doSet);
+    void CheckClock(bool doSet);
     void btn_EraseClick();
     void btn_TurnOffClick();
 
     const TKarteiTable *ChipLogDB = nullptr, *SIPunchDB = nullptr, *SIStationDB = nullptr;
     QList<int> ErlaubteModes;
     TPostenDaten IstPostenDaten;
-    char ProgMSMode = SIAccess::Direkt;
+    char ProgMSMode = SIAccess::Direct;
     bool IsReading = false, IsComputing = false;
     bool canStop_ = false;   // the memory is still being read
     bool isStopped_ = false; // by the user

@@ -31,7 +31,7 @@ std::vector<TGridColumnDef> PunchRowColumns() {
 
 QVariantList PunchRowCells(const TStationPunch& punch, const TChipHolders& holders) {
     QVariantList cells{punch.IdNr, punch.CodeNr, punch.ModeId, punch.WKZeit, punch.ChipNr};
-    if (const std::optional<TRaceStart> holder = holders.ByChipNr(punch.ChipNr)) {
+    if (const std::optional<TRaceTeamRunner> holder = holders.FindByChipNr(punch.ChipNr)) {
         const auto& [staffel, laeufer] = *holder;
         cells << laeufer->Nachname << laeufer->Vorname << staffel->Club->Text(false)
               << staffel->StBez << staffel->KatKurz() << staffel->StartNr << SortLNr(laeufer->LNr)

@@ -23,15 +23,15 @@ TQVRptZielSIStationenForm::TQVRptZielSIStationenForm(QWidget* owner)
     HideLabels(*this);
     miExport->hide();
     miFormate->hide();
-    Auswahl(SIStation::Table, {.Key = SIStation::IdNr, .SortBy = {SIStation::IdNr}},
-            {{SIStation::IdNr, "Eingabereihenfolge", 125},
-             {SIStation::CodeNr, "Codenr", 65},
-             {SIStation::ModeId, "Funktion", 110},
-             {SIStation::Boardnumber, "Ser.-Nr.", 80},
-             {SIStation::SILesezeit, "Gelesen um", 135},
-             {SIStation::BoardVersion, "Hardware", 75},
-             {SIStation::SoftVersion, "Software", 75},
-             {SIStation::ProdDate, "Datum", 85}});
+    DefineTableAuswahl(SIStation::Table, {.Key = SIStation::IdNr, .SortBy = {SIStation::IdNr}},
+                       {{SIStation::IdNr, "Eingabereihenfolge", 125},
+                        {SIStation::CodeNr, "Codenr", 65},
+                        {SIStation::ModeId, "Funktion", 110},
+                        {SIStation::Boardnumber, "Ser.-Nr.", 80},
+                        {SIStation::SILesezeit, "Gelesen um", 135},
+                        {SIStation::BoardVersion, "Hardware", 75},
+                        {SIStation::SoftVersion, "Software", 75},
+                        {SIStation::ProdDate, "Datum", 85}});
     TZNGridView& view = *tvReportAuswahl;
     ShowAsStationMode(view.Column(SIStation::ModeId));
     for (const auto& [field, format] : {std::pair(SIStation::BoardVersion, &HardwareText),
@@ -45,7 +45,7 @@ TQVRptZielSIStationenForm::TQVRptZielSIStationenForm(QWidget* owner)
 
     const auto value = [this](const char* field) { return SIStationDB.FieldByName(field).Value(); };
     constexpr int UnknownBoardVersion = 3;
-    Records(SIStationDB, SIStation::IdNr);
+    SetRecordTable(SIStationDB, SIStation::IdNr);
     Line(1).Add({
         {Feld::Anzahl,
          [=, this] {
@@ -54,8 +54,8 @@ TQVRptZielSIStationenForm::TQVRptZielSIStationenForm(QWidget* owner)
         {Feld::Boardnumber, Number(SIStationDB, SIStation::Boardnumber)},
         {Feld::CodeNr, Number(SIStationDB, SIStation::CodeNr)},
         {Feld::StationMode, [=] { return GetSIStationModeName(value(SIStation::ModeId).toInt()); }},
-        {Feld::Lesezeit, Formatted(SIStationDB, SIStation::SILesezeit, DateTimeText)},
-        {Feld::ProdDate, Formatted(SIStationDB, SIStation::ProdDate, DateText)},
+        {Feld::Lesezeit, FormattedField(SIStationDB, SIStation::SILesezeit, DateTimeText)},
+        {Feld::ProdDate, FormattedField(SIStationDB, SIStation::ProdDate, DateText)},
         {Feld::Hardware,
          [=] {
              const bool isKnown = value(SIStation::CfgValid).toBool();

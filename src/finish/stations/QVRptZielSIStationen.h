@@ -12,6 +12,6 @@ protected:
     void AfterWrite() override;
 
 private:
-    TKarteiTable& SIStationDB = Table(SIStation::Table);
+    TKarteiTable& SIStationDB = AddTable(SIStation::Table);
     QHash<int, int> punchCounts_; // by Boardnumber
 };

@@ -27,12 +27,12 @@ TQVRptZielSIStationenStempelForm::TQVRptZielSIStationenStempelForm(QWidget* owne
     HideLabels(*this);
     miExport->hide();
     gb_ZeitFormat->show();
-    MemAuswahl(PunchRowFields(),
-               {.Key = PunchRow::IdNr,
-                .SortBy = {PunchRow::IdNr},
-                .Name = PunchRow::Name,
-                .Vorname = PunchRow::Vorname},
-               PunchRowColumns());
+    DefineMemAuswahl(PunchRowFields(),
+                     {.Key = PunchRow::IdNr,
+                      .SortBy = {PunchRow::IdNr},
+                      .Name = PunchRow::Name,
+                      .Vorname = PunchRow::Vorname},
+                     PunchRowColumns());
     SetUpPunchRowTexts(*tvReportAuswahl);
 }
 
@@ -67,7 +67,7 @@ void TQVRptZielSIStationenStempelForm::WriteRecord(int idNr, TGridRecord row) {
 }
 
 void TQVRptZielSIStationenStempelForm::WriteStempelZeile() {
-    const TStationPunch punch = StationPunchOf(SIPunchDB, TChipSatz(*AktWK()));
+    const TStationPunch punch = ReadStationPunch(SIPunchDB, TChipSatz(*AktWK()));
     const TQVExportDBs dbs{TeilnDB, TeilnStDB, ClubDB, KatDB, &BahnTeilDB};
     TListStyle style = Style();
     TReportFelder zeile(ReportWriter, 1);

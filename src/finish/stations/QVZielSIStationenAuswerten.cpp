@@ -37,7 +37,7 @@ void TQVZielSIStationenAuswertenForm::BuildMenu() {
     for (TZNMenuItem* item : {miInsert, miDelete, miPost, miCancel}) item->hide();
     miStempelLoeschen =
         AddMenuItem(mnWorkMenue, "miStempelLoeschen", "LoeschenRem", "Stempel loeschen",
-                    ZielImage(TZielImage::Delete), [this] { SetStempelDeleting(true); });
+                    ZielImage(TZielImage::Delete), [this] { SetDeleteMode(true); });
     miStempelLesen = AddMenuItem(mnWorkMenue, "miStempelLesen", "Lesen", "Stempel einlesen",
                                  ZielImage(TZielImage::Connect),
                                  [this] { SIStationenLeseForm->ShowBesideOwner(); });
@@ -71,8 +71,7 @@ void TQVZielSIStationenAuswertenForm::BuildDeletePanel() {
     btn_StempelLoeschen =
         AddPushButton(row, "btn_StempelLoeschen", "LoeschenRem", "Ausgewaehlte Stempel loeschen",
                       [this] { DeleteSelectedStempel(); });
-    btn_Cancel =
-        AddPushButton(row, "btn_Cancel", "Fertig!", {}, [this] { SetStempelDeleting(false); });
+    btn_Cancel = AddPushButton(row, "btn_Cancel", "Fertig!", {}, [this] { SetDeleteMode(false); });
     for (TZNButton* button :
          {btn_AuswStation, btn_AuswUnbekannt, btn_AuswReset, btn_StempelLoeschen, btn_Cancel}) {
         button->setMinimumWidth(ButtonWidth);
@@ -153,7 +152,7 @@ void TQVZielSIStationenAuswertenForm::UpdateZeitColumn() {
 
 // --- The delete mode ---
 
-void TQVZielSIStationenAuswertenForm::SetStempelDeleting(bool deleting) {
+void TQVZielSIStationenAuswertenForm::SetDeleteMode(bool deleting) {
     StempelDeleting = deleting;
     tvWorkGridDB->ClearSelection();
     tvWorkGridDB->Options.MultiSelect = deleting;

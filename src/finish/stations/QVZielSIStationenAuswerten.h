@@ -37,7 +37,7 @@ private:
     void BuildDeletePanel();
     void LoadPunches();
 
-    void SetStempelDeleting(bool deleting);
+    void SetDeleteMode(bool deleting);
     void ShowAuswahlAnz();
     void SelectPunches(const std::function<bool(TGridRecord row)>& isWanted);
     void btn_AuswStationClick();

@@ -29,7 +29,7 @@ QString DateText(const QDateTime& time) {
     return time.toString(GetUserLocale().ShortDateFormat);
 }
 
-QString JaNein(const TZNCheckbox* box) {
+QString YesNoText(const TZNCheckbox* box) {
     return box->text() + ": " + MLText(box->isChecked() ? "Ja" : "Nein");
 }
 
@@ -99,10 +99,10 @@ QStringList TStationGroup::DeviceLines() const {
             fld_ProdDatum->Caption() + "  " + fld_Hardware->Caption() + "  " +
                 fld_Software->Caption() + "  " + fld_Speicher->Caption(),
             fld_Funktion->Caption() + "   " + fld_Mode->Caption() + "   " + fld_CodeNr->Caption(),
-            JaNein(fld_ExtProtocol),
-            JaNein(fld_Autosend),
-            JaNein(fld_ExtTimer),
-            fld_Betrieb->Caption() + " - " + JaNein(fld_RTClock)};
+            YesNoText(fld_ExtProtocol),
+            YesNoText(fld_Autosend),
+            YesNoText(fld_ExtTimer),
+            fld_Betrieb->Caption() + " - " + YesNoText(fld_RTClock)};
 }
 
 // --- Clock ---

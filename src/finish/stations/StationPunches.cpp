@@ -83,7 +83,7 @@ bool StorePunch(TKarteiTable& table, const TPostenDaten& station, const TBaseOnl
 }
 
 template <class Item>
-std::span<Item> TakeBatch(std::span<Item>& rest) {
+std::span<Item> SplitOffBatch(std::span<Item>& rest) {
     const std::span<Item> batch = rest.first(std::min(rest.size(), BatchSize));
     rest = rest.subspan(batch.size());
     return batch;
@@ -91,7 +91,7 @@ std::span<Item> TakeBatch(std::span<Item>& rest) {
 
 } // namespace
 
-TStationPunch StationPunchOf(const TDataSet& siPunchDB, const TChipSatz& zeiten) {
+TStationPunch ReadStationPunch(const TDataSet& siPunchDB, const TChipSatz& zeiten) {
     const auto number = [&](const char* field) { return siPunchDB.FieldByName(field).AsInteger(); };
     const int tag = VarToInt(siPunchDB.FieldByName(SIPunch::ChipStempelTag).Value());
     const int zeit = number(SIPunch::ChipStempel);
@@ -107,11 +107,11 @@ TStationPunch StationPunchOf(const TDataSet& siPunchDB, const TChipSatz& zeiten)
 
 TStationPunches ReadStationPunches(const TQVWKDaten& wk) {
     const TChipSatz zeiten(wk);
-    TOwnTable table(wk.CreateWKTable(SIPunch::Table));
+    TTableCursor table(wk.CreateWKTable(SIPunch::Table));
     table.SetLocalReadSize(ReadAhead);
     TStationPunches punches;
     for (table.First(); !table.Eof(); table.Next()) {
-        punches.push_back(StationPunchOf(table, zeiten));
+        punches.push_back(ReadStationPunch(table, zeiten));
     }
     return punches;
 }
@@ -120,20 +120,20 @@ TStoredPunches StoreStationPunches(const TKarteiTable& siPunchDB, const TKarteiT
                                    const TPostenDaten& station,
                                    std::span<const TBaseOnlineStempel> punches,
                                    const std::function<void(int done)>& onStep) {
-    TOwnTable punchTable(siPunchDB), stationTable(siStationDB);
+    TTableCursor punchTable(siPunchDB), stationTable(siStationDB);
     punchTable.SetIndexName(SIPunch::ByChipNr);
     TStoredPunches stored;
     while (!punches.empty()) {
         TTableTransaction transaction(punchTable);
         punchTable.Refresh();
         int nextIdNr = GetNextIdNr(punchTable, {}, 1);
-        for (const TBaseOnlineStempel& punch : TakeBatch(punches)) {
+        for (const TBaseOnlineStempel& punch : SplitOffBatch(punches)) {
             const bool isNew = StorePunch(punchTable, station, punch, nextIdNr);
-            ++(isNew ? stored.Inserted : stored.Known);
+            ++(isNew ? stored.Inserted : stored.Updated);
             if (isNew) ++nextIdNr;
         }
         transaction.Commit();
-        onStep(stored.Inserted + stored.Known);
+        onStep(stored.Inserted + stored.Updated);
     }
     TTableTransaction transaction(stationTable);
     stationTable.Refresh();
@@ -144,27 +144,27 @@ TStoredPunches StoreStationPunches(const TKarteiTable& siPunchDB, const TKarteiT
 
 void UpdateWKZeiten(const TQVWKDaten& wk) {
     const TChipSatz zeiten(wk);
-    TOwnTable table(wk.CreateWKTable(SIPunch::Table));
+    TTableCursor table(wk.CreateWKTable(SIPunch::Table));
     table.SetLocalReadSize(ReadAhead);
     TField& wkZeit = table.FieldByName(SIPunch::WKZeit);
     TStationPunches changed;
     for (table.First(); !table.Eof(); table.Next()) {
-        const TStationPunch punch = StationPunchOf(table, zeiten);
+        const TStationPunch punch = ReadStationPunch(table, zeiten);
         if (punch.WKZeit != wkZeit.AsInteger()) changed.push_back(punch);
     }
     table.SetLocalReadSize(1);
     for (std::span<TStationPunch> rest = changed; !rest.empty();) {
         TTableTransaction transaction(table);
         table.Refresh();
-        for (const TStationPunch& punch : TakeBatch(rest)) {
-            if (table.FindKey({punch.IdNr})) table.SetValues({&wkZeit}, {punch.WKZeit});
+        for (const TStationPunch& punch : SplitOffBatch(rest)) {
+            if (table.FindKey({punch.IdNr})) table.StoreValues({&wkZeit}, {punch.WKZeit});
         }
         transaction.Commit();
     }
 }
 
 void DeleteStationPunches(const TQVWKDaten& wk, const std::vector<int>& idNrs) {
-    TOwnTable table(wk.CreateWKTable(SIPunch::Table));
+    TTableCursor table(wk.CreateWKTable(SIPunch::Table));
     TTableTransaction transaction(table);
     table.Refresh();
     for (const int idNr : idNrs) {

@@ -29,13 +29,13 @@ struct TStationPunch {
 using TStationPunches = std::vector<TStationPunch>;
 
 // The one that the table stands on. zeiten is any TChipSatz of the competition.
-TStationPunch StationPunchOf(const TDataSet& siPunchDB, const TChipSatz& zeiten);
+TStationPunch ReadStationPunch(const TDataSet& siPunchDB, const TChipSatz& zeiten);
 
 TStationPunches ReadStationPunches(const TQVWKDaten& wk); // in the order of their storing
 
 struct TStoredPunches {
     int Inserted = 0;
-    int Known = 0; // they were there from an earlier reading, and have been written again
+    int Updated = 0; // they were there from an earlier reading, and have been written again
 };
 // Stores a station's memory in batches, between which onStep hears how many are done. The station
 // gets its record last. The tables only say where; they needn't be open.

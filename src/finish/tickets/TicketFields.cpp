@@ -27,7 +27,7 @@ bool WriteTicketFields(ILabelPrint& label, int idNr, const TQVExportDBs& dbs,
     label.DeleteFields(Feld::Startzeit); // the team's
     label.WriteFeld(style.ZeitText(lauf.Start), Feld::Startzeit);
     label.WriteFeld(style.ZeitText(lauf.Ziel.Wert), Feld::Zielzeit);
-    label.WriteFeld(lauf.Einzel.Als(format).RptText(), Feld::Zeit);
-    label.WriteFeld(lauf.Gesamt.Als(format).RptText(), Feld::Gesamtzeit);
+    label.WriteFeld(lauf.Einzel.ToWKZeit(format).RptText(), Feld::Zeit);
+    label.WriteFeld(lauf.Gesamt.ToWKZeit(format).RptText(), Feld::Gesamtzeit);
     return true;
 }

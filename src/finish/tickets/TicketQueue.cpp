@@ -40,7 +40,7 @@ TTicketQueue::TTicketQueue(TBaseReportForm& form, TBoundSettings& settings) : fo
     fld_SchnellwModus = AddControl<TZNCombobox>(gb_Schnellwertung, "fld_SchnellwModus");
     fld_SchnellwModus->addItems({MLText("Keine"), MLText("Warteschlange"), MLText(AutoCaption)});
     fld_SchnellwModus->OnChange = [this] { fld_SchnellwModusClick(); };
-    settings.Bind(fld_SchnellwModus, "PrintMode", int(TTicketMode::Keine), "Modes");
+    settings.Bind(fld_SchnellwModus, "PrintMode", int(TTicketMode::None), "Modes");
 
     form.miLabel->setText(Caption);
     form.miLabel->setToolTip("Schnellwertungs-Abschnitte drucken");
@@ -50,7 +50,7 @@ TTicketQueue::TTicketQueue(TBaseReportForm& form, TBoundSettings& settings) : fo
         fld_SchnellwModusClick();
     };
     retryTimer_.setSingleShot(true);
-    Connect(&retryTimer_, &QTimer::timeout, &retryTimer_, [this] { HandOver(); });
+    Connect(&retryTimer_, &QTimer::timeout, &retryTimer_, [this] { SendSheetToPrinter(); });
 }
 
 TTicketMode TTicketQueue::Mode() const {
@@ -59,8 +59,8 @@ TTicketMode TTicketQueue::Mode() const {
 
 // --- The queue ---
 
-void TTicketQueue::Add(int idNr, const TLaeufer& laeufer) {
-    if (Mode() == TTicketMode::Keine) return;
+void TTicketQueue::Add(int idNr, const TPersonKey& laeufer) {
+    if (Mode() == TTicketMode::None) return;
     AddSchnellwertung({idNr, laeufer});
     ShowCount();
 }
@@ -71,13 +71,13 @@ void TTicketQueue::AddSchnellwertung(const TTicket& ticket) {
 
 // Nobody is left in the reserve team of an unknown chip when that was given to its runner. Whose
 // name or number was corrected is still in his record.
-void TTicketQueue::FindRunners() {
+void TTicketQueue::UpdateTicketRunners() {
     TKarteiTable& runners = TeilnStDB();
     QList<TTicket> found;
     for (const TTicket& ticket : std::as_const(SchnellwListe)) {
-        const int idNr = FollowRunner(ticket.Laeufer, ticket.IdNr, runners);
+        const int idNr = LocateRunnerAgain(ticket.Laeufer, ticket.IdNr, runners);
         if (idNr < 0) continue;
-        const TTicket now{idNr, TLaeufer(runners)};
+        const TTicket now{idNr, TPersonKey(runners)};
         if (!found.contains(now)) found.append(now);
     }
     SchnellwListe = found;
@@ -94,20 +94,20 @@ void TTicketQueue::ShowCount() {
     form_.miLabel->setEnabled(Count() > 0);
 }
 
-bool TTicketQueue::AskClose() {
+bool TTicketQueue::ConfirmClose() {
     AwaitPrinter(UsualTime);
     if (Count() == 0) return true;
     if (!FrageJaNein(&form_, form_.FormCaption,
                      "Es sind noch Schnellwertungs-Abschnitte zu drucken.\\\\nJetzt drucken?")) {
-        TakeBack(true);
+        RequeueSheets(true);
         return true;
     }
-    refusal_.clear();
+    reportedError_.clear();
     form_.miLabelClick();
     AwaitPrinter(Patience);
     if (!sheets_.empty()) {
         const QString silent = PrinterErrorText(form_.LabelLayout.Drucker);
-        ShowOutputFehler(form_, refusal_.isEmpty() ? silent : refusal_);
+        ShowOutputFehler(form_, reportedError_.isEmpty() ? silent : reportedError_);
     }
     return Count() == 0;
 }
@@ -117,23 +117,23 @@ bool TTicketQueue::AskClose() {
 void TTicketQueue::Start() {
     // The mode may come from the time when there was a printer, or from nobody's choice.
     const QString& printer = form_.LabelLayout.Drucker;
-    if (Mode() == TTicketMode::Automatisch && printer != PdfPrinterName && !HasPrinter()) {
+    if (Mode() == TTicketMode::Automatic && printer != PdfPrinterName && !HasPrinter()) {
         const bool mayComeBack = !printer.isEmpty() && !DoesPrintServiceAnswer();
         fld_SchnellwModus->setCurrentIndex(
-            int(mayComeBack ? TTicketMode::Warteschlange : TTicketMode::Keine));
-        if (mayComeBack) Refuse(PrinterErrorText(printer));
+            int(mayComeBack ? TTicketMode::Queue : TTicketMode::None));
+        if (mayComeBack) ReportPrintError(PrinterErrorText(printer));
     }
     isStarted_ = true;
     ShowCount();
-    if (Mode() == TTicketMode::Automatisch) fld_SchnellwModusClick();
+    if (Mode() == TTicketMode::Automatic) fld_SchnellwModusClick();
 }
 
 void TTicketQueue::fld_SchnellwModusClick() {
     if (!isStarted_) return;
     form_.ShowLabelPrintDialog = true;
-    isSheetTried_ = hasFailed_ = false;
-    TakeBack(false);
-    const bool isAuto = Mode() == TTicketMode::Automatisch;
+    isOverflowAccepted_ = hasFailed_ = false;
+    RequeueSheets(false);
+    const bool isAuto = Mode() == TTicketMode::Automatic;
     if (isAuto) RunReportOutput(form_, nullptr, [this] { SetupSchnellwAuto(); });
     SetSchnellwAutoText(isAuto);
     OnSetUp();
@@ -153,36 +153,35 @@ bool TTicketQueue::ConfirmSheet(const QString& button) {
 }
 
 void TTicketQueue::SetupSchnellwAuto() {
-    if (ConfirmSheet("OK")) AnzSchnellwAuto = SheetSize();
+    if (ConfirmSheet("OK")) AnzSchnellwAuto = TicketsPerSheet();
 }
 
 void TTicketQueue::SetSchnellwAutoText(bool isSetUp) {
-    fld_SchnellwModus->setItemText(int(TTicketMode::Automatisch),
+    fld_SchnellwModus->setItemText(int(TTicketMode::Automatic),
                                    isSetUp ? WithCount(AutoCaption, AnzSchnellwAuto)
                                            : MLText(AutoCaption));
 }
 
 // --- Printing ---
 
-int TTicketQueue::SheetSize() const {
+int TTicketQueue::TicketsPerSheet() const {
     return std::max(1, form_.LabelLayout.AnzReihen * form_.LabelLayout.AnzSpalten);
 }
 
-bool TTicketQueue::IsDue() const {
-    return Mode() == TTicketMode::Automatisch &&
-           SchnellwListe.size() >= std::max(1, AnzSchnellwAuto);
+bool TTicketQueue::HasFullSheet() const {
+    return Mode() == TTicketMode::Automatic && SchnellwListe.size() >= std::max(1, AnzSchnellwAuto);
 }
 
-TOutcome TTicketQueue::PrintDue() {
-    if (!IsDue()) return {};
-    if (hasFailed_) return PrintDueUnattended();
+TOutcome TTicketQueue::PrintFullSheets() {
+    if (!HasFullSheet()) return {};
+    if (hasFailed_) return PrintFullSheetsUnattended();
     TOutcome outcome;
     outcome.Ok = PrintSheets(true);
     return outcome;
 }
 
-TOutcome TTicketQueue::PrintDueUnattended() {
-    if (!IsDue()) return {};
+TOutcome TTicketQueue::PrintFullSheetsUnattended() {
+    if (!HasFullSheet()) return {};
     bool isPrinted = false;
     TOutcome outcome = RunUnattended(LockWait, [&] { isPrinted = PrintSheets(true); });
     outcome.Ok = isPrinted;
@@ -190,7 +189,7 @@ TOutcome TTicketQueue::PrintDueUnattended() {
 }
 
 void TTicketQueue::Print() {
-    TakeBack(false);
+    RequeueSheets(false);
     if (!SchnellwListe.isEmpty()) PrintSheets(false);
 }
 
@@ -204,19 +203,19 @@ bool TTicketQueue::PrintSheets(bool onlyDue) {
     hasFailed_ = !RunReportOutput(form_, nullptr, [&] {
         if (withDialog && !ConfirmSheet("Drucken")) return;
         form_.OpenTables();
-        FindRunners();
-        while (onlyDue ? IsDue() : !SchnellwListe.isEmpty()) PrintSheet();
+        UpdateTicketRunners();
+        while (onlyDue ? HasFullSheet() : !SchnellwListe.isEmpty()) ComposeSheet();
     });
-    if (!retryTimer_.isActive()) HandOver();
+    if (!retryTimer_.isActive()) SendSheetToPrinter();
     ShowCount();
     return !hasFailed_;
 }
 
 // Boxes let events through. A runner whose result changes meanwhile gets another ticket.
-void TTicketQueue::PrintSheet() {
+void TTicketQueue::ComposeSheet() {
     TZNLabelPrintout labels(form_.ReportWriter.ListTitel, form_.LabelLayout);
     const bool isFile = CurrentPrinterName() == PdfPrinterName; // one for all: each asks for a name
-    const QList<TTicket> sheet = SchnellwListe.mid(0, isFile ? -1 : SheetSize());
+    const QList<TTicket> sheet = SchnellwListe.mid(0, isFile ? -1 : TicketsPerSheet());
     SchnellwListe.remove(0, sheet.size());
     try {
         const QString& printer = form_.LabelLayout.Drucker;
@@ -224,7 +223,7 @@ void TTicketQueue::PrintSheet() {
         if (isFile && printer != PdfPrinterName && !DoesPrintServiceAnswer())
             throw EPrinterError(PrinterErrorText(printer).toStdString());
         labels.ShowBox = false;
-        labels.KeepQuiet = IsUnattended() || isSheetTried_;
+        labels.KeepQuiet = IsUnattended() || isOverflowAccepted_;
         const QScopedValueRollback<ILabelPrint*> running(form_.LabelPrintout, &labels);
         for (const TTicket& ticket : sheet) {
             labels.WriteNewLabel();
@@ -233,9 +232,9 @@ void TTicketQueue::PrintSheet() {
         if (isFile) {
             labels.Print();
         } else {
-            sheets_.push_back({sheet, labels.TakeJob()});
+            sheets_.push_back({sheet, labels.CreateJob()});
         }
-        if (!labels.KeepQuiet) isSheetTried_ = true;
+        if (!labels.KeepQuiet) isOverflowAccepted_ = true;
     } catch (...) {
         for (const TTicket& ticket : std::exchange(SchnellwListe, sheet)) AddSchnellwertung(ticket);
         throw;
@@ -244,17 +243,17 @@ void TTicketQueue::PrintSheet() {
 
 // --- Handing over ---
 
-void TTicketQueue::HandOver() {
-    if (isHandingOver_ || sheets_.empty()) return;
-    isHandingOver_ = true;
-    auto* const worker = new TLooseWorker(sheets_.front().Job);
+void TTicketQueue::SendSheetToPrinter() {
+    if (isSendingSheet_ || sheets_.empty()) return;
+    isSendingSheet_ = true;
+    auto* const worker = new TDetachedWorker(sheets_.front().Job);
     Connect(worker, &QThread::finished, &retryTimer_,
-            [this, error = worker->Error] { HandedOver(*error); });
+            [this, error = worker->Error] { HandleSheetSent(*error); });
     worker->start();
 }
 
-void TTicketQueue::HandedOver(const std::exception_ptr& error) {
-    isHandingOver_ = false;
+void TTicketQueue::HandleSheetSent(const std::exception_ptr& error) {
+    isSendingSheet_ = false;
     const bool isDropped = sheets_.front().Tickets.isEmpty();
     if (error && !isDropped) {
         retryTimer_.start(RetryInterval);
@@ -265,27 +264,27 @@ void TTicketQueue::HandedOver(const std::exception_ptr& error) {
             text = PrinterErrorText(printerError.what());
         } catch (...) {
         }
-        return Refuse(text);
+        return ReportPrintError(text);
     }
-    refusal_.clear();
+    reportedError_.clear();
     sheets_.pop_front();
     ShowCount();
-    HandOver();
+    SendSheetToPrinter();
 }
 
-void TTicketQueue::Refuse(const QString& text) {
-    if (std::exchange(refusal_, text) == text) return;
-    OnRefused(MLText("Schnellwertung nicht gedruckt:") + ' ' + text.simplified());
+void TTicketQueue::ReportPrintError(const QString& text) {
+    if (std::exchange(reportedError_, text) == text) return;
+    OnPrintError(MLText("Schnellwertung nicht gedruckt:") + ' ' + text.simplified());
 }
 
 // Until all are taken, one is refused or the time is over.
 void TTicketQueue::AwaitPrinter(std::chrono::milliseconds limit) {
-    if (!isHandingOver_) return;
+    if (!isSendingSheet_) return;
     const TWaitCursor busy(true);
     const QDeadlineTimer deadline(limit);
     QTimer tick;
     tick.start(50ms);
-    while (isHandingOver_ && !deadline.hasExpired()) {
+    while (isSendingSheet_ && !deadline.hasExpired()) {
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
                                         QEventLoop::WaitForMoreEvents);
     }
@@ -293,9 +292,9 @@ void TTicketQueue::AwaitPrinter(std::chrono::milliseconds limit) {
 
 // Composed sheets become waiting tickets again, for another printer or layout; or all are dropped.
 // One that the printer is being asked to take can't be called back.
-void TTicketQueue::TakeBack(bool drop) {
+void TTicketQueue::RequeueSheets(bool drop) {
     QList<TTicket> tickets;
-    while (sheets_.size() > (isHandingOver_ ? 1 : 0)) {
+    while (sheets_.size() > (isSendingSheet_ ? 1 : 0)) {
         tickets = sheets_.back().Tickets + tickets;
         sheets_.pop_back();
     }

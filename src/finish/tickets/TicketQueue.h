@@ -8,8 +8,8 @@
 //     TTicketQueue Tickets{*this, FormSettings};
 //     void AfterVisible() override { Tickets.Start(); }
 //     void DoLabels() override { Tickets.Print(); }
-//     void CloseQuery(bool& canClose) override { canClose = Tickets.AskClose(); }
-//     … Tickets.Add(idNr, laeufer); Tickets.PrintDue();   // after each result
+//     void CloseQuery(bool& canClose) override { canClose = Tickets.ConfirmClose(); }
+//     … Tickets.Add(idNr, laeufer); Tickets.PrintFullSheets();   // after each result
 //
 // They are for persons: on a leg with extra runners somebody else may have the record when they are
 // printed.
@@ -24,7 +24,7 @@
 
 #include <deque>
 
-enum class TTicketMode { Keine, Warteschlange, Automatisch };
+enum class TTicketMode { None, Queue, Automatic };
 
 class TTicketQueue {
 public:
@@ -37,7 +37,7 @@ public:
 
     // The printer has refused a sheet, which is offered to it again every few seconds. The text is
     // for people, and told once until a sheet gets through.
-    TEvent<const QString&> OnRefused;
+    TEvent<const QString&> OnPrintError;
 
     // The form's own, which is open while tickets are written.
     std::function<TKarteiTable&()> TeilnStDB;
@@ -52,43 +52,43 @@ public:
 
     // Of a runner and the record that he has now, unless he has one waiting or the mode is without
     // tickets. Prints nothing and lets no events through.
-    void Add(int idNr, const TLaeufer& laeufer);
+    void Add(int idNr, const TPersonKey& laeufer);
 
     // The full sheets of the automatic mode; never raises. A failure to compose them is told in a
     // box. After that it is tried again without one each time, and the outcome says whether it
     // still fails.
-    TOutcome PrintDue();
-    TOutcome PrintDueUnattended(); // never a box
+    TOutcome PrintFullSheets();
+    TOutcome PrintFullSheetsUnattended(); // never a box
 
     // All of them, with the dialog the first time after a change of mode or layout. Tells what goes
     // wrong, and never raises.
     void Print();
 
     // Offers to print those that wait. False when the user wants them and they weren't printed.
-    bool AskClose();
+    bool ConfirmClose();
 
 private:
     struct TTicket {
         int IdNr;
-        TLaeufer Laeufer;
+        TPersonKey Laeufer;
         bool operator==(const TTicket&) const = default;
     };
     void AddSchnellwertung(const TTicket& ticket);
-    void FindRunners();
+    void UpdateTicketRunners();
     void ShowCount();
     void fld_SchnellwModusClick();
     bool ConfirmSheet(const QString& button);
     void SetupSchnellwAuto();
     void SetSchnellwAutoText(bool isSetUp);
-    int SheetSize() const;
-    bool IsDue() const;
+    int TicketsPerSheet() const;
+    bool HasFullSheet() const;
     bool PrintSheets(bool onlyDue);
-    void PrintSheet();
-    void HandOver();
-    void HandedOver(const std::exception_ptr& error);
-    void Refuse(const QString& text);
+    void ComposeSheet();
+    void SendSheetToPrinter();
+    void HandleSheetSent(const std::exception_ptr& error);
+    void ReportPrintError(const QString& text);
     void AwaitPrinter(std::chrono::milliseconds limit);
-    void TakeBack(bool drop);
+    void RequeueSheets(bool drop);
 
     TBaseReportForm& form_;
     // Composed, and not taken yet by the printer, which is being asked to take the first one.
@@ -99,12 +99,12 @@ private:
 
     QList<TTicket> SchnellwListe;
     std::deque<TSheet> sheets_;
-    bool isHandingOver_ = false;
+    bool isSendingSheet_ = false;
     QTimer retryTimer_;
     int AnzSchnellwAuto = 0; // so many are printed by themselves; 0: each at once
     bool isStarted_ = false;
     bool isPrinting_ = false;
-    bool isSheetTried_ = false; // that fields don't fit on it has been agreed to
+    bool isOverflowAccepted_ = false; // that fields don't fit on it has been agreed to
     bool hasFailed_ = false;    // the last printing
-    QString refusal_;           // told already
+    QString reportedError_;     // told already
 };

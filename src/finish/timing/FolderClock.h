@@ -9,11 +9,12 @@ class TFolderClock {
 public:
     // Compares this PC's clock with the folder's, at most every ten seconds: people may set either.
     // If the folder can't be reached, the last difference stays.
-    void Follow(const QString& folder) noexcept;
-    void Compare(const QDateTime& here, const QDateTime& there); // clocks read at the same moment
+    void SyncWithFolder(const QString& folder) noexcept;
+    void UpdateDifference(const QDateTime& here,
+                          const QDateTime& there); // clocks read at the same moment
 
-    QDateTime At(const QDateTime& here) const { return here.addMSecs(-ahead_); }
-    QDateTime Now() const { return At(QDateTime::currentDateTime()); }
+    QDateTime ToFolderTime(const QDateTime& here) const { return here.addMSecs(-ahead_); }
+    QDateTime Now() const { return ToFolderTime(QDateTime::currentDateTime()); }
 
 private:
     qint64 ahead_ = 0; // ms by which this PC is ahead

@@ -12,7 +12,7 @@ constexpr char EntryTable[] = "ZeitLog"; // has the layout of a finish log
 constexpr int ByDazetag = 1;             // FCode of a punch with IsDazetag
 
 // Stores a time of day, which stays right if the zero time changes before the time is stored.
-TLogRow EntryOf(const TTakenTime& time, int nullzeit) {
+TLogRow EntryOf(const TMeasuredTime& time, int nullzeit) {
     TLogRow entry{{.StartNr = time.StartNr, .LNr = time.LNr}};
     entry.Zeit = time.Zeit + time.Nullzeit.value_or(nullzeit);
     entry.ChipCnt = time.Flags;
@@ -30,7 +30,7 @@ TLogRow EntryOf(const TFinishPunch& punch, int) {
     return entry;
 }
 
-TTakenTime TimeOf(const TLogRow& entry) {
+TMeasuredTime TimeOf(const TLogRow& entry) {
     return {.Zeit = entry.Zeit,
             .Flags = entry.ChipCnt,
             .StartNr = entry.StartNr,
@@ -53,19 +53,19 @@ TFinishPunch PunchOf(const TLogRow& entry) {
 
 int TWaitingTimes::TimeCount() const {
     return static_cast<int>(std::ranges::count_if(items_, [](const TWaiting& waiting) {
-        return std::holds_alternative<TTakenTime>(waiting.Item);
+        return std::holds_alternative<TMeasuredTime>(waiting.Item);
     }));
 }
 
 // The entries on the disk have no start number, so they are replaced.
-void TWaitingTimes::Release(TWaitingTimes& held,
-                            const std::function<void(TTakenTime&)>& giveNumber) {
+void TWaitingTimes::AppendFrom(TWaitingTimes& held,
+                               const std::function<void(TMeasuredTime&)>& giveNumber) {
     for (TWaiting& waiting : std::exchange(held.items_, {})) {
-        TTakenTime* const time = std::get_if<TTakenTime>(&waiting.Item);
+        TMeasuredTime* const time = std::get_if<TMeasuredTime>(&waiting.Item);
         if (time && time->StartNr <= 0) {
             giveNumber(*time);
             time->MayBeStored = waiting.EntryNr > 0;
-            if (waiting.EntryNr > 0) done_.push_back(std::exchange(waiting.EntryNr, -1));
+            if (waiting.EntryNr > 0) storedEntryNrs_.push_back(std::exchange(waiting.EntryNr, -1));
         }
         items_.push_back(std::move(waiting));
     }
@@ -73,7 +73,7 @@ void TWaitingTimes::Release(TWaitingTimes& held,
 
 // --- On the disk of this PC. The table is opened only for each access ---
 
-bool TWaitingTimes::AreKept() const {
+bool TWaitingTimes::AreAllOnDisk() const {
     return std::ranges::all_of(items_, [](const TWaiting& waiting) { return waiting.EntryNr > 0; });
 }
 
@@ -89,8 +89,8 @@ bool TWaitingTimes::OpenEntries(TKarteiTable& entries, bool create) const {
 }
 
 // Adds new items, and deletes the entries of items that have left the list.
-void TWaitingTimes::Keep() noexcept {
-    if (done_.empty() && AreKept()) return;
+void TWaitingTimes::WriteToDisk() noexcept {
+    if (storedEntryNrs_.empty() && AreAllOnDisk()) return;
     const TOutcome outcome = RunUnattended(LockWait, [this] {
         TKarteiTable entries;
         OpenEntries(entries, true);
@@ -102,16 +102,16 @@ void TWaitingTimes::Keep() noexcept {
             const TLogRow entry = std::visit(
                 [this](const auto& item) { return EntryOf(item, wk_.NullZeit); }, waiting.Item);
             entries.Append();
-            entry.Put(entries);
-            PostNumbered(entries);
+            entry.WriteTo(entries);
+            PostWithNewIdNr(entries);
             numbers.back() = entries.FieldByName(FinishLog::IdNr).AsInteger();
         }
-        for (const int entryNr : done_) {
+        for (const int entryNr : storedEntryNrs_) {
             if (entries.Locate(FinishLog::IdNr, entryNr)) entries.Delete();
         }
         transaction.Commit();
         for (std::size_t i = 0; i < items_.size(); ++i) items_[i].EntryNr = numbers[i];
-        done_.clear();
+        storedEntryNrs_.clear();
     });
     if (!outcome) qWarning().noquote() << outcome.Error;
 }
@@ -121,9 +121,9 @@ void TWaitingTimes::Recover() noexcept {
         TKarteiTable entries;
         if (!OpenEntries(entries, false)) return;
         const TRaceDay race(wk_);
-        for (const TLogRow& entry : TLogRow::AllOf(entries)) {
+        for (const TLogRow& entry : TLogRow::ReadAll(entries)) {
             const bool isOwn = std::ranges::count(items_, entry.IdNr, &TWaiting::EntryNr) > 0 ||
-                               std::ranges::count(done_, entry.IdNr) > 0;
+                               std::ranges::count(storedEntryNrs_, entry.IdNr) > 0;
             if (isOwn || !race.IsOfRace(entry.Lesezeit)) continue;
             TWaiting waiting{TimeOf(entry), entry.IdNr};
             if (!entry.HasZeit()) waiting.Item = PunchOf(entry);
@@ -137,15 +137,15 @@ void TWaitingTimes::Recover() noexcept {
 
 void TWaitingTimes::Store(TFinishLog& log, std::vector<TFinishLog::TStored>& stored) {
     // If the folder doesn't answer, the program may hang until the user kills it.
-    if (!log.IsNotfallModus() && wk_.IsRemote()) Keep();
-    const auto keep = qScopeGuard([this] { Keep(); });
+    if (!log.IsNotfallModus() && wk_.IsRemote()) WriteToDisk();
+    const auto keep = qScopeGuard([this] { WriteToDisk(); });
     StoreItems(log, stored);
 }
 
 void TWaitingTimes::StoreItems(TFinishLog& log, std::vector<TFinishLog::TStored>& stored) {
     std::exception_ptr punchFailure;
     for (auto waiting = items_.begin(); waiting != items_.end();) {
-        TTakenTime* const time = std::get_if<TTakenTime>(&waiting->Item);
+        TMeasuredTime* const time = std::get_if<TMeasuredTime>(&waiting->Item);
         if (!time && punchFailure) {
             ++waiting;
             continue;
@@ -155,7 +155,7 @@ void TWaitingTimes::StoreItems(TFinishLog& log, std::vector<TFinishLog::TStored>
         try {
             stored.push_back(time ? log.AppendFinishLog(*time)
                                   : log.MergeChipPunch(std::get<TFinishPunch>(waiting->Item)));
-            if (waiting->EntryNr > 0) done_.push_back(waiting->EntryNr);
+            if (waiting->EntryNr > 0) storedEntryNrs_.push_back(waiting->EntryNr);
             waiting = items_.erase(waiting);
         } catch (...) {
             if (time) {

@@ -18,16 +18,16 @@ class TWaitingTimes {
 public:
     explicit TWaitingTimes(const TQVWKDaten& wk) : wk_(wk) {}
 
-    void Add(const TTakenTime& time) { items_.push_back({time}); }
+    void Add(const TMeasuredTime& time) { items_.push_back({time}); }
     void Add(const TFinishPunch& punch) { items_.push_back({punch}); }
 
     bool IsEmpty() const { return items_.empty(); }
     int TimeCount() const;
     int PunchCount() const { return static_cast<int>(items_.size()) - TimeCount(); }
-    bool AreKept() const; // all items are on the disk, where Recover() finds them
+    bool AreAllOnDisk() const; // all items are on the disk, where Recover() finds them
     // Appends the other list's items and empties it. Calls giveNumber for times without a number.
-    void Release(TWaitingTimes& held, const std::function<void(TTakenTime&)>& giveNumber);
-    void Keep() noexcept; // brings the disk in line with the list
+    void AppendFrom(TWaitingTimes& held, const std::function<void(TMeasuredTime&)>& giveNumber);
+    void WriteToDisk() noexcept; // brings the disk in line with the list
 
     // Adds the items on the disk. Some may be another window's: the finish log stores none twice.
     void Recover() noexcept;
@@ -39,7 +39,7 @@ public:
 
 private:
     struct TWaiting {
-        std::variant<TTakenTime, TFinishPunch> Item;
+        std::variant<TMeasuredTime, TFinishPunch> Item;
         int EntryNr = -1; // IdNr on the disk, -1 if it isn't there
     };
 
@@ -48,5 +48,5 @@ private:
 
     const TQVWKDaten& wk_;
     std::vector<TWaiting> items_;
-    std::vector<int> done_; // entries to be deleted from the disk
+    std::vector<int> storedEntryNrs_; // entries to be deleted from the disk
 };

@@ -15,14 +15,14 @@ static constexpr auto RetryTime = 2s;
 static constexpr auto HangUpTime = 250ms; // of a receiver that does it after each record
 
 TRecordSender::TRecordSender() {
-    for (QTimer* timer : {&step_, &writing_, &hold_}) timer->setSingleShot(true);
-    Connect(&step_, &QTimer::timeout, this, [this] { Step(); });
-    Connect(&writing_, &QTimer::timeout, this, [this] { Break(); });
-    Connect(&hold_, &QTimer::timeout, this, [this] { TellArrived(); });
+    for (QTimer* timer : {&sendTimer_, &writeTimeout_, &arrivalTimer_}) timer->setSingleShot(true);
+    Connect(&sendTimer_, &QTimer::timeout, this, [this] { ContinueSending(); });
+    Connect(&writeTimeout_, &QTimer::timeout, this, [this] { HandleBrokenConnection(); });
+    Connect(&arrivalTimer_, &QTimer::timeout, this, [this] { ReportArrivedRecords(); });
 }
 
 TRecordSender::~TRecordSender() {
-    DropSocket();
+    CloseConnection();
 }
 
 void TRecordSender::SetReceiver(const QString& host, int port) {
@@ -30,32 +30,32 @@ void TRecordSender::SetReceiver(const QString& host, int port) {
     Disconnect();
     host_ = host;
     port_ = port;
-    if (!waiting_.empty()) StepSoon();
+    if (!waiting_.empty()) ScheduleSending();
 }
 
 bool TRecordSender::IsConnected() const {
     return socket_ && socket_->state() == QAbstractSocket::ConnectedState;
 }
 
-void TRecordSender::Tell(const TEntry& entry, TState state) {
-    if (const TReport report = entry.Report) Guarded([&] { report(state); });
+void TRecordSender::ReportState(const TEntry& entry, TState state) {
+    if (const TStateHandler report = entry.OnState) Guarded([&] { report(state); });
 }
 
-void TRecordSender::Send(const QByteArray& record, TReport report) {
+void TRecordSender::Send(const QByteArray& record, TStateHandler report) {
     waiting_.push_back({record, std::move(report)});
-    if (!step_.isActive()) StepSoon();
+    if (!sendTimer_.isActive()) ScheduleSending();
 }
 
-void TRecordSender::ForgetReports() {
+void TRecordSender::ClearStateHandlers() {
     for (auto* entries : {&waiting_, &written_}) {
-        for (TEntry& entry : *entries) entry.Report = {};
+        for (TEntry& entry : *entries) entry.OnState = {};
     }
 }
 
 // --- Connecting ---
 
 // It is told once, and never from within this call, as Qt would do.
-QTcpSocket* TRecordSender::NewSocket(std::function<void(bool ok)> opened) {
+QTcpSocket* TRecordSender::ConnectNewSocket(std::function<void(bool ok)> opened) {
     auto* const socket = new QTcpSocket(this);
     auto* const timeout = new QTimer(socket);
     timeout->setSingleShot(true);
@@ -78,73 +78,73 @@ QTcpSocket* TRecordSender::NewSocket(std::function<void(bool ok)> opened) {
     return socket;
 }
 
-static void Drop(QTcpSocket* socket) {
+static void DiscardSocket(QTcpSocket* socket) {
     if (socket->state() != QAbstractSocket::UnconnectedState) socket->abort();
     socket->deleteLater(); // it may be in the middle of a signal
 }
 
-void TRecordSender::Test(std::function<void(bool ok)> done) {
+void TRecordSender::TestConnection(std::function<void(bool ok)> done) {
     if (host_.isEmpty()) return PostCall(this, [done] { done(false); });
     auto socket = std::make_shared<QTcpSocket*>();
-    *socket = NewSocket([this, socket, done = std::move(done)](bool ok) {
-        Drop(*socket);
-        if (ok && !waiting_.empty()) StepSoon();
+    *socket = ConnectNewSocket([this, socket, done = std::move(done)](bool ok) {
+        DiscardSocket(*socket);
+        if (ok && !waiting_.empty()) ScheduleSending();
         done(ok);
     });
 }
 
-void TRecordSender::Open() {
-    DropSocket();
-    if (host_.isEmpty()) return Fail(false);
-    socket_ = NewSocket([this](bool ok) {
-        if (!ok) return Fail(true);
+void TRecordSender::ConnectToReceiver() {
+    CloseConnection();
+    if (host_.isEmpty()) return FailWaitingRecords(false);
+    socket_ = ConnectNewSocket([this](bool ok) {
+        if (!ok) return FailWaitingRecords(true);
         socket_->setSocketOption(QAbstractSocket::LowDelayOption, 1);
-        NoticeDeadConnection(socket_->socketDescriptor(), DeadTime);
+        EnableKeepAlive(socket_->socketDescriptor(), DeadTime);
         Connect(socket_, &QTcpSocket::readyRead, this, [this] { socket_->readAll(); });
         Connect(socket_, &QTcpSocket::bytesWritten, this, [this] {
-            if (socket_->bytesToWrite() == 0) HasWritten();
+            if (socket_->bytesToWrite() == 0) HandleRecordWritten();
         });
-        Connect(socket_, &QTcpSocket::disconnected, this, [this] { Break(); });
+        Connect(socket_, &QTcpSocket::disconnected, this, [this] { HandleBrokenConnection(); });
         quietUntil_ = TClock::now() + HangUpTime;
-        StepSoon();
+        ScheduleSending();
         OnConnected();
     });
 }
 
-void TRecordSender::DropSocket() {
-    writing_.stop();
+void TRecordSender::CloseConnection() {
+    writeTimeout_.stop();
     hasWritten_ = false;
     QTcpSocket* const socket = std::exchange(socket_, nullptr);
     if (!socket) return;
     socket->disconnect(this);
-    Drop(socket);
+    DiscardSocket(socket);
 }
 
 // --- Sending ---
 
-void TRecordSender::Step() {
-    if (waiting_.empty() || writing_.isActive()) return;
-    if (!socket_) return Open();
+void TRecordSender::ContinueSending() {
+    if (waiting_.empty() || writeTimeout_.isActive()) return;
+    if (!socket_) return ConnectToReceiver();
     if (!IsConnected()) return; // it connects
     // The receiver may have closed while this thread was busy; a write would still seem to work.
     socket_->waitForReadyRead(0);
     if (!IsConnected()) return; // Break was called
-    if (isCareful_) {
+    if (doesReceiverHangUp_) {
         const auto left = std::chrono::ceil<std::chrono::milliseconds>(quietUntil_ - TClock::now());
-        if (left > 0ms) return step_.start(left);
-        isCareful_ = !hasWritten_;
+        if (left > 0ms) return sendTimer_.start(left);
+        doesReceiverHangUp_ = !hasWritten_;
     }
-    Write();
+    WriteNextRecord();
 }
 
-void TRecordSender::Write() {
-    writing_.start(WriteTime);
+void TRecordSender::WriteNextRecord() {
+    writeTimeout_.start(WriteTime);
     socket_->write(waiting_.front().Record);
 }
 
-void TRecordSender::HasWritten() {
-    if (!writing_.isActive()) return;
-    writing_.stop();
+void TRecordSender::HandleRecordWritten() {
+    if (!writeTimeout_.isActive()) return;
+    writeTimeout_.stop();
     hasWritten_ = true;
     TEntry entry = std::move(waiting_.front());
     waiting_.pop_front();
@@ -152,65 +152,65 @@ void TRecordSender::HasWritten() {
     entry.IsFailed = false;
     quietUntil_ = entry.WrittenAt + HangUpTime;
     written_.push_back(entry);
-    if (!hold_.isActive()) hold_.start(HoldTime);
-    StepSoon();
-    Tell(entry, Written);
+    if (!arrivalTimer_.isActive()) arrivalTimer_.start(HoldTime);
+    ScheduleSending();
+    ReportState(entry, Written);
 }
 
-void TRecordSender::TellArrived() {
+void TRecordSender::ReportArrivedRecords() {
     const TClock::time_point now = TClock::now();
     while (!written_.empty() && written_.front().WrittenAt + HoldTime <= now) {
         const TEntry entry = std::move(written_.front());
         written_.pop_front();
-        Tell(entry, Arrived);
+        ReportState(entry, Arrived);
     }
     if (written_.empty()) return;
-    hold_.start(
+    arrivalTimer_.start(
         std::chrono::ceil<std::chrono::milliseconds>(written_.front().WrittenAt + HoldTime - now));
 }
 
 // --- When a connection ends ---
 
-void TRecordSender::Break() {
+void TRecordSender::HandleBrokenConnection() {
     const bool isHangUp = socket_->error() == QAbstractSocket::RemoteHostClosedError;
     const bool hasWritten = hasWritten_;
     const bool isUsual =
         isHangUp && !written_.empty() && TClock::now() - written_.back().WrittenAt < WriteTime;
-    DropSocket();
-    isCareful_ = isHangUp;
-    TakeBack(isHangUp);
+    CloseConnection();
+    doesReceiverHangUp_ = isHangUp;
+    RequeueWrittenRecords(isHangUp);
     if (!isUsual) OnBroken();
     if (waiting_.empty()) return;
-    hasWritten ? StepSoon() : Fail(true);
+    hasWritten ? ScheduleSending() : FailWaitingRecords(true);
 }
 
-void TRecordSender::TakeBack(bool isHangUp) {
-    hold_.stop();
+void TRecordSender::RequeueWrittenRecords(bool isHangUp) {
+    arrivalTimer_.stop();
     std::deque<TEntry> again, arrived;
     for (TEntry& entry : std::exchange(written_, {})) {
         const bool isKnown = isHangUp && ++entry.HangUps > 1;
         (isKnown ? arrived : again).push_back(std::move(entry));
     }
     waiting_.insert(waiting_.begin(), again.begin(), again.end());
-    for (const TEntry& entry : arrived) Tell(entry, Arrived);
+    for (const TEntry& entry : arrived) ReportState(entry, Arrived);
 }
 
-void TRecordSender::Fail(bool triesAgain) {
-    DropSocket();
+void TRecordSender::FailWaitingRecords(bool triesAgain) {
+    CloseConnection();
     std::deque<TEntry> failed;
     if (KeepsTrying) {
         for (TEntry& entry : waiting_) {
             if (!std::exchange(entry.IsFailed, true)) failed.push_back(entry);
         }
-        if (triesAgain) step_.start(RetryTime);
+        if (triesAgain) sendTimer_.start(RetryTime);
     } else {
         failed = std::exchange(waiting_, {});
     }
-    for (const TEntry& entry : failed) Tell(entry, Failed);
+    for (const TEntry& entry : failed) ReportState(entry, Failed);
 }
 
 void TRecordSender::Disconnect() {
-    step_.stop();
-    TakeBack(false);
-    Fail(false);
+    sendTimer_.stop();
+    RequeueWrittenRecords(false);
+    FailWaitingRecords(false);
 }

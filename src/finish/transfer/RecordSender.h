@@ -31,7 +31,7 @@ public:
     };
     // Never called from within Send, nor when the sender has ended. Arrived is the last news, and
     // so is Failed unless it keeps trying.
-    using TReport = std::function<void(TState state)>;
+    using TStateHandler = std::function<void(TState state)>;
 
     TRecordSender();
     ~TRecordSender() override;
@@ -46,13 +46,13 @@ public:
     void SetReceiver(const QString& host, int port); // another one than before disconnects
     const QString& Host() const { return host_; }
 
-    void Send(const QByteArray& record, TReport report = {});
+    void Send(const QByteArray& record, TStateHandler report = {});
     // Whether the receiver can be reached, by a connection of its own.
-    void Test(std::function<void(bool ok)> done);
+    void TestConnection(std::function<void(bool ok)> done);
     // All that isn't known to have arrived has failed when it returns. Nothing connects again
     // before the next Send or Test.
     void Disconnect();
-    void ForgetReports(); // of what has been given to it; the records go out nevertheless
+    void ClearStateHandlers(); // of what has been given to it; the records go out nevertheless
 
     bool IsConnected() const;
     int WaitingCount() const { return static_cast<int>(waiting_.size()); }
@@ -64,35 +64,35 @@ private:
     using TClock = std::chrono::steady_clock;
     struct TEntry {
         QByteArray Record;
-        TReport Report;
+        TStateHandler OnState;
         TClock::time_point WrittenAt{};
         int HangUps = 0; // of the receiver, after it was written
         bool IsFailed = false;
     };
 
-    QTcpSocket* NewSocket(std::function<void(bool ok)> opened);
-    void StepSoon() { step_.start(0); }
-    void Step();
-    void Open();
-    void Write();
-    void HasWritten();
-    void Break();
-    void TakeBack(bool isHangUp);
-    void Fail(bool triesAgain);
-    void TellArrived();
-    void DropSocket();
-    static void Tell(const TEntry& entry, TState state);
+    QTcpSocket* ConnectNewSocket(std::function<void(bool ok)> opened);
+    void ScheduleSending() { sendTimer_.start(0); }
+    void ContinueSending();
+    void ConnectToReceiver();
+    void WriteNextRecord();
+    void HandleRecordWritten();
+    void HandleBrokenConnection();
+    void RequeueWrittenRecords(bool isHangUp);
+    void FailWaitingRecords(bool triesAgain);
+    void ReportArrivedRecords();
+    void CloseConnection();
+    static void ReportState(const TEntry& entry, TState state);
 
     QString host_;
     int port_ = 0;
     QTcpSocket* socket_ = nullptr; // a new one for each connection
     std::deque<TEntry> waiting_;   // the first one may be on its way into the socket
     std::deque<TEntry> written_;
-    QTimer step_;
-    QTimer writing_;          // runs while the first of those that wait is written
-    QTimer hold_;             // until the oldest written one has arrived
+    QTimer sendTimer_;
+    QTimer writeTimeout_;     // runs while the first of those that wait is written
+    QTimer arrivalTimer_;     // until the oldest written one has arrived
     bool hasWritten_ = false; // on this connection
     // The receiver has hung up. It gets one record at a time, and a moment to do so again.
-    bool isCareful_ = false;
+    bool doesReceiverHangUp_ = false;
     TClock::time_point quietUntil_{};
 };

@@ -43,10 +43,10 @@ TTransferGroup::TTransferGroup(const QString& caption, const QString& noneText, 
     fld_ServerStatusExt->setWordWrap(true);
     sender_.OnConnected = [this] { ShowServerStatus(stConnected); };
     sender_.OnBroken = [this] { ShowServerStatus(stInterrupted); };
-    Connect(fld_ServernameExt, &QComboBox::activated, this, [this] { TakeChoice(); });
+    Connect(fld_ServernameExt, &QComboBox::activated, this, [this] { ApplyReceiverChoice(); });
     for (const QLineEdit* edit :
          {fld_ServernameExt->lineEdit(), static_cast<QLineEdit*>(fld_PortExt)})
-        Connect(edit, &QLineEdit::editingFinished, this, [this] { TakeChoice(); });
+        Connect(edit, &QLineEdit::editingFinished, this, [this] { ApplyReceiverChoice(); });
 }
 
 // --- The receiver ---
@@ -58,14 +58,14 @@ QString TTransferGroup::Servername() const {
 }
 
 // What waits for the former receiver goes to the new one.
-void TTransferGroup::TakeChoice() {
+void TTransferGroup::ApplyReceiverChoice() {
     if (std::exchange(chosen_, Receiver()) == Receiver()) return;
     if (!ChangesWithTest) {
         sender_.SetReceiver(Servername(), Port());
     } else if (!Servername().isEmpty()) {
-        Test(false);
+        TestConnection(false);
     }
-    OnChosen();
+    OnReceiverChosen();
 }
 
 QStringList TTransferGroup::Servernames() const {
@@ -105,7 +105,7 @@ void TTransferGroup::WriteSettings(IniFile& ini) const {
 
 // --- The connection ---
 
-void TTransferGroup::Send(const QByteArray& record, TRecordSender::TReport report) {
+void TTransferGroup::Send(const QByteArray& record, TRecordSender::TStateHandler report) {
     isEnded_ = false;
     if (!ChangesWithTest) sender_.SetReceiver(Servername(), Port());
     sender_.Send(record, [this, report = std::move(report)](TRecordSender::TState state) {
@@ -122,11 +122,11 @@ void TTransferGroup::ConnectExt() {
     if (Servername().isEmpty()) {
         return ShowFehler(this, "Bitte definieren Sie den Empfaenger fuer den Transfer!");
     }
-    Test(true);
+    TestConnection(true);
 }
 
 // People are typing on elsewhere when a field has been left: the status says enough then.
-void TTransferGroup::Test(bool isAsked) {
+void TTransferGroup::TestConnection(bool isAsked) {
     fld_PortExt->SetValue(Port());
     chosen_ = Receiver();
     if (const QString objection = Objection ? Objection() : QString(); !objection.isEmpty()) {
@@ -135,7 +135,7 @@ void TTransferGroup::Test(bool isAsked) {
     }
     isEnded_ = false;
     sender_.SetReceiver(Servername(), Port());
-    sender_.Test([this, isAsked](bool ok) {
+    sender_.TestConnection([this, isAsked](bool ok) {
         ShowServerStatus(ok ? stConnected : stNotFound);
         PostCall(this, [this, ok] { OnTested(ok); });
         if (ok || !isAsked) return;

@@ -13,18 +13,18 @@ class IniFile;
 
 class TTransferGroup : public TZNGroupbox {
 public:
-    static constexpr int UsualPort = 10000;
+    static constexpr int DefaultPort = 10000;
 
     // Native texts; noneText is the first entry of the list.
     explicit TTransferGroup(const QString& caption, const QString& noneText = "- Nicht verwendet -",
-                            int usualPort = UsualPort);
+                            int usualPort = DefaultPort);
 
     // For windows that send by themselves while a name is half typed: the receiver of the last test
     // holds, and another one is tested when its field is left.
     bool ChangesWithTest = false;
     std::function<QString()> Objection; // to the receiver that is to be tested; native
     TEvent<bool /*ok*/> OnTested;
-    TEvent<> OnChosen; // another receiver, or none
+    TEvent<> OnReceiverChosen; // another receiver, or none
 
     TZNCombobox* fld_ServernameExt; // names can be typed
     TZNIntegerEdit* fld_PortExt;
@@ -37,15 +37,15 @@ public:
 
     QString Servername() const; // empty: none is used
     // As TRecordSender::Send; a failure shows in the box.
-    void Send(const QByteArray& record, TRecordSender::TReport report = {});
+    void Send(const QByteArray& record, TRecordSender::TStateHandler report = {});
     // For windows that don't keep their records: the box does, and goes on trying.
-    void KeepRecords() { sender_.KeepsTrying = true; }
+    void EnableRetries() { sender_.KeepsTrying = true; }
     int UnsentCount() const { return Servername().isEmpty() ? 0 : sender_.WaitingCount(); }
-    void ForgetReports() { sender_.ForgetReports(); }
+    void ClearStateHandlers() { sender_.ClearStateHandlers(); }
     void Disconnect(); // what may not have arrived has failed when it returns
-    bool IsEnded() const { return isEnded_; } // by a person, and nothing was sent since
+    bool IsEndedByUser() const { return isEnded_; } // by a person, and nothing was sent since
     void ConnectExt();                        // the test; the user is told when it fails
-    void Test(bool isAsked);                  // else the status says so
+    void TestConnection(bool isAsked);        // else the status says so
     bool IsConnected() const { return sender_.IsConnected(); }
     int Port() const;
 
@@ -54,7 +54,7 @@ private:
 
     QStringList Servernames() const; // with a typed one
     QString Receiver() const { return Servername() + ':' + QString::number(Port()); }
-    void TakeChoice();
+    void ApplyReceiverChoice();
     void FillServerList(const QStringList& names, const QString& chosen);
     void ShowServerStatus(TStatus status);
     void ShowStatusText(const QString& what, bool isGood); // translated

@@ -29,8 +29,8 @@ TFinishLogImport::TKey TFinishLogImport::PunchKey(const TLogRow& row, int chipNr
 }
 
 // A punch may have got its time since, and by hand another runner, whose chip the row has then.
-void TFinishLogImport::KeepStored(const TLogRow& row) {
-    if (row.IsTaken()) stored_.try_emplace(TimeKey(row), row);
+void TFinishLogImport::IndexRow(const TLogRow& row) {
+    if (row.IsMeasured()) stored_.try_emplace(TimeKey(row), row);
     if (row.ChipStempel >= Zeit::Keine) return;
     stored_.try_emplace(PunchKey(row, row.ChipNr), row);
     if (row.ChipCnt & LogFlag::Corrected) stored_.try_emplace(PunchKey(row, AnyChip), row);
@@ -38,8 +38,8 @@ void TFinishLogImport::KeepStored(const TLogRow& row) {
 
 const TLogRow* TFinishLogImport::FindStored(const TLogRow& taken) const {
     const std::vector<TKey> keys =
-        taken.IsTaken() ? std::vector{TimeKey(taken)}
-                        : std::vector{PunchKey(taken, taken.ChipNr), PunchKey(taken, AnyChip)};
+        taken.IsMeasured() ? std::vector{TimeKey(taken)}
+                           : std::vector{PunchKey(taken, taken.ChipNr), PunchKey(taken, AnyChip)};
     for (const TKey& key : keys) {
         if (const auto found = stored_.find(key); found != stored_.end()) return &found->second;
     }
@@ -50,9 +50,9 @@ void TFinishLogImport::ReadRows() {
     logDB_.Refresh();
     const TChangeMark mark = ChangeMark(logDB_);
     if (mark_ == mark) return;
-    logDB_.ReadWhole();
+    logDB_.PrefetchAll();
     stored_.clear();
-    for (const TLogRow& row : TLogRow::AllOf(logDB_)) KeepStored(row);
+    for (const TLogRow& row : TLogRow::ReadAll(logDB_)) IndexRow(row);
     mark_ = mark;
 }
 
@@ -62,9 +62,9 @@ void TFinishLogImport::ReadRows() {
 void TFinishLogImport::CompleteRunner(TLogRow& row, bool isOfRace) {
     if (row.StartNr <= 0) {
         if (!isOfRace) return;
-        const std::vector<TChipOwner> owners = teams_.FindChip(row.ChipNr);
+        const std::vector<TChipOwner> owners = teams_.FindChipOwners(row.ChipNr);
         const int zeit = row.HasZeit() ? row.Zeit : race_.ZeitAt(row.Lesezeit);
-        if (const TChipOwner* const owner = OwnerAt(owners, zeit)) {
+        if (const TChipOwner* const owner = FindOwnerAt(owners, zeit)) {
             row.StartNr = owner->StartNr;
             row.LNr = owner->LNr;
         }
@@ -84,13 +84,13 @@ void TFinishLogImport::CompleteRunner(TLogRow& row, bool isOfRace) {
 
 // Who has typed another finish, or corrected a time, knew better, and so did whoever has taken one
 // that is only worked out here. One that the log has from before gives way, as in the time taking.
-bool TFinishLogImport::KeepsFinish(const TLogRow& row) const {
+bool TFinishLogImport::HasPreferredFinish(const TLogRow& row) const {
     if (!row.HasZeit() || teams_.LegFinish(row) == Zeit::Keine) return false;
     if (teams_.MatchesLegFinish(row)) return false;
-    return !row.IsTaken() || std::ranges::none_of(stored_, [&](const auto& entry) {
+    return !row.IsMeasured() || std::ranges::none_of(stored_, [&](const auto& entry) {
         const TLogRow& other = entry.second;
         const bool isBefore = !row.Lesezeit.isValid() || other.Lesezeit <= row.Lesezeit ||
-                              other.SaidBy() == TSaidBy::Guess;
+                              other.AssignedBy() == TAssignedBy::Guess;
         return isBefore && other.IsOfRunner(row) && !(other.ChipCnt & LogFlag::Corrected) &&
                teams_.MatchesLegFinish(other);
     });
@@ -109,7 +109,7 @@ bool TFinishLogImport::IsChanged(const TLogRow& stored, const TLogRow& taken) {
 }
 
 TFinishLogImport::TImported TFinishLogImport::ImportLogZeit(TDataSet& notfallLogDB) {
-    TLogRow row = TLogRow::Of(notfallLogDB);
+    TLogRow row = TLogRow::ReadFrom(notfallLogDB);
     const TLogRow* const found = FindStored(row);
     const bool isOfRace = race_.IsOfRace(row.Lesezeit);
     CompleteRunner(row, isOfRace);
@@ -120,24 +120,24 @@ TFinishLogImport::TImported TFinishLogImport::ImportLogZeit(TDataSet& notfallLog
     teams_.Read(row.StartNr);
     if (!isOfRace && teams_.LegFinish(row) != Zeit::Keine) return {row, stOtherDay};
 
-    const bool keepsFinish = KeepsFinish(row);
+    const bool keepsFinish = HasPreferredFinish(row);
     keepsFinish ? void(teams_.CheckRunner(row)) : teams_.ApplyLegResult(row);
     // His card may have been read meanwhile, and brought the punch alone.
-    const auto punch = row.IsTaken() ? stored_.find(PunchKey(row, row.ChipNr)) : stored_.end();
-    const bool isThere = punch != stored_.end() && !punch->second.IsTaken() &&
+    const auto punch = row.IsMeasured() ? stored_.find(PunchKey(row, row.ChipNr)) : stored_.end();
+    const bool isThere = punch != stored_.end() && !punch->second.IsMeasured() &&
                          logDB_.Locate(FinishLog::IdNr, punch->second.IdNr);
     isThere ? logDB_.Edit() : logDB_.Append();
-    row.Put(logDB_);
-    isThere ? logDB_.Post() : PostNumbered(logDB_);
+    row.WriteTo(logDB_);
+    isThere ? logDB_.Post() : PostWithNewIdNr(logDB_);
     if (isThere) stored_.erase(punch);
-    row = TLogRow::Of(logDB_);
-    KeepStored(row);
+    row = TLogRow::ReadFrom(logDB_);
+    IndexRow(row);
     return {row, keepsFinish ? stKeepsFinish : stInserted};
 }
 
-std::vector<TFinishLogImport::TImported> TFinishLogImport::Add(TDataSet& notfallLogDB,
-                                                               std::span<const int> idNrs) {
-    TOwnTable log(logDB_), teams(teilnDB_), runners(teilnStDB_), cards(teams_.Cards());
+std::vector<TFinishLogImport::TImported>
+TFinishLogImport::ImportRecords(TDataSet& notfallLogDB, std::span<const int> idNrs) {
+    TTableCursor log(logDB_), teams(teilnDB_), runners(teilnStDB_), cards(teams_.Cards());
     TTableTransaction transaction({&log, &teams, &runners, &cards});
     teams_.Open();
     teilnDB_.Refresh();

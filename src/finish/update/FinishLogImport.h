@@ -1,7 +1,7 @@
 // Brings the times of an emergency log into the finish log of the competition, and to their teams.
 //
 //     TFinishLogImport import(*AktWK());
-//     for (const auto& [row, state] : import.Add(notfallLogDB, someIdNrs)) …
+//     for (const auto& [row, state] : import.ImportRecords(notfallLogDB, someIdNrs)) …
 //
 // A time that the finish log has already is left alone, whoever has it by now: it is known by the
 // moment at which it was taken. So a log can be read any number of times. What people have typed
@@ -34,7 +34,7 @@ public:
     };
     // The records with these numbers in one transaction: keep them few, as other PCs wait. Those
     // that are gone are left out. After a failure none is stored, and the object is of no more use.
-    std::vector<TImported> Add(TDataSet& notfallLogDB, std::span<const int> idNrs);
+    std::vector<TImported> ImportRecords(TDataSet& notfallLogDB, std::span<const int> idNrs);
 
 private:
     using TKey = std::array<qint64, 4>;
@@ -42,10 +42,10 @@ private:
     static TKey PunchKey(const TLogRow& row, int chipNr);
 
     void ReadRows();
-    void KeepStored(const TLogRow& row);
+    void IndexRow(const TLogRow& row);
     const TLogRow* FindStored(const TLogRow& taken) const;
     void CompleteRunner(TLogRow& row, bool isOfRace);
-    bool KeepsFinish(const TLogRow& row) const;
+    bool HasPreferredFinish(const TLogRow& row) const;
     bool IsChanged(const TLogRow& stored, const TLogRow& taken);
     TImported ImportLogZeit(TDataSet& notfallLogDB);
 

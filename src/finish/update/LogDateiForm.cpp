@@ -10,7 +10,7 @@
 #include "framework/formats/RptFontStyle.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBTables.h"
-#include "framework/work/VerlustFrage.h"
+#include "framework/work/ConfirmVerluste.h"
 #include "platform/files/Files.h"
 #include "platform/system/System.h"
 #include "reports/window/AuswahlSearch.h"
@@ -51,7 +51,7 @@ void TLogDateiForm::BuildFilePanel() {
     fld_LogDateiName->Extensions = {Extension};
     fld_LogDateiName->setReadOnly(true);
     fld_LogDateiName->SetReadOnlyOptionsWhite();
-    fld_LogDateiName->OnSelect = [this] { ChooseLog(); };
+    fld_LogDateiName->OnSelect = [this] { OpenChosenLog(); };
     panel->Items->setStretchFactor(fld_LogDateiName, 1);
 }
 
@@ -93,7 +93,7 @@ QString TLogDateiForm::LogDateiName() const {
 
 void TLogDateiForm::LinkTables() {
     TLogForm::LinkTables();
-    LinkUsualLog(LogDB);
+    LinkDefaultLog(LogDB);
     fld_LogDateiName->SetDateiname(LogDateiName());
 }
 
@@ -109,11 +109,11 @@ void TLogDateiForm::CloseTables() {
 
 void TLogDateiForm::FillAuswahl() {
     const TWaitCursor wait;
-    const auto select = qScopeGuard([this] { SelectThisRace(); });
+    const auto select = qScopeGuard([this] { SelectRowsOfThisRace(); });
     TLogForm::FillAuswahl();
 }
 
-void TLogDateiForm::SelectThisRace() {
+void TLogDateiForm::SelectRowsOfThisRace() {
     const TRaceDay race(*AktWK());
     std::vector<QDateTime> others;
     SelectRows([&](TGridRecord row) {
@@ -129,7 +129,7 @@ void TLogDateiForm::SelectThisRace() {
         QString(" %1 (%2 - %3)").arg(others.size()).arg(MomentText(first), MomentText(last)));
 }
 
-void TLogDateiForm::ShowLesezeit() {
+void TLogDateiForm::SetUpLesezeitColumn() {
     TZNGridView& view = *tvReportAuswahl;
     view.Column(FinishLog::ChipLesezeit).OnGetDisplayText = [&view](TGridRecord row,
                                                                     QString& text) {
@@ -138,7 +138,7 @@ void TLogDateiForm::ShowLesezeit() {
     };
 }
 
-void TLogDateiForm::UseLog(const TKarteiTable& table) {
+void TLogDateiForm::SwitchLog(const TKarteiTable& table) {
     AssignTableLink(table, LogDB);
     fld_LogDateiName->SetDateiname(LogDateiName());
     ReloadLog();
@@ -150,7 +150,7 @@ void TLogDateiForm::ReloadLog() {
     AfterShow();
 }
 
-void TLogDateiForm::ChooseLog() {
+void TLogDateiForm::OpenChosenLog() {
     const QFileInfo file(fld_LogDateiName->Dateiname());
     fld_LogDateiName->SetDateiname(LogDateiName());
     TKarteiTable chosen(file.path(), file.baseName());
@@ -167,15 +167,15 @@ void TLogDateiForm::ChooseLog() {
         qWarning() << error.what(); // it is no table at all
     }
     if (!fits) ShowFehlerAbort(this, "Das ist keine passende Log-Datei!");
-    UseLog(chosen);
+    SwitchLog(chosen);
 }
 
 bool TLogDateiForm::ConfirmClear() {
     const int count = tvReportAuswahl->RecordCount();
     const QString records = MLText(count == 1 ? texts_.OneRecord : texts_.Records).arg(count);
     return FrageNein(this, "Inhalt der Log-Datei loeschen",
-                     VerlustText("Wollen Sie wirklich die Log-Datei loeschen?",
-                                 count == 0 ? QString() : records));
+                     VerlusteQuestionText("Wollen Sie wirklich die Log-Datei loeschen?",
+                                          count == 0 ? QString() : records));
 }
 
 void TLogDateiForm::btn_ClearLogDateiClick() {
@@ -231,7 +231,7 @@ void TLogDateiForm::WriteRunBegin() {
     ShowStatusHint("Log-Datei wird eingelesen...");
     WriteMessage(RptMark::Bold + MLText("Log-Datei einlesen Beginn") + ": " + GetDateTimeText());
     WriteMessage(" ");
-    WriteMessage(MLText("Datei") + ": " + ForPeople(LogDateiName()));
+    WriteMessage(MLText("Datei") + ": " + ToSystemPath(LogDateiName()));
 }
 
 std::vector<int> TLogDateiForm::SelectedIdNrs() const {
@@ -247,7 +247,7 @@ void TLogDateiForm::StepProgress(int records) {
     ProgressBar->setValue(std::min(ProgressBar->value() + records, ProgressBar->maximum()));
     ProgressBar->SetStatusText(
         QString("%1/%2").arg(ProgressBar->value()).arg(ProgressBar->maximum()));
-    ShowNewest();
+    ScrollToNewestLine();
     ProcessMessages();
 }
 

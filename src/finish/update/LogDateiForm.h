@@ -2,9 +2,9 @@
 // the selection, "Start" runs the report over those that are selected, and the protocols of all
 // runs follow each other. The log can be another file of its kind, and can be emptied.
 //
-// A window declares a MemAuswahl with the field ChipLesezeit and fills it from LogDB, and imports
-// in WriteRecord or WriteSelectedRecords, calling StepProgress. What was taken at another race
-// (RaceDay.h) is listed, but the user has to select it himself.
+// A window declares a DefineMemAuswahl with the field ChipLesezeit and fills it from LogDB, and
+// imports in WriteRecord or WriteSelectedRecords, calling StepProgress. What was taken at another
+// race (RaceDay.h) is listed, but the user has to select it himself.
 #pragma once
 
 #include "framework/controls/ZNSimpleControls.h"
@@ -36,13 +36,13 @@ protected:
     TZNMenuPanel* FilePanel; // above the list
     TKarteiTable LogDB;      // open with the window's other tables
 
-    virtual void LinkUsualLog(TKarteiTable& table) = 0;     // the one that is shown first
+    virtual void LinkDefaultLog(TKarteiTable& table) = 0;   // the one that is shown first
     virtual void LinkReferenceLog(TKarteiTable& table) = 0; // another file must have its fields
     virtual void UpgradeLog(TKarteiTable& table) {}         // such a file, before it is checked
     virtual bool ConfirmClear();
     virtual bool ConfirmStart() { return true; }
-    void ShowLesezeit();                    // with its day
-    void UseLog(const TKarteiTable& table); // from now on
+    void SetUpLesezeitColumn();                // with its day
+    void SwitchLog(const TKarteiTable& table); // from now on
     void ReloadLog();
 
     // In the order of the log, however the list is sorted.
@@ -66,9 +66,9 @@ protected:
 private:
     void BuildFilePanel();
     void BuildButtons();
-    void SelectThisRace();
+    void SelectRowsOfThisRace();
     QString LogDateiName() const;
-    void ChooseLog();
+    void OpenChosenLog();
     void btn_ClearLogDateiClick();
     void btn_StartClick();
 

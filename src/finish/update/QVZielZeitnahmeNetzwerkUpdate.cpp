@@ -51,7 +51,7 @@ TQVZielZeitnahmeNetzwerkUpdateForm::TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* 
                      .NoneSelected = "Keine Zeiten aus der Log-Datei ausgewaehlt",
                      .OneRecord = "1 Zeit",
                      .Records = "%1 Zeiten"}) {
-    MemAuswahl(
+    DefineMemAuswahl(
         {
             {FinishLog::IdNr, ftInteger},        {FinishLog::ChipLesezeit, ftDateTime},
             {FinishLog::Zeit, ftInteger},        {FinishLog::StartNr, ftInteger},
@@ -91,7 +91,7 @@ TQVZielZeitnahmeNetzwerkUpdateForm::TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* 
         });
     TZNAuswahlView& view = *tvReportAuswahl;
     view.NoDataText = "Keine Zeiten in der Log-Datei";
-    ShowLesezeit();
+    SetUpLesezeitColumn();
     view.Column(FinishLog::LNr).OnGetDisplayText = [&view](TGridRecord row, QString& text) {
         text = LogLegText(view.Value(row, FinishLog::LNr).toInt(),
                           view.Value(row, TeilnSt::Xtra).toBool());
@@ -102,7 +102,7 @@ TQVZielZeitnahmeNetzwerkUpdateForm::TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* 
     };
 }
 
-void TQVZielZeitnahmeNetzwerkUpdateForm::LinkUsualLog(TKarteiTable& table) {
+void TQVZielZeitnahmeNetzwerkUpdateForm::LinkDefaultLog(TKarteiTable& table) {
     AktWK()->CheckNotfallFinishLogDB(-1, table);
 }
 
@@ -140,7 +140,7 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::AppendAuswahlRows() {
     const auto team = [this](const char* field) { return TeilnDB.FieldByName(field).Value(); };
     const auto runner = [this](const char* field) { return TeilnStDB.FieldByName(field).Value(); };
     for (LogDB.First(); !LogDB.Eof(); LogDB.Next()) {
-        const TLogRow row = TLogRow::Of(LogDB);
+        const TLogRow row = TLogRow::ReadFrom(LogDB);
         TAuswahlValues values{{FinishLog::ChipStempel, PunchTime(row, stempelZeiten)},
                               {TeilnSt::Start, Zeit::Keine},
                               {TeilnSt::Ziel, Zeit::Keine}};
@@ -177,7 +177,7 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::WriteSelectedRecords() {
     for (std::span<const int> rest = idNrs; !rest.empty();) {
         const auto batch = rest.first(std::min(rest.size(), BatchSize));
         rest = rest.subspan(batch.size());
-        const auto imported = import.Add(LogDB, batch);
+        const auto imported = import.ImportRecords(LogDB, batch);
         TeilnDB.Refresh();
         TeilnStDB.Refresh();
         for (const auto& each : imported) {
@@ -199,7 +199,7 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::WriteLogZeitZeile(
     zeile.WriteFeld(QLocale::system().toString(row.Lesezeit, QLocale::ShortFormat), Feld::Lesezeit);
     const TStateText& state = StateTexts.at(imported.State);
     QString fehler = GetZeitnahmeFehlerTextQV(row.FCode);
-    if (row.SaidBy() == TSaidBy::Guess && row.FCode == LogFehler::None && !*state.Reason) {
+    if (row.AssignedBy() == TAssignedBy::Guess && row.FCode == LogFehler::None && !*state.Reason) {
         fehler = "*** " + MLText("Nur vermutet: ist es seine Zeit?");
     }
     zeile.WriteFeld(fehler.isEmpty() ? MLText(state.Reason) : fehler, Feld::Text);

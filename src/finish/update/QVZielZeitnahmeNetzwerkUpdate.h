@@ -12,7 +12,7 @@ public:
     explicit TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* owner);
 
 protected:
-    void LinkUsualLog(TKarteiTable& table) override;
+    void LinkDefaultLog(TKarteiTable& table) override;
     void LinkReferenceLog(TKarteiTable& table) override;
     void AppendAuswahlRows() override;
     void ApplyZeitFormat() override;
@@ -26,9 +26,9 @@ private:
     bool LocateRunner(const TLogRow& row); // in that team
     void WriteLogZeitZeile(const TFinishLogImport::TImported& imported, const TChipSatz& zeiten);
 
-    TKarteiTable& KatDB = Table(Kat::Table);
-    TKarteiTable& ClubDB = Table(Club::Table);
-    TKarteiTable& TeilnDB = Table(Teiln::Table);
-    TKarteiTable& TeilnStDB = Table(TeilnSt::Table, TeilnSt::ByStLNr);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
+    TKarteiTable& ClubDB = AddTable(Club::Table);
+    TKarteiTable& TeilnDB = AddTable(Teiln::Table);
+    TKarteiTable& TeilnStDB = AddTable(TeilnSt::Table, TeilnSt::ByStLNr);
     std::map<TFinishLogImport::TState, int> Anz; // of the present run
 };

@@ -4,4 +4,4 @@
 #include <QStringList>
 
 // The native text as it is written, and in each language of the text table.
-QStringList MLTextAll(const QString& text);
+QStringList AllTranslations(const QString& text);

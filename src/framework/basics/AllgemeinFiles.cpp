@@ -21,7 +21,7 @@ QFileInfoList FilesOf(const QString& verz, const QString& mask = "*") {
 }
 
 // A read-only file goes too.
-bool DeleteOne(const QString& fileName) {
+bool DeleteEvenReadOnly(const QString& fileName) {
     QFile file(fileName);
     if (file.remove()) return true;
     file.setPermissions(file.permissions() | QFileDevice::WriteOwner | QFileDevice::WriteUser);
@@ -39,7 +39,7 @@ bool IsFolder(const QString& path) {
     }
 }
 
-const char* NoFolderText(const QString& path) {
+const char* FolderErrorText(const QString& path) {
     return DoesFolderAnswer(WithSlash(path).toStdString()) ? "Ordner nicht gefunden"
                                                            : ESilentFolder::Message;
 }
@@ -63,7 +63,7 @@ QString GetTempVerz(const QString& verz, bool silent) {
     const QString temp = WithSlash(verz) + "Temp";
     if (IsFolder(temp) || QDir().mkpath(FindPath(temp))) return temp;
     if (!silent) {
-        ShowErrorBox(MLText("Ordner kann nicht erstellt werden") + ": " + ForPeople(temp));
+        ShowErrorBox(MLText("Ordner kann nicht erstellt werden") + ": " + ToSystemPath(temp));
     }
     Abort();
 }
@@ -91,7 +91,7 @@ void CopyVerzFiles(const QString& source, const QString& destination) {
 
 void DeleteFiles(const QString& verz, const QString& mask) {
     for (const QFileInfo& file : FilesOf(verz, mask)) {
-        if (!DeleteOne(file.filePath())) {
+        if (!DeleteEvenReadOnly(file.filePath())) {
             throw EFileError("Datei konnte nicht geloescht werden", file.filePath(), {});
         }
     }
@@ -100,7 +100,7 @@ void DeleteFiles(const QString& verz, const QString& mask) {
 bool DeleteVerz(const QString& verz) {
     if (!IsFolder(verz)) return true;
     bool all = true;
-    for (const QFileInfo& file : FilesOf(verz)) all = DeleteOne(file.filePath()) && all;
+    for (const QFileInfo& file : FilesOf(verz)) all = DeleteEvenReadOnly(file.filePath()) && all;
     if (!all) return false;
     const QDir folder(FindPath(verz));
     return folder.isRoot() || QDir().rmdir(folder.path());

@@ -10,7 +10,7 @@
 bool IsFolder(const QString& path);           // whatever its letter case; an empty path is none
 bool FileVerzExists(const QString& fileName); // the folder that the file lies in
 // Why it is none, as people are told: it isn't there, or doesn't answer. Native.
-const char* NoFolderText(const QString& path);
+const char* FolderErrorText(const QString& path);
 // The folder itself or the nearest above it that exists; empty when there is none. No path at all
 // gives the root of the disk.
 QString GetExistingVerz(const QString& path);

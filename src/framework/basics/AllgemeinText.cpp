@@ -141,7 +141,7 @@ bool IsText(const QVariant& value) {
 }
 
 // Texts are numbers as people of this system write them, or with a point.
-std::optional<double> NumberOf(const QVariant& value) {
+std::optional<double> ToNumber(const QVariant& value) {
     if (value.isNull()) return std::nullopt;
     bool ok;
     double number;
@@ -171,7 +171,7 @@ int VarToInt(const QVariant& value) {
 
 int VarToIntDef(const QVariant& value, bool zero) {
     const int none = zero ? 0 : -1;
-    const auto number = NumberOf(value);
+    const auto number = ToNumber(value);
     if (!number) return none;
     const double rounded = std::nearbyint(*number); // halves to even, as the tables store them
     if (rounded < std::numeric_limits<int>::min() || rounded > std::numeric_limits<int>::max())
@@ -180,7 +180,7 @@ int VarToIntDef(const QVariant& value, bool zero) {
 }
 
 double VarToFloat(const QVariant& value) {
-    return NumberOf(value).value_or(0);
+    return ToNumber(value).value_or(0);
 }
 
 double VarToFloatPos(const QVariant& value) {
@@ -191,7 +191,7 @@ bool VarEqual(const QVariant& a, const QVariant& b) {
     if (a.isNull() || b.isNull()) return a.isNull() && b.isNull();
     if (IsText(a) && IsText(b)) return a.toString().compare(b.toString(), Qt::CaseInsensitive) == 0;
     if (IsText(a) || IsText(b)) {
-        const auto x = NumberOf(a), y = NumberOf(b);
+        const auto x = ToNumber(a), y = ToNumber(b);
         return x && y && *x == *y;
     }
     return a == b;

@@ -16,8 +16,8 @@ constexpr qint64 HeadSize = 200;
 
 TTextBlocks::TTextBlocks(const QString& fileName) : file_(FindPath(fileName)) {
     if (!file_.open(QIODevice::ReadOnly)) FailToRead(file_);
-    Head = file_.peek(HeadSize);
-    const auto marked = QStringConverter::encodingForData(Head);
+    FirstBytes = file_.peek(HeadSize);
+    const auto marked = QStringConverter::encodingForData(FirstBytes);
     if ((marked && marked != QStringConverter::Utf8) || IsUtf8(marked.has_value())) {
         unicode_ = QStringDecoder(marked.value_or(QStringConverter::Utf8));
     }
@@ -82,6 +82,6 @@ QString TTextBlocks::Read() {
     return text;
 }
 
-int TTextBlocks::Percent() const {
+int TTextBlocks::PercentRead() const {
     return atEnd_ ? 100 : static_cast<int>(file_.pos() * 100 / std::max<qint64>(file_.size(), 1));
 }

@@ -22,13 +22,13 @@ public:
     // Looks through the whole file. Raises EFileError and EEncodingError.
     explicit TTextBlocks(const QString& fileName);
 
-    QByteArray Head; // its first bytes
+    QByteArray FirstBytes; // its first bytes
     // For a file that is no Unicode; without it the program's code page counts.
     std::function<QString(const QByteArray& bytes)> Decode8Bit;
 
     bool AtEnd() const { return atEnd_; }
     QString Read();      // whole letters, but any part of a line; raises EFileError
-    int Percent() const; // of the file that has been read
+    int PercentRead() const; // of the file that has been read
     void Rewind();
 
 private:

@@ -1,10 +1,10 @@
 #include "framework/basics/TextReader.h"
 
 TTextReader::TTextReader(const QString& fileName) : file_(fileName) {
-    MoveTo(0);
+    AdvanceTo(0);
 }
 
-void TTextReader::MoveTo(qsizetype position) {
+void TTextReader::AdvanceTo(qsizetype position) {
     position_ = position;
     while (AtEnd() && !file_.AtEnd()) {
         text_ = file_.Read();
@@ -19,8 +19,8 @@ QString TTextReader::ReadLine() {
         const auto end = std::ranges::find_if(rest, [](QChar c) { return c == '\n' || c == '\r'; });
         const QChar lineEnd = end == rest.end() ? QChar() : *end;
         line += rest.first(end - rest.begin());
-        MoveTo(position_ + (end - rest.begin()) + 1);
-        if (lineEnd == '\r' && !AtEnd() && text_[position_] == '\n') MoveTo(position_ + 1);
+        AdvanceTo(position_ + (end - rest.begin()) + 1);
+        if (lineEnd == '\r' && !AtEnd() && text_[position_] == '\n') AdvanceTo(position_ + 1);
         if (!lineEnd.isNull()) break;
     }
     return line;

@@ -15,7 +15,7 @@ public:
     QStringList ReadLines(); // all that are left
 
 private:
-    void MoveTo(qsizetype position); // behind the present piece it is the start of the next one
+    void AdvanceTo(qsizetype position); // behind the present piece it is the start of the next one
 
     TTextBlocks file_;
     QString text_;

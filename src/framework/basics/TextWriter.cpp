@@ -12,7 +12,7 @@ std::u16string_view View(QStringView text) {
 }
 
 // Base letters won't do in markup: that of "≮" would begin a tag.
-QString WithReferences(const QString& text) {
+QString EscapeNonAnsi(const QString& text) {
     if (FitsAnsi(View(text))) return text;
     QString result;
     for (const char32_t code : text.toUcs4()) {
@@ -28,7 +28,7 @@ QString WithReferences(const QString& text) {
 
 QByteArray Encode(const QString& text, TTextEncoding encoding) {
     if (encoding == teUtf8) return "\xEF\xBB\xBF" + text.toUtf8();
-    const QString fitting = encoding == teAnsiMarkup ? WithReferences(text) : text;
+    const QString fitting = encoding == teAnsiMarkup ? EscapeNonAnsi(text) : text;
     return QByteArray::fromStdString(UnicodeToAnsi(View(fitting)));
 }
 

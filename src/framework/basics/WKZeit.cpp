@@ -31,14 +31,14 @@ QChar TimeSeparator() {
     return separator;
 }
 
-int RoundToFormat(int wert, TWKZeitFormat format) {
+int TruncateToFormat(int wert, TWKZeitFormat format) {
     static constexpr int units[] = {
         Zeit::Sekunde, Zeit::Sekunde, Zeit::Minute, Zeit::Minute, 10, 10, 1, 1};
     if (wert >= Zeit::Keine || format > SSMMSSHH) return wert;
     return wert / units[format] * units[format];
 }
 
-int OrNoTime(std::int64_t wert) {
+int ZeitOrKeine(std::int64_t wert) {
     return wert >= std::numeric_limits<int>::min() && wert < Zeit::Keine ? static_cast<int>(wert)
                                                                          : Zeit::Keine;
 }
@@ -48,7 +48,7 @@ QString TwoDigits(std::int64_t number) {
 }
 
 // The magnitude of a time. Digits below the format's unit are left out, not rounded.
-QString MagnitudeText(std::int64_t v, TWKZeitFormat format, bool absolute) {
+QString FormatUnsignedTime(std::int64_t v, TWKZeitFormat format, bool absolute) {
     QString text;
     if (HasHours(format)) {
         const std::int64_t hours = v / Zeit::Stunde;
@@ -110,7 +110,7 @@ std::optional<int> ParseHours(QStringView text, int maxHours) {
 }
 
 // Completed to the full pattern, a text ends with a separator and two digits of hundredths.
-QString CompletedTime(QString text, TWKZeitFormat format) {
+QString AppendMissingZeros(QString text, TWKZeitFormat format) {
     if (format == MMM || format == SSMM) text += TimeSeparator() + QStringLiteral("00");
     if (format <= SSMM) return text + ",00";
     return HasWKZeitFraction(format) && format <= SSMMSSZ ? text + '0' : text;
@@ -121,7 +121,7 @@ qsizetype CountSeparators(const QString& typed) {
 }
 
 // "9:30", or in a format without seconds "9".
-bool HasTwoParts(const QString& typed, TWKZeitFormat format) {
+bool IsReadAsMinutesSeconds(const QString& typed, TWKZeitFormat format) {
     return CountSeparators(typed) + (format == MMM || format == SSMM ? 1 : 0) == 1;
 }
 
@@ -132,7 +132,7 @@ bool IsDecimalMark(QChar c) {
 
 // An unsigned time as hundredths.
 std::optional<int> ParseTime(const QString& typed, TWKZeitFormat format, bool absolute) {
-    const QString text = CompletedTime(typed, format);
+    const QString text = AppendMissingZeros(typed, format);
     if (text.size() < 3 || !IsDecimalMark(text[text.size() - 3])) return {};
     const auto hundredths = ParseNumber(QStringView(text).last(2), 99);
     const QStringView whole = QStringView(text).chopped(3);
@@ -178,9 +178,9 @@ TWKZeit& TWKZeit::Init(int wert, TWKZeitFormat format, int nullzeit, bool absolu
 TWKZeit& TWKZeit::Init(QTime uhrzeit, TWKZeitFormat format, int nullzeit) {
     Init(Zeit::Keine, format, nullzeit, true);
     if (!uhrzeit.isValid()) return *this;
-    std::int64_t wert = RoundToFormat(uhrzeit.msecsSinceStartOfDay() / 10, format);
+    std::int64_t wert = TruncateToFormat(uhrzeit.msecsSinceStartOfDay() / 10, format);
     if (wert < nullzeit) wert += Zeit::Tag;
-    Wert = OrNoTime(wert - nullzeit);
+    Wert = ZeitOrKeine(wert - nullzeit);
     return *this;
 }
 
@@ -191,21 +191,21 @@ TWKZeit& TWKZeit::Init(const QDateTime& uhrzeit, TWKZeitFormat format, QDate nzD
     // By the clock's hands: a change to summer time in between doesn't count.
     const std::int64_t days = nzDatum.daysTo(uhrzeit.date());
     const std::int64_t wert = days * Zeit::Tag + uhrzeit.time().msecsSinceStartOfDay() / 10 -
-                              RoundToFormat(nullzeit, format);
+                              TruncateToFormat(nullzeit, format);
     if (wert >= -Zeit::Max && wert <= Zeit::Max)
-        Wert = RoundToFormat(static_cast<int>(wert), format);
+        Wert = TruncateToFormat(static_cast<int>(wert), format);
     return *this;
 }
 
 void TWKZeit::RoundTime() {
-    Wert = RoundToFormat(Wert, WKZeitFormat);
+    Wert = TruncateToFormat(Wert, WKZeitFormat);
 }
 
 QTime TWKZeit::GetTime() const {
     if (Wert >= Zeit::Keine) return {};
     const std::int64_t clock = std::int64_t(Wert) + (Nullzeit < Zeit::Keine ? Nullzeit : 0);
     if (clock < 0 || clock >= Zeit::Tag) return {};
-    return QTime::fromMSecsSinceStartOfDay(RoundToFormat(static_cast<int>(clock), WKZeitFormat) *
+    return QTime::fromMSecsSinceStartOfDay(TruncateToFormat(static_cast<int>(clock), WKZeitFormat) *
                                            10);
 }
 
@@ -225,7 +225,7 @@ QString TWKZeit::RptText() const {
         v = (v + Nullzeit) % Zeit::Tag;
         if (v < 0) v += Zeit::Tag;
     }
-    const QString text = MagnitudeText(v < 0 ? -v : v, WKZeitFormat, WKZeitAbs);
+    const QString text = FormatUnsignedTime(v < 0 ? -v : v, WKZeitFormat, WKZeitAbs);
     return v < 0 ? '-' + text : text;
 }
 
@@ -269,7 +269,7 @@ bool TWKZeit::StrToZeit(const QString& text) {
     const auto parsed = ParseTime(typed, WKZeitFormat, WKZeitAbs);
     if (!parsed) return false;
     const std::int64_t wert = std::int64_t(*parsed) - (WKZeitAbs ? Nullzeit : 0);
-    Wert = OrNoTime(negative ? -wert : wert);
+    Wert = ZeitOrKeine(negative ? -wert : wert);
     return true;
 }
 
@@ -285,13 +285,13 @@ bool TWKZeit::CheckFormat(const QString& text) {
     if (!WKZeitAbs || Wert >= Zeit::Keine) return true;
 
     std::int64_t clock = std::int64_t(Wert) + Nullzeit;
-    if (clock < Zeit::Stunde && HasTwoParts(text, WKZeitFormat)) {
+    if (clock < Zeit::Stunde && IsReadAsMinutesSeconds(text, WKZeitFormat)) {
         // Read as minutes and seconds, but meant as hours and minutes: also 09:00 and 00:30.
         if (clock >= 24 * Zeit::Minute) return false;
         clock *= 60;
     }
     if (clock < Nullzeit) clock += Zeit::Tag;
-    Wert = OrNoTime(clock - Nullzeit);
+    Wert = ZeitOrKeine(clock - Nullzeit);
     return true;
 }
 
@@ -314,11 +314,11 @@ void TWKZeit::Sub(const TWKZeit& zeit2) {
 }
 
 int AddWKZeit(int a, int b) {
-    return a > Zeit::Max || b > Zeit::Max ? Zeit::Keine : OrNoTime(std::int64_t(a) + b);
+    return a > Zeit::Max || b > Zeit::Max ? Zeit::Keine : ZeitOrKeine(std::int64_t(a) + b);
 }
 
 int SubWKZeit(int a, int b) {
-    return a > Zeit::Max || b > Zeit::Max ? Zeit::Keine : OrNoTime(std::int64_t(a) - b);
+    return a > Zeit::Max || b > Zeit::Max ? Zeit::Keine : ZeitOrKeine(std::int64_t(a) - b);
 }
 
 QString WKZeitToSekStr(int wert, TWKZeitFormat format) {

@@ -326,7 +326,7 @@ QByteArray DeclaredEncoding(const QByteArray& head) {
 }
 
 void UseDeclaredEncoding(TTextBlocks& file) {
-    const QByteArray encoding = DeclaredEncoding(file.Head);
+    const QByteArray encoding = DeclaredEncoding(file.FirstBytes);
     // Many programs say UTF-8, or nothing, and write their system's code page.
     if (encoding.isEmpty() || encoding == "utf-8") return;
     file.Decode8Bit = [encoding](const QByteArray& bytes) {
@@ -391,7 +391,7 @@ private:
     void GiveMore() {
         const QString text = file_.Read();
         given_ += text.size();
-        filePercent_ = file_.Percent();
+        filePercent_ = file_.PercentRead();
         xml_.addData(text); // as text, so that Qt ignores the declared encoding
     }
 

@@ -23,7 +23,7 @@ const char OverridesSection[] = "Overrides";
 TMLTranslator* instance = nullptr;
 std::function<void(const QString&)> unknownTextWatcher;
 
-QString WithLineBreaks(QString text) {
+QString UnescapeLineBreaks(QString text) {
     return text.replace(QLatin1String("\\\\n"), QLatin1String("\n"));
 }
 
@@ -61,7 +61,7 @@ bool HasOwnHint(const QAction& action) {
 }
 
 // The properties of a component that are words for people.
-std::vector<IMLTexts::Text> TextsOf(QObject* component) {
+std::vector<IMLTexts::Text> TranslatableTexts(QObject* component) {
     std::vector<IMLTexts::Text> texts;
     for (const char* name :
          {"windowTitle", "title", "text", "toolTip", "statusTip", "whatsThis", "placeholderText"}) {
@@ -79,11 +79,11 @@ std::vector<IMLTexts::Text> TextsOf(QObject* component) {
     return texts;
 }
 
-bool IsWords(const QString& text) {
+bool NeedsTranslation(const QString& text) {
     return !text.isEmpty() && text != "-"; // "-" is a line in a menu
 }
 
-bool IsOtherWindow(const QObject* component) {
+bool IsSeparateWindow(const QObject* component) {
     const auto* widget = qobject_cast<const QWidget*>(component);
     return widget && widget->isWindow() && widget->windowType() != Qt::Popup;
 }
@@ -94,15 +94,15 @@ void ForEachComponent(QObject* component, const std::function<void(QObject*)>& v
     visit(component);
     const QObjectList children = component->children();
     for (QObject* child : children) {
-        if (!IsOtherWindow(child) && !child->objectName().startsWith("qt_"))
+        if (!IsSeparateWindow(child) && !child->objectName().startsWith("qt_"))
             ForEachComponent(child, visit);
     }
 }
 
 void TranslateComponent(QObject* component) {
-    for (const IMLTexts::Text& text : TextsOf(component)) {
+    for (const IMLTexts::Text& text : TranslatableTexts(component)) {
         const QString old = text.Get();
-        if (!IsWords(old)) continue;
+        if (!NeedsTranslation(old)) continue;
         const QString translated = MLText(QString(old).remove('\t'));
         if (translated != old) text.Set(translated);
     }
@@ -218,7 +218,7 @@ QHash<QString, QString> TMLTranslator::LoadTable(int language) const {
         if (native.isEmpty() || text.isEmpty()) continue;
         // Of a native text that stands twice the first one counts.
         if (const QString key = native.toUpper(); !texts.contains(key))
-            texts.insert(key, WithLineBreaks(text));
+            texts.insert(key, UnescapeLineBreaks(text));
     }
     return texts;
 }
@@ -241,11 +241,11 @@ QString TMLTranslator::Translate(const QString& text) const {
     const QString trimmed = text.trimmed();
     const auto found = table_.constFind(trimmed.toUpper());
     if (found != table_.constEnd()) return *found;
-    if (unknownTextWatcher) unknownTextWatcher(WithLineBreaks(trimmed));
-    return WithLineBreaks(trimmed);
+    if (unknownTextWatcher) unknownTextWatcher(UnescapeLineBreaks(trimmed));
+    return UnescapeLineBreaks(trimmed);
 }
 
-QStringList MLTextAll(const QString& text) {
+QStringList AllTranslations(const QString& text) {
     static QHash<QString, QStringList> known; // the table stays as it is
     QStringList& texts = known[text];
     if (!texts.isEmpty()) return texts;
@@ -257,7 +257,7 @@ QStringList MLTextAll(const QString& text) {
             const std::string_view line = NextLine(table);
             if (ToText(Column(line, 1)).trimmed().compare(text, Qt::CaseInsensitive) != 0) continue;
             for (int column = 2; !Column(line, column).empty(); ++column)
-                texts += WithLineBreaks(ToText(Column(line, column)).trimmed());
+                texts += UnescapeLineBreaks(ToText(Column(line, column)).trimmed());
             break;
         }
     } catch (const EFileError& error) {
@@ -275,8 +275,8 @@ void TMLTranslator::SaveOwnerNative() {
     ownerNative_.clear();
     if (!owner_) return;
     ForEachComponent(owner_, [this](QObject* component) {
-        for (const IMLTexts::Text& text : TextsOf(component)) {
-            if (const QString native = text.Get(); IsWords(native))
+        for (const IMLTexts::Text& text : TranslatableTexts(component)) {
+            if (const QString native = text.Get(); NeedsTranslation(native))
                 ownerNative_.push_back({component, text, native});
         }
     });

@@ -120,7 +120,7 @@ void TAppCfg::Create(bool doReadAppCfg) {
     missingSettingsVerz = VerzRegKeyFound ? QString() : AppSettingsVerz;
     if (!VerzRegKeyFound) {
         AppSettingsVerz = GetAppSettingsDefaultVerz();
-        for (const char* name : SubFolders) MakeOfferedFolder(GetAppSettingsSubVerz(name));
+        for (const char* name : SubFolders) CreateOfferedFolder(GetAppSettingsSubVerz(name));
     }
     CheckAppSettingsSubFolders();
 
@@ -128,7 +128,7 @@ void TAppCfg::Create(bool doReadAppCfg) {
     const auto makeDefault = [](QString& folder, const QString& standard) {
         if (!folder.isEmpty()) return;
         folder = standard;
-        MakeOfferedFolder(folder);
+        CreateOfferedFolder(folder);
     };
     makeDefault(aktDatenVerz, GetWKDefaultVerz());
     makeDefault(aktArchivDatenVerz, GetArchivDefaultVerz());
@@ -144,7 +144,7 @@ void TAppCfg::ReadAppCfg() {
     if (CSVStringDelimiter < 0) CSVStringDelimiter = 0;
     LastCfgChangeOK = false;
     try {
-        for (const TSetting& setting : settings_) HidePlainText(ini, setting);
+        for (const TSetting& setting : settings_) EncipherPlainText(ini, setting);
         ini.Save();
     } catch (const EFileError&) {
         // All is read. Whoever writes settings next tells what is wrong.
@@ -154,7 +154,7 @@ void TAppCfg::ReadAppCfg() {
 void TAppCfg::Write(std::initializer_list<TSettingGroup> groups) {
     IniFile ini(GetIniDateiName());
     for (const TSetting& setting : settings_) {
-        if (KeepsLastWK && setting.Group == sgLastWK) continue;
+        if (PreservesStoredLastWK && setting.Group == sgLastWK) continue;
         if (std::find(groups.begin(), groups.end(), setting.Group) != groups.end()) {
             WriteSetting(ini, setting);
         }
@@ -177,7 +177,7 @@ QString TAppCfg::SettingsPathKey(const IniFile& ini) const {
 
 void TAppCfg::WriteAppSettingsVerz() {
     IniFile ini(GetAppRootIniDateiname());
-    ini.WriteString("Paths", SettingsPathKey(ini), ForPeople(WithSlash(AppSettingsVerz)));
+    ini.WriteString("Paths", SettingsPathKey(ini), ToSystemPath(WithSlash(AppSettingsVerz)));
     ini.Save();
     missingSettingsVerz.clear();
 }
@@ -214,11 +214,11 @@ QString TAppCfg::GetAppSettingsDefaultVerz() const {
 }
 
 QString TAppCfg::GetWKDefaultVerz() const {
-    return VisibleFolder(GetAppSettingsDefaultVerz() + "EventData/");
+    return VisibleFolderFor(GetAppSettingsDefaultVerz() + "EventData/");
 }
 
 QString TAppCfg::GetArchivDefaultVerz() const {
-    return VisibleFolder(DataRootFolder() + DataFolder + "ArchiveData/");
+    return VisibleFolderFor(DataRootFolder() + DataFolder + "ArchiveData/");
 }
 
 QString TAppCfg::GetAutoBackupVerz() const {
@@ -243,7 +243,7 @@ void TAppCfg::CheckAppSettingsSubFolders() {
     for (const char* name : SubFolders) QDir().mkpath(GetAppSettingsSubVerz(name));
 }
 
-QString TAppCfg::CheckAppSettingsRights() const {
+QString TAppCfg::FindUnwritableSettings() const {
     for (const QString& file : {GetAppRootIniDateiname(), GetIniDateiName()}) {
         if (!IsFileFree(file)) return file;
     }

@@ -53,7 +53,7 @@ public:
 
     void CheckAppSettingsSubFolders(); // makes what is missing
     // The first settings file or folder that can't be written; empty when all can.
-    QString CheckAppSettingsRights() const;
+    QString FindUnwritableSettings() const;
     bool CopyAppSettings(const QString& newFolder) const;
     bool CopySampleBackups() const; // the shipped ones, into the backup folder
 
@@ -93,7 +93,7 @@ public:
     QString LastWKVerz, LastWKVerzLokal, LastWKVerzRemote;
     // The last event couldn't be opened. The file keeps it and its root folder for the next start,
     // until people choose another one.
-    bool KeepsLastWK = false;
+    bool PreservesStoredLastWK = false;
     QString LastArchivVerz, LastArchivVerzLokal, LastArchivVerzRemote;
 
     QString LastArchivBackupFile, LastWKBackupFile, LastArchivRestoreFile, LastWKRestoreFile;

@@ -8,9 +8,9 @@ QString GetCertificateFile() {
     return AppCfg().AppSettingsVerz + "Certificates.pem";
 }
 
-QString UntrustedText() {
+QString UntrustedServerText() {
     return MLText("Das Zertifikat des Web-Servers ist nicht vertrauenswuerdig") + ".\n" +
            MLText("Stimmen Datum und Uhrzeit dieses PCs? Das Zertifikat eines eigenen Servers "
                   "gehoert in diese Datei:") +
-           '\n' + ForPeople(GetCertificateFile());
+           '\n' + ToSystemPath(GetCertificateFile());
 }

@@ -7,4 +7,4 @@
 QString GetCertificateFile();
 
 // That a server isn't trusted, and what helps; translated, in several lines.
-QString UntrustedText();
+QString UntrustedServerText();

@@ -17,7 +17,7 @@ QString SystemDocuments() {
 }
 
 // The demonstrations that come with the program are nobody's data.
-bool IsUsed(const QString& folder) {
+bool HasUserFiles(const QString& folder) {
     const QStringList names = QDir(folder).entryList(QDir::AllEntries | QDir::NoDotAndDotDot);
     return std::any_of(names.begin(), names.end(),
                        [](const QString& name) { return name != "Samples"; });
@@ -25,7 +25,7 @@ bool IsUsed(const QString& folder) {
 
 QStringList offeredFolders; // made by this program since its start, parents first
 
-bool IsChosen(const QString& folder) {
+bool IsInChosenFolder(const QString& folder) {
     const QString path = WithSlash(QFileInfo(folder).canonicalFilePath());
     const TAppCfg& cfg = AppCfg();
     const QStringList chosen{cfg.AppSettingsVerz, cfg.aktDatenVerz, cfg.aktArchivDatenVerz};
@@ -37,19 +37,19 @@ bool IsChosen(const QString& folder) {
 
 } // namespace
 
-bool MakeOfferedFolder(const QString& folder) {
+bool CreateOfferedFolder(const QString& folder) {
     const QString path = QDir::cleanPath(folder);
     const QString parent = QFileInfo(path).path();
     if (QFileInfo(path).isDir()) return true;
-    if (parent == path || !MakeOfferedFolder(parent) || !QDir().mkdir(path)) return false;
+    if (parent == path || !CreateOfferedFolder(parent) || !QDir().mkdir(path)) return false;
     offeredFolders += path;
     return true;
 }
 
-void RemoveUnchosenFolders() {
+void DeleteUnchosenFolders() {
     for (; !offeredFolders.isEmpty(); offeredFolders.removeLast()) {
         QDir folder(offeredFolders.last());
-        if (IsChosen(folder.path())) continue;
+        if (IsInChosenFolder(folder.path())) continue;
         // By now the places of the first windows are with the chosen settings.
         if (folder.dirName() == "Cfg") {
             for (const QString& name : folder.entryList({"Form*.ini"})) folder.remove(name);
@@ -63,9 +63,9 @@ QString DocumentsFolder() {
     return QDir(documents).exists() ? documents : WithSlash(QDir::homePath());
 }
 
-QString VisibleFolder(const QString& folder) {
+QString VisibleFolderFor(const QString& folder) {
     const QString root = DataRootFolder();
-    if (!root.contains("/.") || !folder.startsWith(root) || IsUsed(folder)) return folder;
+    if (!root.contains("/.") || !folder.startsWith(root) || HasUserFiles(folder)) return folder;
     return SystemDocuments() + folder.mid(root.size());
 }
 
@@ -78,5 +78,5 @@ QString SamplesFolder() {
 }
 
 QString BackupDefaultVerz() {
-    return VisibleFolder(AppCfg().GetAutoBackupVerz());
+    return VisibleFolderFor(AppCfg().GetAutoBackupVerz());
 }

@@ -7,7 +7,7 @@ QString DocumentsFolder(); // the user's; his home folder where there is none
 
 // The same folder where file managers show it, for one below the program's data that may be hidden.
 // What lies in the former one already goes on there.
-QString VisibleFolder(const QString& folder);
+QString VisibleFolderFor(const QString& folder);
 
 // The settings folder that was chosen, when it wasn't there at the start: with its disk, it may come
 // back. The program goes on as on a first start.
@@ -15,8 +15,8 @@ QString MissingSettingsVerz();
 
 // Makes a folder, with its parents, that is only offered: false when it can't be made. When others
 // were chosen, what is left of such folders goes again.
-bool MakeOfferedFolder(const QString& folder);
-void RemoveUnchosenFolders();
+bool CreateOfferedFolder(const QString& folder);
+void DeleteUnchosenFolders();
 
 // The demonstrations that come with the program, in the user's language.
 QString SamplesFolder();

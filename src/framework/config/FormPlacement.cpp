@@ -19,19 +19,19 @@ enum TWindowState { wsNormal, wsMinimized, wsMaximized };
 struct Span {
     int Start, Size;
 
-    int Inside(Span other) const {
+    int OverlapWith(Span other) const {
         return std::min(Start + Size, other.Start + other.Size) - std::max(Start, other.Start);
     }
-    bool IsHardlyIn(Span other) const { return Inside(other) < Size / 5.0; }
+    bool IsBarelyInside(Span other) const { return OverlapWith(other) < Size / 5.0; }
 };
 
 Span MoveIntoParent(Span form, int parentSize) {
-    if (!form.IsHardlyIn({0, parentSize})) return form;
+    if (!form.IsBarelyInside({0, parentSize})) return form;
     return {0, std::min(form.Size, parentSize - 1)};
 }
 
 Span MoveOntoScreen(Span form, Span screen, Span workArea) {
-    if (!form.IsHardlyIn(screen)) return form;
+    if (!form.IsBarelyInside(screen)) return form;
     const bool fits = Margin + form.Size <= workArea.Size;
     return {workArea.Start + Margin, fits ? form.Size : workArea.Size - 2 * Margin};
 }
@@ -49,7 +49,7 @@ QScreen* ScreenOf(const QRect& place) {
                              [&](auto* a, auto* b) { return distance(a) < distance(b); });
 }
 
-bool IsAllSeen(const QRect& place) {
+bool IsFullyVisible(const QRect& place) {
     QRegion unseen = place;
     for (const QScreen* screen : QGuiApplication::screens()) unseen -= screen->availableGeometry();
     return unseen.isEmpty();
@@ -61,7 +61,7 @@ void FitOntoScreen(QWidget* window) {
     if (!window->isWindow() || window->isMaximized() || window->isFullScreen()) return;
     const QSize frame = (window->frameSize() - window->size()).expandedTo({0, 0});
     const QRect place(window->pos(), window->size() + frame);
-    if (IsAllSeen(place)) return;
+    if (IsFullyVisible(place)) return;
 
     const QRect room = ScreenOf(place)->availableGeometry();
     const QSize size = place.size().boundedTo(room.size());
@@ -97,7 +97,7 @@ bool ReadFormPlacement(QWidget* form, const QString& iniFileName) {
     form->resize(across.Size, down.Size);
     form->move(across.Start, down.Start);
     FitOntoScreen(form);
-    return !form->isWindow() || IsAllSeen(stored);
+    return !form->isWindow() || IsFullyVisible(stored);
 }
 
 void MoveAside(QWidget* form, const QRect& place) {

@@ -22,8 +22,8 @@ bool TImportHandler::ReadFromIni() {
 
 void TImportHandler::WriteToIni() {
     IniFile ini(IniFilename);
-    ini.WriteString("Import", "CSV", ForPeople(CSVFilename));
-    ini.WriteString("Import", "XML", ForPeople(XMLFilename));
+    ini.WriteString("Import", "CSV", ToSystemPath(CSVFilename));
+    ini.WriteString("Import", "XML", ToSystemPath(XMLFilename));
     ini.WriteInteger("Import", "ImportType", static_cast<int>(ImportTyp));
     ini.WriteInteger("Import", "Action", ImportAction);
     ini.WriteString("Import", "IdentField", ImportIdentField);

@@ -30,10 +30,10 @@ QString ReadText(const IniFile& ini, const TSetting& s) {
 void WriteText(IniFile& ini, const TSetting& s, const QString& text) {
     switch (s.Form) {
     case sfPath:
-        ini.WriteString(s.Section, s.Key, ForPeople(text));
+        ini.WriteString(s.Section, s.Key, ToSystemPath(text));
         break;
     case sfEnciphered:
-        WriteEncIniString(ini, s.Section, s.Key, ForPeople(text));
+        WriteEncIniString(ini, s.Section, s.Key, ToSystemPath(text));
         break;
     case sfSecret: {
         // Enciphered anew it would look changed each time. One from another computer, which is
@@ -91,7 +91,7 @@ void WriteSetting(IniFile& ini, const TSetting& s) {
                s.Field);
 }
 
-void HidePlainText(IniFile& ini, const TSetting& s) {
+void EncipherPlainText(IniFile& ini, const TSetting& s) {
     const QString stored = ini.ReadString(s.Section, s.Key);
     if (s.Form == sfEnciphered && !IsHexStr(stored)) {
         WriteEncIniString(ini, s.Section, s.Key, stored);

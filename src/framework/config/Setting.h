@@ -55,7 +55,7 @@ void SetDefault(const TSetting& setting);
 void ReadSetting(const IniFile& ini, const TSetting& setting);
 void WriteSetting(IniFile& ini, const TSetting& setting);
 // Older versions wrote folders and passwords as they are.
-void HidePlainText(IniFile& ini, const TSetting& setting);
+void EncipherPlainText(IniFile& ini, const TSetting& setting);
 
 // Enciphered entries: two hexadecimal digits for each byte of the text. One that isn't hexadecimal
 // is plain; one that can't be deciphered is empty.

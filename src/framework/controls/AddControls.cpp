@@ -18,8 +18,8 @@ TZNCheckbox* AddCheckbox(TControlPlace to, const char* name, const QString& capt
     return box;
 }
 
-TZNCheckbox* AddViewCheckbox(TControlPlace to, const char* name, const QString& caption,
-                             bool checked, std::function<void(bool show)> change) {
+TZNCheckbox* AddVisibilityCheckbox(TControlPlace to, const char* name, const QString& caption,
+                                   bool checked, std::function<void(bool show)> change) {
     TZNCheckbox* box = AddCheckbox(to, name, caption);
     box->setChecked(checked);
     box->OnClick = [box, change = std::move(change)] { change(box->isChecked()); };

@@ -63,8 +63,8 @@ TZNGroupbox* AddGroup(TControlPlace to, const char* name, const QString& caption
 TZNCheckbox* AddCheckbox(TControlPlace to, const char* name, const QString& caption,
                          const QString& hint = {});
 // One that shows and hides something.
-TZNCheckbox* AddViewCheckbox(TControlPlace to, const char* name, const QString& caption,
-                             bool checked, std::function<void(bool show)> change);
+TZNCheckbox* AddVisibilityCheckbox(TControlPlace to, const char* name, const QString& caption,
+                                   bool checked, std::function<void(bool show)> change);
 TZNRadioButton* AddRadioButton(TControlPlace to, const char* name, const QString& caption);
 TZNCombobox* AddCombobox(TControlPlace to, const char* name, const QStringList& entries);
 TZNButton* AddPushButton(TControlPlace to, const char* name, const QString& caption,

@@ -11,7 +11,7 @@
 
 namespace {
 
-std::optional<double> NumberOf(const QVariant& value) {
+std::optional<double> ToNumber(const QVariant& value) {
     if (value.typeId() == QMetaType::Bool) return value.toBool();
     bool isNumber = false;
     const double number = value.toDouble(&isNumber);
@@ -22,7 +22,7 @@ std::optional<double> NumberOf(const QVariant& value) {
 // Passes on numbers only.
 std::function<void(const QVariant&)> Numbers(std::function<void(double)> set) {
     return [set = std::move(set)](const QVariant& value) {
-        if (const auto number = NumberOf(value)) set(*number);
+        if (const auto number = ToNumber(value)) set(*number);
     };
 }
 
@@ -55,14 +55,14 @@ TControlValue::TControlValue(TZNCustomEdit* edit)
 
 TControlValue::TControlValue(TZNIntegerEdit* edit)
     : Get([edit] { return edit->Value(); }), Set([edit](const QVariant& value) {
-          const auto number = NumberOf(value);
+          const auto number = ToNumber(value);
           if (number) edit->SetValue(int(*number));
           if (value.toString().isEmpty()) edit->ClearValue();
       }) {}
 
 TControlValue::TControlValue(TZNCurrencyEdit* edit)
     : Get([edit] { return edit->Value(); }), Set([edit](const QVariant& value) {
-          const auto number = NumberOf(value);
+          const auto number = ToNumber(value);
           if (number) edit->SetValue(*number);
           if (value.toString().isEmpty()) edit->ClearValue();
       }) {}

@@ -47,12 +47,12 @@ struct TControlValue {
 
 class TBoundSettings {
 public:
-    static constexpr char UsualSection[] = "Settings";
+    static constexpr char DefaultSection[] = "Settings";
 
     // To an entry of the window's own settings file. Without a default it is what the control has.
     template <class Control>
     Control Bind(Control control, const QString& key, const QVariant& def = {},
-                 const QString& section = UsualSection) {
+                 const QString& section = DefaultSection) {
         static_assert(!std::is_same_v<Control, TZNPasswordEdit*>, "belongs to AppCfg, as sfSecret");
         entries_.push_back({control, section, key, def});
         return control;

@@ -83,11 +83,11 @@ void TZNGraphicButton::MouseDoubleClickEvent(QMouseEvent* e) {
 void TZNGraphicButton::PaintEvent(QPaintEvent*) {
     QPainter canvas(this);
     const TZNState state = State();
-    DrawGround(canvas, state);
+    DrawBackground(canvas, state);
     DrawContent(canvas, rect().adjusted(SideMargin, 1, -SideMargin, -1), state);
 }
 
-void TZNGraphicButton::DrawGround(QPainter& canvas, TZNState state) {
+void TZNGraphicButton::DrawBackground(QPainter& canvas, TZNState state) {
     canvas.fillRect(rect(), Options.Fill[state]);
     if (Options.FrameWidth > 0) {
         DrawFrame(canvas, rect(), Options.Frame[state], Options.FrameWidth);

@@ -41,7 +41,7 @@ protected:
     virtual TZNState State() const;
     void MouseDoubleClickEvent(QMouseEvent* e) override;
     void PaintEvent(QPaintEvent* e) override;
-    virtual void DrawGround(QPainter& canvas, TZNState state);
+    virtual void DrawBackground(QPainter& canvas, TZNState state);
     virtual void DrawContent(QPainter& canvas, const QRect& rect, TZNState state);
     void EnterEvent(QEnterEvent* e) override;
     void LeaveEvent(QEvent* e) override;

@@ -2,7 +2,7 @@
 
 namespace {
 
-void SetGroundAlpha(TZNButtonOptions& options, TZNState state, int alpha) {
+void SetBackgroundAlpha(TZNButtonOptions& options, TZNState state, int alpha) {
     options.Fill[state].setAlpha(alpha);
     options.Frame[state].setAlpha(alpha);
 }
@@ -18,8 +18,8 @@ void TZNButton::SetLinkButton(bool link) {
     InitButtonOptions(Options, true);
     if (link) {
         InitFlatButtonOptions(Options);
-        SetGroundAlpha(Options, csHot, 0);
-        SetGroundAlpha(Options, csPressed, 0);
+        SetBackgroundAlpha(Options, csHot, 0);
+        SetBackgroundAlpha(Options, csPressed, 0);
         Options.Font[csHot] = Options.Font[csPressed] = Qt::blue;
     }
     update();
@@ -44,14 +44,14 @@ void TZNButton::SetWordWrap(bool wrap) {
     setSizePolicy(policy);
 }
 
-int TZNButton::WidthBesideCaption() const {
+int TZNButton::WidthWithoutCaption() const {
     return sizeHint().width() - fontMetrics().size(Qt::TextShowMnemonic, text()).width();
 }
 
 int TZNButton::heightForWidth(int width) const {
     const int height = sizeHint().height();
     if (!wraps_ || !ShowCaption()) return height;
-    const QRect room(0, 0, std::max(1, width - WidthBesideCaption()), QWIDGETSIZE_MAX);
+    const QRect room(0, 0, std::max(1, width - WidthWithoutCaption()), QWIDGETSIZE_MAX);
     const int flags = Qt::TextShowMnemonic | Qt::TextWordWrap;
     return std::max(height, fontMetrics().boundingRect(room, flags, text()).height() + 4);
 }
@@ -62,7 +62,7 @@ QSize TZNButton::minimumSizeHint() const {
     for (const QString& word : text().split(' ')) {
         longest = std::max(longest, fontMetrics().size(Qt::TextShowMnemonic, word).width());
     }
-    return {WidthBesideCaption() + longest, sizeHint().height()};
+    return {WidthWithoutCaption() + longest, sizeHint().height()};
 }
 
 void TZNButton::DrawContent(QPainter& canvas, const QRect& rect, TZNState state) {
@@ -103,4 +103,4 @@ void TZNFormIcon::CopyPicture(const TZNGraphicButton& source) {
     SetImage(source.Images(), source.ImageIndex());
 }
 
-void TZNFormIcon::DrawGround(QPainter&, TZNState) {}
+void TZNFormIcon::DrawBackground(QPainter&, TZNState) {}

@@ -23,7 +23,7 @@ protected:
     void DrawContent(QPainter& canvas, const QRect& rect, TZNState state) override;
 
 private:
-    int WidthBesideCaption() const;
+    int WidthWithoutCaption() const;
 
     bool link_ = false;
     bool wraps_ = false;
@@ -53,5 +53,5 @@ public:
     void CopyPicture(const TZNGraphicButton& source);
 
 protected:
-    void DrawGround(QPainter& canvas, TZNState state) override;
+    void DrawBackground(QPainter& canvas, TZNState state) override;
 };

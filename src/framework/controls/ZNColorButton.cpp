@@ -112,7 +112,7 @@ void TZNColorButton::Click() {
     TZNGraphicButton::Click();
 }
 
-void TZNColorButton::DrawGround(QPainter& canvas, TZNState state) {
+void TZNColorButton::DrawBackground(QPainter& canvas, TZNState state) {
     canvas.fillRect(rect(), Options.Frame[state]);
     const QRect inner = rect().adjusted(FrameWidth, FrameWidth, -FrameWidth, -FrameWidth);
     canvas.fillRect(inner, state == csDisabled ? Options.Fill[state] : color_);

@@ -18,7 +18,7 @@ public:
     void Click() override;
 
 protected:
-    void DrawGround(QPainter& canvas, TZNState state) override;
+    void DrawBackground(QPainter& canvas, TZNState state) override;
 
 private:
     QColor color_ = Qt::black;

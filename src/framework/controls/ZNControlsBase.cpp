@@ -31,7 +31,7 @@ QColor GetCaptionColor() {
 
 namespace {
 
-QColor Shift(const QColor& color, int percent, int target) {
+QColor BlendTowards(const QColor& color, int percent, int target) {
     percent = std::clamp(percent, 0, 100);
     const auto channel = [&](int value) {
         return value + static_cast<int>(std::lround((target - value) * percent / 100.0));
@@ -40,18 +40,18 @@ QColor Shift(const QColor& color, int percent, int target) {
                   color.alpha());
 }
 
-TStateColors SameColors(const QColor& color) {
+TStateColors UniformStateColors(const QColor& color) {
     return {color, color, color, color, color};
 }
 
 } // namespace
 
 QColor DarkenColor(const QColor& color, int percent) {
-    return Shift(color, percent, 0);
+    return BlendTowards(color, percent, 0);
 }
 
 QColor LightenColor(const QColor& color, int percent) {
-    return Shift(color, percent, 255);
+    return BlendTowards(color, percent, 255);
 }
 
 QColor WithAlpha(QColor color, int alpha) {
@@ -62,10 +62,10 @@ QColor WithAlpha(QColor color, int alpha) {
 // --- Presets ---
 
 void InitButtonOptions(TZNButtonOptions& options, bool withFontColors) {
-    options.Arrow = SameColors(Look::Glyph);
+    options.Arrow = UniformStateColors(Look::Glyph);
     options.Arrow[csDisabled].setAlpha(125);
     options.Arrow[csFocused].setAlpha(200);
-    options.ArrowSize = SmallArrow;
+    options.ArrowSize = SmallArrowSize;
 
     options.Fill[csNormal] = GetButtonStateColor(csNormal);
     options.Fill[csHot] = GetButtonStateColor(csHot);
@@ -76,7 +76,7 @@ void InitButtonOptions(TZNButtonOptions& options, bool withFontColors) {
     options.FrameWidth = 1;
 
     if (!withFontColors) return;
-    options.Font = SameColors(Qt::black);
+    options.Font = UniformStateColors(Qt::black);
     options.Font[csDisabled] = Look::DisabledText;
 }
 
@@ -90,12 +90,12 @@ void InitFlatButtonOptions(TZNButtonOptions& options) {
 }
 
 void InitEditButton(TZNEditButtonOptions& options) {
-    options.Glyph = SameColors(Look::Glyph);
+    options.Glyph = UniformStateColors(Look::Glyph);
 }
 
 void InitEditOptions(TZNEditOptions& options) {
-    options.Fill = SameColors(Qt::white);
-    options.Font = SameColors(Qt::black);
+    options.Fill = UniformStateColors(Qt::white);
+    options.Font = UniformStateColors(Qt::black);
     options.Font[csDisabled] = Look::DisabledText;
     for (int state = csNormal; state <= csDisabled; ++state) {
         options.Frame[state] = GetFrameStateColor(static_cast<TZNState>(state));
@@ -105,8 +105,8 @@ void InitEditOptions(TZNEditOptions& options) {
 
 void InitCheckBoxOptions(TZNCheckBoxOptions& options, bool readOnly) {
     options.ShapeSize = 18;
-    options.Fill = SameColors(Qt::white);
-    options.Frame = SameColors(Look::Frame);
+    options.Fill = UniformStateColors(Qt::white);
+    options.Frame = UniformStateColors(Look::Frame);
     options.Fill[csDisabled].setAlpha(150);
     options.Frame[csDisabled] = GetFrameStateColor(csDisabled);
     if (readOnly) return;
@@ -117,7 +117,7 @@ void InitCheckBoxOptions(TZNCheckBoxOptions& options, bool readOnly) {
 }
 
 void InitCheckMarkColors(TZNCheckBoxOptions& options, double scaleFactor) {
-    options.CheckMark = SameColors(GetGlyphColor(scaleFactor));
+    options.CheckMark = UniformStateColors(GetGlyphColor(scaleFactor));
 }
 
 // --- Fonts ---

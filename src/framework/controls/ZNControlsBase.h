@@ -122,8 +122,8 @@ void DrawInnerWhiteFrame(QPainter& canvas, const QRect& rect, int count);
 
 enum TArrowDirection { adUp, adDown, adLeft, adRight };
 constexpr double DisabledOpacity = 80 / 255.0; // of pictures on disabled controls
-constexpr int SmallArrow = 9;
-constexpr int Chevron = 12;
+constexpr int SmallArrowSize = 9;
+constexpr int ChevronSize = 12;
 void DrawArrow(QPainter& canvas, const QRect& rect, bool enabled, int size,
                TArrowDirection direction);
 void DrawCheckBox(QPainter& canvas, const QRect& rect, bool checked, TZNState state);

@@ -5,7 +5,7 @@ namespace {
 // Pictures of imlFensterItems.
 enum { iiClose = 0, iiAddFav = 1, iiRemoveFav = 2, iiOpen = 3 };
 
-TZNButton* SmallButton(const char* name, int image, TZNMenuPanel* line) {
+TZNButton* AddSmallButton(const char* name, int image, TZNMenuPanel* line) {
     auto* button = Named(name, new TZNButton(line));
     button->setFocusPolicy(Qt::NoFocus);
     button->SetShowCaption(false);
@@ -31,8 +31,8 @@ TZNFensterMenuItem::TZNFensterMenuItem(QWidget* parent) : TZNMenuPanel(Qt::Horiz
     btnForm->SetLinkButton(true);
     btnForm->SetWordWrap(true);
     Items->addWidget(btnForm, 1);
-    btnFav = SmallButton("btnFav", iiAddFav, this);
-    btnClose = SmallButton("btnClose", iiClose, this);
+    btnFav = AddSmallButton("btnFav", iiAddFav, this);
+    btnClose = AddSmallButton("btnClose", iiClose, this);
 }
 
 void TZNFensterMenuItem::SwitchToFav() {

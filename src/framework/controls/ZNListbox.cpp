@@ -27,7 +27,7 @@ void TZNListbox::SetItemIndent(int indent) {
 }
 
 bool TZNListbox::Event(QEvent* e) {
-    InputEvent(e);
+    HandleControlEvent(e);
     return TGuardedArea::Event(e);
 }
 

@@ -114,21 +114,21 @@ bool TZNSubMenu::Contains(const QWidget* control) const {
 }
 
 void TZNSubMenu::PopupFromPos(QPoint leftTop) {
-    RefreshLayouts(this);
+    UpdateLayouts(this);
     const QSize size = sizeHint();
     const int lowest = std::max(0, parentWidget()->height() - size.height());
-    Place({leftTop.x(), std::min(leftTop.y(), lowest)});
+    FitIntoWindowAt({leftTop.x(), std::min(leftTop.y(), lowest)});
     Show();
 }
 
 void TZNSubMenu::PlaceUnderItem() {
-    RefreshLayouts(this);
-    Place(menuItem_->mapTo(parentWidget(), QPoint(0, menuItem_->height())));
+    UpdateLayouts(this);
+    FitIntoWindowAt(menuItem_->mapTo(parentWidget(), QPoint(0, menuItem_->height())));
 }
 
 // Moves to the left as far as needed; the window grows in height. One that can't has the menu
 // further up.
-void TZNSubMenu::Place(QPoint leftTop) {
+void TZNSubMenu::FitIntoWindowAt(QPoint leftTop) {
     QWidget* form = parentWidget();
     const int width = std::min(sizeHint().width(), form->width());
     const int height = hasHeightForWidth() ? heightForWidth(width) : sizeHint().height();
@@ -153,7 +153,7 @@ bool TZNSubMenu::Event(QEvent* e) {
         return true;
     }
     const bool handled = TZNStyledPanel::Event(e);
-    if (e->type() == QEvent::LayoutRequest && isVisible()) Place(pos());
+    if (e->type() == QEvent::LayoutRequest && isVisible()) FitIntoWindowAt(pos());
     return handled;
 }
 

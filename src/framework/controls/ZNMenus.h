@@ -62,7 +62,7 @@ protected:
 private:
     friend class TZNMenuItem;
     void PlaceUnderItem();
-    void Place(QPoint leftTop);
+    void FitIntoWindowAt(QPoint leftTop);
     void Show();
     bool Contains(const QWidget* control) const;
 

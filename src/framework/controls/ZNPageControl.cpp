@@ -59,7 +59,7 @@ bool TZNWorkTab::EventFilter(QObject* watched, QEvent* e) {
     }
     QPainter canvas(button);
     FillButtonState(canvas, button->rect(), state);
-    DrawArrow(canvas, button->rect(), button->isEnabled(), Chevron,
+    DrawArrow(canvas, button->rect(), button->isEnabled(), ChevronSize,
               button->arrowType() == Qt::LeftArrow ? adLeft : adRight);
     return true;
 }

@@ -34,7 +34,7 @@ protected:
         const TZNState state = TZNGraphicButton::State();
         return state == csFocused ? csNormal : state;
     }
-    void DrawGround(QPainter& canvas, TZNState state) override {
+    void DrawBackground(QPainter& canvas, TZNState state) override {
         FillHeader(canvas, rect(), Highlight, WithFrame, state);
     }
     void DrawContent(QPainter& canvas, const QRect&, TZNState state) override {
@@ -42,7 +42,7 @@ protected:
         const int angle = panel_.CaptionAngle();
         if (panel_.CanFold()) {
             const QRect button(angle ? 0 : width() - size, 0, size, size);
-            DrawArrow(canvas, button, isEnabled(), Chevron, panel_.ArrowDirection());
+            DrawArrow(canvas, button, isEnabled(), ChevronSize, panel_.ArrowDirection());
         }
         // A turned caption begins at the arrow, whichever way it is read.
         QRect room = rect().adjusted(SideMargin, 0, -RoomAtRight(), 0);
@@ -86,11 +86,11 @@ TZNFoldPanel::TZNFoldPanel(QWidget* parent)
     Body->addWidget(Header);
     Body->addWidget(content_, 1);
     Header->setFont(GetStdFont());
-    FitHeader();
+    UpdateHeaderHeight();
 }
 
 // A closed panel is all header.
-void TZNFoldPanel::FitHeader() {
+void TZNFoldPanel::UpdateHeaderHeight() {
     Header->setMinimumHeight(headerHeight_);
     Header->setMaximumHeight(open_ ? headerHeight_ : QWIDGETSIZE_MAX);
     Header->update();
@@ -100,8 +100,8 @@ void TZNFoldPanel::SetIsOpen(bool open) {
     if (open == open_) return;
     open_ = open;
     content_->setVisible(open);
-    FitHeader();
-    Arrange();
+    UpdateHeaderHeight();
+    UpdateLayout();
     OnChangeOpenState();
 }
 
@@ -115,8 +115,8 @@ QString TZNFoldPanel::Caption() const {
 
 void TZNFoldPanel::SetHeaderHeight(int height) {
     headerHeight_ = height;
-    FitHeader();
-    Arrange();
+    UpdateHeaderHeight();
+    UpdateLayout();
 }
 
 void TZNFoldPanel::SetHeaderFont(const QFont& font) {
@@ -143,7 +143,7 @@ TZNGroupbox::TZNGroupbox(const QString& caption, QWidget* parent) : TZNFoldPanel
     SetCaption(caption);
     SetCanFold(false);
     SetHighlightHeader(true);
-    Arrange();
+    UpdateLayout();
 }
 
 void TZNGroupbox::SetShowOpenButton(bool show) {
@@ -165,7 +165,7 @@ void TZNGroupbox::SetIsOptionPanel(bool optionPanel) {
     update();
 }
 
-void TZNGroupbox::Arrange() {
+void TZNGroupbox::UpdateLayout() {
     setMaximumHeight(IsOpen() ? QWIDGETSIZE_MAX : HeaderHeight());
 }
 

@@ -32,7 +32,7 @@ protected:
 
     void SetCanFold(bool canFold); // shows the arrow on the header
     bool CanFold() const { return canFold_; }
-    virtual void Arrange() = 0; // after a change of the open state or of the header's height
+    virtual void UpdateLayout() = 0; // after a change of the open state or of the header's height
 
     friend TZNFoldHeader;
     virtual TArrowDirection ArrowDirection() const = 0;
@@ -42,7 +42,7 @@ protected:
     TZNFoldHeader* Header;
 
 private:
-    void FitHeader();
+    void UpdateHeaderHeight();
 
     QWidget* content_;
     int headerHeight_ = 27;
@@ -60,7 +60,7 @@ public:
     void SetIsOptionPanel(bool optionPanel); // white, and without a frame unless it can be closed
 
 protected:
-    void Arrange() override;
+    void UpdateLayout() override;
     TArrowDirection ArrowDirection() const override { return IsOpen() ? adUp : adDown; }
     void PaintEvent(QPaintEvent* e) override;
 

@@ -116,7 +116,7 @@ double TZNTrackBar::ThumbCentre() const {
            (width() - ThumbSize) * static_cast<double>(sliderPosition() - minimum()) / range;
 }
 
-void TZNTrackBar::MoveTo(int x) {
+void TZNTrackBar::MoveThumbTo(int x) {
     const double way = std::max(1, width() - ThumbSize);
     const double part = std::clamp((x - ThumbSize / 2.0) / way, 0.0, 1.0);
     setSliderPosition(minimum() + qRound((maximum() - minimum()) * part));
@@ -125,11 +125,11 @@ void TZNTrackBar::MoveTo(int x) {
 void TZNTrackBar::MousePressEvent(QMouseEvent* e) {
     if (e->button() != Qt::LeftButton) return;
     setSliderDown(true);
-    MoveTo(e->position().toPoint().x());
+    MoveThumbTo(e->position().toPoint().x());
 }
 
 void TZNTrackBar::MouseMoveEvent(QMouseEvent* e) {
-    if (isSliderDown()) MoveTo(e->position().toPoint().x());
+    if (isSliderDown()) MoveThumbTo(e->position().toPoint().x());
 }
 
 void TZNTrackBar::MouseReleaseEvent(QMouseEvent*) {

@@ -75,7 +75,7 @@ protected:
 
 private:
     double ThumbCentre() const;
-    void MoveTo(int x);
+    void MoveThumbTo(int x);
 };
 
 // A picture as large as it fits, sharp at every scale when it comes from an image list or an SVG

@@ -30,7 +30,7 @@ const TPlacement& PlacementAt(Qt::Edge edge) {
 class TZNSlidePanel::TGrip : public TGuarded<QWidget> {
 public:
     explicit TGrip(TZNSlidePanel* panel) : TGuarded(panel), panel_(*panel) {
-        if (panel->AtSide()) {
+        if (panel->IsAtSide()) {
             setFixedWidth(GripSize);
             setCursor(Qt::SplitHCursor);
         } else {
@@ -76,21 +76,21 @@ TZNSlidePanel::TZNSlidePanel(Qt::Edge placement, QWidget* parent)
     font.setBold(true);
     SetHeaderFont(font);
     setFocusPolicy(Qt::ClickFocus); // so that the edit that had the focus takes its value over
-    Arrange();
+    UpdateLayout();
 }
 
 void TZNSlidePanel::SetOpenedSize(int size) {
     size = std::clamp(size, minOpened_, std::max(minOpened_, maxOpened_));
-    if (AtSide()) {
+    if (IsAtSide()) {
         opened_.setWidth(size);
     } else {
         opened_.setHeight(size);
     }
-    Arrange();
+    UpdateLayout();
 }
 
 int TZNSlidePanel::OpenedSize() const {
-    return AtSide() ? opened_.width() : opened_.height();
+    return IsAtSide() ? opened_.width() : opened_.height();
 }
 
 void TZNSlidePanel::SetOpenedLimits(int min, int max) {
@@ -120,10 +120,10 @@ void TZNSlidePanel::WriteToIni(const QString& iniFileName) const {
     ini.Save();
 }
 
-void TZNSlidePanel::Arrange() {
+void TZNSlidePanel::UpdateLayout() {
     grip_->setVisible(IsOpen());
     const int size = IsOpen() ? OpenedSize() : HeaderHeight();
-    if (AtSide()) {
+    if (IsAtSide()) {
         setFixedWidth(size);
     } else {
         setFixedHeight(size);
@@ -132,12 +132,12 @@ void TZNSlidePanel::Arrange() {
 
 void TZNSlidePanel::DragTo(QPoint global) {
     const QPoint place = mapFromGlobal(global);
-    int wanted = AtSide() ? place.x() : place.y();
+    int wanted = IsAtSide() ? place.x() : place.y();
     if (placement_ == Qt::RightEdge) wanted = width() - wanted;
     if (placement_ == Qt::BottomEdge) wanted = height() - wanted;
     // More than that would push the work area, or the border of the window, away.
     const QSize room = parentWidget()->size() * 3 / 4;
-    SetOpenedSize(std::min(wanted, AtSide() ? room.width() : room.height()));
+    SetOpenedSize(std::min(wanted, IsAtSide() ? room.width() : room.height()));
 }
 
 TArrowDirection TZNSlidePanel::ArrowDirection() const {
@@ -146,7 +146,7 @@ TArrowDirection TZNSlidePanel::ArrowDirection() const {
 }
 
 int TZNSlidePanel::CaptionAngle() const {
-    if (IsOpen() || !AtSide()) return 0;
+    if (IsOpen() || !IsAtSide()) return 0;
     return placement_ == Qt::LeftEdge ? -90 : 90;
 }
 
@@ -154,14 +154,14 @@ void TZNSlidePanel::PaintEvent(QPaintEvent*) {
     QPainter canvas(this);
     canvas.fillRect(rect(), Look::Track);
     // The header reaches over the grip.
-    if (IsOpen() && AtSide()) {
+    if (IsOpen() && IsAtSide()) {
         FillButtonState(canvas, QRect(0, 0, width(), HeaderHeight()),
                         isEnabled() ? csNormal : csDisabled);
     }
     DrawFrame(canvas, rect(), Look::Frame, 1, PlacementAt(placement_).Inner);
 }
 
-TZNSlidePanel* NewSettingsPanel(const char* name, QWidget* parent) {
+TZNSlidePanel* CreateSettingsPanel(const char* name, QWidget* parent) {
     constexpr int width = 230;
     constexpr int leastWidth = 200; // shows the options whole; resetting a layout goes back to it
     auto* panel = Named(name, new TZNSlidePanel(Qt::LeftEdge, parent));

@@ -27,7 +27,7 @@ public:
     void WriteToIni(const QString& iniFileName) const; // a failure raises EFileError
 
 protected:
-    void Arrange() override;
+    void UpdateLayout() override;
     TArrowDirection ArrowDirection() const override;
     int CaptionAngle() const override;
     void PaintEvent(QPaintEvent* e) override;
@@ -35,7 +35,7 @@ protected:
 private:
     class TGrip;
 
-    bool AtSide() const { return placement_ == Qt::LeftEdge || placement_ == Qt::RightEdge; }
+    bool IsAtSide() const { return placement_ == Qt::LeftEdge || placement_ == Qt::RightEdge; }
     void DragTo(QPoint global);
 
     const Qt::Edge placement_;
@@ -46,5 +46,5 @@ private:
 };
 
 // The panel with the settings at the left of work and report windows.
-TZNSlidePanel* NewSettingsPanel(const char* name, QWidget* parent);
+TZNSlidePanel* CreateSettingsPanel(const char* name, QWidget* parent);
 constexpr int SlideHeaderHeight = 25; // of all slide panels in these windows

@@ -21,11 +21,11 @@ public:
     }
 
 protected:
-    void DrawGround(QPainter& canvas, TZNState state) override {
+    void DrawBackground(QPainter& canvas, TZNState state) override {
         FillButtonState(canvas, rect(), state);
     }
     void DrawContent(QPainter& canvas, const QRect&, TZNState) override {
-        DrawArrow(canvas, rect(), isEnabled(), Chevron, direction_);
+        DrawArrow(canvas, rect(), isEnabled(), ChevronSize, direction_);
     }
 
 private:
@@ -63,8 +63,8 @@ TZNToolBar::TZNToolBar(Qt::Orientation orientation, QWidget* parent)
     setWidget(content);
     content->setAutoFillBackground(false);
 
-    back_ = new TScrollButton(horizontal ? adLeft : adUp, Position(), this);
-    forward_ = new TScrollButton(horizontal ? adRight : adDown, Position(), this);
+    back_ = new TScrollButton(horizontal ? adLeft : adUp, UsedScrollBar(), this);
+    forward_ = new TScrollButton(horizontal ? adRight : adDown, UsedScrollBar(), this);
 }
 
 void TZNToolBar::SetFill(const QColor& color) {
@@ -72,17 +72,17 @@ void TZNToolBar::SetFill(const QColor& color) {
     viewport()->update();
 }
 
-QScrollBar* TZNToolBar::Position() const {
+QScrollBar* TZNToolBar::UsedScrollBar() const {
     return orientation_ == Qt::Horizontal ? horizontalScrollBar() : verticalScrollBar();
 }
 
 bool TZNToolBar::Event(QEvent* e) {
     const bool handled = TGuardedArea::Event(e);
-    if (e->type() == QEvent::Resize || e->type() == QEvent::LayoutRequest) ShowScrollButtons();
+    if (e->type() == QEvent::Resize || e->type() == QEvent::LayoutRequest) UpdateScrollButtons();
     return handled;
 }
 
-void TZNToolBar::ShowScrollButtons() {
+void TZNToolBar::UpdateScrollButtons() {
     if (!forward_) return; // not made yet
     const bool horizontal = orientation_ == Qt::Horizontal;
     const int needed = horizontal                      ? widget()->sizeHint().width()

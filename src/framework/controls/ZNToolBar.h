@@ -18,8 +18,8 @@ protected:
     void PaintEvent(QPaintEvent* e) override;
 
 private:
-    void ShowScrollButtons(); // when the items don't fit
-    QScrollBar* Position() const;
+    void UpdateScrollButtons(); // when the items don't fit
+    QScrollBar* UsedScrollBar() const;
 
     const Qt::Orientation orientation_;
     QColor fill_ = Qt::transparent;

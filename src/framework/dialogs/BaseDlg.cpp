@@ -8,7 +8,7 @@
 #include "framework/controls/forms/FormSteps.h"
 #include "framework/controls/forms/LeaveCheck.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "platform/files/SavedTogether.h"
+#include "platform/files/SaveBatch.h"
 #include "platform/files/SilentFolder.h"
 #include "platform/system/System.h"
 
@@ -52,7 +52,7 @@ TBaseDlgForm::TBaseDlgForm(QWidget* owner, const char* name) : TZNTitleForm(owne
     Items = new QVBoxLayout(content_);
     Items->setContentsMargins(ContentMargin, ContentMargin, ContentMargin, ContentMargin);
     Items->setSpacing(ContentSpacing);
-    Whole->addWidget(content_, 1);
+    MainLayout->addWidget(content_, 1);
 
     BottomPanel = Named("BottomPanel", new TZNMenuPanel(Qt::Horizontal, this));
     BottomPanel->SetFill(Look::BottomPanel);
@@ -61,7 +61,7 @@ TBaseDlgForm::TBaseDlgForm(QWidget* owner, const char* name) : TZNTitleForm(owne
     BottomPanel->Items->setContentsMargins(ButtonMargin, ButtonMargin, ButtonMargin, ButtonMargin);
     BottomPanel->Items->setSpacing(ButtonMargin);
     BottomPanel->Items->addStretch();
-    MoveByPanel(BottomPanel);
+    AddDragHandle(BottomPanel);
 
     btn_OK = AddButton("btn_OK", "OK", 0);
     btn_OK->SetDefaultButton(true);
@@ -100,25 +100,25 @@ void TBaseDlgForm::Construct() {
         ReadSize();
         MLTranslateForm(this);
         TranslateForm();
-        TakeCaption();
+        InitFormCaption();
         RunQuietly(this, [this] { FormSettings.Read(GetFormIniName()); });
         Creating = false;
         InitData();
         created_ = true;
-        PlaceOnOwner();
+        CenterOnOwner();
     } catch (const EAbort&) {
-        if (!boxes.HasSeen) ShowNotCreated();
+        if (!boxes.HasSeen) ShowCreationError();
         throw;
     } catch (const ESilentFolder&) {
         throw; // it says more
     } catch (...) {
         qWarning().noquote() << objectName() << ErrorText(std::current_exception());
-        ShowNotCreated();
+        ShowCreationError();
         Abort();
     }
 }
 
-void TBaseDlgForm::ShowNotCreated() {
+void TBaseDlgForm::ShowCreationError() {
     ShowFehler(Owner(), "Diese Funktion kann nicht aufgerufen werden, weil die dafuer benoetigten "
                         "Daten nicht vorhanden oder fehlerhaft sind.");
 }
@@ -126,12 +126,12 @@ void TBaseDlgForm::ShowNotCreated() {
 void TBaseDlgForm::InitControls() {
     // The dialog's own controls come before the buttons when people go on with Tab.
     BottomPanel->setParent(nullptr);
-    Whole->addWidget(BottomPanel);
+    MainLayout->addWidget(BottomPanel);
     InitFormFonts(this);
 }
 
 // The title has been translated as the window's; its label isn't translated once more.
-void TBaseDlgForm::TakeCaption() {
+void TBaseDlgForm::InitFormCaption() {
     FormCaption = windowTitle();
     FormTitleText->setText(FormCaption);
 }
@@ -140,7 +140,7 @@ void TBaseDlgForm::TakeCaption() {
 
 void TBaseDlgForm::ReadSize() {
     if (!AllowResize) return;
-    if (!testAttribute(Qt::WA_Resized)) resize(Whole->totalSizeHint());
+    if (!testAttribute(Qt::WA_Resized)) resize(MainLayout->totalSizeHint());
     const QRect designed = geometry();
     RunQuietly(this, [this] { ReadFormPlacement(this, GetFormIniName()); });
     if (AllowResizeVerticalOnly) resize(designed.width(), height());
@@ -155,11 +155,12 @@ QRect TBaseDlgForm::WorkArea() const {
 // content scrolls.
 void TBaseDlgForm::FitSize() {
     const QSize room = WorkArea().size() - QSize(ScreenMargin, ScreenMargin);
-    if (!scrolls_ && Whole->totalMinimumSize().height() > room.height()) ScrollContent();
+    if (!scrolls_ && MainLayout->totalMinimumSize().height() > room.height())
+        EnableContentScrolling();
 
-    QSize least = AllowResize ? Whole->totalMinimumSize() : Whole->totalSizeHint();
-    if (AllowResize && Whole->hasHeightForWidth()) {
-        least.setHeight(Whole->totalMinimumHeightForWidth(std::max(width(), least.width())));
+    QSize least = AllowResize ? MainLayout->totalMinimumSize() : MainLayout->totalSizeHint();
+    if (AllowResize && MainLayout->hasHeightForWidth()) {
+        least.setHeight(MainLayout->totalMinimumHeightForWidth(std::max(width(), least.width())));
     }
     if (scrolls_ && !AllowResize) least.setHeight(room.height());
     least = least.boundedTo(room);
@@ -176,19 +177,19 @@ void TBaseDlgForm::FitSize() {
     if (!isVisible()) resize(size().boundedTo(room));
 }
 
-void TBaseDlgForm::ScrollContent() {
+void TBaseDlgForm::EnableContentScrolling() {
     scrolls_ = true;
     auto* box = Named("ContentBox", new TZNScrollbox);
     box->setFrameShape(QFrame::NoFrame);
     box->setWidgetResizable(true);
     box->setMinimumWidth(content_->minimumSizeHint().width() +
                          style()->pixelMetric(QStyle::PM_ScrollBarExtent));
-    delete Whole->replaceWidget(content_, box);
+    delete MainLayout->replaceWidget(content_, box);
     box->setWidget(content_);
 }
 
-void TBaseDlgForm::PlaceOnOwner() {
-    RefreshLayouts(this);
+void TBaseDlgForm::CenterOnOwner() {
+    UpdateLayouts(this);
     FitSize();
     CenterDlgForm(this);
     MoveOntoScreen();
@@ -207,7 +208,7 @@ void TBaseDlgForm::MoveOntoScreen() {
 void TBaseDlgForm::AlignWindow() {
     if (AlignedOK || !Owner()) return;
     AlignedOK = true;
-    PlaceOnOwner(); // for the size
+    CenterOnOwner(); // for the size
     move(Owner()->pos() + QPoint(Owner()->width() / 2, BesideOwner));
     MoveOntoScreen();
 }
@@ -236,7 +237,7 @@ QString TBaseDlgForm::GetFormIniName() const {
 
 int TBaseDlgForm::ShowModal() {
     Layer = CreateDarkLayer(Owner(), IsDarkLayer);
-    if (!std::exchange(AlignedOK, true)) PlaceOnOwner();
+    if (!std::exchange(AlignedOK, true)) CenterOnOwner();
     return TZNForm::ShowModal();
 }
 
@@ -267,7 +268,7 @@ void TBaseDlgForm::FormClose(TCloseAction&) {
 }
 
 void TBaseDlgForm::Destruct() {
-    const TSavedTogether settings;
+    const TSaveBatch settings;
     RunQuietly(this, [this] {
         FreeObjects();
         if (created_) WriteFormPlacement(this, GetFormIniName());
@@ -284,8 +285,8 @@ void TBaseDlgForm::btn_OKClick() {
     const QPointer<QWidget> typedIn = focusWidget();
     try {
         for (const auto step :
-             {&TBaseDlgForm::ResetFehler, &TBaseDlgForm::LeaveEdit, &TBaseDlgForm::CheckControls,
-              &TBaseDlgForm::ValidateData, &TBaseDlgForm::CheckFehler,
+             {&TBaseDlgForm::ResetFehler, &TBaseDlgForm::AcceptFocusedInput,
+              &TBaseDlgForm::CheckControls, &TBaseDlgForm::ValidateData, &TBaseDlgForm::CheckFehler,
               &TBaseDlgForm::WriteFormSettings, &TBaseDlgForm::SaveData, &TBaseDlgForm::CloseOK}) {
             (this->*step)();
             if (!self) Abort();
@@ -298,9 +299,9 @@ void TBaseDlgForm::btn_OKClick() {
 }
 
 // The edit takes over what was typed.
-void TBaseDlgForm::LeaveEdit() {
+void TBaseDlgForm::AcceptFocusedInput() {
     auto* edit = dynamic_cast<ILeaveCheck*>(focusWidget());
-    if (edit && !edit->CanLeave()) Abort();
+    if (edit && !edit->AcceptInput()) Abort();
     btn_OK->setFocus();
 }
 
@@ -320,7 +321,7 @@ void TBaseDlgForm::ResetFehler() {
 }
 
 void TBaseDlgForm::CheckControls() {
-    CheckFormats(this);
+    CheckInputFormats(this);
 }
 
 void TBaseDlgForm::CheckEingabe(QWidget* control) {
@@ -335,7 +336,7 @@ void TBaseDlgForm::SetFehler(QWidget* control, const QString& text) {
 
 void TBaseDlgForm::CheckFehler() {
     if (DlgFehlerAnz == 0) return;
-    if (FirstFehlerFeld) FocusWherever(FirstFehlerFeld);
+    if (FirstFehlerFeld) RevealAndFocus(FirstFehlerFeld);
     SystemBeep(Beep::Error);
     Abort();
 }

@@ -111,17 +111,17 @@ protected:
 private:
     TZNButton* AddButton(const char* name, const QString& caption, int image);
     void InitControls();
-    void TakeCaption();
-    void ShowNotCreated();
+    void InitFormCaption();
+    void ShowCreationError();
     void CopyOwnerIcon();
-    void LeaveEdit();
+    void AcceptFocusedInput();
     void WriteFormSettings();
 
     void ReadSize();
     QRect WorkArea() const;
     void FitSize();
-    void ScrollContent();
-    void PlaceOnOwner();
+    void EnableContentScrolling();
+    void CenterOnOwner();
     void MoveOntoScreen();
 
     TFormPtr<QWidget> Layer;

@@ -14,7 +14,7 @@ const QStringList StringDelimiters{"\"", "'", "Keins"};
 constexpr int OtherDelimiter = 4;
 constexpr int CharWidth = 30;
 
-void Fill(TZNCombobox* box, const QStringList& entries, int index) {
+void FillCombobox(TZNCombobox* box, const QStringList& entries, int index) {
     box->clear();
     for (const QString& entry : entries) box->addItem(MLText(entry));
     box->setCurrentIndex(std::clamp(index, 0, box->count() - 1));
@@ -45,8 +45,8 @@ void TCSVDelimiterFields::AddTo(QFormLayout* fields) {
 
 void TCSVDelimiterFields::InitData() {
     const TAppCfg& cfg = AppCfg();
-    Fill(fld_CSVDelimiter, Delimiters, cfg.CSVDelimiter);
-    Fill(fld_CSVStringDelimiter, StringDelimiters, cfg.CSVStringDelimiter);
+    FillCombobox(fld_CSVDelimiter, Delimiters, cfg.CSVDelimiter);
+    FillCombobox(fld_CSVStringDelimiter, StringDelimiters, cfg.CSVStringDelimiter);
     fld_CSVDelimiterChar->setText(QString(cfg.CSVDelimiterChar).remove(QChar()).trimmed());
     SetEnabled(true);
 }
@@ -56,7 +56,7 @@ void TCSVDelimiterFields::SetEnabled(bool enabled) {
              lbl_CSVDelimiter, fld_CSVDelimiter, lbl_CSVStringDelimiter, fld_CSVStringDelimiter}) {
         control->setEnabled(enabled);
     }
-    fld_CSVDelimiterChar->setEnabled(enabled && IsOther());
+    fld_CSVDelimiterChar->setEnabled(enabled && IsOtherDelimiter());
 }
 
 void TCSVDelimiterFields::ValidateData(TBaseDlgForm& dialog) const {
@@ -65,7 +65,7 @@ void TCSVDelimiterFields::ValidateData(TBaseDlgForm& dialog) const {
 
 void TCSVDelimiterFields::SaveData() const {
     AppCfg().CSVDelimiter = fld_CSVDelimiter->currentIndex();
-    if (IsOther()) AppCfg().CSVDelimiterChar = Delimiter();
+    if (IsOtherDelimiter()) AppCfg().CSVDelimiterChar = Delimiter();
     AppCfg().CSVStringDelimiter = fld_CSVStringDelimiter->currentIndex();
 }
 
@@ -74,6 +74,6 @@ QChar TCSVDelimiterFields::Delimiter() const {
     return GetCSVDelimiter(fld_CSVDelimiter->currentIndex(), other.isEmpty() ? ' ' : other[0]);
 }
 
-bool TCSVDelimiterFields::IsOther() const {
+bool TCSVDelimiterFields::IsOtherDelimiter() const {
     return fld_CSVDelimiter->currentIndex() == OtherDelimiter;
 }

@@ -29,5 +29,5 @@ public:
     QChar Delimiter() const; // as it is chosen now
 
 private:
-    bool IsOther() const;
+    bool IsOtherDelimiter() const;
 };

@@ -13,7 +13,7 @@ void ShowHelp(QWidget* owner, int helpContext) {
         return ShowHelpFileMissing(owner);
     }
     ShowFehler(owner, MLText("Kein Browser gefunden. Die Hilfe steht in dieser Datei:") + '\n' +
-                          ForPeople(AppCfg().HelpFile));
+                          ToSystemPath(AppCfg().HelpFile));
 }
 
 void ShowHelpFileMissing(QWidget* owner) {

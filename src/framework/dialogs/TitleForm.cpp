@@ -26,7 +26,7 @@ protected:
     }
 };
 
-Qt::CursorShape CursorAt(Qt::Edges edges) {
+Qt::CursorShape ResizeCursor(Qt::Edges edges) {
     if (edges == (Qt::TopEdge | Qt::LeftEdge) || edges == (Qt::BottomEdge | Qt::RightEdge)) {
         return Qt::SizeFDiagCursor;
     }
@@ -69,7 +69,7 @@ protected:
     void MouseMoveEvent(QMouseEvent* e) override {
         const Qt::Edges edges = EdgesAt(e->pos(), size()) & form_.ResizeEdges();
         if (edges) {
-            setCursor(CursorAt(edges));
+            setCursor(ResizeCursor(edges));
         } else {
             unsetCursor();
         }
@@ -82,17 +82,17 @@ private:
 
 TZNTitleForm::TZNTitleForm(QWidget* owner, Qt::WindowType kind)
     : TZNForm(owner, kind | Qt::FramelessWindowHint) {
-    Whole = new QVBoxLayout(this);
-    Whole->setContentsMargins(1, 1, 1, 1);
-    Whole->setSpacing(0);
-    Whole->setSizeConstraint(QLayout::SetNoConstraint);
+    MainLayout = new QVBoxLayout(this);
+    MainLayout->setContentsMargins(1, 1, 1, 1);
+    MainLayout->setSpacing(0);
+    MainLayout->setSizeConstraint(QLayout::SetNoConstraint);
 
     FormTitle = Named("FormTitle", new TZNWorkPanel(this));
     FormTitle->SetFill(Look::TitleBar);
     FormTitle->SetFrame(Look::Frame, Qt::BottomEdge);
     FormTitle->setFixedHeight(TitleHeight);
-    Whole->addWidget(FormTitle);
-    MoveByPanel(FormTitle);
+    MainLayout->addWidget(FormTitle);
+    AddDragHandle(FormTitle);
 
     title_ = new QHBoxLayout(FormTitle);
     title_->setContentsMargins(5, 1, 1, 2);
@@ -152,13 +152,13 @@ void TZNTitleForm::FormDeactivate() {
     SetTitleActive(false);
 }
 
-void TZNTitleForm::ShowIcon() {
+void TZNTitleForm::UpdateIconVisibility() {
     FormIcon->setVisible(FormIcon->ImageIndex() >= 0);
 }
 
 void TZNTitleForm::ShowEvent(QShowEvent* e) {
     TZNForm::ShowEvent(e);
-    ShowIcon();
+    UpdateIconVisibility();
     border_->Fit();
     if (std::exchange(watchesScreen_, true)) return;
     Connect(windowHandle(), &QWindow::screenChanged, this, [this] { ScreenChanged(); });
@@ -180,7 +180,7 @@ void TZNTitleForm::ToggleMaximized() {
     isMaximized() ? showNormal() : showMaximized();
 }
 
-void TZNTitleForm::ShowMaxButton() {
+void TZNTitleForm::UpdateMaxButton() {
     btn_MaxForm->SetImage(&ImageModul().imlNCButtons, isMaximized() ? RestoreImage : MaximizeImage);
     btn_MaxForm->setToolTip(MLText(isMaximized() ? "Vorherige Groesse" : "Maximieren"));
     btn_MaxForm->setVisible(CanMaximize());
@@ -191,12 +191,12 @@ void TZNTitleForm::ShowMaxButton() {
 void TZNTitleForm::HandleMessage(TZNMessage& message) {
     TZNForm::HandleMessage(message);
     if (message.As<TCloseSubMenusMsg>()) HideSubMenus(this);
-    if (message.As<TIconLockedMsg>()) ShowIcon();
+    if (message.As<TIconLockedMsg>()) UpdateIconVisibility();
 }
 
 bool TZNTitleForm::Event(QEvent* e) {
     if (e->type() == QEvent::WindowTitleChange) FormTitleText->setText(windowTitle());
-    if (e->type() == QEvent::Show || e->type() == QEvent::WindowStateChange) ShowMaxButton();
+    if (e->type() == QEvent::Show || e->type() == QEvent::WindowStateChange) UpdateMaxButton();
     if (e->type() == QEvent::MouseButtonDblClick && CanMaximize()) {
         const auto* mouse = static_cast<QMouseEvent*>(e);
         const bool isOnTitle = FormTitle->geometry().contains(mouse->position().toPoint());
@@ -226,8 +226,8 @@ void TZNTitleForm::miHilfeClick() {
 
 // --- Moving and resizing ---
 
-bool TZNTitleForm::IsHandle(QPoint place) const {
-    return std::any_of(handles_.begin(), handles_.end(), [&](const QWidget* panel) {
+bool TZNTitleForm::IsOnDragHandle(QPoint place) const {
+    return std::any_of(dragHandles_.begin(), dragHandles_.end(), [&](const QWidget* panel) {
         return panel->isVisible() && panel->rect().contains(panel->mapFrom(this, place));
     });
 }
@@ -238,7 +238,7 @@ void TZNTitleForm::MousePressEvent(QMouseEvent* e) {
     CloseSubMenus(this);
     if (!self || e->button() != Qt::LeftButton || isMaximized()) return;
     const Qt::Edges edges = EdgesAt(e->pos(), size()) & ResizeEdges();
-    if (!edges && !IsHandle(e->pos())) return;
+    if (!edges && !IsOnDragHandle(e->pos())) return;
     drag_ = {.Edges = edges, .Mouse = e->globalPosition().toPoint(), .Place = geometry()};
 }
 

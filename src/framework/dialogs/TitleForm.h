@@ -26,7 +26,7 @@ protected:
     TZNTitleForm(QWidget* owner, Qt::WindowType kind);
 
     // Title bar at the top; the window adds what lies below.
-    QVBoxLayout* Whole;
+    QVBoxLayout* MainLayout;
     // Stands left of the help in the title bar.
     TZNMenuItem* AddTitleItem(const char* name, const QString& caption, const QString& hint,
                               int image);
@@ -35,7 +35,7 @@ protected:
     virtual Qt::Edges ResizeEdges() const { return {}; }
     virtual bool CanMaximize() const; // by default a window that can be resized in every direction
     // The panel moves the window too when it is dragged.
-    void MoveByPanel(QWidget* panel) { handles_.push_back(panel); }
+    void AddDragHandle(QWidget* panel) { dragHandles_.push_back(panel); }
 
     void miHilfeClick();            // also F1
     virtual void ScreenChanged() {} // to one that may have another scale
@@ -54,10 +54,10 @@ protected:
 private:
     TZNGraphicButton* AddTitleButton(const char* name, int image);
     void ToggleMaximized(); // also by a double click on the title bar
-    void ShowMaxButton();
+    void UpdateMaxButton();
     void SetTitleActive(bool active);
-    void ShowIcon();
-    bool IsHandle(QPoint place) const;
+    void UpdateIconVisibility();
+    bool IsOnDragHandle(QPoint place) const;
 
     // Where the system itself can't move and resize windows.
     struct TDrag {
@@ -70,6 +70,6 @@ private:
     class TBorder;
     QHBoxLayout* title_;
     TBorder* border_;
-    std::vector<QWidget*> handles_;
+    std::vector<QWidget*> dragHandles_;
     bool watchesScreen_ = false;
 };

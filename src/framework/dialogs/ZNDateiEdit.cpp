@@ -13,7 +13,7 @@ namespace {
 constexpr int FolderImage = 1;
 constexpr int LeastWidth = 380;
 
-QString OrDocuments(const QString& dateiname) {
+QString DateinameOrDocuments(const QString& dateiname) {
     return dateiname.isEmpty() ? DocumentsFolder() : dateiname;
 }
 
@@ -33,13 +33,13 @@ QString TZNDateiEdit::Dateiname() const {
 
 void TZNDateiEdit::SetDateiname(const QString& dateiname) {
     const QPointer<TZNDateiEdit> self = this;
-    setText(ForPeople(OrDocuments(dateiname)));
+    setText(ToSystemPath(DateinameOrDocuments(dateiname)));
     if (!self) return;
-    KeepVerz();
+    UpdateLastVerz();
     ShowTextRight();
 }
 
-void TZNDateiEdit::KeepVerz() {
+void TZNDateiEdit::UpdateLastVerz() {
     const QString dateiname = Dateiname();
     if (!QDir::isAbsolutePath(dateiname) || !FileVerzExists(dateiname)) return;
     const QString whole = IsFolder(dateiname) ? WithSlash(dateiname) : dateiname;
@@ -54,7 +54,7 @@ bool TZNDateiEdit::Event(QEvent* e) {
 
 void TZNDateiEdit::SelectDatei() {
     const QPointer<TZNDateiEdit> self = this;
-    QString dateiname = OrDocuments(Dateiname());
+    QString dateiname = DateinameOrDocuments(Dateiname());
     const TFormPtr dialog(CreateForm<TZNFileForm>(window()));
     dialog->AlignWindow();
     if (!dialog->SelectFile(dateiname, Extensions, ShowAll) || !self) return;
@@ -66,24 +66,24 @@ void TZNDateiEdit::SelectDatei() {
 
 void TZNDateiEdit::CheckName(TBaseDlgForm& dialog) {
     const QString dateiname = Dateiname();
-    setText(ForPeople(dateiname));
-    KeepVerz();
+    setText(ToSystemPath(dateiname));
+    UpdateLastVerz();
     if (dateiname.isEmpty()) {
         dialog.CheckEingabe(this);
     } else if (IsFolder(dateiname)) {
         dialog.SetFehler(this, "Geben Sie bitte einen Dateinamen an!");
     } else if (!QDir::isAbsolutePath(dateiname) || !FileVerzExists(dateiname)) {
-        dialog.SetFehler(this, NoFolderText(QFileInfo(dateiname).path()));
+        dialog.SetFehler(this, FolderErrorText(QFileInfo(dateiname).path()));
     }
     dialog.CheckFehler();
 }
 
-void TZNDateiEdit::CheckTarget(TBaseDlgForm& dialog) {
+void TZNDateiEdit::CheckTargetFile(TBaseDlgForm& dialog) {
     CheckName(dialog);
     CompleteExtension();
 }
 
-void TZNDateiEdit::CheckSource(TBaseDlgForm& dialog) {
+void TZNDateiEdit::CheckSourceFile(TBaseDlgForm& dialog) {
     CheckName(dialog);
     if (!QFileInfo::exists(FindPath(Dateiname()))) dialog.SetFehler(this, "Datei nicht gefunden");
     dialog.CheckFehler();

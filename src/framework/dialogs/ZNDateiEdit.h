@@ -3,7 +3,7 @@
 //
 //     fld_Dateiname->Extensions = {".pdf"};            // in the constructor
 //     fld_Dateiname->SetDateiname(report.PdfFileName); // InitData
-//     fld_Dateiname->CheckTarget(*this);               // ValidateData
+//     fld_Dateiname->CheckTargetFile(*this);               // ValidateData
 //     report.PdfFileName = fld_Dateiname->Dateiname(); // SaveData
 #pragma once
 
@@ -27,8 +27,8 @@ public:
 
     // For ValidateData. They mark what is wrong and abort: no name, a folder instead of a file, a
     // folder that isn't there.
-    void CheckTarget(TBaseDlgForm& dialog); // a file to write; completes the extension
-    void CheckSource(TBaseDlgForm& dialog); // a file to read, which must exist
+    void CheckTargetFile(TBaseDlgForm& dialog); // a file to write; completes the extension
+    void CheckSourceFile(TBaseDlgForm& dialog); // a file to read, which must exist
 
     // Appends the first of the extensions unless the name has one of them.
     void CompleteExtension();
@@ -41,7 +41,7 @@ protected:
 private:
     void CheckName(TBaseDlgForm& dialog);
     void SelectDatei();
-    void KeepVerz();
+    void UpdateLastVerz();
 
     QString verz_; // with "/" at its end; the last one shown that is there
 };

@@ -122,7 +122,7 @@ void TZNFileForm::ValidateData() {
     CheckEingabe(fld_Dateiname);
     CheckFehler();
     fld_Dateiname->setText(DequoteStr(fld_Dateiname->text(), '"').trimmed());
-    FollowTypedPath();
+    ApplyTypedPath();
 
     const QString name = fld_Dateiname->text();
     const bool isAllowed =
@@ -130,7 +130,7 @@ void TZNFileForm::ValidateData() {
     const bool completes = !isAllowed && aktExt.size() == 1;
     if (completes) fld_Dateiname->setText(name + aktExt.front());
     const QString path = Verz() + fld_Dateiname->text();
-    if (IsFolder(path)) GoInto(path);
+    if (IsFolder(path)) OpenFolderAndAbort(path);
     if (!isAllowed && !completes) {
         SetFehler(
             fld_Dateiname,
@@ -139,7 +139,7 @@ void TZNFileForm::ValidateData() {
 }
 
 // A folder was typed instead of a file.
-void TZNFileForm::GoInto(const QString& verz) {
+void TZNFileForm::OpenFolderAndAbort(const QString& verz) {
     SetVerz(QDir::cleanPath(verz));
     fld_Dateiname->clear();
     fld_Dateiname->setFocus();
@@ -147,15 +147,15 @@ void TZNFileForm::GoInto(const QString& verz) {
 }
 
 // A whole path can be typed instead of a name.
-void TZNFileForm::FollowTypedPath() {
+void TZNFileForm::ApplyTypedPath() {
     const QString typed = NormalizePath(fld_Dateiname->text());
     const qsizetype slash = typed.lastIndexOf('/') + 1;
     if (slash == 0) return;
     const QString path = QDir(Verz()).absoluteFilePath(typed);
-    if (IsFolder(path)) GoInto(FindPath(path));
+    if (IsFolder(path)) OpenFolderAndAbort(FindPath(path));
     const QString verz = path.left(path.lastIndexOf('/') + 1);
     if (!IsFolder(verz)) {
-        SetFehler(fld_Dateiname, NoFolderText(verz));
+        SetFehler(fld_Dateiname, FolderErrorText(verz));
         CheckFehler();
     }
     SetVerz(QDir::cleanPath(FindPath(verz)));

@@ -35,8 +35,8 @@ protected:
     void DoClose() override;
 
 private:
-    void FollowTypedPath();
-    [[noreturn]] void GoInto(const QString& verz);
+    void ApplyTypedPath();
+    [[noreturn]] void OpenFolderAndAbort(const QString& verz);
 
     QStringList aktExt;
     bool ShowAll = true;

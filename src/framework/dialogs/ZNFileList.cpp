@@ -11,7 +11,7 @@ namespace {
 enum { NameColumn, SizeColumn, TypeColumn, DateColumn }; // of Qt's model
 
 QString SizeText(qint64 bytes) {
-    return WriteNumber(std::ceil(static_cast<double>(bytes) / 1024), 0, true) + " KB";
+    return FormatLocaleNumber(std::ceil(static_cast<double>(bytes) / 1024), 0, true) + " KB";
 }
 
 } // namespace
@@ -49,7 +49,7 @@ protected:
     bool filterAcceptsRow(int row, const QModelIndex& parent) const override {
         const TZNFileModel& model = *list_->model_;
         const QModelIndex item = model.index(row, NameColumn, parent);
-        return model.isDir(item) || !list_->shows_ || list_->shows_(model.fileName(item));
+        return model.isDir(item) || !list_->fileFilter_ || list_->fileFilter_(model.fileName(item));
     }
 
 private:
@@ -67,11 +67,11 @@ TZNFileList::TZNFileList(QWidget* parent) : TGuardedArea(parent) {
 
 void TZNFileList::SetFilter(const QStringList& masks, std::function<bool(const QString&)> shows) {
     masks_ = masks;
-    shows_ = std::move(shows);
+    fileFilter_ = std::move(shows);
 }
 
 void TZNFileList::Read() {
-    const QScopedValueRollback following(following_, true);
+    const QScopedValueRollback following(isProgramSelecting_, true);
     const std::unique_ptr<TShownFiles> former(shown_);
     model_.reset(new TZNFileModel(QDir::AllDirs | QDir::Files));
     model_->setNameFilters(masks_);
@@ -86,16 +86,17 @@ void TZNFileList::Read() {
     Connect(selectionModel(), &QItemSelectionModel::currentChanged, this,
             [this](const QModelIndex& now) {
                 const QModelIndex item = shown_->mapToSource(now);
-                if (!following_ && item.isValid() && !model_->isDir(item)) {
+                if (!isProgramSelecting_ && item.isValid() && !model_->isDir(item)) {
                     OnSelectFile(model_->fileName(item));
                 }
             });
-    Connect(model_.get(), &QFileSystemModel::directoryLoaded, this, [this] { ShowSelected(); });
+    Connect(model_.get(), &QFileSystemModel::directoryLoaded, this,
+            [this] { SelectPendingFile(); });
 }
 
 void TZNFileList::SetVerz(const QString& verz) {
-    const QScopedValueRollback following(following_, true);
-    selected_.clear();
+    const QScopedValueRollback following(isProgramSelecting_, true);
+    pendingFile_.clear();
     setCurrentIndex({});
     setRootIndex(shown_->mapFromSource(model_->setRootPath(verz)));
 }
@@ -103,17 +104,17 @@ void TZNFileList::SetVerz(const QString& verz) {
 // --- Selecting ---
 
 void TZNFileList::SelectFile(const QString& fileName) {
-    selected_ = fileName;
-    ShowSelected();
+    pendingFile_ = fileName;
+    SelectPendingFile();
 }
 
-void TZNFileList::ShowSelected() {
-    if (selected_.isEmpty()) return;
+void TZNFileList::SelectPendingFile() {
+    if (pendingFile_.isEmpty()) return;
     const QModelIndex file =
-        shown_->mapFromSource(model_->index(WithSlash(model_->rootPath()) + selected_));
+        shown_->mapFromSource(model_->index(WithSlash(model_->rootPath()) + pendingFile_));
     if (!file.isValid()) return;
-    selected_.clear();
-    const QScopedValueRollback following(following_, true);
+    pendingFile_.clear();
+    const QScopedValueRollback following(isProgramSelecting_, true);
     setCurrentIndex(file);
     scrollTo(file);
 }

@@ -23,12 +23,12 @@ protected:
 private:
     class TShownFiles;
     void Execute(const QModelIndex& item);
-    void ShowSelected();
+    void SelectPendingFile();
 
     TFileModelPtr model_;
     TShownFiles* shown_ = nullptr;
     QStringList masks_;
-    std::function<bool(const QString&)> shows_;
-    QString selected_; // still to be found
-    bool following_ = false;
+    std::function<bool(const QString&)> fileFilter_;
+    QString pendingFile_; // still to be found
+    bool isProgramSelecting_ = false;
 };

@@ -54,8 +54,8 @@ void TZNNetzwerkFehlerForm::AddHeading(const QString& text, const QString& behin
     TextColumn->addLayout(line);
 }
 
-void TZNNetzwerkFehlerForm::ShowKind() {
-    TZNMessageDlgForm::ShowKind();
+void TZNNetzwerkFehlerForm::ApplyMsgDlgTyp() {
+    TZNMessageDlgForm::ApplyMsgDlgTyp();
     const TZNImageList& icons = ImageModul().imlMsgDlg;
     imgIcon->setPixmap(icons.Icon(ErrorIcon).pixmap(icons.Size, devicePixelRatioF()));
 }

@@ -17,7 +17,7 @@ public:
     int ShowModal() override;
 
 protected:
-    void ShowKind() override;
+    void ApplyMsgDlgTyp() override;
     void AdjustLayout() override;
 
 private:

@@ -33,7 +33,7 @@ void TZNPathBar::SetPath(const QString& path) {
 // --- Typing ---
 
 void TZNPathBar::ShowValue() {
-    ShowValueText(ForPeople(path_));
+    ShowValueText(ToSystemPath(path_));
 }
 
 QString TZNPathBar::TypedPath() const {
@@ -48,12 +48,12 @@ bool TZNPathBar::CheckText() {
 }
 
 QString TZNPathBar::TextError() const {
-    return MLText(NoFolderText(TypedPath()));
+    return MLText(FolderErrorText(TypedPath()));
 }
 
-bool TZNPathBar::CanLeave() {
+bool TZNPathBar::AcceptInput() {
     const QString before = path_;
-    if (!TZNTextEdit::CanLeave()) return false;
+    if (!TZNTextEdit::AcceptInput()) return false;
     ShowValue();
     if (path_ != before) OnSelect();
     return true;
@@ -61,13 +61,13 @@ bool TZNPathBar::CanLeave() {
 
 // --- The parts ---
 
-std::vector<TZNPathBar::TPart> TZNPathBar::Parts() const {
+std::vector<TZNPathBar::TPart> TZNPathBar::PathParts() const {
     std::vector<TPart> parts;
     // The first slashes belong to the disk or the other computer.
     qsizetype begin = 0;
     while (begin < path_.size() && path_[begin] == '/') ++begin;
-    if (begin == 1) parts.push_back({ForPeople("/"), "/", {}});
-    const QString computer = begin == 2 ? ForPeople("//") : QString();
+    if (begin == 1) parts.push_back({ToSystemPath("/"), "/", {}});
+    const QString computer = begin == 2 ? ToSystemPath("//") : QString();
     while (begin < path_.size()) {
         const qsizetype end = path_.indexOf('/', begin);
         const QString name = path_.mid(begin, end - begin);
@@ -100,17 +100,17 @@ const TZNPathBar::TPart* TZNPathBar::PartAt(QPoint place, const std::vector<TPar
 void TZNPathBar::PaintEvent(QPaintEvent* e) {
     if (hasFocus()) return TZNTextEdit::PaintEvent(e);
     QPainter canvas(this);
-    DrawGround(canvas);
+    DrawBackground(canvas);
     ImageModul().imlEditButtons.Draw(canvas, QRect(0, 0, ImageWidth, height()), FolderImage);
-    for (const TPart& part : Parts()) {
+    for (const TPart& part : PathParts()) {
         if (part.Rect.isEmpty()) continue;
         const QRect text = part.Rect.adjusted(0, 0, -ArrowWidth, 0);
-        if (part.Path == hot_) FillButtonState(canvas, text, csHot);
+        if (part.Path == hoveredPath_) FillButtonState(canvas, text, csHot);
         canvas.setPen(palette().color(QPalette::Text));
         canvas.drawText(text, Qt::AlignCenter | Qt::TextSingleLine, part.Text);
         if (part.Path == path_) continue;
-        DrawArrow(canvas, QRect(text.right() + 1, 0, ArrowWidth, height()), isEnabled(), SmallArrow,
-                  adRight);
+        DrawArrow(canvas, QRect(text.right() + 1, 0, ArrowWidth, height()), isEnabled(),
+                  SmallArrowSize, adRight);
     }
 }
 
@@ -118,7 +118,7 @@ void TZNPathBar::PaintEvent(QPaintEvent* e) {
 
 void TZNPathBar::MousePressEvent(QMouseEvent* e) {
     if (hasFocus()) return TZNTextEdit::MousePressEvent(e);
-    const std::vector<TPart> parts = Parts();
+    const std::vector<TPart> parts = PathParts();
     if (const TPart* part = PartAt(e->position().toPoint(), parts)) {
         SetPath(part->Path);
         OnSelect();
@@ -130,17 +130,17 @@ void TZNPathBar::MousePressEvent(QMouseEvent* e) {
 
 void TZNPathBar::MouseMoveEvent(QMouseEvent* e) {
     if (hasFocus()) return TZNTextEdit::MouseMoveEvent(e);
-    const std::vector<TPart> parts = Parts();
+    const std::vector<TPart> parts = PathParts();
     const TPart* part = PartAt(e->position().toPoint(), parts);
-    SetHot(part ? part->Path : QString());
+    SetHoveredPath(part ? part->Path : QString());
     setCursor(part ? Qt::ArrowCursor : Qt::IBeamCursor);
 }
 
 void TZNPathBar::LeaveEvent(QEvent* e) {
     TZNTextEdit::LeaveEvent(e);
-    SetHot({});
+    SetHoveredPath({});
 }
 
-void TZNPathBar::SetHot(const QString& path) {
-    if (std::exchange(hot_, path) != path) update();
+void TZNPathBar::SetHoveredPath(const QString& path) {
+    if (std::exchange(hoveredPath_, path) != path) update();
 }

@@ -13,7 +13,7 @@ public:
 
     TEvent<> OnSelect; // the user has chosen another folder, which exists
 
-    bool CanLeave() override;
+    bool AcceptInput() override;
     void ClearValue() override {} // an emptied path is the one before
     void ShowValue() override;
 
@@ -31,11 +31,11 @@ private:
         QString Path;
         QRect Rect; // empty for those that have no room
     };
-    std::vector<TPart> Parts() const;
+    std::vector<TPart> PathParts() const;
     const TPart* PartAt(QPoint place, const std::vector<TPart>& parts) const;
-    void SetHot(const QString& path);
+    void SetHoveredPath(const QString& path);
     QString TypedPath() const;
 
     QString path_;
-    QString hot_; // the path of the part under the mouse
+    QString hoveredPath_; // the path of the part under the mouse
 };

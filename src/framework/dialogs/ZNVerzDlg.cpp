@@ -6,7 +6,7 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "framework/dialogs/ZNPlaces.h"
+#include "framework/dialogs/ZNFolderShortcuts.h"
 #include "framework/dialogs/ZNVerzTree.h"
 #include "platform/files/Files.h"
 
@@ -27,20 +27,20 @@ TZNVerzForm::TZNVerzForm(QWidget* owner, const char* name) : TBaseDlgForm(owner,
     btn_NeuVerz = Named("btn_NeuVerz", new TZNButton);
     btn_NeuVerz->setToolTip("Neuer Ordner");
     btn_NeuVerz->SetImage(&ImageModul().imlSonst, NewFolderImage);
-    btn_NeuVerz->OnClick = [this] { NeuVerz(); };
+    btn_NeuVerz->OnClick = [this] { CreateVerz(); };
     TopPanel->Items->addWidget(fld_AktVerz, 1);
     TopPanel->Items->addWidget(btn_NeuVerz);
     Items->addWidget(TopPanel);
 
     WorkPanel = Named("WorkPanel", new TZNMenuPanel(Qt::Vertical));
-    fld_Places = Named("fld_Places", new TZNPlaces);
+    fld_Places = Named("fld_Places", new TZNFolderShortcuts);
     fld_Places->OnSelect = [this](const QString& verz) { SetVerz(verz); };
     fld_Verz = Named("fld_Verz", new TZNVerzTree);
     fld_Verz->setToolTip("Rechte Maustaste: Ordner anlegen oder umbenennen");
     fld_Verz->OnSelect = [this] { SetVerz(fld_Verz->Verz()); };
     fld_Verz->OnContextMenu = [this](QPoint place) { PopupContextMenu(place); };
     fld_Verz->OnRenameFailed = [this](const QString& verz) {
-        ShowFehler(this, MLText("Ordner kann nicht umbenannt werden") + ": " + ForPeople(verz));
+        ShowFehler(this, MLText("Ordner kann nicht umbenannt werden") + ": " + ToSystemPath(verz));
     };
     WorkPanel->Items->addWidget(fld_Places);
     WorkPanel->Items->addWidget(fld_Verz, 1);
@@ -55,7 +55,7 @@ void TZNVerzForm::CreateContextMenu() {
     Named("smpReportLine", smContext->AddColumn())->Items->addWidget(group);
     miRenameVerz =
         AddMenuItem(group, "miRenameVerz", "Ordner umbenennen", {}, {}, [this] { RenameVerz(); });
-    miNeuVerz = AddMenuItem(group, "miNeuVerz", "Neuer Ordner", {}, {}, [this] { NeuVerz(); });
+    miNeuVerz = AddMenuItem(group, "miNeuVerz", "Neuer Ordner", {}, {}, [this] { CreateVerz(); });
 }
 
 void TZNVerzForm::InitForm() {
@@ -88,7 +88,8 @@ void TZNVerzForm::Open(const QString& verz) {
     const QString wanted = verz.isEmpty() ? DocumentsFolder() : WithSlash(verz);
     QString found = GetExistingVerz(wanted);
     if (found != wanted) {
-        ShowMeldung(Owner(), "Warnung", MLText(NoFolderText(wanted)) + ":\n" + ForPeople(wanted));
+        ShowMeldung(Owner(), "Warnung",
+                    MLText(FolderErrorText(wanted)) + ":\n" + ToSystemPath(wanted));
     }
     if (found.isEmpty()) found = QDir::homePath(); // the disk itself is gone
     fld_Places->Read();
@@ -111,20 +112,20 @@ void TZNVerzForm::PopupContextMenu(QPoint place) {
     miNeuVerz->setFocus();
 }
 
-void TZNVerzForm::NeuVerz() {
+void TZNVerzForm::CreateVerz() {
     HideSubMenus(this);
     fld_Verz->setFocus();
     if (fld_Verz->Verz().isEmpty()) {
         SystemBeep();
-    } else if (!fld_Verz->NeuVerz()) {
-        ShowFehler(this, MLText("Ordner kann nicht erstellt werden") + ": " + ForPeople(Verz()));
+    } else if (!fld_Verz->CreateVerz()) {
+        ShowFehler(this, MLText("Ordner kann nicht erstellt werden") + ": " + ToSystemPath(Verz()));
     }
 }
 
 void TZNVerzForm::RenameVerz() {
     HideSubMenus(this);
     fld_Verz->setFocus();
-    if (!fld_Verz->RenameVerz()) SystemBeep();
+    if (!fld_Verz->EditVerzName()) SystemBeep();
 }
 
 // Esc and Enter end the change of a name, and not the dialog.

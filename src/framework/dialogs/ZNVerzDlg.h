@@ -2,13 +2,13 @@
 //
 //     const TFormPtr dialog(CreateForm<TZNVerzForm>(this));
 //     QString verz = fld_Ordner->text();
-//     if (dialog->SelectVerz(verz)) fld_Ordner->setText(ForPeople(verz));
+//     if (dialog->SelectVerz(verz)) fld_Ordner->setText(ToSystemPath(verz));
 #pragma once
 
 #include "framework/dialogs/BaseDlg.h"
 #include "framework/dialogs/ZNPathBar.h"
 
-class TZNPlaces;
+class TZNFolderShortcuts;
 class TZNVerzTree;
 
 class TZNVerzForm : public TBaseDlgForm {
@@ -23,7 +23,7 @@ public:
     TZNPathBar* fld_AktVerz;
     TZNButton* btn_NeuVerz;
     TZNMenuPanel* WorkPanel;
-    TZNPlaces* fld_Places;
+    TZNFolderShortcuts* fld_Places;
     TZNVerzTree* fld_Verz;
     TZNSubMenu* smContext; // of the tree
     TZNMenuItem* miRenameVerz;
@@ -49,6 +49,6 @@ protected:
 private:
     void CreateContextMenu();
     void PopupContextMenu(QPoint place);
-    void NeuVerz();
+    void CreateVerz();
     void RenameVerz();
 };

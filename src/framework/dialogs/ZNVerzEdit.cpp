@@ -22,7 +22,7 @@ QString TZNVerzEdit::Verz() const {
 }
 
 void TZNVerzEdit::SetVerz(const QString& verz) {
-    setText(ForPeople(verz));
+    setText(ToSystemPath(verz));
     ShowTextRight();
 }
 

@@ -30,7 +30,7 @@ TZNFileModel::TZNFileModel(QDir::Filters filter) {
     setReadOnly(false);
     Connect(this, &QFileSystemModel::directoryLoaded, this, [this](const QString& folder) {
         reading_.remove(folder);
-        if (isLeft_) Leave();
+        if (isDeletePending_) DeleteAfterReading();
     });
     setRootPath({});
 }
@@ -41,8 +41,8 @@ void TZNFileModel::fetchMore(const QModelIndex& folder) {
     QFileSystemModel::fetchMore(folder);
 }
 
-void TZNFileModel::Leave() {
-    isLeft_ = true;
+void TZNFileModel::DeleteAfterReading() {
+    isDeletePending_ = true;
     if (reading_.isEmpty()) deleteLater();
 }
 
@@ -74,16 +74,16 @@ TZNVerzTree::TZNVerzTree(QWidget* parent) : TGuardedArea(parent) {
 }
 
 void TZNVerzTree::Read() {
-    const QScopedValueRollback following(following_, true);
+    const QScopedValueRollback following(isProgramSelecting_, true);
     model_.reset(new TZNFileModel(QDir::AllDirs | QDir::Drives));
     setModel(model_.get());
     for (int column = 1; column < model_->columnCount(); ++column) hideColumn(column);
     Connect(selectionModel(), &QItemSelectionModel::currentChanged, this, [this] {
-        if (!following_) OnSelect();
+        if (!isProgramSelecting_) OnSelect();
     });
     // Folders are read and sorted later, and then the selected one moves.
     Connect(model_.get(), &QAbstractItemModel::layoutChanged, this, [this] {
-        if (!used_) scrollTo(currentIndex());
+        if (!hasUserScrolled_) scrollTo(currentIndex());
     });
 }
 
@@ -92,13 +92,14 @@ QString TZNVerzTree::Verz() const {
 }
 
 void TZNVerzTree::SetVerz(const QString& verz) {
-    const QScopedValueRollback following(following_, true);
-    used_ = false;
+    const QScopedValueRollback following(isProgramSelecting_, true);
+    hasUserScrolled_ = false;
     Select(model_->index(verz));
 }
 
 bool TZNVerzTree::ViewportEvent(QEvent* e) {
-    used_ = used_ || e->type() == QEvent::MouseButtonPress || e->type() == QEvent::Wheel;
+    hasUserScrolled_ =
+        hasUserScrolled_ || e->type() == QEvent::MouseButtonPress || e->type() == QEvent::Wheel;
     return TGuardedArea::ViewportEvent(e);
 }
 
@@ -122,7 +123,7 @@ void TZNVerzTree::Select(const QModelIndex& folder) {
 
 // --- Changing folders ---
 
-bool TZNVerzTree::NeuVerz() {
+bool TZNVerzTree::CreateVerz() {
     const QModelIndex parent = currentIndex();
     if (!parent.isValid()) return false;
     const QString usual = MLText("Neuer Ordner");
@@ -138,7 +139,7 @@ bool TZNVerzTree::NeuVerz() {
     return true;
 }
 
-bool TZNVerzTree::RenameVerz() {
+bool TZNVerzTree::EditVerzName() {
     const QModelIndex folder = currentIndex();
     const bool canRename = folder.isValid() && (model_->flags(folder) & Qt::ItemIsEditable);
     if (canRename) edit(folder);

@@ -16,18 +16,18 @@ class TZNFileModel : public QFileSystemModel {
 public:
     explicit TZNFileModel(QDir::Filters filter);
 
-    void Leave();
+    void DeleteAfterReading();
     void fetchMore(const QModelIndex& folder) override;
 
 private:
     QSet<QString> reading_; // folders
-    bool isLeft_ = false;
+    bool isDeletePending_ = false;
 };
 
-struct TLeaveModel {
-    void operator()(TZNFileModel* model) const { model->Leave(); }
+struct TFileModelDeleter {
+    void operator()(TZNFileModel* model) const { model->DeleteAfterReading(); }
 };
-using TFileModelPtr = std::unique_ptr<TZNFileModel, TLeaveModel>;
+using TFileModelPtr = std::unique_ptr<TZNFileModel, TFileModelDeleter>;
 
 class TZNVerzTree : public TGuardedArea<QTreeView> {
 public:
@@ -39,8 +39,8 @@ public:
 
     // Both give a folder another name: a new one in the selected folder, and that folder itself.
     // False when none is selected, or it can't be changed.
-    bool NeuVerz();
-    bool RenameVerz();
+    bool CreateVerz();
+    bool EditVerzName();
     bool IsEditing() const { return state() == EditingState; }
 
     TEvent<> OnSelect;              // by the user
@@ -59,6 +59,6 @@ private:
     void Select(const QModelIndex& folder);
 
     TFileModelPtr model_;
-    bool following_ = false; // the program selects
-    bool used_ = false;      // people have looked elsewhere since
+    bool isProgramSelecting_ = false; // the program selects
+    bool hasUserScrolled_ = false;    // people have looked elsewhere since
 };

@@ -24,7 +24,7 @@ double RoundTo(double value, int digits) {
 
 QString AmountText(double value) {
     const UserLocale& formats = GetUserLocale();
-    const QString number = WriteNumber(std::abs(value), formats.CurrencyDecimals, true);
+    const QString number = FormatLocaleNumber(std::abs(value), formats.CurrencyDecimals, true);
     const QString blank = formats.CurrencyFormat >= 2 ? " " : "";
     const bool behind = formats.CurrencyFormat % 2 != 0;
     return (value < 0 ? "-" : "") + (behind ? number + blank + formats.CurrencyString
@@ -63,7 +63,7 @@ QString ZahlFeldToRptStr(const QVariant& value, bool allowZero, bool asCurrency)
     if (value.isNull() || (value.toDouble() == 0 && !allowZero)) return {};
     const int decimals = GetUserLocale().CurrencyDecimals;
     const double number = RoundTo(value.toDouble(), decimals);
-    return asCurrency ? AmountText(number) : WriteNumber(number, decimals);
+    return asCurrency ? AmountText(number) : FormatLocaleNumber(number, decimals);
 }
 
 QString BetragFeldToRptStr(const QVariant& value) {
@@ -71,7 +71,8 @@ QString BetragFeldToRptStr(const QVariant& value) {
 }
 
 QString FloatFeldToRptStr(const QVariant& value, int digits) {
-    return value.isNull() ? QString() : WriteNumber(RoundTo(value.toDouble(), digits), digits);
+    return value.isNull() ? QString()
+                          : FormatLocaleNumber(RoundTo(value.toDouble(), digits), digits);
 }
 
 QString GeschlechtFeldToRptStr(const QVariant& value) {

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int CurrencyLength = 9;
 
-TGridCells WholeNumbers(int digits, bool negative) {
+TGridCells WholeNumberCells(int digits, bool negative) {
     return {ftInteger, [=](TZNGridColumn& column) {
                 auto& number = column.SetProperties<TZNIntegerEditProperties>();
                 number.MaxLength = digits;
@@ -21,11 +21,11 @@ TGridCells WholeNumbers(int digits, bool negative) {
 } // namespace
 
 TGridCells IntegerCells(int digits) {
-    return WholeNumbers(digits, false);
+    return WholeNumberCells(digits, false);
 }
 
 TGridCells SignedCells(int digits) {
-    return WholeNumbers(digits, true);
+    return WholeNumberCells(digits, true);
 }
 
 TGridCells CurrencyCells() {

@@ -16,7 +16,7 @@ TZNGridColumn::TZNGridColumn(TZNGridView& view, const TGridColumnDef& def)
       caption_(def.Caption),
       visible_(def.Visibility == cvShown),
       width_(def.Width) {
-    TakeProperties(DefaultProperties(type_), false);
+    ReplaceProperties(DefaultProperties(type_), false);
 }
 
 int TZNGridColumn::Index() const {
@@ -34,25 +34,26 @@ void TZNGridColumn::Bind(const TField* field) {
     if (!field || (field->DataType() == type_ && field->Size() == size_)) return;
     type_ = field->DataType();
     size_ = field->Size();
-    if (!chosenProperties_) TakeProperties(DefaultProperties(type_, size_), false);
+    if (!chosenProperties_) ReplaceProperties(DefaultProperties(type_, size_), false);
 }
 
-void TZNGridColumn::TakeProperties(std::unique_ptr<TGridEditProperties> properties, bool chosen) {
+void TZNGridColumn::ReplaceProperties(std::unique_ptr<TGridEditProperties> properties,
+                                      bool chosen) {
     if (chosen) view_.editing_->Close(); // it refers to the former ones
     properties_ = std::move(properties);
     chosenProperties_ = chosen;
-    properties_->OnChange = [this] { view_.RefreshTexts(); };
+    properties_->OnChange = [this] { view_.UpdateTexts(); };
 }
 
 // --- Look ---
 
-QString TZNGridColumn::ShownCaption() const {
+QString TZNGridColumn::TranslatedCaption() const {
     if (!caption_.isEmpty()) return MLText(caption_);
     const TField* field = FindField();
     return MLText(field ? field->DisplayLabel() : field_);
 }
 
-QString TZNGridColumn::AlternateCaption() const {
+QString TZNGridColumn::CaptionOrFieldName() const {
     return caption_.isEmpty() ? field_ : caption_;
 }
 
@@ -63,10 +64,10 @@ void TZNGridColumn::SetCaption(const QString& caption) {
 
 void TZNGridColumn::SetVisible(bool visible) {
     if (visible == visible_) return;
-    if (!visible && view_.FocusedColumn() == this) view_.LeaveCell();
+    if (!visible && view_.FocusedColumn() == this) view_.CommitCell();
     visible_ = visible;
     view_.ColumnsChanged();
-    view_.CheckFocusedColumn();
+    view_.EnsureFocusableColumn();
 }
 
 void TZNGridColumn::SetWidth(int width) {
@@ -88,7 +89,7 @@ void TZNGridColumn::SetPosition(int position) {
     view_.ColumnsChanged();
 }
 
-void TZNGridColumn::SetBandPlace(int band, int line) {
+void TZNGridColumn::SetBandPosition(int band, int line) {
     band_ = band;
     bandLine_ = line;
     view_.ColumnsChanged();

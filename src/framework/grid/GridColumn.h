@@ -69,8 +69,8 @@ public:
 
     QString Caption() const { return caption_; }
     void SetCaption(const QString& caption);
-    QString ShownCaption() const;     // translated
-    QString AlternateCaption() const; // in the list where people choose columns
+    QString TranslatedCaption() const;  // translated
+    QString CaptionOrFieldName() const; // in the list where people choose columns
     bool Visible() const { return visible_; }
     void SetVisible(bool visible);
     int Width() const { return width_; }
@@ -88,7 +88,7 @@ public:
     // In banded views: the band, the line in it and the place in that line, from 0.
     int BandIndex() const { return band_; }
     int BandLine() const { return bandLine_; }
-    void SetBandPlace(int band, int line);
+    void SetBandPosition(int band, int line);
 
     // --- Order ---
 
@@ -112,7 +112,7 @@ public:
     Properties& SetProperties() {
         auto properties = std::make_unique<Properties>();
         Properties& set = *properties;
-        TakeProperties(std::move(properties));
+        ReplaceProperties(std::move(properties));
         return set;
     }
     // Instead of these for single records, such as a button where there is something to choose.
@@ -132,13 +132,13 @@ public:
 
     // People know the record by it, as a runner by his name. Whoever begins to change another cell
     // then means that name, and is told when it isn't the same any more.
-    bool Naming = false;
+    bool IdentifiesRecord = false;
 
     // --- Values ---
 
     // Replaces the text of a cell; the given one is that of the properties. The record's other
     // values are there through the view. After a change of what it depends on call
-    // TZNGridView::RefreshTexts.
+    // TZNGridView::UpdateTexts.
     std::function<void(TGridRecord record, QString& text)> OnGetDisplayText;
 
     TGridFooterKind Footer() const { return footer_; }
@@ -149,7 +149,7 @@ private:
     friend class TGridEditing;
     friend class TZNGridView;
     TZNGridColumn(TZNGridView& view, const TGridColumnDef& def);
-    void TakeProperties(std::unique_ptr<TGridEditProperties> properties, bool chosen = true);
+    void ReplaceProperties(std::unique_ptr<TGridEditProperties> properties, bool chosen = true);
     TField* FindField() const;
     void Bind(const TField* field); // after the dataset was opened
 

@@ -17,14 +17,14 @@ TGridCell CellOf(const TZNGridView& view, const QStyleOptionViewItem& option,
     cell.Font = option.font;
     cell.Alignment = cell.Column->Alignment.value_or(cell.Column->Properties().Alignment());
     cell.Selected = option.state & QStyle::State_Selected;
-    cell.Focused = (option.state & QStyle::State_HasFocus) && !view.IsReplaced();
+    cell.Focused = (option.state & QStyle::State_HasFocus) && !view.IsFocusedRecordReplaced();
     cell.TextColor = option.palette.color(QPalette::Text);
-    cell.Ground = Qt::white;
+    cell.Background = Qt::white;
     if (cell.Selected) {
         const bool isActive = option.state & QStyle::State_Active;
         const QColor resting =
             view.Options.MultiSelect ? GetButtonStateColor(csPressed) : GridLook::Inactive;
-        cell.Ground = isActive ? GetButtonStateColor(csHot) : resting;
+        cell.Background = isActive ? GetButtonStateColor(csHot) : resting;
     }
     return cell;
 }
@@ -43,7 +43,7 @@ void TGridDelegate::Draw(QPainter& canvas, const QStyleOptionViewItem& option,
     TGridCell cell = CellOf(view_, option, index);
     view_.OnDrawCell(canvas, cell);
     if (!cell.Done) {
-        canvas.fillRect(cell.Rect, cell.Ground);
+        canvas.fillRect(cell.Rect, cell.Background);
         TGridEditProperties& properties = view_.PropertiesOf(cell.Record, *cell.Column);
         const TGridCellState state{.TextColor = cell.TextColor,
                                    .Enabled = view_.Options.Editing && cell.Column->Editing,
@@ -74,6 +74,6 @@ bool TGridDelegate::helpEvent(QHelpEvent* e, QAbstractItemView* table,
     const QString text = hint.isEmpty() ? index.data().toString() : MLText(hint);
     const int room = option.rect.width() - 2 * GridLook::TextMargin;
     if (hint.isEmpty() && option.fontMetrics.horizontalAdvance(text) <= room) return false;
-    QToolTip::showText(e->globalPos(), PlainHint(text), table->viewport(), option.rect);
+    QToolTip::showText(e->globalPos(), EscapeHint(text), table->viewport(), option.rect);
     return true;
 }

@@ -7,7 +7,7 @@ constexpr int ScrollEdge = 6;     // of the rows
 constexpr int ScrollDelay = 400;  // milliseconds that the mouse rests there first
 constexpr int ScrollRepeat = 100; // and between two steps
 
-QAbstractScrollArea& RowsOf(const TZNGridView& view) {
+QAbstractScrollArea& RowAreaOf(const TZNGridView& view) {
     return *static_cast<QAbstractScrollArea*>(view.focusProxy());
 }
 
@@ -20,17 +20,17 @@ void ScrollAtEdge(QScrollBar& bar, int place, int length) {
 
 TGridDrag::TGridDrag(const std::vector<TZNGridView*>& views) {
     for (TZNGridView* view : views) AddView(*view);
-    Connect(&scrolling_, &QTimer::timeout, this, [this] { Scroll(); });
+    Connect(&scrolling_, &QTimer::timeout, this, [this] { ScrollAtMouse(); });
 }
 
 TGridDrag::~TGridDrag() {
-    StopShowing();
+    EndDragDisplay();
 }
 
 void TGridDrag::AddView(TZNGridView& view) {
     views_.emplace_back(&view);
     // The rows and the indicator are among them.
-    for (QWidget* part : RowsOf(view).findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
+    for (QWidget* part : RowAreaOf(view).findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
         part->installEventFilter(this);
     }
 }
@@ -47,7 +47,8 @@ bool TGridDrag::eventFilter(QObject* watched, QEvent* e) {
     bool handled = true;
     const bool succeeded = Guarded([&] {
         try {
-            handled = IsDragging() ? WhileDragging(watched, e) : BeforeDrag(watched, e);
+            handled = IsDragging() ? HandleEventWhileDragging(watched, e)
+                                   : HandleEventBeforeDrag(watched, e);
         } catch (...) {
             if (alive) End(); // before the error is shown
             throw;
@@ -56,12 +57,12 @@ bool TGridDrag::eventFilter(QObject* watched, QEvent* e) {
     return handled || !succeeded;
 }
 
-bool TGridDrag::BeforeDrag(QObject* watched, QEvent* e) {
+bool TGridDrag::HandleEventBeforeDrag(QObject* watched, QEvent* e) {
     // A second press that follows quickly comes as a double click.
     if (e->type() == QEvent::MouseButtonPress || e->type() == QEvent::MouseButtonDblClick) {
         const auto& press = static_cast<const QMouseEvent&>(*e);
         pressed_ = mouse_ = press.globalPosition().toPoint();
-        const TGridHit::TPart part = Place().Hit.Part;
+        const TGridHit::TPart part = PlaceUnderMouse().Hit.Part;
         const bool isOnRow = part == TGridHit::Cell || part == TGridHit::Indicator;
         state_ = isOnRow && press.buttons() == Qt::LeftButton ? Pressed : Idle;
     } else if (e->type() == QEvent::MouseButtonRelease) {
@@ -69,19 +70,19 @@ bool TGridDrag::BeforeDrag(QObject* watched, QEvent* e) {
     } else if (e->type() == QEvent::MouseMove && state_ == Pressed) {
         const auto& move = static_cast<const QMouseEvent&>(*e);
         const QPoint way = move.globalPosition().toPoint() - pressed_;
-        const TZNGridView* const view = Place().View; // where it was pressed
+        const TZNGridView* const view = PlaceUnderMouse().View; // where it was pressed
         if (move.buttons() != Qt::LeftButton) {
             state_ = Idle;
         } else if (view && std::max(std::abs(way.x()), std::abs(way.y())) >= view->RowHeight()) {
             Start();
-            return IsDragging() && WhileDragging(watched, e);
+            return IsDragging() && HandleEventWhileDragging(watched, e);
         }
     }
     return false;
 }
 
 // Now the events of the whole program come here.
-bool TGridDrag::WhileDragging(QObject* watched, QEvent* e) {
+bool TGridDrag::HandleEventWhileDragging(QObject* watched, QEvent* e) {
     switch (e->type()) {
     case QEvent::MouseMove: {
         const auto& move = static_cast<const QMouseEvent&>(*e);
@@ -91,7 +92,7 @@ bool TGridDrag::WhileDragging(QObject* watched, QEvent* e) {
             return false;
         }
         scrolling_.start(ScrollDelay);
-        Over();
+        UpdateDropTarget();
         return true;
     }
     case QEvent::MouseButtonRelease:
@@ -123,7 +124,7 @@ bool TGridDrag::WhileDragging(QObject* watched, QEvent* e) {
 
 void TGridDrag::Start() {
     state_ = Idle;
-    const TGridDragPlace from = Place();
+    const TGridDragPlace from = PlaceUnderMouse();
     if (!from.View || from.Hit.Row < 0 || from.Hit.Row != from.View->FocusedRow()) return;
     const TZNGridColumn* const column = from.View->Options.CellSelect ? from.Hit.Column : nullptr;
     if (column && column->Focusing && column != from.View->FocusedColumn()) return;
@@ -146,7 +147,7 @@ void TGridDrag::Start() {
     qApp->installEventFilter(this);
 }
 
-TGridDragPlace TGridDrag::Place() const {
+TGridDragPlace TGridDrag::PlaceUnderMouse() const {
     for (TZNGridView* view : views_) {
         if (!view || !view->isVisible() || !view->isEnabled()) continue;
         const QPoint inView = view->mapFromGlobal(mouse_);
@@ -155,8 +156,8 @@ TGridDragPlace TGridDrag::Place() const {
     return {};
 }
 
-bool TGridDrag::Over() {
-    const TGridDragPlace place = Place();
+bool TGridDrag::UpdateDropTarget() {
+    const TGridDragPlace place = PlaceUnderMouse();
     bool accept = false;
     OnOver(place, accept);
     if (!IsDragging() || !hint_) return false;
@@ -167,24 +168,24 @@ bool TGridDrag::Over() {
     return accept;
 }
 
-void TGridDrag::Scroll() {
-    const TGridDragPlace place = Place();
+void TGridDrag::ScrollAtMouse() {
+    const TGridDragPlace place = PlaceUnderMouse();
     if (!place.View) return;
-    QAbstractScrollArea& rows = RowsOf(*place.View);
+    QAbstractScrollArea& rows = RowAreaOf(*place.View);
     const QPoint inRows = rows.viewport()->mapFromGlobal(mouse_);
     ScrollAtEdge(*rows.horizontalScrollBar(), inRows.x(), rows.viewport()->width());
     ScrollAtEdge(*rows.verticalScrollBar(), inRows.y(), rows.viewport()->height());
     scrolling_.start(ScrollRepeat);
     auto failed = qScopeGuard([this] { End(); });
-    Over();
+    UpdateDropTarget();
     failed.dismiss();
 }
 
 void TGridDrag::Drop() {
     const QPointer<TGridDrag> alive = this;
-    const TGridDragPlace place = Place(); // OnOver may scroll
-    if (Over()) {
-        StopShowing();
+    const TGridDragPlace place = PlaceUnderMouse(); // OnOver may scroll
+    if (UpdateDropTarget()) {
+        EndDragDisplay();
         OnDrop(place);
     }
     if (alive) End();
@@ -194,7 +195,7 @@ void TGridDrag::Cancel() {
     if (state_ != Ending) End();
 }
 
-void TGridDrag::StopShowing() {
+void TGridDrag::EndDragDisplay() {
     if (!IsDragging()) return;
     state_ = Ending;
     qApp->removeEventFilter(this);
@@ -205,7 +206,7 @@ void TGridDrag::StopShowing() {
 
 void TGridDrag::End() {
     const bool hasStarted = state_ != Idle && state_ != Pressed;
-    StopShowing();
+    EndDragDisplay();
     const QPointer<TGridDrag> alive = this;
     state_ = Ending;
     if (hasStarted) Guarded([this] { OnEnd(); });

@@ -45,16 +45,16 @@ private:
     enum TState { Idle, Pressed, Starting, Dragging, Ending };
 
     bool eventFilter(QObject* watched, QEvent* e) final;
-    bool BeforeDrag(QObject* watched, QEvent* e);
-    bool WhileDragging(QObject* watched, QEvent* e);
+    bool HandleEventBeforeDrag(QObject* watched, QEvent* e);
+    bool HandleEventWhileDragging(QObject* watched, QEvent* e);
 
     void Start();
-    bool Over(); // whether the place below the mouse is accepted
+    bool UpdateDropTarget(); // whether the place below the mouse is accepted
     void Drop();
-    void Scroll();
-    void StopShowing();
+    void ScrollAtMouse();
+    void EndDragDisplay();
     void End();
-    TGridDragPlace Place() const;
+    TGridDragPlace PlaceUnderMouse() const;
 
     std::vector<QPointer<TZNGridView>> views_;
     TState state_ = Idle;

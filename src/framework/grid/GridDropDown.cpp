@@ -9,7 +9,7 @@ constexpr int EmptyHeight = 60; // for the text that stands there instead of row
 constexpr int HeaderHeight = 22;
 } // namespace
 
-TGridDropDown* TGridDropDown::Of(TZNGridView& list) {
+TGridDropDown* TGridDropDown::EnsureFor(TZNGridView& list) {
     auto* dropDown = dynamic_cast<TGridDropDown*>(list.Grid().parentWidget());
     return dropDown ? dropDown : new TGridDropDown(list);
 }

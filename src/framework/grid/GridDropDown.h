@@ -7,7 +7,7 @@
 class TGridDropDown : public TGuarded<QWidget> {
 public:
     // Takes the view's grid in. Views that have one already keep it.
-    static TGridDropDown* Of(TZNGridView& list);
+    static TGridDropDown* EnsureFor(TZNGridView& list);
 
     TZNGridView& List() const { return list_; }
 

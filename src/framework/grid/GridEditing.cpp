@@ -18,7 +18,7 @@ QVariant TGridEditing::Value() const {
 
 bool TGridEditing::CanEdit() {
     column_ = view_.FocusedColumn();
-    return !view_.IsReplaced() && IsEditable();
+    return !view_.IsFocusedRecordReplaced() && IsEditable();
 }
 
 bool TGridEditing::IsEditable() const {
@@ -42,16 +42,16 @@ bool TGridEditing::Open() {
     editor_ = Properties().CreateEditor(view_.table_->viewport());
     if (!editor_) return false;
     widget_ = editor_->Widget();
-    shown_ = Value();
-    editor_->SetEditValue(shown_);
+    shownValue_ = Value();
+    editor_->SetEditValue(shownValue_);
     editor_->OnEditing = [this] { return typed_ || Start(); };
-    editor_->OnEdited = [this](bool final) { Edited(final); };
+    editor_->OnEdited = [this](bool final) { HandleEdited(final); };
     // The keys that the grid or the window wants.
     widget_->installEventFilter(view_.table_);
     for (QWidget* part : widget_->findChildren<QWidget*>()) {
         part->installEventFilter(view_.table_);
     }
-    Place();
+    MoveEditorToCell();
     widget_->show();
     // A click on the rows would take the focus and the selection from the editor before the dataset
     // was asked.
@@ -61,7 +61,7 @@ bool TGridEditing::Open() {
     return editor_ != nullptr;
 }
 
-void TGridEditing::Place() {
+void TGridEditing::MoveEditorToCell() {
     if (!widget_ || !editor_) return;
     const int row = view_.FocusedRow();
     widget_->setGeometry(view_.table_->CellRect(row, *column_).adjusted(0, 0, -1, -1));
@@ -69,7 +69,8 @@ void TGridEditing::Place() {
 
 void TGridEditing::Close() {
     if (!editor_) return;
-    if (std::exchange(typed_, false)) editor_->SetEditValue(shown_); // nothing wrong is left behind
+    if (std::exchange(typed_, false))
+        editor_->SetEditValue(shownValue_); // nothing wrong is left behind
     editor_ = nullptr;
     written_ = false;
     const QPointer<QWidget> widget = std::exchange(widget_, nullptr);
@@ -78,7 +79,7 @@ void TGridEditing::Close() {
     const QWidget* focused = view_.table_->window()->focusWidget();
     const bool hadFocus = focused == widget || widget->isAncestorOf(focused);
     view_.table_->setFocusProxy(nullptr);
-    if (hadFocus) view_.table_->TakeFocusBack();
+    if (hadFocus) view_.table_->ReclaimFocusFromEditor();
     if (!widget) return;
     widget->hide();
     widget->deleteLater();
@@ -90,23 +91,23 @@ void TGridEditing::ShowValue() {
     if (typed_ && (view_.IsEditing() || !view_.DataSet())) return;
     const QVariant value = Value();
     const bool isStored = !view_.IsEditing() && std::exchange(written_, false);
-    if (!std::exchange(typed_, false) && value == shown_ && !isStored) return;
-    shown_ = value;
+    if (!std::exchange(typed_, false) && value == shownValue_ && !isStored) return;
+    shownValue_ = value;
     editor_->SetEditValue(value);
     if (editor_) editor_->SelectAll(); // a key that is on its way must not be added to it
 }
 
-void TGridEditing::RefreshText() {
+void TGridEditing::UpdateText() {
     if (!editor_ || typed_) return;
-    editor_->SetEditValue(shown_);
+    editor_->SetEditValue(shownValue_);
     if (editor_) editor_->SelectAll();
 }
 
-void TGridEditing::Revert() {
+void TGridEditing::DiscardInput() {
     if (!editor_) return;
     typed_ = false;
-    shown_ = Value();
-    editor_->SetEditValue(shown_);
+    shownValue_ = Value();
+    editor_->SetEditValue(shownValue_);
     if (editor_) editor_->SelectAll();
 }
 
@@ -132,7 +133,7 @@ bool TGridEditing::Start() {
     return editor == editor_ && view_.IsEditing();
 }
 
-void TGridEditing::Edited(bool final) {
+void TGridEditing::HandleEdited(bool final) {
     typed_ = true;
     if (final && Properties().ImmediatePost && !Commit()) return;
     view_.OnEditValueChanged(*column_);
@@ -146,13 +147,13 @@ bool TGridEditing::Commit() {
     // Handlers of the change may post the record, which asks for what was typed again.
     typed_ = false;
     written_ = view_.IsEditing();
-    const QVariant before = std::exchange(shown_, value);
+    const QVariant before = std::exchange(shownValue_, value);
     auto refused = qScopeGuard([&] {
         typed_ = editor_ != nullptr;
-        shown_ = before;
+        shownValue_ = before;
     });
     if (!view_.DataSet() && view_.Options.ColumnSorting) {
-        view_.records_->KeepPlace(view_.focusedRecord_);
+        view_.records_->FreezePosition(view_.focusedRecord_);
     }
     Write(value);
     refused.dismiss();
@@ -168,12 +169,12 @@ void TGridEditing::Write(const QVariant& value) {
     }
 }
 
-bool TGridEditing::Toggle(const QPoint* place) {
+bool TGridEditing::HandleClick(const QPoint* place) {
     column_ = view_.FocusedColumn();
     if (editor_ || !column_ || view_.FocusedRecord() == TGridRecord::None) return false;
     QVariant value = Value();
     const QRect cell = view_.table_->CellRect(view_.FocusedRow(), *column_);
-    if (!Properties().Toggle(value, cell, place)) return false;
+    if (!Properties().HandleClick(value, cell, place)) return false;
     if (!CanEdit() || !Start()) return true;
     Write(value);
     view_.OnEditValueChanged(*column_);

@@ -12,30 +12,30 @@ public:
     ~TGridEditing();
 
     IGridEditor* Editor() const { return editor_; }
-    bool IsTyped() const { return typed_; } // and not yet in the record
+    bool HasUncommittedInput() const { return typed_; } // and not yet in the record
 
     // Opens the editor of the focused cell, or goes on with the open one.
     bool Open();
-    void Place(); // after the cell has moved
+    void MoveEditorToCell(); // after the cell has moved
     // Shows what the record has now, unless the user is typing. A new or a just stored value is
     // selected, so that the next key replaces it.
     void ShowValue();
-    void RefreshText(); // the same value may read otherwise now, as a look-up's entry does
+    void UpdateText(); // the same value may read otherwise now, as a look-up's entry does
 
     // Writes what was typed into the record. False when it is wrong; the editor has told so.
     bool Commit();
     void Close();  // gives up what was typed since
-    void Revert(); // shows the record's value again
+    void DiscardInput(); // shows the record's value again
 
     // A click or the space bar on a cell without an editor, such as a check box.
-    bool Toggle(const QPoint* place);
+    bool HandleClick(const QPoint* place);
     bool IsEditable() const; // the focused cell, as long as its record is the one people see
 
 private:
     bool CanEdit();
     QVariant Value() const;
     bool Start();
-    void Edited(bool final);
+    void HandleEdited(bool final);
     void Write(const QVariant& value);
     TGridEditProperties& Properties() const;
 
@@ -43,7 +43,7 @@ private:
     IGridEditor* editor_ = nullptr;
     QPointer<QWidget> widget_;
     TZNGridColumn* column_ = nullptr;
-    QVariant shown_; // the value that the editor began with
+    QVariant shownValue_; // the value that the editor began with
     bool typed_ = false;
     bool written_ = false; // what was typed is in the record, and that not yet stored
 };

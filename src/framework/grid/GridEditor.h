@@ -84,7 +84,7 @@ public:
 
     // For kinds without an editor: a click on the cell at that place, or the space bar (no place),
     // gives the value another one. False: nothing happens.
-    virtual bool Toggle(QVariant& value, const QRect& cell, const QPoint* place) const {
+    virtual bool HandleClick(QVariant& value, const QRect& cell, const QPoint* place) const {
         return false;
     }
 

@@ -60,7 +60,7 @@ public:
     QStringList Placeholders;
 
 protected:
-    QChar TypedAs(QChar c) const override { return UpperCase ? c.toUpper() : c; }
+    QChar MapTypedChar(QChar c) const override { return UpperCase ? c.toUpper() : c; }
     void MouseReleaseEvent(QMouseEvent* e) override {
         TGridEdit::MouseReleaseEvent(e);
         if (Placeholders.contains(text())) selectAll();
@@ -90,7 +90,7 @@ class TGridMemoEdit : public TZNMemoEdit, public TGridTyping {
 public:
     explicit TGridMemoEdit(QWidget* parent) : TZNMemoEdit(parent) {
         setMinimumHeight(80);
-        Connect(this, &QPlainTextEdit::textChanged, this, [this] { TextChanged(); });
+        Connect(this, &QPlainTextEdit::textChanged, this, [this] { HandleTextChanged(); });
     }
 
     QWidget* Widget() override { return this; }
@@ -125,9 +125,9 @@ protected:
     void KeyPressEvent(QKeyEvent* e) override {
         const bool isLine = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
         if (isLine) {
-            Change([this] { insertPlainText("\n"); });
+            ChangeByUser([this] { insertPlainText("\n"); });
         } else if (TypedChar(*e) || EditsText(*e)) {
-            Change([&] { TZNMemoEdit::KeyPressEvent(e); });
+            ChangeByUser([&] { TZNMemoEdit::KeyPressEvent(e); });
         } else {
             TZNMemoEdit::KeyPressEvent(e);
         }
@@ -164,7 +164,7 @@ protected:
 QString TGridCurrencyProperties::DisplayText(const QVariant& value) const {
     bool isNumber = false;
     const double number = value.toDouble(&isNumber);
-    return isNumber ? WriteNumber(number, Decimals, true) : ValueAsText(value);
+    return isNumber ? FormatLocaleNumber(number, Decimals, true) : ValueAsText(value);
 }
 
 IGridEditor* TGridCurrencyProperties::CreateEditor(QWidget* parent) {
@@ -218,7 +218,7 @@ namespace {
 
 constexpr int BoxSize = 13;
 
-QRect BoxRect(const QRect& cell) {
+QRect CheckBoxRect(const QRect& cell) {
     QRect box(0, 0, BoxSize, BoxSize);
     box.moveCenter(cell.center());
     return box;
@@ -232,7 +232,7 @@ QString TGridCheckProperties::DisplayText(const QVariant& value) const {
 
 bool TGridCheckProperties::DrawCell(QPainter& canvas, const QRect& cell, const QVariant& value,
                                     const TGridCellState& state) const {
-    DrawCheckBox(canvas, BoxRect(cell), value.toBool(),
+    DrawCheckBox(canvas, CheckBoxRect(cell), value.toBool(),
                  state.Hot && state.Enabled ? csHot : csNormal);
     return true;
 }
@@ -241,8 +241,9 @@ int TGridCheckProperties::ExtraWidth() const {
     return BoxSize;
 }
 
-bool TGridCheckProperties::Toggle(QVariant& value, const QRect& cell, const QPoint* place) const {
-    if (place && !BoxRect(cell).adjusted(-2, -2, 2, 2).contains(*place)) return false;
+bool TGridCheckProperties::HandleClick(QVariant& value, const QRect& cell,
+                                       const QPoint* place) const {
+    if (place && !CheckBoxRect(cell).adjusted(-2, -2, 2, 2).contains(*place)) return false;
     value = !value.toBool();
     return true;
 }
@@ -268,7 +269,7 @@ QRect TGridButtonProperties::TextRect(const QRect& cell) const {
 }
 
 // Later, when the grid is done with the click: what opens may change or close it.
-bool TGridButtonProperties::Toggle(QVariant&, const QRect& cell, const QPoint* place) const {
+bool TGridButtonProperties::HandleClick(QVariant&, const QRect& cell, const QPoint* place) const {
     if (!place || ButtonRect(cell).contains(*place)) PostCall(&life_, [this] { OnClick(); });
     return false;
 }

@@ -8,7 +8,7 @@ constexpr int MaxRows = 16;
 constexpr int MinWidth = 140;
 } // namespace
 
-QString FilterEntry(const QString& text) {
+QString FilterEntryText(const QString& text) {
     return text.isEmpty() ? MLText("(leer)") : text;
 }
 
@@ -25,12 +25,12 @@ TGridFilterPopup::TGridFilterPopup(TZNGridView& view, TZNGridColumn& column,
     layout->addWidget(list_);
     list_->AddCheckItem(MLText("Alle"), true);
     for (const QString& text : texts) {
-        list_->AddCheckItem(FilterEntry(text), false);
+        list_->AddCheckItem(FilterEntryText(text), false);
     }
-    ShowChosen();
+    UpdateChecks();
     list_->setCurrentRow(0);
     static_cast<TZNItemDelegate*>(list_->itemDelegate())->ChecksByText = true;
-    list_->OnItemCheckClick = [this](int index) { Checked(index); };
+    list_->OnItemCheckClick = [this](int index) { HandleCheck(index); };
 
     const int rows = std::min(list_->count(), MaxRows);
     const int frame = 2 * list_->frameWidth();
@@ -39,7 +39,7 @@ TGridFilterPopup::TGridFilterPopup(TZNGridView& view, TZNGridColumn& column,
     setFocusProxy(list_);
 }
 
-void TGridFilterPopup::ShowChosen() {
+void TGridFilterPopup::UpdateChecks() {
     const QStringList chosen = view_.ColumnFilter(column_);
     list_->SetChecked(0, chosen.isEmpty());
     for (qsizetype i = 0; i < texts_.size(); ++i) {
@@ -47,24 +47,24 @@ void TGridFilterPopup::ShowChosen() {
     }
 }
 
-void TGridFilterPopup::Checked(int index) {
+void TGridFilterPopup::HandleCheck(int index) {
     QStringList chosen;
     for (qsizetype i = 0; index > 0 && i < texts_.size(); ++i) {
         if (list_->IsChecked(static_cast<int>(i) + 1)) chosen += texts_[i];
     }
-    Apply(chosen);
+    ApplyFilter(chosen);
 }
 
 // A record with unsaved changes may refuse to be left; the ticks then go back.
-void TGridFilterPopup::Apply(const QStringList& texts) {
-    const auto shown = qScopeGuard([this] { ShowChosen(); });
+void TGridFilterPopup::ApplyFilter(const QStringList& texts) {
+    const auto shown = qScopeGuard([this] { UpdateChecks(); });
     view_.SetColumnFilter(column_, texts);
 }
 
 bool TGridFilterPopup::ChooseOnly(const QString& text) {
     const qsizetype index = texts_.indexOf(text);
     if (index < 0) return false;
-    Apply({text});
+    ApplyFilter({text});
     list_->setCurrentRow(static_cast<int>(index) + 1);
     return true;
 }

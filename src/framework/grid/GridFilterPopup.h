@@ -4,7 +4,7 @@
 #include "framework/controls/ZNListbox.h"
 #include "framework/grid/GridView.h"
 
-QString FilterEntry(const QString& text); // as people read it, also for empty cells
+QString FilterEntryText(const QString& text); // as people read it, also for empty cells
 
 class TGridFilterPopup : public TGuarded<QWidget> {
 public:
@@ -14,9 +14,9 @@ public:
     bool ChooseOnly(const QString& text); // false when it isn't among them
 
 private:
-    void Checked(int index);
-    void ShowChosen();
-    void Apply(const QStringList& texts);
+    void HandleCheck(int index);
+    void UpdateChecks();
+    void ApplyFilter(const QStringList& texts);
 
     TZNGridView& view_;
     TZNGridColumn& column_;

@@ -18,7 +18,7 @@ std::vector<TZNGridColumn*> ColumnsOfLine(const TZNGridView& view, int band, int
 }
 
 // Widths that fill the room and keep their proportions.
-std::vector<int> Fill(const std::vector<TZNGridColumn*>& columns, int room) {
+std::vector<int> DistributeWidth(const std::vector<TZNGridColumn*>& columns, int room) {
     int wanted = 0;
     for (const TZNGridColumn* column : columns) wanted += column->Width();
     std::vector<int> widths;
@@ -42,9 +42,9 @@ TGridHeader::TGridHeader(TZNGridView& view, QWidget* parent)
     setMinimumSectionSize(10);
     setFrameShape(NoFrame);
     Connect(this, &QHeaderView::sectionResized, this,
-            [this](int section, int, int width) { SectionResized(section, width); });
+            [this](int section, int, int width) { HandleSectionResized(section, width); });
     Connect(this, &QHeaderView::sectionMoved, this,
-            [this](int section, int, int place) { SectionMoved(section, place); });
+            [this](int section, int, int place) { HandleSectionMoved(section, place); });
     Connect(this, &QHeaderView::sectionClicked, this, [this](int) {
         if (TZNGridColumn* column = ColumnAt(pressed_)) OnClick(*column);
     });
@@ -52,11 +52,11 @@ TGridHeader::TGridHeader(TZNGridView& view, QWidget* parent)
 
 // --- Following the columns ---
 
-void TGridHeader::SetSections(int count) {
+void TGridHeader::SetSectionCount(int count) {
     if (sections_.columnCount() != count) sections_.setColumnCount(count);
 }
 
-void TGridHeader::ShowSection(int section, int width) {
+void TGridHeader::UpdateSection(int section, int width) {
     const bool canSize =
         view_.Options.ColumnSizing && (IsBanded() || view_.Columns(section).Sizing);
     setSectionResizeMode(section, canSize ? Interactive : Fixed);
@@ -64,45 +64,45 @@ void TGridHeader::ShowSection(int section, int width) {
     if (width > 0) resizeSection(section, width);
 }
 
-void TGridHeader::Follow() {
-    if (following_) return;
-    const QScopedValueRollback following(following_, true);
+void TGridHeader::UpdateSections() {
+    if (isUpdating_) return;
+    const QScopedValueRollback following(isUpdating_, true);
 
     if (IsBanded()) {
-        FollowBands();
+        UpdateBandSections();
     } else {
-        FollowColumns();
+        UpdateColumnSections();
     }
     viewport()->update();
 }
 
-void TGridHeader::FollowColumns() {
-    SetSections(view_.ColumnCount());
+void TGridHeader::UpdateColumnSections() {
+    SetSectionCount(view_.ColumnCount());
     int place = 0;
     for (const TZNGridColumn* column : view_.ColumnsByPosition()) {
         moveSection(visualIndex(column->Index()), place++);
     }
     const std::vector<TZNGridColumn*> shown = view_.VisibleColumns();
     std::vector<int> widths(static_cast<std::size_t>(view_.ColumnCount()));
-    const std::vector<int> filled = Fill(shown, width());
+    const std::vector<int> filled = DistributeWidth(shown, width());
     for (std::size_t i = 0; i < shown.size(); ++i) {
         widths[static_cast<std::size_t>(shown[i]->Index())] =
             view_.Options.ColumnAutoWidth ? filled[i] : shown[i]->Width();
     }
     for (int i = 0; i < view_.ColumnCount(); ++i) {
-        ShowSection(i, widths[static_cast<std::size_t>(i)]);
+        UpdateSection(i, widths[static_cast<std::size_t>(i)]);
     }
 }
 
-void TGridHeader::FollowBands() {
-    SetSections(view_.BandCount());
+void TGridHeader::UpdateBandSections() {
+    SetSectionCount(view_.BandCount());
     for (int i = 0; i < view_.BandCount(); ++i) {
-        ShowSection(i, view_.Band(i).Visible ? view_.Band(i).Width : 0);
+        UpdateSection(i, view_.Band(i).Visible ? view_.Band(i).Width : 0);
     }
 }
 
-void TGridHeader::SectionResized(int section, int width) {
-    if (following_ || width == 0) return;
+void TGridHeader::HandleSectionResized(int section, int width) {
+    if (isUpdating_ || width == 0) return;
     if (IsBanded()) {
         TZNGridView::TBand band = view_.Band(section);
         band.Width = width;
@@ -113,8 +113,8 @@ void TGridHeader::SectionResized(int section, int width) {
     view_.OnColumnsChanged();
 }
 
-void TGridHeader::SectionMoved(int section, int place) {
-    if (following_) return;
+void TGridHeader::HandleSectionMoved(int section, int place) {
+    if (isUpdating_) return;
     view_.Columns(section).SetPosition(place);
     view_.OnColumnsChanged();
 }
@@ -134,8 +134,8 @@ int TGridHeader::Height() const {
     return HeadHeight * (LineCount() + (IsBanded() ? 1 : 0));
 }
 
-std::vector<TGridHeader::TPlace> TGridHeader::Places(int lineHeight) const {
-    std::vector<TPlace> places;
+std::vector<TGridHeader::TColumnRect> TGridHeader::ColumnRects(int lineHeight) const {
+    std::vector<TColumnRect> places;
     if (!IsBanded()) {
         for (TZNGridColumn* column : view_.VisibleColumns()) {
             const int section = column->Index();
@@ -152,7 +152,7 @@ std::vector<TGridHeader::TPlace> TGridHeader::Places(int lineHeight) const {
             // What has nothing below it reaches down to the end of the record.
             const bool isLast = ColumnsOfLine(view_, band, line + 1).empty();
             const int height = lineHeight * (isLast ? lines - line : 1);
-            const std::vector<int> widths = Fill(columns, sectionSize(band));
+            const std::vector<int> widths = DistributeWidth(columns, sectionSize(band));
             int left = sectionPosition(band);
             for (std::size_t i = 0; i < columns.size(); ++i) {
                 places.push_back({columns[i], {left, line * lineHeight, widths[i], height}});
@@ -165,7 +165,7 @@ std::vector<TGridHeader::TPlace> TGridHeader::Places(int lineHeight) const {
 
 QRect TGridHeader::HeadRect(const TZNGridColumn& column) const {
     const int bandHeight = IsBanded() ? HeadHeight : 0;
-    for (const TPlace& place : Places(HeadHeight)) {
+    for (const TColumnRect& place : ColumnRects(HeadHeight)) {
         if (place.Column == &column) return place.Rect.translated(-offset(), bandHeight);
     }
     return {};
@@ -173,7 +173,7 @@ QRect TGridHeader::HeadRect(const TZNGridColumn& column) const {
 
 TZNGridColumn* TGridHeader::ColumnAt(QPoint at) const {
     const int bandHeight = IsBanded() ? HeadHeight : 0;
-    for (const TPlace& place : Places(HeadHeight)) {
+    for (const TColumnRect& place : ColumnRects(HeadHeight)) {
         if (place.Rect.translated(-offset(), bandHeight).contains(at)) return place.Column;
     }
     return nullptr;
@@ -181,11 +181,11 @@ TZNGridColumn* TGridHeader::ColumnAt(QPoint at) const {
 
 // --- Mouse ---
 
-QRect TGridHeader::FilterButton(const QRect& head) const {
+QRect TGridHeader::FilterButtonRect(const QRect& head) const {
     return head.adjusted(head.width() - ButtonWidth - 2, 3, -4, -3);
 }
 
-TZNGridColumn* TGridHeader::InnerEdgeAt(QPoint place) const {
+TZNGridColumn* TGridHeader::FindColumnAtInnerEdge(QPoint place) const {
     if (!IsBanded() || !view_.Options.ColumnSizing) return nullptr;
     TZNGridColumn* left = ColumnAt(place - QPoint(EdgeZone, 0));
     const TZNGridColumn* right = ColumnAt(place + QPoint(EdgeZone, 0));
@@ -197,7 +197,7 @@ void TGridHeader::MoveInnerEdge(TZNGridColumn& column, int x) {
     const auto line = ColumnsOfLine(view_, column.BandIndex(), column.BandLine());
     const std::size_t i = std::ranges::find(line, &column) - line.begin();
     if (i + 1 >= line.size()) return;
-    std::vector<int> widths = Fill(line, sectionSize(column.BandIndex()));
+    std::vector<int> widths = DistributeWidth(line, sectionSize(column.BandIndex()));
     const int both = widths[i] + widths[i + 1];
     const int wanted = x - HeadRect(column).left();
     widths[i] = std::max(column.MinWidth, std::min(wanted, both - line[i + 1]->MinWidth));
@@ -208,13 +208,13 @@ void TGridHeader::MoveInnerEdge(TZNGridColumn& column, int x) {
 
 void TGridHeader::MousePressEvent(QMouseEvent* e) {
     pressed_ = e->position().toPoint();
-    sized_ = e->button() == Qt::LeftButton ? InnerEdgeAt(pressed_) : nullptr;
-    if (sized_) return;
+    resizedColumn_ = e->button() == Qt::LeftButton ? FindColumnAtInnerEdge(pressed_) : nullptr;
+    if (resizedColumn_) return;
     TZNGridColumn* column = ColumnAt(pressed_);
     setSectionsMovable(!IsBanded() && view_.Options.ColumnMoving && column && column->Moving);
     const bool hasButton = column && view_.Options.ColumnFiltering && column->Filtering;
     // At the very edge the column is sized.
-    if (hasButton && FilterButton(HeadRect(*column)).contains(pressed_)) {
+    if (hasButton && FilterButtonRect(HeadRect(*column)).contains(pressed_)) {
         OnFilterClick(*column);
         return;
     }
@@ -223,19 +223,19 @@ void TGridHeader::MousePressEvent(QMouseEvent* e) {
 
 void TGridHeader::MouseMoveEvent(QMouseEvent* e) {
     const QPoint place = e->position().toPoint();
-    if (sized_) return MoveInnerEdge(*sized_, place.x());
+    if (resizedColumn_) return MoveInnerEdge(*resizedColumn_, place.x());
     const TZNGridColumn* column = ColumnAt(place);
-    if (std::exchange(hot_, column) != column) viewport()->update();
+    if (std::exchange(hoveredColumn_, column) != column) viewport()->update();
     TGuardedArea::MouseMoveEvent(e); // takes the cursor back beside the edges of sections
-    if (!e->buttons() && InnerEdgeAt(place)) setCursor(Qt::SplitHCursor);
+    if (!e->buttons() && FindColumnAtInnerEdge(place)) setCursor(Qt::SplitHCursor);
 }
 
 void TGridHeader::MouseReleaseEvent(QMouseEvent* e) {
-    if (!std::exchange(sized_, nullptr)) TGuardedArea::MouseReleaseEvent(e);
+    if (!std::exchange(resizedColumn_, nullptr)) TGuardedArea::MouseReleaseEvent(e);
 }
 
 void TGridHeader::LeaveEvent(QEvent* e) {
-    hot_ = nullptr;
+    hoveredColumn_ = nullptr;
     viewport()->update();
     TGuardedArea::LeaveEvent(e);
 }
@@ -264,7 +264,7 @@ void TGridHeader::paintSection(QPainter* canvas, const QRect& rect, int section)
         bold.setBold(true);
         canvas->setFont(bold);
         canvas->drawText(band, Qt::AlignCenter, MLText(view_.Band(section).Caption));
-        for (const TPlace& place : Places(HeadHeight)) {
+        for (const TColumnRect& place : ColumnRects(HeadHeight)) {
             if (place.Column->BandIndex() != section) continue;
             DrawHead(*canvas, HeadRect(*place.Column), *place.Column);
         }
@@ -273,7 +273,7 @@ void TGridHeader::paintSection(QPainter* canvas, const QRect& rect, int section)
 }
 
 void TGridHeader::DrawHead(QPainter& canvas, const QRect& rect, const TZNGridColumn& column) const {
-    const bool isHot = hot_ == &column;
+    const bool isHot = hoveredColumn_ == &column;
     FillHeader(canvas, rect, true, false, isHot ? csHot : csNormal);
     DrawFrame(canvas, rect, Look::Frame, 1, Qt::RightEdge | Qt::BottomEdge);
 
@@ -281,15 +281,15 @@ void TGridHeader::DrawHead(QPainter& canvas, const QRect& rect, const TZNGridCol
     const bool isFiltered = !view_.ColumnFilter(column).isEmpty();
     const bool canFilter = view_.Options.ColumnFiltering && column.Filtering;
     if (isFiltered || (isHot && canFilter)) {
-        const QRect button = FilterButton(rect);
+        const QRect button = FilterButtonRect(rect);
         canvas.fillRect(button, isFiltered ? GetButtonStateColor(csPressed) : QColor(Qt::white));
         DrawStateFrame(canvas, button, csNormal);
-        DrawArrow(canvas, button, true, SmallArrow - 2, adDown);
+        DrawArrow(canvas, button, true, SmallArrowSize - 2, adDown);
         room.setRight(button.left() - 2);
     }
     if (column.SortOrder() != soNone) {
-        const QRect arrow(room.right() - SmallArrow, room.top(), SmallArrow, room.height());
-        DrawArrow(canvas, arrow, true, SmallArrow,
+        const QRect arrow(room.right() - SmallArrowSize, room.top(), SmallArrowSize, room.height());
+        DrawArrow(canvas, arrow, true, SmallArrowSize,
                   column.SortOrder() == soAscending ? adUp : adDown);
         room.setRight(arrow.left() - 2);
     }
@@ -300,5 +300,5 @@ void TGridHeader::DrawHead(QPainter& canvas, const QRect& rect, const TZNGridCol
     canvas.setPen(color.isValid() ? color : palette().color(QPalette::Text));
     canvas.drawText(
         room, column.HeaderAlignment | Qt::AlignVCenter,
-        QFontMetrics(font).elidedText(column.ShownCaption(), Qt::ElideRight, room.width()));
+        QFontMetrics(font).elidedText(column.TranslatedCaption(), Qt::ElideRight, room.width()));
 }

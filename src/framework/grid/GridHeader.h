@@ -11,15 +11,15 @@ class TGridHeader : public TGuardedArea<QHeaderView> {
 public:
     TGridHeader(TZNGridView& view, QWidget* parent);
 
-    void Follow(); // takes places and widths from the columns
+    void UpdateSections(); // takes places and widths from the columns
     int Height() const;
 
     // Where the cells of a column lie within a record; x counts from the first column on.
-    struct TPlace {
+    struct TColumnRect {
         TZNGridColumn* Column;
         QRect Rect;
     };
-    std::vector<TPlace> Places(int lineHeight) const;
+    std::vector<TColumnRect> ColumnRects(int lineHeight) const;
     int LineCount() const; // of a record
 
     TZNGridColumn* ColumnAt(QPoint place) const;
@@ -38,23 +38,24 @@ protected:
 
 private:
     bool IsBanded() const { return view_.BandCount() > 0; }
-    void FollowColumns();
-    void FollowBands();
-    void SetSections(int count);
-    void ShowSection(int section, int width);
-    void SectionResized(int section, int width);
-    void SectionMoved(int section, int place);
+    void UpdateColumnSections();
+    void UpdateBandSections();
+    void SetSectionCount(int count);
+    void UpdateSection(int section, int width);
+    void HandleSectionResized(int section, int width);
+    void HandleSectionMoved(int section, int place);
 
-    TZNGridColumn* InnerEdgeAt(QPoint place) const; // the column left of it, within a band
+    TZNGridColumn*
+    FindColumnAtInnerEdge(QPoint place) const; // the column left of it, within a band
     void MoveInnerEdge(TZNGridColumn& column, int x);
 
     void DrawHead(QPainter& canvas, const QRect& rect, const TZNGridColumn& column) const;
-    QRect FilterButton(const QRect& head) const;
+    QRect FilterButtonRect(const QRect& head) const;
 
     TZNGridView& view_;
     QStandardItemModel sections_;
-    bool following_ = false;
+    bool isUpdating_ = false;
     QPoint pressed_;
-    const TZNGridColumn* hot_ = nullptr;
-    TZNGridColumn* sized_ = nullptr; // within its band, by the mouse
+    const TZNGridColumn* hoveredColumn_ = nullptr;
+    TZNGridColumn* resizedColumn_ = nullptr; // within its band, by the mouse
 };

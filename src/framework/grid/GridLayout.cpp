@@ -68,7 +68,7 @@ std::optional<TLayout> ReadLayout(const TZNGridView& view, const IniFile& ini,
 }
 
 // The stored columns share the places they have now; the others stay where they are.
-void ApplyPlaces(TZNGridView& view, std::vector<TColumnLayout> columns) {
+void ApplyPositions(TZNGridView& view, std::vector<TColumnLayout> columns) {
     std::stable_sort(columns.begin(), columns.end(),
                      [](const auto& a, const auto& b) { return a.Position < b.Position; });
     std::vector<TZNGridColumn*> order = view.ColumnsByPosition();
@@ -82,9 +82,9 @@ void ApplyPlaces(TZNGridView& view, std::vector<TColumnLayout> columns) {
     for (std::size_t i = 0; i < order.size(); ++i) order[i]->SetPosition(static_cast<int>(i));
 }
 
-void Apply(TZNGridView& view, TLayout layout) {
+void ApplyLayout(TZNGridView& view, TLayout layout) {
     const TGridUpdate update(view);
-    ApplyPlaces(view, layout.Columns);
+    ApplyPositions(view, layout.Columns);
     view.ClearSorting();
     std::stable_sort(layout.Columns.begin(), layout.Columns.end(),
                      [](const auto& a, const auto& b) { return a.SortIndex < b.SortIndex; });
@@ -101,13 +101,13 @@ void Apply(TZNGridView& view, TLayout layout) {
 }
 
 template <class Code>
-void ForViews(const TZNGrid& grid, Code code) {
+void ForEachView(const TZNGrid& grid, Code code) {
     for (int i = 0; i < grid.ViewCount(); ++i) code(grid.Views(i));
 }
 
 } // namespace
 
-void StoreGridView(const TZNGridView& view, IniFile& ini, const QString& name) {
+void WriteViewLayout(const TZNGridView& view, IniFile& ini, const QString& name) {
     ini.EraseSection(name);
     for (int i = 0; i < view.ColumnCount(); ++i) {
         const TZNGridColumn& column = view.Columns(i);
@@ -118,9 +118,9 @@ void StoreGridView(const TZNGridView& view, IniFile& ini, const QString& name) {
     }
 }
 
-bool RestoreGridView(TZNGridView& view, const IniFile& ini, const QString& name) {
+bool LoadViewLayout(TZNGridView& view, const IniFile& ini, const QString& name) {
     const std::optional<TLayout> layout = ReadLayout(view, ini, name);
-    if (layout) Apply(view, *layout);
+    if (layout) ApplyLayout(view, *layout);
     return layout.has_value();
 }
 
@@ -128,8 +128,8 @@ bool RestoreGridView(TZNGridView& view, const IniFile& ini, const QString& name)
 
 void StoreOrgGridLayout(const TZNGrid& grid, const QString& iniFile) {
     IniFile ini(iniFile);
-    ForViews(grid, [&](const TZNGridView& view) {
-        StoreGridView(view, ini, view.Name() + OrgLayoutSuffix);
+    ForEachView(grid, [&](const TZNGridView& view) {
+        WriteViewLayout(view, ini, view.Name() + OrgLayoutSuffix);
     });
     ini.Save();
 }
@@ -139,7 +139,7 @@ void ReadGridLayout(TZNGrid& grid, const QString& iniFile, const QString& form,
     const IniFile ini(iniFile);
     oldRelDate = ini.ReadString(form, RelDateKey, FirstRelDate);
     if (oldRelDate == newRelDate) {
-        ForViews(grid, [&](TZNGridView& view) { RestoreGridView(view, ini, view.Name()); });
+        ForEachView(grid, [&](TZNGridView& view) { LoadViewLayout(view, ini, view.Name()); });
     } else {
         oldRelDate = newRelDate;
     }
@@ -149,6 +149,6 @@ void WriteGridLayout(const TZNGrid& grid, const QString& iniFile, const QString&
                      const QString& oldRelDate) {
     IniFile ini(iniFile);
     ini.WriteString(form, RelDateKey, oldRelDate);
-    ForViews(grid, [&](const TZNGridView& view) { StoreGridView(view, ini, view.Name()); });
+    ForEachView(grid, [&](const TZNGridView& view) { WriteViewLayout(view, ini, view.Name()); });
     ini.Save();
 }

@@ -17,9 +17,9 @@ class IniFile;
 // What follows the view's name where the layout is stored as it was designed.
 inline const QString OrgLayoutSuffix = "_Org";
 
-void StoreGridView(const TZNGridView& view, IniFile& ini, const QString& name);
+void WriteViewLayout(const TZNGridView& view, IniFile& ini, const QString& name);
 // False when there is no such layout or it is damaged.
-bool RestoreGridView(TZNGridView& view, const IniFile& ini, const QString& name);
+bool LoadViewLayout(TZNGridView& view, const IniFile& ini, const QString& name);
 
 // For all views of a grid. The release date says for which design of the grid a layout was stored:
 // an older one is dropped, and the next WriteGridLayout writes the new date.

@@ -23,8 +23,8 @@ public:
     void ClearValue() override { ShowEditValue({}); }
     void ShowValue() override { ShowValueText(properties_.DisplayText(key_)); }
 
-    bool CanLeave() override { return !OffersNew() && TGridEdit::CanLeave(); }
-    bool IsFormatFehler() override { return OffersNew() || TGridEdit::IsFormatFehler(); }
+    bool AcceptInput() override { return !OfferNewEntry() && TGridEdit::AcceptInput(); }
+    bool IsFormatFehler() override { return OfferNewEntry() || TGridEdit::IsFormatFehler(); }
 
 protected:
     void ShowEditValue(const QVariant& value) override {
@@ -51,32 +51,32 @@ protected:
         const auto typed = TypedChar(*e);
         if (opens) {
             DropDown();
-        } else if (typed && !IsFree(Begin() + *typed)) {
-            Complete(Begin() + *typed);
+        } else if (typed && !IsNewEntryAllowed(TextBeforeCaret() + *typed)) {
+            CompleteToEntry(TextBeforeCaret() + *typed);
         } else {
-            if (typed) RestoreBegin();
+            if (typed) RestoreTypedBegin();
             TGridEdit::KeyPressEvent(e);
         }
     }
 
 private:
     // What stands before the caret, in the letter case in which it was typed.
-    QString Begin() const {
+    QString TextBeforeCaret() const {
         const QString shown = text().left(CaretPosition());
         return typed_.startsWith(shown, Qt::CaseInsensitive) ? typed_.left(shown.size()) : shown;
     }
 
     // A new entry has nothing of the one that was proposed.
-    void RestoreBegin() {
-        const QString begin = Begin();
+    void RestoreTypedBegin() {
+        const QString begin = TextBeforeCaret();
         if (text().startsWith(begin)) return;
         const auto caret = static_cast<int>(begin.size());
-        Quietly([&] { setText(begin + text().mid(caret)); }); // the key changes it
+        ChangeByProgram([&] { setText(begin + text().mid(caret)); }); // the key changes it
         setSelection(caret, static_cast<int>(text().size()));
     }
 
     // Nothing in the list begins so, and it needn't.
-    bool IsFree(const QString& begin) const {
+    bool IsNewEntryAllowed(const QString& begin) const {
         return properties_.OnUnknown && properties_.FindText(begin) == TGridRecord::None;
     }
 
@@ -99,9 +99,9 @@ private:
         return properties_.FindOther ? properties_.FindOther(typed) : QVariant();
     }
 
-    bool OffersNew() {
+    bool OfferNewEntry() {
         const QString typed = text().trimmed();
-        if (!properties_.OnUnknown || !IsTyped() || typed.isEmpty()) return false;
+        if (!properties_.OnUnknown || !IsTextChanged() || typed.isEmpty()) return false;
         if (!KeyOfText().isNull()) return false;
         setFocus();
         if (!std::exchange(isOffered_, true)) {
@@ -113,12 +113,12 @@ private:
         return true;
     }
 
-    void Complete(const QString& begin) {
-        if (!MayChange()) return;
+    void CompleteToEntry(const QString& begin) {
+        if (!AskMayChange()) return;
         const TGridRecord found = FindText(begin);
         if (found == TGridRecord::None) {
             SystemBeep();
-            Quietly([&] { setText(begin); });
+            ChangeByProgram([&] { setText(begin); });
             return OnEdited(false);
         }
         SetEditValue(properties_.Key(found));
@@ -135,8 +135,8 @@ private:
         list->OnChoose = [this](TGridRecord record) {
             const QVariant key = properties_.Key(record);
             const QString chosen = properties_.Text(record);
-            if (!MayChange()) return;
-            if (properties_.DisplayText(key) != chosen) TellChanged(this, chosen);
+            if (!AskMayChange()) return;
+            if (properties_.DisplayText(key) != chosen) ShowRecordChangedAbort(this, chosen);
             SetEditValue(key);
             OnEdited(true);
         };
@@ -155,7 +155,7 @@ private:
 
 void TGridLookupProperties::SetList(TZNGridView& list, const QString& keyField,
                                     const QString& textField) {
-    dropDown_ = TGridDropDown::Of(list);
+    dropDown_ = TGridDropDown::EnsureFor(list);
     keyField_ = keyField;
     textField_ = textField;
     source_.OnDataChange = [this](TDataChange change, TField*) {

@@ -1,6 +1,6 @@
 #include "framework/grid/GridModel.h"
 
-void TGridModel::Changed() {
+void TGridModel::ResetModel() {
     beginResetModel();
     rows_ = view_.RowCount();
     columns_ = view_.ColumnCount();

@@ -8,7 +8,7 @@ class TGridModel : public QAbstractTableModel {
 public:
     explicit TGridModel(const TZNGridView& view) : view_(view) {}
 
-    void Changed(); // other rows or columns
+    void ResetModel(); // other rows or columns
 
     int rowCount(const QModelIndex& parent = {}) const override;
     int columnCount(const QModelIndex& parent = {}) const override;

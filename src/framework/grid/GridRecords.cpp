@@ -15,7 +15,7 @@ std::vector<QVariant> ReadValues(TRecordReader& reader, const std::vector<TField
     return values;
 }
 
-std::vector<int> Numbers(int count) {
+std::vector<int> NumbersBelow(int count) {
     std::vector<int> numbers(static_cast<std::size_t>(count));
     std::iota(numbers.begin(), numbers.end(), 0);
     return numbers;
@@ -34,8 +34,8 @@ void TGridRecords::Clear() {
     fields_.clear();
     reader_.reset();
     hasOwnValues_ = false;
-    existing_ = selected_ = counted_ = 0;
-    new_ = -1;
+    existingCount_ = selectedCount_ = counted_ = 0;
+    newRecord_ = -1;
 }
 
 // --- Reading ---
@@ -62,26 +62,26 @@ void TGridRecords::Read(const std::vector<TField*>& fields, bool onDemand, bool 
         if (!onDemand) record.Values = ReadValues(*reader, fields);
     }
 
-    keepsPlaces_ = keepsPlaces;
+    freezesPositions_ = keepsPlaces;
     const bool isSame = fields == fields_;
     fields_ = fields;
     reader_ = std::move(reader);
     const std::vector<TRecord> before = std::exchange(records_, std::move(read));
-    const std::vector<int> sequence = std::exchange(sequence_, Numbers(Count()));
+    const std::vector<int> sequence = std::exchange(sequence_, NumbersBelow(Count()));
     byBookmark_.clear();
     counted_ = isCounted ? Count() : 0;
     byBookmark_.reserve(Count() - counted_);
     for (int i = counted_; i < Count(); ++i) byBookmark_.insert(Bookmark(i), i);
-    existing_ = Count();
-    new_ = -1;
-    KeepOwn(before);
+    existingCount_ = Count();
+    newRecord_ = -1;
+    CopyOwnStateFrom(before);
     if (!keepsPlaces || !isSame) return;
-    isCounted ? KeepRows(before, sequence) : KeepPlaces(before, sequence);
+    isCounted ? RestoreTypedRows(before, sequence) : RestorePositions(before, sequence);
 }
 
 // What only the grid knows of its records stays with them.
-void TGridRecords::KeepOwn(const std::vector<TRecord>& before) {
-    const bool hadSelected = std::exchange(selected_, 0) > 0;
+void TGridRecords::CopyOwnStateFrom(const std::vector<TRecord>& before) {
+    const bool hadSelected = std::exchange(selectedCount_, 0) > 0;
     if (!hadSelected && !hasOwnValues_) return;
     for (const TRecord& old : before) {
         const int record = Find(old.Bookmark);
@@ -105,19 +105,19 @@ int TGridRecords::Find(const TBookmark& bookmark) const {
     }
     const int record = reader_->RecNo() - 1;
     if (!Exists(record) || !At(record).Bookmark.isEmpty()) return -1;
-    Place(record, bookmark);
+    SetBookmark(record, bookmark);
     return record;
 }
 
 const TBookmark& TGridRecords::Bookmark(int record) const {
     if (record < counted_ && Exists(record) && At(record).Bookmark.isEmpty() && CanRead() &&
         reader_->GotoRecNo(record + 1)) {
-        Place(record, reader_->GetBookmark());
+        SetBookmark(record, reader_->GetBookmark());
     }
     return At(record).Bookmark;
 }
 
-void TGridRecords::Place(int record, const TBookmark& bookmark) const {
+void TGridRecords::SetBookmark(int record, const TBookmark& bookmark) const {
     records_[static_cast<std::size_t>(record)].Bookmark = bookmark;
     byBookmark_.insert(bookmark, record);
 }
@@ -127,7 +127,7 @@ bool TGridRecords::CanRead() const {
 }
 
 // The record may be gone by now, and so may the dataset; the view will hear of both.
-void TGridRecords::ReadLate(int record) const {
+void TGridRecords::EnsureRead(int record) const {
     TRecord& wanted = records_[static_cast<std::size_t>(record)];
     if (!std::exchange(wanted.Unread, false)) return;
     if (!CanRead() || !reader_->GotoBookmark(Bookmark(record))) return;
@@ -138,9 +138,10 @@ void TGridRecords::ReadLate(int record) const {
 
 QVariant TGridRecords::Value(int record, int column) const {
     if (!Exists(record)) return {};
-    ReadLate(record);
+    EnsureRead(record);
     const TRecord& wanted = At(record);
-    const auto& values = AsPlaced && !wanted.Placed.empty() ? wanted.Placed : wanted.Values;
+    const auto& values =
+        UseFrozenValues && !wanted.FrozenValues.empty() ? wanted.FrozenValues : wanted.Values;
     const auto place = static_cast<std::size_t>(column);
     return place < values.size() ? values[place] : QVariant();
 }
@@ -162,31 +163,31 @@ TGridRecords::TStored TGridRecords::CompareStored(int record,
 void TGridRecords::SetValue(int record, int column, const QVariant& value) {
     const auto place = static_cast<std::size_t>(column);
     TRecord& changed = At(record);
-    ReadLate(record);
+    EnsureRead(record);
     if (place >= changed.Values.size()) changed.Values.resize(place + 1);
     changed.Values[place] = value;
     if (place >= fields_.size() || !fields_[place]) hasOwnValues_ = true;
 }
 
 void TGridRecords::DeleteColumn(int column) {
-    LeavePlaces();
+    UnfreezePositions();
     const auto place = static_cast<std::size_t>(column);
     for (int i = 0; i < Count(); ++i) {
-        ReadLate(i); // the reader knows the columns as they were
+        EnsureRead(i); // the reader knows the columns as they were
         TRecord& record = At(i);
         if (place < record.Values.size()) record.Values.erase(record.Values.begin() + column);
     }
     if (place < fields_.size()) fields_.erase(fields_.begin() + column);
 }
 
-std::vector<int> TGridRecords::TakeActive(int record) {
+std::vector<int> TGridRecords::CopyActiveRecord(int record) {
     std::vector<int> changed;
     for (int column = 0; column < static_cast<int>(fields_.size()); ++column) {
         const TField* field = fields_[static_cast<std::size_t>(column)];
         if (!field) continue;
         const QVariant value = field->Value();
         if (value == Value(record, column)) continue;
-        if (keepsPlaces_ && record != new_) KeepPlace(record);
+        if (freezesPositions_ && record != newRecord_) FreezePosition(record);
         SetValue(record, column, value);
         changed.push_back(column);
     }
@@ -195,25 +196,25 @@ std::vector<int> TGridRecords::TakeActive(int record) {
 
 // --- Places ---
 
-void TGridRecords::KeepPlace(int record) {
-    ReadLate(record);
-    if (At(record).Placed.empty()) At(record).Placed = At(record).Values;
+void TGridRecords::FreezePosition(int record) {
+    EnsureRead(record);
+    if (At(record).FrozenValues.empty()) At(record).FrozenValues = At(record).Values;
 }
 
-void TGridRecords::SettleWhenSame(int record) {
-    if (At(record).Placed == At(record).Values) At(record).Placed.clear();
+void TGridRecords::UnfreezeIfUnchanged(int record) {
+    if (At(record).FrozenValues == At(record).Values) At(record).FrozenValues.clear();
 }
 
-void TGridRecords::LeavePlaces() {
-    sequence_ = Numbers(Count());
+void TGridRecords::UnfreezePositions() {
+    sequence_ = NumbersBelow(Count());
     for (TRecord& record : records_) {
-        record.Placed.clear();
+        record.FrozenValues.clear();
         record.Arrival = 0;
     }
 }
 
-void TGridRecords::KeepPlaces(const std::vector<TRecord>& before,
-                              const std::vector<int>& sequence) {
+void TGridRecords::RestorePositions(const std::vector<TRecord>& before,
+                                    const std::vector<int>& sequence) {
     std::vector<int> kept;
     std::vector<bool> isKept(records_.size());
     for (const int old : sequence) {
@@ -224,8 +225,8 @@ void TGridRecords::KeepPlaces(const std::vector<TRecord>& before,
         isKept[static_cast<std::size_t>(record)] = true;
         TRecord& now = At(record);
         now.Arrival = former.Arrival;
-        const auto& placed = former.Placed.empty() ? former.Values : former.Placed;
-        if (placed != now.Values) now.Placed = placed;
+        const auto& placed = former.FrozenValues.empty() ? former.Values : former.FrozenValues;
+        if (placed != now.Values) now.FrozenValues = placed;
     }
     if (kept.empty()) return;
     for (const int record : sequence_) {
@@ -238,13 +239,14 @@ void TGridRecords::KeepPlaces(const std::vector<TRecord>& before,
 
 // Of records that are only counted, those that people have typed in stay in their rows: an index on
 // what was typed has them elsewhere by now.
-void TGridRecords::KeepRows(const std::vector<TRecord>& before, const std::vector<int>& sequence) {
+void TGridRecords::RestoreTypedRows(const std::vector<TRecord>& before,
+                                    const std::vector<int>& sequence) {
     std::map<std::ptrdiff_t, int> typed; // by row
     for (std::ptrdiff_t row = 0; row < std::ssize(sequence); ++row) {
         const TRecord& former = before[static_cast<std::size_t>(sequence[row])];
-        const int record = former.Placed.empty() ? -1 : Find(former.Bookmark);
+        const int record = former.FrozenValues.empty() ? -1 : Find(former.Bookmark);
         if (record < 0) continue;
-        At(record).Placed = former.Placed;
+        At(record).FrozenValues = former.FrozenValues;
         typed[row] = record;
         std::erase(sequence_, record);
     }
@@ -258,7 +260,7 @@ void TGridRecords::KeepRows(const std::vector<TRecord>& before, const std::vecto
 int TGridRecords::Add(const QVariantList& values) {
     sequence_.push_back(Count());
     records_.emplace_back().Values = {values.begin(), values.end()};
-    ++existing_;
+    ++existingCount_;
     return Count() - 1;
 }
 
@@ -267,25 +269,25 @@ void TGridRecords::Delete(int record) {
     byBookmark_.remove(Bookmark(record));
     At(record) = {};
     At(record).Deleted = true;
-    --existing_;
+    --existingCount_;
 }
 
-int TGridRecords::AddNew() {
-    if (new_ < 0) new_ = Add({});
-    return new_;
+int TGridRecords::EnsureNewRecord() {
+    if (newRecord_ < 0) newRecord_ = Add({});
+    return newRecord_;
 }
 
-void TGridRecords::RemoveNew() {
-    if (const int record = std::exchange(new_, -1); record >= 0) Delete(record);
+void TGridRecords::RemoveNewRecord() {
+    if (const int record = std::exchange(newRecord_, -1); record >= 0) Delete(record);
 }
 
 void TGridRecords::SetSelected(int record, bool selected) {
     if (At(record).Selected == selected) return;
     At(record).Selected = selected;
-    selected_ += selected ? 1 : -1;
+    selectedCount_ += selected ? 1 : -1;
 }
 
 void TGridRecords::ClearSelection() {
     for (TRecord& record : records_) record.Selected = false;
-    selected_ = 0;
+    selectedCount_ = 0;
 }

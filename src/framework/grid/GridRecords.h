@@ -16,12 +16,13 @@ public:
 
     // One for each column; null for a column without a field. On demand records are only
     // counted now, and read when somebody asks for them; of a filtered dataset their places are
-    // read. Where places are kept, what is new or has changed moves nothing until LeavePlaces.
+    // read. Where places are kept, what is new or has changed moves nothing until
+    // UnfreezePositions.
     void Read(const std::vector<TField*>& fields, bool onDemand, bool keepsPlaces);
     void Clear();
 
     int Count() const { return static_cast<int>(records_.size()); } // with those deleted since
-    int ExistingCount() const { return existing_; }
+    int ExistingCount() const { return existingCount_; }
     bool Exists(int record) const;
 
     int Add(const QVariantList& values);
@@ -34,21 +35,21 @@ public:
     void DeleteColumn(int column);
 
     // The record that the dataset is inserting; -1 when it isn't.
-    int NewRecord() const { return new_; }
-    int AddNew();
-    void RemoveNew();
+    int NewRecord() const { return newRecord_; }
+    int EnsureNewRecord();
+    void RemoveNewRecord();
     // Takes the values of the dataset's active record, with what is being edited. Returns the
     // columns whose value is another one now.
-    std::vector<int> TakeActive(int record);
+    std::vector<int> CopyActiveRecord(int record);
 
-    // --- Places. Records stay where they are until LeavePlaces ---
+    // --- Places. Records stay where they are until UnfreezePositions ---
 
     // Whatever its values become, it has the place that the present ones give it.
-    void KeepPlace(int record);
-    void SettleWhenSame(int record); // unless they are as before
-    void LeavePlaces();
+    void FreezePosition(int record);
+    void UnfreezeIfUnchanged(int record); // unless they are as before
+    void UnfreezePositions();
     // While it is set, records have the values that give them their places.
-    bool AsPlaced = false;
+    bool UseFrozenValues = false;
     // All numbers, in the dataset's order as it was then; those that have come since are the last.
     const std::vector<int>& Sequence() const { return sequence_; }
     int Arrival(int record) const { return At(record).Arrival; } // 0: was there then
@@ -59,13 +60,13 @@ public:
     bool Selected(int record) const { return At(record).Selected; }
     void SetSelected(int record, bool selected);
     void ClearSelection();
-    int SelectedCount() const { return selected_; }
+    int SelectedCount() const { return selectedCount_; }
 
 private:
     struct TRecord {
         TBookmark Bookmark;
         std::vector<QVariant> Values;
-        std::vector<QVariant> Placed; // the former ones, when its place goes by them
+        std::vector<QVariant> FrozenValues; // the former ones, when its place goes by them
         int Arrival = 0;
         bool Selected = false;
         bool Deleted = false;
@@ -74,11 +75,11 @@ private:
     const TRecord& At(int record) const { return records_[static_cast<std::size_t>(record)]; }
     TRecord& At(int record) { return records_[static_cast<std::size_t>(record)]; }
     bool CanRead() const;
-    void Place(int record, const TBookmark& bookmark) const;
-    void ReadLate(int record) const;
-    void KeepOwn(const std::vector<TRecord>& before);
-    void KeepPlaces(const std::vector<TRecord>& before, const std::vector<int>& sequence);
-    void KeepRows(const std::vector<TRecord>& before, const std::vector<int>& sequence);
+    void SetBookmark(int record, const TBookmark& bookmark) const;
+    void EnsureRead(int record) const;
+    void CopyOwnStateFrom(const std::vector<TRecord>& before);
+    void RestorePositions(const std::vector<TRecord>& before, const std::vector<int>& sequence);
+    void RestoreTypedRows(const std::vector<TRecord>& before, const std::vector<int>& sequence);
 
     const TDataSource& source_;
     mutable std::vector<TRecord> records_;
@@ -88,8 +89,8 @@ private:
     std::unique_ptr<TRecordReader> reader_; // of the columns that have a field, in their order
     bool hasOwnValues_ = false;             // in columns without a field
     std::vector<int> sequence_;
-    bool keepsPlaces_ = false;
-    int existing_ = 0;
-    int selected_ = 0;
-    int new_ = -1;
+    bool freezesPositions_ = false;
+    int existingCount_ = 0;
+    int selectedCount_ = 0;
+    int newRecord_ = -1;
 };

@@ -12,7 +12,7 @@ struct TSortColumn {
     std::vector<TKeyPart> Keys;
 };
 
-TKeyPart KeyOf(const TZNGridView& view, const TZNGridColumn& column, int record) {
+TKeyPart SortKeyOf(const TZNGridView& view, const TZNGridColumn& column, int record) {
     const auto number = static_cast<TGridRecord>(record);
     if (column.SortByDisplayText()) {
         return TKeyPart::Of(ftString, view.DisplayText(number, column));
@@ -30,16 +30,16 @@ QString GroupValue(const TZNGridView& view, const TZNGridColumn& column, int rec
 
 } // namespace
 
-void TGridRows::Arrange(int always, int newRecord) {
-    const QScopedValueRollback placed(view_.records_->AsPlaced, true);
+void TGridRows::Rebuild(int always, int newRecord) {
+    const QScopedValueRollback placed(view_.records_->UseFrozenValues, true);
     Filter(always, newRecord);
     if (!view_.Options.GridMode) Sort();
     // People look for what they enter below all others, whatever the order.
     if (newRecord >= 0) order_.push_back(newRecord);
-    placeOf_.assign(static_cast<std::size_t>(view_.RecordNumbers()), -1);
-    for (std::size_t i = 0; i < order_.size(); ++i) placeOf_[order_[i]] = static_cast<int>(i);
-    MakeGroups();
-    MakeRows();
+    orderIndexOf_.assign(static_cast<std::size_t>(view_.RecordNumberEnd()), -1);
+    for (std::size_t i = 0; i < order_.size(); ++i) orderIndexOf_[order_[i]] = static_cast<int>(i);
+    BuildGroups();
+    BuildRows();
 }
 
 void TGridRows::Filter(int always, int newRecord) {
@@ -62,9 +62,9 @@ void TGridRows::Sort() {
     for (const TZNGridColumn* column : sorted) {
         TSortColumn& keys = columns.emplace_back();
         keys.Descending = column && column->SortOrder() == soDescending;
-        keys.Keys.resize(static_cast<std::size_t>(view_.RecordNumbers()));
+        keys.Keys.resize(static_cast<std::size_t>(view_.RecordNumberEnd()));
         for (const int record : order_) {
-            keys.Keys[record] = column ? KeyOf(view_, *column, record)
+            keys.Keys[record] = column ? SortKeyOf(view_, *column, record)
                                        : TKeyPart{true, false, view_.records_->Arrival(record)};
         }
     }
@@ -79,16 +79,16 @@ void TGridRows::Sort() {
     });
 }
 
-QStringList TGridRows::Texts(const TZNGridColumn& column) const {
+QStringList TGridRows::DistinctTexts(const TZNGridColumn& column) const {
     std::vector<std::pair<TKeyPart, QString>> texts;
     QSet<QString> known;
-    for (int record = 0; record < view_.RecordNumbers(); ++record) {
+    for (int record = 0; record < view_.RecordNumberEnd(); ++record) {
         const auto number = static_cast<TGridRecord>(record);
         if (!view_.Exists(number)) continue;
         const QString text = view_.DisplayText(number, column);
         if (known.contains(text)) continue;
         known.insert(text);
-        texts.emplace_back(KeyOf(view_, column, record), text);
+        texts.emplace_back(SortKeyOf(view_, column, record), text);
     }
     const TTextOrder textOrder = UserTextOrder();
     std::stable_sort(texts.begin(), texts.end(), [&](const auto& a, const auto& b) {
@@ -101,7 +101,7 @@ QStringList TGridRows::Texts(const TZNGridColumn& column) const {
 
 // --- Groups ---
 
-void TGridRows::MakeGroups() {
+void TGridRows::BuildGroups() {
     groups_.clear();
     const std::vector<TZNGridColumn*> columns = view_.GroupedColumns();
     if (columns.empty() || view_.Options.GridMode) return;
@@ -119,9 +119,9 @@ void TGridRows::MakeGroups() {
     }
 }
 
-void TGridRows::MakeRows() {
+void TGridRows::BuildRows() {
     rows_.clear();
-    rowOf_.assign(placeOf_.size(), -1);
+    rowOf_.assign(orderIndexOf_.size(), -1);
     for (TGroup& group : groups_) group.Row = -1;
     std::size_t group = 0;
     int hiddenUntil = 0; // the end of the closed group that the place is in
@@ -151,13 +151,14 @@ int TGridRows::RowOf(int record) const {
     return record >= 0 && record < static_cast<int>(rowOf_.size()) ? rowOf_[record] : -1;
 }
 
-bool TGridRows::Has(int record) const {
-    return record >= 0 && record < static_cast<int>(placeOf_.size()) && placeOf_[record] >= 0;
+bool TGridRows::HasRecord(int record) const {
+    return record >= 0 && record < static_cast<int>(orderIndexOf_.size()) &&
+           orderIndexOf_[record] >= 0;
 }
 
 int TGridRows::GroupRowOf(int record, int level) const {
-    if (!Has(record)) return -1;
-    const int place = placeOf_[record];
+    if (!HasRecord(record)) return -1;
+    const int place = orderIndexOf_[record];
     for (const TGroup& group : groups_) {
         if (group.Level == level && group.First <= place && place < group.End) return group.Row;
     }
@@ -176,14 +177,14 @@ void TGridRows::SetExpanded(int row, bool expanded) {
     } else {
         closed_.insert(path);
     }
-    MakeRows();
+    BuildRows();
 }
 
-void TGridRows::Reveal(int record) {
-    if (!Has(record) || RowOf(record) >= 0) return;
-    const int place = placeOf_[record];
+void TGridRows::ExpandGroupsOf(int record) {
+    if (!HasRecord(record) || RowOf(record) >= 0) return;
+    const int place = orderIndexOf_[record];
     for (const TGroup& group : groups_) {
         if (group.First <= place && place < group.End) closed_.remove(group.Path);
     }
-    MakeRows();
+    BuildRows();
 }

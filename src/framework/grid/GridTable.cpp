@@ -27,7 +27,7 @@ void TGridStrip::MousePressEvent(QMouseEvent* e) {
 
 TGridTable::TGridTable(TZNGridView& view)
     : TGuardedArea(&view),
-      Hold(view),
+      TypingHold(view),
       view_(view),
       model_(view),
       header_(new TGridHeader(view, this)),
@@ -36,7 +36,7 @@ TGridTable::TGridTable(TZNGridView& view)
       filterBar_(new TGridStrip(this)) {
     selection_ = new TGridSelection(&model_, [this](const QModelIndex& index) {
         view_.FocusCell(index.row(), &view_.Columns(index.column()));
-        moved_ = true;
+        hasFocusMoved_ = true;
     });
     selection_->setParent(this);
     setModel(&model_);
@@ -46,13 +46,13 @@ TGridTable::TGridTable(TZNGridView& view)
     setAutoScroll(false);
     viewport()->setMouseTracking(true);
 
-    header_->OnClick = [this](TZNGridColumn& column) { HeaderClicked(column); };
-    header_->OnFilterClick = [this](TZNGridColumn& column) { OpenFilter(column); };
+    header_->OnClick = [this](TZNGridColumn& column) { HandleHeaderClick(column); };
+    header_->OnFilterClick = [this](TZNGridColumn& column) { OpenFilterPopup(column); };
     indicator_->OnDraw = [this](QPainter& canvas) { DrawIndicator(canvas); };
     indicator_->OnPress = [this](QMouseEvent* e) {
         const TGridHit hit = HitTest(indicator_->mapTo(this, e->position().toPoint()));
         if (hit.Row < 0 || !ClickRow(hit.Row, view_.FocusedColumn())) return;
-        Select(view_.FocusedRow(), e->modifiers(), sbToggle);
+        SelectByModifiers(view_.FocusedRow(), e->modifiers(), sbToggle);
     };
     footer_->OnDraw = [this](QPainter& canvas) { DrawFooter(canvas); };
     filterBar_->OnDraw = [this](QPainter& canvas) { DrawFilterBar(canvas); };
@@ -98,7 +98,7 @@ void TGridTable::SetTopRow(int row) {
     verticalScrollBar()->setValue(row);
 }
 
-int TGridTable::FullRows() const {
+int TGridTable::FittingRowCount() const {
     return std::max(1, viewport()->height() / RowHeight());
 }
 
@@ -113,7 +113,7 @@ QRect TGridTable::RowRect(int row) const {
 }
 
 QRect TGridTable::CellRect(int row, const TZNGridColumn& column) const {
-    for (const auto& place : places_) {
+    for (const auto& place : columnRects_) {
         if (place.Column != &column) continue;
         return place.Rect.translated(-horizontalOffset(), RowRect(row).top());
     }
@@ -122,7 +122,7 @@ QRect TGridTable::CellRect(int row, const TZNGridColumn& column) const {
 
 TZNGridColumn* TGridTable::ColumnAt(QPoint place) const {
     const int row = RowAt(place.y());
-    for (const auto& cell : places_) {
+    for (const auto& cell : columnRects_) {
         if (CellRect(row, *cell.Column).contains(place)) return cell.Column;
     }
     return nullptr;
@@ -157,16 +157,16 @@ TGridHit TGridTable::HitTest(QPoint place) const {
     return hit;
 }
 
-void TGridTable::ShowRow(int row) {
+void TGridTable::ScrollToRow(int row) {
     if (row < 0) return;
     if (row < TopRow()) {
         SetTopRow(row);
-    } else if (row >= TopRow() + FullRows()) {
-        SetTopRow(row - FullRows() + 1);
+    } else if (row >= TopRow() + FittingRowCount()) {
+        SetTopRow(row - FittingRowCount() + 1);
     }
 }
 
-void TGridTable::ShowColumn(const TZNGridColumn& column) {
+void TGridTable::ScrollToColumn(const TZNGridColumn& column) {
     if (!isVisible()) return; // it hasn't got its width yet
     const QRect cell = CellRect(TopRow(), column);
     QScrollBar* bar = horizontalScrollBar();
@@ -178,10 +178,11 @@ void TGridTable::ShowColumn(const TZNGridColumn& column) {
 }
 
 int TGridTable::BestWidth(const TZNGridColumn& column) const {
-    constexpr int sortArrow = SmallArrow + 2;
+    constexpr int sortArrow = SmallArrowSize + 2;
     QFont headFont = font();
     headFont.setBold(column.HeaderBold);
-    const int head = QFontMetrics(headFont).horizontalAdvance(column.ShownCaption()) + sortArrow;
+    const int head =
+        QFontMetrics(headFont).horizontalAdvance(column.TranslatedCaption()) + sortArrow;
 
     // Measuring thousands of texts takes long, so letters are summed up to find the widest one.
     const QFontMetrics metrics = fontMetrics();
@@ -191,7 +192,7 @@ int TGridTable::BestWidth(const TZNGridColumn& column) const {
     std::span<const int> records = view_.rows_->Order();
     if (view_.Options.GridMode) {
         records = records.subspan(std::min<std::size_t>(std::max(TopRow(), 0), records.size()));
-        records = records.first(std::min<std::size_t>(FullRows() + 1, records.size()));
+        records = records.first(std::min<std::size_t>(FittingRowCount() + 1, records.size()));
     }
     for (const int record : records) {
         const QString text = view_.DisplayText(static_cast<TGridRecord>(record), column);
@@ -215,11 +216,11 @@ int TGridTable::BestWidth(const TZNGridColumn& column) const {
 // --- Changes ---
 
 void TGridTable::LayoutChanged() {
-    hot_ = {}; // the column may be gone
-    if (view_.updates_ > 0) return;
-    header_->Follow();
+    hoveredCell_ = {}; // the column may be gone
+    if (view_.updateDepth_ > 0) return;
+    header_->UpdateSections();
     updateGeometries();
-    view_.editing_->Place();
+    view_.editing_->MoveEditorToCell();
     Redraw();
     view_.OnScroll();
 }
@@ -227,13 +228,13 @@ void TGridTable::LayoutChanged() {
 // The focused row stays at its place on the screen.
 void TGridTable::RowsChanged() {
     const int above = shownFocus_ - TopRow();
-    const bool wasSeen = shownFocus_ >= 0 && above >= 0 && above < FullRows();
-    model_.Changed();
+    const bool wasSeen = shownFocus_ >= 0 && above >= 0 && above < FittingRowCount();
+    model_.ResetModel();
     updateGeometries();
     const int focused = view_.FocusedRow();
     if (wasSeen && focused >= 0) SetTopRow(focused - above);
     shownFocus_ = focused;
-    view_.editing_->Place();
+    view_.editing_->MoveEditorToCell();
     Redraw();
 }
 
@@ -241,10 +242,10 @@ void TGridTable::FocusChanged(bool isOther) {
     const int row = view_.FocusedRow();
     TZNGridColumn* column = view_.FocusedColumn();
     shownFocus_ = row;
-    if (isOther) Hold.WentToRecord();
+    if (isOther) TypingHold.HandleRecordFocused();
     selection_->Show(row < 0 ? QModelIndex() : model_.index(row, column ? column->Index() : 0));
-    ShowRow(row);
-    if (column) ShowColumn(*column);
+    ScrollToRow(row);
+    if (column) ScrollToColumn(*column);
     Redraw();
     if (view_.Options.AlwaysShowEditor && hasFocus()) view_.ShowEditor();
 }
@@ -279,15 +280,15 @@ void TGridTable::Arrange() {
     const int left = view_.Options.Indicator ? view_.IndicatorWidth() : 0;
     setViewportMargins(left, top, 0, BottomHeight());
     ArrangeStrips();
-    places_ = header_->Places(LineHeight());
+    columnRects_ = header_->ColumnRects(LineHeight());
 
     // Where all fits without scroll bars, neither is needed because of the other.
     const int height = view_.RowCount() * RowHeight();
     const QSize whole = maximumViewportSize();
     const bool fits = whole.width() >= header_->length() && whole.height() >= height;
     QScrollBar* vertical = verticalScrollBar();
-    vertical->setRange(0, fits ? 0 : std::max(0, view_.RowCount() - FullRows()));
-    vertical->setPageStep(FullRows());
+    vertical->setRange(0, fits ? 0 : std::max(0, view_.RowCount() - FittingRowCount()));
+    vertical->setPageStep(FittingRowCount());
     vertical->setSingleStep(1);
     QScrollBar* horizontal = horizontalScrollBar();
     horizontal->setRange(0, fits ? 0 : std::max(0, header_->length() - viewport()->width()));
@@ -303,7 +304,7 @@ void TGridTable::ArrangeStrips() {
     const int footer = view_.Options.Footer ? LineHeight() : 0;
     header_->setVisible(top > 0);
     header_->setGeometry(rows.left(), rows.top() - top, rows.width(), top);
-    if (view_.Options.ColumnAutoWidth) header_->Follow();
+    if (view_.Options.ColumnAutoWidth) header_->UpdateSections();
     indicator_->setVisible(left > 0);
     indicator_->setGeometry(rows.left() - left, rows.top() - top, left, rows.height() + top);
     footer_->setVisible(footer > 0);
@@ -316,7 +317,7 @@ void TGridTable::ArrangeStrips() {
 void TGridTable::scrollContentsBy(int dx, int) {
     Guarded([&] {
         if (dx != 0) header_->setOffset(horizontalScrollBar()->value());
-        view_.editing_->Place();
+        view_.editing_->MoveEditorToCell();
         Redraw();
         view_.OnScroll();
     });
@@ -335,7 +336,7 @@ QRect TGridTable::visualRect(const QModelIndex& index) const {
 }
 
 void TGridTable::scrollTo(const QModelIndex& index, ScrollHint) {
-    ShowRow(index.row());
+    ScrollToRow(index.row());
 }
 
 QModelIndex TGridTable::indexAt(const QPoint& place) const {

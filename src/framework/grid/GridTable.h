@@ -40,24 +40,24 @@ public:
     void SetLineHeight(int height);
     int TopRow() const;
     void SetTopRow(int row);
-    int FullRows() const;                                       // that fit
+    int FittingRowCount() const;                                // that fit
     int RowAt(int y) const;                                     // RowCount below the last one
     QRect RowRect(int row) const;                               // also outside of what is seen
     QRect CellRect(int row, const TZNGridColumn& column) const; // the same
     TGridHit HitTest(QPoint place) const;                       // in coordinates of the table
-    void ShowRow(int row);
-    void ShowColumn(const TZNGridColumn& column);
+    void ScrollToRow(int row);
+    void ScrollToColumn(const TZNGridColumn& column);
     int BestWidth(const TZNGridColumn& column) const;
 
     void ShowMarker(int row); // -1: none
 
-    void OpenFilter(TZNGridColumn& column);
+    void OpenFilterPopup(TZNGridColumn& column);
     bool SelectFilterEntry(const QString& text);
 
     // The focus leaves the editor, which goes.
-    void TakeFocusBack();
+    void ReclaimFocusFromEditor();
 
-    TTypingHold Hold;
+    TTypingHold TypingHold;
 
     // --- What Qt asks of an item view ---
     QRect visualRect(const QModelIndex& index) const override;
@@ -98,28 +98,28 @@ private:
     bool IsInside(const QWidget* control) const;
 
     // Mouse and keys
-    bool Focus(int row, TZNGridColumn* column);
+    bool TryFocusCell(int row, TZNGridColumn* column);
     bool ClickRow(int row, TZNGridColumn* column);
-    void PressCell(const TGridHit& hit, QMouseEvent* e);
-    void SetHot(const TGridHit& hit);
-    void HeaderClicked(TZNGridColumn& column);
+    void HandleCellPress(const TGridHit& hit, QMouseEvent* e);
+    void SetHoveredCell(const TGridHit& hit);
+    void HandleHeaderClick(TZNGridColumn& column);
     enum TSelectBy { sbMove, sbToggle };
-    void Select(int row, Qt::KeyboardModifiers pressed, TSelectBy by);
+    void SelectByModifiers(int row, Qt::KeyboardModifiers pressed, TSelectBy by);
     int AnchorRow() const;
-    bool Key(QKeyEvent* e, bool inEditor);
-    bool MoveKey(const QKeyEvent& e);
-    void GoToRow(int row, Qt::KeyboardModifiers pressed);
-    void GoDown(Qt::KeyboardModifiers pressed);
-    bool GroupKey(const QKeyEvent& e);
-    bool EditKey(const QKeyEvent& e, bool inEditor);
-    bool RecordKey(const QKeyEvent& e);
-    bool TypeKey(QKeyEvent* e);
-    bool CanType() const;
-    void Tab(bool forward);
+    bool HandleKey(QKeyEvent* e, bool inEditor);
+    bool HandleMoveKey(const QKeyEvent& e);
+    void FocusAndSelectRow(int row, Qt::KeyboardModifiers pressed);
+    void MoveDownOrAppend(Qt::KeyboardModifiers pressed);
+    bool HandleGroupKey(const QKeyEvent& e);
+    bool HandleEditKey(const QKeyEvent& e, bool inEditor);
+    bool HandleRecordKey(const QKeyEvent& e);
+    bool HandleTypingKey(QKeyEvent* e);
+    bool HasEditableColumn() const;
+    void MoveByTab(bool forward);
     QWidget* NextTabStop(bool forward) const; // outside the grid; null without one
-    bool MoveColumn(int distance);
-    bool SearchTyped(const QString& text);
-    void CopyRows() const;
+    bool MoveFocusByColumns(int distance);
+    bool SearchIncrementally(const QString& text);
+    void CopyRowsToClipboard() const;
 
     // Drawing
     void DrawGroupRow(QPainter& canvas, int row) const;
@@ -138,17 +138,17 @@ private:
     TGridStrip* filterBar_;
     QPointer<TGridFilterPopup> filterPopup_;
 
-    std::vector<TGridHeader::TPlace> places_; // of the columns within a row
+    std::vector<TGridHeader::TColumnRect> columnRects_; // of the columns within a row
     int lineHeight_ = 0;                      // set by the window
     int shownFocus_ = -1;                     // the focused row as it was last shown
     int marker_ = -1;
     bool arranging_ = false;
     bool closingEditor_ = false;
-    bool moved_ = false;                     // the focus, at the last try
+    bool hasFocusMoved_ = false;             // the focus, at the last try
     TGridRecord anchor_ = TGridRecord::None; // where a selected range begins
     TBookmark anchorBookmark_;               // by which a dataset's record is found again
     TGridHit pressed_;
-    TGridHit hot_;            // the cell below the mouse
+    TGridHit hoveredCell_;    // the cell below the mouse
     bool passingKey_ = false; // to the editor that it has opened
     QString searched_;
     QElapsedTimer searchTime_;

@@ -20,14 +20,14 @@ void TGridTable::PaintEvent(QPaintEvent* e) {
         }
         const bool isFocused = row == view_.FocusedRow();
         const bool isSelected = view_.IsSelected(view_.RecordAt(row));
-        for (const auto& place : places_) {
+        for (const auto& place : columnRects_) {
             option.rect = CellRect(row, *place.Column);
             if (!option.rect.intersects(e->rect())) continue;
             option.state = QStyle::State_Enabled;
             option.state.setFlag(QStyle::State_Selected, isSelected);
             option.state.setFlag(QStyle::State_Active, isActive);
             option.state.setFlag(QStyle::State_MouseOver,
-                                 row == hot_.Row && place.Column == hot_.Column);
+                                 row == hoveredCell_.Row && place.Column == hoveredCell_.Column);
             option.state.setFlag(QStyle::State_HasFocus,
                                  isFocused && place.Column == view_.FocusedColumn());
             itemDelegate()->paint(&canvas, option, model_.index(row, place.Column->Index()));
@@ -55,18 +55,18 @@ void TGridTable::DrawGroupRow(QPainter& canvas, int row) const {
     TGridCell cell{.Row = row,
                    .Rect = RowRect(row),
                    .Text = view_.GroupText(row),
-                   .Ground = isFocused ? GetButtonStateColor(csHot) : Look::BottomPanel,
+                   .Background = isFocused ? GetButtonStateColor(csHot) : Look::BottomPanel,
                    .TextColor = palette().color(QPalette::Text),
                    .Font = font(),
                    .Alignment = Qt::AlignLeft,
                    .Focused = isFocused};
     view_.OnDrawGroupRow(canvas, cell);
     if (cell.Done) return;
-    canvas.fillRect(cell.Rect, cell.Ground);
+    canvas.fillRect(cell.Rect, cell.Background);
     DrawFrame(canvas, cell.Rect, GridLook::Lines, 1, Qt::BottomEdge);
     const int indent = view_.rows_->GroupLevel(row) * GridLook::GroupIndent;
     const QRect button(indent, cell.Rect.top(), GridLook::GroupIndent, cell.Rect.height());
-    DrawArrow(canvas, button, true, SmallArrow, view_.IsExpanded(row) ? adDown : adRight);
+    DrawArrow(canvas, button, true, SmallArrowSize, view_.IsExpanded(row) ? adDown : adRight);
     canvas.setFont(cell.Font);
     canvas.setPen(cell.TextColor);
     canvas.drawText(cell.Rect.adjusted(indent + GridLook::GroupIndent + 2, 0, -4, 0),
@@ -85,7 +85,7 @@ void TGridTable::DrawIndicator(QPainter& canvas) const {
         QRect(0, 0, strip.width(), top), Qt::AlignCenter,
         fontMetrics().elidedText(view_.IndicatorCaption(), Qt::ElideRight, strip.width()));
     canvas.setClipRect(strip.adjusted(0, top, 0, 0));
-    const int end = std::min(TopRow() + FullRows() + 1, view_.RowCount());
+    const int end = std::min(TopRow() + FittingRowCount() + 1, view_.RowCount());
     for (int row = TopRow(); row < end; ++row) {
         const int height = RowHeight();
         TGridCell cell{.Record = view_.RecordAt(row),
@@ -107,7 +107,7 @@ void TGridTable::DrawIndicator(QPainter& canvas) const {
         } else if (cell.Focused && state == dsEdit) {
             canvas.drawText(cell.Rect, Qt::AlignCenter, "I");
         } else if (cell.Focused) {
-            DrawArrow(canvas, cell.Rect, true, SmallArrow, adRight);
+            DrawArrow(canvas, cell.Rect, true, SmallArrowSize, adRight);
         }
     }
 }
@@ -115,7 +115,7 @@ void TGridTable::DrawIndicator(QPainter& canvas) const {
 QString TGridTable::FooterText(const TZNGridColumn& column) const {
     QString text;
     if (column.Footer() == gfCount) {
-        text = WriteNumber(static_cast<double>(view_.rows_->Order().size()), 0, true);
+        text = FormatLocaleNumber(static_cast<double>(view_.rows_->Order().size()), 0, true);
     } else if (column.Footer() == gfSum) {
         double sum = 0;
         for (const int record : view_.rows_->Order()) {
@@ -132,7 +132,7 @@ void TGridTable::DrawFooter(QPainter& canvas) const {
     DrawFrame(canvas, footer_->rect(), Look::Frame, 1, Qt::TopEdge);
     canvas.setPen(palette().color(QPalette::Text));
     const int left = viewport()->x() - footer_->x() - horizontalOffset();
-    for (const auto& place : places_) {
+    for (const auto& place : columnRects_) {
         const QRect cell(left + place.Rect.left(), 0, place.Rect.width(), footer_->height());
         canvas.drawText(cell.adjusted(GridLook::TextMargin, 0, -GridLook::TextMargin, 0),
                         place.Column->Alignment.value_or(place.Column->Properties().Alignment()) |
@@ -144,13 +144,13 @@ void TGridTable::DrawFooter(QPainter& canvas) const {
 void TGridTable::DrawFilterBar(QPainter& canvas) const {
     TGridCell cell{.Rect = filterBar_->rect(),
                    .Text = view_.FilterText(),
-                   .Ground = Look::BottomPanel,
+                   .Background = Look::BottomPanel,
                    .TextColor = palette().color(QPalette::Text),
                    .Font = font(),
                    .Alignment = Qt::AlignLeft};
     view_.OnDrawFilterBar(canvas, cell);
     if (cell.Done) return;
-    canvas.fillRect(cell.Rect, cell.Ground);
+    canvas.fillRect(cell.Rect, cell.Background);
     DrawFrame(canvas, cell.Rect, Look::Frame, 1, Qt::TopEdge);
     // The cross takes the filter away.
     const int height = cell.Rect.height();

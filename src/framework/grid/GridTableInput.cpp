@@ -23,24 +23,25 @@ bool IsModifier(const QKeyEvent& e) {
 // --- The focus ---
 
 // False when the dataset has refused; everything is as it was then.
-bool TGridTable::Focus(int row, TZNGridColumn* column) {
-    moved_ = false;
+bool TGridTable::TryFocusCell(int row, TZNGridColumn* column) {
+    hasFocusMoved_ = false;
     if (!column) column = view_.FocusedColumn(); // beside the last one
     selection_->setCurrentIndex(model_.index(row, column ? column->Index() : 0), {});
-    return moved_;
+    return hasFocusMoved_;
 }
 
 // The same with the mouse. People are told when the row isn't what they have clicked on, and choose
 // again: until then typing does nothing.
 bool TGridTable::ClickRow(int row, TZNGridColumn* column) {
-    Hold.End();
-    view_.Enter();
-    if (!Focus(row, column)) return false;
-    if (view_.IsReplaced()) TellChanged(&view_, view_.RecordText(view_.FocusedRecord()));
+    TypingHold.End();
+    view_.AcknowledgeFocusedRecord();
+    if (!TryFocusCell(row, column)) return false;
+    if (view_.IsFocusedRecordReplaced())
+        ShowRecordChangedAbort(&view_, view_.RecordText(view_.FocusedRecord()));
     return true;
 }
 
-void TGridTable::TakeFocusBack() {
+void TGridTable::ReclaimFocusFromEditor() {
     const QScopedValueRollback closing(closingEditor_, true);
     setFocus();
 }
@@ -49,7 +50,7 @@ void TGridTable::FocusInEvent(QFocusEvent* e) {
     TGuardedArea::FocusInEvent(e);
     Redraw();
     const bool isTab = e->reason() == Qt::TabFocusReason || e->reason() == Qt::BacktabFocusReason;
-    if (isTab) view_.Enter();
+    if (isTab) view_.AcknowledgeFocusedRecord();
     // A click opens the editor where it has gone.
     const bool isClick = e->reason() == Qt::MouseFocusReason;
     if (view_.Options.AlwaysShowEditor && !closingEditor_ && !isClick) view_.ShowEditor();
@@ -73,7 +74,7 @@ int TGridTable::AnchorRow() const {
 
 // Rows are selected by the modifiers of the key or click: none selects this row alone, Shift all
 // rows from the last one on, Ctrl takes the row into the selection or out of it.
-void TGridTable::Select(int row, Qt::KeyboardModifiers pressed, TSelectBy by) {
+void TGridTable::SelectByModifiers(int row, Qt::KeyboardModifiers pressed, TSelectBy by) {
     const TGridRecord record = view_.RecordAt(row);
     if (!view_.Options.MultiSelect || record == TGridRecord::None) return;
     const Qt::KeyboardModifiers modifiers = view_.SelectionModifiers(pressed);
@@ -112,22 +113,22 @@ void TGridTable::MousePressEvent(QMouseEvent* e) {
         if (onArrow) {
             view_.SetExpanded(hit.Row, !view_.IsExpanded(hit.Row));
         } else {
-            Focus(hit.Row, view_.FocusedColumn());
+            TryFocusCell(hit.Row, view_.FocusedColumn());
         }
     } else if (hit.Part == TGridHit::Cell) {
-        PressCell(hit, e);
+        HandleCellPress(hit, e);
     } else if (view_.Options.AlwaysShowEditor) {
         view_.ShowEditor();
     }
 }
 
-void TGridTable::PressCell(const TGridHit& hit, QMouseEvent* e) {
+void TGridTable::HandleCellPress(const TGridHit& hit, QMouseEvent* e) {
     if (!ClickRow(hit.Row, hit.Column) || e->button() != Qt::LeftButton) return;
     // After a post the rows may have changed places.
-    if (view_.SelectsAt(hit)) Select(view_.FocusedRow(), e->modifiers(), sbToggle);
+    if (view_.SelectsAt(hit)) SelectByModifiers(view_.FocusedRow(), e->modifiers(), sbToggle);
     if (!hit.Column || view_.FocusedColumn() != hit.Column) return;
     const QPoint place = e->position().toPoint();
-    if (!view_.editing_->Toggle(&place)) view_.ShowEditor();
+    if (!view_.editing_->HandleClick(&place)) view_.ShowEditor();
 }
 
 void TGridTable::MouseReleaseEvent(QMouseEvent* e) {
@@ -153,14 +154,14 @@ void TGridTable::MouseDoubleClickEvent(QMouseEvent* e) {
 
 void TGridTable::MouseMoveEvent(QMouseEvent* e) {
     const TGridHit hit = HitTest(viewport()->mapTo(this, e->position().toPoint()));
-    SetHot(hit);
+    SetHoveredCell(hit);
     bool handled = false;
     view_.OnMouse(e, hit, handled);
 }
 
-void TGridTable::SetHot(const TGridHit& hit) {
-    if (hit.Row == hot_.Row && hit.Column == hot_.Column) return;
-    const TGridHit before = std::exchange(hot_, hit);
+void TGridTable::SetHoveredCell(const TGridHit& hit) {
+    if (hit.Row == hoveredCell_.Row && hit.Column == hoveredCell_.Column) return;
+    const TGridHit before = std::exchange(hoveredCell_, hit);
     for (const TGridHit& cell : {before, hit}) {
         if (cell.Column && cell.Row >= 0) viewport()->update(CellRect(cell.Row, *cell.Column));
     }
@@ -168,7 +169,7 @@ void TGridTable::SetHot(const TGridHit& hit) {
 
 bool TGridTable::ViewportEvent(QEvent* e) {
     if (e->type() == QEvent::Leave) {
-        SetHot({});
+        SetHoveredCell({});
         view_.OnMouseLeave();
     }
     if (e->type() != QEvent::Resize) return TGuardedArea::ViewportEvent(e);
@@ -179,17 +180,17 @@ bool TGridTable::ViewportEvent(QEvent* e) {
     const int above = view_.FocusedRow() - TopRow();
     const bool wasSeen = above >= 0 && above < std::max(1, former);
     const bool handled = TGuardedArea::ViewportEvent(e);
-    if (wasSeen) ShowRow(view_.FocusedRow());
+    if (wasSeen) ScrollToRow(view_.FocusedRow());
     return handled;
 }
 
 // --- Headers ---
 
 // A click sorts by this column alone; with Shift the others stay, with Ctrl it sorts no more.
-void TGridTable::HeaderClicked(TZNGridColumn& column) {
+void TGridTable::HandleHeaderClick(TZNGridColumn& column) {
     const Qt::KeyboardModifiers modifiers = QGuiApplication::keyboardModifiers();
     bool handled = false;
-    view_.LeaveRecord();
+    view_.CommitRecord();
     view_.OnHeaderClick(column, modifiers, handled);
     if (handled || !view_.Options.ColumnSorting || !column.Sorting) return;
     const TGridSortOrder order = modifiers & Qt::ControlModifier     ? soNone
@@ -200,9 +201,9 @@ void TGridTable::HeaderClicked(TZNGridColumn& column) {
     column.SetSortOrder(order);
 }
 
-void TGridTable::OpenFilter(TZNGridColumn& column) {
-    view_.LeaveRecord();
-    filterPopup_ = new TGridFilterPopup(view_, column, view_.rows_->Texts(column));
+void TGridTable::OpenFilterPopup(TZNGridColumn& column) {
+    view_.CommitRecord();
+    filterPopup_ = new TGridFilterPopup(view_, column, view_.rows_->DistinctTexts(column));
     const QRect head = header_->HeadRect(column);
     filterPopup_->move(header_->mapToGlobal(head.bottomLeft()));
     filterPopup_->show();
@@ -221,20 +222,20 @@ bool TGridTable::Event(QEvent* e) {
         // Qt would leave the grid with Tab before anybody sees the key.
         auto* key = static_cast<QKeyEvent*>(e);
         const bool isTab = key->key() == Qt::Key_Tab || key->key() == Qt::Key_Backtab;
-        if (isTab && Key(key, false)) return true;
+        if (isTab && HandleKey(key, false)) return true;
     }
     return TGuardedArea::Event(e);
 }
 
 bool TGridTable::EventFilter(QObject* watched, QEvent* e) {
     const bool isEditor = view_.Editor() && watched != viewport();
-    if (isEditor && e->type() == QEvent::MouseButtonPress) Hold.End();
+    if (isEditor && e->type() == QEvent::MouseButtonPress) TypingHold.End();
     if (isEditor && e->type() == QEvent::InputMethod &&
-        Hold.Refuses(*static_cast<QInputMethodEvent*>(e))) {
+        TypingHold.RejectIfHeld(*static_cast<QInputMethodEvent*>(e))) {
         return true;
     }
     if (isEditor && e->type() == QEvent::KeyPress) {
-        return !passingKey_ && Key(static_cast<QKeyEvent*>(e), true);
+        return !passingKey_ && HandleKey(static_cast<QKeyEvent*>(e), true);
     }
     if (isEditor && e->type() == QEvent::KeyRelease) {
         bool handled = false;
@@ -246,7 +247,7 @@ bool TGridTable::EventFilter(QObject* watched, QEvent* e) {
 
 // While an editor is open, keys only come here that it didn't want.
 void TGridTable::KeyPressEvent(QKeyEvent* e) {
-    if (view_.Editor() || !Key(e, false)) e->ignore();
+    if (view_.Editor() || !HandleKey(e, false)) e->ignore();
 }
 
 void TGridTable::KeyReleaseEvent(QKeyEvent* e) {
@@ -256,26 +257,28 @@ void TGridTable::KeyReleaseEvent(QKeyEvent* e) {
 }
 
 // False: the key is none of the grid's.
-bool TGridTable::Key(QKeyEvent* e, bool inEditor) {
-    if (GoesOn(*e) && Hold.Refuses(*e)) return true; // before the window saves
+bool TGridTable::HandleKey(QKeyEvent* e, bool inEditor) {
+    if (IsAdvanceKey(*e) && TypingHold.RejectIfHeld(*e)) return true; // before the window saves
     bool handled = false;
     view_.OnKeyDown(e, handled);
     const bool searches = !view_.editing_->IsEditable() && !view_.IsEditing();
-    if (handled || (!searches && Hold.Refuses(*e))) return true;
+    if (handled || (!searches && TypingHold.RejectIfHeld(*e))) return true;
     if (inEditor) {
-        ShowRow(view_.FocusedRow()); // the wheel may have scrolled the editor out of sight
+        ScrollToRow(view_.FocusedRow()); // the wheel may have scrolled the editor out of sight
         if (!view_.Editor() || view_.Editor()->WantsKey(*e)) return false;
     }
-    moved_ = false;
-    if (!IsTyping(*e) && !IsModifier(*e)) searched_.clear();
-    if (GroupKey(*e) || MoveKey(*e)) {
-        if (!moved_) view_.Enter(); // another row tells by itself whether it is what it was
+    hasFocusMoved_ = false;
+    if (!IsTypingKey(*e) && !IsModifier(*e)) searched_.clear();
+    if (HandleGroupKey(*e) || HandleMoveKey(*e)) {
+        if (!hasFocusMoved_)
+            view_.AcknowledgeFocusedRecord(); // another row tells by itself whether it is what it
+                                              // was
         return true;
     }
-    return EditKey(*e, inEditor) || RecordKey(*e) || (!inEditor && TypeKey(e));
+    return HandleEditKey(*e, inEditor) || HandleRecordKey(*e) || (!inEditor && HandleTypingKey(e));
 }
 
-bool TGridTable::GroupKey(const QKeyEvent& e) {
+bool TGridTable::HandleGroupKey(const QKeyEvent& e) {
     const int row = view_.FocusedRow();
     if (!view_.IsGroupRow(row)) return false;
     switch (e.key()) {
@@ -292,7 +295,7 @@ bool TGridTable::GroupKey(const QKeyEvent& e) {
     }
 }
 
-bool TGridTable::MoveKey(const QKeyEvent& e) {
+bool TGridTable::HandleMoveKey(const QKeyEvent& e) {
     const int count = view_.RowCount();
     const int row = view_.FocusedRow();
     const bool isCtrl = e.modifiers() & Qt::ControlModifier;
@@ -303,59 +306,59 @@ bool TGridTable::MoveKey(const QKeyEvent& e) {
         wanted = row - 1;
         break;
     case Qt::Key_Down:
-        GoDown(e.modifiers());
+        MoveDownOrAppend(e.modifiers());
         return true;
     case Qt::Key_PageUp:
-        wanted = row - FullRows();
+        wanted = row - FittingRowCount();
         break;
     case Qt::Key_PageDown:
-        wanted = row + FullRows();
+        wanted = row + FittingRowCount();
         break;
     case Qt::Key_Home:
-        if (byCell && !isCtrl) return MoveColumn(-view_.ColumnCount());
+        if (byCell && !isCtrl) return MoveFocusByColumns(-view_.ColumnCount());
         wanted = 0;
         break;
     case Qt::Key_End:
-        if (byCell && !isCtrl) return MoveColumn(view_.ColumnCount());
+        if (byCell && !isCtrl) return MoveFocusByColumns(view_.ColumnCount());
         wanted = count - 1;
         break;
     case Qt::Key_Left:
-        return MoveColumn(-1);
+        return MoveFocusByColumns(-1);
     case Qt::Key_Right:
-        return MoveColumn(1);
+        return MoveFocusByColumns(1);
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
-        Tab(e.key() == Qt::Key_Tab && !(e.modifiers() & Qt::ShiftModifier));
+        MoveByTab(e.key() == Qt::Key_Tab && !(e.modifiers() & Qt::ShiftModifier));
         return true;
     default:
         return false;
     }
-    GoToRow(std::clamp(wanted, 0, std::max(0, count - 1)), e.modifiers());
+    FocusAndSelectRow(std::clamp(wanted, 0, std::max(0, count - 1)), e.modifiers());
     return true;
 }
 
-void TGridTable::GoToRow(int row, Qt::KeyboardModifiers pressed) {
-    if (row != view_.FocusedRow() && Focus(row, view_.FocusedColumn())) {
-        Select(view_.FocusedRow(), pressed, sbMove);
+void TGridTable::FocusAndSelectRow(int row, Qt::KeyboardModifiers pressed) {
+    if (row != view_.FocusedRow() && TryFocusCell(row, view_.FocusedColumn())) {
+        SelectByModifiers(view_.FocusedRow(), pressed, sbMove);
     }
 }
 
-void TGridTable::GoDown(Qt::KeyboardModifiers pressed) {
+void TGridTable::MoveDownOrAppend(Qt::KeyboardModifiers pressed) {
     const int below = view_.FocusedRow() + 1;
-    if (below < view_.RowCount()) return GoToRow(below, pressed);
-    Hold.StayedAtEnd();
+    if (below < view_.RowCount()) return FocusAndSelectRow(below, pressed);
+    TypingHold.HandleDownAtLastRow();
     if (!view_.Options.Appending || !view_.DataSet()) return;
-    view_.LeaveRecord();
+    view_.CommitRecord();
     view_.DataSet()->Append();
 }
 
 // From the end of the row to the next control of the window. A record that isn't saved yet keeps
 // the keyboard: there it goes round.
-void TGridTable::Tab(bool forward) {
+void TGridTable::MoveByTab(bool forward) {
     if (view_.Options.CellSelect) {
-        if (MoveColumn(forward ? 1 : -1)) return;
+        if (MoveFocusByColumns(forward ? 1 : -1)) return;
         if (view_.IsEditing()) {
-            MoveColumn(forward ? -view_.ColumnCount() : view_.ColumnCount());
+            MoveFocusByColumns(forward ? -view_.ColumnCount() : view_.ColumnCount());
             return;
         }
     }
@@ -379,7 +382,7 @@ QWidget* TGridTable::NextTabStop(bool forward) const {
 }
 
 // To a cell so many places further that can have the focus. False at the end of the row.
-bool TGridTable::MoveColumn(int distance) {
+bool TGridTable::MoveFocusByColumns(int distance) {
     if (!view_.Options.CellSelect) {
         QScrollBar* bar = horizontalScrollBar();
         const int before = bar->value();
@@ -399,7 +402,7 @@ bool TGridTable::MoveColumn(int distance) {
     return true;
 }
 
-bool TGridTable::EditKey(const QKeyEvent& e, bool inEditor) {
+bool TGridTable::HandleEditKey(const QKeyEvent& e, bool inEditor) {
     switch (e.key()) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
@@ -407,14 +410,14 @@ bool TGridTable::EditKey(const QKeyEvent& e, bool inEditor) {
         view_.CloseEditor();
         return true;
     case Qt::Key_F2:
-        Hold.End();
-        view_.Enter();
+        TypingHold.End();
+        view_.AcknowledgeFocusedRecord();
         return view_.ShowEditor();
     case Qt::Key_Escape: {
-        const bool isTyped = inEditor && view_.editing_->IsTyped();
+        const bool isTyped = inEditor && view_.editing_->HasUncommittedInput();
         const bool isEditing = view_.IsEditing() && !isTyped;
         if (isEditing) view_.DataSet()->Cancel();
-        if (inEditor) view_.CancelEditor(); // what is typed next replaces it all
+        if (inEditor) view_.DiscardEditorInput(); // what is typed next replaces it all
         return isEditing || inEditor;
     }
     default:
@@ -422,10 +425,10 @@ bool TGridTable::EditKey(const QKeyEvent& e, bool inEditor) {
     }
 }
 
-bool TGridTable::RecordKey(const QKeyEvent& e) {
+bool TGridTable::HandleRecordKey(const QKeyEvent& e) {
     const bool isCtrl = e.modifiers() == Qt::ControlModifier;
     if (e.key() == Qt::Key_Insert && !e.modifiers() && view_.Options.Inserting && view_.DataSet()) {
-        view_.LeaveRecord();
+        view_.CommitRecord();
         view_.DataSet()->Insert();
         return true;
     }
@@ -439,7 +442,7 @@ bool TGridTable::RecordKey(const QKeyEvent& e) {
         return true;
     }
     if (e.key() == Qt::Key_C && isCtrl) {
-        CopyRows();
+        CopyRowsToClipboard();
         return true;
     }
     return false;
@@ -447,18 +450,18 @@ bool TGridTable::RecordKey(const QKeyEvent& e) {
 
 // A character opens the editor and is the first one in it; where nothing can be typed it searches.
 // Keys that clear a cell or paste into it open the editor too.
-bool TGridTable::TypeKey(QKeyEvent* e) {
-    if (!IsTyping(*e)) return false;
+bool TGridTable::HandleTypingKey(QKeyEvent* e) {
+    if (!IsTypingKey(*e)) return false;
     const auto typed = TypedChar(*e);
     // A search would go from the heading into a cell, and take the next letters as its new text.
-    if (typed && view_.IsGroupRow(view_.FocusedRow()) && CanType()) {
+    if (typed && view_.IsGroupRow(view_.FocusedRow()) && HasEditableColumn()) {
         SystemBeep();
         return true;
     }
     if (typed == ' ') {
-        if (view_.editing_->Toggle(nullptr)) return true;
+        if (view_.editing_->HandleClick(nullptr)) return true;
         if (view_.Options.MultiSelect) {
-            Select(view_.FocusedRow(), e->modifiers(), sbToggle);
+            SelectByModifiers(view_.FocusedRow(), e->modifiers(), sbToggle);
             return true;
         }
     }
@@ -466,7 +469,7 @@ bool TGridTable::TypeKey(QKeyEvent* e) {
     // A new record begins in its first cell, which may be a number that isn't typed.
     const bool isNew =
         view_.focusedRecord_ >= 0 && view_.focusedRecord_ == view_.records_->NewRecord();
-    while (typed && isNew && !isOpen && MoveColumn(1)) isOpen = view_.ShowEditor();
+    while (typed && isNew && !isOpen && MoveFocusByColumns(1)) isOpen = view_.ShowEditor();
     if (isOpen) {
         const QScopedValueRollback passing(passingKey_, true);
         // None while another window is active.
@@ -475,16 +478,16 @@ bool TGridTable::TypeKey(QKeyEvent* e) {
         }
         return true;
     }
-    return typed && view_.Options.IncSearch && SearchTyped(*typed);
+    return typed && view_.Options.IncSearch && SearchIncrementally(*typed);
 }
 
 // In some cell.
-bool TGridTable::CanType() const {
+bool TGridTable::HasEditableColumn() const {
     return view_.Options.Editing &&
            std::ranges::any_of(view_.VisibleColumns(), &TZNGridColumn::Editing);
 }
 
-bool TGridTable::SearchTyped(const QString& text) {
+bool TGridTable::SearchIncrementally(const QString& text) {
     const std::vector<TZNGridColumn*> sorted = view_.SortedColumns();
     const TZNGridColumn* column = sorted.empty() ? view_.FocusedColumn() : sorted.front();
     if (!column) return false;
@@ -499,7 +502,7 @@ bool TGridTable::SearchTyped(const QString& text) {
 }
 
 // The selected rows, one a line, without the captions.
-void TGridTable::CopyRows() const {
+void TGridTable::CopyRowsToClipboard() const {
     QStringList lines;
     for (const TGridRecord record : view_.SelectedRecords()) {
         QStringList texts;

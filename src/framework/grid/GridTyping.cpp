@@ -1,23 +1,23 @@
 #include "framework/grid/GridTyping.h"
 
 void TGridTyping::SetEditValue(const QVariant& value) {
-    Quietly([&] { ShowEditValue(value); });
+    ChangeByProgram([&] { ShowEditValue(value); });
 }
 
-void TGridTyping::Quietly(const std::function<void()>& change) {
-    As(ByProgram, change);
+void TGridTyping::ChangeByProgram(const std::function<void()>& change) {
+    RunChangeAs(ByProgram, change);
 }
 
-bool TGridTyping::MayChange() {
+bool TGridTyping::AskMayChange() {
     const QPointer<QWidget> self = Widget();
     return (!OnEditing || OnEditing()) && self;
 }
 
-void TGridTyping::Change(const std::function<void()>& change) {
-    if (MayChange()) As(ByUser, change);
+void TGridTyping::ChangeByUser(const std::function<void()>& change) {
+    if (AskMayChange()) RunChangeAs(ByUser, change);
 }
 
-void TGridTyping::As(TChangedBy who, const std::function<void()>& change) {
+void TGridTyping::RunChangeAs(TChangedBy who, const std::function<void()>& change) {
     const auto before = std::exchange(changedBy_, who);
     const auto done = qScopeGuard([this, self = QPointer(Widget()), before] {
         if (self) changedBy_ = before;
@@ -25,12 +25,12 @@ void TGridTyping::As(TChangedBy who, const std::function<void()>& change) {
     change();
 }
 
-void TGridTyping::TextChanged() {
+void TGridTyping::HandleTextChanged() {
     if (changedBy_ == ByOthers) {
         const QString typed = Text();
         if (typed == text_) return;
-        Quietly([this] { SetText(text_); });
-        PostCall(Widget(), [this, typed] { Change([&] { SetText(typed); }); });
+        ChangeByProgram([this] { SetText(text_); });
+        PostCall(Widget(), [this, typed] { ChangeByUser([&] { SetText(typed); }); });
         return;
     }
     text_ = Text();

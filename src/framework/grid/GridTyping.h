@@ -16,19 +16,19 @@ protected:
     virtual void SetText(const QString& text) = 0;
     virtual void ShowEditValue(const QVariant& value) = 0;
 
-    void TextChanged(); // to be called after every change of the text
+    void HandleTextChanged(); // to be called after every change of the text
     // For changes by the program, such as another way to write the same value.
-    void Quietly(const std::function<void()>& change);
+    void ChangeByProgram(const std::function<void()>& change);
     // Asks before a change by the user. False: the grid doesn't agree, or the editor is gone.
-    bool MayChange();
+    bool AskMayChange();
     // Makes the change when it may; the editor may be gone afterwards.
-    void Change(const std::function<void()>& change);
+    void ChangeByUser(const std::function<void()>& change);
 
     bool EditsText(const QKeyEvent& key) const; // without typing a character
 
 private:
     enum TChangedBy { ByOthers, ByProgram, ByUser };
-    void As(TChangedBy who, const std::function<void()>& change);
+    void RunChangeAs(TChangedBy who, const std::function<void()>& change);
 
     TChangedBy changedBy_ = ByOthers;
     QString text_; // before the change
@@ -39,11 +39,11 @@ class TGridEdit : public Edit, public TGridTyping {
 public:
     explicit TGridEdit(QWidget* parent) : Edit(parent) {
         this->Options.FrameWidth = 0;
-        this->OnChange = [this] { TextChanged(); };
+        this->OnChange = [this] { HandleTextChanged(); };
     }
 
     QWidget* Widget() override { return this; }
-    bool Validate() override { return CanLeave(); }
+    bool Validate() override { return AcceptInput(); }
     void SelectAll() override { this->selectAll(); }
 
     // Left and Right go to the next cell from the ends of the text, and when all of it is marked.
@@ -63,14 +63,14 @@ public:
         }
     }
 
-    bool CanLeave() override {
+    bool AcceptInput() override {
         bool isRight = false;
-        Quietly([&] { isRight = Edit::CanLeave(); });
+        ChangeByProgram([&] { isRight = Edit::AcceptInput(); });
         return isRight;
     }
     bool IsFormatFehler() override {
         bool isWrong = false;
-        Quietly([&] { isWrong = Edit::IsFormatFehler(); });
+        ChangeByProgram([&] { isWrong = Edit::IsFormatFehler(); });
         return isWrong;
     }
 
@@ -89,14 +89,14 @@ protected:
             e->type() == QEvent::InputMethod ? static_cast<QInputMethodEvent*>(e) : nullptr;
         if (!typed || (typed->commitString() + typed->preeditString()).isEmpty())
             return Edit::Event(e);
-        Change([&] { Edit::Event(e); });
+        ChangeByUser([&] { Edit::Event(e); });
         return true;
     }
     void KeyPressEvent(QKeyEvent* e) override {
         const auto typed = TypedChar(*e);
-        const bool changes = typed ? this->CheckKey(this->TypedAs(*typed)) : EditsText(*e);
+        const bool changes = typed ? this->CheckKey(this->MapTypedChar(*typed)) : EditsText(*e);
         if (!changes) return Edit::KeyPressEvent(e);
-        Change([&] { Edit::KeyPressEvent(e); });
+        ChangeByUser([&] { Edit::KeyPressEvent(e); });
     }
 
     // A click leaves the text marked, as in a spreadsheet: what is typed replaces it. Whoever wants

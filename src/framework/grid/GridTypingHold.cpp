@@ -5,58 +5,59 @@
 #include "framework/grid/EditRefused.h"
 #include "platform/system/System.h"
 
-bool IsTyping(const QKeyEvent& e) {
+bool IsTypingKey(const QKeyEvent& e) {
     const bool clears = (e.key() == Qt::Key_Delete || e.key() == Qt::Key_Backspace) &&
                         !(e.modifiers() & ~Qt::KeypadModifier);
     return TypedChar(e) || clears || e.matches(QKeySequence::Paste);
 }
 
-bool GoesOn(const QKeyEvent& e) {
+bool IsAdvanceKey(const QKeyEvent& e) {
     return IsEnter(e) || e.key() == Qt::Key_Tab;
 }
 
 void TTypingHold::End() {
-    EndHere();
-    if (view_.Master) view_.Master->HoldTyping(false);
+    EndWithoutMaster();
+    if (view_.MasterView) view_.MasterView->HoldTyping(false);
 }
 
-void TTypingHold::EndHere() {
-    isTypedBehind_ = false;
+void TTypingHold::EndWithoutMaster() {
+    isTypedWhileHeld_ = false;
     if (std::exchange(isHeld_, false)) SendMsg(view_.window(), TEditRefusedMsg(nullptr));
 }
 
 bool TTypingHold::IsHeld() const {
-    return isHeld_ || (view_.Master && view_.Master->IsTypingHeld());
+    return isHeld_ || (view_.MasterView && view_.MasterView->IsTypingHeld());
 }
 
 // The master's hold goes on: people take themselves to be in another one's details.
-void TTypingHold::WentToRecord() {
-    EndHere();
-    isTypedIn_ = false;
+void TTypingHold::HandleRecordFocused() {
+    EndWithoutMaster();
+    hasTypedInRow_ = false;
 }
 
 // Who goes on typing would replace what he has just typed in the last row.
-void TTypingHold::StayedAtEnd() {
-    if (isTypedIn_) Begin();
+void TTypingHold::HandleDownAtLastRow() {
+    if (hasTypedInRow_) Begin();
 }
 
-bool TTypingHold::Refuses(const QKeyEvent& e) {
-    const bool isTyping = IsTyping(e);
-    isTypedIn_ |= isTyping;
-    isTypedBehind_ = (isTypedBehind_ || isTyping) && (IsHeld() || view_.IsReplaced());
-    if (!isTypedBehind_ || (!isTyping && !GoesOn(e))) return false;
-    TellRefused();
+bool TTypingHold::RejectIfHeld(const QKeyEvent& e) {
+    const bool isTyping = IsTypingKey(e);
+    hasTypedInRow_ |= isTyping;
+    isTypedWhileHeld_ =
+        (isTypedWhileHeld_ || isTyping) && (IsHeld() || view_.IsFocusedRecordReplaced());
+    if (!isTypedWhileHeld_ || (!isTyping && !IsAdvanceKey(e))) return false;
+    ReportRejected();
     return true;
 }
 
-bool TTypingHold::Refuses(const QInputMethodEvent& e) {
+bool TTypingHold::RejectIfHeld(const QInputMethodEvent& e) {
     if (!IsHeld()) return false;
-    isTypedBehind_ |= !e.commitString().isEmpty();
-    if (!e.commitString().isEmpty()) TellRefused();
+    isTypedWhileHeld_ |= !e.commitString().isEmpty();
+    if (!e.commitString().isEmpty()) ReportRejected();
     return true;
 }
 
-void TTypingHold::TellRefused() const {
+void TTypingHold::ReportRejected() const {
     SystemBeep();
     TZNGridColumn* const column = view_.FocusedColumn();
     if (column) SendMsg(view_.window(), TEditRefusedMsg(column));

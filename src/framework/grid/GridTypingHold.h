@@ -7,8 +7,8 @@
 
 #include "framework/grid/GridView.h"
 
-bool IsTyping(const QKeyEvent& e); // a character, or a key that clears a cell or pastes into it
-bool GoesOn(const QKeyEvent& e);   // to the next cell or record, as people do without looking
+bool IsTypingKey(const QKeyEvent& e);  // a character, or a key that clears a cell or pastes into it
+bool IsAdvanceKey(const QKeyEvent& e); // to the next cell or record, as people do without looking
 
 class TTypingHold {
 public:
@@ -16,25 +16,25 @@ public:
 
     void Begin() {
         isHeld_ = true;
-        isTypedBehind_ = false;
+        isTypedWhileHeld_ = false;
     }
     void End();
     bool IsHeld() const;
 
-    void WentToRecord(); // the focus has, by whatever
-    void StayedAtEnd();  // Down leads to no other row
-    bool IsTypedIn() const { return isTypedIn_; }
+    void HandleRecordFocused(); // the focus has, by whatever
+    void HandleDownAtLastRow(); // Down leads to no other row
+    bool HasTypedInRow() const { return hasTypedInRow_; }
 
     // True: it has beeped, and nothing else comes of it.
-    bool Refuses(const QKeyEvent& e);
-    bool Refuses(const QInputMethodEvent& e); // a letter with an accent
+    bool RejectIfHeld(const QKeyEvent& e);
+    bool RejectIfHeld(const QInputMethodEvent& e); // a letter with an accent
 
 private:
-    void EndHere();
-    void TellRefused() const; // by a beep, and by a mark for who can't hear it
+    void EndWithoutMaster();
+    void ReportRejected() const; // by a beep, and by a mark for who can't hear it
 
     TZNGridView& view_;
     bool isHeld_ = false;
-    bool isTypedBehind_ = false; // nothing has come of it, so nothing is saved either
-    bool isTypedIn_ = false;     // the focused row, since people came to it; also in vain
+    bool isTypedWhileHeld_ = false; // nothing has come of it, so nothing is saved either
+    bool hasTypedInRow_ = false;    // the focused row, since people came to it; also in vain
 };

@@ -36,9 +36,9 @@ TZNGridView::TZNGridView(TZNGrid* grid, const QString& name)
     source_.OnDataChange = [this](TDataChange change, TField*) {
         // While updates are suspended, other records may be changed than the last one.
         const bool isRecord = change == dcRecord || change == dcField;
-        Update(change == dcRecords || (isRecord && updates_ > 0) ? upRecords : upActive);
+        Update(change == dcRecords || (isRecord && updateDepth_ > 0) ? upRecords : upActive);
     };
-    source_.OnUpdateData = [this] { LeaveCell(); };
+    source_.OnUpdateData = [this] { CommitCell(); };
 }
 
 TZNGridView::~TZNGridView() {
@@ -55,7 +55,7 @@ TZNGridColumn& TZNGridView::AddColumn(const TGridColumnDef& def) {
     positions_.push_back(&column);
     if (DataSet()) Update(upRecords);
     ColumnsChanged();
-    CheckFocusedColumn();
+    EnsureFocusableColumn();
     if (def.Cells.SetProperties) def.Cells.SetProperties(column);
     return column;
 }
@@ -117,7 +117,7 @@ void TZNGridView::ColumnsChanged() {
 void TZNGridView::OptionsChanged() {
     table_->LayoutChanged();
     Update(upRows);
-    CheckFocusedColumn();
+    EnsureFocusableColumn();
 }
 
 int TZNGridView::AddBand(const QString& caption, int width) {
@@ -138,9 +138,9 @@ void TZNGridView::SetDataSet(TDataSet* dataSet) {
     editing_->Close();
     source_.SetDataSet(dataSet);
     records_->Clear();
-    closedMark_.clear();
+    closedRecordId_.clear();
     Update(upRecords);
-    isReplaced_ = false;
+    isFocusedRecordReplaced_ = false;
 }
 
 void TZNGridView::Reload() {
@@ -156,9 +156,9 @@ TGridRecord TZNGridView::AddRecord(const QVariantList& values) {
 void TZNGridView::SetValue(TGridRecord record, const TZNGridColumn& column, const QVariant& value) {
     if (!Exists(record)) return;
     records_->SetValue(Number(record), column.Index(), value);
-    if (!DataSet()) records_->SettleWhenSame(Number(record));
+    if (!DataSet()) records_->UnfreezeIfUnchanged(Number(record));
     if (Number(record) == focusedRecord_) editing_->ShowValue();
-    if (DecidesOrder(column)) {
+    if (AffectsRowOrder(column)) {
         Update(upRows);
     } else {
         Redraw();
@@ -189,7 +189,7 @@ int TZNGridView::RecordCount() const {
     return records_->ExistingCount();
 }
 
-int TZNGridView::RecordNumbers() const {
+int TZNGridView::RecordNumberEnd() const {
     return records_->Count();
 }
 
@@ -262,9 +262,9 @@ bool TZNGridView::IsGroupRow(int row) const {
 
 QString TZNGridView::GroupText(int row) const {
     if (!IsGroupRow(row)) return {};
-    const QScopedValueRollback placed(records_->AsPlaced, true);
+    const QScopedValueRollback placed(records_->UseFrozenValues, true);
     const TZNGridColumn& column = *GroupedColumns().at(rows_->GroupLevel(row));
-    return column.ShownCaption() + ": " + DisplayText(Record(rows_->RecordAt(row)), column);
+    return column.TranslatedCaption() + ": " + DisplayText(Record(rows_->RecordAt(row)), column);
 }
 
 bool TZNGridView::IsExpanded(int row) const {
@@ -294,15 +294,15 @@ void TZNGridView::SetTopRow(int row) {
 }
 
 int TZNGridView::VisibleRowCount() const {
-    return table_->FullRows();
+    return table_->FittingRowCount();
 }
 
 int TZNGridView::LeftPos() const {
     return table_->horizontalScrollBar()->value();
 }
 
-void TZNGridView::MakeVisible(int row) {
-    table_->ShowRow(row);
+void TZNGridView::ScrollToRow(int row) {
+    table_->ScrollToRow(row);
 }
 
 void TZNGridView::SetIndicatorCaption(const QString& caption) {
@@ -329,19 +329,19 @@ void TZNGridView::SetScrollBarSize(int size) {
 }
 
 // A place in the rows as one in the view; empty when it can't be seen.
-QRect TZNGridView::OnSite(const QRect& rect) const {
+QRect TZNGridView::MapToView(const QRect& rect) const {
     const QWidget* rows = table_->viewport();
     if (!rows->rect().intersects(rect)) return {};
     return {rows->mapTo(this, rect.topLeft()), rect.size()};
 }
 
 QRect TZNGridView::RowRect(int row) const {
-    return OnSite(table_->RowRect(row));
+    return MapToView(table_->RowRect(row));
 }
 
 QRect TZNGridView::CellRect(TGridRecord record, const TZNGridColumn& column) const {
     const int row = RowOf(record);
-    return row < 0 ? QRect() : OnSite(table_->CellRect(row, column));
+    return row < 0 ? QRect() : MapToView(table_->CellRect(row, column));
 }
 
 TGridHit TZNGridView::HitTest(QPoint place) const {
@@ -425,16 +425,16 @@ void TZNGridView::ClearGrouping() {
     for (TZNGridColumn* column : GroupedColumns()) column->SetGroupIndex(-1);
 }
 
-void TZNGridView::OrderAnew() {
-    records_->LeavePlaces();
+void TZNGridView::ReapplyOrder() {
+    records_->UnfreezePositions();
     Update(upRows);
 }
 
 void TZNGridView::OrderChanged() {
-    records_->LeavePlaces();
+    records_->UnfreezePositions();
     table_->LayoutChanged();
     Update(upRows);
-    CheckFocusedColumn();
+    EnsureFocusableColumn();
     OnSortingChanged();
 }
 
@@ -458,7 +458,7 @@ bool TZNGridView::LocateText(const TZNGridColumn& column, const QString& text, b
 bool TZNGridView::PassesFilter(TGridRecord record) const {
     if (!Exists(record)) return false;
     if (Options.GridMode) return true;
-    const QScopedValueRollback placed(records_->AsPlaced, true);
+    const QScopedValueRollback placed(records_->UseFrozenValues, true);
     for (auto filter = filters_.begin(); filter != filters_.end(); ++filter) {
         if (!filter->contains(DisplayText(record, *filter.key()))) return false;
     }
@@ -467,7 +467,7 @@ bool TZNGridView::PassesFilter(TGridRecord record) const {
 
 void TZNGridView::SetColumnFilter(const TZNGridColumn& column, const QStringList& texts) {
     if (ColumnFilter(column) == texts) return;
-    LeaveRecord();
+    CommitRecord();
     if (texts.isEmpty()) {
         filters_.remove(&column);
     } else {
@@ -482,7 +482,7 @@ QStringList TZNGridView::ColumnFilter(const TZNGridColumn& column) const {
 
 void TZNGridView::ClearFilter() {
     if (filters_.isEmpty()) return;
-    LeaveRecord();
+    CommitRecord();
     filters_.clear();
     FilterChanged();
 }
@@ -492,8 +492,8 @@ QString TZNGridView::FilterText() const {
     for (const TZNGridColumn* column : positions_) {
         QStringList texts = ColumnFilter(*column);
         if (texts.isEmpty()) continue;
-        for (QString& text : texts) text = FilterEntry(text);
-        parts += column->ShownCaption() + " = " + texts.join(", ");
+        for (QString& text : texts) text = FilterEntryText(text);
+        parts += column->TranslatedCaption() + " = " + texts.join(", ");
     }
     return parts.join("; ");
 }

@@ -79,7 +79,7 @@ struct TGridCell {
     int Row = -1;
     QRect Rect;
     QString Text;
-    QColor Ground;
+    QColor Background;
     QColor TextColor;
     QFont Font;
     Qt::Alignment Alignment;
@@ -142,7 +142,7 @@ public:
     // Reads all records again. The view does so by itself when the dataset says that they changed.
     void Reload();
     // Display texts follow from something else now: rows are ordered and drawn anew, none is read.
-    void RefreshTexts();
+    void UpdateTexts();
 
     // Records of a view without a dataset. The values stand in the order of the columns.
     TGridRecord AddRecord(const QVariantList& values = {});
@@ -179,7 +179,7 @@ public:
     void SetTopRow(int row);
     int VisibleRowCount() const; // that fit into the view
     int LeftPos() const;
-    void MakeVisible(int row);
+    void ScrollToRow(int row);
     // In the coordinates of Site. Empty while the cell can't be seen.
     QRect CellRect(TGridRecord record, const TZNGridColumn& column) const;
     QRect RowRect(int row) const;
@@ -198,10 +198,10 @@ public:
     void FocusColumn(TZNGridColumn* column); // null: none has it
     // The focused record isn't what people have gone to: it has taken the place of a deleted one,
     // or another PC has changed it since it was shown. They choose again.
-    bool IsReplaced() const { return isReplaced_; }
+    bool IsFocusedRecordReplaced() const { return isFocusedRecordReplaced_; }
     // Somebody has, as with mouse and keys. For code that hands the keyboard to the view when a
     // person wants it.
-    void Enter();
+    void AcknowledgeFocusedRecord();
     // Puts the focused record into edit state. When it no longer is what people see, they are told,
     // see what it holds now, and it aborts.
     void BeginEdit();
@@ -212,14 +212,14 @@ public:
     bool ShowEditor();
     // Takes over what was typed and closes the editor; false when it is wrong, and it stays open.
     bool CloseEditor();
-    void CancelEditor(); // gives up what was typed
+    void DiscardEditorInput(); // gives up what was typed
     IGridEditor* Editor() const;
     void DeleteFocusedRecord(); // nothing on a group row
     // Typing only beeps until people say which cell they mean; false: it goes on.
     void HoldTyping(bool hold = true);
     bool IsTypingHeld() const;
-    bool IsTyped() const;          // in the editor, and not yet in the record
-    TZNGridView* Master = nullptr; // these rows belong to its focused one, and are held with it
+    bool HasUncommittedInput() const;  // in the editor, and not yet in the record
+    TZNGridView* MasterView = nullptr; // these rows belong to its focused one, and are held with it
 
     // --- Selection; without MultiSelect it is the focused row ---
 
@@ -238,7 +238,7 @@ public:
     void ClearGrouping();
     // Rows stay where they are, whatever people or other PCs change, and new ones come last. This
     // puts all of them in order: for F5. Headings and filters do it by themselves.
-    void OrderAnew();
+    void ReapplyOrder();
 
     // Goes to the first row whose text in the column begins so, whatever the case: of all, or of
     // those behind the focused one. False when there is none.
@@ -251,7 +251,7 @@ public:
     QStringList ColumnFilter(const TZNGridColumn& column) const;
     void ClearFilter();         // of all columns
     QString FilterText() const; // "Kategorie = H21, D21; Verein = Altdorf"
-    // Decides besides; call RefreshTexts when it decides otherwise.
+    // Decides besides; call UpdateTexts when it decides otherwise.
     std::function<bool(TGridRecord record)> OnFilterRecord;
     // In the open drop-down list of a header: chooses the entry with that text alone. False when
     // there is no list, or no such entry in it.
@@ -324,30 +324,30 @@ private:
     bool IsEditing() const;
 
     // The focus
-    void GoTo(int record, const TTarget& target);
-    bool IsLost(const QByteArray& mark, TUpdate update);
-    std::vector<int> MeantColumns(const TZNGridColumn* cell) const;
-    QVariantList MeantValues() const;
+    void MoveFocusTo(int record, const TTarget& target);
+    bool IsFocusLost(const QByteArray& mark, TUpdate update);
+    std::vector<int> ColumnsToVerify(const TZNGridColumn* cell) const;
+    QVariantList ValuesToVerify() const;
     void FocusChanged();
-    QByteArray FocusMark() const;
+    QByteArray FocusedRecordId() const;
     bool CanFocus(int record, const TZNGridColumn* column) const;
-    TZNGridColumn* FirstColumn(int record) const;
-    void LeaveCell();   // takes over what was typed; raises when it is wrong
-    void LeaveRecord(); // posts or cancels besides
-    void LeaveHidden();
+    TZNGridColumn* FirstFocusableColumn(int record) const;
+    void CommitCell();   // takes over what was typed; raises when it is wrong
+    void CommitRecord(); // posts or cancels besides
+    void FocusNearestVisible();
 
     // Rows and columns
-    int RecordNumbers() const; // the highest and one
+    int RecordNumberEnd() const; // the highest and one
     bool Exists(TGridRecord record) const;
     bool PassesFilter(TGridRecord record) const;
     void Arrange();
-    bool DecidesOrder(const TZNGridColumn& column) const;
+    bool AffectsRowOrder(const TZNGridColumn& column) const;
     void ColumnsChanged();
     void OrderChanged();
     void FilterChanged();
-    void CheckFocusedColumn();
+    void EnsureFocusableColumn();
     void Redraw();
-    QRect OnSite(const QRect& rect) const;
+    QRect MapToView(const QRect& rect) const;
 
     TZNGrid& grid_;
     TDataSource source_;
@@ -363,17 +363,18 @@ private:
     int focusedRecord_ = -1; // on a group row the first record in it
     int focusedGroup_ = -1;  // the level of that row
     TZNGridColumn* focusedColumn_ = nullptr;
-    QByteArray focusMark_;  // tells whether it is still the same record after all were read again
-    QByteArray closedMark_; // the same of the record that had the focus when the dataset closed
-    bool isReplaced_ = false;
-    int pinned_ = -1; // the record that is only shown because it has the focus
+    QByteArray
+        focusedRecordId_; // tells whether it is still the same record after all were read again
+    QByteArray closedRecordId_; // the same of the record that had the focus when the dataset closed
+    bool isFocusedRecordReplaced_ = false;
+    int pinnedRecord_ = -1; // the record that is only shown because it has the focus
     std::optional<TTarget> target_;
 
     int indicatorWidth_ = 12;
     QString indicatorCaption_;
-    int updates_ = 0; // suspended so many times
-    TUpdate missed_ = upNone;
-    bool unordered_ = false; // the record being edited may have to go elsewhere
+    int updateDepth_ = 0; // suspended so many times
+    TUpdate missedUpdate_ = upNone;
+    bool isOrderOutdated_ = false; // the record being edited may have to go elsewhere
 
     TGridTable* table_;
     std::unique_ptr<TGridEditing> editing_;

@@ -33,8 +33,8 @@ void TZNGridView::ReadRecords() {
 int TZNGridView::ActiveRecord() {
     TDataSet& dataSet = *DataSet();
     if (!dataSet.Active()) return -1;
-    if (dataSet.State() == dsInsert) return records_->AddNew();
-    records_->RemoveNew();
+    if (dataSet.State() == dsInsert) return records_->EnsureNewRecord();
+    records_->RemoveNewRecord();
     const TBookmark bookmark = dataSet.GetBookmark();
     if (bookmark.isEmpty()) return -1;
     if (const int record = records_->Find(bookmark); record >= 0) return record;
@@ -44,8 +44,8 @@ int TZNGridView::ActiveRecord() {
 
 // Brings records, rows and focus in line with the dataset.
 void TZNGridView::Update(TUpdate update) {
-    if (updates_ > 0) {
-        missed_ = std::max(missed_, update);
+    if (updateDepth_ > 0) {
+        missedUpdate_ = std::max(missedUpdate_, update);
         return;
     }
     const int newBefore = records_->NewRecord();
@@ -53,8 +53,8 @@ void TZNGridView::Update(TUpdate update) {
     if (DataSet()) {
         focusedRecord_ = ActiveRecord();
         if (focusedRecord_ >= 0) {
-            for (const int column : records_->TakeActive(focusedRecord_)) {
-                unordered_ = unordered_ || DecidesOrder(Columns(column));
+            for (const int column : records_->CopyActiveRecord(focusedRecord_)) {
+                isOrderOutdated_ = isOrderOutdated_ || AffectsRowOrder(Columns(column));
             }
         }
     } else if (!records_->Exists(focusedRecord_)) {
@@ -62,16 +62,16 @@ void TZNGridView::Update(TUpdate update) {
     }
 
     // A row stays where it is as long as people type in it.
-    const bool isAway = focusedRecord_ >= 0 && !rows_->Has(focusedRecord_);
-    const bool isUnpinned = pinned_ >= 0 && pinned_ != focusedRecord_;
+    const bool isAway = focusedRecord_ >= 0 && !rows_->HasRecord(focusedRecord_);
+    const bool isUnpinned = pinnedRecord_ >= 0 && pinnedRecord_ != focusedRecord_;
     if (update >= upRows || isAway || isUnpinned || newBefore != records_->NewRecord() ||
-        (unordered_ && !IsEditing())) {
+        (isOrderOutdated_ && !IsEditing())) {
         Arrange();
     }
     if (!DataSet() && focusedRecord_ < 0) focusedRecord_ = rows_->RecordAt(0);
 
-    if (FocusMark() != focusMark_) {
-        isReplaced_ = IsLost(focusMark_, update);
+    if (FocusedRecordId() != focusedRecordId_) {
+        isFocusedRecordReplaced_ = IsFocusLost(focusedRecordId_, update);
         FocusChanged();
     } else {
         editing_->ShowValue();
@@ -81,33 +81,33 @@ void TZNGridView::Update(TUpdate update) {
 
 void TZNGridView::Arrange() {
     const int newRecord = records_->NewRecord();
-    rows_->Arrange(focusedRecord_, newRecord);
+    rows_->Rebuild(focusedRecord_, newRecord);
     const bool isPinned = focusedRecord_ >= 0 && focusedRecord_ != newRecord &&
                           !PassesFilter(static_cast<TGridRecord>(focusedRecord_));
-    pinned_ = isPinned ? focusedRecord_ : -1;
+    pinnedRecord_ = isPinned ? focusedRecord_ : -1;
     if (isPinned && rows_->Order().size() == 1 && !IsEditing()) {
         // The filter lets nothing through, so there is nothing to be seen and to be worked on.
-        pinned_ = focusedRecord_ = -1;
-        rows_->Arrange(-1, -1);
+        pinnedRecord_ = focusedRecord_ = -1;
+        rows_->Rebuild(-1, -1);
     }
-    unordered_ = false;
+    isOrderOutdated_ = false;
     table_->RowsChanged();
 }
 
-bool TZNGridView::DecidesOrder(const TZNGridColumn& column) const {
+bool TZNGridView::AffectsRowOrder(const TZNGridColumn& column) const {
     return column.SortIndex() >= 0 || column.GroupIndex() >= 0 || !filters_.isEmpty() ||
            OnFilterRecord;
 }
 
 void TZNGridView::BeginUpdate() {
-    if (updates_++ == 0) table_->setUpdatesEnabled(false);
+    if (updateDepth_++ == 0) table_->setUpdatesEnabled(false);
 }
 
 void TZNGridView::EndUpdate() {
-    if (updates_ == 0 || --updates_ > 0) return;
+    if (updateDepth_ == 0 || --updateDepth_ > 0) return;
     table_->setUpdatesEnabled(true);
     table_->LayoutChanged();
-    Update(std::exchange(missed_, upNone));
+    Update(std::exchange(missedUpdate_, upNone));
 }
 
 TGridUpdate::~TGridUpdate() {
@@ -120,29 +120,29 @@ TGridUpdate::~TGridUpdate() {
 }
 
 // Display texts can decide on order and filter.
-void TZNGridView::RefreshTexts() {
-    LeaveHidden();
+void TZNGridView::UpdateTexts() {
+    FocusNearestVisible();
     Update(upRows);
-    editing_->RefreshText();
+    editing_->UpdateText();
 }
 
 // The record that had the focus isn't shown any more, and nobody has chosen the present one. A
 // dataset that was closed begins with its first record.
-bool TZNGridView::IsLost(const QByteArray& mark, TUpdate update) {
+bool TZNGridView::IsFocusLost(const QByteArray& mark, TUpdate update) {
     if (!DataSet() || target_) return false;
     if (!DataSet()->Active()) {
-        if (!mark.isEmpty()) closedMark_ = mark;
+        if (!mark.isEmpty()) closedRecordId_ = mark;
         return false;
     }
-    if (const QByteArray closed = std::exchange(closedMark_, {}); !closed.isEmpty()) {
-        return closed != FocusMark();
+    if (const QByteArray closed = std::exchange(closedRecordId_, {}); !closed.isEmpty()) {
+        return closed != FocusedRecordId();
     }
     return update == upRecords && mark.startsWith('b') && records_->Find(mark.mid(1)) < 0;
 }
 
 // --- The focus ---
 
-QByteArray TZNGridView::FocusMark() const {
+QByteArray TZNGridView::FocusedRecordId() const {
     if (focusedRecord_ < 0) return {};
     if (!DataSet()) return 'r' + QByteArray::number(focusedRecord_);
     if (focusedRecord_ == records_->NewRecord()) return "n";
@@ -160,12 +160,12 @@ TGridRecord TZNGridView::FocusedRecord() const {
 
 void TZNGridView::FocusRow(int row) {
     if (const int record = rows_->RecordAt(row); record >= 0) {
-        GoTo(record, {rows_->GroupLevel(row), focusedColumn_});
+        MoveFocusTo(record, {rows_->GroupLevel(row), focusedColumn_});
     }
 }
 
 void TZNGridView::FocusRecord(TGridRecord record) {
-    GoTo(static_cast<int>(record), {-1, focusedColumn_});
+    MoveFocusTo(static_cast<int>(record), {-1, focusedColumn_});
 }
 
 void TZNGridView::FocusNone() {
@@ -174,12 +174,12 @@ void TZNGridView::FocusNone() {
 }
 
 // The dataset is asked first, and the focus follows where it has gone.
-void TZNGridView::GoTo(int record, const TTarget& target) {
+void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
     // Who has typed in vain and goes on means the rows as they stood there before.
-    const bool isUnseen = isReplaced_ && table_->Hold.IsTypedIn();
-    Enter();
-    LeaveCell();
+    const bool isUnseen = isFocusedRecordReplaced_ && table_->TypingHold.HasTypedInRow();
+    AcknowledgeFocusedRecord();
+    CommitCell();
     const auto arrived = qScopeGuard([this] { target_.reset(); });
     target_ = target;
     TDataSet* dataSet = DataSet();
@@ -194,13 +194,13 @@ void TZNGridView::GoTo(int record, const TTarget& target) {
     }
     const bool isTyped = Options.Editing && target.Column && target.Column->Editing;
     std::vector<int> meant;
-    if (target.Group < 0) meant = MeantColumns(isTyped ? target.Column : nullptr);
+    if (target.Group < 0) meant = ColumnsToVerify(isTyped ? target.Column : nullptr);
     // Before the record that is left is saved: that may change this one too.
     const TGridRecords::TStored stored = records_->CompareStored(record, meant);
     if (stored == TGridRecords::TStored::Gone) {
         const QString text = RecordText(static_cast<TGridRecord>(record));
         dataSet->Refresh();
-        TellDeleted(this, text);
+        ShowRecordDeletedAbort(this, text);
     }
     const TBookmark bookmark = records_->Bookmark(record); // the save reads all records again
     dataSet->GotoBookmark(bookmark);
@@ -211,25 +211,25 @@ void TZNGridView::GoTo(int record, const TTarget& target) {
         SendMsg(window(), outdated);
     }
     if (stored != TGridRecords::TStored::Changed && !isUnseen) return;
-    isReplaced_ = true; // nobody has seen yet what it holds
+    isFocusedRecordReplaced_ = true; // nobody has seen yet what it holds
     editing_->Close();
     Redraw();
 }
 
 // Another record, or another row or column for it, has the focus now.
 void TZNGridView::FocusChanged() {
-    const QByteArray mark = FocusMark();
-    const bool isOther = mark != std::exchange(focusMark_, mark);
+    const QByteArray mark = FocusedRecordId();
+    const bool isOther = mark != std::exchange(focusedRecordId_, mark);
     TZNGridColumn* column = target_ ? target_->Column : focusedColumn_;
     focusedGroup_ = target_ ? target_->Group : -1;
     const bool isNew = focusedRecord_ >= 0 && focusedRecord_ == records_->NewRecord();
     if ((isNew && isOther && Options.FocusFirstCellOnNewRecord) ||
         !CanFocus(focusedRecord_, column)) {
-        column = FirstColumn(focusedRecord_);
+        column = FirstFocusableColumn(focusedRecord_);
     }
     const bool isOtherColumn = column != std::exchange(focusedColumn_, column);
-    if (focusedGroup_ < 0 && rows_->Has(focusedRecord_) && rows_->RowOf(focusedRecord_) < 0) {
-        rows_->Reveal(focusedRecord_);
+    if (focusedGroup_ < 0 && rows_->HasRecord(focusedRecord_) && rows_->RowOf(focusedRecord_) < 0) {
+        rows_->ExpandGroupsOf(focusedRecord_);
         table_->RowsChanged();
     }
     editing_->Close();
@@ -250,7 +250,7 @@ bool TZNGridView::CanFocus(int record, const TZNGridColumn* column) const {
     return allow;
 }
 
-TZNGridColumn* TZNGridView::FirstColumn(int record) const {
+TZNGridColumn* TZNGridView::FirstFocusableColumn(int record) const {
     for (TZNGridColumn* column : VisibleColumns()) {
         if (CanFocus(record, column)) return column;
     }
@@ -258,9 +258,9 @@ TZNGridColumn* TZNGridView::FirstColumn(int record) const {
 }
 
 void TZNGridView::FocusColumn(TZNGridColumn* column) {
-    Enter();
+    AcknowledgeFocusedRecord();
     if (column == focusedColumn_ || (column && !CanFocus(focusedRecord_, column))) return;
-    LeaveCell();
+    CommitCell();
     editing_->Close();
     focusedColumn_ = column;
     table_->FocusChanged(false);
@@ -268,8 +268,9 @@ void TZNGridView::FocusColumn(TZNGridColumn* column) {
 }
 
 // When the column that has the focus can't have it any more.
-void TZNGridView::CheckFocusedColumn() {
-    if (!CanFocus(focusedRecord_, focusedColumn_)) FocusColumn(FirstColumn(focusedRecord_));
+void TZNGridView::EnsureFocusableColumn() {
+    if (!CanFocus(focusedRecord_, focusedColumn_))
+        FocusColumn(FirstFocusableColumn(focusedRecord_));
 }
 
 void TZNGridView::FocusCell(int row, TZNGridColumn* column) {
@@ -277,24 +278,24 @@ void TZNGridView::FocusCell(int row, TZNGridColumn* column) {
     if (record < 0) return;
     const int group = rows_->GroupLevel(row);
     if (group >= 0 || !CanFocus(record, column)) column = focusedColumn_;
-    GoTo(record, {group, column});
+    MoveFocusTo(record, {group, column});
 }
 
-void TZNGridView::LeaveCell() {
+void TZNGridView::CommitCell() {
     if (!editing_->Commit()) Abort();
 }
 
-void TZNGridView::LeaveRecord() {
-    LeaveCell();
+void TZNGridView::CommitRecord() {
+    CommitCell();
     if (DataSet() && DataSet()->Active()) DataSet()->CheckBrowseMode();
 }
 
 // Before rows are left out: the focus goes to the nearest one that stays.
-void TZNGridView::LeaveHidden() {
+void TZNGridView::FocusNearestVisible() {
     const auto passes = [this](int record) {
         return PassesFilter(static_cast<TGridRecord>(record));
     };
-    if (updates_ > 0 || focusedRecord_ < 0 || passes(focusedRecord_) || IsEditing()) return;
+    if (updateDepth_ > 0 || focusedRecord_ < 0 || passes(focusedRecord_) || IsEditing()) return;
     const std::vector<int>& order = rows_->Order();
     const auto here = std::find(order.begin(), order.end(), focusedRecord_);
     const auto below = std::find_if(here, order.end(), passes);
@@ -303,36 +304,36 @@ void TZNGridView::LeaveHidden() {
     for (int record = 0; nearest < 0 && record < records_->Count(); ++record) {
         if (passes(record)) nearest = record; // it wasn't shown until now
     }
-    GoTo(nearest, {-1, focusedColumn_});
+    MoveFocusTo(nearest, {-1, focusedColumn_});
 }
 
 void TZNGridView::FilterChanged() {
-    records_->LeavePlaces();
-    LeaveHidden();
+    records_->UnfreezePositions();
+    FocusNearestVisible();
     table_->LayoutChanged();
     Update(upRows);
 }
 
 // --- The record that people see ---
 
-void TZNGridView::Enter() {
-    if (!std::exchange(isReplaced_, false)) return;
+void TZNGridView::AcknowledgeFocusedRecord() {
+    if (!std::exchange(isFocusedRecordReplaced_, false)) return;
     Redraw();
     if (Options.AlwaysShowEditor && table_->hasFocus()) ShowEditor();
 }
 
 // What somebody means who goes to a record to type in that cell: this value of this record.
-std::vector<int> TZNGridView::MeantColumns(const TZNGridColumn* cell) const {
+std::vector<int> TZNGridView::ColumnsToVerify(const TZNGridColumn* cell) const {
     std::vector<int> columns;
     for (const auto& column : columns_) {
-        if (column->Naming || column.get() == cell) columns.push_back(column->Index());
+        if (column->IdentifiesRecord || column.get() == cell) columns.push_back(column->Index());
     }
     return columns;
 }
 
-QVariantList TZNGridView::MeantValues() const {
+QVariantList TZNGridView::ValuesToVerify() const {
     QVariantList values;
-    for (const int column : MeantColumns(focusedColumn_)) {
+    for (const int column : ColumnsToVerify(focusedColumn_)) {
         values += Value(FocusedRecord(), Columns(column));
     }
     return values;
@@ -340,13 +341,13 @@ QVariantList TZNGridView::MeantValues() const {
 
 void TZNGridView::BeginEdit() {
     if (!DataSet() || IsEditing()) return;
-    if (isReplaced_) Abort();
-    const QVariantList seen = MeantValues();
+    if (isFocusedRecordReplaced_) Abort();
+    const QVariantList seen = ValuesToVerify();
     DataSet()->Edit(); // reads the record anew
-    if (DataSet()->State() != dsEdit || MeantValues() == seen) return;
+    if (DataSet()->State() != dsEdit || ValuesToVerify() == seen) return;
     DataSet()->Cancel();
     for (const auto& column : columns_) column->Properties().BeforeEdit(); // of what is new, too
-    TellChanged(this, RecordText(FocusedRecord()));
+    ShowRecordChangedAbort(this, RecordText(FocusedRecord()));
 }
 
 // --- The editor ---
@@ -362,19 +363,19 @@ bool TZNGridView::CloseEditor() {
 }
 
 void TZNGridView::HoldTyping(bool hold) {
-    hold ? table_->Hold.Begin() : table_->Hold.End();
+    hold ? table_->TypingHold.Begin() : table_->TypingHold.End();
 }
 
 bool TZNGridView::IsTypingHeld() const {
-    return table_->Hold.IsHeld();
+    return table_->TypingHold.IsHeld();
 }
 
-bool TZNGridView::IsTyped() const {
-    return editing_->IsTyped();
+bool TZNGridView::HasUncommittedInput() const {
+    return editing_->HasUncommittedInput();
 }
 
-void TZNGridView::CancelEditor() {
-    editing_->Revert();
+void TZNGridView::DiscardEditorInput() {
+    editing_->DiscardInput();
 }
 
 IGridEditor* TZNGridView::Editor() const {
@@ -386,7 +387,7 @@ void TZNGridView::DeleteFocusedRecord() {
     if (record == TGridRecord::None) return;
     if (DataSet()) {
         DataSet()->Delete();
-        Enter();
+        AcknowledgeFocusedRecord();
     } else {
         DeleteRecord(record);
     }

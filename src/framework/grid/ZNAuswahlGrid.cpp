@@ -4,7 +4,7 @@
 #include "platform/files/Files.h"
 #include "platform/files/IniFile.h"
 
-TZNGridView* TZNAuswahlGrid::NewView(const QString& name) {
+TZNGridView* TZNAuswahlGrid::CreateView(const QString& name) {
     return new TZNAuswahlView(this, name);
 }
 
@@ -17,7 +17,7 @@ TZNAuswahlView::TZNAuswahlView(TZNGrid* grid, const QString& name) : TZNGridView
     OptionsChanged();
 }
 
-void TZNAuswahlView::CheckSelections() {
+void TZNAuswahlView::UpdateAllSelected() {
     AllSelected = AllSelected && SelectedCount() >= RecordCount();
 }
 
@@ -38,7 +38,7 @@ QString TZNAuswahlView::LayoutName(bool customized) const {
 void TZNAuswahlView::StoreToIni(const QString& iniFile, bool customized) {
     try {
         IniFile ini(iniFile);
-        StoreGridView(*this, ini, LayoutName(customized));
+        WriteViewLayout(*this, ini, LayoutName(customized));
         ini.Save();
     } catch (const EFileError&) {
         // The next time the list looks as it was designed.
@@ -47,7 +47,7 @@ void TZNAuswahlView::StoreToIni(const QString& iniFile, bool customized) {
 
 void TZNAuswahlView::RestoreFromIni(const QString& iniFile, bool customized) {
     try {
-        RestoreGridView(*this, IniFile(iniFile), LayoutName(customized));
+        LoadViewLayout(*this, IniFile(iniFile), LayoutName(customized));
     } catch (const EFileError&) {
         // It stays as it is.
     }

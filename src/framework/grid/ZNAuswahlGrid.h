@@ -14,7 +14,7 @@ public:
     // People chose all rows, not just those that there are. Windows set it; it ends with the first
     // row that isn't chosen any more.
     bool AllSelected = true;
-    void CheckSelections(); // brings it up to date
+    void UpdateAllSelected(); // brings it up to date
 
     // The layout that the user made, or the designed one. Errors leave file and view as they are.
     void StoreToIni(const QString& iniFile, bool customized);
@@ -33,5 +33,5 @@ public:
     using TZNGrid::TZNGrid;
 
 protected:
-    TZNGridView* NewView(const QString& name) override;
+    TZNGridView* CreateView(const QString& name) override;
 };

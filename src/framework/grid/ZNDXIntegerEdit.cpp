@@ -38,10 +38,10 @@ QVariant TZNDXIntegerEdit::EditValue() const {
 // The text for Null can be typed too.
 bool TZNDXIntegerEdit::CheckKey(QChar c) {
     return TGridEdit::CheckKey(c) ||
-           (!nullString_.isEmpty() && nullString_.startsWith(TextWith(c)));
+           (!nullString_.isEmpty() && nullString_.startsWith(TextAfterTyping(c)));
 }
 
-bool TZNDXIntegerEdit::CanLeave() {
+bool TZNDXIntegerEdit::AcceptInput() {
     if (!nullString_.isEmpty() && text().trimmed() == nullString_) SetEditValue({});
-    return TGridEdit::CanLeave();
+    return TGridEdit::AcceptInput();
 }

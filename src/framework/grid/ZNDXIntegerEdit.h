@@ -29,7 +29,7 @@ public:
     TZNDXIntegerEdit(QWidget* parent, const TZNIntegerEditProperties& properties);
 
     QVariant EditValue() const override;
-    bool CanLeave() override;
+    bool AcceptInput() override;
 
 protected:
     void ShowEditValue(const QVariant& value) override;

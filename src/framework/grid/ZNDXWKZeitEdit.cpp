@@ -17,15 +17,15 @@ IGridEditor* TZNDXWKZeitEditProperties::CreateEditor(QWidget* parent) {
 }
 
 void TZNDXWKZeitEditProperties::UpdateEditor() {
-    if (editor_) editor_->Follow(*this);
+    if (editor_) editor_->ApplyProperties(*this);
 }
 
 TZNDXWKZeitEdit::TZNDXWKZeitEdit(QWidget* parent) : TGridEdit(parent) {
     setAlignment(Qt::AlignRight);
 }
 
-void TZNDXWKZeitEdit::Follow(const TZNDXWKZeitEditProperties& properties) {
-    Quietly([&] {
+void TZNDXWKZeitEdit::ApplyProperties(const TZNDXWKZeitEditProperties& properties) {
+    ChangeByProgram([&] {
         const int wert = Wert();
         NegativErlaubt = properties.NegativErlaubt;
         ShowSIErrText = properties.ShowSIErrText;

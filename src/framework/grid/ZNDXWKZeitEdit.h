@@ -43,7 +43,7 @@ public:
     explicit TZNDXWKZeitEdit(QWidget* parent);
 
     // The value stays, also one that was typed but not yet taken over.
-    void Follow(const TZNDXWKZeitEditProperties& properties);
+    void ApplyProperties(const TZNDXWKZeitEditProperties& properties);
 
     QVariant EditValue() const override { return Wert(); }
 

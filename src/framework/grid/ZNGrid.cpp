@@ -4,12 +4,12 @@ TZNGrid::TZNGrid(QWidget* parent) : TGuarded(parent) {
     setLayout(new QStackedLayout);
 }
 
-TZNGridView* TZNGrid::NewView(const QString& name) {
+TZNGridView* TZNGrid::CreateView(const QString& name) {
     return new TZNGridView(this, name);
 }
 
 TZNGridView* TZNGrid::AddView(const QString& name) {
-    TZNGridView* view = NewView(name);
+    TZNGridView* view = CreateView(name);
     views_.push_back(view);
     layout()->addWidget(view);
     return view;

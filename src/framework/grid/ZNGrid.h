@@ -38,7 +38,7 @@ public:
 
 protected:
     // Selection grids have views of their own kind.
-    virtual TZNGridView* NewView(const QString& name);
+    virtual TZNGridView* CreateView(const QString& name);
 
 private:
     friend class TZNGridView;

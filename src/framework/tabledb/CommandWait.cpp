@@ -19,7 +19,7 @@ static bool CanEdit(TKarteiTable& table) {
 }
 
 // Another record tells whether it is only this one that is locked.
-bool WaitedForCommand(TKarteiTable& table, const EKarteiEngineError& error) {
+bool WaitForRecordLock(TKarteiTable& table, const EKarteiEngineError& error) {
     constexpr int longestCommand = 5000, pause = 100;
     if (error.ErrorCode != kartei::KARTEI_RECLOCKFAILED || IsUnattended()) return false;
     if (table.Database()->InTransaction()) return false;
@@ -44,11 +44,11 @@ bool WaitedForCommand(TKarteiTable& table, const EKarteiEngineError& error) {
     return false;
 }
 
-void RunBesideCommands(TKarteiTable& table, const std::function<void()>& work) {
+void RunWithLockRetry(TKarteiTable& table, const std::function<void()>& work) {
     try {
         return work();
     } catch (const EKarteiEngineError& error) {
-        if (!WaitedForCommand(table, error)) throw;
+        if (!WaitForRecordLock(table, error)) throw;
     }
     work();
 }

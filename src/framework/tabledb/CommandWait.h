@@ -8,7 +8,7 @@
 
 // The table's active record couldn't be locked. True: now it can. There must be no transaction
 // meanwhile, which the command needs too.
-bool WaitedForCommand(TKarteiTable& table, const EKarteiEngineError& error);
+bool WaitForRecordLock(TKarteiTable& table, const EKarteiEngineError& error);
 // Does the work, which is one transaction, again when a command on that table has been in its way:
 // once, since it may also be a person who has another record that the work needs.
-void RunBesideCommands(TKarteiTable& table, const std::function<void()>& work);
+void RunWithLockRetry(TKarteiTable& table, const std::function<void()>& work);

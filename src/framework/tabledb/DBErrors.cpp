@@ -61,22 +61,22 @@ constexpr TErrorMessage Messages[] = {
      "Diese Datenbank-Sortierordnung ist auf diesem Rechner nicht verfuegbar."},
 };
 
-bool EndsSession(std::uint16_t code) {
+bool RequiresSessionRestart(std::uint16_t code) {
     return code == KARTEI_LOCKREADLOCK || code == KARTEI_LOCKWRITELOCK || code == KARTEI_READLOCK ||
            code == KARTEI_WRITELOCK;
 }
 
-bool IsLock(std::uint16_t code) {
-    return EndsSession(code) || code == KARTEI_TRANSLOCK || code == KARTEI_RECLOCKFAILED ||
-           code == KARTEI_LOCKED;
+bool IsLockError(std::uint16_t code) {
+    return RequiresSessionRestart(code) || code == KARTEI_TRANSLOCK ||
+           code == KARTEI_RECLOCKFAILED || code == KARTEI_LOCKED;
 }
 
 // The engine has one code for all that it couldn't read, one for what it couldn't write, and one
 // for each kind of lock. Beside files that end too early, full disks and other people's locks that
 // is a folder which is away.
-bool IsOutOfReach(const EKarteiEngineError& error) {
+bool IsTransferOutage(const EKarteiEngineError& error) {
     const std::uint16_t code = error.ErrorCode;
-    const bool isTransfer = code == KARTEI_READERR || code == KARTEI_WRITEERR || IsLock(code);
+    const bool isTransfer = code == KARTEI_READERR || code == KARTEI_WRITEERR || IsLockError(code);
     if (!isTransfer || error.OSErrorCode == 0 || kartei::SysIsInUse(error.OSErrorCode))
         return false;
     const std::error_code system(error.OSErrorCode, std::system_category());
@@ -87,9 +87,9 @@ bool IsOutOfReach(const EKarteiEngineError& error) {
 }
 
 // The system closes files with the connection.
-bool IsAway(const EKarteiEngineError& error) {
+bool IsOutage(const EKarteiEngineError& error) {
     return error.ErrorCode == KARTEI_OSEBADF || error.ErrorCode == KARTEI_OSUNKNOWN ||
-           IsOutOfReach(error);
+           IsTransferOutage(error);
 }
 
 bool IsCorrupt(std::uint16_t code) {
@@ -98,7 +98,7 @@ bool IsCorrupt(std::uint16_t code) {
 }
 
 QString MessageOf(const EKarteiEngineError& error) {
-    if (IsAway(error)) return Unreachable;
+    if (IsOutage(error)) return Unreachable;
     if (IsCorrupt(error.ErrorCode)) return Corrupt;
     for (const TErrorMessage& message : Messages) {
         if (message.Code == error.ErrorCode) return message.Text;
@@ -109,7 +109,7 @@ QString MessageOf(const EKarteiEngineError& error) {
 }
 
 bool IsLockConflict(const EKarteiEngineError& error) {
-    return IsLock(error.ErrorCode) && !IsOutOfReach(error);
+    return IsLockError(error.ErrorCode) && !IsTransferOutage(error);
 }
 
 } // namespace
@@ -121,11 +121,11 @@ QString KarteiErrorText(const EKarteiEngineError& error) {
 // A read error without a cause in the system is a file that ends too early.
 bool NeedsRepair(const EKarteiEngineError& error) {
     return IsCorrupt(error.ErrorCode) || error.ErrorCode == KARTEI_OLDVERSION ||
-           (error.ErrorCode == KARTEI_READERR && !IsOutOfReach(error));
+           (error.ErrorCode == KARTEI_READERR && !IsTransferOutage(error));
 }
 
 // For commands over many records, which don't know whose it was: "PC: Anmeldung 2, Sprecher".
-static QString PlacesOf(const EKarteiEngineError& error) {
+static QString EditingPCsText(const EKarteiEngineError& error) {
     if (error.ErrorCode != KARTEI_RECLOCKFAILED) return {};
     const QString folder = FromAnsi(error.Names.DatabaseName);
     QStringList pcs = EditingPCs(folder, FromAnsi(error.Names.TableName));
@@ -134,7 +134,7 @@ static QString PlacesOf(const EKarteiEngineError& error) {
     return pcs.isEmpty() ? QString() : "PC: " + pcs.join(", ");
 }
 
-static QString WithRecord(const QString& message, const QString& record) {
+static QString AppendRecordText(const QString& message, const QString& record) {
     return record.isEmpty() ? message : MLText(message) + "\n" + record.trimmed();
 }
 
@@ -142,9 +142,10 @@ static QString WithRecord(const QString& message, const QString& record) {
 // tick may take that from them.
 static void ShowOutage(QWidget* owner, const QString& record, const QString& tableName) {
     const bool isOwnWork = !IsUnattended(), isBack = isOwnWork && HasDeadFiles();
-    const QString heldUpBy = isOwnWork ? QString() : RestartWaitsFor();
+    const QString heldUpBy = isOwnWork ? QString() : WindowDelayingRestart();
     if (heldUpBy.isEmpty()) {
-        ShowDBFehler(owner, WithRecord(isBack ? Reconnected : Unreachable, record), tableName);
+        ShowDBFehler(owner, AppendRecordText(isBack ? Reconnected : Unreachable, record),
+                     tableName);
     } else {
         ShowDBFehler(owner, MLText(HeldUp).arg(heldUpBy), {});
     }
@@ -157,11 +158,13 @@ void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QStr
         error.ErrorCode == KARTEI_OSENOMEM || error.ErrorCode == KARTEI_OSENODEV;
     const QString engineTable = FromAnsi(error.Names.TableName);
     const QString& name = isCallersTable || engineTable.isEmpty() ? tableName : engineTable;
-    if (IsAway(error)) return ShowOutage(owner, record, name);
-    NoteUnattended({}, IsLockConflict(error));
-    ShowDBFehler(owner, WithRecord(MessageOf(error), record.isEmpty() ? PlacesOf(error) : record),
-                 name);
-    if (EndsSession(error.ErrorCode) && !IsUnattended()) RestartSession();
+    if (IsOutage(error)) return ShowOutage(owner, record, name);
+    ReportUnattendedError({}, IsLockConflict(error));
+    ShowDBFehler(
+        owner,
+        AppendRecordText(MessageOf(error), record.isEmpty() ? EditingPCsText(error) : record),
+        name);
+    if (RequiresSessionRestart(error.ErrorCode) && !IsUnattended()) RestartSession();
 }
 
 void ShowDatabaseError(QWidget* owner, const EDatabaseError& error, const QString& tableName) {
@@ -178,33 +181,33 @@ static int RecordIDOf(TDataSet& dataSet) {
 }
 
 // "\nPC: Anmeldung 2"
-static QString PlaceOf(TDataSet& dataSet) {
+static QString EditingPCText(TDataSet& dataSet) {
     auto* table = dynamic_cast<TKarteiTable*>(&dataSet);
     const QString pc = table && table->Active() ? EditingPC(*table) : QString();
     return pc.isEmpty() ? pc : "\nPC: " + pc;
 }
 
 // Reads the records again and tells whether the active one is still there. If not, people hear it.
-static bool IsStillThere(TDataSet& dataSet, const QString& record) {
+static bool RefreshActiveRecord(TDataSet& dataSet, const QString& record) {
     const int recordID = RecordIDOf(dataSet);
     dataSet.Refresh();
     if (recordID != 0 && recordID == RecordIDOf(dataSet)) return true;
-    ShowFehlerCaption(nullptr, "Hinweis", WithRecord(Deleted, record));
+    ShowFehlerCaption(nullptr, "Hinweis", AppendRecordText(Deleted, record));
     return false;
 }
 
 // Whether the record can be taken once more, after it was read again.
-static TDataAction TellRecordError(TDataSet& dataSet, const EKarteiEngineError& error,
+static TDataAction ShowRecordError(TDataSet& dataSet, const EKarteiEngineError& error,
                                    const QString& record) {
     if (error.ErrorCode != KARTEI_KEYORRECDELETED) {
         // It may be a record of another table that is stored with this one.
         const bool isIts = FromAnsi(error.Names.TableName) == dataSet.TableName();
-        const QString place = isIts && IsLockConflict(error) ? PlaceOf(dataSet) : QString();
+        const QString place = isIts && IsLockConflict(error) ? EditingPCText(dataSet) : QString();
         ShowKarteiError(nullptr, error, dataSet.TableName(), record + place);
         return daAbort;
     }
     try {
-        return IsStillThere(dataSet, record) ? daRetry : daAbort;
+        return RefreshActiveRecord(dataSet, record) ? daRetry : daAbort;
     } catch (const EKarteiEngineError& refreshError) {
         ShowKarteiError(nullptr, refreshError, dataSet.TableName());
         return daAbort;
@@ -220,9 +223,9 @@ void HandleRecordError(TDataSet& dataSet, const EDatabaseError& error, TDataActi
     const auto* engineError = dynamic_cast<const EKarteiEngineError*>(&error);
     if (!engineError) return;
     auto* const table = dynamic_cast<TKarteiTable*>(&dataSet);
-    action = table && WaitedForCommand(*table, *engineError)
+    action = table && WaitForRecordLock(*table, *engineError)
                  ? daRetry
-                 : TellRecordError(dataSet, *engineError, record);
+                 : ShowRecordError(dataSet, *engineError, record);
 }
 
 void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
@@ -230,32 +233,34 @@ void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataActi
     const auto* engineError = dynamic_cast<const EKarteiEngineError*>(&error);
     if (!engineError) return;
     action = daAbort;
-    if (TellRecordError(dataSet, *engineError, record) != daRetry) return;
-    ShowFehlerCaption(nullptr, "Hinweis",
-                      WithRecord("Dieser Datensatz wurde inzwischen geaendert.\\\\nBitte pruefen "
-                                 "Sie den neuen Inhalt, bevor Sie ihn loeschen.",
-                                 record));
+    if (ShowRecordError(dataSet, *engineError, record) != daRetry) return;
+    ShowFehlerCaption(
+        nullptr, "Hinweis",
+        AppendRecordText("Dieser Datensatz wurde inzwischen geaendert.\\\\nBitte pruefen "
+                         "Sie den neuen Inhalt, bevor Sie ihn loeschen.",
+                         record));
 }
 
-void TellConflict(QWidget* owner, TDataSet& dataSet, const EKarteiEngineError& error,
-                  const QString& record) {
+void ShowLockConflictAbort(QWidget* owner, TDataSet& dataSet, const EKarteiEngineError& error,
+                           const QString& record) {
     if (error.ErrorCode != KARTEI_RECLOCKFAILED) return;
-    ShowKarteiError(owner, error, dataSet.TableName(), record + PlaceOf(dataSet));
+    ShowKarteiError(owner, error, dataSet.TableName(), record + EditingPCText(dataSet));
     Abort();
 }
 
-bool IsFromOutside(const EKarteiEngineError& error) {
-    return IsLockConflict(error) || IsAway(error);
+bool IsExternalError(const EKarteiEngineError& error) {
+    return IsLockConflict(error) || IsOutage(error);
 }
 
-void TellDeleted(QWidget* owner, const QString& record) {
-    ShowFehlerCaptionAbort(owner, "Hinweis", WithRecord(Deleted, record));
+void ShowRecordDeletedAbort(QWidget* owner, const QString& record) {
+    ShowFehlerCaptionAbort(owner, "Hinweis", AppendRecordText(Deleted, record));
 }
 
-void TellChanged(QWidget* owner, const QString& record) {
-    ShowFehlerCaptionAbort(owner, "Hinweis",
-                           WithRecord("Dieser Datensatz wurde inzwischen geaendert.\\\\nBitte "
-                                      "pruefen Sie den neuen Inhalt und wiederholen Sie dann Ihre "
-                                      "Eingabe.",
-                                      record));
+void ShowRecordChangedAbort(QWidget* owner, const QString& record) {
+    ShowFehlerCaptionAbort(
+        owner, "Hinweis",
+        AppendRecordText("Dieser Datensatz wurde inzwischen geaendert.\\\\nBitte "
+                         "pruefen Sie den neuen Inhalt und wiederholen Sie dann Ihre "
+                         "Eingabe.",
+                         record));
 }

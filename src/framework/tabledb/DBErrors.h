@@ -37,11 +37,12 @@ void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataActi
 
 // For code that stores without these handlers, after its transaction has ended: tells people that
 // the active record is being edited elsewhere, and aborts. With any other error it returns.
-void TellConflict(QWidget* owner, TDataSet& dataSet, const EKarteiEngineError& error,
-                  const QString& record);
+void ShowLockConflictAbort(QWidget* owner, TDataSet& dataSet, const EKarteiEngineError& error,
+                           const QString& record);
 // Another PC's lock, or a folder that is away: no fault of the program.
-bool IsFromOutside(const EKarteiEngineError& error);
+bool IsExternalError(const EKarteiEngineError& error);
 
 // What people hear when another PC was quicker; then it aborts. The record's name may be empty.
-[[noreturn]] void TellDeleted(QWidget* owner, const QString& record);
-[[noreturn]] void TellChanged(QWidget* owner, const QString& record); // they look and type it again
+[[noreturn]] void ShowRecordDeletedAbort(QWidget* owner, const QString& record);
+[[noreturn]] void ShowRecordChangedAbort(QWidget* owner,
+                                         const QString& record); // they look and type it again

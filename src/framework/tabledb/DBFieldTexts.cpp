@@ -24,7 +24,7 @@ void SetCurrencyFieldFromText(TDataSet& table, const QString& fieldName, const Q
     const qsizetype other = amount.indexOf(separator == "." ? ',' : '.');
     if (other >= 0) amount.replace(other, 1, separator);
 
-    const std::optional<double> value = ReadNumber(amount);
+    const std::optional<double> value = ParseLocaleNumber(amount);
     QVariant stored;
     if (value) {
         stored = *value;

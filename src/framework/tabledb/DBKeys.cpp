@@ -10,7 +10,7 @@
 namespace {
 
 // A second cursor would find an exclusively opened table in use.
-bool IsAlone(const TKarteiTable& table) {
+bool IsOpenExclusive(const TKarteiTable& table) {
     return table.Active() && table.Exclusive();
 }
 
@@ -25,7 +25,7 @@ QVariant HighestValue(TKarteiTable& table, const QString& fieldName) {
     const auto nameIn = [&](const TKarteiTable& t) {
         return fieldName.isEmpty() ? t.Fields(0).FieldName() : fieldName;
     };
-    if (IsAlone(table)) {
+    if (IsOpenExclusive(table)) {
         QVariant highest;
         for (TRecordReader record(table, {nameIn(table)}); record.Next();) {
             const QVariant value = record.Value(0);
@@ -44,7 +44,7 @@ QVariant HighestValue(TKarteiTable& table, const QString& fieldName) {
 bool HasValue(TKarteiTable& table, const QString& fieldName, const QVariant& value,
               bool alsoActive) {
     const bool isInserting = table.State() == dsInsert;
-    if (IsAlone(table)) {
+    if (IsOpenExclusive(table)) {
         const TBookmark active = alsoActive ? TBookmark() : table.GetBookmark();
         for (TRecordReader record(table, {fieldName}); record.Next();) {
             if (VarEqual(record.Value(0), value) && record.GetBookmark() != active) return true;

@@ -4,7 +4,7 @@
 #include "framework/tabledb/DBTables.h"
 #include "tables/engine/DatabaseNames.h"
 
-QString FreeMemTableName(const QString& pattern) {
+QString UnusedMemTableName(const QString& pattern) {
     for (int number = 1;; ++number) {
         QString name = pattern.arg(number);
         if (!TKarteiTable(MemoryDatabaseName, name).Exists()) return name;
@@ -14,7 +14,7 @@ QString FreeMemTableName(const QString& pattern) {
 void CreateMemTable(TKarteiTable& table) {
     CloseTable(table);
     table.SetDatabaseName(MemoryDatabaseName);
-    table.SetTableName(FreeMemTableName(table.TableName() + "_%1"));
+    table.SetTableName(UnusedMemTableName(table.TableName() + "_%1"));
     table.CreateTable({.LocaleID = DBLocaleId});
 }
 

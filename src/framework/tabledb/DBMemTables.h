@@ -10,7 +10,7 @@
 
 // The pattern with the lowest number for %1 with which no table exists in memory. Names are used
 // again, since the engine remembers each one until the program ends, and has room for some thousand.
-QString FreeMemTableName(const QString& pattern);
+QString UnusedMemTableName(const QString& pattern);
 
 // The table's name gets a number that no other such table has.
 void CreateMemTable(TKarteiTable& table);

@@ -15,12 +15,12 @@ constexpr auto Suffix = ".edit";
 constexpr qint64 LongestEdit = 12 * 3600; // seconds; older ones are of programs that were killed
 
 // An empty file with the name "Teiln 17 Anmeldung 2.edit".
-QString RecordOf(TKarteiTable& table) {
+QString EditNotePrefix(TKarteiTable& table) {
     return table.TableName() + ' ' + QString::number(table.RecordID()) + ' ';
 }
 
 // The newest first.
-QFileInfoList NotesOf(const QString& verz, const QString& start) {
+QFileInfoList FindEditNotes(const QString& verz, const QString& start) {
     if (!IsFolder(verz)) return {}; // its tables have no files here
     return QDir(verz).entryInfoList({start + '*' + Suffix}, QDir::Files, QDir::Time);
 }
@@ -29,31 +29,32 @@ QFileInfoList NotesOf(const QString& verz, const QString& start) {
 
 TEditNote::TEditNote(TKarteiTable& table) {
     if (!IsFolder(table.DatabaseName())) return;
-    fileName_ =
-        QDir(table.DatabaseName()).filePath(RecordOf(table) + QSysInfo::machineHostName() + Suffix);
+    fileName_ = QDir(table.DatabaseName())
+                    .filePath(EditNotePrefix(table) + QSysInfo::machineHostName() + Suffix);
     (void)QFile(fileName_).open(QIODevice::WriteOnly);
 }
 
 TEditNote::~TEditNote() {
     if (fileName_.isEmpty()) return;
-    TFolderAnswer::Of(fileName_.toStdString()).WhenThere([name = fileName_] {
+    TFolderAnswer::Of(fileName_.toStdString()).RunWhenAnswering([name = fileName_] {
         QFile::remove(name);
     });
 }
 
 QString EditingPC(TKarteiTable& table) {
-    const QString record = RecordOf(table);
-    const QFileInfoList notes = NotesOf(table.DatabaseName(), record);
+    const QString record = EditNotePrefix(table);
+    const QFileInfoList notes = FindEditNotes(table.DatabaseName(), record);
     return notes.isEmpty() ? QString() : notes.front().completeBaseName().mid(record.size());
 }
 
 QStringList EditingPCs(const QString& verz, const QString& tableName) {
     QStringList pcs;
-    const QFileInfoList notes = NotesOf(verz, tableName.isEmpty() ? QString() : tableName + ' ');
+    const QFileInfoList notes =
+        FindEditNotes(verz, tableName.isEmpty() ? QString() : tableName + ' ');
     if (notes.isEmpty()) return pcs;
     // By the clock of the folder, which nobody may have set.
     const QDateTime now =
-        NewFileFor(QDir(verz).filePath("Uhr"))->fileTime(QFile::FileModificationTime);
+        CreateReplacementFile(QDir(verz).filePath("Uhr"))->fileTime(QFile::FileModificationTime);
     for (const QFileInfo& note : notes) {
         if (note.lastModified().secsTo(now) > LongestEdit) break;
         pcs += note.completeBaseName().section(' ', 2);

@@ -20,18 +20,18 @@ namespace {
 
 constexpr int ReopenPause = 2000, LookPause = 1000; // milliseconds
 
-struct TReopen {
+struct TReopenHandler {
     QPointer<QObject> Context;
     std::function<void()> Run;
 };
 // Of the windows that are still there.
-std::vector<TReopen>& Reopens() {
-    static std::vector<TReopen> reopens;
-    std::erase_if(reopens, [](const TReopen& reopen) { return !reopen.Context; });
+std::vector<TReopenHandler>& ReopenHandlers() {
+    static std::vector<TReopenHandler> reopens;
+    std::erase_if(reopens, [](const TReopenHandler& reopen) { return !reopen.Context; });
     return reopens;
 }
 
-void ForOpenTables(const std::function<void(TDataSet& table)>& act) {
+void ForEachOpenTable(const std::function<void(TDataSet& table)>& act) {
     const TKarteiSession& session = GetDefaultSession();
     for (int i = 0; i < session.DatabaseCount(); ++i) {
         const TKarteiDatabase& database = session.Databases(i);
@@ -41,18 +41,18 @@ void ForOpenTables(const std::function<void(TDataSet& table)>& act) {
 
 // The records that people were at: they type on there. Only tables that are open are touched, since
 // the others may have gone with their window.
-using TPlaces = std::map<const TDataSet*, TBookmark>;
+using TCurrentRecords = std::map<const TDataSet*, TBookmark>;
 
-TPlaces PlacesOfTables() {
-    TPlaces places;
-    ForOpenTables([&](TDataSet& table) {
+TCurrentRecords FindCurrentRecords() {
+    TCurrentRecords places;
+    ForEachOpenTable([&](TDataSet& table) {
         if (table.Active()) places[&table] = table.GetBookmark();
     });
     return places;
 }
 
-void GoBack(TPlaces& places) {
-    ForOpenTables([&](TDataSet& table) {
+void RestoreCurrentRecords(TCurrentRecords& places) {
+    ForEachOpenTable([&](TDataSet& table) {
         if (table.State() != dsBrowse) return;
         const auto place = places.extract(&table);
         if (place && table.BookmarkValid(place.mapped())) table.GotoBookmark(place.mapped());
@@ -60,33 +60,34 @@ void GoBack(TPlaces& places) {
 }
 
 // The user has been told once, and goes on working meanwhile.
-void Reopen(const TReopen& reopen, const std::shared_ptr<TPlaces>& places) {
+void RunReopenHandler(const TReopenHandler& reopen,
+                      const std::shared_ptr<TCurrentRecords>& places) {
     const TOutcome outcome = RunUnattended(LockWait, reopen.Run);
-    (void)RunUnattended(LockWait, [&] { GoBack(*places); });
+    (void)RunUnattended(LockWait, [&] { RestoreCurrentRecords(*places); });
     if (outcome || !reopen.Context) return;
-    PostCallAfter(reopen.Context, ReopenPause, [=] { Reopen(reopen, places); });
+    PostCallAfter(reopen.Context, ReopenPause, [=] { RunReopenHandler(reopen, places); });
 }
 
-TFile::TState StateOfFiles() {
+TFile::TState WorstFileState() {
     return GetDefaultEngine().Handle().Files.WorstState();
 }
 
 // --- What a restart would cost ---
 
 // What was typed may still be in the editor alone.
-bool IsTyping() {
+bool HasEditorInput() {
     const auto* const edit = qobject_cast<QLineEdit*>(QApplication::focusWidget());
     return edit && edit->isModified();
 }
 
 // After each new record the windows begin the next one, which is nothing yet.
-bool HasInput(const TDataSet& table) {
+bool HasUnsavedInput(const TDataSet& table) {
     return table.State() == dsEdit ||
-           (table.State() == dsInsert && (table.Modified() || IsTyping()));
+           (table.State() == dsInsert && (table.Modified() || HasEditorInput()));
 }
 
 // People type into grids, or beside the grid that has the record.
-QString WindowOf(const TDataSet& table) {
+QString WindowTitleOf(const TDataSet& table) {
     for (const QWidget* const widget : QApplication::allWidgets()) {
         const auto* const view = dynamic_cast<const TZNGridView*>(widget);
         if (view && view->DataSet() == &table) return view->window()->windowTitle();
@@ -94,10 +95,10 @@ QString WindowOf(const TDataSet& table) {
     return table.TableName();
 }
 
-QString WindowWithInput() {
+QString FindTitleOfUnsavedWindow() {
     QString window;
-    ForOpenTables([&](const TDataSet& table) {
-        if (window.isEmpty() && HasInput(table)) window = WindowOf(table);
+    ForEachOpenTable([&](const TDataSet& table) {
+        if (window.isEmpty() && HasUnsavedInput(table)) window = WindowTitleOf(table);
     });
     return window;
 }
@@ -107,24 +108,24 @@ QString WindowWithInput() {
 bool isWatching = false;
 QString waitsFor;
 
-void LookAtFiles() {
+void CheckFilesAndRestart() {
     waitsFor.clear();
-    const TFile::TState files = StateOfFiles();
+    const TFile::TState files = WorstFileState();
     isWatching = files != TFile::Fine;
     if (!isWatching) return;
     const bool isBusy = QGuiApplication::overrideCursor(); // a command lets events through
     if (files == TFile::Dead && !isBusy) {
-        waitsFor = WindowWithInput();
+        waitsFor = FindTitleOfUnsavedWindow();
         if (waitsFor.isEmpty()) RestartSession();
     }
-    PostCallAfter(qApp, LookPause, LookAtFiles);
+    PostCallAfter(qApp, LookPause, CheckFilesAndRestart);
 }
 
 } // namespace
 
 // What fails here shows at the next use.
 void RestartSession() {
-    const auto places = std::make_shared<TPlaces>(PlacesOfTables());
+    const auto places = std::make_shared<TCurrentRecords>(FindCurrentRecords());
     try {
         GetDefaultSession().Close();
     } catch (...) {
@@ -135,23 +136,23 @@ void RestartSession() {
     } catch (const std::exception& error) {
         qWarning("%s", error.what());
     }
-    for (const TReopen& reopen : Reopens()) {
-        PostCall(reopen.Context, [=] { Reopen(reopen, places); });
+    for (const TReopenHandler& reopen : ReopenHandlers()) {
+        PostCall(reopen.Context, [=] { RunReopenHandler(reopen, places); });
     }
 }
 
 bool HasDeadFiles() {
-    return StateOfFiles() == TFile::Dead;
+    return WorstFileState() == TFile::Dead;
 }
 
 void WatchOutage() {
-    if (!std::exchange(isWatching, true)) PostCallAfter(qApp, LookPause, LookAtFiles);
+    if (!std::exchange(isWatching, true)) PostCallAfter(qApp, LookPause, CheckFilesAndRestart);
 }
 
-QString RestartWaitsFor() {
+QString WindowDelayingRestart() {
     return waitsFor;
 }
 
 void OnTablesClosed(QObject* context, std::function<void()> reopen) {
-    Reopens().push_back({context, std::move(reopen)});
+    ReopenHandlers().push_back({context, std::move(reopen)});
 }

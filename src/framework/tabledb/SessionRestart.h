@@ -20,7 +20,7 @@ bool HasDeadFiles();
 // starts the session anew if its files have died; but not while a record is being edited.
 void WatchOutage();
 // The window whose unsaved record holds that up, as people call it; empty when none does.
-QString RestartWaitsFor();
+QString WindowDelayingRestart();
 
 // Runs the code each time after all tables have been closed: windows open theirs again. It runs
 // unattended, and anew every few seconds until it works. It ends with its context.

@@ -12,10 +12,10 @@ static constexpr int MaxPending = 30;
 TServerPort::TServerPort() {
     server_.setProxy(QNetworkProxy::NoProxy);
     Connect(&server_, &QTcpServer::newConnection, this, [this] { Accept(); });
-    Connect(&server_, &QTcpServer::acceptError, this, [this] { AcceptFailed(); });
+    Connect(&server_, &QTcpServer::acceptError, this, [this] { HandleAcceptError(); });
     retryTimer_.setSingleShot(true);
     retryTimer_.setInterval(RetryTime);
-    Connect(&retryTimer_, &QTimer::timeout, this, [this] { TryAgain(); });
+    Connect(&retryTimer_, &QTimer::timeout, this, [this] { RetryAccepting(); });
 }
 
 TServerPort::TStartResult TServerPort::Start(int port) {
@@ -30,16 +30,16 @@ void TServerPort::Stop() {
     if (IsRunning()) server_.waitForNewConnection(0); // they may have sent already
     server_.close();
     retryTimer_.stop();
-    isLackingFiles_ = hasAccepted_ = false;
+    isOutOfFileHandles_ = hasAccepted_ = false;
 }
 
 void TServerPort::Accept() {
     while (QTcpSocket* const socket = server_.nextPendingConnection()) {
         hasAccepted_ = true;
-        TakeConnection(*socket);
+        HandleConnection(*socket);
     }
-    if (AreFilesScarce()) return WaitForFiles();
-    SetLackingFiles(false);
+    if (AreFileHandlesScarce()) return PauseAccepting();
+    SetOutOfFileHandles(false);
     // Qt takes the end of those who wait for a failure, and tells no other until it has waited in
     // vain. Without that a lack of files would go untold, and be tried again without a pause.
     PostCall(this, [this] {
@@ -49,32 +49,32 @@ void TServerPort::Accept() {
 
 // Qt takes no more connections then. It also tells that error again when later there is just nobody
 // left to accept.
-void TServerPort::AcceptFailed() {
-    if (std::exchange(hasAccepted_, false)) return PostCall(this, [this] { GoOn(); });
-    if (server_.serverError() == QAbstractSocket::SocketResourceError) return WaitForFiles();
+void TServerPort::HandleAcceptError() {
+    if (std::exchange(hasAccepted_, false)) return PostCall(this, [this] { ResumeAccepting(); });
+    if (server_.serverError() == QAbstractSocket::SocketResourceError) return PauseAccepting();
     retryTimer_.start();
 }
 
 // --- Too few files ---
 
-void TServerPort::WaitForFiles() {
+void TServerPort::PauseAccepting() {
     server_.setMaxPendingConnections(0);
     retryTimer_.start();
-    SetLackingFiles(true);
+    SetOutOfFileHandles(true);
 }
 
-void TServerPort::TryAgain() {
-    if (AreFilesScarce()) return WaitForFiles();
-    SetLackingFiles(false);
-    GoOn();
+void TServerPort::RetryAccepting() {
+    if (AreFileHandlesScarce()) return PauseAccepting();
+    SetOutOfFileHandles(false);
+    ResumeAccepting();
 }
 
-void TServerPort::GoOn() {
+void TServerPort::ResumeAccepting() {
     if (!IsRunning()) return;
     server_.setMaxPendingConnections(MaxPending);
     server_.resumeAccepting();
 }
 
-void TServerPort::SetLackingFiles(bool isLacking) {
-    if (std::exchange(isLackingFiles_, isLacking) != isLacking) OnLackingFiles();
+void TServerPort::SetOutOfFileHandles(bool isLacking) {
+    if (std::exchange(isOutOfFileHandles_, isLacking) != isLacking) OnOutOfFileHandlesChanged();
 }

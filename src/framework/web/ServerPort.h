@@ -18,23 +18,23 @@ public:
     int Port() const { return server_.serverPort(); }
 
     // Nobody can connect, since the program has too many files open. It goes on trying.
-    bool IsLackingFiles() const { return isLackingFiles_; }
-    TEvent<> OnLackingFiles; // begins, or has ended
+    bool IsOutOfFileHandles() const { return isOutOfFileHandles_; }
+    TEvent<> OnOutOfFileHandlesChanged; // begins, or has ended
 
 protected:
     TServerPort();
 
-    virtual void TakeConnection(QTcpSocket& socket) = 0; // and gives it a parent
+    virtual void HandleConnection(QTcpSocket& socket) = 0; // and gives it a parent
 
 private:
     void Accept();
-    void AcceptFailed();
-    void WaitForFiles();
-    void TryAgain();
-    void GoOn();
-    void SetLackingFiles(bool isLacking);
+    void HandleAcceptError();
+    void PauseAccepting();
+    void RetryAccepting();
+    void ResumeAccepting();
+    void SetOutOfFileHandles(bool isLacking);
 
-    bool isLackingFiles_ = false;
+    bool isOutOfFileHandles_ = false;
     bool hasAccepted_ = false; // since the last failure
     QTcpServer server_;
     QTimer retryTimer_;

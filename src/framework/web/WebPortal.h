@@ -13,7 +13,7 @@ class IWebPortal {
 public:
     virtual ~IWebPortal() = default;
 
-    virtual bool IsCfgDa() const = 0;  // the competition has settings for the service
+    virtual bool HasCfgTable() const = 0; // the competition has settings for the service
     virtual bool IsLinked() const = 0; // and belongs to one of its events
     // Whether clubs and runners can be downloaded into the archive.
     virtual bool HasArchivDownloads() const { return true; }

@@ -20,7 +20,7 @@ QString StatusText(int code) {
     return QString::number(std::abs(code)) + ": " + GetHttpFehlerText(code);
 }
 
-void SetBar(TZNProgressbar& bar, const QString& text, int value) {
+void UpdateBar(TZNProgressbar& bar, const QString& text, int value) {
     if (value == Waiting) {
         bar.StartAnimation();
     } else {
@@ -40,7 +40,7 @@ public:
         ShowWaiting();
     }
 
-    void Follow(TZNHttpRequest& request) {
+    void ShowProgressOf(TZNHttpRequest& request) {
         request.OnProgress = [this](bool sending, qint64 done, qint64 total) {
             PostCall(this, [=, this] { ShowProgress(sending, done, total); });
         };
@@ -60,7 +60,7 @@ public:
                                 : code > hrOK ? ": " + MLText("HTTP Keine Verbindung")
                                               : ": " + StatusText(code);
         bar_->ProgressColor = code == hrOK ? DoneColor : FailedColor;
-        SetBar(*bar_, GetTimeText() + ' ' + servername_ + outcome, BarSteps);
+        UpdateBar(*bar_, GetTimeText() + ' ' + servername_ + outcome, BarSteps);
     }
 
 private:
@@ -68,10 +68,10 @@ private:
 
     void Show(const char* step, const QString& count, int value) {
         const QString label = MLText(step) + ' ' + servername_;
-        if (bar_) SetBar(*bar_, (label + ' ' + count).trimmed(), value);
+        if (bar_) UpdateBar(*bar_, (label + ' ' + count).trimmed(), value);
         if (!box_) return;
         box_->fld_Label->setText(label);
-        SetBar(*box_->pb_Status, count, value);
+        UpdateBar(*box_->pb_Status, count, value);
     }
 
     const QString servername_;
@@ -135,17 +135,17 @@ int DoRequest(QWidget* owner, const QString& userAgent, const QString& servernam
                          .UpFilename = upFilename,
                          .DownFilename = downFilename,
                          .Timeout =
-                             isQuietPost ? THttpCall::QuietTimeout : THttpCall::UsualTimeout};
+                             isQuietPost ? THttpCall::QuietTimeout : THttpCall::DefaultTimeout};
     TZNHttpRequest request(call);
     if (request.ResultCode != hrNotSent) {
         const TFormPtr box(useWarteBox ? CreateForm<TRequestBox>(owner, title) : nullptr);
         TRequestDisplay display(servername, box.get(), progressbar);
-        display.Follow(request);
+        display.ShowProgressOf(request);
         if (box) {
             box->OnCancel = [&] { request.Cancel(); };
             box->Show();
         }
-        const TAttended otherWindows;
+        const TAttendedScope otherWindows;
         TWorker([&] { request.Execute(); }, [&] { request.Cancel(); }).Await();
         display.ShowResult(request.ResultCode);
         if (box && box->IsCancelled && request.ResultCode == hrFailed) return hrNotSent;
@@ -167,7 +167,7 @@ TBackgroundRequest::TBackgroundRequest(const THttpCall& call, const QString& ser
                                        TZNProgressbar* progressbar, TDone done)
     : state_(new TState{TZNHttpRequest(call), TRequestDisplay(servername, nullptr, progressbar)}) {
     TState* const state = state_.get();
-    state->Display.Follow(state->Request);
+    state->Display.ShowProgressOf(state->Request);
     const auto end = [state, done = std::move(done)] {
         state->Display.ShowResult(state->Request.ResultCode);
         done(state->Request.ResultCode, state->Request.ErrorText());
@@ -188,7 +188,7 @@ void TBackgroundRequest::Cancel() {
 
 void ShowRequestFailure(TZNProgressbar& bar, const QString& text) {
     bar.ProgressColor = FailedColor;
-    SetBar(bar, text, BarSteps);
+    UpdateBar(bar, text, BarSteps);
 }
 
 QString AddUrlParam(const QString& query, const QString& parameter) {

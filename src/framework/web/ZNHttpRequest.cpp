@@ -23,34 +23,34 @@ bool IsHttpOK(int status) {
     return status == 200 || status == 201 || status == 202 || status == 204;
 }
 
-std::shared_ptr<THttpClient> NewHttpClient(const THttpCall& call) {
+std::shared_ptr<THttpClient> CreateHttpClient(const THttpCall& call) {
     return std::make_shared<THttpClient>(TTransferOptions{.ConnectTimeout = call.ConnectTimeout,
                                                           .ReadTimeout = call.Timeout,
                                                           .CertificateFile = GetCertificateFile()});
 }
 
 TZNHttpRequest::TZNHttpRequest(THttpCall call)
-    : call_(std::move(call)), client_(call_.Client ? call_.Client : NewHttpClient(call_)) {
+    : call_(std::move(call)), client_(call_.Client ? call_.Client : CreateHttpClient(call_)) {
     if (!call_.DoGet && !call_.UpFilename.isEmpty()) {
         try {
             upload_ = ReadWholeFile(call_.UpFilename);
         } catch (const EFileError&) {
             ResultCode = hrNotSent;
-            errorText_ =
-                MLText("Datei konnte nicht geoeffnet werden:") + ' ' + ForPeople(call_.UpFilename);
+            errorText_ = MLText("Datei konnte nicht geoeffnet werden:") + ' ' +
+                         ToSystemPath(call_.UpFilename);
         }
     } else if (call_.DoGet && !call_.DownFilename.isEmpty() &&
                !FileVerzExists(call_.DownFilename)) {
         ResultCode = hrNotSent;
         const QString folder = QFileInfo(NormalizePath(call_.DownFilename)).path();
-        errorText_ = MLText(NoFolderText(folder)) + ": " + ForPeople(folder);
+        errorText_ = MLText(FolderErrorText(folder)) + ": " + ToSystemPath(folder);
     }
     client_->Transfer.OnProgress = [this](qint64 done, qint64 total) {
         if (OnProgress) OnProgress(!hasBody_, done, total);
     };
 }
 
-THttpMessage TZNHttpRequest::Message() const {
+THttpMessage TZNHttpRequest::BuildMessage() const {
     THttpMessage message;
     message.Url = (call_.Secure ? "https://" : "http://") + call_.Host + call_.Path;
     message.IsPost = !call_.DoGet;
@@ -81,7 +81,7 @@ THttpMessage TZNHttpRequest::Message() const {
 void TZNHttpRequest::Execute() {
     if (ResultCode == hrNotSent) return;
     try {
-        Exchange();
+        SendAndReceive();
     } catch (const EFileError& error) {
         ResultCode = hrNotSaved;
         errorText_ = QString::fromUtf8(error.what());
@@ -98,7 +98,7 @@ QString TZNHttpRequest::ErrorText() const {
     case hfRefused:
         return MLText("Der Server nimmt keine Verbindung an.");
     case hfUntrusted:
-        return UntrustedText();
+        return UntrustedServerText();
     case hfNoTLS:
         return MLText("Mit dem Server kam keine sichere Verbindung zustande.");
     case hfBroken:
@@ -113,7 +113,7 @@ int TZNHttpRequest::Status() const {
 }
 
 // The reply goes into its file as it comes, whatever its size.
-void TZNHttpRequest::Exchange() {
+void TZNHttpRequest::SendAndReceive() {
     std::optional<TFileReplacement> file;
     const auto keep = [&](QByteArrayView data) {
         if (call_.DownFilename.isEmpty()) return;
@@ -125,7 +125,7 @@ void TZNHttpRequest::Exchange() {
         hasBody_ |= !data.isEmpty();
         keep(data);
     };
-    if (!client_->Send(Message())) {
+    if (!client_->Send(BuildMessage())) {
         ResultCode = hrFailed;
         errorText_ = client_->ErrorText();
         qInfo().noquote() << call_.Host + ':' << errorText_;

@@ -30,7 +30,7 @@ enum THttpResultCode {
 };
 
 struct THttpCall {
-    static constexpr std::chrono::milliseconds UsualTimeout{180000}, QuietTimeout{1000};
+    static constexpr std::chrono::milliseconds DefaultTimeout{180000}, QuietTimeout{1000};
 
     QString UserAgent;
     bool DoGet = true;
@@ -44,13 +44,13 @@ struct THttpCall {
     // Replaced by a whole reply only. The page of a GET that was refused goes beside it, as
     // "<name>.Error.html". Empty: the reply isn't kept.
     QString DownFilename;
-    std::chrono::milliseconds Timeout = UsualTimeout; // so long the server may be silent
+    std::chrono::milliseconds Timeout = DefaultTimeout; // so long the server may be silent
     std::chrono::milliseconds ConnectTimeout = std::chrono::seconds(60);
     // For requests that follow one another: it keeps its connection, and has its own timeouts.
     std::shared_ptr<THttpClient> Client = {};
 };
 
-std::shared_ptr<THttpClient> NewHttpClient(const THttpCall& call); // with its timeouts
+std::shared_ptr<THttpClient> CreateHttpClient(const THttpCall& call); // with its timeouts
 
 bool IsHttpOK(int status);
 
@@ -69,8 +69,8 @@ public:
     QString ErrorText() const; // translated, unless the server has sent it; on the main thread
 
 private:
-    THttpMessage Message() const;
-    void Exchange();
+    THttpMessage BuildMessage() const;
+    void SendAndReceive();
     int Status() const;
 
     const THttpCall call_;

@@ -17,12 +17,12 @@ QString TBaseWorkForm::GetFormIniName() const {
 
 // --- Construction ---
 
-const char* TBaseWorkForm::NotCreatedText() const {
+const char* TBaseWorkForm::CreationErrorText() const {
     return "Diese Funktion kann nicht aufgerufen werden, weil die dafuer benoetigten Daten nicht "
            "vorhanden oder fehlerhaft sind.";
 }
 
-void TBaseWorkForm::CheckParts() {
+void TBaseWorkForm::PrepareFrame() {
     if (gb_Settings->Items->isEmpty()) gb_Settings->hide();
     if (gb_Settings->isHidden() && tbWorkLeft->Items->count() == 1) spWorkLeft->hide();
     if (spWorkBottom->Items->isEmpty()) spWorkBottom->hide();
@@ -108,7 +108,7 @@ void TBaseWorkForm::miRefreshClick() {
     CheckSlidePanels();
     ReopenTables();
     RefreshData();
-    WorkGrid->ActiveView()->OrderAnew();
+    WorkGrid->ActiveView()->ReapplyOrder();
     FocusWorkGrid();
 }
 
@@ -132,7 +132,7 @@ void TBaseWorkForm::FormShow() {
     resize(designedWidth, height());
 }
 
-void TBaseWorkForm::ShowGrid() {
+void TBaseWorkForm::PrepareGrid() {
     RunQuietly(this, [this] {
         if (TDataSet* const table = ActiveDataSet()) table->First();
     });

@@ -77,7 +77,7 @@ public:
 
     void WriteHint(const QString& text) { ShowText(stf_Hint, text); } // translates
     void WriteGeaendert(const QString& text) { ShowText(stf_Geaendert, text); }
-    void ChangeFensterCaption() { TellCaption(); }
+    void ChangeFensterCaption() { UpdateFensterListeCaption(); }
     void PopupSubMenu(TZNSubMenu* subMenu); // at the mouse, on the lower edge
 
     QString GetFormIniName() const; // of the window's settings file
@@ -98,7 +98,7 @@ public:
     void EditRecord(TDataSet& table);
     // The part of it for what only shows the record: nobody has gone to it since another PC has
     // deleted the one that was there.
-    void CheckReplaced(const TDataSet& table);
+    void AbortIfReplaced(const TDataSet& table);
 
     // --- Columns ---
     // For windows that lay out their columns in code. A null column is left out.
@@ -119,24 +119,26 @@ protected:
     void AttachTable(TKarteiTable& table);
     void AttachView(TZNGridView& view);
     // With a grid of its own, whose layout is stored too; for LookupCells.
-    TZNGridView* AddListe(const char* name, TDataSet& table);
+    TZNGridView* AddLookupView(const char* name, TDataSet& table);
 
     // --- Details: records in BottomPanel that belong to the focused one of WorkDB ---
     // To the user both are one record. Editing a detail edits its master, Save stores the detail
     // first, and going to another detail saves too. F8 goes from one grid to the other.
 
     // WorkGrid above BottomPanel; the window gives it its place.
-    TZNSplitter* NewDetailSplitter(const char* name);
+    TZNSplitter* CreateDetailSplitter(const char* name);
     // A new record, as long as nothing is typed in it.
-    virtual bool IsNextLeer() const;
-    bool LeaveNext(); // goes back from it to the one before; false from any other new one
+    virtual bool IsNewRecordEmpty() const;
+    bool
+    CancelEmptyNewRecord(); // goes back from it to the one before; false from any other new one
     // The window checks the detail in the table's BeforePost.
     void AttachDetail(TKarteiTable& table, TZNGridView& view);
     virtual void DetailAfterPost();
     // Shows those with the master's key in that field, as they are stored now. False, and nothing
     // happens, while one is being edited or no stored master has the focus.
     bool FilterDetails(const QString& field, const QString& masterKey);
-    bool EnableDetails(); // they can be seen while a stored master has the focus; true: only now
+    bool UpdateDetailsVisibility(); // they can be seen while a stored master has the focus; true:
+                                    // only now
     bool IsDetailEdited() const;
     void FocusDetails(); // nothing while there are none to be seen
     void SetBottomHeight(int wanted);
@@ -171,8 +173,8 @@ protected:
     virtual void ValidateRecord() {} // marks what is wrong before the record is saved
     virtual void BeforeDelete() {}   // the user has agreed; may refuse by raising
     // What the question before it tells of the focused record, translated: its first columns, and
-    // what people lose with it ("3 Laeufer"; see VerlustFrage.h).
-    virtual QString DeletedRecord() const;
+    // what people lose with it ("3 Laeufer"; see ConfirmVerluste.h).
+    virtual QString DeletedRecordText() const;
     virtual QString DeletedVerluste() const { return {}; }
     virtual void FocusAfterCheck(); // after ValidateRecord and BeforeDelete
     virtual void FocusWorkGrid();
@@ -237,16 +239,16 @@ private:
                              const QString& shortCut, int image);
 
     // The steps of TFensterForm: BaseWork.cpp
-    void CheckParts() override;
+    void PrepareFrame() override;
     void OpenData() override;
     void AfterOpening() override;
     void ReopenTables() override;
-    void ShowGrid() override;
+    void PrepareGrid() override;
     void FocusInput() override { FocusWorkGrid(); }
     void ZeitFormatChanged() override { UpdateZeitColumn(); }
     void Rescale(int dpi) override;
     void CloseData() override;
-    const char* NotCreatedText() const override;
+    const char* CreationErrorText() const override;
     const QString& IniDateiName() const override { return FormIniDateiName; }
     IFensterListe::TFensterArt FensterArt() const override { return IFensterListe::faWork; }
     std::optional<TFormate> GetStdFormate() const override;
@@ -277,7 +279,8 @@ private:
     TZNGridView* ViewOf(const TDataSet& table) const; // null without one
     bool IsRecordEdited() const;                      // in any attached table
     void HoldTyping(bool hold);
-    void RunCheck(const std::function<void()>& check); // FocusAfterCheck follows in any case
+    void
+    RunCheckAndFocus(const std::function<void()>& check); // FocusAfterCheck follows in any case
     bool WasInsert = false;                            // the record being saved is a new one
     bool isNextInsert_ = false; // another one begins behind it, not by the user
 

@@ -45,7 +45,7 @@ TZNMenuItem* TBaseWorkForm::AddWorkItem(const char* name, const QString& caption
 }
 
 void TBaseWorkForm::BuildWorkMenue() {
-    AddEtappe(mnWorkMenue);
+    AddEtappeField(mnWorkMenue);
     miRefresh = AddWorkItem("miRefresh", "Aktualisieren", "Tabelle aktualisieren", "F5", 0);
     miRefresh->OnClick = [this] { miRefreshClick(); };
     miInsert = AddWorkItem("miInsert", "Neu", "Neueingabe", "key_Ins", 1);
@@ -72,7 +72,7 @@ void TBaseWorkForm::BuildWorkMenue() {
 
 void TBaseWorkForm::BuildWorkArea() {
     mnWorkMenue = Named("mnWorkMenue", new TZNMenuBar(this));
-    Whole->addWidget(mnWorkMenue);
+    MainLayout->addWidget(mnWorkMenue);
 
     std::tie(spWorkLeft, tbWorkLeft) = AddWorkArea("spWorkLeft", "tbWorkLeft", "Einstellungen");
     WorkTabs = Named("WorkTabs", new TZNWorkTab);
@@ -131,10 +131,10 @@ void TBaseWorkForm::BuildLayoutMenue() {
 }
 
 void TBaseWorkForm::BuildViewMenue() {
-    fld_ShowWorkMenue = OfferPart("fld_ShowWorkMenue", "Menueleiste", mnWorkMenue);
+    fld_ShowWorkMenue = AddPartCheckbox("fld_ShowWorkMenue", "Menueleiste", mnWorkMenue);
     fld_ShowWorkMenue->hide();
-    OfferPanels("Slider links", "Slider unten");
+    AddPanelCheckboxes("Slider links", "Slider unten");
     fld_ShowLeftSlider->setToolTip("Slider mit den Einstellungen");
     fld_ShowWorkMenueCaptions =
-        OfferCaptions("fld_ShowWorkMenueCaptions", "Text in Menueleiste", mnWorkMenue);
+        AddCaptionsCheckbox("fld_ShowWorkMenueCaptions", "Text in Menueleiste", mnWorkMenue);
 }

@@ -9,14 +9,14 @@ TDetailPanel::TDetailPanel(TBaseWorkForm& form, const QString& linkField, int le
     hide();
     source_.OnDataChange = [this](TDataChange change, TField* field) {
         const bool isLink = change == dcField && field->FieldName() == linkField_;
-        if (isLink && !geaendert_ && !neu_) Show(Record());
+        if (isLink && !geaendert_ && !isNewRecord_) Show(Record());
     };
 }
 
 void TDetailPanel::Show(TDataSet& record) {
     if (source_.DataSet() != &record) source_.SetDataSet(&record);
     if (isHidden() || !record.Active() || isBeginning_) return;
-    Saved();
+    ResetChanges();
     {
         const QScopedValueRollback filling(filling_, true);
         Fill();
@@ -26,26 +26,26 @@ void TDetailPanel::Show(TDataSet& record) {
 
 void TDetailPanel::Close() {
     hide();
-    Saved();
+    ResetChanges();
 }
 
-void TDetailPanel::CheckWidth() {
+void TDetailPanel::LimitWidth() {
     if (OpenedSize() > qRound(Form.width() * 0.75)) SetOpenedSize(MinOpenedSize());
 }
 
-void TDetailPanel::FocusEdits() {
+void TDetailPanel::FocusFirstEdit() {
     for (QWidget* part : findChildren<QWidget*>()) {
         if (auto* group = dynamic_cast<TZNGroupbox*>(part)) group->SetIsOpen(true);
     }
     for (QWidget* part = nextInFocusChain(); part != this; part = part->nextInFocusChain()) {
         const auto* edit = dynamic_cast<TZNCustomEdit*>(part);
         if (!edit || !isAncestorOf(edit) || !edit->isVisible()) continue;
-        if (edit->isEnabled() && !edit->isReadOnly()) return FocusWherever(part);
+        if (edit->isEnabled() && !edit->isReadOnly()) return RevealAndFocus(part);
     }
 }
 
-void TDetailPanel::Watch(TPanelFelder& felder, bool toGrid) {
-    felder.OnTyped = [this] { Typed(); };
+void TDetailPanel::ConnectFelder(TPanelFelder& felder, bool toGrid) {
+    felder.OnTyped = [this] { HandleTyped(); };
     felder.OnEnter = [this, toGrid] {
         if (!Form.Geaendert()) return;
         Form.miPostClick();
@@ -58,10 +58,10 @@ void TDetailPanel::Watch(TPanelFelder& felder, bool toGrid) {
     };
 }
 
-void TDetailPanel::BeginNeu(const std::function<void()>& fill) {
+void TDetailPanel::BeginNewRecord(const std::function<void()>& fill) {
     Form.EditRecord(Record());
-    neu_ = true;
-    Link().Clear();
+    isNewRecord_ = true;
+    LinkField().Clear();
     const QScopedValueRollback filling(filling_, true);
     fill();
 }
@@ -74,7 +74,7 @@ static void MarkModified(TDataSet& record) {
     }
 }
 
-void TDetailPanel::Typed() {
+void TDetailPanel::HandleTyped() {
     if (filling_) return;
     try {
         // In an empty table it makes a new record, for which the panel mustn't be cleared.

@@ -16,12 +16,12 @@ public:
     virtual void Check() {} // marks what is wrong and aborts; stores nothing
     void Close();           // without asking
 
-    void CheckWidth(); // it takes no more than three quarters of the window
+    void LimitWidth(); // it takes no more than three quarters of the window
     // Opens all its groups, so that Tab reaches every edit, and goes to the first one.
-    void FocusEdits();
+    void FocusFirstEdit();
 
     bool IsGeaendert() const { return geaendert_; } // somebody has typed
-    bool IsNeu() const { return neu_; }             // it makes a new record in its table
+    bool IsNewRecord() const { return isNewRecord_; } // it makes a new record in its table
 
     TEvent<> OnShown;
     // People can type although the record refers to nothing yet; what follows is the panel's
@@ -34,22 +34,22 @@ protected:
 
     virtual void Fill() = 0; // the edits, from Record()
     TDataSet& Record() const { return *source_.DataSet(); }
-    TField& Link() const { return Record().FieldByName(linkField_); }
+    TField& LinkField() const { return Record().FieldByName(linkField_); }
 
     // Their edits count as the panel's. Enter saves, and with toGrid goes back to the grid.
-    void Watch(TPanelFelder& felder, bool toGrid);
+    void ConnectFelder(TPanelFelder& felder, bool toGrid);
     // Clears the link, and the panel no longer follows it. fill presets the edits.
-    void BeginNeu(const std::function<void()>& fill);
-    void Saved() { geaendert_ = neu_ = false; }
+    void BeginNewRecord(const std::function<void()>& fill);
+    void ResetChanges() { geaendert_ = isNewRecord_ = false; }
 
     TBaseWorkForm& Form;
 
 private:
-    void Typed();
+    void HandleTyped();
 
     const QString linkField_;
     TDataSource source_;
-    bool geaendert_ = false, neu_ = false;
+    bool geaendert_ = false, isNewRecord_ = false;
     bool filling_ = false;
     bool isBeginning_ = false; // what was typed begins the editing of the record
 };

@@ -15,15 +15,15 @@ public:
     virtual void CheckFehler() = 0;
 
     // Without a caption it is the window's.
-    virtual bool Frage(const QString& caption, const QString& text, bool beep = true) = 0;
+    virtual bool Confirm(const QString& caption, const QString& text, bool beep = true) = 0;
     // Without a beep, and No is the usual answer.
     virtual bool FrageNein(const QString& caption, const QString& text) {
-        return Frage(caption, text, false);
+        return Confirm(caption, text, false);
     }
     // Says why not, and aborts.
-    [[noreturn]] virtual void Ablehnen(const QString& text) = 0;
+    [[noreturn]] virtual void RejectAndAbort(const QString& text) = 0;
     // The user wants to change the field first.
-    [[noreturn]] virtual void AbortAt(const QString& field) = 0;
+    [[noreturn]] virtual void FocusFieldAndAbort(const QString& field) = 0;
 
     // Marks those fields of the active record that are empty: "KatNr;KatKurz".
     void CheckEingabe(const TDataSet& table, const QString& fields);

@@ -7,8 +7,8 @@
 
 struct TFeldText {
     QString Text;
-    std::optional<QString> Alt; // as the panel showed it; none replaces whatever is stored
+    std::optional<QString> ShownText; // as the panel showed it; none replaces whatever is stored
 
-    bool IsGeaendert() const { return Text != Alt; }
+    bool IsGeaendert() const { return Text != ShownText; }
 };
 using TFeldTexte = std::map<QString, TFeldText>;

@@ -12,7 +12,7 @@
 #include "framework/tabledb/DBTables.h"
 #include "framework/tabledb/SessionRestart.h"
 #include "platform/files/IniFile.h"
-#include "platform/files/SavedTogether.h"
+#include "platform/files/SaveBatch.h"
 #include "platform/files/SilentFolder.h"
 
 static const QString SettingsSection = "Settings";
@@ -32,7 +32,7 @@ void TFensterForm::Construct() {
         ShowFehlerAbort(MainForm(), "Interner Fehler: Abstrakte Methode");
     } catch (...) {
         qWarning().noquote() << objectName() << ErrorText(std::current_exception());
-        ShowFehlerAbort(MainForm(), NotCreatedText());
+        ShowFehlerAbort(MainForm(), CreationErrorText());
     }
 }
 
@@ -41,7 +41,7 @@ void TFensterForm::Create() {
     InitFormFonts(this);
     InitForm();
     OrgHelpContext = HelpContext;
-    CheckParts();
+    PrepareFrame();
     SettingsVisible = !leftSlider_->isHidden();
     AuswahlVisible = !bottomSlider_->isHidden();
     fld_ShowLeftSlider->setVisible(SettingsVisible);
@@ -83,7 +83,7 @@ void TFensterForm::FormShow() {
     RunQuietly(this, [this] { ReadGridLayout(); });
     CheckSlidePanels();
     AdjustLayout();
-    ShowGrid();
+    PrepareGrid();
     FocusInput();
     AfterShow();
 }
@@ -113,24 +113,24 @@ void TFensterForm::FormCloseQuery(bool& canClose) {
     CanCloseQuery = !canClose;
 }
 
-bool TFensterForm::AskClose() {
+bool TFensterForm::ConfirmClose() {
     bool canClose = true;
     return Guarded([&] { FormCloseQuery(canClose); }) && canClose;
 }
 
-void TFensterForm::AskAgain() {
+void TFensterForm::ResetCloseConfirmation() {
     CanCloseQuery = true;
     Closing = false;
 }
 
 void TFensterForm::FormClose(TCloseAction& action) {
     const TWaitCursor wait;
-    const TSavedTogether settings;
+    const TSaveBatch settings;
     HelpContext = OrgHelpContext;
     RunQuietly(this, [this] { BeforeClose(); });
     RunQuietly(this, [this] { SaveGridLayout(); });
     RunQuietly(this, [this] { WriteFormPlacement(this, IniDateiName()); });
-    StoreSettings();
+    SaveAllSettings();
     CloseData();
     RunQuietly(this, [this] {
         if (FensterListe()) FensterListe()->RemoveFensterFromItems(this, FensterArt());
@@ -138,13 +138,13 @@ void TFensterForm::FormClose(TCloseAction& action) {
     action = caFree;
 }
 
-void TFensterForm::StoreSettings() {
+void TFensterForm::SaveAllSettings() {
     RunQuietly(this, [this] { FormSettings.Write(IniDateiName()); });
     RunQuietly(this, [this] { WriteSettings(); });
 }
 
 void TFensterForm::Destruct() {
-    const TSavedTogether settings;
+    const TSaveBatch settings;
     RunQuietly(this, [this] { FreeObjects(); });
 }
 
@@ -154,7 +154,7 @@ IFensterListe* TFensterForm::FensterListe() const {
     return dynamic_cast<IFensterListe*>(Owner());
 }
 
-void TFensterForm::TellCaption() {
+void TFensterForm::UpdateFensterListeCaption() {
     if (IsMainForm) return;
     FensterListe()->ChangeFensterItemCaption(this, FensterArt(), windowTitle());
 }
@@ -182,7 +182,7 @@ void TFensterForm::FormActivate() {
     if (Closing) return;
     TZNTitleForm::FormActivate();
     if (!IsMainForm) PostMsg<TCloseSubMenusMsg>(MainForm(), true);
-    if (miFormate->isHidden() || Exactness() == exactness_) return;
+    if (miFormate->isHidden() || TimePrecision() == timePrecision_) return;
     // The competition's settings have been changed.
     RunQuietly(this, [this] { TFensterForm::WriteSettings(); });
     RunQuietly(this, [this] { TFensterForm::ReadSettings(); });
@@ -243,7 +243,7 @@ void TFensterForm::ScaleScrollbars() {
     }
 }
 
-void TFensterForm::SortByNames(TZNGridView& view) {
+void TFensterForm::ConnectNameSorting(TZNGridView& view) {
     view.OnHeaderClick = [this](TZNGridColumn& column, Qt::KeyboardModifiers modifiers,
                                 bool& handled) {
         handled = &column == NameCol && VornameCol;
@@ -253,7 +253,7 @@ void TFensterForm::SortByNames(TZNGridView& view) {
 
 // --- Value formats ---
 
-TWKZeitFormat TFensterForm::Exactness() const {
+TWKZeitFormat TFensterForm::TimePrecision() const {
     return AktWKDaten() && !HasPlannedTimes ? AktWKDaten()->GetCalcZeitFormat() : SSMMSS;
 }
 
@@ -263,15 +263,16 @@ static QString ZeitFormatKey(TWKZeitFormat exactness) {
 }
 
 // Of each two formats the second one has hours.
-static TWKZeitFormat AtLeastAsExact(TWKZeitFormat format, TWKZeitFormat exactness) {
+static TWKZeitFormat WithMinimumPrecision(TWKZeitFormat format, TWKZeitFormat exactness) {
     if (!HasWKZeitFraction(exactness)) return format;
     return std::max(format, TWKZeitFormat(exactness - exactness % 2 + format % 2));
 }
 
 void TFensterForm::ReadSettings() {
     const IniFile ini(IniDateiName());
-    exactness_ = Exactness();
-    const int format = ini.ReadInteger(SettingsSection, ZeitFormatKey(exactness_), exactness_);
+    timePrecision_ = TimePrecision();
+    const int format =
+        ini.ReadInteger(SettingsSection, ZeitFormatKey(timePrecision_), timePrecision_);
     const TFormate own{.ZeitFormat = TWKZeitFormat(std::clamp(format, 0, int(SSMMSSHH))),
                        .ZeitAbs = ini.ReadBool(SettingsSection, "TimeAbs", true),
                        .NameLayout = ini.ReadInteger(SettingsSection, "NameLayout", 0)};
@@ -279,7 +280,7 @@ void TFensterForm::ReadSettings() {
     // It is for all competitions, and says nothing of how exactly this one is timed.
     if (const auto common = GetStdFormate()) {
         shown = *common;
-        shown.ZeitFormat = AtLeastAsExact(shown.ZeitFormat, exactness_);
+        shown.ZeitFormat = WithMinimumPrecision(shown.ZeitFormat, timePrecision_);
     }
     if (!gb_ZeitFormat->isHidden()) {
         fld_ZeitFormat->SetWKZeitFormat(shown.ZeitFormat);
@@ -292,7 +293,7 @@ void TFensterForm::WriteSettings() {
     IniFile ini(IniDateiName());
     if (!gb_ZeitFormat->isHidden()) {
         ini.WriteBool(SettingsSection, "TimeAbs", fld_ZeitAbs->WKZeitAbs());
-        ini.WriteInteger(SettingsSection, ZeitFormatKey(exactness_),
+        ini.WriteInteger(SettingsSection, ZeitFormatKey(timePrecision_),
                          fld_ZeitFormat->WKZeitFormat());
     }
     if (!gb_NameLayout->isHidden()) {
@@ -338,5 +339,5 @@ void TFensterForm::CheckEingabe(QWidget* control) {
 }
 
 void TFensterForm::CheckControls() {
-    CheckFormats(this);
+    CheckInputFormats(this);
 }

@@ -59,8 +59,8 @@ public:
 
     void FocusForm();
     void ShowInStatusLine(const QString& text); // translates; also where the line was hidden
-    bool AskClose() override;
-    void AskAgain() override;
+    bool ConfirmClose() override;
+    void ResetCloseConfirmation() override;
 
     void CheckEingabe(QWidget* control); // marks it when it is empty
     void CheckControls();                // aborts when a control can't read what was typed
@@ -93,7 +93,7 @@ protected:
     virtual void WriteSettings();
     // All of them. Windows that run for hours also do so when they begin: a crash must not cost
     // what was set. It shows no box.
-    void StoreSettings();
+    void SaveAllSettings();
     virtual void FreeObjects() {} // also when the window couldn't be made to its end
 
     virtual void SaveOrgSizes() {} // the first time that it comes to another screen
@@ -107,13 +107,13 @@ protected:
     // --- Title and status line ---
     virtual void SetFormCaption();       // FormCaption is another one
     IFensterListe* FensterListe() const; // null for a window that stands alone
-    void TellCaption();                  // the present title, to that list
+    void UpdateFensterListeCaption();    // the present title, to that list
     static void ShowText(TZNTextPanel* field, const QString& text); // translates
 
     // --- Grids ---
     void AttachGrid(TZNGrid& grid);      // the layouts of its views are stored
     void ScaleScrollbars();              // of these grids
-    void SortByNames(TZNGridView& view); // on a click on the head of NameCol
+    void ConnectNameSorting(TZNGridView& view); // on a click on the head of NameCol
 
     // --- What the constructor, InitForm or a later hook sets ---
     QString NewGridRelDate = "20160101"; // of the present design of the grid; see GridLayout.h
@@ -137,7 +137,7 @@ protected:
 
     // --- Parts of the frame, for the constructors of the two bases: FensterFrame.cpp ---
     void AddTitleMenues(); // behind the window's own items
-    void AddEtappe(TZNMenuBar* bar);
+    void AddEtappeField(TZNMenuBar* bar);
     // For controls in a menu bar, with some air around them.
     static TZNMenuPanel* AddBarPanel(TZNMenuBar* bar, const char* name);
     // The panel at the left with gb_Settings in its tool bar, and beside it WorkPanel, which begins
@@ -148,10 +148,10 @@ protected:
     TZNStatusLine* AddStatusLine(const char* name);
     void BuildSubMenues();
     // The entries of "Ansicht", in their order. The second one offers sliders and status line.
-    TZNCheckbox* OfferPart(const char* name, const QString& caption, QWidget* part);
-    void OfferPanels(const QString& leftCaption, const QString& bottomCaption);
-    TZNCheckbox* OfferCaptions(const char* name, const QString& caption, TZNMenuBar* bar,
-                               bool shown = true);
+    TZNCheckbox* AddPartCheckbox(const char* name, const QString& caption, QWidget* part);
+    void AddPanelCheckboxes(const QString& leftCaption, const QString& bottomCaption);
+    TZNCheckbox* AddCaptionsCheckbox(const char* name, const QString& caption, TZNMenuBar* bar,
+                                     bool shown = true);
 
     void Construct() override;
     void Destruct() override;
@@ -175,25 +175,25 @@ protected:
 
 private:
     // --- Steps and answers that differ between the two bases ---
-    virtual void CheckParts() = 0; // behind InitForm: hides empty panels, names the settings file
+    virtual void PrepareFrame() = 0; // behind InitForm: hides empty panels, names the settings file
     virtual void ReadLayouts() {}  // behind ReadSettings
     virtual void OpenData() = 0;   // links and opens the tables
     virtual void AfterOpening() = 0;
     virtual void ReopenTables() = 0; // after a conflict of locks
-    virtual void ShowGrid() = 0;     // lays it out
+    virtual void PrepareGrid() = 0;  // lays it out
     virtual void FocusInput() = 0;
     virtual void BecameVisible() { AfterVisible(); }
     virtual void ZeitFormatChanged() = 0; // or clock times or stage
     virtual void Rescale(int dpi) = 0;    // Qt scales the window: both resolutions are the same
     virtual void CloseData() = 0;
 
-    virtual const char* NotCreatedText() const = 0;
+    virtual const char* CreationErrorText() const = 0;
     virtual const QString& IniDateiName() const = 0; // of the window's settings file
     virtual IFensterListe::TFensterArt FensterArt() const = 0;
     virtual std::optional<TFormate> GetStdFormate() const = 0; // if the user wants them
 
     void Create();
-    TWKZeitFormat Exactness() const; // of the times that the window shows
+    TWKZeitFormat TimePrecision() const; // of the times that the window shows
     void btn_MinFormClick();
     void fld_EtappeChange();
 
@@ -202,7 +202,7 @@ private:
     TZNStatusLine* statusLine_;
     TZNGroupbox* ansicht_;
     std::vector<TZNGrid*> grids_;
-    TWKZeitFormat exactness_ = SSMMSS; // for which fld_ZeitFormat was chosen
+    TWKZeitFormat timePrecision_ = SSMMSS; // for which fld_ZeitFormat was chosen
     bool orgSaved_ = false;
     bool shown_ = false;
 };

@@ -23,7 +23,7 @@ TZNMenuPanel* TFensterForm::AddBarPanel(TZNMenuBar* bar, const char* name) {
     return panel;
 }
 
-void TFensterForm::AddEtappe(TZNMenuBar* bar) {
+void TFensterForm::AddEtappeField(TZNMenuBar* bar) {
     constexpr int width = 110;
     fld_MT = AddBarPanel(bar, "fld_MT");
     fld_MT->hide();
@@ -44,8 +44,8 @@ std::pair<TZNSlidePanel*, TZNToolBar*>
 TFensterForm::AddWorkArea(const char* leftSlider, const char* toolBar, const QString& settings) {
     auto* middle = new QHBoxLayout;
     middle->setSpacing(0);
-    Whole->addLayout(middle, 1);
-    leftSlider_ = NewSettingsPanel(leftSlider, this);
+    MainLayout->addLayout(middle, 1);
+    leftSlider_ = CreateSettingsPanel(leftSlider, this);
     auto* const tools = Named(toolBar, new TZNToolBar(Qt::Vertical));
     leftSlider_->Items->addWidget(tools);
     gb_Settings = Named("gb_Settings", new TZNGroupbox(settings));
@@ -80,7 +80,7 @@ TZNStatusLine* TFensterForm::AddStatusLine(const char* name) {
     stf_Hint = Named("stf_Hint", new TZNTextPanel(statusLine_));
     stf_Hint->SetCaptionAlignment(Qt::AlignLeft);
     for (auto* field : {stf_Geaendert, stf_Hint}) field->SetFrame(Look::Frame, {});
-    Whole->addWidget(statusLine_);
+    MainLayout->addWidget(statusLine_);
     return statusLine_;
 }
 
@@ -107,26 +107,27 @@ void TFensterForm::BuildSubMenues() {
     miAnsicht->SetSubMenu(smAnsicht);
 }
 
-TZNCheckbox* TFensterForm::OfferPart(const char* name, const QString& caption, QWidget* part) {
-    return AddViewCheckbox(ansicht_, name, caption, true,
-                           [part](bool show) { part->setVisible(show); });
+TZNCheckbox* TFensterForm::AddPartCheckbox(const char* name, const QString& caption,
+                                           QWidget* part) {
+    return AddVisibilityCheckbox(ansicht_, name, caption, true,
+                                 [part](bool show) { part->setVisible(show); });
 }
 
-void TFensterForm::OfferPanels(const QString& leftCaption, const QString& bottomCaption) {
+void TFensterForm::AddPanelCheckboxes(const QString& leftCaption, const QString& bottomCaption) {
     const auto offer = [this](const char* name, const QString& caption, TZNSlidePanel* panel) {
-        return AddViewCheckbox(ansicht_, name, caption, true, [panel](bool show) {
+        return AddVisibilityCheckbox(ansicht_, name, caption, true, [panel](bool show) {
             panel->setVisible(show);
             if (show) panel->SetIsOpen(true);
         });
     };
     fld_ShowLeftSlider = offer("fld_ShowLeftSlider", leftCaption, leftSlider_);
-    fld_ShowStatusbar = OfferPart("fld_ShowStatusbar", "Statuszeile", statusLine_);
+    fld_ShowStatusbar = AddPartCheckbox("fld_ShowStatusbar", "Statuszeile", statusLine_);
     fld_ShowBottomSlider = offer("fld_ShowBottomSlider", bottomCaption, bottomSlider_);
 }
 
-TZNCheckbox* TFensterForm::OfferCaptions(const char* name, const QString& caption, TZNMenuBar* bar,
-                                         bool shown) {
-    return AddViewCheckbox(ansicht_, name, caption, shown, [bar](bool show) {
+TZNCheckbox* TFensterForm::AddCaptionsCheckbox(const char* name, const QString& caption,
+                                               TZNMenuBar* bar, bool shown) {
+    return AddVisibilityCheckbox(ansicht_, name, caption, shown, [bar](bool show) {
         for (QWidget* item : bar->findChildren<QWidget*>()) {
             if (auto* menuItem = dynamic_cast<TZNMenuItem*>(item)) menuItem->SetShowCaption(show);
         }

@@ -36,9 +36,9 @@ class IFensterForm {
 public:
     // The program is about to end: may this window close? It asks the user what it would ask when
     // it is closed. One that agreed isn't asked again by its own closing.
-    virtual bool AskClose() = 0;
+    virtual bool ConfirmClose() = 0;
     // The program goes on: its closing asks again.
-    virtual void AskAgain() = 0;
+    virtual void ResetCloseConfirmation() = 0;
 
 protected:
     ~IFensterForm() = default;

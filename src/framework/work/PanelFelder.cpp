@@ -57,7 +57,7 @@ void TPanelFelder::Show(const TDataSet& table) {
     }
 }
 
-void TPanelFelder::SetLimits(const TDataSet& table) {
+void TPanelFelder::SetMaxLengths(const TDataSet& table) {
     for (const auto& [field, edit] : edits_) {
         const TField& limit = table.FieldByName(field);
         if (IsTextField(limit.DataType())) edit->MaxLength = limit.Size();
@@ -73,8 +73,8 @@ TFeldTexte TPanelFelder::Texts() const {
     return texts;
 }
 
-TZNGraphicButton* AddCloseRow(TZNFoldPanel* panel, const char* name, const QString& hint,
-                              QWidget* first) {
+TZNGraphicButton* AddCloseButtonRow(TZNFoldPanel* panel, const char* name, const QString& hint,
+                                    QWidget* first) {
     auto* row = new QHBoxLayout;
     if (first) row->addWidget(first);
     row->addStretch(1);

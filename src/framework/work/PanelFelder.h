@@ -27,7 +27,7 @@ public:
 
     void Clear();
     void Show(const TDataSet& table);      // its active record
-    void SetLimits(const TDataSet& table); // no more can be typed than its fields hold
+    void SetMaxLengths(const TDataSet& table); // no more can be typed than its fields hold
     TFeldTexte Texts() const;              // without blanks at their ends
 
 private:
@@ -53,7 +53,7 @@ private:
 // Rows of captions and their edits.
 QFormLayout* AddFieldRows(TZNGroupbox* group);
 // The row at the top of a panel, with the button that closes it.
-TZNGraphicButton* AddCloseRow(TZNFoldPanel* panel, const char* name, const QString& hint,
-                              QWidget* first = nullptr);
+TZNGraphicButton* AddCloseButtonRow(TZNFoldPanel* panel, const char* name, const QString& hint,
+                                    QWidget* first = nullptr);
 // What the panel shows scrolls when it doesn't fit.
 QVBoxLayout* AddScrollArea(TZNFoldPanel* panel);

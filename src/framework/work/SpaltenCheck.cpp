@@ -11,7 +11,7 @@ void TSpaltenCheck::CheckFehler() {
     form_.CheckFehler();
 }
 
-bool TSpaltenCheck::Frage(const QString& caption, const QString& text, bool beep) {
+bool TSpaltenCheck::Confirm(const QString& caption, const QString& text, bool beep) {
     const QString shown = caption.isEmpty() ? form_.windowTitle() : caption;
     return beep ? FrageJaNein(&form_, shown, text)
                 : ZNMsgDlg(&form_, mdtFrage, shown, text) == mrYes;
@@ -21,11 +21,11 @@ bool TSpaltenCheck::FrageNein(const QString& caption, const QString& text) {
     return ::FrageNein(&form_, caption.isEmpty() ? form_.windowTitle() : caption, text);
 }
 
-void TSpaltenCheck::Ablehnen(const QString& text) {
+void TSpaltenCheck::RejectAndAbort(const QString& text) {
     ShowFehlerAbort(&form_, text);
 }
 
-void TSpaltenCheck::AbortAt(const QString& field) {
+void TSpaltenCheck::FocusFieldAndAbort(const QString& field) {
     TZNGridColumn& column = view_.Column(field);
     if (column.Customizing) column.SetVisible(true);
     view_.FocusColumn(&column);

@@ -10,10 +10,10 @@ public:
 
     void SetFehler(const QString& field, const QString& text) override;
     void CheckFehler() override;
-    bool Frage(const QString& caption, const QString& text, bool beep = true) override;
+    bool Confirm(const QString& caption, const QString& text, bool beep = true) override;
     bool FrageNein(const QString& caption, const QString& text) override;
-    [[noreturn]] void Ablehnen(const QString& text) override;
-    [[noreturn]] void AbortAt(const QString& field) override;
+    [[noreturn]] void RejectAndAbort(const QString& text) override;
+    [[noreturn]] void FocusFieldAndAbort(const QString& field) override;
 
 private:
     TBaseWorkForm& form_;

@@ -37,8 +37,9 @@ void TWorkColumnChooser::FillWorkGridColumns(TZNGridView& view, int band) {
         const bool isInBand = band < 0 || column->BandIndex() == band;
         if (!isInBand || !(column->Customizing || column->Visible())) continue;
         // Yellow: always there.
-        auto* entry = fld_WorkGridColumns->AddCheckItem(
-            MLText(column->AlternateCaption()), column->Visible(), column->Customizing ? "" : "*");
+        auto* entry =
+            fld_WorkGridColumns->AddCheckItem(MLText(column->CaptionOrFieldName()),
+                                              column->Visible(), column->Customizing ? "" : "*");
         entry->setData(ColumnRole, column->Index());
     }
     FitSize();

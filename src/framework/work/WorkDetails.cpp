@@ -26,9 +26,9 @@ void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
     detailView_ = &view;
     AttachGrid(view.Grid());
     view.SetDataSet(&table);
-    view.Master = tvWorkGridDB;
+    view.MasterView = tvWorkGridDB;
     view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { DetailKeyDown(e, handled); };
-    Marks.Follow(view);
+    Marks.AttachView(view);
 
     table.BeforeInsert = [](TDataSet&) { Abort(); }; // the master decides which there are
     // First the master: another PC may have locked it.
@@ -79,37 +79,38 @@ bool TBaseWorkForm::FilterDetails(const QString& field, const QString& masterKey
         detailDB_->Refresh();
     }
     // Those of another master replace nothing, unless nobody has gone to that one either.
-    if (isOther && !tvWorkGridDB->IsReplaced()) detailView_->Enter();
+    if (isOther && !tvWorkGridDB->IsFocusedRecordReplaced())
+        detailView_->AcknowledgeFocusedRecord();
     return true;
 }
 
 // A new master gets its details when it is saved.
-bool TBaseWorkForm::EnableDetails() {
+bool TBaseWorkForm::UpdateDetailsVisibility() {
     const bool hasDetails = WorkGrid->ActiveView() == tvWorkGridDB && IsOnStoredRecord(WorkDB);
     if (BottomPanel->isHidden() != hasDetails) return false;
     BottomPanel->setVisible(hasDetails);
-    tvWorkGridDB->MakeVisible(tvWorkGridDB->FocusedRow());
+    tvWorkGridDB->ScrollToRow(tvWorkGridDB->FocusedRow());
     return hasDetails;
 }
 
 // --- Keys and focus ---
 
-bool TBaseWorkForm::IsNextLeer() const {
+bool TBaseWorkForm::IsNewRecordEmpty() const {
     const TDataSet* const table = ActiveDataSet();
     return table && table->State() == dsInsert && !table->Modified();
 }
 
-bool TBaseWorkForm::LeaveNext() {
+bool TBaseWorkForm::CancelEmptyNewRecord() {
     const TDataSet* const table = ActiveDataSet();
     if (!table || table->State() != dsInsert) return true;
-    if (!WorkGrid->ActiveView()->CloseEditor() || !IsNextLeer()) return false;
+    if (!WorkGrid->ActiveView()->CloseEditor() || !IsNewRecordEmpty()) return false;
     miCancelClick();
     return true;
 }
 
 void TBaseWorkForm::FocusDetails() {
     if (BottomPanel->isHidden() || detailDB_->IsEmpty()) return;
-    detailView_->Enter();
+    detailView_->AcknowledgeFocusedRecord();
     detailView_->setFocus();
 }
 
@@ -125,7 +126,7 @@ void TBaseWorkForm::DetailKeyDown(QKeyEvent* e, bool& handled) {
     const bool isEsc = e->key() == Qt::Key_Escape;
     if (e->key() == Qt::Key_F8) {
         handled = true;
-        tvWorkGridDB->Enter();
+        tvWorkGridDB->AcknowledgeFocusedRecord();
         FocusWorkGrid();
     } else if (e->key() == Qt::Key_Insert) {
         tvWorkGridDBEditKeyDown(e, handled);
@@ -141,7 +142,7 @@ void TBaseWorkForm::DetailKeyDown(QKeyEvent* e, bool& handled) {
 
 // --- Layout ---
 
-TZNSplitter* TBaseWorkForm::NewDetailSplitter(const char* name) {
+TZNSplitter* TBaseWorkForm::CreateDetailSplitter(const char* name) {
     detailSplitter_ = Named(name, new TZNSplitter(Qt::Vertical));
     detailSplitter_->setChildrenCollapsible(false);
     detailSplitter_->addWidget(WorkGrid);
@@ -175,6 +176,6 @@ void TBaseWorkForm::WriteBottomHeight() {
 }
 
 void TBaseWorkForm::RestoreDetailLayout() {
-    RestoreGridView(*detailView_, IniFile(FormIniDateiName), detailView_->Name() + OrgLayoutSuffix);
+    LoadViewLayout(*detailView_, IniFile(FormIniDateiName), detailView_->Name() + OrgLayoutSuffix);
     SetBottomHeight(height() / 6);
 }

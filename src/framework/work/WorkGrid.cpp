@@ -14,15 +14,15 @@
 void TBaseWorkForm::AttachView(TZNGridView& view) {
     if (&view == tvWorkGridDB) ConnectGrid();
     view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { tvWorkGridDBEditKeyDown(e, handled); };
-    Marks.Follow(view);
-    SortByNames(view);
+    Marks.AttachView(view);
+    ConnectNameSorting(view);
     view.OnFilterPopup = [this](TZNGridColumn& column) {
         filterColumn_ = &column;
         PostMsg<TColumnFilterMsg>(this);
     };
     view.OnDrawFilterBar = [](QPainter&, TGridCell& bar) {
         bar.Text = MLText("Die Tabellenansicht ist gefiltert:") + "   " + bar.Text;
-        bar.Ground = BGRToColor(14548957);
+        bar.Background = BGRToColor(14548957);
     };
     // The value without the caption of its column.
     view.OnDrawGroupRow = [](QPainter&, TGridCell& row) {
@@ -30,7 +30,7 @@ void TBaseWorkForm::AttachView(TZNGridView& view) {
     };
 }
 
-TZNGridView* TBaseWorkForm::AddListe(const char* name, TDataSet& table) {
+TZNGridView* TBaseWorkForm::AddLookupView(const char* name, TDataSet& table) {
     auto* grid = new TZNGrid(this);
     TZNGridView* view = grid->AddView(name);
     grid->AddLevel(QByteArray(name) + "Level", {}, view);
@@ -91,7 +91,7 @@ void TBaseWorkForm::SaveGridLayout() {
 
 void TBaseWorkForm::RestoreOrgGridLayout() {
     TZNGridView& view = *WorkGrid->ActiveView();
-    RestoreGridView(view, IniFile(FormIniDateiName), view.Name() + OrgLayoutSuffix);
+    LoadViewLayout(view, IniFile(FormIniDateiName), view.Name() + OrgLayoutSuffix);
 }
 
 void TBaseWorkForm::miRestoreWorkGridClick() {

@@ -17,7 +17,7 @@ QRect GetFehlerRect(const TZNGridColumn& column) {
 
 // Texts are wider than their cells. One that would hide another goes a line further from its row,
 // as long as there is room.
-void MoveClearOf(const std::vector<QWidget*>& others, QWidget& panel, const QRect& cell) {
+void MoveAwayFrom(const std::vector<QWidget*>& others, QWidget& panel, const QRect& cell) {
     const int step = panel.y() < cell.top() ? -panel.height() : panel.height();
     QRect place = panel.geometry();
     const auto isHidden = [&](const QWidget* other) {
@@ -28,11 +28,11 @@ void MoveClearOf(const std::vector<QWidget*>& others, QWidget& panel, const QRec
         panel.setGeometry(place);
 }
 
-void GoTo(TZNGridColumn& column) {
+void FocusCellEditor(TZNGridColumn& column) {
     TZNGridView& view = column.View();
     // Who can't see the column can't put it right.
     if (column.Customizing) column.SetVisible(true);
-    view.MakeVisible(view.FocusedRow());
+    view.ScrollToRow(view.FocusedRow());
     view.FocusColumn(&column);
     view.setFocus();
     view.ShowEditor();
@@ -48,7 +48,7 @@ void TWorkMarks::SetFehler(QWidget* control, const QString& text) {
 }
 
 void TWorkMarks::SetSpalteFehler(TZNGridColumn& column, const QString& text) {
-    DropLostCells();
+    RemoveLostCells();
     auto mark = std::find_if(cells_.begin(), cells_.end(),
                              [&](const TCellMark& cell) { return cell.Column == &column; });
     if (text.isEmpty()) {
@@ -66,7 +66,7 @@ void TWorkMarks::SetSpalteFehler(TZNGridColumn& column, const QString& text) {
     MoveFehlerPanels();
 }
 
-void TWorkMarks::Follow(TZNGridView& view) {
+void TWorkMarks::AttachView(TZNGridView& view) {
     view.OnScroll = [this] { MoveFehlerPanels(); };
     view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
         SetSpalteFehler(column, {});
@@ -75,7 +75,7 @@ void TWorkMarks::Follow(TZNGridView& view) {
 }
 
 // Windows may have made their columns anew since.
-void TWorkMarks::DropLostCells() {
+void TWorkMarks::RemoveLostCells() {
     std::erase_if(cells_, [](const TCellMark& cell) {
         if (!cell.Panel) return true;
         const auto* view = static_cast<const TZNGridView*>(cell.Panel->parentWidget());
@@ -88,14 +88,14 @@ void TWorkMarks::DropLostCells() {
 }
 
 void TWorkMarks::MoveFehlerPanels() {
-    DropLostCells();
+    RemoveLostCells();
     std::vector<QWidget*> shown;
     for (const TCellMark& cell : cells_) {
         if (!cell.Panel->IsFehler) continue; // people may have clicked it away
         const QRect rect = GetFehlerRect(*cell.Column);
         cell.Panel->MovePanel(rect);
         if (rect.isEmpty()) continue;
-        MoveClearOf(shown, *cell.Panel, rect);
+        MoveAwayFrom(shown, *cell.Panel, rect);
         shown.push_back(cell.Panel);
     }
 }
@@ -114,13 +114,13 @@ void TWorkMarks::ClearFehler() {
 }
 
 void TWorkMarks::CheckFehler() {
-    DropLostCells();
+    RemoveLostCells();
     if (cells_.empty() && controls_ == 0) return;
     SystemBeep(Beep::Error);
     if (!cells_.empty()) {
-        GoTo(*cells_.front().Column);
+        FocusCellEditor(*cells_.front().Column);
     } else if (firstControl_) {
-        FocusWherever(firstControl_);
+        RevealAndFocus(firstControl_);
     }
     Abort();
 }

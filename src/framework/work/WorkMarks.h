@@ -15,14 +15,14 @@ public:
     // Beeps, goes to the first mark and aborts; nothing without one.
     void CheckFehler();
     // The marks of its cells move with them, and go as soon as people change these.
-    void Follow(TZNGridView& view);
+    void AttachView(TZNGridView& view);
 
 private:
     struct TCellMark {
         QPointer<TZNFehlerHintPanel> Panel; // belongs to the view
         TZNGridColumn* Column;
     };
-    void DropLostCells();
+    void RemoveLostCells();
     void MoveFehlerPanels();
 
     QWidget& form_;

@@ -18,7 +18,7 @@
 #include "framework/grid/ZNDXWKZeitEdit.h"
 #include "framework/tabledb/DBErrors.h"
 #include "framework/tabledb/DBKeys.h"
-#include "framework/work/VerlustFrage.h"
+#include "framework/work/ConfirmVerluste.h"
 
 namespace {
 
@@ -35,7 +35,7 @@ constexpr TStateTexts Inserting{
     "EinfuegenStatus", "Einfuegemodus beenden",
     "Bitte Aenderungen Speichern (Eingabe) oder Neueingabe beenden (Esc)!"};
 
-const TStateTexts& TextsOf(bool changed, const TDataSet* table) {
+const TStateTexts& StateTextsOf(bool changed, const TDataSet* table) {
     if (!changed) return Browsing;
     return table && table->State() == dsInsert ? Inserting : Editing;
 }
@@ -94,14 +94,14 @@ QString TBaseWorkForm::RecordText(const TDataSet& table) const {
 void TBaseWorkForm::EditRecord(TDataSet& table) {
     TZNGridView* view = ViewOf(table);
     if (!view) return table.Edit();
-    CheckReplaced(table);
+    AbortIfReplaced(table);
     view->BeginEdit();
 }
 
-void TBaseWorkForm::CheckReplaced(const TDataSet& table) {
+void TBaseWorkForm::AbortIfReplaced(const TDataSet& table) {
     TZNGridView* view = ViewOf(table);
-    if (!view || !view->IsReplaced()) return;
-    view->Enter();
+    if (!view || !view->IsFocusedRecordReplaced()) return;
+    view->AcknowledgeFocusedRecord();
     ShowFehlerCaptionAbort(this, "Hinweis",
                            MLText("Hier steht jetzt ein anderer Datensatz:") + '\n' +
                                RecordText(table));
@@ -133,24 +133,24 @@ void TBaseWorkForm::WorkSrcStateChange(TDataSet& table) {
 void TBaseWorkForm::SetGeaendert(bool geaendert) {
     if (geaendert == FGeaendert) return;
     FGeaendert = geaendert;
-    const TStateTexts& texts = TextsOf(geaendert, ActiveDataSet());
+    const TStateTexts& texts = StateTextsOf(geaendert, ActiveDataSet());
     WriteGeaendert(texts.Status);
     miCancel->setToolTip(MLText(texts.CancelHint) + " (" + MLText(miCancel->ShortCutText) + ")");
 }
 
 bool TBaseWorkForm::HasUnsavedInput() const {
     const TZNGridView* const view = WorkGrid->ActiveView();
-    return Geaendert() && (!IsNextLeer() || (view && view->IsTyped()));
+    return Geaendert() && (!IsNewRecordEmpty() || (view && view->HasUncommittedInput()));
 }
 
 bool TBaseWorkForm::CheckGeaendert() {
-    if (!Geaendert() || (IsNextLeer() && LeaveNext())) return true;
+    if (!Geaendert() || (IsNewRecordEmpty() && CancelEmptyNewRecord())) return true;
     try {
         const TZNGridView& view = IsDetailEdited() ? *detailView_ : *WorkGrid->ActiveView();
         TZNGridColumn* column = view.FocusedColumn();
         if (!column && !view.VisibleColumns().empty()) column = view.VisibleColumns().front();
         HoldTyping(true);
-        if (column) SetSpalteFehler(*column, TextsOf(true, ActiveDataSet()).Request);
+        if (column) SetSpalteFehler(*column, StateTextsOf(true, ActiveDataSet()).Request);
         CheckFehler();
     } catch (...) {
         // Mostly the abort of CheckFehler. The record stays as it is in any case.
@@ -165,7 +165,7 @@ void TBaseWorkForm::HoldTyping(bool hold) {
 
 // What was typed since the last question is worth another one.
 void TBaseWorkForm::FormCloseQuery(bool& canClose) {
-    if (Geaendert()) AskAgain();
+    if (Geaendert()) ResetCloseConfirmation();
     TFensterForm::FormCloseQuery(canClose);
 }
 
@@ -211,7 +211,7 @@ void TBaseWorkForm::EnableViewTabs() {
 void TBaseWorkForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
     if (e->key() == Qt::Key_F8 && detailView_ && WorkGrid->ActiveView() == tvWorkGridDB) {
         handled = true;
-        if (LeaveNext()) FocusDetails();
+        if (CancelEmptyNewRecord()) FocusDetails();
         return;
     }
     const bool isTab = e->key() == Qt::Key_Tab || e->key() == Qt::Key_Backtab;
@@ -232,7 +232,7 @@ void TBaseWorkForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
     };
     const Qt::KeyboardModifiers modifiers = e->modifiers() & ~Qt::KeypadModifier;
     const bool isNew = e->key() == Qt::Key_Insert && !modifiers && !e->isAutoRepeat();
-    if (isNew) (void)LeaveNext();
+    if (isNew) (void)CancelEmptyNewRecord();
     const bool changed = Geaendert();
     const TCommand commands[] = {
         {Qt::Key_Insert, {}, miInsert, !changed, &TBaseWorkForm::miInsertClick, true},
@@ -287,7 +287,7 @@ void TBaseWorkForm::miPostClick() {
 void TBaseWorkForm::miCancelClick() {
     const TZNGridView* const view = WorkGrid->ActiveView();
     const bool isNew = view && view->DataSet() && view->DataSet()->State() == dsInsert;
-    const bool isNewTyped = isNew && (view->IsTyped() || !IsNextLeer());
+    const bool isNewTyped = isNew && (view->HasUncommittedInput() || !IsNewRecordEmpty());
     ClearFehler();
     CancelRecord();
     EnableControls();
@@ -298,8 +298,8 @@ void TBaseWorkForm::miCancelClick() {
 void TBaseWorkForm::miDeleteClick() {
     FocusWorkGrid();
     DeleteFocusedRecord();
-    WorkGrid->ActiveView()->Enter(); // people know that the next one follows
-    if (detailView_) detailView_->Enter();
+    WorkGrid->ActiveView()->AcknowledgeFocusedRecord(); // people know that the next one follows
+    if (detailView_) detailView_->AcknowledgeFocusedRecord();
 }
 
 void TBaseWorkForm::AppendRecord() {
@@ -354,7 +354,7 @@ void TBaseWorkForm::WorkSrcUpdateData() {
     if (!PostPressed && !CheckGeaendert()) Abort();
 }
 
-void TBaseWorkForm::RunCheck(const std::function<void()>& check) {
+void TBaseWorkForm::RunCheckAndFocus(const std::function<void()>& check) {
     try {
         check();
     } catch (...) {
@@ -369,7 +369,7 @@ void TBaseWorkForm::WorkDBBeforePost(TDataSet& table) {
     WasInsert = table.State() == dsInsert;
     const QScopedValueRollback wanted(PostPressed, true); // checks may read what is being typed
     CheckControls();
-    RunCheck([this] { ValidateRecord(); });
+    RunCheckAndFocus([this] { ValidateRecord(); });
     CheckFehler();
     auto* numbered = dynamic_cast<TKarteiTable*>(&table);
     if (UseAutoIncIdNr && numbered) SetNextIdOnInsert(*numbered);
@@ -410,7 +410,7 @@ void TBaseWorkForm::WorkDBAfterCancel(TDataSet&) {
 
 // --- Deleting ---
 
-QString TBaseWorkForm::DeletedRecord() const {
+QString TBaseWorkForm::DeletedRecordText() const {
     const TZNGridView* view = WorkGrid->ActiveView();
     return view ? view->RecordText(view->FocusedRecord()) : QString();
 }
@@ -419,14 +419,15 @@ void TBaseWorkForm::WorkDBBeforeDelete(TDataSet& table) {
     ClearFehler();
     if (!IsAllowed(miDelete) || !CheckGeaendert()) Abort();
     const TBookmark asked = table.GetBookmark();
-    const QString question = txDeleteConfirm + '\n' + DeletedRecord(), verluste = DeletedVerluste();
+    const QString question = txDeleteConfirm + '\n' + DeletedRecordText(),
+                  verluste = DeletedVerluste();
     const bool isAgreed = verluste.isEmpty()
                               ? FrageJaNein(this, windowTitle(), question)
-                              : FrageVerlust(this, windowTitle(), question, verluste);
+                              : ConfirmVerluste(this, windowTitle(), question, verluste);
     if (!isAgreed) Abort();
     // While the question was open, another record may have become the active one.
     if (!table.Active() || table.GetBookmark() != asked) Abort();
-    RunCheck([this] { BeforeDelete(); });
+    RunCheckAndFocus([this] { BeforeDelete(); });
 }
 
 // --- Marks ---

@@ -29,8 +29,8 @@ public:
     virtual void LinkDB(TKarteiTable& table) = 0; // to the competition's folder; closes it
     virtual void ReadWKCfg() = 0;                 // its settings anew; a failure is told and aborts
     // Reads them too. Another number than before as soon as zero time, date, chip options or the
-    // exactness of times are others: see TQVWKDaten::WKCfgMark.
-    virtual int WKCfgMark() = 0;
+    // exactness of times are others: see TQVWKDaten::ReadTimeBasisVersion.
+    virtual int ReadTimeBasisVersion() = 0;
     virtual int GetAktNullzeit(int etappe) const = 0; // hundredths of a second since midnight
     virtual TWKZeitFormat GetCalcZeitFormat() const = 0; // as exact as times are taken
 

@@ -5,7 +5,7 @@
 static constexpr int MostHours = 2;            // UTC in summer
 static constexpr int Drift = 2 * Zeit::Minute; // of clocks that have been set, with the way here
 
-int TControlHours::NewsOf(int codeNr, int uhrzeit, const QDateTime& now) {
+int TControlHours::FindNewHourOffset(int codeNr, int uhrzeit, const QDateTime& now) {
     constexpr int halfDay = Zeit::Tag / 2;
     const int later = (uhrzeit - TagesZeit(now.time()) + halfDay + Zeit::Tag) % Zeit::Tag - halfDay;
     const int hours = qRound(double(later) / Zeit::Stunde);
@@ -18,6 +18,6 @@ int TControlHours::NewsOf(int codeNr, int uhrzeit, const QDateTime& now) {
         clock.Ahead = hours;
         clock.Since = now;
     }
-    if (now - clock.Since < Apart) return 0;
-    return std::exchange(clock.Told, hours) == hours ? 0 : hours;
+    if (now - clock.Since < ObservationTime) return 0;
+    return std::exchange(clock.ReportedHours, hours) == hours ? 0 : hours;
 }

@@ -15,15 +15,15 @@ class TControlHours {
 public:
     // A punch has just come. How many hours the control is ahead, below zero behind, when that is
     // news; else 0.
-    int NewsOf(int codeNr, int uhrzeit, const QDateTime& now);
+    int FindNewHourOffset(int codeNr, int uhrzeit, const QDateTime& now);
 
-    static inline std::chrono::minutes Apart{5}; // the punches that show it
+    static inline std::chrono::minutes ObservationTime{5}; // the punches that show it
 
 private:
     struct TClock {
         int Ahead = 0;
         QDateTime Since;
-        int Told = 0;
+        int ReportedHours = 0;
     };
     std::map<int, TClock> clocks_; // by code
 };

@@ -28,10 +28,10 @@ TOLSpMonOnlineClientBaseForm::TOLSpMonOnlineClientBaseForm(QWidget* owner, const
                          {.TransferCaption = "Transfer (Online-Server)",
                           .NoReceiver = "- Bitte auswaehlen -",
                           .PunchesHint = "Anzahl Stempel in der Log-Datei"}),
-      log_(Sender()) {
+      log_(SendFunction()) {
     gb_Transfer->btn_ConnectExt->setToolTip("Manuell verbinden zum Server");
-    gb_Transfer->OnTested = [this](bool ok) { ServerTested(ok); };
-    ShowSending(log_);
+    gb_Transfer->OnTested = [this](bool ok) { HandleServerTest(ok); };
+    ConnectPunchLog(log_);
     log_.OnCounted = [this] { ShowCounts(log_.AnzPunches(), log_.AnzNotTransferred()); };
     BuildLogMenu();
 }
@@ -53,13 +53,13 @@ void TOLSpMonOnlineClientBaseForm::BuildLogMenu() {
     miPunchLogDB->SetSubMenu(menu);
 }
 
-TTransferQueue::TSend TOLSpMonOnlineClientBaseForm::Sender() {
-    return [this](const QByteArray& record, TRecordSender::TReport report) {
+TTransferQueue::TSend TOLSpMonOnlineClientBaseForm::SendFunction() {
+    return [this](const QByteArray& record, TRecordSender::TStateHandler report) {
         gb_Transfer->Send(record, std::move(report));
     };
 }
 
-void TOLSpMonOnlineClientBaseForm::ShowSending(TPunchLog& log) {
+void TOLSpMonOnlineClientBaseForm::ConnectPunchLog(TPunchLog& log) {
     log.OnPunch = [this](const TOnlineStempelRec& punch, bool isSent) {
         if (isSent) isServerMissing_ = false;
         WritePunchLogLine(punch, isSent ? "" : "Fehler beim Senden");
@@ -93,13 +93,13 @@ void TOLSpMonOnlineClientBaseForm::AfterVisible() {
     const bool hasServer = !gb_Transfer->Servername().isEmpty();
     // After a crash windows open by themselves: a box would keep the next ones closed.
     if (hasServer) {
-        Guarded([this] { gb_Transfer->Test(false); });
+        Guarded([this] { gb_Transfer->TestConnection(false); });
     } else if (StartsSource) {
         Guarded([this] { gb_Transfer->ConnectExt(); });
     }
 }
 
-int TOLSpMonOnlineClientBaseForm::StoreBeforeClose() {
+int TOLSpMonOnlineClientBaseForm::StoreAndCountRemaining() {
     Guarded([this] { ProcessPunches(); });
     return WaitingCount();
 }
@@ -113,11 +113,11 @@ void TOLSpMonOnlineClientBaseForm::BeforeClose() {
 
 void TOLSpMonOnlineClientBaseForm::Tick() {
     if (isStoreFailing_) ProcessPunches();
-    if (extLog_ && extLog_->IsIdle()) extLog_->Rest(); // its stick may be pulled out
+    if (extLog_ && extLog_->IsIdle()) extLog_->CloseUntilNeeded(); // its stick may be pulled out
     if (extLog_ && extLog_->IsDone()) std::exchange(extLog_, {})->Close();
-    if (gb_Transfer->IsEnded()) return;
-    if ((log_.IsFailing() || isServerMissing_) && log_.IsDue()) log_.SendUnsent();
-    if (extLog_ && extLog_->IsDue()) extLog_->SendFailed();
+    if (gb_Transfer->IsEndedByUser()) return;
+    if ((log_.IsFailing() || isServerMissing_) && log_.IsRetryDue()) log_.SendUnsent();
+    if (extLog_ && extLog_->IsRetryDue()) extLog_->ResendFailed();
 }
 
 // --- Punches ---
@@ -139,36 +139,36 @@ bool TOLSpMonOnlineClientBaseForm::StorePunches(std::span<const TOnlineStempelRe
 }
 
 // Since it was that time of day; less than 0 when a clock is ahead.
-static int Ago(int uhrzeit, const QDateTime& now) {
+static int TimeSince(int uhrzeit, const QDateTime& now) {
     const int ago = TagesZeit(now.time()) - uhrzeit % Zeit::Tag + ClockFault;
     return (ago + Zeit::Tag) % Zeit::Tag - ClockFault;
 }
 
-bool TOLSpMonOnlineClientBaseForm::HasJustBeen(int uhrzeit) {
-    return Ago(uhrzeit, QDateTime::currentDateTime()) <= ClockFault;
+bool TOLSpMonOnlineClientBaseForm::IsRecent(int uhrzeit) {
+    return TimeSince(uhrzeit, QDateTime::currentDateTime()) <= ClockFault;
 }
 
 void TOLSpMonOnlineClientBaseForm::SetPunchDay(TOnlineStempelRec& punch) {
     if (punch.CodeZeit < 0 || punch.CodeZeit >= Zeit::Keine) return;
     const QDateTime now = QDateTime::currentDateTime();
-    if (const int hours = hours_.NewsOf(punch.CodeNr, punch.CodeZeit, now)) {
+    if (const int hours = hours_.FindNewHourOffset(punch.CodeNr, punch.CodeZeit, now)) {
         WriteMsgLogLine(
             MLText("Die Uhr dieses Postens oder die dieses PCs geht um ganze Stunden falsch:") +
             QString::asprintf(" %d (%+d h)", punch.CodeNr, hours));
     }
-    const QDate day = now.addMSecs(-qint64(Ago(punch.CodeZeit, now)) * 10).date();
+    const QDate day = now.addMSecs(-qint64(TimeSince(punch.CodeZeit, now)) * 10).date();
     const int tag = WochenTag(day.addDays(-punch.CodeZeit / Zeit::Tag)); // Daze units count on
     if (punch.CodeTag == tag) return;
     if (punch.CodeTag >= 0) {
-        if (!HasJustBeen(punch.CodeZeit) && !wrongDates_.contains(punch.CodeNr)) return;
+        if (!IsRecent(punch.CodeZeit) && !wrongDates_.contains(punch.CodeNr)) return;
         // Sunday is 0 there, and the 7th day here.
         const int claimed = punch.CodeTag % 7 == 0 ? Qt::Sunday : punch.CodeTag % 7;
-        TellWrongDate(punch.CodeNr, ProgramLocale().standaloneDayName(claimed));
+        LogWrongDate(punch.CodeNr, ProgramLocale().standaloneDayName(claimed));
     }
     punch.CodeTag = tag;
 }
 
-void TOLSpMonOnlineClientBaseForm::TellWrongDate(int codeNr, const QString& date) {
+void TOLSpMonOnlineClientBaseForm::LogWrongDate(int codeNr, const QString& date) {
     if (wrongDates_.contains(codeNr)) return;
     wrongDates_ += codeNr;
     WriteMsgLogLine(MLText("Die Uhr dieses Postens hat ein falsches Datum:") +
@@ -216,7 +216,7 @@ void TOLSpMonOnlineClientBaseForm::WritePunchLogLine(const TOnlineStempelRec& pu
         SystemBeep(Beep::Error);
     }
     zeile.WriteList(TReportZeile::KeinSatz);
-    ShowNewest();
+    ScrollToNewestLine();
 }
 
 void TOLSpMonOnlineClientBaseForm::WriteMsgLogLine(const QString& message) {
@@ -229,20 +229,20 @@ void TOLSpMonOnlineClientBaseForm::ShowStatusMsg(const QString& message) {
     ShowStatusHint(message);
 }
 
-void TOLSpMonOnlineClientBaseForm::ReceiveFailed(const QString& text) {
+void TOLSpMonOnlineClientBaseForm::ReportReceiveError(const QString& text) {
     ShowStatusMsg(text);
     WriteMsgLogLine(text);
 }
 
-void TOLSpMonOnlineClientBaseForm::SilentPeer(const QString& text) {
+void TOLSpMonOnlineClientBaseForm::LogSilentPeer(const QString& text) {
     WriteMessage(GetTimeText() + "  " + NoticeMark + text);
 }
 
 // --- Commands ---
 
-void TOLSpMonOnlineClientBaseForm::ServerTested(bool ok) {
+void TOLSpMonOnlineClientBaseForm::HandleServerTest(bool ok) {
     isServerMissing_ = !ok;
-    if (ok) StoreSettings();
+    if (ok) SaveAllSettings();
     if (ok && !Closing) log_.SendUnsent();
 }
 
@@ -258,7 +258,7 @@ void TOLSpMonOnlineClientBaseForm::miPunchLogDBSendExtClick() {
         if (!chooser->SelectFile(aktExtLogDateiname, {Extension}, true)) return;
     }
     const QFileInfo file(aktExtLogDateiname);
-    auto other = std::make_unique<TPunchLog>(Sender());
+    auto other = std::make_unique<TPunchLog>(SendFunction());
     other->Table.SetDatabaseName(file.path());
     other->Table.SetTableName(file.completeBaseName());
     TryChanges(other->Table, [&] { UpdatePunchLogDB(other->Table); });
@@ -274,7 +274,7 @@ void TOLSpMonOnlineClientBaseForm::miPunchLogDBSendExtClick() {
     if (!choice) return;
     if (extLog_) extLog_->Close();
     extLog_ = std::move(other);
-    ShowSending(*extLog_);
+    ConnectPunchLog(*extLog_);
     extLog_->Resend(*choice, AktWK()->NullZeit);
 }
 

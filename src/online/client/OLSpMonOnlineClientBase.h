@@ -42,10 +42,10 @@ protected:
     // the control's clock; the log names one that is wrong once. What comes from a memory keeps its
     // day.
     void SetPunchDay(TOnlineStempelRec& punch);
-    void TellWrongDate(int codeNr, const QString& date); // once for each control
-    static bool HasJustBeen(int uhrzeit);                // as far as clocks can be trusted
+    void LogWrongDate(int codeNr, const QString& date); // once for each control
+    static bool IsRecent(int uhrzeit);                  // as far as clocks can be trusted
 
-    QSet<int> StoredTimes(int codeNr) { return log_.TimesAt(codeNr); } // raises
+    QSet<int> StoredTimes(int codeNr) { return log_.TimesAtControl(codeNr); } // raises
 
     // Of the station with that code among the radio controls; else it is a control.
     int DefinedOpTyp(int codeNr);
@@ -72,16 +72,16 @@ protected:
     void AfterVisible() override;
     void BeforeClose() override;
     void Tick() override;
-    int StoreBeforeClose() override;
-    void ReceiveFailed(const QString& text) override;
-    void SilentPeer(const QString& text) override;
+    int StoreAndCountRemaining() override;
+    void ReportReceiveError(const QString& text) override;
+    void LogSilentPeer(const QString& text) override;
 
 private:
     void BuildLogMenu();
-    TTransferQueue::TSend Sender();
-    void ShowSending(TPunchLog& log);
+    TTransferQueue::TSend SendFunction();
+    void ConnectPunchLog(TPunchLog& log);
     void ReadOpTypen();
-    void ServerTested(bool ok);
+    void HandleServerTest(bool ok);
     void ResendPunchLog();
     void miPunchLogDBSendExtClick();
     void miPunchLogDBClearClick();

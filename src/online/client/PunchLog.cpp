@@ -7,19 +7,19 @@
 #include "platform/system/System.h"
 #include "tables/dataset/RecordReader.h"
 
-static constexpr int MostUncounted = 5; // rows of other windows
+static constexpr int MaxUncounted = 5; // rows of other windows
 
 TPunchLog::TPunchLog(TTransferQueue::TSend send)
-    : queue_(Table, RecordOf,
-             [send = std::move(send)](QByteArray record, TRecordSender::TReport report) {
+    : queue_(Table, EncodeRow,
+             [send = std::move(send)](QByteArray record, TRecordSender::TStateHandler report) {
                  EncryptOnlineStempel(record);
                  send(record, std::move(report));
              }) {
-    queue_.OnSent = [this](int idNr, const QByteArray& record) { Sent(idNr, record); };
+    queue_.OnSent = [this](int idNr, const QByteArray& record) { HandleSent(idNr, record); };
     queue_.OnFailed = [this](const QByteArray& record, const std::set<int>& idNrs) {
-        Failed(record, idNrs);
+        HandleFailed(record, idNrs);
     };
-    queue_.OnDone = [this] { Done(); };
+    queue_.OnDone = [this] { HandleDone(); };
 }
 
 // --- The table ---
@@ -28,16 +28,16 @@ void TPunchLog::Open() {
     Table.Active() ? Table.Refresh() : Table.Open();
 }
 
-void TPunchLog::Rest() noexcept {
+void TPunchLog::CloseUntilNeeded() noexcept {
     if (Table.Active()) TryChanges(Table, [this] { Table.Close(); });
 }
 
 void TPunchLog::Close() noexcept {
     queue_.Close();
-    Rest();
+    CloseUntilNeeded();
 }
 
-QByteArray TPunchLog::RecordOf(const TDataSet& row) {
+QByteArray TPunchLog::EncodeRow(const TDataSet& row) {
     const auto value = [&](const char* field) { return row.FieldByName(field).AsInteger(); };
     return TOnlineStempelRec{
         ComputerName(),          value(PunchLog::opTyp),          value(PunchLog::ChipStempelP),
@@ -46,8 +46,8 @@ QByteArray TPunchLog::RecordOf(const TDataSet& row) {
 }
 
 int TPunchLog::AnzNotTransferred() const {
-    return static_cast<int>(
-        std::ranges::count_if(unsent_, [this](int idNr) { return !untried_.contains(idNr); }));
+    return static_cast<int>(std::ranges::count_if(
+        unsent_, [this](int idNr) { return !unreportedPunches_.contains(idNr); }));
 }
 
 void TPunchLog::Count() {
@@ -56,14 +56,15 @@ void TPunchLog::Count() {
     for (TRecordReader row(Table, QStringList{PunchLog::IdNr, PunchLog::TransOK}); row.Next();) {
         if (!row.Value(1).toBool()) unsent.insert(row.Value(0).toInt());
     }
-    TTransferQueue::RemoveSent(Table, unsent);
+    TTransferQueue::RemoveSentIdNrs(Table, unsent);
     unsent_ = std::move(unsent);
-    std::erase_if(untried_, [this](const auto& punch) { return !unsent_.contains(punch.first); });
+    std::erase_if(unreportedPunches_,
+                  [this](const auto& punch) { return !unsent_.contains(punch.first); });
     anzPunches_ = Table.RecordCount();
     OnCounted();
 }
 
-QSet<int> TPunchLog::TimesAt(int codeNr) {
+QSet<int> TPunchLog::TimesAtControl(int codeNr) {
     Open();
     QSet<int> times;
     TRecordReader row(Table, QStringList{PunchLog::ChipStempelP, PunchLog::ChipStempel});
@@ -74,7 +75,7 @@ QSet<int> TPunchLog::TimesAt(int codeNr) {
 }
 
 // What doesn't fit into its 16 bits must not keep the punch, and all behind it, out.
-static int Small(int value, int otherwise) {
+static int Int16ValueOr(int value, int otherwise) {
     return value >= SHRT_MIN && value <= SHRT_MAX ? value : otherwise;
 }
 
@@ -82,17 +83,17 @@ void TPunchLog::Store(std::span<const TOnlineStempelRec> punches) {
     std::map<int, TOnlineStempelRec> stored;
     try {
         Open();
-        if (std::abs(Table.RecordCount() - anzPunches_) > MostUncounted) Count();
+        if (std::abs(Table.RecordCount() - anzPunches_) > MaxUncounted) Count();
         TTableTransaction transaction(Table);
         for (const TOnlineStempelRec& punch : punches) {
             Table.Append();
             InitPunchLogRec(Table);
             Table.FieldByName(PunchLog::opTyp).SetValue(punch.opTyp);
-            Table.FieldByName(PunchLog::ChipStempelP).SetValue(Small(punch.CodeNr, 0));
-            Table.FieldByName(PunchLog::ChipStempelTag).SetValue(Small(punch.CodeTag, -1));
+            Table.FieldByName(PunchLog::ChipStempelP).SetValue(Int16ValueOr(punch.CodeNr, 0));
+            Table.FieldByName(PunchLog::ChipStempelTag).SetValue(Int16ValueOr(punch.CodeTag, -1));
             Table.FieldByName(PunchLog::ChipStempel).SetValue(punch.CodeZeit);
             Table.FieldByName(PunchLog::ChipNr).SetValue(punch.ChipNr);
-            PostNumbered(Table);
+            PostWithNewIdNr(Table);
             stored.emplace(Table.FieldByName(PunchLog::IdNr).AsInteger(), punch);
         }
         transaction.Commit();
@@ -102,7 +103,7 @@ void TPunchLog::Store(std::span<const TOnlineStempelRec> punches) {
     }
     anzPunches_ += static_cast<int>(stored.size());
     for (const auto& [idNr, punch] : stored) unsent_.insert(idNr);
-    untried_.merge(stored);
+    unreportedPunches_.merge(stored);
     SendUnsent();
     OnCounted();
 }
@@ -122,8 +123,8 @@ void TPunchLog::Resend(const TResendChoice& choice, int nullZeit) {
                                              PunchLog::ChipStempelP, PunchLog::ChipNr});
         while (row.Next()) {
             const int uhrzeit = row.Value(1).toInt(); // stations begin anew at midnight
-            if (choice.Fits(uhrzeit < nullZeit ? uhrzeit + Zeit::Tag : uhrzeit,
-                            row.Value(2).toInt(), row.Value(3).toInt(), nullZeit)) {
+            if (choice.Matches(uhrzeit < nullZeit ? uhrzeit + Zeit::Tag : uhrzeit,
+                               row.Value(2).toInt(), row.Value(3).toInt(), nullZeit)) {
                 queue_.Add(row.Value(0).toInt(), true);
             }
         }
@@ -131,29 +132,29 @@ void TPunchLog::Resend(const TResendChoice& choice, int nullZeit) {
     isResending_ = !queue_.IsIdle();
 }
 
-void TPunchLog::Sent(int idNr, const QByteArray& record) {
+void TPunchLog::HandleSent(int idNr, const QByteArray& record) {
     isFailing_ = false;
     unsent_.erase(idNr);
-    untried_.erase(idNr);
+    unreportedPunches_.erase(idNr);
     OnPunch(TOnlineStempelRec::FromBytes(record), true);
     OnCounted();
 }
 
-void TPunchLog::Failed(const QByteArray& record, const std::set<int>& idNrs) {
+void TPunchLog::HandleFailed(const QByteArray& record, const std::set<int>& idNrs) {
     isFailing_ = true;
     unsent_.insert(idNrs.begin(), idNrs.end());
     if (std::exchange(isResending_, false)) {
-        queue_.GiveUpFailed();
+        queue_.DiscardFailed();
         OnPunch(TOnlineStempelRec::FromBytes(record), false);
         OnResendAborted();
     }
-    for (const auto& [idNr, punch] : std::exchange(untried_, {})) OnPunch(punch, false);
+    for (const auto& [idNr, punch] : std::exchange(unreportedPunches_, {})) OnPunch(punch, false);
     OnCounted();
 }
 
 // What is left has been taken by another window, or wasn't chosen.
-void TPunchLog::Done() {
+void TPunchLog::HandleDone() {
     isResending_ = false;
-    untried_.clear();
+    unreportedPunches_.clear();
     if (!unsent_.empty()) (void)RunUnattended(LockWait, [this] { Count(); });
 }

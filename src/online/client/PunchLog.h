@@ -28,32 +28,33 @@ public:
     int AnzPunches() const { return anzPunches_; }
     int AnzNotTransferred() const; // without those that are on their way for the first time
     bool IsIdle() const { return queue_.IsIdle(); }
-    bool IsDue() { return queue_.IsDue(); }         // time to send again
+    bool IsRetryDue() { return queue_.IsRetryDue(); } // time to send again
     bool IsDone() const { return queue_.IsDone(); } // what it has sent is marked in the table
     bool IsFailing() const { return isFailing_; }   // the last sending
 
     // These raise.
     void Count();
-    QSet<int> TimesAt(int codeNr); // of day, of the punches at that control
+    QSet<int> TimesAtControl(int codeNr); // of day, of the punches at that control
     void Store(std::span<const TOnlineStempelRec> punches); // all or none, and sends
     void Resend(const TResendChoice& choice, int nullZeit);
 
     void SendUnsent();
-    void SendFailed() { queue_.AddFailed(); } // only what it has tried to send
-    void Rest() noexcept;                     // closes the table until it is needed
+    void ResendFailed() { queue_.ResendFailed(); } // only what it has tried to send
+    void CloseUntilNeeded() noexcept;              // closes the table until it is needed
     void Close() noexcept;
 
 private:
     void Open();
-    static QByteArray RecordOf(const TDataSet& row);
-    void Sent(int idNr, const QByteArray& record);
-    void Failed(const QByteArray& record, const std::set<int>& idNrs);
-    void Done();
+    static QByteArray EncodeRow(const TDataSet& row);
+    void HandleSent(int idNr, const QByteArray& record);
+    void HandleFailed(const QByteArray& record, const std::set<int>& idNrs);
+    void HandleDone();
 
     TTransferQueue queue_;
     int anzPunches_ = 0;
     std::set<int> unsent_;
-    std::map<int, TOnlineStempelRec> untried_; // those of them that no line has told of yet
+    std::map<int, TOnlineStempelRec>
+        unreportedPunches_; // those of them that no line has told of yet
     bool isFailing_ = false;
     bool isResending_ = false;
 };

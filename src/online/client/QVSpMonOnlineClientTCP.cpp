@@ -6,7 +6,7 @@ namespace {
 
 constexpr TListenerGroup::TKind Receiver{
     .Section = "TCPClient",
-    .UsualPort = 8000,
+    .DefaultPort = 8000,
     .IsEnciphered = false,
     .Caption = "TCP-Empfaenger",
     .StartHint = "TCP-Empfaenger manuell starten",
@@ -33,7 +33,7 @@ TQVSpMonOnlineClientTCPForm::TQVSpMonOnlineClientTCPForm(QWidget* owner)
         SetPunchDay(punch);
         waiting_.push_back(punch);
     };
-    gb_Listener->Listener.Waiting = [this] { return waiting_.size(); };
+    gb_Listener->Listener.UnstoredCount = [this] { return waiting_.size(); };
 }
 
 void TQVSpMonOnlineClientTCPForm::InitClient() {

@@ -32,7 +32,7 @@ TFunkposten::TFunkposten(const TQVWKDaten& wk)
 
 // --- Courses ---
 
-bool TFunkposten::IsPosten(int codeNr) {
+bool TFunkposten::HasPosten(int codeNr) {
     return posBesDB_.Locate(PosBes::CodeNr, codeNr);
 }
 
@@ -53,7 +53,7 @@ bool TFunkposten::IsCodeInBahn(int lNr, int codeNr, int& position) {
 
 // --- Rows ---
 
-std::map<std::pair<int, int>, TFunkposten::TTyped> TFunkposten::TypedValues(int codeNr) {
+std::map<std::pair<int, int>, TFunkposten::TTyped> TFunkposten::EnteredValuesOf(int codeNr) {
     std::map<std::pair<int, int>, TTyped> typed;
     TRecordReader row(
         spKatDB_, QStringList{SpKat::CodeNr, SpKat::KatNr, SpKat::LNr, SpKat::PNr, SpKat::Text});
@@ -75,7 +75,7 @@ int TFunkposten::AppendRow(int katNr, int lNr, const QVariant& pNr, int codeNr,
     spKatDB_.FieldByName(SpKat::CodeNr).SetValue(codeNr);
     spKatDB_.FieldByName(SpKat::Show).SetValue(katNr > 0);
     if (!text.isNull()) spKatDB_.FieldByName(SpKat::Text).SetValue(text);
-    PostNumbered(spKatDB_);
+    PostWithNewIdNr(spKatDB_);
     return spKatDB_.FieldByName(SpKat::IdNr).AsInteger();
 }
 
@@ -90,10 +90,10 @@ void TFunkposten::DeleteCodeNr(int codeNr) {
     transaction.Commit();
 }
 
-void TFunkposten::CreateCodeNr(int codeNr) {
+void TFunkposten::RecreateControlRows(int codeNr) {
     TTableTransaction transaction(spKatDB_);
     spKatDB_.Refresh();
-    const std::map<std::pair<int, int>, TTyped> typed = TypedValues(codeNr);
+    const std::map<std::pair<int, int>, TTyped> typed = EnteredValuesOf(codeNr);
     DeleteRows(codeNr);
     for (katDB_.First(); !katDB_.Eof(); katDB_.Next()) {
         const int katNr = katDB_.FieldByName(Kat::KatNr).AsInteger();
@@ -110,7 +110,7 @@ void TFunkposten::CreateCodeNr(int codeNr) {
     transaction.Commit();
 }
 
-TFunkposten::TNewRow TFunkposten::CreateOpTyp(int opTyp) {
+TFunkposten::TNewRow TFunkposten::CreateStation(int opTyp) {
     constexpr int CodesOfType = 10;
     const int first = opTyp == OpTyp::Start ? 11 : opTyp == OpTyp::Finish ? 21 : 1;
     const int last = first + CodesOfType - 1;
@@ -133,7 +133,7 @@ bool TFunkposten::HasEmptyPNr() {
     return false;
 }
 
-std::array<int, 3> TFunkposten::ZielCodes() {
+std::array<int, 3> TFunkposten::FinishStationCodes() {
     std::array codes{-1, -1, -1};
     std::size_t count = 0;
     for (const TOpTypRow& row : ReadOpTypRows(spKatDB_)) {
@@ -142,7 +142,7 @@ std::array<int, 3> TFunkposten::ZielCodes() {
     return codes;
 }
 
-std::optional<TFunkposten::TFault> TFunkposten::Check(const TDataSet& row) {
+std::optional<TFunkposten::TFault> TFunkposten::FindFault(const TDataSet& row) {
     const auto value = [&](const char* field) { return row.FieldByName(field).AsInteger(); };
     const int codeNr = value(SpKat::CodeNr), lNr = value(SpKat::LNr);
     if (value(SpKat::KatNr) <= 0) {

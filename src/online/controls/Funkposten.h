@@ -14,7 +14,7 @@
 #include <optional>
 
 // The finish punch of a radio control is the official finish time.
-inline bool HasRadioFinish(const TChipOptions& options) {
+inline bool IsRadioFinishOfficial(const TChipOptions& options) {
     return options.PunchZielzeit && options.ZielpostenTyp == 1;
 }
 
@@ -29,28 +29,29 @@ class TFunkposten {
 public:
     explicit TFunkposten(const TQVWKDaten& wk); // opens the tables as long as it lives
 
-    bool IsPosten(int codeNr); // the competition has such a control
+    bool HasPosten(int codeNr); // the competition has such a control
 
     // Anew, for each class and leg whose course has it. All other rows of the code go. A leg that
     // had it keeps its text, and its position where the course gives none.
-    void CreateCodeNr(int codeNr);
+    void RecreateControlRows(int codeNr);
     void DeleteCodeNr(int codeNr);
 
     struct TNewRow {
         int IdNr;
         bool IsDuplicate; // the codes of that type are used up: it needs another one
     };
-    TNewRow CreateOpTyp(int opTyp);
+    TNewRow CreateStation(int opTyp);
 
     bool HasEmptyPNr();
-    std::array<int, 3> ZielCodes(); // of the first finish stations; -1 for those that are missing
+    std::array<int, 3>
+    FinishStationCodes(); // of the first finish stations; -1 for those that are missing
 
     struct TFault {
-        enum TPlace { InKat, InBahn, InCodeNr } Place;
+        enum TColumn { InKat, InBahn, InCodeNr } Column;
         QString Text; // translated
     };
     // Of the active record of a dataset on SpKat, as it is about to be saved.
-    std::optional<TFault> Check(const TDataSet& row);
+    std::optional<TFault> FindFault(const TDataSet& row);
 
 private:
     // Of the class that katDB_ stands on. Courses with forks give no position: -1.
@@ -58,7 +59,7 @@ private:
     struct TTyped {
         QVariant PNr, Text;
     };
-    std::map<std::pair<int, int>, TTyped> TypedValues(int codeNr); // by class and leg
+    std::map<std::pair<int, int>, TTyped> EnteredValuesOf(int codeNr); // by class and leg
     int AppendRow(int katNr, int lNr, const QVariant& pNr, int codeNr, const QVariant& text = {});
     void DeleteRows(int codeNr);
 

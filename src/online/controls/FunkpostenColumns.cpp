@@ -74,7 +74,7 @@ void TFunkpostenColumns::ReadNames(const TQVWKDaten& wk) {
             kat.Bahnen += bahnen.value(katDB.FieldByName(Kat::BahnNr(lNr)).AsInteger(), Unknown);
         }
     }
-    view_->RefreshTexts();
+    view_->UpdateTexts();
 }
 
 QString TFunkpostenColumns::KatText(TGridRecord row, QString TKat::*name) const {

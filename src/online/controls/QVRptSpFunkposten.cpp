@@ -8,8 +8,9 @@
 
 TQVRptSpFunkpostenForm::TQVRptSpFunkpostenForm(QWidget* owner, const char* name)
     : TListForm(owner, name, {.Title = "Funkpostens", .ReportId = 6030001, .Help = 6030}) {
-    Auswahl(SpKat::Table, {.Key = SpKat::IdNr, .Name = SpKat::KatNr, .Vorname = SpKat::LNr},
-            TFunkpostenColumns::Definitions());
+    DefineTableAuswahl(SpKat::Table,
+                       {.Key = SpKat::IdNr, .Name = SpKat::KatNr, .Vorname = SpKat::LNr},
+                       TFunkpostenColumns::Definitions());
     columns_.Attach(*tvReportAuswahl);
     HideLabels(*this);
     miFormate->hide();

@@ -10,11 +10,11 @@ public:
     explicit TQVRptSpFunkpostenForm(QWidget* owner, const char* name = "QVRptSpFunkpostenForm");
 
 protected:
-    TKarteiTable& SpKatDB = Table(SpKat::Table);
-    TKarteiTable& RefSpKatDB = Table(SpKat::Table);
-    TKarteiTable& KatDB = Table(Kat::Table);
-    TKarteiTable& BahnenDB = Table(Bahnen::Table);
-    TKarteiTable& PosbesDB = Table(PosBes::Table);
+    TKarteiTable& SpKatDB = AddTable(SpKat::Table);
+    TKarteiTable& RefSpKatDB = AddTable(SpKat::Table);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
+    TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
+    TKarteiTable& PosbesDB = AddTable(PosBes::Table);
 
     virtual void WriteLine(TReportFelder& zeile); // of the row that SpKatDB stands on
 

@@ -120,10 +120,10 @@ void TQVSpFunkpostenForm::ValidateRecord() {
     CheckSpalteEingabe(tvWorkGridDB->Column(SpKat::PNr));
     CheckSpalteEingabe(tvWorkGridDB->Column(SpKat::CodeNr));
     CheckFehler();
-    if (const auto fault = TFunkposten(*AktWK()).Check(WorkDB)) {
-        // In the order of TFault::TPlace.
+    if (const auto fault = TFunkposten(*AktWK()).FindFault(WorkDB)) {
+        // In the order of TFault::TColumn.
         constexpr const char* columns[]{SpKat::KatNr, TFunkpostenColumns::Bahn, SpKat::CodeNr};
-        SetSpalteFehler(tvWorkGridDB->Column(columns[fault->Place]), fault->Text);
+        SetSpalteFehler(tvWorkGridDB->Column(columns[fault->Column]), fault->Text);
     }
 }
 
@@ -134,18 +134,18 @@ int TQVSpFunkpostenForm::CheckedCodeNr(bool allowFinish) {
     const int codeNr = fld_CodeNr->Value().toInt();
     if (fld_CodeNr->IsNull()) {
         SetFehler(fld_CodeNr, "Geben Sie eine Codenummer ein!");
-    } else if (!(allowFinish && codeNr == ZielCodeNr) && !TFunkposten(*AktWK()).IsPosten(codeNr)) {
+    } else if (!(allowFinish && codeNr == ZielCodeNr) && !TFunkposten(*AktWK()).HasPosten(codeNr)) {
         SetFehler(fld_CodeNr, "Code-Nr. unbekannt");
     }
     CheckFehler();
     return codeNr;
 }
 
-void TQVSpFunkpostenForm::Change(const std::function<void(TFunkposten&)>& change) {
+void TQVSpFunkpostenForm::ChangeAndRefresh(const std::function<void(TFunkposten&)>& change) {
     const TWaitCursor wait;
     const auto refresh = qScopeGuard([this] {
         RefreshData();
-        Guarded([this] { tvWorkGridDB->OrderAnew(); });
+        Guarded([this] { tvWorkGridDB->ReapplyOrder(); });
     });
     TFunkposten funkposten(*AktWK());
     change(funkposten);
@@ -153,7 +153,7 @@ void TQVSpFunkpostenForm::Change(const std::function<void(TFunkposten&)>& change
 
 void TQVSpFunkpostenForm::btn_CreateFunkpostenClick() {
     const int codeNr = CheckedCodeNr(false);
-    Change([codeNr](TFunkposten& funkposten) { funkposten.CreateCodeNr(codeNr); });
+    ChangeAndRefresh([codeNr](TFunkposten& funkposten) { funkposten.RecreateControlRows(codeNr); });
     WorkDB.Locate(SpKat::CodeNr, codeNr);
     fld_CodeNr->selectAll();
     CheckPNrFilled();
@@ -164,13 +164,14 @@ void TQVSpFunkpostenForm::btn_DeleteFunkpostenClick() {
     if (!FrageNein(this, FormCaption, "Alle Funkposten mit dieser Codenummer werden geloescht.")) {
         return;
     }
-    Change([codeNr](TFunkposten& funkposten) { funkposten.DeleteCodeNr(codeNr); });
+    ChangeAndRefresh([codeNr](TFunkposten& funkposten) { funkposten.DeleteCodeNr(codeNr); });
 }
 
 void TQVSpFunkpostenForm::btn_CreateopTypClick() {
     ClearFehler();
     TFunkposten::TNewRow row{};
-    Change([&](TFunkposten& f) { row = f.CreateOpTyp(fld_OpTyp->currentData().toInt()); });
+    ChangeAndRefresh(
+        [&](TFunkposten& f) { row = f.CreateStation(fld_OpTyp->currentData().toInt()); });
     if (!WorkDB.Locate(SpKat::IdNr, row.IdNr) || !row.IsDuplicate) return;
     SystemBeep(Beep::Warning);
     TZNGridColumn& code = tvWorkGridDB->Column(SpKat::CodeNr);
@@ -190,7 +191,7 @@ void TQVSpFunkpostenForm::CheckPNrFilled() {
 // Daze finish stations are known by their codes alone, so the card check needs them too.
 void TQVSpFunkpostenForm::StoreDazeZielCodes() {
     TQVWKDaten& wk = *AktWK();
-    if (wk.ChipSystem == TChipSystem::SportIdent || !HasRadioFinish(wk.ChipOptions)) return;
-    wk.ChipOptions.DazeZielCodeNr = TFunkposten(wk).ZielCodes();
+    if (wk.ChipSystem == TChipSystem::SportIdent || !IsRadioFinishOfficial(wk.ChipOptions)) return;
+    wk.ChipOptions.DazeZielCodeNr = TFunkposten(wk).FinishStationCodes();
     wk.WriteWKCfg(WindowCode);
 }

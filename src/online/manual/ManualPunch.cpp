@@ -6,7 +6,7 @@
 #include "data/rules/XtraWertung.h"
 #include "data/rules/names/StaffelTexte.h"
 #include "data/schema/FieldNames.h"
-#include "finish/cards/Decision.h"
+#include "finish/cards/ManualDecision.h"
 #include "framework/basics/AllgemeinText.h"
 #include "online/controls/Funkposten.h"
 #include "online/server/SpPunchRows.h"
@@ -28,7 +28,7 @@ static int ZeitIn(const TDataSet& table, const QString& field) {
 
 // What he has there, by whatever station for the finish. There may be several: he has tried his
 // chip, or his finish has come by two ways. From before he had that chip it is nobody's (0).
-static void ShowFormer(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip) {
+static void FilterFormerPunches(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip) {
     const bool isControl = punch.opTyp == OpTyp::Control;
     QStringList his{QString("(%1 and %2 or %3 and %4)")
                         .arg(FilterText(SpPunch::StIdNr, punch.StIdNr),
@@ -43,9 +43,9 @@ static void ShowFormer(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byCh
 }
 
 // A corrected time is a new row, so that the server sends it on, too.
-static std::optional<int> WriteRow(TKarteiTable& spPunchDB, TSpPunch punch, bool byChip) {
+static std::optional<int> ReplacePunchRow(TKarteiTable& spPunchDB, TSpPunch punch, bool byChip) {
     const TFilterGuard filter(spPunchDB);
-    ShowFormer(spPunchDB, punch, byChip);
+    FilterFormerPunches(spPunchDB, punch, byChip);
     int altZeit = Zeit::Keine;
     if (!spPunchDB.IsEmpty()) {
         altZeit = ZeitIn(spPunchDB, SpPunch::WKZeit);
@@ -56,7 +56,7 @@ static std::optional<int> WriteRow(TKarteiTable& spPunchDB, TSpPunch punch, bool
     while (!spPunchDB.IsEmpty()) spPunchDB.Delete(); // what is typed goes for all of them
     if (punch.WKZeit != Zeit::Keine) {
         AppendSpPunch(spPunchDB, punch);
-        PostNumbered(spPunchDB);
+        PostWithNewIdNr(spPunchDB);
     }
     return altZeit;
 }
@@ -71,17 +71,17 @@ std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
                          .ChipNr = VarToInt(teilnStDB.FieldByName(TeilnSt::ChipNr).Value()),
                          .WKZeit = typed.WKZeit};
     const bool byChip = katDB.FieldByName(Kat::Xtra(punch.LNr)).AsBoolean() && punch.ChipNr > 0;
-    const bool isFinish = punch.opTyp == OpTyp::Finish && HasRadioFinish(wk.ChipOptions);
+    const bool isFinish = punch.opTyp == OpTyp::Finish && IsRadioFinishOfficial(wk.ChipOptions);
 
-    TOwnTable punches(wk.CreateWKTable(SpPunch::Table)), teams(teilnDB), runners(teilnStDB);
-    TOwnTable chips(wk.CreateWKTable(Chip::Table)); // of the next runner, who starts anew
+    TTableCursor punches(wk.CreateWKTable(SpPunch::Table)), teams(teilnDB), runners(teilnStDB);
+    TTableCursor chips(wk.CreateWKTable(Chip::Table)); // of the next runner, who starts anew
     TTableTransaction transaction(isFinish ? std::vector{&punches, &teams, &runners, &chips}
                                            : std::vector{&punches});
-    std::optional<int> altZeit = WriteRow(punches, punch, byChip);
+    std::optional<int> altZeit = ReplacePunchRow(punches, punch, byChip);
     if (altZeit && isFinish) {
         altZeit = ReadLauf(teilnStDB, teilnDB, katDB).Ziel.Wert;
-        StoreRunnerResult(teilnDB, teilnStDB, chips, katDB,
-                          SayResult(teilnDB, teilnStDB, {.Ziel = punch.WKZeit}));
+        StoreResultAndPromoteBest(teilnDB, teilnStDB, chips, katDB,
+                                  CompleteManualResult(teilnDB, teilnStDB, {.Ziel = punch.WKZeit}));
     }
     transaction.Commit();
     return altZeit;

@@ -14,7 +14,7 @@
 static constexpr int CodeDigits = 4;
 static constexpr int ClockInterval = 1000; // ms
 
-static int Now() {
+static int CurrentWKZeit() {
     return TRaceDay(*AktWK()).ZeitAt(QDateTime::currentDateTime());
 }
 
@@ -29,7 +29,7 @@ TQVSpMonManuellForm::TQVSpMonManuellForm(QWidget* owner)
     fld_CodeNr = AddLabeled<TZNIntegerEdit>(first, "fld_CodeNr", "Codenr.");
     fld_CodeNr->setFixedWidth(60);
     fld_CodeNr->MaxLength = CodeDigits;
-    OnEnterKey(fld_CodeNr, [this] { GoTo(fld_StartNr); });
+    OnEnterKey(fld_CodeNr, [this] { FocusEdit(fld_StartNr); });
     setTabOrder(fld_StartNr->previousInFocusChain(), fld_CodeNr);
     setTabOrder(fld_CodeNr, fld_StartNr);
     setTabOrder(fld_StartNr, fld_LNr);
@@ -38,11 +38,11 @@ TQVSpMonManuellForm::TQVSpMonManuellForm(QWidget* owner)
     gb_Settings->SetCaption("Zeiten");
     fld_AutoZeit = AddCheckbox(gb_Settings, "fld_AutoZeit", "Zeiten automatisch");
     fld_AutoZeit->OnClick = [this] { fld_AutoZeitClick(); };
-    Connect(&ZielzeitTimer, &QTimer::timeout, this, [this] { fld_Ziel->SetWert(Now()); });
+    Connect(&ZielzeitTimer, &QTimer::timeout, this, [this] { fld_Ziel->SetWert(CurrentWKZeit()); });
 }
 
 void TQVSpMonManuellForm::FocusGrid() {
-    GoTo(fld_CodeNr->IsNull() ? fld_CodeNr : fld_StartNr);
+    FocusEdit(fld_CodeNr->IsNull() ? fld_CodeNr : fld_StartNr);
 }
 
 void TQVSpMonManuellForm::FreeObjects() {
@@ -56,7 +56,7 @@ void TQVSpMonManuellForm::fld_AutoZeitClick() {
         BottomPanel->Items->itemAt(BottomPanel->Items->indexOf(fld_Ziel) - 1)->widget();
     label->setEnabled(!isAuto);
     fld_Ziel->setEnabled(!isAuto);
-    fld_Ziel->SetWert(isAuto ? Now() : Zeit::Keine);
+    fld_Ziel->SetWert(isAuto ? CurrentWKZeit() : Zeit::Keine);
     isAuto ? ZielzeitTimer.start(ClockInterval) : ZielzeitTimer.stop();
     FocusGrid();
 }
@@ -64,14 +64,14 @@ void TQVSpMonManuellForm::fld_AutoZeitClick() {
 // --- An entry ---
 
 void TQVSpMonManuellForm::SaveEntry() {
-    const int zeit = fld_AutoZeit->isChecked() ? Now() : TypedZeit();
+    const int zeit = fld_AutoZeit->isChecked() ? CurrentWKZeit() : TypedZeit();
     if (fld_AutoZeit->isChecked()) fld_Ziel->SetWert(zeit);
     CheckInputs({fld_CodeNr, fld_StartNr});
-    const int leg = LocateTeam();
+    const int leg = LocateTeamAndLeg();
     const int codeNr = fld_CodeNr->Value().toInt();
     const std::optional<int> opTyp =
         FunkpostenOpTyp(SpKatDB, KatDB.FieldByName(Kat::KatNr).AsInteger(), codeNr);
-    if (!opTyp) Refuse(fld_CodeNr, "Die Codenr. ist nicht als Funkposten definiert.");
+    if (!opTyp) RejectInput(fld_CodeNr, "Die Codenr. ist nicht als Funkposten definiert.");
     CheckZielTyped();
     LocateRunner(leg);
 
@@ -79,7 +79,7 @@ void TQVSpMonManuellForm::SaveEntry() {
     const std::optional<int> altZeit = StoreManualPunch(*AktWK(), TeilnDB, TeilnStDB, KatDB, punch);
     if (!altZeit) {
         ClearZiel(); // it isn't meant for the next one either
-        Refuse(fld_Ziel, "Kein Funkstempel mehr zu loeschen");
+        RejectInput(fld_Ziel, "Kein Funkstempel mehr zu loeschen");
     }
     WritePunchLines(punch, *altZeit);
 }
@@ -93,14 +93,14 @@ void TQVSpMonManuellForm::WritePunchLines(const TManualPunch& punch, int altZeit
     TReportFelder zeile(ReportWriter, 1);
     WriteRunnerColumns(zeile, Runner(), style, {.Start = start});
     zeile.WriteFeld(style.ZeitText(punch.WKZeit), Feld::Stempel);
-    zeile.WriteFeld(RunningText(style, start, isRestart, punch.WKZeit), Feld::Zeit);
+    zeile.WriteFeld(RunningTimeText(style, start, isRestart, punch.WKZeit), Feld::Zeit);
     zeile.WriteFeld(punch.opTyp == OpTyp::Control ? GetZielstempelText(-1, punch.CodeNr)
                                                   : GetOpTypName(punch.opTyp),
                     Feld::Posten);
     zeile.WriteList(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
     if (altZeit < Zeit::Keine) {
-        WriteOldSplitLine(ReportWriter, style.ZeitText(altZeit),
-                          RunningText(style, start, isRestart, altZeit));
+        WriteReplacedSplitLine(ReportWriter, style.ZeitText(altZeit),
+                               RunningTimeText(style, start, isRestart, altZeit));
     }
-    ShowNewest();
+    ScrollToNewestLine();
 }

@@ -21,6 +21,6 @@ private:
     void fld_AutoZeitClick();
     void WritePunchLines(const TManualPunch& punch, int altZeit);
 
-    TKarteiTable& SpKatDB = Table(SpKat::Table, SpKat::ByKatNr);
+    TKarteiTable& SpKatDB = AddTable(SpKat::Table, SpKat::ByKatNr);
     QTimer ZielzeitTimer;
 };

@@ -24,15 +24,15 @@ TListenerGroup::TListenerGroup(const TKind& kind)
     fld_ServerStatus = AddControl<TZNLabel>(row, "fld_ServerStatus");
     fld_ServerStatus->setToolTip("Status der Transfer-Verbindung");
     row->setStretchFactor(fld_ServerStatus, 1);
-    Listener.OnLackingFiles = [this] { ShowListenerStatus(); };
+    Listener.OnOutOfFileHandlesChanged = [this] { ShowListenerStatus(); };
 }
 
 int TListenerGroup::Port() const {
-    return fld_Port->IsNull() ? kind_.UsualPort : fld_Port->Value().toInt();
+    return fld_Port->IsNull() ? kind_.DefaultPort : fld_Port->Value().toInt();
 }
 
 void TListenerGroup::ReadSettings(const IniFile& ini) {
-    fld_Port->SetValue(ini.ReadInteger(kind_.Section, "Port", kind_.UsualPort));
+    fld_Port->SetValue(ini.ReadInteger(kind_.Section, "Port", kind_.DefaultPort));
 }
 
 void TListenerGroup::WriteSettings(IniFile& ini) const {
@@ -60,7 +60,7 @@ void TListenerGroup::Stop() {
 }
 
 void TListenerGroup::ShowListenerStatus() {
-    const bool isRunning = Listener.IsRunning(), isLacking = Listener.IsLackingFiles();
+    const bool isRunning = Listener.IsRunning(), isLacking = Listener.IsOutOfFileHandles();
     QPalette colors = fld_ServerStatus->palette();
     colors.setColor(QPalette::WindowText, isRunning && !isLacking ? Qt::darkGreen : Qt::red);
     fld_ServerStatus->setPalette(colors);

@@ -13,7 +13,7 @@ public:
     // Texts are native.
     struct TKind {
         const char* Section; // of the settings file
-        int UsualPort;
+        int DefaultPort;
         bool IsEnciphered;
         const char *Caption, *StartHint, *StopHint;
         const char *Started, *Stopped, *NotStarted;

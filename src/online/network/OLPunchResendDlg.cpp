@@ -2,7 +2,7 @@
 
 #include "framework/controls/AddControls.h"
 
-bool TResendChoice::Fits(qint64 uhrzeit, int codeNr, int chipNr, int nullZeit) const {
+bool TResendChoice::Matches(qint64 uhrzeit, int codeNr, int chipNr, int nullZeit) const {
     const auto limit = [&](int zeit) { return zeit < nullZeit ? zeit + Zeit::Tag : zeit; };
     return (Von >= Zeit::Keine || uhrzeit >= limit(Von)) &&
            (Bis >= Zeit::Keine || uhrzeit <= limit(Bis)) && (CodeNr < 0 || codeNr == CodeNr) &&
@@ -12,7 +12,7 @@ bool TResendChoice::Fits(qint64 uhrzeit, int codeNr, int chipNr, int nullZeit) c
 // --- The dialog of the clients ---
 
 template <class Edit>
-Edit* TOLPunchResendForm::AddValue(const char* name, const QString& caption) {
+Edit* TOLPunchResendForm::AddValueEdit(const char* name, const QString& caption) {
     auto* const edit = AddRow<Edit>(fields_, name, caption, 120);
     edit->OnEnter = [this] { fld_Auswahl->setChecked(true); };
     return edit;
@@ -26,19 +26,19 @@ TOLPunchResendForm::TOLPunchResendForm(QWidget* owner, const char* name)
     fld_Auswahl = AddRadioButton(Items, "fld_Auswahl", "Stempel auswaehlen (Feld leer->Alle)");
     fld_Fehlende->setChecked(true);
     fields_ = AddFields();
-    fld_StempelVon = AddValue<TZNWKZeitEdit>("fld_StempelVon", "Zeit von");
-    fld_StempelBis = AddValue<TZNWKZeitEdit>("fld_StempelBis", "bis");
+    fld_StempelVon = AddValueEdit<TZNWKZeitEdit>("fld_StempelVon", "Zeit von");
+    fld_StempelBis = AddValueEdit<TZNWKZeitEdit>("fld_StempelBis", "bis");
     for (TZNWKZeitEdit* edit : {fld_StempelVon, fld_StempelBis}) {
         edit->SetWKNullzeit(0);
         edit->SetWKZeitAbs(true);
     }
-    fld_CodeNr = AddNumber("fld_CodeNr", "Code-Nr.", 4);
-    fld_ChipNr = AddNumber("fld_ChipNr", "Chipnr", 9);
+    fld_CodeNr = AddNumberEdit("fld_CodeNr", "Code-Nr.", 4);
+    fld_ChipNr = AddNumberEdit("fld_ChipNr", "Chipnr", 9);
 }
 
-TZNIntegerEdit* TOLPunchResendForm::AddNumber(const char* name, const QString& caption,
-                                              int digits) {
-    auto* const edit = AddValue<TZNIntegerEdit>(name, caption);
+TZNIntegerEdit* TOLPunchResendForm::AddNumberEdit(const char* name, const QString& caption,
+                                                  int digits) {
+    auto* const edit = AddValueEdit<TZNIntegerEdit>(name, caption);
     edit->MaxLength = digits;
     return edit;
 }
@@ -56,8 +56,8 @@ void TOLPunchResendForm::SaveData() {
 
 TQVPunchResendServerForm::TQVPunchResendServerForm(QWidget* owner)
     : TOLPunchResendForm(owner, "QVPunchResendServerForm") {
-    fld_StartNr = AddNumber("fld_StartNr", "Startnr", 6);
-    fld_LNr = AddNumber("fld_LNr", "QV_Strecke", 4);
+    fld_StartNr = AddNumberEdit("fld_StartNr", "Startnr", 6);
+    fld_LNr = AddNumberEdit("fld_LNr", "QV_Strecke", 4);
 }
 
 void TQVPunchResendServerForm::ValidateData() {
@@ -73,16 +73,16 @@ void TQVPunchResendServerForm::SaveData() {
 }
 
 template <class Dialog>
-static std::optional<TResendChoice> Exec(QWidget* owner) {
+static std::optional<TResendChoice> AskResendChoice(QWidget* owner) {
     const TFormPtr dialog(CreateForm<Dialog>(owner));
     if (dialog->ShowModal() != mrOk) return {};
     return dialog->Choice;
 }
 
 std::optional<TResendChoice> ExecPunchResendDlg(QWidget* owner) {
-    return Exec<TOLPunchResendForm>(owner);
+    return AskResendChoice<TOLPunchResendForm>(owner);
 }
 
 std::optional<TResendChoice> ExecPunchResendServerDlg(QWidget* owner) {
-    return Exec<TQVPunchResendServerForm>(owner);
+    return AskResendChoice<TQVPunchResendServerForm>(owner);
 }

@@ -17,7 +17,7 @@ struct TResendChoice {
 
     // The punch's time counts from the midnight before the zero time. A limit that is earlier than
     // the zero time means the next day.
-    bool Fits(qint64 uhrzeit, int codeNr, int chipNr, int nullZeit) const;
+    bool Matches(qint64 uhrzeit, int codeNr, int chipNr, int nullZeit) const;
 };
 
 class TOLPunchResendForm : public TBaseDlgForm {
@@ -31,7 +31,7 @@ public:
     TResendChoice Choice; // after OK
 
 protected:
-    TZNIntegerEdit* AddNumber(const char* name, const QString& caption, int digits);
+    TZNIntegerEdit* AddNumberEdit(const char* name, const QString& caption, int digits);
     static int NumberIn(const TZNIntegerEdit* edit);
 
     void ValidateData() override {}
@@ -39,7 +39,7 @@ protected:
 
 private:
     template <class Edit>
-    Edit* AddValue(const char* name, const QString& caption);
+    Edit* AddValueEdit(const char* name, const QString& caption);
 
     QFormLayout* fields_;
 };

@@ -42,19 +42,19 @@ void TOnlineMonitorForm::AddListener(const TListenerGroup::TKind& kind) {
     gb_Listener = Named("gb_Listener", new TListenerGroup(kind));
     TopPanel->Items->insertWidget(0, gb_Listener, 1);
     gb_Listener->OnStarting = [this] {
-        const QString objection = PortObjection(gb_Transfer->IsConnected());
+        const QString objection = PortConflictText(gb_Transfer->IsConnected());
         if (!objection.isEmpty()) ShowFehlerAbort(this, objection);
     };
-    gb_Listener->OnStarted = [this] { StoreSettings(); };
-    gb_Transfer->Objection = [this] { return PortObjection(gb_Listener->Listener.IsRunning()); };
-    gb_Listener->Listener.OnError = [this](const QString& text) { ReceiveFailed(text); };
+    gb_Listener->OnStarted = [this] { SaveAllSettings(); };
+    gb_Transfer->Objection = [this] { return PortConflictText(gb_Listener->Listener.IsRunning()); };
+    gb_Listener->Listener.OnError = [this](const QString& text) { ReportReceiveError(text); };
     gb_Listener->Listener.OnSilentPeer = [this](const QString& address) {
-        SilentPeer(MLText("Verbindung ohne Daten (Test) von") + ' ' + address);
+        LogSilentPeer(MLText("Verbindung ohne Daten (Test) von") + ' ' + address);
     };
 }
 
 // The window might send to itself, round and round.
-QString TOnlineMonitorForm::PortObjection(bool isOtherInUse) const {
+QString TOnlineMonitorForm::PortConflictText(bool isOtherInUse) const {
     const bool isSame = isOtherInUse && gb_Listener->Port() == gb_Transfer->Port();
     return isSame ? "Die beiden Winsock-Ports muessen unterschiedlich sein!" : QString();
 }
@@ -87,7 +87,7 @@ void TOnlineMonitorForm::AfterVisible() {
 
 void TOnlineMonitorForm::CloseQuery(bool& canClose) {
     QString question = MLText("Wollen Sie wirklich den Online-Monitor schliessen?");
-    if (const int left = StoreBeforeClose(); left > 0) {
+    if (const int left = StoreAndCountRemaining(); left > 0) {
         question += QString("\n%1 %2 %3")
                         .arg(MLText("Noch nicht gespeichert und danach verloren:"))
                         .arg(left)
@@ -100,7 +100,7 @@ void TOnlineMonitorForm::CloseQuery(bool& canClose) {
 void TOnlineMonitorForm::BeforeClose() {
     tick_.stop();
     if (gb_Listener) gb_Listener->Listener.Stop();
-    Guarded([this] { StoreBeforeClose(); });
+    Guarded([this] { StoreAndCountRemaining(); });
     TLogForm::BeforeClose();
 }
 

@@ -20,7 +20,7 @@ protected:
     // Native.
     struct TTexts {
         QString TransferCaption, NoReceiver, PunchesHint;
-        int ReceiverPort = TTransferGroup::UsualPort;
+        int ReceiverPort = TTransferGroup::DefaultPort;
     };
     TOnlineMonitorForm(QWidget* owner, const char* name, const TListInfo& info,
                        const TTexts& texts);
@@ -30,9 +30,9 @@ protected:
 
     virtual void Tick() = 0; // twice a second, for what has to be tried again
     // Stores the punches that wait, as far as that is possible, and returns how many are left.
-    virtual int StoreBeforeClose() = 0;
-    virtual void ReceiveFailed(const QString& text) = 0; // translated
-    virtual void SilentPeer(const QString& text) = 0;    // translated
+    virtual int StoreAndCountRemaining() = 0;
+    virtual void ReportReceiveError(const QString& text) = 0; // translated
+    virtual void LogSilentPeer(const QString& text) = 0;      // translated
 
     void ShowCounts(int punches, int notTransferred);
     // Time, type, code and chip, as they have come.
@@ -47,7 +47,7 @@ protected:
     void BeforeClose() override;
 
 private:
-    QString PortObjection(bool isOtherInUse) const;
+    QString PortConflictText(bool isOtherInUse) const;
 
     QTimer tick_;
 };

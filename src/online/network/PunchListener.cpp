@@ -43,7 +43,7 @@ bool HasRunner(const QByteArray& bytes) {
 }
 
 // What is deciphered wrongly, or wasn't enciphered, fits by chance in one field, but not in all.
-bool IsWhollyPossible(const QByteArray& bytes) {
+bool AreAllFieldsPossible(const QByteArray& bytes) {
     const TOnlineStempelRec punch = TOnlineStempelRec::FromBytes(bytes);
     return static_cast<quint8>(bytes[0]) <= NameLength && IsOpTyp(punch.opTyp) &&
            (IsDay(punch.CodeTag) || HasRunner(bytes)) && IsPossible(punch);
@@ -51,10 +51,10 @@ bool IsWhollyPossible(const QByteArray& bytes) {
 
 // The transfers of the time taking and of other servers write plain records, and all have the same
 // port by default.
-TOnlineStempelRec Decipher(const QByteArray& plain) {
+TOnlineStempelRec DecodePunch(const QByteArray& plain) {
     QByteArray bytes = plain;
     DecryptOnlineStempel(bytes);
-    if (IsWhollyPossible(bytes) || !IsWhollyPossible(plain)) {
+    if (AreAllFieldsPossible(bytes) || !AreAllFieldsPossible(plain)) {
         return TOnlineStempelRec::FromBytes(bytes);
     }
     TOnlineStempelRec punch = TOnlineStempelRec::FromBytes(plain);
@@ -83,12 +83,12 @@ public:
           address_(AddressOf(socket)) {
         socket.setParent(this);
         socket.setReadBufferSize(MostWaiting * OnlineStempelSize);
-        NoticeDeadConnection(socket.socketDescriptor());
+        EnableKeepAlive(socket.socketDescriptor());
         silence_.setSingleShot(true);
         hold_.setSingleShot(true);
         Connect(&hold_, &QTimer::timeout, this, [this] { Read(); });
         Connect(&socket, &QTcpSocket::readyRead, this, [this] { Read(); });
-        Connect(&socket, &QTcpSocket::disconnected, this, [this] { PeerHasGone(); });
+        Connect(&socket, &QTcpSocket::disconnected, this, [this] { HandleDisconnect(); });
         // This thread may have been busy while the rest came.
         Connect(&silence_, &QTimer::timeout, this, [this] {
             if (!socket_.waitForReadyRead(0)) Close();
@@ -97,15 +97,15 @@ public:
     ~TConnection() override { socket_.disconnect(this); }
 
     // Strangers come before senders, and among them who has been silent for longest.
-    bool GivesWayTo(const TConnection& other) const {
+    bool ClosesBefore(const TConnection& other) const {
         return std::tie(isSender_, lastHeard_) < std::tie(other.isSender_, other.lastHeard_);
     }
     bool IsClosed() const { return isClosed_; }
 
-    void TakeWhatIsThere() { socket_.waitForReadyRead(0); }
+    void ProcessPendingData() { socket_.waitForReadyRead(0); }
 
     void ReadAllAndClose() {
-        isLast_ = true;
+        readsEverything_ = true;
         Read();
         const QDeadlineTimer deadline(LastTime);
         while (!isClosed_ && socket_.waitForReadyRead(0) && !deadline.hasExpired()) {
@@ -121,21 +121,21 @@ private:
         }
         silence_.stop();
         while (!isClosed_ && socket_.bytesAvailable() >= OnlineStempelSize) {
-            if (HasTooMany()) return hold_.start(HoldTime);
-            Take(socket_.read(OnlineStempelSize));
+            if (HasTooManyUnstored()) return hold_.start(HoldTime);
+            ProcessRecord(socket_.read(OnlineStempelSize));
         }
         if (!isClosed_ && socket_.bytesAvailable() > 0) silence_.start(Silence);
     }
 
     // Those of others are among the ones that wait, so that he may have fewer.
-    bool HasTooMany() {
-        waiting_ = std::min(waiting_, listener_.Waiting());
-        return waiting_ >= MostWaiting && !isLast_;
+    bool HasTooManyUnstored() {
+        waiting_ = std::min(waiting_, listener_.UnstoredCount());
+        return waiting_ >= MostWaiting && !readsEverything_;
     }
 
-    void Take(const QByteArray& bytes) {
+    void ProcessRecord(const QByteArray& bytes) {
         TOnlineStempelRec punch =
-            listener_.isEnciphered_ ? Decipher(bytes) : TOnlineStempelRec::FromBytes(bytes);
+            listener_.isEnciphered_ ? DecodePunch(bytes) : TOnlineStempelRec::FromBytes(bytes);
         if (!IsPossible(punch)) {
             if (++broken_ == 1) listener_.OnError(ErrorText());
             if (broken_ == MostBrokenInARow) Close();
@@ -148,8 +148,8 @@ private:
         listener_.OnPunch(punch);
     }
 
-    void PeerHasGone() {
-        isLast_ = true;
+    void HandleDisconnect() {
+        readsEverything_ = true;
         Read();
         Close();
         if (!hasSent_) listener_.OnSilentPeer(address_);
@@ -176,7 +176,7 @@ private:
     int broken_ = 0; // records in a row
     bool hasSent_ = false;
     bool isSender_ = false; // of punches
-    bool isLast_ = false;   // all that has come is taken now, however much it is
+    bool readsEverything_ = false; // all that has come is taken now, however much it is
     bool isClosed_ = false;
 };
 
@@ -186,12 +186,12 @@ TPunchListener::TPunchListener(bool isEnciphered) : isEnciphered_(isEnciphered) 
 
 TPunchListener::~TPunchListener() = default;
 
-void TPunchListener::TakeConnection(QTcpSocket& socket) {
-    if (connections_.children().size() >= MaxConnections) MakeRoom();
+void TPunchListener::HandleConnection(QTcpSocket& socket) {
+    if (connections_.children().size() >= MaxConnections) CloseConnectionIfFull();
     new TConnection(*this, socket);
 }
 
-void TPunchListener::MakeRoom() {
+void TPunchListener::CloseConnectionIfFull() {
     const auto next = [this] {
         std::vector<TConnection*> open;
         for (QObject* each : connections_.children()) {
@@ -202,14 +202,14 @@ void TPunchListener::MakeRoom() {
                    ? nullptr
                    : *std::ranges::min_element(open,
                                                [](const TConnection* a, const TConnection* b) {
-                                                   return a->GivesWayTo(*b);
+                                                   return a->ClosesBefore(*b);
                                                });
     };
     // A punch may be waiting that makes a sender of it.
     TConnection* last = nullptr;
     for (int left = MaxConnections; TConnection* const connection = next(); last = connection) {
         if (connection == last || --left == 0) return connection->ReadAllAndClose();
-        connection->TakeWhatIsThere();
+        connection->ProcessPendingData();
     }
 }
 

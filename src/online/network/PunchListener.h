@@ -24,7 +24,7 @@ public:
     TEvent<const TOnlineStempelRec&> OnPunch;
     // How many of them the window hasn't stored yet. Thousands of one sender are enough: he is read
     // on when they have gone, and waits meanwhile.
-    std::function<std::size_t()> Waiting = [] { return 0; };
+    std::function<std::size_t()> UnstoredCount = [] { return 0; };
     // What is no punch, or only a part of one. After a part, or several in a row, the connection is
     // closed: nobody knows where the next record begins.
     TEvent<const QString& /*text for people*/> OnError;
@@ -32,8 +32,8 @@ public:
 
 private:
     class TConnection;
-    void TakeConnection(QTcpSocket& socket) override;
-    void MakeRoom();
+    void HandleConnection(QTcpSocket& socket) override;
+    void CloseConnectionIfFull();
 
     const bool isEnciphered_;
     QObject connections_; // their parent

@@ -10,8 +10,8 @@ static constexpr int MarkTime = 1000;  // until more have arrived
 static constexpr int SendAgainTime = 2000;
 static constexpr std::size_t BatchSize = 50;
 
-TTransferQueue::TTransferQueue(TKarteiTable& table, TRecordOf recordOf, TSend send)
-    : table_(table), recordOf_(std::move(recordOf)), send_(std::move(send)) {
+TTransferQueue::TTransferQueue(TKarteiTable& table, TEncodeRow recordOf, TSend send)
+    : table_(table), encodeRow_(std::move(recordOf)), send_(std::move(send)) {
     step_.setSingleShot(true);
     Connect(&step_, &QTimer::timeout, this, [this] { Step(); });
 }
@@ -23,14 +23,14 @@ TTransferQueue::~TTransferQueue() {
 void TTransferQueue::Add(int idNr, bool again) {
     wanted_[idNr] |= again;
     isBusy_ = true;
-    StepAfter(0);
+    ScheduleStep(0);
 }
 
-void TTransferQueue::AddFailed() {
+void TTransferQueue::ResendFailed() {
     for (const int idNr : std::exchange(unsent_, {})) Add(idNr);
 }
 
-bool TTransferQueue::IsDue() {
+bool TTransferQueue::IsRetryDue() {
     if (!IsIdle() || !nextTry_.hasExpired()) return false;
     nextTry_.setRemainingTime(SendAgainTime);
     return true;
@@ -42,11 +42,11 @@ void TTransferQueue::Close() {
 }
 
 // What is sooner counts.
-void TTransferQueue::StepAfter(int milliseconds) {
+void TTransferQueue::ScheduleStep(int milliseconds) {
     if (!step_.isActive() || step_.remainingTime() > milliseconds) step_.start(milliseconds);
 }
 
-bool TTransferQueue::WithTable(const std::function<void()>& work) {
+bool TTransferQueue::RunWithTable(const std::function<void()>& work) {
     const TOutcome outcome = RunUnattended(LockWait, [&] {
         table_.Active() ? table_.Refresh() : table_.Open();
         work();
@@ -68,12 +68,12 @@ TTransferQueue::TClaim TTransferQueue::ClaimOf(const TKarteiTable& table, int id
     return {table.DatabaseName() + '/' + table.TableName(), idNr, hash};
 }
 
-void TTransferQueue::Claim(const TRow& row) {
+void TTransferQueue::AddClaim(const TRow& row) {
     claims_.push_back(ClaimOf(table_, row.IdNr, row.Hash));
     AllClaims().push_back(claims_.back());
 }
 
-void TTransferQueue::Release(const TRow& row) {
+void TTransferQueue::RemoveClaim(const TRow& row) {
     const auto release = [claim = ClaimOf(table_, row.IdNr, row.Hash)](std::vector<TClaim>& from) {
         const auto place = std::ranges::find(from, claim);
         if (place != from.end()) from.erase(place); // one that is sent again has two
@@ -82,7 +82,7 @@ void TTransferQueue::Release(const TRow& row) {
     release(AllClaims());
 }
 
-void TTransferQueue::RemoveSent(TKarteiTable& table, std::set<int>& idNrs) {
+void TTransferQueue::RemoveSentIdNrs(TKarteiTable& table, std::set<int>& idNrs) {
     for (const TClaim& claim : AllClaims()) {
         if (claim.Table == ClaimOf(table, 0, {}).Table && idNrs.contains(claim.IdNr) &&
             table.Locate(PunchLog::IdNr, claim.IdNr) && table.RecordHash() == claim.Hash) {
@@ -96,28 +96,29 @@ void TTransferQueue::RemoveSent(TKarteiTable& table, std::set<int>& idNrs) {
 // One batch at a time: a later row must not get through after an earlier one has failed.
 void TTransferQueue::Step() {
     if (isClosed_) return;
-    if (!failed_.empty()) TellFailed();
+    if (!failed_.empty()) ReportFailed();
     if (inFlight_ > 0) return;
     const bool isMarked = MarkArrived();
     std::vector<TRow> rows;
-    if (!wanted_.empty() && !WithTable([&] { rows = TakeRows(); })) return StepAfter(RetryTime);
+    if (!wanted_.empty() && !RunWithTable([&] { rows = ReadNextRows(); }))
+        return ScheduleStep(RetryTime);
     if (rows.empty()) {
-        if (!isMarked) StepAfter(RetryTime);
+        if (!isMarked) ScheduleStep(RetryTime);
         if (std::exchange(isBusy_, false)) OnDone();
         return;
     }
     inFlight_ = static_cast<int>(rows.size());
     for (const TRow& each : rows) {
-        Claim(each);
+        AddClaim(each);
         unsent_.erase(each.IdNr);
         send_(each.Record, [self = QPointer(this),
                             row = std::make_shared<TRow>(each)](TRecordSender::TState state) {
-            if (self && !self->isClosed_) self->Report(row, state);
+            if (self && !self->isClosed_) self->HandleSendState(row, state);
         });
     }
 }
 
-std::vector<TTransferQueue::TRow> TTransferQueue::TakeRows() {
+std::vector<TTransferQueue::TRow> TTransferQueue::ReadNextRows() {
     std::vector<TRow> rows;
     auto next = wanted_.begin();
     for (; next != wanted_.end() && rows.size() < BatchSize; ++next) {
@@ -126,14 +127,14 @@ std::vector<TTransferQueue::TRow> TTransferQueue::TakeRows() {
         const QString hash = table_.RecordHash();
         const bool isClaimed = std::ranges::count(AllClaims(), ClaimOf(table_, idNr, hash)) > 0;
         const bool isDone = isClaimed || table_.FieldByName(PunchLog::TransOK).AsBoolean();
-        if (again || !isDone) rows.push_back({idNr, hash, recordOf_(table_), again});
+        if (again || !isDone) rows.push_back({idNr, hash, encodeRow_(table_), again});
     }
     wanted_.erase(wanted_.begin(), next);
     return rows;
 }
 
-void TTransferQueue::Report(const TRowPtr& row, TRecordSender::TState state) {
-    if (!row->IsWritten && --inFlight_ == 0) StepAfter(0);
+void TTransferQueue::HandleSendState(const TRowPtr& row, TRecordSender::TState state) {
+    if (!row->IsWritten && --inFlight_ == 0) ScheduleStep(0);
     const bool isNews = !std::exchange(row->IsWritten, true);
     switch (state) {
     case TRecordSender::Written:
@@ -141,21 +142,21 @@ void TTransferQueue::Report(const TRowPtr& row, TRecordSender::TState state) {
         break;
     case TRecordSender::Arrived:
         arrived_.push_back(row);
-        StepAfter(MarkTime);
+        ScheduleStep(MarkTime);
         break;
     case TRecordSender::Failed:
         failed_.push_back(row);
-        StepAfter(0);
+        ScheduleStep(0);
         break;
     }
 }
 
-void TTransferQueue::TellFailed() {
+void TTransferQueue::ReportFailed() {
     const std::vector<TRowPtr> failed = std::exchange(failed_, {});
     std::set<int> idNrs;
     for (const TRowPtr& row : failed) {
-        Release(*row);
-        if (!row->IsAgain) idNrs.insert(row->IdNr);
+        RemoveClaim(*row);
+        if (!row->IsResend) idNrs.insert(row->IdNr);
     }
     for (const auto& [idNr, again] : std::exchange(wanted_, {})) {
         if (!again) idNrs.insert(idNr);
@@ -167,7 +168,7 @@ void TTransferQueue::TellFailed() {
 
 bool TTransferQueue::MarkArrived() {
     if (arrived_.empty()) return true;
-    const bool isMarked = WithTable([this] {
+    const bool isMarked = RunWithTable([this] {
         TTableTransaction transaction(table_);
         table_.Refresh();
         TField& transOK = table_.FieldByName(PunchLog::TransOK);
@@ -183,6 +184,6 @@ bool TTransferQueue::MarkArrived() {
         transaction.Commit();
     });
     if (!isMarked) return false;
-    for (const TRowPtr& row : std::exchange(arrived_, {})) Release(*row);
+    for (const TRowPtr& row : std::exchange(arrived_, {})) RemoveClaim(*row);
     return true;
 }

@@ -3,8 +3,8 @@
 // then the row is claimed and counts as sent; whoever restarts the program sends it again.
 //
 // Rows go out in the order of their IdNr, as they are stored at that moment. When one fails, all
-// that wait have failed; the owner tries them again when IsDue says so. Nothing makes the caller
-// wait, and no box is shown.
+// that wait have failed; the owner tries them again when IsRetryDue says so. Nothing makes the
+// caller wait, and no box is shown.
 #pragma once
 
 #include "finish/transfer/RecordSender.h"
@@ -15,26 +15,27 @@
 
 class TTransferQueue : public QObject {
 public:
-    using TRecordOf = std::function<QByteArray(const TDataSet& row)>;
-    using TSend = std::function<void(const QByteArray& record, TRecordSender::TReport report)>;
+    using TEncodeRow = std::function<QByteArray(const TDataSet& row)>;
+    using TSend =
+        std::function<void(const QByteArray& record, TRecordSender::TStateHandler report)>;
 
     // The table must outlive it. It is moved, opened where it is closed, and closed after a
     // failure.
-    TTransferQueue(TKarteiTable& table, TRecordOf recordOf, TSend send);
+    TTransferQueue(TKarteiTable& table, TEncodeRow recordOf, TSend send);
     ~TTransferQueue() override;
 
     // A row that is transferred, or that another queue of this program is sending, is left out,
     // unless it is wanted again.
     void Add(int idNr, bool again = false);
-    void AddFailed(); // again, but for rows that were transferred before
-    void GiveUpFailed() { unsent_.clear(); }
+    void ResendFailed(); // again, but for rows that were transferred before
+    void DiscardFailed() { unsent_.clear(); }
     bool IsIdle() const { return wanted_.empty() && inFlight_ == 0 && failed_.empty(); }
-    bool IsDue(); // idle, and two seconds since it was last true
+    bool IsRetryDue(); // idle, and two seconds since it was last true
     bool IsDone() const { return IsIdle() && claims_.empty() && unsent_.empty(); } // all is marked
     void Close(); // marks what has arrived; nothing more is sent or told
 
     // Takes away those that any queue of the program has sent. The table is moved.
-    static void RemoveSent(TKarteiTable& table, std::set<int>& idNrs);
+    static void RemoveSentIdNrs(TKarteiTable& table, std::set<int>& idNrs);
 
     TEvent<int /*idNr*/, const QByteArray& /*record*/> OnSent;
     // Those rows don't count as sent, although OnSent may have been told.
@@ -46,7 +47,7 @@ private:
         int IdNr;
         QString Hash;
         QByteArray Record;
-        bool IsAgain = false;
+        bool IsResend = false;
         bool IsWritten = false;
     };
     using TRowPtr = std::shared_ptr<TRow>;
@@ -59,25 +60,25 @@ private:
 
     static std::vector<TClaim>& AllClaims();
     static TClaim ClaimOf(const TKarteiTable& table, int idNr, const QString& hash);
-    void Claim(const TRow& row);
-    void Release(const TRow& row);
+    void AddClaim(const TRow& row);
+    void RemoveClaim(const TRow& row);
 
-    void StepAfter(int milliseconds);
+    void ScheduleStep(int milliseconds);
     void Step();
-    bool WithTable(const std::function<void()>& work);
-    std::vector<TRow> TakeRows();
-    void Report(const TRowPtr& row, TRecordSender::TState state);
-    void TellFailed();
+    bool RunWithTable(const std::function<void()>& work);
+    std::vector<TRow> ReadNextRows();
+    void HandleSendState(const TRowPtr& row, TRecordSender::TState state);
+    void ReportFailed();
     bool MarkArrived();
 
     TKarteiTable& table_;
-    const TRecordOf recordOf_;
+    const TEncodeRow encodeRow_;
     const TSend send_;
     std::map<int, bool> wanted_;   // IdNr → again
     int inFlight_ = 0;             // not written yet
     std::vector<TRowPtr> arrived_; // until they are marked
     std::vector<TRowPtr> failed_;  // until that is told
-    std::set<int> unsent_;         // of AddFailed
+    std::set<int> unsent_;         // of ResendFailed
     std::vector<TClaim> claims_;
     QTimer step_;
     QDeadlineTimer nextTry_;

@@ -21,7 +21,7 @@ TPunchForwarding::TPunchForwarding(const TQVWKDaten& wk, TTransferQueue::TSend s
       spPunchDB_(wk.aktWKVerz, SpPunch::Table),
       teilnDB_(wk.aktWKVerz, Teiln::Table),
       Queue(
-          spPunchDB_, [this](const TDataSet& row) { return RecordOf(row); }, std::move(send)) {}
+          spPunchDB_, [this](const TDataSet& row) { return EncodeRow(row); }, std::move(send)) {}
 
 void TPunchForwarding::Close() noexcept {
     Queue.Close();
@@ -30,7 +30,7 @@ void TPunchForwarding::Close() noexcept {
     }
 }
 
-QByteArray TPunchForwarding::RecordOf(const TDataSet& row) {
+QByteArray TPunchForwarding::EncodeRow(const TDataSet& row) {
     const auto value = [&](const char* field) { return row.FieldByName(field).AsInteger(); };
     OpenOrRefresh(teilnDB_);
     const int startNr =
@@ -59,12 +59,12 @@ TPunchForwarding::TCounts TPunchForwarding::Count(bool hasReceiver) {
             notTransferred.insert(row.Value(0).toInt());
         }
     }
-    TTransferQueue::RemoveSent(spPunchDB_, notTransferred);
+    TTransferQueue::RemoveSentIdNrs(spPunchDB_, notTransferred);
     counts.NotTransferred = static_cast<int>(notTransferred.size());
     return counts;
 }
 
-void TPunchForwarding::AddOthers(const std::set<int>& own) {
+void TPunchForwarding::AddRowsOfOthers(const std::set<int>& own) {
     OpenOrRefresh(spPunchDB_);
     TRecordReader row(spPunchDB_, QStringList{SpPunch::IdNr, SpPunch::opTyp});
     row.ToEnd();
@@ -97,11 +97,11 @@ void TPunchForwarding::Resend(TResendChoice choice) {
     TRecordReader row(spPunchDB_, QStringList{SpPunch::IdNr, SpPunch::TransOK, SpPunch::opTyp,
                                               SpPunch::WKZeit, SpPunch::CodeNr, SpPunch::ChipNr});
     while (row.Next()) {
-        const bool isWanted =
-            choice.NurFehlende
-                ? !row.Value(TransOK).toBool()
-                : choice.Fits(row.Value(WKZeit).toLongLong() + wk_.NullZeit,
-                              row.Value(CodeNr).toInt(), row.Value(ChipNr).toInt(), wk_.NullZeit);
+        const bool isWanted = choice.NurFehlende
+                                  ? !row.Value(TransOK).toBool()
+                                  : choice.Matches(row.Value(WKZeit).toLongLong() + wk_.NullZeit,
+                                                   row.Value(CodeNr).toInt(),
+                                                   row.Value(ChipNr).toInt(), wk_.NullZeit);
         if (isWanted && IsForwardedOpTyp(row.Value(opTyp).toInt())) {
             Queue.Add(row.Value(IdNr).toInt(), !choice.NurFehlende);
         }

@@ -27,13 +27,13 @@ public:
     void Resend(TResendChoice choice);
     // What the reconciliation or the keyboard has added since the last call, on whichever PC: all
     // but the server's own rows.
-    void AddOthers(const std::set<int>& own);
+    void AddRowsOfOthers(const std::set<int>& own);
 
     void Close() noexcept;
 
 private:
-    QByteArray RecordOf(const TDataSet& row);
+    QByteArray EncodeRow(const TDataSet& row);
     int ChipOf(int startNr, int lNr);
 
-    std::optional<int> newest_; // row at the last call of AddOthers
+    std::optional<int> newest_; // row at the last call of AddRowsOfOthers
 };

@@ -11,7 +11,7 @@
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
 #include "data/schema/QVTables.h"
-#include "finish/cards/Decision.h"
+#include "finish/cards/ManualDecision.h"
 #include "online/controls/Funkposten.h"
 #include "online/server/SpPunchRows.h"
 #include "online/server/SplitLines.h"
@@ -37,7 +37,7 @@ int ZeitIn(const TDataSet& table, const QString& field) {
     return table.FieldByName(field).IsNull() ? Zeit::Keine : Number(table, field);
 }
 
-qint64 Apart(int a, int b) {
+qint64 TimeDifference(int a, int b) {
     return std::abs(qint64(a) - b);
 }
 
@@ -45,7 +45,8 @@ qint64 Apart(int a, int b) {
 
 // Returns what to add to the time of a punch so that it falls on its day: 0, or a day more or less.
 // `begin` is the start of the punch's leg or, if unknown, the last known one of the legs before.
-static int ToItsDay(int wkZeit, int opTyp, int teamStart, int begin, const TChipOptions& options) {
+static int DayCorrection(int wkZeit, int opTyp, int teamStart, int begin,
+                         const TChipOptions& options) {
     if (wkZeit >= Zeit::Keine || teamStart >= Zeit::Keine) return 0;
     const bool isReady = opTyp == OpTyp::Start || opTyp == OpTyp::Clear || opTyp == OpTyp::Check;
     const int first = (isReady ? teamStart : begin) - Preparation;
@@ -110,35 +111,36 @@ void TPunchIntake::ReadAdditionalChips() {
 }
 
 bool TPunchIntake::IsOfficialFinish(const TOnlineStempelRec& punch) const {
-    return punch.opTyp == OpTyp::Finish && HasRadioFinish(wk_.ChipOptions);
+    return punch.opTyp == OpTyp::Finish && IsRadioFinishOfficial(wk_.ChipOptions);
 }
 
 std::vector<TPunchResult> TPunchIntake::Store(std::span<const TOnlineStempelRec> punches,
-                                              const TAtRunner& atRunner) {
+                                              const TOnRunnerLocated& atRunner) {
     std::vector<TPunchResult> results;
     const auto writesFinish = [&] {
         return std::ranges::any_of(punches, [this](const auto& p) { return IsOfficialFinish(p); });
     };
     const auto store = [&] {
-        for (const TOnlineStempelRec& punch : punches) results.push_back(StoreOne(punch, atRunner));
+        for (const TOnlineStempelRec& punch : punches)
+            results.push_back(StorePunch(punch, atRunner));
     };
-    while (!TryChange(writesFinish, store)) {
+    while (!TryInTransaction(writesFinish, store)) {
     }
     return results;
 }
 
 // False, and nothing is done, when the settings have changed before nobody could change them any
 // more: they say which tables are needed.
-bool TPunchIntake::TryChange(const std::function<bool()>& changesTeams,
-                             const std::function<void()>& change) {
+bool TPunchIntake::TryInTransaction(const std::function<bool()>& changesTeams,
+                                    const std::function<void()>& change) {
     try {
         if (!mainChips_) ReadAdditionalChips();
         if (!spPunchDB_.Active()) Open();
-        wk_.FetchWKCfg();
-        const int mark = wk_.LastWKCfgMark();
+        wk_.ReadWKCfgOrThrow();
+        const int mark = wk_.LastTimeBasisVersion();
         // The teams are left to others unless a finish is written.
-        std::list<TOwnTable> own;
-        std::vector<TOwnTable*> locked{&own.emplace_back(spPunchDB_)};
+        std::list<TTableCursor> own;
+        std::vector<TTableCursor*> locked{&own.emplace_back(spPunchDB_)};
         if (changesTeams()) {
             for (const TKarteiTable* table : {&teilnDB_, &teilnStDB_, &chipDB_}) {
                 locked.push_back(&own.emplace_back(*table));
@@ -147,8 +149,8 @@ bool TPunchIntake::TryChange(const std::function<bool()>& changesTeams,
         TTableTransaction transaction(locked);
         const auto cancel =
             qScopeGuard([this] { TryChanges(spPunchDB_, [this] { spPunchDB_.Cancel(); }); });
-        wk_.FetchWKCfg();
-        if (wk_.LastWKCfgMark() != mark) return false;
+        wk_.ReadWKCfgOrThrow();
+        if (wk_.LastTimeBasisVersion() != mark) return false;
         Open();
         change();
         transaction.Commit();
@@ -161,33 +163,34 @@ bool TPunchIntake::TryChange(const std::function<bool()>& changesTeams,
 
 // --- Cards that get other runners ---
 
-void TPunchIntake::MoveCards(const std::vector<TSeenCard>& cards,
-                             const std::function<void()>& move) {
+void TPunchIntake::MoveRadioPunches(const std::vector<TListedCard>& cards,
+                                    const std::function<void()>& move) {
     spPunchDB_.Open();
     if (spPunchDB_.IsEmpty()) return move();
     HasReceiver = true; // the server knows whether it has one
     const auto moveAll = [&] {
         std::vector<TOnlineStempelRec> taken;
-        for (const TSeenCard& card : cards) TakePunches(card, taken);
+        for (const TListedCard& card : cards) RemovePunchesOfCard(card, taken);
         move();
         ReadAdditionalChips();
         for (const TOnlineStempelRec& punch : taken) {
             const TPunchResult::TOutcome outcome = StoreForRunner(punch, {}).Outcome;
             if (outcome != TPunchResult::Stored && outcome != TPunchResult::Ignored) {
-                KeepForCard(punch);
+                StoreUnassigned(punch);
             }
         }
     };
-    while (!TryChange([] { return true; }, moveAll)) {
+    while (!TryInTransaction([] { return true; }, moveAll)) {
     }
 }
 
 // From whoever has run with the card, with the finish that it gave him; from those who had its
 // number then and have another one now; and what was nobody's. Who hasn't read any may have got the
 // punches of the one that he was entered with, and a mate has run with it.
-void TPunchIntake::TakePunches(const TSeenCard& card, std::vector<TOnlineStempelRec>& taken) {
+void TPunchIntake::RemovePunchesOfCard(const TListedCard& card,
+                                       std::vector<TOnlineStempelRec>& taken) {
     if (!LocateRunner(card.IdNr)) return;
-    if (card.Laeufer) FollowRunner(*card.Laeufer, teilnStDB_);
+    if (card.Laeufer) LocateRunnerAgain(*card.Laeufer, teilnStDB_);
     const int chipNr = card.ChipNr > 0 ? card.ChipNr : Number(teilnStDB_, TeilnSt::ChipNr);
     if (chipNr <= 0) return;
     const int runner = Number(teilnStDB_, TeilnSt::IdNr);
@@ -215,12 +218,12 @@ void TPunchIntake::TakePunches(const TSeenCard& card, std::vector<TOnlineStempel
         punch.CodeNr = Number(spPunchDB_, SpPunch::CodeNr);
         punch.ChipNr = chipNr;
         zeiten.GetAbsStempelZeitsc6(zeit, punch.CodeTag, punch.CodeZeit);
-        if (isSomebodys && IsOfficialFinish(punch)) TakeFinishBack(zeit);
+        if (isSomebodys && IsOfficialFinish(punch)) DeleteFinishOfPunch(zeit);
         spPunchDB_.Delete();
     }
 }
 
-void TPunchIntake::KeepForCard(const TOnlineStempelRec& punch) {
+void TPunchIntake::StoreUnassigned(const TOnlineStempelRec& punch) {
     const TSpPunch row{NoTeam,       0,
                        punch.opTyp,  punch.CodeNr,
                        punch.ChipNr, TChipSatz(wk_).GetWKZeitsc6(punch.CodeTag, punch.CodeZeit)};
@@ -231,12 +234,12 @@ void TPunchIntake::KeepForCard(const TOnlineStempelRec& punch) {
     }
     AppendSpPunch(spPunchDB_, row);
     spPunchDB_.FieldByName(SpPunch::TransOK).SetValue(true);
-    PostNumbered(spPunchDB_);
+    PostWithNewIdNr(spPunchDB_);
 }
 
 // What he has there may have come with a card by whose number he was entered: it waits for that
 // one's runner.
-void TPunchIntake::LeaveRowToItsCard(TPunch& punch) {
+void TPunchIntake::UnassignRowOfOtherCard(TPunch& punch) {
     if (punch.opTyp != OpTyp::Control || !spPunchDB_.Locate(SpPunch::IdNr, punch.RowIdNr)) return;
     const int chipNr = Number(spPunchDB_, SpPunch::ChipNr);
     if (chipNr <= 0 || chipNr == punch.ChipNr) return;
@@ -249,24 +252,25 @@ void TPunchIntake::LeaveRowToItsCard(TPunch& punch) {
 
 // --- One punch ---
 
-TPunchResult TPunchIntake::StoreOne(const TOnlineStempelRec& received, const TAtRunner& atRunner) {
+TPunchResult TPunchIntake::StorePunch(const TOnlineStempelRec& received,
+                                      const TOnRunnerLocated& atRunner) {
     if (received.CodeZeit >= Zeit::AlsNull) return {};
     const QDateTime now = QDateTime::currentDateTime();
     if (!TRaceDay(wk_).IsOfRace(received.CodeTag, received.CodeZeit, now)) {
-        return {TPunchResult::OtherRace, MomentOf(received.CodeTag, received.CodeZeit, now)};
+        return {TPunchResult::OtherRace, LastMomentWith(received.CodeTag, received.CodeZeit, now)};
     }
     const TPunchResult result = StoreForRunner(received, atRunner);
     // By the time the card is read, it may have a runner, and a mistyped start may be corrected.
     const bool waitsForCard =
         result.Outcome == TPunchResult::UnknownChip || result.Outcome == TPunchResult::BeforeStart;
-    if (waitsForCard) KeepForCard(received);
+    if (waitsForCard) StoreUnassigned(received);
     return result;
 }
 
 TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
-                                          const TAtRunner& atRunner) {
+                                          const TOnRunnerLocated& atRunner) {
     TPunch punch{received};
-    if (!LocateChip(punch.ChipNr)) return {TPunchResult::UnknownChip};
+    if (!LocateRunnerByChip(punch.ChipNr)) return {TPunchResult::UnknownChip};
     if (!teilnDB_.Locate(Teiln::IdNr, Number(teilnStDB_, TeilnSt::StIdNr))) {
         return {TPunchResult::UnknownTeam};
     }
@@ -274,9 +278,9 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
         return {TPunchResult::UnknownKat};
     }
 
-    ChooseRunner(punch);
+    LocateRunnerOfPunch(punch);
     if (Number(katDB_, Kat::KatNr) == ReserveKatNr) return {TPunchResult::UnknownChip};
-    LeaveRowToItsCard(punch);
+    UnassignRowOfOtherCard(punch);
     TPunchResult result;
     result.TeamStart = punch.TeamStart;
     result.WKZeit = punch.WKZeit;
@@ -287,19 +291,20 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
     bool isFinishWritten = false;
     if (punch.IsDeletion()) {
         if (stored == Zeit::Keine) return {};
-        if (IsOfficialFinish(punch)) TakeFinishBack(stored);
+        if (IsOfficialFinish(punch)) DeleteFinishOfPunch(stored);
     } else if (IsOfficialFinish(punch) && punch.Ziel < Zeit::Keine && ziel.Wert == punch.Ziel) {
         return {}; // it has come again after an outage, and may be beside "N Ang" by now
     } else if (punch.opTyp == OpTyp::Finish && IsBeforeStart(punch.WKZeit)) {
         result.Outcome = TPunchResult::BeforeStart;
-    } else if (IsOfficialFinish(punch) && ziel.Shown().Wert < Zeit::Keine &&
+    } else if (IsOfficialFinish(punch) && ziel.EffectiveResult().Wert < Zeit::Keine &&
                !IsBeforeStart(ziel.Wert)) {
         result.Outcome = TPunchResult::HasFinish;
     } else {
         isFinishWritten = IsOfficialFinish(punch) && WriteFinish(punch);
-        if (hasRow && Apart(stored, punch.WKZeit) < Repeated && !isFinishWritten) return {};
+        if (hasRow && TimeDifference(stored, punch.WKZeit) < Repeated && !isFinishWritten)
+            return {};
         if (punch.opTyp == OpTyp::Control && hasRow) {
-            const TSecond second = JudgeSecond(stored, punch.WKZeit);
+            const TSecondPunch second = CompareWithStored(stored, punch.WKZeit);
             if (second == MayBeFirst) punch.RowIdNr = -1;
             if (second == Refused) {
                 result.Outcome = TPunchResult::HasPunch;
@@ -307,17 +312,17 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
             }
         }
     }
-    if (result.Outcome == TPunchResult::Ignored) WriteRow(punch, result);
-    if (isFinishWritten) result.NextZiel = TakeNextFinishBack();
+    if (result.Outcome == TPunchResult::Ignored) WritePunchRow(punch, result);
+    if (isFinishWritten) result.NextZiel = DeleteFinishOfNextRunner();
 
-    Describe(result);
+    AddRunnerState(result);
     if (atRunner) atRunner(received, result, {teilnDB_, teilnStDB_, clubDB_, katDB_});
-    if (isFinishWritten) result.Xtra = CountBestRunner(teilnDB_, teilnStDB_, chipDB_, katDB_);
+    if (isFinishWritten) result.Xtra = PromoteBestRunner(teilnDB_, teilnStDB_, chipDB_, katDB_);
     return result;
 }
 
 // Of those who have the chip, the one who was entered first.
-bool TPunchIntake::LocateChip(int& chipNr) {
+bool TPunchIntake::LocateRunnerByChip(int& chipNr) {
     if (chipNr <= 0) return false;
     chipNr = mainChips_->value(chipNr, chipNr);
     refTeilnStDB_.SetIndexName(TeilnSt::ByChipNr);
@@ -334,7 +339,7 @@ bool TPunchIntake::LocateChip(int& chipNr) {
     return true;
 }
 
-void TPunchIntake::Describe(TPunchResult& result) {
+void TPunchIntake::AddRunnerState(TPunchResult& result) {
     const int leg = GetTeilnStLNr(teilnStDB_);
     result.IsNotstart = ReadLegs(teilnDB_, katDB_)[leg].ImNotstart;
     result.IsRestart = ReadKatOfTeam(teilnDB_, katDB_).LastRestartLNr(leg) > 0;
@@ -344,19 +349,19 @@ void TPunchIntake::Describe(TPunchResult& result) {
 // --- Whose it is, when a team uses a chip more than once ---
 
 // When the run has begun, or before it the latest start of a leg before.
-int TPunchIntake::BeginOf(int leg) {
+int TPunchIntake::LastKnownStart(int leg) {
     int begin = LegStart(leg);
     while (begin >= Zeit::Keine && leg > 1) begin = LegStart(--leg);
     return begin;
 }
 
-TPunchIntake::TSecond TPunchIntake::JudgeSecond(int stored, int wkZeit) {
+TPunchIntake::TSecondPunch TPunchIntake::CompareWithStored(int stored, int wkZeit) {
     if (stored >= Zeit::Keine || wkZeit >= Zeit::Keine) return Replaces;
     const int leg = GetTeilnStLNr(teilnStDB_);
-    const int begin = BeginOf(leg);
+    const int begin = LastKnownStart(leg);
     const bool isKnown = LegStart(leg) < Zeit::Keine;
     if (!isKnown && (begin >= Zeit::Keine || std::min(stored, wkZeit) > begin)) return MayBeFirst;
-    return GoesBefore(wkZeit, stored, begin) ? Replaces : Refused;
+    return IsFirstPunch(wkZeit, stored, begin) ? Replaces : Refused;
 }
 
 // The one who teilnStDB_ stands on, and the punch if it was his.
@@ -365,29 +370,29 @@ struct TPunchIntake::TRun {
     TPunch Punch;
 };
 
-TPunchIntake::TRun TPunchIntake::RunOfRunner(const TPunch& punch) {
-    TRun run{ReadHolder(teilnStDB_, teilnDB_, katDB_), punch};
+TPunchIntake::TRun TPunchIntake::BuildRun(const TPunch& punch) {
+    TRun run{ReadCardHolder(teilnStDB_, teilnDB_, katDB_), punch};
     const TChipSatz zeiten(wk_);
     TPunch& his = run.Punch;
     his.TeamStart = run.Runner.KatStart;
     his.WKZeit = zeiten.GetWKZeitsc6(punch.CodeTag, punch.CodeZeit);
     his.Ziel = zeiten.GetWKZeitsc6(punch.CodeTag,
                                    CutZeit(punch.CodeZeit, wk_.ChipOptions.WKCalcZeitFormat));
-    const int begin = BeginOf(GetTeilnStLNr(teilnStDB_));
-    const int days = ToItsDay(his.WKZeit, punch.opTyp, his.TeamStart, begin, wk_.ChipOptions);
+    const int begin = LastKnownStart(GetTeilnStLNr(teilnStDB_));
+    const int days = DayCorrection(his.WKZeit, punch.opTyp, his.TeamStart, begin, wk_.ChipOptions);
     his.WKZeit += days;
     his.Ziel += days;
-    const int stored = FindRow(his);
+    const int stored = FindRowAndTime(his);
     if (run.Runner.Ziel >= Zeit::Keine) run.Runner.Ziel = stored;
     run.Runner.Punch = his.WKZeit;
     return run;
 }
 
 // The one that has this punch already, else the one that counts. Returns its time.
-int TPunchIntake::FindRow(TPunch& punch) {
+int TPunchIntake::FindRowAndTime(TPunch& punch) {
     const int leg = GetTeilnStLNr(teilnStDB_);
     const bool byChip = katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean();
-    const int begin = BeginOf(leg);
+    const int begin = LastKnownStart(leg);
     const QVariantList key{teilnDB_.FieldByName(Teiln::IdNr).Value(), leg, punch.opTyp,
                            punch.CodeNr};
     const TIndexGuard order(spPunchDB_);
@@ -398,8 +403,8 @@ int TPunchIntake::FindRow(TPunch& punch) {
     while (row.Next()) {
         if (byChip && row.Value(2) != QVariant(punch.ChipNr)) continue;
         const int zeit = row.Value(1).isNull() ? Zeit::Keine : row.Value(1).toInt();
-        const bool isSame = Apart(zeit, punch.WKZeit) < Repeated;
-        if (punch.RowIdNr >= 0 && !isSame && !GoesBefore(zeit, stored, begin)) continue;
+        const bool isSame = TimeDifference(zeit, punch.WKZeit) < Repeated;
+        if (punch.RowIdNr >= 0 && !isSame && !IsFirstPunch(zeit, stored, begin)) continue;
         punch.RowIdNr = row.Value(0).toInt();
         stored = zeit;
         if (isSame) break;
@@ -415,12 +420,12 @@ bool TPunchIntake::LocateRunner(int idNr) {
 
 // The tables go to the runner. Of a finish that is taken back only the chip's number is known: it
 // is that of the first one.
-void TPunchIntake::ChooseRunner(TPunch& punch) {
+void TPunchIntake::LocateRunnerOfPunch(TPunch& punch) {
     const int entered = Number(teilnStDB_, TeilnSt::IdNr);
     std::vector<TRun> runs;
-    const auto add = [&] { runs.push_back(RunOfRunner(punch)); };
+    const auto add = [&] { runs.push_back(BuildRun(punch)); };
     if (const int chipNr = Number(teilnStDB_, TeilnSt::ChipNr); chipNr > 0) {
-        ForEachHolder(teilnStDB_, teilnDB_, katDB_, chipNr, add);
+        ForEachCardHolder(teilnStDB_, teilnDB_, katDB_, chipNr, add);
     }
     if (runs.empty()) { // he is in the reserve class, or has no chip of his own
         LocateRunner(entered);
@@ -428,7 +433,7 @@ void TPunchIntake::ChooseRunner(TPunch& punch) {
     }
     std::vector<TCardHolder> holders;
     for (const TRun& run : runs) holders.push_back(run.Runner);
-    const TRun& chosen = runs[punch.CodeZeit >= Zeit::Keine ? 0 : *WhoRan(holders)];
+    const TRun& chosen = runs[punch.CodeZeit >= Zeit::Keine ? 0 : *FindRunningHolder(holders)];
     LocateRunner(chosen.Runner.IdNr);
     punch = chosen.Punch;
 }
@@ -441,7 +446,7 @@ int TPunchIntake::LegStart(int leg) {
 
 // If the start of the runner's leg isn't known, the last known one of the legs before counts.
 bool TPunchIntake::IsBeforeStart(int ziel) {
-    const int start = BeginOf(GetTeilnStLNr(teilnStDB_));
+    const int start = LastKnownStart(GetTeilnStLNr(teilnStDB_));
     return start < Zeit::Keine && ziel <= start;
 }
 
@@ -455,23 +460,23 @@ bool TPunchIntake::WriteFinish(const TPunch& punch) {
     const bool isHandover = GetTeilnStLNr(teilnStDB_) < Number(katDB_, Kat::AnzL);
     WriteRunnerResult(
         teilnDB_, teilnStDB_, katDB_,
-        SayResult(teilnDB_, teilnStDB_, {.Ziel = punch.Ziel, .IsHandover = isHandover}));
+        CompleteManualResult(teilnDB_, teilnStDB_, {.Ziel = punch.Ziel, .IsHandover = isHandover}));
     return true;
 }
 
 // Only what has come from that punch.
-void TPunchIntake::TakeFinishBack(int wkZeit) {
+void TPunchIntake::DeleteFinishOfPunch(int wkZeit) {
     const int ziel = CutZeit(wkZeit, wk_.ChipOptions.WKCalcZeitFormat);
     if (StoredResult(teilnDB_, teilnStDB_).Wert != ziel) return;
     const int next = GetTeilnStLNr(teilnStDB_) + 1;
     const bool isHandover = next <= MaxLegs && ZeitIn(teilnDB_, Teiln::Start(next)) == ziel;
-    StoreRunnerResult(teilnDB_, teilnStDB_, chipDB_, katDB_,
-                      {.Ziel = Zeit::Keine, .IsHandover = isHandover});
+    StoreResultAndPromoteBest(teilnDB_, teilnStDB_, chipDB_, katDB_,
+                              {.Ziel = Zeit::Keine, .IsHandover = isHandover});
 }
 
 // Who waits for his handover may walk over the finish, and that would be his result now. Returns
 // it.
-int TPunchIntake::TakeNextFinishBack() {
+int TPunchIntake::DeleteFinishOfNextRunner() {
     const int runner = Number(teilnStDB_, TeilnSt::IdNr);
     const int next = GetTeilnStLNr(teilnStDB_) + 1;
     const QVariantList key{Number(teilnDB_, Teiln::IdNr), next};
@@ -484,7 +489,7 @@ int TPunchIntake::TakeNextFinishBack() {
     int ziel = Zeit::Keine;
     if (!punched.isNull() && teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), key)) {
         ziel = FinishOfLeg(next);
-        TakeFinishBack(punched.toInt());
+        DeleteFinishOfPunch(punched.toInt());
         if (FinishOfLeg(next) == ziel) ziel = Zeit::Keine; // it has come from elsewhere
     }
     teilnStDB_.Locate(TeilnSt::IdNr, runner);
@@ -511,7 +516,7 @@ TPunchResult::TControl TPunchIntake::CheckControl(const TOnlineStempelRec& punch
 }
 
 // spPunchDB_ stands on the punch's row, if it has one.
-void TPunchIntake::WriteRow(const TPunch& punch, TPunchResult& result) {
+void TPunchIntake::WritePunchRow(const TPunch& punch, TPunchResult& result) {
     result.Outcome = TPunchResult::Stored;
     result.Control = CheckControl(punch);
     result.IsToForward = result.Control == TPunchResult::Defined && IsForwardedOpTyp(punch.opTyp);
@@ -524,12 +529,12 @@ void TPunchIntake::WriteRow(const TPunch& punch, TPunchResult& result) {
         AppendSpPunch(spPunchDB_, punch.RowFor(teilnDB_, GetTeilnStLNr(teilnStDB_)));
     } else {
         const int stored = ZeitIn(spPunchDB_, SpPunch::WKZeit);
-        if (Apart(stored, punch.WKZeit) >= Repeated) result.altZeit = stored;
+        if (TimeDifference(stored, punch.WKZeit) >= Repeated) result.altZeit = stored;
         spPunchDB_.Edit();
         set(SpPunch::WKZeit, punch.WKZeit);
         set(SpPunch::ChipNr, punch.ChipNr); // he may have got another one
     }
     set(SpPunch::TransOK, result.IsToForward && !HasReceiver);
-    isNew ? PostNumbered(spPunchDB_) : spPunchDB_.Post();
+    isNew ? PostWithNewIdNr(spPunchDB_) : spPunchDB_.Post();
     result.IdNr = Number(spPunchDB_, SpPunch::IdNr);
 }

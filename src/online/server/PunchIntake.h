@@ -61,7 +61,7 @@ struct TPunchResult {
     // The next runner had this finish, though he was still waiting then; it is taken back.
     int NextZiel = Zeit::Keine;
     TControl Control = Defined;
-    TXtraStand Xtra = TXtraStand::KeinXtra; // after his finish
+    TXtraStatus Xtra = TXtraStatus::NoXtra; // after his finish
     bool IsToForward = false;
 };
 
@@ -74,15 +74,15 @@ public:
 
     // Called for each punch whose runner is known and that isn't ignored, while the tables stand on
     // him. That is within the transaction: note what is needed, and use it when Store has returned.
-    using TAtRunner = std::function<void(const TOnlineStempelRec& punch, const TPunchResult& result,
-                                         const TQVExportDBs& runner)>;
+    using TOnRunnerLocated = std::function<void(
+        const TOnlineStempelRec& punch, const TPunchResult& result, const TQVExportDBs& runner)>;
     // All of them in one transaction, with a result for each. When it raises, none is stored.
     std::vector<TPunchResult> Store(std::span<const TOnlineStempelRec> punches,
-                                    const TAtRunner& atRunner = {});
+                                    const TOnRunnerLocated& atRunner = {});
 
     // Gives these cards to others, and their punches go along as if they came now. It is one
     // transaction.
-    void MoveCards(const std::vector<TSeenCard>& cards, const std::function<void()>& move);
+    void MoveRadioPunches(const std::vector<TListedCard>& cards, const std::function<void()>& move);
 
     void ReadAdditionalChips(); // again; they are read once by themselves
     void Close() noexcept;
@@ -91,31 +91,33 @@ private:
     struct TPunch;
     std::array<TKarteiTable*, 8> Tables();
     void Open();
-    bool TryChange(const std::function<bool()>& changesTeams, const std::function<void()>& change);
+    bool TryInTransaction(const std::function<bool()>& changesTeams,
+                          const std::function<void()>& change);
     bool IsOfficialFinish(const TOnlineStempelRec& punch) const;
 
-    TPunchResult StoreOne(const TOnlineStempelRec& received, const TAtRunner& atRunner);
-    TPunchResult StoreForRunner(const TOnlineStempelRec& received, const TAtRunner& atRunner);
-    void KeepForCard(const TOnlineStempelRec& punch);
-    void LeaveRowToItsCard(TPunch& punch);
-    void TakePunches(const TSeenCard& card, std::vector<TOnlineStempelRec>& taken);
-    bool LocateChip(int& chipNr);
-    void Describe(TPunchResult& result);
+    TPunchResult StorePunch(const TOnlineStempelRec& received, const TOnRunnerLocated& atRunner);
+    TPunchResult StoreForRunner(const TOnlineStempelRec& received,
+                                const TOnRunnerLocated& atRunner);
+    void StoreUnassigned(const TOnlineStempelRec& punch);
+    void UnassignRowOfOtherCard(TPunch& punch);
+    void RemovePunchesOfCard(const TListedCard& card, std::vector<TOnlineStempelRec>& taken);
+    bool LocateRunnerByChip(int& chipNr);
+    void AddRunnerState(TPunchResult& result);
     struct TRun;
-    TRun RunOfRunner(const TPunch& punch);
-    int FindRow(TPunch& punch);
-    int BeginOf(int leg);
-    enum TSecond { Refused, Replaces, MayBeFirst };
-    TSecond JudgeSecond(int stored, int wkZeit);
+    TRun BuildRun(const TPunch& punch);
+    int FindRowAndTime(TPunch& punch);
+    int LastKnownStart(int leg);
+    enum TSecondPunch { Refused, Replaces, MayBeFirst };
+    TSecondPunch CompareWithStored(int stored, int wkZeit);
     bool LocateRunner(int idNr);
-    void ChooseRunner(TPunch& punch);
+    void LocateRunnerOfPunch(TPunch& punch);
     int LegStart(int leg);
     bool IsBeforeStart(int ziel); // of the runner that teilnStDB_ stands on
     int FinishOfLeg(int leg);
     bool WriteFinish(const TPunch& punch);
-    void TakeFinishBack(int wkZeit);
-    int TakeNextFinishBack();
-    void WriteRow(const TPunch& punch, TPunchResult& result);
+    void DeleteFinishOfPunch(int wkZeit);
+    int DeleteFinishOfNextRunner();
+    void WritePunchRow(const TPunch& punch, TPunchResult& result);
     TPunchResult::TControl CheckControl(const TOnlineStempelRec& punch);
 
     TQVWKDaten& wk_;

@@ -19,7 +19,7 @@ constexpr auto TimeForFailures = 200ms; // in one take-over
 
 constexpr TListenerGroup::TKind Server{
     .Section = "SpeakerServer",
-    .UsualPort = 10000,
+    .DefaultPort = 10000,
     .IsEnciphered = true,
     .Caption = "Server",
     .StartHint = "Server manuell starten",
@@ -39,7 +39,7 @@ TQVSpMonOnlineServerForm::TQVSpMonOnlineServerForm(QWidget* owner)
                           .PunchesHint = "Anzahl Stempel gesamt",
                           .ReceiverPort = ForwardingPort}),
       intake_(*AktWK()),
-      forwarding_(*AktWK(), [this](const QByteArray& record, TRecordSender::TReport report) {
+      forwarding_(*AktWK(), [this](const QByteArray& record, TRecordSender::TStateHandler report) {
           gb_Transfer->Send(record, std::move(report));
       }) {
     gb_Settings->SetCaption("Zeitnahme");
@@ -60,20 +60,20 @@ TQVSpMonOnlineServerForm::TQVSpMonOnlineServerForm(QWidget* owner)
 
     AddListener(Server);
     gb_Listener->Listener.OnPunch = [this](const TOnlineStempelRec& punch) { Receive(punch); };
-    gb_Listener->Listener.Waiting = [this] { return OnlineStempelListe.size(); };
+    gb_Listener->Listener.UnstoredCount = [this] { return OnlineStempelListe.size(); };
     insert_.setSingleShot(true);
     Connect(&insert_, &QTimer::timeout, this, [this] { InsertPunches(); });
 
     forwarding_.Queue.OnFailed = [this](const QByteArray&, const std::set<int>& idNrs) {
-        ForwardingFailed(idNrs);
+        HandleForwardingFailure(idNrs);
     };
     forwarding_.Queue.OnDone = [this] {
         isCounted_ = isResending_ = false;
-        unforwarded_.clear();
+        loggedUnforwarded_.clear();
     };
     gb_Transfer->OnTested = [this](bool ok) {
         isCounted_ = false;
-        if (ok) StoreSettings();
+        if (ok) SaveAllSettings();
     };
 }
 
@@ -86,7 +86,7 @@ void TQVSpMonOnlineServerForm::OpenTables() {
 
 void TQVSpMonOnlineServerForm::DoRefresh() {
     TOnlineMonitorForm::DoRefresh();
-    fld_CalcZielzeit->setChecked(HasRadioFinish(AktWK()->ChipOptions));
+    fld_CalcZielzeit->setChecked(IsRadioFinishOfficial(AktWK()->ChipOptions));
     Guarded([this] { OpenTables(); });
     CountSpPunches();
 }
@@ -94,7 +94,7 @@ void TQVSpMonOnlineServerForm::DoRefresh() {
 void TQVSpMonOnlineServerForm::AfterVisible() {
     TOnlineMonitorForm::AfterVisible();
     Guarded([this] { gb_Listener->Start(); });
-    if (HasReceiver()) Guarded([this] { gb_Transfer->Test(false); });
+    if (HasReceiver()) Guarded([this] { gb_Transfer->TestConnection(false); });
     CheckZielFunkposten();
 }
 
@@ -112,12 +112,12 @@ void TQVSpMonOnlineServerForm::btn_CSCfgClick() {
 }
 
 void TQVSpMonOnlineServerForm::CheckZielFunkposten() {
-    if (!HasRadioFinish(AktWK()->ChipOptions)) return;
+    if (!IsRadioFinishOfficial(AktWK()->ChipOptions)) return;
     TKarteiTable spKatDB(AktWK()->aktWKVerz, SpKat::Table);
     OpenTable(spKatDB);
     if (std::ranges::count(ReadOpTypRows(spKatDB), OpTyp::Finish, &TOpTypRow::opTyp) > 0) return;
     ShowFehler(this, "Keine Funkposten fuer das Ziel gefunden.");
-    SendMsg(MainForm(), TFunkpostenMsg());
+    SendMsg(MainForm(), TOpenFunkpostenMsg());
 }
 
 // --- Taking punches over ---
@@ -128,14 +128,14 @@ void TQVSpMonOnlineServerForm::Receive(const TOnlineStempelRec& punch) {
 }
 
 void TQVSpMonOnlineServerForm::Tick() {
-    fld_CalcZielzeit->setChecked(HasRadioFinish(AktWK()->ChipOptions));
+    fld_CalcZielzeit->setChecked(IsRadioFinishOfficial(AktWK()->ChipOptions));
     if (isFailing_) InsertPunches();
     if (!isCounted_ && !isFailing_) CountSpPunches();
-    if (!HasReceiver() || gb_Transfer->IsEnded()) return;
-    if (!forwarding_.Queue.IsDue()) return;
-    forwarding_.Queue.AddFailed();
+    if (!HasReceiver() || gb_Transfer->IsEndedByUser()) return;
+    if (!forwarding_.Queue.IsRetryDue()) return;
+    forwarding_.Queue.ResendFailed();
     (void)RunUnattended(LockWait, [this] {
-        forwarding_.AddOthers(stored_);
+        forwarding_.AddRowsOfOthers(stored_);
         stored_.clear();
     });
 }
@@ -159,7 +159,7 @@ void TQVSpMonOnlineServerForm::InsertOneByOne() {
             const TOutcome outcome = Insert(i, 1, OneLockWait);
             if (outcome) continue;
             heldChips += waiting.Punch.ChipNr;
-            if (!std::exchange(OnlineStempelListe[i].IsTold, true)) {
+            if (!std::exchange(OnlineStempelListe[i].IsErrorLogged, true)) {
                 ShowMsgLine("Nicht gespeichert, wird wiederholt:", waiting.Punch);
                 ShowMsgLine(outcome.Error);
             }
@@ -185,7 +185,7 @@ TOutcome TQVSpMonOnlineServerForm::Insert(std::size_t first, std::size_t count,
     const TOutcome outcome = RunUnattended(lockWait, [&] {
         results =
             intake_.Store(punches, [&](const auto& punch, const auto& result, const auto& dbs) {
-                lines.push_back(PunchLine(punch, result, dbs));
+                lines.push_back(BuildPunchLine(punch, result, dbs));
             });
     });
     if (results.empty()) return outcome;
@@ -200,12 +200,12 @@ TOutcome TQVSpMonOnlineServerForm::Insert(std::size_t first, std::size_t count,
         stored_.insert(results[i].IdNr);
         if (results[i].IsToForward && intake_.HasReceiver) forwarding_.Queue.Add(results[i].IdNr);
     }
-    ShowNewest();
+    ScrollToNewestLine();
     isCounted_ = false;
     return {};
 }
 
-int TQVSpMonOnlineServerForm::StoreBeforeClose() {
+int TQVSpMonOnlineServerForm::StoreAndCountRemaining() {
     for (std::size_t before = SIZE_MAX; OnlineStempelListe.size() < before;) {
         before = OnlineStempelListe.size();
         if (before > 0 && !Insert(0, std::min(before, BatchSize), LastLockWait)) {
@@ -215,11 +215,11 @@ int TQVSpMonOnlineServerForm::StoreBeforeClose() {
     return static_cast<int>(OnlineStempelListe.size());
 }
 
-void TQVSpMonOnlineServerForm::ReceiveFailed(const QString& text) {
+void TQVSpMonOnlineServerForm::ReportReceiveError(const QString& text) {
     ShowMsgLine(text);
 }
 
-void TQVSpMonOnlineServerForm::SilentPeer(const QString& text) {
+void TQVSpMonOnlineServerForm::LogSilentPeer(const QString& text) {
     WriteMessage(NoticeMark + GetTimeText() + ' ' + text);
 }
 
@@ -245,9 +245,9 @@ void TQVSpMonOnlineServerForm::miSpPunchDBExtSendClick() {
 }
 
 // It goes on trying, and tells of each punch once.
-void TQVSpMonOnlineServerForm::ForwardingFailed(const std::set<int>& idNrs) {
+void TQVSpMonOnlineServerForm::HandleForwardingFailure(const std::set<int>& idNrs) {
     isCounted_ = false;
-    const bool isKnown = std::ranges::includes(std::exchange(unforwarded_, idNrs), idNrs);
+    const bool isKnown = std::ranges::includes(std::exchange(loggedUnforwarded_, idNrs), idNrs);
     if (!std::exchange(isResending_, false)) {
         if (!isKnown) ShowMsgLine("Fehler beim Senden");
         return;

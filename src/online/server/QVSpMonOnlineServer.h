@@ -26,14 +26,14 @@ protected:
     void BeforeClose() override;
 
     void Tick() override;
-    int StoreBeforeClose() override;
-    void ReceiveFailed(const QString& text) override;
-    void SilentPeer(const QString& text) override;
+    int StoreAndCountRemaining() override;
+    void ReportReceiveError(const QString& text) override;
+    void LogSilentPeer(const QString& text) override;
 
 private:
     struct TWaiting {
         TOnlineStempelRec Punch;
-        bool IsTold = false; // that it can't be stored
+        bool IsErrorLogged = false; // that it can't be stored
     };
 
     // QVSpMonOnlineServer.cpp
@@ -46,14 +46,14 @@ private:
     TOutcome Insert(std::size_t first, std::size_t count, std::chrono::milliseconds lockWait);
     void CountSpPunches();
     void miSpPunchDBExtSendClick();
-    void ForwardingFailed(const std::set<int>& idNrs);
+    void HandleForwardingFailure(const std::set<int>& idNrs);
 
     // ServerLines.cpp
-    TReportFelder PunchLine(const TOnlineStempelRec& punch, const TPunchResult& result,
-                            const TQVExportDBs& runner);
-    QString RunningText(const TPunchResult& result, int wkZeit) const;
+    TReportFelder BuildPunchLine(const TOnlineStempelRec& punch, const TPunchResult& result,
+                                 const TQVExportDBs& runner);
+    QString RunningTimeText(const TPunchResult& result, int wkZeit) const;
     void WriteOutcome(const TOnlineStempelRec& punch, const TPunchResult& result);
-    void WriteOldTime(const TOnlineStempelRec& punch, const TPunchResult& result);
+    void WriteReplacedTime(const TOnlineStempelRec& punch, const TPunchResult& result);
     // Native texts.
     void ShowMsgLine(const QString& message);
     void ShowMsgLine(const QString& message, const TOnlineStempelRec& punch);
@@ -65,6 +65,6 @@ private:
     bool isFailing_ = false; // the last one: only ticks try again
     bool isCounted_ = false;
     bool isResending_ = false;
-    std::set<int> unforwarded_; // the log has told of them
+    std::set<int> loggedUnforwarded_; // the log has told of them
     std::set<int> stored_;      // rows, until the others' are looked for
 };

@@ -12,23 +12,23 @@ static bool HasRunningTime(const TOnlineStempelRec& punch) {
     return punch.opTyp == OpTyp::Control || punch.opTyp == OpTyp::Finish;
 }
 
-QString TQVSpMonOnlineServerForm::RunningText(const TPunchResult& result, int wkZeit) const {
-    return ::RunningText(Style(), result.TeamStart, result.IsRestart, wkZeit);
+QString TQVSpMonOnlineServerForm::RunningTimeText(const TPunchResult& result, int wkZeit) const {
+    return ::RunningTimeText(Style(), result.TeamStart, result.IsRestart, wkZeit);
 }
 
-TReportFelder TQVSpMonOnlineServerForm::PunchLine(const TOnlineStempelRec& punch,
-                                                  const TPunchResult& result,
-                                                  const TQVExportDBs& runner) {
+TReportFelder TQVSpMonOnlineServerForm::BuildPunchLine(const TOnlineStempelRec& punch,
+                                                       const TPunchResult& result,
+                                                       const TQVExportDBs& runner) {
     TReportFelder zeile(ReportWriter, 1);
     WritePunchColumns(zeile, punch);
     WriteRunnerColumns(zeile, runner, Style(), {.Start = result.TeamStart});
-    WriteSender(zeile, punch.ClientName);
+    WriteSenderAndTime(zeile, punch.ClientName);
     zeile.WriteFeld(StempelText(result.WKZeit), Feld::Stempel);
     if (punch.opTyp == OpTyp::Control && punch.CodeNr > 0) {
         zeile.WriteFeld(GetZielstempelText(-1, punch.CodeNr), Feld::Posten);
     }
     const QString running =
-        result.IsNotstart ? "***" + MLText("Notstart") : RunningText(result, result.WKZeit);
+        result.IsNotstart ? "***" + MLText("Notstart") : RunningTimeText(result, result.WKZeit);
     zeile.WriteFeld(HasRunningTime(punch) ? running : QString(), Feld::Zeit);
     return zeile;
 }
@@ -69,16 +69,16 @@ void TQVSpMonOnlineServerForm::WriteOutcome(const TOnlineStempelRec& punch,
     if (punch.opTyp == OpTyp::Control && result.IsEarly) {
         ShowMsgLine("Vor dem Start gestempelt, oder die Uhr des Postens geht falsch.");
     }
-    if (result.altZeit != Zeit::Keine) WriteOldTime(punch, result);
+    if (result.altZeit != Zeit::Keine) WriteReplacedTime(punch, result);
     if (result.NextZiel != Zeit::Keine) {
         ShowMsgLine(MLText("Der naechste Laeufer hatte schon vor seinem Start eine Zielzeit. Sie "
                            "zaehlt nicht:") +
                     ' ' + StempelText(result.NextZiel));
     }
-    if (result.Xtra == TXtraStand::Zaehlt) {
+    if (result.Xtra == TXtraStatus::Counts) {
         WriteMessage(Indent +
                      ("+++++ " + MLText("Dieser Xtra-Laeufer wird fuer die Staffel gewertet.")));
-    } else if (result.Xtra == TXtraStand::ZaehltNicht) {
+    } else if (result.Xtra == TXtraStatus::DoesNotCount) {
         WriteMessage(Indent + ("----- " + MLText("Dieser Xtra-Laeufer wird NICHT fuer die Staffel "
                                                  "gewertet.")));
     }
@@ -89,24 +89,25 @@ void TQVSpMonOnlineServerForm::WriteOutcome(const TOnlineStempelRec& punch,
     }
 }
 
-void TQVSpMonOnlineServerForm::WriteOldTime(const TOnlineStempelRec& punch,
-                                            const TPunchResult& result) {
-    WriteOldSplitLine(ReportWriter, StempelText(result.altZeit),
-                      HasRunningTime(punch) ? RunningText(result, result.altZeit) : QString());
+void TQVSpMonOnlineServerForm::WriteReplacedTime(const TOnlineStempelRec& punch,
+                                                 const TPunchResult& result) {
+    WriteReplacedSplitLine(ReportWriter, StempelText(result.altZeit),
+                           HasRunningTime(punch) ? RunningTimeText(result, result.altZeit)
+                                                 : QString());
 }
 
 void TQVSpMonOnlineServerForm::ShowMsgLine(const QString& message) {
     TReportFelder zeile(ReportWriter, MessageLayout);
     zeile.WriteFeld(ErrorMark + GetTimeText() + ' ' + MLText(message), Feld::Text);
     zeile.WriteList(TReportZeile::KeinSatz);
-    ShowNewest();
+    ScrollToNewestLine();
 }
 
 void TQVSpMonOnlineServerForm::ShowMsgLine(const QString& message, const TOnlineStempelRec& punch) {
     TReportFelder zeile(ReportWriter, 1);
     WritePunchColumns(zeile, punch);
-    WriteSender(zeile, punch.ClientName);
-    WriteInPlaceOfName(zeile, ErrorMark + MLText(message));
+    WriteSenderAndTime(zeile, punch.ClientName);
+    WriteIntoNameColumns(zeile, ErrorMark + MLText(message));
     zeile.WriteList(TReportZeile::KeinSatz);
-    ShowNewest();
+    ScrollToNewestLine();
 }

@@ -17,5 +17,5 @@ struct TSpPunch {
 // The latest time in the rows of that team, leg, type and code; where a leg has several runners, of
 // that chip too. Null without a row.
 std::optional<int> LastSpPunchZeit(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip);
-// A new row that isn't transferred, to be posted with PostNumbered.
+// A new row that isn't transferred, to be posted with PostWithNewIdNr.
 void AppendSpPunch(TKarteiTable& spPunchDB, const TSpPunch& punch);

@@ -7,24 +7,25 @@
 #include "reports/window/ListFields.h"
 #include "reports/window/ReportFelder.h"
 
-QString RunningText(const TListStyle& style, int teamStart, bool isRestart, int wkZeit) {
+QString RunningTimeText(const TListStyle& style, int teamStart, bool isRestart, int wkZeit) {
     if (isRestart) return "***" + MLText("Neustart");
     return TWKZeit().Init(SubWKZeit(wkZeit, teamStart), style.Anzeige.WKZeitFormat).RptText();
 }
 
-void WriteSender(TReportFelder& zeile, QString clientName) {
+void WriteSenderAndTime(TReportFelder& zeile, QString clientName) {
     // Outside input: it must not break the line or make it bold.
     clientName.removeIf([](QChar c) { return !c.isPrint(); });
     zeile.WriteFeld(clientName + ' ' + GetTimeText(), Feld::Lesezeit);
 }
 
-void WriteInPlaceOfName(TReportFelder& zeile, const QString& text) {
+void WriteIntoNameColumns(TReportFelder& zeile, const QString& text) {
     for (const int feld : {Feld::Name, Feld::Nachname}) zeile.WriteFeld(text, feld);
 }
 
-void WriteOldSplitLine(TZNReportWriter& report, const QString& stempel, const QString& running) {
+void WriteReplacedSplitLine(TZNReportWriter& report, const QString& stempel,
+                            const QString& running) {
     TReportFelder zeile(report, 1);
-    WriteInPlaceOfName(zeile, MLText("*** alte Zwischenzeit:"));
+    WriteIntoNameColumns(zeile, MLText("*** alte Zwischenzeit:"));
     zeile.WriteFeld(stempel, Feld::Stempel);
     zeile.WriteFeld(running, Feld::Zeit);
     zeile.WriteList(TReportZeile::KeinSatz);

@@ -8,9 +8,10 @@ class TZNReportWriter;
 struct TListStyle;
 
 // The time that the team has run until then. After a restart the clock doesn't tell it.
-QString RunningText(const TListStyle& style, int teamStart, bool isRestart, int wkZeit);
+QString RunningTimeText(const TListStyle& style, int teamStart, bool isRestart, int wkZeit);
 
-void WriteSender(TReportFelder& zeile, QString clientName); // with the present time
-void WriteInPlaceOfName(TReportFelder& zeile, const QString& text);
+void WriteSenderAndTime(TReportFelder& zeile, QString clientName); // with the present time
+void WriteIntoNameColumns(TReportFelder& zeile, const QString& text);
 // The line below a punch that has replaced another one, with a beep.
-void WriteOldSplitLine(TZNReportWriter& report, const QString& stempel, const QString& running);
+void WriteReplacedSplitLine(TZNReportWriter& report, const QString& stempel,
+                            const QString& running);

@@ -44,7 +44,7 @@ TQVSpMonOnlineClientForm::TQVSpMonOnlineClientForm(QWidget* owner, const char* n
     CSLed->OnClick = [this] { StartDevice(ByUser); };
 
     tryTimer_.setSingleShot(true);
-    Connect(&tryTimer_, &QTimer::timeout, this, [this] { TryDevice(); });
+    Connect(&tryTimer_, &QTimer::timeout, this, [this] { TryStartDevice(); });
 }
 
 // --- Life cycle ---
@@ -89,7 +89,7 @@ void TQVSpMonOnlineClientForm::HandleMessage(TZNMessage& message) {
     TOLSpMonOnlineClientBaseForm::HandleMessage(message);
     if (!ChipTreiber) return;
     if (message.As<TChipReadMsg>()) ProcessPunches();
-    if (message.As<TChipErrorMsg>()) ChipTreiberError();
+    if (message.As<TChipErrorMsg>()) HandleChipTreiberError();
 }
 
 void TQVSpMonOnlineClientForm::CloseQuery(bool& canClose) {
@@ -125,7 +125,7 @@ bool TQVSpMonOnlineClientForm::PreparePunch(TOnlineStempelRec& punch) {
 }
 
 // Also before the station is forgotten: its punches have its type.
-void TQVSpMonOnlineClientForm::TakePunches() {
+void TQVSpMonOnlineClientForm::ReadPunchesFromDriver() {
     if (!ChipTreiber || isAskingStation_) return;
     const std::vector<TBaseOnlineStempelList::TItem> items = ChipTreiber->PunchListe.Items();
     ChipTreiber->PunchListe.Clear();
@@ -146,13 +146,13 @@ void TQVSpMonOnlineClientForm::TakePunches() {
 }
 
 void TQVSpMonOnlineClientForm::ProcessPunches() {
-    TakePunches();
+    ReadPunchesFromDriver();
     if (!DoNotReceive && StorePunches(waiting_)) waiting_.clear();
 }
 
 // --- Starting and stopping ---
 
-void TQVSpMonOnlineClientForm::WhileDeviceWorks(const std::function<void()>& work) {
+void TQVSpMonOnlineClientForm::RunDeviceWork(const std::function<void()>& work) {
     const QPointer<QWidget> self = this;
     isDeviceWorking_ = true;
     {
@@ -165,9 +165,9 @@ void TQVSpMonOnlineClientForm::WhileDeviceWorks(const std::function<void()>& wor
 
 void TQVSpMonOnlineClientForm::SetOffline() {
     tryTimer_.stop();
-    arrived_.clear();
+    arrivedDevices_.clear();
     ChipTreiber->ClosePort();
-    TakePunches();
+    ReadPunchesFromDriver();
     aktModeId = -1;
     SIPanel->Clear();
     ShowStatusMsg("Offline");
@@ -197,7 +197,7 @@ bool TQVSpMonOnlineClientForm::OpenPort(TStarter starter) {
     gb_CSDevice->PreparePort();
     const auto open = [this] { ChipTreiber->OpenPort(); };
     if (starter == ByUser ? !Guarded(open) : !RunUnattended({}, open)) return false;
-    ownDevice_ = ChipTreiber->aktDeviceName;
+    lastDevice_ = ChipTreiber->aktDeviceName;
     return true;
 }
 
@@ -207,27 +207,27 @@ QString TQVSpMonOnlineClientForm::ReadStationMode() {
     std::optional<TPostenPeriod> station;
     ShowStatusMsg({});
     isAskingStation_ = true;
-    WhileDeviceWorks([&] {
+    RunDeviceWork([&] {
         TPostenDaten daten;
         treiber.StartLeseStation(); // leaves it in direct access
         treiber.ReadPostenDaten(daten);
         station = daten.wPeriod;
-        if (station->CPCAutoSend && station->ModeId != SIMode::Dongle) FetchMissed(*station);
+        if (station->CPCAutoSend && station->ModeId != SIMode::Dongle) ReadMissedPunches(*station);
     });
     isAskingStation_ = false;
-    treiber.LastErrorCode = ChipFehler::Keiner; // it is dealt with here
+    treiber.LastErrorCode = ChipFehler::NoError; // it is dealt with here
 
     QString fehler;
     const int mode = station ? station->ModeId : -1;
-    if (mode == SIMode::Lesen || mode == SIMode::Wartung || mode == SIMode::WartungAir) {
-        fehler = mode == SIMode::Lesen ? "Lesestationen sind hier nicht erlaubt."
-                                       : "SIAC-Wartungs-Stationen sind hier nicht erlaubt.";
+    if (mode == SIMode::Readout || mode == SIMode::Maintenance || mode == SIMode::AirMaintenance) {
+        fehler = mode == SIMode::Readout ? "Lesestationen sind hier nicht erlaubt."
+                                         : "SIAC-Wartungs-Stationen sind hier nicht erlaubt.";
         SetOffline();
-        ownDevice_.clear();
+        lastDevice_.clear();
         SIPanel->Show(*station);
     } else if (station && station->CPCAutoSend && mode != SIMode::Dongle && treiber.IsPortOpen()) {
         aktModeId = mode;
-        treiber.KeepDevice();
+        treiber.SaveProvenDevice();
         SIPanel->Show(*station);
         ShowStatusMsg("Online");
     } else {
@@ -244,24 +244,24 @@ QString TQVSpMonOnlineClientForm::ReadStationMode() {
 
 // It goes on while this PC is off, and is asked for what came behind the last punch in the log. One
 // that isn't in the log yet may hold a test.
-void TQVSpMonOnlineClientForm::FetchMissed(const TPostenPeriod& station) {
+void TQVSpMonOnlineClientForm::ReadMissedPunches(const TPostenPeriod& station) {
     const QSet<int> known = StoredTimes(station.CodeNr);
     if (known.isEmpty()) return;
     const TRaceDay race(*AktWK());
     const QDateTime now = QDateTime::currentDateTime();
-    static_cast<TSITreiber&>(*ChipTreiber).FetchPunches([&](const TStempelRec& punch) {
+    static_cast<TSITreiber&>(*ChipTreiber).ReadNewestPunches([&](const TStempelRec& punch) {
         return race.IsOfRace(punch.CodeTag, punch.CodeZeit, now) && !known.contains(punch.CodeZeit);
     });
 }
 
 // A port that is open stays so: closing it would drop what is on its way.
 void TQVSpMonOnlineClientForm::StartReceiveOnly() {
-    if (!RunUnattended({}, [this] { ChipTreiber->OpenPort(); })) return DeviceLost();
-    ShowReceiving();
+    if (!RunUnattended({}, [this] { ChipTreiber->OpenPort(); })) return HandleDeviceLoss();
+    ShowReceivingState();
     ChipTreiber->SetIsIdle(true);
 }
 
-void TQVSpMonOnlineClientForm::ShowReceiving() {
+void TQVSpMonOnlineClientForm::ShowReceivingState() {
     SIPanel->ShowWarning(ReceiveOnly);
     ChipTreiber->ShowLED(ChipLSReceive);
     ShowStatusMsg(ReceiveOnly);
@@ -269,34 +269,34 @@ void TQVSpMonOnlineClientForm::ShowReceiving() {
 
 // --- Faults, and the plug ---
 
-void TQVSpMonOnlineClientForm::TellDeviceError(const QString& text) {
+void TQVSpMonOnlineClientForm::ReportDeviceError(const QString& text) {
     ShowStatusMsg(text);
     WriteMsgLogLine(text);
 }
 
-void TQVSpMonOnlineClientForm::ChipTreiberError() {
+void TQVSpMonOnlineClientForm::HandleChipTreiberError() {
     if (isAskingStation_) return;
-    const ChipFehler code = std::exchange(ChipTreiber->LastErrorCode, ChipFehler::Keiner);
-    if (code == ChipFehler::Lesen) {
-        ReadError(ChipTreiber->GetChipFehlerText(code) + "  " + GetTimeText());
-    } else if (code != ChipFehler::Keiner) {
-        DeviceLost();
+    const ChipFehler code = std::exchange(ChipTreiber->LastErrorCode, ChipFehler::NoError);
+    if (code == ChipFehler::ReadError) {
+        HandleReadError(ChipTreiber->GetChipFehlerText(code) + "  " + GetTimeText());
+    } else if (code != ChipFehler::NoError) {
+        HandleDeviceLoss();
     }
 }
 
 // A station gives what was lost when it is started again, and one that has woken up is found. A
 // receiver that works would only miss punches while it is being asked.
-void TQVSpMonOnlineClientForm::ReadError(const QString& text) {
-    TellDeviceError(text);
+void TQVSpMonOnlineClientForm::HandleReadError(const QString& text) {
+    ReportDeviceError(text);
     const bool isReceiver = fld_FixReceiveMode->isChecked() || (aktModeId < 0 && hasReceived_);
-    if (!isReceiver && ChipTreiber->IsPortOpen()) StartDevice(ByItself);
+    if (!isReceiver && ChipTreiber->IsPortOpen()) StartDevice(Automatically);
 }
 
-void TQVSpMonOnlineClientForm::DeviceLost() {
-    ChipTreiber->LastErrorCode = ChipFehler::Keiner;
+void TQVSpMonOnlineClientForm::HandleDeviceLoss() {
+    ChipTreiber->LastErrorCode = ChipFehler::NoError;
     SetOffline();
-    WriteMsgLogLine(ownDevice_ + ": " + MLText("nicht bereit") + "  " + GetTimeText());
-    LookForDevice(TryInterval);
+    WriteMsgLogLine(lastDevice_ + ": " + MLText("nicht bereit") + "  " + GetTimeText());
+    ScheduleDeviceSearch(TryInterval);
 }
 
 // The devices that are left are those of other windows, so none of them is tried.
@@ -304,7 +304,7 @@ void TQVSpMonOnlineClientForm::ComPortDeviceRemoved(const QString& name) {
     if (!IsComPortName(name)) return;
     const bool wasOpen = ChipTreiber->IsPortOpen();
     gb_CSDevice->FillDeviceList();
-    if (wasOpen && !ChipTreiber->IsPortOpen() && !isAskingStation_) DeviceLost();
+    if (wasOpen && !ChipTreiber->IsPortOpen() && !isAskingStation_) HandleDeviceLoss();
 }
 
 // The window's own device may come back under another name.
@@ -312,28 +312,29 @@ void TQVSpMonOnlineClientForm::ComPortDeviceArrival(const QString& name) {
     if (!IsComPortName(name)) return;
     gb_CSDevice->FillDeviceList();
     if (ChipTreiber->IsPortOpen()) return;
-    arrived_ += name;
-    LookForDevice(arrived_.contains(ownDevice_) ? 0 : OthersFirst);
+    arrivedDevices_ += name;
+    ScheduleDeviceSearch(arrivedDevices_.contains(lastDevice_) ? 0 : OthersFirst);
 }
 
-void TQVSpMonOnlineClientForm::LookForDevice(int delay) {
+void TQVSpMonOnlineClientForm::ScheduleDeviceSearch(int delay) {
     triesLeft_ = Tries;
     tryTimer_.start(delay);
 }
 
-void TQVSpMonOnlineClientForm::TryDevice() {
+void TQVSpMonOnlineClientForm::TryStartDevice() {
     if (ChipTreiber->IsPortOpen()) {
-        if (aktModeId < 0 && !hasReceived_) StartDevice(ByItself); // it used to answer
+        if (aktModeId < 0 && !hasReceived_) StartDevice(Automatically); // it used to answer
         return;
     }
-    const QStringList names = arrived_.isEmpty() ? QStringList{ownDevice_} : arrived_;
-    const int own = static_cast<int>(names.indexOf(ownDevice_));
+    const QStringList names =
+        arrivedDevices_.isEmpty() ? QStringList{lastDevice_} : arrivedDevices_;
+    const int own = static_cast<int>(names.indexOf(lastDevice_));
     if (!isDeviceWorking_ && ChipTreiber->FindFreeDevice(names, own) >= 0) {
         gb_CSDevice->FillDeviceList();
-        StartDevice(ByItself);
+        StartDevice(Automatically);
     } else if (--triesLeft_ > 0) {
         tryTimer_.start(TryInterval);
     } else {
-        arrived_.clear();
+        arrivedDevices_.clear();
     }
 }

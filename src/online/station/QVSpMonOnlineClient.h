@@ -27,13 +27,13 @@ protected:
     virtual std::unique_ptr<TBaseChipTreiber> CreateTreiber(const TChipTreiberOptions& options);
     // Gives it code, time and type as they are to be stored; false leaves it out.
     virtual bool PreparePunch(TOnlineStempelRec& punch);
-    virtual void ShowReceiving(); // the port is open, and nothing is known of the device
-    virtual void ReadError(const QString& text); // with the time
+    virtual void ShowReceivingState(); // the port is open, and nothing is known of the device
+    virtual void HandleReadError(const QString& text); // with the time
 
     void SetOffline();
     // Lets events through; the window stays open meanwhile, and the device as it is.
-    void WhileDeviceWorks(const std::function<void()>& work);
-    void TellDeviceError(const QString& text);
+    void RunDeviceWork(const std::function<void()>& work);
+    void ReportDeviceError(const QString& text);
 
     std::unique_ptr<TBaseChipTreiber> ChipTreiber;
 
@@ -49,23 +49,23 @@ protected:
     void FreeObjects() override;
 
 private:
-    enum TStarter { ByUser, ByItself };
+    enum TStarter { ByUser, Automatically };
 
-    void TakePunches();
+    void ReadPunchesFromDriver();
     int GetPunchOpTyp(int codeNr);
 
     void StartDevice(TStarter starter);
     bool OpenPort(TStarter starter);
     QString ReadStationMode();
-    void FetchMissed(const TPostenPeriod& station);
+    void ReadMissedPunches(const TPostenPeriod& station);
     void StartReceiveOnly();
 
-    void ChipTreiberError();
+    void HandleChipTreiberError();
     void ComPortDeviceArrival(const QString& name);
     void ComPortDeviceRemoved(const QString& name);
-    void DeviceLost();
-    void LookForDevice(int delay);
-    void TryDevice();
+    void HandleDeviceLoss();
+    void ScheduleDeviceSearch(int delay);
+    void TryStartDevice();
 
     std::vector<TOnlineStempelRec> waiting_;
     int aktModeId = -1; // of the station, as long as that tells the type
@@ -73,8 +73,8 @@ private:
     bool isAskingStation_ = false; // punches stay with the driver until their type can be told
     bool hasReceived_ = false;     // since the start
 
-    QString ownDevice_;        // that was open last
-    QStringList arrived_;      // while the port was closed
+    QString lastDevice_;         // that was open last
+    QStringList arrivedDevices_; // while the port was closed
     bool hasAnswered_ = false; // the station, since the user has started it
     int triesLeft_ = 0;
     QTimer tryTimer_;

@@ -62,13 +62,13 @@ void TQVSpMonOnlineClientDazeForm::ApplyDazeTyp() {
     gb_CSDevice->FillDeviceList();
 }
 
-void TQVSpMonOnlineClientDazeForm::ShowReceiving() {
+void TQVSpMonOnlineClientDazeForm::ShowReceivingState() {
     LetzteECardNr = -1;
     ShowStatusMsg("Online");
 }
 
-void TQVSpMonOnlineClientDazeForm::ReadError(const QString& text) {
-    TellDeviceError(MLText("cs_Daze") + ' ' + MLText("Posten") + ' ' + text);
+void TQVSpMonOnlineClientDazeForm::HandleReadError(const QString& text) {
+    ReportDeviceError(MLText("cs_Daze") + ' ' + MLText("Posten") + ' ' + text);
     Treiber().DoIdle();
 }
 
@@ -83,7 +83,7 @@ bool TQVSpMonOnlineClientDazeForm::PreparePunch(TOnlineStempelRec& punch) {
     const QTime uhrzeit = QTime::fromMSecsSinceStartOfDay(punch.CodeZeit * 10);
     punch.CodeZeit = AddWKZeit(
         wk.NullZeit, TWKZeit().Init(uhrzeit, wk.ChipOptions.WKCalcZeitFormat, wk.NullZeit).Wert);
-    punch.CodeNr = gb_Daze->CodeOf(punch.CodeNr);
+    punch.CodeNr = gb_Daze->EffectiveCodeNr(punch.CodeNr);
     punch.opTyp = DefinedOrDazeOpTyp(punch.CodeNr);
     ++AnzVonMem;
     return true;
@@ -96,7 +96,7 @@ void TQVSpMonOnlineClientDazeForm::btn_ETSMemoryClick() {
     ProcessPunches();
     AnzVonMem = 0;
     WriteMsgLogLine("Beginn Stempel einlesen von ETS/ECB");
-    WhileDeviceWorks([this] { Treiber().ReadDazetagBackup(); });
+    RunDeviceWork([this] { Treiber().ReadDazetagBackup(); });
     ProcessPunches();
     WriteMsgLogLine(MLText("Anzahl Stempel") + ": " + QString::number(AnzVonMem));
     WriteMsgLogLine("Ende Stempel einlesen von ETS/ECB");

@@ -17,8 +17,8 @@ public:
 protected:
     std::unique_ptr<TBaseChipTreiber> CreateTreiber(const TChipTreiberOptions& options) override;
     bool PreparePunch(TOnlineStempelRec& punch) override;
-    void ShowReceiving() override;
-    void ReadError(const QString& text) override;
+    void ShowReceivingState() override;
+    void HandleReadError(const QString& text) override;
 
     void ReadSettings() override;
     void WriteSettings() override;

@@ -38,7 +38,7 @@ TPunchUpdate::TPunchUpdate(const TQVWKDaten& wk, int firstLesezeit,
     stand_.emplace(wk, 0);
     check_.emplace(wk, *stand_);
     ReadStoredPunches();
-    TOwnTable posReservDB(wk.CreateWKTable(PosReserv::Table));
+    TTableCursor posReservDB(wk.CreateWKTable(PosReserv::Table));
     chip_.AddReservePosten(posReservDB);
     chipDB_.Refresh();
     chipDB_.SetLocalReadSize(ReadAhead);
@@ -46,7 +46,7 @@ TPunchUpdate::TPunchUpdate(const TQVWKDaten& wk, int firstLesezeit,
 }
 
 void TPunchUpdate::ReadFunkposten() {
-    TOwnTable spKatDB(wk_.CreateWKTable(SpKat::Table));
+    TTableCursor spKatDB(wk_.CreateWKTable(SpKat::Table));
     spKatDB.SetLocalReadSize(ReadAhead);
     stations_ = ReadOpTypRows(spKatDB);
     spKatDB.SetIndexName(SpKat::ByKatNr);
@@ -56,7 +56,7 @@ void TPunchUpdate::ReadFunkposten() {
         if (katNr > 0) controls_[katNr].push_back({row.Value(1).toInt(), row.Value(2).toInt()});
     }
 
-    TOwnTable katDB(wk_.CreateWKTable(Kat::Table));
+    TTableCursor katDB(wk_.CreateWKTable(Kat::Table));
     for (katDB.First(); !katDB.Eof(); katDB.Next()) {
         for (int leg = 1; leg <= MaxLegs; ++leg) {
             if (!katDB.FieldByName(Kat::Xtra(leg)).AsBoolean()) continue;
@@ -84,7 +84,7 @@ void TPunchUpdate::ReadStoredPunches() {
 bool TPunchUpdate::Step() {
     if (!stand_) return false;
     for (int i = 0; i < ReadAhead && missing_.size() < BatchSize && !chipDB_.Eof(); ++i) {
-        TakeRecord();
+        ProcessCard();
         chipDB_.Next();
     }
     InsertMissing();
@@ -97,11 +97,11 @@ int TPunchUpdate::ZeitOf(const char* field) const {
     return uhrzeit.isValid() ? TWKZeit().Init(uhrzeit, SSMMSS, wk_.NullZeit).Wert : 0;
 }
 
-void TPunchUpdate::TakeRecord() {
+void TPunchUpdate::ProcessCard() {
     if (chipDB_.FieldByName(Chip::TbNr).AsInteger() != 1) return;
     const TZielLaeufer* const laeufer =
         stand_->FindLaeufer(chipDB_.FieldByName(Chip::IdNr).AsInteger());
-    if (!laeufer || !check_->IsRead(*laeufer) || !laeufer->Staffel->Kat ||
+    if (!laeufer || !check_->IsCardReadAfterRun(*laeufer) || !laeufer->Staffel->Kat ||
         laeufer->Staffel->IsReserve()) {
         return;
     }
@@ -130,12 +130,12 @@ void TPunchUpdate::UpdateChip(const TZielLaeufer& laeufer) {
         for (const auto& [opTyp, member] : StationPunches) {
             const TStempelRec& punch = chip_.*member;
             if (opTyp != station.opTyp || punch.CodeNr != station.CodeNr) continue;
-            Want(laeufer, opTyp, punch.CodeNr, punch.CodeZeit);
+            AddIfMissing(laeufer, opTyp, punch.CodeNr, punch.CodeZeit);
         }
     }
     for (const TControl& control : controls) {
         if (control.LNr != laeufer.Leg()) continue;
-        Want(laeufer, OpTyp::Control, control.CodeNr, chip_.GetCodeNrZeit(control.CodeNr));
+        AddIfMissing(laeufer, OpTyp::Control, control.CodeNr, chip_.GetCodeNrZeit(control.CodeNr));
     }
 }
 
@@ -146,7 +146,7 @@ static bool IsStored(int last, int wkZeit, int start) {
     return start >= Zeit::Keine || last > start || wkZeit <= start;
 }
 
-void TPunchUpdate::Want(const TZielLaeufer& laeufer, int opTyp, int codeNr, int wkZeit) {
+void TPunchUpdate::AddIfMissing(const TZielLaeufer& laeufer, int opTyp, int codeNr, int wkZeit) {
     if (wkZeit >= Zeit::Keine) return;
     const TSpPunch punch{laeufer.Staffel->IdNr, laeufer.Leg(), opTyp, codeNr, chip_.ChipNr, wkZeit};
     const bool byChip = xtraLegs_.contains({laeufer.Staffel->KatNr, punch.LNr});
@@ -169,7 +169,7 @@ void TPunchUpdate::InsertMissing() {
         const std::optional<int> last = LastSpPunchZeit(spPunchDB_, punch, byChip);
         if (last && IsStored(*last, punch.WKZeit, start)) continue;
         AppendSpPunch(spPunchDB_, punch);
-        PostNumbered(spPunchDB_);
+        PostWithNewIdNr(spPunchDB_);
         ++inserted;
     }
     transaction.Commit();

@@ -59,15 +59,15 @@ private:
     void ReadFunkposten();
     void ReadStoredPunches();
     int ZeitOf(const char* field) const;
-    void TakeRecord();
+    void ProcessCard();
     void UpdateChip(const TZielLaeufer& laeufer);
-    void Want(const TZielLaeufer& laeufer, int opTyp, int codeNr, int wkZeit);
+    void AddIfMissing(const TZielLaeufer& laeufer, int opTyp, int codeNr, int wkZeit);
     void InsertMissing();
 
     const TQVWKDaten& wk_;
-    TOwnTable chipDB_, spPunchDB_;
+    TTableCursor chipDB_, spPunchDB_;
     TChipSatz chip_;
-    std::optional<TZielStand> stand_;   // none without radio controls
+    std::optional<TZielSnapshot> stand_; // none without radio controls
     std::optional<TFinishCheck> check_; // of stand_
     std::vector<TOpTypRow> stations_;
     std::map<int, std::vector<TControl>> controls_; // by class

@@ -52,13 +52,13 @@ TQVSpPunchUpdateForm::TQVSpPunchUpdateForm(QWidget* owner)
         bar->Items->addStretch(1);
         bar->show();
     }
-    EnableButtons();
+    UpdateButtonStates();
 
     UpdateTimer.setSingleShot(true);
     UpdateTimer.setTimerType(Qt::PreciseTimer); // the status line names its time
     stepTimer_.setSingleShot(true);
     Connect(&UpdateTimer, &QTimer::timeout, this, [this] { RunUpdate(); });
-    Connect(&stepTimer_, &QTimer::timeout, this, [this] { NextStep(); });
+    Connect(&stepTimer_, &QTimer::timeout, this, [this] { RunNextStep(); });
     Connect(&ClockTimer, &QTimer::timeout, this,
             [this] { SetGeaendertText(ClockText(QTime::currentTime())); });
 }
@@ -66,7 +66,7 @@ TQVSpPunchUpdateForm::TQVSpPunchUpdateForm(QWidget* owner)
 // --- Life cycle ---
 
 // "Chips ab" is a time of day, and means nothing to another competition, or on another day.
-static QString CompetitionText() {
+static QString CompetitionAndDay() {
     return AktWK()->NzDatum.date().toString(Qt::ISODate) + ' ' +
            QDate::currentDate().toString(Qt::ISODate) + ' ' + AktWK()->aktWKVerz;
 }
@@ -74,15 +74,15 @@ static QString CompetitionText() {
 void TQVSpPunchUpdateForm::ReadSettings() {
     TLogForm::ReadSettings();
     const IniFile ini(ReportIniDateiName);
-    const QString competition = ini.ReadString(Section, "Competition", CompetitionText());
-    if (competition != CompetitionText()) fld_UpdateChipsZeitVon->ClearValue();
+    const QString competition = ini.ReadString(Section, "Competition", CompetitionAndDay());
+    if (competition != CompetitionAndDay()) fld_UpdateChipsZeitVon->ClearValue();
     remembered_ = fld_UpdateChipsZeitVon->Wert();
 }
 
 void TQVSpPunchUpdateForm::WriteSettings() {
     TLogForm::WriteSettings();
     IniFile ini(ReportIniDateiName);
-    ini.WriteString(Section, "Competition", CompetitionText());
+    ini.WriteString(Section, "Competition", CompetitionAndDay());
     ini.Save();
 }
 
@@ -121,12 +121,12 @@ void TQVSpPunchUpdateForm::btn_StopAutoClick() {
     isAutomatic_ = false;
     UpdateTimer.stop();
     ClockTimer.stop();
-    EnableButtons();
+    UpdateButtonStates();
     ShowStatusHint({});
     SetGeaendertText({});
 }
 
-void TQVSpPunchUpdateForm::EnableButtons() {
+void TQVSpPunchUpdateForm::UpdateButtonStates() {
     const bool isIdle = !IsUpdateRunning && !isAutomatic_;
     btn_StartUpdate->setEnabled(isIdle);
     btn_StartAuto->setEnabled(isIdle);
@@ -143,7 +143,7 @@ QString TQVSpPunchUpdateForm::RunCaption() const {
 
 void TQVSpPunchUpdateForm::RunUpdate() {
     IsUpdateRunning = true;
-    EnableButtons();
+    UpdateButtonStates();
     ShowStatusHint(RunCaption() + ": " + GetTimeText());
     duration_.start();
     int first = FirstLesezeitOf(AktWK()->ChipOptions, fld_UpdateChipsZeitVon->Wert());
@@ -154,7 +154,7 @@ void TQVSpPunchUpdateForm::RunUpdate() {
     stepTimer_.start(0);
 }
 
-void TQVSpPunchUpdateForm::NextStep() {
+void TQVSpPunchUpdateForm::RunNextStep() {
     bool isMore = false;
     const TOutcome outcome = RunUnattended(StepLockWait, [&] {
         if (!update_) update_.emplace(*AktWK(), counts_.FirstLesezeit, seen_);
@@ -168,7 +168,7 @@ void TQVSpPunchUpdateForm::EndRun(const TOutcome& outcome) {
     if (outcome && update_) seen_ = update_->SeenCards();
     update_.reset();
     IsUpdateRunning = false;
-    EnableButtons();
+    UpdateButtonStates();
     ShowStatusHint({});
     if (isAutomatic_) {
         const std::chrono::milliseconds interval = fld_UpdateChipsIntervall->Interval();
@@ -198,5 +198,5 @@ void TQVSpPunchUpdateForm::WriteSummaryLine() {
     zeile.WriteFeld(QString("%1/%2").arg(counts_.AnzStempel).arg(counts_.AnzStempelUpdates),
                     Feld::Anzahl);
     zeile.WriteList(TReportZeile::KeinSatz);
-    ShowNewest();
+    ScrollToNewestLine();
 }

@@ -27,11 +27,11 @@ private:
     void btn_StartUpdateClick();
     void btn_StartAutoClick();
     void btn_StopAutoClick();
-    void EnableButtons();
+    void UpdateButtonStates();
     QString RunCaption() const; // translated
 
     void RunUpdate();
-    void NextStep();
+    void RunNextStep();
     void EndRun(const TOutcome& outcome);
     void WriteSummaryLine();
 

@@ -23,7 +23,7 @@ THttpCall DazeGetPunches(const TWebCfg& cfg, int unit) {
 
 // --- An incident ---
 
-QJsonValue Member(const QJsonObject& object, const char* name) {
+QJsonValue FindMember(const QJsonObject& object, const char* name) {
     for (auto member = object.begin(); member != object.end(); ++member) {
         if (member.key().compare(QLatin1String(name), Qt::CaseInsensitive) == 0) return *member;
     }
@@ -32,7 +32,7 @@ QJsonValue Member(const QJsonObject& object, const char* name) {
 
 // As a text; a missing one is 0.
 QString Number(const QJsonObject& object, const char* name) {
-    const QJsonValue value = Member(object, name);
+    const QJsonValue value = FindMember(object, name);
     return value.isNull() ? "0" : value.toVariant().toString();
 }
 
@@ -41,9 +41,9 @@ struct TIPDazeStempel {
         : TransponderNumber(Number(incident, "TransponderNumber")),
           PostCode(Number(incident, "PostCode")),
           IncidentNumber(Number(incident, "IncidentNumber")),
-          MessageType(Member(incident, "MessageType").toString()),
-          ServerTimeStamp(Member(incident, "ServerTimeStamp").toString()),
-          IncidentTimeStamp(Member(incident, "IncidentTimeStamp").toString()) {}
+          MessageType(FindMember(incident, "MessageType").toString()),
+          ServerTimeStamp(FindMember(incident, "ServerTimeStamp").toString()),
+          IncidentTimeStamp(FindMember(incident, "IncidentTimeStamp").toString()) {}
 
     QString TransponderNumber, PostCode, IncidentNumber;
     QString MessageType;
@@ -51,8 +51,8 @@ struct TIPDazeStempel {
     QString IncidentTimeStamp; // "10:04:58.1230000"
 
     QDateTime ServerZeit() const {
-        return WebMoment(WebStrToDate(ServerTimeStamp.section('T', 0, 0)),
-                         WebStrToTime(ServerTimeStamp.section('T', 1)));
+        return WebDateTime(WebStrToDate(ServerTimeStamp.section('T', 0, 0)),
+                           WebStrToTime(ServerTimeStamp.section('T', 1)));
     }
     QTime IncidentZeit() const {
         if (!IncidentTimeStamp.contains('.')) return {};
@@ -61,7 +61,7 @@ struct TIPDazeStempel {
     // The unit tells no date. A time far behind the service's clock is one from before midnight.
     QDateTime PunchZeit() const {
         const QDateTime received = ServerZeit();
-        const QDateTime punched = WebMoment(received.date(), IncidentZeit());
+        const QDateTime punched = WebDateTime(received.date(), IncidentZeit());
         const bool isOfDayBefore = received.secsTo(punched) > 12 * 60 * 60;
         return isOfDayBefore ? punched.addDays(-1) : punched;
     }
@@ -78,10 +78,10 @@ struct TIPDazeStempel {
 
 // --- An answer ---
 
-QJsonArray IncidentsOf(const QString& text) {
+QJsonArray ParseIncidents(const QString& text) {
     if (text.isEmpty()) return {};
     const QJsonValue incidents =
-        Member(QJsonDocument::fromJson(text.toUtf8()).object(), "Incidents");
+        FindMember(QJsonDocument::fromJson(text.toUtf8()).object(), "Incidents");
     if (!incidents.isArray()) throw EError(MLText("Die Antwort ist nicht lesbar.").toStdString());
     return incidents.toArray();
 }
@@ -89,23 +89,24 @@ QJsonArray IncidentsOf(const QString& text) {
 TWebAnswer ReadDazePunches(const QString& text, TWebCfg& cfg, int index) {
     TDazeUnit& unit = cfg.DazeUnits.at(index);
     TWebAnswer answer;
-    for (const QJsonValue& element : IncidentsOf(text)) {
+    for (const QJsonValue& element : ParseIncidents(text)) {
         const TIPDazeStempel incident(element.toObject());
         if (incident.MessageType.compare("TagPassMessage", Qt::CaseInsensitive) != 0) continue;
         const QDateTime received = incident.ServerZeit();
         const std::optional<TWebPunch> punch =
-            MakeWebPunch(incident.PostCode, incident.TransponderNumber, incident.PunchZeit());
+            ParseWebPunch(incident.PostCode, incident.TransponderNumber, incident.PunchZeit());
         if (!punch) {
             answer.Unreadable += QString("(%1) %2").arg(unit.UnitId, incident.UnreadablePart());
             continue;
         }
-        if (received < cfg.Start || unit.Taken.contains({received, incident.Key()})) continue;
+        if (received < cfg.Start || unit.AcceptedIncidents.contains({received, incident.Key()}))
+            continue;
         if (cfg.ThisDayOnly && received.date() > cfg.Start.date()) {
             answer.OtherDays.push_back(*punch);
             continue;
         }
         unit.LastZeit = std::max(unit.LastZeit, received);
-        unit.Taken.insert({received, incident.Key()});
+        unit.AcceptedIncidents.insert({received, incident.Key()});
         answer.Punches.push_back(*punch);
     }
     // The service's clock has shown all of these by now.
@@ -126,7 +127,8 @@ void DazeAdvanceStart(TWebCfg& cfg) {
     cfg.Start = start;
     for (TDazeUnit& unit : cfg.DazeUnits) {
         unit.AskedUpTo = unit.LastZeit = std::max(unit.LastZeit, start);
-        unit.Taken.removeIf([&](const auto& incident) { return incident.first < start; });
+        unit.AcceptedIncidents.removeIf(
+            [&](const auto& incident) { return incident.first < start; });
     }
 }
 

@@ -24,12 +24,13 @@ static TWebAnswer ReadROCPunches(const QString& text, TWebCfg& cfg, int) {
     const QDate startDate = cfg.Start.date();
     const int lastId = cfg.LastId;
     TWebAnswer answer;
-    for (const QString& line : AnswerLines(text, ';')) {
-        const QStringList fields = AnswerFields(line, ';');
+    for (const QString& line : SplitAnswerLines(text, ';')) {
+        const QStringList fields = SplitAnswerFields(line, ';');
         const QString stamp = fields.value(3);
-        const std::optional<TWebPunch> punch = MakeWebPunch(
-            fields.value(1), fields.value(2),
-            WebMoment(WebStrToDate(stamp.section(' ', 0, 0)), WebStrToTime(stamp.section(' ', 1))));
+        const std::optional<TWebPunch> punch =
+            ParseWebPunch(fields.value(1), fields.value(2),
+                          WebDateTime(WebStrToDate(stamp.section(' ', 0, 0)),
+                                      WebStrToTime(stamp.section(' ', 1))));
         if (!punch) {
             answer.Unreadable += line;
             continue;

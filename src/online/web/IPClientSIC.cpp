@@ -14,7 +14,7 @@ static THttpCall SICGetPunches(const TWebCfg& cfg, int) {
 }
 
 // In whole seconds.
-static QDateTime MomentOf(const QString& milliseconds) {
+static QDateTime ParseMilliseconds(const QString& milliseconds) {
     constexpr qint64 EndOf9999 = 253402300800;
     bool isNumber = false;
     const qint64 seconds = milliseconds.toLongLong(&isNumber) / 1000;
@@ -25,10 +25,10 @@ static QDateTime MomentOf(const QString& milliseconds) {
 static TWebAnswer ReadSICPunches(const QString& text, TWebCfg& cfg, int) {
     const int lastId = cfg.LastId;
     TWebAnswer answer;
-    for (const QString& line : AnswerLines(text, ',').mid(1)) {
-        const QStringList fields = AnswerFields(line, ',');
+    for (const QString& line : SplitAnswerLines(text, ',').mid(1)) {
+        const QStringList fields = SplitAnswerFields(line, ',');
         const std::optional<TWebPunch> punch =
-            MakeWebPunch(fields.value(1), fields.value(2), MomentOf(fields.value(3)));
+            ParseWebPunch(fields.value(1), fields.value(2), ParseMilliseconds(fields.value(3)));
         if (!punch) {
             answer.Unreadable += line;
             continue;

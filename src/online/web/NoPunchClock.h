@@ -6,7 +6,7 @@
 class TNoPunchClock {
 public:
     // Again nothing has come. True when it is time for a warning; the clock begins anew then.
-    bool Tick(const QDateTime& now = QDateTime::currentDateTimeUtc()) {
+    bool RegisterSilence(const QDateTime& now = QDateTime::currentDateTimeUtc()) {
         constexpr int MaxSeconds = 15 * 60;
         const bool isDue = since_.isValid() && since_.secsTo(now) > MaxSeconds;
         if (isDue || !since_.isValid()) since_ = now;

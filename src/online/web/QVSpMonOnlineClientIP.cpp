@@ -14,11 +14,11 @@ static constexpr int UsualInterval = 100 * Zeit::Sekunde;
 static const QString Section = "QVSpMonOnlineClientIPForm_OnlineWeb";
 
 // The zero time, or today for a rehearsal and where the competition has a wrong date.
-static QDateTime UsualStart() {
+static QDateTime DefaultStart() {
     const TQVWKDaten& wk = *AktWK();
     const QDateTime now = QDateTime::currentDateTime();
-    if (!TRaceDay(wk).IsRaceTime(now)) return WebMoment(now.date(), QTime(0, 0));
-    return WebMoment(wk.NzDatum.date(), QTime(0, 0).addSecs(wk.NullZeit / Zeit::Sekunde));
+    if (!TRaceDay(wk).IsDuringRace(now)) return WebDateTime(now.date(), QTime(0, 0));
+    return WebDateTime(wk.NzDatum.date(), QTime(0, 0).addSecs(wk.NullZeit / Zeit::Sekunde));
 }
 
 TQVSpMonOnlineClientIPForm::TQVSpMonOnlineClientIPForm(QWidget* owner)
@@ -54,10 +54,10 @@ TQVSpMonOnlineClientIPForm::TQVSpMonOnlineClientIPForm(QWidget* owner)
     Progressbar = Named("Progressbar", new TZNProgressbar(ReportStatusLine));
     Progressbar->setFixedWidth(300);
     RefreshAutoTimer.setSingleShot(true);
-    Connect(&RefreshAutoTimer, &QTimer::timeout, this, [this] { RunCycle(); });
+    Connect(&RefreshAutoTimer, &QTimer::timeout, this, [this] { StartCycle(); });
 }
 
-TServiceGroup& TQVSpMonOnlineClientIPForm::Group() const {
+TServiceGroup& TQVSpMonOnlineClientIPForm::ChosenGroup() const {
     return *Groups().at(fld_IPName->currentIndex());
 }
 
@@ -69,18 +69,18 @@ QString TQVSpMonOnlineClientIPForm::CfgFileName() {
 
 void TQVSpMonOnlineClientIPForm::ReadSettings() {
     TOLSpMonOnlineClientBaseForm::ReadSettings();
-    ShowService();
+    ShowServiceGroup();
     const bool thisDayOnly = IniFile(ReportIniDateiName).ReadBool(Section, "ThisDayOnly", true);
     const IniFile ini(CfgFileName());
     for (TServiceGroup* group : Groups()) {
         group->fld_ThisDayOnly->setChecked(thisDayOnly);
-        group->Show(ForThisRace(group->Service.ReadCfg(ini, UsualStart())));
+        group->Show(ResetIfOtherRace(group->Service.ReadCfg(ini, DefaultStart())));
     }
 }
 
-TWebCfg TQVSpMonOnlineClientIPForm::ForThisRace(TWebCfg cfg) {
+TWebCfg TQVSpMonOnlineClientIPForm::ResetIfOtherRace(TWebCfg cfg) {
     if (TRaceDay(*AktWK()).IsOfRace(QDateTime(cfg.Start.date(), cfg.Start.time()))) return cfg;
-    cfg.Start = UsualStart();
+    cfg.Start = DefaultStart();
     cfg.LastId = 0;
     return cfg;
 }
@@ -88,7 +88,7 @@ TWebCfg TQVSpMonOnlineClientIPForm::ForThisRace(TWebCfg cfg) {
 void TQVSpMonOnlineClientIPForm::WriteSettings() {
     TOLSpMonOnlineClientBaseForm::WriteSettings();
     IniFile ini(ReportIniDateiName);
-    ini.WriteBool(Section, "ThisDayOnly", Group().fld_ThisDayOnly->isChecked());
+    ini.WriteBool(Section, "ThisDayOnly", ChosenGroup().fld_ThisDayOnly->isChecked());
     ini.Save();
 }
 
@@ -98,14 +98,14 @@ void TQVSpMonOnlineClientIPForm::InitStatusLine() {
 }
 
 void TQVSpMonOnlineClientIPForm::InitClient() {
-    ShowService();
+    ShowServiceGroup();
     spReportLeft->SetIsOpen(true);
     ShowSourceInTitle(fld_IPName->currentText());
 }
 
-void TQVSpMonOnlineClientIPForm::ShowService() {
-    for (TServiceGroup* group : Groups()) group->setVisible(group == &Group());
-    Group().SetIsOpen(true);
+void TQVSpMonOnlineClientIPForm::ShowServiceGroup() {
+    for (TServiceGroup* group : Groups()) group->setVisible(group == &ChosenGroup());
+    ChosenGroup().SetIsOpen(true);
 }
 
 // A cycle that runs is given up: what it would have brought is fetched the next time.
@@ -117,7 +117,7 @@ void TQVSpMonOnlineClientIPForm::FreeObjects() {
 // --- Starting and stopping ---
 
 void TQVSpMonOnlineClientIPForm::CheckWebSettings() {
-    const TServiceGroup& group = Group();
+    const TServiceGroup& group = ChosenGroup();
     InitClient(); // so that the marks can be seen
     for (QWidget* edit :
          std::initializer_list<QWidget*>{fld_AutoInterval, group.fld_AnfDatum, group.fld_AnfZeit}) {
@@ -148,9 +148,9 @@ void TQVSpMonOnlineClientIPForm::CheckWebSettings() {
             "aendern wollen?");
 }
 
-void TQVSpMonOnlineClientIPForm::TakePosition(const TWebCfg& cfg) {
-    Group().ShowPosition(ForThisRace(cfg));
-    cfg_ = Group().Cfg();
+void TQVSpMonOnlineClientIPForm::ApplyPosition(const TWebCfg& cfg) {
+    ChosenGroup().ShowPosition(ResetIfOtherRace(cfg));
+    cfg_ = ChosenGroup().Cfg();
 }
 
 void TQVSpMonOnlineClientIPForm::StartWebClient() {
@@ -158,23 +158,23 @@ void TQVSpMonOnlineClientIPForm::StartWebClient() {
     ClearDlgFehler();
     CheckWebSettings();
     if (gb_Transfer->Servername().isEmpty()) gb_Transfer->ConnectExt(); // says that it is missing
-    TWebCfg position = Group().Cfg();
+    TWebCfg position = ChosenGroup().Cfg();
     const TWebCfg stored = Service().ReadCfg(IniFile(CfgFileName()), {});
     if (position.Id != stored.Id && position.LastId == stored.LastId) position.LastId = 0;
-    TakePosition(position);
-    written_.reset();
+    ApplyPosition(position);
+    writtenCfg_.reset();
     isWriteFailing_ = false;
     WriteWebCfg();
-    StoreSettings();
+    SaveAllSettings();
     hasAnswered_ = false;
     clock_.Clear();
     unitClocks_.assign(cfg_.DazeUnits.size(), {});
-    toldUnreadable_.clear();
+    loggedUnreadable_.clear();
 
     ReportGrid->FocusView(); // the button is disabled in each cycle, and would pass the focus on
     btn_StartWeb->hide();
     btn_StopWeb->show();
-    RunCycle();
+    StartCycle();
 }
 
 void TQVSpMonOnlineClientIPForm::StopWebClient() {
@@ -183,15 +183,15 @@ void TQVSpMonOnlineClientIPForm::StopWebClient() {
     btn_StartWeb->setFocus();
     btn_StopWeb->hide();
     ShowWebStatusMsg({}, true);
-    EnableWebControls();
+    UpdateWebControls();
 }
 
-void TQVSpMonOnlineClientIPForm::EnableWebControls() {
+void TQVSpMonOnlineClientIPForm::UpdateWebControls() {
     const bool isStopped = btn_StopWeb->isHidden();
     btn_StopWeb->setEnabled(!IsWebReading);
     fld_IPName->setEnabled(isStopped);
     fld_AutoInterval->setEnabled(isStopped);
-    Group().EnableFields(isStopped);
+    ChosenGroup().EnableFields(isStopped);
 }
 
 void TQVSpMonOnlineClientIPForm::ShowWebStatusMsg(const QString& text, bool reset) {

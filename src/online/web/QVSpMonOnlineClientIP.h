@@ -37,50 +37,50 @@ protected:
 private:
     // QVSpMonOnlineClientIP.cpp
     std::array<TServiceGroup*, 3> Groups() const { return {gb_ROC, gb_SIC, gb_Daze}; }
-    TServiceGroup& Group() const;
-    const TWebService& Service() const { return Group().Service; }
+    TServiceGroup& ChosenGroup() const;
+    const TWebService& Service() const { return ChosenGroup().Service; }
     static QString CfgFileName();
     // A position that is left from another race, or another event of the service, would hide the
     // punches of this one.
-    static TWebCfg ForThisRace(TWebCfg cfg);
-    void TakePosition(const TWebCfg& cfg);
-    void ShowService();
+    static TWebCfg ResetIfOtherRace(TWebCfg cfg);
+    void ApplyPosition(const TWebCfg& cfg);
+    void ShowServiceGroup();
     void CheckWebSettings();
     void StartWebClient();
     void StopWebClient();
-    void EnableWebControls();
+    void UpdateWebControls();
     void ShowWebStatusMsg(const QString& text, bool reset); // native
 
     // WebCycle.cpp
-    void RunCycle();
-    void AskNext();
-    void Answered(int resultCode, const QString& errorText, const QString& fileName);
-    void TakeAnswer(const QString& text);
+    void StartCycle();
+    void SendNextRequest();
+    void HandleAnswer(int resultCode, const QString& errorText, const QString& fileName);
+    void ProcessAnswer(const QString& text);
     bool IsPastMidnight(const QDateTime& now) const;
     TOnlineStempelRec ToRecord(const TWebPunch& punch);
-    std::optional<TOnlineStempelRec> TakeOtherDay(const TWebPunch& punch);
-    void TellUnreadable(const QStringList& parts);
-    void Failed(const QString& text);
-    void NoPunch(TNoPunchClock& clock, const QString& whose);
+    std::optional<TOnlineStempelRec> AcceptOtherDayPunch(const TWebPunch& punch);
+    void LogUnreadable(const QStringList& parts);
+    void ReportFailure(const QString& text);
+    void LogMissingPunches(TNoPunchClock& clock, const QString& whose);
     QString UnitText() const;
     void EndCycle();
     void WriteWebCfg();
 
     TWebCfg cfg_; // while it is querying
-    std::optional<TWebCfg> written_;
+    std::optional<TWebCfg> writtenCfg_;
     bool isWriteFailing_ = false;
     QTimer RefreshAutoTimer;
     TNoPunchClock clock_;
     std::vector<TNoPunchClock> unitClocks_;
-    QSet<QString> toldUnreadable_;
+    QSet<QString> loggedUnreadable_;
     std::set<std::tuple<int, int, QDateTime>> seenOtherDays_; // code, chip and moment
-    std::map<int, bool> toldOtherDays_;                       // by code
+    std::map<int, bool> loggedOtherDays_;                     // by code
     bool hasAnswered_ = false;                                // in a whole cycle
 
     // Of the cycle that runs.
     bool IsWebReading = false;
     std::unique_ptr<TBackgroundRequest> request_;
-    int unit_ = 0;
+    int unitIndex_ = 0;
     int anzPunches_ = 0;
     QString failure_; // the last one, translated
 };

@@ -5,41 +5,43 @@ static constexpr int IdDigits = 10;
 
 TServiceGroup::TServiceGroup(const TWebService& service, QWidget* window)
     : TZNGroupbox(service.Caption), Service(service) {
-    setObjectName(NameOf("gb_%1"));
-    QFormLayout* const server = AddPart("gb_%1Server", "Server");
-    fld_ServerURL = AddResettable(server, "fld_%1ServerURL", "URL", service.UsualHost());
-    fld_Request = AddResettable(server, "fld_%1Request", "Abfrage", service.UsualRequest);
+    setObjectName(ControlName("gb_%1"));
+    QFormLayout* const server = AddSubgroup("gb_%1Server", "Server");
+    fld_ServerURL = AddResettableEdit(server, "fld_%1ServerURL", "URL", service.UsualHost());
+    fld_Request = AddResettableEdit(server, "fld_%1Request", "Abfrage", service.UsualRequest);
     if (!service.HasUnits()) {
-        fld_Id = AddRow<TZNIntegerEdit>(server, NameOf("fld_%1") + service.IdKey, "Wettkampf-Id");
+        fld_Id =
+            AddRow<TZNIntegerEdit>(server, ControlName("fld_%1") + service.IdKey, "Wettkampf-Id");
         fld_Id->MaxLength = IdDigits;
     }
     if (service.HasApiKey) {
-        fld_ApiKey = AddRow<TZNPasswordEdit>(server, NameOf("fld_%1ApiKey"), "API-Key");
+        fld_ApiKey = AddRow<TZNPasswordEdit>(server, ControlName("fld_%1ApiKey"), "API-Key");
     }
 
-    QFormLayout* const punches = AddPart("gb_%1Punches", "Stempel ab");
-    fld_AnfDatum = AddRow<TZNDateEdit>(punches, NameOf("fld_%1AnfDatum"), "Datum");
-    fld_AnfZeit = AddRow<TZNWKZeitEdit>(punches, NameOf("fld_%1AnfZeit"), "Zeit");
+    QFormLayout* const punches = AddSubgroup("gb_%1Punches", "Stempel ab");
+    fld_AnfDatum = AddRow<TZNDateEdit>(punches, ControlName("fld_%1AnfDatum"), "Datum");
+    fld_AnfZeit = AddRow<TZNWKZeitEdit>(punches, ControlName("fld_%1AnfZeit"), "Zeit");
     fld_AnfZeit->SetWKNullzeit(0);
     fld_AnfZeit->SetWKZeitAbs(true);
     if (!service.HasUnits()) {
-        fld_LastId = AddRow<TZNIntegerEdit>(punches, NameOf("fld_%1LastId"), "Stempel-Id");
+        fld_LastId = AddRow<TZNIntegerEdit>(punches, ControlName("fld_%1LastId"), "Stempel-Id");
         fld_LastId->MaxLength = IdDigits;
     }
-    fld_ThisDayOnly = AddCheckbox(parts_.back(), NameOf("fld_%1ThisDayOnly"), "Nur diesen Tag");
+    fld_ThisDayOnly =
+        AddCheckbox(parts_.back(), ControlName("fld_%1ThisDayOnly"), "Nur diesen Tag");
     fld_ThisDayOnly->setChecked(true);
 
     if (!service.HasUnits()) return;
     fld_DazeUnits = new TDazeUnitList(window);
-    AddPart("gb_%1Units", "Daze Geraete-Ids")->addRow(fld_DazeUnits);
+    AddSubgroup("gb_%1Units", "Daze Geraete-Ids")->addRow(fld_DazeUnits);
 }
 
-QByteArray TServiceGroup::NameOf(const char* pattern) const {
+QByteArray TServiceGroup::ControlName(const char* pattern) const {
     return QString(pattern).arg(Service.Prefix).toLatin1();
 }
 
-QFormLayout* TServiceGroup::AddPart(const char* pattern, const QString& caption) {
-    TZNGroupbox* const part = parts_.emplace_back(AddGroup(this, NameOf(pattern), caption));
+QFormLayout* TServiceGroup::AddSubgroup(const char* pattern, const QString& caption) {
+    TZNGroupbox* const part = parts_.emplace_back(AddGroup(this, ControlName(pattern), caption));
     part->SetShowOpenButton(false);
     part->SetIsOptionPanel(true);
     auto* const rows = new QFormLayout;
@@ -48,9 +50,9 @@ QFormLayout* TServiceGroup::AddPart(const char* pattern, const QString& caption)
 }
 
 // Below its caption: it needs the whole width.
-TZNTextEdit* TServiceGroup::AddResettable(QFormLayout* rows, const char* pattern,
-                                          const QString& caption, const QString& usual) {
-    auto* const edit = Named(NameOf(pattern), new TZNTextEdit);
+TZNTextEdit* TServiceGroup::AddResettableEdit(QFormLayout* rows, const char* pattern,
+                                              const QString& caption, const QString& usual) {
+    auto* const edit = Named(ControlName(pattern), new TZNTextEdit);
     rows->addRow(new TZNLabel(caption));
     rows->addRow(edit);
     edit->RightButton()->SetImage(&ImageModul().imlDlgButtons, ResetImage);
@@ -88,7 +90,7 @@ TWebCfg TServiceGroup::Cfg() const {
     if (fld_Id) cfg.Id = fld_Id->Value().toInt();
     if (fld_LastId) cfg.LastId = fld_LastId->Value().toInt();
     cfg.Start =
-        WebMoment(fld_AnfDatum->Date(), QTime(0, 0)).addSecs(fld_AnfZeit->Wert() / Zeit::Sekunde);
+        WebDateTime(fld_AnfDatum->Date(), QTime(0, 0)).addSecs(fld_AnfZeit->Wert() / Zeit::Sekunde);
     cfg.ThisDayOnly = fld_ThisDayOnly->isChecked();
     for (int i = 0; fld_DazeUnits && i < fld_DazeUnits->count(); ++i) {
         cfg.DazeUnits.push_back({fld_DazeUnits->item(i)->text(), cfg.Start, cfg.Start});

@@ -33,10 +33,10 @@ public:
     void EnableFields(bool enable);
 
 private:
-    QByteArray NameOf(const char* pattern) const;
-    QFormLayout* AddPart(const char* pattern, const QString& caption);
-    TZNTextEdit* AddResettable(QFormLayout* rows, const char* pattern, const QString& caption,
-                               const QString& usual);
+    QByteArray ControlName(const char* pattern) const;
+    QFormLayout* AddSubgroup(const char* pattern, const QString& caption);
+    TZNTextEdit* AddResettableEdit(QFormLayout* rows, const char* pattern, const QString& caption,
+                                   const QString& usual);
 
     std::vector<TZNGroupbox*> parts_;
 };

@@ -19,27 +19,27 @@ constexpr int HalfDay = 12 * 3600; // seconds; no clock that has the right date 
 const QString NoPunches = "Keine Stempel eingefuegt";
 
 // One broken letter must not keep the other lines out.
-QString ReadAnswerFile(const QString& fileName) {
+QString ReadAndDeleteAnswer(const QString& fileName) {
     const auto remove = qScopeGuard([&] { QFile::remove(fileName); });
     try {
         return TTextReader(fileName).ReadLines().join('\n');
     } catch (const EEncodingError&) {
         return QString::fromUtf8(ReadWholeFile(fileName));
     } catch (const EFileError&) {
-        throw EError((MLText("Datei konnte nicht geoeffnet werden:") + ' ' + ForPeople(fileName))
+        throw EError((MLText("Datei konnte nicht geoeffnet werden:") + ' ' + ToSystemPath(fileName))
                          .toStdString());
     }
 }
 
-QDateTime LocalMoment(const TWebPunch& punch) {
+QDateTime LocalPunchTime(const TWebPunch& punch) {
     return {punch.Zeit.date(), punch.Zeit.time()};
 }
 
-std::tuple<int, int, QDateTime> MomentKey(const TWebPunch& punch) {
+std::tuple<int, int, QDateTime> WebPunchKey(const TWebPunch& punch) {
     return {punch.CodeNr, punch.ChipNr, punch.Zeit};
 }
 
-QString RequestFailure(const TWebService& service, int resultCode, const QString& errorText) {
+QString RequestFailureText(const TWebService& service, int resultCode, const QString& errorText) {
     if (resultCode > 0) {
         return MLText(
                    QString("Verbindung zu %1 konnte nicht hergestellt werden.").arg(service.Name)) +
@@ -63,19 +63,20 @@ QString NewAnswerFileName(const TWebService& service) {
 
 // --- Requests ---
 
-void TQVSpMonOnlineClientIPForm::RunCycle() {
+void TQVSpMonOnlineClientIPForm::StartCycle() {
     IsWebReading = true;
-    unit_ = anzPunches_ = 0;
+    unitIndex_ = anzPunches_ = 0;
     failure_.clear();
-    EnableWebControls();
-    if (ForThisRace(cfg_).Start != cfg_.Start) TakePosition(cfg_); // it has run since a rehearsal
-    AskNext();
+    UpdateWebControls();
+    if (ResetIfOtherRace(cfg_).Start != cfg_.Start)
+        ApplyPosition(cfg_); // it has run since a rehearsal
+    SendNextRequest();
 }
 
-void TQVSpMonOnlineClientIPForm::AskNext() {
+void TQVSpMonOnlineClientIPForm::SendNextRequest() {
     const int count = Service().HasUnits() ? static_cast<int>(cfg_.DazeUnits.size()) : 1;
-    if (unit_ == count) return EndCycle();
-    THttpCall call = Service().GetPunches(cfg_, unit_);
+    if (unitIndex_ == count) return EndCycle();
+    THttpCall call = Service().GetPunches(cfg_, unitIndex_);
     call.DownFilename = NewAnswerFileName(Service());
     call.Timeout = call.ConnectTimeout = RequestTimeout;
     request_ = std::make_unique<TBackgroundRequest>(
@@ -83,75 +84,76 @@ void TQVSpMonOnlineClientIPForm::AskNext() {
         [this, file = call.DownFilename](int resultCode, const QString& errorText) {
             request_.reset();
             try {
-                Answered(resultCode, errorText, file);
+                HandleAnswer(resultCode, errorText, file);
             } catch (...) {
-                Failed(QString(Service().Name) + ": " + ErrorText(std::current_exception()));
+                ReportFailure(QString(Service().Name) + ": " + ErrorText(std::current_exception()));
             }
-            ++unit_;
-            AskNext();
+            ++unitIndex_;
+            SendNextRequest();
         });
 }
 
-void TQVSpMonOnlineClientIPForm::Answered(int resultCode, const QString& errorText,
-                                          const QString& fileName) {
+void TQVSpMonOnlineClientIPForm::HandleAnswer(int resultCode, const QString& errorText,
+                                              const QString& fileName) {
     if (resultCode == hrOK) {
-        TakeAnswer(ReadAnswerFile(fileName));
-        if (Service().HasUnits()) unitClocks_[unit_].Clear();
-        if (&Group() == gb_ROC) clock_.Clear(); // without punches it answers with nothing
+        ProcessAnswer(ReadAndDeleteAnswer(fileName));
+        if (Service().HasUnits()) unitClocks_[unitIndex_].Clear();
+        if (&ChosenGroup() == gb_ROC) clock_.Clear(); // without punches it answers with nothing
     } else if (resultCode == hrEmpty) {
         ShowWebStatusMsg(MLText(NoPunches) + UnitText(), true);
-        TakeAnswer({});
-        if (Service().HasUnits()) NoPunch(unitClocks_[unit_], UnitText());
+        ProcessAnswer({});
+        if (Service().HasUnits()) LogMissingPunches(unitClocks_[unitIndex_], UnitText());
     } else {
-        Failed(RequestFailure(Service(), resultCode, errorText));
+        ReportFailure(RequestFailureText(Service(), resultCode, errorText));
     }
 }
 
 QString TQVSpMonOnlineClientIPForm::UnitText() const {
-    return Service().HasUnits() ? QString(" (%1)").arg(cfg_.DazeUnits[unit_].UnitId) : QString();
+    return Service().HasUnits() ? QString(" (%1)").arg(cfg_.DazeUnits[unitIndex_].UnitId)
+                                : QString();
 }
 
-void TQVSpMonOnlineClientIPForm::Failed(const QString& text) {
+void TQVSpMonOnlineClientIPForm::ReportFailure(const QString& text) {
     failure_ = text + UnitText();
     WriteMsgLogLine(failure_);
 }
 
-void TQVSpMonOnlineClientIPForm::NoPunch(TNoPunchClock& clock, const QString& whose) {
-    if (clock.Tick()) WriteMsgLogLine(MLText(NoPunches) + whose);
+void TQVSpMonOnlineClientIPForm::LogMissingPunches(TNoPunchClock& clock, const QString& whose) {
+    if (clock.RegisterSilence()) WriteMsgLogLine(MLText(NoPunches) + whose);
 }
 
 // --- Answers ---
 
-void TQVSpMonOnlineClientIPForm::TakeAnswer(const QString& text) {
+void TQVSpMonOnlineClientIPForm::ProcessAnswer(const QString& text) {
     if (DoNotReceive) return;
     const TRaceDay race(*AktWK());
     const QDateTime now = QDateTime::currentDateTime();
     TWebCfg next = cfg_;
     if (IsPastMidnight(now)) next.ThisDayOnly = false;
-    const TWebAnswer answer = Service().ReadPunches(text, next, unit_);
+    const TWebAnswer answer = Service().ReadPunches(text, next, unitIndex_);
     next.ThisDayOnly = cfg_.ThisDayOnly;
-    TellUnreadable(answer.Unreadable);
+    LogUnreadable(answer.Unreadable);
     std::vector<TOnlineStempelRec> records;
     std::vector<TWebPunch> others = answer.OtherDays;
     for (const TWebPunch& punch : answer.Punches) {
-        const QDateTime punched = LocalMoment(punch);
+        const QDateTime punched = LocalPunchTime(punch);
         const bool isOfRace = race.IsOfRace(punched, now) && now.secsTo(punched) < HalfDay;
         isOfRace ? records.push_back(ToRecord(punch)) : others.push_back(punch);
     }
     for (const TWebPunch& punch : others) {
-        if (const auto record = TakeOtherDay(punch)) records.push_back(*record);
+        if (const auto record = AcceptOtherDayPunch(punch)) records.push_back(*record);
     }
     if (!StorePunches(records))
-        return Failed(MLText("Nicht gespeichert, wird wiederholt:") + ' ' +
-                      QString::number(records.size()) + ' ' + MLText("Stempel"));
-    for (const TWebPunch& punch : others) seenOtherDays_.insert(MomentKey(punch));
+        return ReportFailure(MLText("Nicht gespeichert, wird wiederholt:") + ' ' +
+                             QString::number(records.size()) + ' ' + MLText("Stempel"));
+    for (const TWebPunch& punch : others) seenOtherDays_.insert(WebPunchKey(punch));
     cfg_ = std::move(next);
     anzPunches_ += static_cast<int>(records.size());
 }
 
 // The race goes on, and with it the day that people mean.
 bool TQVSpMonOnlineClientIPForm::IsPastMidnight(const QDateTime& now) const {
-    return now.date() > cfg_.Start.date() && TRaceDay(*AktWK()).IsRaceTime(now);
+    return now.date() > cfg_.Start.date() && TRaceDay(*AktWK()).IsDuringRace(now);
 }
 
 TOnlineStempelRec TQVSpMonOnlineClientIPForm::ToRecord(const TWebPunch& punch) {
@@ -164,16 +166,17 @@ TOnlineStempelRec TQVSpMonOnlineClientIPForm::ToRecord(const TWebPunch& punch) {
 
 // What the first answers hold may be of any day. What is new in a later one has just been punched:
 // if not before the start by a slow clock, then by one with a wrong date.
-std::optional<TOnlineStempelRec> TQVSpMonOnlineClientIPForm::TakeOtherDay(const TWebPunch& punch) {
-    if (seenOtherDays_.contains(MomentKey(punch))) return {};
-    const QDateTime now = QDateTime::currentDateTime(), punched = LocalMoment(punch);
+std::optional<TOnlineStempelRec>
+TQVSpMonOnlineClientIPForm::AcceptOtherDayPunch(const TWebPunch& punch) {
+    if (seenOtherDays_.contains(WebPunchKey(punch))) return {};
+    const QDateTime now = QDateTime::currentDateTime(), punched = LocalPunchTime(punch);
     TOnlineStempelRec record = ToRecord(punch);
     const bool isRightDate = std::abs(now.secsTo(punched)) < HalfDay;
-    const bool counts = hasAnswered_ && HasJustBeen(record.CodeZeit) &&
-                        (!isRightDate || TRaceDay(*AktWK()).IsRaceTime(now));
+    const bool counts = hasAnswered_ && IsRecent(record.CodeZeit) &&
+                        (!isRightDate || TRaceDay(*AktWK()).IsDuringRace(now));
     if (hasAnswered_ && !isRightDate) {
-        TellWrongDate(punch.CodeNr, MomentText(punched));
-    } else if (!counts && !std::exchange(toldOtherDays_[punch.CodeNr], true)) {
+        LogWrongDate(punch.CodeNr, MomentText(punched));
+    } else if (!counts && !std::exchange(loggedOtherDays_[punch.CodeNr], true)) {
         WriteMsgLogLine(MLText(punched.date() == cfg_.Start.date()
                                    ? "Stempel vor der eingestellten Zeit zaehlen nicht:"
                                    : "Stempel von einem anderen Tag zaehlen nicht:") +
@@ -185,12 +188,12 @@ std::optional<TOnlineStempelRec> TQVSpMonOnlineClientIPForm::TakeOtherDay(const 
 }
 
 // The service may send them again in every cycle.
-void TQVSpMonOnlineClientIPForm::TellUnreadable(const QStringList& parts) {
+void TQVSpMonOnlineClientIPForm::LogUnreadable(const QStringList& parts) {
     for (QString part : parts.mid(0, MostUnreadable)) {
         part.truncate(LongestLine);
         part.removeIf([](QChar c) { return !c.isPrint() || c == '\\'; });
-        if (toldUnreadable_.contains(part)) continue;
-        toldUnreadable_.insert(part);
+        if (loggedUnreadable_.contains(part)) continue;
+        loggedUnreadable_.insert(part);
         WriteMsgLogLine(MLText("Zeitformat fehlerhaft") + ' ' + part);
     }
 }
@@ -201,9 +204,9 @@ void TQVSpMonOnlineClientIPForm::EndCycle() {
     IsWebReading = false;
     hasAnswered_ |= failure_.isEmpty();
     RefreshAutoTimer.start(fld_AutoInterval->Interval());
-    EnableWebControls();
+    UpdateWebControls();
     if (Service().HasUnits()) DazeAdvanceStart(cfg_);
-    Group().ShowPosition(cfg_);
+    ChosenGroup().ShowPosition(cfg_);
     WriteWebCfg();
 
     if (anzPunches_ > 0) clock_.Clear();
@@ -217,18 +220,18 @@ void TQVSpMonOnlineClientIPForm::EndCycle() {
                          false);
     } else {
         ShowWebStatusMsg(NoPunches, false);
-        NoPunch(clock_, {});
+        LogMissingPunches(clock_, {});
     }
 }
 
 // The folder may be out of reach for a while. Punches go on then; a restart would take some twice.
 void TQVSpMonOnlineClientIPForm::WriteWebCfg() {
-    if (written_ == cfg_) return;
+    if (writtenCfg_ == cfg_) return;
     try {
         IniFile ini(CfgFileName());
         Service().WriteCfg(ini, cfg_);
         ini.Save();
-        written_ = cfg_;
+        writtenCfg_ = cfg_;
         isWriteFailing_ = false;
     } catch (const EFileError&) {
         if (!std::exchange(isWriteFailing_, true))

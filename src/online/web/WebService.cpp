@@ -22,8 +22,8 @@ TWebCfg TWebService::ReadCfg(const IniFile& ini, const QDateTime& zero) const {
     const QDate date = WebStrToDate(ini.ReadString(Section, "StartDate"));
     const QTime time = WebStrToTime(ini.ReadString(Section, "StartTime"));
     TWebCfg cfg;
-    cfg.Start = WebMoment(date.isValid() && date != NotSet ? date : zero.date(),
-                          time.isValid() ? time : zero.time());
+    cfg.Start = WebDateTime(date.isValid() && date != NotSet ? date : zero.date(),
+                            time.isValid() ? time : zero.time());
     cfg.URL = ini.ReadString(Section, "URL", UsualHost());
     cfg.Request = ini.ReadString(Section, "Request", UsualRequest);
     if (HasApiKey) cfg.ApiKey = RevealSharedSecret(ini.ReadString(Section, "ApiKey"));
@@ -61,7 +61,7 @@ void TWebService::WriteCfg(IniFile& ini, const TWebCfg& cfg) const {
 
 // --- Dates and times ---
 
-QDateTime WebMoment(QDate date, QTime time) {
+QDateTime WebDateTime(QDate date, QTime time) {
     return date.isValid() && time.isValid() ? QDateTime(date, time, Qt::UTC) : QDateTime();
 }
 
@@ -89,7 +89,7 @@ QTime WebStrToTime(const QString& text) {
 
 // --- Answers ---
 
-QStringList AnswerLines(const QString& text, QChar delimiter) {
+QStringList SplitAnswerLines(const QString& text, QChar delimiter) {
     static const QRegularExpression lineEnd("[\r\n]");
     QStringList lines = text.split(lineEnd);
     lines.removeIf([](const QString& line) { return line.trimmed().isEmpty(); });
@@ -102,7 +102,7 @@ QStringList AnswerLines(const QString& text, QChar delimiter) {
     return lines;
 }
 
-QStringList AnswerFields(const QString& line, QChar delimiter) {
+QStringList SplitAnswerFields(const QString& line, QChar delimiter) {
     QStringList fields;
     for (int position = 0; position < line.size();) {
         fields += GetCSVFieldTrim(line, position, delimiter, '"');
@@ -110,8 +110,8 @@ QStringList AnswerFields(const QString& line, QChar delimiter) {
     return fields;
 }
 
-std::optional<TWebPunch> MakeWebPunch(const QString& code, const QString& card,
-                                      const QDateTime& zeit) {
+std::optional<TWebPunch> ParseWebPunch(const QString& code, const QString& card,
+                                       const QDateTime& zeit) {
     bool isCode = false, isCard = false;
     const TWebPunch punch{code.toShort(&isCode), card.toInt(&isCard), zeit};
     return isCode && isCard && zeit.isValid() ? std::optional(punch) : std::nullopt;

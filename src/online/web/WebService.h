@@ -17,7 +17,8 @@ struct TDazeUnit {
     QString UnitId;
     QDateTime LastZeit = {};  // of its newest incident; the common start when that is later
     QDateTime AskedUpTo = {}; // nothing before it can be missing
-    QSet<std::pair<QDateTime, QString>> Taken = {}; // incidents that the service will send again
+    QSet<std::pair<QDateTime, QString>> AcceptedIncidents =
+        {}; // incidents that the service will send again
 
     bool operator==(const TDazeUnit&) const = default;
 };
@@ -74,7 +75,7 @@ struct TWebService {
 
 // --- For the services ---
 
-QDateTime WebMoment(QDate date, QTime time); // invalid unless both are valid
+QDateTime WebDateTime(QDate date, QTime time); // invalid unless both are valid
 
 // "2024-05-18" and "9:05:00"; what can't be read is invalid.
 QString WebDateToStr(QDate date);
@@ -83,8 +84,8 @@ QDate WebStrToDate(const QString& text);
 QTime WebStrToTime(const QString& text);
 
 // Without empty ones. Raises for what is no such list: the login page of a network, or a message.
-QStringList AnswerLines(const QString& text, QChar delimiter);
-QStringList AnswerFields(const QString& line, QChar delimiter); // trimmed
+QStringList SplitAnswerLines(const QString& text, QChar delimiter);
+QStringList SplitAnswerFields(const QString& line, QChar delimiter); // trimmed
 // None when a number or the moment can't be read.
-std::optional<TWebPunch> MakeWebPunch(const QString& code, const QString& card,
-                                      const QDateTime& zeit);
+std::optional<TWebPunch> ParseWebPunch(const QString& code, const QString& card,
+                                       const QDateTime& zeit);

@@ -61,7 +61,7 @@ constexpr TNamedNumber Sources[] = {
 };
 
 template <class Modes, class Mode>
-std::vector<TPrinterChoice> Choices(const Modes& modes, const QList<Mode>& offered) {
+std::vector<TPrinterChoice> OfferedChoices(const Modes& modes, const QList<Mode>& offered) {
     std::vector<TPrinterChoice> choices;
     for (const auto& [mode, choice] : modes) {
         if (offered.contains(mode)) choices.push_back({choice.Number, choice.Name});
@@ -78,7 +78,7 @@ Mode ModeOf(const Modes& modes, int number, const QList<Mode>& offered, Mode usu
 }
 
 template <class Modes, class Mode>
-int NumberOf(const Modes& modes, Mode wanted) {
+int ChoiceNumberOf(const Modes& modes, Mode wanted) {
     for (const auto& [mode, choice] : modes) {
         if (mode == wanted) return choice.Number;
     }
@@ -107,7 +107,7 @@ QString printerName;
 std::map<QString, TPrintService> ownPrinters;
 TPdfFileChooser pdfFileChooser;
 
-void FreePrinters() {
+void ClosePrinters() {
     printer = nullptr;
     used = nullptr;
     printerName.clear();
@@ -123,7 +123,7 @@ bool IsInstalled(const QString& name) {
     return name != PdfPrinterName && !ownPrinters.contains(name);
 }
 
-QStringList InstalledInUse() {
+QStringList NamesOfOpenPrinters() {
     QStringList names;
     for (const auto& [name, open] : openPrinters) {
         if (IsInstalled(name)) names += name;
@@ -141,14 +141,14 @@ QList<QPageSize> PdfPapers() {
 }
 
 // Asks the print service. Returns nullptr if the printer is gone or doesn't answer.
-std::unique_ptr<QPrinter> OpenInstalled(const QPrinterInfo& info) {
+std::unique_ptr<QPrinter> OpenInstalledPrinter(const QPrinterInfo& info) {
     if (info.isNull()) return nullptr;
     auto result = std::make_unique<QPrinter>(info, QPrinter::HighResolution);
     return result->isValid() ? std::move(result) : nullptr;
 }
 
 // Qt looks for the default printer first, even if none is needed.
-std::unique_ptr<QPrinter> OpenPdf() {
+std::unique_ptr<QPrinter> OpenPdfPrinter() {
     const TWithoutPrintService quick;
     auto result = std::make_unique<QPrinter>(QPrinter::HighResolution);
     result->setOutputFormat(QPrinter::PdfFormat);
@@ -160,20 +160,20 @@ bool OpenPrinter(const QString& name) {
     if (IsInstalled(name)) {
         if (!DoesPrintServiceAnswer()) return false;
         const QPrinterInfo info = QPrinterInfo::printerInfo(name);
-        newPrinter.Printer = OpenInstalled(info);
+        newPrinter.Printer = OpenInstalledPrinter(info);
         if (!newPrinter.Printer) return false;
         newPrinter.Papers = info.supportedPageSizes();
         newPrinter.DuplexModes = info.supportedDuplexModes();
         newPrinter.ColorModes = info.supportedColorModes();
     } else {
-        newPrinter.Printer = OpenPdf();
+        newPrinter.Printer = OpenPdfPrinter();
         newPrinter.Papers = PdfPapers();
     }
     newPrinter.UsualPaper = newPrinter.Printer->pageLayout().pageSize();
     newPrinter.UsualDuplex = newPrinter.Printer->duplex();
     newPrinter.UsualColor = newPrinter.Printer->colorMode();
     // Printers must not outlive the application.
-    if (openPrinters.empty()) qAddPostRoutine(FreePrinters);
+    if (openPrinters.empty()) qAddPostRoutine(ClosePrinters);
     openPrinters[name] = std::move(newPrinter);
     return true;
 }
@@ -196,7 +196,7 @@ void SetPaper(int number) {
 }
 
 // Uses the whole printable area. The code that paints the page adds its own margins.
-void UseWholePage() {
+void SetMinimumMargins() {
     QPageLayout layout = printer->pageLayout();
     layout.setMargins(layout.minimumMargins());
     printer->setPageLayout(layout);
@@ -238,7 +238,7 @@ QByteArray PaintPdf(QPrinter& target, int pageCount, const TPaint& paint) {
     return content.right(16).contains("%%EOF") ? content : QByteArray();
 }
 
-void PaintFile(int pageCount, const TPaint& paint) {
+void PaintPdfFile(int pageCount, const TPaint& paint) {
     const QString file = printer->outputFileName();
     const QByteArray content = PaintPdf(*printer, pageCount, paint);
     if (content.isEmpty()) throw EFileError("Datei konnte nicht gespeichert werden", file);
@@ -261,7 +261,7 @@ bool DoesPrintServiceAnswer() {
     if (!isWaiting) {
         if (answer && std::chrono::steady_clock::now() - answer->At < Recent) return true;
         answer = std::make_shared<TAnswer>();
-        auto* const worker = new TLooseWorker([to = answer] {
+        auto* const worker = new TDetachedWorker([to = answer] {
             (void)QPrinterInfo::availablePrinterNames();
             to->Given.release();
         });
@@ -275,7 +275,7 @@ bool DoesPrintServiceAnswer() {
 
 QStringList PrinterNames() {
     const bool isAnswering = DoesPrintServiceAnswer();
-    QStringList names = isAnswering ? QPrinterInfo::availablePrinterNames() : InstalledInUse();
+    QStringList names = isAnswering ? QPrinterInfo::availablePrinterNames() : NamesOfOpenPrinters();
     for (const auto& [name, service] : ownPrinters) names += name;
     names += PdfPrinterName;
     std::erase_if(openPrinters, [&](const auto& open) {
@@ -301,8 +301,8 @@ void SetPrinterOptions(const QString& name, bool landscape, int paper, int sourc
     SetPaper(paper);
     printer->setDuplex(ModeOf(DuplexModes, duplex, used->DuplexModes, used->UsualDuplex));
     printer->setColorMode(ModeOf(ColorModes, color, used->ColorModes, used->UsualColor));
-    if (IsInstalled(printerName)) UseSource(*printer, source);
-    UseWholePage();
+    if (IsInstalled(printerName)) SelectPaperSource(*printer, source);
+    SetMinimumMargins();
 }
 
 QPrinter& CurrentPrinter() {
@@ -343,26 +343,26 @@ TPrinterChoice PaperSource(int number) {
 
 std::vector<TPrinterChoice> GetBinList() {
     const QPrinter& current = CurrentPrinter();
-    return IsInstalled(printerName) && DoesPrintServiceAnswer() ? SourcesOf(current)
+    return IsInstalled(printerName) && DoesPrintServiceAnswer() ? PaperSourcesOf(current)
                                                                 : std::vector<TPrinterChoice>();
 }
 
 std::vector<TPrinterChoice> GetDuplexList() {
     CurrentPrinter();
-    return Choices(DuplexModes, used->DuplexModes);
+    return OfferedChoices(DuplexModes, used->DuplexModes);
 }
 
 std::vector<TPrinterChoice> GetColorList() {
     CurrentPrinter();
-    return Choices(ColorModes, used->ColorModes);
+    return OfferedChoices(ColorModes, used->ColorModes);
 }
 
 int CurrentDuplex() {
-    return NumberOf(DuplexModes, CurrentPrinter().duplex());
+    return ChoiceNumberOf(DuplexModes, CurrentPrinter().duplex());
 }
 
 int CurrentColor() {
-    return NumberOf(ColorModes, CurrentPrinter().colorMode());
+    return ChoiceNumberOf(ColorModes, CurrentPrinter().colorMode());
 }
 
 QString GetPrinterPort() {
@@ -390,9 +390,9 @@ bool PreparePrintJob(QWidget* owner, const QString& title) {
 bool RunPrintJob(QWidget* owner, const QString& title, int pageCount, const TPaint& paint) {
     if (!PreparePrintJob(owner, title)) return false;
     if (IsPdfPrinter()) {
-        PaintFile(pageCount, paint);
+        PaintPdfFile(pageCount, paint);
     } else if (!IsInstalled(printerName)) {
-        TakePrintJob(title, pageCount, paint)();
+        CreatePrintJob(title, pageCount, paint)();
     } else if (!DoesPrintServiceAnswer() || QPrinterInfo::printerInfo(printerName).isNull() ||
                !PaintPages(*printer, pageCount, paint) || WasJobRefused()) {
         throw EPrinterError(printerName.toStdString());
@@ -400,20 +400,20 @@ bool RunPrintJob(QWidget* owner, const QString& title, int pageCount, const TPai
     return true;
 }
 
-std::function<void()> TakePrintJob(const QString& title, int pageCount, const TPaint& paint) {
+std::function<void()> CreatePrintJob(const QString& title, int pageCount, const TPaint& paint) {
     const auto ownPrinter = ownPrinters.find(printerName);
     const TPrintService service = ownPrinter != ownPrinters.end() ? ownPrinter->second : nullptr;
     return [=, name = printerName, layout = printer->pageLayout(), duplex = printer->duplex(),
-            color = printer->colorMode(), source = SourceInUse(*printer)] {
+            color = printer->colorMode(), source = SelectedPaperSource(*printer)] {
         const std::unique_ptr<QPrinter> target =
-            service ? OpenPdf() : OpenInstalled(QPrinterInfo::printerInfo(name));
+            service ? OpenPdfPrinter() : OpenInstalledPrinter(QPrinterInfo::printerInfo(name));
         if (!target) throw EPrinterError(name.toStdString());
         target->setDocName(title);
         target->setPageLayout(layout);
         target->setDuplex(duplex);
         target->setColorMode(color);
         if (service) return service(PaintPdf(*target, pageCount, paint));
-        SetSourceInUse(*target, source);
+        SetSelectedPaperSource(*target, source);
         if (!PaintPages(*target, pageCount, paint) || WasJobRefused()) {
             throw EPrinterError(name.toStdString());
         }

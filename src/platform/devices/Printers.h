@@ -86,8 +86,8 @@ bool RunPrintJob(QWidget* owner, const QString& title, int pageCount,
 // Returns a function that prints the same job with the present options of the current printer,
 // except PdfPrinterName. Run it on any thread, since a print service that doesn't answer blocks its
 // callers. It throws EPrinterError.
-std::function<void()> TakePrintJob(const QString& title, int pageCount,
-                                   const std::function<void(QPainter& painter, int page)>& paint);
+std::function<void()> CreatePrintJob(const QString& title, int pageCount,
+                                     const std::function<void(QPainter& painter, int page)>& paint);
 
 // Adds a printer besides the installed ones. `service` gets each job as the content of a PDF file,
 // and throws EPrinterError to refuse it.

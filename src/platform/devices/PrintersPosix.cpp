@@ -12,7 +12,7 @@
 namespace {
 
 template <class Function>
-Function* Cups(const char* name) {
+Function* ResolveCups(const char* name) {
     constexpr int LibraryVersion = 2;
     return reinterpret_cast<Function*>(QLibrary::resolve("cups", LibraryVersion, name));
 }
@@ -22,14 +22,16 @@ QStringList ReadSourceNames(const QString& printerName) {
     struct TDest;
     struct TInfo;
     struct TValues;
-    static const auto getDest = Cups<TDest*(void*, const char*, const char*)>("cupsGetNamedDest");
-    static const auto freeDests = Cups<void(int, TDest*)>("cupsFreeDests");
-    static const auto copyInfo = Cups<TInfo*(void*, TDest*)>("cupsCopyDestInfo");
-    static const auto freeInfo = Cups<void(TInfo*)>("cupsFreeDestInfo");
+    static const auto getDest =
+        ResolveCups<TDest*(void*, const char*, const char*)>("cupsGetNamedDest");
+    static const auto freeDests = ResolveCups<void(int, TDest*)>("cupsFreeDests");
+    static const auto copyInfo = ResolveCups<TInfo*(void*, TDest*)>("cupsCopyDestInfo");
+    static const auto freeInfo = ResolveCups<void(TInfo*)>("cupsFreeDestInfo");
     static const auto findSupported =
-        Cups<TValues*(void*, TDest*, TInfo*, const char*)>("cupsFindDestSupported");
-    static const auto getCount = Cups<int(TValues*)>("ippGetCount");
-    static const auto getString = Cups<const char*(TValues*, int, const char**)>("ippGetString");
+        ResolveCups<TValues*(void*, TDest*, TInfo*, const char*)>("cupsFindDestSupported");
+    static const auto getCount = ResolveCups<int(TValues*)>("ippGetCount");
+    static const auto getString =
+        ResolveCups<const char*(TValues*, int, const char**)>("ippGetString");
     if (!getDest || !freeDests || !copyInfo || !freeInfo || !findSupported || !getCount ||
         !getString) {
         return {};
@@ -51,7 +53,7 @@ QStringList ReadSourceNames(const QString& printerName) {
     return names.filter(QRegularExpression("^[\\w.-]+$"));
 }
 
-TPrinterChoice SourceOf(const QString& name) {
+TPrinterChoice PaperSourceOf(const QString& name) {
     static const std::map<QString, int> numbers{
         {"top", 1},  {"bottom", 2},          {"middle", 3}, {"manual", 4},         {"envelope", 5},
         {"auto", 7}, {"large-capacity", 11}, {"main", 14},  {"by-pass-tray", 256},
@@ -75,55 +77,55 @@ std::map<QString, std::map<int, QString>> knownSources;
 
 } // namespace
 
-std::vector<TPrinterChoice> SourcesOf(const QPrinter& printer) {
+std::vector<TPrinterChoice> PaperSourcesOf(const QPrinter& printer) {
     // Always offers Automatic, even if the printer doesn't list it.
     std::vector<TPrinterChoice> sources{PaperSource(Automatic)};
     std::map<int, QString>& known = knownSources[printer.printerName()];
     known.clear();
     for (const QString& name : ReadSourceNames(printer.printerName())) {
-        const TPrinterChoice source = SourceOf(name);
+        const TPrinterChoice source = PaperSourceOf(name);
         const bool isNew = known.emplace(source.Number, name).second;
         if (isNew && source.Number != Automatic) sources.push_back(source);
     }
     return sources.size() > 1 ? sources : std::vector<TPrinterChoice>();
 }
 
-void UseSource(QPrinter& printer, int number) {
+void SelectPaperSource(QPrinter& printer, int number) {
     QStringList options;
     if (printer.colorMode() == QPrinter::GrayScale) options += {"print-color-mode", "monochrome"};
     if (number >= 0 && number != Automatic) {
-        if (!knownSources.contains(printer.printerName())) SourcesOf(printer);
+        if (!knownSources.contains(printer.printerName())) PaperSourcesOf(printer);
         const std::map<int, QString>& known = knownSources[printer.printerName()];
         if (const auto source = known.find(number); source != known.end())
             options += {"media-col", "{media-source=" + source->second + '}'};
     }
-    SetSourceInUse(printer, options);
+    SetSelectedPaperSource(printer, options);
 }
 
-QVariant SourceInUse(const QPrinter& printer) {
+QVariant SelectedPaperSource(const QPrinter& printer) {
     return printer.printEngine()->property(JobOptions);
 }
 
-void SetSourceInUse(QPrinter& printer, const QVariant& source) {
+void SetSelectedPaperSource(QPrinter& printer, const QVariant& source) {
     printer.printEngine()->setProperty(JobOptions, source);
 }
 
 // Qt ignores the answer of CUPS to a job, but the library keeps it for this thread.
 bool WasJobRefused() {
     constexpr int FirstIppError = 0x400;
-    static const auto lastError = Cups<int()>("cupsLastError");
+    static const auto lastError = ResolveCups<int()>("cupsLastError");
     return lastError && lastError() >= FirstIppError;
 }
 
-static void UseServer(const char* address) {
-    static const auto setServer = Cups<void(const char*)>("cupsSetServer");
+static void SetCupsServer(const char* address) {
+    static const auto setServer = ResolveCups<void(const char*)>("cupsSetServer");
     if (setServer) setServer(address);
 }
 
 TWithoutPrintService::TWithoutPrintService() {
-    UseServer("/nowhere");
+    SetCupsServer("/nowhere");
 }
 
 TWithoutPrintService::~TWithoutPrintService() {
-    UseServer(nullptr); // the default server
+    SetCupsServer(nullptr); // the default server
 }

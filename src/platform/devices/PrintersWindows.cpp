@@ -7,7 +7,7 @@
 #include <winspool.h>
 
 // The sources have the driver's names. Numbers from 256 on are also defined by the driver.
-std::vector<TPrinterChoice> SourcesOf(const QPrinter& printer) {
+std::vector<TPrinterChoice> PaperSourcesOf(const QPrinter& printer) {
     constexpr int NameSize = 24; // letters; a name of this length has no terminating zero
     const std::wstring printerName = printer.printerName().toStdWString();
     const auto ask = [&](WORD question, void* answers) {
@@ -30,7 +30,7 @@ std::vector<TPrinterChoice> SourcesOf(const QPrinter& printer) {
 }
 
 // Returns Qt's number of a standard paper source. Qt doesn't use the Windows numbers.
-static int SourceOfQt(int number) {
+static int QtPaperSourceOf(int number) {
     static const std::map<int, QPrinter::PaperSource> sources{
         {DMBIN_UPPER, QPrinter::Upper},
         {DMBIN_LOWER, QPrinter::Lower},
@@ -50,20 +50,20 @@ static int SourceOfQt(int number) {
     return known != sources.end() ? known->second : number;
 }
 
-void UseSource(QPrinter& printer, int number) {
+void SelectPaperSource(QPrinter& printer, int number) {
     // The driver's own choice before the first job.
     static std::map<QString, QPrinter::PaperSource> usual;
     const auto own = usual.try_emplace(printer.printerName(), printer.paperSource()).first->second;
-    const auto wanted = QPrinter::PaperSource(SourceOfQt(number));
+    const auto wanted = QPrinter::PaperSource(QtPaperSourceOf(number));
     const bool isOffered = number >= 0 && printer.supportedPaperSources().contains(wanted);
     printer.setPaperSource(isOffered ? wanted : own);
 }
 
-QVariant SourceInUse(const QPrinter& printer) {
+QVariant SelectedPaperSource(const QPrinter& printer) {
     return int(printer.paperSource());
 }
 
-void SetSourceInUse(QPrinter& printer, const QVariant& source) {
+void SetSelectedPaperSource(QPrinter& printer, const QVariant& source) {
     printer.setPaperSource(QPrinter::PaperSource(source.toInt()));
 }
 

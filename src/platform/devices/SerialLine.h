@@ -4,7 +4,7 @@
 #include "platform/devices/SerialPort.h"
 
 QList<TSerialDevice> SystemDevices();
-QDateTime SystemDevicesChanged(); // time of the last change; invalid if unknown
+QDateTime SystemDevicesChangeTime(); // time of the last change; invalid if unknown
 
 // The destructor first sends what was written, if the device accepts it soon.
 class TSerialLine : public QObject {
@@ -18,9 +18,9 @@ public:
 protected:
     // Calls the handler through the event loop, since it may show a dialog, wait for an answer or
     // close the line.
-    void Tell(const std::function<void()> TSerialLine::*handler);
+    void CallHandlerLater(const std::function<void()> TSerialLine::*handler);
 
-    static constexpr int LastWriteTime = 200; // ms, for sending the remaining data
+    static constexpr int LastWriteTimeout = 200; // ms, for sending the remaining data
 };
 
 // Returns nullptr if the device is missing or in use.

@@ -17,7 +17,7 @@ QList<TSerialDevice> SystemDevices() {
     return devices;
 }
 
-QDateTime SystemDevicesChanged() {
+QDateTime SystemDevicesChangeTime() {
     return QFileInfo("/dev").lastModified();
 }
 
@@ -29,22 +29,23 @@ public:
         port_.setBaudRate(baudRate);
         if (!port_.open(QIODevice::ReadWrite)) return;
         port_.clear(QSerialPort::Input);
-        connect(&port_, &QSerialPort::readyRead, this, [this] { Tell(&TSerialLine::OnData); });
+        connect(&port_, &QSerialPort::readyRead, this,
+                [this] { CallHandlerLater(&TSerialLine::OnData); });
         connect(&port_, &QSerialPort::errorOccurred, this,
                 [this](QSerialPort::SerialPortError error) {
                     if (error == QSerialPort::ResourceError || error == QSerialPort::ReadError ||
                         error == QSerialPort::WriteError) {
-                        Tell(&TSerialLine::OnLost);
+                        CallHandlerLater(&TSerialLine::OnLost);
                     }
                 });
         connect(&look_, &QTimer::timeout, this, [this] {
-            if (IsHungUp()) Tell(&TSerialLine::OnLost);
+            if (IsHungUp()) CallHandlerLater(&TSerialLine::OnLost);
         });
         look_.start(LookInterval);
     }
     ~TQtLine() override {
         port_.disconnect(this);
-        if (port_.bytesToWrite() > 0) port_.waitForBytesWritten(LastWriteTime);
+        if (port_.bytesToWrite() > 0) port_.waitForBytesWritten(LastWriteTimeout);
     }
 
     bool IsOpen() const { return port_.isOpen(); }

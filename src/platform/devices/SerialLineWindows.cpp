@@ -77,7 +77,7 @@ private:
     SP_DEVINFO_DATA& data_;
 };
 
-void Describe(TSerialDevice& device, const TDeviceEntry& entry) {
+void ReadDescription(TSerialDevice& device, const TDeviceEntry& entry) {
     device.Description = entry.Text(SPDRP_DEVICEDESC);
     device.Manufacturer = entry.Text(SPDRP_MFG);
     static const QRegularExpression usb(
@@ -103,13 +103,13 @@ QList<TSerialDevice> SystemDevices() {
     for (DWORD i = 0; SetupDiEnumDeviceInfo(set, i, &data); ++i) {
         const TDeviceEntry entry(set, data);
         const auto device = std::ranges::find(devices, entry.PortName(), &TSerialDevice::Name);
-        if (device != devices.end()) Describe(*device, entry);
+        if (device != devices.end()) ReadDescription(*device, entry);
     }
     SetupDiDestroyDeviceInfoList(set);
     return devices;
 }
 
-QDateTime SystemDevicesChanged() {
+QDateTime SystemDevicesChangeTime() {
     const TKey map = OpenPortMap();
     FILETIME time;
     if (!map || RegQueryInfoKeyW(map.get(), nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
@@ -177,7 +177,7 @@ public:
     ~TWindowsLine() override {
         hasRead_.setEnabled(false);
         hasWritten_.setEnabled(false);
-        for (int waited = 0; write_.IsRunning() && waited < LastWriteTime; ++waited) {
+        for (int waited = 0; write_.IsRunning() && waited < LastWriteTimeout; ++waited) {
             if (write_.HasEnded())
                 TakeWritten();
             else
@@ -234,9 +234,9 @@ private:
         if (count > 0) {
             received_ += first_;
             TakeWaiting();
-            Tell(&TSerialLine::OnData);
+            CallHandlerLater(&TSerialLine::OnData);
         }
-        if (count < 0 || !AwaitByte()) Tell(&TSerialLine::OnLost);
+        if (count < 0 || !AwaitByte()) CallHandlerLater(&TSerialLine::OnLost);
     }
 
     void TakeWaiting() {
@@ -251,7 +251,7 @@ private:
     void TakeWritten() {
         if (!write_.IsRunning()) return;
         if (write_.End() < 0) {
-            Tell(&TSerialLine::OnLost);
+            CallHandlerLater(&TSerialLine::OnLost);
         } else {
             StartWrite();
         }
@@ -261,7 +261,7 @@ private:
         if (write_.IsRunning() || waiting_.isEmpty()) return;
         writing_ = std::exchange(waiting_, {});
         if (!write_.Start(WriteFile, writing_.constData(), writing_.size())) {
-            Tell(&TSerialLine::OnLost);
+            CallHandlerLater(&TSerialLine::OnLost);
         }
     }
 

@@ -10,13 +10,14 @@
 
 // --- Devices ---
 
-static QString VirtualFolder() {
+static QString VirtualPortFolder() {
     return qEnvironmentVariable("QV_SERIAL_PORTS");
 }
 
 static QList<TSerialDevice> VirtualDevices() {
     QList<TSerialDevice> devices;
-    for (const QFileInfo& link : QDir(VirtualFolder()).entryInfoList(QDir::Files | QDir::System)) {
+    for (const QFileInfo& link :
+         QDir(VirtualPortFolder()).entryInfoList(QDir::Files | QDir::System)) {
         if (!link.exists()) continue;
         devices.append(
             {.Name = link.fileName(), .Location = link.canonicalFilePath(), .IsVirtual = true});
@@ -25,7 +26,8 @@ static QList<TSerialDevice> VirtualDevices() {
 }
 
 QList<TSerialDevice> SerialDevices() {
-    QList<TSerialDevice> devices = VirtualFolder().isEmpty() ? SystemDevices() : VirtualDevices();
+    QList<TSerialDevice> devices =
+        VirtualPortFolder().isEmpty() ? SystemDevices() : VirtualDevices();
     QCollator order(QLocale::English);
     order.setNumericMode(true);
     std::ranges::sort(devices, order, &TSerialDevice::Name);
@@ -35,7 +37,7 @@ QList<TSerialDevice> SerialDevices() {
 bool IsComPortName(const QString& name) {
     static const QRegularExpression port(R"(^(COM\d+|tty\w+|rfcomm\d+)$)",
                                          QRegularExpression::CaseInsensitiveOption);
-    return port.match(name).hasMatch() || (!name.isEmpty() && !VirtualFolder().isEmpty());
+    return port.match(name).hasMatch() || (!name.isEmpty() && !VirtualPortFolder().isEmpty());
 }
 
 // --- A port ---
@@ -78,7 +80,7 @@ QByteArray TComPort::Read() {
     return line_ ? line_->Read() : QByteArray();
 }
 
-void TSerialLine::Tell(const std::function<void()> TSerialLine::* handler) {
+void TSerialLine::CallHandlerLater(const std::function<void()> TSerialLine::*handler) {
     const auto call = [this, handler] {
         // Calls a copy, since the handler may close the line.
         if (const auto copy = this->*handler) copy();
@@ -99,7 +101,7 @@ static QStringList DeviceNames() {
 TSerialWatcher::TSerialWatcher(THandler handler)
     : handler_(std::move(handler)), known_(DeviceNames()) {
     auto* timer = new QTimer(this);
-    connect(timer, &QTimer::timeout, this, &TSerialWatcher::Look, Qt::QueuedConnection);
+    connect(timer, &QTimer::timeout, this, &TSerialWatcher::CheckDevices, Qt::QueuedConnection);
     timer->start(LookInterval);
 }
 
@@ -107,21 +109,21 @@ TSerialWatcher::TSerialWatcher(THandler handler)
 // change, and then several times, since the system may list a new port a little later.
 bool TSerialWatcher::MayHaveChanged() {
     constexpr int LooksAfterChange = 4;
-    const QDateTime changed = SystemDevicesChanged();
-    if (!changed.isValid() || !VirtualFolder().isEmpty()) return true;
+    const QDateTime changed = SystemDevicesChangeTime();
+    if (!changed.isValid() || !VirtualPortFolder().isEmpty()) return true;
     if (std::exchange(devicesChanged_, changed) != changed) looksLeft_ = LooksAfterChange;
     return looksLeft_ > 0 && looksLeft_--;
 }
 
-void TSerialWatcher::TellAgain(const QString& name) {
-    tellAgain_ += name;
+void TSerialWatcher::ReportAgain(const QString& name) {
+    reportAgain_ += name;
 }
 
-void TSerialWatcher::Look() {
-    if (!MayHaveChanged() && tellAgain_.isEmpty()) return;
+void TSerialWatcher::CheckDevices() {
+    if (!MayHaveChanged() && reportAgain_.isEmpty()) return;
     const QStringList currentNames = DeviceNames();
     const QStringList formerNames = std::exchange(known_, currentNames);
-    const QStringList namesToRepeat = std::exchange(tellAgain_, {});
+    const QStringList namesToRepeat = std::exchange(reportAgain_, {});
     const QPointer<QObject> self = this; // a handler may delete this object
     const THandler handler = handler_;
     for (const QString& name : formerNames) {

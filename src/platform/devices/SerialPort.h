@@ -63,14 +63,14 @@ public:
     explicit TSerialWatcher(THandler handler);
 
     // If the device exists at the next check, it is reported as if it had just been plugged in.
-    void TellAgain(const QString& name);
+    void ReportAgain(const QString& name);
 
 private:
     bool MayHaveChanged();
-    void Look();
+    void CheckDevices();
 
     THandler handler_;
-    QStringList known_, tellAgain_;
+    QStringList known_, reportAgain_;
     QDateTime devicesChanged_;
     int looksLeft_ = 0;
 };

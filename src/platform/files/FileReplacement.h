@@ -16,7 +16,7 @@ public:
 
     void Write(QByteArrayView bytes);
     void SetTime(const QDateTime& time); // of its last modification
-    void Commit(bool flush = true);      // flushes and renames; see TakePlace
+    void Commit(bool flush = true);      // flushes and renames; see CommitNewFile
 
     void WriteCopy(const QString& from); // of another file, with the time of its last modification
 

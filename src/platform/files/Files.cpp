@@ -16,8 +16,8 @@ namespace {
 const char NotOpened[] = "Datei konnte nicht geoeffnet werden";
 const char NotCopied[] = "Datei konnte nicht kopiert werden";
 
-std::string Message(const QString& text, const QString& fileName, const QString& reason) {
-    QString message = text + ": " + ForPeople(fileName);
+std::string ErrorMessage(const QString& text, const QString& fileName, const QString& reason) {
+    QString message = text + ": " + ToSystemPath(fileName);
     if (!reason.isEmpty()) message += " (" + reason + ")";
     return message.toStdString();
 }
@@ -29,7 +29,10 @@ QString WithoutLastSlash(const QString& path) {
 } // namespace
 
 EFileError::EFileError(const QString& text, const QString& fileName, const QString& reason)
-    : EError(Message(text, fileName, reason)), Text(text), FileName(fileName), Reason(reason) {}
+    : EError(ErrorMessage(text, fileName, reason)),
+      Text(text),
+      FileName(fileName),
+      Reason(reason) {}
 
 QString NormalizePath(const QString& path) {
     return QString(path).replace('\\', '/');
@@ -42,7 +45,7 @@ QString WithSlash(const QString& path) {
     return result + '/';
 }
 
-QString ForPeople(const QString& path) {
+QString ToSystemPath(const QString& path) {
     return QDir::toNativeSeparators(NormalizePath(path));
 }
 
@@ -85,7 +88,7 @@ TFileReplacement::TFileReplacement(const QString& fileName, bool ownerOnly, cons
                                    bool isFound)
     : fileName_(isFound ? fileName : FindPath(fileName)),
       failure_(failure),
-      file_(NewFileFor(fileName_)) {
+      file_(CreateReplacementFile(fileName_)) {
     const bool ready =
         file_->isOpen() &&
         (!ownerOnly || file_->setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner));
@@ -107,7 +110,7 @@ void TFileReplacement::SetTime(const QDateTime& time) {
 }
 
 void TFileReplacement::Commit(bool flush) {
-    const QString reason = TakePlace(*file_, flush);
+    const QString reason = CommitNewFile(*file_, flush);
     if (!reason.isEmpty()) throw EFileError(failure_, fileName_, reason);
 }
 

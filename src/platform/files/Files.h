@@ -24,7 +24,7 @@ QString NormalizePath(const QString& path);
 // Returns the path with one "/" at its end. An empty path stays empty.
 QString WithSlash(const QString& path);
 // Returns the path with the slashes that the system's users expect.
-QString ForPeople(const QString& path);
+QString ToSystemPath(const QString& path);
 // Returns the path as it is spelled on the disk, where the case of letters may differ. Parts that
 // don't exist stay as they are. If a folder doesn't answer, throws ESilentFolder instead of
 // hanging.

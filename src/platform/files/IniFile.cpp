@@ -2,7 +2,7 @@
 
 #include "base/Text.h"
 #include "platform/files/Files.h"
-#include "platform/files/SavedTogether.h"
+#include "platform/files/SaveBatch.h"
 #include "platform/system/SystemParts.h"
 
 #include <QFileInfo>
@@ -12,7 +12,7 @@
 
 namespace {
 
-bool SameName(const QString& a, const QString& b) {
+bool IsEqualIgnoringCase(const QString& a, const QString& b) {
     return a.compare(b, Qt::CaseInsensitive) == 0;
 }
 
@@ -38,14 +38,15 @@ bool IsQuoted(const QString& value) {
 
 template <typename Sections>
 auto FindSection(Sections& sections, const QString& name) {
-    return std::find_if(sections.begin(), sections.end(),
-                        [&](const auto& section) { return SameName(section.Name, name); });
+    return std::find_if(sections.begin(), sections.end(), [&](const auto& section) {
+        return IsEqualIgnoringCase(section.Name, name);
+    });
 }
 
 template <typename Lines>
 auto FindKey(Lines& lines, const QString& key) {
     return std::find_if(lines.begin(), lines.end(), [&](const auto& line) {
-        return !line.Key.isEmpty() && SameName(line.Key, key);
+        return !line.Key.isEmpty() && IsEqualIgnoringCase(line.Key, key);
     });
 }
 
@@ -57,14 +58,14 @@ QString OneLine(QString text) {
 
 IniFile::IniFile(const QString& fileName)
     : fileName_(FindPath(fileName)),
-      existed_(TSavedTogether::Content(fileName_) || QFileInfo::exists(fileName_)) {
+      existed_(TSaveBatch::PendingContent(fileName_) || QFileInfo::exists(fileName_)) {
     Load();
 }
 
 IniFile::~IniFile() = default;
 
 void IniFile::Load() {
-    if (const auto content = TSavedTogether::Content(fileName_)) {
+    if (const auto content = TSaveBatch::PendingContent(fileName_)) {
         loaded_ = *content;
     } else {
         loaded_ = QFileInfo::exists(fileName_) ? ReadWholeFile(fileName_) : QByteArray();
@@ -85,7 +86,7 @@ void IniFile::Load() {
                                  ? trimmed.mid(1, trimmed.lastIndexOf(']') - 1).trimmed()
                                  : QString();
         if (!name.isEmpty()) {
-            section = &Open(name); // sections with the same name are joined
+            section = &EnsureSection(name); // sections with the same name are joined
             if (section->Head.isEmpty()) section->Head = line;
         } else if (trimmed.startsWith(';') || equals < 0) {
             section->Lines.push_back({line, {}, {}});
@@ -106,7 +107,7 @@ QByteArray IniFile::Content() const {
     return Encode(text);
 }
 
-IniFile::Section& IniFile::Open(const QString& section) {
+IniFile::Section& IniFile::EnsureSection(const QString& section) {
     const auto found = FindSection(sections_, section);
     return found != sections_.end() ? *found : sections_.emplace_back(Section{section, {}, {}});
 }
@@ -134,7 +135,7 @@ bool IniFile::ReadBool(const QString& section, const QString& key, bool def) con
 }
 
 void IniFile::WriteString(const QString& section, const QString& key, const QString& value) {
-    Do({section, key, OneLine(value)});
+    ApplyAndRemember({section, key, OneLine(value)});
 }
 
 void IniFile::WriteInteger(const QString& section, const QString& key, int value) {
@@ -172,27 +173,28 @@ QStringList IniFile::Keys(const QString& section) const {
 }
 
 void IniFile::EraseSection(const QString& section) {
-    Do({section, {}, {}});
+    ApplyAndRemember({section, {}, {}});
 }
 
 void IniFile::DeleteKey(const QString& section, const QString& key) {
-    if (!key.isEmpty()) Do({section, key, {}});
+    if (!key.isEmpty()) ApplyAndRemember({section, key, {}});
 }
 
-void IniFile::Do(const Change& change) {
+void IniFile::ApplyAndRemember(const Change& change) {
     Apply(change);
     changes_.push_back(change);
 }
 
 void IniFile::Apply(const Change& change) {
     if (change.Value) {
-        SetValue(Open(change.Section), change.Key, *change.Value);
+        SetValue(EnsureSection(change.Section), change.Key, *change.Value);
         return;
     }
     const auto section = FindSection(sections_, change.Section);
     if (section == sections_.end()) return;
     std::erase_if(section->Lines, [&](const Line& line) {
-        return !line.Key.isEmpty() && (change.Key.isEmpty() || SameName(line.Key, change.Key));
+        return !line.Key.isEmpty() &&
+               (change.Key.isEmpty() || IsEqualIgnoringCase(line.Key, change.Key));
     });
 }
 
@@ -218,7 +220,7 @@ void IniFile::Save() {
     for (const Change& change : changes_) Apply(change);
     const QByteArray content = Content();
     if (content != loaded_) {
-        if (!TSavedTogether::Take(fileName_, content)) ReplaceFile(fileName_, content);
+        if (!TSaveBatch::AddIfActive(fileName_, content)) ReplaceFile(fileName_, content);
         loaded_ = content;
     }
     changes_.clear();

@@ -68,10 +68,10 @@ private:
 
     void Load();
     QByteArray Content() const;
-    void Do(const Change& change);
+    void ApplyAndRemember(const Change& change);
     void Apply(const Change& change);
     static void SetValue(Section& section, const QString& key, const QString& value);
-    Section& Open(const QString& section);
+    Section& EnsureSection(const QString& section);
     const Line* Find(const QString& section, const QString& key) const;
 
     QString fileName_;

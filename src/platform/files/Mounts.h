@@ -20,7 +20,7 @@ TMount MountOf(const QString& folder);
 
 // Returns USB sticks and network folders that the system has mounted for users. Doesn't access the
 // folders, since one that doesn't answer would block the caller.
-QStringList MountsForPeople();
+QStringList UserMounts();
 
 // The file with the system's list of mounts. Tests replace it.
 extern QString MountListFile;

@@ -44,7 +44,7 @@ TMount::TRisk RiskOf(const QString& type, const QString& source, const QStringLi
 }
 
 // Resolves links. If the folder doesn't exist, uses its nearest existing parent.
-QString RealPath(const QString& folder) {
+QString ExistingRealPath(const QString& folder) {
     QFileInfo info(QFileInfo(FindPath(folder)).absoluteFilePath());
     while (!info.exists() && info.path() != info.filePath()) info = QFileInfo(info.path());
     return WithSlash(info.canonicalFilePath());
@@ -75,7 +75,7 @@ std::vector<TMounted> ReadMountList() {
 TMount MountOf(const QString& folder) {
     const std::vector<TMounted> mounts = ReadMountList();
     if (mounts.empty()) return {};
-    const QString path = RealPath(folder);
+    const QString path = ExistingRealPath(folder);
     TMount result;
     for (const auto& [place, type, source, options] : mounts) {
         // The innermost mount applies. If two have the same folder, the later one applies.
@@ -85,7 +85,7 @@ TMount MountOf(const QString& folder) {
     return result;
 }
 
-QStringList MountsForPeople() {
+QStringList UserMounts() {
     QStringList folders;
     for (const TMounted& mount : ReadMountList()) {
         static const QRegularExpression usual("^/(mnt|media|run/media)(/|$)");

@@ -8,6 +8,6 @@ TMount MountOf(const QString&) {
 }
 
 // Nothing to list: sticks and network folders have drive letters.
-QStringList MountsForPeople() {
+QStringList UserMounts() {
     return {};
 }

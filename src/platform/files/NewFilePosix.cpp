@@ -22,7 +22,7 @@ bool Flush(int file) {
 }
 
 // If the file is a link, the link stays, and its target is replaced.
-QString PlaceOf(const QString& fileName) {
+QString ResolveLink(const QString& fileName) {
     const QFileInfo info(fileName);
     const QString target = info.isSymLink() ? info.canonicalFilePath() : QString();
     return target.isEmpty() ? fileName : target;
@@ -47,7 +47,7 @@ public:
         }
     }
 
-    QString TakePlace(bool flush) {
+    QString Commit(bool flush) {
         if (!FlushBuffer(*this)) return errorString();
         if (flush && !Flush(handle())) return LastError();
         const QByteArray from = encodeName(fileName()), to = encodeName(place_);
@@ -66,14 +66,14 @@ private:
 
 } // namespace
 
-std::unique_ptr<QFileDevice> NewFileFor(const QString& fileName) {
-    auto file = std::make_unique<TNewFile>(PlaceOf(fileName));
+std::unique_ptr<QFileDevice> CreateReplacementFile(const QString& fileName) {
+    auto file = std::make_unique<TNewFile>(ResolveLink(fileName));
     file->Open();
     return file;
 }
 
-QString TakePlace(QFileDevice& newFile, bool flush) {
-    return static_cast<TNewFile&>(newFile).TakePlace(flush);
+QString CommitNewFile(QFileDevice& newFile, bool flush) {
+    return static_cast<TNewFile&>(newFile).Commit(flush);
 }
 
 void FlushReplaced(const QString& fileName) {

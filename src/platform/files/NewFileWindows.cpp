@@ -12,8 +12,8 @@
 
 namespace {
 
-std::wstring Wide(const QString& fileName) {
-    return LongPath(ForPeople(fileName).toStdWString());
+std::wstring WidePath(const QString& fileName) {
+    return LongPath(ToSystemPath(fileName).toStdWString());
 }
 
 // Virus scanners and indexing open every new file for a moment, so renaming is tried again.
@@ -38,12 +38,12 @@ public:
         return false;
     }
 
-    QString TakePlace(bool flush) {
+    QString Commit(bool flush) {
         if (!FlushBuffer(*this)) return errorString();
         if (flush && _commit(handle()) != 0) return qt_error_string();
         close();
-        const std::wstring from = Wide(QFile::fileName());
-        const std::wstring to = Wide(fileName_);
+        const std::wstring from = WidePath(QFile::fileName());
+        const std::wstring to = WidePath(fileName_);
         for (int attempt = 1;; ++attempt) {
             if (MoveFileExW(from.c_str(), to.c_str(),
                             MOVEFILE_REPLACE_EXISTING | (flush ? MOVEFILE_WRITE_THROUGH : 0))) {
@@ -64,22 +64,21 @@ private:
 
 } // namespace
 
-std::unique_ptr<QFileDevice> NewFileFor(const QString& fileName) {
+std::unique_ptr<QFileDevice> CreateReplacementFile(const QString& fileName) {
     auto file = std::make_unique<TNewFile>(fileName);
     file->Open();
     return file;
 }
 
-QString TakePlace(QFileDevice& newFile, bool flush) {
-    return static_cast<TNewFile&>(newFile).TakePlace(flush);
+QString CommitNewFile(QFileDevice& newFile, bool flush) {
+    return static_cast<TNewFile&>(newFile).Commit(flush);
 }
 
 // Shares all access, so that the file can be replaced again meanwhile.
 void FlushReplaced(const QString& fileName) {
-    const HANDLE file =
-        CreateFileW(Wide(fileName).c_str(), GENERIC_WRITE,
-                    FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE, nullptr, OPEN_EXISTING,
-                    FILE_ATTRIBUTE_NORMAL, nullptr);
+    const HANDLE file = CreateFileW(WidePath(fileName).c_str(), GENERIC_WRITE,
+                                    FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE, nullptr,
+                                    OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, nullptr);
     if (file == INVALID_HANDLE_VALUE) return;
     FlushFileBuffers(file);
     CloseHandle(file);

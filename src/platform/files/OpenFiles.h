@@ -3,4 +3,4 @@
 
 // If this is true, don't accept connections. The program needs the last file handles itself:
 // painting a window starts a thread, and if there is no file handle for it, the process ends.
-bool AreFilesScarce();
+bool AreFileHandlesScarce();

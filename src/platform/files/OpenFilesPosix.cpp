@@ -9,7 +9,7 @@ static constexpr int Reserve = 200; // copying a competition needs about half as
 
 // The system assigns the lowest free numbers, so counting from the highest number finds free ones
 // quickly.
-bool AreFilesScarce() {
+bool AreFileHandlesScarce() {
     rlimit limit{};
     getrlimit(RLIMIT_NOFILE, &limit);
     int file = static_cast<int>(std::min<rlim_t>(limit.rlim_cur, INT_MAX));

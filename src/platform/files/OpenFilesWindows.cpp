@@ -1,5 +1,5 @@
 #include "platform/files/OpenFiles.h"
 
-bool AreFilesScarce() {
+bool AreFileHandlesScarce() {
     return false; // only memory limits their number
 }

@@ -44,7 +44,7 @@ QString NameOf(zip* archive, zip_uint64_t index) {
 }
 
 // Rejects absolute paths, paths on other drives, and paths that lead upwards.
-bool StaysInside(const QString& name) {
+bool IsSafeEntryName(const QString& name) {
     return !name.isEmpty() && !name.startsWith('/') && !name.contains(':') &&
            !name.split('/').contains("..");
 }
@@ -172,7 +172,7 @@ bool ZipHasFile(const QString& fileName, const QString& name) {
     return archive && zip_name_locate(archive.get(), qUtf8Printable(name), ZIP_FL_NOCASE) >= 0;
 }
 
-QDateTime ZipMoment(const QString& fileName) {
+QDateTime ZipCreationTime(const QString& fileName) {
     const TZipPtr archive = Open(fileName, nullptr);
     const zip_int64_t count = archive ? zip_get_num_entries(archive.get(), 0) : 0;
     QDateTime youngest;
@@ -194,7 +194,7 @@ void ExtractZip(const QString& fileName, const QString& targetFolder, const QStr
 
     const auto count = static_cast<zip_uint64_t>(zip_get_num_entries(archive.get(), 0));
     for (zip_uint64_t i = 0; i < count; ++i) {
-        if (!StaysInside(NameOf(archive.get(), i))) throw EFileError(LeadsOutside, fileName);
+        if (!IsSafeEntryName(NameOf(archive.get(), i))) throw EFileError(LeadsOutside, fileName);
     }
     const QString target = WithSlash(targetFolder);
     if (!QDir().mkpath(target)) throw EFileError(NotSaved, target);

@@ -45,7 +45,7 @@ bool IsZipFile(const QString& fileName);
 bool ZipHasFile(const QString& fileName, const QString& name); // ignores the case of letters
 // Returns when the archive was created, even if it was copied since: the time of its newest file.
 // Invalid if it can't be read.
-QDateTime ZipMoment(const QString& fileName);
+QDateTime ZipCreationTime(const QString& fileName);
 
 // Extracts all files with their folders, and replaces existing files. If a file would be outside
 // the target folder, nothing is extracted. Errors throw EFileError. With a pattern such as

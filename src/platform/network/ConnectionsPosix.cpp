@@ -8,7 +8,7 @@
 
 // If nothing is sent, the system sends three probes: after two fifths of the time, and after each
 // further fifth.
-void NoticeDeadConnection(qintptr socket, std::chrono::seconds timeout) {
+void EnableKeepAlive(qintptr socket, std::chrono::seconds timeout) {
     const int fifth = std::max(1, static_cast<int>(timeout.count()) / 5);
     const auto set = [socket](int level, int option, int value) {
         setsockopt(static_cast<int>(socket), level, option, &value, sizeof value);

@@ -11,7 +11,7 @@
 
 // If nothing is sent, the system sends ten probes, beginning after two fifths of the time. Their
 // number is fixed.
-void NoticeDeadConnection(qintptr socket, std::chrono::seconds timeout) {
+void EnableKeepAlive(qintptr socket, std::chrono::seconds timeout) {
     const auto handle = static_cast<SOCKET>(socket);
     const auto seconds = static_cast<DWORD>(timeout.count());
     tcp_keepalive times{

@@ -31,7 +31,7 @@ QByteArray FolderPath(const QString& folder) {
 }
 
 // Control characters would end a command and begin another one.
-bool HasControls(const QString& name) {
+bool HasControlChars(const QString& name) {
     return std::ranges::any_of(name, [](QChar c) { return c < ' ' || c == QChar(0x7F); });
 }
 
@@ -57,10 +57,10 @@ TFtpClient::TFtpClient(TFtpAccount account, const QString& certificateFile)
     : Transfer({.ReadTimeout = ReadTimeout, .CertificateFile = certificateFile}),
       account_(std::move(account)) {}
 
-void TFtpClient::Begin(const QString& name) {
+void TFtpClient::PrepareRequest(const QString& name) {
     const QByteArray server = ServerUrl(account_.Server);
     const QByteArray path = '/' + FolderPath(account_.Folder) + QUrl::toPercentEncoding(name);
-    Transfer.Begin(server.isEmpty() ? server : server + path, "ftp");
+    Transfer.PrepareRequest(server.isEmpty() ? server : server + path, "ftp");
     Transfer.Set(CURLOPT_PROXY, ""); // the system's proxies support only HTTP
     Transfer.Set(CURLOPT_FTP_FILEMETHOD, static_cast<long>(CURLFTPMETHOD_SINGLECWD));
     if (!account_.Username.isEmpty()) Transfer.SetLogin(account_.Username, account_.Password);
@@ -75,7 +75,7 @@ void TFtpClient::Begin(const QString& name) {
 }
 
 TFtpResult TFtpClient::EnterFolder(bool create) {
-    Begin({});
+    PrepareRequest({});
     Transfer.Set(CURLOPT_NOBODY, 1L);
     if (create) {
         Transfer.Set(CURLOPT_FTP_CREATE_MISSING_DIRS, static_cast<long>(CURLFTP_CREATE_DIR));
@@ -105,15 +105,15 @@ TFtpResult TFtpClient::CreateFolder() {
 // The commands are executed after a successful upload.
 int TFtpClient::Upload(const QString& name, const QByteArray& content,
                        const QStringList& commands) {
-    Begin(name);
+    PrepareRequest(name);
     Transfer.SetUpload(content);
     const TFtpCommands after(commands);
     Transfer.Set(CURLOPT_POSTQUOTE, after.List());
     return Transfer.Perform();
 }
 
-bool TFtpClient::Put(const QString& name, const QByteArray& content) {
-    if (HasControls(name)) return false;
+bool TFtpClient::UploadFile(const QString& name, const QByteArray& content) {
+    if (HasControlChars(name)) return false;
     const QString temporaryName = name + ".tmp";
     if (canRename_) {
         const int result =
@@ -126,8 +126,8 @@ bool TFtpClient::Put(const QString& name, const QByteArray& content) {
     return Upload(name, content, {"*DELE " + temporaryName}) == CURLE_OK;
 }
 
-std::optional<QByteArray> TFtpClient::Get(const QString& name) {
-    Begin(name);
+std::optional<QByteArray> TFtpClient::DownloadFile(const QString& name) {
+    PrepareRequest(name);
     if (Transfer.Perform() != CURLE_OK) return std::nullopt;
     return Transfer.Received;
 }

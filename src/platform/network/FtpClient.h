@@ -39,11 +39,11 @@ public:
     // Replaces a file in the folder. The file is uploaded under a temporary name and renamed when
     // it is complete, so that a broken connection leaves the old file. If the server refuses this,
     // the old file is overwritten directly.
-    bool Put(const QString& name, const QByteArray& content);
-    std::optional<QByteArray> Get(const QString& name);
+    bool UploadFile(const QString& name, const QByteArray& content);
+    std::optional<QByteArray> DownloadFile(const QString& name);
 
 private:
-    void Begin(const QString& name);
+    void PrepareRequest(const QString& name);
     int Upload(const QString& name, const QByteArray& content, const QStringList& commands);
     TFtpResult EnterFolder(bool create);
 

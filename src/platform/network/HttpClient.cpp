@@ -33,9 +33,9 @@ QByteArray FormBody(const std::vector<THttpFormPart>& form, const QByteArray& bo
 
 bool THttpClient::Send(const THttpMessage& message) {
     const QUrl url(message.Url);
-    Transfer.Begin(url.toEncoded(), url.scheme() == "https" ? "https" : "http,https");
+    Transfer.PrepareRequest(url.toEncoded(), url.scheme() == "https" ? "https" : "http,https");
     replyHeaders_.clear();
-    Transfer.Set(CURLOPT_HEADERFUNCTION, TakeHeader);
+    Transfer.Set(CURLOPT_HEADERFUNCTION, ReceiveHeader);
     Transfer.Set(CURLOPT_HEADERDATA, this);
     Transfer.Set(CURLOPT_FOLLOWLOCATION, long{message.FollowsRedirects});
     Transfer.Set(CURLOPT_MAXREDIRS, MostRedirects);
@@ -109,7 +109,7 @@ QString THttpClient::ReplyHeader(const QByteArray& name) const {
     return {};
 }
 
-size_t THttpClient::TakeHeader(char* buffer, size_t size, size_t count, void* self) noexcept {
+size_t THttpClient::ReceiveHeader(char* buffer, size_t size, size_t count, void* self) noexcept {
     QByteArrayList& headers = static_cast<THttpClient*>(self)->replyHeaders_;
     const QByteArray line(buffer, static_cast<qsizetype>(size * count));
     if (line.startsWith("HTTP/")) headers.clear(); // only the last reply counts

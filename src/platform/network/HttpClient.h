@@ -47,7 +47,7 @@ public:
     QString ReplyHeader(const QByteArray& name) const; // empty if there is none
 
 private:
-    static size_t TakeHeader(char* buffer, size_t size, size_t count, void* self) noexcept;
+    static size_t ReceiveHeader(char* buffer, size_t size, size_t count, void* self) noexcept;
 
     QByteArrayList replyHeaders_;
     int result_ = 0;

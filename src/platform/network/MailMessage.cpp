@@ -18,7 +18,7 @@ QByteArray Base64Lines(const QByteArray& content) {
     return lines;
 }
 
-bool IsPlain(const QString& text) {
+bool IsPlainHeaderText(const QString& text) {
     static const QRegularExpression plain(R"(\A[A-Za-z0-9 _.-]{0,60}\z)");
     return plain.match(text).hasMatch();
 }
@@ -39,18 +39,19 @@ QByteArray HeaderOf(const TMailbox& mailbox) {
     const QString name = mailbox.Name.simplified();
     const QByteArray address = '<' + mailbox.Address.toUtf8() + '>';
     if (name.isEmpty()) return address;
-    return (IsPlain(name) ? '"' + name.toUtf8() + '"' : EncodedWords(name)) + "\r\n " + address;
+    return (IsPlainHeaderText(name) ? '"' + name.toUtf8() + '"' : EncodedWords(name)) + "\r\n " +
+           address;
 }
 
-QByteArray TypeOf(const QString& fileName) {
+QByteArray MimeTypeOf(const QString& fileName) {
     if (fileName.endsWith(".pdf", Qt::CaseInsensitive)) return "application/pdf";
     if (fileName.endsWith(".zip", Qt::CaseInsensitive)) return "application/zip";
     return "application/octet-stream";
 }
 
-QByteArray NameParameter(const QString& fileName) {
-    return IsPlain(fileName) ? "filename=\"" + fileName.toUtf8() + '"'
-                             : "filename*=UTF-8''" + QUrl::toPercentEncoding(fileName);
+QByteArray FileNameParameter(const QString& fileName) {
+    return IsPlainHeaderText(fileName) ? "filename=\"" + fileName.toUtf8() + '"'
+                                       : "filename*=UTF-8''" + QUrl::toPercentEncoding(fileName);
 }
 
 } // namespace
@@ -77,7 +78,7 @@ QByteArray TMailMessage::Encoded() const {
         "Date: " + QDateTime::currentDateTime().toString(Qt::RFC2822Date).toUtf8(),
         "From: " + HeaderOf(From),
         "To: " + HeaderOf(To),
-        "Subject: " + (IsPlain(subject) ? subject.toUtf8() : EncodedWords(subject)),
+        "Subject: " + (IsPlainHeaderText(subject) ? subject.toUtf8() : EncodedWords(subject)),
         "Message-ID: <" + id + '@' + From.Address.section('@', 1).toUtf8() + '>',
         "MIME-Version: 1.0",
         "Content-Type: multipart/mixed;\r\n boundary=\"" + boundary + '"',
@@ -88,8 +89,8 @@ QByteArray TMailMessage::Encoded() const {
         "",
         Base64Lines(text),
         "--" + boundary,
-        "Content-Type: " + TypeOf(AttachmentName),
-        "Content-Disposition: attachment;\r\n " + NameParameter(AttachmentName),
+        "Content-Type: " + MimeTypeOf(AttachmentName),
+        "Content-Disposition: attachment;\r\n " + FileNameParameter(AttachmentName),
         "Content-Transfer-Encoding: base64",
         "",
         Base64Lines(Attachment),

@@ -14,7 +14,7 @@ struct TRelease {
 using TExpression = std::unique_ptr<gcry_sexp, TRelease>;
 
 template <class... TValues>
-TExpression Expression(const char* form, TValues... values) {
+TExpression BuildSExpression(const char* form, TValues... values) {
     gcry_sexp_t result = nullptr;
     return TExpression(gcry_sexp_build(&result, nullptr, form, values...) ? nullptr : result);
 }
@@ -29,12 +29,14 @@ bool IsSignedBy(const QString& publicKey, const QByteArray& content, const QByte
     if (signature.size() != 2 * half) return false;
 
     gcry_check_version(nullptr); // initializes the library
-    const TExpression key = Expression("(public-key (ecc (curve Ed25519) (flags eddsa) (q %b)))",
-                                       half, encoded.constData() + ed25519.size());
-    const TExpression signedBy = Expression("(sig-val (eddsa (r %b) (s %b)))", half,
-                                            signature.constData(), half, signature.constData() + half);
+    const TExpression key =
+        BuildSExpression("(public-key (ecc (curve Ed25519) (flags eddsa) (q %b)))", half,
+                         encoded.constData() + ed25519.size());
+    const TExpression signedBy =
+        BuildSExpression("(sig-val (eddsa (r %b) (s %b)))", half, signature.constData(), half,
+                         signature.constData() + half);
     const QByteArray digest = QCryptographicHash::hash(content, QCryptographicHash::Sha512);
-    const TExpression data = Expression("(data (flags eddsa) (hash-algo sha512) (value %b))",
-                                        static_cast<int>(digest.size()), digest.constData());
+    const TExpression data = BuildSExpression("(data (flags eddsa) (hash-algo sha512) (value %b))",
+                                              static_cast<int>(digest.size()), digest.constData());
     return key && signedBy && data && !gcry_pk_verify(signedBy.get(), data.get(), key.get());
 }

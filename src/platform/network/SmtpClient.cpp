@@ -11,20 +11,20 @@ TSmtpClient::TSmtpClient(TSmtpAccount account, const QString& certificateFile)
     : Transfer({.ConnectTimeout = 30s, .ReadTimeout = 120s, .CertificateFile = certificateFile}),
       account_(std::move(account)) {}
 
-size_t TSmtpClient::TakeReply(char* text, size_t size, size_t count, void* self) noexcept {
+size_t TSmtpClient::ReceiveReply(char* text, size_t size, size_t count, void* self) noexcept {
     static_cast<TSmtpClient*>(self)->replies_.append(text, static_cast<qsizetype>(size * count));
     return size * count;
 }
 
-void TSmtpClient::Begin() {
+void TSmtpClient::PrepareRequest() {
     const char* const scheme = account_.UseTLS && account_.TLSAtOnce ? "smtps" : "smtp";
     QUrl url;
     url.setScheme(scheme);
     url.setHost(account_.Server.trimmed());
     url.setPort(account_.Port);
-    Transfer.Begin(url.host().isEmpty() ? QByteArray() : url.toEncoded(), scheme);
+    Transfer.PrepareRequest(url.host().isEmpty() ? QByteArray() : url.toEncoded(), scheme);
     replies_.clear();
-    Transfer.Set(CURLOPT_HEADERFUNCTION, TakeReply);
+    Transfer.Set(CURLOPT_HEADERFUNCTION, ReceiveReply);
     Transfer.Set(CURLOPT_HEADERDATA, this);
     Transfer.Set(CURLOPT_PROXY, ""); // the system's proxies support only HTTP
     Transfer.SetLogin(account_.Username, account_.Password);
@@ -32,7 +32,7 @@ void TSmtpClient::Begin() {
 }
 
 TSmtpResult TSmtpClient::Connect() {
-    Begin();
+    PrepareRequest();
     Transfer.Set(CURLOPT_CUSTOMREQUEST, "NOOP");
     Transfer.Set(CURLOPT_NOBODY, 1L);
     const int result = Transfer.Perform();
@@ -54,7 +54,7 @@ TSmtpResult TSmtpClient::Connect() {
 
 bool TSmtpClient::Send(const TMailMessage& message) {
     if (!message.From.IsValid() || !message.To.IsValid()) return false;
-    Begin();
+    PrepareRequest();
     QByteArray to = message.To.Address.toUtf8();
     curl_slist recipients{to.data(), nullptr};
     Transfer.Set(CURLOPT_MAIL_FROM, message.From.Address.toUtf8().constData());

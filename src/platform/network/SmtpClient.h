@@ -31,8 +31,8 @@ public:
     QString Reason() const;                 // the server's message for the last error, if any
 
 private:
-    static size_t TakeReply(char* text, size_t size, size_t count, void* self) noexcept;
-    void Begin();
+    static size_t ReceiveReply(char* text, size_t size, size_t count, void* self) noexcept;
+    void PrepareRequest();
 
     const TSmtpAccount account_;
     QByteArray replies_; // received during the last request

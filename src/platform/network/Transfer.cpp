@@ -13,7 +13,7 @@ namespace {
 
 constexpr std::chrono::milliseconds ProgressInterval{40};
 
-QByteArray ContentIfAny(const QString& fileName) {
+QByteArray ReadOptionalFile(const QString& fileName) {
     QFile file(FindPath(fileName));
     return !fileName.isEmpty() && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
@@ -45,7 +45,7 @@ void TTransfer::Close() {
 
 // --- A request ---
 
-void TTransfer::Begin(const QByteArray& url, const char* protocols) {
+void TTransfer::PrepareRequest(const QByteArray& url, const char* protocols) {
     if (!curl_) curl_ = curl_easy_init();
     if (!curl_) throw EError(curl_easy_strerror(CURLE_FAILED_INIT));
     curl_easy_reset(curl_);
@@ -53,8 +53,8 @@ void TTransfer::Begin(const QByteArray& url, const char* protocols) {
     Received.clear();
     upload_.clear();
     uploaded_ = 0;
-    told_ = -1;
-    toldAt_ = {};
+    reported_ = -1;
+    reportedAt_ = {};
     static_assert(std::tuple_size_v<decltype(error_)> >= CURL_ERROR_SIZE);
     error_[0] = 0;
 
@@ -89,22 +89,22 @@ void TTransfer::SetTLS() {
     Set(CURLOPT_SSL_VERIFYHOST, 2L);
     Set(CURLOPT_SSL_OPTIONS, static_cast<long>(CURLSSLOPT_REVOKE_BEST_EFFORT));
     if (!authorities_) {
-        authorities_ = ContentIfAny(options_.CertificateFile);
+        authorities_ = ReadOptionalFile(options_.CertificateFile);
         // libcurl uses these authorities instead of the system's. If the system's are in a file,
         // they are added. Otherwise, only one of the two sets can be used at a time.
         char* system = nullptr;
         curl_easy_getinfo(curl_, CURLINFO_CAINFO, &system);
         if (!authorities_->isEmpty()) {
             if (system)
-                *authorities_ += '\n' + ContentIfAny(system);
+                *authorities_ += '\n' + ReadOptionalFile(system);
             else
                 trusted_ = SystemOnly;
         }
     }
-    SetAuthorities();
+    SetCertificateAuthorities();
 }
 
-void TTransfer::SetAuthorities() {
+void TTransfer::SetCertificateAuthorities() {
     const bool isLeftToSystem = authorities_->isEmpty() || trusted_ == SystemOnly;
     curl_blob blob{authorities_->data(), static_cast<size_t>(authorities_->size()), CURL_BLOB_COPY};
     Set(CURLOPT_CAINFO_BLOB, isLeftToSystem ? nullptr : &blob);
@@ -131,7 +131,7 @@ int TTransfer::Perform() {
     // Nothing has been sent yet, so try the other authorities. If they fit, later requests begin
     // with them.
     trusted_ = trusted_ == SystemOnly ? FileOnly : SystemOnly;
-    SetAuthorities();
+    SetCertificateAuthorities();
     uploaded_ = 0;
     return PerformOnce();
 }
@@ -192,10 +192,10 @@ int TTransfer::TCallbacks::Progress(void* self, curl_off_t downTotal, curl_off_t
     const qint64 done = receiving ? down : up;
     const qint64 total = receiving ? downTotal : upTotal;
     const auto now = std::chrono::steady_clock::now();
-    const bool due = done == total || now - transfer.toldAt_ >= ProgressInterval;
-    if (transfer.OnProgress && done > 0 && done != transfer.told_ && due) {
-        transfer.told_ = done;
-        transfer.toldAt_ = now;
+    const bool due = done == total || now - transfer.reportedAt_ >= ProgressInterval;
+    if (transfer.OnProgress && done > 0 && done != transfer.reported_ && due) {
+        transfer.reported_ = done;
+        transfer.reportedAt_ = now;
         transfer.OnProgress(done, total);
     }
     if (transfer.cancelled_) { // don't wait for a silent server's goodbye

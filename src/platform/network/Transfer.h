@@ -37,7 +37,7 @@ public:
 
     // Prepares a new request that can use only these protocols, such as "ftp" or "http,https". Set
     // its options before Perform, which returns libcurl's result.
-    void Begin(const QByteArray& url, const char* protocols);
+    void PrepareRequest(const QByteArray& url, const char* protocols);
     template <class Option, class Value>
     void Set(Option option, Value value); // in TransferOptions.h, for the clients of the protocols
     void SetLogin(const QString& username, const QString& password);
@@ -66,7 +66,7 @@ private:
 
     void SetTimeouts();
     void SetTLS();
-    void SetAuthorities();
+    void SetCertificateAuthorities();
     int PerformOnce();
 
     const TTransferOptions options_;
@@ -77,8 +77,8 @@ private:
     std::exception_ptr dataError_;
     QByteArray upload_;
     qsizetype uploaded_ = 0;
-    qint64 told_ = -1; // the last reported progress
-    std::chrono::steady_clock::time_point toldAt_;
+    qint64 reported_ = -1; // the last reported progress
+    std::chrono::steady_clock::time_point reportedAt_;
     std::array<char, 256> error_ = {};
     std::atomic<bool> cancelled_ = false;
 };

@@ -33,11 +33,11 @@ void TWorker::Await() {
     if (error_) std::rethrow_exception(std::exchange(error_, nullptr));
 }
 
-TLooseWorker::TLooseWorker(std::function<void()> job) : job_(std::move(job)) {
+TDetachedWorker::TDetachedWorker(std::function<void()> job) : job_(std::move(job)) {
     connect(this, &QThread::finished, this, &QObject::deleteLater);
 }
 
-void TLooseWorker::run() {
+void TDetachedWorker::run() {
     try {
         job_();
     } catch (...) {

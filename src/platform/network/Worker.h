@@ -35,12 +35,12 @@ private:
 // Runs a job that can't be cancelled and may take minutes, for example if a print service doesn't
 // answer. Nobody waits for the job, not even the end of the program. The worker deletes itself:
 //
-//     auto* worker = new TLooseWorker([=] { print(); });
+//     auto* worker = new TDetachedWorker([=] { print(); });
 //     … connect QThread::finished with a handler that has a copy of Error …
 //     worker->start();
-class TLooseWorker : public QThread {
+class TDetachedWorker : public QThread {
 public:
-    explicit TLooseWorker(std::function<void()> job);
+    explicit TDetachedWorker(std::function<void()> job);
 
     // The exception of the job, set when it has ended. Copy the pointer, since the worker may be
     // deleted by then.

@@ -5,7 +5,7 @@
 
 // Desktops ignore the part behind "#" when they open a file. So this writes a small page for the
 // user that redirects to the right place.
-static QString WriteSignpost(const QString& path, int page) {
+static QString WriteRedirectPage(const QString& path, int page) {
     QUrl place = QUrl::fromLocalFile(QFileInfo(path).absoluteFilePath());
     place.setFragment('h' + QString::number(page));
     const QString folder = QStandardPaths::writableLocation(QStandardPaths::CacheLocation);
@@ -22,7 +22,7 @@ bool ShowHelpPage(const QString& fileName, int page) {
     if (!QFileInfo::exists(path)) throw EFileError("Hilfe-Datei wurde nicht gefunden", fileName);
     QString toOpen = path;
     try {
-        if (page > 0) toOpen = WriteSignpost(path, page);
+        if (page > 0) toOpen = WriteRedirectPage(path, page);
     } catch (const EFileError&) {
         // If the disk is full, the guide opens at its beginning.
     }

@@ -3,6 +3,6 @@
 #include <cstdlib>
 
 // If TZ isn't set, the C library checks /etc/localtime for each date.
-void KeepTimeZone() {
+void CacheTimeZone() {
     setenv("TZ", ":/etc/localtime", 0);
 }

@@ -1,3 +1,3 @@
 #include "platform/system/LocalTime.h"
 
-void KeepTimeZone() {}
+void CacheTimeZone() {}

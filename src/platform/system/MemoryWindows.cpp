@@ -1,5 +1,5 @@
 #include "platform/system/Memory.h"
 
 // The system's heap does both by itself.
-void KeepLargeBlocksApart() {}
+void ConfigureAllocator() {}
 void ReturnFreeMemory() {}

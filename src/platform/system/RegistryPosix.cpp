@@ -1,5 +1,5 @@
 #include "platform/system/Registry.h"
 
-TReadRegistry SystemRegistry() {
+TRegistryReader SystemRegistryReader() {
     return {};
 }

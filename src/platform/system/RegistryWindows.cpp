@@ -19,6 +19,6 @@ static QVariant ReadValue(const QString& key, const QString& name) {
     return static_cast<uint>(number);
 }
 
-TReadRegistry SystemRegistry() {
+TRegistryReader SystemRegistryReader() {
     return ReadValue;
 }

@@ -43,7 +43,7 @@ QByteArray ReadUserKey() {
     return key.size() == KeySize ? key : QByteArray();
 }
 
-QByteArray MakeUserKey() {
+QByteArray EnsureUserKey() {
     QDir().mkpath(QFileInfo(KeyFile()).path());
     QLockFile lock(KeyFile() + ".lock"); // two programs may start for the first time together
     lock.lock();
@@ -90,7 +90,7 @@ QString Decipher(const QByteArray& key, const QByteArray& bytes) {
 QString ProtectSecret(const QString& text) {
     if (text.isEmpty()) return {};
     QByteArray key = ReadUserKey();
-    if (key.isEmpty()) key = MakeUserKey();
+    if (key.isEmpty()) key = EnsureUserKey();
 
     const QByteArray nonce = RandomBytes(NonceSize);
     QByteArray content = text.toUtf8(), tag(TagSize, '\0');

@@ -26,7 +26,7 @@ QLocale SystemLocale() {
 }
 
 // Formats a sample to find the position of the currency sign and the number of decimals.
-void TakeCurrency(const QLocale& locale, UserLocale& result) {
+void ReadCurrencyFormat(const QLocale& locale, UserLocale& result) {
     result.CurrencyString = locale.currencySymbol();
     const QString sample = locale.toCurrencyString(1.0);
     const bool signFirst = sample.indexOf(result.CurrencyString) < sample.indexOf('1');
@@ -46,7 +46,7 @@ UserLocale ReadUserLocale() {
     static const QRegularExpression shortYear("(?<!y)yy(?!y)");
     result.ShortDateFormat.replace(shortYear, "yyyy");
     result.ShortTimeFormat = locale.timeFormat(QLocale::ShortFormat);
-    TakeCurrency(locale, result);
+    ReadCurrencyFormat(locale, result);
     result.Language = LanguageNumber(locale);
     return result;
 }
@@ -71,7 +71,7 @@ void SetUserLocaleForTests(const UserLocale& locale) {
 }
 
 bool IsAlreadyRunning() {
-    static const bool isFirst = TakeRunningMark();
+    static const bool isFirst = AcquireInstanceLock();
     return !isFirst;
 }
 

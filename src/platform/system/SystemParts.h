@@ -7,7 +7,7 @@
 class QLocale;
 
 int LanguageNumber(const QLocale& locale); // see UserLocale::Language
-bool TakeRunningMark();                    // returns false if another process has the lock
+bool AcquireInstanceLock();                // returns false if another process has the lock
 void PlayBeep(Beep kind);
 
 extern const char* const SystemLineEnd;

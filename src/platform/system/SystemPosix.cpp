@@ -82,7 +82,7 @@ int LanguageNumber(const QLocale& locale) {
 }
 
 // The lock ends with the process, and child processes don't inherit it.
-bool TakeRunningMark() {
+bool AcquireInstanceLock() {
     TMD5Digest digest;
     MD5String(QCoreApplication::applicationFilePath().toStdString(), digest);
     const QString folder = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation);

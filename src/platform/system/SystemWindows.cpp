@@ -50,7 +50,7 @@ int LanguageNumber(const QLocale&) {
 }
 
 // Windows removes the name when the process ends.
-bool TakeRunningMark() {
+bool AcquireInstanceLock() {
     const QString name = QCoreApplication::applicationFilePath().remove('/').remove('\\');
     CreateFileMappingW(INVALID_HANDLE_VALUE, nullptr, PAGE_READWRITE, 0, 50,
                        reinterpret_cast<LPCWSTR>(name.utf16()));

@@ -30,12 +30,12 @@ TLayoutEditorForm::TLayoutEditorForm(QWidget* owner, const char* name, int helpC
     HelpContext = helpContext;
     BuildMenu();
     LayoutScroller = Named("LayoutScroller", new TZNLayoutScroller(this));
-    HorzRuler = Named("HorzRuler", LayoutScroller->NewRuler(Qt::Horizontal));
-    Whole->addWidget(HorzRuler);
+    HorzRuler = Named("HorzRuler", LayoutScroller->CreateRuler(Qt::Horizontal));
+    MainLayout->addWidget(HorzRuler);
     WorkArea = new QHBoxLayout;
     WorkArea->setSpacing(0);
     WorkArea->addWidget(LayoutScroller, 1);
-    Whole->addLayout(WorkArea, 1);
+    MainLayout->addLayout(WorkArea, 1);
     BuildStatusLine();
     setMinimumSize(LeastSize);
     resize(FirstSize);
@@ -43,7 +43,7 @@ TLayoutEditorForm::TLayoutEditorForm(QWidget* owner, const char* name, int helpC
 
 void TLayoutEditorForm::BuildMenu() {
     mnBearbeiten = Named("mnBearbeiten", new TZNMenuBar(this));
-    Whole->addWidget(mnBearbeiten);
+    MainLayout->addWidget(mnBearbeiten);
     mpLayoutname = Named("mpLayoutname", new TZNMenuPanel(Qt::Horizontal));
     mpLayoutname->Items->setContentsMargins(6, 0, 6, 0);
     mpLayoutname->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
@@ -70,7 +70,7 @@ void TLayoutEditorForm::BuildStatusLine() {
     stf_Hint->SetCaptionAlignment(Qt::AlignLeft);
     for (auto* field : {stf_Geaendert, stf_Hint}) field->SetFrame(Look::Frame, {});
     line->InitLayout({stf_Geaendert, Named("sep_Geaendert", new TZNMenuSeparator), stf_Hint});
-    Whole->addWidget(line);
+    MainLayout->addWidget(line);
 }
 
 TZNMenuItem* TLayoutEditorForm::AddItem(TControlPlace to, const char* name, const QString& caption,
@@ -115,7 +115,7 @@ TZNMenuPanel* TLayoutEditorForm::AddItemColumn(TZNSubMenu* menu) {
     return column;
 }
 
-void TLayoutEditorForm::AddFormatItems(TControlPlace to, std::function<void(int)> setFormat) {
+void TLayoutEditorForm::AddAlignmentItems(TControlPlace to, std::function<void(int)> setFormat) {
     static const std::tuple<const char*, const char*, TEditorImage> formats[]{
         {"midtLeft", "Links", eiLeft},
         {"midtCenter", "Zentriert", eiCenter},
@@ -138,7 +138,7 @@ void TLayoutEditorForm::AddFormatItems(TControlPlace to, std::function<void(int)
     }
 }
 
-void TLayoutEditorForm::ShowFormat(int format, bool enabled) {
+void TLayoutEditorForm::ShowAlignment(int format, bool enabled) {
     if (format < 0 || format >= std::ssize(formatItems_)) format = 0;
     lbl_Format->setEnabled(enabled);
     for (TZNMenuItem* item : formatItems_) {
@@ -152,7 +152,7 @@ void TLayoutEditorForm::ShowFormat(int format, bool enabled) {
 void TLayoutEditorForm::Construct() {
     const TWaitCursor wait;
     InitFormFonts(this);
-    RunQuietly(this, [this] { ReadPlace(); });
+    RunQuietly(this, [this] { RestoreWindowPlacement(); });
     MLTranslateForm(this);
     const bool joined = ShowsOwnerCaption && Owner();
     if (joined) setWindowTitle(windowTitle() + " - " + Owner()->windowTitle());
@@ -160,7 +160,7 @@ void TLayoutEditorForm::Construct() {
     Load();
 }
 
-void TLayoutEditorForm::ReadPlace() {
+void TLayoutEditorForm::RestoreWindowPlacement() {
     CenterDlgForm(this);
     const QString file = GetFormIniDateiName(HelpContext);
     if (IniFile(file).SectionExists(objectName())) ReadFormPlacement(this, file);
@@ -214,7 +214,7 @@ void TLayoutEditorForm::ResetLayout() {
     layouts_.ReadFromFile({}, layouts_.aktLayoutId, false);
     if (layouts_.FileOK) return;
     ShowFehlerAbort(this, MLText("Datei konnte nicht geoeffnet werden") + ":\n" +
-                              ForPeople(layouts_.GetLayoutFileName()));
+                              ToSystemPath(layouts_.GetLayoutFileName()));
 }
 
 void TLayoutEditorForm::miCancelClick() {
@@ -229,7 +229,7 @@ void TLayoutEditorForm::miPostClick() {
     QScopedValueRollback named(layouts_.aktLayoutName, name);
     if (!SaveLayout()) {
         ShowFehlerAbort(this, MLText("Datei konnte nicht gespeichert werden") + ":\n" +
-                                  ForPeople(layouts_.GetLayoutFileName()));
+                                  ToSystemPath(layouts_.GetLayoutFileName()));
     }
     named.commit();
     SetGeaendert(false);
@@ -255,7 +255,7 @@ void TLayoutEditorForm::UpdateMenuState() {
 // --- Dialogs ---
 
 std::optional<TZNFont> TLayoutEditorForm::AskFont(const TZNMenuItem& item, const TZNFont& font) {
-    const auto mouse = KeepMouse();
+    const auto mouse = RestoreMouseAtExit();
     const TFormPtr dialog(CreateForm<TZNFontForm>(this, font));
     CopyFormIcon(&item, dialog.get());
     if (dialog->ShowModal() != mrOk) return {};
@@ -264,7 +264,7 @@ std::optional<TZNFont> TLayoutEditorForm::AskFont(const TZNMenuItem& item, const
 
 std::optional<QString> TLayoutEditorForm::AskText(const TZNMenuItem& item, const QString& caption,
                                                   const QString& text) {
-    const auto mouse = KeepMouse();
+    const auto mouse = RestoreMouseAtExit();
     const TFormPtr dialog(CreateForm<TZNLayoutTextForm>(this, caption, text));
     CopyFormIcon(&item, dialog.get());
     if (dialog->ShowModal() != mrOk) return {};

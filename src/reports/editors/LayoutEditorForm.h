@@ -88,8 +88,8 @@ protected:
                             TEditorImage image, std::function<void()> click);
     static TZNMenuPanel* AddItemColumn(TZNSubMenu* menu);
     // "Ausrichtung" with a button for each format of a text.
-    void AddFormatItems(TControlPlace to, std::function<void(int format)> setFormat);
-    void ShowFormat(int format, bool enabled = true);
+    void AddAlignmentItems(TControlPlace to, std::function<void(int format)> setFormat);
+    void ShowAlignment(int format, bool enabled = true);
 
     // --- For its commands ---
 
@@ -103,7 +103,7 @@ protected:
     bool AskPrinterSettings(const TZNMenuItem& item, TPrinterDlgBase& dialog); // without printing
 
     // The mouse is back where it was at the end of the scope.
-    static auto KeepMouse() {
+    static auto RestoreMouseAtExit() {
         return qScopeGuard([place = QCursor::pos()] { QCursor::setPos(place); });
     }
 
@@ -121,7 +121,7 @@ protected:
 private:
     void BuildMenu();
     void BuildStatusLine();
-    void ReadPlace();
+    void RestoreWindowPlacement();
     void Load();
     void miPostClick();
     void miCancelClick();

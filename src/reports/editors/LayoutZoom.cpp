@@ -36,6 +36,6 @@ int PixToMM(int pixels) {
     return pixels / pixPerMM + (pixels % pixPerMM > Rounded(pixPerMM / 2.0) ? 1 : 0);
 }
 
-int FirstMMFrom(int pixels) {
+int PixToMMRoundedUp(int pixels) {
     return pixels / pixPerMM + (pixels % pixPerMM > 0 ? 1 : 0);
 }

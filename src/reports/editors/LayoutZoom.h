@@ -10,4 +10,4 @@ void ResetZoom(int dpi);
 int MMToPix(int mm);
 // The nearest; a half goes down, and what is below 0 goes toward it.
 int PixToMM(int pixels);
-int FirstMMFrom(int pixels); // the first whole millimetre at that place or behind it
+int PixToMMRoundedUp(int pixels); // the first whole millimetre at that place or behind it

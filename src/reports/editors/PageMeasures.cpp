@@ -27,6 +27,6 @@ TPageMeasures MeasurePage(const TPrinterPage& page, const QMargins& margins) {
 }
 
 TPageMeasures MeasurePage(const TZNReportWriter& report) {
-    UseLayoutPrinter(report);
+    ActivateLayoutPrinter(report);
     return MeasurePage(GetPrinterPage(), {report.LRand, report.ORand, report.RRand, report.URand});
 }

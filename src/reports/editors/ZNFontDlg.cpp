@@ -21,10 +21,10 @@ TZNFontForm::TZNFontForm(QWidget* owner, const TZNFont& font)
     fld_Name->SetDesignWidth(NameWidth);
     fld_Size = AddControl<TZNFontSizeCombobox>(right, "fld_Size");
     fld_Size->SetDesignWidth(SizeWidth);
-    fld_Bold = AddStyle(left, "fld_Bold", "Fett", font.Bold);
-    fld_Italic = AddStyle(left, "fld_Italic", "Kursiv", font.Italic);
-    fld_Underline = AddStyle(left, "fld_Underline", "Unterstrichen", font.Underline);
-    fld_StrikeOut = AddStyle(left, "fld_StrikeOut", "Durchgestrichen", font.StrikeOut);
+    fld_Bold = AddStyleCheckbox(left, "fld_Bold", "Fett", font.Bold);
+    fld_Italic = AddStyleCheckbox(left, "fld_Italic", "Kursiv", font.Italic);
+    fld_Underline = AddStyleCheckbox(left, "fld_Underline", "Unterstrichen", font.Underline);
+    fld_StrikeOut = AddStyleCheckbox(left, "fld_StrikeOut", "Durchgestrichen", font.StrikeOut);
     fld_Color = AddLabeled<TZNColorButton>(right, "fld_Color", "Farbe", "Farbe");
     right->addStretch();
 
@@ -34,11 +34,11 @@ TZNFontForm::TZNFontForm(QWidget* owner, const TZNFont& font)
     fld_Example->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // however large the font
 }
 
-TZNCheckbox* TZNFontForm::AddStyle(QBoxLayout* to, const char* name, const QString& caption,
-                                   bool on) {
+TZNCheckbox* TZNFontForm::AddStyleCheckbox(QBoxLayout* to, const char* name, const QString& caption,
+                                           bool on) {
     TZNCheckbox* box = AddCheckbox(to, name, caption);
     box->setChecked(on);
-    box->OnClick = [this] { TakeChoices(); };
+    box->OnClick = [this] { ApplyChoices(); };
     return box;
 }
 
@@ -48,18 +48,18 @@ void TZNFontForm::InitData() {
     fld_Size->SetFontName(Font.Name);
     fld_Size->SetValue(Font.Size);
     fld_Color->SetColorValue(Font.Color);
-    TakeChoices();
+    ApplyChoices();
 
     fld_Name->OnChange = [this] {
         Font.Name = fld_Name->FontName();
         fld_Size->SetFontName(Font.Name);
-        TakeChoices();
+        ApplyChoices();
     };
-    fld_Size->OnChange = [this] { TakeChoices(); };
-    fld_Color->OnColorChanged = [this] { TakeChoices(); };
+    fld_Size->OnChange = [this] { ApplyChoices(); };
+    fld_Color->OnColorChanged = [this] { ApplyChoices(); };
 }
 
-void TZNFontForm::TakeChoices() {
+void TZNFontForm::ApplyChoices() {
     if (fld_Size->Value() > 0) Font.Size = fld_Size->Value();
     Font.Bold = fld_Bold->isChecked();
     Font.Italic = fld_Italic->isChecked();

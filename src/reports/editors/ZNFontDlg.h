@@ -24,9 +24,10 @@ public:
 protected:
     void InitData() override;
     void ValidateData() override {}
-    void SaveData() override { TakeChoices(); }
+    void SaveData() override { ApplyChoices(); }
 
 private:
-    TZNCheckbox* AddStyle(QBoxLayout* to, const char* name, const QString& caption, bool on);
-    void TakeChoices();
+    TZNCheckbox* AddStyleCheckbox(QBoxLayout* to, const char* name, const QString& caption,
+                                  bool on);
+    void ApplyChoices();
 };

@@ -23,12 +23,12 @@ TZNRuler::TZNRuler(Qt::Orientation orientation) : orientation_(orientation) {
     }
 }
 
-void TZNRuler::SetPosition(int position) {
-    position_ = position;
+void TZNRuler::SetScrollOffset(int position) {
+    scrollOffset_ = position;
     update();
 }
 
-QPoint TZNRuler::Place(int along, int across) const {
+QPoint TZNRuler::PointAt(int along, int across) const {
     return orientation_ == Qt::Horizontal ? QPoint(along + Thickness, across)
                                           : QPoint(across, along);
 }
@@ -43,12 +43,12 @@ void TZNRuler::PaintEvent(QPaintEvent*) {
 
     constexpr int base = Thickness - 1;
     const int extent = orientation_ == Qt::Horizontal ? width() : height();
-    canvas.drawLine(Place(0, base), Place(extent, base));
-    for (int mm = FirstMMFrom(position_); MMToPix(mm) < extent + position_; ++mm) {
-        const int along = MMToPix(mm) - position_;
-        canvas.drawLine(Place(along, base), Place(along, base - TickLength(mm)));
+    canvas.drawLine(PointAt(0, base), PointAt(extent, base));
+    for (int mm = PixToMMRoundedUp(scrollOffset_); MMToPix(mm) < extent + scrollOffset_; ++mm) {
+        const int along = MMToPix(mm) - scrollOffset_;
+        canvas.drawLine(PointAt(along, base), PointAt(along, base - TickLength(mm)));
         if (mm % 10 != 0) continue;
-        canvas.drawText(QRect(Place(along + 2, 1), QSize()), Qt::TextDontClip,
+        canvas.drawText(QRect(PointAt(along + 2, 1), QSize()), Qt::TextDontClip,
                         QString::number(mm / 10));
     }
 }
@@ -60,10 +60,11 @@ TZNLayoutScroller::TZNLayoutScroller(QWidget* form) : TZNScrollbox(form) {
     ResetZoom(logicalDpiX());
 }
 
-TZNRuler* TZNLayoutScroller::NewRuler(Qt::Orientation orientation) {
+TZNRuler* TZNLayoutScroller::CreateRuler(Qt::Orientation orientation) {
     auto* ruler = rulers_.emplace_back(new TZNRuler(orientation));
     Connect(orientation == Qt::Horizontal ? horizontalScrollBar() : verticalScrollBar(),
-            &QScrollBar::valueChanged, ruler, [ruler](int value) { ruler->SetPosition(value); });
+            &QScrollBar::valueChanged, ruler,
+            [ruler](int value) { ruler->SetScrollOffset(value); });
     return ruler;
 }
 

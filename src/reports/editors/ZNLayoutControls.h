@@ -10,17 +10,17 @@ public:
     // The horizontal one spans the column of the vertical one too: its 0 is at Thickness.
     explicit TZNRuler(Qt::Orientation orientation);
 
-    int Position() const { return position_; } // how far the layout is scrolled, in pixels
-    void SetPosition(int position);
+    int ScrollOffset() const { return scrollOffset_; } // how far the layout is scrolled, in pixels
+    void SetScrollOffset(int position);
 
 protected:
     void PaintEvent(QPaintEvent* e) override;
 
 private:
-    QPoint Place(int along, int across) const;
+    QPoint PointAt(int along, int across) const;
 
     const Qt::Orientation orientation_;
-    int position_ = 0;
+    int scrollOffset_ = 0;
 };
 
 class TZNLayoutScroller : public TZNScrollbox {
@@ -28,7 +28,7 @@ public:
     explicit TZNLayoutScroller(QWidget* form); // resets the zoom
 
     // A ruler that follows the scrolling from now on; the window gives it its place.
-    TZNRuler* NewRuler(Qt::Orientation orientation);
+    TZNRuler* CreateRuler(Qt::Orientation orientation);
     void Skaliere(double faktor); // the zoom
 
 protected:

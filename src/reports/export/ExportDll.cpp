@@ -18,21 +18,21 @@ struct TExportDll {
     void (*ExecuteExportFile)(const char* fileName) = nullptr;
 };
 
-TExportDll& ExportDll() {
+TExportDll& LoadedExportDll() {
     static TExportDll dll;
     return dll;
 }
 
 } // namespace
 
-bool IsExportDllAgreed(QWidget* owner, const QString& dllFileName) {
+bool ConfirmExportDll(QWidget* owner, const QString& dllFileName) {
     const QString digest = QString::fromLatin1(
         QCryptographicHash::hash(ReadWholeFile(dllFileName), QCryptographicHash::Sha256).toHex());
     IniFile ini(AppCfg().GetIniDateiName());
     if (ini.ReadBool(AgreedSection, digest, false)) return true;
     if (!FrageNein(owner, "Dateien mit DLL verarbeiten",
                    MLText("Beim Export wird diese DLL ausgefuehrt:") + '\n' +
-                       ForPeople(dllFileName) + '\n' +
+                       ToSystemPath(dllFileName) + '\n' +
                        MLText("Kennen Sie die DLL und vertrauen Sie ihr?"))) {
         return false;
     }
@@ -51,24 +51,24 @@ bool LoadExportDll(const QString& dllFileName) {
     const QFunctionPointer entry = library->resolve(EntryName);
     if (!entry) {
         library->unload();
-        ShowFehler(MainForm(), ForPeople(dllFileName) + '\n' +
+        ShowFehler(MainForm(), ToSystemPath(dllFileName) + '\n' +
                                    MLText("Fehlende Funktionen in dieser DLL:") + "\n* " +
                                    EntryName);
         return false;
     }
-    ExportDll() = {std::move(library), reinterpret_cast<void (*)(const char*)>(entry)};
+    LoadedExportDll() = {std::move(library), reinterpret_cast<void (*)(const char*)>(entry)};
     return true;
 }
 
 void UnloadExportDll() {
-    if (ExportDll().Library) ExportDll().Library->unload();
-    ExportDll() = {};
+    if (LoadedExportDll().Library) LoadedExportDll().Library->unload();
+    LoadedExportDll() = {};
 }
 
 void CallExportDll(const QString& fileName) {
-    if (!ExportDll().ExecuteExportFile) return;
+    if (!LoadedExportDll().ExecuteExportFile) return;
     try {
-        ExportDll().ExecuteExportFile(QFile::encodeName(ForPeople(fileName)).constData());
+        LoadedExportDll().ExecuteExportFile(QFile::encodeName(ToSystemPath(fileName)).constData());
     } catch (...) {
         qWarning() << EntryName << "failed";
     }

@@ -12,7 +12,7 @@ class QWidget;
 
 // Asks before a library runs that this user has never agreed to: a layout from elsewhere may name
 // one. It is known by its content.
-bool IsExportDllAgreed(QWidget* owner, const QString& dllFileName);
+bool ConfirmExportDll(QWidget* owner, const QString& dllFileName);
 
 // By its whole path. A library without the entry is named in an error box.
 bool LoadExportDll(const QString& dllFileName);

@@ -40,7 +40,7 @@ void WriteReportExport(TBaseReportForm& report) {
     box->Show();
     {
         const auto close = qScopeGuard([&] { Guarded([&] { report.CloseTables(); }); });
-        report.OpenBuiltTables();
+        report.OpenTablesAsBuilt();
         (xml ? WriteXML : WriteCSV)(report, *box.get(), file);
     }
     file.Save();

@@ -67,24 +67,24 @@ void TZNExportForm::UpdateFormat() {
     fld_XMLExportUTF8->setEnabled(xml);
     const QString extension = xml ? ".xml" : ".csv";
     datei_.Show(*fld_Dateiname, extension,
-                FileToOffer(Owner(), Owner()->windowTitle(), extension,
-                            xml ? ReportWriter.XMLFilename : ReportWriter.CSVFilename));
+                LastOrProposedFile(Owner(), Owner()->windowTitle(), extension,
+                                   xml ? ReportWriter.XMLFilename : ReportWriter.CSVFilename));
 }
 
 void TZNExportForm::ValidateData() {
     CheckEingabe(fld_Dateiname);
     Delimiters.ValidateData(*this);
     CheckFehler();
-    fld_Dateiname->CheckTarget(*this);
+    fld_Dateiname->CheckTargetFile(*this);
     if (fld_ExportToDLL->isChecked()) CheckDll();
     if (fld_ExportUniqueFileNames->isChecked()) return;
-    CheckReplace(*this, {fld_Dateiname->Dateiname()});
+    ConfirmOverwriteOrAbort(*this, {fld_Dateiname->Dateiname()});
 }
 
 void TZNExportForm::CheckDll() {
-    fld_ExportDLLFilename->CheckTarget(*this); // for the extension
-    fld_ExportDLLFilename->CheckSource(*this);
-    if (!IsExportDllAgreed(this, fld_ExportDLLFilename->Dateiname())) Abort();
+    fld_ExportDLLFilename->CheckTargetFile(*this); // for the extension
+    fld_ExportDLLFilename->CheckSourceFile(*this);
+    if (!ConfirmExportDll(this, fld_ExportDLLFilename->Dateiname())) Abort();
     if (!LoadExportDll(fld_ExportDLLFilename->Dateiname())) {
         SetFehler(fld_ExportDLLFilename, "DLL konnte nicht geladen werden");
     }

@@ -36,5 +36,5 @@ private:
     void CheckDll();
 
     TZNReportWriter& ReportWriter;
-    TFormatFile datei_;
+    TProposedFileName datei_;
 };

@@ -59,7 +59,7 @@ void PrintKombiLabels(TBaseReportForm& report, TZNLabelPrintout& labels) {
     const TFormPtr box = ShowPrintBox(report.LabelLayout, MLText(kombi.ListTitel));
     labels.ShowBox = false;
     ForEachLabel(report, labels, [&](bool withReport) {
-        box->CheckAborted();
+        box->AbortIfCancelled();
         labels.Print();
         if (!withReport) return;
         TZNReportPrint pages(kombi, GetReportHead(report));

@@ -14,10 +14,10 @@ TLabelSheetEdits::TLabelSheetEdits(QBoxLayout* items) {
     auto* line = new QHBoxLayout;
     Group->Items->addLayout(line);
     line->addWidget(new TZNLabel("Spalten"));
-    line->addWidget(fld_AnzSpalten = NewPageSpinEdit("fld_AnzSpalten", 1));
+    line->addWidget(fld_AnzSpalten = CreatePageSpinEdit("fld_AnzSpalten", 1));
     line->addStretch();
     line->addWidget(new TZNLabel("Reihen"));
-    line->addWidget(fld_AnzReihen = NewPageSpinEdit("fld_AnzReihen", 1));
+    line->addWidget(fld_AnzReihen = CreatePageSpinEdit("fld_AnzReihen", 1));
 }
 
 void TLabelSheetEdits::Show(const TZNLabelLayout& layout) {
@@ -32,7 +32,7 @@ void TLabelSheetEdits::CheckEingabe(TBaseDlgForm& dialog) const {
 }
 
 // While it is being typed an edit may hold a 0.
-void TLabelSheetEdits::Store(TZNLabelLayout& layout) const {
+void TLabelSheetEdits::ApplyTo(TZNLabelLayout& layout) const {
     layout.AnzSpalten = std::max(1, fld_AnzSpalten->IntValue());
     layout.AnzReihen = std::max(1, fld_AnzReihen->IntValue());
 }

@@ -18,5 +18,5 @@ struct TLabelSheetEdits {
 
     void Show(const TZNLabelLayout& layout);
     void CheckEingabe(TBaseDlgForm& dialog) const;
-    void Store(TZNLabelLayout& layout) const;
+    void ApplyTo(TZNLabelLayout& layout) const;
 };

@@ -90,7 +90,7 @@ void TZNLabelPrintBase::BeginOutput(TOutputSurface& surface) {
     }
     Weight = surface.Measure(PrintLabelLayout.DefaultFont).Step;
     const bool fieldsFit = ConvertFields();
-    if (!ConvertPictures() || !fieldsFit) Warn();
+    if (!ScalePictures() || !fieldsFit) ConfirmMisfits();
 }
 
 bool TZNLabelPrintBase::ConvertFields() {
@@ -114,7 +114,7 @@ bool TZNLabelPrintBase::ConvertFields() {
     return allFit;
 }
 
-bool TZNLabelPrintBase::ConvertPictures() {
+bool TZNLabelPrintBase::ScalePictures() {
     TZNLabelLayout& layout = PrintLabelLayout;
     bool allFit = true;
     for (TGrafikFeld& feld : layout.GrafikListe) {
@@ -131,9 +131,9 @@ bool TZNLabelPrintBase::ConvertPictures() {
     return allFit;
 }
 
-void TZNLabelPrintBase::Warn() const {
+void TZNLabelPrintBase::ConfirmMisfits() const {
     if (KeepQuiet) return PostMsg<TLabelFitMsg>(PrintLabelLayout.ReportForm);
-    const TAttended starting; // as with a report that is too wide
+    const TAttendedScope starting; // as with a report that is too wide
     const TWaitCursor usual(false);
     if (!FrageNein(PrintLabelLayout.ReportForm, "Warnung",
                    MLText("Einige Felder passen nicht auf das verwendete Etikett.\\\\n"
@@ -148,7 +148,7 @@ void TZNLabelPrintBase::Warn() const {
 
 void TZNLabelPrintBase::PrintLabels() {
     hasPage_ = false;
-    onPage_ = 0;
+    labelsOnPage_ = 0;
     aktPos = {PrintLabelLayout.LRand, PrintLabelLayout.ORand};
     for (const TEntry& entry : std::exchange(DruckListe, {})) {
         if (entry.Kind == TEntry::NewHeader) {
@@ -170,20 +170,21 @@ void TZNLabelPrintBase::DrawEntry(const TEntry& entry) {
 
 void TZNLabelPrintBase::NextLabel() {
     const TZNLabelLayout& layout = PrintLabelLayout;
-    if (onPage_ == layout.AnzSpalten * layout.AnzReihen || (onPage_ > 0 && NeedsOwnPage())) {
+    if (labelsOnPage_ == layout.AnzSpalten * layout.AnzReihen ||
+        (labelsOnPage_ > 0 && NeedsOwnPage())) {
         NewPage();
-        onPage_ = 0;
+        labelsOnPage_ = 0;
     }
-    aktPos = {layout.LRand + onPage_ % layout.AnzSpalten * layout.LabelBreite,
-              layout.ORand + onPage_ / layout.AnzSpalten * layout.LabelHoehe};
-    ++onPage_;
+    aktPos = {layout.LRand + labelsOnPage_ % layout.AnzSpalten * layout.LabelBreite,
+              layout.ORand + labelsOnPage_ / layout.AnzSpalten * layout.LabelHoehe};
+    ++labelsOnPage_;
 
     if (testModus) surface_->DrawFrame({aktPos, QSize(layout.LabelBreite, layout.LabelHoehe)});
     for (const TGrafikFeld& feld : layout.GrafikListe) {
         if (!feld.IsDazeLabel && feld.XPos >= 0) DrawPicture(feld, pictures_.Get(feld.Dateiname));
     }
     DrawFixedFields();
-    LabelDone();
+    AfterLabel();
 }
 
 const TZNFont& TZNLabelPrintBase::FontOf(const TLabelFeld& feld) const {

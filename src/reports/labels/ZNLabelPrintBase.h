@@ -47,7 +47,7 @@ protected:
 
     virtual bool NeedsOwnPage() const { return false; } // the next label
     virtual void NewPage() { surface_->NewPage(); }     // also for the first one
-    virtual void LabelDone() {}
+    virtual void AfterLabel() {}
 
     const QString Titel; // translated
     TZNLabelLayout PrintLabelLayout;
@@ -63,8 +63,8 @@ private:
     };
 
     bool ConvertFields(); // false: some don't fit
-    bool ConvertPictures();
-    void Warn() const;
+    bool ScalePictures();
+    void ConfirmMisfits() const;
 
     void NextLabel();
     void DrawEntry(const TEntry& entry);
@@ -80,6 +80,6 @@ private:
     TPictureCache pictures_;
     int Weight = 1;
     bool hasPage_ = false;
-    int onPage_ = 0; // labels so far
+    int labelsOnPage_ = 0; // labels so far
     QPoint aktPos;   // upper left corner of the label
 };

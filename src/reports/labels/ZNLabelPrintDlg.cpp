@@ -26,15 +26,15 @@ void TZNLabelPrintDlgForm::InitData() {
     for (TZNSpinEdit* edit : {Sheet.fld_AnzSpalten, Sheet.fld_AnzReihen}) edit->OnChange = update;
 }
 
-void TZNLabelPrintDlgForm::StoreSheet(TZNLabelLayout& layout) const {
-    Sheet.Store(layout);
+void TZNLabelPrintDlgForm::ApplySheetSettings(TZNLabelLayout& layout) const {
+    Sheet.ApplyTo(layout);
     Raender->GetValues(layout.ORandMM, layout.LRandMM, layout.RRandMM, layout.URandMM, 1);
 }
 
 void TZNLabelPrintDlgForm::ShowSizes() {
     fld_Size->setText(SheetSizeText());
     TZNLabelLayout trial(nullptr);
-    StoreSheet(trial);
+    ApplySheetSettings(trial);
     trial.CalcLabelSize();
     const int width = Rounded(double(trial.DruckBreite) / trial.AnzSpalten / trial.HorzFaktor);
     const int height = Rounded(double(trial.Druckhoehe) / trial.AnzReihen / trial.VertFaktor);
@@ -48,7 +48,7 @@ void TZNLabelPrintDlgForm::ValidateData() {
 }
 
 void TZNLabelPrintDlgForm::SaveData() {
-    StoreSheet(LabelLayout);
+    ApplySheetSettings(LabelLayout);
     TPrinterDlgBase::SaveData();
     LabelLayout.CalcLabelSize();
 }

@@ -22,7 +22,7 @@ protected:
     void SaveData() override;
 
 private:
-    void StoreSheet(TZNLabelLayout& layout) const;
+    void ApplySheetSettings(TZNLabelLayout& layout) const;
 
     TZNLabelLayout& LabelLayout;
 };

@@ -32,7 +32,7 @@ void TZNLabelPrintPDF::InitForKombiLabel(int labelCount) {
 
 void TZNLabelPrintPDF::CloseKombiLabel() {
     // No labels: the empty page belongs to no group, and nobody is sent it.
-    if (IsFirstPage && IsSplit()) Pdf.NewFile(TUploadFile::KeinHeader);
+    if (IsFirstPage && IsSplitIntoFiles()) Pdf.BeginNextFile(TUploadFile::KeinHeader);
     Pdf.Close();
 }
 
@@ -41,7 +41,7 @@ bool TZNLabelPrintPDF::NeedsOwnPage() const {
 }
 
 void TZNLabelPrintPDF::NewPage() {
-    if (IsFirstPage ? IsSplit() : NeedsOwnPage()) Pdf.NewFile(aktHeaderIndex);
+    if (IsFirstPage ? IsSplitIntoFiles() : NeedsOwnPage()) Pdf.BeginNextFile(aktHeaderIndex);
     IsFirstPage = false;
     TZNLabelPrintBase::NewPage();
 }

@@ -24,10 +24,10 @@ public:
 
 private:
     void CalcLabelSize();
-    bool IsSplit() const { return IsSendEMail || PrintLabelLayout.PdfDateienTrennen; }
+    bool IsSplitIntoFiles() const { return IsSendEMail || PrintLabelLayout.PdfDateienTrennen; }
     bool NeedsOwnPage() const override;
     void NewPage() override;
-    void LabelDone() override { Pdf.Step(); }
+    void AfterLabel() override { Pdf.Step(); }
 
     bool IsFirstPage = true;
 };

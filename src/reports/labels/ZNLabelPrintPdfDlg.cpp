@@ -7,7 +7,7 @@
 TZNLabelPrintPdfForm::TZNLabelPrintPdfForm(QWidget* owner, TZNLabelLayout& layout)
     : TPdfDlgBase(owner, "ZNLabelPrintPdfForm", layout), Sheet(Items), LabelLayout(layout) {
     setWindowTitle("Etiketten als PDF ausgeben");
-    AddSheet(Sheet.Group, "Raender in mm (Seite)");
+    AddSheetFields(Sheet.Group, "Raender in mm (Seite)");
 }
 
 static QString NameSuffix() {
@@ -27,7 +27,7 @@ void TZNLabelPrintPdfForm::InitData() {
     // Several lists share their layouts. A name that was proposed for another one isn't this one's.
     const QFileInfo last(fld_Dateiname->Dateiname());
     if (last.fileName().endsWith(NameSuffix() + ".pdf")) {
-        const QFileInfo own(ProposedFile(Owner(), ListTitle(), ".pdf"));
+        const QFileInfo own(ProposedFileName(Owner(), ListTitle(), ".pdf"));
         fld_Dateiname->SetDateiname(WithSlash(last.path()) + own.fileName());
     }
 }
@@ -48,7 +48,7 @@ void TZNLabelPrintPdfForm::ValidateData() {
 
 void TZNLabelPrintPdfForm::SaveData() {
     TPdfDlgBase::SaveData();
-    Sheet.Store(LabelLayout);
+    Sheet.ApplyTo(LabelLayout);
     TZNLabelLayout& layout = LabelLayout;
     Raender->GetValues(layout.ORandMM, layout.LRandMM, layout.RRandMM, layout.URandMM, 1);
     // A label in a file of its own has the whole page.

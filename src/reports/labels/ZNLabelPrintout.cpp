@@ -13,12 +13,12 @@ void TZNLabelPrintout::Print() {
     const TFormPtr box = ShowBox ? ShowPrintBox(PrintLabelLayout, Titel) : TFormPtr<TZNPrintBox>();
     paper_->Clear();
     PrintLabels();
-    if (box) box->CheckAborted();
+    if (box) box->AbortIfCancelled();
     paper_->Print(Titel);
 }
 
-std::function<void()> TZNLabelPrintout::TakeJob() {
+std::function<void()> TZNLabelPrintout::CreateJob() {
     BeginOutput(*paper_);
     PrintLabels();
-    return TPrinterSurface::TakeJob(std::move(paper_), Titel);
+    return TPrinterSurface::CreateJob(std::move(paper_), Titel);
 }

@@ -13,7 +13,7 @@ public:
     void Print() override;
     // In place of Print, for a printer that isn't PdfPrinterName: a job that any thread can run. It
     // raises EPrinterError. This object is done then.
-    std::function<void()> TakeJob();
+    std::function<void()> CreateJob();
 
 private:
     std::shared_ptr<TPrinterSurface> paper_;

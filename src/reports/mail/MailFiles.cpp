@@ -7,7 +7,7 @@
 
 #include <QDir>
 
-static QDateTime WrittenAt(const QString& fileName) {
+static QDateTime LastModifiedOf(const QString& fileName) {
     return QFileInfo(FindPath(fileName)).lastModified();
 }
 
@@ -23,7 +23,7 @@ std::vector<TMailFile> GetMailFiles(const TZNReportWriter& report, const TUpload
         const std::size_t before = result.size();
         for (const TUploadFile& file : files) {
             if (file.HeaderIndex == i)
-                result.push_back({clubNr, file.FileName, WrittenAt(file.FileName)});
+                result.push_back({clubNr, file.FileName, LastModifiedOf(file.FileName)});
         }
         if (result.size() == before) result.push_back({clubNr, {}, {}});
     }
@@ -31,7 +31,7 @@ std::vector<TMailFile> GetMailFiles(const TZNReportWriter& report, const TUpload
 }
 
 void AttachFile(TMailMessage& message, const TMailFile& file) {
-    if (WrittenAt(file.FileName) != file.Written)
+    if (LastModifiedOf(file.FileName) != file.Written)
         throw EFileError("Datei wurde inzwischen geaendert oder geloescht", file.FileName);
     QFileInfo attached(NormalizePath(file.FileName));
     if (attached.suffix().toLower() != "pdf") {

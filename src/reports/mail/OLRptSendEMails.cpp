@@ -47,20 +47,20 @@ TOLRptSendEMailsForm::TOLRptSendEMailsForm(QWidget* owner)
                 .ReportId = 10300001,
                 .Help = 10300,
                 .Size = {1100, 700}}) {
-    EMailMemDB = &MemAuswahl({{RowNr, ftInteger},
-                              {FileNr, ftInteger},
-                              {Adress::IdNr, ftInteger},
-                              {Adress::Name, ftString, 50},
-                              {Adress::Vorname, ftString, 50},
-                              {OrtAbk, ftString, 100},
-                              {Adress::EMail, ftString, 254},
-                              {Club::ClubNr, ftInteger}},
-                             {.Key = RowNr, .Name = Adress::Name, .Vorname = Adress::Vorname},
-                             {{Club::ClubNr, "Clubnr", 70},
-                              {OrtAbk, "Verein", 200},
-                              {Adress::Name, "Nachname", 140},
-                              {Adress::Vorname, "Vorname", 120},
-                              {Adress::EMail, "EMail", 240}});
+    EMailMemDB = &DefineMemAuswahl({{RowNr, ftInteger},
+                                    {FileNr, ftInteger},
+                                    {Adress::IdNr, ftInteger},
+                                    {Adress::Name, ftString, 50},
+                                    {Adress::Vorname, ftString, 50},
+                                    {OrtAbk, ftString, 100},
+                                    {Adress::EMail, ftString, 254},
+                                    {Club::ClubNr, ftInteger}},
+                                   {.Key = RowNr, .Name = Adress::Name, .Vorname = Adress::Vorname},
+                                   {{Club::ClubNr, "Clubnr", 70},
+                                    {OrtAbk, "Verein", 200},
+                                    {Adress::Name, "Nachname", 140},
+                                    {Adress::Vorname, "Vorname", 120},
+                                    {Adress::EMail, "EMail", 240}});
     tvReportAuswahl->NoDataText = "Keine EMail-Adressen gefunden";
     HideLabels(*this);
     gb_ZeitFormat->hide();
@@ -139,7 +139,7 @@ void TOLRptSendEMailsForm::SetQuellReport(const QString& title, QWidget* report,
 
 void TOLRptSendEMailsForm::AppendAuswahlRows() {
     int rowNr = 0;
-    unreachable_.clear();
+    clubsWithoutAddress_.clear();
     for (int i = 0; i < std::ssize(files_); ++i) {
         const int clubNr = files_[i].ClubNr;
         if (!ClubDB.Locate(Club::ClubNr, clubNr)) continue;
@@ -155,7 +155,7 @@ void TOLRptSendEMailsForm::AppendAuswahlRows() {
                 {&AdressDB},
                 {{RowNr, ++rowNr}, {FileNr, i}, {OrtAbk, club}, {Club::ClubNr, clubNr}});
         }
-        if (known.isEmpty() && clubNr != VakantClubNr) unreachable_ += club;
+        if (known.isEmpty() && clubNr != VakantClubNr) clubsWithoutAddress_ += club;
     }
 }
 
@@ -187,7 +187,7 @@ void TOLRptSendEMailsForm::CheckInput() {
     CheckDlgFehler();
 }
 
-void TOLRptSendEMailsForm::StoreSettings() {
+void TOLRptSendEMailsForm::SaveMailSettings() {
     TAppCfg& cfg = AppCfg();
     cfg.LastSMTPAbsender = fld_EMailAbsender->text();
     cfg.LastSMTPServername = fld_SMTPServername->text();
@@ -207,7 +207,7 @@ void TOLRptSendEMailsForm::btn_SendenClick() {
     if (EMailsSending) return;
     ClearDlgFehler();
     CheckInput();
-    StoreSettings();
+    SaveMailSettings();
     const TAppCfg& cfg = AppCfg();
     smtp_ = std::make_unique<TSmtpClient>(TSmtpAccount{cfg.LastSMTPServername, cfg.LastSMTPPort,
                                                        cfg.LastSMTPUsername, cfg.LastSMTPPassword,
@@ -241,7 +241,7 @@ void TOLRptSendEMailsForm::RefreshReport() {
 
 // --- The run ---
 
-void TOLRptSendEMailsForm::Await(const QString& status, const std::function<void()>& job) {
+void TOLRptSendEMailsForm::RunCancellable(const QString& status, const std::function<void()>& job) {
     ShowStatusHint(status);
     const TWaitCursor canCancel(false);
     TWorker(job, [this] { smtp_->Transfer.Cancel(); }).Await();
@@ -263,12 +263,13 @@ void TOLRptSendEMailsForm::WriteLogHead() {
 
 void TOLRptSendEMailsForm::ConnectSMTP() {
     TSmtpResult result = smtpUnreachable;
-    Await("+++ Verbindung herstellen", [&] { result = smtp_->Connect(); });
+    RunCancellable("+++ Verbindung herstellen", [&] { result = smtp_->Connect(); });
     if (smtp_->Transfer.IsCancelled()) Abort();
     if (result == smtpOK) return;
     const QString reason = smtp_->Reason();
     qWarning().noquote() << "SMTP:" << reason;
-    const QString text = result == smtpUntrusted ? UntrustedText() : MLText(FailureText(result));
+    const QString text =
+        result == smtpUntrusted ? UntrustedServerText() : MLText(FailureText(result));
     WriteMessage(ErrorMark + text.simplified());
     if (!reason.isEmpty()) WriteMessage(Indent + reason);
     ShowFehlerAbort(this, text);
@@ -297,7 +298,7 @@ void TOLRptSendEMailsForm::WriteRecord(int rowNr, TGridRecord row) {
     zeile.WriteFeld(field(Adress::EMail).toString(), Feld::EMail);
     zeile.WriteFeld(QFileInfo(NormalizePath(file.FileName)).fileName(), Feld::Text);
     zeile.WriteList(field(Adress::IdNr).toInt());
-    ShowNewest();
+    ScrollToNewestLine();
 
     message_.To = {GetNameStr(*EMailMemDB, Style().NameLayout),
                    field(Adress::EMail).toString().trimmed()};
@@ -321,8 +322,8 @@ bool TOLRptSendEMailsForm::SendEMail(const TMailFile& file) {
         return fail(error.Text.isEmpty() ? QString::fromUtf8(error.what()) : MLText(error.Text));
     }
     bool isSent = false;
-    Await(message_.To.Name + " <" + message_.To.Address + '>',
-          [&] { isSent = smtp_->Send(message_); });
+    RunCancellable(message_.To.Name + " <" + message_.To.Address + '>',
+                   [&] { isSent = smtp_->Send(message_); });
     return isSent || fail(EMailsAborted ? QString() : smtp_->Reason());
 }
 
@@ -332,18 +333,18 @@ void TOLRptSendEMailsForm::AfterWrite() {
 
 void TOLRptSendEMailsForm::AfterRefresh() {
     btn_Cancel->setEnabled(false);
-    Await("+++ Verbindung schliessen", [this] { smtp_->Transfer.Close(); });
+    RunCancellable("+++ Verbindung schliessen", [this] { smtp_->Transfer.Close(); });
     smtp_.reset();
     ShowStatusHint({});
     WriteMessage(MLText("EMails verschicken Ende") + ": " + GetDateTimeText());
     if (!EMailsOK) return WriteMessage(ErrorMark + MLText(AbortedText));
     pb_Status->setValue(pb_Status->maximum());
-    for (const QString& club : unreachable_)
+    for (const QString& club : clubsWithoutAddress_)
         WriteMessage(ErrorMark + MLText("Verein ohne EMail-Adresse:") + ' ' + club);
     QStringList lacking;
     if (notSent_ > 0) lacking += MLText("Nicht versandte EMails: %1").arg(notSent_);
-    if (!unreachable_.isEmpty())
-        lacking += MLText("Vereine ohne EMail-Adresse: %1").arg(unreachable_.size());
+    if (!clubsWithoutAddress_.isEmpty())
+        lacking += MLText("Vereine ohne EMail-Adresse: %1").arg(clubsWithoutAddress_.size());
     for (const QString& text : lacking) WriteMessage(ErrorMark + text);
     if (notSent_ > 0) return ShowFehler(this, lacking.join('\n'));
     lacking.prepend(MLText("Vergessen Sie nicht, das Protokoll ueber diese Aktion zu drucken!"));

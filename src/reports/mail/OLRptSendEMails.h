@@ -43,18 +43,18 @@ private:
     void BuildSettings();
     void btn_SendenClick();
     void btn_CancelClick();
-    void StoreSettings();
-    void Await(const QString& status, const std::function<void()>& job);
+    void SaveMailSettings();
+    void RunCancellable(const QString& status, const std::function<void()>& job);
     void WriteLogHead();
     void ConnectSMTP();
     bool SendEMail(const TMailFile& file);
 
-    TKarteiTable& ClubDB = Table(Club::Table);
-    TKarteiTable& AdressDB = Table(Adress::Table);
+    TKarteiTable& ClubDB = AddTable(Club::Table);
+    TKarteiTable& AdressDB = AddTable(Adress::Table);
     TMemTable* EMailMemDB;
     QPointer<TBaseReportForm> QuellReportForm;
     std::vector<TMailFile> files_;
-    QStringList unreachable_; // clubs that have a file and no address
+    QStringList clubsWithoutAddress_; // clubs that have a file and no address
 
     bool EMailsSending = false;
     bool EMailsAborted = false;

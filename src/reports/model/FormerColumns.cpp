@@ -3,7 +3,7 @@
 #include <map>
 
 // Where each column stood before; -1 for a new one. Those of one field keep their order.
-static std::vector<int> FindColumns(const TRptLabelListe& now, const TRptLabelListe& before) {
+static std::vector<int> FindFormerColumns(const TRptLabelListe& now, const TRptLabelListe& before) {
     std::vector<int> places;
     std::vector<bool> isTaken(before.Count());
     for (const TRptLabel& column : now) {
@@ -35,7 +35,7 @@ void TFormerColumns::RearrangeLines() const {
         if (isNew) {
             const int n = zeile.zTyp - ztListe;
             source->second =
-                FindColumns(report_.GetLabelListe(zeile.zTyp), n > 0 ? listen_[n] : header_);
+                FindFormerColumns(report_.GetLabelListe(zeile.zTyp), n > 0 ? listen_[n] : header_);
         }
         const QStringList fields = zeile.Zeilentext.split('\t');
         zeile.Zeilentext.clear();

@@ -18,5 +18,5 @@ public:
 private:
     TZNReportWriter& report_;
     const TRptLabelListe header_;
-    const TProLayout<TRptLabelListe> listen_;
+    const TPerLayout<TRptLabelListe> listen_;
 };

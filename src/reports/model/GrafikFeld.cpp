@@ -6,7 +6,7 @@
 
 QString TGrafikFeld::WritetoIniString() const {
     return QString("%1,%2,%3,%4,%5,")
-        .arg(ForPeople(Dateiname))
+        .arg(ToSystemPath(Dateiname))
         .arg(XPos)
         .arg(YPos)
         .arg(Breite)

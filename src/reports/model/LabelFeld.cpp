@@ -17,7 +17,7 @@ QString TLabelFeld::WritetoIniString() const {
     const bool isFixed = FeldId == lfText || FeldId == lfLinie;
     const QString numbers =
         QString(",%1,%2,%3,%4,%5,").arg(FeldId).arg(XPos).arg(YPos).arg(Breite).arg(Format);
-    return Feldname + ',' + StoredQuoted(isFixed ? FixedText : QString()) + numbers +
+    return Feldname + ',' + QuoteText(isFixed ? FixedText : QString()) + numbers +
            (Font ? FontToStr(*Font) : QString());
 }
 
@@ -29,9 +29,9 @@ bool TLabelFeld::ReadFromIniString(const QString& text) {
     TLabelFeld feld;
     feld.Feldname = text.left(nameEnd);
     TStoredParts parts(text.mid(nameEnd + 1));
-    feld.FixedText = parts.Quoted();
+    feld.FixedText = parts.ReadQuoted();
     for (int* number : {&feld.FeldId, &feld.XPos, &feld.YPos, &feld.Breite, &feld.Format}) {
-        parts.Number(*number);
+        parts.ReadNumber(*number);
     }
     if (!parts.OK()) return false;
     if (!parts.Rest().isEmpty()) StrToFont(parts.Rest(), feld.Font.emplace());

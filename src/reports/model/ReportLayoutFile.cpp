@@ -13,12 +13,12 @@
 
 namespace {
 
-QString LinePart(int n) {
+QString LinePartName(int n) {
     return QString("Line%1").arg(n);
 }
 
 // False when a column can't be read; the others are there.
-bool ReadListe(const IniFile& ini, const QString& section, TRptLabelListe& liste) {
+bool ReadColumns(const IniFile& ini, const QString& section, TRptLabelListe& liste) {
     liste.Name = ini.ReadString(section, "Name");
     liste.SerienSpalten = ini.ReadString(section, "SerCol");
     const bool ok = ReadLayoutItems<TRptLabel>(ini, section, "Column",
@@ -55,18 +55,18 @@ const TReportLayouts::TKind& TZNReportWriter::Kind() {
 
 // --- General ---
 
-QString TZNReportWriter::ReadRelDatum(const IniFile& ini) const {
+QString TZNReportWriter::ReadReleaseDate(const IniFile& ini) const {
     // Without a standard list there is nothing that a newer one could replace.
-    return ini.SectionExists("L0_Line1") ? TReportLayouts::ReadRelDatum(ini) : "99999999";
+    return ini.SectionExists("L0_Line1") ? TReportLayouts::ReadReleaseDate(ini) : "99999999";
 }
 
-void TZNReportWriter::ReadGeneral(const IniFile& ini) {
+void TZNReportWriter::ReadGeneralSettings(const IniFile& ini) {
     constexpr int standard = 75, most = 1000; // beyond that sizes leave their range
     ZoomFaktor = ini.ReadInteger("General", "Zoom", standard);
     if (!IsInRange(ZoomFaktor, 1, most)) ZoomFaktor = standard;
 }
 
-void TZNReportWriter::WriteGeneral(IniFile& ini) {
+void TZNReportWriter::WriteGeneralSettings(IniFile& ini) {
     if (ReportForm) ini.WriteString("General", "Name", 'T' + ReportForm->objectName());
     ini.WriteInteger("General", "Zoom", ZoomFaktor);
 }
@@ -114,7 +114,7 @@ std::vector<TSetting> TZNReportWriter::PublishFileSettings(TPublishTyp typ) {
             LayoutSetting("HTML", &HTMLFileName, {}, sfPath)};
 }
 
-void TZNReportWriter::ReadOutputs(const IniFile& ini) {
+void TZNReportWriter::ReadOutputSettings(const IniFile& ini) {
     ReadLayoutSettings(ini, "Files", ExportSettings());
     for (const TExportTyp typ : {TExportTyp::CSV, TExportTyp::XML, TExportTyp::prtxt}) {
         ReadLayoutSettings(ini, "Files", ExportFileSettings(typ));
@@ -174,38 +174,38 @@ std::vector<TSetting> TZNReportWriter::PageSettings() {
 }
 
 bool TZNReportWriter::ReadLayout(const IniFile& ini) {
-    ReadOutputs(ini);
+    ReadOutputSettings(ini);
     ReadFont(ini);
-    ReadLayoutSettings(ini, Section("Printer"), PaperSettings());
-    ReadLayoutSettings(ini, Section("Printer"), PageSettings());
+    ReadLayoutSettings(ini, SectionName("Printer"), PaperSettings());
+    ReadLayoutSettings(ini, SectionName("Printer"), PageSettings());
     Kopien = std::max(1, Kopien);
 
     ClearReportLayout();
-    bool ok = ReadListe(ini, Section("Header"), HeaderLabelListe);
+    bool ok = ReadColumns(ini, SectionName("Header"), HeaderLabelListe);
     for (int n = 1; n <= RptLabelListe.Anzahl; ++n) {
-        const QString section = Section(LinePart(n));
+        const QString section = SectionName(LinePartName(n));
         RptLabelListe[n].HeaderAusgeben = ini.ReadBool(section, "ShowHeader", false);
-        ok = ReadListe(ini, section, RptLabelListe[n]) && ok;
+        ok = ReadColumns(ini, section, RptLabelListe[n]) && ok;
     }
     return ok;
 }
 
-bool TZNReportWriter::ReadAgain() {
+bool TZNReportWriter::RefreshLayout() {
     const TFormerColumns former(*this);
-    const bool ok = TReportLayouts::ReadAgain();
+    const bool ok = TReportLayouts::RefreshLayout();
     former.RearrangeLines();
     return ok;
 }
 
-void TZNReportWriter::WritePrinter(IniFile& ini) {
-    ini.EraseSection(Section("Printer"));
+void TZNReportWriter::WritePrinterSettings(IniFile& ini) {
+    ini.EraseSection(SectionName("Printer"));
     WriteFont(ini);
-    WriteLayoutSettings(ini, Section("Printer"), PaperSettings());
-    WriteLayoutSettings(ini, Section("Printer"), PageSettings());
+    WriteLayoutSettings(ini, SectionName("Printer"), PaperSettings());
+    WriteLayoutSettings(ini, SectionName("Printer"), PageSettings());
 }
 
-void TZNReportWriter::WriteListe(IniFile& ini, const QString& section,
-                                 const TRptLabelListe& liste) const {
+void TZNReportWriter::WriteColumns(IniFile& ini, const QString& section,
+                                   const TRptLabelListe& liste) const {
     ini.WriteString(section, "Name", liste.Name);
     ini.WriteString(section, "SerCol", liste.SerienSpalten);
     int number = 0;
@@ -215,23 +215,23 @@ void TZNReportWriter::WriteListe(IniFile& ini, const QString& section,
 }
 
 void TZNReportWriter::WriteLayout(IniFile& ini) {
-    ini.EraseSection(Section("Header"));
-    WriteListe(ini, Section("Header"), HeaderLabelListe);
+    ini.EraseSection(SectionName("Header"));
+    WriteColumns(ini, SectionName("Header"), HeaderLabelListe);
     for (int n = 1; n <= RptLabelListe.Anzahl; ++n) {
-        const QString section = Section(LinePart(n));
+        const QString section = SectionName(LinePartName(n));
         ini.EraseSection(section);
         if (RptLabelListe[n].IsEmpty()) continue;
         ini.WriteBool(section, "ShowHeader", RptLabelListe[n].HeaderAusgeben);
-        WriteListe(ini, section, RptLabelListe[n]);
+        WriteColumns(ini, section, RptLabelListe[n]);
     }
     WritePictures(ini, GrafikListe);
 }
 
 bool TZNReportWriter::SaveLayoutSettings(const QString& fileName, bool doOverrideName) {
     return Save(fileName, [&](IniFile& ini) {
-        if (doOverrideName) WriteName(ini);
+        if (doOverrideName) WriteNameAndDate(ini);
         WriteLayout(ini);
-        WritePrinter(ini); // in the same step, or a full disk could leave half a layout
+        WritePrinterSettings(ini); // in the same step, or a full disk could leave half a layout
     });
 }
 

@@ -100,7 +100,7 @@ bool TReportLayouts::Save(const QString& fileName,
     }
 }
 
-QString TReportLayouts::Section(const QString& part) const {
+QString TReportLayouts::SectionName(const QString& part) const {
     return LayoutKey(aktLayoutId) + '_' + part;
 }
 
@@ -117,13 +117,13 @@ bool TReportLayouts::ReadFromFile(const QString& fileName, int layoutId, bool au
     try {
         const IniFile ini(name);
         if (!IsLayoutFile(ini) || !ReadVersion(ini)) return false;
-        RelDatum = ReadRelDatum(ini);
-        if (layoutId < 0) ReadGeneral(ini);
-        if (!ReadName(ini, layoutId < 0 ? ini.ReadInteger("General", "LayoutId", 0) : layoutId,
-                      autoreset)) {
+        RelDatum = ReadReleaseDate(ini);
+        if (layoutId < 0) ReadGeneralSettings(ini);
+        if (!SelectLayout(ini, layoutId < 0 ? ini.ReadInteger("General", "LayoutId", 0) : layoutId,
+                          autoreset)) {
             return false;
         }
-        ReadPdf(ini);
+        ReadPdfSettings(ini);
         const bool layoutOK = ReadLayout(ini);
         return ReadPictures(ini) && layoutOK;
     } catch (const EFileError&) {
@@ -140,11 +140,11 @@ bool TReportLayouts::ReadVersion(const IniFile& ini) {
     return CheckVersion();
 }
 
-QString TReportLayouts::ReadRelDatum(const IniFile& ini) const {
+QString TReportLayouts::ReadReleaseDate(const IniFile& ini) const {
     return ini.ReadString("General", "RelDate", kind_.StandardRelDate);
 }
 
-bool TReportLayouts::ReadName(const IniFile& ini, int layoutId, bool autoreset) {
+bool TReportLayouts::SelectLayout(const IniFile& ini, int layoutId, bool autoreset) {
     const auto read = [&](int id, const QString& standardName) {
         aktLayoutId = id;
         aktLayoutName = ini.ReadString(Names, LayoutKey(id), standardName);
@@ -206,40 +206,40 @@ std::vector<TSetting> TReportLayouts::PaperSettings() {
     };
 }
 
-void TReportLayouts::ReadPdf(const IniFile& ini) {
+void TReportLayouts::ReadPdfSettings(const IniFile& ini) {
     ReadLayoutSettings(ini, "Files", PdfFileSettings());
     if (PdfFileName.isEmpty()) PdfFileName = AppCfg().LastPublishVerz;
     PdfHost.ReadFromIniString(ini.ReadString("Web", "PdfWebServer"));
-    ReadLayoutSettings(ini, Section("PDF"), PdfPageSettings());
+    ReadLayoutSettings(ini, SectionName("PDF"), PdfPageSettings());
 }
 
 bool TReportLayouts::SavePdfSettings(const QString& fileName) {
     return Save(fileName, [this](IniFile& ini) {
         WriteLayoutSettings(ini, "Files", PdfFileSettings());
         if (PdfToWeb) ini.WriteString("Web", "PdfWebServer", PdfHost.WritetoIniString());
-        WriteLayoutSettings(ini, Section("PDF"), PdfPageSettings());
-        WritePdfSheet(ini);
+        WriteLayoutSettings(ini, SectionName("PDF"), PdfPageSettings());
+        WriteSheetSettings(ini);
     });
 }
 
 void TReportLayouts::ReadFont(const IniFile& ini) {
-    const QString font = ini.ReadString(Section("Printer"), "DefaultFont");
+    const QString font = ini.ReadString(SectionName("Printer"), "DefaultFont");
     if (!font.isEmpty()) StrToFont(font, DefaultFont);
 }
 
 void TReportLayouts::WriteFont(IniFile& ini) const {
-    ini.WriteString(Section("Printer"), "DefaultFont", FontToStr(DefaultFont));
+    ini.WriteString(SectionName("Printer"), "DefaultFont", FontToStr(DefaultFont));
 }
 
 bool TReportLayouts::ReadPictures(const IniFile& ini) {
     GrafikListe.clear();
     return ReadLayoutItems<TGrafikFeld>(
-        ini, Section("Pictures"), {},
+        ini, SectionName("Pictures"), {},
         [this](const TGrafikFeld& picture) { GrafikListe.push_back(picture); });
 }
 
 void TReportLayouts::WritePictures(IniFile& ini, const TGrafikFeldListe& pictures) const {
-    const QString section = Section("Pictures");
+    const QString section = SectionName("Pictures");
     ini.EraseSection(section);
     int number = 0;
     for (const TGrafikFeld& picture : pictures) {
@@ -249,7 +249,7 @@ void TReportLayouts::WritePictures(IniFile& ini, const TGrafikFeldListe& picture
 
 // --- Saving ---
 
-void TReportLayouts::WriteName(IniFile& ini) const {
+void TReportLayouts::WriteNameAndDate(IniFile& ini) const {
     ini.WriteString(Names, LayoutKey(aktLayoutId), aktLayoutName);
     ini.WriteString(Dates, LayoutKey(aktLayoutId), aktLayoutDatum);
 }
@@ -257,9 +257,9 @@ void TReportLayouts::WriteName(IniFile& ini) const {
 bool TReportLayouts::SavePrinterSettings(const QString& fileName) {
     return Save(fileName, [this](IniFile& ini) {
         // The font is the editor's, and another window may have changed it.
-        const QString font = ini.ReadString(Section("Printer"), "DefaultFont");
-        WritePrinter(ini);
-        if (!font.isEmpty()) ini.WriteString(Section("Printer"), "DefaultFont", font);
+        const QString font = ini.ReadString(SectionName("Printer"), "DefaultFont");
+        WritePrinterSettings(ini);
+        if (!font.isEmpty()) ini.WriteString(SectionName("Printer"), "DefaultFont", font);
     });
 }
 
@@ -268,7 +268,7 @@ bool TReportLayouts::SaveGeneralSettings(const QString& fileName) {
         if (ReportForm) ini.WriteString("General", "Title", ReportForm->windowTitle());
         ini.WriteString("General", "Ver", Version);
         ini.WriteInteger("General", "LayoutId", aktLayoutId);
-        WriteGeneral(ini);
+        WriteGeneralSettings(ini);
     });
 }
 
@@ -278,9 +278,9 @@ bool TReportLayouts::AddNewLayout() {
         aktLayoutId = LastLayoutId(ini) + 1;
         aktLayoutName = MLText(kind_.NewName) + ' ' + QString::number(aktLayoutId);
         aktLayoutDatum = RelDatum;
-        WriteName(ini);
+        WriteNameAndDate(ini);
         WriteLayout(ini);
-        WritePrinter(ini);
+        WritePrinterSettings(ini);
     });
     if (!saved) std::tie(aktLayoutId, aktLayoutName, aktLayoutDatum) = before;
     return saved;
@@ -339,7 +339,7 @@ bool TReportLayouts::CheckRelDatum() const {
     }
 }
 
-int TReportLayouts::InsertNewDefaults() {
+int TReportLayouts::InsertNewShippedLayouts() {
     if (!IsLayoutAvailable()) return 0;
     int count = 0;
     const bool saved = Save({}, [&](IniFile& ini) {

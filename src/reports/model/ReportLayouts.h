@@ -91,7 +91,7 @@ public:
     virtual bool ReadFromFile(const QString& fileName, int layoutId, bool autoreset);
     bool SwitchLayout(int newIndex); // nothing to do when it is in use
     // The one in use as the file has it now: another window may have changed it.
-    virtual bool ReadAgain() { return ReadFromFile({}, aktLayoutId, false); }
+    virtual bool RefreshLayout() { return ReadFromFile({}, aktLayoutId, false); }
     std::vector<TLayoutName> ReadLayoutNamen() const;
 
     // Why reading failed: without the file FileOK is false, and with another program's format
@@ -117,7 +117,7 @@ public:
     QString BackupFileName; // where it has kept them; empty when there were none
     // False when there are newer ones than the user's file has seen.
     bool CheckRelDatum() const;
-    int InsertNewDefaults();        // returns how many; read the layout again afterwards
+    int InsertNewShippedLayouts();  // returns how many; read the layout again afterwards
     bool IsLayoutAvailable() const; // some ship for this report
 
     QString RelDatum; // of the user's file
@@ -136,20 +136,21 @@ protected:
     };
     TReportLayouts(QWidget* reportForm, const TKind& kind); // keeps the reference
 
-    QString Section(const QString& part) const; // of the layout in use
+    QString SectionName(const QString& part) const; // of the layout in use
     bool Save(const QString& fileName, const std::function<void(IniFile& ini)>& write) const;
 
     virtual bool IsLayoutFile(const IniFile& ini) const;
-    virtual QString ReadRelDatum(const IniFile& ini) const;
-    virtual void ReadGeneral(const IniFile& ini) {} // only with the layout that was in use last
-    virtual void WriteGeneral(IniFile& ini) {}
+    virtual QString ReadReleaseDate(const IniFile& ini) const;
+    virtual void ReadGeneralSettings(const IniFile& ini) {
+    } // only with the layout that was in use last
+    virtual void WriteGeneralSettings(IniFile& ini) {}
     // Columns or fields, and the settings of printer and files. False when something was left out.
     virtual bool ReadLayout(const IniFile& ini) = 0;
     virtual void WriteLayout(IniFile& ini) = 0;
-    virtual void WritePrinter(IniFile& ini) = 0;
-    virtual void WritePdfSheet(IniFile& ini) {} // what PDF and printer share
+    virtual void WritePrinterSettings(IniFile& ini) = 0;
+    virtual void WriteSheetSettings(IniFile& ini) {} // what PDF and printer share
 
-    void WriteName(IniFile& ini) const;
+    void WriteNameAndDate(IniFile& ini) const;
     void ReadFont(const IniFile& ini);
     void WriteFont(IniFile& ini) const;
     std::vector<TSetting> PaperSettings();
@@ -157,8 +158,8 @@ protected:
 
 private:
     bool ReadVersion(const IniFile& ini);
-    bool ReadName(const IniFile& ini, int layoutId, bool autoreset);
-    void ReadPdf(const IniFile& ini);
+    bool SelectLayout(const IniFile& ini, int layoutId, bool autoreset);
+    void ReadPdfSettings(const IniFile& ini);
     bool ReadPictures(const IniFile& ini);
     std::vector<TSetting> PdfFileSettings();
     std::vector<TSetting> PdfPageSettings();

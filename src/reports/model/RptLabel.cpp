@@ -49,16 +49,16 @@ QString TRptLabel::WriteToIniString() const {
                                 .arg(XPos)
                                 .arg(Breite)
                                 .arg(Format);
-    return StoredQuoted(OrgText) + ',' + StoredQuoted(LabelText) + numbers +
+    return QuoteText(OrgText) + ',' + QuoteText(LabelText) + numbers +
            (Font ? FontToStr(*Font) : QString());
 }
 
 bool TRptLabel::ReadFromIniString(const QString& text) {
     TStoredParts parts(text);
-    OrgText = parts.Quoted();
-    LabelText = parts.Quoted();
+    OrgText = parts.ReadQuoted();
+    LabelText = parts.ReadQuoted();
     int show = ShowField;
-    for (int* number : {&FeldId, &show, &XPos, &Breite, &Format}) parts.Number(*number);
+    for (int* number : {&FeldId, &show, &XPos, &Breite, &Format}) parts.ReadNumber(*number);
     // Far beyond any paper, and small enough to be added up and turned into pixels.
     constexpr int MaxBreite = 10'000, MaxXPos = 1'000'000;
     Breite = std::clamp(Breite, -1, MaxBreite);

@@ -56,7 +56,7 @@ void TRptLabelListe::CopyListFelder(TRptLabelListe& dest) const {
 
 void TRptLabelListe::ApplySerienSpalten() {
     if (SerienSpalten.isEmpty()) return;
-    for (const int feldId : SerienFeldIds(SerienSpalten)) {
+    for (const int feldId : ParseSerienFeldIds(SerienSpalten)) {
         for (TRptLabel& column : columns_) {
             if (column.FeldId == feldId) column.SplitSerienText();
         }

@@ -2,7 +2,7 @@
 
 #include "framework/basics/AllgemeinText.h"
 
-QString TStoredParts::Quoted() {
+QString TStoredParts::ReadQuoted() {
     if (!rest_.startsWith('"')) return {};
     for (qsizetype i = 1; i + 1 < rest_.size(); ++i) {
         if (rest_[i] != '"') continue;
@@ -16,7 +16,7 @@ QString TStoredParts::Quoted() {
     return {};
 }
 
-void TStoredParts::Number(int& value) {
+void TStoredParts::ReadNumber(int& value) {
     if (rest_.isEmpty()) return;
     int end = 0;
     bool isNumber;
@@ -29,11 +29,11 @@ void TStoredParts::Number(int& value) {
     }
 }
 
-QString StoredQuoted(QString text) {
+QString QuoteText(QString text) {
     return '"' + text.replace('"', "\"\"") + '"';
 }
 
-std::vector<int> SerienFeldIds(const QString& serienSpalten) {
+std::vector<int> ParseSerienFeldIds(const QString& serienSpalten) {
     QStringList parts = serienSpalten.split(',');
     parts.removeLast();
     std::vector<int> ids;

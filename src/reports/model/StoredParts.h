@@ -12,10 +12,10 @@ public:
 
     // Up to the quote and comma that end it; inside, a doubled quote is one. Empty, and nothing is
     // taken, when there is no such text.
-    QString Quoted();
+    QString ReadQuoted();
     // Up to the next separator. A part that is missing leaves the number as it is; one that is no
     // number is an error.
-    void Number(int& value);
+    void ReadNumber(int& value);
     const QString& Rest() const { return rest_; }
 
     bool OK() const { return ok_; }
@@ -25,7 +25,7 @@ private:
     bool ok_ = true;
 };
 
-QString StoredQuoted(QString text);
+QString QuoteText(QString text);
 
 // The field ids of "23,119,", up to the first that is no number or has no comma behind it.
-std::vector<int> SerienFeldIds(const QString& serienSpalten);
+std::vector<int> ParseSerienFeldIds(const QString& serienSpalten);

@@ -7,7 +7,7 @@
 namespace {
 
 QString Field(const QString& text) {
-    return (text.contains(';') || text.startsWith('"') ? StoredQuoted(text) : text) + ';';
+    return (text.contains(';') || text.startsWith('"') ? QuoteText(text) : text) + ';';
 }
 
 } // namespace

@@ -121,7 +121,7 @@ bool TZNLabelLayout::IsLayoutFile(const IniFile& ini) const {
 }
 
 bool TZNLabelLayout::ReadLayout(const IniFile& ini) {
-    const QString printer = Section("Printer");
+    const QString printer = SectionName("Printer");
     ReadLayoutSettings(ini, printer, SheetSettings());
     ReadLayoutSettings(ini, printer, MarginSettings());
     ReadLayoutSettings(ini, printer, PaperSettings());
@@ -131,17 +131,17 @@ bool TZNLabelLayout::ReadLayout(const IniFile& ini) {
 
     FeldListe.clear();
     return ReadLayoutItems<TLabelFeld>(
-        ini, Section("FieldList"), {},
+        ini, SectionName("FieldList"), {},
         [this](const TLabelFeld& feld) { FeldListe.push_back(feld); });
 }
 
-void TZNLabelLayout::WritePdfSheet(IniFile& ini) {
-    WriteLayoutSettings(ini, Section("Printer"), SheetSettings());
-    WriteLayoutSettings(ini, Section("Printer"), MarginSettings());
+void TZNLabelLayout::WriteSheetSettings(IniFile& ini) {
+    WriteLayoutSettings(ini, SectionName("Printer"), SheetSettings());
+    WriteLayoutSettings(ini, SectionName("Printer"), MarginSettings());
 }
 
-void TZNLabelLayout::WritePrinter(IniFile& ini) {
-    const QString printer = Section("Printer");
+void TZNLabelLayout::WritePrinterSettings(IniFile& ini) {
+    const QString printer = SectionName("Printer");
     ini.EraseSection(printer);
     WriteLayoutSettings(ini, printer, SheetSettings());
     WriteFont(ini);
@@ -151,7 +151,7 @@ void TZNLabelLayout::WritePrinter(IniFile& ini) {
 
 void TZNLabelLayout::WriteLayout(IniFile& ini) {
     WriteFont(ini);
-    const QString fields = Section("FieldList");
+    const QString fields = SectionName("FieldList");
     ini.EraseSection(fields);
     int number = 0;
     for (const TLabelFeld& feld : Sorted(FeldListe)) {
@@ -162,8 +162,8 @@ void TZNLabelLayout::WriteLayout(IniFile& ini) {
 
 bool TZNLabelLayout::SaveLayoutSettings(const QString& fileName) {
     return Save(fileName, [this](IniFile& ini) {
-        WriteName(ini);
+        WriteNameAndDate(ini);
         WriteLayout(ini);
-        WritePrinter(ini); // in the same step, or a full disk could leave half a layout
+        WritePrinterSettings(ini); // in the same step, or a full disk could leave half a layout
     });
 }

@@ -47,8 +47,8 @@ protected:
     bool IsLayoutFile(const IniFile& ini) const override;
     bool ReadLayout(const IniFile& ini) override;
     void WriteLayout(IniFile& ini) override;
-    void WritePrinter(IniFile& ini) override;
-    void WritePdfSheet(IniFile& ini) override;
+    void WritePrinterSettings(IniFile& ini) override;
+    void WriteSheetSettings(IniFile& ini) override;
 
 private:
     static const TKind& Kind();

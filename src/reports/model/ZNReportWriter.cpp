@@ -25,7 +25,7 @@ void TZNReportWriter::ReduceLines() {
     if (ReportGrid) ReportGrid->FirstLinesRemoved(count);
 }
 
-void TZNReportWriter::ShowNewest() {
+void TZNReportWriter::ScrollToNewestLine() {
     if (ReportGrid) ReportGrid->ScrollToEnd();
     ProcessMessages(); // the report may be gone now
 }
@@ -82,12 +82,12 @@ void TZNReportWriter::ResetPageNo() {
     AddLine(ztResetPageNo, {});
 }
 
-std::size_t TZNReportWriter::BeginBlock() {
+std::size_t TZNReportWriter::BeginPageBlock() {
     WriteCondFF(0);
     return ZeilenListe.size() - 1;
 }
 
-void TZNReportWriter::EndBlock(std::size_t block) {
+void TZNReportWriter::EndPageBlock(std::size_t block) {
     std::size_t last = ZeilenListe.size() - 1;
     while (last > block && ZeilenListe[last].zTyp == ztLeer) --last;
     ZeilenListe[block].Zeilentext = QString::number(last - block);
@@ -100,12 +100,12 @@ void TZNReportWriter::WriteLog(const QString& zeile, bool online, int idNr) {
     }
     if (!IsLogWindow || !online) return;
     UpdateMaxLineWidth(static_cast<int>(zeile.size()) * ColW);
-    ShowNewest();
+    ScrollToNewestLine();
 }
 
 void TZNReportWriter::WriteLogFormat(const QString& zeile, bool online, int idNr) {
     WriteList(1, zeile, idNr);
-    if (IsLogWindow && online) ShowNewest();
+    if (IsLogWindow && online) ScrollToNewestLine();
 }
 
 // --- Layouts and lines ---
@@ -121,12 +121,12 @@ int TZNReportWriter::VisibleLineCount() const {
                                           [](const auto& liste) { return liste.IsVisible(); }));
 }
 
-bool TZNReportWriter::HasRecords(int zTyp) const {
+bool TZNReportWriter::CanHaveRecords(int zTyp) const {
     return (zTyp == ztHeader || zTyp > ztListe) && !GetLabelListe(zTyp).IsEmpty();
 }
 
 QString TZNReportWriter::FindFirstzTypLine(int zTyp) const {
-    if (!HasRecords(zTyp)) return {};
+    if (!CanHaveRecords(zTyp)) return {};
     for (const TReportZeile& zeile : ZeilenListe) {
         if (zeile.zTyp == zTyp && (zeile.IdNr > 0 || zeile.IdNr == TReportZeile::Fortsetzung))
             return zeile.Zeilentext;
@@ -135,7 +135,7 @@ QString TZNReportWriter::FindFirstzTypLine(int zTyp) const {
 }
 
 int TZNReportWriter::CountzTypRecords(int zTyp) const {
-    if (!HasRecords(zTyp)) return 0;
+    if (!CanHaveRecords(zTyp)) return 0;
     return static_cast<int>(
         std::count_if(ZeilenListe.begin(), ZeilenListe.end(), [&](const TReportZeile& zeile) {
             return zeile.zTyp == zTyp && zeile.IdNr >= 0;

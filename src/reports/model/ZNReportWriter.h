@@ -47,7 +47,7 @@ enum TTeilnReportTyp { trtKeine, trtKategorie, trtClub, trtBahn, trtNation, trtR
 
 // One of something for each of the five layouts, numbered from 1.
 template <class T>
-class TProLayout {
+class TPerLayout {
 public:
     static constexpr int Anzahl = 5;
     T& operator[](int n) { return items_.at(n - 1); }
@@ -86,8 +86,8 @@ public:
     void WriteCondFF(int anz);
     void ResetPageNo();
     // What is written between the two stays on one page if it fits on one.
-    [[nodiscard]] std::size_t BeginBlock();
-    void EndBlock(std::size_t block);
+    [[nodiscard]] std::size_t BeginPageBlock();
+    void EndPageBlock(std::size_t block);
     // A message; an empty one writes nothing. Online shows it at once in a log window and lets
     // events through: the window may be gone afterwards.
     void WriteLog(const QString& zeile, bool online = false, int idNr = TReportZeile::KeinSatz);
@@ -102,7 +102,7 @@ public:
 
     // --- Layouts of lines ---
 
-    TProLayout<TRptLabelListe> RptLabelListe;
+    TPerLayout<TRptLabelListe> RptLabelListe;
     TRptLabelListe HeaderLabelListe;
     // The layout that a line's fields follow. Messages and the like have that of layout 1.
     const TRptLabelListe& GetLabelListe(int zTyp) const;
@@ -214,7 +214,7 @@ public:
     bool HTMLCSSinSeiten = false;
     bool HTMLSeitentrennen = false; // each group on a page of its own
     bool HTMLColorEven = true;
-    TProLayout<bool> HTMLColorZeile; // whose lines are coloured in turn
+    TPerLayout<bool> HTMLColorZeile; // whose lines are coloured in turn
 
     QString EMailBetreff;
     QStringList EMailtext;
@@ -226,7 +226,7 @@ public:
     bool AllowHTML = true;
     int TeilnReportTyp = trtKeine; // what the groups are, for links between HTML pages
 
-    bool ReadAgain() override; // the lines follow the columns
+    bool RefreshLayout() override; // the lines follow the columns
 
     // --- Saving; see TReportLayouts ---
 
@@ -241,22 +241,22 @@ public:
     void ClearReportLayout();
 
 protected:
-    QString ReadRelDatum(const IniFile& ini) const override;
-    void ReadGeneral(const IniFile& ini) override;
-    void WriteGeneral(IniFile& ini) override;
+    QString ReadReleaseDate(const IniFile& ini) const override;
+    void ReadGeneralSettings(const IniFile& ini) override;
+    void WriteGeneralSettings(IniFile& ini) override;
     bool ReadLayout(const IniFile& ini) override;
     void WriteLayout(IniFile& ini) override;
-    void WritePrinter(IniFile& ini) override;
+    void WritePrinterSettings(IniFile& ini) override;
 
 private:
     static const TKind& Kind();
     void AddLine(int zTyp, const QString& zeile, int idNr = TReportZeile::KeinSatz);
     void ReduceLines();
-    void ShowNewest();
-    bool HasRecords(int zTyp) const;
+    void ScrollToNewestLine();
+    bool CanHaveRecords(int zTyp) const;
 
-    void ReadOutputs(const IniFile& ini);
-    void WriteListe(IniFile& ini, const QString& section, const TRptLabelListe& liste) const;
+    void ReadOutputSettings(const IniFile& ini);
+    void WriteColumns(IniFile& ini, const QString& section, const TRptLabelListe& liste) const;
     std::vector<TSetting> ExportSettings();
     std::vector<TSetting> ExportFileSettings(TExportTyp typ);
     std::vector<TSetting> PublishSettings();

@@ -3,14 +3,15 @@
 #include "framework/dialogs/ZNDateiEdit.h"
 #include "reports/output/OutputFiles.h"
 
-void TFormatFile::Show(TZNDateiEdit& edit, const QString& extension, const QString& lastFile) {
+void TProposedFileName::Show(TZNDateiEdit& edit, const QString& extension,
+                             const QString& lastFile) {
     QString name = edit.Dateiname();
-    const bool stays = NamesFile(name) && (name != shown_ || !NamesFile(lastFile));
+    const bool stays = IsFileName(name) && (name != proposed_ || !IsFileName(lastFile));
     const QString former = edit.Extensions.value(0);
     edit.Extensions = {extension};
     if (!stays) {
         edit.SetDateiname(lastFile);
-        shown_ = edit.Dateiname();
+        proposed_ = edit.Dateiname();
         return;
     }
     if (name.endsWith(former, Qt::CaseInsensitive)) name.chop(former.size());

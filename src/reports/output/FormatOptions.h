@@ -16,10 +16,10 @@ inline QBoxLayout* AddFormatOptions(QBoxLayout* to) {
 
 // The edit shows each format's last file. What the user has typed or chosen stays when he changes
 // the format, with the other extension; so does any name where that format never had one.
-class TFormatFile {
+class TProposedFileName {
 public:
     void Show(TZNDateiEdit& edit, const QString& extension, const QString& lastFile);
 
 private:
-    QString shown_;
+    QString proposed_;
 };

@@ -27,7 +27,7 @@ QString OutputFolder(const QString& extension) {
 }
 
 // An archive's lists are named after the archive.
-QString Heading(const QWidget* report) {
+QString CompetitionPrefix(const QWidget* report) {
     const auto* list = dynamic_cast<const TBaseReportForm*>(report);
     const QString text = AsFileName(list ? list->WKTitel : QString());
     return text.isEmpty() ? text : text + " - ";
@@ -35,25 +35,25 @@ QString Heading(const QWidget* report) {
 
 } // namespace
 
-bool NamesFile(const QString& name) {
+bool IsFileName(const QString& name) {
     return !name.isEmpty() && !name.endsWith('/') && !IsFolder(name);
 }
 
-QString ProposedFile(const QWidget* report, const QString& title, const QString& extension) {
-    return OutputFolder(extension) + Heading(report) + AsFileName(title) + extension;
+QString ProposedFileName(const QWidget* report, const QString& title, const QString& extension) {
+    return OutputFolder(extension) + CompetitionPrefix(report) + AsFileName(title) + extension;
 }
 
-QString FileToOffer(const QWidget* report, const QString& title, const QString& extension,
-                    const QString& lastFile) {
+QString LastOrProposedFile(const QWidget* report, const QString& title, const QString& extension,
+                           const QString& lastFile) {
     const QString last = NormalizePath(lastFile);
     const bool isThere = IsFolder(last.left(last.lastIndexOf('/') + 1)); // no stick that is gone
-    if (!NamesFile(last) || !isThere) return ProposedFile(report, title, extension);
+    if (!IsFileName(last) || !isThere) return ProposedFileName(report, title, extension);
     const QString name = AsFileName(title) + extension;
     if (!last.endsWith(" - " + name)) return lastFile;
-    return last.left(last.lastIndexOf('/') + 1) + Heading(report) + name;
+    return last.left(last.lastIndexOf('/') + 1) + CompetitionPrefix(report) + name;
 }
 
-QString ForEMail(const QString& proposedFile, const QString& title) {
+QString ShortenForEMail(const QString& proposedFile, const QString& title) {
     const QFileInfo file(proposedFile);
     const QString name = AsFileName(title) + '.' + file.suffix();
     const bool isTooLong = proposedFile.size() > LongestBeforeStamp;
@@ -68,7 +68,7 @@ QString NumberedFileName(const QString& mainFileName, int number) {
     return name.insert(end, '_' + QString::number(number).rightJustified(4, '0'));
 }
 
-QStringList NumberedFiles(const QString& mainFileName, int first) {
+QStringList FindNumberedFiles(const QString& mainFileName, int first) {
     QStringList files;
     for (int number = first;; ++number) {
         const QString name = FindPath(NumberedFileName(mainFileName, number));
@@ -78,7 +78,7 @@ QStringList NumberedFiles(const QString& mainFileName, int first) {
 }
 
 void DeleteNumberedFiles(const QString& mainFileName, int first) {
-    QStringList files = NumberedFiles(mainFileName, first);
+    QStringList files = FindNumberedFiles(mainFileName, first);
     // From the last one on: what a failure leaves is still a row, and is found the next time.
     while (!files.isEmpty()) {
         QFile file(files.takeLast());
@@ -94,18 +94,18 @@ void CheckEMailDateiname(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFi
     }
 }
 
-bool MayReplace(QWidget* owner, const QString& caption, const QStringList& files) {
+bool ConfirmOverwrite(QWidget* owner, const QString& caption, const QStringList& files) {
     QStringList present = files;
     present.removeIf([](const QString& name) { return !QFileInfo(FindPath(name)).isFile(); });
     if (present.isEmpty()) return true;
-    QString text = MLText("Diese Datei gibt es schon:") + '\n' + ForPeople(present.takeFirst());
+    QString text = MLText("Diese Datei gibt es schon:") + '\n' + ToSystemPath(present.takeFirst());
     if (!present.isEmpty()) {
         text += '\n' + MLText("Weitere Dateien dieser Ausgabe: %1").arg(present.size());
     }
     return FrageNein(owner, caption, text + '\n' + MLText("Ueberschreiben?"));
 }
 
-void CheckReplace(TBaseDlgForm& dialog, const QStringList& files) {
+void ConfirmOverwriteOrAbort(TBaseDlgForm& dialog, const QStringList& files) {
     dialog.CheckFehler();
-    if (!MayReplace(&dialog, dialog.windowTitle(), files)) Abort();
+    if (!ConfirmOverwrite(&dialog, dialog.windowTitle(), files)) Abort();
 }

@@ -8,25 +8,25 @@ class TBaseDlgForm;
 class TZNDateiEdit;
 
 // False for a folder, which a layout or a dialog names until the user has chosen a file.
-bool NamesFile(const QString& name);
+bool IsFileName(const QString& name);
 
 // "Liste.pdf" and 3 give "Liste_0003.pdf".
 QString NumberedFileName(const QString& mainFileName, int number);
 
 // In the folder of the last output: "Herbststaffel 2026 - Ergebnis nach Kategorien.pdf".
-QString ProposedFile(const QWidget* report, const QString& title, const QString& extension);
+QString ProposedFileName(const QWidget* report, const QString& title, const QString& extension);
 
 // For the dialog of an output: its last file, or a proposal while it has none and where the last
 // one was named after another competition in the same way.
-QString FileToOffer(const QWidget* report, const QString& title, const QString& extension,
-                    const QString& lastFile);
+QString LastOrProposedFile(const QWidget* report, const QString& title, const QString& extension,
+                           const QString& lastFile);
 
 // E-mails need short names: leaves the competition out of a proposal that is too long for them.
-QString ForEMail(const QString& proposedFile, const QString& title);
+QString ShortenForEMail(const QString& proposedFile, const QString& title);
 
 // What an earlier output left: the numbered files in a row from 1 to the first that is missing.
 // "Liste_alt.pdf" and "Liste_2024.pdf" are the user's own.
-QStringList NumberedFiles(const QString& mainFileName, int first = 1);
+QStringList FindNumberedFiles(const QString& mainFileName, int first = 1);
 // Raises EFileError. An output that has just replaced some of them names the first that it hasn't.
 void DeleteNumberedFiles(const QString& mainFileName, int first = 1);
 
@@ -35,7 +35,7 @@ void DeleteNumberedFiles(const QString& mainFileName, int first = 1);
 void CheckEMailDateiname(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFileNames);
 
 // False when one of the files is there and the user wants to keep it.
-bool MayReplace(QWidget* owner, const QString& caption, const QStringList& files);
+bool ConfirmOverwrite(QWidget* owner, const QString& caption, const QStringList& files);
 
 // The same for ValidateData, after all other checks; aborts.
-void CheckReplace(TBaseDlgForm& dialog, const QStringList& files);
+void ConfirmOverwriteOrAbort(TBaseDlgForm& dialog, const QStringList& files);

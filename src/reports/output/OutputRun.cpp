@@ -14,7 +14,7 @@ namespace {
 const char FailureProperty[] = "OutputFailure";
 
 // What the window itself has written there since is left alone.
-void ClearFailure(TBaseReportForm& report) {
+void ClearFailureText(TBaseReportForm& report) {
     const QString failure = report.stf_Hint->property(FailureProperty).toString();
     if (!failure.isEmpty() && report.stf_Hint->Caption() == failure)
         report.stf_Hint->SetCaption({});
@@ -24,7 +24,7 @@ void ClearFailure(TBaseReportForm& report) {
 
 QString FailureText(const EFileError& error) {
     if (error.Text.isEmpty()) return error.what();
-    const QString text = MLText(error.Text) + ":\n" + ForPeople(error.FileName);
+    const QString text = MLText(error.Text) + ":\n" + ToSystemPath(error.FileName);
     return error.Reason.isEmpty() ? text : text + "\n(" + error.Reason + ')';
 }
 
@@ -38,7 +38,7 @@ void ShowOutputFehler(TBaseReportForm& report, const QString& text) {
     const TWaitCursor usual(false);
     if (!report.IsAutoReport) return ShowFehler(&report, text);
     const QString line = text.simplified();
-    if (IsUnattended()) NoteUnattended(line);
+    if (IsUnattended()) ReportUnattendedError(line);
     report.stf_Hint->SetCaption(line);
     report.stf_Hint->setProperty(FailureProperty, line);
     report.stf_Hint->updateGeometry();
@@ -48,7 +48,7 @@ void ShowOutputFehler(TBaseReportForm& report, const QString& text) {
 
 bool RunReportOutput(TBaseReportForm& report, bool* showDialog,
                      const std::function<void()>& output) {
-    ClearFailure(report);
+    ClearFailureText(report);
     bool done = false;
     QString failure;
     try {

@@ -21,12 +21,12 @@ namespace {
 template <class Dialog, class Layout>
 bool ConfirmEMail(TBaseReportForm& report, Layout& layout, const TZNMenuItem* item) {
     const TFormPtr dialog(CreateForm<Dialog>(&report, layout));
-    dialog->SetSendEMail();
+    dialog->PrepareForEMail();
     return ConfirmOutput(*dialog.get(), item, true);
 }
 
 // Nobody would answer a box: an automatic report after its first time.
-bool IsRepeated(const TBaseReportForm& report, bool showDialog) {
+bool IsRepeatedAutoReport(const TBaseReportForm& report, bool showDialog) {
     return report.IsAutoReport && !showDialog;
 }
 
@@ -42,7 +42,7 @@ template <class Output>
 void WritePages(TBaseReportForm& report, bool showDialog) {
     Output output(report.ReportWriter, GetReportHead(report));
     output.DoPrintHeader = report.PrintDoPrintHeader;
-    output.ShowBox = !IsRepeated(report, showDialog);
+    output.ShowBox = !IsRepeatedAutoReport(report, showDialog);
     output.Print();
 }
 
@@ -64,7 +64,7 @@ void WritePdf(TBaseReportForm& report, bool showDialog) {
     report.LastPdfOK = true;
 }
 
-void Pdf(TBaseReportForm& report) {
+void RunPdfOutput(TBaseReportForm& report) {
     TZNReportWriter& writer = report.ReportWriter;
     const bool show = report.ShowPdfDialog;
     report.LastPdfOK = false;
@@ -78,7 +78,7 @@ void Pdf(TBaseReportForm& report) {
 // --- Labels ---
 
 // The output reads the layout from its file, where it would find other choices than the user's.
-void CheckSaved(bool saved, const TZNLabelLayout& layout, bool wasAsked) {
+void ThrowIfNotSaved(bool saved, const TZNLabelLayout& layout, bool wasAsked) {
     if (saved || !wasAsked) return;
     throw EFileError("Datei konnte nicht gespeichert werden", layout.GetLayoutFileName());
 }
@@ -87,23 +87,23 @@ template <class Output>
 void WriteLabels(TBaseReportForm& report, Output& labels, bool showDialog) {
     const TWaitCursor wait;
     labels.ShowBox = showDialog;
-    labels.KeepQuiet = IsRepeated(report, showDialog);
+    labels.KeepQuiet = IsRepeatedAutoReport(report, showDialog);
     const QScopedValueRollback<ILabelPrint*> running(report.LabelPrintout, &labels);
     const auto close = qScopeGuard([&] { Guarded([&] { report.CloseTables(); }); });
-    report.OpenBuiltTables();
+    report.OpenTablesAsBuilt();
     if (report.IsKombiLabel) return PrintKombiLabels(report, labels);
     report.WriteLabels();
     labels.Print();
 }
 
-void Labels(TBaseReportForm& report) {
+void RunLabelOutput(TBaseReportForm& report) {
     TZNLabelLayout& layout = report.LabelLayout;
     const bool show = report.ShowLabelPrintDialog;
     const QScopedValueRollback doing(report.IsDoingLabels, true);
     report.LastLabelOK = false;
     RunReportOutput(report, &report.ShowLabelPrintDialog, [&] {
         if (!ConfirmOutput<TZNLabelPrintDlgForm>(report, report.miLabel, show, layout)) return;
-        CheckSaved(layout.SavePrinterSettings(), layout, show);
+        ThrowIfNotSaved(layout.SavePrinterSettings(), layout, show);
         TZNLabelPrintout labels(report.ReportWriter.ListTitel, layout);
         WriteLabels(report, labels, show);
         report.LastLabelOK = true;
@@ -113,14 +113,14 @@ void Labels(TBaseReportForm& report) {
 void WriteLabelsPdf(TBaseReportForm& report, bool showDialog, bool isSendEMail) {
     TZNLabelLayout& layout = report.LabelLayout;
     layout.UploadFiles.clear();
-    CheckSaved(layout.SavePdfSettings(), layout, showDialog);
+    ThrowIfNotSaved(layout.SavePdfSettings(), layout, showDialog);
     TZNLabelPrintPDF labels(report.ReportWriter.ListTitel, layout);
     labels.IsSendEMail = isSendEMail;
     WriteLabels(report, labels, showDialog);
     report.LastLabelPdfOK = true;
 }
 
-void LabelsPdf(TBaseReportForm& report) {
+void RunLabelPdfOutput(TBaseReportForm& report) {
     TZNLabelLayout& layout = report.LabelLayout;
     const bool show = report.ShowLabelPdfDialog;
     const QScopedValueRollback doing(report.IsDoingLabels, true);
@@ -134,7 +134,7 @@ void LabelsPdf(TBaseReportForm& report) {
 
 // --- E-mails: one file for each group, and no upload ---
 
-void EMailPdf(TBaseReportForm& report) {
+void WriteEMailPdf(TBaseReportForm& report) {
     TZNReportWriter& writer = report.ReportWriter;
     report.LastPdfOK = false;
     if (!ConfirmEMail<TZNPrintPdfForm>(report, writer, report.miSendEMailsPDF)) return;
@@ -145,7 +145,7 @@ void EMailPdf(TBaseReportForm& report) {
     report.LastPdfOK = true;
 }
 
-void EMailLabelsPdf(TBaseReportForm& report) {
+void WriteEMailLabelsPdf(TBaseReportForm& report) {
     report.LastLabelPdfOK = false;
     if (!ConfirmEMail<TZNLabelPrintPdfForm>(report, report.LabelLayout,
                                             report.miSendEMailsLabelsPDF)) {
@@ -160,9 +160,9 @@ void SendEMails(TBaseReportForm& report) {
         case emHTML:
             return WriteEMailHTML(report);
         case emPDF:
-            return EMailPdf(report);
+            return WriteEMailPdf(report);
         case emLabelPDF:
-            return EMailLabelsPdf(report);
+            return WriteEMailLabelsPdf(report);
         }
         ShowFehler(&report, "Interner Fehler");
     });
@@ -173,10 +173,10 @@ void SendEMails(TBaseReportForm& report) {
 void InstallPrintOutputs() {
     SetPdfFileChooser(ChoosePrintFile);
     SetReportOutput(roPrint, Print);
-    SetReportOutput(roPdf, Pdf);
-    SetReportOutput(roLabels, Labels);
-    SetReportOutput(roKombiLabels, Labels);
-    SetReportOutput(roLabelsPdf, LabelsPdf);
-    SetReportOutput(roKombiLabelsPdf, LabelsPdf);
+    SetReportOutput(roPdf, RunPdfOutput);
+    SetReportOutput(roLabels, RunLabelOutput);
+    SetReportOutput(roKombiLabels, RunLabelOutput);
+    SetReportOutput(roLabelsPdf, RunLabelPdfOutput);
+    SetReportOutput(roKombiLabelsPdf, RunLabelPdfOutput);
     SetReportOutput(roSendEMails, SendEMails);
 }

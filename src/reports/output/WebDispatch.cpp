@@ -87,9 +87,10 @@ void UploadOutput(TBaseReportForm& report, TWebServer& host, const TUploadFiles&
     if (!ConfirmOutput<TZNWebServerDefForm>(report, nullptr, showDialog, host, names)) return;
     if (showDialog) save();
     if (!showDialog && (IsUnattended() || report.IsAutoReport)) {
-        return TBackgroundUploads::Of(report).Add(host, names);
+        return TBackgroundUploads::EnsureFor(report).Add(host, names);
     }
-    const TAttended starting; // whoever has just agreed is asked about a folder that is missing
+    const TAttendedScope
+        starting; // whoever has just agreed is asked about a folder that is missing
     const TFormPtr box(CreateForm<TZNWebUploadBox>(&report, host, true, names));
     box->Show();
     box->UploadAll();

@@ -13,7 +13,7 @@ TZNFilePrintBox::TZNFilePrintBox(QWidget* owner, const QString& listdateiname, c
     fld_Titel = Named("fld_Titel", new TZNLabel(titel));
     fld_Titel->SetEllipsis(ekEnd);
     fld_DruckerName = Named("fld_DruckerName", new TZNLabel(MLText("in Datei")));
-    fld_ListDatei = Named("fld_ListDatei", new TZNLabel(ForPeople(listdateiname)));
+    fld_ListDatei = Named("fld_ListDatei", new TZNLabel(ToSystemPath(listdateiname)));
     fld_ListDatei->SetEllipsis(ekPath);
     for (TZNLabel* line : {fld_Titel, fld_DruckerName, fld_ListDatei}) {
         line->setFixedWidth(LineWidth);
@@ -22,5 +22,5 @@ TZNFilePrintBox::TZNFilePrintBox(QWidget* owner, const QString& listdateiname, c
 }
 
 void TZNFilePrintBox::ShowDatei(const QString& listdateiname) {
-    fld_ListDatei->setText(ForPeople(listdateiname));
+    fld_ListDatei->setText(ToSystemPath(listdateiname));
 }

@@ -20,4 +20,4 @@ public:
 };
 
 // For margins, copies, columns and rows: from the least value to 99.
-TZNSpinEdit* NewPageSpinEdit(const QString& name, int least);
+TZNSpinEdit* CreatePageSpinEdit(const QString& name, int least);

@@ -80,7 +80,7 @@ void TOutputSurface::DrawFrame(const QRect& rect) {
 }
 
 // A photo from a phone on two inches would be megabytes in each e-mail to the clubs.
-const QImage& TOutputSurface::Fitted(const QImage& picture, int width) {
+const QImage& TOutputSurface::ReducePhoto(const QImage& picture, int width) {
     const int most = Rounded(ToPixels(width) / pixelsPerInch_ * PhotoPixelsPerInch);
     if (picture.text(PhotoKey).isEmpty() || picture.width() <= most) return picture;
     QImage& photo = photos_[{picture.cacheKey(), most}];
@@ -92,7 +92,7 @@ const QImage& TOutputSurface::Fitted(const QImage& picture, int width) {
 }
 
 void TOutputSurface::DrawPicture(const QRect& rect, const QImage& original) {
-    Draw([=, this, picture = Fitted(original, rect.width())](QPainter& painter) {
+    Draw([=, this, picture = ReducePhoto(original, rect.width())](QPainter& painter) {
         // Punch grids and bar codes stay sharp; a photo would become eight times as large.
         painter.setRenderHint(QPainter::LosslessImageRendering, picture.text(PhotoKey).isEmpty());
         painter.drawImage(ToPixels(rect), picture);

@@ -59,7 +59,7 @@ protected:
     void SetResolution(double pixelsPerInch, double unitsPerInch);
 
 private:
-    const QImage& Fitted(const QImage& picture, int width);
+    const QImage& ReducePhoto(const QImage& picture, int width);
 
     double pixelsPerInch_ = 1;
     double pixelsPerUnit_ = 1;

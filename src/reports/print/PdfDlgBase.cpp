@@ -31,7 +31,7 @@ TPdfDlgBase::TPdfDlgBase(QWidget* owner, const char* name, TReportLayouts& layou
     fld_PdfToWeb = AddCheckbox(group, "fld_PdfToWeb", "Dateien ins Internet hochladen");
 }
 
-void TPdfDlgBase::AddSheet(TZNGroupbox* group, const QString& marginCaption) {
+void TPdfDlgBase::AddSheetFields(TZNGroupbox* group, const QString& marginCaption) {
     QFormLayout* rows = AddFields(group->Items);
     fld_Size = AddRow<TZNCombobox>(rows, "fld_Size", "Blattgroesse");
     fld_Orientation = AddRow<TZNCombobox>(rows, "fld_Orientation", "Format");
@@ -39,12 +39,12 @@ void TPdfDlgBase::AddSheet(TZNGroupbox* group, const QString& marginCaption) {
     group->Items->addWidget(Raender, 0, Qt::AlignHCenter);
 }
 
-void TPdfDlgBase::SetSendEMail() {
+void TPdfDlgBase::PrepareForEMail() {
     IsSendEMail = true;
     fld_PdfToWeb->hide();
     fld_DateienTrennen->setChecked(true);
     fld_DateienTrennen->setEnabled(false);
-    fld_Dateiname->SetDateiname(ForEMail(fld_Dateiname->Dateiname(), ListTitle()));
+    fld_Dateiname->SetDateiname(ShortenForEMail(fld_Dateiname->Dateiname(), ListTitle()));
 }
 
 QString TPdfDlgBase::ListTitle() const {
@@ -52,7 +52,8 @@ QString TPdfDlgBase::ListTitle() const {
 }
 
 void TPdfDlgBase::InitData() {
-    fld_Dateiname->SetDateiname(FileToOffer(Owner(), ListTitle(), ".pdf", layout_.PdfFileName));
+    fld_Dateiname->SetDateiname(
+        LastOrProposedFile(Owner(), ListTitle(), ".pdf", layout_.PdfFileName));
     fld_PdfUniqueFileNames->setChecked(layout_.PdfUniqueFileNames);
     fld_DateienTrennen->setChecked(layout_.PdfDateienTrennen);
     fld_PdfToWeb->setChecked(layout_.PdfToWeb);
@@ -67,17 +68,17 @@ void TPdfDlgBase::ValidateData() {
     CheckEingabe(fld_Dateiname);
     Raender->CheckEingabe(*this);
     CheckFehler();
-    fld_Dateiname->CheckTarget(*this);
+    fld_Dateiname->CheckTargetFile(*this);
     CheckMargins();
     if (IsSendEMail)
         CheckEMailDateiname(*this, *fld_Dateiname, fld_PdfUniqueFileNames->isChecked());
     if (fld_PdfUniqueFileNames->isChecked()) return;
     const QString name = fld_Dateiname->Dateiname();
-    if (!fld_DateienTrennen->isChecked()) return CheckReplace(*this, {name});
-    QStringList files = QStringList(NumberedFileName(name, 1)) + NumberedFiles(name, 2);
+    if (!fld_DateienTrennen->isChecked()) return ConfirmOverwriteOrAbort(*this, {name});
+    QStringList files = QStringList(NumberedFileName(name, 1)) + FindNumberedFiles(name, 2);
     // A list without groups has only the file itself. E-mails have groups.
     if (!IsSendEMail) files += name;
-    CheckReplace(*this, files);
+    ConfirmOverwriteOrAbort(*this, files);
 }
 
 void TPdfDlgBase::CheckMargins() {

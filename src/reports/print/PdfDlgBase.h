@@ -13,7 +13,7 @@ class TReportLayouts;
 class TPdfDlgBase : public TBaseDlgForm {
 public:
     // Before it is shown: the files are to be e-mailed, one for each group.
-    virtual void SetSendEMail();
+    virtual void PrepareForEMail();
 
     TZNDateiEdit* fld_Dateiname;
     TZNCheckbox* fld_PdfUniqueFileNames;
@@ -27,7 +27,7 @@ protected:
     TPdfDlgBase(QWidget* owner, const char* name, TReportLayouts& layout);
 
     // For the constructor: sheet and margins, behind what the group has so far.
-    void AddSheet(TZNGroupbox* group, const QString& marginCaption);
+    void AddSheetFields(TZNGroupbox* group, const QString& marginCaption);
 
     virtual QString ListTitle() const; // names the file that is proposed
     void InitData() override;

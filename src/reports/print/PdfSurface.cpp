@@ -16,7 +16,7 @@ constexpr int UnitsPerInch = 96;
 constexpr int PixelsPerInch = 1440; // units and points are whole numbers of them
 const char NotSaved[] = "Datei konnte nicht gespeichert werden";
 
-QPageLayout Sheet(const TReportLayouts& layout) {
+QPageLayout PdfPageLayout(const TReportLayouts& layout) {
     // In the order of TPDFPaperSize.
     static constexpr QPageSize::PageSizeId Sizes[] = {
         QPageSize::A4, QPageSize::A5,     QPageSize::A3,    QPageSize::A2, QPageSize::A1,
@@ -28,7 +28,7 @@ QPageLayout Sheet(const TReportLayouts& layout) {
 
 QString MainFileName(const TReportLayouts& layout) {
     const QString name = NormalizePath(layout.PdfFileName);
-    const bool stamped = layout.PdfUniqueFileNames && NamesFile(name);
+    const bool stamped = layout.PdfUniqueFileNames && IsFileName(name);
     return stamped ? PrefixFileName(name, GetDateTimeStamp()) : name;
 }
 
@@ -69,7 +69,7 @@ TPdfSurface::TPdfSurface(const TReportLayouts& layout, TUploadFiles& written, co
                          const QString& author)
     : PdfMainDateiname(MainFileName(layout)),
       owner_(layout.ReportForm),
-      sheet_(Sheet(layout)),
+      sheet_(PdfPageLayout(layout)),
       title_(title),
       author_(author),
       written_(written),
@@ -84,7 +84,7 @@ TPdfSurface::TPdfSurface(const TReportLayouts& layout, TUploadFiles& written, co
 TPdfSurface::~TPdfSurface() = default;
 
 void TPdfSurface::Open(int steps) {
-    if (!NamesFile(PdfMainDateiname)) throw EFileError(NotSaved, PdfMainDateiname);
+    if (!IsFileName(PdfMainDateiname)) throw EFileError(NotSaved, PdfMainDateiname);
     box_ = TFormPtr(CreateForm<TZNFilePrintBox>(owner_, PdfMainDateiname, title_));
     box_->InitBar(1, std::max(1, steps));
     box_->Show();
@@ -94,7 +94,7 @@ void TPdfSurface::Step() {
     if (box_) box_->StepStatus(false);
 }
 
-void TPdfSurface::NewFile(int headerIndex) {
+void TPdfSurface::BeginNextFile(int headerIndex) {
     if (document_) Save();
     file_ = {NumberedFileName(PdfMainDateiname, ++fileCount_), headerIndex};
     if (box_) box_->ShowDatei(file_.FileName);

@@ -21,7 +21,7 @@ public:
     void Open(int steps);
     void Step(); // lets events through
     // The next page begins the next numbered file. Without it all go into the main file.
-    void NewFile(int headerIndex);
+    void BeginNextFile(int headerIndex);
     void NewPage() override;
     void Draw(TDrawing drawing) override;
     void Close(); // saves the last file, with an empty page if it has none

@@ -79,7 +79,7 @@ void TPrinterDlgBase::InitData() {
     for (const QString& printer : PrinterNames()) {
         fld_DruckerName->addItem(printer == PdfPrinterName ? MLText(printer) : printer, printer);
     }
-    UseLayoutPrinter(layout_);
+    ActivateLayoutPrinter(layout_);
     fld_DruckerName->setCurrentIndex(fld_DruckerName->findData(CurrentPrinterName()));
     LoadPrinterLists();
 }
@@ -94,14 +94,14 @@ void TPrinterDlgBase::LoadPrinterLists() {
     ApplyPrinterChoice();
 }
 
-void TPrinterDlgBase::UseChosenPrinter() {
+void TPrinterDlgBase::ActivateChosenPrinter() {
     SetPrinterOptions(fld_DruckerName->currentData().toString(),
                       fld_Orientation->currentIndex() == poLandscape, ChosenNumber(fld_DmPaper),
                       ChosenNumber(fld_DmBin), duplex_, color_);
 }
 
 void TPrinterDlgBase::ApplyPrinterChoice() {
-    UseChosenPrinter();
+    ActivateChosenPrinter();
     ShowSizes();
 }
 
@@ -113,7 +113,7 @@ QString TPrinterDlgBase::SheetSizeText() {
 }
 
 void TPrinterDlgBase::btn_DruckerEinstellenClick() {
-    UseChosenPrinter(); // another window may have printed meanwhile
+    ActivateChosenPrinter(); // another window may have printed meanwhile
     CreateForm<TPrinterPropertiesForm>(this, duplex_, color_)->ShowModal();
 }
 
@@ -124,5 +124,5 @@ void TPrinterDlgBase::SaveData() {
     layout_.DmBin = ChosenNumber(fld_DmBin);
     layout_.DmDuplex = duplex_;
     layout_.DmColor = color_;
-    UseLayoutPrinter(layout_);
+    ActivateLayoutPrinter(layout_);
 }

@@ -33,7 +33,7 @@ protected:
 
 private:
     void LoadPrinterLists();
-    void UseChosenPrinter();
+    void ActivateChosenPrinter();
     void btn_DruckerEinstellenClick();
 
     TReportLayouts& layout_;

@@ -11,7 +11,7 @@
 #include "platform/files/Files.h"
 #include "reports/output/OutputFiles.h"
 
-void UseLayoutPrinter(const TReportLayouts& layout) {
+void ActivateLayoutPrinter(const TReportLayouts& layout) {
     SetPrinterOptions(layout.Drucker, layout.Orientation == poLandscape, layout.DmPaper,
                       layout.DmBin, layout.DmDuplex, layout.DmColor);
 }
@@ -22,23 +22,23 @@ QString PrinterErrorText(const QString& printer) {
 
 QString ChoosePrintFile(QWidget* owner, const QString& title) {
     if (TAutomaticPrintFiles::IsOn()) {
-        return PrefixFileName(ProposedFile(owner, title, ".pdf"), GetDateTimeStamp());
+        return PrefixFileName(ProposedFileName(owner, title, ".pdf"), GetDateTimeStamp());
     }
     if (IsUnattended()) {
-        NoteUnattended(MLText("Fehler beim Zugriff auf den Drucker") + ": " +
-                       MLText(PdfPrinterName));
+        ReportUnattendedError(MLText("Fehler beim Zugriff auf den Drucker") + ": " +
+                              MLText(PdfPrinterName));
         return {};
     }
-    QString file = ProposedFile(owner, title, ".pdf");
+    QString file = ProposedFileName(owner, title, ".pdf");
     const TWaitCursor usual(false);
     const TFormPtr dialog(CreateForm<TZNFileForm>(owner));
     const bool isChosen = dialog->SelectFile(file, {".pdf"}, true);
-    return isChosen && MayReplace(owner, title, {file}) ? file : QString();
+    return isChosen && ConfirmOverwrite(owner, title, {file}) ? file : QString();
 }
 
 TPrinterSurface::TPrinterSurface(const TReportLayouts& layout, TUnit unit) : layout_(layout) {
     constexpr double MMPerInch = 25.4;
-    UseLayoutPrinter(layout);
+    ActivateLayoutPrinter(layout);
     const TPrinterPage page = GetPrinterPage();
     const double dpi = page.VertFaktor * MMPerInch;
     SetResolution(dpi, unit == puPixel ? dpi : 10 * MMPerInch);
@@ -56,7 +56,7 @@ void TPrinterSurface::Paint(QPainter& painter, int page) const {
 
 void TPrinterSurface::Print(const QString& title) const {
     if (pages_.empty()) return;
-    UseLayoutPrinter(layout_);
+    ActivateLayoutPrinter(layout_);
     const auto paint = [this](QPainter& painter, int page) { Paint(painter, page); };
     try {
         if (!RunPrintJob(layout_.ReportForm, title, static_cast<int>(pages_.size()), paint))
@@ -66,12 +66,12 @@ void TPrinterSurface::Print(const QString& title) const {
     }
 }
 
-std::function<void()> TPrinterSurface::TakeJob(std::shared_ptr<const TPrinterSurface> surface,
-                                               const QString& title) {
-    UseLayoutPrinter(surface->layout_);
+std::function<void()> TPrinterSurface::CreateJob(std::shared_ptr<const TPrinterSurface> surface,
+                                                 const QString& title) {
+    ActivateLayoutPrinter(surface->layout_);
     const int pageCount = static_cast<int>(surface->pages_.size());
-    return TakePrintJob(title, pageCount,
-                        [surface = std::move(surface)](QPainter& painter, int page) {
-                            surface->Paint(painter, page);
-                        });
+    return CreatePrintJob(title, pageCount,
+                          [surface = std::move(surface)](QPainter& painter, int page) {
+                              surface->Paint(painter, page);
+                          });
 }

@@ -20,8 +20,8 @@ public:
     void Print(const QString& title) const;
     // The same for a printer that isn't PdfPrinterName, as a job that any thread can run. Whoever has
     // the job owns the surface; nobody else draws or measures with it any more.
-    static std::function<void()> TakeJob(std::shared_ptr<const TPrinterSurface> surface,
-                                         const QString& title);
+    static std::function<void()> CreateJob(std::shared_ptr<const TPrinterSurface> surface,
+                                           const QString& title);
     void Clear() { pages_.clear(); }
 
 private:
@@ -31,7 +31,7 @@ private:
     std::vector<std::vector<TDrawing>> pages_;
 };
 
-void UseLayoutPrinter(const TReportLayouts& layout); // makes it the printer in use
+void ActivateLayoutPrinter(const TReportLayouts& layout); // makes it the printer in use
 QString PrinterErrorText(const QString& printer); // translated
 
 // For SetPdfFileChooser: the program's own chooser. Where nobody is at the screen there is no file.

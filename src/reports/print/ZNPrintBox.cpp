@@ -38,11 +38,11 @@ TZNPrintBox::TZNPrintBox(QWidget* owner, const QString& titel)
     Items->addWidget(btn_Cancel, 0, Qt::AlignRight);
 }
 
-void TZNPrintBox::ShowKopie(int kopie, int kopien) {
+void TZNPrintBox::ShowCopyNumber(int kopie, int kopien) {
     fld_Titel->setText(titel_ + QString(" (%1/%2)").arg(kopie).arg(kopien));
 }
 
-void TZNPrintBox::CheckAborted() {
+void TZNPrintBox::AbortIfCancelled() {
     const QPointer<TZNPrintBox> self = this;
     ProcessMessages();
     if (!self || IsAborted) Abort();
@@ -62,7 +62,7 @@ void TZNPrintBox::btn_CancelClick() {
 }
 
 TFormPtr<TZNPrintBox> ShowPrintBox(const TReportLayouts& layout, const QString& titel) {
-    UseLayoutPrinter(layout);
+    ActivateLayoutPrinter(layout);
     TFormPtr box(CreateForm<TZNPrintBox>(layout.ReportForm, titel));
     box->Show();
     return box;

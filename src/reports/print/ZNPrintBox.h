@@ -13,8 +13,8 @@ public:
 
     bool IsAborted = false;
 
-    void ShowKopie(int kopie, int kopien);
-    void CheckAborted(); // lets events through, and aborts when the user has cancelled
+    void ShowCopyNumber(int kopie, int kopien);
+    void AbortIfCancelled(); // lets events through, and aborts when the user has cancelled
 
     bool FormKeyDown(QKeyEvent* e) override;
 

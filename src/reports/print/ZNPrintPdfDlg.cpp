@@ -9,7 +9,7 @@ TZNPrintPdfForm::TZNPrintPdfForm(QWidget* owner, TZNReportWriter& report)
     TZNGroupbox* group = AddGroup(Items, "gb_Seite", "Seiteneinstellungen");
     group->SetShowOpenButton(false);
     fld_SeitenTrennen = AddCheckbox(group, "fld_SeitenTrennen", "Seiten trennen");
-    AddSheet(group, "Raender in mm");
+    AddSheetFields(group, "Raender in mm");
 
     fld_DateienTrennen->OnClick = [this] {
         if (fld_DateienTrennen->isChecked()) fld_SeitenTrennen->setChecked(true);
@@ -19,8 +19,8 @@ TZNPrintPdfForm::TZNPrintPdfForm(QWidget* owner, TZNReportWriter& report)
     };
 }
 
-void TZNPrintPdfForm::SetSendEMail() {
-    TPdfDlgBase::SetSendEMail();
+void TZNPrintPdfForm::PrepareForEMail() {
+    TPdfDlgBase::PrepareForEMail();
     fld_SeitenTrennen->setChecked(true);
     fld_SeitenTrennen->setEnabled(false);
 }

@@ -9,7 +9,7 @@ class TZNPrintPdfForm : public TPdfDlgBase {
 public:
     TZNPrintPdfForm(QWidget* owner, TZNReportWriter& report);
 
-    void SetSendEMail() override;
+    void PrepareForEMail() override;
 
     TZNCheckbox* fld_SeitenTrennen; // separate files need it
 

@@ -14,8 +14,8 @@ void TZNReportPrint::Print() {
     const TFormPtr box = ShowBox ? ShowPrintBox(report, FktStr) : TFormPtr<TZNPrintBox>();
     const int kopien = std::max(1, report.Kopien);
     for (int kopie = 1; kopie <= kopien; ++kopie) {
-        if (box && kopien > 1) box->ShowKopie(kopie, kopien);
-        if (box) box->CheckAborted();
+        if (box && kopien > 1) box->ShowCopyNumber(kopie, kopien);
+        if (box) box->AbortIfCancelled();
         paper.Print(FktStr);
     }
 }

@@ -22,7 +22,7 @@ bool IsText(int zTyp) {
     return zTyp != ztLeer && zTyp != ztStrich && !IsPageControl(zTyp);
 }
 
-int CondFFLines(const TReportZeile& zeile) {
+int CondFFLineCount(const TReportZeile& zeile) {
     bool isNumber;
     const int count = zeile.Zeilentext.toInt(&isNumber);
     return isNumber ? count : 1;
@@ -84,7 +84,7 @@ void TZNReportPrintBase::BeginOutput(TOutputSurface& surface, const TPageSetup& 
     for (TRptLabelListe& liste : ReportWriter.RptLabelListe) {
         liste.SetPrinterLineHeight(measure, DefLineH, DefLineDist);
     }
-    CheckWidth(druckBreite, standard.CharWidth);
+    ConfirmIfTooWide(druckBreite, standard.CharWidth);
 }
 
 // What the printer can't reach is part of the margins.
@@ -101,7 +101,7 @@ int TZNReportPrintBase::SetPrintArea(const QMargins& margins) {
     return area.width();
 }
 
-void TZNReportPrintBase::CheckWidth(int druckBreite, int charWidth) {
+void TZNReportPrintBase::ConfirmIfTooWide(int druckBreite, int charWidth) {
     int lineWFull = ReportWriter.HeaderLabelListe.GetPrinterGesamtBreite();
     for (const TRptLabelListe& liste : ReportWriter.RptLabelListe) {
         lineWFull = std::max(lineWFull, liste.GetPrinterGesamtBreite());
@@ -110,7 +110,7 @@ void TZNReportPrintBase::CheckWidth(int druckBreite, int charWidth) {
     const bool headTooWide = DoPrintHeader && druckBreite < HeadLetters * charWidth;
     if (!ShowBox || !(isTooWide_ || headTooWide)) return;
 
-    const TAttended starting; // the first output of an automatic report has somebody to answer
+    const TAttendedScope starting; // the first output of an automatic report has somebody to answer
     const TWaitCursor usual(false);
     if (!FrageNein(ReportWriter.ReportForm, "Bericht ist zu breit fuer diesen Drucker",
                    "Sie sollten den Ausdruck abbrechen und das Berichts-Layout anpassen.\\\\n"
@@ -127,18 +127,18 @@ int TZNReportPrintBase::GetLineHeight(int zTyp) const {
 
 // --- Page breaks ---
 
-int TZNReportPrintBase::HeightOf(int following) const {
+int TZNReportPrintBase::HeightWithFollowing(int following) const {
     const int end = std::min<int>(aktZeile + following + 1, std::ssize(Zeilen));
     int height = 0;
     for (int i = aktZeile; i < end; ++i) height += GetLineHeight(Zeilen[i].zTyp);
     return height;
 }
 
-bool TZNReportPrintBase::Fits(int following) const {
-    return aktPosY + HeightOf(following) <= prORand + DruckHoehe;
+bool TZNReportPrintBase::FitsOnPage(int following) const {
+    return aktPosY + HeightWithFollowing(following) <= prORand + DruckHoehe;
 }
 
-bool TZNReportPrintBase::FitsNewPage(int following) const {
+bool TZNReportPrintBase::FitsOnNewPage(int following) const {
     int first = aktZeile;
     while (first < std::ssize(Zeilen) && IsPageControl(Zeilen[first].zTyp)) ++first;
     const bool beginsGroup = first < std::ssize(Zeilen) && Zeilen[first].zTyp == ztHeader;
@@ -147,7 +147,7 @@ bool TZNReportPrintBase::FitsNewPage(int following) const {
         y += GetLineHeight(ztHeader) + GetLineHeight(ztLeer);
         for (const TReportZeile* zeile : SubHeaders) y += GetLineHeight(zeile->zTyp);
     }
-    return y + HeightOf(following) <= prORand + DruckHoehe;
+    return y + HeightWithFollowing(following) <= prORand + DruckHoehe;
 }
 
 bool TZNReportPrintBase::NeedsNewPage() const {
@@ -155,18 +155,18 @@ bool TZNReportPrintBase::NeedsNewPage() const {
     const TReportZeile& zeile = Zeilen[aktZeile];
     switch (zeile.zTyp) {
     case ztHeader:
-        return (prSeitentrennen && anyPrinted_) || !Fits(LinesAfterHeader);
+        return (prSeitentrennen && hasPrintedLine_) || !FitsOnPage(LinesAfterHeader);
     case ztFF:
         return true;
     case ztCondFF:
-        return !Fits(CondFFLines(zeile)) && FitsNewPage(CondFFLines(zeile));
+        return !FitsOnPage(CondFFLineCount(zeile)) && FitsOnNewPage(CondFFLineCount(zeile));
     case ztResetPageNo:
-        return !Fits(0);
+        return !FitsOnPage(0);
     default: {
         // No line stands alone on the next page.
         const bool isFollowed =
             aktZeile + 1 < std::ssize(Zeilen) && IsText(Zeilen[aktZeile + 1].zTyp);
-        return !Fits(isFollowed ? 1 : 0);
+        return !FitsOnPage(isFollowed ? 1 : 0);
     }
     }
 }
@@ -178,13 +178,13 @@ void TZNReportPrintBase::SkipBreakLines() {
         if (IsText(zTyp)) return;
         if (zTyp == ztResetPageNo && Seite != 0) Seite = -1;
         if (!IsPageControl(zTyp)) lastBlock_ = nullptr;
-        LineDone();
+        AfterLine();
     }
 }
 
 void TZNReportPrintBase::PrintPages() {
     aktZeile = Seite = 0;
-    anyPrinted_ = false;
+    hasPrintedLine_ = false;
     LastHeader = lastBlock_ = nullptr;
     SubHeaders.clear();
     for (; !AtEnd(); ++aktZeile) {
@@ -194,13 +194,13 @@ void TZNReportPrintBase::PrintPages() {
             StartPage();
         }
         PrintReportLine();
-        LineDone();
+        AfterLine();
     }
 }
 
 void TZNReportPrintBase::StartPage() {
     const bool beginsGroup = Zeilen[aktZeile].zTyp == ztHeader;
-    IsTrennseite = beginsGroup && prSeitentrennen && anyPrinted_;
+    IsTrennseite = beginsGroup && prSeitentrennen && hasPrintedLine_;
     NewPage();
     IsTrennseite = false;
     Seite = std::max(Seite, 0) + 1;
@@ -283,13 +283,13 @@ void TZNReportPrintBase::PrintColumnHeadings() {
 }
 
 void TZNReportPrintBase::PrintContinuation() {
-    if (LastHeader && !LastHeader->Zeilentext.isEmpty()) PrintContinuedGroup();
+    if (LastHeader && !LastHeader->Zeilentext.isEmpty()) RepeatGroupHeader();
     const int zTyp = Zeilen[aktZeile].zTyp;
     const bool belongsToBlock = zTyp > ztListe && zTyp != ztListe + ReportWriter.BlockLabelNr;
     if (lastBlock_ && belongsToBlock) PrintLine(*lastBlock_, fsItalic);
 }
 
-void TZNReportPrintBase::PrintContinuedGroup() {
+void TZNReportPrintBase::RepeatGroupHeader() {
     const TRptLabelListe& header = ReportWriter.HeaderLabelListe;
     const QString forts = MLText("(Forts.)");
     const TZNFont font = WithStyles(ReportWriter.DefaultFont, fsItalic);
@@ -336,7 +336,7 @@ void TZNReportPrintBase::PrintReportLine() {
     if (zeile.zTyp <= ztListe) lastBlock_ = nullptr;
     if (zeile.zTyp == ztListe + ReportWriter.BlockLabelNr) lastBlock_ = &zeile;
     PrintLine(zeile);
-    if (zeile.zTyp != ztLeer) anyPrinted_ = true;
+    if (zeile.zTyp != ztLeer) hasPrintedLine_ = true;
 }
 
 void TZNReportPrintBase::PrintLine(const TReportZeile& zeile, TFontStyles styles) {

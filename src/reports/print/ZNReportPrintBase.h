@@ -32,7 +32,7 @@ protected:
     void PrintPages();
 
     virtual void NewPage() { surface_->NewPage(); } // also for the first one
-    virtual void LineDone() {}
+    virtual void AfterLine() {}
 
     TZNReportWriter& ReportWriter;
     const std::vector<TReportZeile> Zeilen;
@@ -46,13 +46,13 @@ private:
     class TCanvas;
 
     int SetPrintArea(const QMargins& margins); // returns its width in tenths of a millimetre
-    void CheckWidth(int druckBreite, int charWidth);
+    void ConfirmIfTooWide(int druckBreite, int charWidth);
 
     bool AtEnd() const { return aktZeile >= std::ssize(Zeilen); }
     int GetLineHeight(int zTyp) const;
-    int HeightOf(int following) const; // of this line with so many more
-    bool Fits(int following) const;
-    bool FitsNewPage(int following) const;
+    int HeightWithFollowing(int following) const; // of this line with so many more
+    bool FitsOnPage(int following) const;
+    bool FitsOnNewPage(int following) const;
     bool NeedsNewPage() const;
     void SkipBreakLines();
     void StartPage();
@@ -62,7 +62,7 @@ private:
     void PrintProgCaption(int left, int right, int bottom);
     void PrintColumnHeadings();
     void PrintContinuation();
-    void PrintContinuedGroup();
+    void RepeatGroupHeader();
     void CollectSubHeaders();
     void PrintReportLine();
     void PrintLine(const TReportZeile& zeile, TFontStyles styles = {}); // and moves down
@@ -84,7 +84,7 @@ private:
 
     int aktPosY = 0;    // upper edge of the next line
     int firstPosY_ = 0; // that of the first line below the captions
-    bool anyPrinted_ = false;
+    bool hasPrintedLine_ = false;
     const TReportZeile* LastHeader = nullptr;
     const TReportZeile* lastBlock_ = nullptr; // to which the next lines may belong
     std::vector<const TReportZeile*> SubHeaders;

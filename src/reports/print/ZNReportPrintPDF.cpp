@@ -3,7 +3,7 @@
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "reports/print/PdfSurface.h"
 
-void TZNReportPrintPDF::BeginPdf(TPdfSurface& pdf) {
+void TZNReportPrintPDF::BeginPdfOutput(TPdfSurface& pdf) {
     const TZNReportWriter& report = ReportWriter;
     BeginOutput(pdf,
                 {.Margins = {report.PdfLRand, report.PdfORand, report.PdfRRand, report.PdfURand},
@@ -14,31 +14,33 @@ void TZNReportPrintPDF::BeginPdf(TPdfSurface& pdf) {
 void TZNReportPrintPDF::Print() {
     const TWaitCursor wait;
     TPdfSurface pdf(ReportWriter, ReportWriter.UploadFiles, FktStr, author_);
-    const QScopedValueRollback own(own_, &pdf);
-    BeginPdf(pdf);
+    const QScopedValueRollback own(ownPdf_, &pdf);
+    BeginPdfOutput(pdf);
     pdf.Open(static_cast<int>(Zeilen.size()));
     PrintPages();
-    if (IsSplit() && Seite == 0) pdf.NewFile(TUploadFile::KeinHeader); // of an empty report
+    if (IsSplitIntoFiles() && Seite == 0)
+        pdf.BeginNextFile(TUploadFile::KeinHeader); // of an empty report
     pdf.Close();
 }
 
 void TZNReportPrintPDF::PrintKombiReport(TPdfSurface& pdf) {
-    BeginPdf(pdf);
+    BeginPdfOutput(pdf);
     PrintPages();
 }
 
-bool TZNReportPrintPDF::IsSplit() const {
-    return own_ && ReportWriter.PdfDateienTrennen && ReportWriter.PdfSeitenTrennen;
+bool TZNReportPrintPDF::IsSplitIntoFiles() const {
+    return ownPdf_ && ReportWriter.PdfDateienTrennen && ReportWriter.PdfSeitenTrennen;
 }
 
 void TZNReportPrintPDF::NewPage() {
-    if (IsSplit() && (IsTrennseite || Seite == 0)) {
-        own_->NewFile(Zeilen[aktZeile].zTyp == ztHeader ? aktZeile : TUploadFile::KeinHeader);
+    if (IsSplitIntoFiles() && (IsTrennseite || Seite == 0)) {
+        ownPdf_->BeginNextFile(Zeilen[aktZeile].zTyp == ztHeader ? aktZeile
+                                                                 : TUploadFile::KeinHeader);
         Seite = 0; // whoever gets one of the files counts its pages
     }
     TZNReportPrintBase::NewPage();
 }
 
-void TZNReportPrintPDF::LineDone() {
-    if (own_) own_->Step();
+void TZNReportPrintPDF::AfterLine() {
+    if (ownPdf_) ownPdf_->Step();
 }

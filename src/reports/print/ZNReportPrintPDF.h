@@ -16,11 +16,11 @@ public:
     void PrintKombiReport(TPdfSurface& pdf);
 
 private:
-    void BeginPdf(TPdfSurface& pdf);
-    bool IsSplit() const;
+    void BeginPdfOutput(TPdfSurface& pdf);
+    bool IsSplitIntoFiles() const;
     void NewPage() override;
-    void LineDone() override;
+    void AfterLine() override;
 
     const QString author_;
-    TPdfSurface* own_ = nullptr; // during Print
+    TPdfSurface* ownPdf_ = nullptr; // during Print
 };

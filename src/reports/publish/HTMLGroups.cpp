@@ -23,7 +23,7 @@ constexpr TGroupKind Kinds[] = {
     {trtRegion, "Region auswaehlen", Feld::Region, Feld::Region, false},
 };
 
-const TGroupKind* KindOf(const TZNReportWriter& report) {
+const TGroupKind* GroupKindOf(const TZNReportWriter& report) {
     const auto kind = std::ranges::find(Kinds, report.TeilnReportTyp, &TGroupKind::Typ);
     return kind == std::end(Kinds) ? nullptr : kind;
 }
@@ -31,15 +31,15 @@ const TGroupKind* KindOf(const TZNReportWriter& report) {
 } // namespace
 
 bool HasGroupLinks(const TZNReportWriter& report) {
-    return KindOf(report) != nullptr;
+    return GroupKindOf(report) != nullptr;
 }
 
 QString GetNavigationCaption(const TZNReportWriter& report) {
-    return MLText(KindOf(report)->Navigation);
+    return MLText(GroupKindOf(report)->Navigation);
 }
 
 THTMLLink GetGroupLink(const TZNReportWriter& report, const QString& headerZeile) {
-    const TGroupKind& kind = *KindOf(report);
+    const TGroupKind& kind = *GroupKindOf(report);
     const auto text = [&](int feldId) {
         return StripCount(TrimField(report.GetHeaderColumnText(headerZeile, feldId)));
     };

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-std::vector<int> ColumnsInPageOrder(const TRptLabelListe& liste) {
+std::vector<int> ShownColumnsInOrder(const TRptLabelListe& liste) {
     std::vector<int> order;
     for (int i = 0; i < liste.Count(); ++i) {
         if (liste[i].ShowField) order.push_back(i);

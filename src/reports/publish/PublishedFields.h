@@ -4,7 +4,7 @@
 #include "reports/model/ZNReportWriter.h"
 
 // The indexes of the columns that are shown, from left to right.
-std::vector<int> ColumnsInPageOrder(const TRptLabelListe& liste);
+std::vector<int> ShownColumnsInOrder(const TRptLabelListe& liste);
 
 // Without blanks, style marks and other control characters at its ends.
 QString TrimField(QStringView field);

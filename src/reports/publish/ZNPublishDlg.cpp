@@ -63,27 +63,27 @@ void TZNPublishForm::UpdateFormat() {
     fld_HTMLExportUTF8->setEnabled(html);
     const QString extension = html ? ".html" : ".txt";
     const QString title = Owner()->windowTitle();
-    const QString file = FileToOffer(Owner(), title, extension,
-                                     html ? ReportWriter.HTMLFileName : ReportWriter.TXTFilename);
-    datei_.Show(*fld_Dateiname, extension, IsSendEMail ? ForEMail(file, title) : file);
+    const QString file = LastOrProposedFile(
+        Owner(), title, extension, html ? ReportWriter.HTMLFileName : ReportWriter.TXTFilename);
+    datei_.Show(*fld_Dateiname, extension, IsSendEMail ? ShortenForEMail(file, title) : file);
 }
 
 void TZNPublishForm::ValidateData() {
-    fld_Dateiname->CheckTarget(*this);
+    fld_Dateiname->CheckTargetFile(*this);
     if (IsSendEMail) {
         CheckEMailDateiname(*this, *fld_Dateiname, fld_PublishUniqueFileNames->isChecked());
     }
     if (fld_PublishUniqueFileNames->isChecked()) return;
     const QString name = fld_Dateiname->Dateiname();
     if (rb_HTML->isChecked()) {
-        QStringList files = QStringList(name) + NumberedFiles(name);
+        QStringList files = QStringList(name) + FindNumberedFiles(name);
         if (fld_SeitenTrennen->isChecked() && !IsSendEMail) {
             const QFileInfo page(name);
             files += page.dir().filePath(page.completeBaseName() + ".css"); // written beside them
         }
-        CheckReplace(*this, files);
+        ConfirmOverwriteOrAbort(*this, files);
     } else {
-        CheckReplace(*this, {name});
+        ConfirmOverwriteOrAbort(*this, {name});
     }
 }
 

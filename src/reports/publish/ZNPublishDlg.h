@@ -34,6 +34,6 @@ private:
     void UpdateFormat();
 
     TZNReportWriter& ReportWriter;
-    TFormatFile datei_;
+    TProposedFileName datei_;
     const bool IsSendEMail;
 };

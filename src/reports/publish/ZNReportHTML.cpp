@@ -27,7 +27,7 @@ void TZNReportHTML::Print() {
     ReportWriter.UploadFiles = Written;
 }
 
-QString TZNReportHTML::PageName(int page) const {
+QString TZNReportHTML::PageFileName(int page) const {
     return NumberedFileName(HTMLWriter.HTMLMainDateiName, page);
 }
 
@@ -48,10 +48,10 @@ void TZNReportHTML::FindGroups() {
         group.IsShown =
             !last || last->zTyp != ztHeader || (zeile.IdNr >= 0 && zeile.IdNr != last->IdNr);
         if (!HasGroupLinks(ReportWriter)) {
-            Links.push_back({zeile.Zeilentext, PageName(group.Page)});
+            Links.push_back({zeile.Zeilentext, PageFileName(group.Page)});
         } else if (group.IsShown) {
             THTMLLink link = GetGroupLink(ReportWriter, zeile.Zeilentext);
-            if (split) link.Target = PageName(group.Page);
+            if (split) link.Target = PageFileName(group.Page);
             if (!split) group.Anchor = link.Target;
             if (!link.Target.isEmpty()) Links.push_back(link);
         }
@@ -122,8 +122,8 @@ void TZNReportHTML::WriteHeader(int index) {
     const TGroup& group = Groups.at(index);
     if (IsSplit) {
         if (group.Page > 1) EndPage(); // what stands before the first group has no page
-        HTMLWriter.PrintDateiAnfang(PageName(group.Page));
-        Written.Add(PageName(group.Page), index);
+        HTMLWriter.PrintDateiAnfang(PageFileName(group.Page));
+        Written.Add(PageFileName(group.Page), index);
     }
     if (!group.Anchor.isEmpty()) HTMLWriter.PrintAnchor(group.Anchor);
     if (group.IsShown) HTMLWriter.PrintHeader(Zeilen[index].Zeilentext);
@@ -159,7 +159,7 @@ void TZNReportHTML::EndPage() {
 }
 
 void TZNReportHTML::WriteMainPage() {
-    if (HasGroupLinks(ReportWriter)) return HTMLWriter.PrintAutoLink(PageName(1));
+    if (HasGroupLinks(ReportWriter)) return HTMLWriter.PrintAutoLink(PageFileName(1));
     HTMLWriter.PrintDateiAnfang(HTMLWriter.HTMLMainDateiName);
     HTMLWriter.PrintLinkTable(Links);
     HTMLWriter.PrintDateiEnde();

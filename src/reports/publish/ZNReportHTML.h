@@ -33,7 +33,7 @@ private:
     void EndTable();
     void EndPage();
     void WriteMainPage();
-    QString PageName(int page) const;
+    QString PageFileName(int page) const;
 
     TZNReportWriter& ReportWriter;
     const std::vector<TReportZeile> Zeilen;

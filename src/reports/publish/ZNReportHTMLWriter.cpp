@@ -24,7 +24,7 @@ constexpr int NoBreakFelder[] = {Feld::Text,    Feld::Name,   Feld::Verein,  Fel
                                  Feld::KatKurz, Feld::KatTx,  Feld::Text1,   Feld::Text2,
                                  Feld::Text3,   Feld::KatTyp, Feld::Vorname, Feld::Nachname};
 
-bool IsNoBreak(const TRptLabel& column) {
+bool StaysOnOneLine(const TRptLabel& column) {
     return std::ranges::count(NoBreakFelder, column.FeldId) > 0;
 }
 
@@ -32,7 +32,7 @@ QString FileUrl(const QString& fileName) {
     return QUrl::toPercentEncoding(QFileInfo(fileName).fileName());
 }
 
-QString Link(const QString& url, const QString& html) {
+QString HtmlLink(const QString& url, const QString& html) {
     return "<a href=\"" + url + "\">" + html + "</a>";
 }
 
@@ -72,13 +72,13 @@ TZNReportHTMLWriter::TZNReportHTMLWriter(const TZNReportWriter& reportWriter, TR
     for (int n = 0; n < std::ssize(Columns); ++n) {
         const TRptLabelListe& liste =
             n == HeaderLayout ? ReportWriter.HeaderLabelListe : ReportWriter.RptLabelListe[n];
-        for (int position = 0; const int index : ColumnsInPageOrder(liste)) {
+        for (int position = 0; const int index : ShownColumnsInOrder(liste)) {
             Columns[n].push_back({index, liste[index], GetCellStyle(liste[index], n, position++)});
         }
     }
 }
 
-int TZNReportHTMLWriter::ScreenWidth(const TColumns& columns) {
+int TZNReportHTMLWriter::WidthOnScreen(const TColumns& columns) {
     int width = 0;
     for (const TColumn& column : columns) {
         width = std::max(width, column.Label.rgXPos + column.Label.rgBreite);
@@ -103,7 +103,7 @@ void TZNReportHTMLWriter::WriteHeadStart(const QString& fileName) {
     HTMLDatei.WriteLine("<head>");
 }
 
-void TZNReportHTMLWriter::WriteTitle() {
+void TZNReportHTMLWriter::WriteTitleAndBodyStart() {
     HTMLDatei.WriteLine();
     HTMLDatei.WriteLine(XMLTagValue("title", Head.WKStr + " - " + ReportWriter.ListTitel));
     HTMLDatei.WriteLine("</head>");
@@ -142,7 +142,7 @@ void TZNReportHTMLWriter::PrintDateiAnfang(const QString& fileName) {
         HTMLDatei.WriteLine(R"(<link rel="stylesheet" type="text/css" href=")" +
                             FileUrl(CSSDateiName) + "\">");
     }
-    WriteTitle();
+    WriteTitleAndBodyStart();
     WriteReportTop();
 }
 
@@ -177,7 +177,7 @@ void TZNReportHTMLWriter::PrintAutoLink(const QString& target) {
     WriteHeadStart(HTMLMainDateiName);
     HTMLDatei.WriteLine(RobotsLine);
     HTMLDatei.WriteLine(R"(<meta http-equiv="refresh" content="0; URL=)" + FileUrl(target) + "\">");
-    WriteTitle();
+    WriteTitleAndBodyStart();
     PrintDateiEnde();
 }
 
@@ -225,7 +225,7 @@ void TZNReportHTMLWriter::PrintHeader(const QString& zeile) {
             const TField field(fields.value(column.Index));
             WriteCell(field.HTML, column.Style.Id,
                       QString("width=%1px ").arg(ColumnWidth(column)) + field.StyleAttribute,
-                      IsNoBreak(column.Label));
+                      StaysOnOneLine(column.Label));
         }
     }
     HTMLDatei.WriteLine(R"(<td id="header" ></td>)");
@@ -257,10 +257,10 @@ void TZNReportHTMLWriter::PrintAnchor(const QString& key) {
 void TZNReportHTMLWriter::PrintBackLink() {
     if (ReportWriter.HTMLCSSinSeiten) return; // the page is sent alone
     HTMLDatei.WriteLine(QString(R"(<table width=%1px style="font-weight:bold;">)")
-                            .arg(ScreenWidth(Columns[HeaderLayout])));
+                            .arg(WidthOnScreen(Columns[HeaderLayout])));
     WriteRowStart();
-    WriteCell(Link(FileUrl(HTMLMainDateiName), XMLEscape(MLText("Zurueck zur Hauptseite"))), {}, {},
-              true);
+    WriteCell(HtmlLink(FileUrl(HTMLMainDateiName), XMLEscape(MLText("Zurueck zur Hauptseite"))), {},
+              {}, true);
     WriteRowEnd();
     HTMLDatei.WriteLine("</table>");
     PrintBlankLine();
@@ -272,7 +272,7 @@ void TZNReportHTMLWriter::PrintLinkLeiste(bool fileLinks, const QString& caption
                         R"(</span><table style="table-layout:auto;">)");
     for (const THTMLLink& link : links) {
         const QString url = fileLinks ? FileUrl(link.Target) : '#' + XMLEscape(link.Target);
-        HTMLDatei.WriteLine("<tr><td>" + Link(url, XMLEscape(link.Caption)) + "</td></tr>");
+        HTMLDatei.WriteLine("<tr><td>" + HtmlLink(url, XMLEscape(link.Caption)) + "</td></tr>");
     }
     HTMLDatei.WriteLine("</table></div>");
 }
@@ -281,7 +281,7 @@ void TZNReportHTMLWriter::PrintLinkTable(const std::vector<THTMLLink>& links) {
     const TColumns& columns = Columns[HeaderLayout];
     HTMLDatei.WriteLine(
         QString(R"(<table width=%1px style="margin-left: 40px; font-weight:bold;">)")
-            .arg(ScreenWidth(columns)));
+            .arg(WidthOnScreen(columns)));
     for (const TColumn& column : columns) {
         HTMLDatei.WriteLine(QString("<col width=%1px>").arg(column.Label.rgBreite));
     }
@@ -304,8 +304,8 @@ void TZNReportHTMLWriter::PrintLinkRecord(const THTMLLink& link) {
     WriteRowStart(NextRowId());
     for (const TColumn& column : Columns[HeaderLayout]) {
         const TField field(fields.value(column.Index), AlignmentCSS(column.Label.Format));
-        WriteCell(field.HTML.isEmpty() ? QString() : Link(FileUrl(link.Target), field.HTML), {},
-                  field.StyleAttribute, IsNoBreak(column.Label));
+        WriteCell(field.HTML.isEmpty() ? QString() : HtmlLink(FileUrl(link.Target), field.HTML), {},
+                  field.StyleAttribute, StaysOnOneLine(column.Label));
     }
     WriteRowEnd();
 }
@@ -351,7 +351,7 @@ void TZNReportHTMLWriter::PrintRecord(int n, const TReportZeile& zeile) {
             next = std::find_if_not(next, columns.end(), isEmpty);
         QString attributes = field.StyleAttribute;
         if (next - column > 1) attributes += QString(" colspan=%1").arg(next - column);
-        WriteCell(field.HTML, column->Style.Id, attributes, IsNoBreak(column->Label));
+        WriteCell(field.HTML, column->Style.Id, attributes, StaysOnOneLine(column->Label));
         column = next;
     }
     WriteRowEnd();

@@ -54,11 +54,11 @@ private:
     using TColumns = std::vector<TColumn>; // those that are shown, from left to right
     static constexpr int HeaderLayout = 0;
 
-    static int ScreenWidth(const TColumns& columns);
+    static int WidthOnScreen(const TColumns& columns);
     int ColumnWidth(const TColumn& column) const;
 
     void WriteHeadStart(const QString& fileName);
-    void WriteTitle();
+    void WriteTitleAndBodyStart();
     void WriteStyleSheet(TTextWriter& file) const;
     void WriteReportTop();
     void WriteRowStart(const char* id = nullptr);
@@ -74,7 +74,7 @@ private:
     const QString DatumStr;
     const double HTMLZoomFaktor; // from the preview's pixels to the page's
     const int HTMLBreite;        // of tables across the whole report
-    std::array<TColumns, 1 + TProLayout<bool>::Anzahl> Columns;
+    std::array<TColumns, 1 + TPerLayout<bool>::Anzahl> Columns;
     TTextWriter HTMLDatei;
     int tblAnz = 0; // rows since the table began, or since the last one of a fixed colour
 };

@@ -19,7 +19,7 @@ constexpr int LeastWidth = 60; // also that of rules
 QString JoinEntries(const TRptLabelListe& liste, const std::function<QString(int index)>& entry,
                     qsizetype fieldCount) {
     QString line;
-    for (const int index : ColumnsInPageOrder(liste)) {
+    for (const int index : ShownColumnsInOrder(liste)) {
         if (index < fieldCount) line += entry(index) + ' ';
     }
     return line;
@@ -43,7 +43,7 @@ std::vector<int> FieldWidths(const TRptLabelListe& liste, const QStringList& fie
         const int least = liste[i].Format == pmLeft ? 0 : sizeOf(i);
         widths.push_back(std::max(liste[i].AnzSpalten, least));
     }
-    const std::vector<int> order = ColumnsInPageOrder(liste);
+    const std::vector<int> order = ShownColumnsInOrder(liste);
     for (auto column = order.begin(); column != order.end(); ++column) {
         int& width = widths[*column];
         if (liste[*column].Format != pmLeft) continue;
@@ -64,7 +64,7 @@ std::vector<int> FieldWidths(const TRptLabelListe& liste, const QStringList& fie
 }
 
 // At the end of a team's name stands its number, so the middle gives way.
-QString FitEntry(const QString& text, int width, int format) {
+QString PadOrShorten(const QString& text, int width, int format) {
     constexpr int LeastParts = 5;
     if (format != pmLeft || text.size() <= width || width < LeastParts)
         return PadStr(text, width, format);
@@ -111,15 +111,15 @@ void TZNReportTxt::Print() {
     ReportWriter.UploadFiles.Add(file.FileName);
 }
 
-QString TZNReportTxt::Spread(const QString& left, const QString& right) const {
+QString TZNReportTxt::JustifyLine(const QString& left, const QString& right) const {
     const qsizetype blanks = std::max<qsizetype>(1, ZeilenBreite - left.size() - right.size());
     return left + QString(blanks, ' ') + right;
 }
 
 void TZNReportTxt::WriteTitleBlock(TTextWriter& file) const {
     file.WriteLine(QString(ZeilenBreite, '-'));
-    file.WriteLine(Spread(Head.WKStr, ReportWriter.GetDatum()));
-    if (Head.PrintExtraLine2) file.WriteLine(Spread(Head.L2LeftStr, Head.L2RightStr));
+    file.WriteLine(JustifyLine(Head.WKStr, ReportWriter.GetDatum()));
+    if (Head.PrintExtraLine2) file.WriteLine(JustifyLine(Head.L2LeftStr, Head.L2RightStr));
     file.WriteLine(ReportWriter.ListTitel);
     const QString program = MLText(GetProgCaption());
     const QString dashes(std::max<qsizetype>(1, (ZeilenBreite - program.size()) / 2), '-');
@@ -127,9 +127,10 @@ void TZNReportTxt::WriteTitleBlock(TTextWriter& file) const {
     file.WriteLine();
 }
 
-QString TZNReportTxt::BodyEntry(const TRptLabel& column, const QString& text, int width) const {
+QString TZNReportTxt::FormatBodyEntry(const TRptLabel& column, const QString& text,
+                                      int width) const {
     return ReportWriter.TxtInsertTabs ? '\t' + text.trimmed()
-                                      : FitEntry(text, width, column.Format);
+                                      : PadOrShorten(text, width, column.Format);
 }
 
 void TZNReportTxt::WriteColumnHeadings(TTextWriter& file) const {
@@ -138,7 +139,9 @@ void TZNReportTxt::WriteColumnHeadings(TTextWriter& file) const {
         QStringList captions;
         for (const TRptLabel& column : liste) captions += column.Caption;
         const std::vector<int> widths = FieldWidths(liste, captions);
-        const auto caption = [&](int i) { return BodyEntry(liste[i], captions[i], widths[i]); };
+        const auto caption = [&](int i) {
+            return FormatBodyEntry(liste[i], captions[i], widths[i]);
+        };
         file.WriteLine(JoinEntries(liste, caption, liste.Count()));
     }
     file.WriteLine();
@@ -158,8 +161,8 @@ QString TZNReportTxt::ReportLine(const TReportZeile& zeile) const {
     const TRptLabelListe& liste = ReportWriter.GetLabelListe(zeile.zTyp);
     const std::vector<int> widths = FieldWidths(liste, fields);
     const auto entry = [&](int i) {
-        if (zeile.zTyp == ztHeader) return FitEntry(fields[i], widths[i], liste[i].Format);
-        return hasColumns ? BodyEntry(liste[i], fields[i], widths[i]) : fields[i];
+        if (zeile.zTyp == ztHeader) return PadOrShorten(fields[i], widths[i], liste[i].Format);
+        return hasColumns ? FormatBodyEntry(liste[i], fields[i], widths[i]) : fields[i];
     };
     return JoinEntries(liste, entry, fields.size());
 }

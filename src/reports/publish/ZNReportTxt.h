@@ -18,8 +18,8 @@ private:
     void WriteTitleBlock(TTextWriter& file) const;
     void WriteColumnHeadings(TTextWriter& file) const;
     QString ReportLine(const TReportZeile& zeile) const;
-    QString Spread(const QString& left, const QString& right) const;
-    QString BodyEntry(const TRptLabel& column, const QString& text, int width) const;
+    QString JustifyLine(const QString& left, const QString& right) const;
+    QString FormatBodyEntry(const TRptLabel& column, const QString& text, int width) const;
 
     TZNReportWriter& ReportWriter;
     const TReportHead Head;

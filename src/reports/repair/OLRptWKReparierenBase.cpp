@@ -21,7 +21,7 @@ constexpr int ProgressWidth = 360;
 constexpr int RecordsPerStatus = 200;
 
 // Without input: the main menu must not start anything inside the run.
-void LetWindowsPaint() {
+void ProcessPaintEvents() {
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
 }
 
@@ -137,11 +137,11 @@ void TOLRptWKReparierenBaseForm::WriteAll() {
     ReportWriter.WriteLog(Bold + WKDaten->Bez);
     ReportWriter.WriteLog(MLText("Datenbank-Sortierordnung") + ": " + fld_LocaleId->currentText(),
                           true);
-    WriteTime("Daten reparieren Start");
+    WriteTimeLine("Daten reparieren Start");
     try {
         Repair();
     } catch (const EFileError&) {
-        ShowDataFailure(this);
+        ShowCurrentException(this);
         Abort();
     }
     WKRepairOK = true;
@@ -149,36 +149,36 @@ void TOLRptWKReparierenBaseForm::WriteAll() {
 
 void TOLRptWKReparierenBaseForm::Repair() {
     if (HasOpenTables(WKDaten->aktWKVerz)) ShowFehlerAbort(this, NeedsExclusiveText);
-    TReparatur repair(WKDaten->aktWKVerz, Art());
-    WritePhase("Aktualisiere die Struktur");
+    TTableRepair repair(WKDaten->aktWKVerz, Art());
+    WritePhaseTitle("Aktualisiere die Struktur");
     for (const QString& name : repair.Tables()) {
         ReportWriter.WriteLog(name, true);
         StepProgress(name);
         repair.ReadTable(name);
     }
-    WritePhase("Aktualisiere die Daten");
+    WritePhaseTitle("Aktualisiere die Daten");
     bool isAllThere = true;
     for (const QString& name : repair.Tables()) {
         StepProgress(name);
-        const TReparatur::TBefund& befund = repair.CopyRecords(name, [&](int count) {
+        const TTableRepair::TTableResult& befund = repair.CopyRecords(name, [&](int count) {
             if (count % RecordsPerStatus != 0) return;
             Progressbar->SetStatusText(name + "  " + QString::number(count));
-            LetWindowsPaint();
+            ProcessPaintEvents();
         });
         WriteBefund(name, befund);
-        isAllThere &= !befund.IsMissing && befund.After >= befund.Before;
+        isAllThere &= !befund.IsMissing && befund.RecordsAfter >= befund.RecordsBefore;
     }
-    if (const QStringList lost = repair.MatchRunners(); !lost.isEmpty()) {
+    if (const QStringList lost = repair.RepairTeamsAndRunners(); !lost.isEmpty()) {
         isAllThere = false;
         WriteNotice("Staffeln ohne Laeufer haben jetzt leere Plaetze, und Laeufer ohne Staffel "
                     "eine Staffel ohne Kategorie.");
         WriteNotice("Fehlende Kategorien und Vereine legen Sie unter ihren Nummern neu an.");
         for (const QString& line : lost) ReportWriter.WriteLog(TLogForm::Indent + line, true);
     }
-    WritePhase("Temporaere Dateien aufraeumen");
-    TakeOver(repair);
+    WritePhaseTitle("Temporaere Dateien aufraeumen");
+    ReplaceOldTables(repair);
     if (repair.AreSettingsLost()) {
-        TellLostSettings();
+        ReportLostSettings();
     } else if (isAllThere) {
         WriteNotice("Kein Datensatz ging verloren.");
     }
@@ -190,11 +190,13 @@ void TOLRptWKReparierenBaseForm::WriteNotice(const QString& text) {
 
 // A table that was as it should be takes one line.
 void TOLRptWKReparierenBaseForm::WriteBefund(const QString& tableName,
-                                             const TReparatur::TBefund& befund) {
-    QString text = MLText(befund.Before == befund.After ? "%1: %2 Datensaetze"
-                                                        : "%1: %2 Datensaetze, vorher %3");
-    text = text.arg(tableName).arg(befund.After);
-    ReportWriter.WriteLog(befund.Before == befund.After ? text : text.arg(befund.Before), true);
+                                             const TTableRepair::TTableResult& befund) {
+    QString text =
+        MLText(befund.RecordsBefore == befund.RecordsAfter ? "%1: %2 Datensaetze"
+                                                           : "%1: %2 Datensaetze, vorher %3");
+    text = text.arg(tableName).arg(befund.RecordsAfter);
+    ReportWriter.WriteLog(
+        befund.RecordsBefore == befund.RecordsAfter ? text : text.arg(befund.RecordsBefore), true);
     if (befund.IsMissing) {
         WriteNotice(MLText("Die Tabelle %1 fehlt und wird leer angelegt.").arg(tableName));
     } else if (befund.WasDamaged) {
@@ -207,33 +209,34 @@ void TOLRptWKReparierenBaseForm::WriteBefund(const QString& tableName,
     };
     writeRecords("Nicht uebernommen", befund.LeftOut);
     writeRecords("Beschaedigt, bitte pruefen", befund.Doubtful);
-    if (befund.Unreadable() == 0) return;
-    ReportWriter.WriteLog(TLogForm::Indent +
-                              MLText("Nicht mehr lesbare Datensaetze: %1").arg(befund.Unreadable()),
-                          true);
+    if (befund.UnreadableCount() == 0) return;
+    ReportWriter.WriteLog(
+        TLogForm::Indent +
+            MLText("Nicht mehr lesbare Datensaetze: %1").arg(befund.UnreadableCount()),
+        true);
 }
 
-void TOLRptWKReparierenBaseForm::TakeOver(TReparatur& repair) {
+void TOLRptWKReparierenBaseForm::ReplaceOldTables(TTableRepair& repair) {
     StepProgress({});
-    const QString oldVerz = repair.TakeOver();
+    const QString oldVerz = repair.ReplaceOldTables();
     StepProgress({});
     ReportWriter.WriteLog(
         MLText("Die alten Dateien bleiben in diesem Ordner, bis Sie ihn loeschen:"));
-    ReportWriter.WriteLog(ForPeople(oldVerz), true);
-    if (repair.DeleteTemp()) return;
+    ReportWriter.WriteLog(ToSystemPath(oldVerz), true);
+    if (repair.DeleteTempVerz()) return;
     ShowMeldung(this, "Hinweis",
                 MLText("Verzeichnis konnte nicht vollstaendig geloescht werden:") + '\n' +
-                    ForPeople(repair.TempVerz()));
+                    ToSystemPath(repair.TempVerz()));
 }
 
 // A wrong zero time would make all times wrong.
-void TOLRptWKReparierenBaseForm::TellLostSettings() {
+void TOLRptWKReparierenBaseForm::ReportLostSettings() {
     WriteNotice(LostSettingsText().replace('\n', ' '));
     ShowMeldung(this, "Hinweis", LostSettingsText());
 }
 
 void TOLRptWKReparierenBaseForm::AfterRefresh() {
-    WriteTime("Daten reparieren Ende");
+    WriteTimeLine("Daten reparieren Ende");
     ReportWriter.WriteLog(" ", true);
     Progressbar->SetStatusText({});
     if (WKRepairOK) {
@@ -247,13 +250,13 @@ void TOLRptWKReparierenBaseForm::AfterRefresh() {
 
 // --- Log and progress ---
 
-void TOLRptWKReparierenBaseForm::WritePhase(const QString& title) {
+void TOLRptWKReparierenBaseForm::WritePhaseTitle(const QString& title) {
     ReportWriter.WriteLeer();
     ReportWriter.WriteLog(Bold + MLText(title), true);
     ReportWriter.WriteLeer();
 }
 
-void TOLRptWKReparierenBaseForm::WriteTime(const QString& text) {
+void TOLRptWKReparierenBaseForm::WriteTimeLine(const QString& text) {
     const QString now =
         QLocale::system().toString(QDateTime::currentDateTime(), QLocale::ShortFormat);
     ReportWriter.WriteLog(MLText(text) + ": " + now, true);
@@ -262,5 +265,5 @@ void TOLRptWKReparierenBaseForm::WriteTime(const QString& text) {
 void TOLRptWKReparierenBaseForm::StepProgress(const QString& status) {
     Progressbar->setValue(Progressbar->value() + 1);
     Progressbar->SetStatusText(status);
-    LetWindowsPaint();
+    ProcessPaintEvents();
 }

@@ -5,7 +5,7 @@
 // record that was lost or may be wrong.
 #pragma once
 
-#include "data/backup/Reparatur.h"
+#include "data/backup/TableRepair.h"
 #include "data/competition/WKDatenAllg.h"
 #include "data/competition/WKMount.h"
 #include "reports/window/BaseReport.h"
@@ -40,7 +40,7 @@ protected:
     TOLRptWKReparierenBaseForm(QWidget* owner, const char* name);
 
     virtual void OpenRepairWK() = 0; // makes WKDaten, a TRepairDaten
-    virtual TReparaturArt Art() const = 0;
+    virtual TRepairSchema Art() const = 0;
     virtual QString LostSettingsText() const = 0; // what people have to enter again
     virtual void AfterRepair() {}                 // a run has succeeded
 
@@ -61,12 +61,12 @@ private:
     void FillLocales();
     void btn_StartClick();
     void Repair();
-    void TakeOver(TReparatur& repair);
-    void WriteBefund(const QString& tableName, const TReparatur::TBefund& befund);
+    void ReplaceOldTables(TTableRepair& repair);
+    void WriteBefund(const QString& tableName, const TTableRepair::TTableResult& befund);
     void WriteNotice(const QString& text);
-    void TellLostSettings();
-    void WritePhase(const QString& title);
-    void WriteTime(const QString& text);
+    void ReportLostSettings();
+    void WritePhaseTitle(const QString& title);
+    void WriteTimeLine(const QString& text);
     void StepProgress(const QString& status);
 
     bool WKRepairing = false;

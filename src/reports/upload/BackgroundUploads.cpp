@@ -8,9 +8,9 @@
 #include "reports/window/BaseReport.h"
 
 struct TBackgroundUploads::TRun {
-    explicit TRun(const TJob& job) : Job(job), Ftp(NewFtpClient(job.Server)) {}
+    explicit TRun(const TJob& job) : Job(job), Ftp(CreateFtpClient(job.Server)) {}
 
-    void Transfer(); // on the worker
+    void TransferFiles(); // on the worker
 
     const TJob Job;
     TFtpClient Ftp;
@@ -21,7 +21,7 @@ struct TBackgroundUploads::TRun {
 
 // A missing folder isn't made, and a file that fails is passed over. When the server has gone
 // meanwhile the others would each wait for it.
-void TBackgroundUploads::TRun::Transfer() {
+void TBackgroundUploads::TRun::TransferFiles() {
     const auto close = qScopeGuard([this] { Ftp.Transfer.Close(); }); // it may wait, too
     Connected = Ftp.Connect();
     for (const QString& file : Job.Files) {
@@ -37,7 +37,7 @@ TBackgroundUploads::TBackgroundUploads(TBaseReportForm& report)
 
 TBackgroundUploads::~TBackgroundUploads() = default;
 
-TBackgroundUploads& TBackgroundUploads::Of(TBaseReportForm& report) {
+TBackgroundUploads& TBackgroundUploads::EnsureFor(TBaseReportForm& report) {
     for (QObject* const child : report.children()) {
         if (auto* const uploads = dynamic_cast<TBackgroundUploads*>(child)) return *uploads;
     }
@@ -45,7 +45,7 @@ TBackgroundUploads& TBackgroundUploads::Of(TBaseReportForm& report) {
 }
 
 void TBackgroundUploads::Add(const TWebServer& server, const QStringList& files) {
-    if (!run_) failed_.reset(); // a new round
+    if (!run_) firstFailure_.reset(); // a new round
     const TJob job{server, files};
     if (std::ranges::count(waiting_, job) == 0) waiting_.push_back(job);
     StartNext();
@@ -58,13 +58,13 @@ void TBackgroundUploads::StartNext() {
     Show(MLText("Hochladen laeuft ..."));
     run_->Worker.emplace(
         [this, run = run_.get()] {
-            run->Transfer();
-            PostCall(this, [this] { Ended(); });
+            run->TransferFiles();
+            PostCall(this, [this] { HandleRunEnd(); });
         },
         [run = run_.get()] { run->Ftp.Transfer.Cancel(); });
 }
 
-void TBackgroundUploads::Ended() {
+void TBackgroundUploads::HandleRunEnd() {
     const std::unique_ptr<TRun> run = std::move(run_);
     run->Worker.reset();
     QString failure;
@@ -77,9 +77,9 @@ void TBackgroundUploads::Ended() {
     const QString outcome = GetTimeText() + ' ' + run->Job.Server.Servername + ": " +
                             (failure.isEmpty() ? "OK" : failure.simplified());
     // With a slow server one round may follow the other without a break.
-    if (failed_ && failed_->first == run->Job) failed_.reset();
-    if (!failure.isEmpty() && !failed_) failed_.emplace(run->Job, outcome);
-    Show(failed_ ? failed_->second : outcome);
+    if (firstFailure_ && firstFailure_->first == run->Job) firstFailure_.reset();
+    if (!failure.isEmpty() && !firstFailure_) firstFailure_.emplace(run->Job, outcome);
+    Show(firstFailure_ ? firstFailure_->second : outcome);
     StartNext();
 }
 

@@ -16,7 +16,7 @@ class TBaseReportForm;
 
 class TBackgroundUploads : public QObject {
 public:
-    static TBackgroundUploads& Of(TBaseReportForm& report); // they end with its window
+    static TBackgroundUploads& EnsureFor(TBaseReportForm& report); // they end with its window
     ~TBackgroundUploads() override;                         // gives up what isn't through
 
     // The files are read when their turn comes. So those that still wait then aren't sent twice.
@@ -34,11 +34,12 @@ private:
 
     explicit TBackgroundUploads(TBaseReportForm& report);
     void StartNext();
-    void Ended();
+    void HandleRunEnd();
     void Show(const QString& text); // translated
 
     TBaseReportForm& report_;
     std::deque<TJob> waiting_;
     std::unique_ptr<TRun> run_;
-    std::optional<std::pair<TJob, QString>> failed_; // the first of this round, with what is shown
+    std::optional<std::pair<TJob, QString>>
+        firstFailure_; // the first of this round, with what is shown
 };

@@ -7,7 +7,7 @@
 
 #include <QFileInfo>
 
-TFtpClient NewFtpClient(const TWebServer& server) {
+TFtpClient CreateFtpClient(const TWebServer& server) {
     return {
         {server.Servername, server.HostDirname, server.Username, server.Password, server.UseSSL},
         GetCertificateFile()};
@@ -24,7 +24,7 @@ QString ConnectFailureText(TFtpResult result) {
     case ftpNoTLS:
         return MLText("Der Server bietet nicht, was 'Sichere Verbindung (SSL/TLS)' verlangt.");
     case ftpUntrusted:
-        return UntrustedText();
+        return UntrustedServerText();
     default:
         return MLText("Web-Server nicht gefunden");
     }
@@ -32,7 +32,7 @@ QString ConnectFailureText(TFtpResult result) {
 
 bool UploadFile(TFtpClient& ftp, const QString& fileName) {
     try {
-        return ftp.Put(QFileInfo(fileName).fileName(), ReadWholeFile(fileName));
+        return ftp.UploadFile(QFileInfo(fileName).fileName(), ReadWholeFile(fileName));
     } catch (const EFileError& error) {
         qWarning() << error.what();
         return false;

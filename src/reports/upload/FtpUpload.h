@@ -5,7 +5,7 @@
 
 struct TWebServer;
 
-TFtpClient NewFtpClient(const TWebServer& server);
+TFtpClient CreateFtpClient(const TWebServer& server);
 QString ConnectFailureText(TFtpResult result); // translated
 // For a worker. Under its name without the folder; false also when the file can't be read.
 bool UploadFile(TFtpClient& ftp, const QString& fileName);

@@ -38,19 +38,19 @@ void TZNWebServerDefForm::InitForm() {
 }
 
 void TZNWebServerDefForm::InitData() {
-    for (const QString& name : UpLoadListe) fld_UploadFiles->addItem(ForPeople(name));
+    for (const QString& name : UpLoadListe) fld_UploadFiles->addItem(ToSystemPath(name));
     const TAppCfg& cfg = AppCfg();
     const auto show = [](TZNCustomEdit* edit, const QString& own, const QString& last) {
         edit->setText(own.isEmpty() ? last : own);
     };
     show(fld_ServerName, WebServer.Servername, cfg.LastWebservername);
     show(fld_HostDirname, WebServer.HostDirname, cfg.LastWebHostDirname);
-    OfferLogin();
-    fld_ServerName->OnChange = [this] { OfferLogin(); };
+    ProposeLogin();
+    fld_ServerName->OnChange = [this] { ProposeLogin(); };
     fld_UseSSL->setChecked(WebServer.Password.isEmpty() ? cfg.LastWebUseSSL : WebServer.UseSSL);
 }
 
-void TZNWebServerDefForm::OfferLogin() {
+void TZNWebServerDefForm::ProposeLogin() {
     const auto isFor = [name = fld_ServerName->text().trimmed()](const QString& server) {
         return name.compare(server.trimmed(), Qt::CaseInsensitive) == 0;
     };

@@ -31,7 +31,7 @@ protected:
     void SaveData() override;
 
 private:
-    void OfferLogin();
+    void ProposeLogin();
 
     QString offeredUsername_, offeredPassword_;
     TWebServer& WebServer;

@@ -42,7 +42,7 @@ private:
 };
 
 TZNWebUploadBox::TRun::TRun(TZNWebUploadBox& box, bool isUpload)
-    : box_(&box), isUpload_(isUpload), ftp_(NewFtpClient(box.WebServer)) {
+    : box_(&box), isUpload_(isUpload), ftp_(CreateFtpClient(box.WebServer)) {
     box.run_ = this;
     box.IsAborted = false;
     ftp_.Transfer.OnProgress = [this](qint64 done, qint64 total) {
@@ -61,7 +61,7 @@ void TZNWebUploadBox::TRun::Step(const QString& status, const std::function<void
         box_->pb_FileStatus->SetStatusText(status);
         box_->ShowProgress(0, 0);
     }
-    const TAttended otherWindows;
+    const TAttendedScope otherWindows;
     TWorker(job, [this] { Cancel(); }).Await();
 }
 
@@ -117,14 +117,14 @@ void TZNWebUploadBox::TRun::TransferFiles() {
 
 bool TZNWebUploadBox::TRun::DoUpload(const QString& fileName) {
     bool done = false;
-    Step(ForPeople(fileName), [&] { done = UploadFile(ftp_, fileName); });
+    Step(ToSystemPath(fileName), [&] { done = UploadFile(ftp_, fileName); });
     return done;
 }
 
 bool TZNWebUploadBox::TRun::DoDownload(const QString& fileName) {
     const QString name = QFileInfo(fileName).fileName();
     std::optional<QByteArray> content;
-    Step(name, [&] { content = ftp_.Get(name); });
+    Step(name, [&] { content = ftp_.DownloadFile(name); });
     if (content) ReplaceFile(fileName, *content);
     return content.has_value();
 }

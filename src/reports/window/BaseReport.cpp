@@ -22,7 +22,7 @@ QString TBaseReportForm::GetReportIniDateiName() const {
 
 // --- Construction ---
 
-const char* TBaseReportForm::NotCreatedText() const {
+const char* TBaseReportForm::CreationErrorText() const {
     return "Bericht konnte nicht vollstaendig erzeugt werden";
 }
 
@@ -30,7 +30,7 @@ void TBaseReportForm::InitForm() {
     HelpContext = 10100;
 }
 
-void TBaseReportForm::CheckParts() {
+void TBaseReportForm::PrepareFrame() {
     DefineLabelFields();
     const auto isEmpty = [](const QLayout* items) {
         for (int i = 0; i < items->count(); ++i) {
@@ -50,8 +50,8 @@ void TBaseReportForm::CheckParts() {
 }
 
 void TBaseReportForm::ReadLayouts() {
-    if (!ReadReportLayout()) reportLayouts_.ReadDefault();
-    if (HasLabels(*this) && !ReadLabelLayout()) labelLayouts_.ReadDefault();
+    if (!ReadReportLayout()) reportLayouts_.ReplaceByShippedLayouts();
+    if (HasLabels(*this) && !ReadLabelLayout()) labelLayouts_.ReplaceByShippedLayouts();
     fld_ZoomFaktor->SetValue(ReportWriter.ZoomFaktor);
 
     fld_KatTyp->ClearCheckItems();
@@ -64,9 +64,9 @@ void TBaseReportForm::ReadLayouts() {
 }
 
 // Those that ship since the user's files were made.
-void TBaseReportForm::TakeNewLayouts() {
-    if (reportLayouts_.TakeNewOnes()) ReadReportLayout();
-    if (HasLabels(*this) && labelLayouts_.TakeNewOnes()) ReadLabelLayout();
+void TBaseReportForm::InsertNewShippedLayouts() {
+    if (reportLayouts_.InsertNewShippedLayouts()) ReadReportLayout();
+    if (HasLabels(*this) && labelLayouts_.InsertNewShippedLayouts()) ReadLabelLayout();
 }
 
 bool TBaseReportForm::ReadReportLayout() {
@@ -96,16 +96,16 @@ void TBaseReportForm::LinkTables() {
     throw EAbstractError("LinkTables");
 }
 
-void TBaseReportForm::HoldTable(TKarteiTable& table) {
+void TBaseReportForm::OpenPermanentTable(TKarteiTable& table) {
     OpenTable(table);
-    if (std::count(heldTables_.begin(), heldTables_.end(), &table) == 0)
-        heldTables_.push_back(&table);
+    if (std::count(permanentTables_.begin(), permanentTables_.end(), &table) == 0)
+        permanentTables_.push_back(&table);
 }
 
 // After a conflict of locks has closed all tables.
 void TBaseReportForm::ReopenTables() {
     if (Closing) return;
-    for (TKarteiTable* table : heldTables_) {
+    for (TKarteiTable* table : permanentTables_) {
         if (!table->Active()) OpenTable(*table);
     }
     if (AuswahlVisible) ReopenAuswahl();
@@ -113,8 +113,8 @@ void TBaseReportForm::ReopenTables() {
 
 void TBaseReportForm::CloseData() {
     RunQuietly(this, [this] { SaveLayoutGeneral(); });
-    if (AuswahlVisible) RunQuietly(this, [this] { RunStep([this] { CloseAuswahl(); }); });
-    for (TKarteiTable* table : heldTables_) CloseTable(*table);
+    if (AuswahlVisible) RunQuietly(this, [this] { RunOptionalStep([this] { CloseAuswahl(); }); });
+    for (TKarteiTable* table : permanentTables_) CloseTable(*table);
 }
 
 // --- Showing ---
@@ -129,7 +129,7 @@ void TBaseReportForm::BecameVisible() {
     }
     if (AuswahlVisible) ShowAuswahlCount();
     ApplyZeitFormat();
-    TakeNewLayouts();
+    InsertNewShippedLayouts();
     if (CheckLongReport()) DoRefresh();
     AfterVisible();
 }
@@ -168,7 +168,7 @@ void TBaseReportForm::ShowStatusHint(const QString& text) {
 // --- Closing ---
 
 void TBaseReportForm::FormCloseQuery(bool& canClose) {
-    canClose = isEnabled_ && !isStaying_ && !DoingAfterVisible;
+    canClose = isEnabled_ && !mustStayOpen_ && !DoingAfterVisible;
     if (!canClose) return;
     Closing = true;
     TFensterForm::FormCloseQuery(canClose);

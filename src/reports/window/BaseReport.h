@@ -142,9 +142,9 @@ public:
     // The short way to say what a list exports, in its constructor; else it overrides the hooks.
     // The texts of records and groups are asked for by the IdNr of their lines.
     using TExportText = std::function<QString(int idNr)>;
-    void OfferCSV(std::function<QString()> header, TExportText record);
-    void OfferXML(const QString& listenTyp, TExportText record, const QString& groupTag = {},
-                  TExportText group = {});
+    void DefineCSVExport(std::function<QString()> header, TExportText record);
+    void DefineXMLExport(const QString& listenTyp, TExportText record, const QString& groupTag = {},
+                         TExportText group = {});
 
     virtual QString GetCSVHeader();
     virtual QString GetCSVRecord(int idNr);
@@ -174,13 +174,13 @@ public:
 
     // Builds the report for an output: people and other PCs have gone on since it was shown. False
     // when that has failed, which was told then. Protocols stay as they are.
-    bool BuildAnew();
+    bool RebuildForOutput();
     // Runs an output behind it, with the window disabled.
-    void RunCommand(const std::function<void(TBaseReportForm& report)>& command);
+    void RebuildAndRun(const std::function<void(TBaseReportForm& report)>& command);
 
     // The tables that a build reads. Labels and exports get them as that build has read them.
     virtual void OpenTables();
-    virtual void OpenBuiltTables() { OpenTables(); }
+    virtual void OpenTablesAsBuilt() { OpenTables(); }
     virtual void CloseTables();
 
     // Off while a command works: the window takes no input and stays open. Lets events through.
@@ -251,7 +251,7 @@ protected:
     // Selects the rows with these keys, each followed by ";"; all when there is none of them.
     virtual void SelectAuswahlRows(const QString& list);
     virtual QString GetSelections();   // empty: all, or too many to remember
-    virtual QString SelectionsOwner(); // the open competition's Kennung
+    virtual QString SelectionsWKIdentity(); // the open competition's Kennung
     void QuickSelectKatTyp();
     void SelectRows(const std::function<bool(TGridRecord row)>& isWanted); // these and no others
     void ShowAuswahlCount(bool check = false);
@@ -265,8 +265,8 @@ protected:
     // --- For windows to call ---
     // Opens a table that the window needs between builds too, as runs and protocols do. It is
     // opened again after a conflict of locks has closed it, and closed with the window.
-    void HoldTable(TKarteiTable& table);
-    void RegisterWindow() { TellCaption(); }
+    void OpenPermanentTable(TKarteiTable& table);
+    void RegisterWindow() { UpdateFensterListeCaption(); }
     // Instead of a report, as long as none has been built; native. The other one has the usual
     // texts.
     void ShowGridText(const QString& text);
@@ -313,18 +313,18 @@ protected:
 
 private:
     // Disables the window for a scope. It may be gone afterwards.
-    class TDisabled {
+    class TDisabledScope {
     public:
-        explicit TDisabled(TBaseReportForm& form);
-        ~TDisabled();
-        TDisabled(const TDisabled&) = delete;
+        explicit TDisabledScope(TBaseReportForm& form);
+        ~TDisabledScope();
+        TDisabledScope(const TDisabledScope&) = delete;
 
     private:
         TBaseReportForm& form_;
         const bool wasEnabled_;
     };
     // A step that the window may lack.
-    void RunStep(const std::function<void()>& step);
+    void RunOptionalStep(const std::function<void()>& step);
 
     // Building the frame: BaseReportFrame.cpp
     static const TReportLayoutBox::TTexts ReportLayoutTexts, LabelLayoutTexts;
@@ -345,30 +345,30 @@ private:
     void BuildViewMenue();
 
     // The steps of TFensterForm: BaseReport.cpp
-    void CheckParts() override;
+    void PrepareFrame() override;
     void ReadLayouts() override;
     void OpenData() override;
     void AfterOpening() override { CreateObjects(); }
     void ReopenTables() override;
-    void ShowGrid() override { AdjustAuswahlGrid(); }
+    void PrepareGrid() override { AdjustAuswahlGrid(); }
     void FocusInput() override { FocusGrid(); }
     void BecameVisible() override;
     void ZeitFormatChanged() override { ApplyZeitFormat(); }
     void Rescale(int dpi) override;
     void CloseData() override;
-    const char* NotCreatedText() const override;
+    const char* CreationErrorText() const override;
     const QString& IniDateiName() const override { return ReportIniDateiName; }
     IFensterListe::TFensterArt FensterArt() const override;
     std::optional<TFormate> GetStdFormate() const override;
-    void TakeNewLayouts();
+    void InsertNewShippedLayouts();
 
     // Building the report: BaseReportBuild.cpp
     bool CheckLongReport();
     void WriteReport();
     void WriteErrorLine(const QString& error);
-    void WriteIfEmpty();
+    void WriteEmptyListNote();
     void ShowUnsavedInput();
-    void LayoutChanged();
+    void HandleLayoutChange();
 
     // Settings: BaseReportSettings.cpp
     void fld_ZoomFaktorChange();
@@ -379,7 +379,7 @@ private:
     void SelectKeys(const QSet<QString>& keys);
     void ReopenAuswahl();
     void RefreshAuswahl();
-    void TakeNewRows();
+    void RefreshRowsForBuild();
     void btn_RefreshAuswahlClick();
     void btn_AllesClick();
     void fld_KatTypCloseUp();
@@ -394,13 +394,13 @@ private:
     TReportLayoutBox reportLayouts_;
     TReportLayoutBox labelLayouts_;
     std::vector<QString> indexNames_; // of the tables, for the entries of fld_RptSubIndex
-    std::vector<TKarteiTable*> heldTables_;
+    std::vector<TKarteiTable*> permanentTables_;
     // Who had the focus before the window was disabled, and who got it then.
     std::pair<QPointer<QWidget>, QPointer<QWidget>> lostFocus_;
     QString unsavedHint_;     // of the last build; empty if nothing was unsaved
     QSet<QString> builtKeys_; // of the rows in the report; empty: all that there are
     bool isComplete_ = false; // the report
     bool isEnabled_ = true;
-    bool isSelecting_ = false; // not the user, but the window itself
-    bool isStaying_ = false;   // refuses to close: code that runs needs it
+    bool isSelectingRows_ = false; // not the user, but the window itself
+    bool mustStayOpen_ = false;    // refuses to close: code that runs needs it
 };

@@ -10,7 +10,7 @@
 #include "tables/engine/KarteiTable.h"
 #include "tables/memory/MemTable.h"
 
-static constexpr int MostSelections = 10; // that are remembered when the window closes
+static constexpr int MaxSelections = 10; // that are remembered when the window closes
 
 QString TBaseReportForm::KeyOf(TGridRecord row) const {
     return tvReportAuswahl->Value(row, AuswahlKey).toString();
@@ -26,7 +26,7 @@ QSet<QString> TBaseReportForm::SelectedKeys() const {
 
 void TBaseReportForm::SelectRows(const std::function<bool(TGridRecord row)>& isWanted) {
     {
-        const QScopedValueRollback selecting(isSelecting_, true);
+        const QScopedValueRollback selecting(isSelectingRows_, true);
         for (int i = 0; i < tvReportAuswahl->RowCount(); ++i) {
             const TGridRecord row = tvReportAuswahl->RecordAt(i);
             if (row != TGridRecord::None) tvReportAuswahl->SetSelected(row, isWanted(row));
@@ -55,20 +55,20 @@ void TBaseReportForm::SelectAuswahlRows(const QString& list) {
 
 QString TBaseReportForm::GetSelections() {
     const int count = tvReportAuswahl->SelectedCount();
-    if (count >= tvReportAuswahl->RecordCount() || count > MostSelections) return {};
+    if (count >= tvReportAuswahl->RecordCount() || count > MaxSelections) return {};
     QString list;
     for (const TGridRecord row : tvReportAuswahl->SelectedRecords()) list += KeyOf(row) + ';';
     return list;
 }
 
-QString TBaseReportForm::SelectionsOwner() {
-    return AktWK() ? AktWK()->Kennung() : QString();
+QString TBaseReportForm::SelectionsWKIdentity() {
+    return AktWK() ? AktWK()->WKIdentity() : QString();
 }
 
 // Another competition has other rows under the same numbers.
 void TBaseReportForm::RestoreSelections() {
     const IniFile ini(ReportIniDateiName);
-    const bool areOfThis = ini.ReadString(objectName(), "SelectionsOf") == SelectionsOwner();
+    const bool areOfThis = ini.ReadString(objectName(), "SelectionsOf") == SelectionsWKIdentity();
     SelectAuswahlRows(areOfThis ? ini.ReadString(objectName(), "Selections") : QString());
     if (tvReportAuswahl->RowCount() > 0) tvReportAuswahl->FocusRow(0);
 }
@@ -79,7 +79,7 @@ void TBaseReportForm::ShowAuswahlCount(bool check) {
         fld_Anz->SetCaption({});
         return;
     }
-    if (check) tvReportAuswahl->CheckSelections();
+    if (check) tvReportAuswahl->UpdateAllSelected();
     const QString count =
         QString("%1/%2").arg(tvReportAuswahl->SelectedCount()).arg(tvReportAuswahl->RecordCount());
     fld_Anz->SetCaption(count);
@@ -146,11 +146,11 @@ void TBaseReportForm::btn_RefreshAuswahlClick() {
 
 // A list that is published all day must not miss the club or team that came at noon, and every list
 // shows the names that they have now. Protocols of work go on with the rows that they have.
-void TBaseReportForm::TakeNewRows() {
+void TBaseReportForm::RefreshRowsForBuild() {
     TDataSet* const table = tvReportAuswahl->DataSet();
     if (!AuswahlVisible || !table || !table->Active()) return;
-    if ((IsWorkReport || property(TakesRowsItself).toBool()) && IsInMemory(table)) return;
-    tvReportAuswahl->CheckSelections();
+    if ((IsWorkReport || property(RefreshesRowsItself).toBool()) && IsInMemory(table)) return;
+    tvReportAuswahl->UpdateAllSelected();
     // The rows that are there will do, and what is wrong with the tables is told by the build.
     const TOutcome outcome = RunUnattended(LockWait, [this] { RefreshAuswahl(); });
     if (outcome) return;

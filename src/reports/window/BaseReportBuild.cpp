@@ -21,12 +21,12 @@ constexpr QColor HintColor(0, 128, 0);
 
 // --- Disabled while it works ---
 
-TBaseReportForm::TDisabled::TDisabled(TBaseReportForm& form)
+TBaseReportForm::TDisabledScope::TDisabledScope(TBaseReportForm& form)
     : form_(form), wasEnabled_(form.isEnabled_) {
     form_.EnableControls(false);
 }
 
-TBaseReportForm::TDisabled::~TDisabled() {
+TBaseReportForm::TDisabledScope::~TDisabledScope() {
     if (wasEnabled_) Guarded([this] { form_.EnableControls(true); });
 }
 
@@ -45,11 +45,11 @@ void TBaseReportForm::EnableControls(bool enable) {
     }
     isEnabled_ = enable;
     // Windows go on after they have called this one.
-    const QScopedValueRollback staying(isStaying_, true);
+    const QScopedValueRollback staying(mustStayOpen_, true);
     ProcessMessages();
 }
 
-void TBaseReportForm::RunStep(const std::function<void()>& step) {
+void TBaseReportForm::RunOptionalStep(const std::function<void()>& step) {
     try {
         step();
     } catch (const EAbstractError& error) {
@@ -64,7 +64,7 @@ void TBaseReportForm::miRefreshClick() {
     const TWaitCursor wait;
     CheckSlidePanels();
     ReopenTables();
-    TakeNewRows();
+    RefreshRowsForBuild();
     DoRefresh();
 }
 
@@ -72,7 +72,7 @@ TOutcome TBaseReportForm::RefreshUnattended(std::chrono::milliseconds lockWait) 
     if (Creating || Closing || !isEnabled_) return {.Ok = false};
     return RunUnattended(lockWait, [this] {
         ReopenTables();
-        TakeNewRows();
+        RefreshRowsForBuild();
         DoRefresh();
     });
 }
@@ -86,7 +86,7 @@ void TBaseReportForm::DoRefresh() {
     Guarded([this] { RefreshReport(); });
 }
 
-bool TBaseReportForm::BuildAnew() {
+bool TBaseReportForm::RebuildForOutput() {
     if (IsWorkReport || IsAppendingReport) return true;
     isComplete_ = false; // a window may refuse what was typed, and keep its list
     QScrollBar& bar = ReportGrid->VerticalScrollBar();
@@ -100,7 +100,7 @@ bool TBaseReportForm::CanAutoRefresh() {
     return !IsWorkReport && !IsAppendingReport && !IsAutoReport;
 }
 
-void TBaseReportForm::LayoutChanged() {
+void TBaseReportForm::HandleLayoutChange() {
     fld_ZoomFaktor->SetValue(ReportWriter.ZoomFaktor);
     if (CanAutoRefresh()) {
         DoRefresh();
@@ -160,7 +160,7 @@ void TBaseReportForm::ShowGridHint(bool refreshing) {
 void TBaseReportForm::RefreshReport() {
     std::exception_ptr error;
     {
-        const TDisabled disabled(*this);
+        const TDisabledScope disabled(*this);
         const TWaitCursor wait;
         try {
             WriteReport();
@@ -175,7 +175,7 @@ void TBaseReportForm::RefreshReport() {
             WriteErrorLine("Fehler");
             error = std::current_exception();
         }
-        Guarded([this] { RunStep([this] { CloseTables(); }); });
+        Guarded([this] { RunOptionalStep([this] { CloseTables(); }); });
         ReportWriter.EndUpdate();
         Guarded([this] { AfterRefresh(); });
     }
@@ -196,13 +196,13 @@ void TBaseReportForm::WriteReport() {
     }
     ReportWriter.ListDatum = IsAppendingReport ? QString() : GetDateTimeText();
     bool opened = false;
-    RunStep([&] {
+    RunOptionalStep([&] {
         OpenTables();
         opened = true;
     });
     if (!opened) return;
     BeforeWrite();
-    RunStep([this] {
+    RunOptionalStep([this] {
         if (AuswahlVisible) {
             WriteSelectedRecords();
         } else {
@@ -212,7 +212,7 @@ void TBaseReportForm::WriteReport() {
     AfterWrite();
     isComplete_ = true;
     if (!CanAutoRefresh() && !IsAutoReport) return;
-    WriteIfEmpty();
+    WriteEmptyListNote();
     ShowUnsavedInput();
 }
 
@@ -233,7 +233,7 @@ void TBaseReportForm::ShowUnsavedInput() {
 }
 
 // On the wall nobody knows whether an empty sheet is a mistake.
-void TBaseReportForm::WriteIfEmpty() {
+void TBaseReportForm::WriteEmptyListNote() {
     const auto isText = [](const TReportZeile& zeile) {
         return zeile.zTyp == ztHeader || zeile.zTyp == ztLog || zeile.zTyp > ztListe;
     };

@@ -6,13 +6,13 @@
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "reports/window/BaseReport.h"
 
-void TBaseReportForm::OfferCSV(std::function<QString()> header, TExportText record) {
+void TBaseReportForm::DefineCSVExport(std::function<QString()> header, TExportText record) {
     csvHeader_ = std::move(header);
     csvRecord_ = std::move(record);
 }
 
-void TBaseReportForm::OfferXML(const QString& listenTyp, TExportText record,
-                               const QString& groupTag, TExportText group) {
+void TBaseReportForm::DefineXMLExport(const QString& listenTyp, TExportText record,
+                                      const QString& groupTag, TExportText group) {
     ReportWriter.AllowXML = ReportWriter.AllowXML3 = true;
     xmlListenTyp = listenTyp;
     xmlxtHeader = groupTag;

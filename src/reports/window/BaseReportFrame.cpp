@@ -84,23 +84,23 @@ TZNMenuItem* TBaseReportForm::AddItem(QBoxLayout* items, const char* name, const
 
 void TBaseReportForm::BuildReportMenue() {
     mnReportMenue = Named("mnReportMenue", new TZNMenuBar(this));
-    Whole->addWidget(mnReportMenue);
+    MainLayout->addWidget(mnReportMenue);
     QBoxLayout* const items = mnReportMenue->Items;
 
-    AddEtappe(mnReportMenue);
+    AddEtappeField(mnReportMenue);
     miRefresh = AddItem(items, "miRefresh", "Aktualisieren", "Bericht aktualisieren", 0,
                         [this] { miRefreshClick(); });
     miRefresh->ShortCutText = "F5";
     miDrucker = AddItem(items, "miDrucker", "Drucken", "Diesen Bericht ausdrucken", 1,
-                        [this] { RunCommand(&TBaseReportForm::DoPrint); });
+                        [this] { RebuildAndRun(&TBaseReportForm::DoPrint); });
     miPdf = AddItem(items, "miPdf", "PDF", "Diesen Bericht als PDF ausgeben", 2,
-                    [this] { RunCommand(&TBaseReportForm::DoPdf); });
+                    [this] { RebuildAndRun(&TBaseReportForm::DoPdf); });
     miLabel = AddItem(items, "miLabel", "Etiketten", "Diesen Bericht auf Etiketten drucken", 3,
                       [this] { miLabelClick(); });
     miLabelPdf = AddItem(items, "miLabelPdf", "Etiketten PDF", "Etiketten als PDF ausgeben", 4,
                          [this] { miLabelPdfClick(); });
     miPublish = AddItem(items, "miPublish", "Publizieren", "Diesen Bericht publizieren (html, txt)",
-                        5, [this] { RunCommand(&TBaseReportForm::DoPublish); });
+                        5, [this] { RebuildAndRun(&TBaseReportForm::DoPublish); });
     miExport = AddItem(items, "miExport", "Exportieren", "Diesen Bericht exportieren (csv, xml)", 6,
                        [this] { miExportClick(); });
 }
@@ -139,11 +139,11 @@ TZNMenuPanel* TBaseReportForm::AddLayoutNamen(const char* name, TZNCombobox* nam
 
 void TBaseReportForm::BuildLayoutMenue() {
     mnReportLayoutMenue = Named("mnReportLayoutMenue", new TZNMenuBar(this));
-    Whole->addWidget(mnReportLayoutMenue);
+    MainLayout->addWidget(mnReportLayoutMenue);
     mpReportLayout =
         AddLayoutNamen("mpReportLayout", fld_LayoutNamen, "Ausgewaehltes Berichtslayout", [this] {
-            reportLayouts_.Choose();
-            LayoutChanged();
+            reportLayouts_.SwitchToChosenLayout();
+            HandleLayoutChange();
         });
     fld_ZoomFaktor = Named("fld_ZoomFaktor", new TZNSpinEdit);
     fld_ZoomFaktor->setToolTip("Zoom in %");
@@ -154,21 +154,21 @@ void TBaseReportForm::BuildLayoutMenue() {
     mpReportLayout->Items->addWidget(fld_ZoomFaktor, 0, Qt::AlignVCenter);
 
     miLayout = AddLayoutItem("miLayout", "Bearbeiten", "Berichtslayout anpassen", 9, [this] {
-        reportLayouts_.ReadAgain(); // another window may share it
+        reportLayouts_.RefreshLayout(); // another window may share it
         if (!RunOutput(roEditLayout, *miLayout)) return;
-        reportLayouts_.ReadAgain();
-        LayoutChanged();
+        reportLayouts_.RefreshLayout();
+        HandleLayoutChange();
     });
     miAddLayout = AddLayoutItem("miAddLayout", "Neu", "Berichtslayout hinzufuegen", 10,
-                                [this] { reportLayouts_.AddNew(); });
+                                [this] { reportLayouts_.AddNewLayout(); });
     miDeleteLayout =
         AddLayoutItem("miDeleteLayout", "LoeschenDel", "Berichtslayout loeschen", 11, [this] {
             reportLayouts_.Delete();
-            LayoutChanged();
+            HandleLayoutChange();
         });
     miResetToDefault = AddLayoutItem("miResetToDefault", ResetText, ResetText, 12, [this] {
         reportLayouts_.Reset();
-        LayoutChanged();
+        HandleLayoutChange();
     });
 }
 
@@ -183,15 +183,15 @@ void TBaseReportForm::BuildLabelLayoutMenue() {
         AddLayoutItem("miDeleteLabelLayout", "LoeschenDel", "Etikettenlayout loeschen", 11,
                       [this] { labelLayouts_.Delete(); });
     miAddLabelLayout = AddLayoutItem("miAddLabelLayout", "Neu", "Etikettenlayout hinzufuegen", 10,
-                                     [this] { labelLayouts_.AddNew(); });
+                                     [this] { labelLayouts_.AddNewLayout(); });
     miLabelLayout =
         AddLayoutItem("miLabelLayout", "Bearbeiten", "Etikettenlayout anpassen", 9, [this] {
-            labelLayouts_.ReadAgain();
-            if (RunOutput(roEditLabelLayout, *miLabelLayout)) labelLayouts_.ReadAgain();
+            labelLayouts_.RefreshLayout();
+            if (RunOutput(roEditLabelLayout, *miLabelLayout)) labelLayouts_.RefreshLayout();
         });
     mpLabelLayout =
         AddLayoutNamen("mpLabelLayout", fld_LabelLayoutNamen, "Ausgewaehltes Etikettenlayout",
-                       [this] { labelLayouts_.Choose(); });
+                       [this] { labelLayouts_.SwitchToChosenLayout(); });
 }
 
 // --- Work area ---
@@ -245,9 +245,9 @@ void TBaseReportForm::BuildAuswahlGrid() {
     tvReportAuswahl = static_cast<TZNAuswahlView*>(ReportAuswahlGrid->AddView("tvReportAuswahl"));
     ReportAuswahlGrid->AddLevel("lvReportAuswahl", {}, tvReportAuswahl);
     tvReportAuswahl->OnSelectionChanged = [this] {
-        if (!Creating && !isSelecting_) ShowAuswahlCount(true);
+        if (!Creating && !isSelectingRows_) ShowAuswahlCount(true);
     };
-    SortByNames(*tvReportAuswahl);
+    ConnectNameSorting(*tvReportAuswahl);
     spAuswahl->Items->addWidget(ReportAuswahlGrid, 1);
     spAuswahl->setFocusProxy(tvReportAuswahl); // of a click beside the buttons
 }
@@ -275,13 +275,14 @@ void TBaseReportForm::BuildAuswahlMenues() {
 }
 
 void TBaseReportForm::BuildViewMenue() {
-    fld_ShowReportMenue = OfferPart("fld_ShowReportMenue", "Menueleiste", mnReportMenue);
+    fld_ShowReportMenue = AddPartCheckbox("fld_ShowReportMenue", "Menueleiste", mnReportMenue);
     fld_ShowReportMenue->setEnabled(false);
-    OfferPanels("Einstellungen links", "Auswahl unten");
+    AddPanelCheckboxes("Einstellungen links", "Auswahl unten");
     fld_ShowStatusbar->hide();
     fld_ShowReportMenueCaptions =
-        OfferCaptions("fld_ShowReportMenueCaptions", "Text in Menueleiste", mnReportMenue);
-    fld_ShowLayoutMenue = OfferPart("fld_ShowLayoutMenue", "Layout-Menue", mnReportLayoutMenue);
-    fld_ShowLayoutMenueCaptions = OfferCaptions("fld_ShowLayoutMenueCaptions",
-                                                "Text in Layout-Menue", mnReportLayoutMenue, false);
+        AddCaptionsCheckbox("fld_ShowReportMenueCaptions", "Text in Menueleiste", mnReportMenue);
+    fld_ShowLayoutMenue =
+        AddPartCheckbox("fld_ShowLayoutMenue", "Layout-Menue", mnReportLayoutMenue);
+    fld_ShowLayoutMenueCaptions = AddCaptionsCheckbox(
+        "fld_ShowLayoutMenueCaptions", "Text in Layout-Menue", mnReportLayoutMenue, false);
 }

@@ -7,17 +7,17 @@
 
 // --- Modules ---
 
-static TReportOutputHandler& Output(TReportOutput output) {
+static TReportOutputHandler& OutputHandler(TReportOutput output) {
     static std::array<TReportOutputHandler, roEditLabelLayout + 1> outputs;
     return outputs.at(output);
 }
 
 void SetReportOutput(TReportOutput output, TReportOutputHandler run) {
-    Output(output) = std::move(run);
+    OutputHandler(output) = std::move(run);
 }
 
 const TReportOutputHandler& GetReportOutput(TReportOutput output) {
-    return Output(output);
+    return OutputHandler(output);
 }
 
 bool TBaseReportForm::RunOutput(TReportOutput output, const TZNMenuItem& item) {
@@ -32,21 +32,22 @@ bool TBaseReportForm::RunOutput(TReportOutput output, const TZNMenuItem& item) {
 
 // --- Commands ---
 
-void TBaseReportForm::RunCommand(const std::function<void(TBaseReportForm& report)>& command) {
-    const TDisabled disabled(*this);
-    if (BuildAnew()) Guarded([&] { command(*this); });
+void TBaseReportForm::RebuildAndRun(const std::function<void(TBaseReportForm& report)>& command) {
+    const TDisabledScope disabled(*this);
+    if (RebuildForOutput()) Guarded([&] { command(*this); });
 }
 
 void TBaseReportForm::miLabelClick() {
-    RunCommand(IsKombiLabel ? &TBaseReportForm::DoKombiLabels : &TBaseReportForm::DoLabels);
+    RebuildAndRun(IsKombiLabel ? &TBaseReportForm::DoKombiLabels : &TBaseReportForm::DoLabels);
 }
 
 void TBaseReportForm::miLabelPdfClick() {
-    RunCommand(IsKombiLabel ? &TBaseReportForm::DoKombiLabelsPdf : &TBaseReportForm::DoLabelsPdf);
+    RebuildAndRun(IsKombiLabel ? &TBaseReportForm::DoKombiLabelsPdf
+                               : &TBaseReportForm::DoLabelsPdf);
 }
 
 void TBaseReportForm::miExportClick() {
-    RunCommand(&TBaseReportForm::DoExport);
+    RebuildAndRun(&TBaseReportForm::DoExport);
 }
 
 void TBaseReportForm::DoPrint() {

@@ -73,15 +73,15 @@ void TBaseReportForm::InsertNewLayouts(bool on, int reportIdOff, int labelIdOff,
     SaveLayoutGeneral();
     if (reportIdOff != reportIdOn) {
         ReportWriter.SetReportId(on ? reportIdOn : reportIdOff);
-        if (!ReadReportLayout()) reportLayouts_.ReadDefault();
+        if (!ReadReportLayout()) reportLayouts_.ReplaceByShippedLayouts();
     }
     if (labelIdOff != labelIdOn) {
         LabelLayout.SetReportId(on ? labelIdOn : labelIdOff);
-        if (!ReadLabelLayout()) labelLayouts_.ReadDefault();
+        if (!ReadLabelLayout()) labelLayouts_.ReplaceByShippedLayouts();
         LabelLayout.DefListe.clear();
         DefineLabelFields();
     }
-    TakeNewLayouts();
+    InsertNewShippedLayouts();
     fld_ZoomFaktor->SetValue(ReportWriter.ZoomFaktor);
     if (!refresh) return;
     ZoomChanged();
@@ -95,7 +95,7 @@ void TBaseReportForm::SaveGridLayout() {
     if (!AuswahlVisible) return;
     IniFile ini(ReportIniDateiName);
     ini.WriteString(objectName(), "Selections", GetSelections());
-    ini.WriteString(objectName(), "SelectionsOf", SelectionsOwner());
+    ini.WriteString(objectName(), "SelectionsOf", SelectionsWKIdentity());
     ini.Save();
 }
 

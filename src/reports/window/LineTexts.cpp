@@ -6,21 +6,21 @@
 
 namespace {
 
-double MissingOf(const TLineText& text) {
+double MissingWidthOf(const TLineText& text) {
     return text.TextWidth - text.Width;
 }
 
 // Where the letters begin and end.
-double BeginOf(const TLineText& text) {
-    return text.Left + std::max(0.0, -MissingOf(text)) * text.Format / 2;
+double TextBeginOf(const TLineText& text) {
+    return text.Left + std::max(0.0, -MissingWidthOf(text)) * text.Format / 2;
 }
-double EndOf(const TLineText& text) {
-    return BeginOf(text) + std::min(text.TextWidth, text.Width);
+double TextEndOf(const TLineText& text) {
+    return TextBeginOf(text) + std::min(text.TextWidth, text.Width);
 }
 
-bool IsCut(const TLineText& text) {
+bool IsTooWide(const TLineText& text) {
     constexpr double Rounding = 0.01;
-    return MissingOf(text) > Rounding;
+    return MissingWidthOf(text) > Rounding;
 }
 
 // The numbers of a line that is too full for them move to the left together, and texts give way.
@@ -37,12 +37,13 @@ void MoveNumbersTogether(const std::vector<TLineText*>& order, double rightEdge,
 
 } // namespace
 
-void FitTexts(std::vector<TLineText>& texts, double rightEdge, double gap, QPaintDevice* device) {
+void FitLineTexts(std::vector<TLineText>& texts, double rightEdge, double gap,
+                  QPaintDevice* device) {
     std::vector<TLineText*> order;
     bool allFit = true;
     for (TLineText& text : texts) {
         text.TextWidth = QFontMetricsF(text.Font, device).horizontalAdvance(text.Text);
-        allFit = allFit && MissingOf(text) <= 0;
+        allFit = allFit && MissingWidthOf(text) <= 0;
         order.push_back(&text);
     }
     if (allFit) return;
@@ -52,11 +53,11 @@ void FitTexts(std::vector<TLineText>& texts, double rightEdge, double gap, QPain
     const auto grow = [&](std::size_t i) {
         TLineText& text = *order[i];
         const double least = text.Format == 2 ? gap / 2 : gap; // numbers rather stand close together
-        const double begin = i == 0 ? 0 : EndOf(*order[i - 1]) + least;
-        const double end = i + 1 == order.size() ? rightEdge : BeginOf(*order[i + 1]) - least;
+        const double begin = i == 0 ? 0 : TextEndOf(*order[i - 1]) + least;
+        const double end = i + 1 == order.size() ? rightEdge : TextBeginOf(*order[i + 1]) - least;
         const double freeLeft = std::max(0.0, text.Left - begin);
         const double freeRight = std::max(0.0, end - text.Left - text.Width);
-        const double missing = MissingOf(text);
+        const double missing = MissingWidthOf(text);
         double left = std::min(freeLeft, missing * text.Format / 2);
         const double right = std::min(freeRight, missing - left);
         left = std::min(freeLeft, missing - right);
@@ -66,17 +67,17 @@ void FitTexts(std::vector<TLineText>& texts, double rightEdge, double gap, QPain
     // Numbers and times first: of them nothing can be left out.
     for (const int format : {2, 1, 0}) {
         for (std::size_t i = 0; i < order.size(); ++i) {
-            if (order[i]->Format == format && MissingOf(*order[i]) > 0) grow(i);
+            if (order[i]->Format == format && MissingWidthOf(*order[i]) > 0) grow(i);
         }
         const auto isCutNumber = [](const TLineText* text) {
-            return text->Format == 2 && IsCut(*text);
+            return text->Format == 2 && IsTooWide(*text);
         };
         if (format == 2 && std::ranges::any_of(order, isCutNumber)) {
             MoveNumbersTogether(order, rightEdge, gap / 2);
         }
     }
     for (TLineText* text : order) {
-        if (!IsCut(*text)) continue;
+        if (!IsTooWide(*text)) continue;
         text->IsShortened = true;
         const QFontMetricsF metrics(text->Font, device);
         text->Text = metrics.elidedText(text->Text, Qt::ElideMiddle, text->Width);

@@ -25,4 +25,5 @@ struct TLineText {
 
 // Before it, Left and Width are those of the column without the gap to the next one, and TextWidth
 // is open. The line ends at the right edge.
-void FitTexts(std::vector<TLineText>& texts, double rightEdge, double gap, QPaintDevice* device);
+void FitLineTexts(std::vector<TLineText>& texts, double rightEdge, double gap,
+                  QPaintDevice* device);

@@ -14,13 +14,15 @@ QString TListStyle::ZeitText(int wert) const {
 
 // --- Values ---
 
-TListKey KeyIn(TDataSet& table, const QString& field) {
+TListKey KeyFromField(TDataSet& table, const QString& field) {
     return [&table, field] { return table.FieldByName(field).Value(); };
 }
 
-TListValue Formatted(TDataSet& table, const QString& field,
-                     std::function<QString(const QVariant&)> format) {
-    return [value = KeyIn(table, field), format = std::move(format)] { return format(value()); };
+TListValue FormattedField(TDataSet& table, const QString& field,
+                          std::function<QString(const QVariant&)> format) {
+    return [value = KeyFromField(table, field), format = std::move(format)] {
+        return format(value());
+    };
 }
 
 TListValue Text(TDataSet& table, const QString& field) {
@@ -28,25 +30,26 @@ TListValue Text(TDataSet& table, const QString& field) {
 }
 
 TListValue Number(TDataSet& table, const QString& field) {
-    return Formatted(table, field, IntFeldToRptStrNull);
+    return FormattedField(table, field, IntFeldToRptStrNull);
 }
 
-TListValue Positive(TDataSet& table, const QString& field) {
-    return Formatted(table, field, [](const QVariant& value) { return IntFeldToRptStr(value); });
+TListValue PositiveNumber(TDataSet& table, const QString& field) {
+    return FormattedField(table, field,
+                          [](const QVariant& value) { return IntFeldToRptStr(value); });
 }
 
-TListValue Cross(TDataSet& table, const QString& field) {
-    return Formatted(table, field, BoolFeldToX);
+TListValue CrossIfTrue(TDataSet& table, const QString& field) {
+    return FormattedField(table, field, BoolFeldToX);
 }
 
-TListValue Money(TDataSet& table, const QString& field) {
-    return [value = KeyIn(table, field)](const TListStyle& style) {
+TListValue MoneyText(TDataSet& table, const QString& field) {
+    return [value = KeyFromField(table, field)](const TListStyle& style) {
         return ZahlFeldToRptStr(value(), true, !style.IsLabel);
     };
 }
 
-TListValue Moment(TDataSet& table, const QString& field) {
-    return [value = KeyIn(table, field)](const TListStyle& style) {
+TListValue ZeitValue(TDataSet& table, const QString& field) {
+    return [value = KeyFromField(table, field)](const TListStyle& style) {
         const QVariant zeit = value();
         return style.ZeitText(zeit.isNull() ? Zeit::Keine : zeit.toInt());
     };
@@ -82,10 +85,10 @@ void TListFields::Add(const std::vector<TListField>& fields) {
 }
 
 // Passes on those fields of a group whose place no single field has taken.
-class TListFields::TRestOfGroup : public ILabelFieldDefs, public ILabelFields {
+class TListFields::TGroupFieldFilter : public ILabelFieldDefs, public ILabelFields {
 public:
-    TRestOfGroup(const TListFields& list, ILabelFieldDefs& defs) : list_(list), defs_(&defs) {}
-    TRestOfGroup(const TListFields& list, ILabelFields& to) : list_(list), to_(&to) {}
+    TGroupFieldFilter(const TListFields& list, ILabelFieldDefs& defs) : list_(list), defs_(&defs) {}
+    TGroupFieldFilter(const TListFields& list, ILabelFields& to) : list_(list), to_(&to) {}
 
     void InsertFeldDef(const QString& feldname, int feldId) override {
         if (!IsTaken(feldId)) defs_->InsertFeldDef(feldname, feldId);
@@ -104,8 +107,8 @@ private:
     ILabelFields* to_ = nullptr;
 };
 
-void TListFields::Define(ILabelFieldDefs& defs) const {
-    TRestOfGroup rest(*this, defs);
+void TListFields::InsertFeldDefsInto(ILabelFieldDefs& defs) const {
+    TGroupFieldFilter rest(*this, defs);
     for (const TListField& field : fields_) {
         field.Define(field.FeldId == TListField::Group ? rest : defs);
     }
@@ -120,7 +123,7 @@ std::vector<int> TListFields::FieldIds() const {
 }
 
 void TListFields::Write(ILabelFields& to, const TListStyle& style, int index) const {
-    TRestOfGroup rest(*this, to);
+    TGroupFieldFilter rest(*this, to);
     for (const TListField& field : fields_) {
         field.Write(field.FeldId == TListField::Group ? rest : to, style, index);
     }

@@ -47,18 +47,18 @@ private:
 
 TListValue Text(TDataSet& table, const QString& field);
 TListValue Number(TDataSet& table, const QString& field);   // 0 is shown
-TListValue Positive(TDataSet& table, const QString& field); // 0 is not
-TListValue Money(TDataSet& table, const QString& field);    // on labels without the currency
-TListValue Cross(TDataSet& table, const QString& field);    // "X" or nothing
-TListValue Moment(TDataSet& table, const QString& field);   // in the window's time format
+TListValue PositiveNumber(TDataSet& table, const QString& field); // 0 is not
+TListValue MoneyText(TDataSet& table, const QString& field);      // on labels without the currency
+TListValue CrossIfTrue(TDataSet& table, const QString& field);    // "X" or nothing
+TListValue ZeitValue(TDataSet& table, const QString& field);      // in the window's time format
 TListValue PersonName(TDataSet& table);                     // in its name layout
-// By any rule of ReportValues.h: Formatted(TeilnStDB, TeilnSt::Jgg, Int2FeldToRptStr).
-TListValue Formatted(TDataSet& table, const QString& field,
-                     std::function<QString(const QVariant&)> format);
+// By any rule of ReportValues.h: FormattedField(TeilnStDB, TeilnSt::Jgg, Int2FeldToRptStr).
+TListValue FormattedField(TDataSet& table, const QString& field,
+                          std::function<QString(const QVariant&)> format);
 
 // The key of a record in another table.
 using TListKey = std::function<QVariant()>;
-TListKey KeyIn(TDataSet& table, const QString& field);
+TListKey KeyFromField(TDataSet& table, const QString& field);
 
 // One field, or a group that functions of data/export offer and write together.
 struct TListField {
@@ -80,12 +80,12 @@ public:
     // of its id, and of that field of any group: so derived windows change what their base has.
     void Add(const std::vector<TListField>& fields);
 
-    void Define(ILabelFieldDefs& defs) const;
+    void InsertFeldDefsInto(ILabelFieldDefs& defs) const;
     std::vector<int> FieldIds() const; // without those of groups
     // Index n is the nth field of each id on a label, or the nth column of a series.
     void Write(ILabelFields& to, const TListStyle& style, int index = 0) const;
 
 private:
-    class TRestOfGroup;
+    class TGroupFieldFilter;
     std::vector<TListField> fields_;
 };

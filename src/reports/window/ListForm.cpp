@@ -13,10 +13,10 @@
 
 TListForm::TListForm(QWidget* owner, const char* name, const TListInfo& info)
     : TBaseReportForm(owner, name) {
-    Describe(info);
+    SetListInfo(info);
 }
 
-void TListForm::Describe(const TListInfo& info) {
+void TListForm::SetListInfo(const TListInfo& info) {
     if (!info.Title.isEmpty()) setWindowTitle(info.Title);
     if (info.Size.isValid()) resize(info.Size);
     if (info.ReportId) info_.ReportId = info.ReportId;
@@ -39,7 +39,7 @@ void TListForm::InitForm() {
 
 // --- Tables ---
 
-TKarteiTable& TListForm::Table(const QString& tableName, const QString& indexName) {
+TKarteiTable& TListForm::AddTable(const QString& tableName, const QString& indexName) {
     return tables_.emplace_back(tableName, indexName).Table;
 }
 
@@ -47,8 +47,8 @@ TUrWKDaten& TListForm::Daten() {
     return *AktWK();
 }
 
-QString TListForm::SelectionsOwner() {
-    return Daten().Kennung();
+QString TListForm::SelectionsWKIdentity() {
+    return Daten().WKIdentity();
 }
 
 void TListForm::LinkTables() {
@@ -62,13 +62,13 @@ void TListForm::RefreshReport() {
     TBaseReportForm::RefreshReport();
 }
 
-void TListForm::OpenBuiltTables() {
+void TListForm::OpenTablesAsBuilt() {
     purpose_ = fpOutput; // until they are closed
     OpenTables();
 }
 
 void TListForm::OpenTables() {
-    if (KeepsState && purpose_ == fpBuild && !state_) state_ = std::make_unique<TListState>();
+    if (CopiesTables && purpose_ == fpBuild && !state_) state_ = std::make_unique<TListState>();
     if (state_ && purpose_ != fpSelection && links_.empty()) {
         for (TListTable& each : tables_) links_.emplace_back(*state_, each.Table);
     }
@@ -79,7 +79,7 @@ void TListForm::OpenTables() {
             table.SetFilter({});
         }
         OpenTable(table);
-        if (isAboutAll) table.ReadWhole();
+        if (isAboutAll) table.PrefetchAll();
     }
 }
 
@@ -89,20 +89,20 @@ void TListForm::CloseTables() {
     if (purpose_ == fpOutput) purpose_ = fpSelection;
 }
 
-void TListForm::Records(TDataSet& table, const QString& keyField) {
+void TListForm::SetRecordTable(TDataSet& table, const QString& keyField) {
     records_ = {&table, keyField};
 }
 
-void TListForm::Join(TDataSet& table, const QString& keyField, TListKey key) {
+void TListForm::AddJoin(TDataSet& table, const QString& keyField, TListKey key) {
     joins_.push_back({&table, keyField, std::move(key)});
 }
 
-bool TListForm::FindRecord(int idNr) {
+bool TListForm::LocateRecord(int idNr) {
     if (!records_.Table) throw EAbstractError("FindRecord");
-    return records_.Table->Locate(records_.KeyField, idNr) && FindJoined();
+    return records_.Table->Locate(records_.KeyField, idNr) && LocateJoinedRecords();
 }
 
-bool TListForm::FindJoined() {
+bool TListForm::LocateJoinedRecords() {
     return std::ranges::all_of(joins_, [](const TJoin& join) {
         const QVariant key = join.Key();
         return !key.isNull() && join.Table->Locate(join.KeyField, key);
@@ -111,26 +111,27 @@ bool TListForm::FindJoined() {
 
 // --- The selection ---
 
-TKarteiTable& TListForm::Auswahl(const QString& tableName, const TListAuswahl& auswahl,
-                                 const std::vector<TGridColumnDef>& columns) {
+TKarteiTable& TListForm::DefineTableAuswahl(const QString& tableName, const TListAuswahl& auswahl,
+                                            const std::vector<TGridColumnDef>& columns) {
     storedAuswahl_ = std::make_unique<TKarteiTable>(QString(), tableName);
     if (!auswahl.Without.isNull()) {
         storedAuswahl_->SetFilter(FilterText(auswahl.Key, auswahl.Without, "<>"));
         storedAuswahl_->SetFiltered(true);
     }
-    ShowAuswahl(*storedAuswahl_, auswahl, columns);
+    SetUpAuswahl(*storedAuswahl_, auswahl, columns);
     return *storedAuswahl_;
 }
 
-TMemTable& TListForm::MemAuswahl(const std::vector<TFieldDef>& fields, const TListAuswahl& auswahl,
-                                 const std::vector<TGridColumnDef>& columns) {
+TMemTable& TListForm::DefineMemAuswahl(const std::vector<TFieldDef>& fields,
+                                       const TListAuswahl& auswahl,
+                                       const std::vector<TGridColumnDef>& columns) {
     memAuswahl_ = std::make_unique<TMemTable>("AuswMem", fields);
-    ShowAuswahl(*memAuswahl_, auswahl, columns);
+    SetUpAuswahl(*memAuswahl_, auswahl, columns);
     return *memAuswahl_;
 }
 
-void TListForm::ShowAuswahl(TDataSet& table, const TListAuswahl& auswahl,
-                            const std::vector<TGridColumnDef>& columns) {
+void TListForm::SetUpAuswahl(TDataSet& table, const TListAuswahl& auswahl,
+                             const std::vector<TGridColumnDef>& columns) {
     TZNAuswahlView& view = *tvReportAuswahl;
     view.AddColumns(columns);
     if (!view.FindColumn(auswahl.Key)) view.AddColumn({auswahl.Key, "", 60, cvInternal});
@@ -143,7 +144,7 @@ void TListForm::ShowAuswahl(TDataSet& table, const TListAuswahl& auswahl,
     AuswahlKey = auswahl.Key;
 }
 
-void TListForm::ShowAsLeg(const QString& column) {
+void TListForm::ShowColumnAsLeg(const QString& column) {
     tvReportAuswahl->Column(column).OnGetDisplayText = [this, column](TGridRecord row,
                                                                       QString& text) {
         text = LegText(tvReportAuswahl->Value(row, column).toInt());
@@ -174,7 +175,7 @@ void TListForm::FillAuswahl() {
     broken.dismiss();
 }
 
-void TListForm::AuswahlOhneVerein() {
+void TListForm::AddOhneVereinRow() {
     memAuswahl_ =
         std::make_unique<TMemTable>("AuswMem", std::vector<TFieldDef>{{Club::ClubNr, ftInteger},
                                                                       {Club::Abk, ftString},
@@ -185,7 +186,7 @@ void TListForm::AuswahlOhneVerein() {
     tvReportAuswahl->SetDataSet(memAuswahl_.get());
     tvReportAuswahl->Column(Club::ClubNr).OnGetDisplayText = [this](TGridRecord row,
                                                                     QString& text) {
-        if (tvReportAuswahl->Value(row, Club::ClubNr) == OhneClubNr) text.clear();
+        if (tvReportAuswahl->Value(row, Club::ClubNr) == NoClubGroupNr) text.clear();
     };
 }
 
@@ -201,8 +202,8 @@ void TListForm::AppendClubRows() {
     for (TRecordReader team(teams, QStringList{Teiln::ClubNr, Teiln::KatNr}); team.Next();) {
         const bool hasClub = !team.Value(0).isNull() && known.contains(team.Value(0).toInt());
         if (hasClub || team.Value(1) == ReserveKatNr) continue;
-        return AppendAuswahlRow({},
-                                {{Club::ClubNr, OhneClubNr}, {Club::Ort, MLText(OhneClubText)}});
+        return AppendAuswahlRow(
+            {}, {{Club::ClubNr, NoClubGroupNr}, {Club::Ort, MLText(NoClubGroupText)}});
     }
 }
 
@@ -223,9 +224,9 @@ void TListForm::CloseAuswahl() {
     if (memAuswahl_) memAuswahl_->Close();
 }
 
-TZNCheckCombobox* TListForm::Schnellauswahl(const char* name, const QString& hint,
-                                            const QStringList& entries,
-                                            std::function<int(TGridRecord row)> entryOf) {
+TZNCheckCombobox* TListForm::AddSchnellauswahl(const char* name, const QString& hint,
+                                               const QStringList& entries,
+                                               std::function<int(TGridRecord row)> entryOf) {
     auto* box = Named(name, new TZNCheckCombobox);
     box->setToolTip(hint);
     box->OnCloseUp = [this, box, entryOf = std::move(entryOf), count = entries.size()] {
@@ -267,14 +268,14 @@ TListStyle TListForm::Style() const {
                                       AktWK() ? AktWK()->NullZeit : 0, fld_ZeitAbs->WKZeitAbs())};
 }
 
-TReportFelder TListForm::MakeLine(int layout) {
+TReportFelder TListForm::BuildLine(int layout) {
     TReportFelder zeile(ReportWriter, layout);
     Line(layout).Write(zeile, Style());
     return zeile;
 }
 
 void TListForm::WriteLine(int layout, int idNr) {
-    MakeLine(layout).WriteList(idNr);
+    BuildLine(layout).WriteList(idNr);
 }
 
 void TListForm::WriteHeader(int idNr) {
@@ -282,7 +283,7 @@ void TListForm::WriteHeader(int idNr) {
 }
 
 void TListForm::WriteRecord(int idNr, TGridRecord) {
-    if (FindRecord(idNr)) WriteLine(1, idNr);
+    if (LocateRecord(idNr)) WriteLine(1, idNr);
 }
 
 void TListForm::WriteAll() {
@@ -299,7 +300,7 @@ void TListForm::WriteAll() {
 
 void TListForm::DefineLabelFields() {
     LabelLayout.InsertCommonFeldDef();
-    Label().Define(LabelLayout);
+    Label().InsertFeldDefsInto(LabelLayout);
 }
 
 void TListForm::WriteOnLabel(const TListFields& fields, int index) {
@@ -310,5 +311,5 @@ void TListForm::WriteOnLabel(const TListFields& fields, int index) {
 
 void TListForm::WriteLabelFields(int idNr) {
     LabelPrintout->WriteFeld(WKTitel, Feld::Wettkampf);
-    if (FindRecord(idNr)) WriteOnLabel(Label());
+    if (LocateRecord(idNr)) WriteOnLabel(Label());
 }

@@ -1,16 +1,17 @@
 // The base of lists: a report window that is declared in its constructor. From tables, selection
 // and fields it serves linking, opening, closing, lines, labels and the fields that labels offer.
 //
-//     TKarteiTable& KatDB = Table(Kat::Table); // a member
+//     TKarteiTable& KatDB = AddTable(Kat::Table); // a member
 //
 //     TQVRptMldKategorienForm::TQVRptMldKategorienForm(QWidget* owner)
 //         : TListForm(owner, "QVRptMldKategorienForm",
 //                     {.Title = "Kategorien", .ReportId = 2010001, .Help = 2200}) {
-//         Auswahl(Kat::Table, {.Key = Kat::KatNr, .Without = ReserveKatNr, .SortBy = {Kat::KatNr}},
+//         DefineTableAuswahl(Kat::Table, {.Key = Kat::KatNr, .Without = ReserveKatNr, .SortBy =
+//         {Kat::KatNr}},
 //                 {{Kat::KatNr, "Nr", 60}, {Kat::KatKurz, "Kurz", 120}});
-//         Records(KatDB, Kat::KatNr);
+//         SetRecordTable(KatDB, Kat::KatNr);
 //         Fields({{Feld::AnzL, Number(KatDB, Kat::AnzL)},
-//                 KatFelder(KatDB, KeyIn(KatDB, Kat::KatNr))});
+//                 KatFelder(KatDB, KeyFromField(KatDB, Kat::KatNr))});
 //     }
 //
 // That gives a line for each selected row and a label for each line. A list with groups or several
@@ -61,9 +62,9 @@ struct TListAuswahl {
 class TListForm : public TBaseReportForm {
 public:
     void OpenTables() override;
-    void OpenBuiltTables() override;
+    void OpenTablesAsBuilt() override;
     void CloseTables() override;
-    // The competition's name and, when FindRecord finds the record, the fields of Label().
+    // The competition's name and, when LocateRecord finds the record, the fields of Label().
     void WriteLabelFields(int idNr) override;
     const std::map<int, TListFields>& DeclaredLines() const { return lines_; } // by layout
 
@@ -72,32 +73,32 @@ protected:
 
     // --- Declarations, for constructors and the initial values of members ---
 
-    void Describe(const TListInfo& info); // what it leaves out stays as it is
+    void SetListInfo(const TListInfo& info); // what it leaves out stays as it is
 
     // A table that is open while lines, labels, exports or the rows of the selection are made. It
     // is opened in the order of that index and without a filter text, whatever the last run left.
-    TKarteiTable& Table(const QString& tableName, const QString& indexName = {});
+    TKarteiTable& AddTable(const QString& tableName, const QString& indexName = {});
 
     // The selection shows a stored table,
-    TKarteiTable& Auswahl(const QString& tableName, const TListAuswahl& auswahl,
-                          const std::vector<TGridColumnDef>& columns);
+    TKarteiTable& DefineTableAuswahl(const QString& tableName, const TListAuswahl& auswahl,
+                                     const std::vector<TGridColumnDef>& columns);
     // or rows with these fields, which AppendAuswahlRows makes.
-    TMemTable& MemAuswahl(const std::vector<TFieldDef>& fields, const TListAuswahl& auswahl,
-                          const std::vector<TGridColumnDef>& columns);
+    TMemTable& DefineMemAuswahl(const std::vector<TFieldDef>& fields, const TListAuswahl& auswahl,
+                                const std::vector<TGridColumnDef>& columns);
     // After that of clubs: a row for the teams without one, if there are any. WriteRecord gets
-    // OhneClubNr (data/race/ListClub.h).
-    void AuswahlOhneVerein();
-    void ShowAsLeg(const QString& column); // it holds SortLNr and shows "2" or "*2"
+    // NoClubGroupNr (data/race/ListClub.h).
+    void AddOhneVereinRow();
+    void ShowColumnAsLeg(const QString& column); // it holds SortLNr and shows "2" or "*2"
     // A box above the selection with "Alle" and these native entries. It selects the rows whose
     // entry is ticked; entryOf counts them from 1.
-    TZNCheckCombobox* Schnellauswahl(const char* name, const QString& hint,
-                                     const QStringList& entries,
-                                     std::function<int(TGridRecord row)> entryOf);
+    TZNCheckCombobox* AddSchnellauswahl(const char* name, const QString& hint,
+                                        const QStringList& entries,
+                                        std::function<int(TGridRecord row)> entryOf);
 
     // The table whose records are the lines of layout 1 and the labels,
-    void Records(TDataSet& table, const QString& keyField);
+    void SetRecordTable(TDataSet& table, const QString& keyField);
     // and the records of other tables without which there is no such line, found in this order.
-    void Join(TDataSet& table, const QString& keyField, TListKey key);
+    void AddJoin(TDataSet& table, const QString& keyField, TListKey key);
 
     void Fields(const std::vector<TListField>& fields); // of both Line(1) and Label()
     TListFields& Line(int layout) { return lines_[layout]; }
@@ -106,14 +107,14 @@ protected:
 
     // Set in constructors of lists with exports or labels that only read their tables: a build
     // copies them, and the outputs find them as they were then.
-    bool KeepsState = false;
+    bool CopiesTables = false;
     bool IsOutput() const { return purpose_ == fpOutput; } // that the tables are open for
 
     // --- Hooks ---
 
     virtual TUrWKDaten& Daten();       // whose tables these are: the open competition's
-    virtual void AppendAuswahlRows();  // to the empty MemAuswahl
-    virtual bool FindRecord(int idNr); // moves the tables of Records and Join
+    virtual void AppendAuswahlRows();  // to the empty DefineMemAuswahl
+    virtual bool LocateRecord(int idNr); // moves the tables of Records and Join
 
     // --- For the hooks to call. Fields read the records that the tables stand on ---
 
@@ -124,7 +125,7 @@ protected:
     void WriteLine(int layout, int idNr);
     void WriteHeader(int idNr);
     // With its declared fields, for more by hand; its WriteList puts it into the report.
-    TReportFelder MakeLine(int layout);
+    TReportFelder BuildLine(int layout);
     void WriteOnLabel(const TListFields& fields, int index = 0);
     TListStyle Style() const;
 
@@ -137,8 +138,8 @@ protected:
     void LinkTables() override;
     void FillAuswahl() override;
     void CloseAuswahl() override;
-    QString SelectionsOwner() override;
-    void WriteRecord(int idNr, TGridRecord row) override; // a line, when FindRecord finds it
+    QString SelectionsWKIdentity() override;
+    void WriteRecord(int idNr, TGridRecord row) override; // a line, when LocateRecord finds it
     void WriteAll() override;                             // so for all Records
     void RefreshReport() override;
 
@@ -160,9 +161,9 @@ private:
         QStringList Entries;
     };
 
-    void ShowAuswahl(TDataSet& table, const TListAuswahl& auswahl,
-                     const std::vector<TGridColumnDef>& columns);
-    bool FindJoined();
+    void SetUpAuswahl(TDataSet& table, const TListAuswahl& auswahl,
+                      const std::vector<TGridColumnDef>& columns);
+    bool LocateJoinedRecords();
     void AppendClubRows();
 
     TListInfo info_;

@@ -28,8 +28,8 @@ TListField AdressFelder(TDataSet& adressDB, TListKey idNr) {
 }
 
 TListValue Leg(TDataSet& teilnStDB) {
-    return Formatted(teilnStDB, TeilnSt::LNr,
-                     [](const QVariant& lNr) { return LegText(lNr.toInt()); });
+    return FormattedField(teilnStDB, TeilnSt::LNr,
+                          [](const QVariant& lNr) { return LegText(lNr.toInt()); });
 }
 
 std::vector<TListField> PersonFelder(TDataSet& teilnStDB) {
@@ -37,18 +37,18 @@ std::vector<TListField> PersonFelder(TDataSet& teilnStDB) {
         {Feld::Name, PersonName(teilnStDB)},
         {Feld::Nachname, Text(teilnStDB, TeilnSt::Name)},
         {Feld::Vorname, Text(teilnStDB, TeilnSt::Vorname)},
-        {Feld::Jgg, Formatted(teilnStDB, TeilnSt::Jgg, Int2FeldToRptStr)},
-        {Feld::Geschlecht, Formatted(teilnStDB, TeilnSt::Maennlich, GeschlechtFeldToRptStr)},
+        {Feld::Jgg, FormattedField(teilnStDB, TeilnSt::Jgg, Int2FeldToRptStr)},
+        {Feld::Geschlecht, FormattedField(teilnStDB, TeilnSt::Maennlich, GeschlechtFeldToRptStr)},
         {Feld::DBIdNr, Text(teilnStDB, TeilnSt::DBIdNr)},
         {Feld::IOFIdNr, Text(teilnStDB, TeilnSt::IOFIdNr)},
-        {Feld::ChipNr, Positive(teilnStDB, TeilnSt::ChipNr)},
+        {Feld::ChipNr, PositiveNumber(teilnStDB, TeilnSt::ChipNr)},
     };
 }
 
 std::vector<TListField> LaeuferFelder(TDataSet& teilnStDB) {
     std::vector<TListField> felder = PersonFelder(teilnStDB);
     felder.emplace(felder.begin(), Feld::LNr, Leg(teilnStDB));
-    felder.emplace_back(Feld::ChipNrBck, Positive(teilnStDB, TeilnSt::ChipNrBck));
-    felder.emplace_back(Feld::MietChip, Cross(teilnStDB, TeilnSt::MietChip));
+    felder.emplace_back(Feld::ChipNrBck, PositiveNumber(teilnStDB, TeilnSt::ChipNrBck));
+    felder.emplace_back(Feld::MietChip, CrossIfTrue(teilnStDB, TeilnSt::MietChip));
     return felder;
 }

@@ -14,19 +14,19 @@ TListState::~TListState() {
     }
 }
 
-QString TListState::CopyOf(const QString& folder, const QString& name) {
+QString TListState::EnsureCopy(const QString& folder, const QString& name) {
     const auto known = copies_.find({folder, name});
     if (known != copies_.end()) return known->second;
     TKarteiTable original(folder, name);
     OpenTable(original);
-    const QString copy = FreeMemTableName("List%1_" + name);
+    const QString copy = UnusedMemTableName("List%1_" + name);
     original.CopyToMemory(copy);
     return copies_[{folder, name}] = copy;
 }
 
 TListState::TLink::TLink(TListState& state, TKarteiTable& table)
     : table_(table), folder_(table.DatabaseName()), name_(table.TableName()) {
-    const QString copy = state.CopyOf(folder_, name_);
+    const QString copy = state.EnsureCopy(folder_, name_);
     table_.SetDatabaseName(MemoryDatabaseName);
     table_.SetTableName(copy);
 }

@@ -28,7 +28,7 @@ public:
     };
 
 private:
-    QString CopyOf(const QString& folder, const QString& name);
+    QString EnsureCopy(const QString& folder, const QString& name);
 
     std::map<std::pair<QString, QString>, QString> copies_; // by folder and table
 };

@@ -36,10 +36,10 @@ void TLogForm::BeforeClose() {
 void TLogForm::WriteMessage(const QString& text) {
     ReportWriter.WriteLog(text);
     ReportWriter.UpdateMaxLineWidth(static_cast<int>(text.size()) * ReportWriter.ColW);
-    ShowNewest();
+    ScrollToNewestLine();
 }
 
-void TLogForm::ShowNewest() {
+void TLogForm::ScrollToNewestLine() {
     ReportGrid->ScrollToEnd();
 }
 

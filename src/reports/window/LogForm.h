@@ -6,7 +6,7 @@
 //     TReportFelder zeile(ReportWriter, 1);
 //     zeile.WriteFeld(text, Feld::Text);
 //     zeile.WriteList(idNr);
-//     ShowNewest();
+//     ScrollToNewestLine();
 //
 // Time format and status line are shown, export and label PDF hidden. A window without labels calls
 // HideLabels. The tables are closed with the window.
@@ -27,7 +27,7 @@ protected:
 
     // A message, as it is to be read, and shown at once. Neither lets events through.
     void WriteMessage(const QString& text);
-    void ShowNewest();
+    void ScrollToNewestLine();
 
     // Has the window's time format from now on, and the competition's zero time.
     void SetZeitEditFormat(TZNWKZeitEdit* edit) const;

@@ -2,18 +2,18 @@
 
 #include <QScopeGuard>
 
-static void WriteFiles(TBaseReportForm& form, TEMailTyp typ) {
+static void WriteMailFiles(TBaseReportForm& form, TEMailTyp typ) {
     form.EMailTyp = typ;
     form.EnableControls(false);
     const auto enable = qScopeGuard([&] { Guarded([&] { form.EnableControls(true); }); });
     form.SendEMails();
 }
 
-void OfferEMails(TBaseReportForm& form, int mailCode) {
+void EnableEMailMenu(TBaseReportForm& form, int mailCode) {
     const auto offer = [&](TZNMenuItem* item, TEMailTyp typ, const bool& isWritten) {
         item->OnClick = [&form, &isWritten, typ, mailCode] {
-            if (!form.BuildAnew()) return;
-            WriteFiles(form, typ);
+            if (!form.RebuildForOutput()) return;
+            WriteMailFiles(form, typ);
             if (isWritten) SendMsg(MainForm(), TSendMailsMsg(mailCode, &form));
         };
     };

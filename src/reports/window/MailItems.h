@@ -5,4 +5,4 @@
 
 // For their constructors: shows the menu "EMails". Its items write the files and then send the main
 // window a TSendMailsMsg with this code. A later call replaces the code.
-void OfferEMails(TBaseReportForm& form, int mailCode);
+void EnableEMailMenu(TBaseReportForm& form, int mailCode);

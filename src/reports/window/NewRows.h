@@ -1,7 +1,7 @@
 // Lists show their selection as it is now when they are refreshed. A window that brings its rows up
 // to date by itself, whenever it is built, says so by this property:
 //
-//     setProperty(TakesRowsItself, true);
+//     setProperty(RefreshesRowsItself, true);
 #pragma once
 
-inline constexpr char TakesRowsItself[] = "TakesRowsItself";
+inline constexpr char RefreshesRowsItself[] = "RefreshesRowsItself";

@@ -8,7 +8,7 @@ void TReportCanvas::DrawText(QPainter& painter, TSpan span, double baseline, con
                              const QFont& font, const QColor& color, int format) {
     if (text.isEmpty() || span.Width <= 0) return;
     std::vector<TLineText> texts{{0, text, font, color, format, 0, span.Width}};
-    FitTexts(texts, span.Width, 0, painter.device());
+    FitLineTexts(texts, span.Width, 0, painter.device());
     DrawTexts(painter, texts, span.Left, baseline);
 }
 
@@ -20,8 +20,8 @@ const TZNFont& TReportCanvas::GetMessageFont(const TRptLabel& column) const {
     return GetColumnFont(column);
 }
 
-std::vector<TLineText> TReportCanvas::PlaceLine(const TReportZeile& zeile, double width,
-                                                TFontStyles styles) {
+std::vector<TLineText> TReportCanvas::LayOutLine(const TReportZeile& zeile, double width,
+                                                 TFontStyles styles) {
     const TRptLabelListe& liste = Report.GetLabelListe(zeile.zTyp);
     const bool hasColumns = zeile.zTyp == ztHeader || zeile.zTyp > ztListe;
     std::vector<TLineText> texts;
@@ -48,12 +48,12 @@ std::vector<TLineText> TReportCanvas::PlaceLine(const TReportZeile& zeile, doubl
         texts.push_back({i, text, GetFont(font), font.Color, hasColumns ? column.Format : 0,
                          span.Left, span.Width});
     }
-    FitTexts(texts, width, GetGap(), Painter.device());
+    FitLineTexts(texts, width, GetGap(), Painter.device());
     return texts;
 }
 
-std::vector<TLineText> TReportCanvas::PlaceCaptions(const TRptLabelListe& liste, double width,
-                                                    const TZNFont& font) {
+std::vector<TLineText> TReportCanvas::LayOutCaptions(const TRptLabelListe& liste, double width,
+                                                     const TZNFont& font) {
     std::vector<TLineText> texts;
     for (int i = 0; i < liste.Count(); ++i) {
         const TRptLabel& column = liste[i];
@@ -62,7 +62,7 @@ std::vector<TLineText> TReportCanvas::PlaceCaptions(const TRptLabelListe& liste,
         texts.push_back(
             {i, column.Caption, GetFont(font), font.Color, column.Format, span.Left, span.Width});
     }
-    FitTexts(texts, width, GetGap(), Painter.device());
+    FitLineTexts(texts, width, GetGap(), Painter.device());
     return texts;
 }
 
@@ -90,7 +90,7 @@ void TReportCanvas::DrawLine(const TReportZeile& zeile, const QRectF& rect, TFon
         return;
     }
     default:
-        DrawTexts(Painter, PlaceLine(zeile, rect.width(), styles), rect.left(),
+        DrawTexts(Painter, LayOutLine(zeile, rect.width(), styles), rect.left(),
                   rect.bottom() - GetLineDist(Report.GetLabelListe(zeile.zTyp)));
     }
 }
@@ -98,6 +98,6 @@ void TReportCanvas::DrawLine(const TReportZeile& zeile, const QRectF& rect, TFon
 void TReportCanvas::DrawCaptions(const TRptLabelListe& liste, const QRectF& rect,
                                  const TZNFont& font) {
     const double descent = QFontMetricsF(GetFont(font), Painter.device()).descent();
-    DrawTexts(Painter, PlaceCaptions(liste, rect.width(), font), rect.left(),
+    DrawTexts(Painter, LayOutCaptions(liste, rect.width(), font), rect.left(),
               rect.bottom() - descent);
 }

@@ -26,10 +26,10 @@ public:
     void DrawCaptions(const TRptLabelListe& liste, const QRectF& rect, const TZNFont& font);
 
     // Their texts where they are drawn, for a line of that width.
-    std::vector<TLineText> PlaceLine(const TReportZeile& zeile, double width,
-                                     TFontStyles styles = {});
-    std::vector<TLineText> PlaceCaptions(const TRptLabelListe& liste, double width,
-                                         const TZNFont& font);
+    std::vector<TLineText> LayOutLine(const TReportZeile& zeile, double width,
+                                      TFontStyles styles = {});
+    std::vector<TLineText> LayOutCaptions(const TRptLabelListe& liste, double width,
+                                          const TZNFont& font);
 
     // A text between two places, shortened in its middle when it is too long. Format is that of a
     // column. For what isn't a line of a report, as on labels.

@@ -22,7 +22,7 @@ bool TReportLayoutBox::Read() {
     return true;
 }
 
-void TReportLayoutBox::ReadDefault() {
+void TReportLayoutBox::ReplaceByShippedLayouts() {
     const auto isWrongVersion = [this] { return layouts_.FileOK && !layouts_.CheckVersion(); };
     const bool isDamaged = layouts_.FileOK && layouts_.CheckVersion();
     if (isWrongVersion()) ShowFehler(MainForm(), texts_.WrongVersion);
@@ -32,13 +32,14 @@ void TReportLayoutBox::ReadDefault() {
     }
     FillNamen();
     if (isDamaged) {
-        ShowFehler(MainForm(), MLText(texts_.Damaged) + ":\n" + ForPeople(layouts_.BackupFileName));
+        ShowFehler(MainForm(),
+                   MLText(texts_.Damaged) + ":\n" + ToSystemPath(layouts_.BackupFileName));
     }
 }
 
-bool TReportLayoutBox::TakeNewOnes() {
+bool TReportLayoutBox::InsertNewShippedLayouts() {
     if (layouts_.CheckRelDatum()) return false;
-    if (layouts_.InsertNewDefaults() > 0) {
+    if (layouts_.InsertNewShippedLayouts() > 0) {
         const QStringList text{MLText("layout_New1"), MLText("layout_New2"), MLText("layout_New3")};
         ShowMeldung(Form(), texts_.NewLayouts, text.join('\n'));
     }
@@ -58,23 +59,23 @@ void TReportLayoutBox::CheckLayout(bool ok) {
     FillNamen();
 }
 
-void TReportLayoutBox::CheckSaved(bool saved) {
+void TReportLayoutBox::AbortIfNotSaved(bool saved) {
     if (saved) return;
     ShowFehlerAbort(Form(), MLText("Datei konnte nicht gespeichert werden") + ":\n" +
-                                ForPeople(layouts_.GetLayoutFileName()));
+                                ToSystemPath(layouts_.GetLayoutFileName()));
 }
 
-void TReportLayoutBox::Choose() {
+void TReportLayoutBox::SwitchToChosenLayout() {
     CheckLayout(layouts_.SwitchLayout(namen_.currentData().toInt()));
 }
 
-void TReportLayoutBox::ReadAgain() {
-    CheckLayout(layouts_.ReadAgain());
+void TReportLayoutBox::RefreshLayout() {
+    CheckLayout(layouts_.RefreshLayout());
 }
 
-void TReportLayoutBox::AddNew() {
-    layouts_.ReadAgain(); // a list may have changed its columns for its lines
-    CheckSaved(layouts_.AddNewLayout());
+void TReportLayoutBox::AddNewLayout() {
+    layouts_.RefreshLayout(); // a list may have changed its columns for its lines
+    AbortIfNotSaved(layouts_.AddNewLayout());
     FillNamen();
 }
 
@@ -85,7 +86,7 @@ void TReportLayoutBox::Delete() {
     if (!FrageNein(Form(), layouts_.aktLayoutName, "Dieses Layout wirklich loeschen?")) Abort();
     const bool saved = layouts_.DeleteLayout();
     FillNamen();
-    CheckSaved(saved);
+    AbortIfNotSaved(saved);
 }
 
 void TReportLayoutBox::Reset() {

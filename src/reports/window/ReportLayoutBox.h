@@ -21,14 +21,15 @@ public:
     // --- For the window. The layout in use is the one of the last time. ---
 
     bool Read();        // also fills the box; false when it can't be read
-    void ReadDefault(); // after that: takes what ships, and aborts when there is nothing
-    bool TakeNewOnes(); // that ship since; the user is told. True: read it again
+    void
+    ReplaceByShippedLayouts(); // after that: takes what ships, and aborts when there is nothing
+    bool InsertNewShippedLayouts(); // that ship since; the user is told. True: read it again
 
     // --- Commands. They tell what goes wrong, and abort where nothing was changed. ---
 
-    void Choose(); // the one that the box shows
-    void ReadAgain();
-    void AddNew();
+    void SwitchToChosenLayout(); // the one that the box shows
+    void RefreshLayout();
+    void AddNewLayout();
     void Delete();
     void Reset();
 
@@ -36,7 +37,7 @@ private:
     QWidget* Form() const { return layouts_.ReportForm; }
     void FillNamen();
     void CheckLayout(bool ok); // shows its name, or goes back to the first one
-    void CheckSaved(bool saved);
+    void AbortIfNotSaved(bool saved);
 
     TReportLayouts& layouts_;
     TZNCombobox& namen_;

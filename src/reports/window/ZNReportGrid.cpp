@@ -45,38 +45,38 @@ public:
     const TZNReportWriter* Report = nullptr;
 
     // The lines that came since the last call.
-    void Append() {
+    void AppendNewLines() {
         if (!Report) return;
         for (int row = RowCount(); row < LineCount(); ++row) {
             bottoms_.push_back(TopOf(row) + Report->CalcRowHeight(row));
         }
         // The scroll bars follow when all lines are there that come now.
-        if (!std::exchange(isStale_, true)) PostCall(this, [this] { Arrange(); });
+        if (!std::exchange(isStale_, true)) PostCall(this, [this] { UpdateScrollBars(); });
     }
 
-    void RemoveFirst(int count) {
+    void RemoveFirstLines(int count) {
         count = std::min(count, RowCount());
         const int height = TopOf(count);
         bottoms_.erase(bottoms_.begin(), bottoms_.begin() + count);
         for (int& bottom : bottoms_) bottom -= height;
         verticalScrollBar()->setValue(verticalScrollBar()->value() - height);
-        Append();
+        AppendNewLines();
     }
 
     void Clear() {
         bottoms_.clear();
-        Arrange();
+        UpdateScrollBars();
     }
 
     // All lines anew. The one at the top stays there.
-    void Measure() {
+    void MeasureLines() {
         QScrollBar* const bar = verticalScrollBar();
         const int top = RowAt(bar->value());
         const double scrolled =
             top < RowCount() ? double(bar->value() - TopOf(top)) / HeightOf(top) : 0;
         bottoms_.clear();
-        Append();
-        Arrange();
+        AppendNewLines();
+        UpdateScrollBars();
         if (top < RowCount()) bar->setValue(TopOf(top) + qRound(scrolled * HeightOf(top)));
     }
 
@@ -85,13 +85,13 @@ public:
         std::vector<int> heights{Report->HeaderLabelListe.LineH};
         for (const TRptLabelListe& liste : Report->RptLabelListe) heights.push_back(liste.LineH);
         if (std::exchange(heights_, heights) != heights) {
-            Measure();
+            MeasureLines();
         } else {
-            Arrange();
+            UpdateScrollBars();
         }
     }
 
-    void Arrange() {
+    void UpdateScrollBars() {
         isStale_ = false;
         const auto fit = [](QScrollBar* bar, int all, int seen, int step) {
             bar->setRange(0, std::max(0, all - seen));
@@ -107,7 +107,7 @@ public:
 protected:
     void ResizeEvent(QResizeEvent* e) override {
         TGuardedArea::ResizeEvent(e);
-        Arrange();
+        UpdateScrollBars();
     }
 
     void KeyPressEvent(QKeyEvent* e) override {
@@ -252,21 +252,21 @@ void TZNReportGrid::BeginUpdate(bool isLogWindow) {
 }
 
 void TZNReportGrid::EndUpdate(bool isLogWindow) {
-    if (!isLogWindow) view_->Measure();
+    if (!isLogWindow) view_->MeasureLines();
     ShowLines(true);
     ProcessMessages();
 }
 
 void TZNReportGrid::LineAppended() {
-    view_->Append();
+    view_->AppendNewLines();
 }
 
 void TZNReportGrid::FirstLinesRemoved(int count) {
-    view_->RemoveFirst(count);
+    view_->RemoveFirstLines(count);
 }
 
 void TZNReportGrid::ScrollToEnd() {
-    view_->Arrange();
+    view_->UpdateScrollBars();
     view_->verticalScrollBar()->setValue(view_->verticalScrollBar()->maximum());
 }
 

@@ -5,9 +5,9 @@
 
 TQVRptErgBahnenForm::TQVRptErgBahnenForm(QWidget* owner, const char* name, int reportCode)
     : TErgListForm(owner, name, reportCode) {
-    Auswahl(Bahnen::Table, {.Key = Bahnen::BahnNr, .SortBy = {Bahnen::BahnNr}},
-            {{Bahnen::BahnNr, "Nr", 60}, {Bahnen::Bez, "Bahn", 260}});
-    NachBahnen = true;
+    DefineTableAuswahl(Bahnen::Table, {.Key = Bahnen::BahnNr, .SortBy = {Bahnen::BahnNr}},
+                       {{Bahnen::BahnNr, "Nr", 60}, {Bahnen::Bez, "Bahn", 260}});
+    ByBahnen = true;
     ReportWriter.TeilnReportTyp = trtBahn;
 }
 
@@ -17,8 +17,8 @@ void TQVRptErgBahnenForm::WriteRecord(int bahnNr, TGridRecord row) {
                    .Names = {{Feld::BahnBez, tvReportAuswahl->Value(row, Bahnen::Bez).toString()}},
                    .Felder = {{Feld::BahnNr, QString::number(bahnNr)}},
                    .BahnNr = bahnNr};
-    if (Liste.Inhalt == eiStrecken) {
-        return WriteStrecken(gruppe, [&](const TErgStart& start) {
+    if (Liste.Content == eiStrecken) {
+        return WriteStrecken(gruppe, [&](const TErgTeamRunner& start) {
             return start.Staffel->BahnOf(*start.Laeufer) == bahnNr;
         });
     }
@@ -40,10 +40,10 @@ QString TQVRptErgBahnenForm::WriteXMLGroup(int bahnNr) {
         return LoadExportXMLV3BahnAsKat(bahnNr, BahnenDB);
     TXMLWriter xml;
     xml.Value("ClassShortName", BahnenDB.Lookup(Bahnen::BahnNr, bahnNr, Bahnen::Bez).toString());
-    return xml.Record();
+    return xml.TextWithoutLineEnd();
 }
 
 TQVRptErgBahnenSiegerForm::TQVRptErgBahnenSiegerForm(QWidget* owner, int reportCode)
     : TQVRptErgBahnenForm(owner, "QVRptErgBahnenSiegerForm", reportCode) {
-    LimitPlaetze();
+    AddPlaceLimit();
 }

@@ -7,20 +7,21 @@ static constexpr int MailCode = 5500200;
 
 TQVRptErgClubsForm::TQVRptErgClubsForm(QWidget* owner, const char* name, int reportCode)
     : TErgListForm(owner, name, reportCode) {
-    Auswahl(Club::Table,
-            {.Key = Club::ClubNr, .Without = VakantClubNr, .SortBy = {Club::Ort, Club::Abk}},
-            {{Club::ClubNr, "Nr", 60},
-             {Club::Ort, "Vereinsname", 220},
-             {Club::Abk, "Abk", 120},
-             {Club::Nat, "Nat", 60},
-             {Club::Region, "Region", 160}});
-    AuswahlOhneVerein();
+    DefineTableAuswahl(
+        Club::Table,
+        {.Key = Club::ClubNr, .Without = VakantClubNr, .SortBy = {Club::Ort, Club::Abk}},
+        {{Club::ClubNr, "Nr", 60},
+         {Club::Ort, "Vereinsname", 220},
+         {Club::Abk, "Abk", 120},
+         {Club::Nat, "Nat", 60},
+         {Club::Region, "Region", 160}});
+    AddOhneVereinRow();
     ReportWriter.TeilnReportTyp = trtClub;
-    OfferEMails(*this, MailCode);
+    EnableEMailMenu(*this, MailCode);
 }
 
 void TQVRptErgClubsForm::WriteRecord(int clubNr, TGridRecord) {
-    const TErgebnisse::TStaffeln staffeln = NachKategorien(
+    const TErgebnisse::TStaffeln staffeln = StaffelnByKat(
         [&](const TErgStaffel& staffel) { return ListClubNr(*staffel.Club) == clubNr; });
     if (staffeln.empty()) return;
     const TRaceClub& club = *staffeln.front()->Club;

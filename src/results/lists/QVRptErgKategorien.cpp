@@ -4,12 +4,13 @@
 
 TQVRptErgKategorienForm::TQVRptErgKategorienForm(QWidget* owner, const char* name, int reportCode)
     : TErgListForm(owner, name, reportCode) {
-    Auswahl(Kat::Table, {.Key = Kat::KatNr, .Without = ReserveKatNr, .SortBy = {Kat::KatNr}},
-            {{Kat::KatNr, "Nr", 60},
-             {Kat::KatKurz, "Kurz", 120},
-             {Kat::KatLang, "Lang", 220},
-             {Kat::AnzL, "QV_NoLegs", 80},
-             {Kat::KatTyp1, "", 60, cvInternal}});
+    DefineTableAuswahl(Kat::Table,
+                       {.Key = Kat::KatNr, .Without = ReserveKatNr, .SortBy = {Kat::KatNr}},
+                       {{Kat::KatNr, "Nr", 60},
+                        {Kat::KatKurz, "Kurz", 120},
+                        {Kat::KatLang, "Lang", 220},
+                        {Kat::AnzL, "QV_NoLegs", 80},
+                        {Kat::KatTyp1, "", 60, cvInternal}});
     mp_KatTyp->show();
     ReportWriter.TeilnReportTyp = trtKategorie;
 }
@@ -24,8 +25,9 @@ void TQVRptErgKategorienForm::WriteRecord(int katNr, TGridRecord) {
                   {Feld::KatKurz, kat.KatKurz}},
         .Felder = {{Feld::KatNr, QString::number(katNr)}},
         .Text = kat.KatTx};
-    if (Liste.Inhalt == eiStrecken) {
-        WriteStrecken(gruppe, [&](const TErgStart& start) { return start.Staffel->Kat == &kat; });
+    if (Liste.Content == eiStrecken) {
+        WriteStrecken(gruppe,
+                      [&](const TErgTeamRunner& start) { return start.Staffel->Kat == &kat; });
     } else {
         WriteStaffeln(gruppe, Ergebnisse().Staffeln(
                                   [&](const TErgStaffel& staffel) { return staffel.Kat == &kat; }));
@@ -34,5 +36,5 @@ void TQVRptErgKategorienForm::WriteRecord(int katNr, TGridRecord) {
 
 TQVRptErgKatSiegerForm::TQVRptErgKatSiegerForm(QWidget* owner, int reportCode)
     : TQVRptErgKategorienForm(owner, "QVRptErgKatSiegerForm", reportCode) {
-    LimitPlaetze();
+    AddPlaceLimit();
 }

@@ -8,7 +8,7 @@ static std::set<int> NummernInUse;
 
 TQVRptErgLiveKategorienForm::TQVRptErgLiveKategorienForm(QWidget* owner, int reportCode)
     : TQVRptErgKategorienForm(owner, "QVRptErgLiveKategorienForm", reportCode) {
-    Describe({.Help = 5530});
+    SetListInfo({.Help = 5530});
     while (!NummernInUse.insert(nummer_).second) ++nummer_;
     gb_AutoAktionen->hide();
     DefaultIntervall = 30 * Zeit::Sekunde;
@@ -29,7 +29,7 @@ void TQVRptErgLiveKategorienForm::AfterVisible() {
     const int intervall = fld_AutoIntervall->Wert();
     if (intervall <= 0 || intervall > Zeit::Max) fld_AutoIntervall->SetWert(DefaultIntervall);
     StartAutoReport();
-    PlanAutoReport();
+    ScheduleAutoReport();
 }
 
 // The next window may be opened before this one is deleted.

@@ -5,13 +5,13 @@ static constexpr auto Gebiet = "Gebiet"; // the field of the selection
 TQVRptErgNationenForm::TQVRptErgNationenForm(QWidget* owner, int reportCode)
     : TErgListForm(owner, "QVRptErgNationenForm", reportCode),
       isRegionen_(reportCode == ErgCode::Regionen || reportCode == ErgCode::RegionenPresse) {
-    MemAuswahl({{Gebiet, ftString}}, {.Key = Gebiet, .SortBy = {Gebiet}},
-               {{Gebiet, isRegionen_ ? "Region" : "Nat", 220}});
+    DefineMemAuswahl({{Gebiet, ftString}}, {.Key = Gebiet, .SortBy = {Gebiet}},
+                     {{Gebiet, isRegionen_ ? "Region" : "Nat", 220}});
     ReportWriter.TeilnReportTyp = isRegionen_ ? trtRegion : trtNation;
 }
 
 // Teams of clubs that haven't told theirs make a group too.
-QString TQVRptErgNationenForm::GebietOf(const TErgStaffel& staffel) const {
+QString TQVRptErgNationenForm::NationOrRegionOf(const TErgStaffel& staffel) const {
     const QString gebiet = (isRegionen_ ? staffel.Club->Region : staffel.Club->Nat).trimmed();
     return gebiet.isEmpty() ? "---" : gebiet;
 }
@@ -19,7 +19,7 @@ QString TQVRptErgNationenForm::GebietOf(const TErgStaffel& staffel) const {
 void TQVRptErgNationenForm::AppendAuswahlRows() {
     QStringList gebiete;
     for (const TErgStaffel* staffel : Ergebnisse().Staffeln([](const auto&) { return true; })) {
-        const QString gebiet = GebietOf(*staffel);
+        const QString gebiet = NationOrRegionOf(*staffel);
         if (gebiete.contains(gebiet, Qt::CaseInsensitive)) continue;
         gebiete += gebiet;
         AppendAuswahlRow({}, {{Gebiet, gebiet}});
@@ -30,7 +30,7 @@ void TQVRptErgNationenForm::WriteRecord(int, TGridRecord row) {
     const QString gebiet = tvReportAuswahl->Value(row, Gebiet).toString();
     WriteStaffeln(
         {.IdNr = AnzRptKat + 1, .Names = {{isRegionen_ ? Feld::Region : Feld::Nat, gebiet}}},
-        NachKategorien([&](const TErgStaffel& staffel) {
-            return GebietOf(staffel).compare(gebiet, Qt::CaseInsensitive) == 0;
+        StaffelnByKat([&](const TErgStaffel& staffel) {
+            return NationOrRegionOf(staffel).compare(gebiet, Qt::CaseInsensitive) == 0;
         }));
 }

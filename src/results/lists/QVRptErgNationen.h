@@ -12,7 +12,7 @@ protected:
     void WriteRecord(int idNr, TGridRecord row) override;
 
 private:
-    QString GebietOf(const TErgStaffel& staffel) const;
+    QString NationOrRegionOf(const TErgStaffel& staffel) const;
 
     const bool isRegionen_;
 };

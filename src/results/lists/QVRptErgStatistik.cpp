@@ -13,12 +13,12 @@ struct TSpalte {
     int TErgStatistik::*Anzahl;
 };
 constexpr TSpalte Spalten[]{
-    {Feld::Anzahl.As("Gemeldet"), &TErgStatistik::Gemeldet},
-    {Feld::AnzGestartet.As("Gestartet"), &TErgStatistik::Gestartet},
-    {Feld::AnzImZiel.As("Im Ziel"), &TErgStatistik::ImZiel},
-    {Feld::AnzGewertet.As("Gewertet"), &TErgStatistik::Gewertet},
-    {Feld::AnzOhneWertung.As("Ohne Wertung"), &TErgStatistik::OhneWertung},
-    {Feld::AnzUnterwegs.As("Unterwegs"), &TErgStatistik::Unterwegs},
+    {Feld::Anzahl.As("Gemeldet"), &TErgStatistik::Entered},
+    {Feld::AnzGestartet.As("Gestartet"), &TErgStatistik::Started},
+    {Feld::AnzImZiel.As("Im Ziel"), &TErgStatistik::AtFinish},
+    {Feld::AnzGewertet.As("Gewertet"), &TErgStatistik::Classified},
+    {Feld::AnzOhneWertung.As("Ohne Wertung"), &TErgStatistik::NotClassified},
+    {Feld::AnzUnterwegs.As("Unterwegs"), &TErgStatistik::OnCourse},
 };
 
 enum TLayout { lyKat = 1, lySumme };
@@ -29,7 +29,7 @@ TQVRptErgStatistikForm::TQVRptErgStatistikForm(QWidget* owner)
     : TListForm(
           owner, "QVRptErgStatistikForm",
           {.Title = "Statistik", .ReportId = 5500041, .LabelId = ErgCode::Kat, .Help = 5500}) {
-    KeepsState = true;
+    CopiesTables = true;
     HideLabels(*this);
     gb_NameLayout->hide();
     miFormate->hide();

@@ -21,9 +21,9 @@ private:
     };
     void WriteZeile(int layout, int katNr, const TZeile& zeile);
 
-    TKarteiTable& KatDB = Table(Kat::Table);
-    TKarteiTable& TeilnDB = Table(Teiln::Table);
-    TKarteiTable& TeilnStDB = Table(TeilnSt::Table);
-    TKarteiTable& ClubDB = Table(Club::Table);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
+    TKarteiTable& TeilnDB = AddTable(Teiln::Table);
+    TKarteiTable& TeilnStDB = AddTable(TeilnSt::Table);
+    TKarteiTable& ClubDB = AddTable(Club::Table);
     std::map<int, TZeile> zeilen_; // of the last build, by class
 };

@@ -4,20 +4,20 @@ static constexpr auto Staffel = "Staffel"; // a field of the selection
 
 TQVRptErgTeilnehmerForm::TQVRptErgTeilnehmerForm(QWidget* owner, int reportCode)
     : TErgListForm(owner, "QVRptErgTeilnehmerForm", reportCode) {
-    MemAuswahl({{Teiln::IdNr, ftInteger},
-                {Teiln::StartNr, ftInteger},
-                {Staffel, ftString},
-                {Kat::KatKurz, ftString},
-                {Club::Nat, ftString}},
-               {.Key = Teiln::IdNr, .SortBy = {Teiln::StartNr}},
-               {{Teiln::StartNr, "Startnr", 70},
-                {Staffel, "Staffel", 300},
-                {Kat::KatKurz, "Kategorie", 100},
-                {Club::Nat, "Nat", 60}});
+    DefineMemAuswahl({{Teiln::IdNr, ftInteger},
+                      {Teiln::StartNr, ftInteger},
+                      {Staffel, ftString},
+                      {Kat::KatKurz, ftString},
+                      {Club::Nat, ftString}},
+                     {.Key = Teiln::IdNr, .SortBy = {Teiln::StartNr}},
+                     {{Teiln::StartNr, "Startnr", 70},
+                      {Staffel, "Staffel", 300},
+                      {Kat::KatKurz, "Kategorie", 100},
+                      {Club::Nat, "Nat", 60}});
 }
 
 void TQVRptErgTeilnehmerForm::AppendAuswahlRows() {
-    for (const TErgStaffel* staffel : NachKategorien([](const auto&) { return true; })) {
+    for (const TErgStaffel* staffel : StaffelnByKat([](const auto&) { return true; })) {
         AppendAuswahlRow({}, {{Teiln::IdNr, staffel->IdNr},
                               {Teiln::StartNr, staffel->StartNr},
                               {Staffel, staffel->Staffel},
@@ -29,7 +29,7 @@ void TQVRptErgTeilnehmerForm::AppendAuswahlRows() {
 void TQVRptErgTeilnehmerForm::WriteRecord(int idNr, TGridRecord) {
     const TErgStaffel* staffel = Ergebnisse().FindStaffel(idNr);
     if (!staffel) return;
-    const std::size_t block = ReportWriter.BeginBlock();
+    const std::size_t block = ReportWriter.BeginPageBlock();
     WriteStaffel(*staffel);
-    ReportWriter.EndBlock(block);
+    ReportWriter.EndPageBlock(block);
 }

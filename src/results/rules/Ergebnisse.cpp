@@ -2,7 +2,7 @@
 
 #include "data/race/RaceReader.h"
 
-int TErgStaffel::LegsDone() const {
+int TErgStaffel::FinishedLegCount() const {
     int legs = static_cast<int>(Strecken.size());
     while (legs > 0 && !Strecken[legs - 1].Gesamt.HasZeit()) --legs;
     return legs;
@@ -13,7 +13,9 @@ int TErgStaffel::LegsDone() const {
 TErgebnisse::TErgebnisse(const TQVExportDBs& dbs, const TErgOptions& options)
     : options_(options),
       race_(ReadRace({dbs.TeilnDB, dbs.TeilnStDB, dbs.KatDB, dbs.ClubDB},
-                     {.IsSoFar = dbs.IsSoFar, .NameLayout = options.NameLayout, .Details = true})) {
+                     {.IsProvisional = dbs.IsProvisional,
+                      .NameLayout = options.NameLayout,
+                      .Details = true})) {
     for (auto& [idNr, team] : race_.Teams) AddStaffel(std::move(team));
     race_.Teams.clear();
     RechneErgebnisse();
@@ -49,33 +51,32 @@ void TErgebnisse::AddStaffel(TRaceTeam&& team) {
         staffel.Strecken.push_back({leg.Start, leg.Ziel, TErgWert::Of(leg.Einzel, staffel.AK),
                                     TErgWert::Of(leg.Gesamt, staffel.AK), leg.UsedNotstart});
     }
-    if (staffel.IsVakant() && !options_.MitVakanten && !staffel.HasResult()) return;
+    if (staffel.IsVakant() && !options_.WithVakantPlaces && !staffel.HasResult()) return;
     staffeln_.push_back(std::move(staffel));
 }
 
 // --- Places ---
 
-int TErgebnisse::GruppeOf(const TErgStaffel& staffel, int leg) const {
-    return options_.NachBahnen ? OfLeg(staffel.Kat->BahnNr, leg) : staffel.KatNr;
+int TErgebnisse::RankingGroupOf(const TErgStaffel& staffel, int leg) const {
+    return options_.ByBahnen ? ValueOfLeg(staffel.Kat->BahnNr, leg) : staffel.KatNr;
 }
 
 void TErgebnisse::RechneErgebnisse() {
-    std::map<std::pair<std::vector<int>, int>, TErgRangliste>
-        gesamt;                                          // by class or courses, and leg
-    std::map<std::pair<int, int>, TErgRangliste> einzel; // by class or course, and leg
+    std::map<std::pair<std::vector<int>, int>, TErgRanking> gesamt; // by class or courses, and leg
+    std::map<std::pair<int, int>, TErgRanking> einzel;              // by class or course, and leg
     for (TErgStaffel& staffel : staffeln_) {
         const std::vector<int> gruppe =
-            options_.NachBahnen ? staffel.Kat->Bahnen() : std::vector{staffel.KatNr};
+            options_.ByBahnen ? staffel.Kat->Bahnen() : std::vector{staffel.KatNr};
         int leg = 0;
         for (TErgStrecke& strecke : staffel.Strecken) {
             ++leg;
             gesamt[{gruppe, leg}].Add(strecke.Gesamt,
-                                      RangOf(strecke.ImNotstart, options_.NotstartAmEnde));
-            einzel[{GruppeOf(staffel, leg), leg}].Add(strecke.Einzel);
+                                      RankingRuleOf(strecke.ImNotstart, options_.NotstartAmEnde));
+            einzel[{RankingGroupOf(staffel, leg), leg}].Add(strecke.Einzel);
         }
     }
-    for (auto& [key, liste] : gesamt) liste.Rechne();
-    for (auto& [key, liste] : einzel) liste.Rechne();
+    for (auto& [key, liste] : gesamt) liste.ComputePlaces();
+    for (auto& [key, liste] : einzel) liste.ComputePlaces();
 }
 
 // --- The order of lists ---
@@ -90,7 +91,7 @@ TSortKey SortKey(const TErgWert& wert, const TErgStaffel& staffel) {
     if (wert.Pl > 0) return {abPlatz, wert.Pl, 0, 0, nr, id};
     if (wert.HasZeit()) return {abOhnePlatz, wert.Wert, 0, 0, nr, id};
     if (wert.HasNCKen()) return {abNCKen, WKZeitStatusRang(wert.NCKen), 0, 0, nr, id};
-    const int legs = staffel.LegsDone();
+    const int legs = staffel.FinishedLegCount();
     if (legs == 0) return {abUnterwegs, 0, 0, 0, nr, id};
     const TErgWert& sofar = staffel.Strecken[legs - 1].Gesamt;
     return {abUnterwegs, -legs, sofar.Pl > 0 ? sofar.Pl : INT_MAX, sofar.Wert, nr, id};
@@ -110,15 +111,15 @@ TErgebnisse::Staffeln(const std::function<bool(const TErgStaffel&)>& isWanted) c
     return staffeln;
 }
 
-std::vector<TErgStart>
-TErgebnisse::Laeufer(const std::function<bool(const TErgStart&)>& isWanted) const {
-    std::vector<TErgStart> starts;
+std::vector<TErgTeamRunner>
+TErgebnisse::Laeufer(const std::function<bool(const TErgTeamRunner&)>& isWanted) const {
+    std::vector<TErgTeamRunner> starts;
     for (const TErgStaffel& staffel : staffeln_) {
         for (const TErgLaeufer& laeufer : staffel.Laeufer) {
             if (isWanted({&staffel, &laeufer})) starts.push_back({&staffel, &laeufer});
         }
     }
-    std::ranges::stable_sort(starts, {}, [](const TErgStart& start) {
+    std::ranges::stable_sort(starts, {}, [](const TErgTeamRunner& start) {
         return SortKey(start.Laeufer->Ergebnis, *start.Staffel);
     });
     return starts;

@@ -39,12 +39,12 @@ struct TErgStaffel : TRaceTeam {
     const TErgStrecke& StreckeOf(const TErgLaeufer& laeufer) const {
         return Strecken.at(laeufer.Leg() - 1);
     }
-    int BahnOf(const TErgLaeufer& laeufer) const { return OfLeg(Kat->BahnNr, laeufer.Leg()); }
-    int LegsDone() const; // after which it has a total time
+    int BahnOf(const TErgLaeufer& laeufer) const { return ValueOfLeg(Kat->BahnNr, laeufer.Leg()); }
+    int FinishedLegCount() const; // after which it has a total time
     bool HasResult() const { return Legs.HasErgebnis(); }
 };
 
-struct TErgStart { // a runner with his team
+struct TErgTeamRunner { // a runner with his team
     const TErgStaffel* Staffel = nullptr;
     const TErgLaeufer* Laeufer = nullptr;
 };
@@ -53,9 +53,9 @@ struct TErgOptions {
     bool NotstartAmEnde = false;
     // Teams of all classes that have the same courses are ranked together, and so are all runners
     // who have the same course on the same leg.
-    bool NachBahnen = false;
+    bool ByBahnen = false;
     int NameLayout = 0;
-    bool MitVakanten = false; // also the vacant places that have no result
+    bool WithVakantPlaces = false; // also the vacant places that have no result
 };
 
 class TErgebnisse {
@@ -72,13 +72,14 @@ public:
     using TStaffeln = std::vector<const TErgStaffel*>;
     TStaffeln Staffeln(const std::function<bool(const TErgStaffel&)>& isWanted) const;
     // In that order by the times of their legs.
-    std::vector<TErgStart> Laeufer(const std::function<bool(const TErgStart&)>& isWanted) const;
+    std::vector<TErgTeamRunner>
+    Laeufer(const std::function<bool(const TErgTeamRunner&)>& isWanted) const;
 
     const TErgStaffel* FindStaffel(int idNr) const { return staffelById_.value(idNr); }
-    TErgStart FindLaeufer(int idNr) const { return laeuferById_.value(idNr); } // or two nulls
+    TErgTeamRunner FindLaeufer(int idNr) const { return laeuferById_.value(idNr); } // or two nulls
 
     // The class or course within which the runner is compared with others.
-    int GruppeOf(const TErgStaffel& staffel, int leg) const;
+    int RankingGroupOf(const TErgStaffel& staffel, int leg) const;
 
 private:
     void AddStaffel(TRaceTeam&& team);
@@ -88,5 +89,5 @@ private:
     TRace race_; // without its teams, which are the next
     std::deque<TErgStaffel> staffeln_;
     QHash<int, TErgStaffel*> staffelById_;
-    QHash<int, TErgStart> laeuferById_;
+    QHash<int, TErgTeamRunner> laeuferById_;
 };

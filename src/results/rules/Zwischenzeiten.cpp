@@ -8,7 +8,7 @@ TZwischenzeiten::TZwischenzeiten(const TQVWKDaten& wk, const TErgebnisse& ergebn
     chip_.AddReservePosten(posReservDB);
 }
 
-bool TZwischenzeiten::ReadCard(const TErgStart& start) {
+bool TZwischenzeiten::ReadCard(const TErgTeamRunner& start) {
     const TErgLaeufer& laeufer = *start.Laeufer;
     chip_.IdNr = laeufer.IdNr;
     if (!chip_.ReadFromDB(chipDB_)) return false;
@@ -20,7 +20,7 @@ bool TZwischenzeiten::ReadCard(const TErgStart& start) {
     chip_.Check({soll->second, start.Staffel->StreckeOf(laeufer).Start, laeufer.Ziel});
     if (chip_.Sollposten.isEmpty()) {
         chip_.CheckDaze99(true);
-        std::erase_if(chip_.Stempel, std::mem_fn(&TTeilnStempel::IsAlt));
+        std::erase_if(chip_.Stempel, std::mem_fn(&TTeilnStempel::IsFromEarlierRun));
     } else {
         chip_.CalcErgStempel();
     }
@@ -30,20 +30,20 @@ bool TZwischenzeiten::ReadCard(const TErgStart& start) {
 }
 
 // A control whose clock is wrong must not win its way with a time below zero.
-static int ZeitZwischen(int von, int bis) {
+static int ZeitBetween(int von, int bis) {
     const int zeit = SubWKZeit(bis, von);
     return zeit < 0 ? Zeit::Keine : zeit;
 }
 
-std::vector<TZwischenzeit> TZwischenzeiten::Read(const TErgStart& start) {
+std::vector<TZwischenzeit> TZwischenzeiten::Read(const TErgTeamRunner& start) {
     if (!ReadCard(start)) return {};
     std::vector<TZwischenzeit> zeiten;
     int before = chip_.Start;
     const auto add = [&](int codeNr, int codeZeit) {
         zeiten.push_back({codeNr,
                           codeZeit,
-                          ZeitZwischen(chip_.Start, codeZeit),
-                          {{ZeitZwischen(before, codeZeit)}}});
+                          ZeitBetween(chip_.Start, codeZeit),
+                          {{ZeitBetween(before, codeZeit)}}});
         before = codeZeit;
     };
     for (const TTeilnStempel& stempel : chip_.Stempel) add(stempel.CodeNr, stempel.CodeZeit);
@@ -51,12 +51,12 @@ std::vector<TZwischenzeit> TZwischenzeiten::Read(const TErgStart& start) {
     return zeiten;
 }
 
-void TZwischenzeiten::ReadGruppe(int gruppe) {
-    const auto isOfGruppe = [&](const TErgStart& start) {
-        return ergebnisse_.GruppeOf(*start.Staffel, start.Laeufer->Leg()) == gruppe;
+void TZwischenzeiten::ReadRankingGroup(int gruppe) {
+    const auto isOfGruppe = [&](const TErgTeamRunner& start) {
+        return ergebnisse_.RankingGroupOf(*start.Staffel, start.Laeufer->Leg()) == gruppe;
     };
-    std::map<std::pair<int, int>, TErgRangliste> ways; // by the codes at their ends
-    for (const TErgStart& start : ergebnisse_.Laeufer(isOfGruppe)) {
+    std::map<std::pair<int, int>, TErgRanking> ways; // by the codes at their ends
+    for (const TErgTeamRunner& start : ergebnisse_.Laeufer(isOfGruppe)) {
         std::vector<TZwischenzeit>& zeiten = zeiten_[start.Laeufer->IdNr] = Read(start);
         if (start.Laeufer->Ergebnis.Pl == 0) continue;
         int from = 0; // the start
@@ -65,16 +65,16 @@ void TZwischenzeiten::ReadGruppe(int gruppe) {
             from = zeit.CodeNr;
         }
     }
-    for (auto& [ends, liste] : ways) liste.Rechne();
+    for (auto& [ends, liste] : ways) liste.ComputePlaces();
 }
 
-const std::vector<TZwischenzeit>& TZwischenzeiten::Of(const TErgStart& start) {
-    const int gruppe = ergebnisse_.GruppeOf(*start.Staffel, start.Laeufer->Leg());
-    if (gruppen_.insert(gruppe).second) ReadGruppe(gruppe);
+const std::vector<TZwischenzeit>& TZwischenzeiten::Of(const TErgTeamRunner& start) {
+    const int gruppe = ergebnisse_.RankingGroupOf(*start.Staffel, start.Laeufer->Leg());
+    if (gruppen_.insert(gruppe).second) ReadRankingGroup(gruppe);
     return zeiten_[start.Laeufer->IdNr];
 }
 
-QString TZwischenzeiten::LoadExportXMLV3(const TErgStart& start, TWKZeitFormat format) {
+QString TZwischenzeiten::LoadExportXMLV3(const TErgTeamRunner& start, TWKZeitFormat format) {
     if (!ReadCard(start)) return {};
     // Whoever has only tried his card still has his fork to run.
     if (start.Laeufer->Ergebnis.IsEmpty()) {
@@ -83,8 +83,8 @@ QString TZwischenzeiten::LoadExportXMLV3(const TErgStart& start, TWKZeitFormat f
     // Until the runner before him has been read out he has no start, and so no times.
     for (TTeilnStempel& stempel : chip_.Stempel) {
         if (stempel.IsPlaceholder()) continue;
-        if (ZeitZwischen(chip_.Start, stempel.CodeZeit) > Zeit::Max)
-            stempel.CodeZeit = Zeit::OhneZeit;
+        if (ZeitBetween(chip_.Start, stempel.CodeZeit) > Zeit::Max)
+            stempel.CodeZeit = Zeit::NotRecorded;
     }
     chip_.RptZeitFormat = format;
     return chip_.LoadExportXMLV3();

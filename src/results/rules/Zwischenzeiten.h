@@ -25,14 +25,14 @@ public:
 
     // One for each control of his course, or without a course for each punch, and one for the
     // finish. None without a read card. The first call for a class reads all of its cards.
-    const std::vector<TZwischenzeit>& Of(const TErgStart& start);
+    const std::vector<TZwischenzeit>& Of(const TErgTeamRunner& start);
 
-    QString LoadExportXMLV3(const TErgStart& start, TWKZeitFormat format);
+    QString LoadExportXMLV3(const TErgTeamRunner& start, TWKZeitFormat format);
 
 private:
-    bool ReadCard(const TErgStart& start);
-    std::vector<TZwischenzeit> Read(const TErgStart& start);
-    void ReadGruppe(int gruppe);
+    bool ReadCard(const TErgTeamRunner& start);
+    std::vector<TZwischenzeit> Read(const TErgTeamRunner& start);
+    void ReadRankingGroup(int gruppe);
 
     const TErgebnisse& ergebnisse_;
     TDataSet& chipDB_;

@@ -16,7 +16,7 @@ void DefineErgLabelFields(ILabelFieldDefs& defs) {
                          Feld::Verein, Feld::Nat, Feld::Region});
 }
 
-QString InKlammern(const QString& text) {
+QString InParentheses(const QString& text) {
     return text.isEmpty() ? text : '(' + text + ')';
 }
 
@@ -48,7 +48,7 @@ void WriteLaeuferFelder(ILabelFields& to, const TErgLaeufer& laeufer, const TLis
     to.WriteFeld(laeufer.Ergebnis.ZeitText(style.Anzeige.WKZeitFormat), Feld::Zeit, index);
 }
 
-void WriteLaeuferErgebnis(ILabelFields& to, const TErgStart& start, const TListStyle& style) {
+void WriteLaeuferErgebnis(ILabelFields& to, const TErgTeamRunner& start, const TListStyle& style) {
     const TWKZeitFormat format = style.Anzeige.WKZeitFormat;
     const TErgLaeufer& laeufer = *start.Laeufer;
     const TErgStrecke& strecke = start.Staffel->StreckeOf(laeufer);
@@ -58,5 +58,5 @@ void WriteLaeuferErgebnis(ILabelFields& to, const TErgStart& start, const TListS
     to.WriteFeld(style.ZeitText(laeufer.Ziel), Feld::Zielzeit);
     if (laeufer.Xtra || !strecke.Gesamt.HasZeit()) return;
     to.WriteFeld(strecke.Gesamt.ZeitText(format), Feld::Gesamtzeit);
-    to.WriteFeld(InKlammern(IntFeldToRptStr(strecke.Gesamt.Pl)), Feld::GesamtPlatz);
+    to.WriteFeld(InParentheses(IntFeldToRptStr(strecke.Gesamt.Pl)), Feld::GesamtPlatz);
 }

@@ -14,8 +14,8 @@ void WriteStaffelErgebnis(ILabelFields& to, const TErgStaffel& staffel, const TL
 void WriteLaeuferFelder(ILabelFields& to, const TErgLaeufer& laeufer, const TListStyle& style,
                         int index = 0);
 // His place and difference on the leg, start and finish, and where the team stood after him.
-void WriteLaeuferErgebnis(ILabelFields& to, const TErgStart& start, const TListStyle& style);
+void WriteLaeuferErgebnis(ILabelFields& to, const TErgTeamRunner& start, const TListStyle& style);
 
-QString InKlammern(const QString& text); // nothing stays nothing
+QString InParentheses(const QString& text); // nothing stays nothing
 
 QString CSVZeit(int wert, TWKZeitFormat format); // for spreadsheets, when the user wants it so

@@ -15,8 +15,8 @@
 static constexpr int CSVPosten = 64; // that the heads name; a line has as many as its course
 
 QString TErgListForm::GetCSVHeader() {
-    const bool hasSplits = Liste.Inhalt == eiZwischenzeiten;
-    if (!hasSplits && Liste.Inhalt != eiStrecken) {
+    const bool hasSplits = Liste.Content == eiZwischenzeiten;
+    if (!hasSplits && Liste.Content != eiStrecken) {
         return AktWK()->InitCSVLabel("0012_V12") + LoadExportCSVLabelTeiln() + CSVLabels({"Platz"});
     }
     QString header = AktWK()->InitCSVLabel(hasSplits ? "0014_V12" : "0021_V12") +
@@ -29,7 +29,7 @@ QString TErgListForm::GetCSVHeader() {
     return header;
 }
 
-QString TErgListForm::GetCSVLaeufer(const TErgStart& start) {
+QString TErgListForm::GetCSVLaeufer(const TErgTeamRunner& start) {
     const TErgStaffel& staffel = *start.Staffel;
     const TErgLaeufer& laeufer = *start.Laeufer;
     const TErgWert& gesamt = staffel.StreckeOf(laeufer).Gesamt;
@@ -42,7 +42,7 @@ QString TErgListForm::GetCSVLaeufer(const TErgStart& start) {
         CSVValues({IntFeldToRptStr(staffel.BahnOf(laeufer)), laeufer.KombiText(),
                    IntFeldToRptStr(laeufer.Ergebnis.Pl), CSVZeit(gesamt.Wert, ZeitFormat()),
                    QString::number(gesamt.NCKen), IntFeldToRptStr(gesamt.Pl)});
-    if (Liste.Inhalt != eiZwischenzeiten) return line;
+    if (Liste.Content != eiZwischenzeiten) return line;
     const std::vector<TZwischenzeit>& zeiten = Zwischenzeiten().Of(start);
     for (std::size_t i = 0; i + 1 < zeiten.size(); ++i) { // without the finish
         const bool isMissing = zeiten[i].CodeZeit == Zeit::Keine;
@@ -53,13 +53,13 @@ QString TErgListForm::GetCSVLaeufer(const TErgStart& start) {
 }
 
 QString TErgListForm::GetCSVRecord(int idNr) {
-    if (Liste.Inhalt == eiStrecken) {
-        const TErgStart start = Ergebnisse().FindLaeufer(idNr);
+    if (Liste.Content == eiStrecken) {
+        const TErgTeamRunner start = Ergebnisse().FindLaeufer(idNr);
         return start.Laeufer ? GetCSVLaeufer(start) : "???";
     }
     const TErgStaffel* const staffel = Ergebnisse().FindStaffel(idNr);
     if (!staffel) return "???";
-    if (Liste.Inhalt == eiZwischenzeiten) { // a line for each runner
+    if (Liste.Content == eiZwischenzeiten) { // a line for each runner
         QStringList lines;
         for (const TErgLaeufer& laeufer : staffel->Laeufer) {
             lines += GetCSVLaeufer({staffel, &laeufer});
@@ -72,16 +72,16 @@ QString TErgListForm::GetCSVRecord(int idNr) {
                          LoadExportCSVTeiln(idNr, ZeitFormat(), ExportDBs(), pl, &staffel->Legs);
     // The last column stands under its head, behind the runners that the team doesn't have.
     const int missing = CSVRunnersPerTeam - int(SortTeilnstDB(TeilnStDB).size());
-    return line + CSVEmpty(std::max(0, missing) * CSVColumnsPerRunner) +
+    return line + CSVEmptyColumns(std::max(0, missing) * CSVColumnsPerRunner) +
            CSVValues({IntFeldToRptStr(pl)});
 }
 
 // --- IOF XML ---
 
 // Only the runner who counts for the team has places.
-TXMLLauf TErgListForm::XMLLauf(const TErgStart& start) {
+TXMLRunnerResult TErgListForm::XMLRunnerResult(const TErgTeamRunner& start) {
     const TErgLaeufer& laeufer = *start.Laeufer;
-    TXMLLauf lauf;
+    TXMLRunnerResult lauf;
     lauf.SplitTimes = Zwischenzeiten().LoadExportXMLV3(start, XMLZeitFormat(ZeitFormat()));
     if (laeufer.Xtra) return lauf;
     lauf.Platz = laeufer.Ergebnis.Pl;
@@ -91,10 +91,11 @@ TXMLLauf TErgListForm::XMLLauf(const TErgStart& start) {
 }
 
 QString TErgListForm::WriteXMLRecord(int idNr) {
-    if (Liste.Inhalt == eiStrecken) {
-        const TErgStart start = Ergebnisse().FindLaeufer(idNr);
+    if (Liste.Content == eiStrecken) {
+        const TErgTeamRunner start = Ergebnisse().FindLaeufer(idNr);
         if (!start.Laeufer) return {};
-        return LoadExportXMLV3TeilnSt(*AktWK(), idNr, ZeitFormat(), ExportDBs(), XMLLauf(start));
+        return LoadExportXMLV3TeilnSt(*AktWK(), idNr, ZeitFormat(), ExportDBs(),
+                                      XMLRunnerResult(start));
     }
     const TErgStaffel* const staffel = Ergebnisse().FindStaffel(idNr);
     if (!staffel) return {};
@@ -102,9 +103,9 @@ QString TErgListForm::WriteXMLRecord(int idNr) {
         return LoadExportXMLTeiln(xlResult, *AktWK(), idNr, ZeitFormat(), ExportDBs(),
                                   staffel->Gesamt().Pl, &staffel->Legs);
     }
-    TXMLLaeufe laeufe;
+    TXMLRunnerResults laeufe;
     for (const TErgLaeufer& laeufer : staffel->Laeufer) {
-        laeufe[laeufer.IdNr] = XMLLauf({staffel, &laeufer});
+        laeufe[laeufer.IdNr] = XMLRunnerResult({staffel, &laeufer});
     }
     return LoadExportXMLV3Teiln(xlResult, *AktWK(), idNr, ZeitFormat(), ExportDBs(), laeufe);
 }
@@ -118,7 +119,7 @@ QString TErgListForm::WriteXMLGroup(int katNr) {
 // The standard knows no other groups than classes, for which courses can stand. So the teams of
 // clubs, nations and single choice are put back into theirs.
 void TErgListForm::WriteXMLBody(TWartebox& box, TTextWriter& file) {
-    if (ReportWriter.TeilnReportTyp == trtKategorie || NachBahnen) {
+    if (ReportWriter.TeilnReportTyp == trtKategorie || ByBahnen) {
         return TQVRptErgBaseForm::WriteXMLBody(box, file);
     }
     QSet<int> listed;
@@ -129,7 +130,7 @@ void TErgListForm::WriteXMLBody(TWartebox& box, TTextWriter& file) {
     WriteXMLHeader(file);
     const TRaceKat* kat = nullptr;
     for (const TErgStaffel* staffel :
-         NachKategorien([&](const TErgStaffel& each) { return listed.contains(each.IdNr); })) {
+         StaffelnByKat([&](const TErgStaffel& each) { return listed.contains(each.IdNr); })) {
         if (staffel->Kat != kat) {
             if (std::exchange(kat, staffel->Kat)) file.WriteLine(XMLEndTag(xmlxtHeader));
             file.WriteLine(XMLStartTag(xmlxtHeader));

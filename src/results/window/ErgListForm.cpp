@@ -19,7 +19,7 @@ constexpr auto Extended = "Extended"; // a setting
 constexpr int LinesOfHeader = 4;
 constexpr int LinesOfSplits = 3; // controls, times from the start, times between the controls
 
-const TErgListe& FindListe(int code) {
+const TErgListe& ErgListeOf(int code) {
     const auto liste = std::ranges::find(ErgListen, code, &TErgListe::Code);
     if (liste == std::end(ErgListen)) throw EError("No result list " + std::to_string(code));
     return *liste;
@@ -28,15 +28,16 @@ const TErgListe& FindListe(int code) {
 } // namespace
 
 TErgListForm::TErgListForm(QWidget* owner, const char* name, int reportCode)
-    : TQVRptErgBaseForm(owner, name, reportCode), Liste(FindListe(reportCode)) {
-    const bool isStrecken = Liste.Inhalt == eiStrecken;
+    : TQVRptErgBaseForm(owner, name, reportCode), Liste(ErgListeOf(reportCode)) {
+    const bool isStrecken = Liste.Content == eiStrecken;
     // Certificates are laid out once for all lists of teams, and once for those of runners.
-    Describe({.Title = Liste.Titel, .LabelId = isStrecken ? ErgCode::KatStrecken : ErgCode::Kat});
+    SetListInfo(
+        {.Title = Liste.Titel, .LabelId = isStrecken ? ErgCode::KatStrecken : ErgCode::Kat});
     fld_ErgKatOffzExt = AddCheckbox(gb_Staffeln, "fld_ErgKatOffzExt", "Erweitertes Format",
                                     "Mit den Plaetzen auf jeder Strecke und nach jeder Strecke");
     fld_ErgKatOffzExt->setChecked(true);
-    fld_ErgKatOffzExt->setHidden(Liste.Inhalt == eiPresse);
-    if (isStrecken || Liste.Inhalt == eiZwischenzeiten) gb_Staffeln->hide();
+    fld_ErgKatOffzExt->setHidden(Liste.Content == eiPresse);
+    if (isStrecken || Liste.Content == eiZwischenzeiten) gb_Staffeln->hide();
 
     if (!isStrecken) ReportWriter.BlockLabelNr = lyRecord;
     xmlListenTyp = "ResultList";
@@ -45,7 +46,7 @@ TErgListForm::TErgListForm(QWidget* owner, const char* name, int reportCode)
     ReportWriter.AllowXML = !isStrecken; // 2.0.3 knows only whole teams
 }
 
-void TErgListForm::LimitPlaetze() {
+void TErgListForm::AddPlaceLimit() {
     fld_AnzPlaetze = AddLabeled<TZNSpinEdit>(pnSettingsTop, "fld_AnzPlaetze", "Anzahl Plaetze");
     fld_AnzPlaetze->SetRange(1, 99);
     FormSettings.Bind(fld_AnzPlaetze, "Places", 3);
@@ -55,14 +56,14 @@ void TErgListForm::ReadSettings() {
     TQVRptErgBaseForm::ReadSettings();
     if (gb_Staffeln->isHidden()) return;
     fld_ErgKatOffzExt->setChecked(
-        IniFile(ReportIniDateiName).ReadBool(TBoundSettings::UsualSection, Extended, true));
+        IniFile(ReportIniDateiName).ReadBool(TBoundSettings::DefaultSection, Extended, true));
 }
 
 void TErgListForm::WriteSettings() {
     TQVRptErgBaseForm::WriteSettings();
     if (gb_Staffeln->isHidden()) return;
     IniFile ini(ReportIniDateiName);
-    ini.WriteBool(TBoundSettings::UsualSection, Extended, fld_ErgKatOffzExt->isChecked());
+    ini.WriteBool(TBoundSettings::DefaultSection, Extended, fld_ErgKatOffzExt->isChecked());
     ini.Save();
 }
 
@@ -73,18 +74,20 @@ void TErgListForm::SetErgListTitel() {
 // --- The results ---
 
 TErgOptions TErgListForm::Options() const {
-    return {fld_NotstartAmEnde->isChecked(), NachBahnen, fld_NameLayout->NameLayout()};
+    return {fld_NotstartAmEnde->isChecked(), ByBahnen, fld_NameLayout->NameLayout()};
 }
 
 void TErgListForm::BeforeWrite() {
     TQVRptErgBaseForm::BeforeWrite();
-    IsSoFar = Liste.IsVorlaeufig || IsAutoReport;
+    IsProvisional = Liste.IsProvisional || IsAutoReport;
     builtOptions_ = Options();
     // There won't be more of them, and on a share all cards take a while.
-    if (!formerCards_ || !formerCards_->isEmpty()) {
-        (void)RunUnattended(LockWait, [this] { formerCards_ = FormerCardsText(*AktWK()); });
+    if (!earlierCardsText_ || !earlierCardsText_->isEmpty()) {
+        (void)RunUnattended(LockWait,
+                            [this] { earlierCardsText_ = CardsFromEarlierDaysText(*AktWK()); });
     }
-    if (formerCards_ && !formerCards_->isEmpty()) ReportWriter.WriteLog("*** " + *formerCards_);
+    if (earlierCardsText_ && !earlierCardsText_->isEmpty())
+        ReportWriter.WriteLog("*** " + *earlierCardsText_);
 }
 
 const TErgebnisse& TErgListForm::Ergebnisse() {
@@ -106,7 +109,7 @@ void TErgListForm::CloseTables() {
 }
 
 TErgebnisse::TStaffeln
-TErgListForm::NachKategorien(const std::function<bool(const TErgStaffel&)>& isWanted) {
+TErgListForm::StaffelnByKat(const std::function<bool(const TErgStaffel&)>& isWanted) {
     TErgebnisse::TStaffeln staffeln = Ergebnisse().Staffeln(isWanted);
     std::ranges::stable_sort(staffeln, {}, [](const auto* staffel) { return staffel->Kat->KatNr; });
     return staffeln;
@@ -117,16 +120,17 @@ TErgListForm::NachKategorien(const std::function<bool(const TErgStaffel&)>& isWa
 bool TErgListForm::IsListed(const TErgStaffel& staffel) const {
     const int pl = staffel.Gesamt().Pl;
     if (fld_AnzPlaetze) return pl > 0 && pl <= fld_AnzPlaetze->IntValue();
-    if (Liste.Inhalt == eiPresse) return pl > 0;
-    return !Liste.IsVorlaeufig || staffel.HasResult();
+    if (Liste.Content == eiPresse) return pl > 0;
+    return !Liste.IsProvisional || staffel.HasResult();
 }
 
-bool TErgListForm::HasLaeufer() const {
+bool TErgListForm::PrintsLaeufer() const {
     return fld_MitNamen->isChecked();
 }
 
 // The header stays on one page with so many lines of its first entry.
-void TErgListForm::WriteGruppe(const TGruppe& gruppe, int anzGewertet, int anz, int firstLines) {
+void TErgListForm::WriteGroupHeader(const TGruppe& gruppe, int anzGewertet, int anz,
+                                    int firstLines) {
     if (++AnzRptKat > 1) ReportWriter.WriteLeer();
     ReportWriter.WriteCondFF(LinesOfHeader + firstLines);
 
@@ -134,7 +138,7 @@ void TErgListForm::WriteGruppe(const TGruppe& gruppe, int anzGewertet, int anz, 
     const QString count = QString("  (%1/%2)").arg(anzGewertet).arg(anz);
     for (const auto& [feld, name] : gruppe.Names) header.WriteFeld(name + count, feld);
     for (const auto& [feld, text] : gruppe.Felder) header.WriteFeld(text, feld);
-    if (Liste.IsVorlaeufig) header.WriteFeld(MLText("RptErg_Stand") + ": " + ZeitStr, Feld::Zeit);
+    if (Liste.IsProvisional) header.WriteFeld(MLText("RptErg_Stand") + ": " + ZeitStr, Feld::Zeit);
     header.WriteList(gruppe.IdNr);
 
     if (!gruppe.Text.isEmpty() && ReportWriter.RptLineisVisible(lyKatTx)) {
@@ -146,16 +150,16 @@ void TErgListForm::WriteGruppe(const TGruppe& gruppe, int anzGewertet, int anz, 
 }
 
 // He has a finish, and no time as long as his restart isn't calculated.
-static bool WaitsForNeustart(const TErgStaffel* staffel) {
+static bool LacksCalculatedRestart(const TErgStaffel* staffel) {
     for (int lNr = 2; lNr <= MaxLegs; ++lNr) {
         const TRaceLeg& leg = staffel->Leg(lNr);
-        if (leg.IsUncalculated && leg.Ziel < Zeit::Keine) return true;
+        if (leg.IsRestartUncalculated && leg.Ziel < Zeit::Keine) return true;
     }
     return false;
 }
 
 // As long as their class has no start time.
-static bool LacksStart(const TErgStaffel* staffel) {
+static bool LacksKatStart(const TErgStaffel* staffel) {
     const TRaceLeg& first = staffel->Leg(1);
     return first.Start >= Zeit::Keine && first.Ziel < Zeit::Keine;
 }
@@ -164,16 +168,16 @@ void TErgListForm::WriteStaffeln(const TGruppe& gruppe, TErgebnisse::TStaffeln s
     const auto anz = std::ssize(staffeln);
     const auto anzGewertet = std::ranges::count_if(
         staffeln, [](const TErgStaffel* staffel) { return staffel->Gesamt().Pl > 0; });
-    const auto anzOhneStart = std::ranges::count_if(staffeln, LacksStart);
-    const auto anzOhneNeustart = std::ranges::count_if(staffeln, WaitsForNeustart);
+    const auto anzOhneStart = std::ranges::count_if(staffeln, LacksKatStart);
+    const auto anzOhneNeustart = std::ranges::count_if(staffeln, LacksCalculatedRestart);
     std::erase_if(staffeln, [this](const TErgStaffel* staffel) { return !IsListed(*staffel); });
     if (staffeln.empty()) return;
-    std::size_t block = ReportWriter.BeginBlock(); // the header stays with the first team
-    WriteGruppe(gruppe, int(anzGewertet), int(anz), 1 + int(staffeln.front()->Laeufer.size()));
+    std::size_t block = ReportWriter.BeginPageBlock(); // the header stays with the first team
+    WriteGroupHeader(gruppe, int(anzGewertet), int(anz), 1 + int(staffeln.front()->Laeufer.size()));
     for (const TErgStaffel* staffel : staffeln) {
-        if (staffel != staffeln.front()) block = ReportWriter.BeginBlock();
+        if (staffel != staffeln.front()) block = ReportWriter.BeginPageBlock();
         WriteStaffel(*staffel, gruppe.BahnNr);
-        ReportWriter.EndBlock(block);
+        ReportWriter.EndPageBlock(block);
     }
     const auto tell = [this](const QString& reason, std::ptrdiff_t anz) {
         if (anz == 0) return;
@@ -185,24 +189,24 @@ void TErgListForm::WriteStaffeln(const TGruppe& gruppe, TErgebnisse::TStaffeln s
 }
 
 void TErgListForm::WriteStrecken(TGruppe gruppe,
-                                 const std::function<bool(const TErgStart&)>& isWanted) {
-    std::map<int, std::vector<TErgStart>> legs;
-    for (const TErgStart& start : Ergebnisse().Laeufer(isWanted)) {
+                                 const std::function<bool(const TErgTeamRunner&)>& isWanted) {
+    std::map<int, std::vector<TErgTeamRunner>> legs;
+    for (const TErgTeamRunner& start : Ergebnisse().Laeufer(isWanted)) {
         legs[start.Laeufer->Leg()].push_back(start);
     }
     gruppe.Felder.emplace_back(Feld::LNr, QString());
     const TListStyle style = Style();
     for (auto& [leg, starts] : legs) {
         const auto anz = std::ranges::count_if(
-            starts, [](const TErgStart& start) { return !start.Laeufer->Xtra; });
+            starts, [](const TErgTeamRunner& start) { return !start.Laeufer->Xtra; });
         const auto anzGewertet = std::ranges::count_if(
-            starts, [](const TErgStart& start) { return start.Laeufer->Ergebnis.Pl > 0; });
-        std::erase_if(starts,
-                      [](const TErgStart& start) { return start.Laeufer->Ergebnis.IsEmpty(); });
+            starts, [](const TErgTeamRunner& start) { return start.Laeufer->Ergebnis.Pl > 0; });
+        std::erase_if(
+            starts, [](const TErgTeamRunner& start) { return start.Laeufer->Ergebnis.IsEmpty(); });
         if (starts.empty()) continue;
         gruppe.Felder.back().second = MLText("QV_Strecke") + "  " + QString::number(leg);
-        WriteGruppe(gruppe, int(anzGewertet), int(anz), 2);
-        for (const TErgStart& start : starts) {
+        WriteGroupHeader(gruppe, int(anzGewertet), int(anz), 2);
+        for (const TErgTeamRunner& start : starts) {
             TReportFelder zeile(ReportWriter, lyRecord);
             WriteStaffelFelder(zeile, *start.Staffel);
             WriteLaeuferFelder(zeile, *start.Laeufer, style);
@@ -215,18 +219,18 @@ void TErgListForm::WriteStrecken(TGruppe gruppe,
 // --- Teams ---
 
 void TErgListForm::WriteStaffel(const TErgStaffel& staffel, int bahnNr) {
-    if (Liste.Inhalt == eiPresse) return WritePresse(staffel);
-    const bool hasSplits = Liste.Inhalt == eiZwischenzeiten;
+    if (Liste.Content == eiPresse) return WritePresse(staffel);
+    const bool hasSplits = Liste.Content == eiZwischenzeiten;
     // Of a team that no page has room for, at least so much.
-    if (hasSplits && HasLaeufer()) ReportWriter.WriteCondFF(3 + 2 * LinesOfSplits);
+    if (hasSplits && PrintsLaeufer()) ReportWriter.WriteCondFF(3 + 2 * LinesOfSplits);
     TReportFelder zeile(ReportWriter, lyRecord);
     WriteStaffelFelder(zeile, staffel);
     WriteStaffelErgebnis(zeile, staffel, Style());
     zeile.WriteList(staffel.IdNr);
-    if (!HasLaeufer()) return;
+    if (!PrintsLaeufer()) return;
 
     for (const TErgLaeufer& laeufer : staffel.Laeufer) {
-        const TErgStart start{&staffel, &laeufer};
+        const TErgTeamRunner start{&staffel, &laeufer};
         if (hasSplits && (bahnNr == 0 || staffel.BahnOf(laeufer) == bahnNr)) {
             WriteZwischenzeiten(start, Zwischenzeiten().Of(start));
         } else {
@@ -236,26 +240,26 @@ void TErgListForm::WriteStaffel(const TErgStaffel& staffel, int bahnNr) {
     ReportWriter.WriteLeer();
 }
 
-void TErgListForm::WriteLaeufer(const TErgStart& start) {
+void TErgListForm::WriteLaeufer(const TErgTeamRunner& start) {
     const TListStyle style = Style();
     TReportFelder zeile(ReportWriter, lyLaeufer);
     WriteLaeuferFelder(zeile, *start.Laeufer, style);
     if (fld_ErgKatOffzExt->isChecked()) {
         WriteLaeuferErgebnis(zeile, start, style);
         // The team's place is the only one that stands bare.
-        zeile.WriteFeld(InKlammern(IntFeldToRptStr(start.Laeufer->Ergebnis.Pl)), Feld::Platz);
+        zeile.WriteFeld(InParentheses(IntFeldToRptStr(start.Laeufer->Ergebnis.Pl)), Feld::Platz);
     }
     zeile.WriteList(start.Laeufer->IdNr);
 }
 
 static QString LaufzeitText(const TZwischenzeit& zeit, TWKZeitFormat format) {
     if (zeit.CodeZeit == Zeit::Keine) return MLText("-----");
-    if (zeit.CodeZeit == Zeit::Gewertet) return MLText("Stempel_gewertet");
+    if (zeit.CodeZeit == Zeit::Credited) return MLText("Stempel_gewertet");
     return TWKZeit().Init(zeit.Laufzeit, format).RptText();
 }
 
 // The runner, and below him as many controls in a row as the layout has columns for.
-void TErgListForm::WriteZwischenzeiten(const TErgStart& start,
+void TErgListForm::WriteZwischenzeiten(const TErgTeamRunner& start,
                                        const std::vector<TZwischenzeit>& zeiten) {
     const int perLine = ReportWriter.GetAnzReihenFelder(lyZwischenzeiten, Feld::Stempel);
     const int count = perLine > 0 ? int(zeiten.size()) : 0;
@@ -275,8 +279,8 @@ void TErgListForm::WriteZwischenzeiten(const TErgStart& start,
             laufzeiten.WriteFeld(LaufzeitText(zeit, format), Feld::Stempel, spalte);
             const QString mark = zeit.Teilzeit.Pl == 1 ? QString(RptMark::Bold) : QString();
             teilzeiten.WriteFeld(mark + zeit.Teilzeit.ZeitText(format), Feld::Stempel, spalte);
-            teilzeiten.WriteFeld(mark + InKlammern(zeit.Teilzeit.PlatzText()), Feld::StempelPlatz,
-                                 spalte);
+            teilzeiten.WriteFeld(mark + InParentheses(zeit.Teilzeit.PlatzText()),
+                                 Feld::StempelPlatz, spalte);
         }
         for (TReportFelder* zeile : {&posten, &laufzeiten, &teilzeiten}) {
             zeile->WriteList(TReportZeile::Fortsetzung);
@@ -287,8 +291,8 @@ void TErgListForm::WriteZwischenzeiten(const TErgStart& start,
 // --- The press ---
 
 // Into lines that fit the column.
-static QStringList FoldText(const QString& text, const TZNReportWriter& report,
-                            const TRptLabel& column) {
+static QStringList BreakIntoLines(const QString& text, const TZNReportWriter& report,
+                                  const TRptLabel& column) {
     constexpr double Usable = 0.94; // letters are a little wider on some printers
     const QFontMetricsF font(report.GetScreenFont(column.Font.value_or(report.DefaultFont)));
     const double width = (column.rgBreite - report.ColW) * Usable;
@@ -307,16 +311,16 @@ static QStringList FoldText(const QString& text, const TZNReportWriter& report,
 void TErgListForm::WritePresse(const TErgStaffel& staffel) {
     QStringList names;
     for (const TErgLaeufer& laeufer : staffel.Laeufer) {
-        if (HasLaeufer()) names += laeufer.Name;
+        if (PrintsLaeufer()) names += laeufer.Name;
     }
     const QString text =
         QString("%1. %2, %3 %4")
             .arg(staffel.Gesamt().PlatzText(), staffel.Staffel,
-                 staffel.Gesamt().ZeitText(ZeitFormat()), InKlammern(names.join(", ")));
+                 staffel.Gesamt().ZeitText(ZeitFormat()), InParentheses(names.join(", ")));
     const TRptLabelListe& layout = ReportWriter.RptLabelListe[lyRecord];
     const int column = layout.GetRptColumnIndex(Feld::Text);
     const QStringList lines =
-        column < 0 ? QStringList{text} : FoldText(text, ReportWriter, layout[column]);
+        column < 0 ? QStringList{text} : BreakIntoLines(text, ReportWriter, layout[column]);
     for (int i = 0; i < lines.size(); ++i) {
         TReportFelder zeile(ReportWriter, lyRecord);
         if (i == 0) WriteStaffelFelder(zeile, staffel);
@@ -336,8 +340,8 @@ void TErgListForm::WriteLabelFields(int idNr) {
     ILabelFields& label = *LabelPrintout;
     const TListStyle style = Style();
     label.WriteFeld(WKTitel, Feld::Wettkampf);
-    if (Liste.Inhalt == eiStrecken) {
-        const TErgStart start = Ergebnisse().FindLaeufer(idNr);
+    if (Liste.Content == eiStrecken) {
+        const TErgTeamRunner start = Ergebnisse().FindLaeufer(idNr);
         if (!start.Laeufer) return;
         WriteStaffelFelder(label, *start.Staffel);
         WriteLaeuferFelder(label, *start.Laeufer, style);

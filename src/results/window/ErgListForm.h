@@ -7,7 +7,7 @@
 #include "results/window/ErgListen.h"
 #include "results/window/QVRptErgBase.h"
 
-struct TXMLLauf;
+struct TXMLRunnerResult;
 
 class TErgListForm : public TQVRptErgBaseForm {
 public:
@@ -29,7 +29,7 @@ protected:
     TErgListForm(QWidget* owner, const char* name, int reportCode);
 
     const TErgListe& Liste;
-    bool NachBahnen = false; // see TErgOptions
+    bool ByBahnen = false; // see TErgOptions
 
     // Of the open tables. They are read when first asked for, and go when the tables are closed.
     const TErgebnisse& Ergebnisse();
@@ -48,14 +48,14 @@ protected:
     // Nothing is written of a group without entries.
     void WriteStaffeln(const TGruppe& gruppe, TErgebnisse::TStaffeln staffeln);
     // The ranking of each leg, with those of its runners who have a result.
-    void WriteStrecken(TGruppe gruppe, const std::function<bool(const TErgStart&)>& isWanted);
+    void WriteStrecken(TGruppe gruppe, const std::function<bool(const TErgTeamRunner&)>& isWanted);
     void WriteStaffel(const TErgStaffel& staffel, int bahnNr = 0); // without a group
 
     // By class, and in it by place: for groups such as clubs.
-    TErgebnisse::TStaffeln NachKategorien(const std::function<bool(const TErgStaffel&)>& isWanted);
+    TErgebnisse::TStaffeln StaffelnByKat(const std::function<bool(const TErgStaffel&)>& isWanted);
 
     // For lists of winners: only the first places, as many as the user says.
-    void LimitPlaetze();
+    void AddPlaceLimit();
 
     void DefineLabelFields() override;
     void ReadSettings() override;
@@ -67,19 +67,19 @@ private:
     TErgOptions Options() const;
     TZwischenzeiten& Zwischenzeiten();
     bool IsListed(const TErgStaffel& staffel) const;
-    bool HasLaeufer() const;
-    void WriteGruppe(const TGruppe& gruppe, int anzGewertet, int anz, int firstLines);
-    void WriteLaeufer(const TErgStart& start);
-    void WriteZwischenzeiten(const TErgStart& start, const std::vector<TZwischenzeit>& zeiten);
+    bool PrintsLaeufer() const;
+    void WriteGroupHeader(const TGruppe& gruppe, int anzGewertet, int anz, int firstLines);
+    void WriteLaeufer(const TErgTeamRunner& start);
+    void WriteZwischenzeiten(const TErgTeamRunner& start, const std::vector<TZwischenzeit>& zeiten);
     void WritePresse(const TErgStaffel& staffel);
-    QString GetCSVLaeufer(const TErgStart& start);
-    TXMLLauf XMLLauf(const TErgStart& start);
+    QString GetCSVLaeufer(const TErgTeamRunner& start);
+    TXMLRunnerResult XMLRunnerResult(const TErgTeamRunner& start);
 
-    TKarteiTable& ChipDB = Table(Chip::Table);
-    TKarteiTable& PosReservDB = Table(PosReserv::Table);
+    TKarteiTable& ChipDB = AddTable(Chip::Table);
+    TKarteiTable& PosReservDB = AddTable(PosReserv::Table);
     TZNSpinEdit* fld_AnzPlaetze = nullptr;
     TErgOptions builtOptions_;           // exports and labels rank as the list does
-    std::optional<QString> formerCards_; // what is said of them; none: not asked yet
+    std::optional<QString> earlierCardsText_; // what is said of them; none: not asked yet
     std::optional<TErgebnisse> ergebnisse_;
     std::optional<TZwischenzeiten> zwischenzeiten_;
 };

@@ -1,7 +1,7 @@
 // The kinds of result lists, by the codes with which the menu opens them.
 #pragma once
 
-enum TErgInhalt {
+enum TErgContent {
     eiStaffeln,       // teams with their runners
     eiZwischenzeiten, // and each runner's split times
     eiStrecken,       // each leg as a ranking of its own
@@ -11,8 +11,8 @@ enum TErgInhalt {
 struct TErgListe {
     int Code;
     const char* Titel; // native
-    TErgInhalt Inhalt = eiStaffeln;
-    bool IsVorlaeufig = false; // tells its time, and leaves out teams of which nothing is known
+    TErgContent Content = eiStaffeln;
+    bool IsProvisional = false; // tells its time, and leaves out teams of which nothing is known
 };
 
 namespace ErgCode {

@@ -15,6 +15,6 @@ TZNCheckbox* AddNotstartChoice(TControlPlace to, std::function<void()> onChange)
     return choice;
 }
 
-void ShowNotstartChoice(TZNCheckbox& choice) {
+void UpdateNotstartChoice(TZNCheckbox& choice) {
     choice.setChecked(AktWK()->NotstartAmEnde);
 }

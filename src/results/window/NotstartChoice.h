@@ -2,7 +2,7 @@
 // the competition: spectators must not see two rankings.
 //
 //     fld_NotstartAmEnde = AddNotstartChoice(panel);
-//     ShowNotstartChoice(*fld_NotstartAmEnde);      // whenever the settings have been read again
+//     UpdateNotstartChoice(*fld_NotstartAmEnde);      // whenever the settings have been read again
 #pragma once
 
 #include "framework/controls/AddControls.h"
@@ -11,4 +11,4 @@
 
 // A click stores the choice, and then calls the window.
 TZNCheckbox* AddNotstartChoice(TControlPlace to, std::function<void()> onChange = {});
-void ShowNotstartChoice(TZNCheckbox& choice);
+void UpdateNotstartChoice(TZNCheckbox& choice);

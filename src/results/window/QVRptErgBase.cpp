@@ -5,20 +5,20 @@
 #include "platform/files/IniFile.h"
 #include "results/window/NotstartChoice.h"
 
-static constexpr auto Section = TBoundSettings::UsualSection;
+static constexpr auto Section = TBoundSettings::DefaultSection;
 static constexpr auto ShowLegs = "ShowLegs";
 
 TQVRptErgBaseForm::TQVRptErgBaseForm(QWidget* owner, const char* name, int reportCode)
     : TListForm(owner, name, {.ReportId = reportCode, .Help = 5500, .Size = {1120, 720}}),
       ReportCode(reportCode),
       ChipTeilnRpt(*AktWK()) {
-    KeepsState = true;
+    CopiesTables = true;
     gb_ZeitFormat->show();
     fld_NotstartAmEnde = AddNotstartChoice(pnSettingsTop);
     gb_Staffeln = AddGroup(gb_Settings, "gb_Staffeln", "Staffeln");
     fld_MitNamen = AddCheckbox(gb_Staffeln, "fld_MitNamen", "Laeufer mit ausgeben");
     fld_MitNamen->setChecked(true);
-    BuildAutomatik();
+    AddAutoControls();
 }
 
 TQVExportDBs TQVRptErgBaseForm::ExportDBs() {
@@ -27,7 +27,7 @@ TQVExportDBs TQVRptErgBaseForm::ExportDBs() {
             .ClubDB = ClubDB,
             .KatDB = KatDB,
             .BahnTeilDB = &BahnTeilDB,
-            .IsSoFar = IsSoFar};
+            .IsProvisional = IsProvisional};
 }
 
 // --- Settings ---
@@ -40,7 +40,7 @@ void TQVRptErgBaseForm::ReadSettings() {
 }
 
 void TQVRptErgBaseForm::AfterReadConfig() {
-    ShowNotstartChoice(*fld_NotstartAmEnde);
+    UpdateNotstartChoice(*fld_NotstartAmEnde);
 }
 
 void TQVRptErgBaseForm::WriteSettings() {

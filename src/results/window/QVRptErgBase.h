@@ -37,12 +37,12 @@ protected:
     TQVRptErgBaseForm(QWidget* owner, const char* name, int reportCode);
 
     const int ReportCode;
-    TKarteiTable& KatDB = Table(Kat::Table);
-    TKarteiTable& TeilnDB = Table(Teiln::Table);
-    TKarteiTable& TeilnStDB = Table(TeilnSt::Table);
-    TKarteiTable& ClubDB = Table(Club::Table);
-    TKarteiTable& BahnenDB = Table(Bahnen::Table);
-    TKarteiTable& BahnTeilDB = Table(BahnTeil::Table, BahnTeil::ByTbNrVar);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
+    TKarteiTable& TeilnDB = AddTable(Teiln::Table);
+    TKarteiTable& TeilnStDB = AddTable(TeilnSt::Table);
+    TKarteiTable& ClubDB = AddTable(Club::Table);
+    TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
+    TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table, BahnTeil::ByTbNrVar);
     TQVExportDBs ExportDBs();
     TWKZeitFormat ZeitFormat() const { return fld_ZeitFormat->WKZeitFormat(); }
 
@@ -50,7 +50,7 @@ protected:
 
     QString ZeitStr;      // when it began
     int AnzRptKat = 0;    // groups that were written
-    bool IsSoFar = false; // while the race goes on: LacksOnlyFinish
+    bool IsProvisional = false; // while the race goes on: LacksOnlyFinish
 
     TChipSatz ChipTeilnRpt; // for exports that write split times as a card's
 
@@ -64,8 +64,8 @@ protected:
     // in the status line what went wrong.
     virtual void DoAutoReport();
     void StartAutoReport(); // without questions and without a round
-    bool AskEndUploads();   // before the window closes
-    void PlanAutoReport(const QString& error = {});
+    bool ConfirmEndUploads(); // before the window closes
+    void ScheduleAutoReport(const QString& error = {});
     TOutcome RefreshInPlace(); // unattended; the list stays scrolled as it is
     // What a round doesn't get comes only with the next one, which may be far away.
     static constexpr std::chrono::milliseconds RoundLockWait{500};
@@ -88,12 +88,12 @@ protected:
 private:
     struct TAutoAktion;
     static const std::vector<TAutoAktion>& AutoAktionen();
-    void BuildAutomatik();
+    void AddAutoControls();
     void ReadAutoSettings(const IniFile& ini);
     void WriteAutoSettings(IniFile& ini) const;
-    void ShowAutoState();
+    void UpdateAutoControls();
     QString RunAutoAktionen(); // returns the first error
-    bool UploadsByItself() const;
+    bool HasAutoUploads() const;
     void ErgAutoTimerTick();
     void AutoScrollTimerTick();
 

@@ -52,7 +52,7 @@ const std::vector<TQVRptErgBaseForm::TAutoAktion>& TQVRptErgBaseForm::AutoAktion
 
 // --- Controls and settings ---
 
-void TQVRptErgBaseForm::BuildAutomatik() {
+void TQVRptErgBaseForm::AddAutoControls() {
     gb_Automatik = AddGroup(tbReportLeft, "gb_Automatik", "Automatischer Bericht");
     fld_AutoIntervall =
         AddLabeled<TZNWKZeitEdit>(gb_Automatik, "fld_AutoIntervall", "Intervall [SS:MM:ss]");
@@ -68,7 +68,7 @@ void TQVRptErgBaseForm::BuildAutomatik() {
                                   [this] { btn_AutoStartClick(); });
     btn_AutoStop = AddPushButton(buttons, "btn_AutoStop", "Stoppen", "Automatik beenden",
                                  [this] { btn_AutoStopClick(); });
-    ShowAutoState();
+    UpdateAutoControls();
 
     ErgAutoTimer.setInterval(1s);
     AutoScrollTimer.setInterval(ScrollTick);
@@ -98,7 +98,7 @@ void TQVRptErgBaseForm::WriteAutoSettings(IniFile& ini) const {
     }
 }
 
-void TQVRptErgBaseForm::ShowAutoState() {
+void TQVRptErgBaseForm::UpdateAutoControls() {
     btn_AutoStart->setEnabled(!IsAutoReport);
     btn_AutoStop->setEnabled(IsAutoReport);
     fld_AutoIntervall->setEnabled(!IsAutoReport);
@@ -120,7 +120,7 @@ void TQVRptErgBaseForm::btn_AutoStartClick() {
                     "Das Intervall ist kuerzer als 10 Sekunden.\\\\nBitte bestaetigen!")) {
         return;
     }
-    StoreSettings();
+    SaveAllSettings();
     StartAutoReport();
     DoAutoReport();
 }
@@ -128,7 +128,7 @@ void TQVRptErgBaseForm::btn_AutoStartClick() {
 void TQVRptErgBaseForm::StartAutoReport() {
     IsAutoReport = true;
     scrollPause_ = ScrollPause;
-    ShowAutoState();
+    UpdateAutoControls();
     ReportStatusLine->show();
     stf_Geaendert->hide();
     sep_Geaendert->hide();
@@ -139,25 +139,26 @@ void TQVRptErgBaseForm::btn_AutoStopClick() {
     AutoScrollTimer.stop();
     IsAutoReport = false;
     for (const TAutoAktion& aktion : AutoAktionen()) this->*aktion.ShowDialog = true;
-    ShowAutoState();
+    UpdateAutoControls();
     ShowStatusHint({});
 }
 
-bool TQVRptErgBaseForm::UploadsByItself() const {
+bool TQVRptErgBaseForm::HasAutoUploads() const {
     return IsAutoReport && ((fld_AutoPDF->isChecked() && ReportWriter.PdfToWeb) ||
                             (fld_AutoPDFLabel->isChecked() && LabelLayout.PdfToWeb) ||
                             (fld_AutoPublish->isChecked() && ReportWriter.PublishToWeb) ||
                             (fld_AutoExport->isChecked() && ReportWriter.ExportToWeb));
 }
 
-bool TQVRptErgBaseForm::AskEndUploads() {
+bool TQVRptErgBaseForm::ConfirmEndUploads() {
     SystemBeep(Beep::Warning);
     return FrageNein(this, FormCaption, "Wollen Sie wirklich die automatischen Uploads beenden?");
 }
 
 void TQVRptErgBaseForm::CloseQuery(bool& canClose) {
     // Also when the automatic has been stopped: the last one may still be on its way.
-    if (UploadsByItself() || TBackgroundUploads::Of(*this).AreRunning()) canClose = AskEndUploads();
+    if (HasAutoUploads() || TBackgroundUploads::EnsureFor(*this).AreRunning())
+        canClose = ConfirmEndUploads();
 }
 
 void TQVRptErgBaseForm::BeforeClose() {
@@ -181,7 +182,7 @@ void TQVRptErgBaseForm::DoAutoReport() {
     if (!IsAutoReport) return;
     ErgAutoTimer.stop();
     QString error;
-    const auto plan = qScopeGuard([&] { Guarded([&] { PlanAutoReport(error); }); });
+    const auto plan = qScopeGuard([&] { Guarded([&] { ScheduleAutoReport(error); }); });
     // A list that isn't complete goes nowhere.
     const TOutcome refreshed = RefreshInPlace();
     if (refreshed) {
@@ -221,7 +222,7 @@ QString TQVRptErgBaseForm::RunAutoAktionen() {
     return error;
 }
 
-void TQVRptErgBaseForm::PlanAutoReport(const QString& error) {
+void TQVRptErgBaseForm::ScheduleAutoReport(const QString& error) {
     if (!IsAutoReport) return;
     const qint64 interval = qint64(fld_AutoIntervall->Wert()) * 10;
     ErgAutoZeit = QDateTime::currentDateTime().addMSecs(isOutdated_ ? std::min(interval, RetryTime)

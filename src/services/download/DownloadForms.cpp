@@ -49,7 +49,7 @@ bool FileContains(const QString& fileName, const QString& wanted) {
 } // namespace
 
 QString ArchivTitel(const TArchivDaten& archiv) {
-    return archiv.Bez + "  [" + ForPeople(archiv.aktWKVerz) + ']';
+    return archiv.Bez + "  [" + ToSystemPath(archiv.aktWKVerz) + ']';
 }
 
 // --- All of them ---
@@ -84,7 +84,7 @@ void TDownloadForm::ValidateData() {
     dateiname_ = Link.Download(kind_);
     ReadReplyFile(this, dateiname_, [&] {
         if (FileContains(dateiname_, texts.ClosingTag)) return;
-        if (!FileContains(dateiname_, texts.Root)) ShowWrongReply(this);
+        if (!FileContains(dateiname_, texts.Root)) ShowWrongReplyAbort(this);
         ShowFehlerAbort(this, MLText(texts.NoneText).arg(Link.Service.Name));
     });
 }
@@ -115,13 +115,13 @@ TDownloadMldForm::TDownloadMldForm(QWidget* owner, const TDownloadInfo& info,
     auto* const columns = new QHBoxLayout;
     auto* const middle = new QVBoxLayout;
     OptionItems->addLayout(columns);
-    AddTeamActions(action_, columns);
+    AddTeamActionChoice(action_, columns);
     columns->addLayout(middle);
-    AddTeamIdent(ident_, middle);
+    AddTeamIdentChoice(ident_, middle);
     ident_.Group->SetCaption(Link.TeilnIdentCaption());
-    AddKatUse(kategorien_, middle);
+    AddFixedKatChoice(kategorien_, middle);
     AddClubChoice(clubs_, columns);
-    action_.AllowDeletion(clubs_);
+    action_.LinkDeletion(clubs_);
     for (TZNGroupbox* group : {action_.Group, clubs_.Group}) group->Items->addStretch();
 
     gb_Datum = AddGroup(OptionItems, "gb_Datum", "Welche Meldungen?");
@@ -133,7 +133,7 @@ TDownloadMldForm::TDownloadMldForm(QWidget* owner, const TDownloadInfo& info,
 
 void TDownloadMldForm::ReadImportOptions() {
     const IniFile ini(ImportHandler.IniFilename);
-    ShowTeamAction(action_, ImportHandler);
+    PreselectTeamAction(action_, ImportHandler);
     ident_.Show(QString(Teiln::EntryIdNr));
     TDateRange range;
     range.Read(ini, Section);
@@ -159,8 +159,8 @@ TDownloadStreckenForm::TDownloadStreckenForm(QWidget* owner, const TDownloadInfo
     : TDownloadForm(owner, info, iniDateiName, dkStrecken) {
     auto* const columns = new QHBoxLayout;
     OptionItems->addLayout(columns);
-    AddTeamUpdate(action_, columns);
-    AddTeamIdent(ident_, columns);
+    AddFixedTeamAction(action_, columns);
+    AddTeamIdentChoice(ident_, columns);
 }
 
 void TDownloadStreckenForm::ReadImportOptions() {
@@ -186,7 +186,7 @@ void TDownloadArchivForm::InitData() {
 // Only the last of them makes an archive of this source alone.
 static std::vector<TImportChoice::TButton> ArchivActions(const char* addUpdate, const char* neu) {
     return {{addUpdate, "Hinzufuegen und aendern", iaAddUpdate},
-            TImportChoice::Deleting(neu, iaNeu)};
+            TImportChoice::DeletingButton(neu, iaNeu)};
 }
 
 TDownloadArchivClubsForm::TDownloadArchivClubsForm(QWidget* owner, const TDownloadInfo& info,
@@ -215,8 +215,8 @@ TDownloadArchivTeilnForm::TDownloadArchivTeilnForm(QWidget* owner, const TDownlo
                   ArchivActions("rb_TeilnAddUpdate", "rb_TeilnNeu"));
     AddClubChoice(clubs_, columns);
     AddKatChoice(kategorien_, columns);
-    action_.AllowDeletion(clubs_);
-    action_.AllowDeletion(kategorien_);
+    action_.LinkDeletion(clubs_);
+    action_.LinkDeletion(kategorien_);
 }
 
 void TDownloadArchivTeilnForm::WriteImportOptions() {

@@ -23,7 +23,7 @@ QString ApiPath(const QString& path, const QStringList& parameters = {}) {
     return "/api" + path + query;
 }
 
-TLinkField InstallField(TEventorInstall& install) {
+TLinkField EventorInstallField(TEventorInstall& install) {
     return {{"EvInstallId", ftInteger, 0, int{eviSWE}},
             [&install] { return int{install}; },
             [&install](const QVariant& value) {
@@ -43,7 +43,7 @@ TEMWKDaten::TEMWKDaten(const QString& wkVerz) : TDownloadLink(Eventor, wkVerz) {
         {
             IdField("IdNr", EvIdNr),
             VersionField(),
-            InstallField(EvInstallId),
+            EventorInstallField(EvInstallId),
             TextField("WKBez", 60, EvWKBez),
             TextField("EvWKTyp", 60, EvWKTyp),
             DateField("WKNzDatum", EvNzDatum),
@@ -65,14 +65,14 @@ QString TEMWKDaten::ServerName() const {
 void TEMWKDaten::AddEventGroup(TControlPlace to) const {
     auto* const group = new TEventorGroup("Wettkampf Eventor");
     group->AddEvent(false);
-    group->AddServer(EvInstallId, UseTestEventor);
+    group->AddServerFields(EvInstallId, UseTestEventor);
     group->ShowEventorWK(*this);
     to.Items->addWidget(group);
 }
 
 void TEMWKDaten::AddServerGroup(TControlPlace to) const {
     auto* const group = new TEventorGroup("Eventor");
-    group->AddServer(EvInstallId, UseTestEventor);
+    group->AddServerFields(EvInstallId, UseTestEventor);
     to.Items->addWidget(group);
 }
 
@@ -108,7 +108,7 @@ QString TEMWKDaten::EvGetAuth() const {
         ShowFehlerAbort(
             Owner(), "Benutzer/Passwort auf Eventor unbekannt oder unzureichende Zugriffsrechte");
     }
-    return CheckReply(reply);
+    return ReplyFileOrAbort(reply);
 }
 
 QString TEMWKDaten::EvGetClubs() const {

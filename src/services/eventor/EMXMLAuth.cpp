@@ -2,20 +2,22 @@
 
 #include "base/Abort.h"
 
-TXMLImportEventorAuthenticate::TChildren
+TXMLImportEventorAuthenticate::TChildReader
 TXMLImportEventorAuthenticate::BeginList(const TTag& root) {
     if (!root.Is("Person")) Abort();
     XMLDocType = "EventorAuthenticate";
     EvClubliste.clear();
-    return &TXMLImportEventorAuthenticate::InUser;
+    return &TXMLImportEventorAuthenticate::ReadUserChild;
 }
 
-TXMLImportEventorAuthenticate::TChild TXMLImportEventorAuthenticate::InUser(const TTag& tag) {
+TXMLImportEventorAuthenticate::TChild
+TXMLImportEventorAuthenticate::ReadUserChild(const TTag& tag) {
     if (!tag.Is("Role")) return {};
-    return TElement{&TXMLImportEventorAuthenticate::InUserRole};
+    return TElement{&TXMLImportEventorAuthenticate::ReadUserRoleChild};
 }
 
-TXMLImportEventorAuthenticate::TChild TXMLImportEventorAuthenticate::InUserRole(const TTag& tag) {
+TXMLImportEventorAuthenticate::TChild
+TXMLImportEventorAuthenticate::ReadUserRoleChild(const TTag& tag) {
     if (!tag.Is("OrganisationId")) return {};
     return TElement{.Content = [this](const QString& text) {
         bool isNumber = false;

@@ -14,9 +14,9 @@ public:
 
 private:
     bool IsVersion3(const TTag&) const override { return true; } // what isn't known is ignored
-    TChildren BeginList(const TTag& root) override;
-    TChild InUser(const TTag& tag);
-    TChild InUserRole(const TTag& tag);
+    TChildReader BeginList(const TTag& root) override;
+    TChild ReadUserChild(const TTag& tag);
+    TChild ReadUserRoleChild(const TTag& tag);
 
     std::set<int> EvClubliste;
 };

@@ -3,35 +3,35 @@
 #include "base/Abort.h"
 #include "services/link/LinkField.h"
 
-TXMLImportEventorEvents::TChildren TXMLImportEventorEvents::BeginList(const TTag& root) {
+TXMLImportEventorEvents::TChildReader TXMLImportEventorEvents::BeginList(const TTag& root) {
     if (!root.Is("EventList")) Abort();
     XMLDocType = "EventList";
-    return &TXMLImportEventorEvents::InList;
+    return &TXMLImportEventorEvents::ReadListChild;
 }
 
-TXMLImportEventorEvents::TChild TXMLImportEventorEvents::InList(const TTag& tag) {
+TXMLImportEventorEvents::TChild TXMLImportEventorEvents::ReadListChild(const TTag& tag) {
     if (!tag.Is("Event")) return {};
     event_ = {};
     event_.WKTyp = tag["eventForm"];
-    return TElement{.Children = &TXMLImportEventorEvents::InEvent,
+    return TElement{.Children = &TXMLImportEventorEvents::ReadEventChild,
                     .End = [this] { WriteRecord(); }};
 }
 
-TXMLImportEventorEvents::TChild TXMLImportEventorEvents::InEvent(const TTag& tag) {
-    if (tag.Is("EventId")) return Into(event_.IdNr);
-    if (tag.Is("Name")) return Into(event_.Bez);
-    if (tag.Is("StartDate")) return TElement{&TXMLImportEventorEvents::InStartDate};
-    if (tag.Is("EventRace")) return TElement{&TXMLImportEventorEvents::InEventRace};
+TXMLImportEventorEvents::TChild TXMLImportEventorEvents::ReadEventChild(const TTag& tag) {
+    if (tag.Is("EventId")) return TextInto(event_.IdNr);
+    if (tag.Is("Name")) return TextInto(event_.Bez);
+    if (tag.Is("StartDate")) return TElement{&TXMLImportEventorEvents::ReadStartDateChild};
+    if (tag.Is("EventRace")) return TElement{&TXMLImportEventorEvents::ReadEventRaceChild};
     return {};
 }
 
-TXMLImportEventorEvents::TChild TXMLImportEventorEvents::InStartDate(const TTag& tag) {
-    if (tag.Is("Date")) return Into(event_.NzDatum);
-    if (tag.Is("Clock")) return Into(event_.NullZeit);
+TXMLImportEventorEvents::TChild TXMLImportEventorEvents::ReadStartDateChild(const TTag& tag) {
+    if (tag.Is("Date")) return TextInto(event_.NzDatum);
+    if (tag.Is("Clock")) return TextInto(event_.NullZeit);
     return {};
 }
 
-TXMLImportEventorEvents::TChild TXMLImportEventorEvents::InEventRace(const TTag& tag) {
+TXMLImportEventorEvents::TChild TXMLImportEventorEvents::ReadEventRaceChild(const TTag& tag) {
     if (!tag.Is("EventRaceId")) return {};
     return TElement{.Content = [this](const QString& id) { event_.RaceIdNr += id; }};
 }

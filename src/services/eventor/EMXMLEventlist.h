@@ -14,11 +14,11 @@ public:
 
 private:
     bool IsVersion3(const TTag&) const override { return true; } // what isn't known is ignored
-    TChildren BeginList(const TTag& root) override;
-    TChild InList(const TTag& tag);
-    TChild InEvent(const TTag& tag);
-    TChild InStartDate(const TTag& tag);
-    TChild InEventRace(const TTag& tag);
+    TChildReader BeginList(const TTag& root) override;
+    TChild ReadListChild(const TTag& tag);
+    TChild ReadEventChild(const TTag& tag);
+    TChild ReadStartDateChild(const TTag& tag);
+    TChild ReadEventRaceChild(const TTag& tag);
     void WriteRecord();
 
     struct TEvent {

@@ -9,14 +9,14 @@ void TEventorGroup::AddEvent(bool withTyp) {
     fld_EvIdNr = AddField("fld_EvIdNr", "Wettkampf-Id", IdWidth);
     fld_EvWKBez = AddField("fld_EvWKBez", "Bezeichnung");
     if (withTyp) {
-        NewRow();
+        BeginRow();
         fld_EvWKTyp = AddField("fld_EvWKTyp", "Typ");
     }
     fld_EvNzDatum = AddField("fld_EvNzDatum", "Datum", DateWidth);
     fld_EvNullzeit = AddField("fld_EvNullzeit", "Nullzeit", TimeWidth);
 }
 
-void TEventorGroup::AddServer(TEventorInstall install, bool isTest) {
+void TEventorGroup::AddServerFields(TEventorInstall install, bool isTest) {
     TZNTextEdit* const edit = AddField("fld_EvInstallId", "Eventor-Installation", 130);
     edit->setText(EventorInstallNames[install]);
     edit->LeftButton()->IsImageButton = true;
@@ -33,7 +33,7 @@ void TEventorGroup::AddServer(TEventorInstall install, bool isTest) {
 
 void TEventorGroup::ShowEventorWK(const TEventorEvent& event) {
     fld_EvIdNr->setText(IntFeldToRptStr(event.EvIdNr));
-    ShowName(fld_EvWKBez, event.EvIdNr > 0, event.EvWKBez, "Eventor");
+    ShowEventName(fld_EvWKBez, event.EvIdNr > 0, event.EvWKBez, "Eventor");
     if (fld_EvWKTyp) fld_EvWKTyp->setText(event.EvWKTyp);
     fld_EvNzDatum->setText(EventDateText(event.EvNzDatum));
     fld_EvNullzeit->setText(EventTimeText(event.EvNullZeit));

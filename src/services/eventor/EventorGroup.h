@@ -9,7 +9,7 @@ public:
     explicit TEventorGroup(const QString& caption) : TEventGroup(caption) {}
 
     void AddEvent(bool withTyp);
-    void AddServer(TEventorInstall install, bool isTest);
+    void AddServerFields(TEventorInstall install, bool isTest);
     void ShowEventorWK(const TEventorEvent& event); // after AddEvent
 
     TZNTextEdit* fld_EvIdNr = nullptr;

@@ -15,7 +15,7 @@ static constexpr int InstallWidth = 160;
 TOLEventorCfgForm::TOLEventorCfgForm(QWidget* owner)
     : TEventSearchForm(owner, "OLEventorCfgForm", EMWKDaten(), EventorCfgHelp) {
     setWindowTitle("Eventor - Einstellungen");
-    AddInstallGroup();
+    AddInstallationGroup();
     AddLoginGroup();
     AddSearchGroup("Wettkampf in Eventor suchen und zuordnen", "btn_Eventor", [this] {
         btn_EventorClick();
@@ -25,7 +25,7 @@ TOLEventorCfgForm::TOLEventorCfgForm(QWidget* owner)
     Items->addWidget(gb_Event);
 }
 
-void TOLEventorCfgForm::AddInstallGroup() {
+void TOLEventorCfgForm::AddInstallationGroup() {
     QHBoxLayout* const row =
         AddSpacedRow(AddOpenGroup("gb_Install", "Eventor-Installation auswaehlen"));
     row->addWidget(new TZNLabel("Eventor-Installation"));
@@ -68,13 +68,13 @@ void TOLEventorCfgForm::InitData() {
     gb_Event->ShowEventorWK(event_);
 }
 
-TEventorInstall TOLEventorCfgForm::Install() const {
+TEventorInstall TOLEventorCfgForm::ChosenInstallation() const {
     return static_cast<TEventorInstall>(fld_EvInstallId->currentIndex());
 }
 
 void TOLEventorCfgForm::fld_EvInstallIdChange() {
-    fld_Username->setText(AppCfg().EvUsername[Install()]);
-    fld_Password->setText(AppCfg().EvPassword[Install()]);
+    fld_Username->setText(AppCfg().EvUsername[ChosenInstallation()]);
+    fld_Password->setText(AppCfg().EvPassword[ChosenInstallation()]);
 }
 
 void TOLEventorCfgForm::ShowClub(const TServiceClub& club) {
@@ -94,10 +94,10 @@ void TOLEventorCfgForm::CheckLogin(bool withOrganisation) {
 
 void TOLEventorCfgForm::StoreLogin(bool withOrganisation) {
     TQVAppCfg& cfg = AppCfg();
-    link_.EvInstallId = cfg.LastEvInstallId = Install();
+    link_.EvInstallId = cfg.LastEvInstallId = ChosenInstallation();
     link_.UseTestEventor = fld_UseTestEventor->isChecked();
-    cfg.EvUsername[Install()] = fld_Username->text();
-    cfg.EvPassword[Install()] = fld_Password->text();
+    cfg.EvUsername[ChosenInstallation()] = fld_Username->text();
+    cfg.EvPassword[ChosenInstallation()] = fld_Password->text();
     if (withOrganisation) {
         link_.EvOrganisationId = cfg.LastEvOrganisationId = club_.ClubNr;
         link_.EvClub = cfg.LastEvClub = club_.Ort;

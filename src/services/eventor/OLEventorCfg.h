@@ -25,9 +25,9 @@ protected:
     void SaveData() override;
 
 private:
-    void AddInstallGroup();
+    void AddInstallationGroup();
     void AddLoginGroup();
-    TEventorInstall Install() const;
+    TEventorInstall ChosenInstallation() const;
     void fld_EvInstallIdChange();
     void ShowClub(const TServiceClub& club);
 

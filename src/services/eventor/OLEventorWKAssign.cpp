@@ -11,7 +11,7 @@ namespace {
 
 constexpr char WKNzDatum[] = "WKNzDatum", WKNullzeit[] = "WKNullzeit";
 
-QString TypText(const QString& eventForm) {
+QString EventTypText(const QString& eventForm) {
     if (eventForm.isEmpty()) return MLText("Undefined");
     const QString key = "dazeType_" + eventForm;
     const QString text = MLText(key);
@@ -34,7 +34,7 @@ TOLEventorWKAssignForm::TOLEventorWKAssignForm(QWidget* owner)
     shift_.AddTo(row);
     AddPushButton(row, "btn_SetTimeShift", "Aktualisieren", "Die Nullzeiten neu berechnen", [this] {
         StoreTimeShift();
-        CalcZeroTimes();
+        ComputeZeroTimes();
     });
     row->addStretch();
 }
@@ -50,7 +50,7 @@ void TOLEventorWKAssignForm::InitWKListe(const std::vector<TImportLine>& lines) 
         TEventorEvent& event = events_.emplace_back();
         event.EvIdNr = line.Int(EvEventFeld::IdNr);
         event.EvWKBez = line.Text(EvEventFeld::Bez);
-        event.EvWKTyp = TypText(line.Text(EvEventFeld::Typ));
+        event.EvWKTyp = EventTypText(line.Text(EvEventFeld::Typ));
         for (int i = 0; i < std::ssize(event.EvRaceIdNr); ++i) {
             event.EvRaceIdNr[i] = line.Int(EvEventFeld::RaceIdNr + i);
         }
@@ -59,7 +59,7 @@ void TOLEventorWKAssignForm::InitWKListe(const std::vector<TImportLine>& lines) 
                                 XMLStrToTime(line.Text(EvEventFeld::Zeit)), Qt::UTC);
         AddLine({IntToVar(event.EvIdNr), event.EvWKBez, {}, {}, event.EvWKTyp});
     }
-    CalcZeroTimes();
+    ComputeZeroTimes();
 }
 
 void TOLEventorWKAssignForm::StoreTimeShift() {
@@ -70,10 +70,10 @@ void TOLEventorWKAssignForm::StoreTimeShift() {
     }
     CheckFehler();
     btn_OK->setFocus();
-    shift_.Store(AppCfg().TimeShiftIso8601HourNZ, AppCfg().TimeShiftIso8601MinNZ);
+    shift_.SaveTo(AppCfg().TimeShiftIso8601HourNZ, AppCfg().TimeShiftIso8601MinNZ);
 }
 
-void TOLEventorWKAssignForm::CalcZeroTimes() {
+void TOLEventorWKAssignForm::ComputeZeroTimes() {
     const TGridUpdate still(*tvListe);
     const int shift =
         TimeShiftSeconds(AppCfg().TimeShiftIso8601HourNZ, AppCfg().TimeShiftIso8601MinNZ);

@@ -18,7 +18,7 @@ protected:
 
 private:
     void StoreTimeShift();
-    void CalcZeroTimes();
+    void ComputeZeroTimes();
 
     TTimeShiftEdit shift_;
     std::vector<TEventorEvent> events_;

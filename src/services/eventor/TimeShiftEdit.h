@@ -14,7 +14,7 @@ struct TTimeShiftEdit {
     void Show(int hours, int minutes);
     // Why it can't be taken, for a mark on fld_TimeShift; native. Empty when it can.
     QString Fehler() const;
-    void Store(int& hours, int& minutes) const; // of AppCfg(), whose section is then written
+    void SaveTo(int& hours, int& minutes) const; // of AppCfg(), whose section is then written
 
     TZNCombobox* fld_TimeShiftVorz = nullptr;
     TZNWKZeitEdit* fld_TimeShift = nullptr;

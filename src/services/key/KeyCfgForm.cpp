@@ -2,7 +2,7 @@
 
 #include <QScopeGuard>
 
-TKeyCfgForm::TKeyCfgForm(QWidget* owner, const TKind& kind, TServiceLink& link, TKeyEvent& event,
+TKeyCfgForm::TKeyCfgForm(QWidget* owner, const TKind& kind, TServiceLink& link, TApiKeyEvent& event,
                          QString& key)
     : TLinkCfgForm(owner, kind.FormName, link, kind.Help),
       link_(link),
@@ -11,20 +11,20 @@ TKeyCfgForm::TKeyCfgForm(QWidget* owner, const TKind& kind, TServiceLink& link, 
     setWindowTitle(link.Service.Name + QString(" - Einstellungen"));
     QHBoxLayout* const row = AddSpacedRow(AddOpenGroup("gb_Key", kind.KeyCaption));
     fld_Key = AddControl<TZNPasswordEdit>(row, kind.EditName);
-    fld_Key->MaxLength = TKeyEvent::KeyLength;
+    fld_Key->MaxLength = TApiKeyEvent::KeyLength;
     row->setStretchFactor(fld_Key, 1);
     AddSearchButton(row, kind.ButtonName,
                     QString("Wettkampfdaten von %1 anzeigen").arg(link.Service.Name),
                     [this] { SearchClick(); });
     link.AddEventGroup(Items);
-    gb_Event = FindPart<TKeyEventGroup>(this, "gb_Event");
+    gb_Event = FindPart<TApiKeyEventGroup>(this, "gb_Event");
 }
 
 void TKeyCfgForm::InitData() {
     TLinkCfgForm::InitData();
     fld_Key->setText(linkedKey_);
     event_ = linkedEvent_;
-    gb_Event->ShowKeyEvent(event_);
+    gb_Event->ShowApiKeyEvent(event_);
 }
 
 QString TKeyCfgForm::TypedKey() const {
@@ -35,7 +35,7 @@ void TKeyCfgForm::SearchClick() {
     if (TypedKey().isEmpty()) SetFehler(fld_Key, "Eingabe fehlt");
     CheckFehler();
     event_ = Search(TypedKey());
-    gb_Event->ShowKeyEvent(event_);
+    gb_Event->ShowApiKeyEvent(event_);
 }
 
 void TKeyCfgForm::ValidateData() {

@@ -1,7 +1,7 @@
 // The base of the dialogs in which an event is found by its token or key, and linked.
 #pragma once
 
-#include "services/key/KeyEvent.h"
+#include "services/key/ApiKeyEvent.h"
 #include "services/link/LinkCfgForm.h"
 
 class TKeyCfgForm : public TLinkCfgForm {
@@ -12,10 +12,10 @@ protected:
         const char *KeyCaption, *EditName, *ButtonName;
     };
     // Event and key are the link's, and OK changes them.
-    TKeyCfgForm(QWidget* owner, const TKind& kind, TServiceLink& link, TKeyEvent& event,
+    TKeyCfgForm(QWidget* owner, const TKind& kind, TServiceLink& link, TApiKeyEvent& event,
                 QString& key);
 
-    virtual TKeyEvent Search(const QString& key) = 0; // tells a failure and aborts
+    virtual TApiKeyEvent Search(const QString& key) = 0; // tells a failure and aborts
 
     QString TypedKey() const; // without the blanks that come with copying
 
@@ -23,14 +23,14 @@ protected:
     void ValidateData() override;
     void SaveData() override;
 
-    TKeyEventGroup* gb_Event;
+    TApiKeyEventGroup* gb_Event;
 
 private:
     void SearchClick();
 
     TServiceLink& link_;
-    TKeyEvent& linkedEvent_;
+    TApiKeyEvent& linkedEvent_;
     QString& linkedKey_;
-    TKeyEvent event_; // that is shown
+    TApiKeyEvent event_; // that is shown
     TZNPasswordEdit* fld_Key;
 };

@@ -19,10 +19,10 @@ TEventGroup::TEventGroup(const QString& caption) : TZNGroupbox(caption) {
     setObjectName("gb_Event");
     SetShowOpenButton(false);
     Items->setSpacing(3);
-    NewRow();
+    BeginRow();
 }
 
-void TEventGroup::NewRow() {
+void TEventGroup::BeginRow() {
     Row = AddSpacedRow(Items);
 }
 
@@ -40,8 +40,8 @@ TZNTextEdit* TEventGroup::AddField(const char* name, const QString& caption, int
     return edit;
 }
 
-void TEventGroup::ShowName(TZNTextEdit* edit, bool isLinked, const QString& name,
-                           const QString& service) {
+void TEventGroup::ShowEventName(TZNTextEdit* edit, bool isLinked, const QString& name,
+                                const QString& service) {
     edit->setText(isLinked ? name : MLText("*** Kein Wettkampf aus %1 zugeordnet").arg(service));
     edit->setCursorPosition(0);
     edit->SetReadOnlyColor(isLinked ? Qt::white : NoEventColor, 255);

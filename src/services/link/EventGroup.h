@@ -15,12 +15,12 @@ protected:
 
     // Behind those of the present row. Without a width it takes the room that is left.
     TZNTextEdit* AddField(const char* name, const QString& caption, int width = 0);
-    void NewRow();
+    void BeginRow();
     QHBoxLayout* Row = nullptr;
 
     // The event's name, or on light red that there is no event of that service.
-    static void ShowName(TZNTextEdit* edit, bool isLinked, const QString& name,
-                         const QString& service);
+    static void ShowEventName(TZNTextEdit* edit, bool isLinked, const QString& name,
+                              const QString& service);
 };
 
 // As the groups show them; empty for none.

@@ -13,7 +13,7 @@ TLinkCfgForm::TLinkCfgForm(QWidget* owner, const char* name, TServiceLink& link,
 
 void TLinkCfgForm::InitData() {
     link_.SetOwner(this);
-    if (!link_.IsCfgDa()) link_.CreateCfgDB();
+    if (!link_.HasCfgTable()) link_.CreateCfgDB();
     link_.ReadCfg();
 }
 

@@ -11,7 +11,7 @@ QString XMLReaderFolder() {
     return AppCfg().GetAppSettingsSubVerz("Cfg");
 }
 
-void ShowWrongReply(QWidget* owner) {
+void ShowWrongReplyAbort(QWidget* owner) {
     ShowFehlerAbort(owner, "Fehlerhafte oder falsche XML-Datei");
 }
 
@@ -19,10 +19,10 @@ void ReadReplyFile(QWidget* owner, const QString& fileName, const std::function<
     try {
         read();
     } catch (const EEncodingError&) {
-        ShowWrongReply(owner);
+        ShowWrongReplyAbort(owner);
     } catch (const EFileError&) {
-        ShowFehlerAbort(owner,
-                        MLText("Datei konnte nicht geoeffnet werden:") + ' ' + ForPeople(fileName));
+        ShowFehlerAbort(owner, MLText("Datei konnte nicht geoeffnet werden:") + ' ' +
+                                   ToSystemPath(fileName));
     }
 }
 
@@ -33,7 +33,7 @@ std::vector<TImportLine> ReadReplyLines(QWidget* owner, TXMLImport& reader,
         scanner.LoadFromFile(fileName);
         scanner.Execute(reader);
     });
-    if (scanner.Stopped()) ShowWrongReply(owner);
+    if (scanner.Stopped()) ShowWrongReplyAbort(owner);
     std::vector<TImportLine> lines;
     ReadReplyFile(owner, reader.Tempfilename, [&] {
         reader.Finalize();

@@ -1,8 +1,8 @@
 #include "services/link/ServiceLink.h"
 
 #include "base/Abort.h"
-#include "data/competition/ChangeTables.h"
 #include "data/competition/QVWKDaten.h"
+#include "data/competition/TableConversion.h"
 #include "data/schema/TableUpgrade.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
@@ -53,74 +53,74 @@ TLinkField TServiceLink::VersionField() {
 
 void TServiceLink::Open(std::vector<TLinkField> fields) {
     fields_ = std::move(fields);
-    defaults_ = Values();
+    defaults_ = FieldValues();
     ReadCfg();
     if (DBVersion != aktDBVersion) {
-        UpdateCfgDB();
+        UpgradeCfgDB();
         ReadCfg();
     }
     aktLinks[Service.Portal] = this;
 }
 
-void TServiceLink::UpdateCfgDB() {
+void TServiceLink::UpgradeCfgDB() {
     const auto tidy = qScopeGuard([this] { Guarded([this] { DeleteBackupFiles(aktWKVerz); }); });
     if (Service.FirstFullVersion && DBVersion.startsWith("V110") &&
         DBVersion != Service.FirstFullVersion) {
         RebuildCfgDB();
     }
-    WithRecord(true, [](TDataSet& table) {
+    RunWithRecord(true, [](TDataSet& table) {
         table.FieldByName(WKDBVersion).SetValue(QString(aktDBVersion));
     });
 }
 
 void TServiceLink::RebuildCfgDB() const {
-    ChangeTables([this] {
+    RunTableConversion([this] {
         const TUpgradeLock lock(aktWKVerz);
         TTableUpgrade upgrade(aktWKVerz);
         upgrade.Rebuild(
             Service.TableName, [this](const QString& verz, const QString&) { CreateTable(verz); },
-            [this](TDataSet& table) { InitLayoutRec(table, Layout()); });
+            [this](TDataSet& table) { InitLayoutRec(table, TableLayout()); });
         upgrade.Commit();
     });
 }
 
-TTableLayout TServiceLink::Layout() const {
+TTableLayout TServiceLink::TableLayout() const {
     TTableLayout layout;
     for (const TLinkField& field : fields_) layout.Fields.push_back(field.Layout);
     return layout;
 }
 
 void TServiceLink::CreateTable(const QString& folder) const {
-    CreateLayoutTable(folder, Service.TableName, Layout(),
+    CreateLayoutTable(folder, Service.TableName, TableLayout(),
                       Service.IsEncrypted ? FixedKey("SettingsTables") : QString());
 }
 
-bool TServiceLink::IsCfgDa() const {
+bool TServiceLink::HasCfgTable() const {
     return QFileInfo::exists(FindPath(WithSlash(aktWKVerz) + Service.TableName + ".DAT"));
 }
 
 void TServiceLink::CreateCfgDB() const {
-    ChangeTables([this] { CreateTable(aktWKVerz); });
-    WithRecord(true, [](TDataSet&) {});
+    RunTableConversion([this] { CreateTable(aktWKVerz); });
+    RunWithRecord(true, [](TDataSet&) {});
 }
 
 void TServiceLink::EncryptCfgDB() const {
-    if (!Service.IsEncrypted || !IsCfgDa()) return;
+    if (!Service.IsEncrypted || !HasCfgTable()) return;
     bool isEncrypted = false;
-    WithRecord(false, [&](TDataSet& table) {
+    RunWithRecord(false, [&](TDataSet& table) {
         isEncrypted = static_cast<TKarteiTable&>(table).Encrypted();
     });
     if (!isEncrypted) RebuildCfgDB();
 }
 
 // A table without its record gets it with the first edit.
-void TServiceLink::WithRecord(bool edit, const std::function<void(TDataSet&)>& work) const {
+void TServiceLink::RunWithRecord(bool edit, const std::function<void(TDataSet&)>& work) const {
     TKarteiTable table(aktWKVerz, Service.TableName);
     try {
         OpenTable(table);
         if (edit && table.IsEmpty()) {
             table.Append();
-            InitLayoutRec(table, Layout());
+            InitLayoutRec(table, TableLayout());
         } else if (edit) {
             table.Edit();
         }
@@ -132,7 +132,7 @@ void TServiceLink::WithRecord(bool edit, const std::function<void(TDataSet&)>& w
     }
 }
 
-QVariantList TServiceLink::Values() const {
+QVariantList TServiceLink::FieldValues() const {
     QVariantList values;
     for (const TLinkField& field : fields_) values += field.Get ? field.Get() : QVariant();
     return values;
@@ -140,8 +140,8 @@ QVariantList TServiceLink::Values() const {
 
 void TServiceLink::ReadCfg() {
     QVariantList values = defaults_;
-    if (IsCfgDa()) {
-        WithRecord(false, [&](TDataSet& table) {
+    if (HasCfgTable()) {
+        RunWithRecord(false, [&](TDataSet& table) {
             for (size_t i = 0; i < fields_.size() && !table.IsEmpty(); ++i) {
                 const TField* const stored = table.FindField(fields_[i].Layout.Name);
                 if (stored) values[i] = stored->Value();
@@ -151,19 +151,19 @@ void TServiceLink::ReadCfg() {
     for (size_t i = 0; i < fields_.size(); ++i) {
         if (fields_[i].Set) fields_[i].Set(values[i]);
     }
-    stored_ = Values();
+    stored_ = FieldValues();
 }
 
 void TServiceLink::WriteCfg() {
-    if (!IsCfgDa()) return ReadCfg();
-    if (Values() == stored_) return;
-    WithRecord(true, [this](TDataSet& table) {
+    if (!HasCfgTable()) return ReadCfg();
+    if (FieldValues() == stored_) return;
+    RunWithRecord(true, [this](TDataSet& table) {
         for (const TLinkField& field : fields_) {
             TField* const stored = table.FindField(field.Layout.Name);
             if (stored && field.Get) stored->SetValue(field.Get());
         }
     });
-    stored_ = Values();
+    stored_ = FieldValues();
 }
 
 // --- Requests ---
@@ -172,7 +172,7 @@ QString ServiceUserAgent() {
     return "Tessarivandel " + GetAppVersionText();
 }
 
-QString TServiceLink::NewLogFile(const QString& suffix) const {
+QString TServiceLink::CreateLogFile(const QString& suffix) const {
     const QString folder = AktWK()->GetAktLogVerz();
     for (;; QThread::msleep(1)) {
         QFile file(folder + Service.LogPrefix + '_' + GetDateTimeStamp() + suffix);
@@ -191,7 +191,7 @@ TServiceReply TServiceLink::Request(const TServiceRequest& request) const {
         reply.Code = hrFailed;
         return reply;
     }
-    reply.FileName = NewLogFile(reply.IsPost ? "_Down.html" : "_Down.xml");
+    reply.FileName = CreateLogFile(reply.IsPost ? "_Down.html" : "_Down.xml");
     reply.Code =
         DoRequest(Owner(), ServiceUserAgent(), Service.Name, request.Title, !reply.IsPost, true,
                   Service.rqKind, login.Host, request.Path, login.Username, login.Password, true,
@@ -201,7 +201,7 @@ TServiceReply TServiceLink::Request(const TServiceRequest& request) const {
     return reply;
 }
 
-QString TServiceLink::CheckReply(const TServiceReply& reply) const {
+QString TServiceLink::ReplyFileOrAbort(const TServiceReply& reply) const {
     if (reply.Code == hrOK) return reply.FileName;
     if (const auto text = UnknownKeyText(reply)) ShowFehlerAbort(Owner(), *text);
     if (const auto text = reply.IsPost ? RefusalText(reply) : std::nullopt) {
@@ -214,7 +214,7 @@ QString TServiceLink::CheckReply(const TServiceReply& reply) const {
 
 void TServiceLink::Post(const QString& path, const QString& title, const QString& fileName,
                         const QString& note) const {
-    CheckReply(Request({path, title, fileName}));
+    ReplyFileOrAbort(Request({path, title, fileName}));
     const QString done = MLText("HTTP Hochladen wurde komplett ausgefuehrt.");
     ShowMeldung(Owner(), Service.Name, (done + '\n' + MLText(note)).trimmed());
 }

@@ -61,7 +61,7 @@ public:
 
     // --- The table ---
 
-    bool IsCfgDa() const override;
+    bool HasCfgTable() const override;
     void CreateCfgDB() const;  // replaces what is there
     void EncryptCfgDB() const; // one with a secret that an older program has left plain
     void ReadCfg();
@@ -80,13 +80,13 @@ public:
     // --- Requests ---
 
     // "<prefix>_<time stamp><suffix>" in the log folder: an empty file that nobody else has.
-    QString NewLogFile(const QString& suffix) const;
+    QString CreateLogFile(const QString& suffix) const;
     // Tells nothing of the outcome.
     TServiceReply Request(const TServiceRequest& request) const;
     // Returns the reply's file, or tells why there is none and aborts.
-    QString CheckReply(const TServiceReply& reply) const;
+    QString ReplyFileOrAbort(const TServiceReply& reply) const;
     QString Get(const QString& path, const QString& title) const {
-        return CheckReply(Request({path, title}));
+        return ReplyFileOrAbort(Request({path, title}));
     }
     // Tells the outcome, a success with the native note, and aborts after a failure. Timers post
     // through upload/BackgroundPost.h.
@@ -108,11 +108,11 @@ protected:
     void RebuildCfgDB() const; // in the present layout, with its values; all or nothing
 
 private:
-    TTableLayout Layout() const;
+    TTableLayout TableLayout() const;
     void CreateTable(const QString& folder) const;
-    void WithRecord(bool edit, const std::function<void(TDataSet& table)>& work) const;
-    QVariantList Values() const;
-    void UpdateCfgDB();
+    void RunWithRecord(bool edit, const std::function<void(TDataSet& table)>& work) const;
+    QVariantList FieldValues() const;
+    void UpgradeCfgDB();
 
     std::vector<TLinkField> fields_;
     QVariantList defaults_; // of the fields

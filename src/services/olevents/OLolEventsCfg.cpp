@@ -11,7 +11,7 @@ TOLolEventsCfgForm::TOLolEventsCfgForm(QWidget* owner)
                   olEvWKDaten(), olEvWKDaten().Event, olEvWKDaten().olEvWKToken) {}
 
 // The link keeps the token without OK too: its requests name the event, so none can go astray.
-TKeyEvent TOLolEventsCfgForm::Search(const QString& token) {
+TApiKeyEvent TOLolEventsCfgForm::Search(const QString& token) {
     olEvWKDaten().olEvWKToken = token;
     TXMLImportolEvEvents reader(XMLReaderFolder());
     const std::vector<TImportLine> events =
@@ -19,11 +19,11 @@ TKeyEvent TOLolEventsCfgForm::Search(const QString& token) {
     if (events.empty()) ShowFehlerAbort(this, "Falsches Format der Import-Datei");
 
     const TImportLine& line = events.front();
-    TKeyEvent event{.IdNr = line.Int(olEvEventFeld::IdNr),
-                    .Bez = line.Text(olEvEventFeld::Bez),
-                    .Typ = line.Text(olEvEventFeld::Typ),
-                    .Organiser = line.Text(olEvEventFeld::Club),
-                    .NzDatum = XMLStrToDate(line.Text(olEvEventFeld::Datum))};
+    TApiKeyEvent event{.IdNr = line.Int(olEvEventFeld::IdNr),
+                       .Bez = line.Text(olEvEventFeld::Bez),
+                       .Typ = line.Text(olEvEventFeld::Typ),
+                       .Organiser = line.Text(olEvEventFeld::Club),
+                       .NzDatum = XMLStrToDate(line.Text(olEvEventFeld::Datum))};
     event.SetNullZeit(XMLStrToTime(line.Text(olEvEventFeld::Zeit)));
     return event;
 }

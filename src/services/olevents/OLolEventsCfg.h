@@ -8,5 +8,5 @@ public:
     explicit TOLolEventsCfgForm(QWidget* owner);
 
 protected:
-    TKeyEvent Search(const QString& token) override;
+    TApiKeyEvent Search(const QString& token) override;
 };

@@ -21,12 +21,12 @@ TolEvWKDaten& olEvWKDaten() {
 TolEvWKDaten::TolEvWKDaten(const QString& wkVerz)
     : TDownloadLink(olEvents, wkVerz),
       IsolEvTest(IniFile(AppCfg().GetIniDateiName()).ReadBool(olEvents.Name, "Staging", false)) {
-    constexpr int Text = TKeyEvent::TextLength;
+    constexpr int Text = TApiKeyEvent::TextLength;
     std::vector<TLinkField> fields{
         IdField("WKIdNr", Event.IdNr),
         VersionField(),
         TextField("WKBez", Text, Event.Bez),
-        TextField("WKToken", TKeyEvent::KeyLength, olEvWKToken),
+        TextField("WKToken", TApiKeyEvent::KeyLength, olEvWKToken),
         TextField("WKTyp", Text, Event.Typ),
         {{"SportIdNr", ftInteger}},
         {{"SportId", ftString, Text}},
@@ -43,8 +43,8 @@ TolEvWKDaten::TolEvWKDaten(const QString& wkVerz)
 }
 
 void TolEvWKDaten::AddEventGroup(TControlPlace to) const {
-    auto* const group = new TKeyEventGroup({Service.Name, "Verein", false, "-1"}, IsolEvTest);
-    group->ShowKeyEvent(Event);
+    auto* const group = new TApiKeyEventGroup({Service.Name, "Verein", false, "-1"}, IsolEvTest);
+    group->ShowApiKeyEvent(Event);
     to.Items->addWidget(group);
 }
 

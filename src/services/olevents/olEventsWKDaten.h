@@ -2,14 +2,14 @@
 #pragma once
 
 #include "services/download/DownloadLink.h"
-#include "services/key/KeyEvent.h"
+#include "services/key/ApiKeyEvent.h"
 #include "services/upload/UploadLink.h"
 
 class TolEvWKDaten : public TDownloadLink, public IUploadLink {
 public:
     explicit TolEvWKDaten(const QString& wkVerz);
 
-    TKeyEvent Event;
+    TApiKeyEvent Event;
     QString olEvWKToken;
     const bool IsolEvTest; // "Staging" in the section "Brandelis" of the main settings file
 

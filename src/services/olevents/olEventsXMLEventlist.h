@@ -14,11 +14,11 @@ public:
 
 private:
     bool IsVersion3(const TTag&) const override { return true; }
-    TChildren BeginList(const TTag& root) override;
-    TChild InList(const TTag& tag);
-    TChild InEvent(const TTag& tag);
-    TChild InStartTime(const TTag& tag);
-    TChild InOrganiser(const TTag& tag);
+    TChildReader BeginList(const TTag& root) override;
+    TChild ReadListChild(const TTag& tag);
+    TChild ReadEventChild(const TTag& tag);
+    TChild ReadStartTimeChild(const TTag& tag);
+    TChild ReadOrganiserChild(const TTag& tag);
 
     struct TEvent {
         QString IdNr, Club, Bez, NzDatum, NullZeit, Typ;

@@ -12,8 +12,8 @@ void TOLOresultsCfgForm::InitData() {
     shownKey_ = TypedKey();
 }
 
-TKeyEvent TOLOresultsCfgForm::Search(const QString& apiKey) {
-    const TKeyEvent event = OResWKDaten().OResGetEvent(apiKey);
+TApiKeyEvent TOLOresultsCfgForm::Search(const QString& apiKey) {
+    const TApiKeyEvent event = OResWKDaten().OResGetEvent(apiKey);
     shownKey_ = apiKey;
     return event;
 }

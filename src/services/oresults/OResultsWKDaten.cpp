@@ -25,13 +25,13 @@ TOResWKDaten& OResWKDaten() {
 }
 
 TOResWKDaten::TOResWKDaten(const QString& wkVerz) : TServiceLink(OResults, wkVerz) {
-    constexpr int Text = TKeyEvent::TextLength;
+    constexpr int Text = TApiKeyEvent::TextLength;
     Open({
         {{"UserId", ftInteger}},
         IdField("WKIdNr", Event.IdNr),
         VersionField(),
         TextField("WKBez", Text, Event.Bez),
-        TextField("WKApiKey", TKeyEvent::KeyLength, OResWKApiKey),
+        TextField("WKApiKey", TApiKeyEvent::KeyLength, OResWKApiKey),
         TextField("WKTyp", Text, Event.Typ),
         DateField("WKNzDatum", Event.NzDatum),
         NullzeitField(Event.NullZeit),
@@ -41,8 +41,8 @@ TOResWKDaten::TOResWKDaten(const QString& wkVerz) : TServiceLink(OResults, wkVer
 }
 
 void TOResWKDaten::AddEventGroup(TControlPlace to) const {
-    auto* const group = new TKeyEventGroup({Service.Name, "Organisator", true, ""}, false);
-    group->ShowKeyEvent(Event);
+    auto* const group = new TApiKeyEventGroup({Service.Name, "Organisator", true, ""}, false);
+    group->ShowApiKeyEvent(Event);
     to.Items->addWidget(group);
 }
 
@@ -52,11 +52,11 @@ TServiceLogin TOResWKDaten::Login() const {
     return {.Host = GetServiceHost(Service.Name), .Password = OResWKApiKey};
 }
 
-TKeyEvent TOResWKDaten::OResGetEvent(const QString& apiKey) const {
-    const QString fileName =
-        CheckReply(Request({.Path = "/events/" + QUrl::toPercentEncoding(apiKey),
-                            .Title = "Wettkaempfe herunterladen",
-                            .Login = TServiceLogin{.Host = Login().Host, .Password = apiKey}}));
+TApiKeyEvent TOResWKDaten::OResGetEvent(const QString& apiKey) const {
+    const QString fileName = ReplyFileOrAbort(
+        Request({.Path = "/events/" + QUrl::toPercentEncoding(apiKey),
+                 .Title = "Wettkaempfe herunterladen",
+                 .Login = TServiceLogin{.Host = Login().Host, .Password = apiKey}}));
     QJsonObject reply;
     ReadReplyFile(Owner(), fileName,
                   [&] { reply = QJsonDocument::fromJson(ReadWholeFile(fileName)).object(); });
@@ -64,12 +64,13 @@ TKeyEvent TOResWKDaten::OResGetEvent(const QString& apiKey) const {
 
     const auto text = [&](const char* key) { return reply.value(key).toString().simplified(); };
     const QDateTime start = XMLStrToDateTime(text("date"));
-    TKeyEvent event{.IdNr = reply.value("id").toInt(-1),
-                    .Bez = text("name"),
-                    .Typ = MLText(reply.value("isRelay").toBool() ? "omtype_Relay" : "wk_Einzel"),
-                    .Organiser = text("organizer"),
-                    .Location = text("place"),
-                    .NzDatum = start.date()};
+    TApiKeyEvent event{.IdNr = reply.value("id").toInt(-1),
+                       .Bez = text("name"),
+                       .Typ =
+                           MLText(reply.value("isRelay").toBool() ? "omtype_Relay" : "wk_Einzel"),
+                       .Organiser = text("organizer"),
+                       .Location = text("place"),
+                       .NzDatum = start.date()};
     event.SetNullZeit(start.time());
     return event;
 }

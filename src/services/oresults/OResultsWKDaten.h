@@ -2,7 +2,7 @@
 // alone says which event an upload belongs to.
 #pragma once
 
-#include "services/key/KeyEvent.h"
+#include "services/key/ApiKeyEvent.h"
 #include "services/link/ServiceLink.h"
 #include "services/upload/UploadLink.h"
 
@@ -10,14 +10,14 @@ class TOResWKDaten : public TServiceLink, public IUploadLink {
 public:
     explicit TOResWKDaten(const QString& wkVerz);
 
-    TKeyEvent Event;
+    TApiKeyEvent Event;
     QString OResWKApiKey;
 
     bool IsLinked() const override { return Event.IdNr > 0; }
     void AddEventGroup(TControlPlace to) const override;
 
     // The event of any key; the link keeps its own. A failure is told and aborts.
-    TKeyEvent OResGetEvent(const QString& apiKey) const;
+    TApiKeyEvent OResGetEvent(const QString& apiKey) const;
     QString UploadPath(TUploadKind kind) const override;
 
     TServiceLogin Login() const override;

@@ -27,13 +27,13 @@ QString PunchTime(const TOnlineStempelRec& punch, TWKZeitFormat format, const QD
 }
 
 // There was no answer, or one about the service itself: the same punch may get through later.
-bool IsAway(int code) {
+bool IsTemporaryFailure(int code) {
     constexpr int RequestTimeout = -408, TooManyRequests = -429, FirstServerError = -500;
     return code > hrOK || code <= FirstServerError || code == RequestTimeout ||
            code == TooManyRequests;
 }
 
-QString JsonText(const QString& text) {
+QString QuoteJson(const QString& text) {
     const QByteArray list = QJsonDocument(QJsonArray{text}).toJson(QJsonDocument::Compact);
     return QString::fromUtf8(list.mid(1).chopped(1));
 }
@@ -45,7 +45,7 @@ QString PunchJson(const QString& apiKey, const TOnlineStempelRec& punch, TWKZeit
                   const QDateTime& arrival) {
     return QString(
                R"({"api_key":%1,"records":[{"code":%2,"card":%3,"time":"%4","punch_type":%5}]})")
-        .arg(JsonText(apiKey), QString::number(punch.CodeNr), QString::number(punch.ChipNr),
+        .arg(QuoteJson(apiKey), QString::number(punch.CodeNr), QString::number(punch.ChipNr),
              PunchTime(punch, format, arrival),
              QString::number(punch.opTyp == OpTyp::Impuls ? OpTyp::Finish : punch.opTyp));
 }
@@ -66,7 +66,7 @@ void TPunchSender::Send(const TOnlineStempelRec& punch, TWKZeitFormat format) {
 }
 
 void TPunchSender::StartRequests() {
-    const int most = isHeldUp_ ? 1 : MostAtOnce;
+    const int most = isHeldUp_ ? 1 : MaxAtOnce;
     while (!waiting_.empty() && std::ssize(running_) < most && !retryTimer_.isActive()) {
         TWaiting next = std::move(waiting_.front());
         waiting_.pop_front();
@@ -76,12 +76,12 @@ void TPunchSender::StartRequests() {
 
 void TPunchSender::StartRequest(TWaiting next) {
     const TOResWKDaten& link = OResWKDaten();
-    std::optional<THttpCall> call = NewPostCall(link, "/punches/external");
+    std::optional<THttpCall> call = CreatePostCall(link, "/punches/external");
     if (!call) return OnDone(next.Punch, FailureLine(link, {.Code = hrFailed}));
     call->rqKind = rqOResultsJson;
     call->Json = next.Json;
     call->Timeout = call->ConnectTimeout = Timeout;
-    call->Client = TakeClient(*call);
+    call->Client = ReuseOrCreateClient(*call);
     const auto place = running_.emplace(running_.end());
     *place = std::make_unique<TBackgroundRequest>(
         *call, link.Service.Name, nullptr,
@@ -92,13 +92,13 @@ void TPunchSender::StartRequest(TWaiting next) {
             } else {
                 idle_.clear(); // their lines may be dead too
             }
-            Ended(next, code, text);
+            HandleReply(next, code, text);
         });
 }
 
-void TPunchSender::Ended(const TWaiting& sent, int code, const QString& text) {
+void TPunchSender::HandleReply(const TWaiting& sent, int code, const QString& text) {
     const QString error = FailureLine(OResWKDaten(), {code, text, {}, true});
-    if (!IsAway(code)) {
+    if (!IsTemporaryFailure(code)) {
         isHeldUp_ = false;
         StartRequests();
         return OnDone(sent.Punch, error);
@@ -108,16 +108,16 @@ void TPunchSender::Ended(const TWaiting& sent, int code, const QString& text) {
     if (!std::exchange(isHeldUp_, true)) OnHeldUp(error);
 }
 
-std::shared_ptr<THttpClient> TPunchSender::TakeClient(const THttpCall& call) {
+std::shared_ptr<THttpClient> TPunchSender::ReuseOrCreateClient(const THttpCall& call) {
     // Deleting a request cancels its client for good, unless the worker had quite ended.
     std::erase_if(idle_, [](const auto& client) { return client->Transfer.IsCancelled(); });
-    if (idle_.empty()) return NewHttpClient(call);
+    if (idle_.empty()) return CreateHttpClient(call);
     const std::shared_ptr<THttpClient> client = idle_.back();
     idle_.pop_back();
     return client;
 }
 
-int TPunchSender::Pending() const {
+int TPunchSender::PendingCount() const {
     return static_cast<int>(waiting_.size() + running_.size());
 }
 

@@ -26,7 +26,7 @@ QString PunchJson(const QString& apiKey, const TOnlineStempelRec& punch, TWKZeit
 
 class TPunchSender {
 public:
-    static constexpr int MostAtOnce = 8;
+    static constexpr int MaxAtOnce = 8;
 
     TPunchSender();
     ~TPunchSender();
@@ -38,7 +38,7 @@ public:
     TEvent<const QString& /*error*/> OnHeldUp; // once for each time that the service is away
 
     void Send(const TOnlineStempelRec& punch, TWKZeitFormat format);
-    int Pending() const; // punches without an outcome
+    int PendingCount() const; // punches without an outcome
     void Clear();        // gives them up
 
 private:
@@ -49,8 +49,8 @@ private:
     };
     void StartRequests();
     void StartRequest(TWaiting next);
-    void Ended(const TWaiting& sent, int code, const QString& text);
-    std::shared_ptr<THttpClient> TakeClient(const THttpCall& call);
+    void HandleReply(const TWaiting& sent, int code, const QString& text);
+    std::shared_ptr<THttpClient> ReuseOrCreateClient(const THttpCall& call);
 
     std::deque<TWaiting> waiting_;
     int lastNr_ = 0;

@@ -20,7 +20,7 @@ constexpr std::chrono::milliseconds NameLockWait{20}; // other punches may be wa
 
 constexpr TListenerGroup::TKind Receiver{
     .Section = "Receiver",
-    .UsualPort = ForwardingPort,
+    .DefaultPort = ForwardingPort,
     .IsEnciphered = false,
     .Caption = "Online-Transfer",
     .StartHint = "Online-Transfer starten",
@@ -44,9 +44,9 @@ TQVRptOResultsUploadPunchesForm::TQVRptOResultsUploadPunchesForm(QWidget* owner)
     gb_Listener = Named("gb_Listener", new TListenerGroup(Receiver));
     gb_Listener->Items->addStretch();
     TopPanel->Items->addWidget(gb_Listener, 1);
-    gb_Listener->OnStarted = [this] { StoreSettings(); };
+    gb_Listener->OnStarted = [this] { SaveAllSettings(); };
     gb_Listener->Listener.OnPunch = [this](const auto& punch) { SendOnlineStempel(punch); };
-    gb_Listener->Listener.Waiting = [this] { return std::size_t(Sender.Pending()); };
+    gb_Listener->Listener.UnstoredCount = [this] { return std::size_t(Sender.PendingCount()); };
     gb_Listener->Listener.OnError = [this](const QString& text) {
         WriteMessage(ErrorMark + GetTimeText() + ' ' + text);
     };
@@ -54,7 +54,7 @@ TQVRptOResultsUploadPunchesForm::TQVRptOResultsUploadPunchesForm(QWidget* owner)
     Sender.OnHeldUp = [this](const QString& error) {
         WriteMessage(ErrorMark + GetTimeText() + ' ' +
                      MLText("Die Stempel warten und werden wieder gesendet.") + ' ' + error);
-        ShowPending();
+        ShowPendingCount();
     };
 }
 
@@ -79,7 +79,7 @@ void TQVRptOResultsUploadPunchesForm::AfterVisible() {
 
 void TQVRptOResultsUploadPunchesForm::CloseQuery(bool& canClose) {
     QString question = MLText("Wollen Sie wirklich das Fenster schliessen?");
-    if (Sender.Pending() > 0) question += '\n' + stf_Hint->Caption();
+    if (Sender.PendingCount() > 0) question += '\n' + stf_Hint->Caption();
     SystemBeep(Beep::Warning);
     canClose = FrageNein(this, FormCaption, question);
 }
@@ -94,12 +94,12 @@ void TQVRptOResultsUploadPunchesForm::BeforeClose() {
 
 void TQVRptOResultsUploadPunchesForm::SendOnlineStempel(const TOnlineStempelRec& punch) {
     Sender.Send(punch, AktWK()->ChipOptions.WKCalcZeitFormat);
-    ShowPending();
+    ShowPendingCount();
 }
 
 // Not at once, as ShowStatusHint would: hundreds may come together.
-void TQVRptOResultsUploadPunchesForm::ShowPending() {
-    const int count = Sender.Pending();
+void TQVRptOResultsUploadPunchesForm::ShowPendingCount() {
+    const int count = Sender.PendingCount();
     stf_Hint->SetCaption(count > 0 ? MLText("Nicht gesendet") + ": " + QString::number(count)
                                    : QString());
     stf_Hint->updateGeometry();
@@ -112,21 +112,21 @@ void TQVRptOResultsUploadPunchesForm::WritePunchLog(const TOnlineStempelRec& pun
     (void)RunUnattended(NameLockWait, [&] { WriteRunner(zeile, punch.ChipNr); });
     TWKZeit zeit;
     zeit.Init(punch.CodeZeit, fld_ZeitFormat->WKZeitFormat()).ShowSIErrText = true;
-    WriteSender(zeile, punch.ClientName);
+    WriteSenderAndTime(zeile, punch.ClientName);
     zeile.WriteFeld(IntFeldToRptStr(punch.ChipNr), Feld::ChipNr);
     zeile.WriteFeld(zeit.RptText(), Feld::Stempel);
     zeile.WriteFeld(GetOpTypName(punch.opTyp), Feld::OpTyp);
     zeile.WriteFeld(IntFeldToRptStr(punch.CodeNr), Feld::Posten);
     zeile.WriteFeld(error, Feld::Text);
     zeile.WriteList(TReportZeile::KeinSatz);
-    ShowNewest();
-    ShowPending();
+    ScrollToNewestLine();
+    ShowPendingCount();
 }
 
 void TQVRptOResultsUploadPunchesForm::WriteRunner(TReportFelder& zeile, int chipNr) {
     OpenTables();
     if (chipNr <= 0 || !TeilnStDB.Locate(TeilnSt::ChipNr, chipNr)) {
-        WriteInPlaceOfName(zeile, MLText("Chip nicht gefunden"));
+        WriteIntoNameColumns(zeile, MLText("Chip nicht gefunden"));
     } else if (!TeilnDB.Locate(Teiln::IdNr, TeilnStDB.FieldByName(TeilnSt::StIdNr).Value())) {
         zeile.WriteFeld("???", Feld::Staffel);
     } else {

@@ -24,10 +24,10 @@ private:
     void SendOnlineStempel(const TOnlineStempelRec& punch);
     void WritePunchLog(const TOnlineStempelRec& punch, const QString& error);
     void WriteRunner(TReportFelder& zeile, int chipNr);
-    void ShowPending();
+    void ShowPendingCount();
 
-    TKarteiTable& KatDB = Table(Kat::Table);
-    TKarteiTable& ClubDB = Table(Club::Table);
-    TKarteiTable& TeilnDB = Table(Teiln::Table);
-    TKarteiTable& TeilnStDB = Table(TeilnSt::Table);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
+    TKarteiTable& ClubDB = AddTable(Club::Table);
+    TKarteiTable& TeilnDB = AddTable(Teiln::Table);
+    TKarteiTable& TeilnStDB = AddTable(TeilnSt::Table);
 };

@@ -92,7 +92,7 @@ void TOLOrisCfgForm::btn_OrisClick() {
     TXMLImportOrisEvents reader(XMLReaderFolder());
     const std::vector<TImportLine> events = ReadReplyLines(
         this, reader, link_.OrisGetEventList(SearchDates.Value(), fld_ShowAll->isChecked()));
-    if (!reader.IsEventList()) ShowWrongReply(this);
+    if (!reader.IsEventList()) ShowWrongReplyAbort(this);
 
     const TFormPtr dialog(CreateForm<TOLOrisWKAssignForm>(this));
     dialog->InitWKListe(events);

@@ -6,45 +6,46 @@ bool TXMLImportOrisEvents::IsEventList() const {
     return DocStatus == "OK" && DocFormat == "xml" && XMLDocType == "getEventList";
 }
 
-TXMLImportOrisEvents::TChildren TXMLImportOrisEvents::BeginList(const TTag& root) {
+TXMLImportOrisEvents::TChildReader TXMLImportOrisEvents::BeginList(const TTag& root) {
     if (!root.Is("ORIS")) Abort();
     DocFormat = DocStatus = {};
-    return &TXMLImportOrisEvents::InReply;
+    return &TXMLImportOrisEvents::ReadReplyChild;
 }
 
-TXMLImportOrisEvents::TChild TXMLImportOrisEvents::InReply(const TTag& tag) {
-    if (tag.Is("Method")) return Into(XMLDocType);
-    if (tag.Is("Format")) return Into(DocFormat);
-    if (tag.Is("Status")) return Into(DocStatus);
+TXMLImportOrisEvents::TChild TXMLImportOrisEvents::ReadReplyChild(const TTag& tag) {
+    if (tag.Is("Method")) return TextInto(XMLDocType);
+    if (tag.Is("Format")) return TextInto(DocFormat);
+    if (tag.Is("Status")) return TextInto(DocStatus);
     if (!tag.Is("Data")) return {};
     if (!IsEventList()) Abort();
-    return TElement{&TXMLImportOrisEvents::InData};
+    return TElement{&TXMLImportOrisEvents::ReadDataChild};
 }
 
 // Each is named after its id: "Event_1234".
-TXMLImportOrisEvents::TChild TXMLImportOrisEvents::InData(const TTag& tag) {
+TXMLImportOrisEvents::TChild TXMLImportOrisEvents::ReadDataChild(const TTag& tag) {
     if (!IsTagPrefix(tag.Name, "Event")) return {};
     event_ = {};
-    return TElement{.Children = &TXMLImportOrisEvents::InEvent, .End = [this] { WriteRecord(); }};
+    return TElement{.Children = &TXMLImportOrisEvents::ReadEventChild,
+                    .End = [this] { WriteRecord(); }};
 }
 
-TXMLImportOrisEvents::TChild TXMLImportOrisEvents::InEvent(const TTag& tag) {
-    if (tag.Is("Id")) return Into(event_.IdNr);
-    if (tag.Is("Name")) return Into(event_.Bez);
-    if (tag.Is("Date")) return Into(event_.NzDatum);
-    if (tag.Is("Sport")) return TElement{&TXMLImportOrisEvents::InSport};
-    if (tag.Is("Discipline")) return TElement{&TXMLImportOrisEvents::InDiscipline};
+TXMLImportOrisEvents::TChild TXMLImportOrisEvents::ReadEventChild(const TTag& tag) {
+    if (tag.Is("Id")) return TextInto(event_.IdNr);
+    if (tag.Is("Name")) return TextInto(event_.Bez);
+    if (tag.Is("Date")) return TextInto(event_.NzDatum);
+    if (tag.Is("Sport")) return TElement{&TXMLImportOrisEvents::ReadSportChild};
+    if (tag.Is("Discipline")) return TElement{&TXMLImportOrisEvents::ReadDisciplineChild};
     return {};
 }
 
-TXMLImportOrisEvents::TChild TXMLImportOrisEvents::InSport(const TTag& tag) {
-    if (tag.Is("NameCZ")) return Into(event_.SportId);
-    if (tag.Is("Id")) return Into(event_.SportIdNr);
+TXMLImportOrisEvents::TChild TXMLImportOrisEvents::ReadSportChild(const TTag& tag) {
+    if (tag.Is("NameCZ")) return TextInto(event_.SportId);
+    if (tag.Is("Id")) return TextInto(event_.SportIdNr);
     return {};
 }
 
-TXMLImportOrisEvents::TChild TXMLImportOrisEvents::InDiscipline(const TTag& tag) {
-    if (tag.Is("NameCZ")) return Into(event_.WKTyp);
+TXMLImportOrisEvents::TChild TXMLImportOrisEvents::ReadDisciplineChild(const TTag& tag) {
+    if (tag.Is("NameCZ")) return TextInto(event_.WKTyp);
     return {};
 }
 

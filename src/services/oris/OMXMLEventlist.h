@@ -18,12 +18,12 @@ public:
 
 private:
     bool IsVersion3(const TTag&) const override { return true; } // what isn't known is ignored
-    TChildren BeginList(const TTag& root) override;
-    TChild InReply(const TTag& tag);
-    TChild InData(const TTag& tag);
-    TChild InEvent(const TTag& tag);
-    TChild InSport(const TTag& tag);
-    TChild InDiscipline(const TTag& tag);
+    TChildReader BeginList(const TTag& root) override;
+    TChild ReadReplyChild(const TTag& tag);
+    TChild ReadDataChild(const TTag& tag);
+    TChild ReadEventChild(const TTag& tag);
+    TChild ReadSportChild(const TTag& tag);
+    TChild ReadDisciplineChild(const TTag& tag);
     void WriteRecord();
 
     QString DocFormat, DocStatus;

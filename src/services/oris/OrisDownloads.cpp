@@ -4,7 +4,7 @@
 
 static constexpr auto ForeignText = "Auslaendische Vereine (nicht importiert)";
 
-static bool IsCsosOrCounted(const QString& code, int& foreign) {
+static bool AcceptOrCountForeign(const QString& code, int& foreign) {
     if (IsCsosCode(code)) return true;
     ++foreign;
     return false;
@@ -31,7 +31,7 @@ bool TOLRptOrisDownloadArchivClubsForm::AcceptFile() {
 // The region of its line is a club's abbreviation.
 bool TOLRptOrisDownloadArchivClubsForm::AcceptClub(const TImportLine& line) {
     return TRptDownloadArchivClubsForm::AcceptClub(line) &&
-           IsCsosOrCounted(line.Text(ClubFeld::Region), NoCsosAnz);
+           AcceptOrCountForeign(line.Text(ClubFeld::Region), NoCsosAnz);
 }
 
 void TOLRptOrisDownloadArchivClubsForm::WriteTotals() {
@@ -53,7 +53,7 @@ bool TOLRptOrisDownloadArchivTeilnForm::AcceptFile() {
 }
 
 bool TOLRptOrisDownloadArchivTeilnForm::AcceptLine(const TImportLine& line) {
-    return IsCsosOrCounted(line.Text(ArTeilnFeld::DBIdNr), NoCsosAnz);
+    return AcceptOrCountForeign(line.Text(ArTeilnFeld::DBIdNr), NoCsosAnz);
 }
 
 void TOLRptOrisDownloadArchivTeilnForm::WriteTotals() {

@@ -14,7 +14,7 @@ TOrisGroup::TOrisGroup() : TEventGroup("Wettkampf ORIS") {
 
 void TOrisGroup::ShowOrisWK(const TOrisEvent& event) {
     fld_OrisIdNr->setText(IntFeldToRptStr(event.OrisIdNr));
-    ShowName(fld_OrisWKBez, event.OrisIdNr > 0, event.OrisWKBez, "ORIS");
+    ShowEventName(fld_OrisWKBez, event.OrisIdNr > 0, event.OrisWKBez, "ORIS");
     fld_OrisNzDatum->setText(EventDateText(event.OrisNzDatum));
     fld_OrisWKTyp->setText(event.OrisWKTyp);
     fld_OrisSportId->setText(event.OrisSportId);

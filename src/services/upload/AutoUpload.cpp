@@ -64,7 +64,7 @@ void TAutoUpload<List>::SetErgListTitel() {
 // run has been stopped, and its last upload is still on its way.
 template <class List>
 void TAutoUpload<List>::CloseQuery(bool& canClose) {
-    if (this->IsAutoReport || request_) canClose = this->AskEndUploads();
+    if (this->IsAutoReport || request_) canClose = this->ConfirmEndUploads();
 }
 
 template <class List>
@@ -78,9 +78,9 @@ void TAutoUpload<List>::btn_AutoStartClick() {
 
 // The next step has newer results.
 template <class List>
-std::chrono::milliseconds TAutoUpload<List>::LongestSilence() const {
+std::chrono::milliseconds TAutoUpload<List>::RequestTimeout() const {
     const std::chrono::milliseconds interval(qint64(this->fld_AutoIntervall->Wert()) * 10);
-    return std::clamp<std::chrono::milliseconds>(interval, 30s, THttpCall::UsualTimeout);
+    return std::clamp<std::chrono::milliseconds>(interval, 30s, THttpCall::DefaultTimeout);
 }
 
 template <class List>
@@ -108,22 +108,22 @@ void TAutoUpload<List>::DoAutoReport() {
 template <class List>
 void TAutoUpload<List>::StartPost(const QString& fileName) {
     const TServiceLink& link = this->Link();
-    std::optional<THttpCall> call = NewPostCall(link, this->UploadPath());
-    if (!call) return Posted({.Code = hrFailed, .IsPost = true});
+    std::optional<THttpCall> call = CreatePostCall(link, this->UploadPath());
+    if (!call) return HandlePostReply({.Code = hrFailed, .IsPost = true});
     call->UpFilename = fileName;
-    call->DownFilename = link.NewLogFile("_Down.html");
-    call->Timeout = LongestSilence();
+    call->DownFilename = link.CreateLogFile("_Down.html");
+    call->Timeout = RequestTimeout();
     request_ = std::make_unique<TBackgroundRequest>(
         *call, link.Service.Name, Progressbar,
         [this, replyFile = call->DownFilename](int code, const QString& text) {
             if (code >= hrNotSent && code != hrOK) QFile::remove(replyFile); // nobody has answered
-            Posted({code, text, replyFile, true});
+            HandlePostReply({code, text, replyFile, true});
         });
     this->btn_AutoStop->setEnabled(true);
 }
 
 template <class List>
-void TAutoUpload<List>::Posted(const TServiceReply& reply) {
+void TAutoUpload<List>::HandlePostReply(const TServiceReply& reply) {
     if (reply.Code == hrOK) return EndStep({});
     const TServiceLink& link = this->Link();
     if (const auto text = link.UnknownKeyText(reply)) return FailStep(*text);
@@ -141,7 +141,7 @@ template <class List>
 void TAutoUpload<List>::EndStep(const QString& reason) {
     request_.reset();
     EnableCommands(true);
-    this->PlanAutoReport(reason);
+    this->ScheduleAutoReport(reason);
     this->AutoScrollTimer.stop();
 }
 

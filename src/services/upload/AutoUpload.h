@@ -32,10 +32,10 @@ protected:
 private:
     int MaxLogFiles() const;
     void StartPost(const QString& fileName);
-    void Posted(const TServiceReply& reply);
+    void HandlePostReply(const TServiceReply& reply);
     void FailStep(const QString& outcome, const QString& reason = {}); // both translated
     void EndStep(const QString& reason);
-    std::chrono::milliseconds LongestSilence() const;
+    std::chrono::milliseconds RequestTimeout() const;
     void EnableCommands(bool enable);
 
     std::unique_ptr<TBackgroundRequest> request_; // of the last step; also goes on after a stop

@@ -2,7 +2,7 @@
 
 #include "framework/basics/ZNML.h"
 
-std::optional<THttpCall> NewPostCall(const TServiceLink& link, const QString& path) {
+std::optional<THttpCall> CreatePostCall(const TServiceLink& link, const QString& path) {
     const TServiceLogin login = link.Login();
     if (login.Host.isEmpty()) return {};
     return THttpCall{.UserAgent = ServiceUserAgent(),

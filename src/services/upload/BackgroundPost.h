@@ -5,7 +5,7 @@
 #include "services/link/ServiceLink.h"
 
 // A POST with the link's login and no body yet. None when the service has no host.
-std::optional<THttpCall> NewPostCall(const TServiceLink& link, const QString& path);
+std::optional<THttpCall> CreatePostCall(const TServiceLink& link, const QString& path);
 
 // Translated, in one line; empty after a success.
 QString FailureLine(const TServiceLink& link, const TServiceReply& reply);

@@ -24,7 +24,7 @@ QString Prolog(const QString& schema) {
 }
 
 // From the row that the table stands on; it stands behind the class afterwards.
-void WriteStations(TXMLWriter& xml, TDataSet& spKatDB) {
+void WriteRadioControls(TXMLWriter& xml, TDataSet& spKatDB) {
     const auto number = [&](const char* field) { return spKatDB.FieldByName(field).AsInteger(); };
     std::map<std::pair<int, int>, QString> texts; // a control that is there twice has the first
     xml.Begin("RadioControls");
@@ -54,7 +54,7 @@ QString RadioControlListXML(TDataSet& spKatDB, TDataSet& katDB, const QString& s
         xml.Begin("Class");
         xml.Value("Id", QString::number(katNr));
         xml.Value("ShortName", katDB.FieldByName(Kat::KatKurz).AsString());
-        WriteStations(xml, spKatDB);
+        WriteRadioControls(xml, spKatDB);
         xml.End();
     }
     return Prolog(schema) + xml.Text() + XMLRootEndTag(Root) + "\r\n";

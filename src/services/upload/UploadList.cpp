@@ -24,7 +24,7 @@ QString UploadTitle(TUploadKind kind) {
     return KindTexts[kind].Title;
 }
 
-void ShowAsUpload(TBaseReportForm& list, TServiceLink& link, TUploadKind kind) {
+void SetUpAsUpload(TBaseReportForm& list, TServiceLink& link, TUploadKind kind) {
     ShowEventPanel(list, link);
     HideLabels(list);
     list.miPublish->hide();
@@ -34,7 +34,7 @@ void ShowAsUpload(TBaseReportForm& list, TServiceLink& link, TUploadKind kind) {
 }
 
 QString WriteUploadFile(TBaseReportForm& list, const TServiceLink& link) {
-    const QString fileName = link.NewLogFile("_Up.xml");
+    const QString fileName = link.CreateLogFile("_Up.xml");
     auto remove = qScopeGuard([&] { QFile::remove(fileName); });
     // The settings of the export are shared with the list that people export by hand.
     TZNReportWriter& report = list.ReportWriter;

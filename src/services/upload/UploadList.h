@@ -8,7 +8,7 @@
 #include "services/upload/UploadLink.h"
 
 QString UploadTitle(TUploadKind kind); // native
-void ShowAsUpload(TBaseReportForm& list, TServiceLink& link, TUploadKind kind);
+void SetUpAsUpload(TBaseReportForm& list, TServiceLink& link, TUploadKind kind);
 // Returns the file. A failure is told and aborts, and leaves none.
 QString WriteUploadFile(TBaseReportForm& list, const TServiceLink& link);
 
@@ -19,8 +19,8 @@ protected:
     template <class... Args>
     TUploadList(QWidget* owner, const TUploadInfo& info, TUploadKind kind, Args... args)
         : List(owner, info.FormName, args...), info_(info), kind_(kind) {
-        this->Describe({.Title = UploadTitle(kind), .Help = info.Help});
-        ShowAsUpload(*this, Link(), kind);
+        this->SetListInfo({.Title = UploadTitle(kind), .Help = info.Help});
+        SetUpAsUpload(*this, Link(), kind);
     }
 
     TServiceLink& Link() const { return AktLink(info_.Portal); }

@@ -27,7 +27,7 @@ QString TUpdateItem::FileName() const {
     return GetUrlFileName(Address);
 }
 
-bool TUpdateItem::HasPlainFileName() const {
+bool TUpdateItem::HasSafeFileName() const {
     static const QRegularExpression plain(R"(\A\w[\w .+()-]*\w\z)",
                                           QRegularExpression::UseUnicodePropertiesOption);
     if (!plain.match(FileName()).hasMatch()) return false;

@@ -18,7 +18,7 @@ struct TUpdateItem {
     QString Name() const; // translated
     QString FileName() const;
     // No folder, no "..", and for help and handbook, which have no signature, their own extension.
-    bool HasPlainFileName() const;
+    bool HasSafeFileName() const;
     bool IsNewer() const { return WebDate.isValid() && LocalDate < WebDate; }
 };
 

@@ -23,7 +23,7 @@ struct TDownload {
 };
 
 QString Download(QWidget* owner, const TUpdateItem& item, const QString& folder) {
-    if (!item.HasPlainFileName()) Abort();
+    if (!item.HasSafeFileName()) Abort();
     const QString fileName = DownloadWebFile(owner, item.Name(), item.Address, folder);
     QFile file(fileName);
     if (item.WebDate.isValid() && file.open(QIODevice::ReadWrite | QIODevice::ExistingOnly))
@@ -52,7 +52,7 @@ bool IsOlderProgram(const QByteArray& setup) {
 }
 
 // One that isn't, or is older than this program, is deleted and named.
-bool IsFromMaker(QWidget* owner, const TDownload& setup, const QString& folder) {
+bool ValidateSetup(QWidget* owner, const TDownload& setup, const QString& folder) {
     const char* fault = "Die Datei hat keine gueltige Signatur und wurde geloescht:";
     Guarded([&] {
         const QString signature =
@@ -66,7 +66,7 @@ bool IsFromMaker(QWidget* owner, const TDownload& setup, const QString& folder) 
     });
     if (!fault) return true;
     QFile::remove(setup.File);
-    ShowFehler(owner, MLText(fault) + '\n' + ForPeople(setup.File));
+    ShowFehler(owner, MLText(fault) + '\n' + ToSystemPath(setup.File));
     return false;
 }
 
@@ -74,16 +74,16 @@ void WriteUpdaterIni(const QString& fileName, const std::vector<TDownload>& down
     IniFile ini(fileName);
     for (const char* section : {"CHM", "PDF", "PDFName", "Dest", "Setup"})
         ini.EraseSection(section);
-    ini.WriteString("Dest", "App", ForPeople(AppCfg().AppInstallVerz));
-    ini.WriteString("Dest", "Menu", ForPeople(CommonProgramsFolder() + "Tessarivandel"));
+    ini.WriteString("Dest", "App", ToSystemPath(AppCfg().AppInstallVerz));
+    ini.WriteString("Dest", "Menu", ToSystemPath(CommonProgramsFolder() + "Tessarivandel"));
     const auto append = [&](const char* section, const QString& value) {
         ini.WriteString(section, QString::number(ini.Keys(section).size()), value);
     };
     for (const auto& [item, file] : downloads) {
-        if (item.Kind == wuSetup) ini.WriteString("Setup", "File", ForPeople(file));
-        if (item.Kind == wuHelp) append("CHM", ForPeople(file));
+        if (item.Kind == wuSetup) ini.WriteString("Setup", "File", ToSystemPath(file));
+        if (item.Kind == wuHelp) append("CHM", ToSystemPath(file));
         if (item.Kind != wuHandbook) continue;
-        append("PDF", ForPeople(file));
+        append("PDF", ToSystemPath(file));
         append("PDFName", item.Name());
     }
     ini.Save();
@@ -91,7 +91,7 @@ void WriteUpdaterIni(const QString& fileName, const std::vector<TDownload>& down
 
 QString FailureText(const TProgramEnd& end) {
     if (end.State == TProgramEnd::NotStarted)
-        return MLText("Datei nicht gefunden") + '\n' + ForPeople(GetUpdaterExeFile());
+        return MLText("Datei nicht gefunden") + '\n' + ToSystemPath(GetUpdaterExeFile());
     if (end.ExitCode == ueNoInstallAccess) return MLText(NoWriteAccessText);
     if (end.ExitCode == ueNoMenuAccess) {
         return MLText("Kein Schreibzugriff auf die Startmenu-Gruppe moeglich.\\\\nVersuchen Sie es "
@@ -104,7 +104,7 @@ bool RunUpdater(const QPointer<QWidget>& owner, const std::vector<TDownload>& do
                 const QString& folder) {
     const QString iniFile = FindPath(WithSlash(folder) + "ZNUpdater.ini");
     WriteUpdaterIni(iniFile, downloads);
-    const TProgramEnd end = RunOtherProgram(GetUpdaterExeFile(), {ForPeople(iniFile)});
+    const TProgramEnd end = RunOtherProgram(GetUpdaterExeFile(), {ToSystemPath(iniFile)});
     if (end.State == TProgramEnd::StillRuns) return false; // and needs its file
     QFile::remove(iniFile);
     if (end.ExitCode != ueOK) ShowFehler(owner, FailureText(end));
@@ -127,7 +127,7 @@ bool InstallUpdates(QWidget* owner, const std::vector<TUpdateItem>& items, const
     }
     // Last of all, so that no other download takes the place of what was checked.
     std::erase_if(downloads, [&](const TDownload& download) {
-        return download.Item.Kind == wuSetup && !IsFromMaker(window, download, folder);
+        return download.Item.Kind == wuSetup && !ValidateSetup(window, download, folder);
     });
     return !downloads.empty() && RunUpdater(window, downloads, folder) &&
            downloads.size() == items.size();

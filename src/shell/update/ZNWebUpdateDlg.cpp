@@ -37,7 +37,7 @@ TZNWebUpdateForm::TZNWebUpdateForm(QWidget* owner) : TBaseDlgForm(owner, "ZNWebU
     miRestoreGrid->setToolTip("Tabellen-Layout zuruecksetzen");
     miRestoreGrid->SetImage(&ImageModul().imlDlgButtons, RestoreImage);
     miRestoreGrid->OnClick = [this] {
-        RestoreGridView(*tvWU, IniFile(GetFormIniName()), tvWU->Name() + OrgLayoutSuffix);
+        LoadViewLayout(*tvWU, IniFile(GetFormIniName()), tvWU->Name() + OrgLayoutSuffix);
     };
     miRestoreGrid->setEnabled(true);
     miRestoreGrid->show();
@@ -71,10 +71,10 @@ void TZNWebUpdateForm::BuildGrid() {
 
 void TZNWebUpdateForm::DrawCell(QPainter& canvas, TGridCell& cell) const {
     const QString& field = cell.Column->FieldName();
-    if (cell.Record == HelpRow) cell.Ground = field == Sel ? HelpBoxColor : HelpRowColor;
+    if (cell.Record == HelpRow) cell.Background = field == Sel ? HelpBoxColor : HelpRowColor;
     const bool isLockedBox = cell.Record == HelpRow && field == Sel;
     if (field != Status && !isLockedBox) return;
-    canvas.fillRect(cell.Rect, cell.Ground);
+    canvas.fillRect(cell.Rect, cell.Background);
     if (isLockedBox) {
         cell.Column->Properties().DrawCell(canvas, cell.Rect, tvWU->Value(cell.Record, Sel),
                                            {.TextColor = cell.TextColor, .Enabled = false});
@@ -130,11 +130,11 @@ std::vector<TUpdateItem> TZNWebUpdateForm::SelectedItems() const {
 
 void TZNWebUpdateForm::ValidateData() {
     if (SelectedItems().empty()) ShowFehlerAbort(this, "Keine Updates ausgewaehlt");
-    if (!fld_SetupVerz->Exists()) SetFehler(fld_SetupVerz, NoFolderText(fld_SetupVerz->Verz()));
+    if (!fld_SetupVerz->Exists()) SetFehler(fld_SetupVerz, FolderErrorText(fld_SetupVerz->Verz()));
     CheckFehler();
     if (!QFileInfo(GetUpdaterExeFile()).isFile()) {
         ShowFehlerAbort(this,
-                        MLText("Datei nicht gefunden") + '\n' + ForPeople(GetUpdaterExeFile()));
+                        MLText("Datei nicht gefunden") + '\n' + ToSystemPath(GetUpdaterExeFile()));
     }
     if (!IsVerzFree(fld_SetupVerz->Verz())) SetFehler(fld_SetupVerz, NoWriteAccessText);
 }

@@ -48,45 +48,45 @@ TDriver& Driver() {
 
 // As the system takes it, so that the library can open the file.
 std::string FileName(const QString& fileName) {
-    return QFile::encodeName(ForPeople(fileName)).toStdString();
+    return QFile::encodeName(ToSystemPath(fileName)).toStdString();
 }
 
-std::string Encoded(const QString& text) {
+std::string EncodeArgument(const QString& text) {
     return ToAnsi(text);
 }
 
 template <class Value>
-Value Encoded(const Value& value) {
+Value EncodeArgument(const Value& value) {
     return value;
 }
 
-const char* Passed(const std::string& text) {
+const char* ToDriverArgument(const std::string& text) {
     return text.c_str();
 }
 
-quint8 Passed(quint8 byte) {
+quint8 ToDriverArgument(quint8 byte) {
     return byte;
 }
 
 template <class... Args>
-void Call(const char* name, const Args&... args) {
+void CallDriver(const char* name, const Args&... args) {
     const QFunctionPointer entry = Driver().Entries[name];
     if (!entry) return;
     try {
-        reinterpret_cast<void (*)(decltype(Passed(Encoded(args)))...)>(entry)(
-            Passed(Encoded(args))...);
+        reinterpret_cast<void (*)(decltype(ToDriverArgument(EncodeArgument(args)))...)>(entry)(
+            ToDriverArgument(EncodeArgument(args))...);
     } catch (...) {
         // A board that fails must not disturb the window that feeds it.
     }
 }
 
-void ChangeLibrary(const TLoadedLibrary& library) {
+void ReplaceLibrary(const TLoadedLibrary& library) {
     TDriver& driver = Driver();
-    for (int i = 0; i < driver.Holders; ++i) Call("CloseDevice");
+    for (int i = 0; i < driver.Holders; ++i) CallDriver("CloseDevice");
     driver.Library = library;
     ++driver.Number;
     for (const char* name : EntryNames) driver.Entries[name] = library.Resolve(name);
-    for (int i = 0; i < driver.Holders; ++i) Call("InitDevice");
+    for (int i = 0; i < driver.Holders; ++i) CallDriver("InitDevice");
 }
 
 } // namespace
@@ -102,104 +102,104 @@ QString ReadDisplayDLLName(const QString& iniFileName) {
 
 bool LoadDisplayDriver(QWidget* owner, const QString& fileName) {
     if (!QFileInfo(FindPath(fileName)).isFile()) {
-        ShowFehler(owner, MLText("Datei nicht gefunden") + ": \n" + ForPeople(fileName));
+        ShowFehler(owner, MLText("Datei nicht gefunden") + ": \n" + ToSystemPath(fileName));
         return false;
     }
     const TLoadedLibrary library(fileName);
-    if (library != Driver().Library) ChangeLibrary(library);
+    if (library != Driver().Library) ReplaceLibrary(library);
     if (!library) {
         ShowFehler(owner, MLText("Treiber fuer das Anzeigegeraet nicht gefunden") + ": " +
-                              ForPeople(fileName));
+                              ToSystemPath(fileName));
     }
     return bool(library);
 }
 
-int DisplayDriverNumber() {
+int DisplayDriverGeneration() {
     return Driver().Number;
 }
 
-void TDisplayHold::Hold() {
+void TDisplayHold::Acquire() {
     if (std::exchange(isHeld_, true)) return;
     ++Driver().Holders;
-    Call("InitDevice");
+    CallDriver("InitDevice");
 }
 
 void TDisplayHold::Release() {
     if (!std::exchange(isHeld_, false)) return;
     --Driver().Holders;
-    Call("CloseDevice");
+    CallDriver("CloseDevice");
 }
 
 // --- The functions of the board ---
 
 void DisplayDrawDisplay(quint8 mode) {
-    Call("DrawDisplay", mode);
+    CallDriver("DrawDisplay", mode);
 }
 
 void DisplayClearDisplay(quint8 mode) {
-    Call("ClearDisplay", mode);
+    CallDriver("ClearDisplay", mode);
 }
 
 void DisplayShowClockTime(const QString& time) {
-    Call("ShowClockTime", time);
+    CallDriver("ShowClockTime", time);
 }
 
 void DisplayStartClockTime(const QString& time) {
-    Call("StartClockTime", time);
+    CallDriver("StartClockTime", time);
 }
 
 void DisplayClearClock() {
-    Call("ClearClock");
+    CallDriver("ClearClock");
 }
 
 void DisplayShowDescription(const QString& kat, const QString& leg, const QString& control,
                             quint8 kind) {
-    Call("ShowDescription", kat, leg, control, kind);
+    CallDriver("ShowDescription", kat, leg, control, kind);
 }
 
 void DisplayShowRunnerTime(const QString& time, const QString& behind) {
-    Call("ShowRunnerTime", time, behind);
+    CallDriver("ShowRunnerTime", time, behind);
 }
 
 void DisplayStartRunnerTime(const QString& time, const QString& behind, TWKZeitFormat format) {
-    Call("StartRunnerTime", time, behind, quint8(format));
+    CallDriver("StartRunnerTime", time, behind, quint8(format));
 }
 
 void DisplayStopRunnerTime() {
-    Call("StopRunnerTime");
+    CallDriver("StopRunnerTime");
 }
 
 void DisplayShowFinishedNumber(const QString& kat, const QString& leg, const QString& count) {
-    Call("ShowFinishedNumber", kat, leg, count);
+    CallDriver("ShowFinishedNumber", kat, leg, count);
 }
 
 void DisplayShowLeadingRunner(const QString& place, const QString& startNr, const QString& time,
                               const QString& behind, const QString& name, const QString& team,
                               const QString& nation) {
-    Call("ShowLeadingRunner", place, startNr, time, behind, name, team, nation);
+    CallDriver("ShowLeadingRunner", place, startNr, time, behind, name, team, nation);
 }
 
 void DisplayShowRunnerPrewarning(const QString& startNr, const QString& leg, const QString& time,
                                  const QString& name, const QString& team) {
-    Call("ShowRunnerPrewarning", startNr, leg, time, name, team);
+    CallDriver("ShowRunnerPrewarning", startNr, leg, time, name, team);
 }
 
 void DisplayShowList(const QString& fileName, quint8 mode) {
-    Call("ShowList", FileName(fileName), mode);
+    CallDriver("ShowList", FileName(fileName), mode);
 }
 
 void DisplayShowCurrentList(const QString& fileName, quint8 mode) {
-    Call("ShowCurrentList", FileName(fileName), mode);
+    CallDriver("ShowCurrentList", FileName(fileName), mode);
 }
 
 void DisplayClearList(quint8 mode) {
-    Call("ClearList", mode);
+    CallDriver("ClearList", mode);
 }
 
 void DisplayListPgUp() {
-    Call("ListPgUp");
+    CallDriver("ListPgUp");
 }
 
 void DisplayListPgDn() {
-    Call("ListPgDn");
+    CallDriver("ListPgDn");
 }

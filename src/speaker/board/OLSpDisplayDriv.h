@@ -19,7 +19,7 @@ QString ReadDisplayDLLName(const QString& iniFileName); // the shipped one unles
 // former board leave it and hold the new one; after a library that can't be loaded there is none.
 bool LoadDisplayDriver(QWidget* owner, const QString& fileName);
 // Another number whenever the board is another one, which knows nothing of what was shown so far.
-int DisplayDriverNumber();
+int DisplayDriverGeneration();
 
 // A window's share in the board, which stays open as long as anybody has one.
 class TDisplayHold {
@@ -28,7 +28,7 @@ public:
     TDisplayHold(const TDisplayHold&) = delete;
     ~TDisplayHold() { Release(); }
 
-    void Hold();    // InitDevice, unless it is held already
+    void Acquire(); // InitDevice, unless it is held already
     void Release(); // CloseDevice, if it is held
     bool IsHeld() const { return isHeld_; }
 

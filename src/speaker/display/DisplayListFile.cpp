@@ -20,7 +20,7 @@ QByteArray DisplayListContent(const TDisplayStandings& standings, const TRaceTex
     }
     QString content = Line(header);
     for (const TDisplayRow& row : standings.Rows) {
-        const QString time = standings.Point == StartPoint ? texts.Moment(standings.Kat.StartZ1)
+        const QString time = standings.Point == StartPoint ? texts.MomentText(standings.Kat.StartZ1)
                                                            : texts.Time(row.Zeit.Wert);
         if (time.isEmpty()) continue;
         content +=

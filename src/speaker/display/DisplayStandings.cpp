@@ -15,28 +15,28 @@ TDisplayStandings::TDisplayStandings(const TRace& race, int katNr, int lNr, int 
 }
 
 bool TDisplayStandings::IsListed(const TRaceTeam& team) const {
-    return team.KatNr == Kat.KatNr && !team.AK && !team.IsVakantGeblieben() &&
+    return team.KatNr == Kat.KatNr && !team.AK && !team.IsVakantUntouched() &&
            team.Runner(aktLNr) && team.Leg(aktLNr).Gesamt.NCKen != Wertung::NichtAngetreten;
 }
 
-TRaceStand TDisplayStandings::StandAtPoint(const TRaceTeam& team) const {
+TRaceStanding TDisplayStandings::StandingAtPoint(const TRaceTeam& team) const {
     if (Point == StartPoint || codeNr_ <= 0) return {};
-    if (Point == FinishPoint) return team.Stand(aktLNr);
+    if (Point == FinishPoint) return team.StandingAfter(aktLNr);
     // Who has a result code has no place at a control either, as everywhere.
-    const TRaceZeit& gesamt = team.Known(aktLNr).Gesamt;
+    const TRaceZeit& gesamt = team.ExpectedLeg(aktLNr).Gesamt;
     if (gesamt.NCKen != 0) return {gesamt};
     // As for the speaker: with extra runners the chip says whose a punch is.
     const int chipNr = Kat.HasXtra(aktLNr) ? team.Runner(aktLNr)->ChipNr : 0;
-    const TRacePunch* const punch = team.Punch(aktLNr, codeNr_, chipNr);
+    const TRacePunch* const punch = team.CountedPunch(aktLNr, codeNr_, chipNr);
     if (!punch) return {};
-    return {{Kat.KatZeit(punch->WKZeit, Restart)}, team.UsedNotstart(aktLNr)};
+    return {{Kat.ElapsedZeit(punch->WKZeit, Restart)}, team.UsedNotstart(aktLNr)};
 }
 
 // Late entries come in, and who runs in another class or out of competition now leaves.
 bool TDisplayStandings::UpdateTeams(const TRace& race) {
     const auto isGone = [&](const TDisplayRow& row) {
         const TRaceTeam* const team = race.Team(row.Key());
-        return !team || team->KatNr != Kat.KatNr || team->AK || team->IsVakantGeblieben() ||
+        return !team || team->KatNr != Kat.KatNr || team->AK || team->IsVakantUntouched() ||
                !team->Runner(aktLNr);
     };
     bool changed = std::erase_if(Rows, isGone) > 0;
@@ -52,21 +52,21 @@ bool TDisplayStandings::UpdateTeams(const TRace& race) {
 
 bool TDisplayStandings::Update(const TRace& race) {
     if (const TRaceKat* kat = race.Kat(Kat.KatNr)) Kat = *kat;
-    Restart = race.Restart(Kat, aktLNr, TRace::LastTeam,
-                           [this](const TRaceTeam& team) { return IsListed(team); });
+    Restart = race.LastRestart(Kat, aktLNr, TRace::LastTeam,
+                               [this](const TRaceTeam& team) { return IsListed(team); });
     bool changed = UpdateTeams(race);
     for (TDisplayRow& row : Rows) {
         const TRaceTeam& team = *race.Team(row.Key());
         const TRaceRunner& runner =
             *(Point == FinishPoint ? FinishRunner(team, aktLNr) : team.Runner(aktLNr));
-        const TRaceStand stand = StandAtPoint(team);
-        changed |= !row.Zeit.Is(stand.Gesamt) || row.ImNotstart != stand.UsedNotstart ||
+        const TRaceStanding stand = StandingAtPoint(team);
+        changed |= !row.Zeit.HasSameResult(stand.Gesamt) || row.ImNotstart != stand.UsedNotstart ||
                    row.Runner.Name != runner.Name || row.Team.Staffel != team.Staffel;
         row.Team = team;
         row.Runner = runner; // an extra runner who comes in first takes his place
         row.Zeit.Set(stand.Gesamt);
         row.ImNotstart = stand.UsedNotstart;
-        row.StrStart = team.Known(aktLNr).Start;
+        row.StrStart = team.ExpectedLeg(aktLNr).Start;
         row.Ziel = runner.Ziel;
         row.Str.Set(runner.Einzel);
     }
@@ -75,17 +75,17 @@ bool TDisplayStandings::Update(const TRace& race) {
 }
 
 void TDisplayStandings::CalcKatPlaetze() {
-    TErgRangliste str, atPoint;
+    TErgRanking str, atPoint;
     KatLegStartZ = aktLNr == 1 ? Kat.StartZ1 : Zeit::Keine;
     AnzFertig = 0;
     for (TDisplayRow& row : Rows) {
         str.Add(row.Str);
-        atPoint.Add(row.Zeit, RangOf(row.ImNotstart, notstartAmEnde_));
+        atPoint.Add(row.Zeit, RankingRuleOf(row.ImNotstart, notstartAmEnde_));
         KatLegStartZ = std::min(KatLegStartZ, row.StrStart);
         if (row.Zeit.Counts()) ++AnzFertig;
     }
-    str.Rechne();
-    KatAktLeader = atPoint.Rechne();
+    str.ComputePlaces();
+    KatAktLeader = atPoint.ComputePlaces();
     std::ranges::sort(Rows, {}, [](const TDisplayRow& row) {
         return std::pair(row.Zeit.SortPlatz(), row.Key());
     });

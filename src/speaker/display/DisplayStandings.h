@@ -44,7 +44,7 @@ public:
 private:
     bool IsListed(const TRaceTeam& team) const;
     bool UpdateTeams(const TRace& race); // true when it has other teams now
-    TRaceStand StandAtPoint(const TRaceTeam& team) const;
+    TRaceStanding StandingAtPoint(const TRaceTeam& team) const;
     void CalcKatPlaetze();
 
     int codeNr_ = ZielCodeNr;

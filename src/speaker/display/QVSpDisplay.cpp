@@ -15,7 +15,7 @@ namespace {
 
 constexpr int WindowCode = 6100;
 
-QString ListsVerz() {
+QString EnsureListsVerz() {
     const QString folder = BackupDefaultVerz();
     QDir().mkpath(folder);
     return folder;
@@ -26,7 +26,7 @@ QString ListsVerz() {
 TQVSpDisplayForm::TQVSpDisplayForm(QWidget* owner) : TLegForm(owner, "QVSpDisplayForm", "Display") {
     setWindowTitle("Anzeigetafel");
     resize(900, 640);
-    TellsTicks = false;
+    ShowsTicks = false;
     IsPaused = true;
     SetTickInterval(Zeit::Sekunde);
     ClockTimer.setInterval(std::chrono::seconds(1));
@@ -55,7 +55,7 @@ void TQVSpDisplayForm::ReadSettings() {
     const IniFile ini(FormIniDateiName);
     LastPostenIndex = ini.ReadInteger(objectName(), "DisplayControl", -1);
     const QString folder = ini.ReadString(DisplayDriverSection, "OutputFolder");
-    fld_CSVVerz->SetVerz(folder.isEmpty() ? ListsVerz() : folder);
+    fld_CSVVerz->SetVerz(folder.isEmpty() ? EnsureListsVerz() : folder);
     DLLName = ReadDisplayDLLName(FormIniDateiName);
     fld_DisplayDLLFilename->SetDateiname(DLLName);
 }
@@ -70,7 +70,7 @@ void TQVSpDisplayForm::AfterVisible() {
     fld_CSVVerz->setEnabled(IsFirstDisplay);
     fld_DisplayDLLFilename->setEnabled(IsFirstDisplay);
     if (IsFirstDisplay) LoadDisplayDriver(this, DLLName);
-    board_.Hold(); // also the one that is chosen later
+    board_.Acquire(); // also the one that is chosen later
     TLegForm::AfterVisible();
 }
 
@@ -85,10 +85,10 @@ bool TQVSpDisplayForm::IsOtherDisplayOpen() const {
 void TQVSpDisplayForm::CheckOutputFolder() {
     if (fld_CSVVerz->Exists()) return;
     const QString folder = fld_CSVVerz->Verz();
-    ShowMeldung(this, "Warnung", MLText(NoFolderText(folder)) + ":\n" + ForPeople(folder));
+    ShowMeldung(this, "Warnung", MLText(FolderErrorText(folder)) + ":\n" + ToSystemPath(folder));
     const QString parent = GetExistingVerz(folder);
     const bool isUsable = !parent.isEmpty() && !QDir(parent).isRoot();
-    fld_CSVVerz->SetVerz(isUsable ? parent : ListsVerz());
+    fld_CSVVerz->SetVerz(isUsable ? parent : EnsureListsVerz());
 }
 
 void TQVSpDisplayForm::BeforeClose() {
@@ -124,14 +124,14 @@ void TQVSpDisplayForm::FreeObjects() {
     TLegForm::FreeObjects();
 }
 
-void TQVSpDisplayForm::ChooseLibrary() {
+void TQVSpDisplayForm::LoadChosenLibrary() {
     DLLName = fld_DisplayDLLFilename->Dateiname();
-    KeepFileChoice();
+    SaveFileChoice();
     LoadDisplayDriver(this, DLLName);
 }
 
 // At once, for the windows that are opened before this one closes.
-void TQVSpDisplayForm::KeepFileChoice() {
+void TQVSpDisplayForm::SaveFileChoice() {
     FocusWorkGrid();
     Guarded([this] {
         FormSettings.Write(FormIniDateiName);
@@ -150,11 +150,11 @@ QString TQVSpDisplayForm::PointText() const {
 }
 
 TRaceScope TQVSpDisplayForm::Scope(int katNr) const {
-    return {.KatNr = katNr, .IsSoFar = true, .NameLayout = fld_NameLayout->NameLayout()};
+    return {.KatNr = katNr, .IsProvisional = true, .NameLayout = fld_NameLayout->NameLayout()};
 }
 
 void TQVSpDisplayForm::Rebuild() {
-    const int katNr = ChooseKat();
+    const int katNr = RefreshChosenKat();
     const std::vector<TRaceControl> controls = Tables.ReadControls(katNr, ChosenLNr());
     Race = Tables.Read(Scope(katNr));
     standings_ = {Race,          katNr,    ChosenLNr(),
@@ -177,8 +177,8 @@ void TQVSpDisplayForm::Update() {
     grid_.Show(standings_.Rows);
 }
 
-void TQVSpDisplayForm::KatsChanged() {
-    TLegForm::KatsChanged();
+void TQVSpDisplayForm::HandleKatsChange() {
+    TLegForm::HandleKatsChange();
     SetTitle(ChoiceText() + "  " + PointText());
     isRebuilt_ |= fld_Kat->text() != standings_.Kat.KatKurz; // the board shows it too
 }
@@ -207,7 +207,7 @@ bool TQVSpDisplayForm::FindStartNr(int startNr) {
 void TQVSpDisplayForm::ActivateDisplayBoard() {
     BoardActive = true;
     IsPaused = false;
-    fedDriver_ = -1;
+    drawnGeneration_ = -1;
     SetBoardLed(true);
     KatzeitTimer.start();
     Tick();
@@ -224,7 +224,8 @@ void TQVSpDisplayForm::DeactivateDisplayBoard() {
 void TQVSpDisplayForm::AfterTick() {
     const bool isRebuilt = std::exchange(isRebuilt_, false);
     const bool isNewBoard =
-        BoardActive && std::exchange(fedDriver_, DisplayDriverNumber()) != DisplayDriverNumber();
+        BoardActive &&
+        std::exchange(drawnGeneration_, DisplayDriverGeneration()) != DisplayDriverGeneration();
     if (isNewBoard) DisplayDrawDisplay(Mode());
     if (isRebuilt) ClearBoardFields();
     if (isRebuilt || isNewBoard) {
@@ -311,7 +312,7 @@ void TQVSpDisplayForm::ShowClock() {
 }
 
 // The one that isn't to run any more would stand still on the board, or go on beside the other.
-void TQVSpDisplayForm::ChangeClocks() {
+void TQVSpDisplayForm::RestartBoardClocks() {
     if (!BoardActive) return;
     if (std::exchange(KatzeitStarted, false)) DisplayStopRunnerTime();
     if (!ClockTimer.isActive()) return;
@@ -320,11 +321,11 @@ void TQVSpDisplayForm::ChangeClocks() {
     ShowClock();
 }
 
-void TQVSpDisplayForm::KatzeitTimerTimer() {
+void TQVSpDisplayForm::UpdateKatzeitClocks() {
     const auto katZeit = [this](int zeit) {
-        return standings_.Kat.KatZeit(zeit, standings_.Restart);
+        return standings_.Kat.ElapsedZeit(zeit, standings_.Restart);
     };
-    const int running = katZeit(Now());
+    const int running = katZeit(CurrentWKZeit());
     const TRaceTexts::TClocks clocks =
         Texts().Clocks(running, katZeit(standings_.KatLegStartZ), standings_.KatAktLeader);
     ShowClocks(clocks);

@@ -43,9 +43,9 @@ protected:
 
     void Rebuild() override;
     void Update() override;
-    void KatsChanged() override;
+    void HandleKatsChange() override;
     void AfterTick() override;
-    void KatzeitTimerTimer() override;
+    void UpdateKatzeitClocks() override;
     bool FindStartNr(int startNr) override;
 
 private:
@@ -57,8 +57,8 @@ private:
 
     bool IsOtherDisplayOpen() const;
     void CheckOutputFolder();
-    void ChooseLibrary();
-    void KeepFileChoice();
+    void LoadChosenLibrary();
+    void SaveFileChoice();
     int ChosenPoint() const;
     QString PointText() const; // of the standings
     TRaceScope Scope(int katNr) const;
@@ -70,7 +70,7 @@ private:
     void ShowBoardDescription();
     void ShowLeader();
     void ShowClock();
-    void ChangeClocks(); // to those of the board, or back
+    void RestartBoardClocks(); // to those of the board, or back
     void ShowList();
     TOutcome WriteListFile(const QString& fileName);
 
@@ -87,5 +87,5 @@ private:
     bool isRebuilt_ = false; // to forget the former class, leg or point
     bool isListDue_ = false;
     bool KatzeitStarted = false; // its own clock runs
-    int fedDriver_ = -1;         // the number of the board that was drawn
+    int drawnGeneration_ = -1;   // the number of the board that was drawn
 };

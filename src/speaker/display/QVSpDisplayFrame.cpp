@@ -54,22 +54,22 @@ void TQVSpDisplayForm::BuildBoardGroup() {
     QHBoxLayout* line = AddLine(group);
     StatusLED = AddControl<TZNCSLed>(line, "StatusLED");
     SetBoardLed(false);
-    fld_Kat = AddShown(line, "fld_Kat", "Kategorie", 110);
-    fld_LNr = AddShown(line, "fld_LNr", "QV_Strecke", 40);
-    fld_Posten = AddShown(line, "fld_Posten", "Posten", 130);
+    fld_Kat = AddReadOnlyEdit(line, "fld_Kat", "Kategorie", 110);
+    fld_LNr = AddReadOnlyEdit(line, "fld_LNr", "QV_Strecke", 40);
+    fld_Posten = AddReadOnlyEdit(line, "fld_Posten", "Posten", 130);
     line->addStretch(1);
-    AddClocks(line);
+    AddClockFields(line);
 
     line = AddLine(group);
     const QString leader = "Fuehrende Staffel";
-    fld_LeaderPlatz = AddShown(line, "fld_LeaderPlatz", leader, 30);
-    fld_LeaderStartNr = AddShown(line, "fld_LeaderStartNr", leader, 50);
-    fld_LeaderZeit = AddShown(line, "fld_LeaderZeit", leader, 80);
-    fld_LeaderName = AddShown(line, "fld_LeaderName", leader, 150);
-    fld_LeaderClub = AddShown(line, "fld_LeaderClub", leader, 170);
-    fld_LeaderNat = AddShown(line, "fld_LeaderNat", leader, 45);
+    fld_LeaderPlatz = AddReadOnlyEdit(line, "fld_LeaderPlatz", leader, 30);
+    fld_LeaderStartNr = AddReadOnlyEdit(line, "fld_LeaderStartNr", leader, 50);
+    fld_LeaderZeit = AddReadOnlyEdit(line, "fld_LeaderZeit", leader, 80);
+    fld_LeaderName = AddReadOnlyEdit(line, "fld_LeaderName", leader, 150);
+    fld_LeaderClub = AddReadOnlyEdit(line, "fld_LeaderClub", leader, 170);
+    fld_LeaderNat = AddReadOnlyEdit(line, "fld_LeaderNat", leader, 45);
     line->addStretch(1);
-    fld_Clock = AddShown(line, "fld_Clock", "Uhrzeit", 75);
+    fld_Clock = AddReadOnlyEdit(line, "fld_Clock", "Uhrzeit", 75);
     AddMenuItem(line, "btn_ShowClockTime", {}, "Uhrzeit auf Anzeigetafel anzeigen",
                 {ImageModul().imlWorkZiel, ClockImage}, [this] {
                     ClockTimer.stop(); // it begins anew, also on the board
@@ -84,7 +84,7 @@ void TQVSpDisplayForm::BuildBoardGroup() {
     fld_ClockExtern =
         AddLabeled<TZNSwitch>(line, "fld_ClockExtern", "Externe Uhr",
                               "Schalten Sie das EIN, falls die Anzeigetafel eine eigene Uhr hat");
-    fld_ClockExtern->OnChangeState = [this] { ChangeClocks(); };
+    fld_ClockExtern->OnChangeState = [this] { RestartBoardClocks(); };
 }
 
 void TQVSpDisplayForm::BuildFilePanel() {
@@ -93,13 +93,13 @@ void TQVSpDisplayForm::BuildFilePanel() {
     fld_DisplayDLLFilename->setToolTip("Externe DLL fuer die Anzeigetafel");
     fld_DisplayDLLFilename->setReadOnly(true);
     fld_DisplayDLLFilename->Extensions = {LibraryExtension()};
-    fld_DisplayDLLFilename->OnSelect = [this] { ChooseLibrary(); };
+    fld_DisplayDLLFilename->OnSelect = [this] { LoadChosenLibrary(); };
     fld_CSVVerz = AddControl<TZNVerzEdit>(line, "fld_CSVVerz");
     fld_CSVVerz->setToolTip("Ausgabe-Ordner fuer Listen");
     fld_CSVVerz->setReadOnly(true);
     fld_CSVVerz->OnSelect = [this] {
         isListDue_ = true;
-        KeepFileChoice();
+        SaveFileChoice();
     };
 }
 
@@ -124,10 +124,10 @@ void TQVSpDisplayForm::BuildGrid() {
             {{"Name", "Name", 140, cvShown, ftString}, [](Row r) { return r.Runner.Name; }},
             {{"StrStart", "Start", 75, cvShown, ftInteger},
              [](Row r) { return r.StrStart; },
-             [this](Row r) { return Texts().Moment(r.StrStart); }},
+             [this](Row r) { return Texts().MomentText(r.StrStart); }},
             {{"Ziel", "Ziel", 75, cvShown, ftInteger},
              [](Row r) { return r.Ziel; },
-             [this](Row r) { return Texts().Moment(r.Ziel); }},
+             [this](Row r) { return Texts().MomentText(r.Ziel); }},
             {{"StrZeit", "Streckenzeit", 95, cvShown, ftInteger},
              [](Row r) { return r.Str.SortWert(); },
              [this](Row r) { return Texts().TimeAndPlace(r.Str); }},
@@ -139,7 +139,7 @@ void TQVSpDisplayForm::BuildGrid() {
         });
     grid_.AddTeamExtraColumns();
     tvKat->Column("Zeit").SetSortOrder(soAscending);
-    grid_.OnDraw([](Row row, const QString& column, TGridCell& cell) {
-        if (column == "Zeit" && row.Zeit.NCKen != 0) cell.Ground = NotClassified;
+    grid_.SetCellStyler([](Row row, const QString& column, TGridCell& cell) {
+        if (column == "Zeit" && row.Zeit.NCKen != 0) cell.Background = NotClassified;
     });
 }

@@ -26,8 +26,8 @@ constexpr int WholeName = 650; // tenths of a millimetre, for forty letters
 TQVRptErgSpKategorienForm::TQVRptErgSpKategorienForm(QWidget* owner, const char* name,
                                                      int reportCode)
     : TQVRptErgBaseForm(owner, name, reportCode) {
-    Describe({.Title = "Zwischenergebnis nach Kategorien", .Help = 6120});
-    IsSoFar = true;
+    SetListInfo({.Title = "Zwischenergebnis nach Kategorien", .Help = 6120});
+    IsProvisional = true;
     HideLabels(*this);
     gb_Staffeln->hide();
     fld_AutoLabels->setEnabled(false);
@@ -48,7 +48,7 @@ TQVRptErgSpKategorienForm::TQVRptErgSpKategorienForm(QWidget* owner, const char*
     rb_Gewertete->setChecked(true);
     fld_KeineNAng->setChecked(true);
     for (TZNRadioButton* button : {rb_Alle, rb_Gewertete, rb_Erste}) {
-        button->OnClick = [this] { EnableWieviele(); };
+        button->OnClick = [this] { UpdateWievieleFields(); };
     }
 
     BuildSelection();
@@ -86,10 +86,10 @@ void TQVRptErgSpKategorienForm::WriteSettings() {
 
 void TQVRptErgSpKategorienForm::AfterShow() {
     TQVRptErgBaseForm::AfterShow();
-    EnableWieviele();
+    UpdateWievieleFields();
 }
 
-void TQVRptErgSpKategorienForm::EnableWieviele() {
+void TQVRptErgSpKategorienForm::UpdateWievieleFields() {
     fld_KeineNAng->setEnabled(rb_Alle->isChecked());
     fld_ErgAnz->setEnabled(rb_Erste->isChecked());
 }
@@ -157,21 +157,21 @@ void TQVRptErgSpKategorienForm::HideEmptyColumns() {
 void TQVRptErgSpKategorienForm::BeforeWrite() {
     TQVRptErgBaseForm::BeforeWrite();
     ReportWriter.HTMLColorZeile[lyTeam] = false;
-    listed_.clear();
+    listedRunners_.clear();
     results_.clear();
     race_ = TRaceTables(*AktWK()).Read(
-        {.IsSoFar = true, .NameLayout = fld_NameLayout->NameLayout(), .Details = true});
+        {.IsProvisional = true, .NameLayout = fld_NameLayout->NameLayout(), .Details = true});
 }
 
 void TQVRptErgSpKategorienForm::WriteRecord(int groupId, TGridRecord row) {
     const int katNr = groupId / LegsInGroupId;
     const TRaceKat* const kat = race_.Kat(katNr);
     if (!kat) return;
-    const TIntermediate& result = results_[groupId] =
-        CalcIntermediate(race_, *kat, groupId % LegsInGroupId, ColumnsOf(row), Options());
+    const TIntermediateResult& result = results_[groupId] = ComputeIntermediateResult(
+        race_, *kat, groupId % LegsInGroupId, RadioColumnsOf(row), Options());
     if (result.AnzShown == 0) return;
 
-    WriteGruppe(*kat, result);
+    WriteGroupHeader(*kat, result);
     for (int i = 0; i < std::ssize(result.Rows); ++i) {
         if (i > 0 && i == result.AnzRanked) ReportWriter.WriteLeer();
         WriteRow(result, result.Rows[i]);
@@ -179,7 +179,8 @@ void TQVRptErgSpKategorienForm::WriteRecord(int groupId, TGridRecord row) {
     for (int i = 0; i < LinesBetweenGroups; ++i) ReportWriter.WriteLeer();
 }
 
-void TQVRptErgSpKategorienForm::WriteGruppe(const TRaceKat& kat, const TIntermediate& result) {
+void TQVRptErgSpKategorienForm::WriteGroupHeader(const TRaceKat& kat,
+                                                 const TIntermediateResult& result) {
     ++AnzRptKat;
     const bool hasText = !kat.KatTx.isEmpty() && ReportWriter.RptLineisVisible(lyKatTx);
     ReportWriter.WriteCondFF(LinesKeptWithHeader + hasText);
@@ -209,10 +210,11 @@ void TQVRptErgSpKategorienForm::WriteGruppe(const TRaceKat& kat, const TIntermed
     ReportWriter.WriteLeer();
 }
 
-void TQVRptErgSpKategorienForm::WriteRow(const TIntermediate& result, const TIntermediateRow& row) {
+void TQVRptErgSpKategorienForm::WriteRow(const TIntermediateResult& result,
+                                         const TIntermediateRow& row) {
     const TRaceTeam& staffel = *race_.Team(row.StIdNr);
     const TRaceRunner& laeufer = *staffel.RunnerById(row.IdNr);
-    listed_[row.IdNr] = {&result, &row};
+    listedRunners_[row.IdNr] = {&result, &row};
     const auto mark = [&](int column) {
         return column == result.Columns.SortIndex ? QString(RptMark::Bold) : QString();
     };

@@ -9,7 +9,7 @@
 #include "framework/controls/edits/ZNNumberEdit.h"
 #include "results/rules/Ergebnisse.h"
 #include "results/window/QVRptErgBase.h"
-#include "speaker/intermediate/Intermediate.h"
+#include "speaker/intermediate/IntermediateResult.h"
 
 class TQVRptErgSpKategorienForm : public TQVRptErgBaseForm {
 public:
@@ -62,31 +62,31 @@ private:
     static constexpr int LegsInGroupId = 100;
     static int GroupId(int katNr, int lNr) { return katNr * LegsInGroupId + lNr; }
 
-    void EnableWieviele();
+    void UpdateWievieleFields();
     TIntermediateOptions Options() const;
     void HideEmptyColumns();
-    void WriteGruppe(const TRaceKat& kat, const TIntermediate& result);
-    void WriteRow(const TIntermediate& result, const TIntermediateRow& row);
+    void WriteGroupHeader(const TRaceKat& kat, const TIntermediateResult& result);
+    void WriteRow(const TIntermediateResult& result, const TIntermediateRow& row);
     QString GetCSVBahn(const TRaceTeam& staffel, const TRaceRunner& laeufer);
 
     // --- QVRptErgSpKategorienAuswahl.cpp ---
 
     void BuildSelection();
     void BuildControlsPanel();
-    TRadioColumns ColumnsOf(TGridRecord row) const;
-    QMap<QString, QString> Choices() const;
+    TRadioColumns RadioColumnsOf(TGridRecord row) const;
+    QMap<QString, QString> ColumnChoicesByKey() const;
     void EditColumns(TGridRecord row);
     void btn_SaveFunkPostenClick();
     void CloseControlsPanel();
     void tvReportAuswahlCustomDrawCell(TGridCell& cell) const;
 
-    TKarteiTable& KatTypDB = Table(KatTyp::Table);
+    TKarteiTable& KatTypDB = AddTable(KatTyp::Table);
     TMemTable* AuswMemKat = nullptr;
     QHash<int, QString> katTypNames_;
     QSet<int> savedSelection_;
     // As in SpResult.ini; empty where there is nothing to keep.
-    QMap<QString, QString> written_;
-    QMap<QString, QString> chosen_; // when the rows were last made anew
+    QMap<QString, QString> storedChoices_;
+    QMap<QString, QString> currentChoices_; // when the rows were last made anew
     int editedGroup_ = -1;
 
     TRptLabelListe storedColumns_; // as the layout has them
@@ -95,10 +95,10 @@ private:
     // --- Of the last build ---
 
     struct TListed {
-        const TIntermediate* Result = nullptr;
+        const TIntermediateResult* Result = nullptr;
         const TIntermediateRow* Row = nullptr;
     };
     TRace race_;
-    std::map<int, TIntermediate> results_; // by group
-    QHash<int, TListed> listed_;           // by runner
+    std::map<int, TIntermediateResult> results_; // by group
+    QHash<int, TListed> listedRunners_;          // by runner
 };

@@ -19,7 +19,7 @@ constexpr int FirstChipZeitTag = 10;      // of the total; those of the controls
 constexpr int LabelSize = 20;
 constexpr QColor EditedColor(0xD2, 0xE9, 0xFF);
 
-QString ChipZeit(int column) {
+QString ChipZeitField(int column) {
     return "ChipZeit" + QString::number(column);
 }
 
@@ -27,7 +27,7 @@ QString SpResultFile() {
     return QDir(AktWK()->aktWKVerz).filePath(SpResultIni);
 }
 
-QStringList LabelsOf(const std::vector<TRaceControl>& controls, int katNr, int lNr) {
+QStringList ControlLabels(const std::vector<TRaceControl>& controls, int katNr, int lNr) {
     QStringList labels;
     for (const TRaceControl& control : controls) {
         if (control.KatNr == katNr && control.LNr == lNr) labels += control.Text();
@@ -38,9 +38,9 @@ QStringList LabelsOf(const std::vector<TRaceControl>& controls, int katNr, int l
 std::vector<std::pair<QString, QVariant>> FieldValues(const TRadioColumns& columns) {
     std::vector<std::pair<QString, QVariant>> values{{SortIndex, columns.SortIndex},
                                                      {NoneWanted, columns.NoneWanted},
-                                                     {ChipZeit(0), MLText("Zeit")}};
+                                                     {ChipZeitField(0), MLText("Zeit")}};
     for (int column = 1; column <= MaxRadioColumns; ++column) {
-        values.emplace_back(ChipZeit(column), columns.Labels.value(column - 1));
+        values.emplace_back(ChipZeitField(column), columns.Labels.value(column - 1));
     }
     return values;
 }
@@ -60,15 +60,15 @@ void TQVRptErgSpKategorienForm::BuildSelection() {
         {Kat::KatTyp1, "Cat_type", 70},  {EditButton, "Posten", 60},
         {SortIndex, "", 60, cvInternal}, {NoneWanted, "", 60, cvInternal}};
     for (int column = 0; column <= MaxRadioColumns; ++column) {
-        fields.push_back({ChipZeit(column), ftString, LabelSize});
-        columns.push_back({ChipZeit(column), column ? QString::number(column) : "Ziel", 70});
+        fields.push_back({ChipZeitField(column), ftString, LabelSize});
+        columns.push_back({ChipZeitField(column), column ? QString::number(column) : "Ziel", 70});
     }
-    AuswMemKat = &MemAuswahl(fields, {.Key = Group, .SortBy = {Kat::KatNr, LNr}}, columns);
+    AuswMemKat = &DefineMemAuswahl(fields, {.Key = Group, .SortBy = {Kat::KatNr, LNr}}, columns);
 
     TZNAuswahlView& view = *tvReportAuswahl;
     for (int column = 0; column <= MaxRadioColumns; ++column) {
-        view.Column(ChipZeit(column)).Tag = FirstChipZeitTag + column;
-        view.Column(ChipZeit(column)).Sorting = false;
+        view.Column(ChipZeitField(column)).Tag = FirstChipZeitTag + column;
+        view.Column(ChipZeitField(column)).Sorting = false;
     }
     view.Column(Kat::KatTyp1).OnGetDisplayText = [this](TGridRecord row, QString& text) {
         text = katTypNames_.value(tvReportAuswahl->Value(row, Kat::KatTyp1).toInt());
@@ -88,7 +88,7 @@ void TQVRptErgSpKategorienForm::BuildSelection() {
 
     QStringList legs;
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) legs += QString::number(lNr);
-    fld_SelectLNr = Schnellauswahl(
+    fld_SelectLNr = AddSchnellauswahl(
         "fld_SelectLNr", "Schnellauswahl: Nur diese Strecken", legs,
         [this](TGridRecord row) { return tvReportAuswahl->Value(row, LNr).toInt(); });
 }
@@ -104,7 +104,7 @@ void TQVRptErgSpKategorienForm::FillAuswahl() {
 
 // This window's choice goes on, whatever another one has stored meanwhile.
 void TQVRptErgSpKategorienForm::CloseAuswahl() {
-    chosen_.insert(Choices()); // none when the last try has failed
+    currentChoices_.insert(ColumnChoicesByKey()); // none when the last try has failed
     TQVRptErgBaseForm::CloseAuswahl();
 }
 
@@ -120,9 +120,9 @@ void TQVRptErgSpKategorienForm::AppendAuswahlRows() {
         const int anzL = std::min(KatDB.FieldByName(Kat::AnzL).AsInteger(), MaxLegs);
         for (int lNr = 1; lNr <= anzL; ++lNr) {
             const QString key = RadioColumnsKey(katNr, lNr);
-            const TRadioColumns columns =
-                TRadioColumns::Read(chosen_.value(key, ini.ReadString(RadioIniSection, key)),
-                                    LabelsOf(controls, katNr, lNr));
+            const TRadioColumns columns = TRadioColumns::Read(
+                currentChoices_.value(key, ini.ReadString(RadioIniSection, key)),
+                ControlLabels(controls, katNr, lNr));
             TAuswahlValues values = FieldValues(columns);
             values.insert(values.end(), {{Group, GroupId(katNr, lNr)}, {LNr, lNr}});
             AppendAuswahlRow({&KatDB}, values);
@@ -131,25 +131,25 @@ void TQVRptErgSpKategorienForm::AppendAuswahlRows() {
     }
 }
 
-TRadioColumns TQVRptErgSpKategorienForm::ColumnsOf(TGridRecord row) const {
+TRadioColumns TQVRptErgSpKategorienForm::RadioColumnsOf(TGridRecord row) const {
     TRadioColumns columns{.SortIndex = tvReportAuswahl->Value(row, SortIndex).toInt(),
                           .Selected = tvReportAuswahl->IsSelected(row),
                           .NoneWanted = tvReportAuswahl->Value(row, NoneWanted).toBool()};
     for (int column = 1; column <= MaxRadioColumns; ++column) {
-        const QString label = tvReportAuswahl->Value(row, ChipZeit(column)).toString();
+        const QString label = tvReportAuswahl->Value(row, ChipZeitField(column)).toString();
         if (label.isEmpty()) break;
         columns.Labels += label;
     }
     return columns;
 }
 
-QMap<QString, QString> TQVRptErgSpKategorienForm::Choices() const {
+QMap<QString, QString> TQVRptErgSpKategorienForm::ColumnChoicesByKey() const {
     const TZNAuswahlView& view = *tvReportAuswahl;
     QMap<QString, QString> entries;
     for (int i = 0; i < view.RowCount(); ++i) {
         const TGridRecord row = view.RecordAt(i);
         if (row == TGridRecord::None) continue;
-        const TRadioColumns columns = ColumnsOf(row);
+        const TRadioColumns columns = RadioColumnsOf(row);
         const QString key =
             RadioColumnsKey(view.Value(row, Kat::KatNr).toInt(), view.Value(row, LNr).toInt());
         entries[key] = columns == TRadioColumns() ? QString() : columns.Text();
@@ -160,12 +160,12 @@ QMap<QString, QString> TQVRptErgSpKategorienForm::Choices() const {
 // After the first time only the rows that changed here are written. Else each build would undo what
 // was chosen on another PC meanwhile.
 void TQVRptErgSpKategorienForm::SaveSpResultCfg() {
-    const QMap<QString, QString> entries = Choices();
-    if (entries == written_) return;
+    const QMap<QString, QString> entries = ColumnChoicesByKey();
+    if (entries == storedChoices_) return;
     IniFile ini(SpResultFile());
-    if (written_.isEmpty()) ini.EraseSection(RadioIniSection);
+    if (storedChoices_.isEmpty()) ini.EraseSection(RadioIniSection);
     for (const auto& [key, text] : entries.asKeyValueRange()) {
-        if (text == written_.value(key)) continue;
+        if (text == storedChoices_.value(key)) continue;
         if (text.isEmpty()) {
             ini.DeleteKey(RadioIniSection, key);
         } else {
@@ -173,7 +173,7 @@ void TQVRptErgSpKategorienForm::SaveSpResultCfg() {
         }
     }
     ini.Save();
-    written_.insert(entries);
+    storedChoices_.insert(entries);
 }
 
 void TQVRptErgSpKategorienForm::tvReportAuswahlCustomDrawCell(TGridCell& cell) const {
@@ -185,7 +185,7 @@ void TQVRptErgSpKategorienForm::tvReportAuswahlCustomDrawCell(TGridCell& cell) c
     const QString& field = cell.Column->FieldName();
     if (tag == FirstChipZeitTag + value(SortIndex)) cell.Font.setBold(true);
     if (value(Group) == editedGroup_ && (tag != 0 || field == Kat::KatKurz || field == LNr)) {
-        cell.Ground = EditedColor;
+        cell.Background = EditedColor;
     }
 }
 
@@ -223,10 +223,10 @@ void TQVRptErgSpKategorienForm::BuildControlsPanel() {
 void TQVRptErgSpKategorienForm::EditColumns(TGridRecord row) {
     const int group = tvReportAuswahl->Value(row, Group).toInt();
     const int lNr = group % LegsInGroupId;
-    const TRadioColumns columns = ColumnsOf(row);
+    const TRadioColumns columns = RadioColumnsOf(row);
     const QString katKurz = tvReportAuswahl->Value(row, Kat::KatKurz).toString();
     const QStringList labels =
-        LabelsOf(TRaceTables(*AktWK()).ReadControls(), group / LegsInGroupId, lNr);
+        ControlLabels(TRaceTables(*AktWK()).ReadControls(), group / LegsInGroupId, lNr);
 
     ControlsPanel->SetCaption(katKurz + " / " + QString::number(lNr));
     fld_FunkPosten->clear();
@@ -239,7 +239,7 @@ void TQVRptErgSpKategorienForm::EditColumns(TGridRecord row) {
     editedGroup_ = group;
     ControlsPanel->show();
     fld_FunkPosten->setFocus();
-    tvReportAuswahl->RefreshTexts();
+    tvReportAuswahl->UpdateTexts();
 }
 
 void TQVRptErgSpKategorienForm::btn_SaveFunkPostenClick() {
@@ -247,7 +247,7 @@ void TQVRptErgSpKategorienForm::btn_SaveFunkPostenClick() {
     for (int i = 0; i < fld_FunkPosten->count(); ++i) {
         if (fld_FunkPosten->IsChecked(i)) ticked += fld_FunkPosten->item(i)->text();
     }
-    TRadioColumns columns = TRadioColumns::Of(ticked, fld_SortIndex->currentText());
+    TRadioColumns columns = TRadioColumns::FromLabels(ticked, fld_SortIndex->currentText());
     columns.NoneWanted = ticked.isEmpty() && fld_FunkPosten->count() > 0;
     if (AuswMemKat->Locate(Group, editedGroup_)) {
         AuswMemKat->Edit();
@@ -263,7 +263,7 @@ void TQVRptErgSpKategorienForm::CloseControlsPanel() {
     editedGroup_ = -1;
     tvReportAuswahl->setFocus();
     ControlsPanel->hide();
-    tvReportAuswahl->RefreshTexts();
+    tvReportAuswahl->UpdateTexts();
 }
 
 bool TQVRptErgSpKategorienForm::FormKeyDown(QKeyEvent* e) {

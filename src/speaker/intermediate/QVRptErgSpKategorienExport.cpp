@@ -31,9 +31,9 @@ QString TQVRptErgSpKategorienForm::GetCSVHeader() {
 
 QString TQVRptErgSpKategorienForm::GetCSVBahn(const TRaceTeam& staffel,
                                               const TRaceRunner& laeufer) {
-    const int bahnNr = OfLeg(staffel.Kat->BahnNr, laeufer.Leg());
+    const int bahnNr = ValueOfLeg(staffel.Kat->BahnNr, laeufer.Leg());
     if (bahnNr <= 0 || !BahnenDB.Locate(Bahnen::BahnNr, bahnNr)) {
-        return CSVEmpty(int(BahnHeads.size()));
+        return CSVEmptyColumns(int(BahnHeads.size()));
     }
     const TKombiLaenge laenge =
         CalcKombiLaenge(bahnNr, BahnTeilDB, laeufer.Var, laeufer.TbNr);
@@ -45,12 +45,12 @@ QString TQVRptErgSpKategorienForm::GetCSVBahn(const TRaceTeam& staffel,
 
 QString TQVRptErgSpKategorienForm::GetCSVRecord(int idNr) {
     const TWKZeitFormat format = ZeitFormat();
-    const auto [result, row] = listed_.value(idNr);
+    const auto [result, row] = listedRunners_.value(idNr);
     const QString person = row ? LoadExportCSVTeilnSt(idNr, format, ExportDBs(), true) : QString();
     if (person.isEmpty()) { // deleted since the list was built
         return AktWK()->InitCSVLine() +
-               CSVEmpty(int((StartHeads + TeamHeads + BahnHeads + ResultHeads).size() +
-                            CSVColumnsPerRunner + MaxRadioColumns * ControlHeads.size()));
+               CSVEmptyColumns(int((StartHeads + TeamHeads + BahnHeads + ResultHeads).size() +
+                                   CSVColumnsPerRunner + MaxRadioColumns * ControlHeads.size()));
     }
     const TRaceTeam& staffel = *race_.Team(row->StIdNr);
     const TErgWert& gesamt = row->Gesamt;
@@ -86,9 +86,9 @@ QString TQVRptErgSpKategorienForm::WriteXMLGroup(int groupId) {
 }
 
 QString TQVRptErgSpKategorienForm::WriteXMLRecord(int idNr) {
-    const auto [result, row] = listed_.value(idNr);
+    const auto [result, row] = listedRunners_.value(idNr);
     if (!row) return {};
-    TXMLLauf lauf;
+    TXMLRunnerResult lauf;
     if (!row->Gesamt.IsEmpty()) {
         lauf.Gesamt = {{row->Gesamt.Wert, row->AK ? Wertung::AK : row->Gesamt.NCKen},
                        row->Gesamt.Pl};
@@ -102,7 +102,7 @@ QString TQVRptErgSpKategorienForm::WriteXMLRecord(int idNr) {
         const int punch = row->Controls[i].Punch;
         const int zeit = SubWKZeit(punch, row->Start);
         const bool isTimeless = punch < Zeit::Keine && (zeit < 0 || zeit >= Zeit::Keine);
-        ChipTeilnRpt.Stempel.Add(0, codes[i], isTimeless ? Zeit::OhneZeit : zeit);
+        ChipTeilnRpt.Stempel.Add(0, codes[i], isTimeless ? Zeit::NotRecorded : zeit);
     }
     lauf.SplitTimes = ChipTeilnRpt.LoadExportXMLV3();
     return LoadExportXMLV3TeilnSt(*AktWK(), idNr, ZeitFormat(), ExportDBs(), lauf);

@@ -17,7 +17,7 @@ QList<int> TRadioColumns::Codes() const {
     return codes;
 }
 
-TRadioColumns TRadioColumns::Of(const QStringList& labels, const QString& sortLabel) {
+TRadioColumns TRadioColumns::FromLabels(const QStringList& labels, const QString& sortLabel) {
     const QStringList kept = labels.mid(0, MaxRadioColumns);
     return {kept, int(kept.indexOf(sortLabel)) + 1};
 }
@@ -27,12 +27,12 @@ TRadioColumns TRadioColumns::Read(const QString& saved, const QStringList& contr
     bool hasSelected, hasSortIndex;
     const int selected = items.value(0).toInt(&hasSelected);
     const int sortIndex = items.value(1).toInt(&hasSortIndex);
-    if (!hasSortIndex) return Of(controls);
+    if (!hasSortIndex) return FromLabels(controls);
     const bool isSelected = !hasSelected || selected != 0;
     QStringList chosen = items.mid(2);
     chosen.removeAll(QString());
     if (chosen.contains(NoneWantedLabel)) return {.Selected = isSelected, .NoneWanted = true};
-    if (chosen.isEmpty()) return {.Labels = Of(controls).Labels, .Selected = isSelected};
+    if (chosen.isEmpty()) return {.Labels = FromLabels(controls).Labels, .Selected = isSelected};
 
     // The finish is the only label that is a word, and that in the language of the PC that wrote
     // it.
@@ -44,9 +44,10 @@ TRadioColumns TRadioColumns::Read(const QString& saved, const QStringList& contr
     }
     QStringList labels = controls;
     labels.removeIf([&](const QString& label) { return !chosen.contains(label); });
-    if (labels.isEmpty()) return Of(controls);
+    if (labels.isEmpty()) return FromLabels(controls);
 
-    TRadioColumns columns = Of(labels, sortIndex > 0 ? chosen.value(sortIndex - 1) : QString());
+    TRadioColumns columns =
+        FromLabels(labels, sortIndex > 0 ? chosen.value(sortIndex - 1) : QString());
     if (sortIndex > 0 && columns.SortIndex == 0) columns.SortIndex = 1;
     columns.Selected = isSelected;
     return columns;

@@ -20,7 +20,7 @@ struct TRadioColumns {
     QString SortLabel() const { return Labels.value(SortIndex - 1); } // empty for the total
 
     // The first ten. The total ranks when sortLabel isn't among them.
-    static TRadioColumns Of(const QStringList& labels, const QString& sortLabel = {});
+    static TRadioColumns FromLabels(const QStringList& labels, const QString& sortLabel = {});
 
     // Those of the present controls that the text names, in their present order. When the one that
     // ranked is gone, the first ranks. A text that is of no use gives all controls.

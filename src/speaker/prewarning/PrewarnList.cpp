@@ -51,7 +51,7 @@ std::vector<TRacePunch> PunchesAt(const TRaceKat& kat, const TRaceTeam& team, in
 }
 
 // A runner's first finish is known by him, since it may be recorded before its punch comes.
-int KeyOf(const TRacePunch& punch, const TRaceRunner* runner, std::set<int>& finished) {
+int RowKeyOf(const TRacePunch& punch, const TRaceRunner* runner, std::set<int>& finished) {
     const bool isFirst = runner && punch.IsAt(ZielCodeNr) && finished.insert(runner->IdNr).second;
     return isFirst ? FirstFinishKey - runner->IdNr : punch.IdNr;
 }
@@ -69,61 +69,61 @@ TPrewarnRow* TPrewarnList::FindPrewarnRow(int idNr) {
     return found == Rows.end() ? nullptr : &*found;
 }
 
-void TPrewarnList::FindRestarts(const TRace& race) {
+void TPrewarnList::UpdateRestarts(const TRace& race) {
     for (const TRaceKat& kat : race.Kats) {
         for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
-            restarts_[{kat.KatNr, lNr}] = race.Restart(
+            restarts_[{kat.KatNr, lNr}] = race.LastRestart(
                 kat, lNr, TRace::FirstTeam, [](const TRaceTeam& team) { return !team.IsVakant(); });
         }
     }
 }
 
-int TPrewarnList::RunningTime(const TRaceKat& kat, int lNr, int zeit) const {
+int TPrewarnList::KatClockTime(const TRaceKat& kat, int lNr, int zeit) const {
     const auto restart = restarts_.find({kat.KatNr, lNr});
-    return kat.KatZeit(zeit, restart == restarts_.end() ? TRestart() : restart->second);
+    return kat.ElapsedZeit(zeit, restart == restarts_.end() ? TRestart() : restart->second);
 }
 
 // --- Rows ---
 
 // A recorded finish goes before the punch.
-int TPrewarnList::ZielOf(const TRaceRunner& runner, const TRacePunch& punch) const {
+int TPrewarnList::FinishOrPunchTime(const TRaceRunner& runner, const TRacePunch& punch) const {
     return IsFinish() && runner.Ziel < Zeit::Keine ? runner.Ziel : punch.WKZeit;
 }
 
 // At a control it is the class's clock, whenever the leg was started. Of several runners one who is
 // out brings his team nothing, though it may go on with another one.
-TRaceStand TPrewarnList::StandAt(const TRaceTeam& team, const TRaceRunner& runner, int lNr,
-                                 int ziel) const {
-    TRaceStand stand{{RunningTime(*team.Kat, lNr, ziel), team.Known(lNr).Gesamt.NCKen},
-                     team.UsedNotstart(lNr),
-                     ziel};
-    if (IsFinish()) stand = team.StandWith(lNr, ziel);
+TRaceStanding TPrewarnList::StandingAtPoint(const TRaceTeam& team, const TRaceRunner& runner,
+                                            int lNr, int ziel) const {
+    TRaceStanding stand{{KatClockTime(*team.Kat, lNr, ziel), team.ExpectedLeg(lNr).Gesamt.NCKen},
+                        team.UsedNotstart(lNr),
+                        ziel};
+    if (IsFinish()) stand = team.StandingWithZiel(lNr, ziel);
     if (stand.Gesamt.NCKen == 0) stand.Gesamt.NCKen = runner.Einzel.NCKen;
     return stand;
 }
 
-std::optional<TPrewarnRow> TPrewarnList::MakeRow(const TRaceTeam& team, const TRaceRunner* runner,
-                                                 const TRacePunch& punch) const {
+std::optional<TPrewarnRow> TPrewarnList::BuildRow(const TRaceTeam& team, const TRaceRunner* runner,
+                                                  const TRacePunch& punch) const {
     if (!runner) return std::nullopt;
     TPrewarnRow row{-1, team, *runner, team.Kat->KatKurz, punch.LNr, team.Leg(1).Start};
-    row.Ziel = ZielOf(*runner, punch);
-    row.Zeit = TErgWert::Of(StandAt(team, *runner, row.LNr, row.Ziel).Gesamt, team.AK);
+    row.Ziel = FinishOrPunchTime(*runner, punch);
+    row.Zeit = TErgWert::Of(StandingAtPoint(team, *runner, row.LNr, row.Ziel).Gesamt, team.AK);
     const bool isRecorded = runner->Ziel < Zeit::Keine;
     row.ZeitOffz = !IsFinish() || (isRecorded && (row.Zeit.NCKen != 0 || runner->IsChipRead));
     row.ImNotStart = team.UsedNotstart(punch.LNr);
     return row;
 }
 
-bool TPrewarnList::Stays(const TPrewarnRow& row, const std::optional<TPrewarnRow>& fresh,
-                         const TRacePunch& punch) const {
+bool TPrewarnList::IsRowUnchanged(const TPrewarnRow& row, const std::optional<TPrewarnRow>& fresh,
+                                  const TRacePunch& punch) const {
     if (row.Team.IdNr != punch.StIdNr) return false; // a deleted punch's number was given again
     if (!IsFinish()) return row.Ziel == punch.WKZeit;
-    return fresh && fresh->Ziel == row.Ziel && fresh->Zeit.Is(row.Zeit) &&
+    return fresh && fresh->Ziel == row.Ziel && fresh->Zeit.HasSameResult(row.Zeit) &&
            fresh->ZeitOffz == row.ZeitOffz;
 }
 
 std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& rules) {
-    FindRestarts(race);
+    UpdateRestarts(race);
     notstartAmEnde_ = rules.NotstartAmEnde;
     std::map<int, const TPrewarnRow*> before;
     for (const TPrewarnRow& row : std::as_const(Rows)) before[row.IdNr] = &row;
@@ -149,11 +149,11 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
         std::set<int> finished;
         for (const TRacePunch& punch : PunchesAt(kat, team, aktCodeNr)) {
             const TRaceRunner* const runner = MatchRunner(kat, team, punch);
-            const int key = KeyOf(punch, runner, finished);
+            const int key = RowKeyOf(punch, runner, finished);
             const TPrewarnRow* const old = before[key];
             if (!old && punch.WKZeit < rules.Since()) continue;
-            std::optional<TPrewarnRow> row = MakeRow(team, runner, punch);
-            const bool stays = old && Stays(*old, row, punch);
+            std::optional<TPrewarnRow> row = BuildRow(team, runner, punch);
+            const bool stays = old && IsRowUnchanged(*old, row, punch);
             if (stays && !row) row = *old; // his chip has another number now
             if (!row || row->Ziel < rules.Since()) continue;
             if (!stays && !rules.KatListe.contains(team.KatNr)) continue;
@@ -169,7 +169,7 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
             } else if (!wasOfficial && row->Zeit.Pl >= 1 && row->Zeit.Pl <= rules.MaxHighlight) {
                 row->Marker = {TMarker::Finish, rules.Now};
             }
-            const bool isLate = !IsFinish() && team.Known(punch.LNr).Ziel < Zeit::Keine;
+            const bool isLate = !IsFinish() && team.ExpectedLeg(punch.LNr).Ziel < Zeit::Keine;
             row->Sent = stays ? old->Sent : isLate || isSent(*row);
             if (!old && row->Ziel >= addedZiel) {
                 added = key;
@@ -192,14 +192,14 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
     for (const auto& [idNr, team] : race.Teams) {
         if (team.KatNr != katNr) continue;
         // He may have tried his chip there, or come by once more: that takes no further place.
-        const TRacePunch* const first = team.Punch(lNr, aktCodeNr);
-        const int counting = IsFinish() ? team.Stand(lNr).Ziel
+        const TRacePunch* const first = team.CountedPunch(lNr, aktCodeNr);
+        const int counting = IsFinish() ? team.StandingAfter(lNr).Ziel
                              : first    ? first->WKZeit
                                         : Zeit::Keine;
         // As long as nothing says that he has started he may only have tried it.
-        const TRaceLeg& leg = team.Known(lNr);
+        const TRaceLeg& leg = team.ExpectedLeg(lNr);
         const bool mayWait = !IsFinish() && first && leg.Start >= Zeit::Keine &&
-                             !leg.IsUncalculated && first->WKZeit < leg.MassStart;
+                             !leg.IsRestartUncalculated && first->WKZeit < leg.NotstartZeit;
         const std::size_t before = list.Items.size();
         bool hasPlace = false;
         for (const TRacePunch& punch : PunchesAt(*kat, team, aktCodeNr)) {
@@ -207,14 +207,14 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
             const TRaceRunner* const runner =
                 kat->HasXtra(lNr) ? MatchRunner(*kat, team, punch) : team.Runner(lNr);
             if (!runner) continue;
-            const int ziel = ZielOf(*runner, punch);
-            const TRaceStand stand = StandAt(team, *runner, lNr, ziel);
+            const int ziel = FinishOrPunchTime(*runner, punch);
+            const TRaceStanding stand = StandingAtPoint(team, *runner, lNr, ziel);
             if (stand.Gesamt == TRaceZeit()) continue;
             const bool counts =
-                ziel == counting && stand.Gesamt.NCKen == team.Known(lNr).Gesamt.NCKen;
+                ziel == counting && stand.Gesamt.NCKen == team.ExpectedLeg(lNr).Gesamt.NCKen;
             const bool bringsPlace = counts && !mayWait && !std::exchange(hasPlace, true);
             list.Items.push_back({&team, runner, TErgWert::Of(stand.Gesamt, team.AK),
-                                  RangOf(stand.UsedNotstart, notstartAmEnde_), bringsPlace});
+                                  RankingRuleOf(stand.UsedNotstart, notstartAmEnde_), bringsPlace});
         }
         // The first one may have had a chip that nobody knows.
         const auto ofTeam = std::span(list.Items).subspan(before);
@@ -224,11 +224,11 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
         })->BringsPlace = true;
     }
 
-    TErgRangliste rangliste;
+    TErgRanking rangliste;
     for (TItem& item : list.Items) {
         if (item.BringsPlace) rangliste.Add(item.Zeit, item.Rang);
     }
-    list.Leader = rangliste.Rechne();
+    list.Leader = rangliste.ComputePlaces();
     for (TItem& item : list.Items) {
         if (!item.BringsPlace && item.Zeit.Counts()) item.Zeit.Pl = PlacedByOther;
     }

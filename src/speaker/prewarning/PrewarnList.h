@@ -75,7 +75,7 @@ private:
         const TRaceTeam* Team;
         const TRaceRunner* Runner;
         TErgWert Zeit;
-        TRang Rang;
+        TRankingRule Rang;
         bool BringsPlace; // of the leg's runners only one does
     };
     struct TZeitListe { // in the order of the ranking
@@ -84,14 +84,15 @@ private:
     };
     using TKatLeg = std::pair<int, int>;
 
-    void FindRestarts(const TRace& race);
-    int RunningTime(const TRaceKat& kat, int lNr, int zeit) const;
-    int ZielOf(const TRaceRunner& runner, const TRacePunch& punch) const;
-    TRaceStand StandAt(const TRaceTeam& team, const TRaceRunner& runner, int lNr, int ziel) const;
-    std::optional<TPrewarnRow> MakeRow(const TRaceTeam& team, const TRaceRunner* runner,
-                                       const TRacePunch& punch) const;
-    bool Stays(const TPrewarnRow& row, const std::optional<TPrewarnRow>& fresh,
-               const TRacePunch& punch) const;
+    void UpdateRestarts(const TRace& race);
+    int KatClockTime(const TRaceKat& kat, int lNr, int zeit) const;
+    int FinishOrPunchTime(const TRaceRunner& runner, const TRacePunch& punch) const;
+    TRaceStanding StandingAtPoint(const TRaceTeam& team, const TRaceRunner& runner, int lNr,
+                                  int ziel) const;
+    std::optional<TPrewarnRow> BuildRow(const TRaceTeam& team, const TRaceRunner* runner,
+                                        const TRacePunch& punch) const;
+    bool IsRowUnchanged(const TPrewarnRow& row, const std::optional<TPrewarnRow>& fresh,
+                        const TRacePunch& punch) const;
     TZeitListe LoadPostenZeitListe(const TRace& race, int katNr, int lNr) const;
     static void CalcRowPlatz(TPrewarnRow& row, const TZeitListe& list);
 

@@ -49,7 +49,7 @@ TQVSpPrewarnForm::TQVSpPrewarnForm(QWidget* owner)
     tvPrewarn->OnCellDblClick = [this](const TGridHit& hit) {
         const TPrewarnRow* const row = grid_.RowOf(hit.Record);
         if (!row) return;
-        list_.FindPrewarnRow(row->IdNr)->Marker.Toggle(Now());
+        list_.FindPrewarnRow(row->IdNr)->Marker.Toggle(CurrentWKZeit());
         grid_.Show(list_.Rows);
     };
 }
@@ -71,7 +71,7 @@ void TQVSpPrewarnForm::ReadSettings() {
     ReadHighlightFields(ini, Section);
     ApplyIntervals();
     storedCodeNr_ = ini.ReadInteger(objectName(), "PrewarnControl", -1);
-    if (ini.ReadString(objectName(), "SelectionsOf") == AktWK()->Kennung()) {
+    if (ini.ReadString(objectName(), "SelectionsOf") == AktWK()->WKIdentity()) {
         storedSelections_ = ini.ReadString(objectName(), "Selections");
     }
     fld_maxQuickResult->SetValue(ini.ReadInteger(objectName(), "MaxQR", UsualQuickPlaces));
@@ -81,7 +81,7 @@ void TQVSpPrewarnForm::WriteSettings() {
     TRaceForm::WriteSettings();
     IniFile ini(FormIniDateiName);
     ini.WriteInteger(objectName(), "PrewarnControl", ChosenCodeNr());
-    ini.WriteInteger(objectName(), "MaxQR", QuickPlaces());
+    ini.WriteInteger(objectName(), "MaxQR", QuickResultPlaceCount());
     if (tvAuswKat->RecordCount() > 0) {
         const std::set<int> kats = KatListe();
         QString selections;
@@ -89,7 +89,7 @@ void TQVSpPrewarnForm::WriteSettings() {
             for (const int katNr : kats) selections += QString::number(katNr) + ';';
         }
         ini.WriteString(objectName(), "Selections", selections);
-        ini.WriteString(objectName(), "SelectionsOf", AktWK()->Kennung());
+        ini.WriteString(objectName(), "SelectionsOf", AktWK()->WKIdentity());
     }
     ini.Save();
 }
@@ -189,12 +189,12 @@ void TQVSpPrewarnForm::ShowKatCount() {
 // --- The list ---
 
 TPrewarnRules TQVSpPrewarnForm::Rules() const {
-    return {MarkerRules(Now()), aktWatchTime, KatListe(), AktWK()->NotstartAmEnde};
+    return {MarkerRules(CurrentWKZeit()), aktWatchTime, KatListe(), AktWK()->NotstartAmEnde};
 }
 
 TRaceScope TQVSpPrewarnForm::Scope(int codeNr) const {
     return {.WithCards = codeNr == ZielCodeNr,
-            .IsSoFar = true,
+            .IsProvisional = true,
             .NameLayout = fld_NameLayout->NameLayout()};
 }
 
@@ -232,11 +232,11 @@ void TQVSpPrewarnForm::Update() {
     if (fld_ShowQuickResult->isChecked() && fld_AutoQuickResult->isChecked()) {
         tvPrewarn->FocusRecord(record);
     } else if (fld_AutoScroll->isChecked()) {
-        tvPrewarn->MakeVisible(tvPrewarn->RowOf(record));
+        tvPrewarn->ScrollToRow(tvPrewarn->RowOf(record));
     }
 }
 
-int TQVSpPrewarnForm::QuickPlaces() const {
+int TQVSpPrewarnForm::QuickResultPlaceCount() const {
     const int places = fld_maxQuickResult->Value().toInt();
     return places > 0 ? places : UsualQuickPlaces;
 }
@@ -250,12 +250,12 @@ void TQVSpPrewarnForm::BuildQuickResult(bool scrolls) {
     if (row) {
         caption +=
             " - " + row->KatKurz + ' ' + MLText("QV_Strecke") + ' ' + QString::number(row->LNr);
-        rows = list_.BuildQuickResult(Race, *row, QuickPlaces());
+        rows = list_.BuildQuickResult(Race, *row, QuickResultPlaceCount());
     }
     quickGrid_.Show(rows);
     const auto own = std::ranges::find_if(rows, &TQuickRow::Sel);
     if (scrolls && own != rows.end())
-        tvQR->MakeVisible(tvQR->RowOf(quickGrid_.RecordOf(own->Key())));
+        tvQR->ScrollToRow(tvQR->RowOf(quickGrid_.RecordOf(own->Key())));
     spWorkBottom->SetCaption(caption);
     tvQR->Column("ZwZeit").SetCaption(row ? GetPostenText(list_.aktCodeNr) : "Zeit");
 }
@@ -265,9 +265,9 @@ void TQVSpPrewarnForm::BuildQuickResult(bool scrolls) {
 void TQVSpPrewarnForm::ActivateBoard() {
     DeactivateBoard();
     if (!LoadDisplayDriver(this, ReadDisplayDLLName(AppCfg().GetIniDateiName()))) return;
-    board_.Hold();
+    board_.Acquire();
     BoardActive = true;
-    fedDriver_ = -1;
+    sentGeneration_ = -1;
     SetBoardLed(true);
     Tick();
 }
@@ -279,7 +279,8 @@ void TQVSpPrewarnForm::DeactivateBoard() {
 
 void TQVSpPrewarnForm::SendPrewarnToBoard() {
     if (!BoardActive) return;
-    const bool sendsAll = std::exchange(fedDriver_, DisplayDriverNumber()) != DisplayDriverNumber();
+    const bool sendsAll =
+        std::exchange(sentGeneration_, DisplayDriverGeneration()) != DisplayDriverGeneration();
     if (sendsAll) DisplayDrawDisplay(PrewarnMode);
     std::vector<TPrewarnRow> rows;
     for (TPrewarnRow& row : list_.Rows) {
@@ -289,6 +290,7 @@ void TQVSpPrewarnForm::SendPrewarnToBoard() {
     for (const TPrewarnRow& row : rows) {
         if (!BoardActive) return; // a library may let events through
         DisplayShowRunnerPrewarning(IntFeldToRptStr(row.Team.StartNr), IntFeldToRptStr(row.LNr),
-                                    Texts().Moment(row.Ziel), row.Runner.Name, row.Team.Staffel);
+                                    Texts().MomentText(row.Ziel), row.Runner.Name,
+                                    row.Team.Staffel);
     }
 }

@@ -38,7 +38,7 @@ protected:
 
     void Rebuild() override;
     void Update() override;
-    void KatsChanged() override { FillKatChoice(Race.Kats); }
+    void HandleKatsChange() override { FillKatChoice(Race.Kats); }
     void AfterTick() override { SendPrewarnToBoard(); }
 
 private:
@@ -67,7 +67,7 @@ private:
     TPrewarnRules Rules() const;
     TRaceScope Scope(int codeNr) const;
     void ShowRows();
-    int QuickPlaces() const;
+    int QuickResultPlaceCount() const;
     void BuildQuickResult(bool scrolls = true); // to the runner for whom it is made
 
     void ActivateBoard();
@@ -87,5 +87,5 @@ private:
 
     TDisplayHold board_;
     bool BoardActive = false;
-    int fedDriver_ = -1; // the number of the board that has got the rows marked as sent
+    int sentGeneration_ = -1; // the number of the board that has got the rows marked as sent
 };

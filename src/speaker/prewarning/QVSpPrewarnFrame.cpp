@@ -30,8 +30,8 @@ void TQVSpPrewarnForm::BuildTopPanel() {
 
 void TQVSpPrewarnForm::BuildSettings() {
     gb_Settings->SetCaption("Ansicht");
-    fld_UpdateIntervall = AddDuration(gb_Settings, "fld_UpdateIntervall", "Intervall");
-    fld_WatchTime = AddDuration(gb_Settings, "fld_WatchTime", "Zeitraum");
+    fld_UpdateIntervall = AddDurationEdit(gb_Settings, "fld_UpdateIntervall", "Intervall");
+    fld_WatchTime = AddDurationEdit(gb_Settings, "fld_WatchTime", "Zeitraum");
     fld_AutoScroll = AddCheckbox(gb_Settings, "fld_AutoScroll", "Automatisch rollen");
     AddHighlightFields(gb_Settings);
     btn_OKView =
@@ -98,7 +98,7 @@ void TQVSpPrewarnForm::BuildGrid() {
         {
             {{"Ziel", "Stempel", 80, cvShown, ftInteger},
              [](Row r) { return r.Ziel; },
-             [this](Row r) { return Texts().Moment(r.Ziel); }},
+             [this](Row r) { return Texts().MomentText(r.Ziel); }},
             {{"StartNr", "Stnr", 55, cvShown, ftInteger}, [](Row r) { return r.Team.StartNr; }},
             {{"LNr", "QV_Strecke", 60, cvShown, ftInteger}, [](Row r) { return r.LNr; }},
             {{"Staffel", "Staffel", 180, cvShown, ftString}, [](Row r) { return r.Team.Staffel; }},
@@ -112,10 +112,10 @@ void TQVSpPrewarnForm::BuildGrid() {
              [this](Row r) { return Texts().TimeOrGap(r.Zeit); }},
             {{"Diff", "Time_Behind", 70, cvHidden, ftInteger},
              [](Row r) { return r.Zeit.Diff; },
-             [this](Row r) { return Texts().Plus(r.Zeit.Diff); }},
+             [this](Row r) { return Texts().GapText(r.Zeit.Diff); }},
             {{"Start", "Start", 80, cvHidden, ftInteger},
              [](Row r) { return r.Start; },
-             [this](Row r) { return Texts().Moment(r.Start); }},
+             [this](Row r) { return Texts().MomentText(r.Start); }},
             {{"Jgg", "Jgg", 50, cvHidden, ftInteger}, [](Row r) { return r.Runner.Jgg; }},
             {{"Maennlich", "Geschlecht", 70, cvHidden, ftBoolean},
              [](Row r) { return r.Runner.Maennlich; }},
@@ -126,12 +126,13 @@ void TQVSpPrewarnForm::BuildGrid() {
         });
     grid_.AddTeamExtraColumns();
     tvPrewarn->Column("Ziel").SetSortOrder(soAscending);
-    grid_.OnDraw([](Row row, const QString& column, TGridCell& cell) {
+    grid_.SetCellStyler([](Row row, const QString& column, TGridCell& cell) {
         const bool isResult = column == "Zeit" || column == "Pl";
         const bool isWho = column == "Staffel" || column == "StartNr" || column == "LNr";
-        if (row.Marker && (isWho || (isResult && row.Zeit.Pl > 0))) cell.Ground = RaceLook::Marked;
-        if (column == "Zeit" && !row.ZeitOffz) cell.Ground = RaceLook::Doubtful;
-        if (isResult && row.Zeit.Pl == 1) RaceLook::AsFirst(cell);
+        if (row.Marker && (isWho || (isResult && row.Zeit.Pl > 0)))
+            cell.Background = RaceLook::Marked;
+        if (column == "Zeit" && !row.ZeitOffz) cell.Background = RaceLook::Doubtful;
+        if (isResult && row.Zeit.Pl == 1) RaceLook::StyleAsFirst(cell);
     });
 }
 
@@ -157,14 +158,14 @@ void TQVSpPrewarnForm::BuildQuickGrid() {
             {{"ZwZeit", "Zeit", 75, cvShown, ftInteger}, [](Row r) { return r.Nr; }, zeitText},
             {{"ZwDiff", "Time_Behind", 70, cvHidden, ftInteger},
              [](Row r) { return r.Zeit.Diff; },
-             [this](Row r) { return Texts().Plus(r.Zeit.Diff); }},
+             [this](Row r) { return Texts().GapText(r.Zeit.Diff); }},
             {{"Staffel", "Staffel", 180, cvShown, ftString}, [](Row r) { return r.Team.Staffel; }},
             {{"Name", "Name", 160, cvShown, ftString}, [](Row r) { return r.Name; }},
             {{"Kat", "Kategorie", 75, cvHidden, ftString}, [](Row r) { return r.KatKurz; }},
         });
     tvQR->Column("ZwZeit").SetSortOrder(soAscending);
-    quickGrid_.OnDraw([](Row row, const QString&, TGridCell& cell) {
-        if (row.Sel) cell.Ground = RaceLook::Chosen;
+    quickGrid_.SetCellStyler([](Row row, const QString&, TGridCell& cell) {
+        if (row.Sel) cell.Background = RaceLook::Chosen;
     });
 }
 

@@ -5,7 +5,7 @@
 
 struct TMarker {
     // What is new. The radio controls count on from the first.
-    static constexpr int None = -1, Finish = 0, Changeover = 1, FirstControl = 5;
+    static constexpr int None = -1, Finish = 0, Handover = 1, FirstControl = 5;
 
     int SelTime = None;
     int SelTimeZiel = Zeit::Keine; // when it was set

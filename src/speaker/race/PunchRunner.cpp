@@ -23,7 +23,7 @@ const TRaceRunner* MatchRunner(const TRaceKat& kat, const TRaceTeam& team,
 }
 
 const TRaceRunner* FinishRunner(const TRaceTeam& team, int lNr) {
-    const TRacePunch* const punch = team.UnreadFinish(lNr);
+    const TRacePunch* const punch = team.UnreadFinishPunch(lNr);
     const TRaceRunner* const runner = punch ? MatchRunner(*team.Kat, team, *punch) : nullptr;
     return runner ? runner : team.Runner(lNr);
 }

@@ -7,7 +7,7 @@
 #include "data/rules/names/StaffelTexte.h"
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
-#include "finish/cards/Decision.h"
+#include "finish/cards/ManualDecision.h"
 #include "framework/basics/DatasetTexts.h"
 #include "tables/dataset/DatasetGuards.h"
 #include "tables/dataset/RecordReader.h"
@@ -28,20 +28,20 @@ TRaceTables::TRaceTables(const TQVWKDaten& wk)
       posReservDB_(wk.aktWKVerz, PosReserv::Table) {
     katDB_.SetIndexName(Kat::ByKatKurz);
     spKatDB_.SetIndexName(SpKat::ByKatNr);
-    for (TKarteiTable* table : All()) table->SetLocalReadSize(ReadAhead);
+    for (TKarteiTable* table : AllTables()) table->SetLocalReadSize(ReadAhead);
 }
 
-std::array<TKarteiTable*, 8> TRaceTables::All() {
+std::array<TKarteiTable*, 8> TRaceTables::AllTables() {
     return {&teilnDB_, &teilnStDB_, &katDB_,     &clubDB_,
             &chipDB_,  &spKatDB_,   &spPunchDB_, &posReservDB_};
 }
 
 void TRaceTables::Open() {
-    for (TKarteiTable* table : All()) Refresh(*table);
+    for (TKarteiTable* table : AllTables()) Refresh(*table);
 }
 
 void TRaceTables::Close() noexcept {
-    for (TKarteiTable* table : All()) TryChanges(*table, [table] { table->Close(); });
+    for (TKarteiTable* table : AllTables()) TryChanges(*table, [table] { table->Close(); });
     cards_.reset();
 }
 
@@ -55,9 +55,9 @@ void TRaceTables::Refresh(TKarteiTable& table) {
 }
 
 // To be read from its beginning to its end.
-void TRaceTables::Fresh(TKarteiTable& table) {
+void TRaceTables::RefreshWholeTable(TKarteiTable& table) {
     Refresh(table);
-    table.ReadWhole();
+    table.PrefetchAll();
 }
 
 std::vector<TKarteiTable*> TRaceTables::TablesOf(const TRaceScope& scope) {
@@ -67,7 +67,7 @@ std::vector<TKarteiTable*> TRaceTables::TablesOf(const TRaceScope& scope) {
     return tables;
 }
 
-TRaceTables::TSource TRaceTables::RefreshedSource(const TRaceScope& scope) {
+TRaceTables::TSource TRaceTables::RefreshTables(const TRaceScope& scope) {
     TSource source{scope, wk_.NullZeit, {}};
     source.Scope.CalcZeitFormat = wk_.ChipOptions.WKCalcZeitFormat;
     for (TKarteiTable* table : TablesOf(scope)) {
@@ -78,11 +78,11 @@ TRaceTables::TSource TRaceTables::RefreshedSource(const TRaceScope& scope) {
 }
 
 TRace TRaceTables::Read(const TRaceScope& scope) {
-    return ReadFrom(RefreshedSource(scope));
+    return ReadFrom(RefreshTables(scope));
 }
 
 void TRaceTables::Update(TRace& race, const TRaceScope& scope) {
-    const TSource source = RefreshedSource(scope);
+    const TSource source = RefreshTables(scope);
     if (source_ != source) race = ReadFrom(source);
 }
 
@@ -90,18 +90,18 @@ void TRaceTables::Update(TRace& race, const TRaceScope& scope) {
 // reads it again.
 TRace TRaceTables::ReadFrom(const TSource& source) {
     source_.reset(); // should reading fail
-    for (TKarteiTable* table : TablesOf(source.Scope)) table->ReadWhole();
+    for (TKarteiTable* table : TablesOf(source.Scope)) table->PrefetchAll();
     TRace race =
         ReadRace({teilnDB_, teilnStDB_, katDB_, clubDB_, &chipDB_, &spPunchDB_, &posReservDB_},
                  source.Scope);
-    if (source.Scope.WithCards) ForgetTrials(race);
+    if (source.Scope.WithCards) ClearTrialReadings(race);
     source_ = source;
     return race;
 }
 
 // A taken time is official when its runner has read his card, and not when he had only tried it
 // before. What was read behind his start is no trial, so few cards are looked at.
-void TRaceTables::ForgetTrials(TRace& race) {
+void TRaceTables::ClearTrialReadings(TRace& race) {
     const TRaceDay day(wk_);
     bool isFresh = false;
     for (auto& [idNr, team] : race.Teams) {
@@ -112,18 +112,18 @@ void TRaceTables::ForgetTrials(TRace& race) {
             if (!cards_) cards_.emplace(wk_);
             if (!std::exchange(isFresh, true)) cards_->Refresh();
             const std::optional<TChipSatz> card = cards_->LoadCard(runner.IdNr);
-            runner.IsChipRead = card && !WasOnlyTried(*cards_, *card);
+            runner.IsChipRead = card && !IsTrialReading(*cards_, *card);
         }
     }
 }
 
 TRaceKats TRaceTables::ReadKats() {
-    Fresh(katDB_);
+    RefreshWholeTable(katDB_);
     return ::ReadKats(katDB_);
 }
 
 std::vector<TRaceControl> TRaceTables::ReadControls() {
-    Fresh(spKatDB_);
+    RefreshWholeTable(spKatDB_);
     std::vector<TRaceControl> controls;
     TRecordReader row(spKatDB_, QStringList{SpKat::IdNr, SpKat::KatNr, SpKat::LNr, SpKat::PNr,
                                             SpKat::CodeNr, SpKat::Show});
@@ -144,7 +144,7 @@ std::vector<TRaceControl> TRaceTables::ReadControls(int katNr, int lNr) {
 }
 
 TTeilnStListe TRaceTables::ReadRunnerOrder(int stIdNr) {
-    Fresh(teilnStDB_);
+    RefreshWholeTable(teilnStDB_);
     const TFilterGuard filter(teilnStDB_);
     teilnStDB_.SetFilter(QString("%1=%2").arg(TeilnSt::StIdNr).arg(stIdNr));
     teilnStDB_.SetFiltered(true);
@@ -152,7 +152,7 @@ TTeilnStListe TRaceTables::ReadRunnerOrder(int stIdNr) {
 }
 
 bool TRaceTables::HasTeamInCompetition() {
-    Fresh(teilnDB_);
+    RefreshWholeTable(teilnDB_);
     for (TRecordReader team(teilnDB_, QStringList{Teiln::AKKen}); team.Next();) {
         if (!team.Value(0).toBool()) return true;
     }
@@ -161,20 +161,20 @@ bool TRaceTables::HasTeamInCompetition() {
 
 // --- Writing ---
 
-void TRaceTables::SetShown(const std::map<int, bool>& showByIdNr) {
-    Fresh(spKatDB_);
-    TOwnTable controls(spKatDB_);
+void TRaceTables::StoreShownControls(const std::map<int, bool>& showByIdNr) {
+    RefreshWholeTable(spKatDB_);
+    TTableCursor controls(spKatDB_);
     TTableTransaction transaction({&controls});
     for (const auto& [idNr, show] : showByIdNr) {
         if (!controls.Locate(SpKat::IdNr, idNr)) continue;
-        controls.SetValues({&controls.FieldByName(SpKat::Show)}, {show});
+        controls.StoreValues({&controls.FieldByName(SpKat::Show)}, {show});
     }
     transaction.Commit();
     controls.FlushBuffers();
 }
 
 bool TRaceTables::DeletePunch(const TRacePunch& punch) {
-    Fresh(spPunchDB_);
+    RefreshWholeTable(spPunchDB_);
     if (!spPunchDB_.Locate(SpPunch::IdNr, punch.IdNr)) return false;
     TRacePunch stored = ReadPunch(spPunchDB_);
     stored.StIdNr = punch.StIdNr; // it may be stored for whoever had the card before

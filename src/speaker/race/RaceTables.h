@@ -29,7 +29,7 @@ public:
     TTeilnStListe ReadRunnerOrder(int stIdNr);
     bool HasTeamInCompetition();
 
-    void SetShown(const std::map<int, bool>& showByIdNr); // of radio controls
+    void StoreShownControls(const std::map<int, bool>& showByIdNr); // of radio controls
     // False when it is gone, or no longer the same.
     bool DeletePunch(const TRacePunch& punch);
 
@@ -42,13 +42,13 @@ private:
         bool operator==(const TSource&) const = default;
     };
 
-    std::array<TKarteiTable*, 8> All();
+    std::array<TKarteiTable*, 8> AllTables();
     std::vector<TKarteiTable*> TablesOf(const TRaceScope& scope);
     void Refresh(TKarteiTable& table);
-    void Fresh(TKarteiTable& table);
-    TSource RefreshedSource(const TRaceScope& scope);
+    void RefreshWholeTable(TKarteiTable& table);
+    TSource RefreshTables(const TRaceScope& scope);
     TRace ReadFrom(const TSource& source);
-    void ForgetTrials(TRace& race);
+    void ClearTrialReadings(TRace& race);
 
     const TQVWKDaten& wk_;
     TKarteiTable teilnDB_, teilnStDB_, katDB_, clubDB_, chipDB_, spKatDB_, spPunchDB_, posReservDB_;

@@ -6,18 +6,18 @@ QString TRaceTexts::Time(int wert, int ncKen) const {
     return TWKZeit().Init(std::min(wert, Zeit::Keine), ncKen, Format).RptText();
 }
 
-QString TRaceTexts::Plus(int diff) const {
+QString TRaceTexts::GapText(int diff) const {
     return TWKZeit().Init(diff, Format).RptDiffText();
 }
 
-QString TRaceTexts::Moment(int wert) const {
+QString TRaceTexts::MomentText(int wert) const {
     return TWKZeit().Init(wert, Format, NullZeit, Absolut).RptText();
 }
 
 QString TRaceTexts::TimeOrGap(const TErgWert& zeit) const {
     if (zeit.NCKen == Wertung::AK) return MLText("AK_notclass");
     const bool hasGap = zeit.Diff > 0 && zeit.Diff < Zeit::Keine;
-    return hasGap && zeit.NCKen == 0 ? Plus(zeit.Diff) : Time(zeit.Wert, zeit.NCKen);
+    return hasGap && zeit.NCKen == 0 ? GapText(zeit.Diff) : Time(zeit.Wert, zeit.NCKen);
 }
 
 QString TRaceTexts::TimeAndPlace(const TErgWert& zeit) const {

@@ -10,8 +10,8 @@ struct TRaceTexts {
     int NullZeit = 0;
 
     QString Time(int wert, int ncKen = 0) const; // or the word of the result code
-    QString Plus(int diff) const;
-    QString Moment(int wert) const;
+    QString GapText(int diff) const;
+    QString MomentText(int wert) const;
     // The whole time of the first and of who is ranked behind it for his mass start though it is
     // better, the gap of the others, the word for a result code.
     QString TimeOrGap(const TErgWert& zeit) const;

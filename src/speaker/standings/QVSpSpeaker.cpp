@@ -32,14 +32,14 @@ TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeake
     miDeletePunch =
         AddMenuItem(mnWorkMenue, "miDeletePunch", "Loeschen", "Unplausible Zwischenzeit loeschen",
                     WorkImage(DeleteImage), [this] {
-                        if (!Refreshing) SetDeletingPunch(true);
+                        if (!Refreshing) SetDeleteMode(true);
                     });
     AddLayoutItems();
 
     fld_ShowSel = AddCheckbox(TopPanel, "fld_ShowSel", "Nur markierte Staffeln zeigen");
-    fld_ShowSel->OnClick = [this] { tvKat->RefreshTexts(); };
+    fld_ShowSel->OnClick = [this] { tvKat->UpdateTexts(); };
     TopPanel->Items->addStretch(1);
-    AddClocks(TopPanel);
+    AddClockFields(TopPanel);
 
     BottomPanel->Items->setContentsMargins(6, 4, 6, 4);
     BottomPanel->Items->addWidget(
@@ -47,7 +47,7 @@ TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeake
     // At the end, where the clocks come back: a second click there does nothing.
     BottomPanel->Items->addStretch(1);
     AddPushButton(BottomPanel, "btn_CancelDelete", "Abbrechen", {},
-                  [this] { SetDeletingPunch(false); });
+                  [this] { SetDeleteMode(false); });
     // In the place of the top panel and as high, so that the rows stay where the eye has them.
     WorkPanel->Items->removeWidget(BottomPanel);
     WorkPanel->Items->insertWidget(0, BottomPanel);
@@ -63,7 +63,7 @@ TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeake
     tvKat->OnCellDblClick = [this](const TGridHit& hit) {
         const TSpeakerRow* const row = grid_.RowOf(hit.Record);
         if (!row) return;
-        standings_.RowOfTeam(row->Key())->Marker.Toggle(TimeOfDay());
+        standings_.FindRow(row->Key())->Marker.Toggle(CurrentTimeOfDay());
         ShowRows();
     };
 }
@@ -71,8 +71,8 @@ TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeake
 void TQVSpSpeakerForm::BuildSettings() {
     gb_Settings->SetCaption("Ansicht");
     AddHeading(gb_Settings, "Aktualisierungs-Intervalle");
-    fld_ZielIntervall = AddDuration(gb_Settings, "fld_ZielIntervall", "Zielzeiten");
-    fld_ZwiIntervall = AddDuration(gb_Settings, "fld_ZwiIntervall", "Zwischenzeiten");
+    fld_ZielIntervall = AddDurationEdit(gb_Settings, "fld_ZielIntervall", "Zielzeiten");
+    fld_ZwiIntervall = AddDurationEdit(gb_Settings, "fld_ZwiIntervall", "Zwischenzeiten");
     AddHeading(gb_Settings, "Farbige Markierungen");
     AddHighlightFields(gb_Settings);
     btn_OKView =
@@ -102,8 +102,9 @@ void TQVSpSpeakerForm::InitForm() {
 void TQVSpSpeakerForm::ReadSettings() {
     TLegForm::ReadSettings();
     const IniFile ini(FormIniDateiName);
-    SetIntervals(TSpeakerIntervals::Nearest(ini.ReadInteger(Section, "FinishInt", intervals_.Ziel),
-                                            ini.ReadInteger(Section, "PunchInt", intervals_.Zwi)));
+    SetIntervals(
+        TSpeakerIntervals::NearestValid(ini.ReadInteger(Section, "FinishInt", intervals_.Ziel),
+                                        ini.ReadInteger(Section, "PunchInt", intervals_.Zwi)));
     ReadHighlightFields(ini, Section);
 }
 
@@ -145,7 +146,8 @@ void TQVSpSpeakerForm::btn_OKViewClick() {
     }
     CheckFehler();
     aktmaxHighlight = fld_maxHighlight->Value().toInt();
-    SetIntervals(TSpeakerIntervals::Nearest(fld_ZielIntervall->Wert(), fld_ZwiIntervall->Wert()));
+    SetIntervals(
+        TSpeakerIntervals::NearestValid(fld_ZielIntervall->Wert(), fld_ZwiIntervall->Wert()));
     Guarded([this] {
         IniFile ini(FormIniDateiName);
         ini.WriteInteger(Section, "FinishInt", intervals_.Ziel);
@@ -161,7 +163,7 @@ void TQVSpSpeakerForm::SaveRadioControlSelection() {
     for (int i = 0; i < std::ssize(controls_); ++i) {
         shown[controls_[i].IdNr] = fld_FunkPosten->IsChecked(i);
     }
-    if (WithTables([&] { Tables.SetShown(shown); })) RefreshData();
+    if (RunWithTables([&] { Tables.StoreShownControls(shown); })) RefreshData();
 }
 
 // --- The standings ---
@@ -169,17 +171,17 @@ void TQVSpSpeakerForm::SaveRadioControlSelection() {
 TRaceScope TQVSpSpeakerForm::Scope(int katNr) const {
     return {.KatNr = katNr,
             .WithCards = true,
-            .IsSoFar = true,
+            .IsProvisional = true,
             .NameLayout = fld_NameLayout->NameLayout()};
 }
 
 // Markers go by it, and so come and go on any day.
-int TQVSpSpeakerForm::TimeOfDay() const {
+int TQVSpSpeakerForm::CurrentTimeOfDay() const {
     return TWKZeit().Init(QTime::currentTime(), Texts().Format, Texts().NullZeit).Wert;
 }
 
 void TQVSpSpeakerForm::Rebuild() {
-    const int katNr = ChooseKat();
+    const int katNr = RefreshChosenKat();
     std::vector<TRaceControl> controls = Tables.ReadControls(katNr, ChosenLNr());
     Race = Tables.Read(Scope(katNr));
     controls_ = std::move(controls);
@@ -197,7 +199,7 @@ void TQVSpSpeakerForm::Rebuild() {
     ShowRows();
     tvKat->FocusRecord(grid_.RecordOf(focusedTeam));
     SetTitle(ChoiceText());
-    KatzeitTimerTimer();
+    UpdateKatzeitClocks();
 }
 
 void TQVSpSpeakerForm::Update() {
@@ -205,7 +207,7 @@ void TQVSpSpeakerForm::Update() {
     ZwiWaitTime += intervals_.Ziel;
     const bool withControls = ZwiWaitTime >= intervals_.Zwi;
     if (withControls) ZwiWaitTime = 0;
-    standings_.Update(Race, MarkerRules(TimeOfDay()), withControls);
+    standings_.Update(Race, MarkerRules(CurrentTimeOfDay()), withControls);
     ShowRows();
 }
 
@@ -214,15 +216,15 @@ void TQVSpSpeakerForm::ShowRows() {
     fld_AnzFertig->setText(QString::number(standings_.AnzFertig));
 }
 
-void TQVSpSpeakerForm::KatzeitTimerTimer() {
-    ShowClocks(Texts().Clocks(standings_.Kat.KatZeit(Now(), standings_.Restart),
+void TQVSpSpeakerForm::UpdateKatzeitClocks() {
+    ShowClocks(Texts().Clocks(standings_.Kat.ElapsedZeit(CurrentWKZeit(), standings_.Restart),
                               standings_.KatVorLeader, standings_.KataktLeader));
 }
 
 bool TQVSpSpeakerForm::FindStartNr(int startNr) {
     for (TSpeakerRow& row : standings_.Rows) {
         if (row.Team.StartNr.toInt() != startNr) continue;
-        row.Marker = {TMarker::Finish, TimeOfDay()};
+        row.Marker = {TMarker::Finish, CurrentTimeOfDay()};
         ShowRows();
         tvKat->FocusRecord(grid_.RecordOf(row.Key()));
         return true;
@@ -254,7 +256,7 @@ void TQVSpSpeakerForm::FillTeamPanel() {
 // --- Deleting a radio punch ---
 
 // No tick moves the rows meanwhile.
-void TQVSpSpeakerForm::SetDeletingPunch(bool isOn) {
+void TQVSpSpeakerForm::SetDeleteMode(bool isOn) {
     IsPaused = IsDeletingPunch = isOn;
     UpdateTimer.stop();
     deleteCell_ = {};
@@ -271,17 +273,17 @@ void TQVSpSpeakerForm::SetDeletingPunch(bool isOn) {
 
 bool TQVSpSpeakerForm::FormKeyDown(QKeyEvent* e) {
     if (!IsDeletingPunch || e->key() != Qt::Key_Escape) return TLegForm::FormKeyDown(e);
-    SetDeletingPunch(false);
+    SetDeleteMode(false);
     return true;
 }
 
 void TQVSpSpeakerForm::DeleteClickedPunch(const TGridHit& hit) {
     const QPointer<QWidget> self = this;
     const TSpeakerRow* const row = grid_.RowOf(hit.Record);
-    const int control = hit.Column ? ControlOf(hit.Column->FieldName()) : -1;
+    const int control = hit.Column ? ControlIndexOf(hit.Column->FieldName()) : -1;
     if (!row || control < 0 || !row->Zw[control].Counts()) {
         SystemBeep();
-        return SetDeletingPunch(false);
+        return SetDeleteMode(false);
     }
     const TSpeakerRow::TZw zw = row->Zw[control];
     const QString time = ControlText(zw).isEmpty() ? Texts().Time(zw.Wert) : ControlText(zw);
@@ -289,11 +291,11 @@ void TQVSpSpeakerForm::DeleteClickedPunch(const TGridHit& hit) {
                          QString::number(standings_.aktLNr) + "  " + row->Name + '\n' +
                          standings_.ControlsList[control].Text() + "  " + time;
     deleteCell_ = hit;
-    tvKat->RefreshTexts();
+    tvKat->UpdateTexts();
     if (FrageNein(this, "Diese Zwischenzeit loeschen?", text) && self) {
-        WithTables([&] {
+        RunWithTables([&] {
             if (!Tables.DeletePunch(zw.Punch)) SystemBeep();
         });
     }
-    if (self) SetDeletingPunch(false);
+    if (self) SetDeleteMode(false);
 }

@@ -33,7 +33,7 @@ protected:
 
     void Rebuild() override;
     void Update() override;
-    void KatzeitTimerTimer() override;
+    void UpdateKatzeitClocks() override;
     bool FindStartNr(int startNr) override;
 
 private:
@@ -49,21 +49,21 @@ private:
     void BuildGrid();
     void BuildTeamGrid();
     void SetRadioColumns();
-    int ControlOf(const QString& column) const; // from 0; -1 for any other column
-    QString ChangeoverText(const TSpeakerRow& row) const;
+    int ControlIndexOf(const QString& column) const; // from 0; -1 for any other column
+    QString HandoverText(const TSpeakerRow& row) const;
     QString ControlText(const TErgWert& zeit) const;
-    void DrawCell(const TSpeakerRow& row, const QString& column, TGridCell& cell) const;
+    void StyleCell(const TSpeakerRow& row, const QString& column, TGridCell& cell) const;
 
     void BuildSettings();
     void SetIntervals(const TSpeakerIntervals& intervals);
     void btn_OKViewClick();
     void SaveRadioControlSelection();
     TRaceScope Scope(int katNr) const;
-    int TimeOfDay() const;
+    int CurrentTimeOfDay() const;
     void ShowRows();
     void FillTeamPanel();
 
-    void SetDeletingPunch(bool isOn);
+    void SetDeleteMode(bool isOn);
     void DeleteClickedPunch(const TGridHit& hit);
 
     TSpeakerStandings standings_;

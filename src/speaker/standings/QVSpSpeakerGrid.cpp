@@ -16,10 +16,10 @@ QString ControlColumn(int control) {
 }
 
 // Those under way stand between the times and the result codes, whoever is ahead first.
-int ZeitOrder(Row row) {
+int ZeitSortValue(Row row) {
     constexpr int room = 100'000; // for more teams than any class has
     if (row.Zeit.NCKen != 0) return row.Zeit.SortWert() + room;
-    return row.Zeit.Pl > 0 ? row.Zeit.Pl : Zeit::Keine + row.Lage;
+    return row.Zeit.Pl > 0 ? row.Zeit.Pl : Zeit::Keine + row.UnderWayRank;
 }
 
 // Since the changeover.
@@ -46,14 +46,14 @@ void TQVSpSpeakerForm::BuildGrid() {
              [](Row r) { return PlaceText(r.Zeit.Pl, r.ImNotstart); }},
             {{"PlDiff", "Time_Behind", 45, cvShown, ftInteger}, PlacesGained, PlacesGainedText},
             {{"Zeit", "Zeit", 70, cvShown, ftInteger},
-             ZeitOrder,
+             ZeitSortValue,
              [this](Row r) { return Texts().TimeOrGap(r.Zeit); }},
             {{"Diff", "Time_behind", 70, cvHidden, ftInteger},
              [](Row r) { return r.Zeit.Diff; },
-             [this](Row r) { return Texts().Plus(r.Zeit.Diff); }},
+             [this](Row r) { return Texts().GapText(r.Zeit.Diff); }},
             {{"VorZeit", "Vorherige Strecke", 110, cvShown, ftInteger},
              [](Row r) { return r.Vor.SortWert(); },
-             [this](Row r) { return ChangeoverText(r); }},
+             [this](Row r) { return HandoverText(r); }},
             {{"Staffel", "Staffel", 160, cvShown, ftString}, [](Row r) { return r.Team.Staffel; }},
             {{"Name", "Name", 140, cvShown, ftString}, [](Row r) { return r.Name; }},
         });
@@ -74,8 +74,8 @@ void TQVSpSpeakerForm::BuildGrid() {
     grid_.Add({{"ChipNr", "Chipnr", 70, cvHidden, ftInteger},
                [](Row r) { return NumberCell(r.ChipNr); }});
     grid_.AddTeamExtraColumns();
-    grid_.OnDraw(
-        [this](Row r, const QString& column, TGridCell& cell) { DrawCell(r, column, cell); });
+    grid_.SetCellStyler(
+        [this](Row r, const QString& column, TGridCell& cell) { StyleCell(r, column, cell); });
     tvKat->Column("Zeit").SetSortOrder(soAscending);
     tvKat->OnFilterRecord = [this](TGridRecord record) {
         return !fld_ShowSel->isChecked() || tvKat->Value(record, "Sel").toBool();
@@ -115,7 +115,7 @@ void TQVSpSpeakerForm::SetRadioColumns() {
     }
 }
 
-int TQVSpSpeakerForm::ControlOf(const QString& column) const {
+int TQVSpSpeakerForm::ControlIndexOf(const QString& column) const {
     for (int k = 0; k < std::ssize(standings_.ControlsList); ++k) {
         if (column == ControlColumn(k)) return k;
     }
@@ -132,7 +132,7 @@ void TQVSpSpeakerForm::OptimizeWorkGrid() {
     }
 }
 
-QString TQVSpSpeakerForm::ChangeoverText(Row row) const {
+QString TQVSpSpeakerForm::HandoverText(Row row) const {
     if (row.VorFehler) {
         return MLText("Vorlaeufer hat keine oder implausible Zeit. Bitte diese Staffel sofort "
                       "ueberpruefen!");
@@ -143,36 +143,36 @@ QString TQVSpSpeakerForm::ChangeoverText(Row row) const {
 
 QString TQVSpSpeakerForm::ControlText(const TErgWert& zeit) const {
     const bool hasGap = zeit.Pl != 1 && zeit.Diff < Zeit::Keine;
-    return hasGap ? Texts().Plus(zeit.Diff) : Texts().Time(zeit.Wert);
+    return hasGap ? Texts().GapText(zeit.Diff) : Texts().Time(zeit.Wert);
 }
 
 // Later rules win.
-void TQVSpSpeakerForm::DrawCell(Row row, const QString& column, TGridCell& cell) const {
+void TQVSpSpeakerForm::StyleCell(Row row, const QString& column, TGridCell& cell) const {
     if (column == "Sel") return;
-    const int control = ControlOf(column);
+    const int control = ControlIndexOf(column);
     const int news = row.Marker.SelTime;
     const bool isResult = column == "Zeit" || column == "Pl";
     const bool isChangeover = column == "VorZeit";
 
-    if (cell.Column->SortOrder() != soNone) cell.Ground = SortedGround;
+    if (cell.Column->SortOrder() != soNone) cell.Background = SortedGround;
     if ((row.Marker && column == "Staffel") ||
         (news == TMarker::Finish && isResult && row.Zeit.Pl > 0) ||
-        (news == TMarker::Changeover && isChangeover && row.Vor.Pl > 0) ||
+        (news == TMarker::Handover && isChangeover && row.Vor.Pl > 0) ||
         (control >= 0 && news == TMarker::FirstControl + control)) {
-        cell.Ground = RaceLook::Marked;
+        cell.Background = RaceLook::Marked;
     }
     if (column == "Zeit") {
-        if (!row.ZeitOffz && row.Zeit.Wert != Zeit::Keine) cell.Ground = RaceLook::Doubtful;
+        if (!row.ZeitOffz && row.Zeit.Wert != Zeit::Keine) cell.Background = RaceLook::Doubtful;
         if (row.Zeit.Wert < 0) cell.TextColor = Qt::red;
     }
     if (const int gained = PlacesGained(row).toInt(); column == "PlDiff" && gained != 0) {
         cell.TextColor = gained < 0 ? QColor(Qt::red) : Gained;
     }
-    if (isChangeover && row.VorFehler) cell.Ground = RaceLook::Doubtful;
+    if (isChangeover && row.VorFehler) cell.Background = RaceLook::Doubtful;
     if ((isResult && row.Zeit.Pl == 1) || (control >= 0 && row.Zw[control].Pl == 1)) {
-        RaceLook::AsFirst(cell);
+        RaceLook::StyleAsFirst(cell);
     }
     if (cell.Record == deleteCell_.Record && cell.Column == deleteCell_.Column) {
-        cell.Ground = RaceLook::Chosen;
+        cell.Background = RaceLook::Chosen;
     }
 }

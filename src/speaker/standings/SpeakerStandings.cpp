@@ -16,11 +16,11 @@ TSpeakerStandings::TSpeakerStandings(const TRace& race, int katNr, int lNr,
 }
 
 bool TSpeakerStandings::IsListed(const TRaceTeam& team) const {
-    return team.KatNr == Kat.KatNr && !team.IsVakantGeblieben() &&
+    return team.KatNr == Kat.KatNr && !team.IsVakantUntouched() &&
            team.Leg(aktLNr).Gesamt.NCKen != Wertung::NichtAngetreten;
 }
 
-TSpeakerRow* TSpeakerStandings::RowOfTeam(int stIdNr) {
+TSpeakerRow* TSpeakerStandings::FindRow(int stIdNr) {
     const auto found = std::ranges::find(Rows, stIdNr, &TSpeakerRow::Key);
     return found == Rows.end() ? nullptr : &*found;
 }
@@ -30,7 +30,7 @@ TSpeakerRow* TSpeakerStandings::RowOfTeam(int stIdNr) {
 bool TSpeakerStandings::UpdateTeams(const TRace& race) {
     const auto isGone = [&](const TSpeakerRow& row) {
         const TRaceTeam* const team = race.Team(row.Key());
-        return !team || team->KatNr != Kat.KatNr || team->IsVakantGeblieben();
+        return !team || team->KatNr != Kat.KatNr || team->IsVakantUntouched();
     };
     bool changed = std::erase_if(Rows, isGone) > 0;
     for (const auto& [idNr, team] : race.Teams) {
@@ -52,8 +52,8 @@ bool TSpeakerStandings::UpdateTeams(const TRace& race) {
 
 void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, bool withControls) {
     if (const TRaceKat* kat = race.Kat(Kat.KatNr)) Kat = *kat;
-    Restart = race.Restart(Kat, aktLNr, TRace::LastTeam,
-                           [this](const TRaceTeam& team) { return IsListed(team); });
+    Restart = race.LastRestart(Kat, aktLNr, TRace::LastTeam,
+                               [this](const TRaceTeam& team) { return IsListed(team); });
     bool changed = UpdateTeams(race);
     // When another runner's name comes into a row, its split times are his at once: people delete
     // them by the name.
@@ -66,17 +66,17 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
         const TRaceTeam& team = *race.Team(row.Key());
         if (const TRaceRunner* runner = FinishRunner(team, aktLNr)) {
             changed |= UpdateFinish(row, team, *runner, rules.Now);
-            changed |= aktLNr > 1 && UpdateChangeover(row, team, rules.Now);
+            changed |= aktLNr > 1 && UpdateHandover(row, team, rules.Now);
             if (withControls) UpdateControls(row, team, rules.Now);
 
             // Who is first seen after the mass start may have gone there, with his mate still out.
-            const int massStart = std::min(team.Leg(aktLNr).MassStart, Zeit::Keine);
+            const int massStart = std::min(team.Leg(aktLNr).NotstartZeit, Zeit::Keine);
             const bool wasSeen = team.Leg(aktLNr).Ziel < massStart ||
                                  std::ranges::any_of(row.Zw, [&](const TSpeakerRow::TZw& zw) {
                                      return zw.Counts() && zw.Punch.WKZeit < massStart;
                                  });
             row.VorFehler =
-                team.Known(aktLNr).Start >= Zeit::Keine && row.Zeit.NCKen == 0 && wasSeen;
+                team.ExpectedLeg(aktLNr).Start >= Zeit::Keine && row.Zeit.NCKen == 0 && wasSeen;
         }
         row.Marker.Expire(rules.Now, rules.ClearHighlight);
     }
@@ -84,13 +84,13 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
     for (int k = 0; withControls && k < std::ssize(ControlsList); ++k) {
         RankRadioControl(k, rules.MaxHighlight);
     }
-    RankUnderWay();
+    RankTeamsUnderWay();
 }
 
 // Only where several run the leg does the chip say whose punch it is.
 const TRacePunch* TSpeakerStandings::FindPunch(const TSpeakerRow& row, const TRaceTeam& team,
                                                int codeNr) const {
-    return team.Punch(aktLNr, codeNr, Kat.HasXtra(aktLNr) ? row.ChipNr : 0);
+    return team.CountedPunch(aktLNr, codeNr, Kat.HasXtra(aktLNr) ? row.ChipNr : 0);
 }
 
 bool TSpeakerStandings::UpdateFinish(TSpeakerRow& row, const TRaceTeam& team,
@@ -102,10 +102,11 @@ bool TSpeakerStandings::UpdateFinish(TSpeakerRow& row, const TRaceTeam& team,
     row.Name = runner.Name;
     row.ChipNr = runner.ChipNr;
     const TRacePunch* const punch = team.FinishPunch(aktLNr);
-    const int zwZiel = punch ? team.StandWith(aktLNr, punch->WKZeit).Gesamt.Wert : Zeit::Keine;
+    const int zwZiel =
+        punch ? team.StandingWithZiel(aktLNr, punch->WKZeit).Gesamt.Wert : Zeit::Keine;
 
     const TRaceLeg& leg = team.Leg(aktLNr);
-    TRaceZeit zeit = TErgWert::Of(team.Stand(aktLNr).Gesamt, team.AK);
+    TRaceZeit zeit = TErgWert::Of(team.StandingAfter(aktLNr).Gesamt, team.AK);
     bool confirmed = runner.IsChipRead;
     if (zeit.NCKen != 0) {
         zeit.Wert = Zeit::Keine;
@@ -115,9 +116,9 @@ bool TSpeakerStandings::UpdateFinish(TSpeakerRow& row, const TRaceTeam& team,
     }
 
     const TRaceZeit str = TErgWert::Of(runner.Einzel, team.AK);
-    const bool isOther = !row.Zeit.Is(zeit) || confirmed != row.ZeitOffz;
+    const bool isOther = !row.Zeit.HasSameResult(zeit) || confirmed != row.ZeitOffz;
     const bool imNotstart = team.UsedNotstart(aktLNr);
-    const bool changed = isOther || !row.Str.Is(str) || row.ImNotstart != imNotstart;
+    const bool changed = isOther || !row.Str.HasSameResult(str) || row.ImNotstart != imNotstart;
     if (isOther && (runnerChanged || (zeit.NCKen == 0 && zeit.Wert != zwZiel))) {
         row.Marker = {TMarker::Finish, now};
     }
@@ -128,11 +129,11 @@ bool TSpeakerStandings::UpdateFinish(TSpeakerRow& row, const TRaceTeam& team,
     return changed;
 }
 
-bool TSpeakerStandings::UpdateChangeover(TSpeakerRow& row, const TRaceTeam& team, int now) {
-    const TRaceZeit vor = TErgWert::Of(team.Stand(aktLNr - 1).Gesamt, team.AK);
+bool TSpeakerStandings::UpdateHandover(TSpeakerRow& row, const TRaceTeam& team, int now) {
+    const TRaceZeit vor = TErgWert::Of(team.StandingAfter(aktLNr - 1).Gesamt, team.AK);
     const bool imNotstart = team.UsedNotstart(aktLNr - 1);
-    const bool isOther = !row.Vor.Is(vor);
-    if (isOther && vor != TRaceZeit()) row.Marker = {TMarker::Changeover, now};
+    const bool isOther = !row.Vor.HasSameResult(vor);
+    if (isOther && vor != TRaceZeit()) row.Marker = {TMarker::Handover, now};
     row.Vor.Set(vor);
     return std::exchange(row.VorImNotStart, imNotstart) != imNotstart || isOther;
 }
@@ -143,7 +144,7 @@ void TSpeakerStandings::UpdateControls(TSpeakerRow& row, const TRaceTeam& team, 
         const bool hadTime = zw.Counts();
         const TRacePunch* const punch = FindPunch(row, team, ControlsList[k].CodeNr);
         zw.Punch = punch ? *punch : TRacePunch();
-        zw.Wert = Kat.KatZeit(zw.Punch.WKZeit, Restart);
+        zw.Wert = Kat.ElapsedZeit(zw.Punch.WKZeit, Restart);
         if (!hadTime && zw.Counts()) row.Marker = {TMarker::FirstControl + k, now};
     }
 }
@@ -151,15 +152,15 @@ void TSpeakerStandings::UpdateControls(TSpeakerRow& row, const TRaceTeam& team, 
 // --- Places ---
 
 void TSpeakerStandings::RankRows(int maxHighlight) {
-    TErgRangliste vor, str, gesamt;
+    TErgRanking vor, str, gesamt;
     for (TSpeakerRow& row : Rows) {
-        vor.Add(row.Vor, RangOf(row.VorImNotStart, notstartAmEnde_));
+        vor.Add(row.Vor, RankingRuleOf(row.VorImNotStart, notstartAmEnde_));
         str.Add(row.Str);
-        gesamt.Add(row.Zeit, RangOf(row.ImNotstart, notstartAmEnde_));
+        gesamt.Add(row.Zeit, RankingRuleOf(row.ImNotstart, notstartAmEnde_));
     }
-    KatVorLeader = aktLNr > 1 ? vor.Rechne() : 0;
-    str.Rechne();
-    KataktLeader = gesamt.Rechne();
+    KatVorLeader = aktLNr > 1 ? vor.ComputePlaces() : 0;
+    str.ComputePlaces();
+    KataktLeader = gesamt.ComputePlaces();
     AnzFertig = 0;
     for (TSpeakerRow& row : Rows) {
         if (row.Str.Wert < Zeit::Keine || row.Zeit.Counts()) ++AnzFertig; // the card read or not
@@ -169,12 +170,13 @@ void TSpeakerStandings::RankRows(int maxHighlight) {
 
 // Teams with a result code take no place; they have a gap when they are behind the first.
 void TSpeakerStandings::RankRadioControl(int control, int maxHighlight) {
-    TErgRangliste liste;
+    TErgRanking liste;
     for (TSpeakerRow& row : Rows) {
-        liste.Add(row.Zw[control],
-                  row.Zeit.NCKen != 0 ? TRang::OhnePlatz : RangOf(row.ImNotstart, notstartAmEnde_));
+        liste.Add(row.Zw[control], row.Zeit.NCKen != 0
+                                       ? TRankingRule::WithoutPlace
+                                       : RankingRuleOf(row.ImNotstart, notstartAmEnde_));
     }
-    const int leader = liste.Rechne();
+    const int leader = liste.ComputePlaces();
     for (TSpeakerRow& row : Rows) {
         TErgWert& zw = row.Zw[control];
         if (zw.Wert < leader) zw.Diff = Zeit::Keine;
@@ -185,10 +187,10 @@ void TSpeakerStandings::RankRadioControl(int control, int maxHighlight) {
 }
 
 // By the last control that they have passed, and before that by their changeover.
-void TSpeakerStandings::RankUnderWay() {
+void TSpeakerStandings::RankTeamsUnderWay() {
     std::vector<int> pNrs;
     for (const TRaceControl& control : ControlsList) pNrs.push_back(control.PNr);
-    const auto progress = [stages = StagesOf(pNrs)](const TSpeakerRow* row) {
+    const auto progress = [stages = PositionsOnLeg(pNrs)](const TSpeakerRow* row) {
         for (int k = int(stages.size()) - 1; k >= 0; --k) {
             if (row->Zw[k].Counts()) return std::pair(-stages[k], row->Zw[k].Wert);
         }
@@ -198,10 +200,10 @@ void TSpeakerStandings::RankUnderWay() {
     for (TSpeakerRow& row : Rows) rows.push_back(&row);
     std::ranges::stable_sort(rows, {}, progress);
     int lage = 0;
-    for (TSpeakerRow* const row : rows) row->Lage = ++lage;
+    for (TSpeakerRow* const row : rows) row->UnderWayRank = ++lage;
 }
 
-TSpeakerIntervals TSpeakerIntervals::Nearest(int ziel, int zwi) {
+TSpeakerIntervals TSpeakerIntervals::NearestValid(int ziel, int zwi) {
     if (ziel < 1 || ziel > Zeit::Max) ziel = TSpeakerIntervals().Ziel;
     zwi = std::clamp(zwi, ziel, Zeit::Max);
     return {ziel, (zwi + ziel - 1) / ziel * ziel};

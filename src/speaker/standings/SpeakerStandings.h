@@ -29,7 +29,7 @@ struct TSpeakerRow {
     };
     std::array<TZw, MaxSpeakerControls> Zw;
     TMarker Marker;
-    int Lage = 0; // among those who are under way: 1 is ahead
+    int UnderWayRank = 0; // among those who are under way: 1 is ahead
 
     int Key() const { return Team.IdNr; }
 };
@@ -42,7 +42,7 @@ public:
                       const std::vector<TRaceControl>& controls, bool notstartAmEnde);
 
     void Update(const TRace& race, const TMarkerRules& rules, bool withControls);
-    TSpeakerRow* RowOfTeam(int stIdNr);
+    TSpeakerRow* FindRow(int stIdNr);
 
     std::vector<TSpeakerRow> Rows; // in the order of entry
     std::vector<TRaceControl> ControlsList;
@@ -58,12 +58,12 @@ private:
     // The first three tell whether the places may be others now.
     bool UpdateTeams(const TRace& race);
     bool UpdateFinish(TSpeakerRow& row, const TRaceTeam& team, const TRaceRunner& runner, int now);
-    bool UpdateChangeover(TSpeakerRow& row, const TRaceTeam& team, int now);
+    bool UpdateHandover(TSpeakerRow& row, const TRaceTeam& team, int now);
     void UpdateControls(TSpeakerRow& row, const TRaceTeam& team, int now);
     const TRacePunch* FindPunch(const TSpeakerRow& row, const TRaceTeam& team, int codeNr) const;
     void RankRows(int maxHighlight);
     void RankRadioControl(int control, int maxHighlight);
-    void RankUnderWay();
+    void RankTeamsUnderWay();
 
     bool notstartAmEnde_ = true;
 };
@@ -73,5 +73,5 @@ struct TSpeakerIntervals {
     int Ziel = 3 * Zeit::Sekunde;
     int Zwi = 9 * Zeit::Sekunde;
 
-    static TSpeakerIntervals Nearest(int ziel, int zwi);
+    static TSpeakerIntervals NearestValid(int ziel, int zwi);
 };

@@ -15,10 +15,10 @@ TLegForm::TLegForm(QWidget* owner, const char* name, const QString& topic)
     fld_SuchStartNr->setToolTip("Schnellsuche: Startnummer <Enter>");
     fld_SuchStartNr->setFixedWidth(80);
     fld_SuchStartNr->LeftButton()->SetImage(&ImageModul().imlEditButtons, 0);
-    fld_SuchStartNr->LeftButton()->OnClick = [this] { SearchTyped(); };
+    fld_SuchStartNr->LeftButton()->OnClick = [this] { FocusTypedStartNr(); };
     fld_SuchStartNr->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
         handled = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
-        if (handled) SearchTyped();
+        if (handled) FocusTypedStartNr();
     };
 
     const auto refresh = [this] { RefreshData(); };
@@ -37,7 +37,7 @@ TLegForm::TLegForm(QWidget* owner, const char* name, const QString& topic)
 
     KatzeitTimer.setInterval(std::chrono::seconds(1));
     KatzeitTimer.setTimerType(Qt::PreciseTimer); // no second is left out
-    Connect(&KatzeitTimer, &QTimer::timeout, this, [this] { KatzeitTimerTimer(); });
+    Connect(&KatzeitTimer, &QTimer::timeout, this, [this] { UpdateKatzeitClocks(); });
 }
 
 void TLegForm::ReadSettings() {
@@ -59,7 +59,7 @@ void TLegForm::FreeObjects() {
 }
 
 // A class that has got another name stays the chosen one.
-int TLegForm::OfferKats(const TRaceKats& kats) {
+int TLegForm::FillKatList(const TRaceKats& kats) {
     const QScopedValueRollback byProgram(Creating, true);
     const QVariant chosen = fld_AuswKat->currentData();
     fld_AuswKat->clear();
@@ -70,19 +70,19 @@ int TLegForm::OfferKats(const TRaceKats& kats) {
     return std::max(index, 0);
 }
 
-int TLegForm::ChooseKat() {
-    ShowNotstartChoice(*fld_NotstartAmEnde);
+int TLegForm::RefreshChosenKat() {
+    UpdateNotstartChoice(*fld_NotstartAmEnde);
     const TRaceKats kats = Tables.ReadKats();
-    const int index = OfferKats(kats);
+    const int index = FillKatList(kats);
     if (kats.empty()) return -1;
     const QScopedValueRollback byProgram(Creating, true);
     fld_AuswLNr->SetRange(1, kats[index].AnzL);
     return kats[index].KatNr;
 }
 
-void TLegForm::KatsChanged() {
+void TLegForm::HandleKatsChange() {
     const QVariant shown = fld_AuswKat->currentData();
-    OfferKats(Race.Kats);
+    FillKatList(Race.Kats);
     fld_AuswKat->currentData() == shown ? SetTitle(ChoiceText()) : Rebuild();
 }
 
@@ -90,7 +90,7 @@ QString TLegForm::ChoiceText() const {
     return fld_AuswKat->currentText() + ' ' + MLText("Lnr") + ' ' + QString::number(ChosenLNr());
 }
 
-void TLegForm::SearchTyped() {
+void TLegForm::FocusTypedStartNr() {
     fld_SuchStartNr->selectAll();
     const int startNr = fld_SuchStartNr->Value().toInt();
     if (startNr <= 0) return;
@@ -99,8 +99,8 @@ void TLegForm::SearchTyped() {
     FocusWorkGrid();
 }
 
-TZNTextEdit* TLegForm::AddShown(TControlPlace to, const char* name, const QString& hint,
-                                int width) {
+TZNTextEdit* TLegForm::AddReadOnlyEdit(TControlPlace to, const char* name, const QString& hint,
+                                       int width) {
     auto* const field = AddControl<TZNTextEdit>(to, name);
     field->setToolTip(hint);
     field->setReadOnly(true);
@@ -109,14 +109,15 @@ TZNTextEdit* TLegForm::AddShown(TControlPlace to, const char* name, const QStrin
     return field;
 }
 
-void TLegForm::AddClocks(TControlPlace to) {
+void TLegForm::AddClockFields(TControlPlace to) {
     constexpr int clockWidth = 80;
-    fld_KatZeit = AddShown(to, "fld_KatZeit", "Laufende Zeit dieser Kategorie", clockWidth);
-    fld_KatZeitLNr = AddShown(to, "fld_KatZeitLNr", "Laufende Zeit auf dieser Strecke", clockWidth);
+    fld_KatZeit = AddReadOnlyEdit(to, "fld_KatZeit", "Laufende Zeit dieser Kategorie", clockWidth);
+    fld_KatZeitLNr =
+        AddReadOnlyEdit(to, "fld_KatZeitLNr", "Laufende Zeit auf dieser Strecke", clockWidth);
     fld_KatZeitDiff =
-        AddShown(to, "fld_KatZeitDiff", "Rueckstand zur fuehrenden Staffel", clockWidth);
-    fld_AnzFertig =
-        AddShown(to, "fld_AnzFertig", "Anzahl Staffeln, die diese Strecke beendet haben", 45);
+        AddReadOnlyEdit(to, "fld_KatZeitDiff", "Rueckstand zur fuehrenden Staffel", clockWidth);
+    fld_AnzFertig = AddReadOnlyEdit(to, "fld_AnzFertig",
+                                    "Anzahl Staffeln, die diese Strecke beendet haben", 45);
     for (QLineEdit* field : {fld_KatZeit, fld_KatZeitLNr, fld_KatZeitDiff, fld_AnzFertig}) {
         field->setAlignment(Qt::AlignRight);
     }

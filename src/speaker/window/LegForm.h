@@ -10,7 +10,7 @@ public:
     TZNCombobox* fld_AuswKat;
     TZNSpinEdit* fld_AuswLNr;
     TZNCheckbox* fld_NotstartAmEnde;
-    TZNTextEdit* fld_KatZeit = nullptr; // from AddClocks on
+    TZNTextEdit* fld_KatZeit = nullptr; // from AddClockFields on
     TZNTextEdit* fld_KatZeitLNr = nullptr;
     TZNTextEdit* fld_KatZeitDiff = nullptr;
     TZNTextEdit* fld_AnzFertig = nullptr;
@@ -22,16 +22,16 @@ protected:
     // For Rebuild: offers the classes as they are now, limits the leg, and gives the chosen class.
     // Also shows the competition's rule for mass starts.
     // Without any it is -1.
-    int ChooseKat();
-    void KatsChanged() override;
+    int RefreshChosenKat();
+    void HandleKatsChange() override;
     int ChosenLNr() const { return fld_AuswLNr->IntValue(); }
     QString ChoiceText() const; // "H21 Strecke 2"
 
-    static TZNTextEdit* AddShown(TControlPlace to, const char* name, const QString& hint,
-                                 int width);
-    void AddClocks(TControlPlace to);
+    static TZNTextEdit* AddReadOnlyEdit(TControlPlace to, const char* name, const QString& hint,
+                                        int width);
+    void AddClockFields(TControlPlace to);
     void ShowClocks(const TRaceTexts::TClocks& clocks);
-    virtual void KatzeitTimerTimer() = 0;
+    virtual void UpdateKatzeitClocks() = 0;
     virtual bool FindStartNr(int startNr) = 0; // focuses the team's row
 
     void ReadSettings() override;
@@ -41,8 +41,8 @@ protected:
     QTimer KatzeitTimer;
 
 private:
-    void SearchTyped();
-    int OfferKats(const TRaceKats& kats); // returns the place of the chosen one
+    void FocusTypedStartNr();
+    int FillKatList(const TRaceKats& kats); // returns the place of the chosen one
 
     const QString topic_;
     QString storedKat_; // until the classes are known

@@ -42,16 +42,16 @@ void TRaceForm::RefreshData() {
 }
 
 void TRaceForm::Tick() {
-    if (Refreshing || isOver_) return;
+    if (Refreshing || isClosed_) return;
     UpdateTimer.stop();
     needsRebuild_ |= std::exchange(waitforRefresh_, false);
     Refreshing = true;
-    if (TellsTicks) {
+    if (ShowsTicks) {
         WriteGeaendert(ClockText());
         WriteHint("Aktualisiere die Anzeige ...");
     }
     const TOutcome outcome = RunUnattended(LockWait, [this] {
-        const std::pair mark(AktWK()->WKCfgMark(), AktWK()->NotstartAmEnde);
+        const std::pair mark(AktWK()->ReadTimeBasisVersion(), AktWK()->NotstartAmEnde);
         needsRebuild_ |= std::exchange(shownMark_, mark) != mark;
         const TRaceKats former = Race.Kats;
         const auto isSame = [](const TRaceKat& a, const TRaceKat& b) {
@@ -59,7 +59,7 @@ void TRaceForm::Tick() {
         };
         needsRebuild_ ? Rebuild() : Update();
         needsRebuild_ = false;
-        if (!former.empty() && !std::ranges::equal(former, Race.Kats, isSame)) KatsChanged();
+        if (!former.empty() && !std::ranges::equal(former, Race.Kats, isSame)) HandleKatsChange();
     });
     // The files of a share that was away are of no use when it is back.
     if (!outcome && !outcome.IsLocked) Tables.Close();
@@ -70,7 +70,7 @@ void TRaceForm::Tick() {
 }
 
 void TRaceForm::ResumeUpdate() {
-    if (Refreshing || isOver_) return;
+    if (Refreshing || isClosed_) return;
     if (waitforRefresh_) return Tick();
     if (!IsPaused && UpdateTimer.interval() > 0) UpdateTimer.start();
 }
@@ -80,7 +80,7 @@ void TRaceForm::SetTickInterval(int hundredths) {
     UpdateTimer.setInterval(std::clamp(hundredths, 0, Zeit::Tag) * 10);
 }
 
-bool TRaceForm::WithTables(const std::function<void()>& work) {
+bool TRaceForm::RunWithTables(const std::function<void()>& work) {
     try {
         work();
         return true;
@@ -94,7 +94,7 @@ bool TRaceForm::WithTables(const std::function<void()>& work) {
 // --- Hooks ---
 
 void TRaceForm::OpenTables() {
-    if (!WithTables([this] { Tables.Open(); })) Abort();
+    if (!RunWithTables([this] { Tables.Open(); })) Abort();
 }
 
 void TRaceForm::CloseTables() {
@@ -124,7 +124,7 @@ void TRaceForm::WidenColumns() {
 }
 
 void TRaceForm::BeforeClose() {
-    isOver_ = true;
+    isClosed_ = true;
     UpdateTimer.stop();
 }
 
@@ -134,14 +134,14 @@ void TRaceForm::FreeObjects() {
 }
 
 void TRaceForm::UpdateZeitColumn() {
-    tvWorkGridDB->RefreshTexts();
-    if (bottomView_) bottomView_->RefreshTexts();
+    tvWorkGridDB->UpdateTexts();
+    if (bottomView_) bottomView_->UpdateTexts();
 }
 
 void TRaceForm::RestoreOrgGridLayout() {
     TBaseWorkForm::RestoreOrgGridLayout();
     if (!bottomView_) return;
-    RestoreGridView(*bottomView_, IniFile(FormIniDateiName), bottomView_->Name() + OrgLayoutSuffix);
+    LoadViewLayout(*bottomView_, IniFile(FormIniDateiName), bottomView_->Name() + OrgLayoutSuffix);
 }
 
 // --- Texts ---
@@ -151,8 +151,8 @@ TRaceTexts TRaceForm::Texts() const {
             AktWK() ? AktWK()->NullZeit : 0};
 }
 
-int TRaceForm::Now() const {
-    const int now = TRaceDay(*AktWK()).RealZeitAt(QDateTime::currentDateTime());
+int TRaceForm::CurrentWKZeit() const {
+    const int now = TRaceDay(*AktWK()).SignedZeitAt(QDateTime::currentDateTime());
     return CutZeit(now, Texts().Format);
 }
 
@@ -212,8 +212,8 @@ void TRaceForm::ApplyZoom() {
     }
 }
 
-TZNWKZeitEdit* TRaceForm::AddDuration(TControlPlace to, const char* name, const QString& caption,
-                                      const QString& hint) {
+TZNWKZeitEdit* TRaceForm::AddDurationEdit(TControlPlace to, const char* name,
+                                          const QString& caption, const QString& hint) {
     auto* const edit = AddLabeled<TZNWKZeitEdit>(to, name, caption, hint);
     edit->SetWKNullzeit(0);
     return edit;
@@ -224,9 +224,9 @@ void TRaceForm::AddHighlightFields(TControlPlace to) {
         to, "fld_maxHighlight", "Nur die ersten",
         "Es werden nur alle neuen Zeiten bis zu diesem Platz farbig markiert");
     fld_maxHighlight->MaxLength = 4;
-    fld_ClearHighlight =
-        AddDuration(to, "fld_ClearHighlight", "Loeschen nach",
-                    "Nach dieser Zeit werden die Markierungen automatisch geloescht [SS:MM:SS]");
+    fld_ClearHighlight = AddDurationEdit(
+        to, "fld_ClearHighlight", "Loeschen nach",
+        "Nach dieser Zeit werden die Markierungen automatisch geloescht [SS:MM:SS]");
 }
 
 void TRaceForm::ReadHighlightFields(const IniFile& ini, const QString& section) {

@@ -30,7 +30,7 @@ protected:
 
     virtual void Rebuild() = 0;
     virtual void Update() = 0;
-    virtual void KatsChanged() {} // Race has them: other ones, or with other names
+    virtual void HandleKatsChange() {} // Race has them: other ones, or with other names
     virtual void AfterTick() {}   // also after one that has failed
 
     void RefreshData() override; // rebuilds; while the window is busy, as soon as it is done
@@ -38,18 +38,19 @@ protected:
     void SetTickInterval(int hundredths); // 0: no ticks; counts from the end of the last one
     void ResumeUpdate();
     // For what a person asks of the tables. A failure is told, and false.
-    bool WithTables(const std::function<void()>& work);
+    bool RunWithTables(const std::function<void()>& work);
 
     TRaceTexts Texts() const;
-    int Now() const; // from the competition's zero time, days included
+    int CurrentWKZeit() const; // from the competition's zero time, days included
     void SetTitle(const QString& detail);
 
     // --- Controls that these windows share ---
     static TControlImage WorkImage(int index);
     void AddViewItems(std::function<void()> clearMarkers); // to the work menu: markers and zoom
     void AddLayoutItems();                                 // and these two instead of the title's
-    static TZNWKZeitEdit* AddDuration(TControlPlace to, const char* name, const QString& caption,
-                                      const QString& hint = "Format: SS:MM:SS");
+    static TZNWKZeitEdit* AddDurationEdit(TControlPlace to, const char* name,
+                                          const QString& caption,
+                                          const QString& hint = "Format: SS:MM:SS");
     void AddHighlightFields(TControlPlace to);
     void ReadHighlightFields(const IniFile& ini, const QString& section);
     void WriteHighlightFields(IniFile& ini, const QString& section) const;
@@ -75,7 +76,7 @@ protected:
     int aktmaxHighlight = TMarkerRules().MaxHighlight;
     bool Refreshing = false;
     bool IsPaused = false;  // no ticks for now
-    bool TellsTicks = true; // in the status line
+    bool ShowsTicks = true; // in the status line
 
 private:
     void ApplyZoom();
@@ -84,7 +85,8 @@ private:
     TZNGridView* bottomView_ = nullptr;
     bool waitforRefresh_ = false;
     bool needsRebuild_ = true;
-    std::pair<int, bool> shownMark_{-1, false}; // of the settings: see TQVWKDaten::WKCfgMark
+    std::pair<int, bool> shownMark_{-1,
+                                    false}; // of the settings: see TQVWKDaten::ReadTimeBasisVersion
     bool hasStoredLayout_ = false;
-    bool isOver_ = false; // the window has closed
+    bool isClosed_ = false; // the window has closed
 };

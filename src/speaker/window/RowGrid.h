@@ -15,7 +15,7 @@ inline const QColor Marked{0x00, 0xFF, 0xFF};
 inline const QColor Doubtful{0xFF, 0x80, 0x00};
 inline const QColor Chosen{0xFF, 0xDD, 0xFF};
 
-inline void AsFirst(TGridCell& cell) {
+inline void StyleAsFirst(TGridCell& cell) {
     cell.TextColor = Qt::blue;
     cell.Font.setBold(true);
 }
@@ -59,7 +59,7 @@ public:
                  [i](const Row& row) { return row.Team.Extra[i]; }});
         }
     }
-    void OnDraw(std::function<void(const Row&, const QString& column, TGridCell&)> draw) {
+    void SetCellStyler(std::function<void(const Row&, const QString& column, TGridCell&)> draw) {
         view_->OnDrawCell = [this, draw](QPainter&, TGridCell& cell) {
             if (const Row* row = RowOf(cell.Record)) draw(*row, cell.Column->FieldName(), cell);
         };

@@ -19,20 +19,20 @@ constexpr int MinListWidth = 80;
 
 TBoardForm::TBoardForm(QWidget* owner, const char* name, const TBoardInfo& info)
     : TBaseWorkForm(owner, name),
-      tvOrg(TakeFirstLevel()),
+      tvOrg(CreateBoardView()),
       Board(*tvOrg, info.BoxWidth),
       info_(info),
       listWidth_(info.ListWidth) {
     setWindowTitle(info.Title);
     HasPlannedTimes = true;
     WorkDB.SetTableName(Kat::Table);
-    UseTable(KatDB, Kat::Table);
+    AddTable(KatDB, Kat::Table);
     for (QWidget* unused :
          std::initializer_list<QWidget*>{miInsert, miDelete, miPost, miCancel, miWorkGridColumns,
                                          miWorkGridLayout, gb_NameLayout}) {
         unused->hide();
     }
-    Board.OnGetCaption = [this](TBoardColumn& column) { GetColumnCaption(column); };
+    Board.OnGetCaption = [this](TBoardColumn& column) { SetColumnCaption(column); };
 
     ListGrid = Named(info.ListGrid, new TZNGrid);
     ListGrid->setMinimumWidth(MinListWidth);
@@ -60,7 +60,7 @@ TBoardForm::TBoardForm(QWidget* owner, const char* name, const TBoardInfo& info)
     BottomPanel->show();
 }
 
-TZNGridView* TBoardForm::TakeFirstLevel() {
+TZNGridView* TBoardForm::CreateBoardView() {
     tvWorkGridDB->SetDataSet(nullptr);
     TZNGridView* const view = WorkGrid->AddView("tvOrg");
     AttachView(*view);
@@ -79,8 +79,8 @@ QHBoxLayout* TBoardForm::AddPanelRow() {
     return row;
 }
 
-void TBoardForm::PlacePanelField(QHBoxLayout* row, TZNCustomEdit* edit, const QString& caption,
-                                 int width, bool readOnly) {
+void TBoardForm::InsertPanelField(QHBoxLayout* row, TZNCustomEdit* edit, const QString& caption,
+                                  int width, bool readOnly) {
     edit->setFixedWidth(width);
     edit->setReadOnly(readOnly);
     if (readOnly) edit->setFocusPolicy(Qt::NoFocus);
@@ -127,7 +127,7 @@ void TBoardForm::StoreOrgGridLayout() {
 void TBoardForm::ReadGridLayout() {
     TBaseWorkForm::ReadGridLayout();
     const IniFile ini(FormIniDateiName);
-    RestoreGridView(*ListView, ini, ListGrid->objectName());
+    LoadViewLayout(*ListView, ini, ListGrid->objectName());
     if (const int box = ini.ReadInteger(objectName(), BoxWidthKey, 0); box > 0) {
         Board.Box1Width = box;
     }
@@ -143,7 +143,7 @@ void TBoardForm::ReadGridLayout() {
 void TBoardForm::SaveGridLayout() {
     TBaseWorkForm::SaveGridLayout();
     IniFile ini(FormIniDateiName);
-    StoreGridView(*ListView, ini, ListGrid->objectName());
+    WriteViewLayout(*ListView, ini, ListGrid->objectName());
     ini.WriteInteger(objectName(), BoxWidthKey, Board.Box1Width);
     ini.WriteInteger(objectName(), ListWidthKey(), listWidth_);
     ini.Save();
@@ -160,7 +160,7 @@ void TBoardForm::BeforeClose() {
 
 // --- Tables ---
 
-void TBoardForm::UseTable(TKarteiTable& table, const QString& tableName) {
+void TBoardForm::AddTable(TKarteiTable& table, const QString& tableName) {
     table.SetTableName(tableName);
     tables_.push_back(&table);
 }
@@ -208,10 +208,10 @@ void TBoardForm::RefreshData() {
 void TBoardForm::Rebuild() {
     ChangeTables([this] {
         const QScopedValueRollback refreshing(Refreshing, true);
-        Shown.Take();
+        ShownSettings.MarkAsShown();
         ApplyZeitFormat();
         for (TKarteiTable* table : tables_) OpenTable(*table);
-        BuildViews();
+        FillViews();
     });
     isBuilt_ = true;
     AfterRebuild();
@@ -224,7 +224,7 @@ void TBoardForm::UpdateZeitColumn() {
     if (isBuilt_ && !Refreshing) Rebuild();
 }
 
-void TBoardForm::GetColumnCaption(TBoardColumn& column) {
+void TBoardForm::SetColumnCaption(TBoardColumn& column) {
     column.Caption = ZeitText(column.Zeit);
 }
 

@@ -7,7 +7,7 @@
 #include "framework/controls/ZNSimpleControls.h"
 #include "framework/controls/edits/ZNWKZeitEdit.h"
 #include "framework/work/BaseWork.h"
-#include "framework/work/ShownState.h"
+#include "framework/work/ShownTimeSettings.h"
 #include "startlists/board/StartBoard.h"
 
 struct TBoardInfo {
@@ -31,20 +31,20 @@ protected:
     TBoardForm(QWidget* owner, const char* name, const TBoardInfo& info);
 
     // Reads the tables and fills the views; call it through Rebuild.
-    virtual void BuildViews() = 0;
+    virtual void FillViews() = 0;
     virtual void AfterRebuild() = 0; // the views are at rest again: the panel follows them
     // Unless overridden: the time alone.
-    virtual void GetColumnCaption(TBoardColumn& column);
+    virtual void SetColumnCaption(TBoardColumn& column);
     virtual void ApplyZeitFormat() {} // to the window's edits and columns
     virtual void BeforeRefresh() {}   // when it opens, and on "Aktualisieren"; tables are fresh
 
     void Rebuild();          // from what the tables hold now
     bool Refreshing = false; // meanwhile: what the views tell is not the user's doing
-    TShownState Shown;       // the settings that the times on the board follow
+    TShownTimeSettings ShownSettings; // the settings that the times on the board follow
 
     // Linked, opened, refreshed and closed with the window. They have no handlers that ask or tell.
     TKarteiTable KatDB;
-    void UseTable(TKarteiTable& table, const QString& tableName);
+    void AddTable(TKarteiTable& table, const QString& tableName);
     // Tells an error of the table engine and aborts.
     void ChangeTables(const std::function<void()>& change, const QString& tableName = Kat::Table);
 
@@ -58,7 +58,7 @@ protected:
     Edit* AddPanelField(QHBoxLayout* row, const char* name, const QString& caption, int width,
                         bool readOnly = true) {
         auto* edit = Named(name, new Edit);
-        PlacePanelField(row, edit, caption, width, readOnly);
+        InsertPanelField(row, edit, caption, width, readOnly);
         return edit;
     }
     // Behind those that the work menu has; the picture is one of imlWorkStl.
@@ -86,9 +86,9 @@ protected:
     void WorkSrcStateChange(TDataSet&) override {} // no record is ever edited in WorkDB
 
 private:
-    TZNGridView* TakeFirstLevel();
-    void PlacePanelField(QHBoxLayout* row, TZNCustomEdit* edit, const QString& caption, int width,
-                         bool readOnly);
+    TZNGridView* CreateBoardView();
+    void InsertPanelField(QHBoxLayout* row, TZNCustomEdit* edit, const QString& caption, int width,
+                          bool readOnly);
     QString ListWidthKey() const { return ListGrid->objectName() + "Width"; }
 
     const TBoardInfo info_;

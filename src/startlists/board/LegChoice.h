@@ -10,7 +10,7 @@ inline void FillLegSelection(TZNCheckCombobox& box) {
 }
 
 // For when its list closes: nothing at all means all.
-inline void KeepLegChosen(TZNCheckCombobox& box) {
+inline void ChooseAllLegsIfNone(TZNCheckCombobox& box) {
     if (box.IsNull()) box.SetChecked(0, true);
 }
 

@@ -9,19 +9,19 @@ namespace {
 constexpr int Margin = 4;
 constexpr int MaxFittedWidth = 260;
 
-QFont FontOf(QFont font, bool bold) {
+QFont FontWithBold(QFont font, bool bold) {
     font.setBold(bold);
     return font;
 }
 
 int WidthOf(const QFont& font, const QString& text, bool bold) {
-    return QFontMetrics(FontOf(font, bold)).horizontalAdvance(text) + 2 * Margin + 2;
+    return QFontMetrics(FontWithBold(font, bold)).horizontalAdvance(text) + 2 * Margin + 2;
 }
 
 void DrawHalf(QPainter& canvas, const QRect& rect, const TBoardText& half, const TGridCell& place) {
     if (half.Ground.isValid()) canvas.fillRect(rect, half.Ground);
     const QRect room = rect.adjusted(Margin, 0, -Margin, 0);
-    canvas.setFont(FontOf(place.Font, half.Bold));
+    canvas.setFont(FontWithBold(place.Font, half.Bold));
     canvas.setPen(half.Color.isValid() ? half.Color : place.TextColor);
     canvas.drawText(room, Qt::AlignLeft | Qt::AlignVCenter,
                     canvas.fontMetrics().elidedText(half.Text, Qt::ElideRight, room.width()));
@@ -53,17 +53,17 @@ void TStartBoard::Show(std::vector<TBoardCell> cells, const std::vector<int>& fu
         view_.ClearRecords();
         while (view_.ColumnCount() > 0) view_.DeleteColumn(view_.Columns(view_.ColumnCount() - 1));
         cells_ = std::move(cells);
-        const std::vector<TBoardColumn> columns = MakeColumns(furtherTimes);
+        const std::vector<TBoardColumn> columns = BuildColumns(furtherTimes);
         shownWidth_ = ColumnWidth(columns);
         for (const TBoardColumn& head : columns) AddColumn(head, shownWidth_);
         AddRows(columns);
     }
-    if (view_.RowCount() == 0 || Focus(focused)) return;
+    if (view_.RowCount() == 0 || FocusCell(focused)) return;
     view_.FocusRow(std::clamp(row, 0, view_.RowCount() - 1));
     view_.FocusColumn(&view_.Columns(std::min(column, view_.ColumnCount() - 1)));
 }
 
-std::vector<TBoardColumn> TStartBoard::MakeColumns(const std::vector<int>& furtherTimes) const {
+std::vector<TBoardColumn> TStartBoard::BuildColumns(const std::vector<int>& furtherTimes) const {
     std::map<int, int> sums;
     for (const int zeit : furtherTimes) sums[zeit] = 0;
     for (const TBoardCell& cell : cells_) sums[cell.Zeit] += cell.Count;
@@ -128,7 +128,7 @@ const TBoardCell* TStartBoard::FocusedCell() const {
     return CellAt(view_.FocusedRecord(), view_.FocusedColumn());
 }
 
-bool TStartBoard::Focus(TBoardKey key) {
+bool TStartBoard::FocusCell(TBoardKey key) {
     const auto wanted = std::ranges::find_if(
         cells_, [&](const TBoardCell& cell) { return Matches(key, cell.Key); });
     if (wanted == cells_.end()) return false;
@@ -143,7 +143,7 @@ bool TStartBoard::Focus(TBoardKey key) {
 // The cells of a row have nothing in common, so only the focused one stands out.
 void TStartBoard::DrawCell(QPainter& canvas, TGridCell& place) const {
     place.Done = true;
-    canvas.fillRect(place.Rect, place.Focused ? place.Ground : QColor(Qt::white));
+    canvas.fillRect(place.Rect, place.Focused ? place.Background : QColor(Qt::white));
     const TBoardCell* cell = CellAt(place.Record, place.Column);
     if (!cell) return;
     const int half = place.Rect.width() / 2;

@@ -64,10 +64,10 @@ public:
     static int ZeitOf(const TZNGridColumn& column) { return column.Tag; }
 
     // A key without a leg means the first cell of the class. False when there is no such cell.
-    bool Focus(TBoardKey key);
+    bool FocusCell(TBoardKey key);
 
 private:
-    std::vector<TBoardColumn> MakeColumns(const std::vector<int>& furtherTimes) const;
+    std::vector<TBoardColumn> BuildColumns(const std::vector<int>& furtherTimes) const;
     int ColumnWidth(const std::vector<TBoardColumn>& columns) const;
     void AddColumn(const TBoardColumn& head, int width);
     void AddRows(const std::vector<TBoardColumn>& columns);

@@ -36,8 +36,8 @@ TTimeBoardForm::TTimeBoardForm(QWidget* owner, const char* name, const TTimeBoar
     tvKat->AddColumns({{TextColumn, info.ListCaption, 120}, {IndexColumn, "", 20, cvInternal}});
     tvKat->Column(TextColumn).HeaderBold = true;
     tvKat->Column(TextColumn).SetSortOrder(soAscending);
-    WatchView(*tvOrg);
-    WatchView(*tvKat);
+    ConnectView(*tvOrg);
+    ConnectView(*tvKat);
 
     miSuchen->setToolTip("Kategorie suchen");
     miSuchen->OnChange = nullptr;
@@ -53,10 +53,10 @@ TTimeBoardForm::TTimeBoardForm(QWidget* owner, const char* name, const TTimeBoar
     fld_KatKurz = AddPanelField<TZNTextEdit>(KatRow, "fld_KatKurz", "Kurz", 90);
     fld_KatLang = AddPanelField<TZNTextEdit>(KatRow, "fld_KatLang", "Lang", 190);
 
-    Drag.OnStart = [this](QString& text) { StartDrag(text); };
-    Drag.OnOver = [this](const TGridDragPlace& at, bool& accept) { DragOver(at, accept); };
-    Drag.OnDrop = [this](const TGridDragPlace& at) { DragDrop(at); };
-    Drag.OnEnd = [this] { FinishDrag(); };
+    Drag.OnStart = [this](QString& text) { HandleDragStart(text); };
+    Drag.OnOver = [this](const TGridDragPlace& at, bool& accept) { HandleDragOver(at, accept); };
+    Drag.OnDrop = [this](const TGridDragPlace& at) { HandleDrop(at); };
+    Drag.OnEnd = [this] { HandleDragEnd(); };
 }
 
 void TTimeBoardForm::AddPanelButtons() {
@@ -88,7 +88,7 @@ void TTimeBoardForm::AddPanelButtons() {
     }
 }
 
-void TTimeBoardForm::WatchEdit(TZNCustomEdit* edit) {
+void TTimeBoardForm::ConnectEdit(TZNCustomEdit* edit) {
     edits_.push_back(edit);
     edit->OnChange = [this] {
         if (KatOrgUpdating || Refreshing || Creating || Geaendert() || !panelCell_.Key) return;
@@ -97,9 +97,9 @@ void TTimeBoardForm::WatchEdit(TZNCustomEdit* edit) {
     };
 }
 
-void TTimeBoardForm::WatchView(TZNGridView& view) {
+void TTimeBoardForm::ConnectView(TZNGridView& view) {
     const auto follow = [this, &view] {
-        if (chosen_ == &view) SelectKat();
+        if (activeView_ == &view) SelectKat();
     };
     view.OnFocusedRecordChanged = follow;
     view.OnFocusedColumnChanged = follow;
@@ -111,14 +111,14 @@ void TTimeBoardForm::WatchView(TZNGridView& view) {
         if (!handled) tvWorkGridDBEditKeyDown(e, handled);
     };
     Connect(qApp, &QApplication::focusChanged, this, [this, &view](QWidget*, QWidget* now) {
-        if (!isGone_ && view.isAncestorOf(now)) ViewEntered(view);
+        if (!isDestructing_ && view.isAncestorOf(now)) HandleViewEntered(view);
     });
 }
 
 // Views tell of their focus even while the window is taken apart.
 void TTimeBoardForm::Destruct() {
     Drag.Cancel();
-    isGone_ = true;
+    isDestructing_ = true;
     TBoardForm::Destruct();
 }
 
@@ -146,9 +146,9 @@ const TBoardCell& TTimeBoardForm::ListedCell(TGridRecord row) const {
 
 void TTimeBoardForm::AfterRebuild() {
     ClearFehler();
-    const bool isEmpty = chosen_->RowCount() == 0;
-    TZNGridView* const other = IsBoardChosen() ? tvKat : tvOrg;
-    if (isEmpty && other->RowCount() > 0) chosen_ = other;
+    const bool isEmpty = activeView_->RowCount() == 0;
+    TZNGridView* const other = IsBoardActive() ? tvKat : tvOrg;
+    if (isEmpty && other->RowCount() > 0) activeView_ = other;
     SelectKat();
 }
 
@@ -161,21 +161,21 @@ void TTimeBoardForm::UpdateZeitColumn() {
     TBoardForm::UpdateZeitColumn();
 }
 
-void TTimeBoardForm::ViewEntered(TZNGridView& view) {
+void TTimeBoardForm::HandleViewEntered(TZNGridView& view) {
     if (Geaendert() || Drag.Source()) return;
-    chosen_ = &view;
+    activeView_ = &view;
     SelectKat();
 }
 
-const TBoardCell* TTimeBoardForm::ChosenCell() const {
-    if (IsBoardChosen()) return Board.FocusedCell();
+const TBoardCell* TTimeBoardForm::ActiveCell() const {
+    if (IsBoardActive()) return Board.FocusedCell();
     const QVariant index = tvKat->FocusedValue(IndexColumn);
     return index.isNull() ? nullptr : &listed_.at(index.toInt());
 }
 
 void TTimeBoardForm::SelectKat() {
     if (Creating || Closing || Refreshing || Geaendert() || Drag.IsDragging()) return;
-    ShowPanel(ChosenCell());
+    ShowPanel(ActiveCell());
 }
 
 void TTimeBoardForm::ShowPanel(const TBoardCell* cell) {
@@ -207,19 +207,19 @@ static QStringList TextsOf(const std::vector<TZNCustomEdit*>& edits) {
 void TTimeBoardForm::LoadPanel() {
     const QScopedValueRollback updating(KatOrgUpdating, true);
     LoadKatPanel(panelCell_.Key);
-    loaded_ = TextsOf(edits_);
+    loadedTexts_ = TextsOf(edits_);
 }
 
 bool TTimeBoardForm::FocusCell(TBoardKey key) {
-    if (Board.Focus(key)) {
-        chosen_ = tvOrg;
+    if (Board.FocusCell(key)) {
+        activeView_ = tvOrg;
     } else {
         int row = 0;
         while (row < tvKat->RowCount() && !Matches(key, ListedCell(tvKat->RecordAt(row)).Key))
             ++row;
         if (row == tvKat->RowCount()) return false;
         tvKat->FocusRow(row);
-        chosen_ = tvKat;
+        activeView_ = tvKat;
     }
     FocusWorkGrid();
     SelectKat();
@@ -229,7 +229,7 @@ bool TTimeBoardForm::FocusCell(TBoardKey key) {
 void TTimeBoardForm::FocusWorkGrid() {
     if (Geaendert()) {
         TimeEdit()->setFocus();
-    } else if (IsBoardChosen()) {
+    } else if (IsBoardActive()) {
         TBoardForm::FocusWorkGrid();
     } else {
         tvKat->setFocus();
@@ -289,48 +289,48 @@ TTimeBoardForm::TKatLock::~TKatLock() {
 
 // Shows how things are now. The keyboard goes to the board: what people still type must not get
 // into another class.
-void TTimeBoardForm::Refuse(TBoardKey key) {
+void TTimeBoardForm::RejectOutdatedChange(TBoardKey key) {
     const QString katKurz = fld_KatKurz->text();
     const bool isThere = KatDB.Locate(Kat::KatNr, key.KatNr);
     CancelRecord();
     RefreshData();
     if (!FocusCell(key) && !FocusCell({key.KatNr})) FocusWorkGrid();
-    if (isThere) TellChanged(this, katKurz);
-    TellDeleted(this, katKurz);
+    if (isThere) ShowRecordChangedAbort(this, katKurz);
+    ShowRecordDeletedAbort(this, katKurz);
 }
 
-void TTimeBoardForm::CheckSettings() {
-    Shown.Check(this, [this, key = panelCell_.Key] {
+void TTimeBoardForm::CheckSettingsUnchanged() {
+    ShownSettings.AbortIfOutdated(this, [this, key = panelCell_.Key] {
         CancelRecord();
         RefreshData();
         FocusCell(key);
     });
 }
 
-void TTimeBoardForm::LocateKat(TBoardKey key) {
+void TTimeBoardForm::LocateKatOrReject(TBoardKey key) {
     KatDB.Refresh();
-    if (!KatDB.Locate(Kat::KatNr, key.KatNr)) Refuse(key);
+    if (!KatDB.Locate(Kat::KatNr, key.KatNr)) RejectOutdatedChange(key);
 }
 
 // For a change that isn't typed: it means what people see.
 void TTimeBoardForm::CheckUnchanged(TBoardKey key) {
-    CheckSettings();
-    LocateKat(key);
-    const QStringList seen = loaded_;
+    CheckSettingsUnchanged();
+    LocateKatOrReject(key);
+    const QStringList seen = loadedTexts_;
     LoadPanel();
-    if (loaded_ != seen || StoredZeit(key) != panelCell_.Zeit) Refuse(key);
+    if (loadedTexts_ != seen || StoredZeit(key) != panelCell_.Zeit) RejectOutdatedChange(key);
 }
 
 // Brings the panel up to date around what was typed. False when the same was changed elsewhere.
-bool TTimeBoardForm::TakeOthers() {
+bool TTimeBoardForm::MergeStoredChanges() {
     const QScopedValueRollback updating(KatOrgUpdating, true);
-    const QStringList seen = loaded_, typed = TextsOf(edits_);
+    const QStringList seen = loadedTexts_, typed = TextsOf(edits_);
     LoadPanel();
-    if (IsMoving()) BeginMove();
+    if (IsInMoveMode()) EnableOnlyMovedEdit();
     bool isFree = true;
     for (qsizetype i = 0; i < seen.size(); ++i) {
         if (typed[i] == seen[i]) continue;
-        isFree &= loaded_[i] == seen[i] || loaded_[i] == typed[i];
+        isFree &= loadedTexts_[i] == seen[i] || loadedTexts_[i] == typed[i];
         edits_[i]->setText(typed[i]);
     }
     return isFree;
@@ -339,24 +339,24 @@ bool TTimeBoardForm::TakeOthers() {
 // False when something has changed since the checks. Nobody can be told before this has ended.
 bool TTimeBoardForm::StorePanel(TBoardKey key) {
     const TKatLock lock(*this);
-    TOwnTable teams(TKarteiTable(KatDB.DatabaseName(), Teiln::Table));
+    TTableCursor teams(TKarteiTable(KatDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction(KatDB, {&teams});
     KatDB.Refresh();
     bool isCurrent = false;
-    (void)RunUnattended(DropLockWait, [&] { isCurrent = Shown.IsCurrent(); });
-    if (!isCurrent || !KatDB.Locate(Kat::KatNr, key.KatNr) || !TakeOthers()) return false;
+    (void)RunUnattended(DropLockWait, [&] { isCurrent = ShownSettings.IsCurrent(); });
+    if (!isCurrent || !KatDB.Locate(Kat::KatNr, key.KatNr) || !MergeStoredChanges()) return false;
     WriteKatPanel();
     transaction.Commit();
     return true;
 }
 
-int TTimeBoardForm::CountErgebnisse(TBoardKey key) const {
+int TTimeBoardForm::CountAffectedTeams(TBoardKey key) const {
     if (key.LNr == 0 && panelCell_.Zeit == Zeit::Keine) return 0; // without a start it has none
-    const auto isMoved = [&](int katNr) { return katNr == key.KatNr || MovesAlong(katNr); };
-    return StaffelnMitZiel(*AktWK(), isMoved, key.LNr);
+    const auto isMoved = [&](int katNr) { return katNr == key.KatNr || IsMovedAlong(katNr); };
+    return CountStaffelnWithZiel(*AktWK(), isMoved, key.LNr);
 }
 
-void TTimeBoardForm::AskErgebnisse(int count, const QString& before) {
+void TTimeBoardForm::ConfirmResultChange(int count, const QString& before) {
     if (count == 0 && before.isEmpty()) return;
     const QString text =
         count == 0 ? MLText("Wollen Sie das wirklich?")
@@ -376,30 +376,30 @@ QStringList TTimeBoardForm::ChangedNotstarts(const TRaceKat& kat, const TRaceKat
     return texts;
 }
 
-void TTimeBoardForm::AskFollowing(TBoardKey key, int from, int to) {
-    Following = TFollowingStarts::Stay;
+void TTimeBoardForm::AskToMoveFollowingStarts(TBoardKey key, int from, int to) {
+    FollowingChoice = TFollowingStarts::Stay;
     if (from >= Zeit::Keine || to >= Zeit::Keine || from == to) return;
-    const QStringList starts = FollowingStarts(key, from, to);
+    const QStringList starts = FollowingStartTexts(key, from, to);
     if (starts.isEmpty()) return;
     const QString question = MLText("Notstarts und Neustarts: %1\\\\nSollen sie ebenso verschoben "
                                     "werden?")
                                  .arg(starts.join(", "));
     SystemBeep();
     // Once people have finished it corrects what has been, and isn't a later start for all.
-    const auto kind = CountErgebnisse(key) > 0 ? mdtFrageNein : mdtFrageAbbruch;
+    const auto kind = CountAffectedTeams(key) > 0 ? mdtFrageNein : mdtFrageAbbruch;
     const int answer = ZNMsgDlg(this, kind, windowTitle(), question);
     if (answer == mrCancel) Abort();
-    if (answer == mrYes) Following = TFollowingStarts::Move;
+    if (answer == mrYes) FollowingChoice = TFollowingStarts::Move;
 }
 
-int TTimeBoardForm::ZeitIn(const TZNWKZeitEdit& edit, int replaced) {
-    return edit.WKZeitAbs() ? TRaceDay(*AktWK()).InPlaceOf(edit.Wert(), replaced) : edit.Wert();
+int TTimeBoardForm::TypedZeit(const TZNWKZeitEdit& edit, int replaced) {
+    return edit.WKZeitAbs() ? TRaceDay(*AktWK()).WithDayOf(edit.Wert(), replaced) : edit.Wert();
 }
 
-int TTimeBoardForm::CountTyped() {
+int TTimeBoardForm::CountAffectedByInput() {
     const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
-    if (!time || time->IsNull() || ZeitIn(*time, panelCell_.Zeit) == panelCell_.Zeit) return 0;
-    return CountErgebnisse(panelCell_.Key);
+    if (!time || time->IsNull() || TypedZeit(*time, panelCell_.Zeit) == panelCell_.Zeit) return 0;
+    return CountAffectedTeams(panelCell_.Key);
 }
 
 void TTimeBoardForm::PostRecord() {
@@ -407,19 +407,19 @@ void TTimeBoardForm::PostRecord() {
     const TBoardKey key = panelCell_.Key;
     ClearFehler();
     CheckControls();
-    CheckSettings();
+    CheckSettingsUnchanged();
     const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
-    const int from = panelCell_.Zeit, to = time ? ZeitIn(*time, from) : from;
-    AskErgebnisse(CountTyped(), TextOfTyped(from, to));
-    AskFollowing(key, from, to);
+    const int from = panelCell_.Zeit, to = time ? TypedZeit(*time, from) : from;
+    ConfirmResultChange(CountAffectedByInput(), SaveWarning(from, to));
+    AskToMoveFollowingStarts(key, from, to);
     ChangeTables([&] {
-        LocateKat(key);
-        if (!TakeOthers()) Refuse(key);
+        LocateKatOrReject(key);
+        if (!MergeStoredChanges()) RejectOutdatedChange(key);
         ValidateRecord();
         CheckFehler();
-        if (!StorePanel(key)) Refuse(key);
+        if (!StorePanel(key)) RejectOutdatedChange(key);
     });
-    SetMoving(Zeit::Keine);
+    SetMoveMode(Zeit::Keine);
     SetGeaendert(false);
     EnableControls();
     Rebuild();
@@ -427,19 +427,19 @@ void TTimeBoardForm::PostRecord() {
 }
 
 void TTimeBoardForm::CancelRecord() {
-    SetMoving(Zeit::Keine);
+    SetMoveMode(Zeit::Keine);
     SetGeaendert(false);
     SelectKat();
 }
 
-QString TTimeBoardForm::TextOfRemoval(TBoardKey) {
+QString TTimeBoardForm::RemovalWarning(TBoardKey) {
     const QString time = DragText() + " (" + ZeitText(panelCell_.Zeit) + ')';
     return MLText("Damit gehen verloren: %1").arg(time);
 }
 
 void TTimeBoardForm::btn_ResetKatClick() {
     const TBoardKey key = panelCell_.Key;
-    AskErgebnisse(CountRemoved(key), TextOfRemoval(key));
+    ConfirmResultChange(CountAffectedByRemoval(key), RemovalWarning(key));
     ChangeTables([&] {
         CheckUnchanged(key);
         RemoveTime(key);
@@ -450,19 +450,19 @@ void TTimeBoardForm::btn_ResetKatClick() {
 
 // --- Moving a time ---
 
-bool TTimeBoardForm::MovesAlong(int katNr) const {
-    return IsMoving() && std::ranges::any_of(Board.Cells(), [&](const TBoardCell& cell) {
+bool TTimeBoardForm::IsMovedAlong(int katNr) const {
+    return IsInMoveMode() && std::ranges::any_of(Board.Cells(), [&](const TBoardCell& cell) {
                return cell.Key.KatNr == katNr && cell.Zeit == altMoveStartZ1;
            });
 }
 
-void TTimeBoardForm::SetMoving(int zeit) {
+void TTimeBoardForm::SetMoveMode(int zeit) {
     altMoveStartZ1 = zeit;
-    lbl_MoveStartZ1->setVisible(IsMoving());
-    if (!IsMoving()) return;
+    lbl_MoveStartZ1->setVisible(IsInMoveMode());
+    if (!IsInMoveMode()) return;
     QStringList others;
     for (const TRaceKat& kat : ReadKats(KatDB)) {
-        if (kat.KatNr != panelCell_.Key.KatNr && MovesAlong(kat.KatNr)) others += kat.KatKurz;
+        if (kat.KatNr != panelCell_.Key.KatNr && IsMovedAlong(kat.KatNr)) others += kat.KatKurz;
     }
     QString text = MLText(moveRequest_);
     if (!others.isEmpty()) text += '\n' + MLText("Es gehen mit:") + ' ' + others.join(", ");
@@ -470,9 +470,9 @@ void TTimeBoardForm::SetMoving(int zeit) {
 }
 
 void TTimeBoardForm::miMoveStartZ1Click() {
-    SetMoving(panelCell_.Zeit);
+    SetMoveMode(panelCell_.Zeit);
     SetGeaendert(true);
-    BeginMove();
+    EnableOnlyMovedEdit();
     TimeEdit()->setFocus();
     TimeEdit()->selectAll();
     EnableControls();
@@ -480,9 +480,9 @@ void TTimeBoardForm::miMoveStartZ1Click() {
 
 // --- Dragging. The panel stays on the dragged cell meanwhile ---
 
-void TTimeBoardForm::StartDrag(QString& text) {
+void TTimeBoardForm::HandleDragStart(QString& text) {
     if (Geaendert()) Abort();
-    chosen_ = Drag.Source();
+    activeView_ = Drag.Source();
     SelectKat();
     if (tvOrg->ColumnCount() == 0) {
         ShowMeldung(this, windowTitle(),
@@ -491,37 +491,37 @@ void TTimeBoardForm::StartDrag(QString& text) {
         Abort();
     }
     if (!panelCell_.Key) Abort();
-    BeginDrag();
+    LockForDrag();
     text = DragText();
     btn_ResetKat->setEnabled(false);
 }
 
-void TTimeBoardForm::DragOver(const TGridDragPlace& at, bool& accept) {
+void TTimeBoardForm::HandleDragOver(const TGridDragPlace& at, bool& accept) {
     TZNGridColumn* const column = at.View == tvOrg ? at.Hit.Column : nullptr;
     tvOrg->FocusColumn(column);
     const int zeit = column ? TStartBoard::ZeitOf(*column) : Zeit::Keine;
     accept = zeit != Zeit::Keine && zeit != panelCell_.Zeit;
 }
 
-void TTimeBoardForm::DragDrop(const TGridDragPlace& at) {
+void TTimeBoardForm::HandleDrop(const TGridDragPlace& at) {
     const TBoardCell cell = panelCell_;
     const int zeit = TStartBoard::ZeitOf(*at.Hit.Column);
-    EndDrag(); // no PC waits for the answer
-    AskErgebnisse(CountDropped(cell, zeit), TextOfMove(cell.Key, cell.Zeit, zeit));
-    AskFollowing(cell.Key, cell.Zeit, zeit);
+    UnlockAfterDrag(); // no PC waits for the answer
+    ConfirmResultChange(CountAffectedByDrop(cell, zeit), MoveWarning(cell.Key, cell.Zeit, zeit));
+    AskToMoveFollowingStarts(cell.Key, cell.Zeit, zeit);
     ChangeTables([&] {
-        const auto end = qScopeGuard([this] { EndDrag(); });
+        const auto end = qScopeGuard([this] { UnlockAfterDrag(); });
         CheckUnchanged(cell.Key);
-        DropCell(cell, zeit);
+        StoreDroppedCell(cell, zeit);
     });
     Rebuild();
-    if (FocusCell(cell.Key) || FocusCell({cell.Key.KatNr})) AfterDrop();
+    if (FocusCell(cell.Key) || FocusCell({cell.Key.KatNr})) CheckDroppedCell();
 }
 
-void TTimeBoardForm::FinishDrag() {
-    EndDrag();
+void TTimeBoardForm::HandleDragEnd() {
+    UnlockAfterDrag();
     if (Geaendert() || Closing) return;
-    if (IsBoardChosen()) Board.Focus(panelCell_.Key);
+    if (IsBoardActive()) Board.FocusCell(panelCell_.Key);
     if (!tvOrg->FocusedColumn() && tvOrg->ColumnCount() > 0) tvOrg->FocusColumn(&tvOrg->Columns(0));
     SelectKat();
 }

@@ -47,11 +47,11 @@ protected:
     TTimeBoardForm(QWidget* owner, const char* name, const TTimeBoardInfo& info);
 
     void AddPanelButtons();
-    void WatchEdit(TZNCustomEdit* edit); // typing in it changes the panel
+    void ConnectEdit(TZNCustomEdit* edit); // typing in it changes the panel
 
     // --- What is shown ---
 
-    // For BuildViews. Of the cells in the list only the key and the left text count.
+    // For FillViews. Of the cells in the list only the key and the left text count.
     void ShowCells(std::vector<TBoardCell> onBoard, std::vector<TBoardCell> inList,
                    const std::vector<int>& furtherTimes = {});
     const TBoardCell& ListedCell(TGridRecord row) const; // of tvKat
@@ -64,9 +64,11 @@ protected:
     virtual TZNCustomEdit* TimeEdit() = 0;
     // The teams whose results hang on a start that changes: by what was typed, by dragging the cell
     // there, and by removing its time.
-    virtual int CountTyped();
-    virtual int CountDropped(const TBoardCell& cell, int zeit) { return CountErgebnisse(cell.Key); }
-    virtual int CountRemoved(TBoardKey key) { return CountErgebnisse(key); }
+    virtual int CountAffectedByInput();
+    virtual int CountAffectedByDrop(const TBoardCell& cell, int zeit) {
+        return CountAffectedTeams(cell.Key);
+    }
+    virtual int CountAffectedByRemoval(TBoardKey key) { return CountAffectedTeams(key); }
 
     // --- What is stored. KatDB stands on the class, just read. Errors of the engine are told, and
     // the board is built anew afterwards ---
@@ -75,31 +77,33 @@ protected:
     // it moves the time for all classes. It runs in a transaction, so it neither asks nor tells.
     virtual void WriteKatPanel() = 0;
     virtual void RemoveTime(TBoardKey key) = 0;
-    virtual QString TextOfRemoval(TBoardKey key); // the times that are lost, translated
-    virtual void DropCell(const TBoardCell& cell, int zeit) = 0; // from the list cell.Zeit is none
-    virtual void AfterDrop() {}                                  // the panel shows the cell again
+    virtual QString RemovalWarning(TBoardKey key); // the times that are lost, translated
+    virtual void StoreDroppedCell(const TBoardCell& cell,
+                                  int zeit) = 0; // from the list cell.Zeit is none
+    virtual void CheckDroppedCell() {}           // the panel shows the cell again
     // What else changes when a time is dragged or moved to another one, translated.
-    virtual QString TextOfMove(TBoardKey key, int from, int to) { return {}; }
+    virtual QString MoveWarning(TBoardKey key, int from, int to) { return {}; }
     // The same before a save.
-    virtual QString TextOfTyped(int from, int to) {
-        return IsMoving() ? TextOfMove(panelCell_.Key, from, to) : QString();
+    virtual QString SaveWarning(int from, int to) {
+        return IsInMoveMode() ? MoveWarning(panelCell_.Key, from, to) : QString();
     }
     // The mass starts that become others, as "H21/3 (12:30:00)".
     QStringList ChangedNotstarts(const TRaceKat& kat, const TRaceKat& then) const;
     // Before a time becomes another one: the starts that could go along, "H21 (12:30:00)".
-    virtual QStringList FollowingStarts(TBoardKey key, int from, int to) { return {}; }
-    virtual void BeginDrag() {} // may refuse by raising
-    virtual void EndDrag() {}   // on every way out, before errors are told; maybe more than once
+    virtual QStringList FollowingStartTexts(TBoardKey key, int from, int to) { return {}; }
+    virtual void LockForDrag() {} // may refuse by raising
+    virtual void UnlockAfterDrag() {
+    } // on every way out, before errors are told; maybe more than once
     virtual QString DragText() { return fld_KatKurz->text(); }
-    virtual void BeginMove() {}
+    virtual void EnableOnlyMovedEdit() {}
 
     // Aborts unless the user agrees. The text, if any, comes first, and is reason to ask.
-    void AskErgebnisse(int count, const QString& before = {});
+    void ConfirmResultChange(int count, const QString& before = {});
 
     // --- State ---
 
     const TBoardCell& PanelCell() const { return panelCell_; } // its key is false when it is empty
-    bool IsMoving() const { return altMoveStartZ1 != Zeit::Keine; }
+    bool IsInMoveMode() const { return altMoveStartZ1 != Zeit::Keine; }
     // Nobody else writes to the classes as long as it lives. Tells and aborts when somebody does.
     class TKatLock {
     public:
@@ -112,9 +116,9 @@ protected:
     };
 
     // What people want with the starts that could go along with the change.
-    TFollowingStarts Following = TFollowingStarts::Stay;
+    TFollowingStarts FollowingChoice = TFollowingStarts::Stay;
     // What the edit holds. A typed time of day is on the day of the time that it replaces.
-    static int ZeitIn(const TZNWKZeitEdit& edit, int replaced);
+    static int TypedZeit(const TZNWKZeitEdit& edit, int replaced);
 
     int altMoveStartZ1 = Zeit::Keine; // the time that is being moved
     bool KatOrgUpdating = false;      // the program fills the panel
@@ -122,7 +126,7 @@ protected:
     // On the board, else in the list, and gives that view the focus. False when it isn't shown.
     bool FocusCell(TBoardKey key);
     void SelectKat(); // the panel follows the focused cell of the view that had the focus last
-    bool IsBoardChosen() const { return chosen_ == tvOrg; } // that view
+    bool IsBoardActive() const { return activeView_ == tvOrg; } // that view
 
     // --- Hooks of the bases ---
     void AfterRebuild() override;
@@ -138,37 +142,38 @@ protected:
     void Destruct() override;
 
 private:
-    void WatchView(TZNGridView& view);
-    void ViewEntered(TZNGridView& view);
-    const TBoardCell* ChosenCell() const;
+    void ConnectView(TZNGridView& view);
+    void HandleViewEntered(TZNGridView& view);
+    const TBoardCell* ActiveCell() const;
     void ShowPanel(const TBoardCell* cell);
-    bool MovesAlong(int katNr) const; // in move mode, since it has that time too
-    void SetMoving(int zeit);
+    bool IsMovedAlong(int katNr) const; // in move mode, since it has that time too
+    void SetMoveMode(int zeit);
 
     // Is the class still what the panel shows? If not, people are told and it aborts.
-    void CheckSettings();
-    void LocateKat(TBoardKey key);
+    void CheckSettingsUnchanged();
+    void LocateKatOrReject(TBoardKey key);
     void CheckUnchanged(TBoardKey key);
     void LoadPanel();
-    bool TakeOthers();
+    bool MergeStoredChanges();
     bool StorePanel(TBoardKey key);
-    [[noreturn]] void Refuse(TBoardKey key);
+    [[noreturn]] void RejectOutdatedChange(TBoardKey key);
 
-    int CountErgebnisse(TBoardKey key) const; // from that leg on; in move mode of all classes
-    void AskFollowing(TBoardKey key, int from, int to); // aborts when people want no change at all
+    int CountAffectedTeams(TBoardKey key) const; // from that leg on; in move mode of all classes
+    void AskToMoveFollowingStarts(TBoardKey key, int from,
+                                  int to); // aborts when people want no change at all
 
     void miMoveStartZ1Click();
     void btn_ResetKatClick();
-    void StartDrag(QString& text);
-    void DragOver(const TGridDragPlace& at, bool& accept);
-    void DragDrop(const TGridDragPlace& at);
-    void FinishDrag();
+    void HandleDragStart(QString& text);
+    void HandleDragOver(const TGridDragPlace& at, bool& accept);
+    void HandleDrop(const TGridDragPlace& at);
+    void HandleDragEnd();
 
     const QString moveRequest_;
     std::vector<TBoardCell> listed_; // tvKat holds their indexes
     std::vector<TZNCustomEdit*> edits_;
-    TZNGridView* chosen_ = tvOrg;
+    TZNGridView* activeView_ = tvOrg;
     TBoardCell panelCell_;
-    QStringList loaded_; // the texts of the edits before anybody typed
-    bool isGone_ = false;
+    QStringList loadedTexts_; // the texts of the edits before anybody typed
+    bool isDestructing_ = false;
 };

@@ -8,5 +8,5 @@ public:
     explicit TQVRptStlErstellenKatForm(QWidget* owner);
 
 private:
-    QString RangeText() const;
+    QString StartNrRangeText() const;
 };

@@ -3,7 +3,7 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/rules/names/LookupTexts.h"
 #include "data/rules/names/StaffelTexte.h"
-#include "reports/window/UnstimmigLines.h"
+#include "reports/window/InconsistencyLines.h"
 
 namespace {
 constexpr int TeamLine = 1;
@@ -22,13 +22,14 @@ void TQVRptStlErstellenKatPruefenForm::WriteAll() {
                MLText(AktWK()->StlStartNrKat ? "nach Kategorien" : "nach Vereinen"));
     std::vector<TStartTeam> teams = ReadStartTeams(TeilnDB);
     SortByStartNr(teams);
-    WriteWithoutNumber(teams);
-    WriteDoubleAndMissing(teams);
-    WriteUnstimmigkeiten(ReportWriter);
+    WriteTeamsWithoutStartNr(teams);
+    WriteDoubleAndMissingStartNrs(teams);
+    WriteInconsistencies(ReportWriter);
 }
 
-void TQVRptStlErstellenKatPruefenForm::WriteWithoutNumber(const std::vector<TStartTeam>& teams) {
-    BeginTeams("Staffeln ohne Startnummer");
+void TQVRptStlErstellenKatPruefenForm::WriteTeamsWithoutStartNr(
+    const std::vector<TStartTeam>& teams) {
+    WriteTeamsHeader("Staffeln ohne Startnummer");
     int count = 0;
     for (const TStartTeam& team : teams) {
         const bool needsOne = team.KatNr != ReserveKatNr; // a place for cards never starts
@@ -41,8 +42,9 @@ void TQVRptStlErstellenKatPruefenForm::WriteWithoutNumber(const std::vector<TSta
     EndSection(count > 0);
 }
 
-void TQVRptStlErstellenKatPruefenForm::WriteDoubleAndMissing(const std::vector<TStartTeam>& teams) {
-    BeginTeams("Doppelte oder fehlende Startnummern");
+void TQVRptStlErstellenKatPruefenForm::WriteDoubleAndMissingStartNrs(
+    const std::vector<TStartTeam>& teams) {
+    WriteTeamsHeader("Doppelte oder fehlende Startnummern");
     bool hasFaults = false;
     for (std::size_t i = 1; i < teams.size(); ++i) {
         const int before = teams[i - 1].StartNr.value_or(0);
@@ -54,26 +56,26 @@ void TQVRptStlErstellenKatPruefenForm::WriteDoubleAndMissing(const std::vector<T
             WriteTeam(teams[i]);
         } else {
             const QString gap = QString("%1 - %2: ").arg(before + 1).arg(nr - 1);
-            WriteTexts({}, gap + MLText("Startnummern fehlen"), {});
+            WriteTeamLine({}, gap + MLText("Startnummern fehlen"), {});
         }
     }
     EndSection(hasFaults);
 }
 
-void TQVRptStlErstellenKatPruefenForm::BeginTeams(const QString& title) {
+void TQVRptStlErstellenKatPruefenForm::WriteTeamsHeader(const QString& title) {
     WriteTitle(MLText(title));
-    WriteTexts(MLText("Kategorie"), MLText("Staffel"), MLText("Stnr"));
+    WriteTeamLine(MLText("Kategorie"), MLText("Staffel"), MLText("Stnr"));
     ReportWriter.WriteLeer();
 }
 
 void TQVRptStlErstellenKatPruefenForm::WriteTeam(const TStartTeam& team) {
     if (!TeilnDB.Locate(Teiln::IdNr, team.IdNr)) return;
-    WriteTexts(GetKatLang(team.KatNr, KatDB), GetTeamBezText(TeilnDB, ClubDB),
-               ToValue(team.StartNr).toString(), team.IdNr);
+    WriteTeamLine(GetKatLang(team.KatNr, KatDB), GetTeamBezText(TeilnDB, ClubDB),
+                  ToValue(team.StartNr).toString(), team.IdNr);
 }
 
-void TQVRptStlErstellenKatPruefenForm::WriteTexts(const QString& kat, const QString& staffel,
-                                                  const QString& startNr, int idNr) {
+void TQVRptStlErstellenKatPruefenForm::WriteTeamLine(const QString& kat, const QString& staffel,
+                                                     const QString& startNr, int idNr) {
     TReportFelder zeile(ReportWriter, TeamLine);
     zeile.WriteFeld(kat, Feld::KatLang);
     zeile.WriteFeld(staffel, Feld::Staffel);

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "startlists/checks/StartCheckList.h"
-#include "startlists/rules/StartField.h"
+#include "startlists/rules/StartData.h"
 
 class TQVRptStlErstellenKatPruefenForm : public TStartCheckForm {
 public:
@@ -14,13 +14,13 @@ protected:
 
 private:
     // The teams are in the order of their numbers.
-    void WriteWithoutNumber(const std::vector<TStartTeam>& teams);
-    void WriteDoubleAndMissing(const std::vector<TStartTeam>& teams);
-    void BeginTeams(const QString& title);
+    void WriteTeamsWithoutStartNr(const std::vector<TStartTeam>& teams);
+    void WriteDoubleAndMissingStartNrs(const std::vector<TStartTeam>& teams);
+    void WriteTeamsHeader(const QString& title);
     void WriteTeam(const TStartTeam& team);
-    void WriteTexts(const QString& kat, const QString& staffel, const QString& startNr,
-                    int idNr = TReportZeile::KeinSatz);
+    void WriteTeamLine(const QString& kat, const QString& staffel, const QString& startNr,
+                       int idNr = TReportZeile::KeinSatz);
 
-    TKarteiTable& TeilnDB = Table(Teiln::Table);
-    TKarteiTable& ClubDB = Table(Club::Table);
+    TKarteiTable& TeilnDB = AddTable(Teiln::Table);
+    TKarteiTable& ClubDB = AddTable(Club::Table);
 };

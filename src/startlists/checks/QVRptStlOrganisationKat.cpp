@@ -31,7 +31,7 @@ void TQVRptStlOrganisationKatForm::BeforeWrite() {
     StartZAnz = 0;
 }
 
-void TQVRptStlOrganisationKatForm::AfterKat() {
+void TQVRptStlOrganisationKatForm::AfterKatLine() {
     StartZAnz += AktKat().CountPlanned();
 }
 

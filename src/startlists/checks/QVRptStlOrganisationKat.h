@@ -11,7 +11,7 @@ public:
 protected:
     void FillAuswahl() override;
     void BeforeWrite() override;
-    void AfterKat() override;
+    void AfterKatLine() override;
     void AfterGroup() override;
 
 private:

@@ -1,6 +1,6 @@
 #include "startlists/checks/QVRptStlOrganisationKatPruefen.h"
 
-#include "reports/window/UnstimmigLines.h"
+#include "reports/window/InconsistencyLines.h"
 
 TQVRptStlOrganisationKatPruefenForm::TQVRptStlOrganisationKatPruefenForm(QWidget* owner)
     : TStartCheckForm(
@@ -9,5 +9,5 @@ TQVRptStlOrganisationKatPruefenForm::TQVRptStlOrganisationKatPruefenForm(QWidget
 
 void TQVRptStlOrganisationKatPruefenForm::WriteAll() {
     WriteKatsWithoutStart("Kategorien mit unvollstaendigen Angaben", 1);
-    WriteUnstimmigkeiten(ReportWriter);
+    WriteInconsistencies(ReportWriter);
 }

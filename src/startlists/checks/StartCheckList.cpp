@@ -1,7 +1,7 @@
 #include "startlists/checks/StartCheckList.h"
 
 #include "reports/window/WithoutLabels.h"
-#include "startlists/rules/StartField.h"
+#include "startlists/rules/StartData.h"
 
 TStartCheckForm::TStartCheckForm(QWidget* owner, const char* name, const TListInfo& info)
     : TListForm(owner, name, info) {

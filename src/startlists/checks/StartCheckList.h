@@ -13,7 +13,7 @@ protected:
     // A whole section, with lines of that layout. The title is native.
     void WriteKatsWithoutStart(const QString& title, int layout);
 
-    TKarteiTable& KatDB = Table(Kat::Table);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
 
 private:
     void WriteHeaderText(const QString& text);

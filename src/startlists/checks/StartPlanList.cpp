@@ -16,21 +16,22 @@ TStartPlanListForm::TStartPlanListForm(QWidget* owner, const char* name, const T
     gb_ZeitFormat->show();
     HasPlannedTimes = true;
     mp_KatTyp->show();
-    Auswahl(Kat::Table,
-            {.Key = Kat::KatNr, .Without = ReserveKatNr, .SortBy = {Kat::StartZ1, Kat::KatNr}},
-            {{Kat::StartZ1, "Start", 80, cvShown, ZeitCells()},
-             {Kat::KatNr, "Nr", 60},
-             {Kat::KatKurz, "Kurz", 100},
-             {Kat::KatLang, "Lang", 200},
-             ownColumn,
-             {Kat::KatTyp1, "Cat_Type", 100}});
+    DefineTableAuswahl(
+        Kat::Table,
+        {.Key = Kat::KatNr, .Without = ReserveKatNr, .SortBy = {Kat::StartZ1, Kat::KatNr}},
+        {{Kat::StartZ1, "Start", 80, cvShown, ZeitCells()},
+         {Kat::KatNr, "Nr", 60},
+         {Kat::KatKurz, "Kurz", 100},
+         {Kat::KatLang, "Lang", 200},
+         ownColumn,
+         {Kat::KatTyp1, "Cat_Type", 100}});
     TZNGridColumn& typ = tvReportAuswahl->Column(Kat::KatTyp1);
     typ.Alignment = Qt::AlignLeft;
     typ.OnGetDisplayText = [this](TGridRecord row, QString& text) {
         const int nr = tvReportAuswahl->Value(row, Kat::KatTyp1).toInt();
         text = nr > 0 ? typNames_.value(nr, "???") : QString();
     };
-    Records(KatDB, Kat::KatNr);
+    SetRecordTable(KatDB, Kat::KatNr);
     Line(1).Add({
         {Feld::KatNr, Number(KatDB, Kat::KatNr)},
         {Feld::KatKurz, Text(KatDB, Kat::KatKurz)},
@@ -38,7 +39,7 @@ TStartPlanListForm::TStartPlanListForm(QWidget* owner, const char* name, const T
         {Feld::KatTyp,
          [this] { return GetKatTypName(KatDB.FieldByName(Kat::KatTyp1).Value(), KatTypDB); }},
         {Feld::Vakant, Number(KatDB, Kat::Vakant)},
-        {Feld::Startzeit, Moment(KatDB, Kat::StartZ1)},
+        {Feld::Startzeit, ZeitValue(KatDB, Kat::StartZ1)},
     });
 }
 
@@ -68,14 +69,14 @@ TZNGridColumn* TStartPlanListForm::GetZeitColumn() {
 }
 
 void TStartPlanListForm::BeforeWrite() {
-    field_ = ReadStartField(KatDB, TeilnDB);
+    startData_ = ReadStartData(KatDB, TeilnDB);
     IsStartZReport = GetZeitColumn()->SortIndex() == 0;
     aktStartZ.reset();
 }
 
 void TStartPlanListForm::WriteRecord(int katNr, TGridRecord) {
-    aktKat_ = field_.Find(katNr);
-    if (!aktKat_ || !FindRecord(katNr)) return;
+    aktKat_ = startData_.Find(katNr);
+    if (!aktKat_ || !LocateRecord(katNr)) return;
     if (aktStartZ && aktStartZ != aktKat_->StartZ1) {
         AfterGroup();
         ReportWriter.WriteLeer();
@@ -83,7 +84,7 @@ void TStartPlanListForm::WriteRecord(int katNr, TGridRecord) {
     WriteLine(1, katNr);
     if (!IsStartZReport) return;
     aktStartZ = aktKat_->StartZ1;
-    AfterKat();
+    AfterKatLine();
 }
 
 void TStartPlanListForm::AfterWrite() {

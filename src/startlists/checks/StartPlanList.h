@@ -3,7 +3,7 @@
 #pragma once
 
 #include "reports/window/ListForm.h"
-#include "startlists/rules/StartField.h"
+#include "startlists/rules/StartData.h"
 
 class TStartPlanListForm : public TListForm {
 protected:
@@ -11,7 +11,7 @@ protected:
     TStartPlanListForm(QWidget* owner, const char* name, const TListInfo& info,
                        const TGridColumnDef& ownColumn);
 
-    virtual void AfterKat() {}                           // behind each line of a group
+    virtual void AfterKatLine() {}                       // behind each line of a group
     virtual void AfterGroup() {}                         // behind its last one
     const TStartKat& AktKat() const { return *aktKat_; } // whose line is being written
 
@@ -25,13 +25,13 @@ protected:
     QHash<int, QString> ReadNames(const QString& tableName, const QString& key,
                                   const QString& text);
 
-    TKarteiTable& KatDB = Table(Kat::Table);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
 
 private:
-    TKarteiTable& TeilnDB = Table(Teiln::Table);
-    TKarteiTable& KatTypDB = Table(KatTyp::Table);
+    TKarteiTable& TeilnDB = AddTable(Teiln::Table);
+    TKarteiTable& KatTypDB = AddTable(KatTyp::Table);
     QHash<int, QString> typNames_; // for the selection
-    TStartField field_;
+    TStartData startData_;
     const TStartKat* aktKat_ = nullptr;
     bool IsStartZReport = false;
     std::optional<int> aktStartZ; // of the group being written

@@ -8,7 +8,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNNummernDlg.h"
-#include "framework/work/VerlustFrage.h"
+#include "framework/work/ConfirmVerluste.h"
 #include "platform/system/System.h"
 
 #include <ranges>
@@ -20,34 +20,34 @@ constexpr int MostNames = 8;
 
 // --- What is allowed ---
 
-bool TQVStlErstellenKatForm::CanDrawField() const {
-    return !field_.HasZiel() && IsOverview();
+bool TQVStlErstellenKatForm::CanDrawAllKats() const {
+    return !startData_.HasZielzeit() && IsOverview();
 }
 
-bool TQVStlErstellenKatForm::CanChangeKat() const {
+bool TQVStlErstellenKatForm::CanRenumberKat() const {
     const TStartKat* kat = AktKat();
-    return kat && ByClass() && !kat->HasZiel() && CheckOf(*kat).Status != stNoTeam;
+    return kat && IsNumberedByKat() && !kat->HasZielzeit() && CheckOf(*kat).Status != stNoTeam;
 }
 
 void TQVStlErstellenKatForm::EnableOwnControls() {
     TBoardForm::EnableOwnControls();
-    miStlStartNrKat->setEnabled(CanChangeKat());
-    miStlVerschiebenKat->setEnabled(CanChangeKat());
-    miStlStartNrAlle->setEnabled(CanDrawField());
-    miStlStartNrClub->setEnabled(CanDrawField());
-    miStlAnpassen->setEnabled(CanDrawField() && ByClass());
+    miStlStartNrKat->setEnabled(CanRenumberKat());
+    miStlVerschiebenKat->setEnabled(CanRenumberKat());
+    miStlStartNrAlle->setEnabled(CanDrawAllKats());
+    miStlStartNrClub->setEnabled(CanDrawAllKats());
+    miStlAnpassen->setEnabled(CanDrawAllKats() && IsNumberedByKat());
 }
 
 // The window may have been open for hours: the first runners may have come in meanwhile.
-void TQVStlErstellenKatForm::CheckStill(const std::function<bool()>& isAllowed) {
+void TQVStlErstellenKatForm::CheckStillAllowed(const std::function<bool()>& isAllowed) {
     const int katNr = aktKatNr_;
     AktWK()->ReadWKCfg();
     Rebuild();
-    if (katNr != aktKatNr_) ChooseKat(katNr); // never another class in place of a deleted one
+    if (katNr != aktKatNr_) FocusKat(katNr); // never another class in place of a deleted one
     if (isAllowed()) return;
     QString text = MLText("Die Startlisten-Auslosung ist deshalb nur eingeschraenkt moeglich.");
-    text.prepend(MLText(field_.HasZiel() ? "Einige Teilnehmer haben bereits Zielzeiten."
-                                         : "Die Daten wurden inzwischen geaendert.") +
+    text.prepend(MLText(startData_.HasZielzeit() ? "Einige Teilnehmer haben bereits Zielzeiten."
+                                                 : "Die Daten wurden inzwischen geaendert.") +
                  '\n');
     ShowMeldung(this, windowTitle(), text);
     Abort();
@@ -61,10 +61,10 @@ int TQVStlErstellenKatForm::AskFirstNr(TZNMenuItem* item, int offered) {
     return firstNr;
 }
 
-int TQVStlErstellenKatForm::AskFieldStart(TZNMenuItem* item, bool byClass) {
-    CheckStill([this] { return CanDrawField(); });
+int TQVStlErstellenKatForm::AskFirstNrOfAllKats(TZNMenuItem* item, bool byClass) {
+    CheckStillAllowed([this] { return CanDrawAllKats(); });
     const int before = AktWK()->StlStartNr1;
-    const bool isOtherMode = byClass ? !ByClass() : ByClass() && before > 0;
+    const bool isOtherMode = byClass ? !IsNumberedByKat() : IsNumberedByKat() && before > 0;
     const char* const question =
         byClass ? "Die Startnummern wurden zuletzt vereinsweise vergeben.\\\\nSind Sie sicher, "
                   "dass Sie das aendern wollen?"
@@ -74,19 +74,20 @@ int TQVStlErstellenKatForm::AskFieldStart(TZNMenuItem* item, bool byClass) {
     return AskFirstNr(item, std::max(before, 1));
 }
 
-TStartNrDraw TQVStlErstellenKatForm::NewDraw() const {
-    return {*AktWK(), static_cast<TVakantPlatz>(fld_StlVakant->currentIndex())};
+TStartNrDraw TQVStlErstellenKatForm::CreateDraw() const {
+    return {*AktWK(), static_cast<TVakantPosition>(fld_StlVakant->currentIndex())};
 }
 
-void TQVStlErstellenKatForm::AskVerluste(const TVerluste& verluste, const TDrawCommand& command,
-                                         const QStringList& others) {
+void TQVStlErstellenKatForm::ConfirmVerluste(const TVerluste& verluste, const TDrawCommand& command,
+                                             const QStringList& others) {
     int karten = 0;
     ChangeTables([&] {
         const TWaitCursor wait;
-        karten = NewDraw().NeueKarten(command);
+        karten = CreateDraw().CountChangedMaps(command);
     });
     if (verluste.IsEmpty() && karten == 0 && others.isEmpty()) return;
-    QString text = VerlustText("Wollen Sie wirklich neue Startnummern vergeben?", verluste.Text());
+    QString text =
+        VerlusteQuestionText("Wollen Sie wirklich neue Startnummern vergeben?", verluste.Text());
     if (karten == 1) text += '\n' + MLText("1 Startnummer bekommt eine andere Karte.");
     if (karten > 1)
         text += '\n' + MLText("%1 Startnummern bekommen eine andere Karte.").arg(karten);
@@ -107,7 +108,7 @@ void TQVStlErstellenKatForm::RunDraw(const TDrawCommand& work) {
         try {
             ChangeTables([&] {
                 const TWaitCursor wait;
-                TStartNrDraw draw = NewDraw();
+                TStartNrDraw draw = CreateDraw();
                 const auto end = qScopeGuard([&] {
                     ProgressBar->hide();
                     changes = draw.VakantChanges;
@@ -129,11 +130,11 @@ void TQVStlErstellenKatForm::RunDraw(const TDrawCommand& work) {
         AktWK()->ReadWKCfg(); // the draw has stored how the field is numbered
         Rebuild();
     });
-    TellVakantChanges(changes);
+    ShowVakantChanges(changes);
     FocusWorkGrid();
 }
 
-void TQVStlErstellenKatForm::TellVakantChanges(const std::vector<TVakantChange>& changes) {
+void TQVStlErstellenKatForm::ShowVakantChanges(const std::vector<TVakantChange>& changes) {
     for (const auto& [katLang, diff] : changes) {
         const QStringList lines{
             MLText("Kategorie") + ' ' + katLang,
@@ -148,69 +149,71 @@ void TQVStlErstellenKatForm::TellVakantChanges(const std::vector<TVakantChange>&
 // --- The menu "Startnummern" ---
 
 void TQVStlErstellenKatForm::miStlStartNrAlleClick() {
-    const int firstNr = AskFieldStart(miStlStartNrAlle, true);
-    CheckStill([this] { return CanDrawField(); });
-    const TDrawCommand command = [=](TStartNrDraw& draw) { draw.LosAlle(firstNr); };
-    AskVerluste(NewDraw().Verluste([](int) { return true; }, true, true), command);
-    CheckStill([this] { return CanDrawField(); });
+    const int firstNr = AskFirstNrOfAllKats(miStlStartNrAlle, true);
+    CheckStillAllowed([this] { return CanDrawAllKats(); });
+    const TDrawCommand command = [=](TStartNrDraw& draw) { draw.DrawAllKats(firstNr); };
+    ConfirmVerluste(CreateDraw().CountDrawVerluste([](int) { return true; }, true, true), command);
+    CheckStillAllowed([this] { return CanDrawAllKats(); });
     RunDraw(command);
 }
 
 void TQVStlErstellenKatForm::miStlStartNrClubClick() {
-    const int firstNr = AskFieldStart(miStlStartNrClub, false);
+    const int firstNr = AskFirstNrOfAllKats(miStlStartNrClub, false);
     const bool withVakant =
         FrageJaNein(this, QuestionCaption, "Sollen die Vakantplaetze angepasst werden?");
-    CheckStill([this] { return CanDrawField(); });
+    CheckStillAllowed([this] { return CanDrawAllKats(); });
     const TDrawCommand command = [=](TStartNrDraw& draw) {
-        draw.NummerierenClubs(firstNr, withVakant);
+        draw.NumberByClub(firstNr, withVakant);
     };
-    AskVerluste(NewDraw().Verluste([](int) { return true; }, true, withVakant), command);
-    CheckStill([this] { return CanDrawField(); });
+    ConfirmVerluste(CreateDraw().CountDrawVerluste([](int) { return true; }, true, withVakant),
+                    command);
+    CheckStillAllowed([this] { return CanDrawAllKats(); });
     RunDraw(command);
 }
 
 void TQVStlErstellenKatForm::miStlStartNrKatClick() {
-    CheckStill([this] { return CanChangeKat(); });
-    const std::set<int> taken = field_.NumbersOfOthers(aktKatNr_);
+    CheckStillAllowed([this] { return CanRenumberKat(); });
+    const std::set<int> taken = startData_.StartNrsOfOtherKats(aktKatNr_);
     const int free = taken.empty() ? 1 : *taken.rbegin() + 1;
     const int before = AktKat()->FirstNr();
     const int firstNr = AskFirstNr(miStlStartNrKat, before > 0 ? before : free);
-    CheckStill([this] { return CanChangeKat(); });
+    CheckStillAllowed([this] { return CanRenumberKat(); });
     const TDrawCommand command = [firstNr, katNr = aktKatNr_](TStartNrDraw& draw) {
         int nextNr = firstNr;
         draw.LosKategorie(katNr, nextNr);
     };
-    AskVerluste(NewDraw().Verluste([this](int katNr) { return katNr == aktKatNr_; }, true, true),
-                command);
-    CheckStill([this] { return CanChangeKat(); });
+    ConfirmVerluste(CreateDraw().CountDrawVerluste([this](int katNr) { return katNr == aktKatNr_; },
+                                                   true, true),
+                    command);
+    CheckStillAllowed([this] { return CanRenumberKat(); });
     RunDraw(command);
 }
 
 void TQVStlErstellenKatForm::miStlVerschiebenKatClick() {
-    CheckStill([this] { return CanChangeKat(); });
+    CheckStillAllowed([this] { return CanRenumberKat(); });
     if (AktKat()->FirstNr() == 0) ShowFehlerAbort(this, StlStatusText(stNotDrawn, *AktKat()));
     const int firstNr = AskFirstNr(miStlVerschiebenKat, AktKat()->FirstNr());
-    CheckStill([this] { return CanChangeKat(); });
+    CheckStillAllowed([this] { return CanRenumberKat(); });
     const TDrawCommand command = [firstNr, katNr = aktKatNr_](TStartNrDraw& draw) {
         draw.VerschiebenKategorie(katNr, firstNr);
     };
-    AskVerluste(NewDraw().VerschiebeVerluste(aktKatNr_, firstNr), command);
-    CheckStill([this] { return CanChangeKat(); });
+    ConfirmVerluste(CreateDraw().CountShiftVerluste(aktKatNr_, firstNr), command);
+    CheckStillAllowed([this] { return CanRenumberKat(); });
     RunDraw(command);
 }
 
 void TQVStlErstellenKatForm::miStlAnpassenClick() {
-    CheckStill([this] { return CanDrawField() && ByClass(); });
-    const TDrawCommand command = [](TStartNrDraw& draw) { draw.KorrigierenKonflikte(); };
-    AskVerluste(NewDraw().KonfliktVerluste(), command);
+    CheckStillAllowed([this] { return CanDrawAllKats() && IsNumberedByKat(); });
+    const TDrawCommand command = [](TStartNrDraw& draw) { draw.ResolveConflicts(); };
+    ConfirmVerluste(CreateDraw().CountConflictVerluste(), command);
     RunDraw(command);
 }
 
 // --- Dragging a team to another number ---
 
-void TQVStlErstellenKatForm::StartDrag(QString& text) {
+void TQVStlErstellenKatForm::HandleDragStart(QString& text) {
     const TStartRow* row = RowOf(tvKat->FocusedRecord());
-    if (!CanChangeKat() || !row || !row->Team) {
+    if (!CanRenumberKat() || !row || !row->Team) {
         SystemBeep();
         Abort();
     }
@@ -218,16 +221,17 @@ void TQVStlErstellenKatForm::StartDrag(QString& text) {
     text = tvKat->DisplayText(tvKat->FocusedRecord(), *tvKat->VisibleColumns().front());
 }
 
-void TQVStlErstellenKatForm::DragOver(const TGridDragPlace& at, bool& accept) {
+void TQVStlErstellenKatForm::HandleDragOver(const TGridDragPlace& at, bool& accept) {
     const TStartRow* row = RowOf(at.Hit.Record);
     if (row) tvKat->FocusRow(at.Hit.Row);
-    accept = row && !MoveStartRow(rows_, DragRow, at.Hit.Row).empty();
+    accept = row && !ComputeStartRowMove(rows_, DragRow, at.Hit.Row).empty();
 }
 
 // From the race's day on they have their bibs and maps.
-QStringList TQVStlErstellenKatForm::OthersWithBibs(const std::vector<TNewStartNr>& changes) const {
+QStringList
+TQVStlErstellenKatForm::AlsoRenumberedTeams(const std::vector<TNewStartNr>& changes) const {
     QStringList names;
-    if (!TRaceDay(*AktWK()).IsRaceTime(QDateTime::currentDateTime())) return names;
+    if (!TRaceDay(*AktWK()).IsDuringRace(QDateTime::currentDateTime())) return names;
     for (const TNewStartNr& change : changes | std::views::drop(1)) { // behind the dragged one
         const TGridRecord record = tvKat->FindRecord(Teiln::IdNr, change.IdNr);
         if (RowOf(record)->Team->IsVakant()) continue;
@@ -237,16 +241,16 @@ QStringList TQVStlErstellenKatForm::OthersWithBibs(const std::vector<TNewStartNr
     return names;
 }
 
-void TQVStlErstellenKatForm::DragDrop(const TGridDragPlace& at) {
+void TQVStlErstellenKatForm::HandleDrop(const TGridDragPlace& at) {
     const std::vector<TNewStartNr> changes =
-        MoveStartRow(rows_, std::exchange(DragRow, -1), at.Hit.Row);
+        ComputeStartRowMove(rows_, std::exchange(DragRow, -1), at.Hit.Row);
     if (changes.empty()) return SystemBeep();
     const int topRow = tvKat->TopRow();
-    AskVerluste(
-        NewDraw().UmnummerierVerluste(changes),
-        [&](TStartNrDraw& draw) { draw.Umnummerieren(changes); }, OthersWithBibs(changes));
+    ConfirmVerluste(
+        CreateDraw().CountRenumberVerluste(changes),
+        [&](TStartNrDraw& draw) { draw.RenumberTeams(changes); }, AlsoRenumberedTeams(changes));
     RunDraw([&](TStartNrDraw& draw) {
-        if (!draw.Umnummerieren(changes)) SystemBeep(); // the rows will show what has changed
+        if (!draw.RenumberTeams(changes)) SystemBeep(); // the rows will show what has changed
     });
     tvKat->SetTopRow(topRow);
     tvKat->FocusRecord(tvKat->FindRecord(Teiln::IdNr, changes.front().IdNr));

@@ -35,7 +35,7 @@ TBoardCell CellOf(const TStartKat& kat, const TKatCheck& check) {
             .Count = check.Numbered};
 }
 
-void Shade(TZNCustomEdit* edit, const QColor& ground) {
+void SetGroundColor(TZNCustomEdit* edit, const QColor& ground) {
     if (ground.isValid()) {
         edit->SetReadOnlyColor(ground, 255);
     } else {
@@ -50,8 +50,8 @@ void Shade(TZNCustomEdit* edit, const QColor& ground) {
 TQVStlErstellenKatForm::TQVStlErstellenKatForm(QWidget* owner)
     : TBoardForm(owner, "QVStlErstellenKatForm",
                  {"Startliste erstellen", Code, "AuswKatGrid", "tvAuswKat", 100, 190}) {
-    UseTable(TeilnDB, Teiln::Table);
-    UseTable(ClubDB, Club::Table);
+    AddTable(TeilnDB, Teiln::Table);
+    AddTable(ClubDB, Club::Table);
     mpSuchen->hide();
 
     spWorkLeft->SetCaption("Startliste");
@@ -62,11 +62,11 @@ TQVStlErstellenKatForm::TQVStlErstellenKatForm(QWidget* owner)
     Board.NoTimeFirst = true;
     const auto follow = [this] {
         const TBoardCell* cell = Board.FocusedCell();
-        if (!Refreshing && IsOverview()) ChooseKat(cell ? cell->Key.KatNr : 0);
+        if (!Refreshing && IsOverview()) FocusKat(cell ? cell->Key.KatNr : 0);
     };
     tvOrg->OnFocusedRecordChanged = follow;
     tvOrg->OnFocusedColumnChanged = follow;
-    BuildClassList();
+    BuildKatList();
     BuildTeamView();
     BuildPanel();
     BuildMenu();
@@ -76,27 +76,27 @@ TQVStlErstellenKatForm::TQVStlErstellenKatForm(QWidget* owner)
     ProgressBar->hide();
 }
 
-void TQVStlErstellenKatForm::BuildClassList() {
+void TQVStlErstellenKatForm::BuildKatList() {
     AuswKatGrid->Levels(0).Caption = "Kategorien";
     tvAuswKat->AddColumns({{Kat::KatNr, "Nr", 45, cvShown, IntegerCells(5)},
                            {Kat::KatKurz, "Kategorie", 100},
                            {StatusColumn, " ", 28, cvShown, ftInteger}});
     tvAuswKat->Column(Kat::KatKurz).SetSortOrder(soAscending);
     tvAuswKat->Column(StatusColumn).OnGetDisplayText = [this](TGridRecord row, QString& text) {
-        const TStartKat* kat = field_.Find(tvAuswKat->Value(row, Kat::KatNr).toInt());
+        const TStartKat* kat = startData_.Find(tvAuswKat->Value(row, Kat::KatNr).toInt());
         text = kat ? StlStatusText(static_cast<TStlStatus>(text.toInt()), *kat) : ""; // as a hint
     };
     tvAuswKat->OnDrawCell = [this](QPainter& canvas, TGridCell& cell) {
         if (cell.Column->FieldName() != StatusColumn) return;
         QRect picture(0, 0, StatusImageSize, StatusImageSize);
         picture.moveCenter(cell.Rect.center());
-        canvas.fillRect(cell.Rect, cell.Ground);
+        canvas.fillRect(cell.Rect, cell.Background);
         const int status = tvAuswKat->Value(cell.Record, *cell.Column).toInt();
         ImageModul().imlWorkStl.Icon(StatusImages[status]).paint(&canvas, picture);
         cell.Done = true;
     };
     const auto follow = [this] {
-        if (!Refreshing) ChooseKat(tvAuswKat->FocusedValue(Kat::KatNr).toInt());
+        if (!Refreshing) FocusKat(tvAuswKat->FocusedValue(Kat::KatNr).toInt());
     };
     tvAuswKat->OnFocusedRecordChanged = follow;
     tvAuswKat->OnCellClick = [follow](const TGridHit&) { follow(); };
@@ -126,9 +126,9 @@ void TQVStlErstellenKatForm::BuildTeamView() {
     };
 
     Drag.AddView(*tvKat);
-    Drag.OnStart = [this](QString& text) { StartDrag(text); };
-    Drag.OnOver = [this](const TGridDragPlace& at, bool& accept) { DragOver(at, accept); };
-    Drag.OnDrop = [this](const TGridDragPlace& at) { DragDrop(at); };
+    Drag.OnStart = [this](QString& text) { HandleDragStart(text); };
+    Drag.OnOver = [this](const TGridDragPlace& at, bool& accept) { HandleDragOver(at, accept); };
+    Drag.OnDrop = [this](const TGridDragPlace& at) { HandleDrop(at); };
     Drag.OnEnd = [this] { tvKat->FocusRow(std::exchange(DragRow, -1)); };
 }
 
@@ -223,7 +223,7 @@ void TQVStlErstellenKatForm::OpenTables() {
 }
 
 void TQVStlErstellenKatForm::AfterCreate() {
-    fld_StlVakant->setCurrentIndex(std::clamp<int>(AktWK()->StlVakant, vpVorne, vpHinten));
+    fld_StlVakant->setCurrentIndex(std::clamp<int>(AktWK()->StlVakant, vpFront, vpBack));
     shownVakant_ = fld_StlVakant->currentIndex();
 }
 
@@ -233,14 +233,14 @@ void TQVStlErstellenKatForm::AfterVisible() {
 }
 
 void TQVStlErstellenKatForm::ShowOpeningNotice() {
-    if (!field_.HasZiel() && field_.HasAllStarts()) return;
+    if (!startData_.HasZielzeit() && startData_.HasAllStarts()) return;
     QStringList lines;
     if (!IsWKExclusive) {
         lines += MLText("Ein exklusiver Datenzugriff waere sinnvoll, ist aber im Moment nicht "
                         "gewaehrleistet.");
     }
-    if (!field_.HasAllStarts()) lines += MLText("Die Startlisten-Organisation ist fehlerhaft.");
-    if (field_.HasZiel()) lines += MLText("Einige Teilnehmer haben bereits Zielzeiten.");
+    if (!startData_.HasAllStarts()) lines += MLText("Die Startlisten-Organisation ist fehlerhaft.");
+    if (startData_.HasZielzeit()) lines += MLText("Einige Teilnehmer haben bereits Zielzeiten.");
     lines += MLText("Die Startlisten-Auslosung ist deshalb nur eingeschraenkt moeglich.");
     ShowMeldung(this, windowTitle(), lines.join('\n'));
 }
@@ -265,7 +265,7 @@ void TQVStlErstellenKatForm::ApplyZeitFormat() {
 
 // --- What is shown ---
 
-bool TQVStlErstellenKatForm::ByClass() const {
+bool TQVStlErstellenKatForm::IsNumberedByKat() const {
     return AktWK()->StlStartNrKat;
 }
 
@@ -275,15 +275,15 @@ void TQVStlErstellenKatForm::BeforeRefresh() {
     WriteHint(outcome.Error);
 }
 
-void TQVStlErstellenKatForm::BuildViews() {
-    field_ = ReadStartField(KatDB, TeilnDB);
-    doubles_ = field_.KatsWithDoubleNumbers();
+void TQVStlErstellenKatForm::FillViews() {
+    startData_ = ReadStartData(KatDB, TeilnDB);
+    katsWithDoubleNumbers_ = startData_.KatsWithDoubleNumbers();
     ShowOverview();
-    ShowClassList();
+    ShowKatList();
 }
 
 void TQVStlErstellenKatForm::AfterRebuild() {
-    ChooseKat(AktKat() ? aktKatNr_ : tvAuswKat->FocusedValue(Kat::KatNr).toInt());
+    FocusKat(AktKat() ? aktKatNr_ : tvAuswKat->FocusedValue(Kat::KatNr).toInt());
 }
 
 void TQVStlErstellenKatForm::WorkGridFocusedViewChanged() {
@@ -295,30 +295,31 @@ void TQVStlErstellenKatForm::WorkGridFocusedViewChanged() {
 
 TKatCheck TQVStlErstellenKatForm::CheckOf(const TStartKat& kat) const {
     const bool isListed = !IsOverview() && kat.KatNr == aktKatNr_;
-    return CheckKat(kat, ByClass(), doubles_.contains(kat.KatNr), isListed ? cvTeams : cvOverview);
+    return CheckKat(kat, IsNumberedByKat(), katsWithDoubleNumbers_.contains(kat.KatNr),
+                    isListed ? cvTeams : cvOverview);
 }
 
 void TQVStlErstellenKatForm::ShowOverview() {
     std::vector<TBoardCell> cells;
-    for (const TStartKat& kat : field_.Kats) {
+    for (const TStartKat& kat : startData_.Kats) {
         if (!kat.IsReserve()) cells.push_back(CellOf(kat, CheckOf(kat)));
     }
     Board.Show(std::move(cells));
 }
 
-void TQVStlErstellenKatForm::GetColumnCaption(TBoardColumn& column) {
+void TQVStlErstellenKatForm::SetColumnCaption(TBoardColumn& column) {
     const bool hasStart = column.Zeit != Zeit::Keine;
     column.Caption =
         WithCount(hasStart ? ZeitText(column.Zeit) : MLText("Ohne Startzeit"), column.Sum);
     if (!hasStart) column.Color = BoardLook::Wrong;
 }
 
-void TQVStlErstellenKatForm::ShowClassList() {
+void TQVStlErstellenKatForm::ShowKatList() {
     const QVariant focused = tvAuswKat->FocusedValue(Kat::KatNr);
     {
         const TGridUpdate update(*tvAuswKat);
         tvAuswKat->ClearRecords();
-        for (const TStartKat& kat : field_.Kats) {
+        for (const TStartKat& kat : startData_.Kats) {
             if (kat.IsReserve()) continue;
             tvAuswKat->AddRecord({kat.KatNr, kat.KatKurz, int(CheckOf(kat).Status)});
         }
@@ -326,14 +327,14 @@ void TQVStlErstellenKatForm::ShowClassList() {
     tvAuswKat->FocusRecord(tvAuswKat->FindRecord(Kat::KatNr, focused));
 }
 
-void TQVStlErstellenKatForm::ChooseKat(int katNr) {
+void TQVStlErstellenKatForm::FocusKat(int katNr) {
     const QScopedValueRollback refreshing(Refreshing, true);
     aktKatNr_ = katNr;
     if (const TStartKat* kat = AktKat()) {
         const TGridRecord record = tvAuswKat->FindRecord(Kat::KatNr, katNr);
         tvAuswKat->FocusRecord(record);
         tvAuswKat->SetValue(record, tvAuswKat->Column(StatusColumn), int(CheckOf(*kat).Status));
-        Board.Focus({katNr});
+        Board.FocusCell({katNr});
     }
     if (!IsOverview()) ShowTeams();
     ShowDetails();
@@ -345,7 +346,7 @@ void TQVStlErstellenKatForm::ShowTeams() {
     const TGridUpdate update(*tvKat);
     tvKat->ClearRecords();
     tvKat->SetIndicatorCaption(kat ? kat->KatKurz : QString());
-    rows_ = kat ? StartRowsOf(*kat, ByClass(), field_.NumbersOfOthers(kat->KatNr))
+    rows_ = kat ? StartRowsOf(*kat, IsNumberedByKat(), startData_.StartNrsOfOtherKats(kat->KatNr))
                 : std::vector<TStartRow>();
     for (const TStartRow& row : rows_) {
         QVariantList values{ToValue(row.StartNr)};
@@ -367,7 +368,7 @@ const TStartRow* TQVStlErstellenKatForm::RowOf(TGridRecord record) const {
 void TQVStlErstellenKatForm::DrawTeamCell(TGridCell& cell) const {
     const TStartRow* row = RowOf(cell.Record);
     if (!row || (row->Team && row->StartNrOK)) return;
-    cell.Ground = cell.Selected ? DarkenColor(Look::Error, 12) : Look::Error;
+    cell.Background = cell.Selected ? DarkenColor(Look::Error, 12) : Look::Error;
 }
 
 void TQVStlErstellenKatForm::ShowDetails() {
@@ -383,13 +384,13 @@ void TQVStlErstellenKatForm::ShowDetails() {
     fld_StartZ1->SetWert(kat.StartZ1);
     fld_StartNr1->SetValue(ToValue(kat.StartNr1));
     fld_StartNrL->SetValue(ToValue(plannedLast));
-    pnStartNr_->setVisible(ByClass());
-    fld_StlStartNrClub->setVisible(!ByClass());
+    pnStartNr_->setVisible(IsNumberedByKat());
+    fld_StlStartNrClub->setVisible(!IsNumberedByKat());
 
     const QColor ground = check.IsMarked ? Look::Error : BoardLook::Unsure;
     const bool isOther = check.Status == stVakant;
-    Shade(fld_Vakant, isOther ? ground : QColor());
-    Shade(fld_StartNrL, isOther || check.IsMarked ? ground : QColor());
+    SetGroundColor(fld_Vakant, isOther ? ground : QColor());
+    SetGroundColor(fld_StartNrL, isOther || check.IsMarked ? ground : QColor());
     fld_StlStatus->SetFill(ground);
     fld_StlStatus->SetCaption(StlStatusText(check.Status, kat));
     fld_StlStatus->setVisible(check.Status != stOK);

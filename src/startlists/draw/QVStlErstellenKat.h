@@ -52,62 +52,62 @@ protected:
     void ApplyZeitFormat() override;
 
     void BeforeRefresh() override;
-    void BuildViews() override;
+    void FillViews() override;
     void AfterRebuild() override;
-    void GetColumnCaption(TBoardColumn& column) override;
+    void SetColumnCaption(TBoardColumn& column) override;
     void WorkGridFocusedViewChanged() override;
     void EnableOwnControls() override;
 
 private:
     // The frame
-    void BuildClassList();
+    void BuildKatList();
     void BuildTeamView();
     void BuildPanel();
     void BuildMenu();
 
     // What is shown
     bool IsOverview() const { return WorkGrid->ActiveView() == tvOrg; }
-    bool ByClass() const;
-    const TStartKat* AktKat() const { return field_.Find(aktKatNr_); } // or null
+    bool IsNumberedByKat() const;
+    const TStartKat* AktKat() const { return startData_.Find(aktKatNr_); } // or null
     TKatCheck CheckOf(const TStartKat& kat) const;
     void ShowOverview();
-    void ShowClassList();
+    void ShowKatList();
     void ShowTeams();
     void ShowDetails();
-    void ChooseKat(int katNr); // in all views
+    void FocusKat(int katNr); // in all views
     void ShowOpeningNotice();
     const TStartRow* RowOf(TGridRecord record) const; // or null
     void DrawTeamCell(TGridCell& cell) const;
 
     // Commands
-    bool CanDrawField() const;
-    bool CanChangeKat() const;
-    void CheckStill(const std::function<bool()>& isAllowed);
+    bool CanDrawAllKats() const;
+    bool CanRenumberKat() const;
+    void CheckStillAllowed(const std::function<bool()>& isAllowed);
     int AskFirstNr(TZNMenuItem* item, int offered); // aborts without one
-    int AskFieldStart(TZNMenuItem* item, bool byClass);
-    TStartNrDraw NewDraw() const;
+    int AskFirstNrOfAllKats(TZNMenuItem* item, bool byClass);
+    TStartNrDraw CreateDraw() const;
     using TDrawCommand = std::function<void(TStartNrDraw& draw)>;
     // Before a command costs start numbers, or vacant places where somebody is entered, or gives
     // numbers another map than the one that may be printed for them. The others are teams that get
     // other numbers because one was dragged.
-    void AskVerluste(const TVerluste& verluste, const TDrawCommand& command,
-                     const QStringList& others = {});
+    void ConfirmVerluste(const TVerluste& verluste, const TDrawCommand& command,
+                         const QStringList& others = {});
     void RunDraw(const TDrawCommand& work);
-    void TellVakantChanges(const std::vector<TVakantChange>& changes);
+    void ShowVakantChanges(const std::vector<TVakantChange>& changes);
     void miStlStartNrAlleClick();
     void miStlStartNrClubClick();
     void miStlStartNrKatClick();
     void miStlVerschiebenKatClick();
     void miStlAnpassenClick();
-    void StartDrag(QString& text);
-    void DragOver(const TGridDragPlace& at, bool& accept);
-    QStringList OthersWithBibs(const std::vector<TNewStartNr>& changes) const;
-    void DragDrop(const TGridDragPlace& at);
+    void HandleDragStart(QString& text);
+    void HandleDragOver(const TGridDragPlace& at, bool& accept);
+    QStringList AlsoRenumberedTeams(const std::vector<TNewStartNr>& changes) const;
+    void HandleDrop(const TGridDragPlace& at);
 
     TKarteiTable TeilnDB;
     TKarteiTable ClubDB;
-    TStartField field_;
-    std::set<int> doubles_;       // the classes that have a number twice or share one
+    TStartData startData_;
+    std::set<int> katsWithDoubleNumbers_; // the classes that have a number twice or share one
     std::vector<TStartRow> rows_; // of tvKat
     int aktKatNr_ = 0;            // 0 on an empty cell of the board
     int DragRow = -1;

@@ -5,11 +5,11 @@
 
 TQVRptStlBahnenForm::TQVRptStlBahnenForm(QWidget* owner)
     : TQVRptStlBaseForm(owner, "QVRptStlBahnenForm", "Startliste nach Bahnen", 4090003) {
-    Auswahl(Bahnen::Table, {.Key = Bahnen::BahnNr, .SortBy = {Bahnen::BahnNr}},
-            {{Bahnen::BahnNr, "Nr", 60}, {Bahnen::Bez, "Bezeichnung", 250}});
+    DefineTableAuswahl(Bahnen::Table, {.Key = Bahnen::BahnNr, .SortBy = {Bahnen::BahnNr}},
+                       {{Bahnen::BahnNr, "Nr", 60}, {Bahnen::Bez, "Bezeichnung", 250}});
     InitSubIndexes({ByStartNr, ByKat, ByClub, ByEntry});
     ReportWriter.TeilnReportTyp = trtBahn;
-    OfferStartXML(
+    DefineStartXMLExport(
         [this](int nr) { return LoadExportXMLV3BahnAsKat(nr, BahnenDB); },
         [this](int nr) { return TOLWKDaten::LoadExportXMLBahn(nr, BahnenDB, xmlListenTyp); });
 
@@ -30,7 +30,7 @@ static bool ClassRunsCourse(const TRaceKat& kat, int bahnNr) {
 
 void TQVRptStlBahnenForm::WriteRecord(int bahnNr, TGridRecord) {
     if (!BahnenDB.Locate(Bahnen::BahnNr, bahnNr)) return;
-    const auto staffeln = Liste().Staffeln(
+    const auto staffeln = Startliste().Staffeln(
         [&](const TRaceTeam& s) { return s.Kat && ClassRunsCourse(*s.Kat, bahnNr); });
     if (staffeln.empty()) return;
     const auto first =
@@ -39,7 +39,7 @@ void TQVRptStlBahnenForm::WriteRecord(int bahnNr, TGridRecord) {
     const QString bez = BahnenDB.FieldByName(Bahnen::Bez).AsString();
     WriteStaffeln({bahnNr,
                    {{Feld::BahnNr, QString::number(bahnNr)},
-                    {Feld::BahnBez, WithAnzahl(bez, staffeln.size())},
+                    {Feld::BahnBez, TitleWithCount(bez, staffeln.size())},
                     {Feld::Startzeit, StartText(start)}}},
                   staffeln);
 }

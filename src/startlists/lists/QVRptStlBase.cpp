@@ -31,11 +31,11 @@ enum TLayout { lyRecord = 1, lyLaeufer, lyKatTx };
 // --- The frame ---
 
 TQVRptStlBaseForm::TQVRptStlBaseForm(QWidget* owner, const char* name, const QString& title,
-                                     int reportId, TZeilen zeilen)
+                                     int reportId, TLineKind zeilen)
     : TStartAuswahlForm(owner, name,
                         {.Title = title, .ReportId = reportId, .LabelId = LabelId, .Help = Help}),
       zeilen_(zeilen) {
-    KeepsState = true;
+    CopiesTables = true;
     ReportMainTable = &TeilnDB;
     gb_RptSubIndex->SetCaption("Staffeln sortiert nach");
     gb_Staffeln = AddGroup(tbReportLeft, "gb_Staffeln", "Staffeln");
@@ -44,7 +44,7 @@ TQVRptStlBaseForm::TQVRptStlBaseForm(QWidget* owner, const char* name, const QSt
     gb_LabelSelect = AddGroup(tbReportLeft, "gb_LabelSelect", "Etiketten");
     fld_SelectLNr = AddLabeled<TZNCheckCombobox>(gb_LabelSelect, "fld_SelectLNr",
                                                  "Nur diese Strecken drucken:");
-    fld_SelectLNr->OnCloseUp = [this] { KeepLegChosen(*fld_SelectLNr); };
+    fld_SelectLNr->OnCloseUp = [this] { ChooseAllLegsIfNone(*fld_SelectLNr); };
     if (zeilen == zlStaffeln) return;
     gb_Staffeln->hide();
     gb_LabelSelect->hide();
@@ -55,26 +55,26 @@ void TQVRptStlBaseForm::CreateObjects() {
     FillLegSelection(*fld_SelectLNr);
 }
 
-void TQVRptStlBaseForm::AuswahlClubs() {
-    Auswahl(Club::Table,
-            {.Key = Club::ClubNr,
-             .Without = BckClubNr,
-             .SortBy = {Club::ClubNr},
-             .Name = Club::Ort,
-             .Vorname = Club::Abk},
-            {{Club::ClubNr, "Nr", 60},
-             {Club::Abk, "Abk", 100},
-             {Club::Ort, "Vereinsname", 200},
-             {Club::Nat, "Nat", 60},
-             {Club::ClubOrt, "Club_Location", 140},
-             {Club::Region, "Region", 140}});
-    AuswahlOhneVerein();
+void TQVRptStlBaseForm::DefineClubAuswahl() {
+    DefineTableAuswahl(Club::Table,
+                       {.Key = Club::ClubNr,
+                        .Without = BckClubNr,
+                        .SortBy = {Club::ClubNr},
+                        .Name = Club::Ort,
+                        .Vorname = Club::Abk},
+                       {{Club::ClubNr, "Nr", 60},
+                        {Club::Abk, "Abk", 100},
+                        {Club::Ort, "Vereinsname", 200},
+                        {Club::Nat, "Nat", 60},
+                        {Club::ClubOrt, "Club_Location", 140},
+                        {Club::Region, "Region", 140}});
+    AddOhneVereinRow();
     ReportWriter.TeilnReportTyp = trtClub;
 }
 
 // --- The data ---
 
-const TStartliste& TQVRptStlBaseForm::Liste() {
+const TStartliste& TQVRptStlBaseForm::Startliste() {
     if (!liste_) {
         SetSubIndex(TeilnDB);
         TeilnStDB.SetFilter({});
@@ -96,7 +96,7 @@ void TQVRptStlBaseForm::BeforeWrite() {
     ZoomChanged();
 }
 
-QString TQVRptStlBaseForm::WithAnzahl(const QString& text, std::size_t anz) {
+QString TQVRptStlBaseForm::TitleWithCount(const QString& text, std::size_t anz) {
     return text + "  (" + QString::number(anz) + ')';
 }
 
@@ -104,28 +104,29 @@ QString TQVRptStlBaseForm::StartText(int zeit) const {
     return MLText("Start") + ": " + Style().ZeitText(zeit);
 }
 
-TQVRptStlBaseForm::TGruppe TQVRptStlBaseForm::KatGruppe(const TRaceKat& kat, const QString& zusatz,
-                                                        std::size_t anz, int start) {
+TQVRptStlBaseForm::TGroupHeader TQVRptStlBaseForm::KatHeader(const TRaceKat& kat,
+                                                             const QString& zusatz, std::size_t anz,
+                                                             int start) {
     return {kat.KatNr,
             {{Feld::KatNr, QString::number(kat.KatNr)},
-             {Feld::KatLang, WithAnzahl(kat.KatLang + zusatz, anz)},
-             {Feld::KatKurz, WithAnzahl(kat.KatKurz + zusatz, anz)},
+             {Feld::KatLang, TitleWithCount(kat.KatLang + zusatz, anz)},
+             {Feld::KatKurz, TitleWithCount(kat.KatKurz + zusatz, anz)},
              {Feld::Startzeit, StartText(start)}},
             ReportWriter.RptLineisVisible(lyKatTx) ? kat.KatTx : QString()};
 }
 
-TQVRptStlBaseForm::TGruppe TQVRptStlBaseForm::ClubGruppe(const TRaceTeam& staffel,
-                                                         std::size_t anz) {
+TQVRptStlBaseForm::TGroupHeader TQVRptStlBaseForm::ClubHeader(const TRaceTeam& staffel,
+                                                              std::size_t anz) {
     const TRaceClub& club = *staffel.Club;
     return {ListClubNr(club),
             {{Feld::ClubNr, club.NrText()},
-             {Feld::Verein, WithAnzahl(ListClubText(club), anz)},
+             {Feld::Verein, TitleWithCount(ListClubText(club), anz)},
              {Feld::Nat, club.Nat},
              {Feld::ClubOrt, club.ClubOrt},
              {Feld::Region, club.Region}}};
 }
 
-void TQVRptStlBaseForm::WriteGruppe(const TGruppe& gruppe, int linesToKeep) {
+void TQVRptStlBaseForm::WriteGroupHeader(const TGroupHeader& gruppe, int linesToKeep) {
     const bool hasText = !gruppe.KatTx.isEmpty();
     ReportWriter.WriteCondFF(linesToKeep + hasText);
     TReportFelder header(ReportWriter, TReportFelder::Header);
@@ -140,23 +141,24 @@ void TQVRptStlBaseForm::WriteGruppe(const TGruppe& gruppe, int linesToKeep) {
 }
 
 // With runners a small group isn't parted at all, a larger one not before its first team is whole.
-void TQVRptStlBaseForm::WriteStaffeln(const TGruppe& gruppe, const TStartliste::TStaffeln& staffeln,
-                                      int linesPerTeam) {
+void TQVRptStlBaseForm::WriteStaffeln(const TGroupHeader& gruppe,
+                                      const TStartliste::TStaffeln& staffeln, int linesPerTeam) {
     constexpr int HeaderLines = 2, SmallGroup = 2, LinesWithoutRunners = 6;
     const int anz = static_cast<int>(staffeln.size());
     const int teamsToKeep = anz > SmallGroup ? 1 : anz;
-    WriteGruppe(gruppe,
-                HasLaeufer() ? teamsToKeep * linesPerTeam + HeaderLines : LinesWithoutRunners);
+    WriteGroupHeader(gruppe,
+                     HasLaeufer() ? teamsToKeep * linesPerTeam + HeaderLines : LinesWithoutRunners);
     int lfdNr = 0;
     for (const TRaceTeam* staffel : staffeln) WriteStaffel(*staffel, ++lfdNr);
     ReportWriter.WriteLeer();
     ReportWriter.WriteLeer();
 }
 
-void TQVRptStlBaseForm::WriteStarts(const TGruppe& gruppe, const std::vector<TStlStart>& starts) {
+void TQVRptStlBaseForm::WriteStarts(const TGroupHeader& gruppe,
+                                    const std::vector<TStlStart>& starts) {
     constexpr int HeaderLines = 2, SmallGroup = 5;
     const int anz = static_cast<int>(starts.size());
-    WriteGruppe(gruppe, anz > SmallGroup ? SmallGroup : anz + HeaderLines);
+    WriteGroupHeader(gruppe, anz > SmallGroup ? SmallGroup : anz + HeaderLines);
     int lfdNr = 0;
     for (const TStlStart& start : starts) WriteStart(start, ++lfdNr);
     ReportWriter.WriteLeer();
@@ -173,7 +175,7 @@ static void WriteRunner(ILabelFields& zeile, const TRaceRunner& laeufer) {
 
 void TQVRptStlBaseForm::WriteTeamColumns(ILabelFields& zeile, const TRaceTeam& staffel, int lfdNr) {
     WriteStaffelFelder(zeile, staffel);
-    zeile.WriteFeld(QString::number(staffel.Kat ? Liste().CountStaffeln(staffel.KatNr) : 0),
+    zeile.WriteFeld(QString::number(staffel.Kat ? Startliste().CountStaffeln(staffel.KatNr) : 0),
                     Feld::Anzahl);
     zeile.WriteFeld(IntFeldToRptStr(lfdNr), Feld::LfdNr);
     zeile.WriteFeld(AKPrefix(staffel) + staffel.Staffel, Feld::Staffel);
@@ -206,12 +208,12 @@ void TQVRptStlBaseForm::WriteStart(const TStlStart& start, int lfdNr) {
     zeile.WriteList(start.Laeufer->IdNr);
 }
 
-void TQVRptStlBaseForm::WriteOhneStart(std::vector<TStlStart> starts) {
+void TQVRptStlBaseForm::WriteMissingStarts(std::vector<TStlStart> starts) {
     std::ranges::stable_sort(starts, {},
                              [](const TStlStart& start) { return start.Staffel->StartNr.toInt(); });
     for (const bool isFest : {true, false}) {
         const auto isMeant = [&](const TStlStart& start) {
-            return start.LacksStart() && start.Strecke().IsFest == isFest;
+            return start.LacksStart() && start.Strecke().IsFixedToNotstart == isFest;
         };
         const auto count = std::ranges::count_if(starts, isMeant);
         if (count == 0) continue;
@@ -223,16 +225,16 @@ void TQVRptStlBaseForm::WriteOhneStart(std::vector<TStlStart> starts) {
     }
 }
 
-void TQVRptStlBaseForm::WriteNeueStarts(const std::vector<TStlStart>& starts) {
+void TQVRptStlBaseForm::WriteChangedStarts(const std::vector<TStlStart>& starts) {
     std::map<std::pair<const TRaceKat*, int>, std::set<int>> teams; // by class and leg
     for (const TStlStart& start : starts) {
         teams[{start.Staffel->Kat, start.Laeufer->Leg()}].insert(start.Staffel->IdNr);
     }
     std::multimap<int, QString> lines; // by start number
     for (const auto& [leg, listed] : teams) {
-        for (const TNeuerStart& neu : Liste().NeueStarts(*leg.first, leg.second)) {
+        for (const TChangedStart& neu : Startliste().FindChangedStarts(*leg.first, leg.second)) {
             if (!listed.contains(neu.IdNr)) continue;
-            const TRaceTeam& staffel = *Liste().FindStaffel(neu.IdNr);
+            const TRaceTeam& staffel = *Startliste().FindStaffel(neu.IdNr);
             const int startNr = staffel.StartNr.toInt();
             lines.emplace(
                 startNr,
@@ -268,7 +270,7 @@ void TQVRptStlBaseForm::DefineLabelFields() {
 void TQVRptStlBaseForm::WriteLabels() {
     const TChosenLabels labels(*this, [this](int idNr) {
         if (zeilen_ != zlStaffeln) return true;
-        const TRaceTeam* const staffel = Liste().FindStaffel(idNr);
+        const TRaceTeam* const staffel = Startliste().FindStaffel(idNr);
         return staffel && std::ranges::any_of(staffel->Runners, [this](const TRaceRunner& laeufer) {
                    return IsLegChosen(*fld_SelectLNr, laeufer.Leg());
                });
@@ -286,7 +288,7 @@ void TQVRptStlBaseForm::WriteLabelFields(int idNr) {
         if (!std::exchange(isFirst, false)) LabelPrintout->WriteNewLabel();
         WriteLabel(*team);
     };
-    const TRaceTeam* const staffel = Liste().FindStaffel(*team);
+    const TRaceTeam* const staffel = Startliste().FindStaffel(*team);
     ForEachTeilnSt(*team, TeilnStDB, write, staffel && staffel->IsVakant()); // for the maps
 }
 
@@ -309,13 +311,13 @@ void TQVRptStlBaseForm::WriteLabel(int stIdNr) {
     const TField* const bahn = KatDB.FindField(Kat::BahnNr(lNr));
     if (!bahn || !KatDB.Locate(Kat::KatNr, TeilnDB.FieldByName(Teiln::KatNr).Value())) return;
     if (!bahn->IsNull()) LoadLabelBahn(label, bahn->AsInteger(), BahnenDB, 0);
-    replace(style.ZeitText(LabelStart(lNr)), Feld::Startzeit);
+    replace(style.ZeitText(StartZeitForLabel(lNr)), Feld::Startzeit);
 }
 
 // Nobody knows when a handover will be.
-int TQVRptStlBaseForm::LabelStart(int lNr) {
+int TQVRptStlBaseForm::StartZeitForLabel(int lNr) {
     const TRaceLeg leg = ReadLegs(TeilnDB, KatDB)[lNr];
-    const bool isPlanned = lNr == 1 || leg.IsFest || ReadKat(KatDB).IsRestartLeg(lNr);
+    const bool isPlanned = lNr == 1 || leg.IsFixedToNotstart || ReadKat(KatDB).IsRestartLeg(lNr);
     return isPlanned ? leg.Start : Zeit::Keine;
 }
 
@@ -343,13 +345,14 @@ QString TQVRptStlBaseForm::WriteXMLRecord(int idNr) {
                : LoadExportXMLTeiln(xlStart, *AktWK(), *team, format, dbs);
 }
 
-void TQVRptStlBaseForm::OfferStartXML(TExportText groupV3, TExportText groupV2) {
-    OfferXML(XMLList, {}, "ClassStart", [this, groupV3, groupV2](int idNr) {
+void TQVRptStlBaseForm::DefineStartXMLExport(TExportText groupV3, TExportText groupV2) {
+    DefineXMLExport(XMLList, {}, "ClassStart", [this, groupV3, groupV2](int idNr) {
         return (ReportWriter.ExportTyp == TExportTyp::XML3 ? groupV3 : groupV2)(idNr);
     });
 }
 
-void TQVRptStlBaseForm::OfferKatXML() {
-    OfferStartXML([this](int katNr) { return LoadExportXMLV3KatExt(*AktWK(), katNr, KatDB); },
-                  [this](int katNr) { return KatXMLElement(katNr, KatDB, XMLList); });
+void TQVRptStlBaseForm::DefineKatXMLExport() {
+    DefineStartXMLExport(
+        [this](int katNr) { return LoadExportXMLV3KatExt(*AktWK(), katNr, KatDB); },
+        [this](int katNr) { return KatXMLElement(katNr, KatDB, XMLList); });
 }

@@ -1,7 +1,7 @@
 // The base of the start lists: the fields of teams and runners, groups, labels and exports. A list
 // declares its selection and says in WriteRecord who makes a group:
 //
-//     const auto staffeln = Liste().Staffeln([&](const TRaceTeam& s) { return …; });
+//     const auto staffeln = Startliste().Staffeln([&](const TRaceTeam& s) { return …; });
 //     WriteStaffeln({.IdNr = nr, .Felder = {{Feld::Verein, name}}}, staffeln);
 #pragma once
 
@@ -25,9 +25,9 @@ public:
 protected:
     // What a line of layout 1 shows, and whose IdNr it has. A team has its runners below it and a
     // label for each; a runner stands with the start of his leg.
-    enum TZeilen { zlStaffeln, zlLaeufer };
+    enum TLineKind { zlStaffeln, zlLaeufer };
     TQVRptStlBaseForm(QWidget* owner, const char* name, const QString& title, int reportId,
-                      TZeilen zeilen = zlStaffeln);
+                      TLineKind zeilen = zlStaffeln);
 
     // --- For constructors ---
 
@@ -37,59 +37,60 @@ protected:
     static inline const TSubIndex ByClub{"Verein", Teiln::ByClubNr};
     static inline const TSubIndex ByEntry{"Eingabereihenfolge", {}};
 
-    void AuswahlClubs();
+    void DefineClubAuswahl();
     // IOF XML, with a class for each group.
-    void OfferStartXML(TExportText groupV3, TExportText groupV2);
-    void OfferKatXML();
+    void DefineStartXMLExport(TExportText groupV3, TExportText groupV2);
+    void DefineKatXMLExport();
 
     // --- While the tables are open ---
 
-    const TStartliste& Liste(); // read once, in the order that the user has chosen
+    const TStartliste& Startliste(); // read once, in the order that the user has chosen
 
-    struct TGruppe {
+    struct TGroupHeader {
         int IdNr;
         std::vector<std::pair<int, QString>> Felder; // of its header
         QString KatTx = {};
     };
-    TGruppe KatGruppe(const TRaceKat& kat, const QString& zusatz, std::size_t anz, int start);
-    TGruppe ClubGruppe(const TRaceTeam& staffel, std::size_t anz);
-    static QString WithAnzahl(const QString& text, std::size_t anz); // "H21  (25)"
+    TGroupHeader KatHeader(const TRaceKat& kat, const QString& zusatz, std::size_t anz, int start);
+    TGroupHeader ClubHeader(const TRaceTeam& staffel, std::size_t anz);
+    static QString TitleWithCount(const QString& text, std::size_t anz); // "H21  (25)"
     QString StartText(int zeit) const;                               // "Start: 10:00:00"
 
     // The header stays on one page with so many lines for each of the first teams.
-    void WriteStaffeln(const TGruppe& gruppe, const TStartliste::TStaffeln& staffeln,
+    void WriteStaffeln(const TGroupHeader& gruppe, const TStartliste::TStaffeln& staffeln,
                        int linesPerTeam = 6);
-    void WriteStarts(const TGruppe& gruppe, const std::vector<TStlStart>& starts);
+    void WriteStarts(const TGroupHeader& gruppe, const std::vector<TStlStart>& starts);
     // Without a running number its column stays empty.
     void WriteStaffel(const TRaceTeam& staffel, int lfdNr = 0);
     void WriteStart(const TStlStart& start, int lfdNr = 0);
     // Those of them who have no start in their restart, below what has to be done about it.
-    void WriteOhneStart(std::vector<TStlStart> starts);
+    void WriteMissingStarts(std::vector<TStlStart> starts);
     // Those of them whom the calculation of their restart would give another start by now.
-    void WriteNeueStarts(const std::vector<TStlStart>& starts);
+    void WriteChangedStarts(const std::vector<TStlStart>& starts);
 
     virtual void WriteTeamColumns(ILabelFields& zeile, const TRaceTeam& staffel, int lfdNr);
     virtual void WriteStartColumns(ILabelFields& zeile, const TStlStart& start, int lfdNr);
-    virtual int LabelStart(int lNr); // on a runner's label; the tables stand on his team and class
+    virtual int
+    StartZeitForLabel(int lNr); // on a runner's label; the tables stand on his team and class
 
     // --- Hooks of the bases ---
     void DefineLabelFields() override;
     void CreateObjects() override;
     void BeforeWrite() override;
 
-    TKarteiTable& BahnenDB = Table(Bahnen::Table);
+    TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
 
 private:
     TQVExportDBs ExportDBs() { return {TeilnDB, TeilnStDB, ClubDB, KatDB, &BahnTeilDB}; }
     bool HasLaeufer() const { return zeilen_ == zlStaffeln && fld_MitNamen->isChecked(); }
-    void WriteGruppe(const TGruppe& gruppe, int linesToKeep);
+    void WriteGroupHeader(const TGroupHeader& gruppe, int linesToKeep);
     std::optional<int> TeamOfLine(int idNr);
     void WriteLabel(int stIdNr);
 
-    TKarteiTable& TeilnDB = Table(Teiln::Table);
-    TKarteiTable& TeilnStDB = Table(TeilnSt::Table, TeilnSt::ByStLNr);
-    TKarteiTable& ClubDB = Table(Club::Table);
-    TKarteiTable& BahnTeilDB = Table(BahnTeil::Table, BahnTeil::ByTbNrVar);
-    const TZeilen zeilen_;
+    TKarteiTable& TeilnDB = AddTable(Teiln::Table);
+    TKarteiTable& TeilnStDB = AddTable(TeilnSt::Table, TeilnSt::ByStLNr);
+    TKarteiTable& ClubDB = AddTable(Club::Table);
+    TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table, BahnTeil::ByTbNrVar);
+    const TLineKind zeilen_;
     std::optional<TStartliste> liste_;
 };

@@ -4,15 +4,15 @@ static constexpr int LinesPerTeam = 8;
 
 TQVRptStlKategorienForm::TQVRptStlKategorienForm(QWidget* owner, const char* name)
     : TQVRptStlBaseForm(owner, name, "Startliste nach Kategorien", 4090001) {
-    AuswahlKategorien();
+    DefineKatAuswahl();
     InitSubIndexes({ByStartNr, ByClub, ByEntry});
     ReportWriter.TeilnReportTyp = trtKategorie;
-    OfferKatXML();
+    DefineKatXMLExport();
 }
 
 void TQVRptStlKategorienForm::WriteRecord(int katNr, TGridRecord) {
-    const TRaceKat* const kat = Liste().FindKat(katNr);
-    const auto staffeln = Liste().Staffeln([&](const TRaceTeam& s) { return s.Kat == kat; });
+    const TRaceKat* const kat = Startliste().FindKat(katNr);
+    const auto staffeln = Startliste().Staffeln([&](const TRaceTeam& s) { return s.Kat == kat; });
     if (!kat || staffeln.empty()) return;
-    WriteStaffeln(KatGruppe(*kat, {}, staffeln.size(), kat->StartZ1), staffeln, LinesPerTeam);
+    WriteStaffeln(KatHeader(*kat, {}, staffeln.size(), kat->StartZ1), staffeln, LinesPerTeam);
 }

@@ -2,7 +2,7 @@
 
 TQVRptStlStartzeitenForm::TQVRptStlStartzeitenForm(QWidget* owner)
     : TQVRptStlBaseForm(owner, "QVRptStlStartzeitenForm", "Startliste nach Startzeiten", 4090005) {
-    AuswahlZeiten([](const TRaceKats& kats) {
+    DefineZeitAuswahl([](const TRaceKats& kats) {
         std::set<int> zeiten;
         for (const TRaceKat& kat : kats) {
             if (kat.HasStart()) zeiten.insert(kat.StartZ1);
@@ -14,8 +14,8 @@ TQVRptStlStartzeitenForm::TQVRptStlStartzeitenForm(QWidget* owner)
 
 void TQVRptStlStartzeitenForm::WriteRecord(int zeit, TGridRecord) {
     const auto staffeln =
-        Liste().Staffeln([&](const TRaceTeam& s) { return s.Kat && s.Kat->StartZ1 == zeit; });
+        Startliste().Staffeln([&](const TRaceTeam& s) { return s.Kat && s.Kat->StartZ1 == zeit; });
     if (staffeln.empty()) return;
     const QString text = MLText("Startzeit") + ": " + Style().ZeitText(zeit);
-    WriteStaffeln({zeit, {{Feld::Startzeit, WithAnzahl(text, staffeln.size())}}}, staffeln);
+    WriteStaffeln({zeit, {{Feld::Startzeit, TitleWithCount(text, staffeln.size())}}}, staffeln);
 }

@@ -6,24 +6,24 @@ static constexpr auto ClubText = "Club"; // a field of the selection
 
 TQVRptStlTeilnehmerForm::TQVRptStlTeilnehmerForm(QWidget* owner)
     : TQVRptStlBaseForm(owner, "QVRptStlTeilnehmerForm", "Startliste - Staffeln einzeln", 4090004) {
-    MemAuswahl({{Teiln::IdNr, ftInteger},
-                {Teiln::StartNr, ftInteger},
-                {ClubText, ftString},
-                {Teiln::StBez, ftString},
-                {Kat::KatKurz, ftString},
-                {Kat::StartZ1, ftInteger}},
-               {.Key = Teiln::IdNr, .SortBy = {ClubText}},
-               {{Teiln::IdNr, "Eingabereihenfolge", 140},
-                {Teiln::StartNr, "Startnr", 70},
-                {ClubText, "Verein", 220},
-                {Teiln::StBez, "Bez", 80},
-                {Kat::KatKurz, "Kategorie", 100},
-                {Kat::StartZ1, "Start", 90, cvShown, ZeitCells()}});
+    DefineMemAuswahl({{Teiln::IdNr, ftInteger},
+                      {Teiln::StartNr, ftInteger},
+                      {ClubText, ftString},
+                      {Teiln::StBez, ftString},
+                      {Kat::KatKurz, ftString},
+                      {Kat::StartZ1, ftInteger}},
+                     {.Key = Teiln::IdNr, .SortBy = {ClubText}},
+                     {{Teiln::IdNr, "Eingabereihenfolge", 140},
+                      {Teiln::StartNr, "Startnr", 70},
+                      {ClubText, "Verein", 220},
+                      {Teiln::StBez, "Bez", 80},
+                      {Kat::KatKurz, "Kategorie", 100},
+                      {Kat::StartZ1, "Start", 90, cvShown, ZeitCells()}});
     ZeitColumn = Kat::StartZ1;
 }
 
 void TQVRptStlTeilnehmerForm::AppendAuswahlRows() {
-    for (const TRaceTeam* staffel : Liste().Staffeln()) {
+    for (const TRaceTeam* staffel : Startliste().Staffeln()) {
         AppendAuswahlRow({}, {{Teiln::IdNr, staffel->IdNr},
                               {Teiln::StartNr, staffel->StartNr},
                               {ClubText, staffel->Club->Text(false)},
@@ -34,5 +34,5 @@ void TQVRptStlTeilnehmerForm::AppendAuswahlRows() {
 }
 
 void TQVRptStlTeilnehmerForm::WriteRecord(int idNr, TGridRecord) {
-    if (const TRaceTeam* staffel = Liste().FindStaffel(idNr)) WriteStaffel(*staffel);
+    if (const TRaceTeam* staffel = Startliste().FindStaffel(idNr)) WriteStaffel(*staffel);
 }

@@ -21,9 +21,9 @@ TZNGridColumn* TStartAuswahlForm::GetZeitColumn() {
 
 // --- Times ---
 
-void TStartAuswahlForm::AuswahlZeiten(std::function<std::set<int>(const TRaceKats&)> zeiten) {
-    MemAuswahl({{Kat::StartZ1, ftInteger}}, {.Key = Kat::StartZ1, .SortBy = {Kat::StartZ1}},
-               {{Kat::StartZ1, "Startzeit", 120, cvShown, ZeitCells()}});
+void TStartAuswahlForm::DefineZeitAuswahl(std::function<std::set<int>(const TRaceKats&)> zeiten) {
+    DefineMemAuswahl({{Kat::StartZ1, ftInteger}}, {.Key = Kat::StartZ1, .SortBy = {Kat::StartZ1}},
+                     {{Kat::StartZ1, "Startzeit", 120, cvShown, ZeitCells()}});
     ZeitColumn = Kat::StartZ1;
     GetZeitColumn()->Customizing = false;
     OnAppendAuswahlRows = [this, zeiten = std::move(zeiten)] {
@@ -33,40 +33,40 @@ void TStartAuswahlForm::AuswahlZeiten(std::function<std::set<int>(const TRaceKat
     };
 }
 
-void TStartAuswahlForm::AuswahlZeiten(TZeitByLeg TRaceKat::*zeiten) {
-    AuswahlZeiten([zeiten](const auto& kats) { return ZeitenOf(kats, zeiten); });
+void TStartAuswahlForm::DefineZeitAuswahl(TZeitByLeg TRaceKat::*zeiten) {
+    DefineZeitAuswahl([zeiten](const auto& kats) { return DistinctZeiten(kats, zeiten); });
 }
 
 // --- Classes ---
 
-void TStartAuswahlForm::AuswahlKategorien() {
-    AuswahlOfKats(Kat::StartZ1, false);
+void TStartAuswahlForm::DefineKatAuswahl() {
+    DefineKatOrLegAuswahl(Kat::StartZ1, false);
 }
 
-void TStartAuswahlForm::AuswahlRestartLegs() {
-    AuswahlOfKats(RestartZ, true);
+void TStartAuswahlForm::DefineRestartLegAuswahl() {
+    DefineKatOrLegAuswahl(RestartZ, true);
 }
 
-void TStartAuswahlForm::AuswahlOfKats(const QString& zeitField, bool byLeg) {
-    MemAuswahl({{RowKey, ftInteger},
-                {Kat::KatNr, ftInteger},
-                {Kat::KatKurz, ftString},
-                {Kat::KatLang, ftString},
-                {TeilnSt::LNr, ftInteger},
-                {zeitField, ftInteger},
-                {Kat::KatTyp1, ftInteger},
-                {KatTypName, ftString}},
-               {.Key = byLeg ? RowKey : Kat::KatNr, .SortBy = {Kat::KatNr}},
-               {{Kat::KatNr, "Nr", 60},
-                {Kat::KatKurz, "Kurz", 100},
-                {Kat::KatLang, "Lang", 200},
-                {TeilnSt::LNr, "QV_Strecke", 70, byLeg ? cvShown : cvInternal},
-                {zeitField, "Start", 90, cvShown, ZeitCells()},
-                {KatTypName, "Cat_type", 120},
-                {Kat::KatTyp1, "", 60, cvInternal}});
+void TStartAuswahlForm::DefineKatOrLegAuswahl(const QString& zeitField, bool byLeg) {
+    DefineMemAuswahl({{RowKey, ftInteger},
+                      {Kat::KatNr, ftInteger},
+                      {Kat::KatKurz, ftString},
+                      {Kat::KatLang, ftString},
+                      {TeilnSt::LNr, ftInteger},
+                      {zeitField, ftInteger},
+                      {Kat::KatTyp1, ftInteger},
+                      {KatTypName, ftString}},
+                     {.Key = byLeg ? RowKey : Kat::KatNr, .SortBy = {Kat::KatNr}},
+                     {{Kat::KatNr, "Nr", 60},
+                      {Kat::KatKurz, "Kurz", 100},
+                      {Kat::KatLang, "Lang", 200},
+                      {TeilnSt::LNr, "QV_Strecke", 70, byLeg ? cvShown : cvInternal},
+                      {zeitField, "Start", 90, cvShown, ZeitCells()},
+                      {KatTypName, "Cat_type", 120},
+                      {Kat::KatTyp1, "", 60, cvInternal}});
     ZeitColumn = zeitField;
     mp_KatTyp->show();
-    OnAppendAuswahlRows = [this, byLeg, &katTypDB = Table(KatTyp::Table)] {
+    OnAppendAuswahlRows = [this, byLeg, &katTypDB = AddTable(KatTyp::Table)] {
         for (const TRaceKat& kat : ReadKats(KatDB)) {
             for (int lNr = 1; lNr <= kat.AnzL; ++lNr) {
                 if (byLeg ? !kat.IsRestartLeg(lNr) : lNr > 1) continue;

@@ -10,27 +10,28 @@ protected:
     TStartAuswahlForm(QWidget* owner, const char* name, const TListInfo& info = {});
 
     // WriteRecord gets the time,
-    void AuswahlZeiten(std::function<std::set<int>(const TRaceKats& kats)> zeiten);
-    void AuswahlZeiten(TZeitByLeg TRaceKat::*zeiten);
+    void DefineZeitAuswahl(std::function<std::set<int>(const TRaceKats& kats)> zeiten);
+    void DefineZeitAuswahl(TZeitByLeg TRaceKat::*zeiten);
     // the class,
-    void AuswahlKategorien();
+    void DefineKatAuswahl();
     // or a number that only tells the rows apart.
-    void AuswahlRestartLegs();
+    void DefineRestartLegAuswahl();
     struct TKatLeg {
         int KatNr, LNr;
     };
     TKatLeg RestartLegOf(TGridRecord row) const;
 
-    // For selections of a window's own: makes the rows of its MemAuswahl; and the column of times.
+    // For selections of a window's own: makes the rows of its DefineMemAuswahl; and the column of
+    // times.
     std::function<void()> OnAppendAuswahlRows;
     QString ZeitColumn;
 
     void AppendAuswahlRows() override { OnAppendAuswahlRows(); }
     TZNGridColumn* GetZeitColumn() override;
 
-    TKarteiTable& KatDB = Table(Kat::Table);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
 
 private:
     // With or without a row for each leg.
-    void AuswahlOfKats(const QString& zeitField, bool byLeg);
+    void DefineKatOrLegAuswahl(const QString& zeitField, bool byLeg);
 };

@@ -22,16 +22,16 @@ constexpr auto ReleaseHint = "Ausgewaehlte Laeufer aus dem fixierten Notstart ne
 const QColor NotstartGround(0xFF, 0xDD, 0xFF);
 const QColor ListedGround(0xDD, 0xFF, 0xDD); // of the legs whose runners are listed
 
-QVariantList RowOf(const TStlStart& start) {
+QVariantList TeilnRowValues(const TStlStart& start) {
     const TRaceTeam& staffel = *start.Staffel;
     const TRaceLeg& strecke = start.Strecke();
-    const bool staysAway = strecke.Start == Zeit::Keine && start.IsNichtAngetreten();
+    const bool staysAway = strecke.Start == Zeit::Keine && start.IsTeamNotStarted();
     return {staffel.KatKurz(),
             staffel.StartNr,
             SortLNr(start.Laeufer->LNr),
-            start.ZielVorher(),
+            start.PreviousZiel(),
             staysAway ? Zeit::NichtAngetreten : strecke.Start,
-            strecke.IsFest,
+            strecke.IsFixedToNotstart,
             AKPrefix(staffel) + staffel.Staffel,
             start.Laeufer->Name,
             staffel.IdNr,
@@ -74,10 +74,10 @@ void TQVStlNotstartForm::BuildTeilnView() {
     tvTeiln->OnDrawCell = [this](QPainter&, TGridCell& cell) { DrawTeilnCell(cell); };
     tvTeiln->OnCellDblClick = [this](const TGridHit& hit) {
         if (Tab() != tabKat) return;
-        SetNotstart({hit.Record}, !tvTeiln->Value(hit.Record, FestColumn).toBool());
+        SetNotstartFixed({hit.Record}, !tvTeiln->Value(hit.Record, FestColumn).toBool());
     };
     // Two levels have one view, so the grid doesn't tell of every change.
-    Connect(WorkTabs, &QTabBar::currentChanged, this, [this] { TabChanged(); });
+    Connect(WorkTabs, &QTabBar::currentChanged, this, [this] { HandleTabChange(); });
 
     spWorkLeft->SetCaption("Notstart");
     gb_Settings->SetCaption("Kategorie");
@@ -91,9 +91,10 @@ void TQVStlNotstartForm::BuildTeilnView() {
     row->setSpacing(6);
     gb_Kat->Items->addLayout(row);
     btn_SetNotStart = AddPushButton(row, "btn_SetNotStart", "Fixieren", FixHint,
-                                    [this] { SetNotstart(tvTeiln->SelectedRecords(), true); });
-    btn_resetNotstart = AddPushButton(row, "btn_resetNotstart", "Zuruecksetzen", ReleaseHint,
-                                      [this] { SetNotstart(tvTeiln->SelectedRecords(), false); });
+                                    [this] { SetNotstartFixed(tvTeiln->SelectedRecords(), true); });
+    btn_resetNotstart =
+        AddPushButton(row, "btn_resetNotstart", "Zuruecksetzen", ReleaseHint,
+                      [this] { SetNotstartFixed(tvTeiln->SelectedRecords(), false); });
     row->addStretch();
     btn_SetNotStart->hide();
     btn_resetNotstart->hide();
@@ -104,16 +105,16 @@ void TQVStlNotstartForm::DrawTeilnCell(TGridCell& cell) const {
     const QVariant value = tvTeiln->Value(cell.Record, *cell.Column);
     if (tvTeiln->Value(cell.Record, IsNotstartColumn).toBool()) {
         const bool isFest = column == FestColumn && value.toBool();
-        if (column == StartColumn || isFest) cell.Ground = NotstartGround;
+        if (column == StartColumn || isFest) cell.Background = NotstartGround;
     } else if (column == StartColumn && value.toInt() == Zeit::Keine) {
-        cell.Ground = Look::Error;
+        cell.Background = Look::Error;
     }
 }
 
 // --- Tabs ---
 
 int TQVStlNotstartForm::FocusedZeit() const {
-    const TZNGridColumn* column = IsBoardChosen() ? tvOrg->FocusedColumn() : nullptr;
+    const TZNGridColumn* column = IsBoardActive() ? tvOrg->FocusedColumn() : nullptr;
     return column ? TStartBoard::ZeitOf(*column) : Zeit::Keine;
 }
 
@@ -127,7 +128,7 @@ void TQVStlNotstartForm::EnableViewTabs() {
     WorkTabs->SetTabVisible(tabZeit, hasZeit);
 }
 
-void TQVStlNotstartForm::TabChanged() {
+void TQVStlNotstartForm::HandleTabChange() {
     if (Creating || Closing) return;
     KatGrid->setVisible(Tab() == tabOrg);
     tvTeiln->Options.MultiSelect = Tab() == tabKat;
@@ -137,7 +138,7 @@ void TQVStlNotstartForm::TabChanged() {
     FocusWorkGrid();
 }
 
-static void ShowAsListed(TZNLabel& label, TZNWKZeitEdit& edit, bool isListed) {
+static void MarkListedLeg(TZNLabel& label, TZNWKZeitEdit& edit, bool isListed) {
     QPalette colors = label.palette();
     colors.setColor(QPalette::Active, QPalette::WindowText, isListed ? BoardLook::Note : Qt::black);
     label.setPalette(colors);
@@ -164,7 +165,7 @@ void TQVStlNotstartForm::SetPanelMode() {
         edit.setEnabled(lNr <= shownKat_.AnzL);
         if (edit.isReadOnly() != isFixing) edit.setReadOnly(isFixing);
         lbl_Ns[lNr]->setEnabled(lNr <= shownKat_.AnzL);
-        ShowAsListed(*lbl_Ns[lNr], edit, isFixing && shownKat_.Notstart[lNr] == FocusedZeit());
+        MarkListedLeg(*lbl_Ns[lNr], edit, isFixing && shownKat_.Notstart[lNr] == FocusedZeit());
     }
 }
 
@@ -186,7 +187,7 @@ void TQVStlNotstartForm::RefreshTeiln() {
         const TGridUpdate update(*tvTeiln);
         for (const TStlStart& start : liste.NotstartLaeufer(FocusedZeit())) {
             if (showsAll || start.IsImNotstart() || start.IsWaiting()) {
-                tvTeiln->AddRecord(RowOf(start));
+                tvTeiln->AddRecord(TeilnRowValues(start));
             }
         }
     });
@@ -194,7 +195,7 @@ void TQVStlNotstartForm::RefreshTeiln() {
 }
 
 // Those before an error stay as they were set.
-void TQVStlNotstartForm::SetNotstart(const std::vector<TGridRecord>& rows, bool isFixed) {
+void TQVStlNotstartForm::SetNotstartFixed(const std::vector<TGridRecord>& rows, bool isFixed) {
     const auto teamIn = [this](TGridRecord row) {
         return tvTeiln->Value(row, TeilnSt::StIdNr).toInt();
     };
@@ -210,8 +211,8 @@ void TQVStlNotstartForm::SetNotstart(const std::vector<TGridRecord>& rows, bool 
         }
     });
     if (!changed.empty()) {
-        AskErgebnisse(static_cast<int>(changed.size()),
-                      MLText(isFixed ? FixHint : ReleaseHint) + '?');
+        ConfirmResultChange(static_cast<int>(changed.size()),
+                            MLText(isFixed ? FixHint : ReleaseHint) + '?');
     }
 
     const auto runnerIn = [this](int row) {

@@ -9,7 +9,7 @@ TQVRptStlNotstartForm::TQVRptStlNotstartForm(QWidget* owner)
     HideLabels(*this);
     miExport->hide();
     gb_NameLayout->hide();
-    AuswahlZeiten(&TRaceKat::Notstart);
+    DefineZeitAuswahl(&TRaceKat::Notstart);
 }
 
 void TQVRptStlNotstartForm::BeforeWrite() {
@@ -19,7 +19,7 @@ void TQVRptStlNotstartForm::BeforeWrite() {
 void TQVRptStlNotstartForm::WriteRecord(int zeit, TGridRecord) {
     bool hasLines = false;
     for (const TRaceKat& kat : kats_) {
-        const std::vector<int> legs = kat.LegsAt(kat.Notstart, zeit);
+        const std::vector<int> legs = kat.LegsWithZeit(kat.Notstart, zeit);
         if (legs.empty()) continue;
         TReportFelder zeile(ReportWriter, 1);
         zeile.WriteFeld(Style().ZeitText(zeit), Feld::Notstart);

@@ -4,17 +4,17 @@
 TQVRptStlNotstartListeForm::TQVRptStlNotstartListeForm(QWidget* owner)
     : TQVRptStlBaseForm(owner, "QVRptStlNotstartListeForm", "Notstart - Startliste", 4160002,
                         zlLaeufer) {
-    Describe({.Help = 4160});
+    SetListInfo({.Help = 4160});
     for (QWidget* unused : {miExport, miLabel, miLabelPdf}) unused->hide();
-    AuswahlZeiten(&TRaceKat::Notstart);
+    DefineZeitAuswahl(&TRaceKat::Notstart);
 }
 
 void TQVRptStlNotstartListeForm::WriteRecord(int zeit, TGridRecord) {
-    std::vector<TStlStart> starts = Liste().NotstartLaeufer(zeit);
+    std::vector<TStlStart> starts = Startliste().NotstartLaeufer(zeit);
     std::erase_if(starts, [](const TStlStart& s) { return !s.IsImNotstart() && !s.IsWaiting(); });
     if (starts.empty()) return;
     const QString text = MLText("Notstart-Zeit") + ": " + Style().ZeitText(zeit);
-    WriteStarts({TReportZeile::KeinSatz, {{Feld::Notstart, WithAnzahl(text, starts.size())}}},
+    WriteStarts({TReportZeile::KeinSatz, {{Feld::Notstart, TitleWithCount(text, starts.size())}}},
                 starts);
 }
 
@@ -25,9 +25,10 @@ void TQVRptStlNotstartListeForm::WriteStartColumns(ILabelFields& zeile, const TS
     zeile.WriteFeld(AKPrefix(staffel) + staffel.KatLang(), Feld::KatLang);
     zeile.WriteFeld(AKPrefix(staffel) + staffel.KatKurz(), Feld::KatKurz);
     zeile.WriteFeld(AKPrefix(staffel) + staffel.Club->Text(true), Feld::Verein);
-    zeile.WriteFeld(LegText(start.Laeufer->LNr) + (start.Strecke().IsFest ? "#" : ""), Feld::LNr);
+    zeile.WriteFeld(LegText(start.Laeufer->LNr) + (start.Strecke().IsFixedToNotstart ? "#" : ""),
+                    Feld::LNr);
 }
 
-int TQVRptStlNotstartListeForm::LabelStart(int lNr) {
+int TQVRptStlNotstartListeForm::StartZeitForLabel(int lNr) {
     return ReadKat(KatDB).Notstart.at(lNr);
 }

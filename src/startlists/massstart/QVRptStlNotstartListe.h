@@ -11,5 +11,5 @@ public:
 protected:
     void WriteRecord(int zeit, TGridRecord row) override;
     void WriteStartColumns(ILabelFields& zeile, const TStlStart& start, int lfdNr) override;
-    int LabelStart(int lNr) override;
+    int StartZeitForLabel(int lNr) override;
 };

@@ -12,8 +12,8 @@ constexpr int UebersichtCode = 4160001;
 constexpr int FirstLegOfRow2 = 6;
 constexpr int ZeitWidth = 90;
 
-int CountOther(TBoardKey key, const std::function<void(TRaceKat& kat)>& change) {
-    return CountOtherResults(*AktWK(), [&](TRaceKat& kat) {
+int CountChangedResultsInKat(TBoardKey key, const std::function<void(TRaceKat& kat)>& change) {
+    return CountChangedResults(*AktWK(), [&](TRaceKat& kat) {
         if (kat.KatNr == key.KatNr) change(kat);
     });
 }
@@ -30,9 +30,9 @@ TQVStlNotstartForm::TQVStlNotstartForm(QWidget* owner)
            .NoTimesText = "- Keine Notstarts definiert -",
            .MoveHint = "Notstartzeit verschieben",
            .MoveRequest = "Geben Sie hier die neue Notstartzeit ein und speichern Sie sie!"}) {
-    UseTable(TeilnDB, Teiln::Table);
-    UseTable(TeilnstDB, TeilnSt::Table);
-    UseTable(ClubDB, Club::Table);
+    AddTable(TeilnDB, Teiln::Table);
+    AddTable(TeilnstDB, TeilnSt::Table);
+    AddTable(ClubDB, Club::Table);
     BuildPanel();
     BuildTeilnView();
     miRptUebersicht =
@@ -50,7 +50,7 @@ void TQVStlNotstartForm::BuildPanel() {
         fld_NotstartZ1[lNr] = AddPanelField<TZNWKZeitEdit>(row, qPrintable("fld_" + name),
                                                            QString::number(lNr), ZeitWidth, false);
         lbl_Ns[lNr] = static_cast<TZNLabel*>(gb_Kat->findChild<QLabel*>("lbl_" + name));
-        WatchEdit(fld_NotstartZ1[lNr]);
+        ConnectEdit(fld_NotstartZ1[lNr]);
     }
     AddPanelButtons();
 }
@@ -73,7 +73,7 @@ void TQVStlNotstartForm::SearchGrid(const QString& text, bool fromStart) {
     TTimeBoardForm::SearchGrid(text, fromStart);
 }
 
-void TQVStlNotstartForm::BuildViews() {
+void TQVStlNotstartForm::FillViews() {
     const TRaceKats kats = ReadKats(KatDB);
     std::vector<TBoardCell> onBoard, inList;
     int maxAnzLAlle = 2;
@@ -96,7 +96,7 @@ void TQVStlNotstartForm::BuildViews() {
                                          kat.HasStart() ? QColor() : Look::Error}});
         }
     }
-    const std::set<int> zeiten = ZeitenOf(kats, &TRaceKat::Notstart);
+    const std::set<int> zeiten = DistinctZeiten(kats, &TRaceKat::Notstart);
     ShowCells(std::move(onBoard), std::move(inList), {zeiten.begin(), zeiten.end()});
     for (int lNr = 2; lNr <= MaxLegs; ++lNr) {
         fld_NotstartZ1[lNr]->setVisible(lNr <= maxAnzLAlle);
@@ -124,23 +124,25 @@ void TQVStlNotstartForm::ClearKatPanel() {
 }
 
 TZNCustomEdit* TQVStlNotstartForm::TimeEdit() {
-    return fld_NotstartZ1[IsMoving() ? PanelCell().Key.LNr : 2];
+    return fld_NotstartZ1[IsInMoveMode() ? PanelCell().Key.LNr : 2];
 }
 
-int TQVStlNotstartForm::CountTyped() {
-    if (!IsMoving())
-        return CountOther(PanelCell().Key, [this](auto& kat) { kat = WithTyped(kat); });
-    const int to = ZeitIn(*fld_NotstartZ1[PanelCell().Key.LNr], altMoveStartZ1);
-    return CountOtherResults(*AktWK(),
-                             [&](TRaceKat& kat) { ShiftNotstart(kat, altMoveStartZ1, to); });
+int TQVStlNotstartForm::CountAffectedByInput() {
+    if (!IsInMoveMode())
+        return CountChangedResultsInKat(PanelCell().Key,
+                                        [this](auto& kat) { kat = WithTypedValues(kat); });
+    const int to = TypedZeit(*fld_NotstartZ1[PanelCell().Key.LNr], altMoveStartZ1);
+    return CountChangedResults(*AktWK(),
+                               [&](TRaceKat& kat) { ShiftNotstart(kat, altMoveStartZ1, to); });
 }
 
-int TQVStlNotstartForm::CountDropped(const TBoardCell& cell, int zeit) {
-    return CountOther(cell.Key, [&](TRaceKat& kat) { ShiftNotstart(kat, cell.Zeit, zeit); });
+int TQVStlNotstartForm::CountAffectedByDrop(const TBoardCell& cell, int zeit) {
+    return CountChangedResultsInKat(cell.Key,
+                                    [&](TRaceKat& kat) { ShiftNotstart(kat, cell.Zeit, zeit); });
 }
 
-int TQVStlNotstartForm::CountRemoved(TBoardKey key) {
-    return CountOther(key, [](TRaceKat& kat) { kat.Notstart = OhneZeiten; });
+int TQVStlNotstartForm::CountAffectedByRemoval(TBoardKey key) {
+    return CountChangedResultsInKat(key, [](TRaceKat& kat) { kat.Notstart = NoTimes; });
 }
 
 void TQVStlNotstartForm::EnableOwnControls() {
@@ -155,16 +157,16 @@ int TQVStlNotstartForm::StoredZeit(TBoardKey key) {
 
 // --- What is stored ---
 
-TRaceKat TQVStlNotstartForm::WithTyped(TRaceKat kat) const {
+TRaceKat TQVStlNotstartForm::WithTypedValues(TRaceKat kat) const {
     for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
         const int replaced = ReplacedStart(kat, &TRaceKat::Notstart, lNr);
-        kat.Notstart[lNr] = ZeitIn(*fld_NotstartZ1[lNr], replaced);
+        kat.Notstart[lNr] = TypedZeit(*fld_NotstartZ1[lNr], replaced);
     }
     return kat;
 }
 
 void TQVStlNotstartForm::PruefeNotstart() {
-    const TRaceKat stored = ReadKat(KatDB), kat = WithTyped(stored);
+    const TRaceKat stored = ReadKat(KatDB), kat = WithTypedValues(stored);
     for (const auto& [lNr, text] : CheckNotstarts(kat)) SetFehler(fld_NotstartZ1[lNr], text);
     // They would have no start any more, and their team no time. Those of a restart are named by its
     // lists.
@@ -176,7 +178,7 @@ void TQVStlNotstartForm::PruefeNotstart() {
 }
 
 void TQVStlNotstartForm::ValidateRecord() {
-    if (IsMoving()) {
+    if (IsInMoveMode()) {
         CheckEingabe(TimeEdit());
     } else {
         PruefeNotstart();
@@ -184,24 +186,24 @@ void TQVStlNotstartForm::ValidateRecord() {
 }
 
 void TQVStlNotstartForm::WriteKatPanel() {
-    if (!IsMoving()) return StoreNotstarts(KatDB, WithTyped(ReadKat(KatDB)));
+    if (!IsInMoveMode()) return StoreNotstarts(KatDB, WithTypedValues(ReadKat(KatDB)));
     TZNWKZeitEdit* const edit = fld_NotstartZ1[PanelCell().Key.LNr];
-    if (const auto fehler = MoveNotstart(KatDB, altMoveStartZ1, ZeitIn(*edit, altMoveStartZ1))) {
+    if (const auto fehler = MoveNotstart(KatDB, altMoveStartZ1, TypedZeit(*edit, altMoveStartZ1))) {
         SetFehler(edit, MLText(fehler->Text) + ": " + fehler->KatKurz);
         CheckFehler();
     }
 }
 
-void TQVStlNotstartForm::BeginMove() {
+void TQVStlNotstartForm::EnableOnlyMovedEdit() {
     for (int lNr = 2; lNr <= MaxLegs; ++lNr) {
         fld_NotstartZ1[lNr]->setEnabled(lNr == PanelCell().Key.LNr);
     }
 }
 
-QString TQVStlNotstartForm::TextOfRemoval(TBoardKey key) {
+QString TQVStlNotstartForm::RemovalWarning(TBoardKey key) {
     const TRaceKat kat = ReadKat(KatDB);
     TRaceKat without = kat;
-    without.Notstart = OhneZeiten;
+    without.Notstart = NoTimes;
     const QString times = ChangedNotstarts(kat, without).join(", ");
     QStringList texts{MLText("Damit gehen verloren: %1").arg(times)};
     for (const TFixedStart& start : FixedStartsOf(TeilnDB, key.KatNr)) {
@@ -216,12 +218,12 @@ QString TQVStlNotstartForm::TextOfRemoval(TBoardKey key) {
 }
 
 // Those that it would overtake go along, and don't come back with it.
-QString TQVStlNotstartForm::TextOfMove(TBoardKey key, int from, int to) {
+QString TQVStlNotstartForm::MoveWarning(TBoardKey key, int from, int to) {
     QStringList texts;
     for (const TRaceKat& kat : ReadKats(KatDB)) {
-        if (to >= Zeit::Keine || (!IsMoving() && kat.KatNr != key.KatNr)) continue;
+        if (to >= Zeit::Keine || (!IsInMoveMode() && kat.KatNr != key.KatNr)) continue;
         TRaceKat alone = kat, moved = kat;
-        for (const int lNr : kat.LegsAt(kat.Notstart, from)) alone.Notstart[lNr] = to;
+        for (const int lNr : kat.LegsWithZeit(kat.Notstart, from)) alone.Notstart[lNr] = to;
         ShiftNotstart(moved, from, to);
         texts += ChangedNotstarts(alone, moved);
     }
@@ -233,13 +235,13 @@ void TQVStlNotstartForm::RemoveTime(TBoardKey key) {
     RemoveNotstarts(KatDB, TeilnDB, key.KatNr);
 }
 
-void TQVStlNotstartForm::DropCell(const TBoardCell& cell, int zeit) {
+void TQVStlNotstartForm::StoreDroppedCell(const TBoardCell& cell, int zeit) {
     TRaceKat kat = ReadKat(KatDB);
     ShiftNotstart(kat, cell.Zeit, zeit);
     StoreNotstarts(KatDB, kat);
 }
 
-void TQVStlNotstartForm::AfterDrop() {
+void TQVStlNotstartForm::CheckDroppedCell() {
     PruefeNotstart();
     Guarded([this] { CheckFehler(); });
 }

@@ -23,15 +23,15 @@ public:
 protected:
     void ApplyZeitFormat() override;
     void RefreshData() override;
-    void BuildViews() override;
+    void FillViews() override;
     void AfterRebuild() override;
     void LoadKatPanel(TBoardKey key) override;
     void ClearKatPanel() override;
     int StoredZeit(TBoardKey key) override;
     TZNCustomEdit* TimeEdit() override;
-    int CountTyped() override;
-    int CountDropped(const TBoardCell& cell, int zeit) override;
-    int CountRemoved(TBoardKey key) override;
+    int CountAffectedByInput() override;
+    int CountAffectedByDrop(const TBoardCell& cell, int zeit) override;
+    int CountAffectedByRemoval(TBoardKey key) override;
     void EnableOwnControls() override;
     void EnableViewTabs() override;
     void SearchGrid(const QString& text, bool fromStart) override;
@@ -39,28 +39,28 @@ protected:
     void ValidateRecord() override;
     void WriteKatPanel() override;
     void RemoveTime(TBoardKey key) override;
-    QString TextOfRemoval(TBoardKey key) override;
-    QString TextOfMove(TBoardKey key, int from, int to) override;
-    void DropCell(const TBoardCell& cell, int zeit) override;
-    void AfterDrop() override;
-    void BeginMove() override;
+    QString RemovalWarning(TBoardKey key) override;
+    QString MoveWarning(TBoardKey key, int from, int to) override;
+    void StoreDroppedCell(const TBoardCell& cell, int zeit) override;
+    void CheckDroppedCell() override;
+    void EnableOnlyMovedEdit() override;
 
 private:
     enum TTab { tabOrg, tabKat, tabZeit };
 
     void BuildPanel();
     void PruefeNotstart();
-    TRaceKat WithTyped(TRaceKat kat) const; // the class, with the times that were typed
+    TRaceKat WithTypedValues(TRaceKat kat) const; // the class, with the times that were typed
 
     // NotstartLaeufer.cpp
     void BuildTeilnView();
     void DrawTeilnCell(TGridCell& cell) const;
     TTab Tab() const { return static_cast<TTab>(WorkGrid->ActiveLevel()); }
     int FocusedZeit() const; // of the board's column
-    void TabChanged();
+    void HandleTabChange();
     void SetPanelMode();
     void RefreshTeiln();
-    void SetNotstart(const std::vector<TGridRecord>& rows, bool isFixed);
+    void SetNotstartFixed(const std::vector<TGridRecord>& rows, bool isFixed);
     void FocusTeilnRow(int row); // or the nearest one; it alone is selected
 
     TKarteiTable TeilnDB, TeilnstDB, ClubDB;

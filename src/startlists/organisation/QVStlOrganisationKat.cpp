@@ -2,8 +2,8 @@
 
 #include "data/competition/QVWKDaten.h"
 #include "data/race/RaceKat.h"
+#include "data/rules/Inconsistencies.h"
 #include "data/rules/TableChanges.h"
-#include "data/rules/Unstimmigkeiten.h"
 #include "data/schema/FieldNames.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/AddControls.h"
@@ -26,8 +26,8 @@ TQVStlOrganisationKatForm::TQVStlOrganisationKatForm(QWidget* owner)
            .NoTimesText = "- Keine Startzeiten definiert -",
            .MoveHint = "Startzeit verschieben",
            .MoveRequest = "Geben Sie hier die neue Startzeit ein und speichern Sie sie!"}) {
-    UseTable(TeilnDB, Teiln::Table);
-    UseTable(BahnenDB, Bahnen::Table);
+    AddTable(TeilnDB, Teiln::Table);
+    AddTable(BahnenDB, Bahnen::Table);
 
     spWorkLeft->SetCaption("Startliste");
     gb_Settings->SetCaption("Voreinstellungen");
@@ -43,8 +43,8 @@ TQVStlOrganisationKatForm::TQVStlOrganisationKatForm(QWidget* owner)
     fld_StartZ1->MaxLength = 11;
     fld_Vakant = AddPanelField<TZNIntegerEdit>(KatRow, "fld_Vakant", "Vakantplaetze", 85, false);
     fld_Vakant->MaxLength = 4;
-    WatchEdit(fld_StartZ1);
-    WatchEdit(fld_Vakant);
+    ConnectEdit(fld_StartZ1);
+    ConnectEdit(fld_Vakant);
     AddPanelButtons();
 
     miRptUebersicht =
@@ -79,7 +79,7 @@ void TQVStlOrganisationKatForm::ApplyZeitFormat() {
 
 // --- What is shown ---
 
-void TQVStlOrganisationKatForm::BuildViews() {
+void TQVStlOrganisationKatForm::FillViews() {
     QHash<int, QString> bahnen;
     for (TRecordReader bahn(BahnenDB, QStringList{Bahnen::BahnNr, Bahnen::Bez}); bahn.Next();) {
         bahnen[bahn.Value(0).toInt()] = bahn.Value(1).toString();
@@ -89,7 +89,7 @@ void TQVStlOrganisationKatForm::BuildViews() {
     std::vector<TBoardCell> onBoard, inList;
     std::vector<int> times;
     KatAnzListe.clear();
-    for (const TStartKat& kat : ReadStartField(KatDB, TeilnDB).Kats) {
+    for (const TStartKat& kat : ReadStartData(KatDB, TeilnDB).Kats) {
         KatAnzListe[kat.KatNr] = kat.CountEntered();
         if (kat.HasStart()) times.push_back(kat.StartZ1);
         if (kat.IsReserve()) continue;
@@ -107,7 +107,7 @@ void TQVStlOrganisationKatForm::BuildViews() {
     ShowCells(std::move(onBoard), std::move(inList), times);
 }
 
-void TQVStlOrganisationKatForm::GetColumnCaption(TBoardColumn& column) {
+void TQVStlOrganisationKatForm::SetColumnCaption(TBoardColumn& column) {
     column.Caption = WithCount(ZeitText(column.Zeit), column.Sum);
 }
 
@@ -142,16 +142,16 @@ void TQVStlOrganisationKatForm::ValidateRecord() {
     CheckEingabe(fld_Vakant);
 }
 
-QString TQVStlOrganisationKatForm::TextOfTyped(int from, int to) {
+QString TQVStlOrganisationKatForm::SaveWarning(int from, int to) {
     const bool isLong = AktWK()->ChipOptions.WKDauerSI == WKDauerUeber24h;
-    return from == to || IsAmRenntag(to, isLong) ? QString() : MLText(StartNachRenntag);
+    return from == to || IsOnRaceDay(to, isLong) ? QString() : MLText(StartAfterRaceDayText);
 }
 
 // The mass starts and restarts of each class that gets another start now.
-QStringList TQVStlOrganisationKatForm::FollowingStarts(TBoardKey key, int from, int to) {
+QStringList TQVStlOrganisationKatForm::FollowingStartTexts(TBoardKey key, int from, int to) {
     QStringList kats;
     for (const TRaceKat& kat : ReadKats(KatDB)) {
-        const bool isMoved = kat.KatNr == key.KatNr || (IsMoving() && kat.StartZ1 == from);
+        const bool isMoved = kat.KatNr == key.KatNr || (IsInMoveMode() && kat.StartZ1 == from);
         const std::set<int> zeiten = isMoved ? LaterStartsOf(kat) : std::set<int>();
         QStringList texts;
         for (const int zeit : zeiten) {
@@ -164,23 +164,23 @@ QStringList TQVStlOrganisationKatForm::FollowingStarts(TBoardKey key, int from, 
 }
 
 void TQVStlOrganisationKatForm::WriteKatPanel() {
-    const int startZ1 = ZeitIn(*fld_StartZ1, ReadKat(KatDB).StartZ1);
-    SetStartZ1(KatDB, startZ1, fld_Vakant->Value().toInt(), Following);
-    if (IsMoving()) MoveStartZ1(KatDB, altMoveStartZ1, startZ1, Following);
+    const int startZ1 = TypedZeit(*fld_StartZ1, ReadKat(KatDB).StartZ1);
+    SetStartZ1(KatDB, startZ1, fld_Vakant->Value().toInt(), FollowingChoice);
+    if (IsInMoveMode()) MoveStartZ1(KatDB, altMoveStartZ1, startZ1, FollowingChoice);
 }
 
 void TQVStlOrganisationKatForm::RemoveTime(TBoardKey) {
     SetStartZ1(KatDB, Zeit::Keine);
 }
 
-void TQVStlOrganisationKatForm::BeginDrag() {
+void TQVStlOrganisationKatForm::LockForDrag() {
     dragLock_.emplace(*this);
 }
 
-void TQVStlOrganisationKatForm::DropCell(const TBoardCell&, int zeit) {
-    SetStartZ1(KatDB, zeit, PlannedVakant(), Following);
+void TQVStlOrganisationKatForm::StoreDroppedCell(const TBoardCell&, int zeit) {
+    SetStartZ1(KatDB, zeit, PlannedVakant(), FollowingChoice);
 }
 
-void TQVStlOrganisationKatForm::EndDrag() {
+void TQVStlOrganisationKatForm::UnlockAfterDrag() {
     dragLock_.reset();
 }

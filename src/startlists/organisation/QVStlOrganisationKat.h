@@ -3,7 +3,7 @@
 #pragma once
 
 #include "startlists/board/TimeBoardForm.h"
-#include "startlists/rules/StartField.h"
+#include "startlists/rules/StartData.h"
 
 class TQVStlOrganisationKatForm : public TTimeBoardForm {
 public:
@@ -22,8 +22,8 @@ protected:
     void StoreWKSettings() override;
     void ApplyZeitFormat() override;
 
-    void BuildViews() override;
-    void GetColumnCaption(TBoardColumn& column) override;
+    void FillViews() override;
+    void SetColumnCaption(TBoardColumn& column) override;
     void LoadKatPanel(TBoardKey key) override;
     void ClearKatPanel() override;
     int StoredZeit(TBoardKey key) override;
@@ -31,12 +31,12 @@ protected:
 
     void ValidateRecord() override;
     void WriteKatPanel() override;
-    QString TextOfTyped(int from, int to) override;
-    QStringList FollowingStarts(TBoardKey key, int from, int to) override;
+    QString SaveWarning(int from, int to) override;
+    QStringList FollowingStartTexts(TBoardKey key, int from, int to) override;
     void RemoveTime(TBoardKey key) override;
-    void DropCell(const TBoardCell& cell, int zeit) override;
-    void BeginDrag() override;
-    void EndDrag() override;
+    void StoreDroppedCell(const TBoardCell& cell, int zeit) override;
+    void LockForDrag() override;
+    void UnlockAfterDrag() override;
 
 private:
     int PlannedVakant() const; // of the class that KatDB stands on; the default without a plan

@@ -12,7 +12,7 @@ TQVRptStlRestartForm::TQVRptStlRestartForm(QWidget* owner)
     HideLabels(*this);
     miExport->hide();
     gb_NameLayout->hide();
-    AuswahlZeiten(&TRaceKat::RestartZ);
+    DefineZeitAuswahl(&TRaceKat::RestartZ);
 }
 
 void TQVRptStlRestartForm::BeforeWrite() {
@@ -23,7 +23,7 @@ void TQVRptStlRestartForm::BeforeWrite() {
 void TQVRptStlRestartForm::WriteRecord(int zeit, TGridRecord) {
     bool hasLines = false;
     for (const TRaceKat& kat : kats_) {
-        for (const int lNr : kat.LegsAt(kat.RestartZ, zeit)) {
+        for (const int lNr : kat.LegsWithZeit(kat.RestartZ, zeit)) {
             WriteLeg(kat, lNr);
             hasLines = true;
         }
@@ -33,7 +33,7 @@ void TQVRptStlRestartForm::WriteRecord(int zeit, TGridRecord) {
 
 void TQVRptStlRestartForm::WriteLeg(const TRaceKat& kat, int lNr) {
     QStringList warnings;
-    if (const QStringList hints = NeustartHinweise(kat, lNr); !hints.isEmpty()) {
+    if (const QStringList hints = NeustartWarnings(kat, lNr); !hints.isEmpty()) {
         warnings += TLogForm::ErrorMark + hints.join(", ");
     }
     if (!PruefeNeustartFolge(kat)) warnings += TLogForm::ErrorMark + MLText(NeustartFolgeFehler);

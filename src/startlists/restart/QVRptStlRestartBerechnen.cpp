@@ -24,7 +24,7 @@ TQVRptStlRestartBerechnenForm::TQVRptStlRestartBerechnenForm(QWidget* owner)
     miRefresh->hide();
     miExport->hide();
     gb_NameLayout->hide();
-    AuswahlRestartLegs();
+    DefineRestartLegAuswahl();
 
     BottomPanel->Items->setContentsMargins(6, 6, 6, 6);
     btn_Start =
@@ -82,8 +82,8 @@ static QString LogText(const TNeustartResult& result) {
                .arg(result.ImNotstart);
 }
 
-QStringList TQVRptStlRestartBerechnenForm::NamesOf(const std::map<int, QString>& teams) {
-    TOwnTable staffeln(TeilnDB), clubs(ClubDB);
+QStringList TQVRptStlRestartBerechnenForm::TeamNamesWithTexts(const std::map<int, QString>& teams) {
+    TTableCursor staffeln(TeilnDB), clubs(ClubDB);
     std::multimap<int, QString> names; // by start number
     for (const auto& [idNr, text] : teams) {
         if (!staffeln.Locate(Teiln::IdNr, idNr)) continue;
@@ -95,21 +95,21 @@ QStringList TQVRptStlRestartBerechnenForm::NamesOf(const std::map<int, QString>&
 }
 
 std::map<int, QString>
-TQVRptStlRestartBerechnenForm::TextsOf(const std::vector<TNeuerStart>& starts) {
+TQVRptStlRestartBerechnenForm::TextsOf(const std::vector<TChangedStart>& starts) {
     const TListStyle style = Style();
     std::map<int, QString> texts;
-    for (const TNeuerStart& start : starts) texts[start.IdNr] = ": " + start.Text(style);
+    for (const TChangedStart& start : starts) texts[start.IdNr] = ": " + start.Text(style);
     return texts;
 }
 
-static std::map<int, QString> WithoutTexts(const std::vector<int>& teams) {
+static std::map<int, QString> MapToEmptyTexts(const std::vector<int>& teams) {
     std::map<int, QString> texts;
     for (const int idNr : teams) texts[idNr];
     return texts;
 }
 
-std::map<int, QString> TQVRptStlRestartBerechnenForm::MitZuschlag(int katNr) {
-    TOwnTable teams(TeilnDB);
+std::map<int, QString> TQVRptStlRestartBerechnenForm::TeamsWithStrafOrGutZeit(int katNr) {
+    TTableCursor teams(TeilnDB);
     teams.SetIndexName(Teiln::ByKatNr);
     teams.SetRange({katNr}, {katNr});
     const auto has = [&](const char* zeit) {
@@ -124,12 +124,12 @@ std::map<int, QString> TQVRptStlRestartBerechnenForm::MitZuschlag(int katNr) {
     return found;
 }
 
-void TQVRptStlRestartBerechnenForm::WriteNamen(const char* text,
-                                               const std::map<int, QString>& teams) {
+void TQVRptStlRestartBerechnenForm::WriteTeamNames(const char* text,
+                                                   const std::map<int, QString>& teams) {
     if (teams.empty()) return;
     ReportWriter.WriteLog(TLogForm::ErrorMark + MLText(text) + ": " +
                           QString::number(teams.size()));
-    for (const QString& name : NamesOf(teams)) ReportWriter.WriteLog("     " + name);
+    for (const QString& name : TeamNamesWithTexts(teams)) ReportWriter.WriteLog("     " + name);
 }
 
 void TQVRptStlRestartBerechnenForm::WriteRecord(int, TGridRecord row) {
@@ -147,10 +147,10 @@ void TQVRptStlRestartBerechnenForm::WriteRecord(int, TGridRecord row) {
     ReportWriter.WriteRptColumn(1, zeile, LogText(result), Feld::Text);
     ReportWriter.WriteLogFormat(zeile, true);
     if (result.Kind != TNeustartResult::Done) return;
-    WriteNamen(OhneNotstartText, WithoutTexts(result.OhneStart));
-    WriteNamen("Zuschlag und Gutschrift zaehlen erst im Endergebnis, und nicht im Rueckstand",
-               MitZuschlag(katNr));
-    WriteNamen("Nicht mehr im Notstart, sondern mit ihrem Rueckstand",
-               WithoutTexts(result.Released));
-    WriteNamen("Bisherige Startzeit, denn der Neustart hat begonnen", TextsOf(result.Kept));
+    WriteTeamNames(OhneNotstartText, MapToEmptyTexts(result.WithoutStart));
+    WriteTeamNames("Zuschlag und Gutschrift zaehlen erst im Endergebnis, und nicht im Rueckstand",
+                   TeamsWithStrafOrGutZeit(katNr));
+    WriteTeamNames("Nicht mehr im Notstart, sondern mit ihrem Rueckstand",
+                   MapToEmptyTexts(result.Released));
+    WriteTeamNames("Bisherige Startzeit, denn der Neustart hat begonnen", TextsOf(result.Kept));
 }

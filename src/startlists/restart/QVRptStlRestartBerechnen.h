@@ -25,13 +25,13 @@ protected:
 
 private:
     // By start number; a text for each team's IdNr stands behind its name.
-    QStringList NamesOf(const std::map<int, QString>& teams);
-    std::map<int, QString> TextsOf(const std::vector<TNeuerStart>& starts);
+    QStringList TeamNamesWithTexts(const std::map<int, QString>& teams);
+    std::map<int, QString> TextsOf(const std::vector<TChangedStart>& starts);
     // Those of the class who won't come in by the gaps of the results.
-    std::map<int, QString> MitZuschlag(int katNr);
-    void WriteNamen(const char* text, const std::map<int, QString>& teams);
+    std::map<int, QString> TeamsWithStrafOrGutZeit(int katNr);
+    void WriteTeamNames(const char* text, const std::map<int, QString>& teams);
 
-    TKarteiTable& TeilnDB = Table(Teiln::Table);
-    TKarteiTable& ClubDB = Table(Club::Table);
+    TKarteiTable& TeilnDB = AddTable(Teiln::Table);
+    TKarteiTable& ClubDB = AddTable(Club::Table);
     bool IsInit = true; // the build that every report gets when it opens is still to come
 };

@@ -5,14 +5,14 @@
 TQVRptStlRestartClubsForm::TQVRptStlRestartClubsForm(QWidget* owner)
     : TQVRptStlBaseForm(owner, "QVRptStlRestartClubsForm", "Neustart - Startliste nach Vereinen",
                         4090012, zlLaeufer) {
-    AuswahlClubs();
+    DefineClubAuswahl();
     InitSubIndexes({ByStartNr, ByKat, ByEntry});
 }
 
 void TQVRptStlRestartClubsForm::WriteRecord(int clubNr, TGridRecord) {
     const auto starts = TStartliste::RestartLaeufer(
-        Liste().Staffeln([&](const TRaceTeam& s) { return ListClubNr(*s.Club) == clubNr; }));
+        Startliste().Staffeln([&](const TRaceTeam& s) { return ListClubNr(*s.Club) == clubNr; }));
     if (starts.empty()) return;
-    WriteStarts(ClubGruppe(*starts.front().Staffel, starts.size()), starts);
-    WriteNeueStarts(starts);
+    WriteStarts(ClubHeader(*starts.front().Staffel, starts.size()), starts);
+    WriteChangedStarts(starts);
 }

@@ -7,10 +7,10 @@ static constexpr int ByStartzeit = 0; // among the orders
 TQVRptStlRestartKategorienForm::TQVRptStlRestartKategorienForm(QWidget* owner)
     : TQVRptStlBaseForm(owner, "QVRptStlRestartKategorienForm",
                         "Neustart - Startliste nach Kategorien", 4090011, zlLaeufer) {
-    AuswahlRestartLegs();
+    DefineRestartLegAuswahl();
     InitSubIndexes({{"Startzeit", Teiln::ByKatNr}, ByStartNr, ByClub});
     ReportWriter.TeilnReportTyp = trtKategorie;
-    OfferKatXML();
+    DefineKatXMLExport();
 
     TZNGroupbox* const group = AddGroup(tbReportLeft, "gb_RptAuswZeiten", "Welche Startzeiten?");
     rb_ZeitenAlle = AddRadioButton(group, "rb_ZeitenAlle", "Alle");
@@ -20,14 +20,15 @@ TQVRptStlRestartKategorienForm::TQVRptStlRestartKategorienForm(QWidget* owner)
 }
 
 bool TQVRptStlRestartKategorienForm::PassesStartFilter(const TRaceLeg& strecke) const {
-    return rb_ZeitenAlle->isChecked() || strecke.IsFest == rb_ZeitenNotstart->isChecked();
+    return rb_ZeitenAlle->isChecked() ||
+           strecke.IsFixedToNotstart == rb_ZeitenNotstart->isChecked();
 }
 
 void TQVRptStlRestartKategorienForm::WriteRecord(int, TGridRecord row) {
     const TKatLeg leg = RestartLegOf(row);
-    const TRaceKat* const kat = Liste().FindKat(leg.KatNr);
+    const TRaceKat* const kat = Startliste().FindKat(leg.KatNr);
     if (!kat || !kat->IsRestartLeg(leg.LNr)) return;
-    auto staffeln = Liste().Staffeln(
+    auto staffeln = Startliste().Staffeln(
         [&](const TRaceTeam& s) { return s.Kat == kat && PassesStartFilter(s.Leg(leg.LNr)); });
     std::vector<TStlStart> ohneStart;
     if (fld_RptSubIndex->currentIndex() == ByStartzeit) {
@@ -42,7 +43,7 @@ void TQVRptStlRestartKategorienForm::WriteRecord(int, TGridRecord row) {
     if (staffeln.empty() && ohneStart.empty()) return;
     const QString zusatz = "  " + MLText("QV_Strecke") + ' ' + QString::number(leg.LNr);
     const auto starts = TStartliste::RestartLaeufer(staffeln, leg.LNr);
-    WriteStarts(KatGruppe(*kat, zusatz, staffeln.size(), kat->RestartZ[leg.LNr]), starts);
-    WriteOhneStart(ohneStart);
-    WriteNeueStarts(starts);
+    WriteStarts(KatHeader(*kat, zusatz, staffeln.size(), kat->RestartZ[leg.LNr]), starts);
+    WriteMissingStarts(ohneStart);
+    WriteChangedStarts(starts);
 }

@@ -29,7 +29,7 @@ TQVRptStlRestartStartzeitenForm::TQVRptStlRestartStartzeitenForm(QWidget* owner)
 void TQVRptStlRestartStartzeitenForm::ReadSettings() {
     TQVRptStlBaseForm::ReadSettings();
     const bool areOfThis =
-        IniFile(ReportIniDateiName).ReadString(Section, "SelectionsOf") == SelectionsOwner();
+        IniFile(ReportIniDateiName).ReadString(Section, "SelectionsOf") == SelectionsWKIdentity();
     for (TZNWKZeitEdit* edit : {fld_StartZVon, fld_StartZbis}) {
         if (edit->Wert() <= 0 || !areOfThis) edit->ClearValue();
     }
@@ -38,7 +38,7 @@ void TQVRptStlRestartStartzeitenForm::ReadSettings() {
 void TQVRptStlRestartStartzeitenForm::WriteSettings() {
     TQVRptStlBaseForm::WriteSettings();
     IniFile ini(ReportIniDateiName);
-    ini.WriteString(Section, "SelectionsOf", SelectionsOwner());
+    ini.WriteString(Section, "SelectionsOf", SelectionsWKIdentity());
     ini.Save();
 }
 
@@ -60,14 +60,14 @@ void TQVRptStlRestartStartzeitenForm::RefreshReport() {
 void TQVRptStlRestartStartzeitenForm::WriteAll() {
     // Times of day are those of each day.
     const auto limit = [race = TRaceDay(*AktWK())](const TZNWKZeitEdit& edit, int start) {
-        return edit.WKZeitAbs() ? race.InPlaceOf(edit.Wert(), start) : edit.Wert();
+        return edit.WKZeitAbs() ? race.WithDayOf(edit.Wert(), start) : edit.Wert();
     };
     const auto isChosen = [&](int start) {
         const int from = fld_StartZVon->IsNull() ? 0 : limit(*fld_StartZVon, start);
         return start < Zeit::Keine && start >= from && start <= limit(*fld_StartZbis, start);
     };
     const auto zeit = [](const TStlStart& start) { return start.Strecke().Start; };
-    const std::vector<TStlStart> all = TStartliste::RestartLaeufer(Liste().Staffeln());
+    const std::vector<TStlStart> all = TStartliste::RestartLaeufer(Startliste().Staffeln());
     std::vector<TStlStart> starts = all;
     std::erase_if(starts, [&](const TStlStart& start) { return !isChosen(zeit(start)); });
     std::ranges::stable_sort(starts, {}, [&](const TStlStart& start) {
@@ -75,6 +75,6 @@ void TQVRptStlRestartStartzeitenForm::WriteAll() {
     });
     for (const TStlStart& start : starts) WriteStart(start);
     ReportWriter.WriteLeer();
-    WriteNeueStarts(starts);
-    if (fld_StartZVon->IsNull() && fld_StartZbis->IsNull()) WriteOhneStart(all);
+    WriteChangedStarts(starts);
+    if (fld_StartZVon->IsNull() && fld_StartZbis->IsNull()) WriteMissingStarts(all);
 }

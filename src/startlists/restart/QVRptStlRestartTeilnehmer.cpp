@@ -8,34 +8,34 @@ static constexpr auto ClubText = "Club"; // a field of the selection
 TQVRptStlRestartTeilnehmerForm::TQVRptStlRestartTeilnehmerForm(QWidget* owner)
     : TQVRptStlBaseForm(owner, "QVRptStlRestartTeilnehmerForm",
                         "Neustart - Startliste Staffeln einzeln", 4090014, zlLaeufer) {
-    MemAuswahl({{TeilnSt::IdNr, ftInteger},
-                {Teiln::StartNr, ftInteger},
-                {TeilnSt::LNr, ftInteger},
-                {TeilnSt::Start, ftInteger},
-                {Kat::KatKurz, ftString},
-                {ClubText, ftString},
-                {Teiln::StBez, ftString},
-                {TeilnSt::Name, ftString},
-                {TeilnSt::Vorname, ftString}},
-               {.Key = TeilnSt::IdNr,
-                .SortBy = {Teiln::StartNr, TeilnSt::LNr},
-                .Name = TeilnSt::Name,
-                .Vorname = TeilnSt::Vorname},
-               {{TeilnSt::IdNr, "Eingabereihenfolge", 60, cvHidden},
-                {Teiln::StartNr, "Startnr", 80},
-                {TeilnSt::LNr, "QV_Strecke", 80},
-                {TeilnSt::Start, "Start", 80, cvShown, ZeitCells()},
-                {Kat::KatKurz, "Kategorie", 90},
-                {ClubText, "Verein", 200},
-                {Teiln::StBez, "Bez", 90},
-                {TeilnSt::Name, "Nachname", 130},
-                {TeilnSt::Vorname, "Vorname", 110}});
-    ShowAsLeg(TeilnSt::LNr);
+    DefineMemAuswahl({{TeilnSt::IdNr, ftInteger},
+                      {Teiln::StartNr, ftInteger},
+                      {TeilnSt::LNr, ftInteger},
+                      {TeilnSt::Start, ftInteger},
+                      {Kat::KatKurz, ftString},
+                      {ClubText, ftString},
+                      {Teiln::StBez, ftString},
+                      {TeilnSt::Name, ftString},
+                      {TeilnSt::Vorname, ftString}},
+                     {.Key = TeilnSt::IdNr,
+                      .SortBy = {Teiln::StartNr, TeilnSt::LNr},
+                      .Name = TeilnSt::Name,
+                      .Vorname = TeilnSt::Vorname},
+                     {{TeilnSt::IdNr, "Eingabereihenfolge", 60, cvHidden},
+                      {Teiln::StartNr, "Startnr", 80},
+                      {TeilnSt::LNr, "QV_Strecke", 80},
+                      {TeilnSt::Start, "Start", 80, cvShown, ZeitCells()},
+                      {Kat::KatKurz, "Kategorie", 90},
+                      {ClubText, "Verein", 200},
+                      {Teiln::StBez, "Bez", 90},
+                      {TeilnSt::Name, "Nachname", 130},
+                      {TeilnSt::Vorname, "Vorname", 110}});
+    ShowColumnAsLeg(TeilnSt::LNr);
     ZeitColumn = TeilnSt::Start;
 }
 
 void TQVRptStlRestartTeilnehmerForm::AppendAuswahlRows() {
-    for (const TStlStart& start : TStartliste::RestartLaeufer(Liste().Staffeln())) {
+    for (const TStlStart& start : TStartliste::RestartLaeufer(Startliste().Staffeln())) {
         if (start.Strecke().Start == Zeit::Keine && !start.LacksStart()) continue;
         const auto& [staffel, laeufer] = start;
         AppendAuswahlRow({}, {{TeilnSt::IdNr, laeufer->IdNr},
@@ -56,7 +56,7 @@ void TQVRptStlRestartTeilnehmerForm::BeforeWrite() {
 }
 
 void TQVRptStlRestartTeilnehmerForm::WriteRecord(int idNr, TGridRecord) {
-    const auto start = Liste().FindLaeufer(idNr);
+    const auto start = Startliste().FindLaeufer(idNr);
     if (!start) return;
     WriteStart(*start);
     written_.push_back(*start);
@@ -64,6 +64,6 @@ void TQVRptStlRestartTeilnehmerForm::WriteRecord(int idNr, TGridRecord) {
 
 void TQVRptStlRestartTeilnehmerForm::AfterWrite() {
     ReportWriter.WriteLeer();
-    WriteNeueStarts(written_);
+    WriteChangedStarts(written_);
     TQVRptStlBaseForm::AfterWrite();
 }

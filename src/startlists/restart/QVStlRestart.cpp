@@ -37,8 +37,8 @@ TQVStlRestartForm::TQVStlRestartForm(QWidget* owner)
     fld_SelectLNr =
         AddLabeled<TZNCheckCombobox>(gb_Settings, "fld_SelectLNr", "Nur diese Strecken anzeigen:");
     fld_SelectLNr->OnCloseUp = [this] {
-        KeepLegChosen(*fld_SelectLNr);
-        tvKat->RefreshTexts();
+        ChooseAllLegsIfNone(*fld_SelectLNr);
+        tvKat->UpdateTexts();
         SelectKat();
     };
     tvKat->OnFilterRecord = [this](TGridRecord row) {
@@ -53,8 +53,8 @@ TQVStlRestartForm::TQVStlRestartForm(QWidget* owner)
     fld_RestartL =
         AddPanelField<TZNWKZeitEdit>(row, "fld_RestartL", "max. Rueckstand", ZeitWidth, false);
     fld_NotstartZ1 = AddPanelField<TZNWKZeitEdit>(row, "fld_NotstartZ1", "Notstart", ZeitWidth);
-    WatchEdit(fld_RestartZ);
-    WatchEdit(fld_RestartL);
+    ConnectEdit(fld_RestartZ);
+    ConnectEdit(fld_RestartL);
     AddPanelButtons();
     gb_Kat->setFocusProxy(fld_RestartZ);
     gb_Kat->setFocusPolicy(Qt::ClickFocus);
@@ -94,19 +94,19 @@ TBoardCell TQVStlRestartForm::CellOf(const TRaceKat& kat, int lNr) const {
     }
     if (!hasGap) {
         cell.Right.Ground = BoardLook::Unsure;
-    } else if (!hasNotstart || !kat.HasStart() || kat.IsNotstartFirst(lNr)) {
+    } else if (!hasNotstart || !kat.HasStart() || kat.IsNotstartBeforeRestart(lNr)) {
         cell.Right.Ground = Look::Error;
     }
     return cell;
 }
 
-void TQVStlRestartForm::BuildViews() {
+void TQVStlRestartForm::FillViews() {
     const TIndexGuard index(KatDB);
     KatDB.SetIndexName(Kat::ByKatKurz);
     std::vector<TBoardCell> onBoard, inList;
-    isInOrder_ = true;
+    areRestartsInOrder_ = true;
     for (const TRaceKat& kat : ReadKats(KatDB)) {
-        isInOrder_ &= PruefeNeustartFolge(kat);
+        areRestartsInOrder_ &= PruefeNeustartFolge(kat);
         for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
             (kat.IsRestartLeg(lNr) ? onBoard : inList).push_back(CellOf(kat, lNr));
             if (kat.IsRestartLeg(lNr) && LastRestartL == Zeit::Keine) {
@@ -119,7 +119,7 @@ void TQVStlRestartForm::BuildViews() {
 
 void TQVStlRestartForm::AfterRebuild() {
     TTimeBoardForm::AfterRebuild();
-    if (isInOrder_) return;
+    if (areRestartsInOrder_) return;
     ShowFehler(this, "Einige Kategorien haben fehlerhafte Neustartzeiten.\\\\nUeberpruefen Sie die "
                      "rot markierten Kategorien!");
 }
@@ -150,41 +150,41 @@ int TQVStlRestartForm::StoredZeit(TBoardKey key) {
 
 // --- What is stored ---
 
-TRaceKat TQVStlRestartForm::WithTyped(TRaceKat kat) const {
+TRaceKat TQVStlRestartForm::WithTypedValues(TRaceKat kat) const {
     const int lNr = PanelCell().Key.LNr;
     const int replaced = ReplacedStart(kat, &TRaceKat::RestartZ, lNr);
-    MoveNeustart(kat, lNr, ZeitIn(*fld_RestartZ, replaced), Following);
+    MoveNeustart(kat, lNr, TypedZeit(*fld_RestartZ, replaced), FollowingChoice);
     kat.RestartL[lNr] = fld_RestartL->Wert();
     return kat;
 }
 
 void TQVStlRestartForm::PruefeNeustart() {
     const int lNr = PanelCell().Key.LNr;
-    const TRaceKat kat = WithTyped(ReadKat(KatDB));
+    const TRaceKat kat = WithTypedValues(ReadKat(KatDB));
     if (fld_RestartZ->IsNull()) {
         CheckEingabe(fld_RestartZ);
     } else if (kat.HasStart() && kat.RestartZ[lNr] <= kat.StartZ1) {
         SetFehler(fld_RestartZ, "Neustart frueher als Startzeit");
-    } else if (!IsMoving() && !PruefeNeustartFolge(kat)) {
+    } else if (!IsInMoveMode() && !PruefeNeustartFolge(kat)) {
         SetFehler(fld_RestartZ, NeustartFolgeFehler);
     }
     CheckFehler();
-    QStringList hints = NeustartHinweise(kat, lNr);
+    QStringList hints = NeustartWarnings(kat, lNr);
     if (kat.Notstart[lNr] >= Zeit::Keine && !hints.isEmpty()) {
         hints += MLText("Wer zu weit zurueckliegt, startet im Notstart. Geben Sie dessen Zeit im "
                         "Fenster \"Notstart\" ein.");
     }
-    if (!IsMoving() && !hints.isEmpty()) ShowMeldung(this, "Hinweis", hints.join('\n'));
+    if (!IsInMoveMode() && !hints.isEmpty()) ShowMeldung(this, "Hinweis", hints.join('\n'));
 }
 
 // Whoever is too far behind starts after the others, also when they are put off.
-QStringList TQVStlRestartForm::FollowingStarts(TBoardKey key, int from, int to) {
+QStringList TQVStlRestartForm::FollowingStartTexts(TBoardKey key, int from, int to) {
     QStringList texts;
     for (const TRaceKat& kat : ReadKats(KatDB)) {
         TRaceKat moved = kat;
         for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
             const bool isMoved =
-                IsMoving() ? kat.RestartZ[lNr] == from : key == TBoardKey{kat.KatNr, lNr};
+                IsInMoveMode() ? kat.RestartZ[lNr] == from : key == TBoardKey{kat.KatNr, lNr};
             if (isMoved) MoveNeustart(moved, lNr, to, TFollowingStarts::Move);
         }
         texts += ChangedNotstarts(kat, moved);
@@ -198,16 +198,16 @@ void TQVStlRestartForm::ValidateRecord() {
 
 void TQVStlRestartForm::WriteKatPanel() {
     const int lNr = PanelCell().Key.LNr;
-    const TRaceKat kat = WithTyped(ReadKat(KatDB));
-    if (IsMoving()) {
-        MoveNeustart(KatDB, altMoveStartZ1, kat.RestartZ[lNr], Following);
+    const TRaceKat kat = WithTypedValues(ReadKat(KatDB));
+    if (IsInMoveMode()) {
+        MoveNeustart(KatDB, altMoveStartZ1, kat.RestartZ[lNr], FollowingChoice);
     } else {
-        StoreNeustart(KatDB, lNr, kat.RestartZ[lNr], kat.RestartL[lNr], Following);
+        StoreNeustart(KatDB, lNr, kat.RestartZ[lNr], kat.RestartL[lNr], FollowingChoice);
     }
     LastRestartL = fld_RestartL->Wert();
 }
 
-void TQVStlRestartForm::BeginMove() {
+void TQVStlRestartForm::EnableOnlyMovedEdit() {
     fld_RestartL->setEnabled(false);
 }
 
@@ -215,11 +215,12 @@ void TQVStlRestartForm::RemoveTime(TBoardKey key) {
     StoreNeustart(KatDB, key.LNr, Zeit::Keine, Zeit::Keine);
 }
 
-void TQVStlRestartForm::DropCell(const TBoardCell& cell, int zeit) {
+void TQVStlRestartForm::StoreDroppedCell(const TBoardCell& cell, int zeit) {
     const int gap = ReadKat(KatDB).RestartL[cell.Key.LNr];
-    StoreNeustart(KatDB, cell.Key.LNr, zeit, gap < Zeit::Keine ? gap : LastRestartL, Following);
+    StoreNeustart(KatDB, cell.Key.LNr, zeit, gap < Zeit::Keine ? gap : LastRestartL,
+                  FollowingChoice);
 }
 
-void TQVStlRestartForm::AfterDrop() {
+void TQVStlRestartForm::CheckDroppedCell() {
     Guarded([this] { PruefeNeustart(); });
 }

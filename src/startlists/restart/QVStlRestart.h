@@ -23,27 +23,27 @@ protected:
     void AfterCreate() override;
     void ApplyZeitFormat() override;
 
-    void BuildViews() override;
+    void FillViews() override;
     void AfterRebuild() override;
     void LoadKatPanel(TBoardKey key) override;
     void ClearKatPanel() override;
     int StoredZeit(TBoardKey key) override;
     TZNCustomEdit* TimeEdit() override { return fld_RestartZ; }
 
-    QStringList FollowingStarts(TBoardKey key, int from, int to) override;
+    QStringList FollowingStartTexts(TBoardKey key, int from, int to) override;
     void ValidateRecord() override;
     void WriteKatPanel() override;
     void RemoveTime(TBoardKey key) override;
-    void DropCell(const TBoardCell& cell, int zeit) override;
-    void AfterDrop() override;
+    void StoreDroppedCell(const TBoardCell& cell, int zeit) override;
+    void CheckDroppedCell() override;
     QString DragText() override;
-    void BeginMove() override;
+    void EnableOnlyMovedEdit() override;
 
 private:
     TBoardCell CellOf(const TRaceKat& kat, int lNr) const;
-    TRaceKat WithTyped(TRaceKat kat) const; // the class, with what was typed for the leg
+    TRaceKat WithTypedValues(TRaceKat kat) const; // the class, with what was typed for the leg
     void PruefeNeustart();                  // of what the panel shows; aborts at a fault
 
     int LastRestartL = Zeit::Keine; // for dragged legs that have no gap yet
-    bool isInOrder_ = true;         // all classes
+    bool areRestartsInOrder_ = true; // all classes
 };

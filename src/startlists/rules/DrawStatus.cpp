@@ -7,13 +7,13 @@
 namespace {
 
 // Below the first one when the class has no range.
-int ExpectedLast(const TStartKat& kat) {
+int ExpectedLastNr(const TStartKat& kat) {
     return kat.FirstNr() > 0 ? kat.FirstNr() + kat.CountTeams() - 1 : -1;
 }
 
-bool IsFaulty(const TStartKat& kat, const TKatCheck& check) {
+bool HasFaultyNumbers(const TStartKat& kat, const TKatCheck& check) {
     return check.Numbered != kat.CountTeams() || check.First != kat.FirstNr() ||
-           check.Last != ExpectedLast(kat);
+           check.Last != ExpectedLastNr(kat);
 }
 
 std::optional<int> NearestFreeRow(const std::vector<TStartRow>& rows, int to) {
@@ -54,15 +54,15 @@ TKatCheck CheckKat(const TStartKat& kat, bool byClass, bool hasDouble, TCheckVie
         check.Last = std::max(check.Last, nr);
     }
     const bool notDrawn = view == cvTeams ? kat.Teams.empty() : check.Numbered == 0;
-    const bool faulty = byClass && IsFaulty(kat, check);
+    const bool faulty = byClass && HasFaultyNumbers(kat, check);
     const bool isOther = byClass && kat.Vakant && *kat.Vakant != kat.CountVakant();
     check.IsMarked = notDrawn || faulty || hasDouble;
-    check.Status = !kat.HasStart() ? stNoStart
-                   : kat.HasZiel() ? stFinished
-                   : notDrawn      ? stNotDrawn
-                   : faulty        ? stFaulty
-                   : isOther       ? stVakant
-                                   : stOK;
+    check.Status = !kat.HasStart()     ? stNoStart
+                   : kat.HasZielzeit() ? stFinished
+                   : notDrawn          ? stNotDrawn
+                   : faulty            ? stFaulty
+                   : isOther           ? stVakant
+                                       : stOK;
     if (hasDouble && check.Status != stFinished) check.Status = stDouble;
     return check;
 }
@@ -71,7 +71,7 @@ std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool byClass,
                                    const std::set<int>& ofOthers) {
     std::vector<TStartTeam> teams = kat.Teams;
     SortByStartNr(teams);
-    const int last = ExpectedLast(kat);
+    const int last = ExpectedLastNr(kat);
     std::vector<TStartRow> rows;
     int expected = kat.FirstNr();
     const auto addFreeBelow = [&](int nr) {
@@ -90,7 +90,7 @@ std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool byClass,
     return rows;
 }
 
-std::vector<TNewStartNr> MoveStartRow(const std::vector<TStartRow>& rows, int from, int to) {
+std::vector<TNewStartNr> ComputeStartRowMove(const std::vector<TStartRow>& rows, int from, int to) {
     const TStartRow& dragged = rows.at(from);
     const TStartRow& target = rows.at(to);
     if (from == to || !dragged.Team || !target.StartNr) return {};

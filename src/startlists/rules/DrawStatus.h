@@ -47,4 +47,4 @@ std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool byClass,
 // number of the class, and without one nothing changes. One whose number isn't OK takes a vacant
 // place for its own, also one that has come with another class: moved on, that would have the first
 // number of the next class.
-std::vector<TNewStartNr> MoveStartRow(const std::vector<TStartRow>& rows, int from, int to);
+std::vector<TNewStartNr> ComputeStartRowMove(const std::vector<TStartRow>& rows, int from, int to);

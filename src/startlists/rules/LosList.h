@@ -2,20 +2,20 @@
 // within a block. Teams without a block come before block 0.
 #pragma once
 
-#include "startlists/rules/StartField.h"
+#include "startlists/rules/StartData.h"
 
 #include <functional>
 
 // Where vacant places go; as the settings store it.
-enum TVakantPlatz {
-    vpVorne,    // before everybody
-    vpAuslosen, // into their own block, else any but the last
-    vpHinten,
+enum TVakantPosition {
+    vpFront, // before everybody
+    vpByLot, // into their own block, else any but the last
+    vpBack,
 };
 
 // Gives numbers from 0 up to, but not including, 1.
 using TRandomSource = std::function<double()>;
-TRandomSource NewRandomSource(); // each one gives other numbers
+TRandomSource CreateRandomSource(); // each one gives other numbers
 
 struct TLos {
     int StBlock;
@@ -26,5 +26,5 @@ struct TLos {
 };
 using TLosList = std::vector<TLos>;
 
-TLosList DrawLots(const std::vector<TStartTeam>& teams, TVakantPlatz platz,
+TLosList DrawLots(const std::vector<TStartTeam>& teams, TVakantPosition platz,
                   const TRandomSource& random);

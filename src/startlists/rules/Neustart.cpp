@@ -16,7 +16,7 @@ bool PruefeNeustartFolge(const TRaceKat& kat) {
     return true;
 }
 
-QStringList NeustartHinweise(const TRaceKat& kat, int lNr) {
+QStringList NeustartWarnings(const TRaceKat& kat, int lNr) {
     QStringList texts;
     if (!kat.HasStart()) texts += MLText("Keine Startzeit definiert");
     if (kat.Notstart[lNr] >= Zeit::Keine && kat.RestartL[lNr] < Zeit::Keine) {
@@ -26,7 +26,7 @@ QStringList NeustartHinweise(const TRaceKat& kat, int lNr) {
     if (kat.RestartL[lNr] > 0 && kat.RestartL[lNr] < Zeit::Minute) {
         texts += MLText("Rueckstand unter einer Minute");
     }
-    if (kat.IsNotstartFirst(lNr)) texts += MLText("Notstart frueher als Neustart");
+    if (kat.IsNotstartBeforeRestart(lNr)) texts += MLText("Notstart frueher als Neustart");
     return texts;
 }
 
@@ -34,7 +34,7 @@ QStringList NeustartHinweise(const TRaceKat& kat, int lNr) {
 
 TRestartTeams ReadRestartTeams(TKarteiTable& katDB, int lNr) {
     const QVariant katNr = katDB.FieldByName(Kat::KatNr).Value();
-    TOwnTable table(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
+    TTableCursor table(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     table.SetIndexName(Teiln::ByKatNr);
     table.SetRange({katNr}, {katNr});
     const TField& club = table.FieldByName(Teiln::ClubNr);
@@ -55,9 +55,9 @@ TRestartTeams ReadRestartTeams(TKarteiTable& katDB, int lNr) {
     return teams;
 }
 
-static void SetStart(TOwnTable& teams, const TRestartTeam& team, int lNr, int start) {
+static void SetStart(TTableCursor& teams, const TRestartTeam& team, int lNr, int start) {
     if (team.Start == start || !teams.Locate(Teiln::IdNr, team.IdNr)) return;
-    teams.SetValues({&teams.FieldByName(Teiln::Start(lNr))}, {start});
+    teams.StoreValues({&teams.FieldByName(Teiln::Start(lNr))}, {start});
 }
 
 // When the restart is moved from one time to the other; Zeit::Keine for none.
@@ -82,7 +82,7 @@ void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstar
 
 void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
                    TFollowingStarts notstart) {
-    TOwnTable table(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
+    TTableCursor table(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction(katDB, {&table});
     const TRaceKat kat = ReadKat(katDB);
     const TRestartTeams teams = ReadRestartTeams(katDB, lNr);
@@ -99,11 +99,11 @@ void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
         SetStart(table, team, lNr, StartAfterMove(team, kat.RestartZ[lNr], restartZ, isOver));
     }
     transaction.Commit();
-    RecheckKat(katDB);
+    RecheckCardsOfKat(katDB);
 }
 
 void ShiftNeustarts(TKarteiTable& katDB, int by) {
-    TOwnTable teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
+    TTableCursor teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction(katDB, {&teams});
     const TRaceKat kat = ReadKat(katDB);
     for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
@@ -114,10 +114,10 @@ void ShiftNeustarts(TKarteiTable& katDB, int by) {
 }
 
 void MoveNeustart(const TKarteiTable& katDB, int from, int to, TFollowingStarts notstart) {
-    TOwnTable kats(katDB), teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
+    TTableCursor kats(katDB), teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction({&kats, &teams});
     for (const TRaceKat& kat : ReadKats(kats)) {
-        for (const int lNr : kat.LegsAt(kat.RestartZ, from)) {
+        for (const int lNr : kat.LegsWithZeit(kat.RestartZ, from)) {
             if (!kats.Locate(Kat::KatNr, kat.KatNr)) continue;
             StoreNeustart(kats, lNr, to, kat.RestartL[lNr], notstart);
         }
@@ -133,19 +133,21 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
     const TRaceKat kat = ReadKat(katDB);
     if (!kat.IsRestartLeg(lNr)) return {TNeustartResult::NoRestart};
 
-    TOwnTable table(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
+    TTableCursor table(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction({&table});
     TRestartTeams teams = ReadRestartTeams(katDB, lNr);
     const int restartZ = kat.RestartZ[lNr], notstart = kat.Notstart[lNr];
     std::erase_if(teams, [&](const auto& team) { return team.HasRunBefore(restartZ); });
-    const bool isUnderWay = IsUnderWay(teams, restartZ);
-    const int leader = isUnderWay ? ListedLeaderOf(teams, restartZ) : LeaderOf(teams);
+    const bool isUnderWay = IsRestartUnderWay(teams, restartZ);
+    const int leader = isUnderWay ? ListedLeaderGesamt(teams, restartZ) : LeaderGesamt(teams);
     TNeustartResult result{TNeustartResult::Done};
-    if (isUnderWay) result.Kept = NeueStarts(teams, kat, lNr);
+    if (isUnderWay) result.Kept = FindChangedStarts(teams, kat, lNr);
     for (const TRestartTeam& team : teams) {
         const bool isDue = !isUnderWay || !team.HasStart();
-        const int start = isDue ? CalcStart(team, restartZ, kat.RestartL[lNr], leader) : team.Start;
-        if (isDue && team.IsOut() && !mayBeIncomplete) return {TNeustartResult::Incomplete};
+        const int start =
+            isDue ? ComputeRestartStart(team, restartZ, kat.RestartL[lNr], leader) : team.Start;
+        if (isDue && team.IsStillRunning() && !mayBeIncomplete)
+            return {TNeustartResult::Incomplete};
         SetStart(table, team, lNr, start);
         if (team.Start == Zeit::Notstart && start < Zeit::Keine) {
             result.Released.push_back(team.IdNr);
@@ -153,9 +155,9 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
         if (start == Zeit::Keine) continue;
         // The mark stands above every time, and also above "no mass start".
         ++(start > notstart ? result.ImNotstart : result.Restarted);
-        if (start > notstart && notstart == Zeit::Keine) result.OhneStart.push_back(team.IdNr);
+        if (start > notstart && notstart == Zeit::Keine) result.WithoutStart.push_back(team.IdNr);
     }
     transaction.Commit();
-    RecheckKat(katDB);
+    RecheckCardsOfKat(katDB);
     return result;
 }

@@ -12,7 +12,7 @@
 
 bool PruefeNeustartFolge(const TRaceKat& kat); // each is later than the one before
 inline constexpr char NeustartFolgeFehler[] = "Unzulaessige Reihenfolge der Neustarts";
-QStringList NeustartHinweise(const TRaceKat& kat, int lNr); // what it lacks; translated
+QStringList NeustartWarnings(const TRaceKat& kat, int lNr); // what it lacks; translated
 // Of teams that were put into a mass start without a time, and of those that would get another
 // start by now. Their number follows.
 inline constexpr char OhneNotstartText[] =
@@ -53,9 +53,9 @@ struct TNeustartResult {
     TKind Kind;
     int Restarted = 0;                  // teams, with their gap
     int ImNotstart = 0;                 // also those whose gap leads behind it
-    std::vector<int> OhneStart = {};    // of those, when the leg has no mass start; by their IdNr
+    std::vector<int> WithoutStart = {}; // of those, when the leg has no mass start; by their IdNr
     std::vector<int> Released = {};     // they were in the mass start, and maybe a person's choice
-    std::vector<TNeuerStart> Kept = {}; // they have started, and would get another start by now
+    std::vector<TChangedStart> Kept = {}; // they have started, and would get another start by now
 };
 // All starts anew until the restart is under way; then it gives one to whoever has none, and leaves
 // the others. Whoever is still out goes into the mass start, if there may be such teams. It reads,

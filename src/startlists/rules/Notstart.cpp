@@ -44,7 +44,7 @@ std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat) {
 }
 
 void ShiftNotstart(TRaceKat& kat, int from, int to) {
-    ShiftNotstart(kat, kat.LegsAt(kat.Notstart, from), to);
+    ShiftNotstart(kat, kat.LegsWithZeit(kat.Notstart, from), to);
 }
 
 void ShiftNotstart(TRaceKat& kat, const std::vector<int>& legs, int to) {
@@ -67,14 +67,15 @@ void StoreNotstarts(TKarteiTable& katDB, const TRaceKat& kat) {
     }
     katDB.Post();
     transaction.Commit();
-    RecheckKat(katDB);
+    RecheckCardsOfKat(katDB);
 }
 
 std::optional<TKatFehler> MoveNotstart(const TKarteiTable& katDB, int from, int to) {
-    TOwnTable table(katDB);
+    TTableCursor table(katDB);
     TTableTransaction transaction(table);
     TRaceKats kats = ReadKats(table);
-    std::erase_if(kats, [&](const auto& kat) { return kat.LegsAt(kat.Notstart, from).empty(); });
+    std::erase_if(kats,
+                  [&](const auto& kat) { return kat.LegsWithZeit(kat.Notstart, from).empty(); });
     for (const TRaceKat& kat : kats) {
         if (to < kat.StartZ1) return {{kat.KatKurz, kat.HasStart() ? BeforeStart : NoStart}};
     }
@@ -86,7 +87,7 @@ std::optional<TKatFehler> MoveNotstart(const TKarteiTable& katDB, int from, int 
     return {};
 }
 
-int CountOtherResults(const TUrWKDaten& wk, const std::function<void(TRaceKat& kat)>& change) {
+int CountChangedResults(const TUrWKDaten& wk, const std::function<void(TRaceKat& kat)>& change) {
     std::array tables{wk.CreateWKTable(Teiln::Table), wk.CreateWKTable(TeilnSt::Table),
                       wk.CreateWKTable(Kat::Table), wk.CreateWKTable(Club::Table)};
     for (TKarteiTable& table : tables) table.Open();
@@ -95,7 +96,7 @@ int CountOtherResults(const TUrWKDaten& wk, const std::function<void(TRaceKat& k
         const TRaceLegs& now = entry.second.Legs;
         TRaceKat kat = *entry.second.Kat;
         change(kat);
-        const TRaceLegs then = now.In(kat);
+        const TRaceLegs then = now.WithKat(kat);
         for (int lNr = 1; lNr <= kat.AnzL; ++lNr) {
             const TRaceLeg &leg = now[lNr], &other = then[lNr];
             if (leg.Ziel >= Zeit::Keine) continue;
@@ -120,34 +121,34 @@ void TNotstartFixer::SetFixed(int stIdNr, int lNr, bool isFixed) {
     const bool isPart = teams_.Database()->InTransaction();
     TTableTransaction transaction({&teams_, &runners_, &chips_});
     if (!teams_.Locate(Teiln::IdNr, stIdNr)) return;
-    teams_.SetValues({&teams_.FieldByName(Teiln::Start(lNr))},
-                     {isFixed ? Zeit::Notstart : ReleasedStart(lNr)});
+    teams_.StoreValues({&teams_.FieldByName(Teiln::Start(lNr))},
+                       {isFixed ? Zeit::Notstart : StartAfterRelease(lNr)});
     transaction.Commit();
-    if (!isPart) RecheckTeams(*teams_.Database(), {stIdNr});
+    if (!isPart) RecheckCardsOfTeams(*teams_.Database(), {stIdNr});
 }
 
 bool TNotstartFixer::ChangesResults(int stIdNr, int lNr, bool isFixed) {
     if (!teams_.Locate(Teiln::IdNr, stIdNr)) return false;
     const TRaceLegs legs = ReadLegs(teams_, kats_);
-    const int start = isFixed ? Zeit::Notstart : ReleasedStart(lNr);
+    const int start = isFixed ? Zeit::Notstart : StartAfterRelease(lNr);
     const TRaceLegs changed = legs.WithStart(ReadKatOfTeam(teams_, kats_), lNr, start);
     return legs.HasZiel() && changed[lNr].Start != legs[lNr].Start;
 }
 
-int TNotstartFixer::ReleasedStart(int lNr) {
+int TNotstartFixer::StartAfterRelease(int lNr) {
     const TRaceKat kat = ReadKatOfTeam(teams_, kats_);
     const TRaceLeg before = ReadLegs(teams_, kats_)[lNr - 1];
     if (!kat.IsRestartLeg(lNr)) return before.Ziel;
     const int restartZ = kat.RestartZ[lNr];
     const std::pair leg{kat.KatNr, lNr};
     if (!leaders_.contains(leg)) {
-        leaders_[leg] = ListedLeaderOf(ReadRestartTeams(kats_, lNr), restartZ);
+        leaders_[leg] = ListedLeaderGesamt(ReadRestartTeams(kats_, lNr), restartZ);
     }
     return RestartZeit(restartZ, before.Gesamt.Wert, leaders_[leg]);
 }
 
 std::vector<TFixedStart> FixedStartsOf(const TKarteiTable& teilnDB, int katNr) {
-    TOwnTable teams(teilnDB);
+    TTableCursor teams(teilnDB);
     QStringList fields{Teiln::IdNr, Teiln::KatNr};
     for (int lNr = 2; lNr <= MaxLegs; ++lNr) fields += Teiln::Start(lNr);
     std::vector<TFixedStart> starts;
@@ -161,7 +162,7 @@ std::vector<TFixedStart> FixedStartsOf(const TKarteiTable& teilnDB, int katNr) {
 }
 
 void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr) {
-    TOwnTable kats(katDB), teams(teilnDB);
+    TTableCursor kats(katDB), teams(teilnDB);
     TNotstartFixer fixer(teilnDB, katDB);
     TTableTransaction transaction({&kats, &teams});
     if (!kats.Locate(Kat::KatNr, katNr)) return;
@@ -175,5 +176,5 @@ void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int
     }
     kats.Post();
     transaction.Commit();
-    RecheckKat(kats);
+    RecheckCardsOfKat(kats);
 }

@@ -41,7 +41,7 @@ std::optional<TKatFehler> MoveNotstart(const TKarteiTable& katDB, int from, int 
 
 // Teams whose times are others once the classes are changed so. Whoever got his handover before
 // both times of a mass start keeps his.
-int CountOtherResults(const TUrWKDaten& wk, const std::function<void(TRaceKat& kat)>& change);
+int CountChangedResults(const TUrWKDaten& wk, const std::function<void(TRaceKat& kat)>& change);
 
 // --- Runners ---
 
@@ -58,9 +58,9 @@ public:
     bool ChangesResults(int stIdNr, int lNr, bool isFixed);
 
 private:
-    int ReleasedStart(int lNr);
+    int StartAfterRelease(int lNr);
 
-    TOwnTable teams_, kats_, runners_, chips_;
+    TTableCursor teams_, kats_, runners_, chips_;
     std::map<std::pair<int, int>, int> leaders_; // their totals, by class and leg
 };
 

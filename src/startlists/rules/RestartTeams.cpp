@@ -5,60 +5,62 @@
 #include "data/rules/times/RaceDay.h"
 #include "framework/basics/Wertung.h"
 
-static constexpr int HinterAllen = 360000101; // ranks a team without a total behind all others
+static constexpr int GesamtBehindAll = 360000101; // ranks a team without a total behind all others
 
 static bool HasPassed(int zeit, const QDateTime& now) {
     const QDateTime moment = TRaceDay(*AktWK()).MomentAt(zeit);
     return moment.isValid() && moment <= now;
 }
 
-bool IsUnderWay(const TRestartTeams& teams, int restartZ, const QDateTime& now) {
+bool IsRestartUnderWay(const TRestartTeams& teams, int restartZ, const QDateTime& now) {
     return HasPassed(restartZ, now) || std::ranges::any_of(teams, [&](const TRestartTeam& team) {
                return team.Ziel < Zeit::Keine && team.Ziel > restartZ;
            });
 }
 
-static int RankOf(const TRestartTeam& team) {
-    return team.Gesamt < Zeit::Keine ? team.Gesamt : HinterAllen;
+static int GesamtForRanking(const TRestartTeam& team) {
+    return team.Gesamt < Zeit::Keine ? team.Gesamt : GesamtBehindAll;
 }
 
-int LeaderOf(const TRestartTeams& teams) {
-    return teams.empty() ? HinterAllen : RankOf(*std::ranges::min_element(teams, {}, RankOf));
+int LeaderGesamt(const TRestartTeams& teams) {
+    return teams.empty() ? GesamtBehindAll
+                         : GesamtForRanking(*std::ranges::min_element(teams, {}, GesamtForRanking));
 }
 
-int ListedLeaderOf(const TRestartTeams& teams, int restartZ) {
+int ListedLeaderGesamt(const TRestartTeams& teams, int restartZ) {
     TRestartLeader leader(restartZ);
     for (const TRestartTeam& team : teams) {
         if (team.HasStart()) leader.Add(team.Gesamt, team.Start);
     }
-    return leader.Gesamt() < Zeit::Keine ? leader.Gesamt() : LeaderOf(teams);
+    return leader.Gesamt() < Zeit::Keine ? leader.Gesamt() : LeaderGesamt(teams);
 }
 
 int RestartZeit(int restartZ, int gesamt, int leader) {
     return AddWKZeit(restartZ, std::max(0, SubWKZeit(gesamt, leader)));
 }
 
-int CalcStart(const TRestartTeam& team, int restartZ, int restartL, int leader) {
+int ComputeRestartStart(const TRestartTeam& team, int restartZ, int restartL, int leader) {
     if (team.NCKen == Wertung::NichtAngetreten) return Zeit::Keine;
     if (team.Gesamt >= Zeit::Keine || team.Gesamt - leader > restartL) return Zeit::Notstart;
     return RestartZeit(restartZ, team.Gesamt, leader);
 }
 
-QString TNeuerStart::Text(const TListStyle& style) const {
+QString TChangedStart::Text(const TListStyle& style) const {
     const auto text = [&](int zeit) { return zeit < Zeit::Keine ? style.ZeitText(zeit) : "---"; };
-    return text(Start) + " -> " + text(Neu);
+    return text(Start) + " -> " + text(NewStart);
 }
 
-std::vector<TNeuerStart> NeueStarts(const TRestartTeams& teams, const TRaceKat& kat, int lNr) {
-    const int leader = LeaderOf(teams);
-    std::vector<TNeuerStart> starts;
+std::vector<TChangedStart> FindChangedStarts(const TRestartTeams& teams, const TRaceKat& kat,
+                                             int lNr) {
+    const int leader = LeaderGesamt(teams);
+    std::vector<TChangedStart> starts;
     for (const TRestartTeam& team : teams) {
-        const int neu = CalcStart(team, kat.RestartZ[lNr], kat.RestartL[lNr], leader);
+        const int neu = ComputeRestartStart(team, kat.RestartZ[lNr], kat.RestartL[lNr], leader);
         if (!team.HasStart() || neu == Zeit::Keine) continue;
         // The mark stands above every time, and also above "no mass start".
-        const TNeuerStart start{team.IdNr, std::min(team.Start, kat.Notstart[lNr]),
-                                std::min(neu, kat.Notstart[lNr])};
-        if (start.Start != start.Neu) starts.push_back(start);
+        const TChangedStart start{team.IdNr, std::min(team.Start, kat.Notstart[lNr]),
+                                  std::min(neu, kat.Notstart[lNr])};
+        if (start.Start != start.NewStart) starts.push_back(start);
     }
     return starts;
 }

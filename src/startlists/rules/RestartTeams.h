@@ -18,39 +18,42 @@ struct TRestartTeam {
     int Ziel = Zeit::Keine;     // of the restarted leg
     int Start = Zeit::Keine;    // of it: a time, Zeit::Notstart or none
 
-    bool IsOut() const { return Gesamt >= Zeit::Keine && NCKen == 0; } // still on the course
+    bool IsStillRunning() const {
+        return Gesamt >= Zeit::Keine && NCKen == 0;
+    } // still on the course
     // From when the leg had no restart yet.
-    bool HasHandover() const { return Start < Zeit::Keine && Start == Handover; }
+    bool HasHandoverStart() const { return Start < Zeit::Keine && Start == Handover; }
     bool HasStart() const {
-        return Start == Zeit::Notstart || (Start < Zeit::Keine && !HasHandover());
+        return Start == Zeit::Notstart || (Start < Zeit::Keine && !HasHandoverStart());
     }
     // He was back before anybody restarted, and doesn't run again.
     bool HasRunBefore(int restartZ) const {
-        return HasHandover() && Start < Ziel && Ziel <= restartZ;
+        return HasHandoverStart() && Start < Ziel && Ziel <= restartZ;
     }
 };
 using TRestartTeams = std::vector<TRestartTeam>;
 
 // Its time has passed, or somebody is back: who has started has started.
-bool IsUnderWay(const TRestartTeams& teams, int restartZ,
-                const QDateTime& now = QDateTime::currentDateTime());
+bool IsRestartUnderWay(const TRestartTeams& teams, int restartZ,
+                       const QDateTime& now = QDateTime::currentDateTime());
 
 // The total from which the gaps count: the best one, also of a team out of competition. A mark when
 // there is none.
-int LeaderOf(const TRestartTeams& teams);
+int LeaderGesamt(const TRestartTeams& teams);
 // That of the list by which most of them start; without such starts the present one.
-int ListedLeaderOf(const TRestartTeams& teams, int restartZ);
+int ListedLeaderGesamt(const TRestartTeams& teams, int restartZ);
 
 // Nobody restarts before its time. Zeit::Keine when any of them is no time.
 int RestartZeit(int restartZ, int gesamt, int leader);
 // A time, Zeit::Notstart, or none for a team whose first runner didn't start.
-int CalcStart(const TRestartTeam& team, int restartZ, int restartL, int leader);
+int ComputeRestartStart(const TRestartTeam& team, int restartZ, int restartL, int leader);
 
 // Whom the calculation would give another start than he has. Who has none isn't among them.
-struct TNeuerStart {
+struct TChangedStart {
     int IdNr;
-    int Start, Neu; // as they count; Zeit::Keine in a mass start without a time
+    int Start, NewStart; // as they count; Zeit::Keine in a mass start without a time
 
     QString Text(const TListStyle& style) const; // "12:03:00 -> 12:01:00"
 };
-std::vector<TNeuerStart> NeueStarts(const TRestartTeams& teams, const TRaceKat& kat, int lNr);
+std::vector<TChangedStart> FindChangedStarts(const TRestartTeams& teams, const TRaceKat& kat,
+                                             int lNr);

@@ -28,20 +28,20 @@ struct TRange {
     QString KatLang;
     int First; // the lowest one; without any the class's first number, or NoRange
     std::set<int> StartNrs;
-    int Teams = 0; // with a number
-    int By = 0;    // it has to move so far, not to share any with those before it
+    int NumberedTeamCount = 0; // with a number
+    int Offset = 0;            // it has to move so far, not to share any with those before it
     std::vector<TNewStartNr> Doubles = {}; // teams with a number that another one of them has
 
-    int NextNr() const { return (StartNrs.empty() ? First : *StartNrs.rbegin()) + By + 1; }
+    int NextNr() const { return (StartNrs.empty() ? First : *StartNrs.rbegin()) + Offset + 1; }
 };
 
 // The lowest free number from the class's first on and before the next class; else behind all.
-void PlanDoubles(std::vector<TRange>& ranges, std::set<int>& taken) {
+void ComputeNewNrsOfDoubles(std::vector<TRange>& ranges, std::set<int>& taken) {
     for (TRange& range : ranges) {
-        int startNr = range.First + range.By;
+        int startNr = range.First + range.Offset;
         for (TNewStartNr& change : range.Doubles) {
             const auto isOther = [&](const TRange& other) {
-                return &other != &range && other.First + other.By == startNr;
+                return &other != &range && other.First + other.Offset == startNr;
             };
             while (taken.contains(startNr) && std::ranges::none_of(ranges, isOther)) ++startNr;
             if (taken.contains(startNr)) startNr = *taken.rbegin() + 1;
@@ -50,21 +50,21 @@ void PlanDoubles(std::vector<TRange>& ranges, std::set<int>& taken) {
     }
 }
 
-void PlanMoves(std::vector<TRange>& ranges) {
+void ComputeKatMoves(std::vector<TRange>& ranges) {
     std::set<int> taken;
     int nextNr = 1;
     for (TRange& range : ranges) {
         if (range.First == NoRange) break;
         const bool isConflict = std::ranges::any_of(
             range.StartNrs, [&](int startNr) { return taken.contains(startNr); });
-        if (isConflict) range.By = nextNr - range.First;
-        for (const int startNr : range.StartNrs) taken.insert(startNr + range.By);
+        if (isConflict) range.Offset = nextNr - range.First;
+        for (const int startNr : range.StartNrs) taken.insert(startNr + range.Offset);
         nextNr = std::max(nextNr, range.NextNr());
     }
-    PlanDoubles(ranges, taken);
+    ComputeNewNrsOfDoubles(ranges, taken);
 }
 
-std::vector<TRange> RangesOf(const TStartField& field) {
+std::vector<TRange> RangesOf(const TStartData& field) {
     std::vector<TRange> ranges;
     for (const TStartKat& kat : field.Kats) {
         if (kat.IsReserve() || kat.Teams.empty()) continue;
@@ -73,21 +73,21 @@ std::vector<TRange> RangesOf(const TStartField& field) {
             if (team.StartNr.value_or(0) <= 0) continue;
             const bool isFirst = range.StartNrs.insert(*team.StartNr).second;
             if (!isFirst) range.Doubles.push_back({team.IdNr, team.StartNr, 0});
-            ++range.Teams;
+            ++range.NumberedTeamCount;
         }
         if (!range.StartNrs.empty()) range.First = *range.StartNrs.begin();
         ranges.push_back(range);
     }
     std::ranges::sort(ranges, {},
                       [](const TRange& range) { return std::pair(range.First, range.KatNr); });
-    PlanMoves(ranges);
+    ComputeKatMoves(ranges);
     return ranges;
 }
 
 // Shows only the records with that value for a scope.
-class TOnly : TFilterGuard {
+class TValueFilter : TFilterGuard {
 public:
-    TOnly(TDataSet& table, const QString& field, int value) : TFilterGuard(table) {
+    TValueFilter(TDataSet& table, const QString& field, int value) : TFilterGuard(table) {
         table.SetFilter(FilterText(field, value));
         table.SetFiltered(true);
     }
@@ -95,7 +95,7 @@ public:
 
 } // namespace
 
-TStartNrDraw::TStartNrDraw(const TUrWKDaten& wk, TVakantPlatz platz, TRandomSource random)
+TStartNrDraw::TStartNrDraw(const TUrWKDaten& wk, TVakantPosition platz, TRandomSource random)
     : wk_(wk),
       staffeln_(wk),
       kats_(wk.CreateWKTable(Kat::Table)),
@@ -106,38 +106,38 @@ TStartNrDraw::TStartNrDraw(const TUrWKDaten& wk, TVakantPlatz platz, TRandomSour
 
 // --- Tables ---
 
-TTableTransaction TStartNrDraw::Begin() {
+TTableTransaction TStartNrDraw::BeginTransaction() {
     return TTableTransaction({&kats_, &clubs_, &settings_, &staffeln_.Teiln, &staffeln_.TeilnSt,
                               &staffeln_.Adress, &staffeln_.Chip, &staffeln_.SpPunch,
                               &staffeln_.FinishLog});
 }
 
 // Whatever gives teams their numbers.
-void TStartNrDraw::Renumber(const std::function<void()>& change) {
+void TStartNrDraw::RunRenumbering(const std::function<void()>& change) {
     if (isRenumbering_) return change();
     const QScopedValueRollback renumbering(isRenumbering_, true);
-    TTableTransaction transaction = Begin();
-    for (TOwnTable* table : {&kats_, &clubs_, &staffeln_.Teiln, &staffeln_.TeilnSt})
+    TTableTransaction transaction = BeginTransaction();
+    for (TTableCursor* table : {&kats_, &clubs_, &staffeln_.Teiln, &staffeln_.TeilnSt})
         table->Refresh();
     TStartNrKombis kombis(staffeln_);
     change();
-    kombis.Follow();
+    kombis.ReassignKombis();
     transaction.Commit();
 }
 
-int TStartNrDraw::NeueKarten(const std::function<void(TStartNrDraw&)>& command) {
+int TStartNrDraw::CountChangedMaps(const std::function<void(TStartNrDraw&)>& command) {
     TStartNrDraw trial(wk_, platz_);
-    const TTableTransaction undone = trial.Begin();
+    const TTableTransaction undone = trial.BeginTransaction();
     TStartNrKombis before(trial.staffeln_);
     command(trial);
-    return before.CountNeue();
+    return before.CountStartNrsWithOtherKombis();
 }
 
-void TStartNrDraw::SetMode(bool byClass, int firstNr) {
+void TStartNrDraw::StoreNumberingMode(bool byClass, int firstNr) {
     settings_.Refresh();
-    settings_.SetValues({&settings_.FieldByName(WKCfg::WKStlStartNrKat),
-                         &settings_.FieldByName(WKCfg::WKStlStartNr1)},
-                        {byClass, firstNr});
+    settings_.StoreValues({&settings_.FieldByName(WKCfg::WKStlStartNrKat),
+                           &settings_.FieldByName(WKCfg::WKStlStartNr1)},
+                          {byClass, firstNr});
 }
 
 void TStartNrDraw::Progress(int done, std::size_t count, const QString& name) const {
@@ -150,18 +150,18 @@ bool TStartNrDraw::LocateKat(int katNr) {
 }
 
 std::vector<TStartTeam> TStartNrDraw::TeamsOf(int katNr) {
-    const TOnly only(staffeln_.Teiln, Teiln::KatNr, katNr);
+    const TValueFilter only(staffeln_.Teiln, Teiln::KatNr, katNr);
     return ReadStartTeams(staffeln_.Teiln);
 }
 
 void TStartNrDraw::SetStartNr(int idNr, int startNr) {
-    TOwnTable& teams = staffeln_.Teiln;
+    TTableCursor& teams = staffeln_.Teiln;
     if (!teams.Locate(Teiln::IdNr, idNr)) return;
-    teams.SetValues({&teams.FieldByName(Teiln::StartNr)}, {startNr > 0 ? startNr : QVariant()});
+    teams.StoreValues({&teams.FieldByName(Teiln::StartNr)}, {startNr > 0 ? startNr : QVariant()});
 }
 
 void TStartNrDraw::SetStartNr1(int startNr) {
-    kats_.SetValues({&kats_.FieldByName(Kat::StartNr1)}, {startNr});
+    kats_.StoreValues({&kats_.FieldByName(Kat::StartNr1)}, {startNr});
 }
 
 // --- Vacant places ---
@@ -171,7 +171,7 @@ TStartNrDraw::TAdjusted TStartNrDraw::AdjustVakant() {
     const TField& plan = kats_.FieldByName(Kat::Vakant);
     if (plan.IsNull() || katNr == ReserveKatNr) return {};
     try {
-        CheckVakantClub(clubs_);
+        EnsureVakantClub(clubs_);
     } catch (const EDatabaseError&) {
         throw EVakantClubError(
             "Der Verein fuer die Vakantplaetze konnte nicht automatisch erzeugt werden.");
@@ -187,29 +187,29 @@ TStartNrDraw::TAdjusted TStartNrDraw::AdjustVakant() {
 }
 
 void TStartNrDraw::AddVakant(int count) {
-    TOwnTable& teams = staffeln_.Teiln;
+    TTableCursor& teams = staffeln_.Teiln;
     for (int i = 0; i < count; ++i) {
         teams.Append();
         InitTeilnRec(teams);
         teams.FieldByName(Teiln::KatNr).SetValue(kats_.FieldByName(Kat::KatNr).Value());
         teams.FieldByName(Teiln::ClubNr).SetValue(VakantClubNr);
-        PostNumbered(teams);
-        staffeln_.AdjustLaeufer(kats_);
+        PostWithNewIdNr(teams);
+        staffeln_.MatchTeamToKat(kats_);
     }
 }
 
 std::vector<TStartTeam> TStartNrDraw::SurplusVakant(std::vector<TStartTeam> places, int count) {
     if (count <= 0) return {};
     std::ranges::stable_partition(places, [this](const TStartTeam& place) {
-        return place.FirstZielLNr == 0 && IsEmptyPlace(place.IdNr);
+        return place.FirstZielLNr == 0 && HasNoRunners(place.IdNr);
     });
     places.resize(count);
     return places;
 }
 
-TVerluste TStartNrDraw::Verluste(const std::function<bool(int)>& kats, bool withStartNr,
-                                 bool withVakant) {
-    const TStartField field = ReadStartField(kats_, staffeln_.Teiln);
+TVerluste TStartNrDraw::CountDrawVerluste(const std::function<bool(int)>& kats, bool withStartNr,
+                                          bool withVakant) {
+    const TStartData field = ReadStartData(kats_, staffeln_.Teiln);
     int startNrs = 0;
     std::set<int> surplus;
     for (const TStartKat& kat : field.Kats) {
@@ -224,67 +224,69 @@ TVerluste TStartNrDraw::Verluste(const std::function<bool(int)>& kats, bool with
         const int count = static_cast<int>(places.size()) - std::max(0, *kat.Vakant);
         for (const TStartTeam& place : SurplusVakant(places, count)) surplus.insert(place.IdNr);
     }
-    TVerluste verluste = VakantVerluste(surplus);
-    verluste[TVerluste::Startnummern] = startNrs;
+    TVerluste verluste = CountVakantVerluste(surplus);
+    verluste[TVerluste::StartNrs] = startNrs;
     return verluste;
 }
 
-TVerluste TStartNrDraw::VakantVerluste(const std::set<int>& places) {
+TVerluste TStartNrDraw::CountVakantVerluste(const std::set<int>& places) {
     if (places.empty()) return {};
     TVerluste verluste = StaffelVerluste(wk_, [&](int team) { return places.contains(team); });
     verluste[TVerluste::Staffeln] = 0; // an empty place is nobody's loss
     return verluste;
 }
 
-TVerluste TStartNrDraw::VerschiebeVerluste(int katNr, int firstNr) {
+TVerluste TStartNrDraw::CountShiftVerluste(int katNr, int firstNr) {
     TVerluste verluste;
     if (!LocateKat(katNr)) return verluste;
     const int by = firstNr - kats_.FieldByName(Kat::StartNr1).AsInteger();
     for (const TStartTeam& team : TeamsOf(katNr)) {
-        verluste[TVerluste::Startnummern] += team.StartNr && *team.StartNr + by < 1;
+        verluste[TVerluste::StartNrs] += team.StartNr && *team.StartNr + by < 1;
     }
     return verluste;
 }
 
-TVerluste TStartNrDraw::KonfliktVerluste() {
-    const std::vector<TRange> ranges = RangesOf(ReadStartField(kats_, staffeln_.Teiln));
+TVerluste TStartNrDraw::CountConflictVerluste() {
+    const std::vector<TRange> ranges = RangesOf(ReadStartData(kats_, staffeln_.Teiln));
     if (ranges.empty() || ranges.front().First == NoRange) return {};
     std::set<int> drawn;
     int moved = 0;
     for (const TRange& range : ranges) {
         if (range.First == NoRange) drawn.insert(range.KatNr);
-        moved += range.By != 0 ? range.Teams : static_cast<int>(range.Doubles.size());
+        moved +=
+            range.Offset != 0 ? range.NumberedTeamCount : static_cast<int>(range.Doubles.size());
     }
-    TVerluste verluste = Verluste([&](int katNr) { return drawn.contains(katNr); }, false, true);
-    verluste[TVerluste::Startnummern] = moved;
+    TVerluste verluste =
+        CountDrawVerluste([&](int katNr) { return drawn.contains(katNr); }, false, true);
+    verluste[TVerluste::StartNrs] = moved;
     return verluste;
 }
 
-bool TStartNrDraw::IsEmptyPlace(int idNr) {
-    TOwnTable& runners = staffeln_.TeilnSt;
-    const TOnly only(runners, TeilnSt::StIdNr, idNr);
+bool TStartNrDraw::HasNoRunners(int idNr) {
+    TTableCursor& runners = staffeln_.TeilnSt;
+    const TValueFilter only(runners, TeilnSt::StIdNr, idNr);
     for (runners.First(); !runners.Eof(); runners.Next()) {
         if (!TeilnStLeer(runners)) return false;
     }
     return true;
 }
 
-void TStartNrDraw::Note(TAdjusted adjusted) {
+void TStartNrDraw::RecordVakantChange(TAdjusted adjusted) {
     if (adjusted.Diff == 0 || adjusted.IsFirstTime) return;
     const TVakantChange change{kats_.FieldByName(Kat::KatLang).AsString(), adjusted.Diff};
-    AfterCommit(*kats_.Database(), [this, change] { VakantChanges.push_back(change); });
+    RunAfterCommit(*kats_.Database(), [this, change] { VakantChanges.push_back(change); });
 }
 
 int TStartNrDraw::AnpassenVakant(int katNr) {
-    TTableTransaction transaction = Begin();
+    TTableTransaction transaction = BeginTransaction();
     if (!LocateKat(katNr)) return 0;
     const TAdjusted adjusted = AdjustVakant();
     transaction.Commit();
-    Note(adjusted);
+    RecordVakantChange(adjusted);
     return adjusted.Diff;
 }
 
-void TStartNrDraw::AnpassenAlleVakant() {
+void TStartNrDraw::AdjustVakantOfAllKats() {
     const std::vector<TStartKat> kats = ReadStartKats(kats_);
     for (int done = 0; const TStartKat& kat : kats) {
         Progress(done++, kats.size(), kat.KatKurz);
@@ -295,20 +297,20 @@ void TStartNrDraw::AnpassenAlleVakant() {
 // --- By class ---
 
 void TStartNrDraw::LosKategorie(int katNr, int& nextNr) {
-    Renumber([&] {
+    RunRenumbering([&] {
         if (!LocateKat(katNr)) return;
         SetStartNr1(nextNr);
         const TAdjusted adjusted = AdjustVakant();
         for (const TLos& los : DrawLots(TeamsOf(katNr), platz_, random_)) {
             SetStartNr(los.IdNr, nextNr++);
         }
-        Note(adjusted);
+        RecordVakantChange(adjusted);
     });
 }
 
-void TStartNrDraw::LosAlle(int firstNr) {
-    Renumber([&] {
-        SetMode(true, firstNr);
+void TStartNrDraw::DrawAllKats(int firstNr) {
+    RunRenumbering([&] {
+        StoreNumberingMode(true, firstNr);
         const std::vector<TStartKat> kats = ReadStartKats(kats_);
         int nextNr = firstNr;
         for (int done = 0; const TStartKat& kat : kats) {
@@ -319,24 +321,24 @@ void TStartNrDraw::LosAlle(int firstNr) {
 }
 
 void TStartNrDraw::VerschiebenKategorie(int katNr, int firstNr) {
-    Renumber([&] {
+    RunRenumbering([&] {
         if (!LocateKat(katNr)) return;
         const int before = kats_.FieldByName(Kat::StartNr1).AsInteger();
         if (before <= 0 || before == firstNr) return;
         SetStartNr1(firstNr);
-        ShiftTeams(katNr, firstNr - before);
+        ShiftStartNrs(katNr, firstNr - before);
     });
 }
 
-void TStartNrDraw::ShiftTeams(int katNr, int by) {
+void TStartNrDraw::ShiftStartNrs(int katNr, int by) {
     for (const TStartTeam& team : TeamsOf(katNr)) {
         if (team.StartNr) SetStartNr(team.IdNr, *team.StartNr + by);
     }
 }
 
-void TStartNrDraw::KorrigierenKonflikte() {
-    Renumber([this] {
-        const std::vector<TRange> ranges = RangesOf(ReadStartField(kats_, staffeln_.Teiln));
+void TStartNrDraw::ResolveConflicts() {
+    RunRenumbering([this] {
+        const std::vector<TRange> ranges = RangesOf(ReadStartData(kats_, staffeln_.Teiln));
         if (ranges.empty() || ranges.front().First == NoRange) return;
         int nextNr = 1; // behind all that are taken
         for (int done = 0; const TRange& range : ranges) {
@@ -349,21 +351,21 @@ void TStartNrDraw::KorrigierenKonflikte() {
             for (const TNewStartNr& change : range.Doubles) {
                 nextNr = std::max(nextNr, change.After + 1);
             }
-            if (range.By == 0 && range.Doubles.empty()) continue;
+            if (range.Offset == 0 && range.Doubles.empty()) continue;
             if (!LocateKat(range.KatNr)) continue;
             const int before = kats_.FieldByName(Kat::StartNr1).AsInteger();
-            SetStartNr1((before > 0 ? before : range.First) + range.By);
-            ShiftTeams(range.KatNr, range.By);
+            SetStartNr1((before > 0 ? before : range.First) + range.Offset);
+            ShiftStartNrs(range.KatNr, range.Offset);
             for (const TNewStartNr& change : range.Doubles) SetStartNr(change.IdNr, change.After);
         }
     });
 }
 
-bool TStartNrDraw::Umnummerieren(const std::vector<TNewStartNr>& changes) {
+bool TStartNrDraw::RenumberTeams(const std::vector<TNewStartNr>& changes) {
     bool isAsSeen = false;
-    Renumber([&] {
+    RunRenumbering([&] {
         isAsSeen = std::ranges::all_of(changes, [this](const TNewStartNr& change) {
-            const TOnly only(staffeln_.Teiln, Teiln::IdNr, change.IdNr);
+            const TValueFilter only(staffeln_.Teiln, Teiln::IdNr, change.IdNr);
             const std::vector<TStartTeam> now = ReadStartTeams(staffeln_.Teiln);
             return !now.empty() && now[0].StartNr == change.Before && now[0].FirstZielLNr == 0 &&
                    (change.After > 0 || now[0].IsVakant());
@@ -380,12 +382,12 @@ bool TStartNrDraw::Umnummerieren(const std::vector<TNewStartNr>& changes) {
     return isAsSeen;
 }
 
-TVerluste TStartNrDraw::UmnummerierVerluste(const std::vector<TNewStartNr>& changes) {
+TVerluste TStartNrDraw::CountRenumberVerluste(const std::vector<TNewStartNr>& changes) {
     std::set<int> places;
     for (const TNewStartNr& change : changes) {
         if (change.After < 1) places.insert(change.IdNr);
     }
-    return VakantVerluste(places);
+    return CountVakantVerluste(places);
 }
 
 void TStartNrDraw::DeleteVakant(int idNr) {
@@ -394,21 +396,21 @@ void TStartNrDraw::DeleteVakant(int idNr) {
     staffeln_.DeleteStaffel();
     if (!LocateKat(katNr)) return;
     TField& plan = kats_.FieldByName(Kat::Vakant);
-    if (plan.AsInteger() > 0) kats_.SetValues({&plan}, {plan.AsInteger() - 1});
+    if (plan.AsInteger() > 0) kats_.StoreValues({&plan}, {plan.AsInteger() - 1});
 }
 
 // --- By club ---
 
-void TStartNrDraw::NummerierenClubs(int firstNr, bool withVakant) {
-    Renumber([&] {
-        SetMode(false, firstNr);
-        if (withVakant) AnpassenAlleVakant();
+void TStartNrDraw::NumberByClub(int firstNr, bool withVakant) {
+    RunRenumbering([&] {
+        StoreNumberingMode(false, firstNr);
+        if (withVakant) AdjustVakantOfAllKats();
         const std::vector<TNamedClub> clubs = ReadClubs();
         std::map<int, std::vector<int>> teams;
         for (const TStartTeam& team : ReadStartTeams(staffeln_.Teiln)) {
             const bool isKnown = std::ranges::count(clubs, team.ClubNr, &TNamedClub::first) > 0;
             if (!isKnown && team.KatNr == ReserveKatNr) continue; // whose cards nobody knows
-            teams[isKnown ? team.ClubNr : OhneClubNr].push_back(team.IdNr);
+            teams[isKnown ? team.ClubNr : NoClubGroupNr].push_back(team.IdNr);
         }
         int nextNr = firstNr;
         for (int done = 0; const auto& [clubNr, name] : clubs) {
@@ -427,7 +429,7 @@ std::vector<TStartNrDraw::TNamedClub> TStartNrDraw::ReadClubs() {
         clubs.emplace_back(club.Value(0).toInt(),
                            FormatClubAbkOrt(club.Value(1).toString(), club.Value(2).toString()));
     }
-    clubs.emplace_back(OhneClubNr, MLText(OhneClubText));
+    clubs.emplace_back(NoClubGroupNr, MLText(NoClubGroupText));
     std::ranges::stable_partition(clubs,
                                   [](const auto& club) { return club.first != VakantClubNr; });
     return clubs;
@@ -435,7 +437,7 @@ std::vector<TStartNrDraw::TNamedClub> TStartNrDraw::ReadClubs() {
 
 void SetzeStartNr1(TKarteiTable& katDB, TDataSet& teilnDB) {
     std::optional<TTableTransaction> transaction; // mostly there is nothing to write
-    for (const TStartKat& kat : ReadStartField(katDB, teilnDB).Kats) {
+    for (const TStartKat& kat : ReadStartData(katDB, teilnDB).Kats) {
         std::optional<int> lowest;
         bool isHeld = false; // a team that came from another class may have a lower one
         for (const TStartTeam& team : kat.Teams) {

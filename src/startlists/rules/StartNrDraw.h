@@ -1,7 +1,7 @@
 // Gives teams their start numbers. One object serves one command of the user:
 //
-//     TStartNrDraw draw(*AktWK(), vpHinten);
-//     draw.LosAlle(101);
+//     TStartNrDraw draw(*AktWK(), vpBack);
+//     draw.DrawAllKats(101);
 //     for (const TVakantChange& change : draw.VakantChanges) …
 //
 // Each command is one transaction: whatever fails, say as somebody edits a team, all classes have
@@ -34,8 +34,8 @@ struct TNewStartNr {
 
 class TStartNrDraw {
 public:
-    TStartNrDraw(const TUrWKDaten& wk, TVakantPlatz platz,
-                 TRandomSource random = NewRandomSource());
+    TStartNrDraw(const TUrWKDaten& wk, TVakantPosition platz,
+                 TRandomSource random = CreateRandomSource());
 
     // Before each class or club. It must not let events through.
     std::function<void(int done, int count, const QString& name)> OnProgress;
@@ -43,25 +43,25 @@ public:
 
     // What a draw of these classes would cost: numbers that teams have, and vacant places that
     // would be deleted although somebody is entered there.
-    TVerluste Verluste(const std::function<bool(int katNr)>& kats, bool withStartNr,
-                       bool withVakant);
+    TVerluste CountDrawVerluste(const std::function<bool(int katNr)>& kats, bool withStartNr,
+                                bool withVakant);
     // Of VerschiebenKategorie: a team that came from another class may have a lower number than it.
-    TVerluste VerschiebeVerluste(int katNr, int firstNr);
-    TVerluste KonfliktVerluste(); // of KorrigierenKonflikte; each number that becomes another one
+    TVerluste CountShiftVerluste(int katNr, int firstNr);
+    TVerluste CountConflictVerluste(); // of ResolveConflicts; each number that becomes another one
     // How many start numbers would get another map, because another class or combination has them.
     // It tries the command and takes it back.
-    int NeueKarten(const std::function<void(TStartNrDraw& draw)>& command);
+    int CountChangedMaps(const std::function<void(TStartNrDraw& draw)>& command);
 
     // --- The whole field ---
 
     // These two store the way of numbering in the competition's settings too.
-    void LosAlle(int firstNr); // class after class, the reserve too
+    void DrawAllKats(int firstNr); // class after class, the reserve too
     // Club after club; vacant places come last, and are first made as many as planned if wanted.
-    void NummerierenClubs(int firstNr, bool withVakant);
+    void NumberByClub(int firstNr, bool withVakant);
     // Moves a class that has a number of another one behind all classes before it, and draws those
     // without a range behind all. Only numbers that teams hold count; gaps stay, unless a team
     // needs one because another of its class has its number.
-    void KorrigierenKonflikte();
+    void ResolveConflicts();
 
     // --- One class; nothing happens when it is gone ---
 
@@ -74,14 +74,14 @@ public:
     void VerschiebenKategorie(int katNr, int firstNr);
     // All of them or none: false when a team hasn't its number of before, or has finished a leg. A
     // vacant place that gets none goes, and is no longer planned.
-    bool Umnummerieren(const std::vector<TNewStartNr>& changes);
-    TVerluste UmnummerierVerluste(const std::vector<TNewStartNr>& changes);
+    bool RenumberTeams(const std::vector<TNewStartNr>& changes);
+    TVerluste CountRenumberVerluste(const std::vector<TNewStartNr>& changes);
 
 private:
-    TTableTransaction Begin();
-    void Renumber(const std::function<void()>& change);
-    void SetMode(bool byClass, int firstNr);
-    void AnpassenAlleVakant();
+    TTableTransaction BeginTransaction();
+    void RunRenumbering(const std::function<void()>& change);
+    void StoreNumberingMode(bool byClass, int firstNr);
+    void AdjustVakantOfAllKats();
     using TNamedClub = std::pair<int, QString>;
     std::vector<TNamedClub> ReadClubs();
     void Progress(int done, std::size_t count, const QString& name) const;
@@ -89,7 +89,7 @@ private:
     std::vector<TStartTeam> TeamsOf(int katNr);
     void SetStartNr(int idNr, int startNr);
     void SetStartNr1(int startNr);
-    void ShiftTeams(int katNr, int by);
+    void ShiftStartNrs(int katNr, int by);
 
     // Of the class that kats_ stands on, within a transaction
     struct TAdjusted {
@@ -100,17 +100,17 @@ private:
     void AddVakant(int count);
     // The surplus ones; those where nobody is entered go first.
     std::vector<TStartTeam> SurplusVakant(std::vector<TStartTeam> places, int count);
-    bool IsEmptyPlace(int idNr);
+    bool HasNoRunners(int idNr);
     void DeleteVakant(int idNr);
-    TVerluste VakantVerluste(const std::set<int>& places);
-    void Note(TAdjusted adjusted); // for when it is stored
+    TVerluste CountVakantVerluste(const std::set<int>& places);
+    void RecordVakantChange(TAdjusted adjusted); // for when it is stored
 
     const TUrWKDaten& wk_;
     TStaffelTables staffeln_;
-    TOwnTable kats_;
-    TOwnTable clubs_;
-    TOwnTable settings_;
-    const TVakantPlatz platz_;
+    TTableCursor kats_;
+    TTableCursor clubs_;
+    TTableCursor settings_;
+    const TVakantPosition platz_;
     const TRandomSource random_;
     bool isRenumbering_ = false; // a command within another one
 };

@@ -40,7 +40,7 @@ static void MoveLaterStarts(TKarteiTable& katDB, int by) {
 void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant,
                 TFollowingStarts later) {
     const int former = katDB.FieldByName(Kat::StartZ1).AsInteger();
-    TOwnTable teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
+    TTableCursor teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction(katDB, {&teams});
     katDB.Edit();
     katDB.FieldByName(Kat::StartZ1).SetValue(startZ1);
@@ -49,12 +49,12 @@ void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant,
     const bool isMoved = former < Zeit::Keine && startZ1 < Zeit::Keine && former != startZ1;
     if (later == TFollowingStarts::Move && isMoved) MoveLaterStarts(katDB, startZ1 - former);
     transaction.Commit();
-    RecheckKat(katDB);
+    RecheckCardsOfKat(katDB);
 }
 
 void MoveStartZ1(TKarteiTable& katDB, int from, int to, TFollowingStarts later) {
     if (from == to) return;
-    TOwnTable teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
+    TTableCursor teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction(katDB, {&teams});
     while (katDB.Locate(Kat::StartZ1, from)) SetStartZ1(katDB, to, {}, later);
     transaction.Commit();

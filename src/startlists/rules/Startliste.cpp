@@ -12,11 +12,11 @@ static const TRaceLeg* LegBefore(const TStlStart& start) {
     const int lNr = start.Laeufer->Leg();
     const TRaceKat* const kat = start.Staffel->Kat;
     const bool isListed =
-        kat && (start.Strecke().MassStart != Zeit::Keine || kat->IsRestartLeg(lNr));
+        kat && (start.Strecke().NotstartZeit != Zeit::Keine || kat->IsRestartLeg(lNr));
     return isListed ? &start.Staffel->Leg(lNr - 1) : nullptr;
 }
 
-int TStlStart::ZielVorher() const {
+int TStlStart::PreviousZiel() const {
     const TRaceLeg* const before = LegBefore(*this);
     if (!before) return Zeit::Keine;
     const TRaceZeit ziel{before->Ziel, before->Einzel.NCKen};
@@ -24,7 +24,7 @@ int TStlStart::ZielVorher() const {
     return shown.NCKen == Wertung::NichtAngetreten ? Zeit::NichtAngetreten : shown.Wert;
 }
 
-bool TStlStart::IsNichtAngetreten() const {
+bool TStlStart::IsTeamNotStarted() const {
     const TRaceLeg* const before = LegBefore(*this);
     if (!before || before->Gesamt.NCKen != Wertung::NichtAngetreten) return false;
     return before->Start == Zeit::Keine || before->Einzel.NCKen == Wertung::NichtAngetreten;
@@ -40,7 +40,7 @@ TStartliste::TStartliste(const TQVExportDBs& dbs, int nameLayout, std::optional<
     : race_(ReadRace(
           {dbs.TeilnDB, dbs.TeilnStDB, dbs.KatDB, dbs.ClubDB},
           {.KatNr = onlyKatNr, .NameLayout = nameLayout, .AllTeams = true, .Details = true})) {
-    for (auto& [idNr, staffel] : race_.Teams) staffel.KeepListed();
+    for (auto& [idNr, staffel] : race_.Teams) staffel.RemoveUnlistedRunners();
     // A team that another PC moves meanwhile may come twice.
     QSet<int> seen;
     for (TRecordReader team(dbs.TeilnDB, QStringList{Teiln::IdNr}); team.Next();) {
@@ -83,20 +83,20 @@ std::vector<TStlStart> TStartliste::RestartLaeufer(const TStaffeln& staffeln, in
     return starts;
 }
 
-std::vector<TNeuerStart> TStartliste::NeueStarts(const TRaceKat& kat, int lNr) const {
+std::vector<TChangedStart> TStartliste::FindChangedStarts(const TRaceKat& kat, int lNr) const {
     TRestartTeams teams;
     for (const TRaceTeam* staffel : order_) {
-        if (staffel->Kat != &kat || staffel->IsLeererPlatz()) continue;
+        if (staffel->Kat != &kat || staffel->IsVakantWithoutZiel()) continue;
         const TRaceLeg &before = staffel->Leg(lNr - 1), &leg = staffel->Leg(lNr);
         teams.push_back({.IdNr = staffel->IdNr,
                          .Gesamt = before.Gesamt.Wert,
                          .NCKen = before.Gesamt.NCKen,
                          .Handover = before.Ziel,
                          .Ziel = leg.Ziel,
-                         .Start = leg.IsFest ? Zeit::Notstart : leg.Start});
+                         .Start = leg.IsFixedToNotstart ? Zeit::Notstart : leg.Start});
     }
-    if (IsUnderWay(teams, kat.RestartZ[lNr])) return {};
-    return ::NeueStarts(teams, kat, lNr);
+    if (IsRestartUnderWay(teams, kat.RestartZ[lNr])) return {};
+    return ::FindChangedStarts(teams, kat, lNr);
 }
 
 std::vector<TStlStart> TStartliste::NotstartLaeufer(int zeit) const {
@@ -105,8 +105,8 @@ std::vector<TStlStart> TStartliste::NotstartLaeufer(int zeit) const {
     for (const TRaceTeam* staffel : order_) {
         const TRaceKat* const kat = staffel->Kat;
         if (!kat || kat->IsReserve()) continue;
-        if (staffel->IsLeererPlatz()) continue;
-        const std::vector<int> legs = kat->LegsAt(kat->Notstart, zeit);
+        if (staffel->IsVakantWithoutZiel()) continue;
+        const std::vector<int> legs = kat->LegsWithZeit(kat->Notstart, zeit);
         for (const TRaceRunner& laeufer : staffel->Runners) {
             if (std::ranges::count(legs, laeufer.Leg())) starts.push_back({staffel, &laeufer});
         }

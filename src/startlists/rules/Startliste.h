@@ -15,13 +15,13 @@ struct TStlStart {
     const TRaceRunner* Laeufer;
 
     const TRaceLeg& Strecke() const { return Staffel->Leg(Laeufer->Leg()); }
-    int ZielVorher() const;         // the finish of the leg before, or Zeit::NichtAngetreten
-    bool IsNichtAngetreten() const; // nobody of his team has started before him, or will
+    int PreviousZiel() const;      // the finish of the leg before, or Zeit::NichtAngetreten
+    bool IsTeamNotStarted() const; // nobody of his team has started before him, or will
     // Of those of a mass start: he is in it, or will be unless his handover comes first.
-    bool IsImNotstart() const { return Strecke().Start == Strecke().MassStart; }
-    bool IsWaiting() const { return Strecke().Start == Zeit::Keine && !IsNichtAngetreten(); }
+    bool IsImNotstart() const { return Strecke().Start == Strecke().NotstartZeit; }
+    bool IsWaiting() const { return Strecke().Start == Zeit::Keine && !IsTeamNotStarted(); }
     // In a restart: nothing says when he starts, though he can. Not of vacant places.
-    bool LacksStart() const { return IsWaiting() && !Staffel->IsLeererPlatz(); }
+    bool LacksStart() const { return IsWaiting() && !Staffel->IsVakantWithoutZiel(); }
 };
 
 QString AKPrefix(const TRaceTeam& staffel); // "AK " for a team outside the competition
@@ -43,7 +43,7 @@ public:
     static std::vector<TStlStart> RestartLaeufer(const TStaffeln& staffeln, int onlyLNr = 0);
     // Whom a new calculation of the restart would give another start, since results or the largest
     // gap have changed; nobody any more once it is under way.
-    std::vector<TNeuerStart> NeueStarts(const TRaceKat& kat, int lNr) const;
+    std::vector<TChangedStart> FindChangedStarts(const TRaceKat& kat, int lNr) const;
     // The runners of the legs whose mass start is at that time, also those who were sent off before
     // it, by start number and leg. Without vacant places that never finished a leg.
     std::vector<TStlStart> NotstartLaeufer(int zeit) const;

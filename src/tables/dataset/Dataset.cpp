@@ -136,12 +136,12 @@ void TDataSet::Close() {
     Fire(BeforeClose);
     if (IsEditing() || state_ == dsSetKey) Cancel();
     if (!Active()) return;
-    Leave(dsInactive, dcRecords, [this] { CloseStore(); });
+    SwitchStateAndNotify(dsInactive, dcRecords, [this] { CloseStore(); });
     if (!Active()) Fire(AfterClose);
 }
 
 void TDataSet::ForceClose() {
-    if (Active()) Leave(dsInactive, dcRecords, [this] { CloseStore(); });
+    if (Active()) SwitchStateAndNotify(dsInactive, dcRecords, [this] { CloseStore(); });
 }
 
 // Records may refer to the store's memory, so they are deleted before the store closes.
@@ -165,7 +165,8 @@ void TDataSet::SetState(TDataSetState state) {
 }
 
 // Listeners are notified of the new state even if `rest` throws.
-void TDataSet::Leave(TDataSetState state, TDataChange change, const std::function<void()>& rest) {
+void TDataSet::SwitchStateAndNotify(TDataSetState state, TDataChange change,
+                                    const std::function<void()>& rest) {
     state_ = state;
     modified_ = false;
     std::exception_ptr failure;
@@ -237,7 +238,7 @@ void TDataSet::Edit() {
 
     Attempt(OnEditError, [this] { store_->EditRecord(*active_.Stored); });
     active_.IsCalculated = false;
-    old_.Take(active_);
+    old_.Assign(active_);
     modified_ = false;
     SetState(dsEdit);
     Notify(dcRecord);
@@ -262,7 +263,7 @@ void TDataSet::Insert() {
         SetState(dsInsert);
         Fire(OnNewRecord);
     } catch (...) {
-        if (state_ == dsInsert) LeaveNewRecord();
+        if (state_ == dsInsert) DiscardNewRecord();
         throw;
     }
     if (state_ != dsInsert) return;
@@ -274,10 +275,10 @@ void TDataSet::Insert() {
 }
 
 // Restores the record that was active before Insert().
-void TDataSet::LeaveNewRecord() {
+void TDataSet::DiscardNewRecord() {
     std::swap(active_, old_);
     hasRecord_ = hadRecord_;
-    Leave(dsBrowse, dcPosition, [this] { FindPlace(); });
+    SwitchStateAndNotify(dsBrowse, dcPosition, [this] { RereadActiveRecord(); });
 }
 
 void TDataSet::Post() {
@@ -307,7 +308,7 @@ void TDataSet::PostRecord() {
     }
     modified_ = false;
     state_ = dsBrowse;
-    const bool isSamePosition = IsStillAt(recNo);
+    const bool isSamePosition = RereadKeepsRecNo(recNo);
     NotifyState();
     Notify(isSamePosition ? dcRecord : dcRecords);
     if (Active()) Fire(AfterPost);
@@ -315,10 +316,10 @@ void TDataSet::PostRecord() {
 
 // Called after a post. The record is stored, so an error doesn't undo the post: the next operation
 // will meet it again.
-bool TDataSet::IsStillAt(int recNo) {
+bool TDataSet::RereadKeepsRecNo(int recNo) {
     const int moves = moves_;
     try {
-        FindPlace();
+        RereadActiveRecord();
         return moves == moves_ && recNo == store_->RecNo(*active_.Stored);
     } catch (const EDatabaseError&) {
         return false;
@@ -331,21 +332,21 @@ void TDataSet::Cancel() {
     if (state_ == dsInsert) {
         Fire(BeforeScroll);
         if (state_ != dsInsert) return;
-        LeaveNewRecord();
+        DiscardNewRecord();
         if (Active()) Fire(AfterCancel);
         if (state_ == dsBrowse && hasRecord_) Fire(AfterScroll);
         return;
     }
     if (state_ != dsEdit) return;
-    LeaveEdit();
+    DiscardEdit();
     if (Active()) Fire(AfterCancel);
 }
 
-void TDataSet::LeaveEdit() {
+void TDataSet::DiscardEdit() {
     std::swap(active_, old_);
-    Leave(dsBrowse, dcRecord, [this] {
+    SwitchStateAndNotify(dsBrowse, dcRecord, [this] {
         store_->CancelEdit(*active_.Stored);
-        FindPlace();
+        RereadActiveRecord();
     });
 }
 
@@ -363,11 +364,11 @@ void TDataSet::Delete() {
 
     if (state_ == dsEdit) {
         const int moves = moves_;
-        LeaveEdit();
+        DiscardEdit();
         if (state_ != dsBrowse || moves != moves_) return;
     }
     Attempt(OnDeleteError, [this] { store_->DeleteRecord(*active_.Stored); });
-    FindPlace();
+    RereadActiveRecord();
     Notify(dcRecords);
     if (Active()) Fire(AfterDelete);
     if (state_ == dsBrowse) Fire(AfterScroll);
@@ -377,7 +378,7 @@ void TDataSet::Refresh() {
     CheckBrowseMode();
     filterFailed_ = false;
     store_->Refresh();
-    ReadAgain();
+    RereadRecords();
 }
 
 void TDataSet::FlushBuffers() {

@@ -212,7 +212,7 @@ protected:
         QVariantList Calculated;
         bool IsCalculated = false;
 
-        void Take(const TRecord& other);
+        void Assign(const TRecord& other);
     };
 
     TRecordStore& Store() const { return *store_; }
@@ -227,18 +227,18 @@ protected:
     void BindFields(const std::vector<TFieldDef>& defs);
     // Ends an edit, has findRecord load a record, and notifies scroll events and listeners. If
     // findRecord returns false, the active record stays.
-    bool GoTo(const std::function<bool(TStoreRecord& record)>& findRecord);
+    bool MoveWithEvents(const std::function<bool(TStoreRecord& record)>& findRecord);
     // Call it after the store's records have changed as a whole. Keeps the active record or, if it
     // is gone, activates its neighbour.
-    void ReadAgain();
-    // Call them before and after a change of which records are shown. LeaveRecord ends an edit and
-    // fires BeforeScroll. It returns false if a handler has left the browse state.
-    bool LeaveRecord();
-    void ShowFirst();
+    void RereadRecords();
+    // Call them before and after a change of which records are shown. PrepareScroll ends an edit
+    // and fires BeforeScroll. It returns false if a handler has left the browse state.
+    bool PrepareScroll();
+    void ResetToFirstRecord();
     // Sets the index even if it is the current one, for a store whose indexes have changed.
     void ApplyIndex(const QString& nameOrFields, bool isFields);
     // Switches filter text and event on or off for a single search, whatever Filtered() returns.
-    void EnforceFilter(bool isInForce) { ApplyFilter(filter_, onFilterRecord_, isInForce); }
+    void SwitchFilter(bool isInForce) { ApplyFilter(filter_, onFilterRecord_, isInForce); }
     // The settings that decide which records are shown. The next two functions change only the
     // dataset, for a store that has already changed itself.
     struct TSelection {
@@ -249,10 +249,10 @@ protected:
     };
     TSelection ExchangeSelection(const TSelection& selection);
     void LinkMaster(TDataSet* master);
-    virtual void MasterChanged(TDataChange change) { FollowMaster(); }
+    virtual void MasterChanged(TDataChange change) { ApplyMasterValues(); }
     // Until the next call, fields read and write this record, and State() returns `state`. nullptr
     // restores the active record.
-    void ShowRecord(TRecord* record, TDataSetState state);
+    void BindRecord(TRecord* record, TDataSetState state);
     // Both close the dataset without Before and After events, as the store is about to be deleted.
     // CloseStore doesn't notify listeners either.
     void ForceClose();
@@ -286,26 +286,27 @@ private:
     void Fire(const TEvent& event);
     void Attempt(const TErrorEvent& event, const std::function<void()>& operation);
     void SetState(TDataSetState state);
-    void Leave(TDataSetState state, TDataChange change, const std::function<void()>& rest);
+    void SwitchStateAndNotify(TDataSetState state, TDataChange change,
+                              const std::function<void()>& rest);
     void PostRecord();
-    bool IsStillAt(int recNo);
-    void LeaveEdit();
-    void LeaveNewRecord();
+    bool RereadKeepsRecNo(int recNo);
+    void DiscardEdit();
+    void DiscardNewRecord();
 
     // Moving
-    void FindPlace();
-    void Arrive(bool found, TDataChange change);
+    void RereadActiveRecord();
+    void HandleRecordChange(bool found, TDataChange change);
     TSearch PrepareSearch(const QString& keyFields, const QVariant& keyValues,
                           TLocateOptions options) const;
 
     // Filter, order and master
     void ChangeFilter(const TStoreFilter& filter, const TFilterRecordEvent& event, bool filtered);
     void ApplyFilter(const TStoreFilter& filter, const TFilterRecordEvent& event, bool filtered);
-    bool AcceptRecord(const TFilterRecordEvent& event, const TStoreRecord& record);
+    bool PassesFilterEvent(const TFilterRecordEvent& event, const TStoreRecord& record);
     void SetIndex(const QString& nameOrFields, bool isFields);
     QVariantList ToIndexValues(const QVariantList& values) const;
     QVariantList MasterValues() const;
-    void FollowMaster();
+    void ApplyMasterValues();
     void SetMasterValues(TStoreRecord& record) const;
 
     // Listeners

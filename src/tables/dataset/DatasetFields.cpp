@@ -23,7 +23,7 @@ private:
     TDataSetState formerState_;
 };
 
-void TDataSet::TRecord::Take(const TRecord& other) {
+void TDataSet::TRecord::Assign(const TRecord& other) {
     Stored->Assign(*other.Stored);
     Calculated = other.Calculated;
     IsCalculated = other.IsCalculated;
@@ -208,7 +208,7 @@ void TDataSet::SetFieldValue(TField& field, const QVariant& value) {
 // Asks OnFilterRecord. An exception must not reach the store, which is in the middle of an
 // operation. Only the first one is reported, or a faulty filter would show a message for every
 // record.
-bool TDataSet::AcceptRecord(const TFilterRecordEvent& event, const TStoreRecord& record) {
+bool TDataSet::PassesFilterEvent(const TFilterRecordEvent& event, const TStoreRecord& record) {
     tested_.Stored->Assign(record);
     tested_.IsCalculated = false;
     const TShown shown(*this, tested_, dsFilter);
@@ -221,7 +221,7 @@ bool TDataSet::AcceptRecord(const TFilterRecordEvent& event, const TStoreRecord&
     return accept;
 }
 
-void TDataSet::ShowRecord(TRecord* record, TDataSetState state) {
+void TDataSet::BindRecord(TRecord* record, TDataSetState state) {
     shown_ = record;
     modified_ = false;
     SetState(record ? state : dsBrowse);

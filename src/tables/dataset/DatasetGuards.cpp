@@ -1,7 +1,7 @@
 #include "tables/dataset/DatasetGuards.h"
 
 template <class Code>
-static void GiveBack(Code&& code) noexcept {
+static void RunCatchingErrors(Code&& code) noexcept {
     try {
         code();
     } catch (...) {
@@ -10,14 +10,14 @@ static void GiveBack(Code&& code) noexcept {
 }
 
 TControlsGuard::~TControlsGuard() {
-    GiveBack([this] { dataSet_.EnableControls(); });
+    RunCatchingErrors([this] { dataSet_.EnableControls(); });
 }
 
 TDataSetGuard::TDataSetGuard(TDataSet& dataSet)
     : dataSet_(dataSet), exceptions_(std::uncaught_exceptions()) {}
 
 void TDataSetGuard::Restore(const std::function<void()>& restore) noexcept {
-    GiveBack([&] {
+    RunCatchingErrors([&] {
         const bool isEditing = dataSet_.State() == dsEdit || dataSet_.State() == dsInsert;
         if (isEditing && std::uncaught_exceptions() > exceptions_) dataSet_.Cancel();
         restore();

@@ -20,7 +20,7 @@ int TDataSet::RecNo() {
 }
 
 // Call it after another record has become active, or the last one has gone.
-void TDataSet::Arrive(bool found, TDataChange change) {
+void TDataSet::HandleRecordChange(bool found, TDataChange change) {
     hasRecord_ = found;
     active_.IsCalculated = false;
     ++moves_;
@@ -29,19 +29,19 @@ void TDataSet::Arrive(bool found, TDataChange change) {
 }
 
 void TDataSet::First() {
-    if (!LeaveRecord()) return;
+    if (!PrepareScroll()) return;
     const bool found = store_->First(*active_.Stored);
     bof_ = true;
     eof_ = !found;
-    Arrive(found, dcPosition);
+    HandleRecordChange(found, dcPosition);
 }
 
 void TDataSet::Last() {
-    if (!LeaveRecord()) return;
+    if (!PrepareScroll()) return;
     const bool found = store_->Last(*active_.Stored);
     eof_ = true;
     bof_ = !found;
-    Arrive(found, dcPosition);
+    HandleRecordChange(found, dcPosition);
 }
 
 int TDataSet::MoveBy(int distance) {
@@ -53,25 +53,25 @@ int TDataSet::MoveBy(int distance) {
     const bool isAtEnd = moved < std::abs(distance);
     eof_ = isAtEnd && distance > 0;
     bof_ = isAtEnd && distance < 0;
-    if (moved > 0) Arrive(true, dcPosition);
+    if (moved > 0) HandleRecordChange(true, dcPosition);
     return moved;
 }
 
-bool TDataSet::LeaveRecord() {
+bool TDataSet::PrepareScroll() {
     CheckBrowseMode();
     Fire(BeforeScroll);
     return state_ == dsBrowse;
 }
 
-bool TDataSet::GoTo(const std::function<bool(TStoreRecord&)>& findRecord) {
-    if (!LeaveRecord() || !findRecord(*active_.Stored)) return false;
+bool TDataSet::MoveWithEvents(const std::function<bool(TStoreRecord&)>& findRecord) {
+    if (!PrepareScroll() || !findRecord(*active_.Stored)) return false;
     bof_ = eof_ = false;
-    Arrive(true, dcPosition);
+    HandleRecordChange(true, dcPosition);
     return true;
 }
 
 // Reads the active record again or, if it is gone, its neighbour.
-void TDataSet::FindPlace() {
+void TDataSet::RereadActiveRecord() {
     TRecordStore::TReread found = TRecordStore::rrNone;
     if (hasRecord_) {
         found = store_->Reread(*active_.Stored);
@@ -84,8 +84,8 @@ void TDataSet::FindPlace() {
     bof_ = eof_ = !hasRecord_;
 }
 
-void TDataSet::ReadAgain() {
-    FindPlace();
+void TDataSet::RereadRecords() {
+    RereadActiveRecord();
     Notify(dcRecords);
 }
 
@@ -103,8 +103,8 @@ bool TDataSet::BookmarkValid(const TBookmark& bookmark) const {
 
 void TDataSet::GotoBookmark(const TBookmark& bookmark) {
     if (bookmark.isEmpty()) return;
-    const bool found =
-        GoTo([&](TStoreRecord& record) { return store_->GotoBookmark(record, bookmark); });
+    const bool found = MoveWithEvents(
+        [&](TStoreRecord& record) { return store_->GotoBookmark(record, bookmark); });
     if (!found && Active()) Raise("Der Datensatz ist nicht mehr vorhanden");
 }
 
@@ -157,7 +157,7 @@ TDataSet::TSearch TDataSet::PrepareSearch(const QString& keyFields, const QVaria
 
 bool TDataSet::Locate(const QString& keyFields, const QVariant& keyValues, TLocateOptions options) {
     const TSearch search = PrepareSearch(keyFields, keyValues, options);
-    return GoTo([&](TStoreRecord& record) {
+    return MoveWithEvents([&](TStoreRecord& record) {
         return search.IsPossible && store_->Locate(record, search.Fields, search.Values, options);
     });
 }
@@ -179,7 +179,7 @@ QVariant TDataSet::Lookup(const QString& keyFields, const QVariant& keyValues,
 void TDataSet::FindNearest(const QVariantList& keyValues) {
     CheckActive();
     const QVariantList values = ToIndexValues(keyValues);
-    GoTo([&](TStoreRecord& record) { return store_->FindNearest(record, values); });
+    MoveWithEvents([&](TStoreRecord& record) { return store_->FindNearest(record, values); });
 }
 
 // Converts values to the types of the first index fields.
@@ -223,13 +223,13 @@ void TDataSet::ChangeFilter(const TStoreFilter& filter, const TFilterRecordEvent
                             bool filtered) {
     const bool isShown = Active() && (filtered || filtered_);
     if (isShown) {
-        if (!LeaveRecord()) return;
+        if (!PrepareScroll()) return;
         ApplyFilter(filter, event, filtered);
     }
     filter_ = filter;
     onFilterRecord_ = event;
     filtered_ = filtered;
-    if (isShown) ShowFirst();
+    if (isShown) ResetToFirstRecord();
 }
 
 void TDataSet::ApplyFilter(const TStoreFilter& filter, const TFilterRecordEvent& event,
@@ -242,7 +242,7 @@ void TDataSet::ApplyFilter(const TStoreFilter& filter, const TFilterRecordEvent&
     TStoreFilter complete = filter;
     if (event) {
         complete.Accept = [this, event](const TStoreRecord& record) {
-            return AcceptRecord(event, record);
+            return PassesFilterEvent(event, record);
         };
     }
     store_->SetFilter(complete);
@@ -254,11 +254,11 @@ TDataSet::TSelection TDataSet::ExchangeSelection(const TSelection& selection) {
             std::exchange(masterValues_, selection.MasterValues)};
 }
 
-void TDataSet::ShowFirst() {
+void TDataSet::ResetToFirstRecord() {
     const bool found = store_->First(*active_.Stored);
     bof_ = true;
     eof_ = !found;
-    Arrive(found, dcRecords);
+    HandleRecordChange(found, dcRecords);
 }
 
 // --- Order ---
@@ -283,14 +283,14 @@ void TDataSet::ApplyIndex(const QString& nameOrFields, bool isFields) {
     if (!Active()) return;
     masterValues_ = ToIndexValues(MasterValues());
     if (!masterValues_.isEmpty()) store_->SetRange(masterValues_, masterValues_);
-    ReadAgain();
+    RereadRecords();
 }
 
 // --- Master ---
 
 void TDataSet::SetMasterSource(TDataSet* master) {
     LinkMaster(master);
-    FollowMaster();
+    ApplyMasterValues();
 }
 
 void TDataSet::LinkMaster(TDataSet* master) {
@@ -304,7 +304,7 @@ void TDataSet::LinkMaster(TDataSet* master) {
 
 void TDataSet::SetMasterFields(const QString& fields) {
     masterFields_ = fields;
-    FollowMaster();
+    ApplyMasterValues();
 }
 
 // Returns an empty list if there is no open master.
@@ -315,13 +315,13 @@ QVariantList TDataSet::MasterValues() const {
     return values;
 }
 
-void TDataSet::FollowMaster() {
+void TDataSet::ApplyMasterValues() {
     if (!Active()) return;
     const QVariantList values = ToIndexValues(MasterValues());
-    if (values == masterValues_ || !LeaveRecord()) return;
+    if (values == masterValues_ || !PrepareScroll()) return;
     store_->SetRange(values, values);
     masterValues_ = values;
-    ShowFirst();
+    ResetToFirstRecord();
 }
 
 void TDataSet::SetMasterValues(TStoreRecord& record) const {

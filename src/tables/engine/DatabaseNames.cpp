@@ -20,7 +20,7 @@ bool SameDatabaseName(const QString& a, const QString& b) {
            kartei::FileNameKey(FolderName(b).toStdString());
 }
 
-QString UndeclaredDatabase(const QString& name) {
+QString UndeclaredDatabasePath(const QString& name) {
     if (IsMemoryDatabase(name)) return MemoryDatabaseName;
     if (!kartei::IsPathName(name.toStdString())) return QDir::currentPath();
     return QDir::current().absoluteFilePath(FolderName(name));

@@ -15,4 +15,4 @@ bool SameDatabaseName(const QString& a, const QString& b);
 
 // Returns the location of a database that the program hasn't declared: its folder as an absolute
 // path, or "Memory". A name without a slash means the current folder.
-QString UndeclaredDatabase(const QString& name);
+QString UndeclaredDatabasePath(const QString& name);

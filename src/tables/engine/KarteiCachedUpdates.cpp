@@ -38,8 +38,8 @@ void TKarteiDataSet::BeginCachedUpdates() {
     parked_->IndexFieldNames = IndexFieldNames();
     parked_->Master.SetDataSet(MasterSource());
     LinkMaster(nullptr);
-    ParkKeys(true);
-    ReadAgain();
+    SwapParkedKeys(true);
+    RereadRecords();
 }
 
 void TKarteiDataSet::ApplyCachedUpdates() {
@@ -52,7 +52,7 @@ void TKarteiDataSet::ApplyCachedUpdates() {
         CancelCachedUpdates();
     });
     isApplying_ = true;
-    TKarteiCursor& tableCursor = OwnCursor();
+    TKarteiCursor& tableCursor = TableCursor();
     TUpdateAction action = uaFail;
     const auto handleError = [&](int number, std::uint8_t* image, std::uint8_t* oldImage,
                                  const std::exception& error, TKarteiCacheOperation operation,
@@ -90,20 +90,20 @@ void TKarteiDataSet::CancelCachedUpdates() {
     if (!CachingUpdates()) return;
     const bool isOtherIndex =
         IndexName() != parked_->IndexName || IndexFieldNames() != parked_->IndexFieldNames;
-    Unpark();
+    RestoreParkedSelection();
     KarteiStore().EndCaching(*ActiveRecord().Stored);
     const bool isFields = !IndexFieldNames().isEmpty();
     if (isOtherIndex) ApplyIndex(isFields ? IndexFieldNames() : IndexName(), isFields);
-    ReadAgain();
+    RereadRecords();
     SetMasterSource(MasterSource()); // the master may have moved meanwhile
 }
 
-void TKarteiDataSet::Unpark() {
+void TKarteiDataSet::RestoreParkedSelection() {
     const std::shared_ptr<TParked> parked = std::move(parked_);
     if (!parked) return;
     ExchangeSelection(parked->Selection);
     LinkMaster(parked->Master.DataSet());
-    ParkKeys(false);
+    SwapParkedKeys(false);
 }
 
 void TKarteiDataSet::SetUpdateObject(TKarteiDataSetUpdateObject* value) {
@@ -143,7 +143,7 @@ void TKarteiStore::BeginCaching(TStoreRecord& record) {
     isCopyModified_ = false;
 
     TKarteiStoreRecord copied(*this);
-    if (const int slot = SlotInCopy(id)) TakeStored(copied, slot);
+    if (const int slot = SlotInCopy(id)) ReadRecordAt(copied, slot);
     record.Assign(copied);
     back.Dismiss();
 }
@@ -170,7 +170,7 @@ void TKarteiStore::EndCaching(TStoreRecord& record) {
     record.Assign(TKarteiStoreRecord(*this));
     Refresh();
     if (Goto({header.Number, header.ID})) {
-        TakeCurrent(record);
+        ReadCurrentRecord(record);
     } else if (!key.isEmpty()) {
         FindNearest(record, key);
     } else {

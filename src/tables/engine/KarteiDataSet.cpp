@@ -18,8 +18,8 @@ void TKarteiDataSet::CloseForGood() noexcept {
     } catch (...) {
         HandleException();
     }
-    KarteiStore().Drop();
-    LeaveDatabase();
+    KarteiStore().ForceClose();
+    ReleaseDatabaseObjects();
     while (database_) ReleaseDatabase();
     SetUpdateObject(nullptr);
 }
@@ -42,9 +42,9 @@ TKarteiCursor& TKarteiDataSet::OpenCursor() const {
     return *Cursor();
 }
 
-TKarteiCursor& TKarteiDataSet::OwnCursor() const {
+TKarteiCursor& TKarteiDataSet::TableCursor() const {
     CheckActive();
-    return *KarteiStore().OwnCursor();
+    return *KarteiStore().TableCursor();
 }
 
 // --- Where ---
@@ -53,7 +53,7 @@ void TKarteiDataSet::SetDatabaseName(const QString& value) {
     const QString name = QString(value).replace('\\', '/');
     if (name == databaseName_) return;
     CheckInactive();
-    LeaveDatabase();
+    ReleaseDatabaseObjects();
     if (database_) throw EDatabaseError("Cannot perform this operation on an open database");
     databaseName_ = name;
     DefinitionsChanged();
@@ -62,7 +62,7 @@ void TKarteiDataSet::SetDatabaseName(const QString& value) {
 void TKarteiDataSet::SetSessionName(const QString& value) {
     if (value == sessionName_) return;
     CheckInactive();
-    LeaveDatabase();
+    ReleaseDatabaseObjects();
     sessionName_ = value;
     DefinitionsChanged();
 }
@@ -85,7 +85,7 @@ TKarteiSession& TKarteiDataSet::Session() const {
     return GetDefaultEngine().GetSessionByName(sessionName_);
 }
 
-void TKarteiDataSet::TakeDatabase() {
+void TKarteiDataSet::AcquireDatabase() {
     if (!database_) {
         database_ = &Session().OpenDatabase(databaseName_);
         database_->AddClient(*this);
@@ -111,8 +111,8 @@ void TKarteiDataSet::Disconnect() {
     TFirstFailure failure;
     failure.Try([this] { Close(); });
     failure.Try([this] { ForceClose(); });
-    KarteiStore().Drop();
-    LeaveDatabase();
+    KarteiStore().ForceClose();
+    ReleaseDatabaseObjects();
     while (database_) ReleaseDatabase();
     failure.Raise();
 }
@@ -135,7 +135,7 @@ void TKarteiDataSet::Transfer(TTransfer transfer, const TCursorWork& work) {
     TKarteiScopeGuard show([&] {
         if (!addsRecords || !Active()) return;
         KarteiStore().NoteChange();
-        ReadAgain();
+        RereadRecords();
     });
     WithRecords([&](TKarteiCursor& cursor) {
         cursor.OnProgress = TransferProgress(transfer);
@@ -169,10 +169,10 @@ void TKarteiDataSet::SaveToStream(QIODevice& destination) {
 // --- Finding by filter ---
 
 bool TKarteiDataSet::FindByFilter(const std::function<bool(TStoreRecord& record)>& findRecord) {
-    return GoTo([&](TStoreRecord& record) {
+    return MoveWithEvents([&](TStoreRecord& record) {
         if (Filtered()) return findRecord(record);
-        TKarteiScopeGuard done([this] { EnforceFilter(false); });
-        EnforceFilter(true);
+        TKarteiScopeGuard done([this] { SwitchFilter(false); });
+        SwitchFilter(true);
         const bool found = findRecord(record);
         done.Run();
         return found;
@@ -219,7 +219,7 @@ double TKarteiDataSet::FilterExecutionTime() const {
 void TKarteiDataSet::SetRecNo(int value) {
     CheckBrowseMode();
     if (value == RecNo()) return;
-    GoTo([&](TStoreRecord& record) { return KarteiStore().GotoRecNo(record, value); });
+    MoveWithEvents([&](TStoreRecord& record) { return KarteiStore().GotoRecNo(record, value); });
 }
 
 void TKarteiDataSet::SetRecordID(int value) {
@@ -234,8 +234,8 @@ QString TKarteiDataSet::RecordHash() {
     return IsEmpty() ? QString() : KarteiStore().RecordHash(*ActiveRecord().Stored);
 }
 
-bool TKarteiDataSet::HasSoundRecord() {
-    return !IsEmpty() && KarteiStore().IsSound(*ActiveRecord().Stored);
+bool TKarteiDataSet::IsRecordHashValid() {
+    return !IsEmpty() && KarteiStore().IsHashValid(*ActiveRecord().Stored);
 }
 
 void TKarteiDataSet::SetAutoDisplayLabels(bool value) {
@@ -246,15 +246,15 @@ void TKarteiDataSet::SetAutoDisplayLabels(bool value) {
 void TKarteiDataSet::SetLocalReadSize(int value) {
     if (value <= 0) return;
     localReadSize_ = value;
-    if (TKarteiCursor* const cursor = KarteiStore().OwnCursor()) cursor->ReadAheadRecords = value;
+    if (TKarteiCursor* const cursor = KarteiStore().TableCursor()) cursor->ReadAheadRecords = value;
 }
 
 void TKarteiDataSet::SetRemoteReadSize(int value) {
     if (value <= 0) return;
     remoteReadSize_ = value;
-    if (TKarteiCursor* const cursor = KarteiStore().OwnCursor()) cursor->RecordsToRead = value;
+    if (TKarteiCursor* const cursor = KarteiStore().TableCursor()) cursor->RecordsToRead = value;
 }
 
 int TKarteiDataSet::KeySize() const {
-    return Active() && !OwnCursor().ResultSet ? Cursor()->KeySize() : 0;
+    return Active() && !TableCursor().ResultSet ? Cursor()->KeySize() : 0;
 }

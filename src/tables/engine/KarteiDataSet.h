@@ -84,7 +84,7 @@ public:
     int RecordID();
     void SetRecordID(int value); // changes only the dataset's copy of the record
     QString RecordHash();        // MD5 of all values, 32 hexadecimal digits
-    bool HasSoundRecord();       // compares the values with the stored hash
+    bool IsRecordHashValid();    // compares the values with the stored hash
     // New records begin as a copy of the active record.
     bool CopyOnAppend = false;
     // Sets DisplayLabel of the fields to their descriptions in the table, if there are any.
@@ -138,13 +138,13 @@ protected:
     // is closed, Cursor returns nullptr; the other two throw.
     kartei::TKarteiCursor* Cursor() const;
     kartei::TKarteiCursor& OpenCursor() const;
-    kartei::TKarteiCursor& OwnCursor() const; // of the table or query, never of the copy
+    kartei::TKarteiCursor& TableCursor() const; // of the table or query, never of the copy
     bool WantsReadOnly() const { return readOnly_; }
     void CheckNotCaching() const;
 
     // Each operation that needs the database holds it until it is done, and an open dataset until
     // it closes.
-    void TakeDatabase();
+    void AcquireDatabase();
     void ReleaseDatabase() noexcept;
     void CheckCanClose() const override;
 
@@ -154,12 +154,12 @@ protected:
     virtual void CloseEngineCursor(kartei::TKarteiCursor& cursor) {}
     virtual void DropEngineCursor(kartei::TKarteiCursor& cursor) noexcept = 0;
     // Releases what the closed dataset still holds in the database.
-    virtual void LeaveDatabase() noexcept {}
+    virtual void ReleaseDatabaseObjects() noexcept {}
     virtual void DefinitionsChanged() {} // called when the dataset may refer to another table
     virtual QString IndexNameForFields(const QString& fields) = 0;
     virtual void WithRecords(const TCursorWork& work); // the dataset must be open
     virtual kartei::TKarteiProgressEvent TransferProgress(TTransfer transfer) = 0;
-    virtual void ParkKeys(bool isParked) {} // called when cached updates begin or end
+    virtual void SwapParkedKeys(bool isParked) {} // called when cached updates begin or end
 
 private:
     friend class TKarteiStore;
@@ -171,7 +171,7 @@ private:
     void Transfer(TTransfer transfer, const TCursorWork& work);
     bool FindByFilter(const std::function<bool(TStoreRecord& record)>& findRecord);
     void CheckNotApplying() const;
-    void Unpark();
+    void RestoreParkedSelection();
 
     QString databaseName_;
     QString sessionName_;

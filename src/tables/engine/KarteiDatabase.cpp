@@ -135,13 +135,13 @@ void TKarteiDatabase::SetDatabaseName(const QString& value) {
     if (value == databaseName_) return;
     CheckClosed();
     if (kartei::IsPathName(value.toStdString())) Raise("Database name '%1' is not valid", value);
-    MakeNameFree(value, *session_);
+    EnsureNameIsUnused(value, *session_);
     databaseName_ = value;
 }
 
 // If the session has created the other database for tables, and no table uses it any more, it is
 // deleted.
-void TKarteiDatabase::MakeNameFree(const QString& name, TKarteiSession& session) const {
+void TKarteiDatabase::EnsureNameIsUnused(const QString& name, TKarteiSession& session) const {
     TKarteiDatabase* const other = name.isEmpty() ? nullptr : session.FindDatabase(name);
     if (!other || other == this) return;
     if (!other->temporary_ || other->useCount_ > 0)
@@ -168,7 +168,7 @@ void TKarteiDatabase::SetSessionName(const QString& value) {
     TKarteiSession& session = session_->Engine().GetSessionByName(value);
     if (&session == session_) return;
     CheckClosed();
-    MakeNameFree(databaseName_, session);
+    EnsureNameIsUnused(databaseName_, session);
     MoveTo(session);
 }
 

@@ -123,7 +123,7 @@ private:
     void DisconnectClients();
     std::vector<TKarteiDataSet*> AllDataSets() const;
     void CheckInTransaction() const;
-    void MakeNameFree(const QString& name, TKarteiSession& session) const;
+    void EnsureNameIsUnused(const QString& name, TKarteiSession& session) const;
     void MoveTo(TKarteiSession& session);
 
     TKarteiSession* session_;

@@ -84,7 +84,7 @@ double TKarteiParam::AsCurrency() const {
 }
 
 // Keeps the type if the value would change: 2.5 must not become 3.
-void TKarteiParam::Expect(TFieldType dataType) {
+void TKarteiParam::AdoptType(TFieldType dataType) {
     if (dataType == ftUnknown || dataType == dataType_) return;
     try {
         TKarteiParam converted;
@@ -281,10 +281,10 @@ void TKarteiParams::Unpack(const TKarteiParamRecord& record) {
     *this = std::move(params);
 }
 
-void TKarteiParams::Expect(const TKarteiParamRecord& record) {
+void TKarteiParams::AdoptTypes(const TKarteiParamRecord& record) {
     for (int i = 0; i < std::min<int>(std::ssize(record.Fields), MaxCount); ++i) {
         const TKarteiFieldDef field(record.Fields[static_cast<std::size_t>(i)]);
         if (i == Count()) CreateParam(ftUnknown, field.Name);
-        (*this)[i].Expect(field.DataType());
+        (*this)[i].AdoptType(field.DataType());
     }
 }

@@ -89,7 +89,7 @@ public:
     void ToToken(kartei::TKarteiExprToken& token) const;
 
     // Changes to the type that the engine expects, unless this would change the value.
-    void Expect(TFieldType dataType);
+    void AdoptType(TFieldType dataType);
 
 private:
     void Set(TFieldType dataType, const QVariant& value);
@@ -126,9 +126,9 @@ public:
     // Packs the first `count` parameters. Throws if one of them has no type.
     kartei::TKarteiParamRecord Pack(int count = MaxCount) const;
     void Unpack(const kartei::TKarteiParamRecord& record); // replaces all parameters
-    // Adopts only the types, position by position (see TKarteiParam::Expect), and adds missing
+    // Adopts only the types, position by position (see TKarteiParam::AdoptType), and adds missing
     // parameters.
-    void Expect(const kartei::TKarteiParamRecord& record);
+    void AdoptTypes(const kartei::TKarteiParamRecord& record);
 
 private:
     std::deque<TKarteiParam> params_;

@@ -32,7 +32,7 @@ struct TDatabaseProxy {
         : Session(owner.Session), Database(*Session) {}
 };
 
-TSessionProxy& KeptBy(TKarteiSessionManager& session) {
+TSessionProxy& SessionProxyOf(TKarteiSessionManager& session) {
     if (!session.CallbackObject) session.CallbackObject = std::make_shared<TSessionProxy>();
     return *static_cast<TSessionProxy*>(session.CallbackObject.get());
 }
@@ -42,7 +42,7 @@ TSessionProxy& KeptBy(TKarteiSessionManager& session) {
 // While the engine calls a handler, the proxy's OnPassword replaces that of the engine's session.
 // The engine restores it afterwards.
 TKarteiSession& TKarteiSession::ProxyOf(TKarteiSessionManager& session) {
-    TKarteiSession& proxy = *KeptBy(session).Session;
+    TKarteiSession& proxy = *SessionProxyOf(session).Session;
     if (proxy.handle_ != &session) {
         proxy.Close();
         proxy.BindHandle(session);
@@ -80,7 +80,8 @@ void TKarteiSession::BindHandle(TKarteiSessionManager& session) {
 TKarteiDatabase& TKarteiDatabase::ProxyOf(TKarteiDatabaseManager& database) {
     TKarteiSession::ProxyOf(database.Session());
     if (!database.CallbackObject) {
-        database.CallbackObject = std::make_shared<TDatabaseProxy>(KeptBy(database.Session()));
+        database.CallbackObject =
+            std::make_shared<TDatabaseProxy>(SessionProxyOf(database.Session()));
     }
     TKarteiDatabase& proxy = static_cast<TDatabaseProxy*>(database.CallbackObject.get())->Database;
     if (proxy.handle_ != &database) {

@@ -192,7 +192,8 @@ TKarteiDatabase& TKarteiSession::OpenDatabase(const QString& databaseName) {
     Handle();
     TKarteiDatabase* database = FindDatabase(databaseName);
     if (!database) {
-        const QString name = handle_->Remote() ? databaseName : UndeclaredDatabase(databaseName);
+        const QString name =
+            handle_->Remote() ? databaseName : UndeclaredDatabasePath(databaseName);
         database = FindDatabase(name);
         if (!database) database = &AddTemporary(name);
     }

@@ -37,7 +37,7 @@ void TKarteiStoreRecord::Assign(const TStoreRecord& other) {
     Place = Of(other).Place;
 }
 
-void TKarteiStoreRecord::Take(const std::uint8_t* record, int slot) {
+void TKarteiStoreRecord::Load(const std::uint8_t* record, int slot) {
     Image.assign(record, record + store_.cursor_->RecordSize());
     Blobs.clear();
     const TKarteiRecordHeader header = TKarteiCursor::RecordHeader(record);
@@ -53,7 +53,7 @@ std::unique_ptr<TStoreRecord> TKarteiStore::NewRecord() {
 void TKarteiStore::Open() {
     Close(); // again, if closing failed the last time
     cursor_ = &dataSet_.OpenEngineCursor();
-    auto drop = qScopeGuard([this] { Drop(); });
+    auto drop = qScopeGuard([this] { ForceClose(); });
     cursor_->ReadAheadRecords = dataSet_.localReadSize_;
     cursor_->RecordsToRead = dataSet_.remoteReadSize_;
     columns_ = ColumnsOf(*cursor_);
@@ -64,21 +64,21 @@ void TKarteiStore::Open() {
 // of a query outlives the store, so everything that refers to the store is removed from it.
 void TKarteiStore::Close() {
     if (!cursor_) return;
-    dataSet_.Unpark();
+    dataSet_.RestoreParkedSelection();
     DropCopy();
     filter_ = {};
     if (cursor_->ResultSet) {
-        const auto drop = qScopeGuard([this] { Drop(); });
+        const auto drop = qScopeGuard([this] { ForceClose(); });
         cursor_->CancelRecord();
         ActivateFilter({}, 0);
     } else {
         textFilter_ = eventFilter_ = 0;
         dataSet_.CloseEngineCursor(*cursor_);
-        Drop();
+        ForceClose();
     }
 }
 
-void TKarteiStore::Drop() noexcept {
+void TKarteiStore::ForceClose() noexcept {
     tested_.reset();
     knownKeys_.clear();
     textFilter_ = eventFilter_ = 0;
@@ -90,7 +90,8 @@ std::vector<TFieldDef> TKarteiStore::FieldDefs() {
     for (const TKarteiColumn& column : parked_.Cursor ? parked_.Columns : columns_) {
         defs.push_back(column.Def);
         if (!dataSet_.AutoDisplayLabels()) continue;
-        const TKarteiFieldDefinition& field = OwnCursor()->GetFieldDefinitionByPos(column.Position);
+        const TKarteiFieldDefinition& field =
+            TableCursor()->GetFieldDefinitionByPos(column.Position);
         defs.back().DisplayLabel = FromAnsi(field.Description);
     }
     return defs;
@@ -99,8 +100,8 @@ std::vector<TFieldDef> TKarteiStore::FieldDefs() {
 // --- Places ---
 
 // During OnFilterRecord, the cursor is in the middle of an operation and can't be moved.
-void TKarteiStore::CheckNotTesting() const {
-    if (isTesting_) throw EDatabaseError("Ein Filter kann die eigene Tabelle nicht durchsuchen");
+void TKarteiStore::CheckNotFiltering() const {
+    if (isFiltering_) throw EDatabaseError("Ein Filter kann die eigene Tabelle nicht durchsuchen");
 }
 
 TKarteiStore::TPlace TKarteiStore::PlaceOf(const TStoreRecord& record) {
@@ -119,7 +120,7 @@ bool TKarteiStore::IsAt(TPlace place) const {
 
 // Returns false if the record is gone or isn't shown. The cursor may be anywhere then.
 bool TKarteiStore::Goto(TPlace place) {
-    CheckNotTesting();
+    CheckNotFiltering();
     if (place.Number == 0) return false;
     auto read = cursor_->ReadAccess();
     bool found = IsAt(place);
@@ -152,7 +153,7 @@ int TKarteiStore::GotoKeyOf(const TStoreRecord& record) {
 
 // Goes to a record that is to be changed, even if range or filters hide it. A server finds only
 // records that are shown. Call RepositionCurrentRecord() afterwards.
-void TKarteiStore::StandOn(const TStoreRecord& record) {
+void TKarteiStore::GotoForChange(const TStoreRecord& record) {
     const TPlace place = PlaceOf(record);
     if (IsAt(place)) return;
     if (cursor_->Remote()) {
@@ -167,44 +168,44 @@ void TKarteiStore::StandOn(const TStoreRecord& record) {
     }
 }
 
-bool TKarteiStore::TakeCurrent(TStoreRecord& record) {
+bool TKarteiStore::ReadCurrentRecord(TStoreRecord& record) {
     if (cursor_->IsBOF() && cursor_->IsEOF()) return false;
-    TKarteiStoreRecord::Of(record).Take(cursor_->CurrentRecordBuffer(),
+    TKarteiStoreRecord::Of(record).Load(cursor_->CurrentRecordBuffer(),
                                         cursor_->PhysicalRecordNumber());
     return true;
 }
 
 // The record may be hidden by range or filters.
-void TKarteiStore::TakeStored(TStoreRecord& record, int number) {
+void TKarteiStore::ReadRecordAt(TStoreRecord& record, int number) {
     if (number == cursor_->PhysicalRecordNumber()) {
-        TakeCurrent(record);
+        ReadCurrentRecord(record);
         return;
     }
     TImage image(static_cast<std::size_t>(cursor_->RecordSize()));
     auto read = cursor_->ReadAccess();
     cursor_->ReadRecordInto(number, image.data());
-    TKarteiStoreRecord::Of(record).Take(image.data(), number);
+    TKarteiStoreRecord::Of(record).Load(image.data(), number);
     read.Run();
 }
 
 // --- Moving ---
 
 bool TKarteiStore::First(TStoreRecord& record) {
-    CheckNotTesting();
+    CheckNotFiltering();
     int count = 1;
     cursor_->ReadFirstRecordBlock(count, nullptr, nullptr);
-    return count == 1 && TakeCurrent(record);
+    return count == 1 && ReadCurrentRecord(record);
 }
 
 bool TKarteiStore::Last(TStoreRecord& record) {
-    CheckNotTesting();
+    CheckNotFiltering();
     int count = 1;
     cursor_->ReadLastRecordBlock(count, nullptr, nullptr);
-    return count == 1 && TakeCurrent(record);
+    return count == 1 && ReadCurrentRecord(record);
 }
 
 int TKarteiStore::MoveBy(TStoreRecord& record, int distance) {
-    CheckNotTesting();
+    CheckNotFiltering();
     const bool isForward = distance > 0;
     int moved = 0;
     if (!IsAt(PlaceOf(record))) {
@@ -217,16 +218,16 @@ int TKarteiStore::MoveBy(TStoreRecord& record, int distance) {
            (isForward ? cursor_->GetNextRecord(nullptr) : cursor_->GetPriorRecord(nullptr)) == 0) {
         ++moved;
     }
-    return moved > 0 && TakeCurrent(record) ? moved : 0;
+    return moved > 0 && ReadCurrentRecord(record) ? moved : 0;
 }
 
 TRecordStore::TReread TKarteiStore::Reread(TStoreRecord& record) {
     if (Goto(record)) {
-        TakeCurrent(record);
+        ReadCurrentRecord(record);
         return rrSame;
     }
     GotoKeyOf(record);
-    return TakeCurrent(record) ? rrNeighbour : rrNone;
+    return ReadCurrentRecord(record) ? rrNeighbour : rrNone;
 }
 
 // --- Bookmarks ---
@@ -237,7 +238,7 @@ TBookmark TKarteiStore::GetBookmark(const TStoreRecord& record) {
     return {reinterpret_cast<const char*>(&place), sizeof place};
 }
 
-TBookmark TKarteiStore::BookmarkLike(const TStoreRecord& other) {
+TBookmark TKarteiStore::BookmarkOfForeignRecord(const TStoreRecord& other) {
     const int id = PlaceOf(other).ID;
     const int number = TKarteiCursor::RecordHeader(ImageOf(other)).Number;
     const TPlace place = {parked_.Cursor && number != 0 ? SlotInCopy(id) : number, id};
@@ -252,7 +253,7 @@ static bool ReadBookmark(const TBookmark& bookmark, auto& place) {
 
 bool TKarteiStore::GotoBookmark(TStoreRecord& record, const TBookmark& bookmark) {
     TPlace place;
-    return ReadBookmark(bookmark, place) && Goto(place) && TakeCurrent(record);
+    return ReadBookmark(bookmark, place) && Goto(place) && ReadCurrentRecord(record);
 }
 
 // Records that are gone or hidden come last.
@@ -279,9 +280,9 @@ int TKarteiStore::RecNo(const TStoreRecord& record) {
 }
 
 bool TKarteiStore::GotoRecNo(TStoreRecord& record, int value) {
-    CheckNotTesting();
+    CheckNotFiltering();
     cursor_->SetToRecordNumber(value);
-    return TakeCurrent(record);
+    return ReadCurrentRecord(record);
 }
 
 int TKarteiStore::RecordID(const TStoreRecord& record) const {
@@ -299,7 +300,7 @@ QString TKarteiStore::RecordHash(const TStoreRecord& record) const {
     return HashText(TKarteiCursor::RecordHeader(ImageOf(record)).Hash);
 }
 
-bool TKarteiStore::IsSound(const TStoreRecord& record) const {
+bool TKarteiStore::IsHashValid(const TStoreRecord& record) const {
     const std::uint8_t* const image = ImageOf(record);
     return TKarteiCursor::RecordHeader(image).Hash == cursor_->CalcRecordHash(image);
 }
@@ -325,13 +326,13 @@ void TKarteiStore::InitRecord(TStoreRecord& record) {
 
 void TKarteiStore::EditRecord(TStoreRecord& record) {
     TImage image = TKarteiStoreRecord::Of(record).Image;
-    StandOn(record);
+    GotoForChange(record);
     // Errors of this guard are ignored. Otherwise the record would stay locked.
     const TKarteiScopeGuard reposition([this] { cursor_->RepositionCurrentRecord(); });
     if (cursor_->GetCurrentRecord(image.data(), true) != 0) {
         cursor_->RaiseTableError(KARTEI_KEYORRECDELETED);
     }
-    TKarteiStoreRecord::Of(record).Take(image.data(), PlaceOf(record).Number);
+    TKarteiStoreRecord::Of(record).Load(image.data(), PlaceOf(record).Number);
 }
 
 void TKarteiStore::AppendRecord(TStoreRecord& record) {
@@ -364,17 +365,17 @@ void TKarteiStore::Write(TStoreRecord& record,
     NoteChange();
     try {
         if (!cursor_->Remote() || (slot != 0 && slot == cursor_->PhysicalRecordNumber()))
-            return TakeStored(record, slot);
+            return ReadRecordAt(record, slot);
     } catch (const EDatabaseError&) { // the record is stored nevertheless
     }
-    TKarteiStoreRecord::Of(record).Take(image.data(), slot);
+    TKarteiStoreRecord::Of(record).Load(image.data(), slot);
     // The new record is hidden. This ID sorts it behind all others with its key.
     if (slot == 0) SetRecordID(record, INT32_MAX);
 }
 
 void TKarteiStore::DeleteRecord(const TStoreRecord& record) {
     TImage image = TKarteiStoreRecord::Of(record).Image;
-    StandOn(record);
+    GotoForChange(record);
     TKarteiScopeGuard reposition([this] { cursor_->RepositionCurrentRecord(); });
     cursor_->DeleteRecord(image.data());
     reposition.Dismiss();
@@ -384,7 +385,7 @@ void TKarteiStore::DeleteRecord(const TStoreRecord& record) {
 // An exclusive table is also refreshed, since other data that OnFilterRecord uses may have changed.
 void TKarteiStore::Refresh() {
     dataSet_.CheckNotApplying();
-    TKarteiCursor& own = *OwnCursor();
+    TKarteiCursor& own = *TableCursor();
     own.Exclusive ? own.ForceRefresh() : own.Refresh();
     if (!parked_.Cursor) return;
     PopulateCachedUpdates(own);

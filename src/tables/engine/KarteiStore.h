@@ -17,14 +17,14 @@ public:
     explicit TKarteiStore(TKarteiDataSet& dataSet) : dataSet_(dataSet) {}
 
     kartei::TKarteiCursor* Cursor() const { return cursor_; } // nullptr while closed
-    kartei::TKarteiCursor* OwnCursor() const { return parked_.Cursor ? parked_.Cursor : cursor_; }
+    kartei::TKarteiCursor* TableCursor() const { return parked_.Cursor ? parked_.Cursor : cursor_; }
 
     void Open() override;
     void Close() override;
-    void Drop() noexcept; // deletes the cursor even if it couldn't be closed
+    void ForceClose() noexcept; // deletes the cursor even if it couldn't be closed
 
     std::vector<TFieldDef> FieldDefs() override;
-    bool CanModify() override { return !OwnCursor()->ReadOnly && !dataSet_.readOnly_; }
+    bool CanModify() override { return !TableCursor()->ReadOnly && !dataSet_.readOnly_; }
     std::unique_ptr<TStoreRecord> NewRecord() override;
 
     bool First(TStoreRecord& record) override;
@@ -33,7 +33,7 @@ public:
     TReread Reread(TStoreRecord& record) override;
     TBookmark GetBookmark(const TStoreRecord& record) override;
     // `other` is from another store on the same table.
-    TBookmark BookmarkLike(const TStoreRecord& other);
+    TBookmark BookmarkOfForeignRecord(const TStoreRecord& other);
     bool GotoBookmark(TStoreRecord& record, const TBookmark& bookmark) override;
     int CompareBookmarks(const TBookmark& a, const TBookmark& b) override;
     int RecordCount() override;
@@ -42,7 +42,7 @@ public:
     int RecordID(const TStoreRecord& record) const;
     void SetRecordID(TStoreRecord& record, int value) const;
     QString RecordHash(const TStoreRecord& record) const;
-    bool IsSound(const TStoreRecord& record) const;
+    bool IsHashValid(const TStoreRecord& record) const;
     bool RecordIsLocked(const TStoreRecord& record);
 
     bool Locate(TStoreRecord& record, const std::vector<int>& fields, const QVariantList& values,
@@ -87,16 +87,16 @@ private:
     const TKarteiColumn& Column(int field) const {
         return columns_[static_cast<std::size_t>(field)];
     }
-    void CheckNotTesting() const;
+    void CheckNotFiltering() const;
     static TPlace PlaceOf(const TStoreRecord& record);
     int SlotInCopy(int id);
     bool IsAt(TPlace place) const;
     bool Goto(TPlace place);
     bool Goto(const TStoreRecord& record);
     int GotoKeyOf(const TStoreRecord& record);
-    void StandOn(const TStoreRecord& record);
-    bool TakeCurrent(TStoreRecord& record);
-    void TakeStored(TStoreRecord& record, int number);
+    void GotoForChange(const TStoreRecord& record);
+    bool ReadCurrentRecord(TStoreRecord& record);
+    void ReadRecordAt(TStoreRecord& record, int number);
 
     // For a cursor on a server (KarteiStoreRemote.cpp)
     void NoteKey(const TStoreRecord& record);
@@ -136,7 +136,7 @@ private:
     int eventFilter_ = 0;
     double filterTime_ = 0;
     std::unique_ptr<TStoreRecord> tested_; // the record that OnFilterRecord is testing
-    bool isTesting_ = false;
+    bool isFiltering_ = false;
     std::unordered_map<int, TImage> knownKeys_; // keys of records on a server, by record ID
     TView parked_;
     bool isCopyModified_ = false;

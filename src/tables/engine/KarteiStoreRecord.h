@@ -12,7 +12,7 @@ public:
     QVariant Value(int field) const override;
     void SetValue(int field, const QVariant& value) override;
     void Assign(const TStoreRecord& other) override;
-    void Take(const std::uint8_t* record, int slot); // `record` is in the engine's format
+    void Load(const std::uint8_t* record, int slot); // `record` is in the engine's format
 
     static TKarteiStoreRecord& Of(TStoreRecord& record) {
         return static_cast<TKarteiStoreRecord&>(record);

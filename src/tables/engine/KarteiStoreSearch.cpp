@@ -41,7 +41,7 @@ static bool LocateByReading(TRecordStore& store, TStoreRecord& record,
 
 bool TKarteiStore::Locate(TStoreRecord& record, const std::vector<int>& fields,
                           const QVariantList& values, TLocateOptions options) {
-    CheckNotTesting();
+    CheckNotFiltering();
     if (!std::all_of(values.begin(), values.end(), CanBeStored)) return false;
     const auto isNotStored = [this](int field) {
         return Column(field).Def.IsComputed || Column(field).Offset < RecordHeaderSize;
@@ -66,7 +66,7 @@ bool TKarteiStore::Locate(TStoreRecord& record, const std::vector<int>& fields,
         isPartial ? static_cast<int>(ToAnsi(values.last().toString()).size()) : 0;
     return cursor_->Locate(numbers, search.data(), options.testFlag(loCaseInsensitive),
                            partialLength, nullptr) &&
-           TakeCurrent(record);
+           ReadCurrentRecord(record);
 }
 
 // Returns a record in which only the first index fields are set.
@@ -80,10 +80,10 @@ TKarteiStore::TImage TKarteiStore::KeyImage(const QVariantList& values) {
 }
 
 bool TKarteiStore::Find(TStoreRecord& record, const QVariantList& values, bool isNearest) {
-    CheckNotTesting();
+    CheckNotFiltering();
     const int count = static_cast<int>(values.size());
     const bool found = cursor_->Find(false, KeyImage(values).data(), count, isNearest, 0, nullptr);
-    return (found || isNearest) && TakeCurrent(record);
+    return (found || isNearest) && ReadCurrentRecord(record);
 }
 
 bool TKarteiStore::FindNearest(TStoreRecord& record, const QVariantList& values) {
@@ -104,7 +104,7 @@ void TKarteiStore::SetIndex(const QString& nameOrFields, bool isFields) {
 
 std::vector<int> TKarteiStore::IndexFields() {
     std::vector<int> fields;
-    if (OwnCursor()->ResultSet) return fields; // the SQL statement decides the order
+    if (TableCursor()->ResultSet) return fields; // the SQL statement decides the order
     const TKarteiIndexDefinition& index = cursor_->GetIndexDefinition(cursor_->IndexPos());
     for (int i = 0; i < index.KeyFieldCount; ++i) {
         const int number = index.KeyFields[i];
@@ -179,15 +179,15 @@ void TKarteiStore::ActivateFilter(const TStoreFilter& filter, int textFilter) {
     const auto accept = [this, accept = filter.Accept](TKarteiCursor& cursor,
                                                        const std::uint8_t* record, int slot) {
         // The event is reading a BLOB, and the cursor has noticed a change.
-        if (isTesting_) return true;
+        if (isFiltering_) return true;
         const bool isParked = &cursor == parked_.Cursor;
         const auto done = qScopeGuard([&] {
-            isTesting_ = false;
+            isFiltering_ = false;
             if (isParked) SwapViews();
         });
         if (isParked) SwapViews();
-        isTesting_ = true;
-        TKarteiStoreRecord::Of(*tested_).Take(record, slot);
+        isFiltering_ = true;
+        TKarteiStoreRecord::Of(*tested_).Load(record, slot);
         return accept(*tested_);
     };
     eventFilter_ = cursor_->AddFilter(TKarteiFilterEvent(accept), true);

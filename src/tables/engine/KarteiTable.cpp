@@ -45,15 +45,15 @@ void TKarteiTable::SetExclusive(bool value) {
 
 QString TKarteiTable::FullTableName() const {
     CheckActive();
-    if (OwnCursor().Remote()) return Database()->RemoteDatabase() + '/' + tableName_;
-    const QString folder = QString::fromStdString(OwnCursor().DatabaseManager().Directory());
+    if (TableCursor().Remote()) return Database()->RemoteDatabase() + '/' + tableName_;
+    const QString folder = QString::fromStdString(TableCursor().DatabaseManager().Directory());
     return (folder.isEmpty() ? DatabaseName() + '/' : folder) + tableName_;
 }
 
 bool TKarteiTable::Exists() {
     if (Active()) return true;
     if (tableName_.isEmpty()) return false;
-    TakeDatabase();
+    AcquireDatabase();
     const auto release = qScopeGuard([this] { ReleaseDatabase(); });
     return Database()->Handle()->TableExists(ToAnsi(tableName_));
 }
@@ -62,7 +62,7 @@ bool TKarteiTable::Exists() {
 
 TKarteiCursor& TKarteiTable::OpenEngineCursor() {
     if (tableName_.isEmpty()) throw EDatabaseError("Missing table name");
-    TakeDatabase();
+    AcquireDatabase();
     TKarteiDatabaseManager& database = *Database()->Handle();
     TKarteiCursor& cursor = NewCursor(database);
     auto drop = qScopeGuard([&] { DropEngineCursor(cursor); });
@@ -97,11 +97,11 @@ void TKarteiTable::WithRecords(const TCursorWork& work) {
 // closed explicitly, since only CloseCursor reports what it couldn't write.
 void TKarteiTable::WithCursor(TNeed need, const TCursorWork& work) {
     if (tableName_.isEmpty()) throw EDatabaseError("Missing table name");
-    TakeDatabase();
+    AcquireDatabase();
     const auto release = qScopeGuard([this] { ReleaseDatabase(); });
-    if (TKarteiCursor* const tableCursor = KarteiStore().OwnCursor()) {
+    if (TKarteiCursor* const tableCursor = KarteiStore().TableCursor()) {
         const auto forget = qScopeGuard([this] {
-            if (TKarteiCursor* const cursor = KarteiStore().OwnCursor()) {
+            if (TKarteiCursor* const cursor = KarteiStore().TableCursor()) {
                 cursor->OnProgress = nullptr;
                 cursor->OnDataLost = nullptr;
             }
@@ -166,12 +166,13 @@ void TKarteiTable::GotoCurrent(TKarteiTable& table) {
     CheckBrowseMode();
     table.CheckBrowseMode();
     const bool isSame = SameDatabaseName(DatabaseName(), table.DatabaseName()) &&
-                        SameName(OwnCursor().TableName(), table.OwnCursor().TableName());
+                        SameName(TableCursor().TableName(), table.TableCursor().TableName());
     if (!isSame) throw EDatabaseError("Source and destination tables are incompatible");
     const TBookmark bookmark =
-        table.IsEmpty() ? TBookmark() : KarteiStore().BookmarkLike(*table.ActiveRecord().Stored);
+        table.IsEmpty() ? TBookmark()
+                        : KarteiStore().BookmarkOfForeignRecord(*table.ActiveRecord().Stored);
     // This works even if the other table has moved meanwhile.
-    const bool found = GoTo([&](TStoreRecord& record) {
+    const bool found = MoveWithEvents([&](TStoreRecord& record) {
         return !bookmark.isEmpty() && Store().GotoBookmark(record, bookmark);
     });
     if (!found) OpenCursor().RaiseTableError(KARTEI_RECNOTFOUND);
@@ -193,22 +194,22 @@ void TKarteiTable::GetDetailLinkFields(std::vector<TField*>& masterFields,
     }
 }
 
-void TKarteiTable::ReadWhole() {
-    OwnCursor().ReadWhole();
+void TKarteiTable::PrefetchAll() {
+    TableCursor().PrefetchAll();
 }
 
 // --- Locks ---
 
 void TKarteiTable::LockTable() {
-    OwnCursor().LockTable();
+    TableCursor().LockTable();
 }
 
 void TKarteiTable::UnlockTable() {
-    OwnCursor().UnlockTable();
+    TableCursor().UnlockTable();
 }
 
 bool TKarteiTable::TableIsLocked() const {
-    return OwnCursor().TableIsLocked();
+    return TableCursor().TableIsLocked();
 }
 
 bool TKarteiTable::RecordIsLocked() {
@@ -216,9 +217,9 @@ bool TKarteiTable::RecordIsLocked() {
 }
 
 bool TKarteiTable::LockSemaphore(int number) {
-    return OwnCursor().LockSemaphore(number);
+    return TableCursor().LockSemaphore(number);
 }
 
 bool TKarteiTable::UnlockSemaphore(int number) {
-    return OwnCursor().UnlockSemaphore(number);
+    return TableCursor().UnlockSemaphore(number);
 }

@@ -110,7 +110,7 @@ public:
     // The highest RecordID that any record ever had; 0 through a server. Only emptying the table
     // resets it. If the table replaces another one, it must continue that table's IDs.
     int LastRecordID();
-    void RaiseLastRecordID(int value); // nobody else may have the table open
+    void IncreaseLastRecordIDTo(int value); // nobody else may have the table open
     QString TextIndexFields();
     QStringList TextIndexStopWords();
     QString TextIndexSpaceChars();
@@ -157,7 +157,7 @@ public:
     void Cancel() override;
 
     // Fetches all records at once. Call it after Open or Refresh, before a loop through the table.
-    void ReadWhole();
+    void PrefetchAll();
 
     // --- Locks ---
 
@@ -178,7 +178,7 @@ private:
     void DropEngineCursor(kartei::TKarteiCursor& cursor) noexcept override;
     QString IndexNameForFields(const QString& fields) override;
     void WithRecords(const TCursorWork& work) override;
-    void ParkKeys(bool isParked) override;
+    void SwapParkedKeys(bool isParked) override;
 
     // Calls `work` with the cursor of the open table. If the table is closed, calls it with a
     // temporary cursor, which ndClosed leaves unopened.

@@ -104,7 +104,7 @@ void TKarteiTable::EmptyTable() {
     CheckNotCaching();
     if (Active()) CheckBrowseMode();
     WithCursor(ndExclusive, [](TKarteiCursor& cursor) { cursor.EmptyTable(); });
-    if (Active()) ReadAgain();
+    if (Active()) RereadRecords();
 }
 
 void TKarteiTable::CopyTable(const QString& newDatabaseName, const QString& newTableName,
@@ -265,8 +265,8 @@ int TKarteiTable::LastRecordID() {
     return ReadHeader([](TKarteiCursor& cursor) { return cursor.LastRecordID(); });
 }
 
-void TKarteiTable::RaiseLastRecordID(int value) {
-    WithCursor(ndExclusive, [=](TKarteiCursor& cursor) { cursor.RaiseLastRecordID(value); });
+void TKarteiTable::IncreaseLastRecordIDTo(int value) {
+    WithCursor(ndExclusive, [=](TKarteiCursor& cursor) { cursor.IncreaseLastRecordIDTo(value); });
 }
 
 QString TKarteiTable::TextIndexFields() {
@@ -308,5 +308,5 @@ int TKarteiTable::PhysicalRecordCount() const {
 }
 
 qint64 TKarteiTable::TableSize() const {
-    return OwnCursor().TableSize();
+    return TableCursor().TableSize();
 }

@@ -35,12 +35,12 @@ void TKarteiTable::BeginKey(TKeyPurpose purpose, bool isNew) {
     formerKey_ = std::exchange(key, NewKey());
     if (!formerKey_.Record.Stored) formerKey_ = NewKey();
     if (!isNew) {
-        key.Record.Take(formerKey_.Record);
+        key.Record.Assign(formerKey_.Record);
         key.IsModified = formerKey_.IsModified;
         key.FieldCount = formerKey_.FieldCount;
     }
     editedKey_ = purpose;
-    ShowRecord(&key.Record, dsSetKey);
+    BindRecord(&key.Record, dsSetKey);
 }
 
 void TKarteiTable::EndKey(bool keep) {
@@ -50,11 +50,11 @@ void TKarteiTable::EndKey(bool keep) {
     } else {
         std::swap(key, formerKey_);
     }
-    ShowRecord(nullptr, dsBrowse);
+    BindRecord(nullptr, dsBrowse);
 }
 
 // The copy's keys have another format, so the table's keys are kept aside.
-void TKarteiTable::ParkKeys(bool isParked) {
+void TKarteiTable::SwapParkedKeys(bool isParked) {
     (isParked ? parkedKeys_ : keys_) = std::exchange(isParked ? keys_ : parkedKeys_, {});
 }
 
@@ -122,7 +122,8 @@ void TKarteiTable::EditKey() {
 bool TKarteiTable::GotoKey() {
     CheckBrowseMode();
     const QVariantList values = KeyValues(kpSearch);
-    return GoTo([&](TStoreRecord& record) { return KarteiStore().FindKey(record, values); });
+    return MoveWithEvents(
+        [&](TStoreRecord& record) { return KarteiStore().FindKey(record, values); });
 }
 
 void TKarteiTable::GotoNearest() {
@@ -163,9 +164,9 @@ void TKarteiTable::ApplyRange() {
     CheckBrowseMode();
     const QVariantList from = KeyValues(kpRangeStart);
     const QVariantList to = KeyValues(kpRangeEnd);
-    if (KarteiStore().HasRange(from, to) || !LeaveRecord()) return;
+    if (KarteiStore().HasRange(from, to) || !PrepareScroll()) return;
     Store().SetRange(from, to);
-    ShowFirst();
+    ResetToFirstRecord();
 }
 
 void TKarteiTable::CancelRange() {
@@ -173,7 +174,7 @@ void TKarteiTable::CancelRange() {
     if (!Ranged()) return;
     for (TKeyPurpose end : {kpRangeStart, kpRangeEnd}) keys_[end] = {};
     Store().SetRange({}, {});
-    ReadAgain();
+    RereadRecords();
 }
 
 bool TKarteiTable::Ranged() const {

@@ -22,12 +22,12 @@ static void Check(bool done, const QString& fileName) {
                {.TableName = ToAnsi(QFileInfo(fileName).fileName())});
 }
 
-bool DeleteFreeFile(const QString& fileName) {
+bool DeleteUnusedFile(const QString& fileName) {
     const std::string name = fileName.toStdString();
     return DoesFolderAnswer(name) && SysDeleteFile(name);
 }
 
-void RenameFreeFile(const QString& fileName, const QString& newName) {
+void RenameUnusedFile(const QString& fileName, const QString& newName) {
     Check(SysRenameFile(fileName.toStdString(), newName.toStdString()), fileName);
 }
 
@@ -57,7 +57,7 @@ TFileLock::TFileLock(const QString& fileName, int longestWait)
     }
 }
 
-void TFileLock::LetRead() {
+void TFileLock::AllowReading() {
     SysCloseFile(file_);
     file_ = SysOpenFile(fileName_.toStdString(), false, false);
     Check(file_ != InvalidSysFile, fileName_);
@@ -65,7 +65,7 @@ void TFileLock::LetRead() {
 
 TFileLock::~TFileLock() {
     const std::string name = fileName_.toStdString();
-    TFolderAnswer::Of(name).WhenThere([file = file_, name] {
+    TFolderAnswer::Of(name).RunWhenAnswering([file = file_, name] {
         SysCloseFile(file);
         SysDeleteFile(name);
     });

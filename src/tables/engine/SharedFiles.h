@@ -4,9 +4,9 @@
 
 #include <QString>
 
-bool DeleteFreeFile(const QString& fileName); // returns false if the file is in use or missing
+bool DeleteUnusedFile(const QString& fileName); // returns false if the file is in use or missing
 // Never replaces an existing file. Throws EKarteiEngineError.
-void RenameFreeFile(const QString& fileName, const QString& newName);
+void RenameUnusedFile(const QString& fileName, const QString& newName);
 void FlushFile(const QString& fileName); // writes it to the disk itself; throws EKarteiEngineError
 // Flushes files of the same folder in parallel, and then the folder.
 void FlushFiles(const QStringList& fileNames);
@@ -20,7 +20,7 @@ public:
     ~TFileLock();
     TFileLock(const TFileLock&) = delete;
 
-    void LetRead(); // others may now open and copy the file, but not lock it
+    void AllowReading(); // others may now open and copy the file, but not lock it
 
 private:
     QString fileName_;

@@ -21,7 +21,7 @@ public:
         Next();
         return word;
     }
-    bool TakeIf(const char* word) {
+    bool SkipIf(const char* word) {
         if (!Is(word)) return false;
         Next();
         return true;
@@ -62,7 +62,7 @@ public:
 private:
     TRowCondition ReadOr() {
         TRowCondition left = ReadAnd();
-        while (words_.TakeIf("or")) {
+        while (words_.SkipIf("or")) {
             left = [left, right = ReadAnd()](const QVariantList& row) {
                 return left(row) || right(row);
             };
@@ -72,7 +72,7 @@ private:
 
     TRowCondition ReadAnd() {
         TRowCondition left = ReadNot();
-        while (words_.TakeIf("and")) {
+        while (words_.SkipIf("and")) {
             left = [left, right = ReadNot()](const QVariantList& row) {
                 return left(row) && right(row);
             };
@@ -81,12 +81,12 @@ private:
     }
 
     TRowCondition ReadNot() {
-        if (words_.TakeIf("not")) {
+        if (words_.SkipIf("not")) {
             return [inner = ReadNot()](const QVariantList& row) { return !inner(row); };
         }
-        if (!words_.TakeIf("(")) return ReadComparison();
+        if (!words_.SkipIf("(")) return ReadComparison();
         TRowCondition inner = ReadOr();
-        if (!words_.TakeIf(")")) words_.Raise();
+        if (!words_.SkipIf(")")) words_.Raise();
         return inner;
     }
 
@@ -103,7 +103,7 @@ private:
         TTextOrder order{localeID_};
         if (IsTextField(type) && (comparison == "=" || comparison == "<>")) {
             order.CaseInsensitive = options_.testFlag(foCaseInsensitive);
-            order.Length = TakePartialLength(value);
+            order.Length = ParsePartialLength(value);
         }
         const bool isEqual = comparison.contains('=');
         return [=, part = TKeyPart::Of(type, value)](const QVariantList& row) {
@@ -138,7 +138,7 @@ private:
     }
 
     QVariant ReadValue(TFieldType type) {
-        if (words_.TakeIf("null")) return {};
+        if (words_.SkipIf("null")) return {};
         QString text = words_.Word();
         const bool isQuoted = text.startsWith('\'');
         if (isQuoted) text = text.mid(1, text.size() - 2).replace("''", "'");
@@ -154,7 +154,7 @@ private:
 
     // 'Mei*' matches every text that begins with "Mei". Returns the length to compare, 0 for the
     // whole text.
-    int TakePartialLength(QVariant& value) const {
+    int ParsePartialLength(QVariant& value) const {
         QString text = value.toString();
         if (options_.testFlag(foNoPartialCompare) || !text.endsWith('*')) return 0;
         text.chop(1);

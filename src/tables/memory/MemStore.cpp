@@ -31,11 +31,11 @@ TMemStore::TMemStore(int localeID) : localeID_(localeID) {
 }
 
 void TMemStore::SetFieldDefs(const std::vector<TFieldDef>& fields) {
-    Empty();
+    Clear();
     fields_ = fields;
 }
 
-void TMemStore::Empty() {
+void TMemStore::Clear() {
     firstRow_ += static_cast<TRowNo>(rows_.size());
     rows_.clear();
     keys_.clear();
@@ -90,7 +90,7 @@ bool TMemStore::IsBefore(TRowNo row, const TKey& key, TRowNo otherRow) {
     return order < 0 || (order == 0 && row < otherRow);
 }
 
-void TMemStore::Order() {
+void TMemStore::EnsureOrder() {
     if (isOrdered_) return;
     isOrdered_ = true; // set first, since OnFilterRecord may ask for the record count
     keys_.assign(rows_.size(), {});
@@ -105,10 +105,10 @@ void TMemStore::Order() {
         std::sort(order_.begin(), order_.end(),
                   [this](TRowNo a, TRowNo b) { return IsBefore(a, KeyOfRow(b), b); });
     }
-    FindRange();
+    UpdateRange();
 }
 
-void TMemStore::FindRange() {
+void TMemStore::UpdateRange() {
     begin_ = from_.empty() ? 0 : FindKey(from_, 0);
     end_ = to_.empty() ? order_.size() : FindKey(to_, std::numeric_limits<TRowNo>::max());
     end_ = std::max(begin_, end_);
@@ -127,7 +127,7 @@ bool TMemStore::IsAt(std::size_t place, TRowNo row) const {
 
 // Returns the position of the record. If it isn't shown any more, returns where it would be.
 std::size_t TMemStore::PlaceOf(const TMemRecord& record) {
-    Order();
+    EnsureOrder();
     if (IsAt(record.Place, record.Row)) return record.Place;
     return FindKey(IsAlive(record.Row) ? KeyOfRow(record.Row) : MakeKey(record.Values), record.Row);
 }
@@ -141,14 +141,14 @@ void TMemStore::ReadAt(std::size_t place, TMemRecord& record) {
 // --- Moving ---
 
 bool TMemStore::First(TStoreRecord& record) {
-    Order();
+    EnsureOrder();
     if (begin_ == end_) return false;
     ReadAt(begin_, Mem(record));
     return true;
 }
 
 bool TMemStore::Last(TStoreRecord& record) {
-    Order();
+    EnsureOrder();
     if (begin_ == end_) return false;
     ReadAt(end_ - 1, Mem(record));
     return true;
@@ -185,7 +185,7 @@ TBookmark TMemStore::GetBookmark(const TStoreRecord& record) {
 bool TMemStore::GotoBookmark(TStoreRecord& record, const TBookmark& bookmark) {
     const TRowNo row = bookmark.toUInt();
     if (!IsAlive(row)) return false;
-    Order();
+    EnsureOrder();
     const std::size_t place = FindKey(KeyOfRow(row), row);
     if (!IsAt(place, row) || place < begin_ || place >= end_) return false;
     ReadAt(place, Mem(record));
@@ -193,7 +193,7 @@ bool TMemStore::GotoBookmark(TStoreRecord& record, const TBookmark& bookmark) {
 }
 
 int TMemStore::CompareBookmarks(const TBookmark& a, const TBookmark& b) {
-    Order();
+    EnsureOrder();
     const auto place = [this](const TBookmark& bookmark) {
         const TRowNo row = bookmark.toUInt();
         return IsAlive(row) ? FindKey(KeyOfRow(row), row) : order_.size();
@@ -204,7 +204,7 @@ int TMemStore::CompareBookmarks(const TBookmark& a, const TBookmark& b) {
 }
 
 int TMemStore::RecordCount() {
-    Order();
+    EnsureOrder();
     return static_cast<int>(end_ - begin_);
 }
 
@@ -218,14 +218,14 @@ int TMemStore::RecNo(const TStoreRecord& record) {
 std::function<bool(const QVariantList&)> TMemStore::Matcher(const std::vector<int>& fields,
                                                             const QVariantList& values,
                                                             TLocateOptions options) const {
-    struct TPart {
+    struct TPunchSpan {
         int Field;
         TFieldType Type;
         QVariant Value;
         TKeyPart Key;
         TTextOrder Order;
     };
-    std::vector<TPart> parts;
+    std::vector<TPunchSpan> parts;
     for (std::size_t i = 0; i < fields.size(); ++i) {
         const TFieldType type = fields_[static_cast<std::size_t>(fields[i])].DataType;
         const QVariant& value = values[static_cast<qsizetype>(i)];
@@ -238,7 +238,7 @@ std::function<bool(const QVariantList&)> TMemStore::Matcher(const std::vector<in
                           isPartial ? static_cast<int>(value.toString().size()) : 0}});
     }
     return [parts](const QVariantList& row) {
-        return std::all_of(parts.begin(), parts.end(), [&](const TPart& part) {
+        return std::all_of(parts.begin(), parts.end(), [&](const TPunchSpan& part) {
             const QVariant& value = row[part.Field];
             if (!IsTextField(part.Type)) return value == part.Value;
             return Compare(TKeyPart::Of(part.Type, value), part.Key, part.Order) == 0;
@@ -248,7 +248,7 @@ std::function<bool(const QVariantList&)> TMemStore::Matcher(const std::vector<in
 
 bool TMemStore::Locate(TStoreRecord& record, const std::vector<int>& fields,
                        const QVariantList& values, TLocateOptions options) {
-    Order();
+    EnsureOrder();
     const auto matches = Matcher(fields, values, options);
     for (std::size_t place = begin_; place < end_; ++place) {
         if (!matches(Row(order_[place]))) continue;
@@ -259,7 +259,7 @@ bool TMemStore::Locate(TStoreRecord& record, const std::vector<int>& fields,
 }
 
 bool TMemStore::FindNearest(TStoreRecord& record, const QVariantList& values) {
-    Order();
+    EnsureOrder();
     if (begin_ == end_) return false;
     const std::size_t place = FindKey(MakeStartOfKey(values), 0);
     ReadAt(std::clamp(place, begin_, end_ - 1), Mem(record));
@@ -331,7 +331,7 @@ std::vector<int> TMemStore::IndexFields() {
 void TMemStore::SetRange(const QVariantList& from, const QVariantList& to) {
     from_ = MakeStartOfKey(from);
     to_ = MakeStartOfKey(to);
-    if (isOrdered_) FindRange();
+    if (isOrdered_) UpdateRange();
 }
 
 void TMemStore::SetFilter(const TStoreFilter& filter) {
@@ -376,7 +376,7 @@ void TMemStore::CheckRequired(const QVariantList& row) const {
 }
 
 void TMemStore::AppendRecord(TStoreRecord& record) {
-    Order();
+    EnsureOrder();
     QVariantList& values = Mem(record).Values;
     QVariantList complete = values;
     int lastAutoInc = lastAutoInc_;
@@ -415,17 +415,17 @@ void TMemStore::DeleteRecord(const TStoreRecord& record) {
 }
 
 void TMemStore::Hide(TRowNo row) {
-    Order();
+    EnsureOrder();
     const std::size_t place = FindKey(KeyOfRow(row), row);
     if (!IsAt(place, row)) return;
     order_.erase(order_.begin() + static_cast<std::ptrdiff_t>(place));
-    FindRange();
+    UpdateRange();
 }
 
 std::size_t TMemStore::Show(TRowNo row) {
     const std::size_t place = FindKey(KeyOfRow(row), row);
     if (!IsShown(row)) return place;
     order_.insert(order_.begin() + static_cast<std::ptrdiff_t>(place), row);
-    FindRange();
+    UpdateRange();
     return place;
 }

@@ -13,7 +13,7 @@ public:
 
     void SetFieldDefs(const std::vector<TFieldDef>& fields);
     void AddIndex(const TMemIndex& index) { indexes_.push_back(index); }
-    void Empty();
+    void Clear();
 
     void Open() override;
     void Close() override {}
@@ -74,8 +74,8 @@ private:
     int CompareKeys(const TKey& a, const TKey& b) const;
     bool IsBefore(TRowNo row, const TKey& key, TRowNo otherRow);
 
-    void Order(); // brings order_ up to date
-    void FindRange();
+    void EnsureOrder(); // brings order_ up to date
+    void UpdateRange();
     std::size_t FindKey(const TKey& key, TRowNo row);
     std::size_t PlaceOf(const TMemRecord& record);
     bool IsAt(std::size_t place, TRowNo row) const;

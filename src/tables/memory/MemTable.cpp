@@ -23,6 +23,6 @@ void TMemTable::AddIndex(const TMemIndex& index) {
 
 void TMemTable::EmptyTable() {
     if (Active()) CheckBrowseMode();
-    MemStore().Empty();
-    if (Active()) ReadAgain();
+    MemStore().Clear();
+    if (Active()) RereadRecords();
 }

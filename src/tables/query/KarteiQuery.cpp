@@ -62,7 +62,7 @@ void TKarteiQuery::MakeParams(const TKarteiParams& formerParams) {
     params_.AssignValues(formerParams);
 }
 
-void TKarteiQuery::TakeParams(const TKarteiParams& params) {
+void TKarteiQuery::SetParams(const TKarteiParams& params) {
     const auto isGiven = [&](const TSqlStatement::TParam& param) {
         return !param.Name.isEmpty() && params.FindParam(param.Name);
     };
@@ -129,10 +129,10 @@ void TKarteiQuery::Prepare() {
 void TKarteiQuery::UnPrepare() {
     CheckInactive();
     CheckNotRunning();
-    LeaveDatabase();
+    ReleaseDatabaseObjects();
 }
 
-void TKarteiQuery::LeaveDatabase() noexcept {
+void TKarteiQuery::ReleaseDatabaseObjects() noexcept {
     keepsStatement_ = false;
     FreeUnlessPrepared();
 }
@@ -141,7 +141,7 @@ void TKarteiQuery::PrepareStatement() {
     if (statement_) return;
     statementType_ = stUnknown;
     if (current_.Text.isEmpty()) throw EDatabaseError("No SQL statement available");
-    TakeDatabase();
+    AcquireDatabase();
     auto release = qScopeGuard([this] { ReleaseDatabase(); });
     statement_ = &CreateStatementManager(*Database()->Handle());
     release.dismiss();
@@ -153,7 +153,7 @@ void TKarteiQuery::PrepareStatement() {
         TKarteiParams::MaxCount) { // the rest would be Null
         Raise(QString("Maximum number of parameters (%1) exceeded").arg(TKarteiParams::MaxCount));
     }
-    params_.Expect(statement_->GetStatementParameters());
+    params_.AdoptTypes(statement_->GetStatementParameters());
     statementType_ = ToSQLStatementType(statement_->Prepared().StatementType);
     free.dismiss();
 }
@@ -251,7 +251,7 @@ public:
     explicit TRun(TKarteiQuery& query) : query_(query) {
         query.CheckNotRunning();
         if (query.current_.Text.isEmpty()) throw EDatabaseError("No SQL statement available");
-        query.TakeDatabase();
+        query.AcquireDatabase();
         if (!query.current_.IsLast) query.FreeStatement();
         query.isRunning_ = true;
         query.rowsAffected_ = 0;
@@ -393,7 +393,7 @@ int Execute(TKarteiDatabase& database, const QString& sql, const TKarteiParams* 
     query->SetSessionName(database.SessionName());
     query->SetDatabaseName(database.DatabaseName());
     query->SetSQL(sql);
-    if (params) query->TakeParams(given);
+    if (params) query->SetParams(given);
     query->ExecSQL();
     return query->RowsAffected();
 }

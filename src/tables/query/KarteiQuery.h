@@ -37,7 +37,7 @@ public:
     TKarteiParam& ParamByName(const QString& name) { return params_.ParamByName(name); }
     // Sets the parameters by name, including those of later statements. If no name matches, sets
     // them by position.
-    void TakeParams(const TKarteiParams& params);
+    void SetParams(const TKarteiParams& params);
     // Creates Params from the SQL text. Parameters whose names existed before keep their values.
     bool ParamCheck = true;
 
@@ -100,7 +100,7 @@ private:
 
     kartei::TKarteiCursor& OpenEngineCursor() override;
     void DropEngineCursor(kartei::TKarteiCursor& cursor) noexcept override;
-    void LeaveDatabase() noexcept override;
+    void ReleaseDatabaseObjects() noexcept override;
     void CheckCanClose() const override;
     QString IndexNameForFields(const QString& fields) override;
     void MasterChanged(TDataChange change) override;

@@ -31,18 +31,18 @@ public:
     TSqlStatement Scan() {
         TSqlStatement statement;
         statement.Start = at_;
-        const QString lead = TakeGap();
+        const QString lead = ScanGap();
         QString& text = statement.Text;
         while (!AtEnd() && !Sees(u";")) {
             if (Sees(u":") || Sees(u"?")) {
-                statement.Params.push_back(TakeParam());
+                statement.Params.push_back(ScanParam());
                 text += '?';
             } else {
-                text += TakePiece();
+                text += ScanPiece();
             }
         }
         if (!AtEnd()) Take();
-        if (!text.isEmpty()) text = lead + text + TakeGap();
+        if (!text.isEmpty()) text = lead + text + ScanGap();
         statement.Next = at_;
         statement.IsLast = AtEnd();
         return statement;
@@ -61,7 +61,7 @@ private:
     }
 
     // Reads up to and including the closing mark. The opening mark has the same length.
-    QString TakeEnclosed(QStringView closing) {
+    QString ScanEnclosed(QStringView closing) {
         QString text;
         for (qsizetype i = 0; i < closing.size(); ++i) text += Take();
         while (!AtEnd() && !Sees(closing)) text += Take();
@@ -70,11 +70,11 @@ private:
     }
 
     // A text with a doubled quote consists of two pieces.
-    QString TakePiece() {
-        if (Sees(u"'")) return TakeEnclosed(u"'");
-        if (Sees(u"\"")) return TakeEnclosed(u"\"");
-        if (Sees(u"[")) return TakeEnclosed(u"]");
-        if (Sees(u"/*")) return TakeEnclosed(u"*/");
+    QString ScanPiece() {
+        if (Sees(u"'")) return ScanEnclosed(u"'");
+        if (Sees(u"\"")) return ScanEnclosed(u"\"");
+        if (Sees(u"[")) return ScanEnclosed(u"]");
+        if (Sees(u"/*")) return ScanEnclosed(u"*/");
         if (!Sees(u"--")) return Take();
         QString comment;
         while (!AtEnd() && !Sees(u"\r") && !Sees(u"\n")) comment += Take();
@@ -82,16 +82,16 @@ private:
     }
 
     // Reads the blanks and comments between two statements. Replaces superfluous ";" by blanks.
-    QString TakeGap() {
+    QString ScanGap() {
         QString gap;
         while (!AtEnd() && (sql_[at_.Index].isSpace() || SeesComment() || Sees(u";"))) {
-            const QString piece = TakePiece();
+            const QString piece = ScanPiece();
             gap += piece == ";" ? " " : piece;
         }
         return gap;
     }
 
-    QString TakeWord() {
+    QString ScanWord() {
         const auto isPart = [](QChar c) {
             return c.isLetterOrNumber() || c.unicode() >= 128 || QStringView(u"_!$@").contains(c);
         };
@@ -100,21 +100,21 @@ private:
         return word;
     }
 
-    QString TakeName() {
-        if (Sees(u"[")) return TakeEnclosed(u"]").mid(1).remove(']');
-        if (!Sees(u"\"")) return TakeWord();
+    QString ScanName() {
+        if (Sees(u"[")) return ScanEnclosed(u"]").mid(1).remove(']');
+        if (!Sees(u"\"")) return ScanWord();
         QString name;
-        while (Sees(u"\"")) name += TakeEnclosed(u"\"").mid(1);
+        while (Sees(u"\"")) name += ScanEnclosed(u"\"").mid(1);
         return name.endsWith('"') ? name.chopped(1) : name;
     }
 
-    TSqlStatement::TParam TakeParam() {
+    TSqlStatement::TParam ScanParam() {
         if (Take() == '?') return {};
-        TSqlStatement::TParam param = {TakeName()};
+        TSqlStatement::TParam param = {ScanName()};
         if (Sees(u"::")) {
             Take();
             Take();
-            param.DataType = TypeByName(TakeWord());
+            param.DataType = TypeByName(ScanWord());
         }
         return param;
     }

@@ -81,7 +81,7 @@ public:
         ASSERT_TRUE(runners.Locate(Keys("StIdNr", "Name"), QVariantList{Team, person.Name}))
             << person.Name.toStdString();
         const QVariant first = runners.FieldByName("IdNr").Value();
-        if (!Chance(50) || !LocateOtherRecord(runners)) runners.Locate("IdNr", first);
+        if (!Chance(50) || !LocateDuplicateRecord(runners)) runners.Locate("IdNr", first);
     }
     void Type(const TPerson& person, const TManualResult& typed) {
         TKarteiTable teams = Wk.Table("Teiln"), runners = Wk.Table("TeilnSt"),
@@ -97,7 +97,7 @@ public:
         card.ReadFromSIKarte(
             Card(QString("%1 %2 @%3").arg(person.Chip).arg(codes, RaceText(person.Ziel.Wert))));
         TCardTables db(Wk.Daten());
-        EXPECT_EQ(Wk.Value("TeilnSt", TakeCard(db, card, {}).IdNr, "Name"), person.Name);
+        EXPECT_EQ(Wk.Value("TeilnSt", ProcessReadCard(db, card, {}).IdNr, "Name"), person.Name);
     }
     void TakeTime(TPerson& person) {
         TFinishLog log(Wk.Daten());
@@ -105,7 +105,7 @@ public:
         const int row = log.AppendFinishLog({person.Ziel.Wert, LogFlag::PCUhr}).IdNr;
         const auto assign = [&](const TPerson& runner) {
             for (const TXtraCandidate& one : log.XtraCandidates(1, Leg)) {
-                if (one.Name == runner.Name) log.Assign(*log.Row(row), 1, one.LNr, true);
+                if (one.Name == runner.Name) log.Assign(*log.FindRow(row), 1, one.LNr, true);
             }
         };
         if (Chance(30)) { // somebody else at first, who hasn't finished
@@ -132,11 +132,11 @@ public:
         TPerson*& first = rows_[valid[0]];
         if (valid.size() > 1 && Chance(50)) {
             TPerson*& second = rows_[valid[1]];
-            EXPECT_TRUE(log.Swap(*log.Row(valid[0]), *log.Row(valid[1])));
+            EXPECT_TRUE(log.SwapAssignments(*log.FindRow(valid[0]), *log.FindRow(valid[1])));
             std::swap(first, second);
             std::swap(first->Ziel, second->Ziel);
         } else {
-            EXPECT_TRUE(log.CancelAssignment(*log.Row(valid[0])));
+            EXPECT_TRUE(log.Unassign(*log.FindRow(valid[0])));
             first->Ziel = {};
             rows_.erase(valid[0]);
         }
@@ -146,13 +146,13 @@ public:
         TKarteiTable runners = Wk.Table("TeilnSt");
         runners.Open();
         GoTo(runners, person);
-        const TLaeufer former(runners);
+        const TPersonKey former(runners);
         person.Name += 'x';
         runners.Edit();
         runners.FieldByName("Name").SetValue(person.Name);
         runners.Post();
-        const TOwnTable cards(Wk.Table("Chip"));
-        UpdateOtherRecord(former, runners, &cards);
+        const TTableCursor cards(Wk.Table("Chip"));
+        UpdateDuplicateRecord(former, runners, &cards);
     }
     // Two children had each other's card, as is found when both are in or before they run.
     void SwapCards(TPerson& a, TPerson& b) {
@@ -162,13 +162,13 @@ public:
         runners.Open();
         for (const TPerson* person : {&a, &b}) {
             GoTo(runners, *person);
-            const TLaeufer former(runners);
+            const TPersonKey former(runners);
             runners.Edit();
             runners.FieldByName("ChipNr").SetValue(person->Chip ? QVariant(8000000 + person->Chip)
                                                                 : QVariant());
             runners.Post();
-            const TOwnTable cards(Wk.Table("Chip"));
-            UpdateOtherRecord(former, runners, &cards);
+            const TTableCursor cards(Wk.Table("Chip"));
+            UpdateDuplicateRecord(former, runners, &cards);
         }
         hasSwapped_ = true;
     }
@@ -176,9 +176,10 @@ public:
     void DeleteSecondRecord() {
         TStaffelTables staffeln(Wk.Daten());
         TTableTransaction transaction = staffeln.Begin();
-        TOwnTable& runners = staffeln.TeilnSt;
+        TTableCursor& runners = staffeln.TeilnSt;
         const auto goTo = [&] { return runners.Locate("StIdNr;LNr", QVariantList{Team, Leg}); };
-        if (!staffeln.Teiln.Locate("IdNr", Team) || !goTo() || !LocateOtherRecord(runners)) return;
+        if (!staffeln.Teiln.Locate("IdNr", Team) || !goTo() || !LocateDuplicateRecord(runners))
+            return;
         DeleteXtra(staffeln, runners.FieldByName("IdNr").AsInteger());
         transaction.Commit();
     }
@@ -293,7 +294,7 @@ public:
         EXPECT_EQ(listed.join(", "), expected.join(", "));
 
         // The rows of the finish log still mean their runners.
-        TOwnTable log(Wk.Table("FinishLog"));
+        TTableCursor log(Wk.Table("FinishLog"));
         for (const auto& [row, person] : rows_) {
             ASSERT_TRUE(log.Locate("IdNr", row));
             const QVariant lNr = log.FieldByName("LNr").Value();

@@ -57,7 +57,7 @@ inline int RowWith(const TZNGridView* view, const QString& column, const QString
 // Scrolls there first.
 inline void ClickCell(TZNGridView* view, int row, const QString& column) {
     view->activateWindow();
-    view->MakeVisible(row);
+    view->ScrollToRow(row);
     Settle();
     ClickAt(view, view->CellRect(view->RecordAt(row), view->Column(column)).center());
 }

@@ -116,7 +116,7 @@ void TPCSteps::Choose(const QString& entry) {
 }
 
 TZNForm& TPCSteps::Newest() const {
-    const auto forms = main_->OpenForms();
+    const auto forms = main_->FindOpenForms();
     EXPECT_FALSE(forms.empty()) << "no window has opened";
     return dynamic_cast<TZNForm&>(*forms.back());
 }

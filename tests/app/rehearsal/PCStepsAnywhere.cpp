@@ -105,8 +105,8 @@ void TPCSteps::Wait(TArguments arguments) {
 
 void TPCSteps::CloseAll(TArguments) {
     agrees_ = true;
-    while (!main_->OpenForms().empty()) {
-        auto* const form = dynamic_cast<TZNForm*>(main_->OpenForms().back().data());
+    while (!main_->FindOpenForms().empty()) {
+        auto* const form = dynamic_cast<TZNForm*>(main_->FindOpenForms().back().data());
         Press(form, "Esc", "Esc");
         CloseByMouse(form);
         Settle();

@@ -210,7 +210,7 @@ void TRaceDay::PlugIn(TReader& reader) {
 void TRaceDay::PlugInBeam() {
     qputenv("QV_SERIAL_PORTS", Beam.PortsFolder().toLocal8Bit());
     beam_.emplace();
-    beam_->SetUp(SIMode::ZielZeitgeber, 20);
+    beam_->SetUp(SIMode::TimedFinish, 20);
 }
 
 void TRaceDay::CrossBeam(const TPlanRunner& runner) {

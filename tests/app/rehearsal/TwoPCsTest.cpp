@@ -374,7 +374,7 @@ public:
         Wk.Add("Bahnen", {{"BahnNr", 2}, {"Bez", "Gabel"}, {"AnzTb", 1}, {"AnzVar", 2}});
         Wk.Set("Kat", Wk.Find("Kat", "KatKurz", "H50"), {{"BahnNr1", 2}});
         TCardTables db(Wk.Daten());
-        TakeCard(db, ToChipSatz(Wk.Daten(), SimCard("500104 31=10:20 finish=10:31")), {});
+        ProcessReadCard(db, ToChipSatz(Wk.Daten(), SimCard("500104 31=10:20 finish=10:31")), {});
     }
     QString NewFolder(const QString& root) const {
         const QString folder = root + "/Pokal";

@@ -6,7 +6,7 @@
 #include "archive/manage/OLArchivWiederherstellen.h"
 #include "archive/manage/OLRptArchivReparieren.h"
 #include "base/Abort.h"
-#include "data/backup/Sicherung.h"
+#include "data/backup/BackupFile.h"
 #include "data/competition/WKFolders.h"
 #include "data/schema/TableLayout.h"
 #include "engine/storage/TableFormats.h"
@@ -171,12 +171,12 @@ TEST_F(Archives, BackupComesBackOverTheOriginalAndAsNew) {
 TEST_F(Archives, WrongBackupsChangeNothing) {
     const Archive broken(wk, "Kaputt"), archiv(wk);
     archiv.AddRunner("Zeller");
-    WriteSicherung(wk.Verz(), File);
+    WriteBackup(wk.Verz(), File);
     Restore(false, {"OK"});
     EXPECT_THAT(ShownBoxes(), Contains("Datensicherung: ungueltiges Dateiformat"));
 
     QFile::remove(FindPath(broken.Verz + "/ArClub.dat"));
-    WriteSicherung(broken.Verz, File);
+    WriteBackup(broken.Verz, File);
     Restore(false, {"Ja", "OK"});
     EXPECT_THAT(ShownBoxes(), Contains(Has("Archivdaten in der Sicherungsdatei")));
     EXPECT_EQ(archiv.Stored("ArTeiln", "Name"), "Zeller");
@@ -190,7 +190,7 @@ TEST_F(Archives, LogsOfACompetitionOfThatNameStay) {
     for (const char* name : {"ChipLog.dat", "ChipLog.blb", "Import.xml"}) {
         ReplaceFile(logs + name, "old");
     }
-    WriteSicherung(archiv.Verz, File);
+    WriteBackup(archiv.Verz, File);
     QDir(logs).removeRecursively();
     QDir().mkpath(logs);
     for (const char* name : {"ChipLog.dat", "PunchLog.dat"}) ReplaceFile(logs + name, "race");
@@ -204,12 +204,12 @@ TEST_F(Archives, LogsOfACompetitionOfThatNameStay) {
 }
 
 TEST_F(Archives, CompetitionInThePlaceOfTheArchiveIsLeftAlone) {
-    WriteSicherung(Archive(wk).Verz, File);
+    WriteBackup(Archive(wk).Verz, File);
     AppCfg().LastArchivVerz = wk.Verz();
     Restore(false, {"OK"});
     AnswerNextBox("OK");
     EXPECT_THROW(CreateForm<TOLRptArchivReparierenForm>(&Main), EAbort);
-    EXPECT_TRUE(CheckWKApp(wk.Verz(), "QV", true));
+    EXPECT_TRUE(IsWKOfApp(wk.Verz(), "QV", true));
 }
 
 TEST_F(Archives, DamagedOneIsChosenAndRepaired) {

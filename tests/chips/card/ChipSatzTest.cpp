@@ -29,8 +29,8 @@ TChipSatz Checked(const QString& course, const QString& punches, int version = C
         if (!mark.isDigit()) code.chop(1);
         zeit += mark == '!' ? Zeit::Sekunde : Zeit::Minute;
         chip.Stempel.Add(0, code.toInt(),
-                         mark == 'c'   ? Zeit::Gewertet
-                         : mark == 'n' ? Zeit::OhneZeit
+                         mark == 'c'   ? Zeit::Credited
+                         : mark == 'n' ? Zeit::NotRecorded
                                        : zeit);
     }
     chip.CheckCode();
@@ -76,7 +76,7 @@ TEST(CardTimes, CountFromTheZeroTime) {
             << c.ZeroDay << ' ' << c.Dauer << ' ' << c.Day << ' ' << c.Time;
     }
     const TChipSatz chip = Empty(Saturday, "22:00", {.WKDauerSI = 24});
-    EXPECT_EQ(chip.GetWKZeitsc6(3, Zeit::Gewertet), Zeit::Gewertet);
+    EXPECT_EQ(chip.GetWKZeitsc6(3, Zeit::Credited), Zeit::Credited);
     EXPECT_EQ(chip.GetWKZeitsc6(INT_MAX, 0), -1);
     int day = 0, time = 0;
     chip.GetAbsStempelZeitsc6(3 * Zeit::Stunde, day, time);
@@ -150,7 +150,7 @@ TEST(CardCheck, NamesMissingAndAdditionalPunches) {
     for (const auto& c : cases) {
         TChipSatz chip = Checked(c.Course, c.Punches);
         EXPECT_EQ(chip.IsFehlstempel, QString(c.Result).contains('-')) << c.Punches;
-        EXPECT_EQ(Text(chip.GetZusatzStempel()), c.Additional) << c.Punches;
+        EXPECT_EQ(Text(chip.GetExtraStempel()), c.Additional) << c.Punches;
         chip.InsertFehlendeCodes();
         EXPECT_EQ(Text(chip.Stempel), c.Result);
         EXPECT_EQ(chip.CheckCode(), !QString(c.Result).contains('-')) << "placeholders don't count";
@@ -166,7 +166,8 @@ TEST(CardCheck, ASlowClockAtTheEndMakesNoControlOld) {
         TChipSatz chip = Empty();
         chip.ReadFromSIKarte(card);
         chip.Check({.Sollposten = {31, 32, 33, 34}, .Start = 0});
-        std::erase_if(chip.Stempel, [](const TTeilnStempel& punch) { return !punch.IsAlt; });
+        std::erase_if(chip.Stempel,
+                      [](const TTeilnStempel& punch) { return !punch.IsFromEarlierRun; });
         return Text(chip.Stempel);
     };
     EXPECT_EQ(old("8123456 day=0 31=10:05 32=10:15 33=10:35 34=9:45 finish=10:47"), "");
@@ -194,7 +195,7 @@ TEST(CardCheck, DazeMarksAreNoControls) {
 TEST(CardCheck, GivesTextsAndSplitTimes) {
     TChipSatz chip = Checked("31 32 33 34", "34 31 33c 34n");
     EXPECT_EQ(chip.GetCodeNrZeit(31), 2 * Zeit::Minute);
-    EXPECT_EQ(chip.GetCodeNrZeit(34), Zeit::OhneZeit);
+    EXPECT_EQ(chip.GetCodeNrZeit(34), Zeit::NotRecorded);
     chip.CalcErgStempel();
     EXPECT_THAT((QStringList{chip.CodeZeitStr(0), chip.CodeZeitStr(1), chip.CodeZeitStr(2),
                              chip.CodeZeitStr(3), chip.FehlCodeNrStr(0), chip.FehlZeitStr(0)}),
@@ -274,7 +275,7 @@ TEST_F(StoredCard, KeepsCreditedPunchesAndTimesByHandButNoPlaceholders) {
     Wk.Daten().ChipOptions.WKDauerSI = WKDauerUeber24h;
     TChipSatz chip = Taken(Card(1));
     chip.Stempel.Add(2, 50, Zeit::Keine);
-    chip.Stempel.Add(3, 51, Zeit::Gewertet);
+    chip.Stempel.Add(3, 51, Zeit::Credited);
     chip.WriteToDB(ChipDB, false);
     EXPECT_EQ(Text(Loaded(ChipDB).Stempel), "31 51");
     EXPECT_TRUE(Loaded(ChipDB).IsEqual(Taken(Card(1))));

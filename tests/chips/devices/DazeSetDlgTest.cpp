@@ -15,7 +15,7 @@ public:
 
 protected:
     void HandleMessage(TZNMessage& message) override {
-        if (auto* result = message.As<TStationResultMsg>()) Results += result->What;
+        if (auto* result = message.As<TStationResultMsg>()) Results += result->CodeOrRejectedCount;
     }
 };
 

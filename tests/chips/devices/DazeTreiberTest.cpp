@@ -65,7 +65,7 @@ TEST_F(DazeDriver, ATimingDeviceGivesTheChosenEdgeOfItsContact) {
 TEST_F(DazeDriver, ReadsABackupWithADamagedCard) {
     for (int chipNr = 0; chipNr < 300; ++chipNr) {
         Unit.Backup.push_back({.Kind = TDazeMessage::Card,
-                               .ReadCard = SimCard(QString::number(chipNr) + " 31=10:05")});
+                               .CardData = SimCard(QString::number(chipNr) + " 31=10:05")});
     }
     TDazeTreiber& driver = Start(DazeTyp::MTR);
     driver.ShowProgress = true;

@@ -10,7 +10,7 @@ const QByteArray CardIn = QByteArray::fromHex("02e806000a011087cb82f403");
 
 QList<int> Commands(QByteArray input, bool isStale = false) {
     QList<int> commands;
-    while (const auto frame = TakeSIFrame(input, isStale)) commands += frame->Command;
+    while (const auto frame = DecodeNextSIFrame(input, isStale)) commands += frame->Command;
     return commands;
 }
 
@@ -24,9 +24,9 @@ std::optional<TBaseControlCard> Decoded(const QString& text, const QDateTime& le
 TEST(SIFrames, OneThatIsCutInTwoWaitsForItsRest) {
     for (int cut = 1; cut < CardIn.size(); ++cut) {
         QByteArray input = CardIn.left(cut);
-        EXPECT_FALSE(TakeSIFrame(input)) << cut;
+        EXPECT_FALSE(DecodeNextSIFrame(input)) << cut;
         input += CardIn.mid(cut);
-        EXPECT_EQ(TakeSIFrame(input).value().Data, CardIn.mid(3, 6)) << cut;
+        EXPECT_EQ(DecodeNextSIFrame(input).value().Data, CardIn.mid(3, 6)) << cut;
     }
 }
 
@@ -89,11 +89,11 @@ TEST(SICards, AMemoryIsSplitAtTheMarksAndHalfCardsAreNotValid) {
 
 TEST(DazeFrames, DamagedLinesYieldNoCard) {
     const QByteArray line =
-        EncodeDazeMessage({.Kind = TDazeMessage::Card, .ReadCard = SimCard("77 31=10:00")});
+        EncodeDazeMessage({.Kind = TDazeMessage::Card, .CardData = SimCard("77 31=10:00")});
     QByteArray input = "noise" + line.left(9) + QByteArray(line).replace("77", "78") + line.left(9);
-    EXPECT_EQ(TakeDazeMessage(input).value().Kind, TDazeMessage::Broken);
-    EXPECT_EQ(TakeDazeMessage(input).value().Kind, TDazeMessage::Broken);
-    EXPECT_FALSE(TakeDazeMessage(input));
+    EXPECT_EQ(DecodeNextDazeMessage(input).value().Kind, TDazeMessage::Broken);
+    EXPECT_EQ(DecodeNextDazeMessage(input).value().Kind, TDazeMessage::Broken);
+    EXPECT_FALSE(DecodeNextDazeMessage(input));
     input += line.mid(9);
-    EXPECT_EQ(TakeDazeMessage(input).value().ReadCard.ChipNr, 77);
+    EXPECT_EQ(DecodeNextDazeMessage(input).value().CardData.ChipNr, 77);
 }

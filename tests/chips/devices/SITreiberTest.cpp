@@ -78,7 +78,8 @@ TEST_F(SIDriver, ReadsFullCardsOfEveryKindAndConfirmsThem) {
     Station.Insert(CardWith(304243, 36));
     ASSERT_TRUE(HasRead(++count));
     EXPECT_EQ(Driver.ControlcardListe.back().ChipNr, 304243);
-    EXPECT_EQ(Driver.ControlcardListe.back().Stempel.at(35), (TStempelRec{66, -1, Zeit::OhneZeit}));
+    EXPECT_EQ(Driver.ControlcardListe.back().Stempel.at(35),
+              (TStempelRec{66, -1, Zeit::NotRecorded}));
     EXPECT_EQ(Owner.Errors, 0);
 }
 
@@ -86,9 +87,9 @@ TEST_F(SIDriver, ACardThatIsPulledOutOrUnknownIsAnErrorAndIsNotConfirmed) {
     Driver.StartLeseStation();
     Station.PullAfterBlocks = 1;
     Station.Insert(CardWith(8000001, 40));
-    EXPECT_TRUE(HasError(ChipFehler::Lesen));
+    EXPECT_TRUE(HasError(ChipFehler::ReadError));
     Station.Insert(CardWith(6000001, 0));
-    EXPECT_TRUE(HasError(ChipFehler::Lesen));
+    EXPECT_TRUE(HasError(ChipFehler::ReadError));
     Driver.SetSignal(true);
 
     Station.Insert(CardWith(8000002, 1));
@@ -146,7 +147,7 @@ TEST_F(SIDriver, AWrongDeviceIsNotReadyAndAnOlderStationAReadError) {
     EXPECT_THAT(ShownBoxes(), ElementsAre("ttySI0: Lesefehler"));
 
     Driver.OpenPort();
-    EXPECT_EQ(Driver.LastErrorCode, ChipFehler::Keiner);
+    EXPECT_EQ(Driver.LastErrorCode, ChipFehler::NoError);
 }
 
 TEST_F(SIDriver, ABusyPortIsToldAndAFreeOneFound) {
@@ -267,7 +268,7 @@ TEST_F(SIDriver, FetchesLostPunchesFromTheStationsMemoryButNoOldOnes) {
     StartAsControl();
     Station.DamagedFrames = 1;
     Station.Punch(101, SimTime("10:01"));
-    ASSERT_TRUE(HasError(ChipFehler::Lesen));
+    ASSERT_TRUE(HasError(ChipFehler::ReadError));
     Driver.ClosePort(); // as windows answer it
     StartAsControl();
     ASSERT_TRUE(HasRead(1));
@@ -338,17 +339,17 @@ TEST_F(SIDriver, ReadsTheSettingsOfAStationThatIsSlowToWake) {
 
     Driver.PostenTurnOff();
     EXPECT_THROW(Driver.ReadPostenDaten(Daten), EAbort);
-    EXPECT_TRUE(HasError(ChipFehler::Lesen));
+    EXPECT_TRUE(HasError(ChipFehler::ReadError));
 }
 
 TEST_F(SIDriver, ReadsAndSetsTheClock) {
     Driver.StartLeseStation();
-    Driver.SetTime(QDateTime(QDate(2020, 1, 1), QTime(15, 0)), SIAccess::Direkt, true);
+    Driver.SetTime(QDateTime(QDate(2020, 1, 1), QTime(15, 0)), SIAccess::Direct, true);
     QDateTime station, pc;
-    Driver.Checktime(station, pc, SIAccess::Direkt, true);
+    Driver.Checktime(station, pc, SIAccess::Direct, true);
     EXPECT_EQ(station.date(), pc.date());
     EXPECT_EQ(station.time().hour(), 15);
-    Driver.SetTime({}, SIAccess::Direkt, true);
+    Driver.SetTime({}, SIAccess::Direct, true);
     EXPECT_LT(std::abs(Station.ClockAhead), 60000);
 }
 
@@ -368,7 +369,7 @@ TEST_F(SIDriver, ReadsAMemoryOfPunchesThatHasWrappedRoundAndErasesIt) {
     EXPECT_TRUE(std::ranges::is_sorted(chips));
 
     int missed = 40;
-    Driver.FetchPunches([&](const TStempelRec&) { return missed-- > 0; });
+    Driver.ReadNewestPunches([&](const TStempelRec&) { return missed-- > 0; });
     EXPECT_EQ(Chips(Driver.PunchListe), chips.last(40));
 
     Driver.PostenEraseBackup(true);

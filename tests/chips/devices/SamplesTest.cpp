@@ -10,7 +10,7 @@ QByteArray Bytes(const QJsonValue& hex) {
 
 TSIFrame FrameOf(const QJsonValue& hex) {
     QByteArray input = Bytes(hex);
-    const TSIFrame frame = TakeSIFrame(input).value_or(TSIFrame());
+    const TSIFrame frame = DecodeNextSIFrame(input).value_or(TSIFrame());
     EXPECT_NE(frame.Command, SICmd::Broken);
     EXPECT_TRUE(input.isEmpty());
     return frame;
@@ -113,7 +113,7 @@ void CheckCard(const TSICardBlocks& blocks, const QJsonValue& expect) {
     EXPECT_EQ(card->ClearStempel, station(expect["clear"]));
     std::vector<TStempelRec> punches;
     for (const QJsonValue punch : expect["punches"].toArray()) {
-        punches.push_back(punch[2].isNull() ? TStempelRec{punch[0].toInt(), -1, Zeit::OhneZeit}
+        punches.push_back(punch[2].isNull() ? TStempelRec{punch[0].toInt(), -1, Zeit::NotRecorded}
                                             : TStempelRec{punch[0].toInt(), punch[1].toInt(),
                                                           punch[2].toInt() * 100});
     }

@@ -16,7 +16,7 @@ constexpr int Altdorf = 1;
 class ChipSettings : public testing::Test {
 protected:
     ChipSettings() {
-        InstallChipSettings();
+        RegisterChipCallbacks();
         AddRace(Wk, "H21 AnzL=3 \n Altdorf 30 60 90");
         ChipDB.Open();
     }

@@ -167,7 +167,7 @@ TEST_F(BahnImport, NamesPartsWithoutControlsAndAsksForAnotherCheckOfTheCards) {
         const QStringList all = Protokoll();
         return all.mid(all.indexOf("Warnungen"));
     };
-    const QString cards = RptMark::Bold + QString(ChipsDaText);
+    const QString cards = RptMark::Bold + QString(ChipsAlreadyReadText);
     const QString parts = "Teilbahnen ohne Posten, die jemand laeuft|";
     const QByteArray line = ";1;Lang;;;0;2;1\n\n1;1;A;;;;31\n1;1;B;;;;";
     ImportBahnen(BahnCSV(line + "32\n//***\n"));

@@ -32,7 +32,8 @@ protected:
         for (TKarteiTable* table : {&teams, &runners, &cards, &kats}) table->Open();
         ASSERT_TRUE(teams.Locate("IdNr", team));
         ASSERT_TRUE(runners.Locate("StIdNr;Name", QVariantList{team, name}));
-        StoreRunnerResult(teams, runners, cards, kats, {ziel_ -= Zeit::Minute, Wertung::OK});
+        StoreResultAndPromoteBest(teams, runners, cards, kats,
+                                  {ziel_ -= Zeit::Minute, Wertung::OK});
     }
     int ziel_ = Zeit::Stunde;
 

@@ -1,7 +1,7 @@
 // Damages copies of the demonstrations at random places, repairs them as the window does, and
 // compares what is there afterwards. QV_DAMAGES=2000 makes a long run, QV_DAMAGE_SEED another one.
 #include "base/Abort.h"
-#include "data/backup/Reparatur.h"
+#include "data/backup/TableRepair.h"
 #include "data/competition/ArchivDaten.h"
 #include "data/competition/DatenVerz.h"
 #include "data/schema/FieldNames.h"
@@ -41,7 +41,7 @@ QStringList ValuesOf(const QString& verz, const QString& tableName, std::vector<
 // A demonstration, and what one damage does to it.
 class TDemo {
 public:
-    TDemo(const QString& name, const TReparaturArt& art, const QString& root)
+    TDemo(const QString& name, const TRepairSchema& art, const QString& root)
         : Art(art), Verz(root + '/' + name) {
         ExtractZip(QCoreApplication::applicationDirPath() + "/Samples/" + name + ".znb", Verz);
         for (const QString& table : Art.Tables) ReadTable(table);
@@ -51,7 +51,7 @@ public:
         }
     }
 
-    const TReparaturArt Art;
+    const TRepairSchema Art;
     const QString Verz;
 
     // Tells what it did.
@@ -96,13 +96,13 @@ public:
 
     void RepairAndCompare() {
         ASSERT_FALSE(HasOpenTables(Verz));
-        TReparatur repair(Verz, Art);
+        TTableRepair repair(Verz, Art);
         for (const QString& name : repair.Tables()) repair.ReadTable(name);
-        QMap<QString, TReparatur::TBefund> befunde;
+        QMap<QString, TTableRepair::TTableResult> befunde;
         for (const QString& name : repair.Tables()) befunde[name] = repair.CopyRecords(name);
-        const bool hasLostRunners = !repair.MatchRunners().isEmpty();
-        const QString oldVerz = repair.TakeOver();
-        EXPECT_TRUE(repair.DeleteTemp());
+        const bool hasLostRunners = !repair.RepairTeamsAndRunners().isEmpty();
+        const QString oldVerz = repair.ReplaceOldTables();
+        EXPECT_TRUE(repair.DeleteTempVerz());
         EXPECT_TRUE(QFileInfo::exists(oldVerz + '/' + damaged_));
         for (const QString& name : Art.Tables) {
             if (hasLostRunners && QStringList{Teiln::Table, TeilnSt::Table}.contains(name)) {
@@ -119,8 +119,8 @@ public:
 
 private:
     // The empty places of teams, and teams for runners without one.
-    QStringList AddedTo(const QString& name, const TReparatur::TBefund& befund) const {
-        return QStringList(ValuesOf(Verz, name, nullptr).size() - befund.After, "added");
+    QStringList AddedTo(const QString& name, const TTableRepair::TTableResult& befund) const {
+        return QStringList(ValuesOf(Verz, name, nullptr).size() - befund.RecordsAfter, "added");
     }
     void ReadTable(const QString& name) {
         std::vector<int> ids;
@@ -145,8 +145,8 @@ private:
         }
     }
 
-    void Compare(const QString& name, const TReparatur::TBefund& befund,
-                 const TReparatur& repair) const {
+    void Compare(const QString& name, const TTableRepair::TTableResult& befund,
+                 const TTableRepair& repair) const {
         QStringList found = ValuesOf(Verz, name, nullptr);
         int changed = 0;
         for (const TRecord& record : tables_[name]) {
@@ -165,11 +165,12 @@ private:
             EXPECT_TRUE(damaged_ == name + ".dat" && from_ < kartei::FileHeaderSize) << "lost";
             return;
         }
-        const auto named = befund.LeftOut.size() + befund.Doubtful.size() + befund.Unreadable();
+        const auto named =
+            befund.LeftOut.size() + befund.Doubtful.size() + befund.UnreadableCount();
         EXPECT_LE(changed, named) << name.toStdString();
         EXPECT_FALSE(befund.LeftOut.contains("")) << name.toStdString();
         EXPECT_LE(found.size(), befund.Doubtful.size()) << found.join('\n').toStdString();
-        EXPECT_EQ(befund.Before, tables_[name].size()) << name.toStdString();
+        EXPECT_EQ(befund.RecordsBefore, tables_[name].size()) << name.toStdString();
     }
 
     TFiles sound_;
@@ -189,9 +190,9 @@ TEST(RandomDamage, CostsOnlyTheRecordsThatItHit) {
     GetDefaultSession().SetForceBufferFlush(false);
     const auto restore = qScopeGuard([=] { GetDefaultSession().SetForceBufferFlush(flushes); });
     const QTemporaryDir root;
-    TDemo demos[]{{"Demo2", WettkampfReparatur(), root.path()},
-                  {"Demo1", WettkampfReparatur(), root.path()},
-                  {"Demo3", ArchivReparatur(), root.path()}};
+    TDemo demos[]{{"Demo2", RepairSchemaOfWK(), root.path()},
+                  {"Demo1", RepairSchemaOfWK(), root.path()},
+                  {"Demo3", RepairSchemaOfArchiv(), root.path()}};
     const int seed = Setting("QV_DAMAGE_SEED", 18);
     const int count = Setting("QV_DAMAGES", 15);
     for (int i = 0; i < count && !testing::Test::HasFatalFailure(); ++i) {

@@ -1,5 +1,5 @@
 // Damaged data of an older program version keep their layout until somebody opens them.
-#include "data/backup/Reparatur.h"
+#include "data/backup/TableRepair.h"
 #include "data/competition/DamagedData.h"
 #include "platform/files/Files.h"
 #include "platform/system/Secrets.h"
@@ -39,11 +39,11 @@ protected:
     }
 
     void Repair() {
-        TReparatur repair(Verz, WettkampfReparatur());
+        TTableRepair repair(Verz, RepairSchemaOfWK());
         for (const QString& name : repair.Tables()) repair.ReadTable(name);
         for (const QString& name : repair.Tables()) Befunde[name] = repair.CopyRecords(name);
-        repair.TakeOver();
-        repair.DeleteTemp();
+        repair.ReplaceOldTables();
+        repair.DeleteTempVerz();
     }
     void ExpectUpgradeWith(int runners) {
         AnswerNextBox("Enter");
@@ -59,7 +59,7 @@ protected:
 
     const Competition Wk = Competition::With();
     const QString Verz = Wk.Verz();
-    QMap<QString, TReparatur::TBefund> Befunde;
+    QMap<QString, TTableRepair::TTableResult> Befunde;
 };
 
 TEST_F(FormerVersion, IsRepairedByItsOwnLayoutAndThenUpgraded) {
@@ -112,7 +112,7 @@ TEST_F(FormerVersion, CountsAsDamagedWhenTheUpgradeMeetsThat) {
     EXPECT_THROW(TQVWKDaten().Create(Verz), EDamagedData);
     EXPECT_TRUE(ShownBoxes().last().contains("TeilnSt"));
     Repair();
-    ExpectUpgradeWith(Befunde["TeilnSt"].After);
+    ExpectUpgradeWith(Befunde["TeilnSt"].RecordsAfter);
 }
 
 } // namespace

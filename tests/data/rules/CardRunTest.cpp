@@ -23,7 +23,7 @@ struct TCard {
             const QTime time = QTime::fromString(word.section('=', 1), "h:mm");
             const int zeit = day * Zeit::Tag + time.msecsSinceStartOfDay() / 10;
             if (name == "start")
-                Start.OfLeg = zeit;
+                Start.LegStart = zeit;
             else if (name == "clear")
                 Start.Clear = zeit;
             else if (name == "check")
@@ -110,16 +110,16 @@ TEST(CardRun, BeginsBehindTheRunBefore) {
     for (const auto& c : cases) {
         const TCard card(c.Card);
         const TCardRun run(card.Punches, card.Start);
-        EXPECT_EQ(run.Begin(), c.Old) << c.Card;
-        EXPECT_EQ(run.HasZiel(card.Ziel), c.HasZiel) << c.Card;
+        EXPECT_EQ(run.FirstPunchIndex(), c.Old) << c.Card;
+        EXPECT_EQ(run.IsZielOfRun(card.Ziel), c.HasZiel) << c.Card;
     }
 }
 
 TEST(CardRun, TwoLapsAreOneRun) {
     const auto begin = [](const char* text) {
         TCard card(text);
-        for (TRunPunch& punch : card.Punches) punch.AnzSoll = punch.CodeNr == 100 ? 1 : 2;
-        return TCardRun(card.Punches, card.Start).Begin();
+        for (TRunPunch& punch : card.Punches) punch.CountOnCourse = punch.CodeNr == 100 ? 1 : 2;
+        return TCardRun(card.Punches, card.Start).FirstPunchIndex();
     };
     const QByteArray laps = "31=10:05 32=10:08 33=10:11 31=10:15 32=10:18 33=10:21 100=10:24 ";
     EXPECT_EQ(begin("start=10:13 " + laps), 0); // the clock of the start is ahead

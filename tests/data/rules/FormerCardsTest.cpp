@@ -18,10 +18,10 @@ TEST(FormerCards, OnlyThoseOfEnteredRunnersCountOnceTheRaceIsOn) {
                         {"ChipCnt", 1},
                         {"ChipLesezeit", runner == 2 ? today : today.addDays(-6)}});
     }
-    EXPECT_EQ(CountFormerCards(wk.Daten()), 0); // the race was long ago
+    EXPECT_EQ(CountCardsFromEarlierDays(wk.Daten()), 0); // the race was long ago
     wk.Daten().NzDatum = today.date().startOfDay();
     wk.Daten().NullZeit = 0;
-    EXPECT_EQ(CountFormerCards(wk.Daten()), 1);
+    EXPECT_EQ(CountCardsFromEarlierDays(wk.Daten()), 1);
     wk.Daten().NzDatum = wk.Daten().NzDatum.addDays(2); // a rehearsal
-    EXPECT_EQ(CountFormerCards(wk.Daten()), 0);
+    EXPECT_EQ(CountCardsFromEarlierDays(wk.Daten()), 0);
 }

@@ -48,9 +48,9 @@ TEST(NamedRecords, ClubsGoByNumberAndNameOrByNameAlone) {
     for (const auto& c : cases) {
         EXPECT_EQ(FindNamedClub(clubDB, c.Nr, c.Abk, c.Ort), c.Club) << c.Nr << c.Abk << c.Ort;
     }
-    EXPECT_EQ(FreeClubNr(clubDB, 9), 9);
-    EXPECT_EQ(FreeClubNr(clubDB, 1), 8);
-    EXPECT_EQ(FreeClubNr(clubDB, -1, {7, 8}), 9);
+    EXPECT_EQ(UnusedClubNr(clubDB, 9), 9);
+    EXPECT_EQ(UnusedClubNr(clubDB, 1), 8);
+    EXPECT_EQ(UnusedClubNr(clubDB, -1, {7, 8}), 9);
     wk.Add("Club", {{"ClubNr", 8}, {"Ort", "TuS Gießen"}});
     wk.Add("Club", {{"ClubNr", 9}, {"Ort", "Meissen"}});
     clubDB.Refresh();

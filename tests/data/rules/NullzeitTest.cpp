@@ -16,7 +16,7 @@ TEST(Nullzeit, TakenTimesKeepTheirTimeOfDayAndPlannedOnesTheirDistance) {
     const int xtra = AddXtraRunner(wk, "Altdorf", 201, "Kim", 12, "59");
     const int former = wk.Daten().NullZeit;
     wk.Daten().NullZeit = former - Zeit::Stunde;
-    WriteNullzeit(wk.Daten(), former, 0);
+    StoreNullzeitAndShiftTimes(wk.Daten(), former, 0);
 
     const auto time = [&](const char* table, int nr, const QString& field) {
         const int value = wk.Value(table, nr, field).toInt();
@@ -42,7 +42,7 @@ TEST(Nullzeit, EnteredAgainAfterARepairItMovesNothing) {
         daten.ReadWKCfg();
         const int former = std::exchange(daten.NullZeit, nullzeit);
         daten.NzDatum = day;
-        WriteNullzeit(daten, former, 0);
+        StoreNullzeitAndShiftTimes(daten, former, 0);
         return RaceText(wk.Value("Teiln", 1, "Ziel1").toInt());
     };
     const QDateTime day = daten.NzDatum;
@@ -60,7 +60,7 @@ TEST(Nullzeit, ATeamThatAnotherPCEditsLeavesAllAsItWas) {
     other.Locate("IdNr", 2);
     other.Edit();
     wk.Daten().NullZeit = former - Zeit::Stunde;
-    EXPECT_ANY_THROW(WriteNullzeit(wk.Daten(), former, 0));
+    EXPECT_ANY_THROW(StoreNullzeitAndShiftTimes(wk.Daten(), former, 0));
     other.Cancel();
     EXPECT_EQ(wk.Daten().NullZeit, former);
     wk.Daten().ReadWKCfg();
@@ -78,9 +78,9 @@ TEST(Nullzeit, ResultsThatHangOnAStartAreCounted) {
             Cham    33 60
     )");
     const auto all = [](int) { return true; };
-    EXPECT_EQ(StaffelnMitZiel(wk.Daten(), all, 0), 3);
-    EXPECT_EQ(StaffelnMitZiel(wk.Daten(), all, 2), 2);
-    EXPECT_EQ(StaffelnMitZiel(
+    EXPECT_EQ(CountStaffelnWithZiel(wk.Daten(), all, 0), 3);
+    EXPECT_EQ(CountStaffelnWithZiel(wk.Daten(), all, 2), 2);
+    EXPECT_EQ(CountStaffelnWithZiel(
                   wk.Daten(), [](int katNr) { return katNr == 1; }, 1),
               2);
 }

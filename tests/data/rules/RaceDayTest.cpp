@@ -72,7 +72,7 @@ TEST(RaceDay, ATwelveHourClockIsOfTheRacesHalfDay) {
         {"10:00+", "13 09:00", "13 10:00"}, {"10:00", "10 15:00", "10 16:00"},
     };
     for (const auto& c : cases) {
-        EXPECT_EQ(Race(c.Nullzeit).EndOfHalfDay(Moment(c.Read)), Moment(c.End)) << c.Read;
+        EXPECT_EQ(Race(c.Nullzeit).LatestTwelveHourMoment(Moment(c.Read)), Moment(c.End)) << c.Read;
     }
 }
 
@@ -121,23 +121,25 @@ TEST(RaceDay, ThroughTheNightOfTheClockChangeTimesAreThoseOfStations) {
         for (int minutes = -60; minutes < 12 * 60; minutes += 30) {
             const QDateTime moment = race.Nullzeit().addSecs(minutes * 60);
             const int zeit = minutes * Zeit::Minute;
-            EXPECT_EQ(race.RealZeitAt(moment), zeit) << minutes;
+            EXPECT_EQ(race.SignedZeitAt(moment), zeit) << minutes;
             EXPECT_EQ(race.MomentAt(zeit), moment) << minutes;
         }
         const QDateTime morning(saturday.addDays(1), QTime(8, 0));
-        EXPECT_EQ(race.StationsAhead(morning), ahead);
-        EXPECT_EQ(TRaceDay(saturday, night, true).StationsAhead(morning), 0); // people set them
+        EXPECT_EQ(race.StationClockOffset(morning), ahead);
+        EXPECT_EQ(TRaceDay(saturday, night, true).StationClockOffset(morning),
+                  0); // people set them
     }
 }
 
 TEST(RaceDay, ATypedTimeOfDayHasTheDayOfALongRace) {
     const int typed = 4 * Zeit::Stunde + 6 * Zeit::Minute; // 14:06
     const QDateTime now = Moment("13 15:00");
-    EXPECT_EQ(Race("10:00").WithDay(typed, Zeit::Keine, now), typed);
-    EXPECT_EQ(Race("10:00+").WithDay(typed, Zeit::Keine, now), typed + Zeit::Tag);
-    EXPECT_EQ(Race("10:00+").WithDay(typed, Zeit::Keine, Moment("13 14:00")), typed + Zeit::Tag);
-    EXPECT_EQ(Race("10:00+").WithDay(typed, Zeit::Keine, Moment("13 12:00")), typed);
-    EXPECT_EQ(Race("10:00+").WithDay(typed, 30 * Zeit::Stunde, Moment("20 12:00")),
+    EXPECT_EQ(Race("10:00").WithDeducedDay(typed, Zeit::Keine, now), typed);
+    EXPECT_EQ(Race("10:00+").WithDeducedDay(typed, Zeit::Keine, now), typed + Zeit::Tag);
+    EXPECT_EQ(Race("10:00+").WithDeducedDay(typed, Zeit::Keine, Moment("13 14:00")),
+              typed + Zeit::Tag);
+    EXPECT_EQ(Race("10:00+").WithDeducedDay(typed, Zeit::Keine, Moment("13 12:00")), typed);
+    EXPECT_EQ(Race("10:00+").WithDeducedDay(typed, 30 * Zeit::Stunde, Moment("20 12:00")),
               typed + 2 * Zeit::Tag);
 }
 
@@ -160,11 +162,11 @@ TEST(RaceDay, ATypedTimeOfDayStaysOnTheDayOfTheOneBefore) {
     };
     const auto zeit = [](double hours) { return int(hours * Zeit::Stunde); };
     for (const auto& [nullzeit, typed, former, expected] : cases) {
-        EXPECT_EQ(Race(nullzeit).InPlaceOf(zeit(typed), zeit(former)), zeit(expected))
+        EXPECT_EQ(Race(nullzeit).WithDayOf(zeit(typed), zeit(former)), zeit(expected))
             << nullzeit << ' ' << typed << " for " << former;
     }
-    EXPECT_EQ(Race("10:00+").InPlaceOf(Zeit::Stunde, Zeit::Keine), Zeit::Stunde);
-    EXPECT_EQ(Race("10:00+").InPlaceOf(Zeit::Keine, zeit(24)), Zeit::Keine);
+    EXPECT_EQ(Race("10:00+").WithDayOf(Zeit::Stunde, Zeit::Keine), Zeit::Stunde);
+    EXPECT_EQ(Race("10:00+").WithDayOf(Zeit::Keine, zeit(24)), Zeit::Keine);
 }
 
 TEST(RaceDay, ATimeThatIsStillToComeIsAhead) {
@@ -179,10 +181,10 @@ TEST(RaceDay, ATimeThatIsStillToComeIsAhead) {
         {"10:00", "10 11:00", 78, false}, {"10:00", "14 09:00", 78, false},
     };
     for (const auto& c : cases) {
-        EXPECT_EQ(Race(c.Nullzeit).IsAhead(c.Minutes * Zeit::Minute, Moment(c.Now)), c.IsAhead)
+        EXPECT_EQ(Race(c.Nullzeit).IsInFuture(c.Minutes * Zeit::Minute, Moment(c.Now)), c.IsAhead)
             << c.Now << ' ' << c.Minutes;
     }
-    EXPECT_FALSE(Race("10:00").IsAhead(Zeit::Keine, Moment("12 11:00")));
+    EXPECT_FALSE(Race("10:00").IsInFuture(Zeit::Keine, Moment("12 11:00")));
 }
 
 TEST(RaceDay, WhatHasNoDateCounts) {
@@ -207,6 +209,7 @@ TEST(RaceDay, AWeekdayIsTheLastOneBeforeTheReading) {
     };
     for (const auto& c : cases) {
         const int zeit = QTime::fromString(c.Time, "hh:mm").msecsSinceStartOfDay() / 10;
-        EXPECT_EQ(MomentOf(c.Weekday, zeit, Moment("12 10:30")), Moment(c.Moment)) << c.Moment;
+        EXPECT_EQ(LastMomentWith(c.Weekday, zeit, Moment("12 10:30")), Moment(c.Moment))
+            << c.Moment;
     }
 }

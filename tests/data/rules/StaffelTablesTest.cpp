@@ -27,7 +27,7 @@ protected:
     }
     TKarteiTable& Kat(const Competition::TValues& values) {
         wk.Set("Kat", 1, values);
-        kat_ = std::make_unique<TOwnTable>(wk.Table("Kat"));
+        kat_ = std::make_unique<TTableCursor>(wk.Table("Kat"));
         return *kat_;
     }
 
@@ -57,7 +57,7 @@ protected:
     }
 
     Competition wk = Competition::With("H21 4 legs");
-    std::unique_ptr<TOwnTable> kat_;
+    std::unique_ptr<TTableCursor> kat_;
 };
 
 } // namespace
@@ -65,7 +65,7 @@ protected:
 TEST_F(StaffelTables, RunnersFollowTheirClass) {
     TStaffelTables staffeln(*AktWK());
     TTableTransaction transaction = staffeln.Begin();
-    staffeln.AdjustKategorie(Kat({{"AnzL", 2}, {"Xtra2", true}}));
+    staffeln.MatchAllTeamsToKat(Kat({{"AnzL", 2}, {"Xtra2", true}}));
     transaction.Commit();
     EXPECT_EQ(Runners(), "1.1 Meier, 1.2 Huber, 1.201 N.N., 2.1 Meier, 2.2 Huber, 2.201 N.N.");
 }
@@ -83,7 +83,7 @@ TEST_F(StaffelTables, DeletedRunnerTakesAddressAndCards) {
     }
     TStaffelTables staffeln(*AktWK());
     TTableTransaction transaction = staffeln.Begin();
-    staffeln.AdjustKategorie(Kat({{"AnzL", 2}}));
+    staffeln.MatchAllTeamsToKat(Kat({{"AnzL", 2}}));
     transaction.Commit();
     EXPECT_EQ(wk.Count("Adress"), 1);
     EXPECT_EQ(wk.Value("Adress", shared, "Ort"), "Bern");
@@ -111,7 +111,7 @@ TEST_F(StaffelTables, DeletedTeamLeavesOnlyItsTakenTimes) {
 
 TEST_F(StaffelTables, DeletedLegTakesWhatBelongsToIt) {
     AddRace(1);
-    Delete([&](TStaffelTables& staffeln) { staffeln.AdjustKategorie(Kat({{"AnzL", 2}})); });
+    Delete([&](TStaffelTables& staffeln) { staffeln.MatchAllTeamsToKat(Kat({{"AnzL", 2}})); });
     EXPECT_EQ(Left("SpPunch", "LNr"), "1, 2");
     EXPECT_EQ(Left("FinishLog", "LNr"), "1, 2, , ");
     EXPECT_EQ(Left("FinishLog", "StartNr"), "101, 101, , ");
@@ -158,7 +158,7 @@ TEST_F(StaffelTables, AllTeamsGoWithTheirRaceButNotWithTodaysTimes) {
     wk.Set("TeilnSt", 1, {{"AdressIdNr", ofRunner}});
     wk.Add("SIStation", {});
     wk.Add("SIPunch", {{"ChipNr", 11}});
-    DeleteAlleStaffeln(*AktWK());
+    DeleteAllStaffeln(*AktWK());
     for (const char* table : {"Teiln", "TeilnSt", "Chip", "SpPunch", "SIStation", "SIPunch"}) {
         EXPECT_EQ(wk.Count(table), 0) << table;
     }
@@ -185,7 +185,7 @@ TEST_F(StaffelTables, NothingChangesWithoutCommit) {
     {
         TStaffelTables staffeln(*AktWK());
         const TTableTransaction transaction = staffeln.Begin();
-        staffeln.AdjustKategorie(Kat({{"AnzL", 2}}));
+        staffeln.MatchAllTeamsToKat(Kat({{"AnzL", 2}}));
         staffeln.Teiln.First();
         staffeln.DeleteLaeufer();
         staffeln.Teiln.Delete();
@@ -207,7 +207,7 @@ TEST_F(StaffelTables, FailureIsRaised) {
         {
             TStaffelTables staffeln(*AktWK());
             TTableTransaction transaction = staffeln.Begin();
-            staffeln.AdjustKategorie(Kat({{"AnzL", 3}}));
+            staffeln.MatchAllTeamsToKat(Kat({{"AnzL", 3}}));
             transaction.Commit();
         },
         EKarteiEngineError);

@@ -27,7 +27,7 @@ protected:
         };
         TStempelZeiten zeiten(Wk.Daten(), readCard, former);
         if (!zeiten.HasDifference()) return false;
-        zeiten.Correct();
+        zeiten.CorrectTimes();
         EXPECT_FALSE(zeiten.HasDifference());
         return true;
     }
@@ -43,7 +43,7 @@ protected:
     }
 
     Competition Wk = Competition::With();
-    std::map<int, TStempelZeiten::TCard> Cards;
+    std::map<int, TStempelZeiten::TCardZiel> Cards;
 };
 
 } // namespace
@@ -212,13 +212,13 @@ TEST_F(StempelZeiten, TypedOnesStayWhenTheSettingsChange) {
     }
     TStempelZeiten zeiten(
         Wk.Daten(),
-        [](int teilnSt, int, int ziel, bool) -> std::optional<TStempelZeiten::TCard> {
-            if (teilnSt == 1) return TStempelZeiten::TCard{ziel, false, 29 * Zeit::Minute};
+        [](int teilnSt, int, int ziel, bool) -> std::optional<TStempelZeiten::TCardZiel> {
+            if (teilnSt == 1) return TStempelZeiten::TCardZiel{ziel, false, 29 * Zeit::Minute};
             if (teilnSt != 2) return std::nullopt;
-            return TStempelZeiten::TCard{ziel, false, 60 * Zeit::Minute + 30 * Zeit::Sekunde};
+            return TStempelZeiten::TCardZiel{ziel, false, 60 * Zeit::Minute + 30 * Zeit::Sekunde};
         },
         former);
     EXPECT_TRUE(zeiten.HasDifference());
-    zeiten.Correct();
+    zeiten.CorrectTimes();
     EXPECT_EQ(Times(Altdorf), "->30 30>61 61>95 100>120");
 }

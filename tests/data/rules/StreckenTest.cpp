@@ -195,7 +195,7 @@ TEST_F(Strecken, TwoPCsTakeTheSameNumber) {
     };
     Open();
     AppendTeilnSt(TeilnSt, 1, 1);
-    PostNumbered(TeilnSt);
+    PostWithNewIdNr(TeilnSt);
     EXPECT_EQ(Runners({"IdNr"}), "3");
 }
 
@@ -390,7 +390,7 @@ TEST_F(Strecken, ListedRunners) {
         for (const auto& [lNr, name] : list.Runners) {
             AppendTeilnSt(TeilnSt, 1, lNr);
             TeilnSt.FieldByName("Name").SetValue(name);
-            PostNumbered(TeilnSt);
+            PostWithNewIdNr(TeilnSt);
         }
         std::vector<int> sorted, orders;
         for (const TTeilnStZeile& runner : SortTeilnstDB(TeilnSt)) {

@@ -165,7 +165,7 @@ TEST_F(Zeiten, AtAControl) {
     const TPunch punches[] = {{1, "50", "110"}, {2, "50", "70"}, {3, "50", "70"}, {2, "-", "110"}};
     for (const TPunch& punch : punches) {
         const TRestart restart{kat.LastRestartLNr(punch.LNr), RaceTime(punch.Leader)};
-        const int zeit = kat.KatZeit(120 * Zeit::Minute, restart);
+        const int zeit = kat.ElapsedZeit(120 * Zeit::Minute, restart);
         EXPECT_EQ(RaceText(zeit), punch.Zeit) << punch.LNr << punch.Leader;
     }
     EXPECT_TRUE(kat.HatRestart());
@@ -191,7 +191,7 @@ TEST(RacePunches, FirstOneAfterTheHandoverCounts) {
                                     .CodeNr = codeNr,
                                     .WKZeit = RaceTime(word.section('=', 1))});
         }
-        const TRacePunch* const counts = team.Punch(2, 41);
+        const TRacePunch* const counts = team.CountedPunch(2, 41);
         ASSERT_TRUE(counts) << punches;
         EXPECT_EQ(RaceText(counts->WKZeit), time) << punches;
     }
@@ -225,6 +225,6 @@ TEST_F(Zeiten, ATeamThatCannotBeReadAnewStaysAsItWas) {
     const TRaceSources tables{Teiln, TeilnSt, Kat, club};
     TRace race = ReadRace(tables, {});
     TeilnSt.Close();
-    EXPECT_ANY_THROW(ReadTeam(race, tables, {}));
+    EXPECT_ANY_THROW(RefreshTeam(race, tables, {}));
     EXPECT_EQ(race.Team(1)->ZielOf(2), 60 * Zeit::Minute);
 }

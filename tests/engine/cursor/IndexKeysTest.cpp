@@ -112,7 +112,7 @@ TEST(IndexKeys, EqualValuesFollowTheRecordID) {
     StoreValue<std::int32_t>(second.Buffer() + 5, 70000);
     EXPECT_EQ(table.Compare(table.Key(first), table.Key(second)), -1);
     EXPECT_EQ(table.Keys->CompareKeys(table.Key(first).data(), table.Key(second).data(),
-                                      table.Keys->CompareLength(1)),
+                                      table.Keys->KeyPrefixLength(1)),
               0);
 }
 
@@ -155,9 +155,9 @@ TEST(IndexKeys, CompletedPartsEncloseWhatBeginsWithThem) {
             const auto sameLetters = [&](std::string_view a, std::string_view b) {
                 return CompareStringsLocale(locale, a, b, true) == 0;
             };
-            check("Bach", table.Keys->CompareLength(0, 4),
+            check("Bach", table.Keys->KeyPrefixLength(0, 4),
                   [&](std::string_view name) { return sameLetters(name.substr(0, 4), "Bach"); });
-            check("Bach", table.Keys->CompareLength(1),
+            check("Bach", table.Keys->KeyPrefixLength(1),
                   [&](std::string_view name) { return sameLetters(name, "Bach"); });
         }
     }

@@ -117,7 +117,7 @@ public:
     // Compares the results of all searches with the list.
     void VerifySearches() {
         const std::vector<std::uint8_t> key = RandomKey();
-        const int length = FRandom() % 2 ? FKeys->KeySize() : FKeys->CompareLength(1);
+        const int length = FRandom() % 2 ? FKeys->KeySize() : FKeys->KeyPrefixLength(1);
         const auto compare = [&](const auto& entry) {
             return FKeys->CompareKeys(entry.first.data(), key.data(), length);
         };

@@ -98,7 +98,7 @@ protected:
         TKarteiKey low, high;
         cursor.GetKeyValues(TestRecord(cursor).Set("Nr", begin), low);
         cursor.GetKeyValues(TestRecord(cursor).Set("Nr", end), high);
-        const int length = cursor.Keys().CompareLength(1);
+        const int length = cursor.Keys().KeyPrefixLength(1);
         cursor.Keys().FillKeyLowValues(low, length);
         cursor.Keys().FillKeyHighValues(high, length);
         cursor.ActivateRange(low, high);
@@ -275,7 +275,7 @@ TEST_P(Moves, StayOnTheRecordsOfASortedList) {
             const int wanted = nextNr();
             TKarteiKey key;
             cursor.GetKeyValues(TestRecord(cursor).Set("Nr", wanted), key);
-            cursor.Keys().FillKeyLowValues(key, cursor.Keys().CompareLength(1));
+            cursor.Keys().FillKeyLowValues(key, cursor.Keys().KeyPrefixLength(1));
             auto read = cursor.ReadAccess();
             const bool found = cursor.SeekKey(key, true);
             cursor.RefreshCurrentRecord(dirForward);

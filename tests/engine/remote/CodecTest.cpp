@@ -42,7 +42,7 @@ TEST_F(Codec, BytesOfAPing) {
     MD5String("NOMUVP_YLK", signature);
     std::memcpy(expected.data(), &signature, 16);
     expected.insert(expected.end(), {32, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
-    EXPECT_EQ(FCodec.Seal(1, {}), expected);
+    EXPECT_EQ(FCodec.EncodeMessage(1, {}), expected);
 }
 
 TEST_F(Codec, CompressionDependsOnTheSizeIfThePeerSupportsIt) {
@@ -60,7 +60,7 @@ TEST_F(Codec, CompressionDependsOnTheSizeIfThePeerSupportsIt) {
         FCodec.Compression = level;
         const TKarteiBytes body(size, 'x');
         const TKarteiBytes sent = byte % 10 ? DeflateBuffer(body, byte % 10) : body;
-        const TKarteiBytes bytes = FCodec.Seal(0x1234, body);
+        const TKarteiBytes bytes = FCodec.EncodeMessage(0x1234, body);
 
         TKarteiBytes expected = {std::uint8_t(byte),
                                  0x34,
@@ -74,7 +74,7 @@ TEST_F(Codec, CompressionDependsOnTheSizeIfThePeerSupportsIt) {
         EXPECT_EQ(TKarteiBytes(bytes.begin() + 20, bytes.end()), expected);
         EXPECT_EQ(LoadValue<int>(&bytes[16]), std::ssize(bytes));
 
-        const TKarteiMessage message = FCodec.Open(bytes);
+        const TKarteiMessage message = FCodec.DecodeMessage(bytes);
         EXPECT_EQ(message.Code, 0x1234);
         EXPECT_EQ(message.Compression, level);
         EXPECT_EQ(message.Body.RemainingSize(), size);
@@ -84,25 +84,25 @@ TEST_F(Codec, CompressionDependsOnTheSizeIfThePeerSupportsIt) {
 TEST_F(Codec, EnciphersAllButTheFrameAndTheLastFourBytes) {
     // The end of the body is also the end of the message.
     const TKarteiBytes body = TKarteiPacker(0).Pack("Altdorfer").Body();
-    const TKarteiBytes plain = FCodec.Seal(5, body);
+    const TKarteiBytes plain = FCodec.EncodeMessage(5, body);
     FCodec.Encrypted = true;
     for (int i = 0; i < 2; ++i) { // each message is encrypted independently
-        const TKarteiBytes bytes = FCodec.Seal(5, body);
+        const TKarteiBytes bytes = FCodec.EncodeMessage(5, body);
         EXPECT_EQ(bytes, Enciphered(plain, 20));
         EXPECT_EQ(std::string(bytes.end() - 4, bytes.end()), "rfer");
-        EXPECT_EQ(FCodec.Open(bytes).Body.Get<std::string>(), "Altdorfer");
+        EXPECT_EQ(FCodec.DecodeMessage(bytes).Body.Get<std::string>(), "Altdorfer");
     }
 }
 
 TEST_F(Codec, Credentials) {
-    EXPECT_EQ(FCodec.SealCredentials({"Eva", "geheim"}),
+    EXPECT_EQ(FCodec.EncodeCredentials({"Eva", "geheim"}),
               Enciphered({3, 'E', 'v', 'a', 6, 'g', 'e', 'h', 'e', 'i', 'm', 0, 0, 0, 0, 0}, 0));
-    const TKarteiBytes block = FCodec.SealCredentials({std::string(300, 'u'), "p"});
+    const TKarteiBytes block = FCodec.EncodeCredentials({std::string(300, 'u'), "p"});
     EXPECT_EQ(block.size(), 304u);
-    EXPECT_EQ(FCodec.OpenCredentials(block).UserName, std::string(255, 'u'));
-    EXPECT_EQ(FCodec.OpenCredentials(block).Password, "p");
+    EXPECT_EQ(FCodec.DecodeCredentials(block).UserName, std::string(255, 'u'));
+    EXPECT_EQ(FCodec.DecodeCredentials(block).Password, "p");
     for (const TKarteiBytes& cut : {TKarteiBytes(), {3, 'E', 'v', 'a'}, {1, 'E', 2, 'x'}})
-        EXPECT_EQ(FCodec.OpenCredentials(cut).UserName, "");
+        EXPECT_EQ(FCodec.DecodeCredentials(cut).UserName, "");
 }
 
 TEST(Items, BytesOfEachKind) {

@@ -214,7 +214,7 @@ TEST_F(Logins, NoMoreThanTheLimitGetInAtOnce) {
     for (int i = 0; i < 20; ++i) ASSERT_EQ(peers.emplace_back(S).Connect(), 0);
     for (TRawPeer& peer : peers)
         peer.Send(REQUEST_LOGIN,
-                  SizedBlock(peer.Codec.SealCredentials({"Admin", TTestServer::Password})));
+                  SizedBlock(peer.Codec.EncodeCredentials({"Admin", TTestServer::Password})));
     std::multiset<int> results;
     for (TRawPeer& peer : peers) results.insert(peer.Receive());
     EXPECT_EQ(results.count(0), 5u);

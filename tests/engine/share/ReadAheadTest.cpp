@@ -71,7 +71,7 @@ TEST_F(ReadAhead, FetchingAllRecordsAtOnceTakesFewCalls) {
         },
         TFileCalls::WithReadsAndLocks);
     cursor.Refresh();
-    cursor.ReadWhole();
+    cursor.PrefetchAll();
     cursor.SetToBegin();
     int records = 0;
     for (TestRecord record(cursor); cursor.GetNextRecord(record) == 0;) ++records;

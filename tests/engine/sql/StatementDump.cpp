@@ -73,7 +73,7 @@ std::string Dump(const TKarteiResultField& item) {
 }
 
 std::string Dump(const TKarteiSourceTable& table) {
-    const std::string& directory = table.Place.Directory;
+    const std::string& directory = table.Location.Directory;
     const bool isElsewhere = directory != table.QueryManager.Database().Directory();
     return TWords()
         .Word(table.TableName())

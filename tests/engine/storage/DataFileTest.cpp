@@ -43,7 +43,8 @@ TEST(DataFile, CopiesNoHeaderAsARecord) {
     table.Flush();
     table.Data.Exclusive = true;
     TKarteiBytes record(table.Data.RecordLength());
-    for (const int number : {0, -1, 1}) EXPECT_FALSE(table.Data.CopyRecord(number, record.data()));
+    for (const int number : {0, -1, 1})
+        EXPECT_FALSE(table.Data.CopyRecordIfCached(number, record.data()));
 }
 
 TEST(DataFile, CountsOn) {

@@ -20,7 +20,7 @@ protected:
         daten.WriteWKCfg(0);
         TKarteiTable clubDB = wk.Table("Club");
         clubDB.Open();
-        CheckVakantClub(clubDB);
+        EnsureVakantClub(clubDB);
         AddTeam(36, false); // where the desk stands between two customers
         Tick("SetPaid");
         Tick("UseSurCharge");

@@ -212,7 +212,7 @@ TEST_F(ListAndDesk, WhateverBothHaveChangedEveryoneKeepsHisOwn) {
     std::map<int, QString> after = Teams();
     const QStringList teamsAfter = Records("Teiln");
     EXPECT_EQ(teamsAfter.size(), teams);
-    EXPECT_THAT(Reasons(), testing::Each(QString(RentedChipStays)));
+    EXPECT_THAT(Reasons(), testing::Each(QString(KeptRentedChipText)));
     for (int team = 1; team <= teams; ++team) {
         const QString& change = desk[(team - 1) / lists.size()].first;
         const auto& [news, list] = lists[(team - 1) % lists.size()];

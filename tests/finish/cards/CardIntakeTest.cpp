@@ -14,13 +14,13 @@ namespace {
 
 class Intake : public RelayTest {
 protected:
-    TStoredCard Read(const QString& text, const TIntakeOptions& options = {}) {
+    TStoredCard Read(const QString& text, const TReadCardOptions& options = {}) {
         return Read(Card(text), options);
     }
-    TStoredCard Read(const TBaseControlCard& card, const TIntakeOptions& options = {}) {
+    TStoredCard Read(const TBaseControlCard& card, const TReadCardOptions& options = {}) {
         TChipSatz chip(Wk.Daten());
         card.ChipVersion == ChipTyp::Daze ? chip.ReadFromECard(card) : chip.ReadFromSIKarte(card);
-        return TakeCard(Db, chip, options);
+        return ProcessReadCard(Db, chip, options);
     }
     void AllowXtra(const QString& name, int chipNr) {
         Wk.Set("Kat", 1, {{"Xtra1", true}});
@@ -28,7 +28,7 @@ protected:
     }
     TTeilnStempelList With32() {
         TTeilnStempelList punches = Db.LoadCard(1)->Stempel;
-        punches.Insert(1, 0, 32, Zeit::Gewertet);
+        punches.Insert(1, 0, 32, Zeit::Credited);
         return punches;
     }
 
@@ -164,7 +164,7 @@ TEST_F(Intake, TypedFinishOutlastsTheCard) {
 
     Read("12 31 42 33 @60");
     Wk.Set("Teiln", A, {{"Ziel2", RaceTime("59")}});
-    EXPECT_FALSE(Read("11 31 32 33 @30-").LacksZiel);
+    EXPECT_FALSE(Read("11 31 32 33 @30-").LacksZielStempel);
     Read("12 31 42 33 @60");
     EXPECT_EQ(Legs(A, 2), "29 59");
 
@@ -250,7 +250,7 @@ TEST_F(Intake, DazetagIsFoundByItsSecondNumber) {
     TBaseControlCard card = Card("55 31 32 33 248 @30-");
     card.ChipVersion = ChipTyp::Daze;
     EXPECT_TRUE(Read(card).IsReserve);
-    EXPECT_EQ(Read(card, {.ByDazetag = true}).IdNr, 1);
+    EXPECT_EQ(Read(card, {.IsDazetag = true}).IdNr, 1);
     EXPECT_EQ(Legs(A, 1), "28");
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "ChipNr"), 8000011);
 }
@@ -276,18 +276,18 @@ protected:
     }
     // What the readout says of the clocks when five such cards are read.
     QString ToldOfFive(const QString& card) {
-        TStationClocks clocks;
+        TClockCheck clocks;
         QStringList told;
-        for (int i = 0; i < 5; ++i) told += clocks.Note(ReadDay(card));
+        for (int i = 0; i < 5; ++i) told += clocks.WarningsFor(ReadDay(card));
         return told.join('|');
     }
     void SetKatStart(const char* start) {
-        TOwnTable kats(Wk.Table("Kat"));
-        kats.SetValues({&kats.FieldByName("StartZ1")}, {RaceTime(start)});
-        RecheckKat(kats);
+        TTableCursor kats(Wk.Table("Kat"));
+        kats.StoreValues({&kats.FieldByName("StartZ1")}, {RaceTime(start)});
+        RecheckCardsOfKat(kats);
     }
     void ForgetRuns() {
-        for (TOwnTable* table : {&Db.Teiln, &Db.TeilnSt, &Db.Chip}) table->Refresh();
+        for (TTableCursor* table : {&Db.Teiln, &Db.TeilnSt, &Db.Chip}) table->Refresh();
         while (!Db.Chip.IsEmpty()) Db.Chip.Delete();
         while (Db.Teiln.Locate("KatNr", ReserveKatNr)) Db.Teiln.Delete();
         for (int leg = 1; leg <= 3; ++leg) {
@@ -318,7 +318,7 @@ TEST_F(Uncleared, CardsAreCheckedAgainByTheNewCombination) {
     CorrectCard(Db, *Db.LoadCard(4), {.NCKen = Wertung::Disqu});
     const auto setVar = [&](const char* var) {
         for (const int runner : {1, 4}) Wk.Set("TeilnSt", runner, {{"Var", var}});
-        RecheckTeams(*Db.Teiln.Database(), {A, B});
+        RecheckCardsOfTeams(*Db.Teiln.Database(), {A, B});
     };
     setVar("B");
     EXPECT_EQ(Legs(A, 1), "30/3");
@@ -437,7 +437,7 @@ TEST_F(Uncleared, WhoForgetsTheFinishDoesntGetThatOfLastSunday) {
 
 TEST_F(Uncleared, WhoGoesBackKeepsTheControlThatHadFailed) {
     ReadDay("11 Sun 31=10:05 finish=10:20 read=10:25");
-    CreditCards(Db, std::vector{1}, 32);
+    CreditControlForRunners(Db, std::vector{1}, 32);
     EXPECT_EQ(Legs(A, 1), "20/3");
     ReadDay("11 Sun 31=10:05 33=10:33 finish=10:35 read=10:36");
     EXPECT_EQ(Legs(A, 1), "35");
@@ -467,8 +467,8 @@ TEST_F(Uncleared, InTheNightOfTheClockChangeNoClockIsWrong) {
         TBaseControlCard card =
             SimCard("8000021 day=0 check=3:50 31=4:05 51=4:10 52=4:12 33=4:15 finish=4:20");
         card.LeseZeit = QDateTime(saturday.addDays(1), read);
-        TStationClocks clocks;
-        for (int i = 0; i < 5; ++i) EXPECT_EQ(clocks.Note(Read(card)).join('|'), "");
+        TClockCheck clocks;
+        for (int i = 0; i < 5; ++i) EXPECT_EQ(clocks.WarningsFor(Read(card)).join('|'), "");
         EXPECT_EQ(Legs(B, 1), "380/3");
         Wk.Set("Teiln", B, {{"Ziel1", Zeit::Keine}, {"NCKen1", 0}, {"Start2", Zeit::Keine}});
     }
@@ -495,10 +495,10 @@ TEST_F(Uncleared, AFastPCIsNamedAndItsTrialsCountForNothingWhenTheyAreReadAgain)
     ReadDay("21 Sun check=9:28 read=9:35");
     EXPECT_EQ(Legs(B, 1), "-");
 
-    TStationClocks atLunch; // the first cards of a race that were read when all were back
+    TClockCheck atLunch; // the first cards of a race that were read when all were back
     for (const char* read : {"11:18", "11:19", "11:20", "11:40", "11:41", "11:42", "11:43"}) {
         const QString run = "11 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=";
-        EXPECT_THAT(atLunch.Note(ReadDay(run + read)), testing::IsEmpty());
+        EXPECT_THAT(atLunch.WarningsFor(ReadDay(run + read)), testing::IsEmpty());
     }
 }
 
@@ -660,10 +660,10 @@ TEST_F(Uncleared, ClassThatGetsItsStartLaterIsCheckedAgain) {
     Wk.Set("Kat", 1, {{"StartZ1", Zeit::Keine}});
     ReadDay("11 Sun 31=9:05 32=9:10 33=9:15 31=10:05 33=10:15 finish=10:20 read=10:25");
     EXPECT_EQ(Legs(A, 1), "20");
-    TOwnTable kats(Wk.Table("Kat"));
+    TTableCursor kats(Wk.Table("Kat"));
     const auto setStart = [&] {
-        kats.SetValues({&kats.FieldByName("StartZ1")}, {0});
-        RecheckKat(kats);
+        kats.StoreValues({&kats.FieldByName("StartZ1")}, {0});
+        RecheckCardsOfKat(kats);
     };
     {
         const TTableTransaction isTakenBack(kats);
@@ -699,7 +699,7 @@ TEST_F(Uncleared, AStartThatIsMistypedAndCorrectedChangesNobodysResult) {
     };
     const auto setHandover = [&](const char* ziel) {
         Db.Refresh();
-        Db.GoTo(1);
+        Db.LocateOrThrow(1);
         WriteRunnerResult(Db.Teiln, Db.TeilnSt, Db.Kat, {.Ziel = RaceTime(ziel)});
     };
     for (const auto& c : cases) {
@@ -762,17 +762,17 @@ TEST_F(Uncleared, MatesWhoRanInAnotherOrderKeepTheirFinishes) {
 // still has Wednesday's run.
 TEST_F(Uncleared, WhoTriedHisCardBetweenTwoStartsIsMissingUntilHeHasRun) {
     const auto mangelAt = [this](int runner, const char* minute) {
-        const TZielStand stand(Wk.Daten(), 0);
+        const TZielSnapshot stand(Wk.Daten(), 0);
         const QDateTime now = TRaceDay(Wk.Daten()).MomentAt(RaceTime(minute));
-        return TFinishCheck(Wk.Daten(), stand, now).MangelOf(*stand.FindLaeufer(runner));
+        return TFinishCheck(Wk.Daten(), stand, now).IssueOf(*stand.FindLaeufer(runner));
     };
     ReadDay("11 Wed 31=18:10 32=18:20 33=18:30 Sun 31=10:16 finish=10:18 read=10:20");
     SetKatStart("30");
-    EXPECT_EQ(mangelAt(1, "29"), TZielMangel::NichtGestartet);
-    EXPECT_EQ(mangelAt(1, "45"), TZielMangel::Fehlt);
+    EXPECT_EQ(mangelAt(1, "29"), TFinishIssue::NotStarted);
+    EXPECT_EQ(mangelAt(1, "45"), TFinishIssue::Missing);
     ReadDay("11 Sun 31=10:35 32=10:40 33=10:45 finish=10:50 read=10:55");
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "50 50");
-    EXPECT_EQ(mangelAt(1, "56"), TZielMangel::Keiner);
+    EXPECT_EQ(mangelAt(1, "56"), TFinishIssue::None);
 }
 
 // Soon after a start that was typed too late he seems to have tried his card, and his finish is
@@ -807,7 +807,7 @@ TEST_F(Uncleared, AMispunchIsOneAgainOnceHisClassHasItsRightStart) {
         EXPECT_EQ(Legs(A, 3), c.Meanwhile);
         SetKatStart("0");
         EXPECT_EQ(Legs(A, 3), c.Legs);
-        TOwnTable log(Wk.Table("FinishLog"));
+        TTableCursor log(Wk.Table("FinishLog"));
         while (!log.IsEmpty()) log.Delete();
     }
 }
@@ -822,9 +822,9 @@ TEST_F(Uncleared, NobodyGivesUpByALargeGap) {
     ReadDay("11 Sun 31=9:05 32=9:10 33=9:15 34=9:20 35=9:25 36=9:30 37=9:35 31=10:05 finish=10:20 "
             "read=10:25");
     EXPECT_EQ(Legs(A, 1), "20");
-    TOwnTable kats(Wk.Table("Kat"));
-    kats.SetValues({&kats.FieldByName("StartZ1")}, {0});
-    RecheckKat(kats);
+    TTableCursor kats(Wk.Table("Kat"));
+    kats.StoreValues({&kats.FieldByName("StartZ1")}, {0});
+    RecheckCardsOfKat(kats);
     EXPECT_EQ(Legs(A, 1), "20/3");
 
     const TStoredCard second = ReadDay("99 Sun 32=10:10 read=10:26");
@@ -869,7 +869,7 @@ TEST_F(Uncleared, MergingCountsWhatTheReadoutCounts) {
                 EXPECT_THAT(error.what(), HasSubstr("frueheren Tag"));
             }
             EXPECT_EQ(Legs(B, 1), c.Leg);
-            EXPECT_EQ(ReadoutNCKen(*Db.LoadCard(4)), QString(c.Leg).section('/', 1).toInt());
+            EXPECT_EQ(NCKenFromCard(*Db.LoadCard(4)), QString(c.Leg).section('/', 1).toInt());
             EXPECT_EQ(Db.LoadCard(4)->Ziel, RaceTime(QString(c.Leg).section('/', 0, 0)));
             ReadDay(first);
             EXPECT_EQ(Legs(B, 1), c.Leg);
@@ -905,7 +905,7 @@ TEST_F(Intake, AValidRunCountsBeforeOneWithAStatus) {
 
     // His missing control is credited, and taken back.
     const int xtra = Wk.Find("TeilnSt", "LNr", 101);
-    CreditCards(Db, std::vector{xtra}, 32);
+    CreditControlForRunners(Db, std::vector{xtra}, 32);
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
     CorrectCard(Db, *Db.LoadCard(1), {.NCKen = 3});
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "40 40");

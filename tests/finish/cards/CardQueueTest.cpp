@@ -46,7 +46,7 @@ const TPeerAction readAction("read", [](const TPeerArguments& a) {
         symlink("stopped", (a[1] + "stopped" + a[2]).c_str());
         while (true) pause();
     });
-    queue.Store(false);
+    queue.StoreWaiting(false);
     return "stored";
 });
 
@@ -68,10 +68,11 @@ protected:
     void Read(const QString& text) {
         std::vector cards{Card(text)};
         EXPECT_TRUE(Cards.Log(cards));
-        Cards.Store(false);
+        Cards.StoreWaiting(false);
     }
     bool StoresAll() {
-        return Eventually([&] { return Cards.Store(true), Cards.WaitingChipNrs().isEmpty(); });
+        return Eventually(
+            [&] { return Cards.StoreWaiting(true), Cards.WaitingChipNrs().isEmpty(); });
     }
 
     TCardQueue Cards{Wk.Daten()};
@@ -85,13 +86,13 @@ TEST_F(Queue, LockedTableLetsCardsWaitInTheirOrder) {
     TSecondProcess peer;
     peer.Call("hold", {Wk.Verz().toStdString(), "table"});
     Read("11 31 32 33 @30");
-    EXPECT_TRUE(Cards.IsHeldUpShortly());
+    EXPECT_TRUE(Cards.IsLockedBriefly());
     Read("11 31 32 33 @90");
     EXPECT_EQ(LogEntries(), "8000011>-2 8000011>-2");
     ASSERT_EQ(Told.size(), 2);
     EXPECT_THAT(Told[0].toStdString(), testing::StartsWith("8000011 Zugriffskonflikt"));
     EXPECT_EQ(Wk.Count("Chip"), 0);
-    EXPECT_FALSE(Cards.IsHeldUpShortly());
+    EXPECT_FALSE(Cards.IsLockedBriefly());
 
     peer.Call("release");
     Read("21 31 32 33 @31");
@@ -136,9 +137,9 @@ TEST_F(Queue, CardThatTheDiskHasntConfirmedGoesOnWaiting) {
     EXPECT_TRUE(Cards.Log(cards));
     {
         const TFileCalls calls(UnconfirmedCommits());
-        Cards.Store(false);
+        Cards.StoreWaiting(false);
         EXPECT_EQ(Legs(A, 1), "30");
-        Cards.Store(true);
+        Cards.StoreWaiting(true);
     }
     EXPECT_EQ(Cards.WaitingChipNrs(), QList{8000011});
     EXPECT_EQ(LogEntries(), "8000021>4 8000011>-2");
@@ -163,7 +164,7 @@ TEST_F(Queue, ExtraRunnerWhoTookTheLegOverIsToldOnceTheDiskConfirms) {
     EXPECT_TRUE(Cards.Log(cards));
     {
         const TFileCalls calls(UnconfirmedCommits());
-        Cards.Store(false);
+        Cards.StoreWaiting(false);
     }
     EXPECT_EQ(Legs(A, 1), "30");
     EXPECT_TRUE(stored.isEmpty());
@@ -183,7 +184,7 @@ TEST_F(Queue, BehindACallThatHangsCardsAreOnlyLoggedAtFirst) {
             }
             return TFileCalls::Pass;
         });
-        Cards.Store(false);
+        Cards.StoreWaiting(false);
     }
     EXPECT_EQ(Cards.WaitingChipNrs(), (QList<int>{8000022, 8000012}));
     EXPECT_TRUE(LogEntries().endsWith("8000022>-2 8000012>-2"));
@@ -204,7 +205,7 @@ TEST_F(Queue, CardStaysInTheListUntilSomeLogHasIt) {
     broken = "ChipLog.";
     EXPECT_TRUE(Cards.Log(cards));
     EXPECT_TRUE(cards.empty());
-    Cards.Store(false);
+    Cards.StoreWaiting(false);
     EXPECT_EQ(LogEntries(true), "8000011>-10");
     EXPECT_EQ(Legs(A, 1), "30");
 }
@@ -215,7 +216,7 @@ TEST_F(Queue, CardsThatWaitSinceAnotherRaceStayInTheLog) {
     EXPECT_TRUE(Cards.Log(cards));
     TCardQueue next(Wk.Daten());
     int former = 0;
-    next.OnFormer = [&](int count, const QDateTime&) { former = count; };
+    next.OnFormerCards = [&](int count, const QDateTime&) { former = count; };
     EXPECT_TRUE(next.Recover());
     EXPECT_EQ(next.WaitingChipNrs(), QList{8000021});
     EXPECT_EQ(former, 1);
@@ -232,10 +233,10 @@ TEST_F(Queue, LogThatIsInUseGetsTheRunnerLater) {
         log.SetSessionName("other");
         log.Open();
         const TTableTransaction writing(log);
-        Cards.Store(true);
-        EXPECT_TRUE(Cards.IsLogBehind());
+        Cards.StoreWaiting(true);
+        EXPECT_TRUE(Cards.HasRunnersToLog());
     }
-    Cards.Store(true);
+    Cards.StoreWaiting(true);
     EXPECT_EQ(LogEntries(), "8000011>1");
 }
 

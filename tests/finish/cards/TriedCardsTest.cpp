@@ -44,7 +44,7 @@ protected:
             TBaseControlCard card = SimCard(text);
             card.LeseZeit = QDateTime(QDate(2024, 5, 12), QTime(9, 0)).addSecs((minute + 60) * 60);
             TChipSatz read = ToChipSatz(Wk.Daten(), card);
-            read.IdNr = TakeCard(db, read, {}).IdNr;
+            read.IdNr = ProcessReadCard(db, read, {}).IdNr;
             log_.push_back(read);
         }
     }
@@ -127,7 +127,8 @@ TEST_F(TriedCards, ChangeNobodysResult) {
     TCardTables db(Wk.Daten());
     for (const TInsertMode mode : {TInsertMode::InsertOnly, TInsertMode::InsertUpdate}) {
         for (const TChipSatz& card : log_) {
-            InsertLoggedCard(db, card, {.Mode = mode, .KeepsAssignment = true, .Guesses = true});
+            InsertLoggedCard(db, card,
+                             {.Mode = mode, .KeepsAssignment = true, .GuessesRunner = true});
         }
         EXPECT_EQ(Results().join(", "), stand) << int(mode);
     }

@@ -51,7 +51,7 @@ TEST_F(CorrectionRuns, WhereAControlIsCredited) {
         if (CreditControl(card, each.Code)) {
             for (const TTeilnStempel& punch : card.Stempel) {
                 punches +=
-                    (punch.CodeZeit == Zeit::Gewertet ? "+" : "") + QString::number(punch.CodeNr);
+                    (punch.CodeZeit == Zeit::Credited ? "+" : "") + QString::number(punch.CodeNr);
             }
         }
         EXPECT_EQ(punches.join(' '), each.Expected);
@@ -122,7 +122,7 @@ TEST_F(CorrectionRuns, AControlIsCreditedToTheSelectedRunnerThoughAMateCountsByN
     Wk.Set("TeilnSt", AddXtra(A, 101, "X", 8000051), {{"Var", "A"}});
     const auto read = [&](const QString& text) {
         TCardTables db(Wk.Daten());
-        TakeCard(db, ToChipSatz(Wk.Daten(), RelayTest::Card(text)), {});
+        ProcessReadCard(db, ToChipSatz(Wk.Daten(), RelayTest::Card(text)), {});
     };
     read("11 31 33 @30");
     AnswerCode("99");
@@ -145,7 +145,7 @@ TEST_F(CorrectionRuns, AControlIsCreditedToTheSelectedRunnerThoughAMateCountsByN
 }
 
 TEST_F(CorrectionRuns, MoreRunnersThanATransactionTakes) {
-    for (std::size_t i = 0; i < CorrectionBatch + 2; ++i) {
+    for (std::size_t i = 0; i < CorrectionBatchSize + 2; ++i) {
         const QString name = QString("R%1").arg(i);
         Wk.Set("Teiln", Wk.AddTeam("H21", name, {name}), {{"NCKen1", 3}});
         Wk.Set("TeilnSt", Runner(name), {{"Var", "A"}});
@@ -165,7 +165,7 @@ TEST_F(CorrectionRuns, ALockedTeamLeavesCardAndCodeTogether) {
     other.Locate("IdNr", B);
     other.Edit();
     TCardTables db(Wk.Daten());
-    EXPECT_ANY_THROW(CreditCards(db, std::vector{Runner("A1"), Runner("B1")}, 32));
+    EXPECT_ANY_THROW(CreditControlForRunners(db, std::vector{Runner("A1"), Runner("B1")}, 32));
     other.Cancel();
     EXPECT_EQ(Card("A1") + ", " + Card("B1"), "31 33, 31 33");
     EXPECT_EQ(Legs(A, 1), "-/3");
@@ -282,7 +282,7 @@ TEST_F(CorrectionRuns, TheLegsOwnRunnerIsNotMissedBehindAnExtraRunner) {
     const int xtra = AddXtra(A, 201, "X", 4711);
     Wk.Set("TeilnSt", xtra, {{"NCKen", 1}});
     TCardTables db(Wk.Daten());
-    EXPECT_THAT(SetAbsent(db, std::vector{xtra, Runner("A2")}, false), IsEmpty());
+    EXPECT_THAT(SetNotStarted(db, std::vector{xtra, Runner("A2")}, false), IsEmpty());
     EXPECT_EQ(Legs(A, 3), "- - -");
     EXPECT_EQ(Wk.Find("TeilnSt", "NCKen", 1), -1);
 }
@@ -293,7 +293,7 @@ TEST_F(CorrectionRuns, AWholeTeamIsResetAtOnceButForWhomAFinishWasSetAside) {
     Wk.Set("Teiln", B, {{"NCKen1", 1}, {"Ziel1", RaceTime("30")}});
     TCardTables db(Wk.Daten());
     const std::vector runners{Runner("A1"), Runner("A2"), Runner("A3"), Runner("B1")};
-    EXPECT_THAT(SetAbsent(db, runners, false), ElementsAre(Runner("B1")));
+    EXPECT_THAT(SetNotStarted(db, runners, false), ElementsAre(Runner("B1")));
     EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "- - -, -/1 - -");
 }
 

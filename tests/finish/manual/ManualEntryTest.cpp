@@ -61,7 +61,7 @@ TEST_F(ManualEntry, WhatAnEntryDoesToItsTeam) {
         {"AnzL=2 RestartZ2=90", "- - Start2=92", 1, "30", 0, nullptr, "30 -", "92"},
         {"AnzL=2", "30 -", 2, "60", 0, nullptr, "30 60", "-"},
     };
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     int team = 0;
     for (const auto& c : cases) {
         SCOPED_TRACE(++team);
@@ -76,7 +76,7 @@ TEST_F(ManualEntry, WhatAnEntryDoesToItsTeam) {
 // Whoever types on answers with Enter, and sees it in the log.
 TEST_F(ManualEntry, AResultCodeThatWouldCostATimeAndIsNotStoredIsTold) {
     AddRace(Wk, "H21 AnzL=1\nA 30 StartNr=11");
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     AnswerNextBox("Enter");
     Enter(11, 1, "-", Wertung::NichtAngetreten);
     EXPECT_EQ(Legs(1, 1), "30");
@@ -90,7 +90,7 @@ TEST_F(ManualEntry, AResultCodeIsStoredAsSaid) {
     for (const int idNr : {1, 2}) {
         Wk.Add("Chip", {{"IdNr", idNr}, {"TbNr", 1}, {"ChipCnt", 1}, {"ChipNr", 4711}});
     }
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     Enter(11, 1, "30", 3);
     Press(Window, "12", "Enter", "1", "Enter", "10,32,00", "Enter");
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Gesagt"), "3");
@@ -102,7 +102,7 @@ TEST_F(ManualEntry, AResultCodeIsWithdrawnWithoutTheTime) {
     const int other = AddXtra(1, 101, "Xaver");
     Wk.Set("TeilnSt", other, {{"Ziel", RaceTime("31")}, {"NCKen", 3}});
     Wk.Add("Chip", {{"IdNr", other}, {"TbNr", 1}, {"ChipCnt", 1}, {"ChipNr", 4711}});
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     Enter(11, 1, "-");
     Press(Window, "Down", "Down", "Enter");
     EXPECT_EQ(Wk.Value("TeilnSt", other, "Ziel"), RaceTime("31"));
@@ -120,7 +120,7 @@ TEST_F(ManualEntry, ATimeThatIsStillToComeIsTold) {
     Wk.Daten().NullZeit = begin.time().msecsSinceStartOfDay() / 1000 * Zeit::Sekunde;
     Wk.Daten().WriteWKCfg(0);
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1");
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     const auto enter = [&](int minutes) {
         Press(Window, "1", "Enter", "1", "Enter", begin.addSecs(60 * minutes).toString("HH,mm,ss"),
               "Enter");
@@ -131,7 +131,7 @@ TEST_F(ManualEntry, ATimeThatIsStillToComeIsTold) {
 }
 
 TEST_F(ManualEntry, TabGoesFromTheTimeToTheResultCode) {
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     Press(Window, "1", "Tab", "1", "Tab", "10,30,00", "Tab");
     EXPECT_TRUE(Window->fld_NcKen->hasFocus()) << Window->focusWidget()->objectName().toStdString();
 }
@@ -139,7 +139,7 @@ TEST_F(ManualEntry, TabGoesFromTheTimeToTheResultCode) {
 TEST_F(ManualEntry, WhoOnlySetsAResultCodeChangesNoTime) {
     AddRace(Wk, "H21 AnzL=1\nA 25/4 StartNr=1\nB 26 StartNr=2\nC 27 StartNr=3\nD - StartNr=4\n"
                 "E - StartNr=5\nF - StartNr=6");
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     Enter(5, 1, "30");
     const auto setCode = [&](const char* startNr, const char* code) {
         Press(Window, startNr, "Tab", "1", "Tab", "Tab", code, "Enter");
@@ -157,7 +157,7 @@ TEST_F(ManualEntry, WhoOnlySetsAResultCodeChangesNoTime) {
 // One Enter too many, or the way to the result code.
 TEST_F(ManualEntry, EnterWithoutATimeChangesNothing) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB 26 StartNr=2");
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     Enter(1, 1, "30");
     NewLines(Window);
     Press(Window, "2", "Enter", "1", "Enter", "Enter");
@@ -169,7 +169,7 @@ TEST_F(ManualEntry, EnterWithoutATimeChangesNothing) {
 
 TEST_F(ManualEntry, ATypedTimeIsNotDisqualifiedWithTheOneBefore) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB - StartNr=2\nC - StartNr=3");
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     Enter(1, 1, "30", 4);
     EXPECT_EQ(Window->fld_NcKen->currentIndex(), Wertung::OK);
     Press(Window, "2", "Enter", "Enter", "10,31,00", "Enter");
@@ -180,7 +180,7 @@ TEST_F(ManualEntry, ATypedTimeIsNotDisqualifiedWithTheOneBefore) {
 
 TEST_F(ManualEntry, WhatWasRefusedForARunnerIsNotOfAnother) {
     AddRace(Wk, "H21 AnzL=2\nA - - StartNr=1\nB - - StartNr=2\nC - - StartNr=3");
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     Press(Window, "1", "Enter", "3", "Enter", "10,40,00", "Enter"); // has two legs
     Click(Window->fld_StartNr);
     NewLines(Window);
@@ -200,7 +200,7 @@ TEST_F(ManualEntry, WhatWasRefusedForARunnerIsNotOfAnother) {
 
 TEST_F(ManualEntry, ClosingNamesWhatWasTypedWithoutEnter) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1");
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     const auto type = [this](const char* time) {
         Press(Window, "Ctrl+A", "1", "Tab", "1", "Tab", time);
     };
@@ -224,7 +224,7 @@ TEST_F(ManualEntry, ClosingNamesWhatWasTypedWithoutEnter) {
     EXPECT_TRUE(ShownBoxes().value(0).endsWith("verloren: Startnummer 1, Disqu"));
     EXPECT_FALSE(Window);
 
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     type("10,31,00");
     Press(Window, "Enter");
     Window->close(); // it is stored
@@ -234,7 +234,7 @@ TEST_F(ManualEntry, ClosingNamesWhatWasTypedWithoutEnter) {
 
 TEST_F(ManualEntry, ATimeWithoutEnterIsAskedForWhenAnotherNumberFollows) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB - StartNr=2");
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     const auto type = [this](QWidget* edit, const char* text) {
         Click(edit);
         Press(Window, "Ctrl+A", text);
@@ -260,7 +260,7 @@ TEST_F(ManualEntry, ATimeWithoutEnterIsAskedForWhenAnotherNumberFollows) {
 // Behind the number of the entry before, a digit would make another team's.
 TEST_F(ManualEntry, ALetterChoosesTheSameResultCodeEachTime) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB - StartNr=2");
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     Enter(1, 1, "-", Wertung::NichtAngetreten);
     Press(Window, "2", "Tab", "1", "Tab", "Tab", "N", "Enter"); // others begin with it, too
     EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "-/1 -/1");
@@ -268,7 +268,7 @@ TEST_F(ManualEntry, ALetterChoosesTheSameResultCodeEachTime) {
 
 TEST_F(ManualEntry, WhoClicksIntoTheNumberTypesANewOne) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB - StartNr=2\nC - StartNr=21");
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     Enter(2, 1, "30");
     Click(Window->fld_StartNr);
     Enter(1, 1, "31");
@@ -277,7 +277,7 @@ TEST_F(ManualEntry, WhoClicksIntoTheNumberTypesANewOne) {
 
 TEST_F(ManualEntry, ATimeThatLacksADigitIsNotAnotherTime) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1");
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     for (const char* time : {"10,2,13", "10,22,1"}) {
         Press(Window, "1", "Enter", "1", "Enter", time, "Enter");
         EXPECT_EQ(Legs(1, 1), "-") << time;
@@ -290,7 +290,7 @@ TEST_F(ManualEntry, ATimeThatLacksADigitIsNotAnotherTime) {
 
 TEST_F(ManualEntry, TheLegCarriesOverAndTheLogShowsWhatWasReplaced) {
     AddRace(Wk, "H21 AnzL=3\nA - - - StartNr=11\nB 29/3 M- - StartNr=12");
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     Press(Window, "11", "Enter", "1", "Enter", "10,30,00", "Enter");
     EXPECT_TRUE(Window->fld_StartNr->hasFocus());
     EXPECT_EQ(Window->fld_StartNr->selectedText(), "11");
@@ -320,7 +320,7 @@ TEST_F(ManualEntry, TheLegCarriesOverAndTheLogShowsWhatWasReplaced) {
 TEST_F(ManualEntry, AMissingStartTimeIsToldWithItsWindow) {
     AddRace(Wk, "H21 AnzL=2\nA - - StartNr=11");
     Wk.Set("Kat", 1, {{Kat::StartZ1, Zeit::Keine}});
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     Enter(11, 1, "30");
     EXPECT_EQ(NewLines(Window).last(), "Keine Startzeit definiert (Startlisten-Organisation)");
 }
@@ -328,7 +328,7 @@ TEST_F(ManualEntry, AMissingStartTimeIsToldWithItsWindow) {
 // Those who can't start without him, and no others.
 TEST_F(ManualEntry, WhoHasNotStartedKeepsOnlyThoseBackWhoWaitForHim) {
     AddRace(Wk, "H21 AnzL=4 NotStartZ14=90\nA - - - - StartNr=11");
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     Enter(11, 1, "-", 1); // and no question, as he has no time
     EXPECT_EQ(Legs(1, 4), "-/1 -/1 -/1 -");
     const QStringList lines = NewLines(Window);
@@ -351,7 +351,7 @@ TEST_F(ManualEntry, WhoHasNotStartedKeepsOnlyThoseBackWhoWaitForHim) {
 // 3:10 of a stopwatch is ten past three in the night.
 TEST_F(ManualEntry, ALegOfMoreThanHalfADayIsAskedFor) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=11");
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     AnswerNextBox("Enter");
     Press(Window, "11", "Enter", "1", "Enter", "3,10", "Enter");
     EXPECT_EQ(Legs(1, 1), "-");
@@ -365,21 +365,21 @@ TEST_F(ManualEntry, ALongRaceAsksForNoLegWithoutHandover) {
     AddRace(Wk, "H21 AnzL=2\nA - - StartNr=11");
     Wk.Daten().ChipOptions.WKDauerSI = WKDauerUeber24h;
     Wk.Daten().WriteWKCfg(0);
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     Press(Window, "11", "Enter", "2", "Enter", "23,00,00", "Enter");
     EXPECT_EQ(Legs(1, 2), "- 780");
 }
 
 TEST_F(ManualEntry, AClassWithOneLegNeedsNone) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1");
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     Press(Window, "1", "Enter", "Enter", "10,30,00", "Enter");
     EXPECT_EQ(Legs(1, 1), "30");
 }
 
 TEST_F(ManualEntry, WrongInputIsMarkedAndStoresNothing) {
     AddRace(Wk, "H21 AnzL=2\nA - - StartNr=1\nB - - StartNr=2 KatNr=77");
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     const auto tried = [&](const char* startNr, const char* leg, const char* time) {
         Click(Window->fld_StartNr);
         Press(Window, "Ctrl+A", startNr, "Enter", leg, "Enter", time, "Enter");
@@ -398,7 +398,7 @@ TEST_F(ManualEntry, WrongInputIsMarkedAndStoresNothing) {
 
 TEST_F(ManualEntry, AnEntryThatCantBeStoredIsNotLogged) {
     AddRace(Wk, "H21 AnzL=2\nA - - StartNr=1");
-    OpenWith(TTicketMode::Warteschlange);
+    OpenWith(TTicketMode::Queue);
     int errors = 0;
     SetErrorHandler([&](std::exception_ptr) { ++errors; });
     const auto reset = qScopeGuard([] { SetErrorHandler({}); });
@@ -416,7 +416,7 @@ TEST_F(ManualEntry, AnEntryThatCantBeStoredIsNotLogged) {
 
 TEST_F(ManualEntry, ATeamThatIsBeingEditedElsewhereIsNamed) {
     AddRace(Wk, "H21 AnzL=2\nAltdorf - - StartNr=1");
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     {
         TKarteiTable other(Wk.Verz(), Teiln::Table);
         other.Open();
@@ -435,7 +435,7 @@ TEST_F(ManualEntry, OfSeveralRunnersOfALegOneIsChosen) {
     AddRace(Wk, "H21 AnzL=2 Xtra1=true\nA - - StartNr=1\nB - - StartNr=2");
     const int same = AddXtra(1, 101, "a1"), other = AddXtra(1, 102, "Xaver");
     AddXtra(2, 101, "N.N.");
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     TZNGridView& runners = *Window->XtraChoice.tvTeilnAusw;
 
     Enter(1, 1, "25");
@@ -480,7 +480,7 @@ TEST_F(ManualEntry, OfSeveralRunnersOfALegOneIsChosen) {
 TEST_F(ManualEntry, AnEntryMeansTheChosenRunnerThoughSomebodyElseCountsByNow) {
     AddRace(Wk, "H21 AnzL=2 Xtra1=true\nA - - StartNr=1");
     const int xaver = AddXtra(1, 101, "Xaver"), yvo = AddXtra(1, 102, "Yvo");
-    OpenWith(TTicketMode::Keine);
+    OpenWith(TTicketMode::None);
     struct TTables {
         explicit TTables(const Competition& wk)
             : Teiln(wk.Table("Teiln")),
@@ -499,8 +499,8 @@ TEST_F(ManualEntry, AnEntryMeansTheChosenRunnerThoughSomebodyElseCountsByNow) {
     const auto comesIn = [&](int runner, const char* minutes) {
         TTables elsewhere(Wk);
         elsewhere.GoTo(runner);
-        StoreRunnerResult(elsewhere.Teiln, elsewhere.TeilnSt, elsewhere.Chip, elsewhere.Kat,
-                          {.Ziel = RaceTime(minutes), .IsHandover = true});
+        StoreResultAndPromoteBest(elsewhere.Teiln, elsewhere.TeilnSt, elsewhere.Chip, elsewhere.Kat,
+                                  {.Ziel = RaceTime(minutes), .IsHandover = true});
     };
     const auto a1 = [&] {
         TTables tables(Wk);
@@ -567,7 +567,7 @@ protected:
 
 TEST_F(Tickets, AFullSheetPrintsByItself) {
     ConfirmSheet("OK");
-    OpenWith(TTicketMode::Automatisch);
+    OpenWith(TTicketMode::Automatic);
     EXPECT_EQ(Window->Tickets.fld_SchnellwModus->currentText(), "Automatisch [2]");
     Enter(1, 1, "29");
     Enter(1, 1, "30"); // still one ticket
@@ -585,7 +585,7 @@ TEST_F(Tickets, AFullSheetPrintsByItself) {
 TEST_F(Tickets, EachIsForWhoHasComeInThoughAMateCountsByNow) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     AddXtra(1, 101, "C2");
-    OpenWith(TTicketMode::Warteschlange);
+    OpenWith(TTicketMode::Queue);
     Enter(1, 1, "30");
     Press(Window, "Down", "Enter");
     Enter(1, 1, "25");
@@ -598,7 +598,7 @@ TEST_F(Tickets, EachIsForWhoHasComeInThoughAMateCountsByNow) {
 
 TEST_F(Tickets, WithoutASheetEachPrintsAtOnceAndAFailureIsToldOnce) {
     AnswerNextBox("Esc");
-    OpenWith(TTicketMode::Automatisch);
+    OpenWith(TTicketMode::Automatic);
     Window->LabelLayout.Drucker = PdfPrinterName;
     ASSERT_TRUE(Window->LabelLayout.SavePrinterSettings());
     Enter(1, 1, "30");
@@ -617,7 +617,7 @@ TEST_F(Tickets, WithoutASheetEachPrintsAtOnceAndAFailureIsToldOnce) {
 }
 
 TEST_F(Tickets, OnlyThoseLeaveTheQueueThatThePrinterHasTaken) {
-    OpenWith(TTicketMode::Warteschlange);
+    OpenWith(TTicketMode::Queue);
     for (int team = 1; team <= 3; ++team) Enter(team, 1, "30");
     Enter(1, 2, "60");
     Enter(2, 2, "61");
@@ -638,7 +638,7 @@ TEST_F(Tickets, OnlyThoseLeaveTheQueueThatThePrinterHasTaken) {
 }
 
 TEST_F(Tickets, ALayoutThatDoesNotFitIsAskedForUntilSomebodyAgrees) {
-    OpenWith(TTicketMode::Warteschlange);
+    OpenWith(TTicketMode::Queue);
     Enter(1, 1, "30");
     ConfirmSheet("Drucken", 40);
     for (const char* answer : {"Nein", "Enter", "Ja"}) {
@@ -650,7 +650,7 @@ TEST_F(Tickets, ALayoutThatDoesNotFitIsAskedForUntilSomebodyAgrees) {
 }
 
 TEST_F(Tickets, ACancelledDialogKeepsThemAndClosingCanDropThem) {
-    OpenWith(TTicketMode::Warteschlange);
+    OpenWith(TTicketMode::Queue);
     Enter(1, 1, "30");
     AnswerNextBox("Esc");
     Click(Window->miLabel);
@@ -659,7 +659,7 @@ TEST_F(Tickets, ACancelledDialogKeepsThemAndClosingCanDropThem) {
     EXPECT_TRUE(Window->Close());
     EXPECT_EQ(Jobs, 0);
     Settle();
-    EXPECT_EQ(Open<TQVZielZeitnahmeManuellForm>()->Tickets.Mode(), TTicketMode::Warteschlange);
+    EXPECT_EQ(Open<TQVZielZeitnahmeManuellForm>()->Tickets.Mode(), TTicketMode::Queue);
 }
 
 } // namespace

@@ -25,7 +25,7 @@ protected:
         TLogRow row{who};
         row.Zeit = zeit;
         row.ChipCnt = flags;
-        row.Put(Log);
+        row.WriteTo(Log);
         Log.Post();
         Log.Close();
     }
@@ -43,7 +43,7 @@ protected:
         TKarteiTable log = Wk.Table("FinishLog");
         QStringList rows;
         for (log.Open(); !log.Eof(); log.Next()) {
-            const TLogRow row = TLogRow::Of(log);
+            const TLogRow row = TLogRow::ReadFrom(log);
             rows += QString("%1/%2 %3 f%4")
                         .arg(row.StartNr)
                         .arg(row.LNr)
@@ -110,8 +110,8 @@ TEST_F(NetworkUpdate, WhatPeopleHaveDoneSinceStaysAndIsListed) {
 
     TFinishLog log(Wk.Daten());
     log.Reload();
-    log.CancelAssignment(*log.Row(2)); // both numbers were wrong
-    log.Assign(*log.Row(1), 2, 1);
+    log.Unassign(*log.FindRow(2)); // both numbers were wrong
+    log.Assign(*log.FindRow(1), 2, 1);
     Wk.Set("Teiln", 1, {{"Ziel1", RaceTime("29")}}); // typed
     Take(RaceTime("32"), {.StartNr = 1, .LNr = 1}, taken.addSecs(120));
     OpenWindow();
@@ -129,7 +129,7 @@ TEST_F(NetworkUpdate, ATakenTimeReplacesTheGuessFromACard) {
     TFinishLog log(Wk.Daten());
     log.AppendFinishLog(
         {.Zeit = RaceTime("20"), .Flags = LogFlag::Device, .Lesezeit = taken.addSecs(-600)});
-    TFinishLog::FollowCard({501, 0, -1, punch});
+    TFinishLog::AssignTimeFromCard({501, 0, -1, punch});
     EXPECT_NE(Legs(1, 1), "-");
     TLogAssignment own{.StartNr = 1, .LNr = 1, .ChipNr = 501, .CodeNr = 10, .ChipStempel = punch};
     Take(RaceTime("32"), own, taken.addSecs(120), LogFlag::Device | LogFlag::Merged);

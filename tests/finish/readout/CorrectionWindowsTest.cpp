@@ -13,7 +13,7 @@ protected:
         TCardTables db(Wk.Daten());
         TChipSatz chip(Wk.Daten());
         chip.ReadFromSIKarte(Card(text));
-        TakeCard(db, chip, {});
+        ProcessReadCard(db, chip, {});
     }
     static QString Rows(const TZNGridView* view, const QStringList& columns) {
         QStringList rows;
@@ -269,8 +269,8 @@ TEST_F(Corrections, ACardIsAssignedToTheChosenChildThoughAMateCountsByNow) {
     ClickCell(window->tvLaeufer, 0, "Name");
     {
         TCardTables db(Wk.Daten());
-        db.GoTo(mate);
-        StoreRunnerResult(db.Teiln, db.TeilnSt, db.Chip, db.Kat, {.Ziel = RaceTime("25")});
+        db.LocateOrThrow(mate);
+        StoreResultAndPromoteBest(db.Teiln, db.TeilnSt, db.Chip, db.Kat, {.Ziel = RaceTime("25")});
     }
     Click(window->miZuordnen);
     EXPECT_EQ(Legs(A, 1), "25");

@@ -386,11 +386,11 @@ TEST_F(Readout, TicketsPrintByThemselvesAndOneThatFailsWaitsWithoutABox) {
         Click(dialog.btn_OK);
     });
     Window = Open<TQVZielChipsLesenForm>();
-    EXPECT_EQ(Window->Tickets.Mode(), TTicketMode::Keine); // and nobody was asked for a printer
-    Window->Tickets.fld_SchnellwModus->setCurrentIndex(int(TTicketMode::Automatisch));
+    EXPECT_EQ(Window->Tickets.Mode(), TTicketMode::None); // and nobody was asked for a printer
+    Window->Tickets.fld_SchnellwModus->setCurrentIndex(int(TTicketMode::Automatic));
     Window->Tickets.fld_SchnellwModus->OnChange();
     const IniFile kept(Window->GetReportIniDateiName()); // also for the time after a crash
-    EXPECT_EQ(kept.ReadInteger("Modes", "PrintMode", 0), int(TTicketMode::Automatisch));
+    EXPECT_EQ(kept.ReadInteger("Modes", "PrintMode", 0), int(TTicketMode::Automatic));
     Insert("21 31 32 33 @29");
     EXPECT_THAT(PdfPages(out.filePath(job)).join(' ').toStdString(), HasSubstr("B1"));
 
@@ -403,7 +403,7 @@ TEST_F(Readout, TicketsPrintByThemselvesAndOneThatFailsWaitsWithoutABox) {
     {
         TCardTables db(Wk.Daten());
         TCardTables::TTransaction transaction(db);
-        ReleaseReserve(db, Wk.Find("TeilnSt", "Name", "Reserve"));
+        DeleteReserveCard(db, Wk.Find("TeilnSt", "Name", "Reserve"));
         transaction.Commit();
     }
 
@@ -436,7 +436,7 @@ TEST_F(Readout, APrinterHoldsUpNoCard) {
         Click(dialog.btn_OK);
     });
     Window = Open<TQVZielChipsLesenForm>();
-    Window->Tickets.fld_SchnellwModus->setCurrentIndex(int(TTicketMode::Automatisch));
+    Window->Tickets.fld_SchnellwModus->setCurrentIndex(int(TTicketMode::Automatic));
     Window->Tickets.fld_SchnellwModus->OnChange();
     {
         const std::lock_guard silence(service);
@@ -509,7 +509,7 @@ TEST(CardLine, OnlyWholeCardsAreTaken) {
     ASSERT_TRUE(card);
     EXPECT_EQ(card->CheckStempel, (TStempelRec{0, -1, SimTime("9:58")}));
     EXPECT_THAT(card->Stempel, ElementsAre(TStempelRec{31, 0, SimTime("10:05:10.50")},
-                                           TStempelRec{32, 0, Zeit::OhneZeit}));
+                                           TStempelRec{32, 0, Zeit::NotRecorded}));
     for (const char* line : {"", "card", "card 0", "karte 12", "card 12 31", "card 12 31=24:00:00",
                              "card 12 day=7", "card 12 ziel=10:00:00", "card 12 0=10:00:00"}) {
         EXPECT_FALSE(ParseCardLine(line, false)) << line;

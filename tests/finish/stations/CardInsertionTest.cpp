@@ -20,11 +20,11 @@ protected:
         const QString before = Dump();
         const TInsertedCard inserted = InsertLoggedCard(db, card, options);
         Remarks = inserted.Stored.Remarks().join('\n');
-        if (inserted.Refusal.isEmpty()) {
+        if (inserted.Rejection.isEmpty()) {
             return inserted.Stored.Text() + '>' + QString::number(inserted.Stored.IdNr);
         }
-        EXPECT_EQ(Dump(), before) << inserted.Refusal.toStdString();
-        return inserted.Refusal;
+        EXPECT_EQ(Dump(), before) << inserted.Rejection.toStdString();
+        return inserted.Rejection;
     }
     QString Dump() const {
         QString text;
@@ -82,7 +82,7 @@ INSTANTIATE_TEST_SUITE_P(
                               "neu eingetragen>6", "neu eingetragen>7"},
                     TModeCase{UpdateOnly, NotThere, "erneut gelesen>4", "erneut gelesen>4",
                               NotThere, NotThere, NotThere},
-                    TModeCase{UpdateNeuer, NotThere, NotLater, "erneut gelesen>4", NotThere,
+                    TModeCase{UpdateIfNewer, NotThere, NotLater, "erneut gelesen>4", NotThere,
                               NotThere, NotThere},
                     TModeCase{AllToReserve, Reserve + ">9", Reserve + ">10", Reserve + ">11",
                               Reserve + ">8", Reserve + ">12", Reserve + ">13"}),
@@ -116,7 +116,7 @@ TEST_F(CardInsertion, ACardThatWasOnlyTriedIsNobodysRun) {
     Insert("11 31 32 33 @30", all, 1);
     EXPECT_EQ(Insert("11 @20-", all, 1), There); // cleared by mistake
     for (const char* card : {"12 31 @-20-", "12 @20-", "11 31 @-20-"}) {
-        EXPECT_TRUE(Insert(card, {.IsMemory = true}).startsWith("!!!")) << card;
+        EXPECT_TRUE(Insert(card, {.IsReaderMemory = true}).startsWith("!!!")) << card;
         EXPECT_TRUE(Insert(card, all, LogIdNr::Nobody).startsWith("!!!")) << card;
     }
     EXPECT_EQ(ReserveTeams(), 0);
@@ -197,17 +197,17 @@ TEST_F(CardInsertion, TheEmergencyModeKnowsNoModesAndKeepsCorrections) {
 TEST_F(CardInsertion, ACardThatFitsTheCourseOfAMateIsHis) {
     const QString ofLeg1 = "12 31 32 33 @30";
     Wk.Set("TeilnSt", 1, {{"MietChip", true}});
-    EXPECT_EQ(Insert(ofLeg1, {.Mode = UpdateOnly, .Guesses = true}), NotThere);
-    EXPECT_EQ(Insert(ofLeg1, {.Guesses = true}), "neu eingetragen>1");
+    EXPECT_EQ(Insert(ofLeg1, {.Mode = UpdateOnly, .GuessesRunner = true}), NotThere);
+    EXPECT_EQ(Insert(ofLeg1, {.GuessesRunner = true}), "neu eingetragen>1");
     EXPECT_THAT(Remarks.toStdString(), testing::HasSubstr("automatisch ermittelt"));
     EXPECT_EQ(std::pair(ChipNrOf(1), ChipNrOf(2)), std::pair(8000012, 8000011));
     EXPECT_FALSE(Wk.Value("TeilnSt", 1, "MietChip").toBool());
     EXPECT_TRUE(Wk.Value("TeilnSt", 2, "MietChip").toBool());
-    EXPECT_EQ(Insert("11 31 42 33 @60", {.Guesses = true}), "neu eingetragen>2");
+    EXPECT_EQ(Insert("11 31 42 33 @60", {.GuessesRunner = true}), "neu eingetragen>2");
     EXPECT_EQ(Legs(A, 2), "30 60");
 
     // He has taken the map of the one who goes when he is back.
-    EXPECT_EQ(Insert("21 31 42 33 @30", {.Guesses = true}), "neu eingetragen>4");
+    EXPECT_EQ(Insert("21 31 42 33 @30", {.GuessesRunner = true}), "neu eingetragen>4");
     EXPECT_EQ(Insert("23 31 42 33 @60"), "neu eingetragen>6");
     EXPECT_EQ(Legs(B, 3), "30/3 - 60/3");
 }

@@ -55,7 +55,7 @@ TEST_F(PunchWindows, OldFirmwareAndReadersAreRefused) {
     Read();
     EXPECT_TRUE(ShownBoxes().last().startsWith("SI-Firmware 5.54"));
     Station.Firmware = "555";
-    Station.Mode = SIMode::Lesen;
+    Station.Mode = SIMode::Readout;
     AnswerNextBox("OK");
     Read();
     EXPECT_EQ(Wk.Count("SIStation") + Wk.Count("SIPunch"), 0);

@@ -110,8 +110,8 @@ TEST_F(SIBackup, EnteredCardsAreInTheCardLogOnce) {
     TCardQueue readout(Wk.Daten());
     std::vector cards{Card("11 31 32 33 @30")};
     ASSERT_TRUE(readout.Log(cards));
-    readout.Store(false);
-    readout.Store(true);
+    readout.StoreWaiting(false);
+    readout.StoreWaiting(true);
     for (const char* card : {"11 31 32 33 @30", "21 31 32 33 @32", "99 31 @40"}) {
         Station.StoreCard(Card(card));
     }
@@ -391,7 +391,7 @@ TEST_F(LogFiles, WhatOfficialsHaveDecidedOutlastsTheWholeLog) {
     {
         TCardTables db(Wk.Daten());
         db.Refresh();
-        CreditCards(db, std::vector{1}, 32);
+        CreditControlForRunners(db, std::vector{1}, 32);
         CorrectCard(db, *db.LoadCard(5), {.Ziel = RaceTime("61")});
     }
     Wk.Set("Teiln", B, {{"NCKen1", 4}});

@@ -69,7 +69,7 @@ const TDecisionCase Cases[]{
     {"Corrected",
      {"11 31 33 @30", "21 31 32 33 @31"},
      [](TCardTables& db, auto&) {
-         CreditCards(db, std::vector{1}, 32);
+         CreditControlForRunners(db, std::vector{1}, 32);
          CorrectCard(db, *db.LoadCard(4), {.Ziel = RaceTime("32")});
      },
      "30 - - | 32 - -"},
@@ -102,7 +102,7 @@ TEST_P(RunsStay, WithWhomTheDeskHasGivenThemTo) {
     std::vector<TChipSatz> log;
     for (const char* text : one.Cards) {
         log.push_back(ToChipSatz(Wk.Daten(), Card(text)));
-        log.back().IdNr = TakeCard(db, log.back(), {}).IdNr;
+        log.back().IdNr = ProcessReadCard(db, log.back(), {}).IdNr;
     }
     db.Refresh();
     one.Decide(db, Wk);
@@ -111,18 +111,19 @@ TEST_P(RunsStay, WithWhomTheDeskHasGivenThemTo) {
 
     for (const TInsertMode mode : {TInsertMode::InsertOnly, TInsertMode::InsertUpdate}) {
         for (TChipSatz card : log) {
-            InsertLoggedCard(db, card, {.Mode = mode, .KeepsAssignment = true, .Guesses = true});
+            InsertLoggedCard(db, card,
+                             {.Mode = mode, .KeepsAssignment = true, .GuessesRunner = true});
             EXPECT_EQ(Stand(), stand) << "log " << int(mode);
             card.IdNr = LogIdNr::Nobody;
             card.LeseZeit = card.LeseZeit.addSecs(3600);
-            InsertLoggedCard(db, card, {.Mode = mode, .IsMemory = true});
+            InsertLoggedCard(db, card, {.Mode = mode, .IsReaderMemory = true});
             EXPECT_EQ(Stand(), stand) << "memory " << int(mode);
         }
     }
     db.Refresh();
     RecheckCards(db, std::vector{1, 2, 3, 4, 5, 6});
     EXPECT_EQ(Stand(), stand) << "Code-Kontrolle";
-    InstallChipSettings();
+    RegisterChipCallbacks();
     TQVWKDaten::OnCheckStempelZeiten(Wk.Daten(), Wk.Daten().ChipOptions);
     EXPECT_EQ(Stand(), stand) << "chip settings";
 }

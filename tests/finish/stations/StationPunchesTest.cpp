@@ -27,7 +27,7 @@ TEST_F(StationPunches, EachIsStoredOnceForItsStation) {
     EXPECT_EQ(Store(700, memory).Inserted, 300);
     memory.emplace_back(1, 6);
     const TStoredPunches again = Store(700, memory);
-    EXPECT_EQ(std::pair(again.Inserted, again.Known), std::pair(1, 300));
+    EXPECT_EQ(std::pair(again.Inserted, again.Updated), std::pair(1, 300));
     EXPECT_EQ(Store(701, {{1, 5}}).Inserted, 1);
     EXPECT_EQ(ReadStationPunches(Wk.Daten()).back().IdNr, 302);
     EXPECT_EQ(Wk.Count("SIStation"), 3);
@@ -48,12 +48,12 @@ TEST_F(StationPunches, ASharedChipIsThatOfTheFirstRunner) {
     Wk.Set("TeilnSt", 6, {{"ChipNr", 8000012}});
     Wk.Set("Teiln", A, {{"Start2", 3000}, {"Ziel1", 3000}, {"Ziel2", 9000}});
     const TChipHolders holders(Wk.Daten());
-    const std::optional<TRaceStart> holder = holders.ByChipNr(8000012);
+    const std::optional<TRaceTeamRunner> holder = holders.FindByChipNr(8000012);
     ASSERT_TRUE(holder);
     const auto& [team, runner] = *holder;
     EXPECT_EQ(runner->Nachname + team->KatKurz(), "A2H21");
     EXPECT_EQ(std::pair(team->Leg(2).Start, runner->Ziel), std::pair(3000, 9000));
-    EXPECT_FALSE(holders.ByChipNr(0));
+    EXPECT_FALSE(holders.FindByChipNr(0));
 }
 
 } // namespace

@@ -26,7 +26,7 @@ class TDenseRace : TTimeZone {
 public:
     explicit TDenseRace(unsigned seed) : TTimeZone(OfAfternoon()), random_(seed) {
         SetUp();
-        helper_.Clock.Compare(At(Ahead), At(0));
+        helper_.Clock.UpdateDifference(At(Ahead), At(0));
         std::vector<int> order(Teams);
         std::iota(order.begin(), order.end(), 1);
         for (int leg = 1; leg <= Legs; ++leg) {
@@ -104,7 +104,7 @@ private:
         const QDateTime moment = At(now_);
         helper_.MergeChipPunch({runner.ChipNr, 10, WochenTag(moment.date()),
                                 moment.time().msecsSinceStartOfDay() / 10, false,
-                                helper_.Clock.At(moment.addSecs(Ahead))});
+                                helper_.Clock.ToFolderTime(moment.addSecs(Ahead))});
     }
 
     void Read(const TRunner& runner) {
@@ -118,9 +118,9 @@ private:
         TChipSatz card(wk_.Daten());
         card.ReadFromSIKarte(read);
         TCardTables db(wk_.Daten());
-        const TStoredCard stored = TakeCard(db, card, {});
-        db.GoTo(stored.IdNr);
-        const TTimeDoubts doubts = TimeDoubts(stored, db, {.Ziel = db.Ziel().Wert});
+        const TStoredCard stored = ProcessReadCard(db, card, {});
+        db.LocateOrThrow(stored.IdNr);
+        const TTimeWarnings doubts = TimeWarnings(stored, db, {.Ziel = db.Ziel().Wert});
         if (!doubts.Short.isEmpty()) Ask(runner);
     }
 
@@ -129,24 +129,24 @@ private:
         ++Asked;
         helper_.Reload();
         for (const auto& [idNr, row] : helper_.Rows()) {
-            if (row.Zeit != int(runner.Line * 100) || !row.IsTaken()) continue;
+            if (row.Zeit != int(runner.Line * 100) || !row.IsMeasured()) continue;
             EXPECT_TRUE(helper_.Assign(TLogRow(row), runner.Team, runner.Leg));
             return;
         }
     }
 
     void CompareMissing() {
-        const TZielStand stand(wk_.Daten(), 0);
+        const TZielSnapshot stand(wk_.Daten(), 0);
         const TFinishCheck check(wk_.Daten(), stand, At(now_));
         for (const TRunner& runner : runners_) {
             const TZielLaeufer* const laeufer =
                 stand.FindLaeufer((runner.Team - 1) * Legs + runner.Leg);
-            const TZielMangel mangel = check.MangelOf(*laeufer);
+            const TFinishIssue mangel = check.IssueOf(*laeufer);
             const double start = runner.Leg == 1 ? 0 : LineOfMate(runner);
             // While nobody has noticed that his mate is back he isn't known to have started.
             const bool isOut = start < now_ && now_ < runner.Line;
             const bool isListed =
-                mangel == TZielMangel::Fehlt || mangel == TZielMangel::NichtGestartet;
+                mangel == TFinishIssue::Missing || mangel == TFinishIssue::NotStarted;
             EXPECT_TRUE(isListed || !isOut) << runner.Team << '-' << runner.Leg << " at " << now_;
             if (runner.Read < now_) {
                 EXPECT_FALSE(isListed) << runner.Team << '-' << runner.Leg << " at " << now_;

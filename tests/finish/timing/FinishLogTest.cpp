@@ -21,7 +21,7 @@ constexpr int Min = Zeit::Minute;
 void AppendTimes(TQVWKDaten& wk, int count, int flags) {
     TFinishLog log(wk);
     TWaitingTimes waiting(wk);
-    for (int i = 0; i < count; ++i) waiting.Add(TTakenTime{i, flags});
+    for (int i = 0; i < count; ++i) waiting.Add(TMeasuredTime{i, flags});
     std::vector<TFinishLog::TStored> stored;
     while (!waiting.IsEmpty()) {
         try {
@@ -65,14 +65,14 @@ protected:
         return Begin.addMSecs(static_cast<qint64>(minutes * 60'000));
     }
     int Take(int minutes, int startNr = -1, int lNr = -1) {
-        const TTakenTime time{minutes * Min, LogFlag::PCUhr, startNr, lNr, Moment(minutes)};
+        const TMeasuredTime time{minutes * Min, LogFlag::PCUhr, startNr, lNr, Moment(minutes)};
         return Log.AppendFinishLog(time).IdNr;
     }
     void Punch(int chipNr, int minutes, bool isDazetag = false) {
         Log.MergeChipPunch(
             {chipNr, 10, 0, 10 * Zeit::Stunde + minutes * Min, isDazetag, Moment(minutes)});
     }
-    TLogRow Seen(int idNr) { return *Log.Row(idNr); }
+    TLogRow Seen(int idNr) { return *Log.FindRow(idNr); }
     // As stored: time, start number/leg, @punch and !FCode. "30 1/1 @30, 31, - @32 !4". "~" is what
     // was worked out from the punch.
     QString Rows() {
@@ -81,7 +81,7 @@ protected:
         EXPECT_EQ(known.size(), Log.Rows().size());
         QStringList rows;
         for (const auto& [idNr, row] : Log.Rows()) {
-            QString text = row.HasZeit() && !row.IsTaken() ? "~" : RaceText(row.Zeit);
+            QString text = row.HasZeit() && !row.IsMeasured() ? "~" : RaceText(row.Zeit);
             if (row.StartNr > 0) text += QString(" %1/%2").arg(row.StartNr).arg(row.LNr);
             if (row.ChipStempel < Zeit::Keine) text += " @" + RaceText(row.ChipStempel - 600 * Min);
             if (row.FCode > 0) text += " !" + QString::number(row.FCode);
@@ -96,7 +96,7 @@ protected:
             const int time = Wk.Value("Teiln", team, field).toInt();
             const bool isWorkedOut = std::ranges::any_of(Log.Rows(), [&](const auto& entry) {
                 const TLogRow& row = entry.second;
-                return row.StartNr == team && row.HasZeit() && !row.IsTaken() &&
+                return row.StartNr == team && row.HasZeit() && !row.IsMeasured() &&
                        CutZeit(row.Zeit, SSMMSS) == time;
             });
             times += isWorkedOut ? "~" : RaceText(time);
@@ -112,12 +112,12 @@ protected:
 } // namespace
 
 TEST_F(FinishLogRules, TakenTimeIsTheSameMomentAfterTheZeroTimeHasMoved) {
-    const TTakenTime taken{.Zeit = 30 * Min, .Nullzeit = Wk.Daten().NullZeit};
+    const TMeasuredTime taken{.Zeit = 30 * Min, .Nullzeit = Wk.Daten().NullZeit};
     TQVWKDaten other; // on another PC
     other.Create(Wk.Verz());
     other.NullZeit -= Zeit::Stunde;
     other.WriteWKCfg(0);
-    EXPECT_EQ(Log.Row(Log.AppendFinishLog(taken).IdNr)->Zeit, 90 * Min);
+    EXPECT_EQ(Log.FindRow(Log.AppendFinishLog(taken).IdNr)->Zeit, 90 * Min);
 }
 
 TEST_F(FinishLogRules, TimeBecomesFinishAndHandoverUnlessSomethingIsWrong) {
@@ -131,15 +131,15 @@ TEST_F(FinishLogRules, TimeBecomesFinishAndHandoverUnlessSomethingIsWrong) {
     EXPECT_EQ(Rows(), "30 1/1, 30 1/2 !2, 31 9/1 !1, 32 2/4 !5, 33");
     EXPECT_EQ(Times() + ", " + Times("Start2") + ", " + Times("Ziel2"), "30 - -, 30 - -, - - -");
     EXPECT_EQ(Wk.Value("Teiln", 1, "NCKen1"), 3);
-    EXPECT_EQ(Log.Row(1)->ChipNr, 11);
-    EXPECT_EQ(Log.Row(1)->ChipCnt, LogFlag::PCUhr | LogFlag::Numbered);
+    EXPECT_EQ(Log.FindRow(1)->ChipNr, 11);
+    EXPECT_EQ(Log.FindRow(1)->ChipCnt, LogFlag::PCUhr | LogFlag::Numbered);
 
     // The later row counts, and the next leg's row is no longer too early.
     Take(29, 1, 1);
     EXPECT_EQ(Times(), "29 - -");
-    EXPECT_FALSE(Log.IsSendable(*Log.Row(1)));
-    EXPECT_TRUE(Log.IsSendable(*Log.Row(6)));
-    EXPECT_EQ(Log.Row(2)->FCode, LogFehler::None);
+    EXPECT_FALSE(Log.IsSendable(*Log.FindRow(1)));
+    EXPECT_TRUE(Log.IsSendable(*Log.FindRow(6)));
+    EXPECT_EQ(Log.FindRow(2)->FCode, LogFehler::None);
 }
 
 // By the clock of a PC that is behind, or typed so. On another day it may be a rehearsal.
@@ -147,8 +147,8 @@ TEST_F(FinishLogRules, ATimeBeforeTheZeroTimeIsNotOfTheNextDay) {
     TQVWKDaten& wk = Wk.Daten();
     const QDateTime start = Begin.addSecs(3600);
     const auto take = [&](int minutes, const QDateTime& read, int startNr) {
-        const TTakenTime time{minutes * Min, LogFlag::PCUhr, startNr, 1, read};
-        return Log.Row(Log.AppendFinishLog(time).IdNr)->FCode;
+        const TMeasuredTime time{minutes * Min, LogFlag::PCUhr, startNr, 1, read};
+        return Log.FindRow(Log.AppendFinishLog(time).IdNr)->FCode;
     };
     constexpr int before = 23 * 60 + 11;
     EXPECT_EQ(take(before, start, 1), LogFehler::None);
@@ -162,9 +162,9 @@ TEST_F(FinishLogRules, ATimeBeforeTheZeroTimeIsNotOfTheNextDay) {
     // The race had begun an hour before.
     EXPECT_EQ(Times(), "1391 - 1391");
     const int former = std::exchange(wk.NullZeit, wk.NullZeit - Zeit::Stunde);
-    WriteNullzeit(wk, former, 0);
+    StoreNullzeitAndShiftTimes(wk, former, 0);
     Log.Reload();
-    Log.CatchUp();
+    Log.RefreshAndApplyPending();
     EXPECT_EQ(Times(), "1451 11 1451");
 }
 
@@ -173,15 +173,15 @@ TEST_F(FinishLogRules, AMissedHandoverIsAWarningAndCostsNoFinish) {
     Take(90, 1, 3);
     EXPECT_EQ(Rows(), "60 1/2, 90 1/3");
     EXPECT_EQ(Times("Ziel2") + ", " + Times("Ziel3"), "60 - -, 90 - -");
-    EXPECT_TRUE(Log.FehlerText(*Log.Row(second)).contains("implausible"));
+    EXPECT_TRUE(Log.FehlerText(*Log.FindRow(second)).contains("implausible"));
 
     Take(30, 1, 1);
-    EXPECT_EQ(Log.FehlerText(*Log.Row(second)), "");
-    EXPECT_TRUE(Log.IsSendable(*Log.Row(second)));
+    EXPECT_EQ(Log.FehlerText(*Log.FindRow(second)), "");
+    EXPECT_TRUE(Log.IsSendable(*Log.FindRow(second)));
 
     Wk.Set("Teiln", 1, {RaceField("Ziel1=61"), RaceField("Start2=61")}); // typed elsewhere
     Log.Reload();
-    EXPECT_TRUE(Log.FehlerText(*Log.Row(second)).contains("implausible"));
+    EXPECT_TRUE(Log.FehlerText(*Log.FindRow(second)).contains("implausible"));
 }
 
 TEST_F(FinishLogRules, AStartThatComesLaterCostsNoFinish) {
@@ -189,7 +189,7 @@ TEST_F(FinishLogRules, AStartThatComesLaterCostsNoFinish) {
     Log.Reload();
     Take(30, 1, 1);
     EXPECT_EQ(Times(), "30 - -");
-    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "*** Keine Startzeit definiert");
+    EXPECT_EQ(Log.FehlerText(*Log.FindRow(1)), "*** Keine Startzeit definiert");
 
     Wk.Set("Kat", 1, {{"StartZ1", 60 * Min}}); // typed wrongly
     Log.Reload();
@@ -197,9 +197,9 @@ TEST_F(FinishLogRules, AStartThatComesLaterCostsNoFinish) {
     EXPECT_EQ(Times(), "30 - -");
 
     Wk.Set("Kat", 1, {{"StartZ1", 0}});
-    TFinishLog::Follow(); // while no window shows the log
+    TFinishLog::ApplyEntryChanges(); // while no window shows the log
     EXPECT_EQ(Times(), "30 31 -");
-    Log.CatchUp();
+    Log.RefreshAndApplyPending();
     EXPECT_EQ(Rows(), "30 1/1, 31 2/1");
 }
 
@@ -211,7 +211,7 @@ TEST_F(FinishLogRules, ATimeOfAnUnknownNumberIsOfTheTeamThatGetsIt) {
     Wk.Set("Teiln", 1, {{"StartNr", 8}});
     Wk.Set("Teiln", 2, {{"StartNr", 9}});
     Log.Reload();
-    Log.CatchUp();
+    Log.RefreshAndApplyPending();
     EXPECT_EQ(Rows(), "30 8/1, 60 9/200 !6"); // nobody has said who of the leg it was
     EXPECT_EQ(Times() + ", " + Times("Ziel2"), "30 - -, - - -");
 }
@@ -219,10 +219,10 @@ TEST_F(FinishLogRules, ATimeOfAnUnknownNumberIsOfTheTeamThatGetsIt) {
 TEST_F(FinishLogRules, TeamsGetTheTimeCutAndLoseItAgain) {
     const int row = Log.AppendFinishLog({30 * Min + 99, LogFlag::Typed, 1, 1}).IdNr;
     EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), 30 * Min);
-    EXPECT_EQ(Log.Row(row)->Zeit, 30 * Min + 99);
-    EXPECT_TRUE(Log.IsSendable(*Log.Row(row)));
+    EXPECT_EQ(Log.FindRow(row)->Zeit, 30 * Min + 99);
+    EXPECT_TRUE(Log.IsSendable(*Log.FindRow(row)));
     EXPECT_FALSE(Log.Delete(Seen(row)));
-    EXPECT_TRUE(Log.CancelAssignment(Seen(row)));
+    EXPECT_TRUE(Log.Unassign(Seen(row)));
     EXPECT_EQ(Times() + ", " + Times("Start2"), "- - -, - - -");
     EXPECT_TRUE(Log.Delete(Seen(row)));
     EXPECT_EQ(Rows(), "");
@@ -241,10 +241,10 @@ TEST_F(FinishLogRules, FinishesFollowEachCorrection) {
     Take(30, 1, 1);
     Take(31, 2, 1);
     Take(32);
-    EXPECT_TRUE(Log.Swap(Seen(1), Seen(2)));
+    EXPECT_TRUE(Log.SwapAssignments(Seen(1), Seen(2)));
     EXPECT_EQ(Times(), "31 30 -");
-    EXPECT_FALSE(Log.Shift(Seen(1), Seen(2)));
-    EXPECT_TRUE(Log.Shift(Seen(2), Seen(3)));
+    EXPECT_FALSE(Log.MoveAssignment(Seen(1), Seen(2)));
+    EXPECT_TRUE(Log.MoveAssignment(Seen(2), Seen(3)));
     EXPECT_EQ(Times(), "32 30 -");
     EXPECT_TRUE(Log.Assign(Seen(1), 3, 1));
     EXPECT_EQ(Times(), "32 - 30");
@@ -252,29 +252,29 @@ TEST_F(FinishLogRules, FinishesFollowEachCorrection) {
 
     // Neither a finish from elsewhere nor a row without a time takes a finish away.
     Wk.Set("Teiln", 3, {{"Ziel1", 40 * Min}});
-    EXPECT_TRUE(Log.CancelAssignment(Seen(1)));
+    EXPECT_TRUE(Log.Unassign(Seen(1)));
     Punch(99, 50);
     EXPECT_TRUE(Log.Assign(Seen(4), 1, 1));
     EXPECT_EQ(Times(), "32 - 40");
 
     Punch(21, 51);
-    EXPECT_TRUE(Log.Shift(Seen(5), Seen(2)));
+    EXPECT_TRUE(Log.MoveAssignment(Seen(5), Seen(2)));
     EXPECT_EQ(Rows(), "30, 31 2/1 @51, 32 1/1, ~ 1/1 @50");
     EXPECT_EQ(Times(), "32 31 40");
 }
 
 TEST_F(FinishLogRules, AWrongNumberCostsItsTeamNoTime) {
     std::vector<int> again;
-    Log.OnCountsAgain = [&](int idNr) { again.push_back(idNr); };
+    Log.OnFinishGained = [&](int idNr) { again.push_back(idNr); };
     Take(30, 1, 1);
     Take(35, 1, 1);
     EXPECT_EQ(Times(), "35 - -");
-    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "*** Mehrere Zeiten, es gilt das \"Ziel\"");
-    EXPECT_EQ(Log.FehlerText(*Log.Row(2)), "");
+    EXPECT_EQ(Log.FehlerText(*Log.FindRow(1)), "*** Mehrere Zeiten, es gilt das \"Ziel\"");
+    EXPECT_EQ(Log.FehlerText(*Log.FindRow(2)), "");
     EXPECT_TRUE(Log.Assign(Seen(2), 2, 1));
-    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "");
+    EXPECT_EQ(Log.FehlerText(*Log.FindRow(1)), "");
     EXPECT_EQ(Times() + ", " + Times("Start2"), "30 35 -, 30 35 -");
-    EXPECT_TRUE(Log.IsSendable(*Log.Row(1)));
+    EXPECT_TRUE(Log.IsSendable(*Log.FindRow(1)));
     EXPECT_EQ(again, std::vector{1});
 }
 
@@ -285,9 +285,9 @@ TEST_F(FinishLogRules, ATimeThatCountsAgainIsToldEverywhere) {
     TFinishLog other(Wk.Daten());
     other.Reload();
     std::map<int, QString> shown;
-    other.OnRow = [&](const TLogRow& row) { shown[row.IdNr] = other.FehlerText(row); };
+    other.OnRowChanged = [&](const TLogRow& row) { shown[row.IdNr] = other.FehlerText(row); };
     Log.Assign(Seen(wrong), 1, 2);
-    other.CatchUp();
+    other.RefreshAndApplyPending();
     EXPECT_EQ(shown, (std::map<int, QString>{{1, ""}, {wrong, ""}}));
 }
 
@@ -295,32 +295,32 @@ TEST_F(FinishLogRules, AWrongNumberCostsNobodyTheFinishOfHisCard) {
     Wk.Set("Teiln", 1, {{"Ziel1", 31 * Min}});
     Take(40, 1, 1);
     EXPECT_EQ(Times(), "31 - -");
-    EXPECT_NE(Log.FehlerText(*Log.Row(1)), "");
+    EXPECT_NE(Log.FehlerText(*Log.FindRow(1)), "");
     EXPECT_TRUE(Log.Assign(Seen(1), 3, 1));
     EXPECT_EQ(Times(), "31 - 40");
-    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "");
+    EXPECT_EQ(Log.FehlerText(*Log.FindRow(1)), "");
 }
 
 TEST_F(FinishLogRules, ARowSaysThatTheCardsFinishCounts) {
     Take(30, 1, 1);
     Wk.Set("Teiln", 1, {{"Ziel1", 30 * Min + 300}});
     Log.Reload();
-    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "Es gilt der Zielstempel auf dem Chip");
+    EXPECT_EQ(Log.FehlerText(*Log.FindRow(1)), "Es gilt der Zielstempel auf dem Chip");
 
     // Without a time, too; but not what was typed for him.
     Punch(21, 60);
     Wk.Set("Teiln", 2, {{"Ziel1", 60 * Min}});
     Log.Reload();
-    EXPECT_EQ(Log.FehlerText(*Log.Row(2)), "Es gilt der Zielstempel auf dem Chip");
+    EXPECT_EQ(Log.FehlerText(*Log.FindRow(2)), "Es gilt der Zielstempel auf dem Chip");
     Wk.Set("Teiln", 2, {{"Ziel1", 60 * Min - 500}});
     Log.Reload();
-    EXPECT_EQ(Log.FehlerText(*Log.Row(2)), "");
+    EXPECT_EQ(Log.FehlerText(*Log.FindRow(2)), "");
     // He punched once more, and the card has that.
     Wk.Set("Teiln", 2, {{"Ziel1", 60 * Min + 3000}});
     Log.Reload();
-    EXPECT_EQ(Log.FehlerText(*Log.Row(2)), "Es gilt der Zielstempel auf dem Chip");
+    EXPECT_EQ(Log.FehlerText(*Log.FindRow(2)), "Es gilt der Zielstempel auf dem Chip");
     Wk.Daten().ChipOptions.PunchZielzeit = false;
-    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "");
+    EXPECT_EQ(Log.FehlerText(*Log.FindRow(1)), "");
 }
 
 TEST_F(FinishLogRules, WhoHasntStartedStaysSoWhenATimeWasHisByMistake) {
@@ -344,7 +344,7 @@ TEST_F(FinishLogRules, ATimeBesideNAngStaysAsItIsWhenItsStartIsMistyped) {
     Take(30, 1, 1);
     Take(60, 1, 2);
     Wk.Set("Teiln", 1, {{"NCKen2", 1}});
-    Log.CancelAssignment(Seen(Take(70, 1, 1)));
+    Log.Unassign(Seen(Take(70, 1, 1)));
     EXPECT_EQ(Wk.Value("Teiln", 1, "NCKen2"), 1);
     EXPECT_EQ(Times("Ziel2"), "60 - -");
 }
@@ -409,7 +409,7 @@ TEST_F(FinishLogRules, TwoWorkedOutTimesAreSwapped) {
     Punch(21, 31);
     const QVariant first = Wk.Value("Teiln", 1, "Ziel1"), second = Wk.Value("Teiln", 2, "Ziel1");
     EXPECT_LT(first.toInt(), second.toInt());
-    EXPECT_TRUE(Log.Swap(Seen(2), Seen(3)));
+    EXPECT_TRUE(Log.SwapAssignments(Seen(2), Seen(3)));
     Take(32);
     EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), second);
     EXPECT_EQ(Wk.Value("Teiln", 2, "Ziel1"), first);
@@ -477,15 +477,15 @@ TEST_F(FinishLogRules, ATimeThatIsStoredGetsTheNumberThatWaitedForIt) {
     EXPECT_EQ(again(2), "30 2/1");
     EXPECT_EQ(Times(), "- 30 -");
     EXPECT_EQ(again(3), "30 2/1");
-    Log.CancelAssignment(Seen(taken));
+    Log.Unassign(Seen(taken));
     EXPECT_EQ(again(2), "30");
 }
 
 TEST_F(FinishLogRules, ATimeThatIsNobodysStaysSo) {
     for (const int minutes : {30, 30}) Take(minutes);
     Punch(11, 30);
-    const int spectators = Log.Row(1)->IsAssigned() ? 1 : 2;
-    EXPECT_TRUE(Log.CancelAssignment(Seen(spectators)));
+    const int spectators = Log.FindRow(1)->IsAssigned() ? 1 : 2;
+    EXPECT_TRUE(Log.Unassign(Seen(spectators)));
     EXPECT_EQ(Rows(), spectators == 1 ? "30, 30 1/1 @30" : "30 1/1 @30, 30");
     Log.Assign(Seen(spectators), 1, 1); // it was his after all
     EXPECT_EQ(Rows(), spectators == 1 ? "30 1/1 @30, 30" : "30, 30 1/1 @30");
@@ -507,15 +507,15 @@ TEST_F(FinishLogRules, NorDoesSomebodyGetItWhoIsLeftOver) {
     punch(21, 20);
     const int spectators = take(30);
     punch(31, 75);
-    EXPECT_TRUE(Log.Row(spectators)->IsAssigned());
-    EXPECT_TRUE(Log.CancelAssignment(Seen(spectators)));
-    EXPECT_FALSE(Log.Row(spectators)->IsAssigned()) << Rows().toStdString();
+    EXPECT_TRUE(Log.FindRow(spectators)->IsAssigned());
+    EXPECT_TRUE(Log.Unassign(Seen(spectators)));
+    EXPECT_FALSE(Log.FindRow(spectators)->IsAssigned()) << Rows().toStdString();
 }
 
 TEST_F(FinishLogRules, TheReceiverHearsWhoGetsAnotherTime) {
     std::vector<int> taken, again;
-    Log.OnFinishTaken = [&](int chipNr) { taken.push_back(chipNr); };
-    Log.OnCountsAgain = [&](int idNr) { again.push_back(idNr); };
+    Log.OnFinishLost = [&](int chipNr) { taken.push_back(chipNr); };
+    Log.OnFinishGained = [&](int idNr) { again.push_back(idNr); };
     for (const int minutes : {30, 30}) Take(minutes);
     Punch(11, 30);
     ASSERT_EQ(again.size(), 1u);
@@ -571,9 +571,9 @@ TEST_F(FinishLogRules, ATimeThatAnotherPCGivesToAPunchIsSentFromHere) {
     other.Reload();
     const int idNr = other.AppendFinishLog({30 * Min, LogFlag::PCUhr, -1, -1, Moment(30)}).IdNr;
     std::vector<int> sent;
-    Log.OnCountsAgain = [&](int row) { sent.push_back(row); };
-    Log.CatchUp();
-    Log.CatchUp();
+    Log.OnFinishGained = [&](int row) { sent.push_back(row); };
+    Log.RefreshAndApplyPending();
+    Log.RefreshAndApplyPending();
     EXPECT_EQ(sent, std::vector{idNr});
     EXPECT_EQ(Rows(), "30 1/1 @30");
 }
@@ -603,7 +603,7 @@ TEST_F(FinishLogRules, WhoPunchesBeforeHeIsBackGetsHisTimeAllTheSame) {
         if (minutes < 60) Wk.Set("Kat", 1, {{"NotStartZ12", 40 * Min}});
     }
     EXPECT_EQ(Times() + ", " + Times("Ziel2"), "60 - -, - 61 -");
-    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "*** Mehrere Zeiten, es gilt das \"Ziel\"");
+    EXPECT_EQ(Log.FehlerText(*Log.FindRow(1)), "*** Mehrere Zeiten, es gilt das \"Ziel\"");
     Take(70);
     Punch(21, 70);
     EXPECT_EQ(Times() + ", " + Times("Ziel2"), "60 70 -, - 61 -");
@@ -615,7 +615,7 @@ TEST_F(FinishLogRules, WithoutNewTimesEachPunchHasOneThatIsWorkedOut) {
         Take(minutes);
         Punch(100 + minutes, minutes);
     }
-    const int runners = int(TPunchTimes::Rows) + 5;
+    const int runners = int(TPunchMatcher::MaxRows) + 5;
     for (int runner = 0; runner < runners; ++runner) Punch(200 + runner, 20 + runner);
     for (const auto& [idNr, row] : Log.Rows()) EXPECT_TRUE(row.HasZeit()) << row.ChipNr;
 }
@@ -630,8 +630,8 @@ TEST_F(FinishLogRules, WhomTheTimingHasMissedGetsHisTimeFromHisCard) {
             {chipNr, 10, 0, 600 * Min + seconds(minutes + .1), false, Moment(minutes + .1)});
     };
     const auto read = [&](int chipNr, double punched) {
-        TFinishLog::FollowCard({chipNr, 0, 0, 600 * Min + seconds(punched)});
-        Log.CatchUp();
+        TFinishLog::AssignTimeFromCard({chipNr, 0, 0, 600 * Min + seconds(punched)});
+        Log.RefreshAndApplyPending();
     };
     read(11, 20.1); // nobody takes times
     EXPECT_EQ(Rows(), "");
@@ -639,7 +639,7 @@ TEST_F(FinishLogRules, WhomTheTimingHasMissedGetsHisTimeFromHisCard) {
     comesIn(11, 30);
     comesIn(0, 30.5); // a spectator
     comesIn(31, 32);
-    for (int i = 0; i < int(TPunchTimes::Rows); ++i) comesIn(200 + i, 40 + i / 2.0);
+    for (int i = 0; i < int(TPunchMatcher::MaxRows); ++i) comesIn(200 + i, 40 + i / 2.0);
     EXPECT_EQ(Times(), "30 - 32");
     read(21, 31.1);
     EXPECT_EQ(Times(), "30 ~ 32");
@@ -688,23 +688,23 @@ TEST_F(FinishLogRules, WhoHasStartedAfterAPunchHasNotFinishedWithIt) {
     punch(12, 192);
     take(210, 2);
     punch(21, 216);
-    TFinishLog::FollowCard({12, 0, 0, at(192)});
-    Log.CatchUp();
+    TFinishLog::AssignTimeFromCard({12, 0, 0, at(192)});
+    Log.RefreshAndApplyPending();
     EXPECT_EQ(Times() + ", " + Times("Ziel2"), "3:06 3:30 -, - - -");
 }
 
 // There the number that is typed next is that of the last time.
 TEST_F(FinishLogRules, WhereAllTimesAreTakenByHandACardTakesNone) {
     Log.AppendFinishLog({20 * Min, LogFlag::PCUhr, -1, -1, Moment(20)});
-    TFinishLog::FollowCard({11, 0, 0, 620 * Min});
-    Log.CatchUp();
+    TFinishLog::AssignTimeFromCard({11, 0, 0, 620 * Min});
+    Log.RefreshAndApplyPending();
     ASSERT_EQ(Log.Rows().size(), 1);
     EXPECT_FALSE(Log.Rows().begin()->second.IsAssigned());
 }
 
 // They may punch in another order than they crossed the line.
 TEST_F(FinishLogRules, ACloseFinishIsAskedAboutUntilSomebodyHasSaidWhoWasInFront) {
-    const auto text = [&](int idNr) { return Log.FehlerText(*Log.Row(idNr)); };
+    const auto text = [&](int idNr) { return Log.FehlerText(*Log.FindRow(idNr)); };
     const auto finish = [&](int team, int leg, int zeit) {
         const int start = leg > 1 ? zeit - 30 * Min : 0;
         Wk.Set("Teiln", team,
@@ -744,7 +744,9 @@ TEST_F(FinishLogRules, AFinishBeforeTheLastControlOfTheCardOrFarBehindItIsAskedA
         "Chip",
         {{"IdNr", 1}, {"TbNr", 1}, {"ChipCnt", 1}, {"ChipNr", 11}, {"ChipLastPosten", 660 * Min}});
     Log.Reload();
-    const auto text = [&](int minutes) { return Log.FehlerText(*Log.Row(Take(minutes, 1, 1))); };
+    const auto text = [&](int minutes) {
+        return Log.FehlerText(*Log.FindRow(Take(minutes, 1, 1)));
+    };
     const QString asked = "*** Passt nicht zum letzten Posten";
     EXPECT_EQ(text(59), asked);
     EXPECT_EQ(text(61), "");
@@ -802,8 +804,8 @@ TEST_F(FinishLogRules, ATestOfYesterdayIsNobodysTimeToday) {
     }
     EXPECT_EQ(Rows(), "28, 29, 31 3/1, 30 2/1 @30, 31 3/1 @31");
     EXPECT_EQ(Times(), "- 30 31");
-    EXPECT_TRUE(Log.FehlerText(*Log.Row(1)).contains(yesterday.toString("HH:mm:ss")));
-    EXPECT_EQ(Log.FehlerText(*Log.Row(4)), "");
+    EXPECT_TRUE(Log.FehlerText(*Log.FindRow(1)).contains(yesterday.toString("HH:mm:ss")));
+    EXPECT_EQ(Log.FehlerText(*Log.FindRow(4)), "");
 }
 
 // Who presses the space bar sits at another PC, whose clock is 20 seconds ahead. The beam
@@ -853,7 +855,7 @@ TEST_F(FinishLogRules, TheClockOfTheDeviceIsThatOfItsLastTimes) {
     const auto take = [&](double lateSeconds) {
         const QDateTime came = Moment(minutes + lateSeconds / 60);
         Log.AppendFinishLog({minutes++ * Min, LogFlag::Device, 1, 1, came});
-        return Log.PCAhead();
+        return Log.PCClockAhead();
     };
     const int alike = take(0);
     const auto ahead = [&](double lateSeconds) {
@@ -923,13 +925,13 @@ TEST_F(FinishLogRules, AMistypedNumberIsMarkedWhenItsOwnerComesAndCostsHimNothin
 TEST_F(FinishLogRules, APunchFindsItsRunnerWhenHisChipNumberIsCorrected) {
     const auto correct = [&](int runner, int chipNr) {
         Wk.Set("TeilnSt", runner, {{"ChipNr", chipNr}});
-        Log.CatchUp();
+        Log.RefreshAndApplyPending();
     };
     Take(30);
     Punch(99, 30);
     Punch(98, 31);
     Take(40, 2, 1);
-    Log.CatchUp();
+    Log.RefreshAndApplyPending();
     EXPECT_EQ(Rows(), "30 @30 !4, ~ @31 !4, 40 2/1");
     correct(1, 99);
     EXPECT_EQ(Rows(), "30 1/1 @30, ~ @31 !4, 40 2/1");
@@ -950,7 +952,7 @@ TEST_F(FinishLogRules, AnUnknownPunchGoesToTheTypedTimeOnceItsRunnerIsKnown) {
     Punch(99, 30);
     EXPECT_EQ(Rows(), "30 1/1, ~ @30 !4");
     Wk.Set("TeilnSt", 1, {{"ChipNr", 99}});
-    Log.CatchUp();
+    Log.RefreshAndApplyPending();
     EXPECT_EQ(Rows(), "30 1/1 @30");
     EXPECT_EQ(Log.FehlerText(Seen(typed)), "");
     Punch(99, 31); // once more
@@ -969,7 +971,7 @@ TEST_F(FinishLogRules, TimesGoWithTheRunsOfTwoWhoHadExchangedTheirChips) {
                             {"ChipCnt", 1},
                             {"ChipZiel", ziel}});
         }
-        Log.CatchUp();
+        Log.RefreshAndApplyPending();
     };
     Take(30);
     Punch(11, 30);
@@ -993,8 +995,8 @@ TEST_F(FinishLogRules, ARunThatIsGivenToSomebodyElseHasOneTime) {
     Wk.Set("TeilnSt", 4, {{"ChipNr", 11}});
     Wk.Add("Chip",
            {{"IdNr", 4}, {"TbNr", 1}, {"ChipNr", 11}, {"ChipCnt", 1}, {"ChipZiel", 630 * Min}});
-    TFinishLog::FollowCard({11, 0, 0, 630 * Min});
-    TFinishLog::Follow();
+    TFinishLog::AssignTimeFromCard({11, 0, 0, 630 * Min});
+    TFinishLog::ApplyEntryChanges();
     Log.Reload();
     EXPECT_EQ(Rows(), "30 2/1 @30");
     EXPECT_EQ(Times(), "- 30 -");
@@ -1007,7 +1009,7 @@ TEST_F(FinishLogRules, OneChipOfTwoWhoAreOutIsMarkedAndNobodys) {
     Punch(11, 30);
     Punch(11, 30); // once more
     EXPECT_EQ(Rows(), "30 @30 !4, 40");
-    EXPECT_EQ(Log.FehlerText(*Log.Row(1)), "*** Doppelte Chipnummer: 1, 2");
+    EXPECT_EQ(Log.FehlerText(*Log.FindRow(1)), "*** Doppelte Chipnummer: 1, 2");
 
     // The other one comes after the first has got his number.
     Log.Assign(Seen(1), 2, 1);
@@ -1019,31 +1021,31 @@ TEST_F(FinishLogRules, OneChipOfTwoWhoAreOutIsMarkedAndNobodys) {
     Punch(12, 70);
     EXPECT_EQ(Rows(), "30 2/1 @30, 40 1/1 @40, 70 @70 !4");
     Wk.Set("TeilnSt", 7, {{"ChipNr", 31}});
-    Log.CatchUp();
+    Log.RefreshAndApplyPending();
     EXPECT_EQ(Times("Ziel2"), "70 - -");
 }
 
 TEST_F(FinishLogRules, ADoubtfulHandoverIsClearOnceTheRunnerBeforeHasHisTime) {
     const int row = Take(60, 1, 2);
-    EXPECT_TRUE(Log.FehlerText(*Log.Row(row)).contains("Vorlaeufer hat keine"));
-    Log.CatchUp();
+    EXPECT_TRUE(Log.FehlerText(*Log.FindRow(row)).contains("Vorlaeufer hat keine"));
+    Log.RefreshAndApplyPending();
     int told = 0;
-    Log.OnRow = [&](const TLogRow&) { ++told; };
+    Log.OnRowChanged = [&](const TLogRow&) { ++told; };
     Wk.Set("Teiln", 1, {{"Ziel1", 30 * Min}, {"Start2", 30 * Min}}); // from his card
     const auto isTold = [&](int news) {
-        Log.CatchUp();
+        Log.RefreshAndApplyPending();
         return told == news;
     };
     EXPECT_TRUE(Eventually([&] { return isTold(1); }));
-    EXPECT_EQ(Log.FehlerText(*Log.Row(row)), "");
+    EXPECT_EQ(Log.FehlerText(*Log.FindRow(row)), "");
     Wk.Set("Teiln", 1, {{"Ziel2", 61 * Min}}); // and that of his own card counts
     EXPECT_TRUE(Eventually([&] { return isTold(2); }));
-    EXPECT_EQ(Log.LegFinish(*Log.Row(row)), 61 * Min);
+    EXPECT_EQ(Log.LegFinish(*Log.FindRow(row)), 61 * Min);
 }
 
 TEST_F(FinishLogRules, WhoWaitsForHisHandoverHasNoFinishYet) {
     std::vector<int> taken;
-    Log.OnFinishTaken = [&](int chipNr) { taken.push_back(chipNr); };
+    Log.OnFinishLost = [&](int chipNr) { taken.push_back(chipNr); };
     Take(20);
     Punch(13, 20); // he walks over the line
     Take(30, 1, 1);
@@ -1058,7 +1060,7 @@ TEST_F(FinishLogRules, WhoWaitsForHisHandoverHasNoFinishYet) {
     // The handover was typed wrongly, and is corrected.
     const int late = Take(95, 1, 2);
     EXPECT_EQ(Times("Ziel3"), "- - -");
-    Log.CancelAssignment(Seen(late));
+    Log.Unassign(Seen(late));
     EXPECT_EQ(Times("Ziel2") + ", " + Times("Ziel3"), "60 - -, 90 - -");
 }
 
@@ -1072,7 +1074,7 @@ TEST_F(FinishLogRules, ATimeThatWasTooEarlyCountsWhenTheHandoverIsCorrectedElsew
     EXPECT_EQ(Rows(), "60 1/2 !2");
     setHandover(31);
     EXPECT_TRUE(Eventually([&] {
-        Log.CatchUp();
+        Log.RefreshAndApplyPending();
         return Times("Ziel2") == "60 - -";
     }));
 }
@@ -1082,7 +1084,7 @@ TEST_F(FinishLogRules, WhoWasTooEarlyIsNotBackWhileHisHandoverIsCorrected) {
     const auto setHandover = [&](int zeit) {
         Wk.Set("Teiln", 1, {{"Ziel1", zeit}, {"Start2", zeit}});
         for (int i = 0; i < 5; ++i) {
-            Log.CatchUp();
+            Log.RefreshAndApplyPending();
             QThread::msleep(200);
         }
     };
@@ -1197,10 +1199,10 @@ TEST_F(FinishLogRules, OfOneChipOnlyTheFirstOneIsTakenBackElsewhere) {
     AddRace(Wk, "M AnzL=1 StartZ1=180\nD - StartNr=4");
     Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "D1"), {{"ChipNr", 12}});
     std::vector<int> taken;
-    Log.OnFinishTaken = [&](int chipNr) { taken.push_back(chipNr); };
-    Log.CancelAssignment(Seen(Take(60, 1, 2)));
+    Log.OnFinishLost = [&](int chipNr) { taken.push_back(chipNr); };
+    Log.Unassign(Seen(Take(60, 1, 2)));
     EXPECT_EQ(taken, std::vector<int>());
-    Log.CancelAssignment(Seen(Take(200, 4, 1)));
+    Log.Unassign(Seen(Take(200, 4, 1)));
     EXPECT_EQ(taken, std::vector{12});
 }
 
@@ -1231,10 +1233,10 @@ TEST_F(FinishLogRules, OnALegWithExtraRunnersSomebodyHasToChoose) {
     EXPECT_EQ(Times(), "30 32 -");
     EXPECT_EQ(Wk.Value("TeilnSt", huber, "Ziel"), 30 * Min);
 
-    Log.Swap(Seen(2), Seen(3));
+    Log.SwapAssignments(Seen(2), Seen(3));
     EXPECT_EQ(Rows(), "30 1/101, 31 2/101, 32 1/102");
     EXPECT_EQ(Times(), "30 31 -");
-    Log.CancelAssignment(Seen(1)); // A1 counts again
+    Log.Unassign(Seen(1)); // A1 counts again
     EXPECT_EQ(Times(), "32 31 -");
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "A1");
 }
@@ -1272,9 +1274,9 @@ TEST_F(FinishLogRules, ATimeStaysWithWhomeverItWasTakenFor) {
     Log.Assign(Seen(2), 1, 101, true);
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "Huber");
     EXPECT_EQ(Rows(), "30 1/102, 29 1/101");
-    Log.CancelAssignment(Seen(1));
+    Log.Unassign(Seen(1));
     EXPECT_EQ(Times(), "29 - -");
-    Log.CancelAssignment(Seen(2));
+    Log.Unassign(Seen(2));
     EXPECT_EQ(Times(), "- - -");
 }
 
@@ -1289,9 +1291,9 @@ TEST_F(FinishLogRules, ATimeWhoseTeamIsLockedGetsToItLaterAndACorrectionIsRefuse
     EXPECT_EQ(Rows(), "29 2/1, 30 1/1");
     EXPECT_EQ(Times(), "- 29 -");
     std::vector<int> counting; // and go to the receiver PC
-    Log.OnCountsAgain = [&](int idNr) { counting.push_back(idNr); };
-    Log.CatchUp();
-    Log.CatchUp();
+    Log.OnFinishGained = [&](int idNr) { counting.push_back(idNr); };
+    Log.RefreshAndApplyPending();
+    Log.RefreshAndApplyPending();
     EXPECT_EQ(Times(), "30 29 -");
     EXPECT_EQ(counting, std::vector{2});
 }
@@ -1312,11 +1314,13 @@ TEST_F(FinishLogRules, ALockedTeamGetsTheTimeOfItsPunchLaterAndHoldsUpNobodyElse
 TEST_F(FinishLogRules, ATimeThatAnotherPCHasAppliedFirstIsSentFromHere) {
     TFinishLog other(Wk.Daten());
     other.Reload();
-    Log.OnRow = [&](const TLogRow&) { other.CatchUp(); }; // as soon as the time is stored
+    Log.OnRowChanged = [&](const TLogRow&) {
+        other.RefreshAndApplyPending();
+    }; // as soon as the time is stored
     const TFinishLog::TStored stored = Log.AppendFinishLog({30 * Min, LogFlag::Typed, 1, 1});
-    Log.OnRow = nullptr;
+    Log.OnRowChanged = nullptr;
     EXPECT_TRUE(stored.IsApplied && stored.IsToSend);
-    EXPECT_TRUE(Log.IsSendable(*Log.Row(stored.IdNr)));
+    EXPECT_TRUE(Log.IsSendable(*Log.FindRow(stored.IdNr)));
     EXPECT_EQ(Times(), "30 - -");
 }
 
@@ -1337,8 +1341,8 @@ TEST_F(FinishLogRules, PunchWaitsWhileNobodyCanSayWhoseItIs) {
 
 TEST_F(FinishLogRules, WhatCanNotBeStoredWaitsInItsOrder) {
     TWaitingTimes waiting(Wk.Daten());
-    waiting.Add(TTakenTime{20 * Min, LogFlag::Typed, 1, 1});
-    waiting.Add(TTakenTime{31 * Min, LogFlag::Device});
+    waiting.Add(TMeasuredTime{20 * Min, LogFlag::Typed, 1, 1});
+    waiting.Add(TMeasuredTime{31 * Min, LogFlag::Device});
     waiting.Add(TFinishPunch{21, 10, 0, 631 * Min});
     std::vector<TFinishLog::TStored> stored;
     {
@@ -1358,16 +1362,16 @@ TEST_F(FinishLogRules, ARowThatSomebodyElseHasChangedIsShownAnewAndNothingElse) 
     const TLogRow seen = Seen(1), free = Seen(2), third = Seen(3);
     TFinishLog other(Wk.Daten());
     other.Reload();
-    EXPECT_TRUE(other.Assign(*other.Row(1), 2, 1));
-    EXPECT_TRUE(other.Delete(*other.Row(2)));
+    EXPECT_TRUE(other.Assign(*other.FindRow(1), 2, 1));
+    EXPECT_TRUE(other.Delete(*other.FindRow(2)));
 
     std::set<int> shown, gone;
-    Log.OnRow = [&](const TLogRow& row) { shown.insert(row.IdNr); };
+    Log.OnRowChanged = [&](const TLogRow& row) { shown.insert(row.IdNr); };
     Log.OnRowDeleted = [&](int idNr) { gone.insert(idNr); };
     EXPECT_FALSE(Log.Assign(seen, 3, 1));
-    EXPECT_FALSE(Log.CancelAssignment(seen));
-    EXPECT_FALSE(Log.Swap(seen, third));
-    EXPECT_FALSE(Log.Shift(third, free));
+    EXPECT_FALSE(Log.Unassign(seen));
+    EXPECT_FALSE(Log.SwapAssignments(seen, third));
+    EXPECT_FALSE(Log.MoveAssignment(third, free));
     EXPECT_FALSE(Log.Delete(free));
     EXPECT_EQ(shown, std::set{1});
     EXPECT_EQ(gone, std::set{2});
@@ -1379,7 +1383,7 @@ TEST_F(FinishLogRules, WhoHasHisNumberFromAnotherPCLeavesTheNextTimeToTheNext) {
     for (const int minutes : {30, 31}) Take(minutes);
     TFinishLog other(Wk.Daten());
     other.Reload();
-    EXPECT_TRUE(other.Assign(*other.Row(1), 1, 1));
+    EXPECT_TRUE(other.Assign(*other.FindRow(1), 1, 1));
     Punch(11, 30);
     Punch(21, 31);
     EXPECT_EQ(Rows(), "30 1/1 @30, 31 2/1 @31");
@@ -1387,7 +1391,7 @@ TEST_F(FinishLogRules, WhoHasHisNumberFromAnotherPCLeavesTheNextTimeToTheNext) {
 
 TEST_F(FinishLogRules, WhatWaitsComesBackAfterACrashAndOnlyOnce) {
     std::vector<TFinishLog::TStored> stored;
-    const TTakenTime taken{30 * Min + 12, LogFlag::PCUhr, 2, 1, Moment(30)};
+    const TMeasuredTime taken{30 * Min + 12, LogFlag::PCUhr, 2, 1, Moment(30)};
     {
         const TFileCalls gone(
             [](const TFileCall& call) {
@@ -1397,9 +1401,9 @@ TEST_F(FinishLogRules, WhatWaitsComesBackAfterACrashAndOnlyOnce) {
         TWaitingTimes waiting(Wk.Daten());
         waiting.Add(taken);
         waiting.Add(TFinishPunch{11, 10, 0, 631 * Min, false, Moment(31)});
-        waiting.Add(TTakenTime{1 * Min, LogFlag::Typed, -1, -1, Moment(0).addYears(-1)});
+        waiting.Add(TMeasuredTime{1 * Min, LogFlag::Typed, -1, -1, Moment(0).addYears(-1)});
         EXPECT_THROW(waiting.Store(Log, stored), EKarteiEngineError);
-        EXPECT_TRUE(waiting.AreKept());
+        EXPECT_TRUE(waiting.AreAllOnDisk());
     }
     Log.AppendFinishLog(taken); // it had been stored, though that seemed to fail
     for (int window = 0; window < 2; ++window) {
@@ -1469,11 +1473,11 @@ TEST(PunchTimes, WhoHasOnlyAGuessGetsNoTimeOfAGroupThatIsCutOff) {
     };
     add(-1, 0, 0, LogFlag::Device);
     add(11, 58, 63, LogFlag::Guessed);
-    while (rows.size() < TPunchTimes::Rows) {
+    while (rows.size() < TPunchMatcher::MaxRows) {
         const int number = static_cast<int>(rows.size());
         add(100 + number, 20 * number, 20 * number + 5, LogFlag::Device | LogFlag::Merged);
     }
-    for (const auto& [before, after] : TPunchTimes(rows, 0).Changes()) {
+    for (const auto& [before, after] : TPunchMatcher(rows, 0).ComputeChanges()) {
         EXPECT_FALSE(after && after->ChipNr == 11) << after->Zeit;
     }
 }
@@ -1482,18 +1486,18 @@ TEST(FolderClock, TellsOfTwoPCsWhatCameFirst) {
     const QDateTime there(QDate(2026, 5, 1), QTime(10, 0));
     for (const int behind : {0, 3600, 3 * 3600 - 20, 820'000'000}) { // nobody has set it
         TFolderClock clock, other;
-        clock.Compare(there, there.addSecs(-behind));
-        other.Compare(there.addSecs(50), there.addSecs(-behind));
-        EXPECT_EQ(clock.At(there), other.At(there.addSecs(50)));
-        EXPECT_LT(std::abs(clock.At(there).secsTo(there)), 4 * 3600);
+        clock.UpdateDifference(there, there.addSecs(-behind));
+        other.UpdateDifference(there.addSecs(50), there.addSecs(-behind));
+        EXPECT_EQ(clock.ToFolderTime(there), other.ToFolderTime(there.addSecs(50)));
+        EXPECT_LT(std::abs(clock.ToFolderTime(there).secsTo(there)), 4 * 3600);
     }
     TFolderClock exact;
-    exact.Compare(there.addSecs(2), there);
-    EXPECT_EQ(exact.At(there), there);
+    exact.UpdateDifference(there.addSecs(2), there);
+    EXPECT_EQ(exact.ToFolderTime(there), there);
     for (const QString& folder : {QDir::tempPath(), QString("nowhere")}) {
         TFolderClock own;
-        own.Follow(folder);
-        EXPECT_EQ(own.At(there), there);
+        own.SyncWithFolder(folder);
+        EXPECT_EQ(own.ToFolderTime(there), there);
     }
 }
 
@@ -1512,10 +1516,10 @@ TEST(KeyClock, TellsHowLongAKeyHasWaited) {
 TEST(ClockSteps, TellsByHowMuchSomebodyHasSetTheClock) {
     constexpr qint64 clock = 1'809'849'600'000, uptime = 7'000'000;
     TClockSteps steps;
-    EXPECT_EQ(steps.Sum(clock, uptime), 0);
-    EXPECT_EQ(steps.Sum(clock + 1000 + 20, uptime + 1000), 0);
-    EXPECT_EQ(steps.Sum(clock + 300'040, uptime + 300'000), 0);
-    EXPECT_EQ(steps.Sum(clock + 301'040 - 90'000, uptime + 301'000), -90'000);
-    EXPECT_EQ(steps.Sum(clock + 302'040 - 90'000, uptime + 302'000), -90'000);
-    EXPECT_EQ(steps.Sum(clock + 303'040, uptime + 303'000), 0); // and back
+    EXPECT_EQ(steps.TotalChange(clock, uptime), 0);
+    EXPECT_EQ(steps.TotalChange(clock + 1000 + 20, uptime + 1000), 0);
+    EXPECT_EQ(steps.TotalChange(clock + 300'040, uptime + 300'000), 0);
+    EXPECT_EQ(steps.TotalChange(clock + 301'040 - 90'000, uptime + 301'000), -90'000);
+    EXPECT_EQ(steps.TotalChange(clock + 302'040 - 90'000, uptime + 302'000), -90'000);
+    EXPECT_EQ(steps.TotalChange(clock + 303'040, uptime + 303'000), 0); // and back
 }

@@ -206,8 +206,8 @@ TEST_F(Zeitnahme, OthersChangesShowByThemselves) {
     Press(Window, "1"); // half a number
     TFinishLog other(Wk.Daten());
     other.Reload();
-    other.Assign(*other.Row(1), 2, 1);
-    other.Assign(*other.Row(2), 3, 1);
+    other.Assign(*other.FindRow(1), 2, 1);
+    other.Assign(*other.FindRow(2), 3, 1);
     other.AppendFinishLog({32 * Zeit::Minute, LogFlag::Device});
     ASSERT_TRUE(Eventually([&] { return Grid({"Name"}) == "B1, C1, "; }));
     Press(Window, "Tab", "1", "Enter"); // it is another row by now
@@ -813,7 +813,7 @@ TEST_F(Zeitnahme, WhoClicksANameTypesOnForTheNextRunner) {
 }
 
 TEST_F(Zeitnahme, WhoForgotToPunchTakesNoMatesTime) {
-    OpenWithStation(SIMode::ZielZeitgeber);
+    OpenWithStation(SIMode::TimedFinish);
     for (const auto& [chipNr, time] : {std::pair(8000011, "10:30:0"), {8000022, "10:33:1"}}) {
         Station->Punch(0, SimTime(QString(time) + '0'), Sunday);
         Station->Punch(chipNr, SimTime(QString(time) + '4'), Sunday);
@@ -1001,7 +1001,7 @@ TEST_F(Zeitnahme, TimesReachTheReceiverAlsoAfterAnOutage) {
 // --- SportIdent ---
 
 TEST_F(Zeitnahme, StationDeliversTimesAndCardsNameTheRunners) {
-    OpenWithStation(SIMode::ZielZeitgeber);
+    OpenWithStation(SIMode::TimedFinish);
     EXPECT_EQ(Window->SIPanel->fld_IstCodeNr->Caption(), "10");
     EXPECT_EQ(Window->windowTitle(), "Zeitnahme (SportIdent) - ttySI0");
     Station->Punch(0, SimTime("10:30:00.50"), Sunday);
@@ -1021,7 +1021,7 @@ TEST_F(Zeitnahme, StationDeliversTimesAndCardsNameTheRunners) {
 }
 
 TEST_F(Zeitnahme, WhatComesWhileARowIsTypedSurvivesACrash) {
-    OpenWithStation(SIMode::ZielZeitgeber);
+    OpenWithStation(SIMode::TimedFinish);
     TypeTime("10:30:00");
     ClickCell(0, "StartNr");
     Press(Window, "1");
@@ -1038,7 +1038,7 @@ TEST_F(Zeitnahme, WhatComesWhileARowIsTypedSurvivesACrash) {
 }
 
 TEST_F(Zeitnahme, WhatComesWhileItIsStoppedSurvivesACrash) {
-    OpenWithStation(SIMode::ZielZeitgeber);
+    OpenWithStation(SIMode::TimedFinish);
     Click(Window->btn_StopCS);
     Station->Punch(0, SimTime("10:30:00"), Sunday);
     ASSERT_TRUE(Eventually([&] { return Window->fld_AnzZeiten->Caption() == "1"; }));
@@ -1056,7 +1056,7 @@ TEST_F(Zeitnahme, WhatComesWhileItIsStoppedSurvivesACrash) {
 }
 
 TEST_F(Zeitnahme, WhatTheStationTookWhileNobodyListenedIsFetched) {
-    OpenWithStation(SIMode::ZielZeitgeber);
+    OpenWithStation(SIMode::TimedFinish);
     for (const char* time : {"10:10", "10:30"}) Station->Punch(0, SimTime(time), Sunday);
     ASSERT_TRUE(HasRows(2));
     Window->tvFinishLog->FocusRow(0);
@@ -1082,7 +1082,8 @@ TEST_F(Zeitnahme, WhatTheStationTookWhileNobodyListenedIsFetched) {
     comesIn(-10); // before the start
     comesIn(55);
     comesIn(57, 8000021);
-    TFinishLog::FollowCard({8000021, 0, Sunday, SimTime("10:57:06")}); // his card has been read
+    TFinishLog::AssignTimeFromCard(
+        {8000021, 0, Sunday, SimTime("10:57:06")}); // his card has been read
     comesIn(59, 8000031);
     Open<TQVZielZeitnahmeSIForm>();
     ASSERT_TRUE(HasRows(24)) << Grid({"Zeit", "ChipStempelZeit", "StartNr"}).toStdString();
@@ -1091,7 +1092,7 @@ TEST_F(Zeitnahme, WhatTheStationTookWhileNobodyListenedIsFetched) {
 }
 
 TEST_F(Zeitnahme, TheListRollsToAPunchThatHasGotItsTime) {
-    OpenWithStation(SIMode::ZielZeitgeber);
+    OpenWithStation(SIMode::TimedFinish);
     constexpr int Rows = 50;
     TFinishLog other(Wk.Daten());
     for (int i = 1; i < Rows; ++i) {
@@ -1101,7 +1102,7 @@ TEST_F(Zeitnahme, TheListRollsToAPunchThatHasGotItsTime) {
     Station->Punch(0, SimTime("10:50"), Sunday);
     ASSERT_TRUE(HasRows(Rows));
     TZNGridView& view = *Window->tvFinishLog;
-    view.MakeVisible(0);
+    view.ScrollToRow(0);
     const auto isLastVisible = [&] {
         const QRect cell = view.CellRect(view.RecordAt(Rows - 1), view.Column("Zeit"));
         return view.rect().intersects(cell);
@@ -1111,7 +1112,7 @@ TEST_F(Zeitnahme, TheListRollsToAPunchThatHasGotItsTime) {
     EXPECT_TRUE(Eventually([&] { return Grid({"Name"}).contains("B1") && isLastVisible(); }));
 
     // But not away from under the mouse.
-    view.MakeVisible(0);
+    view.ScrollToRow(0);
     ClickCell(0, "StartNr");
     Station->Punch(0, SimTime("10:51"), Sunday);
     ASSERT_TRUE(HasRows(Rows + 1));
@@ -1121,7 +1122,7 @@ TEST_F(Zeitnahme, TheListRollsToAPunchThatHasGotItsTime) {
 // The reader is another window's.
 TEST_F(Zeitnahme, AStationThatComesBackIsTakenAgainBesideOthers) {
     const TSimStation reader("ttySI1");
-    OpenWithStation(SIMode::ZielZeitgeber);
+    OpenWithStation(SIMode::TimedFinish);
     Station->Port.Unplug();
     ASSERT_TRUE(Eventually([&] { return Window->gb_CSDevice->fld_Device->count() == 1; }));
     ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Offline"; }));
@@ -1140,14 +1141,14 @@ TEST_F(Zeitnahme, AStationThatComesBackIsTakenAgainBesideOthers) {
     Station.reset();
     ASSERT_TRUE(Eventually([&] { return Window->gb_CSDevice->fld_Device->count() == 1; }));
     Station.emplace("ttySI2");
-    Station->SetUp(SIMode::ZielZeitgeber, 10);
+    Station->SetUp(SIMode::TimedFinish, 10);
     ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Online"; }));
     EXPECT_EQ(Window->gb_CSDevice->fld_Device->currentText(), "ttySI2");
 }
 
 TEST_F(Zeitnahme, TheStationWorksOnUntilAnotherOneIsChosen) {
     const TSimStation reader("ttySI1");
-    OpenWithStation(SIMode::ZielZeitgeber);
+    OpenWithStation(SIMode::TimedFinish);
     const TGeraetGroup& device = *Window->gb_CSDevice;
     Click(device.fld_Device);
     Station->Punch(0, SimTime("10:30"), Sunday);
@@ -1168,7 +1169,7 @@ TEST_F(Zeitnahme, TheStationWorksOnUntilAnotherOneIsChosen) {
 }
 
 TEST_F(Zeitnahme, WithoutItsStationTheReaderStaysFreeForOthers) {
-    OpenWithStation(SIMode::ZielZeitgeber);
+    OpenWithStation(SIMode::TimedFinish);
     Close();
     Station->Port.Unplug();
     const TSimStation reader("ttySI1");
@@ -1188,8 +1189,8 @@ TEST_F(Zeitnahme, WrongStationsAreOnlyListenedTo) {
         bool Autosend;
         const char* Box;
     } cases[]{
-        {SIMode::Lesen, false, "Lesestationen sind hier nicht erlaubt."},
-        {SIMode::ZielZeitgeber, false, "Diese Station ist nicht im Autosend-Modus."},
+        {SIMode::Readout, false, "Lesestationen sind hier nicht erlaubt."},
+        {SIMode::TimedFinish, false, "Diese Station ist nicht im Autosend-Modus."},
         {SIMode::Ziel, true, "Hier sind nur SI-Stationen Start/Ziel mit Zeitgeber erlaubt!"},
     };
     for (const auto& c : cases) {
@@ -1206,7 +1207,7 @@ TEST_F(Zeitnahme, WrongStationsAreOnlyListenedTo) {
 
 TEST_F(Zeitnahme, ThePCClockLeavesTheReaderOfCardsToOthers) {
     Station.emplace();
-    for (const int mode : {SIMode::Lesen, SIMode::Posten}) {
+    for (const int mode : {SIMode::Readout, SIMode::Posten}) {
         Station->SetUp(mode, 31);
         Open<TQVZielZeitnahmePCUhrForm>();
         EXPECT_EQ(ShownBoxes(), QStringList());
@@ -1218,7 +1219,7 @@ TEST_F(Zeitnahme, ThePCClockLeavesTheReaderOfCardsToOthers) {
 // Its light beam has failed.
 TEST_F(Zeitnahme, ThePCClockListensToAFinishThatIsSetUpForATimer) {
     Station.emplace();
-    Station->SetUp(SIMode::ZielZeitgeber, 10);
+    Station->SetUp(SIMode::TimedFinish, 10);
     Open<TQVZielZeitnahmePCUhrForm>();
     EXPECT_EQ(ShownBoxes(), QStringList());
     EXPECT_EQ(Window->stf_Hint->Caption(), "Hier sind nur SI-Stationen Start/Ziel erlaubt!");
@@ -1253,7 +1254,7 @@ TEST_F(Zeitnahme, AFinishStationWhoseClockIsWrongIsNamedWhenItIsOpenedAndWhenIts
         Station->Punch(0, SimTime(zeit.toString("HH:mm:ss")), QDate::currentDate().dayOfWeek() % 7);
     };
     Station.emplace();
-    Station->SetUp(SIMode::ZielZeitgeber, 10);
+    Station->SetUp(SIMode::TimedFinish, 10);
     Station->ClockAhead = -5000;
     Open<TQVZielZeitnahmeSIForm>();
     QElapsedTimer opened;
@@ -1286,7 +1287,7 @@ TEST_P(ZeitnahmeBesideReader, ThePCClockTakesTheStationWhenTheWindowOfTheBeamIsC
     TComPort cards;
     ASSERT_TRUE(!isUsed || cards.Open(readerPort));
     Station.emplace(isUsed ? "ttySI1" : "ttySI0");
-    Station->SetUp(SIMode::ZielZeitgeber, 10);
+    Station->SetUp(SIMode::TimedFinish, 10);
     Open<TQVZielZeitnahmeSIForm>();
     ASSERT_EQ(Window->stf_Hint->Caption(), "Online");
     const QPointer<TQVZielZeitnahmeBaseForm> beam = Window;

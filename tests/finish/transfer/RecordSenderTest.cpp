@@ -75,7 +75,7 @@ TEST_F(RecordSender, EndingTheConnectionLeavesItToTheNextRecord) {
 TEST_F(RecordSender, TestLeavesNoConnectionAndDisturbsNone) {
     for (const bool isThere : {true, false}) {
         std::optional<bool> result;
-        Sender.Test([&](bool ok) { result = ok; });
+        Sender.TestConnection([&](bool ok) { result = ok; });
         EXPECT_TRUE(Eventually([&] { return result.has_value(); }));
         EXPECT_EQ(result, isThere);
         EXPECT_FALSE(Sender.IsConnected());
@@ -83,7 +83,7 @@ TEST_F(RecordSender, TestLeavesNoConnectionAndDisturbsNone) {
     }
     Receiver.Listen();
     NewsOf("a");
-    Sender.Test([&](bool ok) { News += ok ? "ok" : "not"; });
+    Sender.TestConnection([&](bool ok) { News += ok ? "ok" : "not"; });
     EXPECT_TRUE(Eventually([&] { return News == "a+ok"; }));
     EXPECT_TRUE(Sender.IsConnected());
 }

@@ -54,7 +54,7 @@ TEST_F(SilentFolder, FailsWithItsNameAndTheNextTrySucceeds) {
         EXPECT_EQ(FailureOf([&] { FindPath(Share.path()); }), text + Share.path()); // no slash
         EXPECT_TRUE(FailureOf([&] { GetTempVerz(Folder); }).startsWith(text + Folder));
         EXPECT_FALSE(IsFolder(Share.path()));
-        EXPECT_STREQ(NoFolderText(Share.path()), ESilentFolder::Message);
+        EXPECT_STREQ(FolderErrorText(Share.path()), ESilentFolder::Message);
         for (int i = 0; i < 100; ++i) EXPECT_FALSE(IsFolder(Share.path()));
         EXPECT_LT(clock.elapsed(), 100 * TFolderAnswer::Patience.count()); // it is waited for once
     }
@@ -63,7 +63,7 @@ TEST_F(SilentFolder, FailsWithItsNameAndTheNextTrySucceeds) {
     EXPECT_EQ(ReadWholeFile(File), "old\r\n");
     list.Save();
     EXPECT_EQ(ReadWholeFile(File), "new");
-    EXPECT_STREQ(NoFolderText(Folder + "fehlt"), "Ordner nicht gefunden");
+    EXPECT_STREQ(FolderErrorText(Folder + "fehlt"), "Ordner nicht gefunden");
 }
 
 } // namespace

@@ -45,7 +45,7 @@ TEST_F(AppCfgTest, NewUserGetsFoldersAndDefaults) {
     EXPECT_EQ(cfg.LastSMTPPort, 25);
     EXPECT_EQ(cfg.LastEvInstallId, eviSWE);
     EXPECT_EQ(cfg.WKImportTeilnIdentField, "StartNr");
-    EXPECT_EQ(cfg.CheckAppSettingsRights(), "");
+    EXPECT_EQ(cfg.FindUnwritableSettings(), "");
 }
 
 TEST_F(AppCfgTest, WhatLiesInTheFormerFoldersGoesOnThere) {
@@ -188,7 +188,7 @@ TEST_F(AppCfgTest, SettingsFolderThatCannotBeWrittenIsNamed) {
     ReplaceFile(DataRootFolder() + "file", "");
     cfg.AppSettingsVerz = DataRootFolder() + "file/";
     AppCfg().CheckAppSettingsSubFolders();
-    EXPECT_EQ(AppCfg().CheckAppSettingsRights(), DataRootFolder() + "file/Cfg/");
+    EXPECT_EQ(AppCfg().FindUnwritableSettings(), DataRootFolder() + "file/Cfg/");
     EXPECT_THROW(AppCfg().WriteAppCfg(), EFileError);
 }
 

@@ -134,7 +134,7 @@ TEST(EditPictures, OpenListsAndHints) {
         open->close();
         Settle();
     };
-    date->DropDown();
+    date->OpenCalendar();
     popup("calendar");
     sort->showPopup();
     popup("combo");

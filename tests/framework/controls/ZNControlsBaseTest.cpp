@@ -74,7 +74,7 @@ TEST(Draw, ArrowsKeepTheirSize) {
     Sheet sheet({20, 14});
     {
         QPainter canvas(&sheet.pixels);
-        DrawArrow(canvas, QRect(0, 0, 20, 14), true, SmallArrow, adDown);
+        DrawArrow(canvas, QRect(0, 0, 20, 14), true, SmallArrowSize, adDown);
     }
     EXPECT_LE(sheet.Drawn().width(), 12); // with the soft edges of the line
     EXPECT_GE(sheet.Drawn().width(), 9);
@@ -134,8 +134,8 @@ TEST(Images, SharpAtEveryScaleAndNeverInvisible) {
             EXPECT_LE(sheet.Drawn().width(), 20 * scale + 1) << index;
         }
     }
-    EXPECT_TRUE(list.Has(0));
-    EXPECT_FALSE(list.Has(999));
+    EXPECT_TRUE(list.HasImage(0));
+    EXPECT_FALSE(list.HasImage(999));
     EXPECT_FALSE(list.Icon(0).pixmap(20).isNull());
 }
 
@@ -212,8 +212,8 @@ TEST(Look, Pictures) {
             DrawLed(c, {40 + 60 * state, 45, 18, 18}, state);
         }
         for (const auto direction : {adUp, adDown, adLeft, adRight}) {
-            DrawArrow(c, {10 + 30 * direction, 70, 25, 25}, true, Chevron, direction);
-            DrawArrow(c, {140 + 30 * direction, 70, 25, 25}, direction != adUp, SmallArrow,
+            DrawArrow(c, {10 + 30 * direction, 70, 25, 25}, true, ChevronSize, direction);
+            DrawArrow(c, {140 + 30 * direction, 70, 25, 25}, direction != adUp, SmallArrowSize,
                       direction);
         }
         FillHeader(c, {10, 105, 200, 27}, true, true, csNormal);

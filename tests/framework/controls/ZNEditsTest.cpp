@@ -295,7 +295,7 @@ TEST_F(Edits, NegativeTimes) {
     EXPECT_EQ(HintOf(edit), "Ungueltige Eingabe");
     EXPECT_TRUE(edit->hasFocus());
     edit->NegativErlaubt = true;
-    EXPECT_TRUE(edit->CanLeave());
+    EXPECT_TRUE(edit->AcceptInput());
     EXPECT_EQ(edit->Wert(), -5 * Minute);
 }
 

@@ -8,9 +8,9 @@
 namespace {
 
 // A window with a bar of two menus over an edit.
-class Menus : public testing::Test {
+class AvailableMenus : public testing::Test {
 protected:
-    Menus() {
+    AvailableMenus() {
         form = new QWidget;
         auto* column = new QVBoxLayout(form);
         column->setContentsMargins(0, 0, 0, 0);
@@ -27,7 +27,7 @@ protected:
         edit->setFocus();
         Settle();
     }
-    ~Menus() override { delete form; }
+    ~AvailableMenus() override { delete form; }
 
     TZNMenuItem* AddMenu(const QString& caption, const QStringList& entries) {
         auto* item = new TZNMenuItem;
@@ -67,7 +67,7 @@ protected:
 
 } // namespace
 
-TEST_F(Menus, OnlyOneIsOpen) {
+TEST_F(AvailableMenus, OnlyOneIsOpen) {
     Click(first);
     EXPECT_TRUE(IsOpen(first));
     Click(second);
@@ -80,7 +80,7 @@ TEST_F(Menus, OnlyOneIsOpen) {
     EXPECT_FALSE(IsOpen(first));
 }
 
-TEST_F(Menus, ListOfAComboBoxLiesInTheMenu) {
+TEST_F(AvailableMenus, ListOfAComboBoxLiesInTheMenu) {
     auto* box = new QComboBox;
     box->addItems({"Alle", "Keine"});
     first->SubMenu()->AddColumn()->Items->addWidget(box);
@@ -94,7 +94,7 @@ TEST_F(Menus, ListOfAComboBoxLiesInTheMenu) {
 }
 
 // What is typed after a command must not end up in the next field.
-TEST_F(Menus, ClosingGivesNoEditTheFocus) {
+TEST_F(AvailableMenus, ClosingGivesNoEditTheFocus) {
     Click(first);
     Click(Entry("Vereine"));
     Press(form, "abc");
@@ -105,7 +105,7 @@ TEST_F(Menus, ClosingGivesNoEditTheFocus) {
     EXPECT_EQ(edit->text(), "");
 }
 
-TEST_F(Menus, KeysOfAFocusedItem) {
+TEST_F(AvailableMenus, KeysOfAFocusedItem) {
     for (const char* key : {"Enter", "Down"}) {
         first->setFocus();
         Press(form, key);
@@ -119,7 +119,7 @@ TEST_F(Menus, KeysOfAFocusedItem) {
     EXPECT_TRUE(first->hasFocus());
 }
 
-TEST_F(Menus, FitIntoTheWindow) {
+TEST_F(AvailableMenus, FitIntoTheWindow) {
     form->setFixedWidth(200);
     second->setText("Bahnen und Posten");
     auto* entry = Entry("Posten");
@@ -143,7 +143,7 @@ TEST_F(Menus, FitIntoTheWindow) {
     EXPECT_TRUE(menu->rect().contains(QRect(entry->mapTo(menu, QPoint()), entry->size())));
 }
 
-TEST_F(Menus, WindowGrowsForTheMenu) {
+TEST_F(AvailableMenus, WindowGrowsForTheMenu) {
     form->resize(400, 60);
     Settle();
     Click(first);
@@ -161,7 +161,7 @@ TEST_F(Menus, WindowGrowsForTheMenu) {
     EXPECT_EQ(menu->geometry().right() + 1, 400);
 }
 
-TEST_F(Menus, FitTheirVisibleEntries) {
+TEST_F(AvailableMenus, FitTheirVisibleEntries) {
     const QWidget* menu = first->SubMenu();
     Click(first);
     const int before = menu->height();
@@ -176,7 +176,7 @@ TEST_F(Menus, FitTheirVisibleEntries) {
     EXPECT_EQ(menu->height(), before); // at once
 }
 
-TEST_F(Menus, ErrorsInHandlersEndThere) {
+TEST_F(AvailableMenus, ErrorsInHandlersEndThere) {
     int errors = 0;
     SetErrorHandler([&](std::exception_ptr) { ++errors; });
     Entry("Startgeld")->OnClick = [] { throw std::runtime_error("Fehler"); };
@@ -189,21 +189,21 @@ TEST_F(Menus, ErrorsInHandlersEndThere) {
     EXPECT_EQ(errors, 1);
 }
 
-TEST_F(Menus, WindowMayCloseDuringTheClick) {
+TEST_F(AvailableMenus, WindowMayCloseDuringTheClick) {
     MainWindow main;
     main.OnCloseSubMenus = [this] { delete form; };
     Click(first);
     EXPECT_FALSE(form);
 }
 
-TEST_F(Menus, MayEndWhileOpen) {
+TEST_F(AvailableMenus, MayEndWhileOpen) {
     Click(first);
     delete first->SubMenu();
     Click(first);
     EXPECT_EQ(first->SubMenu(), nullptr);
 }
 
-TEST_F(Menus, BarScrollsWhatDoesntFit) {
+TEST_F(AvailableMenus, BarScrollsWhatDoesntFit) {
     const auto visible = [&] { return !second->visibleRegion().isEmpty(); };
     first->setText("Meldungen und Startgelder");
     EXPECT_TRUE(visible());

@@ -2,7 +2,7 @@
 #include "framework/controls/look/ZNStyle.h"
 #include "framework/dialogs/ZNFileDlg.h"
 #include "framework/dialogs/ZNFileList.h"
-#include "framework/dialogs/ZNPlaces.h"
+#include "framework/dialogs/ZNFolderShortcuts.h"
 #include "framework/dialogs/ZNVerzTree.h"
 #include "platform/files/Files.h"
 #include "platform/files/IniFile.h"
@@ -150,7 +150,8 @@ TEST_F(Choosers, StartsWhereTheNameSays) {
 
     AnswerNextBox("Enter");
     EXPECT_EQ(start(root + "Fehlt/Ganz/Neu.znb"), root + "|Neu.znb");
-    EXPECT_EQ(ShownBoxes().front(), "Ordner nicht gefunden:\n" + ForPeople(root + "Fehlt/Ganz/"));
+    EXPECT_EQ(ShownBoxes().front(),
+              "Ordner nicht gefunden:\n" + ToSystemPath(root + "Fehlt/Ganz/"));
 }
 
 TEST_F(Choosers, ListLeavesNumberedCopiesOut) {

@@ -28,7 +28,9 @@ public:
     }
 
 private:
-    void ValidateData() override { source_ ? Edit->CheckSource(*this) : Edit->CheckTarget(*this); }
+    void ValidateData() override {
+        source_ ? Edit->CheckSourceFile(*this) : Edit->CheckTargetFile(*this);
+    }
     void SaveData() override { Saved = Edit->Dateiname(); }
     const bool source_;
 };

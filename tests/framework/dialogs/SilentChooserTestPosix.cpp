@@ -24,13 +24,13 @@ TEST(SilentChooser, MarksATypedFolderThatDoesntAnswer) {
     bar->setText(share.path());
     {
         const TSilentFolder silent(share.path().toStdString() + '/');
-        EXPECT_FALSE(bar->CanLeave());
+        EXPECT_FALSE(bar->AcceptInput());
         const auto* const mark =
             dynamic_cast<TZNFehlerHintPanel*>(window.findChild<QWidget*>("FehlerHintPanel"));
         ASSERT_TRUE(mark);
         EXPECT_EQ(mark->LastFehlertext, ESilentFolder::Message);
     }
-    ASSERT_TRUE(Eventually([&] { return bar->CanLeave(); }));
+    ASSERT_TRUE(Eventually([&] { return bar->AcceptInput(); }));
     EXPECT_EQ(bar->Path(), share.path() + '/');
 }
 

@@ -9,7 +9,7 @@ class Sample : public TZNTitleForm {
 public:
     explicit Sample(QWidget* owner) : TZNTitleForm(owner, Qt::Window) {
         setWindowTitle("Meldungen");
-        Whole->addWidget(new QWidget, 1);
+        MainLayout->addWidget(new QWidget, 1);
         resize(400, 300);
         setMinimumSize(200, 100);
     }

@@ -51,7 +51,7 @@ protected:
 
     bool Restore(const QString& section) {
         ReplaceFile(file, section.toUtf8());
-        return RestoreGridView(*view, IniFile(file), "tvWorkGridDB");
+        return LoadViewLayout(*view, IniFile(file), "tvWorkGridDB");
     }
 };
 
@@ -63,7 +63,7 @@ TEST_F(Layouts, StoredUnderTwoNames) {
     EXPECT_THAT(changed, ElementsAre("Name 123 -0", "(IdNr 50) +1", "StartNr 60", "Text1 80"));
     WriteGridLayout(grid, file, "QVMldTeilnehmerForm", "20240101");
 
-    EXPECT_TRUE(RestoreGridView(*view, IniFile(file), "tvWorkGridDB_Org"));
+    EXPECT_TRUE(LoadViewLayout(*view, IniFile(file), "tvWorkGridDB_Org"));
     EXPECT_EQ(Look(view), designed);
     QString date;
     ReadGridLayout(grid, file, "QVMldTeilnehmerForm", "20240101", date);
@@ -97,7 +97,7 @@ TEST_F(Layouts, GroupingAlignmentAndFiltersAreNotStored) {
     view->ClearGrouping();
     view->ClearFilter();
     view->Column("Name").Alignment = Qt::AlignLeft;
-    EXPECT_TRUE(RestoreGridView(*view, IniFile(file), "tvWorkGridDB"));
+    EXPECT_TRUE(LoadViewLayout(*view, IniFile(file), "tvWorkGridDB"));
     EXPECT_THAT(view->GroupedColumns(), testing::IsEmpty());
     EXPECT_EQ(view->FilterText(), "");
     EXPECT_EQ(view->Column("Name").Alignment, Qt::AlignLeft);
@@ -108,7 +108,7 @@ TEST_F(Layouts, BandsKeepTheirWidths) {
     view->AddBand("Ziel", 200);
     StoreOrgGridLayout(grid, file);
     view->SetBand(1, {"Ziel", 250, false});
-    EXPECT_TRUE(RestoreGridView(*view, IniFile(file), "tvWorkGridDB_Org"));
+    EXPECT_TRUE(LoadViewLayout(*view, IniFile(file), "tvWorkGridDB_Org"));
     EXPECT_EQ(view->Band(1).Width, 200);
     EXPECT_FALSE(view->Band(1).Visible); // only windows hide bands
     EXPECT_FALSE(Restore("[tvWorkGridDB]\ntvWorkGridDBName=0,70,1,1,0\nBand1=-5\n"));
@@ -194,21 +194,21 @@ TEST_F(Auswahl, ClicksAndKeysToggleRows) {
 
 TEST_F(Auswahl, AllSelected) {
     view->SelectAll();
-    view->CheckSelections();
+    view->UpdateAllSelected();
     EXPECT_TRUE(view->AllSelected);
 
     // Fewer than were chosen: they are still all.
     classes.Delete();
-    view->CheckSelections();
+    view->UpdateAllSelected();
     EXPECT_TRUE(view->AllSelected);
     EXPECT_EQ(view->SelectedCount(), 9);
 
     ClickCell(0, "KatNr");
-    view->CheckSelections();
+    view->UpdateAllSelected();
     EXPECT_FALSE(view->AllSelected);
     EXPECT_EQ(view->SelectedCount(), 8);
     ClickCell(0, "KatNr"); // the user has to say again that all are meant
-    view->CheckSelections();
+    view->UpdateAllSelected();
     EXPECT_FALSE(view->AllSelected);
 
     classes.EmptyTable();

@@ -14,7 +14,8 @@ TEST_F(Grid, DrawsFooterGroupsAndCellsByWish) {
     View->Column("Name").SetFooter(gfCount);
     View->Column("Name").HeaderBold = true;
     View->OnDrawCell = [this](QPainter&, TGridCell& cell) {
-        if (View->Value(cell.Record, "IdNr").toInt() % 10 == 5) cell.Ground = QColor(255, 221, 255);
+        if (View->Value(cell.Record, "IdNr").toInt() % 10 == 5)
+            cell.Background = QColor(255, 221, 255);
         if (cell.Column->FieldName() == "Kat") cell.Font.setItalic(true);
     };
     View->OnDrawGroupRow = [](QPainter&, TGridCell& cell) {
@@ -22,7 +23,7 @@ TEST_F(Grid, DrawsFooterGroupsAndCellsByWish) {
     };
     View->OnDrawFilterBar = [](QPainter&, TGridCell& cell) {
         cell.Text = "Die Tabellenansicht ist gefiltert:   " + cell.Text;
-        cell.Ground = QColor(0xDD, 0xFF, 0xDD);
+        cell.Background = QColor(0xDD, 0xFF, 0xDD);
     };
     View->OptionsChanged();
     View->Column("Kat").SetGroupIndex(0);
@@ -41,9 +42,9 @@ TEST_F(Grid, DrawsFooterGroupsAndCellsByWish) {
 TEST_F(Grid, Bands) {
     View->AddBand("", 55);
     View->AddBand("Quelle", 200);
-    View->Column("Kat").SetBandPlace(1, 0);
-    View->Column("Name").SetBandPlace(1, 1);
-    View->AddColumn({"Datum", "Datum", 60, cvShown, ftString}).SetBandPlace(1, 0);
+    View->Column("Kat").SetBandPosition(1, 0);
+    View->Column("Name").SetBandPosition(1, 1);
+    View->AddColumn({"Datum", "Datum", 60, cvShown, ftString}).SetBandPosition(1, 0);
     Picture(&Window, "bands");
 
     const TGridRecord first = View->RecordAt(0);

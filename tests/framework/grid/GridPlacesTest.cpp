@@ -92,9 +92,12 @@ TEST_F(GridPlaces, TypedRowStaysUntilAnOrderIsAskedFor) {
         const char *Name, *Typed;
         std::function<void()> Ask;
     } cases[]{
-        {"F5", "Y", [this] { View->OrderAnew(); }},
+        {"F5", "Y", [this] { View->ReapplyOrder(); }},
         {"heading", "Z", [this] { ClickHead("Name"); }}, // sorts downwards now
-        {"filter", "A", [this] { View->SetColumnFilter(View->Column("Kat"), {"D21", "H21"}); }},
+        {"filter", "A",
+         [this] {
+             View->SetColumnFilter(View->Column("Kat"), {"D21", "H21"});
+         }},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.Name);
@@ -118,7 +121,7 @@ TEST_F(GridPlaces, WhatOthersChangeMovesNobody) {
     Elsewhere([this] { Add(51, "D21"); });
     EXPECT_THAT(Column("Name", 4), ElementsAre("Team 1", "Zz", "A", "Team 12"));
     EXPECT_THAT(Column("IdNr").mid(49), ElementsAre("9", "0", "51"));
-    View->OrderAnew();
+    View->ReapplyOrder();
     EXPECT_THAT(Column("Name", 3), ElementsAre("A", "Team 0", "Team 1"));
 
     // In groups the new ones are the last of theirs.
@@ -149,7 +152,7 @@ TEST_F(GridPlaces, RowsOfTheWindowStayToo) {
     EXPECT_THAT(Column("Name", 3), ElementsAre("Zug", "Bern", "Yens"));
 
     // What was given up, so that the window puts back what stood there, holds no place.
-    View->OrderAnew();
+    View->ReapplyOrder();
     View->OnEditValueChanged = [](TZNGridColumn&) {};
     ClickCell(0, "Name");
     const TGridRecord first = View->FocusedRecord();

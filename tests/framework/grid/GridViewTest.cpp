@@ -146,7 +146,7 @@ TEST_F(Grid, NewRecordStandsLastUntilAnOrderIsAskedFor) {
     Teams.Post();
     EXPECT_EQ(Focused(), 100);
     EXPECT_EQ(View->FocusedRow(), 50);
-    View->OrderAnew();
+    View->ReapplyOrder();
     EXPECT_EQ(View->FocusedRow(), 0);
 }
 
@@ -266,16 +266,16 @@ TEST_F(Grid, Filters) {
     Press(&Window, "Down");
     EXPECT_EQ(Focused(), 8);
     EXPECT_EQ(View->RowCount(), 25);
-    View->OrderAnew();
+    View->ReapplyOrder();
     EXPECT_EQ(View->RowCount(), 24);
 
     View->OnFilterRecord = [](TGridRecord) { return false; };
-    View->RefreshTexts();
+    View->UpdateTexts();
     EXPECT_EQ(View->RowCount(), 0);
     EXPECT_EQ(View->FocusedRow(), -1);
     View->OnFilterRecord = nullptr;
     View->ClearFilter();
-    View->RefreshTexts();
+    View->UpdateTexts();
     EXPECT_EQ(View->RowCount(), 50);
     EXPECT_EQ(Focused(), 8);
 }

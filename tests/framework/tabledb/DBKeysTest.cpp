@@ -63,7 +63,7 @@ TEST_P(DBKeys, NumberOfADeletedRecordNeverComesBack) {
     Bahnen.SetExclusive(true);
     const int last = Bahnen.LastRecordID();
     Bahnen.EmptyTable();
-    Bahnen.RaiseLastRecordID(last);
+    Bahnen.IncreaseLastRecordIDTo(last);
     Bahnen.SetExclusive(GetParam());
     Bahnen.Open();
     EXPECT_EQ(append(), 4);

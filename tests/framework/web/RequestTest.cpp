@@ -135,7 +135,7 @@ TEST_F(Request, ALoginGoesOnlyToTheTrustedServerThatWasNamed) {
     Answer(Reply(302, "", "Location: /b\r\nConnection: close\r\n"));
     Server.Replies["/b"] = Reply(200, "moved", {});
     EXPECT_EQ(Ask(Get), hrFailed);
-    EXPECT_TRUE(Text.contains(ForPeople(GetCertificateFile())));
+    EXPECT_TRUE(Text.contains(ToSystemPath(GetCertificateFile())));
     EXPECT_TRUE(Server.Requests.empty());
     ReplaceFile(GetCertificateFile(), Server.CertificatePem());
     EXPECT_EQ(Ask(Get), -302);

@@ -65,17 +65,17 @@ TEST_F(BaseWork, WindowComesBackFromTheListAsItWas) {
 TEST_F(BaseWork, MainWindowAsksBeforeItClosesAnything) {
     AddTeams();
     Open();
-    EXPECT_TRUE(window->AskClose());
+    EXPECT_TRUE(window->ConfirmClose());
     Press(window, "7"); // the program has gone on
     EXPECT_FALSE(window->close());
     Click(window->btn_MinForm);
-    EXPECT_FALSE(window->AskClose());
+    EXPECT_FALSE(window->ConfirmClose());
     EXPECT_TRUE(window->isVisible());
     EXPECT_EQ(Main.Calls, QStringList({"minimized Staffeln", "shown Staffeln"}));
-    window->AskAgain();
+    window->ResetCloseConfirmation();
     Press(window, "Esc");
     TSampleWorkForm::Calls();
-    EXPECT_TRUE(window->AskClose());
+    EXPECT_TRUE(window->ConfirmClose());
     EXPECT_TRUE(window->close());
     EXPECT_TRUE(TSampleWorkForm::Calls().startsWith("CloseQuery BeforeClose"));
 }

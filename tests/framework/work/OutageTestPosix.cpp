@@ -35,13 +35,13 @@ TEST_F(WorkTest, AfterAnOutageOthersHearWhichWindowHoldsThemUp) {
         });
     };
     EXPECT_FALSE(read());
-    ASSERT_TRUE(Eventually([] { return !RestartWaitsFor().isEmpty(); }));
+    ASSERT_TRUE(Eventually([] { return !WindowDelayingRestart().isEmpty(); }));
     EXPECT_THAT(read().Error.toStdString(),
                 testing::StartsWith("In 'Staffeln' ist etwas nicht gespeichert."));
 
     Press(window, "Esc");
     EXPECT_TRUE(Eventually([&] { return window->WorkDB.Active() && read(); }));
-    EXPECT_EQ(RestartWaitsFor(), "");
+    EXPECT_EQ(WindowDelayingRestart(), "");
 }
 
 } // namespace

@@ -528,7 +528,7 @@ TEST_F(WorkRecords, RecordDeletedElsewhereIsNamedAndLeavesItsPlaceToNobody) {
 
 TEST_F(WorkRecords, AnotherNameIsAnotherRecordToPeople) {
     Open();
-    window->tvWorkGridDB->Column("Name").Naming = true;
+    window->tvWorkGridDB->Column("Name").IdentifiesRecord = true;
     TKarteiTable& other = OpenOther();
     ClickCell(0, "Kat");
     Rename(other, 1, "Neuburg");

@@ -1,5 +1,5 @@
 #include "platform/files/IniFile.h"
-#include "platform/files/SavedTogether.h"
+#include "platform/files/SaveBatch.h"
 
 #include "platform/files/Files.h"
 
@@ -120,9 +120,9 @@ TEST_F(IniFileTest, FailedSaveCanBeRepeated) {
 TEST_F(IniFileTest, CombinedChangesCanBeReadAtOnceAndAreWrittenAtTheEnd) {
     const QString other = temp.path() + "/other.ini";
     {
-        const TSavedTogether outer;
+        const TSaveBatch outer;
         for (const auto& [key, value] : {std::pair("x", "1"), {"y", "2"}, {"x", "3"}}) {
-            const TSavedTogether inner;
+            const TSaveBatch inner;
             IniFile ini(name);
             ini.WriteString("A", key, value);
             ini.Save();

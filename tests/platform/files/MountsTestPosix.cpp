@@ -73,7 +73,7 @@ TEST_F(Mounts, ListsTheMountsOfUsers) {
         list.write(QByteArray("40 22 0:45 / ") + folder + " rw - vfat /dev/sdb1 rw\n");
     }
     list.close();
-    EXPECT_EQ(MountsForPeople(),
+    EXPECT_EQ(UserMounts(),
               QStringList({"/mnt", "/mnt/wk", "/media/ol/OL Stick", "/run/media/ol/SI"}));
 }
 

@@ -60,11 +60,11 @@ TEST_F(Ftp, FilesGoBothWaysUnchangedOverOneLogin) {
             qint64 progress = 0;
             ftp.Transfer.OnProgress = [&](qint64 done, qint64) { progress = done; };
             EXPECT_EQ(ftp.Connect(), ftpOK);
-            EXPECT_TRUE(ftp.Put(name, content));
+            EXPECT_TRUE(ftp.UploadFile(name, content));
             EXPECT_EQ(progress, content.size());
-            EXPECT_TRUE(ftp.Put("empty.txt", {}));
-            EXPECT_TRUE(ftp.Get(name) == content);
-            EXPECT_FALSE(ftp.Get("missing.txt"));
+            EXPECT_TRUE(ftp.UploadFile("empty.txt", {}));
+            EXPECT_TRUE(ftp.DownloadFile(name) == content);
+            EXPECT_FALSE(ftp.DownloadFile("missing.txt"));
             ftp.Transfer.OnProgress = {};
         });
         EXPECT_TRUE(Server.Files.value("/www/" + name) == content);
@@ -81,17 +81,19 @@ TEST_F(Ftp, AcceptsAllSpellingsOfServersAndFolders) {
     for (const char* folder : {"/www/2024 Süd", "www/2024 Süd/", "\\www\\2024 Süd"}) {
         Account.Folder = folder;
         Server.Files.clear();
-        Run([](TFtpClient& ftp) { EXPECT_TRUE(ftp.Put("a", "1") && ftp.Put("b", "2")); });
+        Run([](TFtpClient& ftp) {
+            EXPECT_TRUE(ftp.UploadFile("a", "1") && ftp.UploadFile("b", "2"));
+        });
         EXPECT_EQ(Server.Files.keys(), QStringList({"/www/2024 Süd/a", "/www/2024 Süd/b"}))
             << folder;
     }
     Account.Folder = "/";
-    Run([](TFtpClient& ftp) { EXPECT_TRUE(ftp.Put("top", "1")); });
+    Run([](TFtpClient& ftp) { EXPECT_TRUE(ftp.UploadFile("top", "1")); });
     EXPECT_TRUE(Server.Files.contains("/top"));
 }
 
 TEST_F(Ftp, NamesCantSmuggleCommands) {
-    Run([](TFtpClient& ftp) { EXPECT_FALSE(ftp.Put("a\r\nDELE index.html", "1")); });
+    Run([](TFtpClient& ftp) { EXPECT_FALSE(ftp.UploadFile("a\r\nDELE index.html", "1")); });
     EXPECT_THAT(Server.Commands, Not(Contains("DELE index.html")));
 }
 
@@ -99,7 +101,7 @@ TEST_F(Ftp, AFileIsReplacedWholeOrNotAtAll) {
     Server.Files["/www/list"] = "old";
     const auto put = [this] {
         bool done = false;
-        Run([&](TFtpClient& ftp) { done = ftp.Put("list", QByteArray(100000, 'x')); });
+        Run([&](TFtpClient& ftp) { done = ftp.UploadFile("list", QByteArray(100000, 'x')); });
         return done;
     };
     Server.BreaksAfter = 1000;
@@ -179,9 +181,9 @@ TEST_F(Ftp, GivesUpASilentServer) {
 TEST_F(Ftp, CancelEndsTheTransferAndAllLaterOnes) {
     Server.OnStall = [this] { Client->Transfer.Cancel(); };
     Run([](TFtpClient& ftp) {
-        EXPECT_FALSE(ftp.Put("big", QByteArray(32 << 20, 'x')));
+        EXPECT_FALSE(ftp.UploadFile("big", QByteArray(32 << 20, 'x')));
         EXPECT_TRUE(ftp.Transfer.ErrorText().contains("abort"));
-        EXPECT_FALSE(ftp.Put("next", "1"));
+        EXPECT_FALSE(ftp.UploadFile("next", "1"));
     });
     EXPECT_THAT(Server.Commands, Not(Contains("STOR next")));
 }
@@ -191,7 +193,7 @@ TEST_F(Ftp, CancelDoesntWaitForTheGoodbyeOfASilentServer) {
     Answer("QUIT", TFtpServer::NoAnswer);
     QElapsedTimer timer;
     timer.start();
-    Run([](TFtpClient& ftp) { EXPECT_FALSE(ftp.Put("small", "1")); });
+    Run([](TFtpClient& ftp) { EXPECT_FALSE(ftp.UploadFile("small", "1")); });
     EXPECT_LT(timer.elapsed(), 6000); // the longest silence allowed
 }
 

@@ -107,11 +107,11 @@ TEST_F(Fields, DragChangesOnlyWhatWasDraggedAtEveryZoom) {
         UsePixPerMM(pixels);
         Load({Text(10, 20, 30)}, {});
         Select({0});
-        EndDrag({dsMove, {5 * pixels, 0}});
+        ApplyDrag({dsMove, {5 * pixels, 0}});
         EXPECT_EQ(Stored(), "15,20,30") << pixels;
-        EndDrag({dsSizeLeft, {-3 * pixels - pixels / 2, 9}});
+        ApplyDrag({dsSizeLeft, {-3 * pixels - pixels / 2, 9}});
         EXPECT_EQ(FeldListe()[0].XPos + FeldListe()[0].Breite, 45) << pixels;
-        EndDrag({dsSizeRight, {-900, 0}});
+        ApplyDrag({dsSizeRight, {-900, 0}});
         EXPECT_EQ(FeldListe()[0].Breite, 2) << pixels;
     }
 }
@@ -136,7 +136,7 @@ TEST_F(Fields, FullWidth) {
     }
     Load({Text(0, 10, 1000)}, {{NewPicture({80, 40}), 0, 40, 10}});
     Select({0, 1});
-    EndDrag({dsMove, {40, 0}});
+    ApplyDrag({dsMove, {40, 0}});
     AdjustSelectedFieldsWidth();
     EXPECT_EQ(Stored(), "0,10,1000 10,40,80");
 }
@@ -162,10 +162,10 @@ TEST_F(Fields, MissingPictureKeepsItsWidthUntilItIsResized) {
         Select({0});
         EXPECT_EQ(Bounds(*Master()), QRect(20, 41, 161, 160));
         EXPECT_TRUE(Master()->ShownText().endsWith(file));
-        EndDrag({dsMove, {4, 0}});
+        ApplyDrag({dsMove, {4, 0}});
         DuplicateFields();
         EXPECT_EQ(Stored(), "6,50,25 7,51,25");
-        EndDrag({dsSizeRight, {-40, 0}});
+        ApplyDrag({dsSizeRight, {-40, 0}});
         EXPECT_EQ(Stored(), "6,50,25 7,51,30");
     }
 }
@@ -220,7 +220,7 @@ TEST(LineColumns, Widths) {
 
     columns.SetWidth(0, 29);
     TRptLabelListe stored;
-    columns.StoreTo(stored);
+    columns.CopyTo(stored);
     EXPECT_EQ(std::tuple(stored[0].Breite, stored[1].Breite, stored[2].XPos),
               std::tuple(100, 25, 125));
 }
@@ -250,7 +250,7 @@ TEST(LineColumns, SeriesChecks) {
 TEST(LineColumns, SeriesFollowsTheClickedColumn) {
     UsePixPerMM(4);
     TReportLineColumns columns = Serie({1, 2, -3});
-    columns.Click(1, TReportLineColumns::clAlone);
+    columns.SelectByClick(1, TReportLineColumns::clAlone);
     columns.SetWidth(1, 39);
     columns.SetFormatToSelectedColumns(2);
     columns.SetTextToSelectedColumns("POSTEN 2");

@@ -110,7 +110,7 @@ TEST_F(LabelLayout, NewDefaultsBringTheirPictures) {
         "[LayoutDates]\nL0=20000101\nL1=20300101\n"
         "[L1_FieldList]\nField0=Name,\"\",1,5,5,60,0,\n[L1_Pictures]\nPic0=a.jpg,1,2,3,0,\n");
     EXPECT_FALSE(layout.CheckRelDatum());
-    EXPECT_EQ(layout.InsertNewDefaults(), 1);
+    EXPECT_EQ(layout.InsertNewShippedLayouts(), 1);
     EXPECT_TRUE(layout.SwitchLayout(1));
     EXPECT_EQ(layout.GrafikListe.size(), 1u);
     EXPECT_EQ(Names(), QStringList("Name"));

@@ -163,7 +163,7 @@ TEST_F(LayoutFile, NewDefaultsComeBesideTheUsersLayouts) {
                   {"New2", "20210101"},
                   {"New3", "20230101"}});
         EXPECT_FALSE(writer.CheckRelDatum());
-        EXPECT_EQ(writer.InsertNewDefaults(), c.Layouts.size() - 3);
+        EXPECT_EQ(writer.InsertNewShippedLayouts(), c.Layouts.size() - 3);
         EXPECT_EQ(Layouts(), c.Layouts);
         EXPECT_TRUE(writer.ReadFromFile({}, -1, true));
         EXPECT_TRUE(writer.CheckRelDatum());
@@ -177,7 +177,7 @@ TEST_F(LayoutFile, TheFormerStandardKeepsItsLogoAndPaper) {
     ini.WriteInteger("L0_PDF", "Orientation", 1);
     ini.Save();
     MakeFile(folders.Shipped(File), "20230201", {{"New0", "20230101"}});
-    EXPECT_EQ(writer.InsertNewDefaults(), 1);
+    EXPECT_EQ(writer.InsertNewShippedLayouts(), 1);
     for (const int layout : {0, 1}) {
         EXPECT_TRUE(writer.ReadFromFile({}, layout, false));
         EXPECT_EQ(writer.GrafikListe.size(), 1u);

@@ -20,7 +20,7 @@ public:
     }
 
 private:
-    void LineDone() override {
+    void AfterLine() override {
         if (Numbers.size() < pages_) Numbers += Seite;
     }
     void NewPage() override {
@@ -56,9 +56,9 @@ protected:
             else if (line == "#")
                 Report.ResetPageNo();
             else if (line == "[")
-                block = Report.BeginBlock();
+                block = Report.BeginPageBlock();
             else if (line == "]")
-                Report.EndBlock(block);
+                Report.EndPageBlock(block);
             else if (line[0] == '?')
                 Report.ZeilenListe.push_back({ztCondFF, -1, line.mid(1)});
             else if (line[0].isUpper())

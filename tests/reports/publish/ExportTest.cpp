@@ -71,8 +71,8 @@ TEST_F(Export, CSVHasALineForEachRecordAndTheChoicesAreRemembered) {
 TEST_F(Export, XMLIsWellFormedInBothEncodings) {
     const QString name = R"(Süd & <i>"x"</i>)";
     const auto record = [&](int idNr) { return idNr == 2 ? "" : XMLTagValue("Name", name); };
-    window->OfferXML("StartList", record, "ClassStart",
-                     [](int idNr) { return XMLTagValue("Id", QString::number(idNr)); });
+    window->DefineXMLExport("StartList", record, "ClassStart",
+                            [](int idNr) { return XMLTagValue("Id", QString::number(idNr)); });
     TwoGroups();
     In<TZNExportForm>([](TZNExportForm& dialog) { Click(dialog.rb_XML3Neu); });
     Click(window->miExport);
@@ -116,13 +116,13 @@ TEST_F(Export, FailureLeavesTheOldFileAndUploadsNothing) {
     const auto header = [] { return "Nr"; };
     {
         constexpr int Room = 1 << 20;
-        window->OfferCSV(header, [](int) { return QString(Room, 'x'); });
+        window->DefineCSVExport(header, [](int) { return QString(Room, 'x'); });
         const TDiskLimit full(Room);
         expectFailure("Laufwerk nicht bereit:\n" + Out / "Liste.csv" + "\n(File too large)");
     }
-    window->OfferCSV(header, [](int) -> QString { throw EDatabaseError("Tabelle defekt"); });
+    window->DefineCSVExport(header, [](int) -> QString { throw EDatabaseError("Tabelle defekt"); });
     expectFailure("Tabelle defekt");
-    window->OfferCSV(header, {});
+    window->DefineCSVExport(header, {});
     expectFailure("Interner Fehler: Abstrakte Methode");
     EXPECT_TRUE(Server.Commands.isEmpty());
 }

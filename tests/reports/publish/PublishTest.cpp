@@ -204,7 +204,7 @@ TEST_F(Upload, TellsWhyThereIsNoConnection) {
     EXPECT_EQ(LastBox(), "Zugang zum Web-Server verweigert");
     Host.UseSSL = true;
     Run({"Enter"});
-    EXPECT_EQ(LastBox(), UntrustedText());
+    EXPECT_EQ(LastBox(), UntrustedServerText());
     Server.close();
     Run({"Enter"});
     EXPECT_EQ(LastBox(), "Web-Server nicht gefunden");
@@ -285,7 +285,7 @@ TEST_F(Upload, WhoStartsAnAutomaticReportIsAskedAboutAMissingFolder) {
 TEST_F(Upload, AFailureIsToldUntilTheNextRoundOfAnAutomaticReport) {
     Out.Put("a.pdf", "a");
     Out.Put("b.html", "b");
-    TBackgroundUploads& uploads = TBackgroundUploads::Of(*window);
+    TBackgroundUploads& uploads = TBackgroundUploads::EnsureFor(*window);
     const auto round = [&] {
         Server.Files.clear();
         for (const char* name : {"a.pdf", "b.html"}) uploads.Add(Host, {Out / name});
@@ -309,7 +309,7 @@ TEST_F(Upload, AnAutomaticReportGivesUpWhenTheServerHasGone) {
         if (command.startsWith("STOR")) Server.close();
         return QByteArray();
     };
-    TBackgroundUploads::Of(*window).Add(Host, {Out / "a.html", Out / "b.html"});
+    TBackgroundUploads::EnsureFor(*window).Add(Host, {Out / "a.html", Out / "b.html"});
     ASSERT_TRUE(Eventually([&] { return window->stf_Geaendert->Caption().contains(": "); }));
     EXPECT_EQ(window->stf_Geaendert->Caption().section(": ", 1), "Web-Server nicht gefunden");
 }

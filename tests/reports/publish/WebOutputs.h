@@ -20,7 +20,8 @@ protected:
         Report().XMLFilename = Out / "Liste.xml";
         Report().HTMLFileName = Out / "Liste.html";
         Report().TXTFilename = Out / "Liste.txt";
-        window->OfferCSV([] { return "Nr;Süd"; }, [](int idNr) { return QString::number(idNr); });
+        window->DefineCSVExport([] { return "Nr;Süd"; },
+                                [](int idNr) { return QString::number(idNr); });
     }
     TZNReportWriter& Report() const { return window->ReportWriter; }
 

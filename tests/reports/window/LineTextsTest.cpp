@@ -13,7 +13,7 @@ TEST(LineTexts, NumbersStayWholeInAFullLine) {
     for (int i = 0; i < 3; ++i) {
         texts.push_back({i + 1, "10:00:00,00", font, {}, 2, (2 + i) * width, width});
     }
-    FitTexts(texts, 5 * width, 4, &paper);
+    FitLineTexts(texts, 5 * width, 4, &paper);
     for (std::size_t i = 0; i < texts.size(); ++i) {
         EXPECT_FALSE(texts[i].IsShortened) << i;
         if (i > 0) EXPECT_GT(texts[i].Left, texts[i - 1].Left + texts[i - 1].TextWidth) << i;

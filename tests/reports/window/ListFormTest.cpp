@@ -13,12 +13,12 @@ class TTeamsForm : public TListForm {
 public:
     explicit TTeamsForm(QWidget* owner)
         : TListForm(owner, "TeamsForm", {.Title = "Staffeln", .ReportId = 2010001, .Help = 2200}) {
-        KeepsState = true;
-        Records(TeilnDB, Teiln::IdNr);
-        Join(KatDB, Kat::KatNr, KeyIn(TeilnDB, Teiln::KatNr));
+        CopiesTables = true;
+        SetRecordTable(TeilnDB, Teiln::IdNr);
+        AddJoin(KatDB, Kat::KatNr, KeyFromField(TeilnDB, Teiln::KatNr));
         Fields({{Feld::StBez, Text(TeilnDB, Teiln::StBez)},
-                {Feld::Startzeit, Moment(KatDB, Kat::StartZ1)},
-                KatFelder(KatDB, KeyIn(TeilnDB, Teiln::KatNr))});
+                {Feld::Startzeit, ZeitValue(KatDB, Kat::StartZ1)},
+                KatFelder(KatDB, KeyFromField(TeilnDB, Teiln::KatNr))});
         Line(2).Add(LaeuferFelder(TeilnStDB));
     }
 
@@ -34,21 +34,21 @@ protected:
         }
     }
 
-    TKarteiTable& KatDB = Table(Kat::Table);
-    TKarteiTable& TeilnDB = Table(Teiln::Table);
-    TKarteiTable& TeilnStDB = Table(TeilnSt::Table, TeilnSt::ByStLNr);
+    TKarteiTable& KatDB = AddTable(Kat::Table);
+    TKarteiTable& TeilnDB = AddTable(Teiln::Table);
+    TKarteiTable& TeilnStDB = AddTable(TeilnSt::Table, TeilnSt::ByStLNr);
 };
 
 class TExportedTeamsForm : public TTeamsForm {
 public:
-    explicit TExportedTeamsForm(QWidget* owner) : TTeamsForm(owner) { KeepsState = true; }
+    explicit TExportedTeamsForm(QWidget* owner) : TTeamsForm(owner) { CopiesTables = true; }
 };
 
 class TTeamsByClassForm : public TTeamsForm {
 public:
     explicit TTeamsByClassForm(QWidget* owner) : TTeamsForm(owner) {
-        Describe({.Title = "Kategorien"});
-        Auswahl(Kat::Table, {.Key = Kat::KatNr}, {{Kat::KatKurz, "Kurz", 100}});
+        SetListInfo({.Title = "Kategorien"});
+        DefineTableAuswahl(Kat::Table, {.Key = Kat::KatNr}, {{Kat::KatKurz, "Kurz", 100}});
         Header().Add({{Feld::KatKurz, Text(KatDB, Kat::KatKurz)}});
         Fields({{Feld::Startzeit.As(""), [] { return "later"; }},
                 {Feld::KatKurz.As("Kat"), [] { return "mine"; }}});

@@ -89,7 +89,7 @@ TEST_F(ReportWindow, NamesTheWindowWhoseInputItLacks) {
 
 // People select a club and press "PDF" at once.
 TEST_F(ReportWindow, EveryOutputHasWhatIsSelected) {
-    TSampleReportForm::OnInit = [](TSampleReportForm& form) { OfferEMails(form, 1); };
+    TSampleReportForm::OnInit = [](TSampleReportForm& form) { EnableEMailMenu(form, 1); };
     QStringList written;
     const auto write = [&](TBaseReportForm&) { written += Lines(); };
     for (int output = 0; output <= roEditLabelLayout; ++output) {
@@ -201,7 +201,7 @@ TEST_F(ReportWindow, CantBeClosedWhileItBuilds) {
     int refused = 0;
     TSampleReportForm::OnWrite = [&](TSampleReportForm& form) {
         form.close();
-        refused += form.isVisible() && !form.AskClose();
+        refused += form.isVisible() && !form.ConfirmClose();
     };
     Open();
     EXPECT_EQ(refused, 3);

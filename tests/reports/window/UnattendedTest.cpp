@@ -23,7 +23,7 @@ public:
 protected:
     void CreateObjects() override {
         AktWK()->LinkDB(ChipDB);
-        HoldTable(ChipDB);
+        OpenPermanentTable(ChipDB);
     }
 };
 

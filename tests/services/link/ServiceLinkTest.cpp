@@ -1,7 +1,7 @@
 // What all links share, with those of Eventor and ORIS as examples.
 #include "base/Abort.h"
+#include "data/backup/BackupFile.h"
 #include "data/backup/OLWKSichern.h"
-#include "data/backup/Sicherung.h"
 #include "data/competition/WKFolders.h"
 #include "services/eventor/EMWKDaten.h"
 #include "services/olevents/olEventsWKDaten.h"
@@ -46,7 +46,7 @@ TEST_F(Link, WithoutATableItHasItsDefaultsAndWritesNothing) {
     EXPECT_EQ(link.EvNullZeit, Zeit::Keine);
     link.EvIdNr = 5;
     link.WriteCfg();
-    EXPECT_FALSE(link.IsCfgDa());
+    EXPECT_FALSE(link.HasCfgTable());
     EXPECT_EQ(link.EvIdNr, -1);
 }
 
@@ -234,7 +234,7 @@ TEST_F(Link, EachFailureIsOneMessageAndLeavesNoReply) {
 
 TEST_F(Link, LogFilesOfOneMomentDiffer) {
     const TEMWKDaten link(WK.Verz());
-    for (int i = 0; i < 20; ++i) link.NewLogFile("_Up.xml");
+    for (int i = 0; i < 20; ++i) link.CreateLogFile("_Up.xml");
     EXPECT_EQ(LogFiles().size(), 20);
 }
 

@@ -1,4 +1,4 @@
-#include "data/competition/LogUsers.h"
+#include "data/competition/LogVerzWKs.h"
 #include "engine/session/LockManager.h"
 #include "platform/files/IniFile.h"
 #include "services/oresults/QVRptOResultsUploadPunches.h"
@@ -100,7 +100,7 @@ TEST_F(Punches, EachRecordIsSentAndLogged) {
     EXPECT_THAT(SentCards(), UnorderedElementsAre(22, 23, 24));
     EXPECT_THAT(Body(), StartsWith(R"({"api_key":"key-7",)"));
     EXPECT_EQ(Server.Header("Content-Type"), "application/json;charset=UTF-8");
-    EXPECT_THAT(LogFiles("*"), ElementsAre(LogUsersFile));
+    EXPECT_THAT(LogFiles("*"), ElementsAre(LogVerzWKsFile));
 }
 
 TEST_F(Punches, HalfARecordEndsOnlyItsConnection) {
@@ -150,7 +150,7 @@ TEST_F(Punches, WaitInTheirOrderWhileTheServiceIsAway) {
 
 // The service takes only the first ones and then goes away: 500 TLS connections take minutes here.
 TEST_F(Punches, FiveHundredAtOnceWaitTheirTurn) {
-    constexpr int Count = 500, AtOnce = TPunchSender::MostAtOnce, Taken = 4 * AtOnce;
+    constexpr int Count = 500, AtOnce = TPunchSender::MaxAtOnce, Taken = 4 * AtOnce;
     Server.HoldsReplies = true;
     QByteArray records;
     for (int i = 0; i < Count; ++i) records += Record(1000 + i);

@@ -1,5 +1,5 @@
 // Uploads by hand.
-#include "data/competition/LogUsers.h"
+#include "data/competition/LogVerzWKs.h"
 #include "platform/files/IniFile.h"
 #include "services/eventor/EMWKDaten.h"
 #include "services/olevents/olEventsWindows.h"
@@ -121,7 +121,7 @@ TEST_F(Uploads, WhatIsNotCompleteGoesNowhere) {
         const TDiskLimit full(200);
         EXPECT_THAT(Upload(), HasSubstr("_Up.xml"));
     }
-    EXPECT_THAT(LogFiles("*"), testing::ElementsAre(LogUsersFile));
+    EXPECT_THAT(LogFiles("*"), testing::ElementsAre(LogVerzWKsFile));
 
     const QString table = FindPath(WithSlash(WK.Verz()) + "TeilnSt.DAT");
     ASSERT_TRUE(QFile::rename(table, table + ".away"));

@@ -1,5 +1,5 @@
 #include "FilledCompetition.h"
-#include "data/backup/Sicherung.h"
+#include "data/backup/BackupFile.h"
 #include "data/schema/ArchivTables.h"
 #include "framework/basics/MomentText.h"
 #include "framework/tabledb/EditNote.h"
@@ -128,7 +128,7 @@ TEST_F(Backup, NoRestoreLosesACardLog) {
     };
     readCard(Verz, 1);
     readCard(Verz, 2);
-    WriteSicherung(Verz, File);
+    WriteBackup(Verz, File);
     readCard(Verz, 3);
 
     // The folder was lost, or lies in last year's data folder.
@@ -159,7 +159,7 @@ TEST_F(Backup, NoRestoreLosesACardLog) {
 }
 
 TEST_F(Backup, OfAnotherCompetitionIsReplacedOnlyWhenWanted) {
-    WriteSicherung(Verz, File);
+    WriteBackup(Verz, File);
     const QByteArray former = ReadWholeFile(File);
     AktWK()->Bez = "Sprint";
     AktWK()->WriteWKCfg(1030);
@@ -181,7 +181,7 @@ TEST_F(Backup, HasWhatAnOpenTableHoldsButNoLocksAndLeftovers) {
     open.FieldByName("IdNr").SetValue(3);
     open.Post();
     const TEditNote note(open);
-    WriteSicherung(Verz, File);
+    WriteBackup(Verz, File);
     EXPECT_THAT(Entries().filter(QRegularExpression("~|srt|lck|znlc|edit|znb|lst")),
                 ElementsAre("Karte~1.pdf"));
     TKarteiTable copy(Root + "x", "Adress");
@@ -199,7 +199,7 @@ TEST_F(Backup, FullDiskLeavesTheFormerBackup) {
     ReplaceFile(File, "former");
     {
         const TDiskLimit full(2000);
-        EXPECT_THROW(WriteSicherung(Verz, File), EFileError);
+        EXPECT_THROW(WriteBackup(Verz, File), EFileError);
     }
     EXPECT_EQ(ReadWholeFile(File), "former");
 }
@@ -215,7 +215,7 @@ TEST_F(Backup, DamagedDataReplaceNoGoodOneUnasked) {
               {"TeilnSt", "TeilnSt", 512},
               {"WKCfg", "WKCfg: 1 Datensaetze", -300},
               {"Adress", "", 0}};
-    WriteSicherung(Verz, File);
+    WriteBackup(Verz, File);
     const QByteArray good = ReadWholeFile(File);
     for (const auto& one : cases) {
         const QString dat = Verz + '/' + one.File + ".dat";
@@ -226,7 +226,7 @@ TEST_F(Backup, DamagedDataReplaceNoGoodOneUnasked) {
         ReplaceFile(dat, damaged);
         if (one.Place == Gone) QFile::remove(dat);
         QStringList found;
-        WriteSicherung(Verz, Root + "x.znb", [&](const QStringList& lines) { found = lines; });
+        WriteBackup(Verz, Root + "x.znb", [&](const QStringList& lines) { found = lines; });
         EXPECT_EQ(found.join(' ').toStdString(), one.Found);
         if (!one.Place) continue;
         In<TOLWKSichernForm>("miWKSichern",
@@ -247,7 +247,7 @@ TEST_F(Backup, OtherFilesAreRefused) {
     };
     const auto archive = [&] {
         CreateNeuesArchiv(Root + "Archiv");
-        WriteSicherung(Root + "Archiv", File);
+        WriteBackup(Root + "Archiv", File);
     };
     const std::function<void()> makers[]{outside, archive, [&] { ReplaceFile(File, "no zip"); }};
     for (const auto& make : makers) {
@@ -260,7 +260,7 @@ TEST_F(Backup, OtherFilesAreRefused) {
 
 TEST_F(Backup, FailedRestoreLeavesTheOldDataAndNamesItsCopy) {
     ReplaceFile(Verz + "/Karte.pdf", QByteArray(3 << 20, 'x'));
-    WriteSicherung(Verz, File);
+    WriteBackup(Verz, File);
     QFile::remove(Verz + "/Karte.pdf");
     Wk.AddTeam("H21", "2", {"Neu"});
     const QStringList before = Contents(Verz);
@@ -291,7 +291,7 @@ TEST_F(Backup, TheExtractedCopyOfAKilledRestoreGoesLater) {
 }
 
 TEST_F(Backup, SwapIsTakenBackWhenAFileIsInUse) {
-    WriteSicherung(Verz, File);
+    WriteBackup(Verz, File);
     ExtractZip(File, Root + "x");
     Wk.AddTeam("H21", "2", {"Neu"});
     const QStringList before = Contents(Verz);
@@ -323,7 +323,7 @@ TEST_F(Backup, SwapIsTakenBackAfterAKill) {
 
 TEST_F(Backup, ReplacesACompetitionThatNoLongerOpens) {
     const QStringList before = Contents(Verz);
-    WriteSicherung(Verz, File);
+    WriteBackup(Verz, File);
     Stop();
     SetErrorHandler(ShowInternalError);
     Register<TQVWKWiederherstellenForm>("TQVWKWiederherstellenForm");

@@ -6,7 +6,7 @@ namespace {
 
 struct TWay {
     const char* Name;
-    TWKKopie Kopie;
+    TWKCopyOptions Kopie;
 };
 
 const QDate Day{2024, 5, 12}, NextYear{2025, 5, 11};
@@ -16,7 +16,7 @@ const TWay Ways[]{
     {"all parts, without results",
      {.Datum = NextYear,
       .IsNew = true,
-      .Alles = false,
+      .All = false,
       .Club = true,
       .Kat = true,
       .Bahnen = true,
@@ -25,17 +25,17 @@ const TWay Ways[]{
     {"teams without start numbers and courses",
      {.Datum = NextYear,
       .IsNew = true,
-      .Alles = false,
+      .All = false,
       .Club = true,
       .Kat = true,
       .Teiln = true,
       .TeilnClearStartnr = true}},
     {"classes without their starts",
-     {.Datum = NextYear, .IsNew = true, .Alles = false, .Kat = true, .KatClearStl = true}},
+     {.Datum = NextYear, .IsNew = true, .All = false, .Kat = true, .KatClearStl = true}},
     {"clubs, classes and courses into the open one, which has none",
-     {.Alles = false, .Club = true, .Kat = true, .Bahnen = true}},
+     {.All = false, .Club = true, .Kat = true, .Bahnen = true}},
     {"teams into the open one",
-     {.Alles = false, .Club = true, .Kat = true, .Bahnen = true, .Teiln = true}},
+     {.All = false, .Club = true, .Kat = true, .Bahnen = true, .Teiln = true}},
 };
 
 // A mark for each way: "+" comes along, "." doesn't. The first line that fits a field counts; of
@@ -136,7 +136,7 @@ TEST_F(CopiedFields, InEachWay) {
     std::map<QString, QString> marks;
     int number = 0;
     for (const TWay& way : Ways) {
-        TWKKopie kopie = way.Kopie;
+        TWKCopyOptions kopie = way.Kopie;
         kopie.QuellVerz = Verz;
         kopie.ZielVerz = Root + "Kopie" + QString::number(++number);
         kopie.Bez = "Kopie";

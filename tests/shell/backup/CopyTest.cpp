@@ -190,7 +190,7 @@ TEST_F(Copy, WhatImportsHaveReadGoesWithTheTeams) {
     CopyWK({.QuellVerz = Verz,
             .ZielVerz = Wk.Verz(),
             .Bez = "H",
-            .Alles = false,
+            .All = false,
             .Club = true,
             .Kat = true,
             .Teiln = true});
@@ -245,7 +245,7 @@ TEST_F(Copy, TeamsAloneLeaveTheClassesTheirCourses) {
     CopyWK({.QuellVerz = Verz,
             .ZielVerz = Wk.Verz(),
             .Bez = "H",
-            .Alles = false,
+            .All = false,
             .Club = true,
             .Kat = true,
             .Teiln = true});
@@ -263,7 +263,7 @@ TEST_F(Copy, ClassesFollowTheNamesOfReplacedCourses) {
     quellDB.FieldByName("BahnNr").SetValue(5);
     quellDB.Post();
     quellDB.Close();
-    CopyWK({.QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H", .Alles = false, .Bahnen = true});
+    CopyWK({.QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H", .All = false, .Bahnen = true});
     EXPECT_EQ(Wk.Value("Kat", 1, "BahnNr1"), 5);
     EXPECT_TRUE(Wk.Value("Kat", 1, "BahnNr2").isNull());
 }
@@ -279,8 +279,8 @@ TEST_F(Copy, PartsLeaveDateAndHeading) {
     wk.StlStartNrKat = !wk.StlStartNrKat;
     wk.WriteWKCfg(0);
     const bool isByKat = wk.StlStartNrKat;
-    TWKKopie kopie{
-        .QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H", .Alles = false, .Club = true};
+    TWKCopyOptions kopie{
+        .QuellVerz = Verz, .ZielVerz = Wk.Verz(), .Bez = "H", .All = false, .Club = true};
     for (const int nullzeit : {own, before}) {
         CopyWK(kopie);
         wk.ReadWKCfg();

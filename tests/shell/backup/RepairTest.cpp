@@ -11,7 +11,7 @@ class Repair : public FilledCompetition {
 protected:
     TQVRptWKReparierenForm* Open() {
         Choose("miWKReparieren");
-        return dynamic_cast<TQVRptWKReparierenForm*>(Main->OpenForms().at(0).data());
+        return dynamic_cast<TQVRptWKReparierenForm*>(Main->FindOpenForms().at(0).data());
     }
     static QString Log(TQVRptWKReparierenForm* form) {
         QString log;
@@ -74,8 +74,8 @@ TEST_F(Repair, KeepsTheOldFilesOfEachRun) {
         known += kept;
     }
     Stop();
-    const TLoeschRest rest = DeleteWKVerz(WettkampfVerz, Verz);
-    EXPECT_THAT(rest.NotDeleted + rest.Others, IsEmpty());
+    const TDeletionResult rest = DeleteWKVerz(WettkampfKind, Verz);
+    EXPECT_THAT(rest.NotDeleted + rest.UserFiles, IsEmpty());
 }
 
 // The folder opens with it, and only what reads that field fails.
@@ -237,7 +237,7 @@ TEST_F(Repair, BringsLostSettingsBackAfterARestart) {
     for (const auto& damage : damages) {
         RestartAfter(damage);
         Stop();
-        AppCfg().KeepsLastWK = false; // people have worked with another one since
+        AppCfg().PreservesStoredLastWK = false; // people have worked with another one since
         AppCfg().LastWKVerz.clear();
         Register<TQVRptWKReparierenForm>("TQVRptWKReparierenForm");
         Register<TQVWKAuswaehlenForm>("TQVWKAuswaehlenForm");
@@ -285,13 +285,13 @@ TEST_F(Repair, GivesTheTablesTheChosenOrder) {
 }
 
 TEST_F(Repair, KeepsWhatWasEnteredMeanwhile) {
-    TReparatur repair(Verz, WettkampfReparatur());
+    TTableRepair repair(Verz, RepairSchemaOfWK());
     for (const QString& name : repair.Tables()) repair.ReadTable(name);
     for (const QString& name : repair.Tables()) repair.CopyRecords(name);
     Wk.Set("Teiln", 1, {{"Ziel2", 9000}});
     const QStringList before = Contents(Verz);
     AnswerNextBox("OK");
-    EXPECT_THROW(repair.TakeOver(), EAbort);
+    EXPECT_THROW(repair.ReplaceOldTables(), EAbort);
     EXPECT_THAT(ShownBoxes(), ElementsAre(Has("exclusiver Zugriff")));
     EXPECT_EQ(Contents(Verz), before);
 }

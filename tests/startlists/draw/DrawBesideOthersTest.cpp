@@ -33,16 +33,16 @@ TEST_F(DrawBesideOthers, EditedTeamKeepsAllClassesAsTheyAre) {
     TSecondProcess peer;
     peer.Call("edit", {wk.Verz().toStdString(), std::to_string(last[1])});
     const std::function<void(TStartNrDraw&)> commands[]{
-        [](TStartNrDraw& draw) { draw.LosAlle(50); },
-        [](TStartNrDraw& draw) { draw.NummerierenClubs(50, true); },
+        [](TStartNrDraw& draw) { draw.DrawAllKats(50); },
+        [](TStartNrDraw& draw) { draw.NumberByClub(50, true); },
     };
     for (const auto& command : commands) {
-        TStartNrDraw draw(wk.Daten(), vpHinten);
+        TStartNrDraw draw(wk.Daten(), vpBack);
         EXPECT_THROW(command(draw), EKarteiEngineError);
         EXPECT_EQ(Numbers(h) + ", " + Numbers(d), "1 2, 3 4");
     }
     peer.Call("leave");
-    TStartNrDraw(wk.Daten(), vpHinten).LosAlle(50);
+    TStartNrDraw(wk.Daten(), vpBack).DrawAllKats(50);
     EXPECT_EQ(SortedNumbers(h) + ", " + SortedNumbers(d), "50 51, 52 53");
 }
 

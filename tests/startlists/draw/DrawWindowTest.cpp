@@ -240,7 +240,7 @@ TEST_F(DrawWindow, ClosingKeepsTheModeThatAnotherUserChose) {
     other.WriteWKCfg(4070);
     Close();
     EXPECT_FALSE(Stored().StlStartNrKat);
-    EXPECT_EQ(Stored().StlVakant, vpAuslosen);
+    EXPECT_EQ(Stored().StlVakant, vpByLot);
 }
 
 } // namespace

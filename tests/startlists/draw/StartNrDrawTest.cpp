@@ -11,18 +11,18 @@ TRandomSource Falling() {
 
 class Draw : public StartTest {
 protected:
-    TStartNrDraw Make(TVakantPlatz platz = vpHinten) { return {wk.Daten(), platz, Falling()}; }
+    TStartNrDraw Make(TVakantPosition platz = vpBack) { return {wk.Daten(), platz, Falling()}; }
 };
 
 TEST_F(Draw, BlocksInOrderAndVacantPlacesWhereTheyAreWanted) {
     const struct {
-        TVakantPlatz Platz;
+        TVakantPosition Platz;
         const char *Teams, *Expected;
     } cases[] = {
-        {vpVorne, "-/2 -/1 - -/1 -/0 -v/2", "16 15 12 14 13 11v"},
-        {vpHinten, "-v/1 -/2 -/1 - -", "15v 14 13 12 11"},
-        {vpAuslosen, "- -v -", "13 12v 11"},
-        {vpAuslosen, "-/3 -/2 -v -/1 -v/1 -/3", "16 14 13v 12 11v 15"}, // never the last block
+        {vpFront, "-/2 -/1 - -/1 -/0 -v/2", "16 15 12 14 13 11v"},
+        {vpBack, "-v/1 -/2 -/1 - -", "15v 14 13 12 11"},
+        {vpByLot, "- -v -", "13 12v 11"},
+        {vpByLot, "-/3 -/2 -v -/1 -v/1 -/3", "16 14 13v 12 11v 15"}, // never the last block
     };
     for (int i = 0; const auto& [platz, teams, expected] : cases) {
         const int kat = AddKat("K" + QString::number(++i));
@@ -41,7 +41,7 @@ TEST_F(Draw, AllClassesShareOneRunningNumber) {
     const int empty = AddKat("E", {{Kat::KatNr, 2}});
     const int d = AddKat("D", {{Kat::KatNr, 3}});
     for (const int kat : {reserve, d, h}) AddTeams(kat, "7 -");
-    Make().LosAlle(101);
+    Make().DrawAllKats(101);
     EXPECT_EQ(Numbers(h), "102 101 103v");
     EXPECT_EQ(KatValue(empty, Kat::StartNr1), 104);
     EXPECT_EQ(Numbers(d), "105 104");
@@ -54,7 +54,7 @@ TEST_F(Draw, NoOrderIsRepeated) {
     for (const int kat : {h, d}) AddTeams(kat, QString("- ").repeated(15));
     QSet<QString> orders;
     for (int run = 0; run < 2; ++run) {
-        TStartNrDraw draw(wk.Daten(), vpHinten);
+        TStartNrDraw draw(wk.Daten(), vpBack);
         for (const int kat : {h, d}) {
             int next = 1;
             draw.LosKategorie(kat, next);
@@ -106,9 +106,9 @@ TEST_F(Draw, FailureLeavesAllClassesAsTheyWere) {
     wk.Daten().StlStartNrKat = true;
     wk.Daten().WriteWKCfg(4070);
     const std::function<void(TStartNrDraw&)> commands[]{
-        [](TStartNrDraw& draw) { draw.LosAlle(50); },
-        [](TStartNrDraw& draw) { draw.NummerierenClubs(50, true); },
-        [](TStartNrDraw& draw) { draw.KorrigierenKonflikte(); },
+        [](TStartNrDraw& draw) { draw.DrawAllKats(50); },
+        [](TStartNrDraw& draw) { draw.NumberByClub(50, true); },
+        [](TStartNrDraw& draw) { draw.ResolveConflicts(); },
     };
     for (const auto& command : commands) {
         TStartNrDraw draw = Make();
@@ -134,7 +134,7 @@ TEST_F(Draw, ByClubVacantPlacesComeLast) {
     }
     wk.Set(Teiln::Table, teams[1], {{Teiln::ClubNr, BckClubNr}});
     wk.Set(Teiln::Table, teams[2], {{Teiln::ClubNr, 2}});
-    Make().NummerierenClubs(1, false);
+    Make().NumberByClub(1, false);
     EXPECT_EQ(Numbers(h), "5v 4 3 1");
     EXPECT_EQ(Numbers(d), "2");
 }
@@ -147,7 +147,7 @@ TEST_F(Draw, ByClubTeamsWithoutOneGetANumberToo) {
     wk.Add(Club::Table, {{Club::ClubNr, VakantClubNr}});
     for (const int team : {teams[0], stray}) wk.Set(Teiln::Table, team, {{Teiln::ClubNr, {}}});
     wk.Set(Teiln::Table, teams[1], {{Teiln::ClubNr, 77}}); // deleted
-    Make().NummerierenClubs(1, false);
+    Make().NumberByClub(1, false);
     EXPECT_EQ(Numbers(h), "2 3 1 4v");
     EXPECT_EQ(Numbers(reserve), "-");
 }
@@ -155,7 +155,7 @@ TEST_F(Draw, ByClubTeamsWithoutOneGetANumberToo) {
 TEST_F(Draw, ShiftBelowOneTakesTheNumberAway) {
     const int kat = AddKat("H", {{Kat::StartNr1, 10}});
     AddTeams(kat, "8 9 10 - 11");
-    EXPECT_EQ(Make().VerschiebeVerluste(kat, 2)[TVerluste::Startnummern], 1);
+    EXPECT_EQ(Make().CountShiftVerluste(kat, 2)[TVerluste::StartNrs], 1);
     Make().VerschiebenKategorie(kat, 2);
     EXPECT_EQ(Numbers(kat), "- 1 2 - 3");
     EXPECT_EQ(KatValue(kat, Kat::StartNr1), 2);
@@ -164,7 +164,7 @@ TEST_F(Draw, ShiftBelowOneTakesTheNumberAway) {
 TEST_F(Draw, ConflictsAreResolvedAndGapsStay) {
     const int e = AddKat("E");
     AddTeams(e, "- - - -");
-    Make().KorrigierenKonflikte();
+    Make().ResolveConflicts();
     EXPECT_EQ(Numbers(e), "- - - -"); // nobody has a range
 
     const int d = AddKat("D", {{Kat::StartNr1, 30}});
@@ -175,7 +175,7 @@ TEST_F(Draw, ConflictsAreResolvedAndGapsStay) {
     AddTeams(b, "6 5 7 8 9 10 11 12");
     AddTeams(d, "30 31 32 33 34 35");
     AddTeams(reserve, "2");
-    Make().KorrigierenKonflikte();
+    Make().ResolveConflicts();
     EXPECT_EQ(Numbers(a), "1 2 3 4 5 6 7 8 9 10");
     EXPECT_EQ(Numbers(b), "12 11 13 14 15 16 17 18");
     EXPECT_EQ(Numbers(d), "30 31 32 33 34 35");
@@ -191,7 +191,7 @@ TEST_F(Draw, OnlyNumbersThatTeamsHoldAreConflicts) {
     AddTeams(a, "1 2 3 - - 900");
     AddTeams(b, "4 5 6");
     AddTeams(c, "7 8");
-    Make().KorrigierenKonflikte();
+    Make().ResolveConflicts();
     EXPECT_EQ(Numbers(a), "1 2 3 - - 900");
     EXPECT_EQ(Numbers(b), "4 5 6");
     EXPECT_EQ(Numbers(c), "7 8");
@@ -207,13 +207,13 @@ TEST_F(Draw, DoubleNumbersWithinAClassAreConflictsToo) {
     AddTeams(b, "6 7");
     AddTeams(c, "7 7");
     AddTeams(d, "-");
-    EXPECT_EQ(Make().KonfliktVerluste().Text(), "5 Startnummern");
-    Make().KorrigierenKonflikte();
+    EXPECT_EQ(Make().CountConflictVerluste().Text(), "5 Startnummern");
+    Make().ResolveConflicts();
     EXPECT_EQ(Numbers(a), "1 2 3 4 5 9");
     EXPECT_EQ(Numbers(b), "6 7");
     EXPECT_EQ(Numbers(c), "8 10");
     EXPECT_EQ(Numbers(d), "11");
-    EXPECT_TRUE(Make().KonfliktVerluste().IsEmpty());
+    EXPECT_TRUE(Make().CountConflictVerluste().IsEmpty());
 }
 
 // A team from another class has brought its number along.
@@ -238,8 +238,8 @@ TEST_F(Draw, TellsWhatItWouldCost) {
     wk.Add(TeilnSt::Table,
            {{TeilnSt::StIdNr, teams[2]}, {TeilnSt::LNr, 1}, {TeilnSt::Name, "Kim"}});
     const auto all = [](int) { return true; };
-    EXPECT_EQ(Make().Verluste(all, true, true).Text(), "1 Laeufer (Kim), 3 Startnummern");
-    EXPECT_EQ(Make().Verluste(all, false, false).Text(), "");
+    EXPECT_EQ(Make().CountDrawVerluste(all, true, true).Text(), "1 Laeufer (Kim), 3 Startnummern");
+    EXPECT_EQ(Make().CountDrawVerluste(all, false, false).Text(), "");
 }
 
 // --- Maps ---
@@ -304,13 +304,14 @@ TEST_F(Karten, BelongToTheNumbersOfTheirClass) {
          },
          "11=B 12=A", 0},
         {"11=A 12=B", // typed twice, in the end
-         [](auto& draw, int) { draw.KorrigierenKonflikte(); }, "11=A 12=B", 0},
+         [](auto& draw, int) { draw.ResolveConflicts(); }, "11=A 12=B", 0},
     };
     for (int i = 0; const auto& [teams, command, expected, neue] : cases) {
         const int kat = AddForked("K" + QString::number(++i), teams, 11);
         TStartNrDraw draw = Make();
         const QString before = KartenOf(kat);
-        EXPECT_EQ(draw.NeueKarten([&](TStartNrDraw& trial) { command(trial, kat); }), neue) << i;
+        EXPECT_EQ(draw.CountChangedMaps([&](TStartNrDraw& trial) { command(trial, kat); }), neue)
+            << i;
         EXPECT_EQ(KartenOf(kat), before) << i;
         command(draw, kat);
         EXPECT_EQ(KartenOf(kat), expected) << i;
@@ -325,9 +326,9 @@ TEST_F(Karten, BelongToTheNumbersOfTheirClass) {
 TEST_F(Karten, FewChangeAfterALateEntry) {
     const int h = AddForked("H", "101=A 102=B -=", 101), d = AddForked("D", "103=A 104=B", 103),
               e = AddForked("E", "105=A 106=B", 105);
-    const auto draw = [](TStartNrDraw& draw) { draw.LosAlle(101); };
-    EXPECT_EQ(Make().NeueKarten(draw), 3);
-    Make().LosAlle(101);
+    const auto draw = [](TStartNrDraw& draw) { draw.DrawAllKats(101); };
+    EXPECT_EQ(Make().CountChangedMaps(draw), 3);
+    Make().DrawAllKats(101);
     EXPECT_EQ(KartenOf(h), "101=A 102=B 103=");
     EXPECT_EQ(KartenOf(d), "104=B 105=A");
     EXPECT_EQ(KartenOf(e), "106=B 107=A");
@@ -348,10 +349,11 @@ TEST_F(Karten, OfExtraRunnersBelongToTheirPlaces) {
             maps += wk.Value(TeilnSt::Table, 4 + team, "Var").toString();
         return maps;
     };
-    EXPECT_EQ(Make().NeueKarten([&](TStartNrDraw& draw) { draw.VerschiebenKategorie(d, 31); }), 2);
+    EXPECT_EQ(
+        Make().CountChangedMaps([&](TStartNrDraw& draw) { draw.VerschiebenKategorie(d, 31); }), 2);
     Make().VerschiebenKategorie(d, 31);
     EXPECT_EQ(extras(), "QRST");
-    EXPECT_TRUE(Make().Umnummerieren({{1, 11, 12}, {2, 12, 11}}));
+    EXPECT_TRUE(Make().RenumberTeams({{1, 11, 12}, {2, 12, 11}}));
     EXPECT_EQ(KartenOf(h), "11=A 12=B");
     EXPECT_EQ(extras(), "RQST");
 }
@@ -392,8 +394,8 @@ TEST_F(KartenEinerStrecke, GoToItsRunnersInTheirOrder) {
         {{{teams[1], 11, 12}, {teams[2], 12, 11}}, "XA YB PC QA RB"},
     };
     for (const auto& [changes, expected] : cases) {
-        EXPECT_EQ(Make().NeueKarten([&](auto& draw) { draw.Umnummerieren(changes); }), 0);
-        EXPECT_TRUE(Make().Umnummerieren(changes));
+        EXPECT_EQ(Make().CountChangedMaps([&](auto& draw) { draw.RenumberTeams(changes); }), 0);
+        EXPECT_TRUE(Make().RenumberTeams(changes));
         EXPECT_EQ(Laeufer(), expected);
     }
 }
@@ -416,10 +418,10 @@ TEST_F(KartenEinerStrecke, StayInOrderWhoeverIsMissing) {
             AddTeams(kat, QString("%1 %2").arg(startNr).arg(startNr + 1));
         AddPlaces(teams[0], c.Names, c.Forks);
         AddPlaces(teams[1], "-PQ", " DE");
-        EXPECT_EQ(Make().NeueKarten([](auto&) {}), 0) << c.Names << ' ' << c.Forks;
+        EXPECT_EQ(Make().CountChangedMaps([](auto&) {}), 0) << c.Names << ' ' << c.Forks;
         for (const char* expected : {c.Exchanged, c.Back, c.Exchanged}) {
             const bool isBack = expected == c.Back;
-            Make().Umnummerieren({{teams[0], startNr + isBack, startNr + !isBack},
+            Make().RenumberTeams({{teams[0], startNr + isBack, startNr + !isBack},
                                   {teams[1], startNr + !isBack, startNr + isBack}});
             EXPECT_EQ(Laeufer(), expected) << c.Names << ' ' << c.Forks;
         }
@@ -432,11 +434,11 @@ TEST_F(KartenEinerStrecke, StayInOrderWhoeverIsMissing) {
 
 class Status : public Draw {
 protected:
-    TStartField Read() const {
+    TStartData Read() const {
         TKarteiTable kats = wk.Table(Kat::Table), teams = wk.Table(Teiln::Table);
         kats.Open();
         teams.Open();
-        return ReadStartField(kats, teams);
+        return ReadStartData(kats, teams);
     }
     int Add(const QString& teams, Competition::TValues values = {}) {
         values.insert(values.begin(), {Kat::StartNr1, 11});
@@ -475,7 +477,7 @@ TEST_F(Status, OfAClass) {
     for (const auto& [teams, values, byClass, byClub, isMarked] : cases) {
         const int katNr = Add(teams, values);
         const TStartKat kat = *Read().Find(katNr);
-        const bool hasDouble = !TStartField{{}, kat.Teams}.KatsWithDoubleNumbers().empty();
+        const bool hasDouble = !TStartData{{}, kat.Teams}.KatsWithDoubleNumbers().empty();
         EXPECT_EQ(CheckKat(kat, true, hasDouble).Status, byClass) << teams;
         EXPECT_EQ(CheckKat(kat, true, hasDouble).IsMarked, isMarked) << teams;
         EXPECT_EQ(CheckKat(kat, false, hasDouble).Status, byClub) << teams;
@@ -508,8 +510,8 @@ TEST_F(Status, MovedTeamTakesTheNumberAndTheOthersCloseUp) {
     };
     for (const auto& [teams, from, to, expected] : cases) {
         const int kat = Add(teams);
-        EXPECT_TRUE(
-            Make().Umnummerieren(MoveStartRow(StartRowsOf(*Read().Find(kat), true), from, to)));
+        EXPECT_TRUE(Make().RenumberTeams(
+            ComputeStartRowMove(StartRowsOf(*Read().Find(kat), true), from, to)));
         EXPECT_EQ(Numbers(kat), expected);
     }
 }
@@ -528,9 +530,9 @@ TEST_F(Status, ALateTeamTakesTheVacantPlaceItself) {
             };
             return static_cast<int>(std::ranges::find_if(rows, isIts) - rows.begin());
         };
-        const auto changes = MoveStartRow(rows, rowOf(teams[3]), rowOf(teams[1]));
-        EXPECT_TRUE(Make().UmnummerierVerluste(changes).IsEmpty());
-        EXPECT_TRUE(Make().Umnummerieren(changes));
+        const auto changes = ComputeStartRowMove(rows, rowOf(teams[3]), rowOf(teams[1]));
+        EXPECT_TRUE(Make().CountRenumberVerluste(changes).IsEmpty());
+        EXPECT_TRUE(Make().RenumberTeams(changes));
         EXPECT_EQ(Numbers(kat), "11 13v 12");
         EXPECT_EQ(CheckKat(*Read().Find(kat), true, false).Status, stOK);
         EXPECT_EQ(wk.Value(TeilnSt::Table, runner, "Var"), "BA");
@@ -541,16 +543,16 @@ TEST_F(Status, ALateTeamTakesTheVacantPlaceItself) {
 TEST_F(Status, ALateTeamOfMergedClassesTakesTheirPlacesAlone) {
     const int kat = Add("11 - 40v");
     const std::vector<TStartRow> rows = StartRowsOf(*Read().Find(kat), true, {12});
-    for (const int to : {1, 2}) EXPECT_THAT(MoveStartRow(rows, 0, to), testing::IsEmpty());
-    EXPECT_TRUE(Make().Umnummerieren(MoveStartRow(rows, 0, 4)));
+    for (const int to : {1, 2}) EXPECT_THAT(ComputeStartRowMove(rows, 0, to), testing::IsEmpty());
+    EXPECT_TRUE(Make().RenumberTeams(ComputeStartRowMove(rows, 0, 4)));
     EXPECT_EQ(Numbers(kat), "11 40");
 }
 
 TEST_F(Status, MoveIsRefusedWhenAnotherUserHasChangedANumber) {
     const int kat = Add("11 12 13");
-    const auto changes = MoveStartRow(StartRowsOf(*Read().Find(kat), true), 0, 2);
+    const auto changes = ComputeStartRowMove(StartRowsOf(*Read().Find(kat), true), 0, 2);
     wk.Set(Teiln::Table, 2, {{Teiln::StartNr, 50}});
-    EXPECT_FALSE(Make().Umnummerieren(changes));
+    EXPECT_FALSE(Make().RenumberTeams(changes));
     EXPECT_EQ(Numbers(kat), "11 50 13");
 }
 

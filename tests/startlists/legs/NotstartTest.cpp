@@ -269,8 +269,10 @@ TEST_F(Notstart, AnotherStartInATeamWithFinishTimesIsAskedFor) {
 
 TEST_F(Notstart, CardOfAFixedRunnerIsCheckedWithHisNewStart) {
     std::set<int> checked;
-    const QScopedValueRollback recheck(OnRecheck);
-    OnRecheck = [&](const std::set<int>& teams) { checked.insert(teams.begin(), teams.end()); };
+    const QScopedValueRollback recheck(OnRecheckCards);
+    OnRecheckCards = [&](const std::set<int>& teams) {
+        checked.insert(teams.begin(), teams.end());
+    };
     AddRunners(R"(H21 AnzL=2 NotStartZ12=30
                       Back  12 50 StartNr=1 ClubNr=1
                       Still 14 -  StartNr=2 ClubNr=1)");

@@ -332,8 +332,8 @@ TEST_F(RestartReports, TeamsAreNamedWhoWontComeInByTheirGaps) {
 
 TEST_F(RestartReports, CardOfWhoIsBackIsCheckedWithTheCalculatedStart) {
     std::set<int> checked;
-    const QScopedValueRollback recheck(OnRecheck);
-    OnRecheck = [&](const std::set<int>& teams) { checked = teams; };
+    const QScopedValueRollback recheck(OnRecheckCards);
+    OnRecheckCards = [&](const std::set<int>& teams) { checked = teams; };
     AddRace(wk, "H21 AnzL=3 RestartZ3=70 \n A 30 60 90/3");
     auto* run = Open<TQVRptStlRestartBerechnenForm>();
     Click(run->btn_Start);

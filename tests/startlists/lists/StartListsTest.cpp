@@ -291,11 +291,11 @@ TEST_F(StartLists, RestartByClubRunnerAndTime) {
     EXPECT_THAT(Starts(), ElementsAre(c, a, x, b));
     Click(list->fld_StartZVon);
     Press(window, "11:03:00");
-    EXPECT_TRUE(list->BuildAnew()); // as each output does, without "Aktualisieren"
+    EXPECT_TRUE(list->RebuildForOutput()); // as each output does, without "Aktualisieren"
     EXPECT_THAT(Starts(), ElementsAre(a, x, b));
     Click(list->fld_StartZbis);
     Press(window, "11:0");
-    EXPECT_FALSE(list->BuildAnew());
+    EXPECT_FALSE(list->RebuildForOutput());
     Press(window, "3:00", "F5");
     window->close();
     Settle();

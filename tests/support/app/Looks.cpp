@@ -185,7 +185,7 @@ void TLooks::CheckColumns(QWidget* control) {
     if (!view || !view->Options.Header) return;
     const TGridHeader* const header = PartsOf<TGridHeader>(view).at(0);
     for (const TZNGridColumn* column : view->VisibleColumns()) {
-        const QString caption = column->ShownCaption();
+        const QString caption = column->TranslatedCaption();
         CheckWords(caption, [&] { return "a column head of " + NameOf(view); });
         QFont font = header->font();
         font.setBold(column->HeaderBold);

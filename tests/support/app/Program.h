@@ -52,7 +52,7 @@ protected:
     template <class Form = TZNForm>
     Form* Open(const QString& entry) {
         Choose(entry);
-        const auto forms = Main->OpenForms();
+        const auto forms = Main->FindOpenForms();
         return forms.empty() ? nullptr : dynamic_cast<Form*>(forms.back().data());
     }
 };

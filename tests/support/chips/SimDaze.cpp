@@ -1,10 +1,10 @@
 #include "support/chips/SimDaze.h"
 
 TSimDaze::TSimDaze(const QString& typ, const QString& portName)
-    : Port(portName), Status{.Typ = typ, .MTRId = 4711, .CodeNr = DazeCode::Leser} {
+    : Port(portName), Status{.Typ = typ, .MTRId = 4711, .CodeNr = DazeCode::Reader} {
     Port.OnData = [this](const QByteArray& bytes) {
         input_ += bytes;
-        while (const std::optional<TDazeCommand> command = TakeDazeCommand(input_)) {
+        while (const std::optional<TDazeCommand> command = DecodeNextDazeCommand(input_)) {
             if (!IsSilent) Answer(*command);
         }
     };
@@ -14,7 +14,7 @@ void TSimDaze::Insert(TBaseControlCard card) {
     if (card.ZielStempel.CodeZeit < Zeit::Keine) {
         card.Stempel.push_back({DazeCode::Ziel, -1, card.ZielStempel.CodeZeit});
     }
-    SendAndStore({.Kind = TDazeMessage::Card, .ReadCard = card});
+    SendAndStore({.Kind = TDazeMessage::Card, .CardData = card});
 }
 
 void TSimDaze::Punch(int chipNr, int zeit) {

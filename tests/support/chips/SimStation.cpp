@@ -9,7 +9,7 @@ TSimStation::TSimStation(const QString& portName) : Port(portName), backup_(SIBa
 void TSimStation::SetUp(int mode, int codeNr) {
     Mode = mode;
     CodeNr = codeNr;
-    Autosend = mode != SIMode::Lesen;
+    Autosend = mode != SIMode::Readout;
 }
 
 // --- What people do ---
@@ -70,7 +70,7 @@ void TSimStation::Send(int command, const QByteArray& payload) {
 void TSimStation::Receive(const QByteArray& bytes) {
     if (IsSilent || IsOff || Port.BaudRate() != BaudRate) return;
     input_ += bytes;
-    while (const std::optional<TSIFrame> request = TakeSIFrame(input_)) {
+    while (const std::optional<TSIFrame> request = DecodeNextSIFrame(input_)) {
         if (request->Command == SICmd::Confirm) {
             if (chipNr_ == 0) continue;
             ++Confirmed;

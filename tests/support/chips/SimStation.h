@@ -19,7 +19,7 @@ public:
 
     TSimPort Port;
 
-    int Mode = SIMode::Lesen;
+    int Mode = SIMode::Readout;
     int CodeNr = 10;
     bool Autosend = false;
     int BaudRate = 38400; // at any other it hears nothing

@@ -30,7 +30,7 @@ void TRawPeer::SendBytes(std::span<const std::uint8_t> bytes) {
 int TRawPeer::Receive() {
     auto bytes = Next(Socket, Codec);
     if (!bytes) return Closed;
-    TKarteiMessage reply = Codec.Open(std::move(*bytes));
+    TKarteiMessage reply = Codec.DecodeMessage(std::move(*bytes));
     Reply = std::move(reply.Body);
     return reply.Code;
 }
@@ -45,7 +45,7 @@ int TRawPeer::Connect() {
 }
 
 int TRawPeer::Login(const std::string& user, const std::string& password) {
-    return Call(REQUEST_LOGIN, SizedBlock(Codec.SealCredentials({user, password})));
+    return Call(REQUEST_LOGIN, SizedBlock(Codec.EncodeCredentials({user, password})));
 }
 
 int TRawPeer::Open(const std::string& user) {
@@ -93,7 +93,8 @@ private:
             const auto first = bytes->begin() + MessageHeaderSize;
             TKarteiBytes body(first, first + LoadValue<int>(bytes->data() + BodySizeOffset));
             change(body);
-            bytes = FCodec.Seal(LoadValue<std::uint16_t>(bytes->data() + CodeOffset), body);
+            bytes =
+                FCodec.EncodeMessage(LoadValue<std::uint16_t>(bytes->data() + CodeOffset), body);
         }
         return SendMessageBytes(to, *bytes);
     }

@@ -17,7 +17,7 @@ public:
     void SendBytes(std::span<const std::uint8_t> bytes);
     template <class... T>
     TKarteiBytes Message(std::uint16_t code, const T&... values) const {
-        return Codec.Seal(code, TKarteiPacker(ClientVersion).Pack(values...).Body());
+        return Codec.EncodeMessage(code, TKarteiPacker(ClientVersion).Pack(values...).Body());
     }
     template <class... T>
     void Send(std::uint16_t code, const T&... values) {

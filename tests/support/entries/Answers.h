@@ -30,15 +30,15 @@ public:
     void CheckFehler() override {
         if (std::exchange(isMarked_, false)) Abort();
     }
-    bool Frage(const QString& caption, const QString& text, bool) override {
+    bool Confirm(const QString& caption, const QString& text, bool) override {
         told_ += "? " + (caption.isEmpty() ? text : caption);
         return yes_;
     }
-    [[noreturn]] void Ablehnen(const QString& text) override {
+    [[noreturn]] void RejectAndAbort(const QString& text) override {
         told_ += "! " + text;
         Abort();
     }
-    [[noreturn]] void AbortAt(const QString& field) override {
+    [[noreturn]] void FocusFieldAndAbort(const QString& field) override {
         told_ += "at " + field;
         Abort();
     }

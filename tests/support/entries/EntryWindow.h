@@ -52,7 +52,7 @@ protected:
     // "SetPaid", "SetRented": as this desk has ticked it before.
     void Tick(const char* key, bool isTicked = true) {
         IniFile ini(GetFormIniDateiName(2010));
-        ini.WriteBool(AktWK()->Kennung(), key, isTicked);
+        ini.WriteBool(AktWK()->WKIdentity(), key, isTicked);
         ini.Save();
     }
 

@@ -45,7 +45,7 @@ protected:
             QStringList texts{zeile.Zeilentext};
             if (zeile.zTyp > ztListe) {
                 const QStringList fields = texts.takeFirst().split('\t');
-                for (const int column : ColumnsInPageOrder(report.GetLabelListe(zeile.zTyp))) {
+                for (const int column : ShownColumnsInOrder(report.GetLabelListe(zeile.zTyp))) {
                     texts += fields.value(column);
                 }
             }
@@ -69,7 +69,7 @@ protected:
         for (int leg = 1; leg <= count; ++leg) {
             const TRaceZeit ziel{Wk.Value("Teiln", team, Teiln::Ziel(leg)).toInt(),
                                  Wk.Value("Teiln", team, Teiln::NCKen(leg)).toInt()};
-            legs += RaceText(ziel.Shown().Wert) +
+            legs += RaceText(ziel.EffectiveResult().Wert) +
                     (ziel.NCKen ? QString("/%1").arg(ziel.NCKen) : QString());
         }
         return legs.join(' ');

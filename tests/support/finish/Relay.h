@@ -4,7 +4,7 @@
 #pragma once
 
 #include "chips/card/ChipSatz.h"
-#include "finish/cards/Decision.h"
+#include "finish/cards/ManualDecision.h"
 #include "support/chips/Devices.h"
 #include "support/data/TimeZone.h"
 #include "support/finish/LogWindow.h"
@@ -56,8 +56,9 @@ protected:
     // As "Zeiten eingeben" does it.
     void Judge(int runner, int ncKen) const {
         TCardTables db(Wk.Daten());
-        db.GoTo(runner);
-        WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, {.NCKen = SayNCKen(db, {.NCKen = ncKen})});
+        db.LocateOrThrow(runner);
+        WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat,
+                          {.NCKen = ApplyManualNCKen(db, {.NCKen = ncKen})});
     }
 
     // "8000011: 31 32 33"; empty without a card.

@@ -13,7 +13,7 @@ TEST_F(ServerProcedures, WorkForTheirCallerWithTheServersOwnRights) {
                                            "INSERT INTO Rang VALUES (:Nr); SELECT Nr + 1 FROM Rang")
                                        .arg(Path()));
         query.SetSessionName(session.SessionName());
-        query.TakeParams(session.RemoteParams);
+        query.SetParams(session.RemoteParams);
         query.Open();
         session.RemoteParamByName("Nr").SetValue(query.Fields(0).AsInteger());
         session.RemoteParams.CreateParam(ftString, "Wer")

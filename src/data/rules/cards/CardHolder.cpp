@@ -4,12 +4,12 @@
 #include <limits>
 #include <tuple>
 
-std::optional<std::size_t> WhoRan(std::span<const TCardHolder> holders) {
+std::optional<std::size_t> FindRunningHolder(std::span<const TCardHolder> holders) {
     const auto rank = [](const TCardHolder& one) {
         constexpr int Unknown = std::numeric_limits<int>::min();
         const auto ifBefore = [&](int start) { return start <= one.Punch ? start : Unknown; };
         const bool hasBegun = one.KatStart >= Zeit::Keine || one.KatStart <= one.Punch;
-        const bool isBack = one.Ziel < Zeit::Keine && one.Punch >= one.Ziel + SameRun;
+        const bool isBack = one.Ziel < Zeit::Keine && one.Punch >= one.Ziel + MaxSameRunGap;
         return std::tuple(hasBegun, !isBack, isBack ? one.Ziel : Unknown,
                           one.IsOut ? Unknown : ifBefore(one.Start), ifBefore(one.KatStart));
     };

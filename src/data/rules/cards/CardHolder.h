@@ -18,9 +18,9 @@ struct TCardHolder {
 };
 
 // Closer together, two punches at the finish or at a control are of one runner.
-constexpr int SameRun = 3 * Zeit::Minute;
+constexpr int MaxSameRunGap = 3 * Zeit::Minute;
 
 // The index of the one who was running then: his class had started, he hasn't been back for three
 // minutes, and of those his leg, or else his class, had started last. When all are back, who came
 // last. Of equals it is the first.
-std::optional<std::size_t> WhoRan(std::span<const TCardHolder> holders);
+std::optional<std::size_t> FindRunningHolder(std::span<const TCardHolder> holders);

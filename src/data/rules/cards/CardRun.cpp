@@ -9,9 +9,9 @@ namespace {
 constexpr int LongestLeg = 12 * Zeit::Stunde;
 constexpr int LongestFinish = 30 * Zeit::Minute; // from the last control
 constexpr int Drift = 5 * Zeit::Minute;          // of clocks that have been set
-constexpr int MostMinutes = 30 * Zeit::Minute;   // by which one is off that nobody has set lately
-constexpr int MostHours = 2; // by which one is set wrong: summer time, another country
-constexpr int MostDays = 6;  // a weekday tells no more
+constexpr int MaxMinutesOff = 30 * Zeit::Minute; // by which one is off that nobody has set lately
+constexpr int MaxHoursOff = 2; // by which one is set wrong: summer time, another country
+constexpr int MaxDaysOff = 6;  // a weekday tells no more
 
 bool HasZeit(const TRunPunch& punch) {
     return punch.Zeit < Zeit::Keine;
@@ -30,7 +30,7 @@ struct TPart {
 };
 
 // What was punched from first to last belongs between the two once the clock is put right.
-bool BelongsBetween(int first, int last, int from, int to, int mostHours, int mostDays) {
+bool FitsAfterClockCorrection(int first, int last, int from, int to, int mostHours, int mostDays) {
     for (int days = 0; days <= mostDays; ++days) {
         for (int hours = -mostHours; hours <= mostHours; ++hours) {
             const int off = days * Zeit::Tag + hours * Zeit::Stunde;
@@ -46,20 +46,20 @@ TCardRun::TCardRun(std::vector<TRunPunch> punches, const TRunStart& start)
     : punches_(std::move(punches)), start_(start) {
     const auto last = std::find_if(punches_.rbegin(), punches_.rend(), HasZeit);
     if (last == punches_.rend()) return;
-    PutBackFormerWeek();
-    for (const int zeit : {start.OfLeg, start.Check, last->Zeit - LongestLeg}) {
+    ShiftPunchesOfLastWeek();
+    for (const int zeit : {start.LegStart, start.Check, last->Zeit - LongestLeg}) {
         if (zeit >= Zeit::Keine) continue;
-        const int place = PlaceOf(zeit);
-        if (place <= begin_ || !IsDivided(place, zeit)) continue;
-        const int begin = BehindRest(place, zeit);
-        begin_ = IsSlowFirst(begin - 1, zeit) ? begin - 1 : begin;
+        const int place = SplitIndex(zeit);
+        if (place <= begin_ || !IsRunBoundary(place, zeit)) continue;
+        const int begin = IndexAfterRest(place, zeit);
+        begin_ = HasSlowClock(begin - 1, zeit) ? begin - 1 : begin;
     }
 }
 
 // A card knows the weekday alone. The run of a week ago, later in the day, seems to be still to
 // come when the card is read. Clocks that are ahead show a way that fits in. Where the PC's is slow
 // all seems so but for a control that is slow too, and that one doesn't look like the run.
-void TCardRun::PutBackFormerWeek() {
+void TCardRun::ShiftPunchesOfLastWeek() {
     const auto next = std::ranges::find_if(
         punches_, [this](const TRunPunch& punch) { return punch.Zeit <= start_.Read + Drift; });
     if (next == punches_.end()) return;
@@ -71,21 +71,22 @@ void TCardRun::PutBackFormerWeek() {
     const std::span behind(next, punches_.end());
     const auto isOfRun = [this](const TRunPunch& punch) {
         const bool isBehindStart =
-            start_.OfLeg >= Zeit::Keine || punch.Zeit >= start_.OfLeg - Drift;
+            start_.LegStart >= Zeit::Keine || punch.Zeit >= start_.LegStart - Drift;
         return isBehindStart && punch.Zeit <= start_.Read + Drift;
     };
     if (2 * std::ranges::count_if(behind, isOfRun) <= std::ranges::count_if(behind, HasZeit)) {
         return;
     }
-    const int from = start_.OfLeg < Zeit::Keine ? start_.OfLeg : next->Zeit - LongestLeg;
-    if (BelongsBetween(former.First, former.Last, from, next->Zeit, MostHours, 0)) return;
+    const int from = start_.LegStart < Zeit::Keine ? start_.LegStart : next->Zeit - LongestLeg;
+    if (FitsAfterClockCorrection(former.First, former.Last, from, next->Zeit, MaxHoursOff, 0))
+        return;
     for (TRunPunch& punch : std::span(punches_.begin(), next)) {
         if (HasZeit(punch)) punch.Zeit -= 7 * Zeit::Tag;
     }
 }
 
 // It leaves the fewest punches on the wrong side of that time.
-int TCardRun::PlaceOf(int zeit) const {
+int TCardRun::SplitIndex(int zeit) const {
     int place = 0, wrong = 0, fewest = 0;
     for (int i = 0; i < std::ssize(punches_); ++i) {
         if (HasZeit(punches_[i])) wrong += punches_[i].Zeit < zeit ? -1 : 1;
@@ -98,13 +99,13 @@ int TCardRun::PlaceOf(int zeit) const {
 
 // The clock of the start may be ahead, and then the first controls seem to be older than it. But
 // the rest between two runs is longer than the way from one control to the next.
-int TCardRun::BehindRest(int place, int zeit) const {
+int TCardRun::IndexAfterRest(int place, int zeit) const {
     const auto way = [this](int to) {
         const bool isKnown = HasZeit(punches_[to - 1]) && HasZeit(punches_[to]);
         return isKnown ? punches_[to].Zeit - punches_[to - 1].Zeit : 0;
     };
     int begin = place;
-    for (int i = place - 1; i > 0 && i >= begin_ && punches_[i].Zeit >= zeit - MostMinutes; --i) {
+    for (int i = place - 1; i > 0 && i >= begin_ && punches_[i].Zeit >= zeit - MaxMinutesOff; --i) {
         if (way(i) > 2 * std::max(way(begin), 0)) begin = i;
     }
     return begin;
@@ -112,24 +113,25 @@ int TCardRun::BehindRest(int place, int zeit) const {
 
 // One control by itself whose clock is an hour or a day slow: it comes again there, or is older
 // than the one before it.
-bool TCardRun::IsSlowFirst(int place, int zeit) const {
+bool TCardRun::HasSlowClock(int place, int zeit) const {
     const TRunPunch& first = punches_[place];
     if (place < std::max(begin_, 1) || !HasZeit(first) || first.Zeit >= zeit) return false;
     const std::span before(punches_.data(), static_cast<std::size_t>(place));
     const bool comesAgain =
-        std::ranges::count(before, first.CodeNr, &TRunPunch::CodeNr) >= first.AnzSoll;
+        std::ranges::count(before, first.CodeNr, &TRunPunch::CodeNr) >= first.CountOnCourse;
     if (!comesAgain && first.Zeit >= before.back().Zeit) return false;
     const int next = punches_[place + 1].Zeit;
-    return BelongsBetween(first.Zeit, first.Zeit, zeit, next, MostHours, MostDays);
+    return FitsAfterClockCorrection(first.Zeit, first.Zeit, zeit, next, MaxHoursOff, MaxDaysOff);
 }
 
-bool TCardRun::IsMoreThanCourse(int codeNr) const {
+bool TCardRun::IsPunchedTooOften(int codeNr) const {
     const auto isIt = [=](const TRunPunch& punch) { return punch.CodeNr == codeNr; };
-    return std::ranges::count_if(punches_, isIt) > std::ranges::find_if(punches_, isIt)->AnzSoll;
+    return std::ranges::count_if(punches_, isIt) >
+           std::ranges::find_if(punches_, isIt)->CountOnCourse;
 }
 
 // Behind the place most controls come again, or the card had a rest there.
-bool TCardRun::IsDivided(int place, int zeit) const {
+bool TCardRun::IsRunBoundary(int place, int zeit) const {
     TPart before, behind; // without those on the wrong side
     for (int i = 0; i < std::ssize(punches_); ++i) {
         const bool isBefore = i < place;
@@ -141,34 +143,36 @@ bool TCardRun::IsDivided(int place, int zeit) const {
     if (isCleared) return false; // nothing on it is older than that
 
     const auto again = std::ranges::count_if(behind.Codes, [&](int codeNr) {
-        return before.Codes.contains(codeNr) && IsMoreThanCourse(codeNr);
+        return before.Codes.contains(codeNr) && IsPunchedTooOften(codeNr);
     });
     if (again >= 2 && 2 * again >= std::ssize(behind.Codes)) return true;
     const int rest = behind.First - before.Last;
     if (2 * rest < before.Duration() + behind.Duration()) return false;
-    return before.Codes.size() > 1 && before.First < zeit - MostMinutes &&
-           !BelongsBetween(before.First, before.Last, zeit, behind.First, MostHours, MostDays);
+    return before.Codes.size() > 1 && before.First < zeit - MaxMinutesOff &&
+           !FitsAfterClockCorrection(before.First, before.Last, zeit, behind.First, MaxHoursOff,
+                                     MaxDaysOff);
 }
 
-bool TCardRun::HasZiel(int ziel) const {
+bool TCardRun::IsZielOfRun(int ziel) const {
     if (ziel >= Zeit::Keine) return false;
     const std::span run = std::span(punches_).subspan(static_cast<std::size_t>(begin_));
     const auto last = std::find_if(run.rbegin(), run.rend(), HasZeit);
     if (last == run.rend()) return true;
     // That of the runner before him, who had the same chip.
-    if (ziel >= start_.OfLeg && ziel < start_.OfLeg + Zeit::Sekunde) return false;
+    if (ziel >= start_.LegStart && ziel < start_.LegStart + Zeit::Sekunde) return false;
 
-    if (start_.OfLeg < Zeit::Keine && ziel > start_.OfLeg + Drift) return true;
+    if (start_.LegStart < Zeit::Keine && ziel > start_.LegStart + Drift) return true;
 
     const auto isEarlier = [=](const TRunPunch& punch) { return punch.Zeit < ziel; };
     const bool isBehindRun =
         2 * std::ranges::count_if(run, isEarlier) >= std::ranges::count_if(run, HasZeit);
-    const bool isBehindStart = start_.OfLeg >= Zeit::Keine || ziel > start_.OfLeg;
+    const bool isBehindStart = start_.LegStart >= Zeit::Keine || ziel > start_.LegStart;
     if (isBehindRun && isBehindStart) return true;
 
     // On a card with two runs the older finish looks like one of a clock that is an hour slow.
     const int to = last->Zeit + LongestFinish;
-    const int slowest = last->Zeit - MostHours * Zeit::Stunde - Drift;
-    return (begin_ == 0 && ziel >= slowest && ziel <= to + MostHours * Zeit::Stunde) ||
-           BelongsBetween(ziel + Zeit::Tag, ziel + Zeit::Tag, last->Zeit, to, 0, MostDays - 1);
+    const int slowest = last->Zeit - MaxHoursOff * Zeit::Stunde - Drift;
+    return (begin_ == 0 && ziel >= slowest && ziel <= to + MaxHoursOff * Zeit::Stunde) ||
+           FitsAfterClockCorrection(ziel + Zeit::Tag, ziel + Zeit::Tag, last->Zeit, to, 0,
+                                    MaxDaysOff - 1);
 }

@@ -15,12 +15,12 @@
 struct TRunPunch {
     int CodeNr;
     int Zeit;
-    int AnzSoll = 1; // how often the course has this control: twice where it has two laps
+    int CountOnCourse = 1; // how often the course has this control: twice where it has two laps
 };
 
 // What is known beside the punches; Zeit::Keine is nothing.
 struct TRunStart {
-    int OfLeg = Zeit::Keine; // as the team has it
+    int LegStart = Zeit::Keine; // as the team has it
     int Clear = Zeit::Keine; // the card's own punches
     int Check = Zeit::Keine; // or the start, whichever is later
     int Read = Zeit::Keine;  // when the card was
@@ -32,17 +32,17 @@ public:
 
     // The index of the first punch of the last run. An earlier one of the same day may go unnoticed
     // as long as the start of the leg isn't known.
-    int Begin() const { return begin_; }
+    int FirstPunchIndex() const { return begin_; }
     // The finish punch belongs to it. Who forgets the finish may have an older one on the card.
-    bool HasZiel(int ziel) const;
+    bool IsZielOfRun(int ziel) const;
 
 private:
-    void PutBackFormerWeek();
-    int PlaceOf(int zeit) const;
-    bool IsDivided(int place, int zeit) const;
-    bool IsMoreThanCourse(int codeNr) const;
-    int BehindRest(int place, int zeit) const;
-    bool IsSlowFirst(int place, int zeit) const;
+    void ShiftPunchesOfLastWeek();
+    int SplitIndex(int zeit) const;
+    bool IsRunBoundary(int place, int zeit) const;
+    bool IsPunchedTooOften(int codeNr) const;
+    int IndexAfterRest(int place, int zeit) const;
+    bool HasSlowClock(int place, int zeit) const;
 
     std::vector<TRunPunch> punches_;
     TRunStart start_;

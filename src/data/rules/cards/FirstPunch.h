@@ -9,7 +9,7 @@
 
 // Of two punches at one control, does this one go before the other? Zeit::Keine is an unknown
 // begin.
-constexpr bool GoesBefore(int zeit, int other, int begin) {
+constexpr bool IsFirstPunch(int zeit, int other, int begin) {
     const bool isOfRun = begin >= Zeit::Keine || zeit > begin;
     const bool isOtherOfRun = begin >= Zeit::Keine || other > begin;
     return isOfRun == isOtherOfRun ? zeit < other : isOfRun;

@@ -9,9 +9,9 @@
 
 #include <set>
 
-int CountFormerCards(const TQVWKDaten& wk) {
+int CountCardsFromEarlierDays(const TQVWKDaten& wk) {
     const TRaceDay race(wk);
-    const QDateTime begin = race.Begin(race.Nullzeit());
+    const QDateTime begin = race.FirstValidMoment(race.Nullzeit());
     if (!begin.isValid() || QDateTime::currentDateTime() < begin) return 0;
 
     std::set<int> runners;
@@ -42,12 +42,12 @@ int CountFormerCards(const TQVWKDaten& wk) {
     return count;
 }
 
-QString FormerCardsText(const TQVWKDaten& wk) {
-    const int count = CountFormerCards(wk);
+QString CardsFromEarlierDaysText(const TQVWKDaten& wk) {
+    const int count = CountCardsFromEarlierDays(wk);
     if (count == 0) return {};
     return MLText("Chips von frueheren Tagen, die mitzaehlen:") + ' ' + QString::number(count);
 }
 
-QString FormerCardsWayOut() {
+QString CardsFromEarlierDaysAdvice() {
     return MLText("Ohne sie beginnen: siehe Hilfe, \"Nach einer Probe\"");
 }

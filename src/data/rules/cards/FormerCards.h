@@ -5,7 +5,7 @@
 class TQVWKDaten;
 class QString;
 
-int CountFormerCards(const TQVWKDaten& wk); // none until the race's day has come
+int CountCardsFromEarlierDays(const TQVWKDaten& wk); // none until the race's day has come
 // Both are translated; the first is empty when there are none.
-QString FormerCardsText(const TQVWKDaten& wk);
-QString FormerCardsWayOut();
+QString CardsFromEarlierDaysText(const TQVWKDaten& wk);
+QString CardsFromEarlierDaysAdvice();

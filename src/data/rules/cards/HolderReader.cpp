@@ -6,13 +6,13 @@
 #include "tables/dataset/FilterText.h"
 #include "tables/dataset/RecordReader.h"
 
-TCardHolder ReadHolder(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {
+TCardHolder ReadCardHolder(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {
     const TRaceLauf lauf = ReadLauf(teilnStDB, teilnDB, katDB);
     return {.IdNr = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(),
             .KatStart = ReadKatOfTeam(teilnDB, katDB).StartZ1,
             .Start = lauf.Start,
             .Ziel = lauf.Ziel.Wert,
-            .IsOut = SendsNobodyOff(lauf.Ziel)};
+            .IsOut = IsWithoutHandover(lauf.Ziel)};
 }
 
 namespace {
@@ -38,8 +38,8 @@ std::vector<THolderRecord> FindHolders(TDataSet& teilnStDB, int chipNr, const ch
 
 } // namespace
 
-void ForEachHolder(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB, int chipNr,
-                   const std::function<void()>& atHolder, const char* field) {
+void ForEachCardHolder(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB, int chipNr,
+                       const std::function<void()>& atHolder, const char* field) {
     for (const THolderRecord& holder : FindHolders(teilnStDB, chipNr, field)) {
         if (!teilnDB.Locate(Teiln::IdNr, holder.Team)) continue;
         const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();

@@ -9,9 +9,9 @@
 #include <functional>
 
 // The runner that the tables stand on, without a punch.
-TCardHolder ReadHolder(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB);
+TCardHolder ReadCardHolder(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB);
 
 // Calls it while the tables stand on each runner who has that number in that field, in the order of
 // their legs and of their entry. The reserve class is left out.
-void ForEachHolder(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB, int chipNr,
-                   const std::function<void()>& atHolder, const char* field = TeilnSt::ChipNr);
+void ForEachCardHolder(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB, int chipNr,
+                       const std::function<void()>& atHolder, const char* field = TeilnSt::ChipNr);

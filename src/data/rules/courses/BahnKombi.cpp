@@ -23,7 +23,7 @@ int RechneKombiDB(const TDataSet& bahnenDB) {
 
 // --- Length ---
 
-static void AddTeil(const TDataSet& bahnTeilDB, TKombiLaenge& laenge) {
+static void AddTeilLaenge(const TDataSet& bahnTeilDB, TKombiLaenge& laenge) {
     laenge.Km += std::max(0.0, bahnTeilDB.FieldByName(BahnTeil::BahnKm).AsFloat());
     laenge.Hm += std::max(0, bahnTeilDB.FieldByName(BahnTeil::BahnHm).AsInteger());
     laenge.AnzPosten += static_cast<int>(ReadQVBahnPostenFromDB(bahnTeilDB).size());
@@ -31,8 +31,8 @@ static void AddTeil(const TDataSet& bahnTeilDB, TKombiLaenge& laenge) {
 
 // Everybody runs a course without forks, whatever he has. One that is named was imported in simple
 // mode.
-static TKombiLaenge SingleLaenge(int bahnNr, TDataSet& bahnTeilDB) {
-    const qsizetype anzTb = LaufTeileOf(bahnNr, {}, -1, bahnTeilDB).size();
+static TKombiLaenge LaengeWithoutForks(int bahnNr, TDataSet& bahnTeilDB) {
+    const qsizetype anzTb = TeileOfKombi(bahnNr, {}, -1, bahnTeilDB).size();
     if (anzTb == 0) return {};
     LocateBahnTeil(bahnTeilDB, bahnNr, 1, VarName(1));
     const bool isNamed = !bahnTeilDB.FieldByName(BahnTeil::ImportVar).AsString().isEmpty();
@@ -47,7 +47,7 @@ TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& ko
     TKombiLaenge laenge{.Kombi = name};
     try {
         if (isSimple && LocateBahnTeil(bahnTeilDB, bahnNr, simpleTbNr, VarName(1))) {
-            AddTeil(bahnTeilDB, laenge);
+            AddTeilLaenge(bahnTeilDB, laenge);
             const QString importVar = bahnTeilDB.FieldByName(BahnTeil::ImportVar).AsString();
             if (!importVar.isEmpty()) laenge.Kombi += " " + importVar;
             return laenge;
@@ -55,10 +55,10 @@ TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& ko
         bool isThere = !isSimple && !kombi.isEmpty();
         for (int i = 0; !isSimple && i < kombi.size(); ++i) {
             const bool hasTeil = LocateBahnTeil(bahnTeilDB, bahnNr, i + 1, kombi[i]);
-            if (hasTeil) AddTeil(bahnTeilDB, laenge);
+            if (hasTeil) AddTeilLaenge(bahnTeilDB, laenge);
             isThere &= hasTeil;
         }
-        const TKombiLaenge single = isThere ? laenge : SingleLaenge(bahnNr, bahnTeilDB);
+        const TKombiLaenge single = isThere ? laenge : LaengeWithoutForks(bahnNr, bahnTeilDB);
         return single.Kombi.isEmpty() ? laenge : single;
     } catch (const std::exception&) {
         return {.Kombi = name};

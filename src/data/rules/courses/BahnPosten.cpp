@@ -40,41 +40,42 @@ void WriteQVBahnPostenToDB(TDataSet& bahnTeilDB, const QList<int>& posten) {
 // Parts with a single variant each are the courses of simple mode, or follow one another.
 static bool IsSimpleModus(int bahnNr, bool assumed) {
     if (!AktWK()) return assumed;
-    TOwnTable bahnen(AktWK()->CreateWKTable(Bahnen::Table));
+    TTableCursor bahnen(AktWK()->CreateWKTable(Bahnen::Table));
     return bahnen.Locate(Bahnen::BahnNr, bahnNr)
                ? bahnen.FieldByName(Bahnen::SimpleModus).AsBoolean()
                : assumed;
 }
 
-TLaufTeile LaufTeileOf(int bahnNr, const QString& kombi, int simpleTbNr, TDataSet& bahnTeilDB) {
-    return LaufTeileOf(kombi, simpleTbNr,
-                       {.HasTeil =
-                            [&](int tbNr, const QString& var) {
-                                return LocateBahnTeil(bahnTeilDB, bahnNr, tbNr, var);
-                            },
-                        .IsSimpleModus = [&] { return IsSimpleModus(bahnNr, simpleTbNr >= 0); }});
+TKombiTeile TeileOfKombi(int bahnNr, const QString& kombi, int simpleTbNr, TDataSet& bahnTeilDB) {
+    return TeileOfKombi(kombi, simpleTbNr,
+                        {.HasTeil =
+                             [&](int tbNr, const QString& var) {
+                                 return LocateBahnTeil(bahnTeilDB, bahnNr, tbNr, var);
+                             },
+                         .IsSimpleModus = [&] { return IsSimpleModus(bahnNr, simpleTbNr >= 0); }});
 }
 
-TLaufTeile LaufTeileOf(const QString& kombi, int simpleTbNr, const TBahnAufbau& bahn) {
+TKombiTeile TeileOfKombi(const QString& kombi, int simpleTbNr, const TBahnStructure& bahn) {
     const auto& has = bahn.HasTeil;
     const QString first = "A";
     const bool isForked = has(1, "B"), isSimple = simpleTbNr >= 0;
     if (!isForked && has(2, first) && bahn.IsSimpleModus()) {
-        return isSimple && has(simpleTbNr, first) ? TLaufTeile{{simpleTbNr, first}} : TLaufTeile();
+        return isSimple && has(simpleTbNr, first) ? TKombiTeile{{simpleTbNr, first}}
+                                                  : TKombiTeile();
     }
-    TLaufTeile teile;
+    TKombiTeile teile;
     for (int tbNr = 1; has(tbNr, first); ++tbNr) {
         const QString var = isForked ? kombi.mid(tbNr - 1, 1) : first;
         if (isForked && (isSimple || !has(tbNr, var))) return {};
         teile.emplace_back(tbNr, var);
     }
-    return isForked && kombi.size() != teile.size() ? TLaufTeile() : teile;
+    return isForked && kombi.size() != teile.size() ? TKombiTeile() : teile;
 }
 
 QList<int> BerechneQVSollPosten(int bahnNr, const QString& kombi, int simpleTbNr,
                                 TDataSet& bahnTeilDB) {
     QList<int> posten;
-    for (const auto& [tbNr, var] : LaufTeileOf(bahnNr, kombi, simpleTbNr, bahnTeilDB)) {
+    for (const auto& [tbNr, var] : TeileOfKombi(bahnNr, kombi, simpleTbNr, bahnTeilDB)) {
         if (LocateBahnTeil(bahnTeilDB, bahnNr, tbNr, var)) {
             posten += ReadQVBahnPostenFromDB(bahnTeilDB);
         }

@@ -21,14 +21,14 @@ void WriteQVBahnPostenToDB(TDataSet& bahnTeilDB, const QList<int>& posten);
 // The parts that a runner runs, with their variants: his own in simple mode, or with simpleTbNr -1
 // those of his combination. None when the course hasn't that very one. A course without forks is
 // everybody's, whatever he has from a former course or class.
-using TLaufTeile = QList<std::pair<int, QString>>;
-TLaufTeile LaufTeileOf(int bahnNr, const QString& kombi, int simpleTbNr, TDataSet& bahnTeilDB);
+using TKombiTeile = QList<std::pair<int, QString>>;
+TKombiTeile TeileOfKombi(int bahnNr, const QString& kombi, int simpleTbNr, TDataSet& bahnTeilDB);
 // The same of a course that was read before.
-struct TBahnAufbau {
+struct TBahnStructure {
     std::function<bool(int tbNr, const QString& var)> HasTeil;
     std::function<bool()> IsSimpleModus;
 };
-TLaufTeile LaufTeileOf(const QString& kombi, int simpleTbNr, const TBahnAufbau& bahn);
+TKombiTeile TeileOfKombi(const QString& kombi, int simpleTbNr, const TBahnStructure& bahn);
 
 // The controls of these parts. One that stands there twice in a row, as where two parts meet, is
 // punched once.

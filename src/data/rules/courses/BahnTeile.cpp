@@ -18,19 +18,19 @@ void AppendBahnTeil(TKarteiTable& bahnTeilDB, int bahnNr, int tbNr, const QStrin
     bahnTeilDB.FieldByName(BahnTeil::BahnNr).SetValue(bahnNr);
     bahnTeilDB.FieldByName(BahnTeil::TbNr).SetValue(tbNr);
     bahnTeilDB.FieldByName(BahnTeil::Var).SetValue(var);
-    PostNumbered(bahnTeilDB);
+    PostWithNewIdNr(bahnTeilDB);
 }
 
 namespace {
 
-struct TTeilZahlen {
+struct TTeilCounts {
     int AnzTb;
     int AnzVar;
 
     // In simple mode the variants are stored as parts.
-    static TTeilZahlen Of(const TDataSet& bahnenDB, int anzTb, int anzVar) {
+    static TTeilCounts Of(const TDataSet& bahnenDB, int anzTb, int anzVar) {
         const bool isSimple = anzTb > 0 && bahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean();
-        return isSimple ? TTeilZahlen{anzVar, 1} : TTeilZahlen{anzTb, anzVar};
+        return isSimple ? TTeilCounts{anzVar, 1} : TTeilCounts{anzTb, anzVar};
     }
     bool Has(int tbNr, const QString& var) const {
         return tbNr <= AnzTb && var.toUpper() <= VarName(AnzVar);
@@ -39,7 +39,7 @@ struct TTeilZahlen {
 
 } // namespace
 
-static void MatchTeile(TKarteiTable& bahnTeilDB, int bahnNr, const TTeilZahlen& zahlen) {
+static void MatchTeileToCounts(TKarteiTable& bahnTeilDB, int bahnNr, const TTeilCounts& zahlen) {
     const auto [anzTb, anzVar] = zahlen;
     for (int tbNr = 1; tbNr <= anzTb; ++tbNr) {
         for (int var = 1; var <= anzVar; ++var) {
@@ -58,14 +58,14 @@ static void MatchTeile(TKarteiTable& bahnTeilDB, int bahnNr, const TTeilZahlen& 
     }
 }
 
-void KorrBahnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar) {
+void MatchBahnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar) {
     const int bahnNr = bahnenDB.FieldByName(Bahnen::BahnNr).AsInteger();
     FilterBahnTeile(bahnTeilDB, bahnNr);
-    MatchTeile(bahnTeilDB, bahnNr, TTeilZahlen::Of(bahnenDB, anzTb, anzVar));
+    MatchTeileToCounts(bahnTeilDB, bahnNr, TTeilCounts::Of(bahnenDB, anzTb, anzVar));
 }
 
 bool HasBahnTeil(const TDataSet& bahnenDB, int tbNr, const QString& var) {
-    return TTeilZahlen::Of(bahnenDB, bahnenDB.FieldByName(Bahnen::AnzTb).AsInteger(),
+    return TTeilCounts::Of(bahnenDB, bahnenDB.FieldByName(Bahnen::AnzTb).AsInteger(),
                            bahnenDB.FieldByName(Bahnen::AnzVar).AsInteger())
         .Has(tbNr, var);
 }

@@ -19,4 +19,4 @@ bool HasBahnTeil(const TDataSet& bahnenDB, int tbNr, const QString& var);
 
 // Makes the part records of the course match the new numbers: at most 10 variants, or courses in
 // simple mode without limit. The part table shows only them afterwards.
-void KorrBahnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar);
+void MatchBahnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar);

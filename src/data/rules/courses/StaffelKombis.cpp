@@ -15,14 +15,14 @@ TKombi GetKombi(const TDataSet& teilnStDB) {
             VarToInt(teilnStDB.FieldByName(TeilnSt::TbNr).Value())};
 }
 
-static void NumberKarten(TLaeuferKombis& staffel) {
+static void NumberMaps(TLaeuferKombis& staffel) {
     std::ranges::sort(staffel, {}, [](const TLaeuferKombi& place) { return SortLNr(place.LNr); });
     for (int leg = 0, last = 0; TLaeuferKombi & place : staffel) {
         if (std::exchange(leg, place.Leg()) != place.Leg()) last = 0;
         const bool isInFront = std::ranges::any_of(staffel, [&](const TLaeuferKombi& other) {
-            return other.Leg() == leg && other.LNr > place.LNr && !other.IsLeer;
+            return other.Leg() == leg && other.LNr > place.LNr && !other.IsNobody;
         });
-        place.Karte = place.IsLeer && isInFront ? 0 : ++last;
+        place.MapNr = place.IsNobody && isInFront ? 0 : ++last;
     }
 }
 
@@ -36,10 +36,10 @@ QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB) {
             .IdNr = runner.Value(1).toInt(),
             .LNr = runner.Value(2).toInt(),
             .Kombi = {runner.Value(3).toString(), VarToInt(runner.Value(4))},
-            .IsLeer = IsLeererPlatz(runner.Value(5).toString(), runner.Value(6).toString(),
-                                    runner.Value(7).toInt())});
+            .IsNobody = IsNobodyEntered(runner.Value(5).toString(), runner.Value(6).toString(),
+                                        runner.Value(7).toInt())});
     }
-    for (TLaeuferKombis& staffel : staffeln) NumberKarten(staffel);
+    for (TLaeuferKombis& staffel : staffeln) NumberMaps(staffel);
     return staffeln;
 }
 
@@ -50,15 +50,15 @@ TLaeuferKombis ReadLaeuferKombis(TDataSet& teilnStDB, int stIdNr) {
     return ReadLaeuferKombis(teilnStDB).value(stIdNr);
 }
 
-QHash<int, TLaeuferKombis> ReadKartenLaeufer(TDataSet& teilnDB, TDataSet& teilnStDB) {
+QHash<int, TLaeuferKombis> ReadRunnersWithMaps(TDataSet& teilnDB, TDataSet& teilnStDB) {
     const QHash<int, TLaeuferKombis> all = ReadLaeuferKombis(teilnStDB);
-    const QSet<int> vakant = ReadVakantplaetze(teilnDB);
+    const QSet<int> vakant = ReadVakantTeams(teilnDB);
     const auto isVakant = [&](int team) { return vakant.contains(team); };
     QHash<int, TLaeuferKombis> listed;
-    for (const auto& [stIdNr, zeilen] : SortAllTeilnSt(teilnStDB, isVakant)) {
+    for (const auto& [stIdNr, zeilen] : SortedRunnersByTeam(teilnStDB, isVakant)) {
         const TLaeuferKombis laeufer = all.value(stIdNr);
         for (const TLaeuferKombi& place : laeufer) {
-            const bool isSpare = place.IsLeer && HasEigene(laeufer, place);
+            const bool isSpare = place.IsNobody && HasIndividualKombi(laeufer, place);
             const bool isListed = std::ranges::count(zeilen, place.IdNr, &TTeilnStZeile::IdNr) > 0;
             if (isSpare || isListed) listed[stIdNr] += place;
         }
@@ -72,81 +72,82 @@ void WriteKombi(TDataSet& teilnStDB, TLaeuferKombi& runner, const TKombi& kombi)
     teilnStDB.Edit();
     teilnStDB.FieldByName(TeilnSt::Var).SetValue(kombi.Var);
     teilnStDB.FieldByName(TeilnSt::TbNr)
-        .SetValue(kombi.TbNr == TKombi::KeinTbNr ? QVariant() : kombi.TbNr);
+        .SetValue(kombi.TbNr == TKombi::NoTbNr ? QVariant() : kombi.TbNr);
     teilnStDB.Post();
 }
 
 // By their numbers, and then those of whoever has gone in front of others.
-static QList<TKombi> KartenOf(const TLaeuferKombis& staffel, int leg) {
+static QList<TKombi> KombisOfLeg(const TLaeuferKombis& staffel, int leg) {
     QList<TKombi> karten, freie;
     for (const TLaeuferKombi& place : staffel) {
         if (place.Leg() != leg || place.Kombi == TKombi()) continue;
-        (place.Karte > 0 ? karten : freie) += place.Kombi;
+        (place.MapNr > 0 ? karten : freie) += place.Kombi;
     }
     return karten + freie;
 }
 
-static bool AreSame(const QList<TKombi>& karten) {
+static bool AreAllEqual(const QList<TKombi>& karten) {
     return karten.count(karten.value(0)) == karten.size();
 }
 
-TLaeuferKombi ErsterOf(const TLaeuferKombis& staffel, int leg) {
+TLaeuferKombi FirstRunnerOfLeg(const TLaeuferKombis& staffel, int leg) {
     for (const TLaeuferKombi& place : staffel) {
-        if (place.Leg() == leg && place.Karte == 1) return place;
+        if (place.Leg() == leg && place.MapNr == 1) return place;
     }
     return {};
 }
 
-TKombi KarteOf(const TLaeuferKombis& staffel, int leg, int karte) {
-    const QList<TKombi> karten = KartenOf(staffel, leg);
-    return karten.value(karte - 1, AreSame(karten) ? karten.value(0) : TKombi());
+TKombi KombiOfMap(const TLaeuferKombis& staffel, int leg, int karte) {
+    const QList<TKombi> karten = KombisOfLeg(staffel, leg);
+    return karten.value(karte - 1, AreAllEqual(karten) ? karten.value(0) : TKombi());
 }
 
-bool HasEigene(const TLaeuferKombis& staffel, const TLaeuferKombi& place) {
-    return place.Kombi != TKombi() && place.Kombi != KarteOf(staffel, place.Leg(), 0);
+bool HasIndividualKombi(const TLaeuferKombis& staffel, const TLaeuferKombi& place) {
+    return place.Kombi != TKombi() && place.Kombi != KombiOfMap(staffel, place.Leg(), 0);
 }
 
-bool HaveSameKarten(const TLaeuferKombis& one, const TLaeuferKombis& other) {
+bool HaveSameKombis(const TLaeuferKombis& one, const TLaeuferKombis& other) {
     for (int leg = 1; leg <= MaxLegs; ++leg) {
-        const QList<TKombi> karten = KartenOf(one, leg), others = KartenOf(other, leg);
-        const bool areAlike = AreSame(karten) && AreSame(others);
+        const QList<TKombi> karten = KombisOfLeg(one, leg), others = KombisOfLeg(other, leg);
+        const bool areAlike = AreAllEqual(karten) && AreAllEqual(others);
         if (areAlike ? karten.value(0) != others.value(0) : karten != others) return false;
     }
     return true;
 }
 
-void WriteFreie(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg) {
-    const TKombi kombi = KarteOf(staffel, leg, 0);
+void WriteKombiOfFreePlaces(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg) {
+    const TKombi kombi = KombiOfMap(staffel, leg, 0);
     for (TLaeuferKombi& place : staffel) {
-        if (place.Leg() == leg && place.Karte == 0) WriteKombi(teilnStDB, place, kombi);
+        if (place.Leg() == leg && place.MapNr == 0) WriteKombi(teilnStDB, place, kombi);
     }
 }
 
 void CopyKombis(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
                 const TLaeuferKombis& vorlage) {
     for (int leg = 1; leg <= MaxLegs; ++leg) {
-        const QList<TKombi> karten = KartenOf(vorlage, leg);
-        if (AreSame(karten) || ErsterOf(staffel, leg).LNr == 0) continue;
+        const QList<TKombi> karten = KombisOfLeg(vorlage, leg);
+        if (AreAllEqual(karten) || FirstRunnerOfLeg(staffel, leg).LNr == 0) continue;
         const auto hasLast = [&](const TLaeuferKombi& place) {
-            return place.Leg() == leg && place.Karte == karten.size();
+            return place.Leg() == leg && place.MapNr == karten.size();
         };
-        while (std::ranges::none_of(staffel, hasLast)) AddPlatz(teilnStDB, stIdNr, staffel, leg);
+        while (std::ranges::none_of(staffel, hasLast))
+            AppendXtraRunner(teilnStDB, stIdNr, staffel, leg);
     }
     for (TLaeuferKombi& place : staffel) {
-        WriteKombi(teilnStDB, place, KarteOf(vorlage, place.Leg(), place.Karte));
+        WriteKombi(teilnStDB, place, KombiOfMap(vorlage, place.Leg(), place.MapNr));
     }
 }
 
-int AddPlatz(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffel, int leg) {
+int AppendXtraRunner(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffel, int leg) {
     int last = 0;
     for (const TLaeuferKombi& place : staffel) {
         if (place.Leg() == leg) last = std::max(last, SplitLNr(place.LNr).XtraNr);
     }
     const int lNr = XtraLNr(leg, last + 1);
     AppendTeilnSt(teilnStDB, stIdNr, lNr);
-    PostNumbered(teilnStDB);
+    PostWithNewIdNr(teilnStDB);
     staffel.append({.IdNr = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(), .LNr = lNr});
-    NumberKarten(staffel);
+    NumberMaps(staffel);
     return lNr;
 }
 

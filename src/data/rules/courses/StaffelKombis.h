@@ -12,10 +12,10 @@
 
 // As a runner's record has it: letters, or in simple mode "A" and the number of the variant.
 struct TKombi {
-    static constexpr int KeinTbNr = -1; // Null
+    static constexpr int NoTbNr = -1; // Null
 
     QString Var = {};
-    int TbNr = KeinTbNr;
+    int TbNr = NoTbNr;
 
     bool operator==(const TKombi&) const = default;
 };
@@ -25,8 +25,8 @@ struct TLaeuferKombi {
     int IdNr = 0;
     int LNr = 0;
     TKombi Kombi = {};
-    int Karte = 1;      // which one of the leg's maps he gets; 0 is none
-    bool IsLeer = true; // nobody is entered there
+    int MapNr = 1;        // which one of the leg's maps he gets; 0 is none
+    bool IsNobody = true; // nobody is entered there
 
     int Leg() const { return SplitLNr(LNr).Leg; }
     bool IsXtra() const { return Leg() != LNr; }
@@ -37,7 +37,7 @@ using TLaeuferKombis = QList<TLaeuferKombi>; // of one team
 QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB);
 // Those of them for whom maps are printed, in the order of lists: see SortTeilnstDB. Where the maps
 // of a leg differ, that of a free place waits for somebody.
-QHash<int, TLaeuferKombis> ReadKartenLaeufer(TDataSet& teilnDB, TDataSet& teilnStDB);
+QHash<int, TLaeuferKombis> ReadRunnersWithMaps(TDataSet& teilnDB, TDataSet& teilnStDB);
 // Of one team. The table shows only its runners afterwards.
 TLaeuferKombis ReadLaeuferKombis(TDataSet& teilnStDB, int stIdNr);
 
@@ -45,21 +45,21 @@ TLaeuferKombis ReadLaeuferKombis(TDataSet& teilnStDB, int stIdNr);
 void WriteKombi(TDataSet& teilnStDB, TLaeuferKombi& runner, const TKombi& kombi);
 
 // The first who runs the leg; nobody when the team hasn't that leg.
-TLaeuferKombi ErsterOf(const TLaeuferKombis& staffel, int leg);
+TLaeuferKombi FirstRunnerOfLeg(const TLaeuferKombis& staffel, int leg);
 // The leg's map of that number. Where it has none, that of all, or nothing when theirs differ: a
 // guess would make him a mispuncher.
-TKombi KarteOf(const TLaeuferKombis& staffel, int leg, int karte);
+TKombi KombiOfMap(const TLaeuferKombis& staffel, int leg, int karte);
 // He has a map, and those of his leg differ.
-bool HasEigene(const TLaeuferKombis& staffel, const TLaeuferKombi& place);
+bool HasIndividualKombi(const TLaeuferKombis& staffel, const TLaeuferKombi& place);
 // On each leg, however many run there with one map.
-bool HaveSameKarten(const TLaeuferKombis& one, const TLaeuferKombis& other);
+bool HaveSameKombis(const TLaeuferKombis& one, const TLaeuferKombis& other);
 // To be called when places of the leg have got others: gives the free ones in front what is theirs.
-void WriteFreie(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg);
+void WriteKombiOfFreePlaces(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg);
 // The team gets them all: a map that nobody runs with yet gets a place.
 void CopyKombis(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
                 const TLaeuferKombis& vorlage);
 // For the next map of a leg with extra runners; its LNr.
-int AddPlatz(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffel, int leg);
+int AppendXtraRunner(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffel, int leg);
 
 // The numbers of the teams by their class, in the table's order.
 QHash<int, QList<int>> ReadStaffelnByKat(TDataSet& teilnDB);

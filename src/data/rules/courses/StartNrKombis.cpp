@@ -15,9 +15,9 @@ bool TStartNrKombis::TStaffel::HasKombis() const {
         Laeufer, [](const TLaeuferKombi& runner) { return runner.Kombi != TKombi(); });
 }
 
-bool TStartNrKombis::TStaffel::HasSameKarten(const TStaffel& other) const {
+bool TStartNrKombis::TStaffel::HasSameKombis(const TStaffel& other) const {
     if (!HasKombis() && !other.HasKombis()) return true;
-    return KatNr == other.KatNr && HaveSameKarten(Laeufer, other.Laeufer);
+    return KatNr == other.KatNr && HaveSameKombis(Laeufer, other.Laeufer);
 }
 
 std::vector<TStartNrKombis::TStaffel> TStartNrKombis::Read() {
@@ -33,7 +33,8 @@ std::vector<TStartNrKombis::TStaffel> TStartNrKombis::Read() {
     return staffeln;
 }
 
-TStartNrKombis::TStartNrKombis(TStaffelTables& staffeln) : staffeln_(staffeln), before_(Read()) {}
+TStartNrKombis::TStartNrKombis(TStaffelTables& staffeln)
+    : staffeln_(staffeln), formerStaffeln_(Read()) {}
 
 // --- Who gets what ---
 
@@ -50,8 +51,8 @@ TStartNrKombis::ByKat(const std::vector<TStaffel>& staffeln) {
     return kats;
 }
 
-std::map<int, const TStartNrKombis::TStaffel*> TStartNrKombis::SourcesOf(TStaffeln now,
-                                                                         TStaffeln before) {
+std::map<int, const TStartNrKombis::TStaffel*> TStartNrKombis::KombiSourcesOf(TStaffeln now,
+                                                                              TStaffeln before) {
     std::map<int, const TStaffel*> sources;
     const auto take = [&](const std::function<bool(const TStaffel&, const TStaffel&)>& fits) {
         std::erase_if(now, [&](const TStaffel* staffel) {
@@ -78,14 +79,14 @@ std::map<int, const TStartNrKombis::TStaffel*> TStartNrKombis::SourcesOf(TStaffe
     return sources;
 }
 
-void TStartNrKombis::Follow() {
+void TStartNrKombis::ReassignKombis() {
     const std::vector<TStaffel> now = Read();
-    std::map<int, TStaffeln> before = ByKat(before_);
+    std::map<int, TStaffeln> before = ByKat(formerStaffeln_);
     for (const auto& [katNr, staffeln] : ByKat(now)) {
         const TStaffeln& former = before[katNr];
         // The first one has a number if any of them has.
         if (former.empty() || former.front()->StartNr == 0) continue;
-        std::map<int, const TStaffel*> sources = SourcesOf(staffeln, former);
+        std::map<int, const TStaffel*> sources = KombiSourcesOf(staffeln, former);
         for (const TStaffel* staffel : staffeln) {
             const TStaffel* const source = sources[staffel->IdNr];
             const bool wasHere = std::ranges::any_of(
@@ -93,7 +94,7 @@ void TStartNrKombis::Follow() {
             if (!source && !wasHere) continue;
             // Whoever was there keeps his map, also when one of his mates is gone.
             const bool isSame = source && source->IdNr == staffel->IdNr;
-            if (isSame && !std::ranges::all_of(source->Laeufer, &TLaeuferKombi::IsLeer)) continue;
+            if (isSame && !std::ranges::all_of(source->Laeufer, &TLaeuferKombi::IsNobody)) continue;
             // Without a source its maps are somebody else's now.
             CopyKombis(staffeln_.TeilnSt, staffel->IdNr, staffel->Laeufer,
                        source ? source->Laeufer : TLaeuferKombis());
@@ -101,10 +102,10 @@ void TStartNrKombis::Follow() {
     }
 }
 
-int TStartNrKombis::CountNeue() {
+int TStartNrKombis::CountStartNrsWithOtherKombis() {
     std::multimap<int, const TStaffel*> before;
     std::set<int> numbered; // classes: others have no maps by numbers yet
-    for (const TStaffel& staffel : before_) {
+    for (const TStaffel& staffel : formerStaffeln_) {
         before.emplace(staffel.StartNr, &staffel);
         if (staffel.StartNr > 0) numbered.insert(staffel.KatNr);
     }
@@ -113,6 +114,6 @@ int TStartNrKombis::CountNeue() {
         const auto [first, last] = before.equal_range(staffel.StartNr);
         if (first == last) return staffel.HasKombis() && numbered.contains(staffel.KatNr);
         return std::none_of(
-            first, last, [&](const auto& former) { return staffel.HasSameKarten(*former.second); });
+            first, last, [&](const auto& former) { return staffel.HasSameKombis(*former.second); });
     }));
 }

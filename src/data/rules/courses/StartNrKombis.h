@@ -4,7 +4,7 @@
 //
 //     TStartNrKombis kombis(staffeln);   // within the transaction, before anything changes
 //     … teams get other start numbers
-//     kombis.Follow();
+//     kombis.ReassignKombis();
 //
 // A number that its class keeps has the combinations that it had; those of numbers given up go to
 // the class's new ones, in order: so a single team takes them along to a free number. They stay
@@ -18,8 +18,9 @@ class TStartNrKombis {
 public:
     explicit TStartNrKombis(TStaffelTables& staffeln);
 
-    void Follow();
-    int CountNeue(); // numbers of classes that were numbered, which have another map than before
+    void ReassignKombis();
+    int CountStartNrsWithOtherKombis(); // numbers of classes that were numbered, which have another
+                                        // map than before
 
 private:
     struct TStaffel {
@@ -29,14 +30,14 @@ private:
         TLaeuferKombis Laeufer = {};
 
         bool HasKombis() const;
-        bool HasSameKarten(const TStaffel& other) const;
+        bool HasSameKombis(const TStaffel& other) const;
     };
     using TStaffeln = std::vector<const TStaffel*>;
 
     std::vector<TStaffel> Read();
     static std::map<int, TStaffeln> ByKat(const std::vector<TStaffel>& staffeln);
-    static std::map<int, const TStaffel*> SourcesOf(TStaffeln now, TStaffeln before);
+    static std::map<int, const TStaffel*> KombiSourcesOf(TStaffeln now, TStaffeln before);
 
     TStaffelTables& staffeln_;
-    std::vector<TStaffel> before_;
+    std::vector<TStaffel> formerStaffeln_;
 };

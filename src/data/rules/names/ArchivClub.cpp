@@ -47,8 +47,8 @@ static QVariant CopyClub(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTabl
 void InsertClubFromArchiv(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTable& adressDB,
                           TDataSet& archivClubDB, TDataSet& archivAdressDB) {
     try {
-        TOwnTable clubs(clubDB);
-        TOwnTable adressen(adressDB);
+        TTableCursor clubs(clubDB);
+        TTableCursor adressen(adressDB);
         TTableTransaction transaction({&clubs, &adressen});
         const QVariant clubNr =
             CopyClub(useArchivClubNr, clubs, adressen, archivClubDB, archivAdressDB);

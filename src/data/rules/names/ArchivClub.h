@@ -4,7 +4,7 @@
 #include "tables/engine/KarteiTable.h"
 
 // Clubs that an archive doesn't know get numbers above those of the archive.
-constexpr int FirstOwnClubNr = 90001;
+constexpr int FirstClubNrBeyondArchiv = 90001;
 
 // Copies the club that the archive's table stands on, with its addresses; clubDB stands on the new
 // one then. Where the club keeps its number, so do those of its addresses whose number is free.

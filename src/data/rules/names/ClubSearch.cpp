@@ -31,7 +31,7 @@ bool LocateClubByOrtAbk(const QString& ort, const QString& abk, TDataSet& clubDB
 }
 
 // The record ID of the club with that name; 0 when there is none. The table may be being edited.
-static int FindClub(const TKarteiTable& clubDB, const QString& ort, const QString& abk) {
+static int FindClubRecordID(const TKarteiTable& clubDB, const QString& ort, const QString& abk) {
     TKarteiTable clone;
     AssignTableLink(clubDB, clone);
     clone.Open();
@@ -44,7 +44,7 @@ bool IsClubFieldUnique(const TField& field, const QString& ort, const QString& a
 
 bool IsClubUnique(TKarteiTable& clubDB, const QString& ort, const QString& abk, bool mustBeAbsent) {
     if (ort.isEmpty() && abk.isEmpty()) return false;
-    const int found = FindClub(clubDB, ort, abk);
+    const int found = FindClubRecordID(clubDB, ort, abk);
     if (found == 0) return true;
     return !mustBeAbsent && clubDB.State() != dsInsert && found == clubDB.RecordID();
 }

@@ -11,7 +11,7 @@ QString NameKey(const QString& name) {
     return key;
 }
 
-bool IsSpeltOtherwise(const QString& name, const QString& other) {
+bool IsSpellingVariant(const QString& name, const QString& other) {
     return NameKey(name) == NameKey(other) && name.compare(other, Qt::CaseInsensitive) != 0;
 }
 

@@ -7,7 +7,7 @@
 QString NameKey(const QString& name);
 
 // One is "Gruenwald" and the other one "Grünwald": whoever reads that hasn't got a new name.
-bool IsSpeltOtherwise(const QString& name, const QString& other);
+bool IsSpellingVariant(const QString& name, const QString& other);
 
 // For tables, which can only be searched for one after the other: the name itself first, then
 // "gruenwald", "grünwald".

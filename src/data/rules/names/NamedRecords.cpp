@@ -9,7 +9,7 @@
 #include "tables/dataset/FieldText.h"
 #include "tables/dataset/RecordReader.h"
 
-static bool IsSame(const QString& a, const QString& b) {
+static bool IsSameName(const QString& a, const QString& b) {
     return !a.isEmpty() && NameKey(a) == NameKey(b);
 }
 
@@ -21,15 +21,16 @@ bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort
     const QString itsOrt = ortField.AsString(), itsAbk = abkField.AsString();
     const QString itsName = FormatClubAbkOrt(itsOrt, itsAbk);
     const QString name = FormatClubAbkOrt(ort, abk);
-    const bool mayHaveAbk = abk.isEmpty() || itsAbk.isEmpty() || IsSame(abk, itsAbk);
+    const bool mayHaveAbk = abk.isEmpty() || itsAbk.isEmpty() || IsSameName(abk, itsAbk);
     // Both together may have been cut as one.
-    return (mayHaveAbk && IsSame(AsStored(ortField, ort), itsOrt)) ||
-           IsSame(AsStored(ortField, name), AsStored(ortField, itsName)) ||
-           IsSame(AsStored(ortField, name), itsOrt);
+    return (mayHaveAbk && IsSameName(AsStored(ortField, ort), itsOrt)) ||
+           IsSameName(AsStored(ortField, name), AsStored(ortField, itsName)) ||
+           IsSameName(AsStored(ortField, name), itsOrt);
 }
 
 // By a name that was cut somewhere, so that it can't be taken apart.
-static std::optional<int> FindCutClub(TDataSet& clubDB, const QString& abk, const QString& ort) {
+static std::optional<int> FindClubByCutName(TDataSet& clubDB, const QString& abk,
+                                            const QString& ort) {
     if (FormatClubAbkOrt(ort, abk).size() < clubDB.FieldByName(Club::Ort).Def().Size) return {};
     for (clubDB.First(); !clubDB.Eof(); clubDB.Next()) {
         if (IsClubCalled(clubDB, abk, ort)) return clubDB.FieldByName(Club::ClubNr).AsInteger();
@@ -50,10 +51,10 @@ std::optional<int> FindNamedClub(TDataSet& clubDB, int clubNr, const QString& ab
             return clubDB.FieldByName(Club::ClubNr).AsInteger();
         }
     }
-    return FindCutClub(clubDB, abk, ort);
+    return FindClubByCutName(clubDB, abk, ort);
 }
 
-int FreeClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
+int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
     const auto isFree = [&](int clubNr) { return !clubDB.Locate(Club::ClubNr, clubNr); };
     if (wanted > 0 && wanted < BckClubNr && isFree(wanted)) return wanted;
     int clubNr = GetNextClubNr(clubDB);
@@ -71,17 +72,18 @@ bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& k
     const QString stored = AsStored(kurz, katKurz);
     const bool isBeginning =
         stored.size() < katKurz.size() && NameKey(lang.AsString()).startsWith(NameKey(stored));
-    return (!isBeginning && IsSame(stored, kurz.AsString())) ||
-           IsSame(AsStored(lang, katLang), lang.AsString()) ||
-           IsSame(AsStored(lang, katKurz), lang.AsString()) || IsSame(katLang, kurz.AsString());
+    return (!isBeginning && IsSameName(stored, kurz.AsString())) ||
+           IsSameName(AsStored(lang, katLang), lang.AsString()) ||
+           IsSameName(AsStored(lang, katKurz), lang.AsString()) ||
+           IsSameName(katLang, kurz.AsString());
 }
 
 // Several classes may have the same long name; it is one's own then no longer.
-static std::optional<int> FindKatLang(TDataSet& katDB, const QString& katLang) {
+static std::optional<int> FindKatByLongName(TDataSet& katDB, const QString& katLang) {
     std::optional<int> found;
     TRecordReader kat(katDB, QStringList{Kat::KatNr, Kat::KatLang});
     while (kat.Next()) {
-        if (!IsSame(katLang, kat.Value(1).toString())) continue;
+        if (!IsSameName(katLang, kat.Value(1).toString())) continue;
         if (found) return {};
         found = kat.Value(0).toInt();
     }
@@ -104,7 +106,7 @@ std::optional<int> FindNamedKat(TDataSet& katDB, int katNr, const QString& katKu
     }
     for (const QString& name : {katLang, katKurz}) {
         const std::optional<int> found =
-            FindKatLang(katDB, AsStored(katDB.FieldByName(Kat::KatLang), name));
+            FindKatByLongName(katDB, AsStored(katDB.FieldByName(Kat::KatLang), name));
         if (found && katDB.Locate(Kat::KatNr, *found)) return found;
     }
     return {};
@@ -116,7 +118,7 @@ bool IsKatKurzFree(TDataSet& katDB, const QString& katKurz) {
 }
 
 // The reserve class stands far behind the others.
-int FreeKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved) {
+int UnusedKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved) {
     if (wanted > 0 && wanted != ReserveKatNr && !katDB.Locate(Kat::KatNr, wanted)) return wanted;
     QSet<int> taken = reserved;
     int highest = 0;
@@ -136,7 +138,7 @@ QVariant FindOrAppendKatTyp(TKarteiTable& katTypDB, const QString& name, QString
     if (!katTypDB.Locate(KatTyp::Name, stored, loCaseInsensitive)) {
         katTypDB.Append();
         katTypDB.FieldByName(KatTyp::Name).SetValue(stored);
-        PostNumbered(katTypDB);
+        PostWithNewIdNr(katTypDB);
         newNames += stored;
     }
     return katTypDB.FieldByName(KatTyp::IdNr).Value();

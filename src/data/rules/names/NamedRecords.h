@@ -21,8 +21,8 @@ std::optional<int> FindNamedKat(TDataSet& katDB, int katNr, const QString& katKu
 
 // For a new record: the wanted number when no other has it, else the next free one. None of the
 // reserved ones is given instead of another.
-int FreeClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved = {});
-int FreeKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved = {});
+int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved = {});
+int UnusedKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved = {});
 bool IsKatKurzFree(TDataSet& katDB, const QString& katKurz); // false for an empty one
 
 // The number of the class type with this name, in any letter case; Null for an empty name. A new

@@ -7,10 +7,10 @@
 #include "tables/dataset/RecordReader.h"
 
 bool IsVakantName(const QString& name) {
-    return MLTextAll("Vakant").contains(name, Qt::CaseInsensitive);
+    return AllTranslations("Vakant").contains(name, Qt::CaseInsensitive);
 }
 
-void CheckVakantClub(TDataSet& clubDB) {
+void EnsureVakantClub(TDataSet& clubDB) {
     if (clubDB.Locate(Club::ClubNr, VakantClubNr)) return;
     clubDB.Append();
     InitClubRec(clubDB);
@@ -19,7 +19,7 @@ void CheckVakantClub(TDataSet& clubDB) {
     clubDB.Post();
 }
 
-QSet<int> ReadVakantplaetze(TDataSet& teilnDB) {
+QSet<int> ReadVakantTeams(TDataSet& teilnDB) {
     QSet<int> teams;
     for (TRecordReader team(teilnDB, QStringList{Teiln::ClubNr, Teiln::IdNr}); team.Next();) {
         if (team.Value(0) == VakantClubNr) teams += team.Value(1).toInt();

@@ -8,6 +8,6 @@ class TDataSet;
 
 bool IsVakantName(const QString& name); // in any language
 
-void CheckVakantClub(TDataSet& clubDB); // makes it when it is missing
+void EnsureVakantClub(TDataSet& clubDB); // makes it when it is missing
 
-QSet<int> ReadVakantplaetze(TDataSet& teilnDB); // the numbers of these teams
+QSet<int> ReadVakantTeams(TDataSet& teilnDB); // the numbers of these teams

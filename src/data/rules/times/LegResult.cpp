@@ -19,7 +19,7 @@ int CutZeit(int zeit, TWKZeitFormat calcFormat) {
     return cut.Wert;
 }
 
-static void Change(TDataSet& table, const QString& fieldName, std::optional<int> value) {
+static void SetIfDifferent(TDataSet& table, const QString& fieldName, std::optional<int> value) {
     TField& field = table.FieldByName(fieldName);
     if (!value || field.Value() == QVariant(*value)) return;
     table.Edit();
@@ -32,19 +32,19 @@ static bool StartsAtHandover(TDataSet& teilnDB, TDataSet& katDB, int lNr) {
     return !ReadKatOfTeam(teilnDB, katDB).IsRestartLeg(lNr);
 }
 
-static TRaceZeit ResultIn(const TDataSet& table, const QString& ziel, const QString& ncKen) {
+static TRaceZeit ReadResult(const TDataSet& table, const QString& ziel, const QString& ncKen) {
     const TField& zeit = table.FieldByName(ziel);
     return {zeit.IsNull() ? Zeit::Keine : zeit.AsInteger(), table.FieldByName(ncKen).AsInteger()};
 }
 
 static TRaceZeit ResultOfLeg(const TDataSet& teilnDB, int lNr) {
-    return ResultIn(teilnDB, Teiln::Ziel(lNr), Teiln::NCKen(lNr));
+    return ReadResult(teilnDB, Teiln::Ziel(lNr), Teiln::NCKen(lNr));
 }
 
 TRaceZeit StoredResult(const TDataSet& teilnDB, const TDataSet& teilnStDB) {
     const int lNr = teilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
     return lNr <= MaxLegs ? ResultOfLeg(teilnDB, lNr)
-                          : ResultIn(teilnStDB, TeilnSt::Ziel, TeilnSt::NCKen);
+                          : ReadResult(teilnStDB, TeilnSt::Ziel, TeilnSt::NCKen);
 }
 
 std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr) {
@@ -59,25 +59,26 @@ std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr) {
     return waiting;
 }
 
-TRaceZeit ResultWith(const TRaceZeit& stored, const TLegResult& result) {
+TRaceZeit MergeResult(const TRaceZeit& stored, const TLegResult& result) {
     const bool hasStarted =
         stored.NCKen == Wertung::NichtAngetreten && result.Ziel.value_or(Zeit::Keine) < Zeit::Keine;
     const int ncKen = result.NCKen.value_or(hasStarted ? int(Wertung::OK) : stored.NCKen);
-    return TRaceZeit{result.Ziel.value_or(stored.Wert), ncKen}.Shown();
+    return TRaceZeit{result.Ziel.value_or(stored.Wert), ncKen}.EffectiveResult();
 }
 
 void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult& result) {
-    const TRaceZeit former = ResultOfLeg(teilnDB, lNr), now = ResultWith(former, result);
-    Change(teilnDB, Teiln::NCKen(lNr), now.NCKen);
-    Change(teilnDB, Teiln::Ziel(lNr), result.Ziel);
+    const TRaceZeit former = ResultOfLeg(teilnDB, lNr), now = MergeResult(former, result);
+    SetIfDifferent(teilnDB, Teiln::NCKen(lNr), now.NCKen);
+    SetIfDifferent(teilnDB, Teiln::Ziel(lNr), result.Ziel);
     if (former.NCKen == Wertung::NichtAngetreten && now.NCKen != former.NCKen) {
         for (const int later : LegsWaitingFor(teilnDB, katDB, lNr)) {
-            Change(teilnDB, Teiln::NCKen(later), Wertung::OK);
+            SetIfDifferent(teilnDB, Teiln::NCKen(later), Wertung::OK);
         }
     }
-    const bool isHandover = result.IsHandover && (result.Ziel || now.Wert != former.Shown().Wert);
+    const bool isHandover =
+        result.IsHandover && (result.Ziel || now.Wert != former.EffectiveResult().Wert);
     if (isHandover && StartsAtHandover(teilnDB, katDB, lNr + 1)) {
-        Change(teilnDB, Teiln::Start(lNr + 1), now.Wert);
+        SetIfDifferent(teilnDB, Teiln::Start(lNr + 1), now.Wert);
     }
 }
 
@@ -87,49 +88,49 @@ bool HasResult(const TDataSet& teilnDB, int lNr) {
 
 // --- Cards that were read before a change ---
 
-std::function<void(const std::set<int>& teams)> OnRecheck;
+std::function<void(const std::set<int>& teams)> OnRecheckCards;
 
-void RecheckTeams(TKarteiDatabase& database, const std::set<int>& teams) {
-    if (!OnRecheck || teams.empty()) return;
-    AfterCommit(database, [teams] { OnRecheck(teams); });
+void RecheckCardsOfTeams(TKarteiDatabase& database, const std::set<int>& teams) {
+    if (!OnRecheckCards || teams.empty()) return;
+    RunAfterCommit(database, [teams] { OnRecheckCards(teams); });
 }
 
-void RecheckKat(const TKarteiTable& katDB) {
+void RecheckCardsOfKat(const TKarteiTable& katDB) {
     const QVariant katNr = katDB.FieldByName(Kat::KatNr).Value();
-    TOwnTable table(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
+    TTableCursor table(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     table.SetIndexName(Teiln::ByKatNr);
     table.SetRange({katNr}, {katNr});
     std::set<int> teams;
     for (TRecordReader team(table, QStringList{Teiln::IdNr}); team.Next();) {
         teams.insert(team.Value(0).toInt());
     }
-    RecheckTeams(*katDB.Database(), teams);
+    RecheckCardsOfTeams(*katDB.Database(), teams);
 }
 
 // --- One runner ---
 
-static void GoToSame(TOwnTable& table, const TDataSet& seen) {
+static void LocateSameOrThrow(TTableCursor& table, const TDataSet& seen) {
     if (table.Locate(table.Fields(0).FieldName(), seen.Fields(0).Value())) return;
     kartei::RaiseError(kartei::KARTEI_KEYORRECDELETED, {.TableName = ToAnsi(table.TableName())});
 }
 
 void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                        const TLegResult& result) {
-    TOwnTable teams(teilnDB);
-    TOwnTable runners(teilnStDB);
+    TTableCursor teams(teilnDB);
+    TTableCursor runners(teilnStDB);
     TTableTransaction transaction({&teams, &runners});
-    GoToSame(teams, teilnDB);
-    GoToSame(runners, teilnStDB);
+    LocateSameOrThrow(teams, teilnDB);
+    LocateSameOrThrow(runners, teilnStDB);
     const int lNr = GetTeilnStLNr(runners);
     const bool isXtra = runners.FieldByName(TeilnSt::Xtra).AsBoolean();
     const auto setOwnResult = [&] {
-        const TRaceZeit stored = ResultIn(runners, TeilnSt::Ziel, TeilnSt::NCKen);
-        Change(runners, TeilnSt::NCKen, ResultWith(stored, result).NCKen);
-        Change(runners, TeilnSt::Ziel, result.Ziel);
+        const TRaceZeit stored = ReadResult(runners, TeilnSt::Ziel, TeilnSt::NCKen);
+        SetIfDifferent(runners, TeilnSt::NCKen, MergeResult(stored, result).NCKen);
+        SetIfDifferent(runners, TeilnSt::Ziel, result.Ziel);
         runners.CheckBrowseMode();
     };
     if (isXtra) setOwnResult();
-    const bool isBoth = LocateOtherRecord(runners);
+    const bool isBoth = LocateDuplicateRecord(runners);
     if (!isXtra && isBoth) setOwnResult();
     if (!isXtra || isBoth) {
         SetLegResult(teams, katDB, lNr, result);

@@ -35,7 +35,7 @@ bool HasResult(const TDataSet& teilnDB, int lNr);
 // Of the runner that teilnStDB stands on: as it is stored, also beside "N Ang".
 TRaceZeit StoredResult(const TDataSet& teilnDB, const TDataSet& teilnStDB);
 // What somebody with that result has then.
-TRaceZeit ResultWith(const TRaceZeit& stored, const TLegResult& result);
+TRaceZeit MergeResult(const TRaceZeit& stored, const TLegResult& result);
 
 // A taken time as it is stored for a team: cut to the competition's WKCalcZeitFormat.
 int CutZeit(int zeit, TWKZeitFormat calcFormat);
@@ -50,8 +50,8 @@ std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr);
 
 // The result of the runner that teilnStDB stands on. That of a leg's runner is the team's, an extra
 // runner has his own, and one who is both (Strecken.h) gets it in both places. Where a class allows
-// extra runners another one may count then: whoever stores nothing else calls StoreRunnerResult
-// (XtraWertung.h) instead.
+// extra runners another one may count then: whoever stores nothing else calls
+// StoreResultAndPromoteBest (XtraWertung.h) instead.
 //
 // It is on the disk afterwards, or a part of the caller's transaction over Teiln and TeilnSt; when
 // it raises, nothing has changed. What other PCs have changed in the team meanwhile stays. Both
@@ -63,8 +63,8 @@ void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
 // are checked again once that is on the disk, and whoever has another result then is named.
 //
 //     transaction.Commit();
-//     RecheckKat(katDB);
-void RecheckKat(const TKarteiTable& katDB); // the class that it stands on
-void RecheckTeams(TKarteiDatabase& database, const std::set<int>& teams);
+//     RecheckCardsOfKat(katDB);
+void RecheckCardsOfKat(const TKarteiTable& katDB); // the class that it stands on
+void RecheckCardsOfTeams(TKarteiDatabase& database, const std::set<int>& teams);
 // The program puts the run of "Code-Kontrolle" here.
-extern std::function<void(const std::set<int>& teams)> OnRecheck;
+extern std::function<void(const std::set<int>& teams)> OnRecheckCards;

@@ -8,4 +8,4 @@
 
 // Stores the settings of that context (WriteWKCfg), and with another zero time than the former one
 // the times that it moves. It all happens, or nothing; then the former zero time counts again.
-void WriteNullzeit(TQVWKDaten& wk, int formerNullzeit, int context);
+void StoreNullzeitAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int context);

@@ -19,58 +19,58 @@ TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
     // its zero time still far ahead.
     raceBegin_ = std::max(dayBegin_, null_.addSecs(-HalfDay));
     end_ = null_.addDays(isLong ? DaysOfWeek : 1);
-    runsThroughChange_ =
+    hasClockChange_ =
         !isLong && nullzeit_ >= Evening && null_.offsetFromUtc() != end_.offsetFromUtc();
 }
 
-int TRaceDay::StationsAhead(const QDateTime& moment) const {
-    if (!runsThroughChange_ || !IsRaceTime(moment)) return 0;
+int TRaceDay::StationClockOffset(const QDateTime& moment) const {
+    if (!hasClockChange_ || !IsDuringRace(moment)) return 0;
     return null_.offsetFromUtc() - moment.offsetFromUtc();
 }
 
-int TRaceDay::PunchedAt(const QDateTime& moment) const {
+int TRaceDay::SignedZeitOfStation(const QDateTime& moment) const {
     return TWKZeit().Init(moment, SSMMSSHH, day_, nullzeit_).Wert;
 }
 
-int TRaceDay::RealZeitAt(const QDateTime& moment) const {
-    return AddWKZeit(PunchedAt(moment), StationsAhead(moment) * Zeit::Sekunde);
+int TRaceDay::SignedZeitAt(const QDateTime& moment) const {
+    return AddWKZeit(SignedZeitOfStation(moment), StationClockOffset(moment) * Zeit::Sekunde);
 }
 
 int TRaceDay::ZeitAt(const QDateTime& moment) const {
-    if (!IsRaceTime(moment)) return TWKZeit().Init(moment.time(), SSMMSSHH, nullzeit_).Wert;
-    const int zeit = RealZeitAt(moment);
+    if (!IsDuringRace(moment)) return TWKZeit().Init(moment.time(), SSMMSSHH, nullzeit_).Wert;
+    const int zeit = SignedZeitAt(moment);
     return zeit < 0 && !isLong_ ? zeit + Zeit::Tag : zeit;
 }
 
 bool TRaceDay::IsBeforeNullzeit(int zeit, const QDateTime& read) const {
     constexpr int halfDay = Zeit::Tag / 2;
-    return zeit >= halfDay && zeit < Zeit::Keine && IsRaceTime(read) &&
-           zeit - RealZeitAt(read) > halfDay;
+    return zeit >= halfDay && zeit < Zeit::Keine && IsDuringRace(read) &&
+           zeit - SignedZeitAt(read) > halfDay;
 }
 
-bool TRaceDay::IsAhead(int zeit, const QDateTime& now) const {
+bool TRaceDay::IsInFuture(int zeit, const QDateTime& now) const {
     constexpr int tolerance = 2 * Zeit::Minute;
-    return zeit < Zeit::Keine && IsRaceTime(now) && now >= null_ &&
-           zeit - RealZeitAt(now) > tolerance;
+    return zeit < Zeit::Keine && IsDuringRace(now) && now >= null_ &&
+           zeit - SignedZeitAt(now) > tolerance;
 }
 
 QDateTime TRaceDay::MomentAt(int zeit) const {
     const qint64 since = qint64(zeit) * 10;
-    if (runsThroughChange_) return null_.addMSecs(since);
+    if (hasClockChange_) return null_.addMSecs(since);
     const QDateTime shown = QDateTime(null_.date(), null_.time(), Qt::UTC).addMSecs(since);
     return {shown.date(), shown.time()};
 }
 
-int TRaceDay::WithDay(int zeit, int start, const QDateTime& now) const {
+int TRaceDay::WithDeducedDay(int zeit, int start, const QDateTime& now) const {
     if (!isLong_ || zeit >= Zeit::Keine) return zeit;
     const auto behind = [](int first, int time) {
         return first + ((time - first) % Zeit::Tag + Zeit::Tag) % Zeit::Tag;
     };
     if (start < Zeit::Keine) return behind(start + 1, zeit);
-    return IsRaceTime(now) ? behind(ZeitAt(now) + Zeit::Stunde - Zeit::Tag, zeit) : zeit;
+    return IsDuringRace(now) ? behind(ZeitAt(now) + Zeit::Stunde - Zeit::Tag, zeit) : zeit;
 }
 
-int TRaceDay::InPlaceOf(int zeit, int former) const {
+int TRaceDay::WithDayOf(int zeit, int former) const {
     if (std::max(zeit, former) >= Zeit::Keine || (!isLong_ && former < Zeit::Tag)) return zeit;
     constexpr int AroundMidnight = 18 * Zeit::Stunde; // apart, had they the same date
     const auto day = [this](int time) { return (nullzeit_ + time) / Zeit::Tag; };
@@ -80,41 +80,42 @@ int TRaceDay::InPlaceOf(int zeit, int former) const {
     return same < 0 ? same + Zeit::Tag : same;
 }
 
-bool TRaceDay::IsRaceTime(const QDateTime& read) const {
+bool TRaceDay::IsDuringRace(const QDateTime& read) const {
     return day_.isValid() && read >= raceBegin_ && read < end_;
 }
 
 bool TRaceDay::IsOver(const QDateTime& now) const {
     if (!day_.isValid() || now < null_) return false;
-    return !IsRaceTime(now) || (!isLong_ && now.date() > day_ && now >= null_.addSecs(HalfDay));
+    return !IsDuringRace(now) || (!isLong_ && now.date() > day_ && now >= null_.addSecs(HalfDay));
 }
 
 // On another day nobody knows when the race began, and it may have run over midnight.
-QDateTime TRaceDay::Begin(const QDateTime& read) const {
-    if (IsRaceTime(read)) return dayBegin_;
+QDateTime TRaceDay::FirstValidMoment(const QDateTime& read) const {
+    if (IsDuringRace(read)) return dayBegin_;
     return std::min(read.date().startOfDay(), read.addSecs(-HalfDay));
 }
 
 // Clocks are up to an hour ahead. What was punched in the hour before the zero time was early, and
 // not half a day late. A long race has both half days.
-QDateTime TRaceDay::EndOfHalfDay(const QDateTime& read) const {
+QDateTime TRaceDay::LatestTwelveHourMoment(const QDateTime& read) const {
     constexpr int Hour = 3600;
     const QDateTime latest = read.addSecs(Hour);
     return day_.isValid() && !isLong_ ? std::min(latest, null_.addSecs(HalfDay - Hour)) : latest;
 }
 
 bool TRaceDay::IsOfRace(const QDateTime& taken, const QDateTime& read) const {
-    if (!taken.isValid() || !read.isValid() || taken >= Begin(read)) return true;
+    if (!taken.isValid() || !read.isValid() || taken >= FirstValidMoment(read)) return true;
     return day_.isValid() && taken >= dayBegin_ && taken < end_;
 }
 
 bool TRaceDay::IsOfRace(int weekday, int timeOfDay, const QDateTime& read) const {
-    if (IsOfRace(MomentOf(weekday, timeOfDay, read), read)) return true;
+    if (IsOfRace(LastMomentWith(weekday, timeOfDay, read), read)) return true;
     // Weeks later a weekday may be that of the race itself.
-    return day_.isValid() && read >= end_ && IsOfRace(MomentOf(weekday, timeOfDay, end_), read);
+    return day_.isValid() && read >= end_ &&
+           IsOfRace(LastMomentWith(weekday, timeOfDay, end_), read);
 }
 
-QDateTime MomentOf(int weekday, int timeOfDay, const QDateTime& read) {
+QDateTime LastMomentWith(int weekday, int timeOfDay, const QDateTime& read) {
     if (weekday < 0 || timeOfDay < 0 || timeOfDay >= Zeit::Tag || !read.isValid()) return {};
     const QDateTime latest = read.addSecs(HalfDay);
     const int daysAgo =

@@ -17,7 +17,7 @@
 class TQVWKDaten;
 
 // Of a time that is ahead.
-inline constexpr char ZukunftText[] = "Diese Zeit liegt noch in der Zukunft.";
+inline constexpr char FutureTimeText[] = "Diese Zeit liegt noch in der Zukunft.";
 
 // Of a race that isn't long and should be.
 inline constexpr char WKDauerFehler[] =
@@ -44,46 +44,46 @@ public:
     // than the race's, it is the first such time of day behind the zero time.
     int ZeitAt(const QDateTime& moment) const;
     // The same with the real day: below zero before the zero time. Zeit::Keine without a day.
-    int RealZeitAt(const QDateTime& moment) const;
+    int SignedZeitAt(const QDateTime& moment) const;
     // The way back: when it is this competition time. Invalid without a day.
     QDateTime MomentAt(int zeit) const;
     // That ZeitAt or people have put behind midnight, although it came half a day earlier than
     // that: it was before the zero time.
     bool IsBeforeNullzeit(int zeit, const QDateTime& read) const;
     // During the race, by more than clocks differ: whoever has typed it was mistaken.
-    bool IsAhead(int zeit, const QDateTime& now = QDateTime::currentDateTime()) const;
+    bool IsInFuture(int zeit, const QDateTime& now = QDateTime::currentDateTime()) const;
     // By how many seconds the clocks of stations are ahead of a PC's then, or behind it below zero:
     // an hour after such a night's change, else 0.
-    int StationsAhead(const QDateTime& moment) const;
-    // As RealZeitAt, of what a station's clock has shown.
-    int PunchedAt(const QDateTime& moment) const;
+    int StationClockOffset(const QDateTime& moment) const;
+    // As SignedZeitAt, of what a station's clock has shown.
+    int SignedZeitOfStation(const QDateTime& moment) const;
     // A time of day by which people or a device have named one: in a long race it is the last such
     // one before now, or the first one behind that start.
-    int WithDay(int zeit, int start = Zeit::Keine,
-                const QDateTime& now = QDateTime::currentDateTime()) const;
+    int WithDeducedDay(int zeit, int start = Zeit::Keine,
+                       const QDateTime& now = QDateTime::currentDateTime()) const;
     // A time of day that people type in place of another planned time: it is of the same date,
     // unless the two lie close together around midnight. Times of a race of up to 24 hours have no
     // other day.
-    int InPlaceOf(int zeit, int former) const;
+    int WithDayOf(int zeit, int former) const;
 
     // The first moment that counts for what is read then.
-    QDateTime Begin(const QDateTime& read) const;
+    QDateTime FirstValidMoment(const QDateTime& read) const;
     // That is on the race's day, or as long afterwards as the race can last.
-    bool IsRaceTime(const QDateTime& read) const;
+    bool IsDuringRace(const QDateTime& read) const;
     // Another event may be on by then. A race in the night isn't over at midnight.
     bool IsOver(const QDateTime& now) const;
 
     // The times of a twelve-hour clock that is read then are the last ones before this moment.
-    QDateTime EndOfHalfDay(const QDateTime& read) const;
+    QDateTime LatestTwelveHourMoment(const QDateTime& read) const;
 
 private:
     QDate day_;
     int nullzeit_;
     bool isLong_;
-    bool runsThroughChange_ = false;              // of the clocks
+    bool hasClockChange_ = false;                 // of the clocks
     QDateTime null_, dayBegin_, raceBegin_, end_; // many punches are compared with them
 };
 
 // The last moment before the reading with this weekday and time. Clocks may be ahead by up to half
 // a day. Invalid without weekday, time or reading.
-QDateTime MomentOf(int weekday, int timeOfDay, const QDateTime& read);
+QDateTime LastMomentWith(int weekday, int timeOfDay, const QDateTime& read);

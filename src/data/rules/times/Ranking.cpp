@@ -19,9 +19,9 @@ QString TErgWert::DiffText(TWKZeitFormat format) const {
     return Diff == 0 ? QString() : TWKZeit().Init(Diff, format).RptDiffText();
 }
 
-int TErgRangliste::Rechne() {
+int TErgRanking::ComputePlaces() {
     std::ranges::stable_sort(werte_, {}, [](const TItem& item) {
-        return std::pair(item.Rang == TRang::NachAllen, item.Wert->Wert);
+        return std::pair(item.Rang == TRankingRule::BehindAll, item.Wert->Wert);
     });
     int placed = 0;
     const TErgWert *first = nullptr, *before = nullptr;
@@ -29,7 +29,7 @@ int TErgRangliste::Rechne() {
         wert->Pl = 0;
         wert->Diff = Zeit::Keine;
         if (!wert->Counts()) continue;
-        if (rang != TRang::OhnePlatz) {
+        if (rang != TRankingRule::WithoutPlace) {
             ++placed;
             if (!first) first = wert;
             wert->Pl = before && before->Wert == wert->Wert ? before->Pl : placed;

@@ -13,7 +13,9 @@ struct TErgWert : TRaceZeit {
     static TErgWert Of(const TRaceZeit& zeit, bool isAK);
 
     void Set(const TRaceZeit& zeit) { TRaceZeit::operator=(zeit); }
-    bool Is(const TRaceZeit& zeit) const { return Wert == zeit.Wert && NCKen == zeit.NCKen; }
+    bool HasSameResult(const TRaceZeit& zeit) const {
+        return Wert == zeit.Wert && NCKen == zeit.NCKen;
+    }
 
     bool HasZeit() const { return Wert <= Zeit::Max && (NCKen == 0 || NCKen == Wertung::AK); }
     bool HasNCKen() const { return NCKen != 0 && NCKen != Wertung::AK; }
@@ -27,28 +29,30 @@ struct TErgWert : TRaceZeit {
 };
 
 // Where a time stands among the others. Without a time or with a result code there is no place.
-enum class TRang : std::uint8_t {
+enum class TRankingRule : std::uint8_t {
     Normal,
-    NachAllen, // behind all others
-    OhnePlatz, // with a gap only
+    BehindAll,    // behind all others
+    WithoutPlace, // with a gap only
 };
 
 // Of a team's total, with the competition's rule "Notstart hinten klassieren".
-constexpr TRang RangOf(bool usedNotstart, bool notstartAmEnde) {
-    return usedNotstart && notstartAmEnde ? TRang::NachAllen : TRang::Normal;
+constexpr TRankingRule RankingRuleOf(bool usedNotstart, bool notstartAmEnde) {
+    return usedNotstart && notstartAmEnde ? TRankingRule::BehindAll : TRankingRule::Normal;
 }
 
 // Gives places and gaps to times that outlive it. Equal ones share a place, and the next one leaves
 // a gap: 1, 1, 3.
-class TErgRangliste {
+class TErgRanking {
 public:
-    void Add(TErgWert& wert, TRang rang = TRang::Normal) { werte_.push_back({&wert, rang}); }
-    int Rechne(); // returns the time of the first; Zeit::Keine when nobody has a place
+    void Add(TErgWert& wert, TRankingRule rang = TRankingRule::Normal) {
+        werte_.push_back({&wert, rang});
+    }
+    int ComputePlaces(); // returns the time of the first; Zeit::Keine when nobody has a place
 
 private:
     struct TItem {
         TErgWert* Wert;
-        TRang Rang;
+        TRankingRule Rang;
     };
     std::vector<TItem> werte_;
 };

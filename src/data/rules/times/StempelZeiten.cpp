@@ -50,7 +50,7 @@ void TStempelZeiten::ReadFinishLog() {
 
 // Who has passed the finish on his way has several. That one is meant which he has, or else the
 // last.
-int TStempelZeiten::LogZeit(int chipNr, int startNr, int leg, int ziel) const {
+int TStempelZeiten::ZeitInFinishLog(int chipNr, int startNr, int leg, int ziel) const {
     const auto [begin, end] = finishLog_.equal_range({chipNr, startNr, leg});
     const auto found = std::min_element(begin, end, [ziel](const auto& one, const auto& other) {
         return std::abs(one.second - ziel) < std::abs(other.second - ziel);
@@ -59,18 +59,19 @@ int TStempelZeiten::LogZeit(int chipNr, int startNr, int leg, int ziel) const {
 }
 
 // One card may run several legs, so a row that names another leg or team isn't this runner's.
-int TStempelZeiten::FinishLogZiel(int lNr) const {
+int TStempelZeiten::ZielInFinishLog(int lNr) const {
     const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
     if (chipNr <= 0) return Zeit::Keine;
     const int ziel = StoredResult(teilnDB_, teilnStDB_).Wert;
-    const int own = LogZeit(chipNr, teilnDB_.FieldByName(Teiln::StartNr).AsInteger(), lNr, ziel);
-    return own < Zeit::Keine ? own : LogZeit(chipNr, 0, 0, ziel);
+    const int own =
+        ZeitInFinishLog(chipNr, teilnDB_.FieldByName(Teiln::StartNr).AsInteger(), lNr, ziel);
+    return own < Zeit::Keine ? own : ZeitInFinishLog(chipNr, 0, 0, ziel);
 }
 
 // The finish log still has what the former settings have cut.
-int TStempelZeiten::AsTaken(int lNr, int ziel) const {
+int TStempelZeiten::UncutZiel(int lNr, int ziel) const {
     const int startNr = teilnDB_.FieldByName(Teiln::StartNr).AsInteger();
-    for (const int taken : {FinishLogZiel(lNr), LogZeit(0, startNr, lNr, ziel)}) {
+    for (const int taken : {ZielInFinishLog(lNr), ZeitInFinishLog(0, startNr, lNr, ziel)}) {
         if (CutZeit(taken, former_->WKCalcZeitFormat) == ziel) return taken;
     }
     return ziel;
@@ -82,34 +83,34 @@ int TStempelZeiten::StepCount() {
 
 bool TStempelZeiten::HasDifference() {
     for (teilnDB_.First(); !teilnDB_.Eof(); teilnDB_.Next()) {
-        const bool differs = DoTeam(false) || DoXtras(false);
-        TellSteps();
+        const bool differs = CheckTeam(false) || CheckXtraRunners(false);
+        ReportSteps();
         if (differs) return true;
     }
     return false;
 }
 
-void TStempelZeiten::Correct() {
+void TStempelZeiten::CorrectTimes() {
     for (teilnDB_.First(); !teilnDB_.Eof(); teilnDB_.Next()) {
         TTableTransaction transaction({&teilnDB_, &chipDB_, &runnersDB_});
         teilnDB_.Refresh();
         if (teilnDB_.IsEmpty()) return;
-        DoTeam(true);
+        CheckTeam(true);
         teilnDB_.CheckBrowseMode();
-        DoXtras(true);
+        CheckXtraRunners(true);
         transaction.Commit();
-        TellSteps();
+        ReportSteps();
     }
 }
 
 // Between the teams: OnStep may let events through.
-void TStempelZeiten::TellSteps() {
+void TStempelZeiten::ReportSteps() {
     for (; steps_ > 0; --steps_) {
         if (OnStep) OnStep();
     }
 }
 
-bool TStempelZeiten::DoTeam(bool correct) {
+bool TStempelZeiten::CheckTeam(bool correct) {
     if (!katDB_.Locate(Kat::KatNr, teilnDB_.FieldByName(Teiln::KatNr).Value())) return false;
     const int team = teilnDB_.FieldByName(Teiln::IdNr).AsInteger();
     const int anzL = std::min(katDB_.FieldByName(Kat::AnzL).AsInteger(), MaxLegs);
@@ -117,14 +118,14 @@ bool TStempelZeiten::DoTeam(bool correct) {
     for (int lNr = 1; lNr <= anzL; ++lNr) {
         if (!teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr}))
             continue;
-        if (DoLeg(lNr, correct)) differs = true;
+        if (CheckLeg(lNr, correct)) differs = true;
         ++steps_;
     }
     return differs;
 }
 
-// Behind DoTeam, whose class is active, and once that is stored: another one may count by now.
-bool TStempelZeiten::DoXtras(bool correct) {
+// Behind CheckTeam, whose class is active, and once that is stored: another one may count by now.
+bool TStempelZeiten::CheckXtraRunners(bool correct) {
     bool differs = false;
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         const auto goTo = [&](int n) {
@@ -132,37 +133,39 @@ bool TStempelZeiten::DoXtras(bool correct) {
             return teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), runner);
         };
         const bool hasXtras = katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean();
-        for (int n = 1; hasXtras && goTo(n); ++n) differs |= DoLeg(leg, correct);
+        for (int n = 1; hasXtras && goTo(n); ++n) differs |= CheckLeg(leg, correct);
     }
     return differs;
 }
 
 // teilnStDB stands on the runner, who may be an extra one.
-bool TStempelZeiten::DoLeg(int lNr, bool correct) {
+bool TStempelZeiten::CheckLeg(int lNr, bool correct) {
     const int start = ReadLegs(teilnDB_, katDB_)[lNr].Start;
     const int stored = StoredResult(teilnDB_, teilnStDB_).Wert;
     const auto readCard = [&](int ziel, bool store) {
         return readCard_(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), start, ziel, store);
     };
     const bool maybeTyped = former_ && stored < Zeit::Keine;
-    const int taken = maybeTyped ? AsTaken(lNr, stored) : stored;
-    std::optional<TCard> card;
+    const int taken = maybeTyped ? UncutZiel(lNr, stored) : stored;
+    std::optional<TCardZiel> card;
     if (maybeTyped) card = readCard(stored, false);
-    if (maybeTyped && IsTyped(lNr, start, stored, card)) {
-        return CutZeit(taken, options_.WKCalcZeitFormat) != stored && TakeZiel(lNr, taken, correct);
+    if (maybeTyped && IsTypedZiel(lNr, start, stored, card)) {
+        return CutZeit(taken, options_.WKCalcZeitFormat) != stored &&
+               CheckZiel(lNr, taken, correct);
     }
-    const int source = SourceZiel(lNr, start, options_);
+    const int source = MeasuredZiel(lNr, start, options_);
     int ziel = CutZeit(source < Zeit::Keine ? source : taken, options_.WKCalcZeitFormat);
     const bool isToStore = correct && card && card->IsChanged;
     if (!maybeTyped || isToStore || ziel != stored) card = readCard(ziel, correct);
     if (card && card->Ziel < Zeit::Keine) ziel = card->Ziel;
-    const bool differs = TakeZiel(lNr, ziel, correct);
+    const bool differs = CheckZiel(lNr, ziel, correct);
     return differs || (card && card->IsChanged);
 }
 
-bool TStempelZeiten::IsTyped(int lNr, int start, int ziel, const std::optional<TCard>& card) {
+bool TStempelZeiten::IsTypedZiel(int lNr, int start, int ziel,
+                                 const std::optional<TCardZiel>& card) {
     const bool fromCard = former_->PunchZielzeit && former_->ZielpostenTyp == 0;
-    const int source = SourceZiel(lNr, start, *former_);
+    const int source = MeasuredZiel(lNr, start, *former_);
     const int former = fromCard && card ? card->FormerZiel : source;
     const auto cut = [&](int zeit) { return CutZeit(zeit, former_->WKCalcZeitFormat); };
     // One that is off by whole days is from the time when date or zero time were wrong.
@@ -171,13 +174,13 @@ bool TStempelZeiten::IsTyped(int lNr, int start, int ziel, const std::optional<T
 
 // From radio control or finish log, else none. Who waits for his handover may have crossed the
 // line, and that is no finish.
-int TStempelZeiten::SourceZiel(int lNr, int start, const TChipOptions& options) {
+int TStempelZeiten::MeasuredZiel(int lNr, int start, const TChipOptions& options) {
     const auto isFinish = [start](int zeit) {
         return zeit < Zeit::Keine && (start >= Zeit::Keine || zeit > start);
     };
     int ziel = Zeit::Keine;
     if (!options.PunchZielzeit) {
-        ziel = FinishLogZiel(lNr);
+        ziel = ZielInFinishLog(lNr);
     } else if (options.ZielpostenTyp == 1) {
         const QVariantList leg{teilnDB_.FieldByName(Teiln::IdNr).Value(), lNr, OpTyp::Finish};
         // Beside extra runners it has to be his own.
@@ -195,7 +198,7 @@ int TStempelZeiten::SourceZiel(int lNr, int start, const TChipOptions& options) 
 }
 
 // True when the leg has another finish.
-bool TStempelZeiten::TakeZiel(int lNr, int ziel, bool correct) {
+bool TStempelZeiten::CheckZiel(int lNr, int ziel, bool correct) {
     ziel = CutZeit(ziel, options_.WKCalcZeitFormat);
     if (ziel >= Zeit::Keine) return false;
     const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
@@ -204,15 +207,15 @@ bool TStempelZeiten::TakeZiel(int lNr, int ziel, bool correct) {
     const TLegResult result{.Ziel = ziel, .NCKen = stored.NCKen}; // even "N Ang" stays
     if (teilnStDB_.FieldByName(TeilnSt::Xtra).AsBoolean()) {
         runnersDB_.Locate(TeilnSt::IdNr, teilnStDB_.FieldByName(TeilnSt::IdNr).Value());
-        StoreRunnerResult(teilnDB_, runnersDB_, chipDB_, katDB_, result);
+        StoreResultAndPromoteBest(teilnDB_, runnersDB_, chipDB_, katDB_, result);
         return differs;
     }
     SetLegResult(teilnDB_, katDB_, lNr, result);
     // A runner who counts before extra runners has his result in two records.
     if (katDB_.FieldByName(Kat::Xtra(lNr)).AsBoolean() &&
         runnersDB_.Locate(TeilnSt::IdNr, teilnStDB_.FieldByName(TeilnSt::IdNr).Value()) &&
-        LocateOtherRecord(runnersDB_)) {
-        runnersDB_.SetValues({&runnersDB_.FieldByName(TeilnSt::Ziel)}, {ziel});
+        LocateDuplicateRecord(runnersDB_)) {
+        runnersDB_.StoreValues({&runnersDB_.FieldByName(TeilnSt::Ziel)}, {ziel});
     }
     return differs;
 }

@@ -3,7 +3,7 @@
 // and then from the runner's read card.
 //
 //     TStempelZeiten zeiten(wk, readCard);
-//     if (zeiten.HasDifference()) zeiten.Correct();
+//     if (zeiten.HasDifference()) zeiten.CorrectTimes();
 //
 // Where no source has a time, the stored one stays, as exactly as the finish log has it. So does
 // one that was typed in: the sources didn't yield it under the former settings either. Others may
@@ -21,7 +21,7 @@
 
 class TStempelZeiten {
 public:
-    struct TCard {
+    struct TCardZiel {
         int Ziel = Zeit::Keine;       // as the card has it under the present settings
         bool IsChanged = false;       // another punch is the finish punch now
         int FormerZiel = Zeit::Keine; // as it had it under the former settings
@@ -29,7 +29,7 @@ public:
     // The card of a runner by his IdNr, with start and finish as the team has them. When it is
     // changed and store is set, it has been stored: within the transaction of his team.
     using TReadCard =
-        std::function<std::optional<TCard>(int teilnSt, int start, int ziel, bool store)>;
+        std::function<std::optional<TCardZiel>(int teilnSt, int start, int ziel, bool store)>;
 
     // Without former settings nothing is known of typed finishes.
     TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard,
@@ -39,26 +39,26 @@ public:
     std::function<void()> OnStep;
 
     bool HasDifference(); // stops at the first team that has one
-    void Correct();
+    void CorrectTimes();
 
 private:
     void ReadFinishLog();
-    bool DoTeam(bool correct);
-    bool DoXtras(bool correct);
-    bool DoLeg(int lNr, bool correct);
-    int SourceZiel(int lNr, int start, const TChipOptions& options);
-    bool IsTyped(int lNr, int start, int ziel, const std::optional<TCard>& card);
-    int LogZeit(int chipNr, int startNr, int leg, int ziel) const;
-    int FinishLogZiel(int lNr) const;
-    int AsTaken(int lNr, int ziel) const;
-    void TellSteps();
-    bool TakeZiel(int lNr, int ziel, bool correct);
+    bool CheckTeam(bool correct);
+    bool CheckXtraRunners(bool correct);
+    bool CheckLeg(int lNr, bool correct);
+    int MeasuredZiel(int lNr, int start, const TChipOptions& options);
+    bool IsTypedZiel(int lNr, int start, int ziel, const std::optional<TCardZiel>& card);
+    int ZeitInFinishLog(int chipNr, int startNr, int leg, int ziel) const;
+    int ZielInFinishLog(int lNr) const;
+    int UncutZiel(int lNr, int ziel) const;
+    void ReportSteps();
+    bool CheckZiel(int lNr, int ziel, bool correct);
 
     const TChipOptions options_;
     const std::optional<TChipOptions> former_;
     const TRaceDay race_;
     TReadCard readCard_;
-    TOwnTable teilnDB_, chipDB_, runnersDB_; // what a correction changes
+    TTableCursor teilnDB_, chipDB_, runnersDB_; // what a correction changes
     TKarteiTable teilnStDB_, katDB_, spPunchDB_, finishLogDB_;
     // Chip number, start number and leg → time. The last two are 0 in rows without a start number;
     // those with one are there without a chip number too.

@@ -33,7 +33,7 @@ void TKarteiClientConnection::CloseIfEnded() {
 
 bool TKarteiClientConnection::Send(std::uint16_t code, const TKarteiPacker& body) {
     FCodec->Compression = std::clamp(FSettings.Compression, 0, 9);
-    const TKarteiBytes bytes = FCodec->Seal(code, body.Body());
+    const TKarteiBytes bytes = FCodec->EncodeMessage(code, body.Body());
     const std::uint32_t start = SysTickCount();
     TKarteiScopeGuard close([this] { Close(); });
     if (!SendMessageBytes(FSocket, bytes, ProgressOf(FEvents.OnSend))) return false;
@@ -65,7 +65,7 @@ std::optional<TKarteiMessage> TKarteiClientConnection::Receive(std::size_t maxSi
     if (!bytes) return std::nullopt;
     TKarteiMessage reply;
     try {
-        reply = FCodec->Open(std::move(*bytes), maxSize);
+        reply = FCodec->DecodeMessage(std::move(*bytes), maxSize);
     } catch (const EKarteiEngineError&) {
         return std::nullopt;
     }

@@ -12,13 +12,13 @@ int TKarteiRemoteCursor::OpenClosedBlob(int fieldNum, std::uint8_t* record, TKar
     const TKarteiFieldDefinition& field = GetFieldDefinition(fieldNum, numbering);
     const TBlobSlot closed = LoadSlot(field, record);
     // Always opens for writing, because the client may write later without another request.
-    TKarteiBytes serverRecord = ForServer(record), content;
+    TKarteiBytes serverRecord = RecordForServer(record), content;
     Call({REQUEST_OPENBLOB}, std::uint16_t(fieldNum), serverRecord,
          mode == bmCopy ? bmCopy : bmReadWrite, numbering == fnStored, systemBlob)
         .Unpack(std::span(serverRecord), SizedBlock(content));
 
     TKarteiBlobBuffer& blob =
-        TakeBlob(field, LoadSlot(field, serverRecord.data()), std::move(content), record);
+        AddReceivedBlob(field, LoadSlot(field, serverRecord.data()), std::move(content), record);
     blob.BlockNumber = closed.Reference;
     blob.Signature = closed.Signature;
     blob.OpenMode = mode;
@@ -28,9 +28,9 @@ int TKarteiRemoteCursor::OpenClosedBlob(int fieldNum, std::uint8_t* record, TKar
 
 // Creates the client's buffer for a BLOB that the server has opened, and puts its handle into the
 // record.
-TKarteiBlobBuffer& TKarteiRemoteCursor::TakeBlob(const TKarteiFieldDefinition& field,
-                                                 TBlobSlot slot, TKarteiBytes content,
-                                                 std::uint8_t* record) {
+TKarteiBlobBuffer& TKarteiRemoteCursor::AddReceivedBlob(const TKarteiFieldDefinition& field,
+                                                        TBlobSlot slot, TKarteiBytes content,
+                                                        std::uint8_t* record) {
     if (slot.Handle() == 0) FSession.Raise(KARTEI_UNCOMPRESS);
     auto blob = std::make_unique<TKarteiBlobBuffer>(field);
     blob->RemoteID = slot.Handle();
@@ -75,7 +75,7 @@ void TKarteiRemoteCursor::FetchClonedBlobs(std::uint8_t* record) {
         TKarteiBytes content;
         Call({REQUEST_GETBLOB}, StoredPosition(field), serverRecord, 0, INT32_MAX, true)
             .Unpack(SizedBlock(content));
-        TKarteiBlobBuffer& blob = TakeBlob(field, slot, std::move(content), record);
+        TKarteiBlobBuffer& blob = AddReceivedBlob(field, slot, std::move(content), record);
         blob.OpenMode = bmReadWrite;
         blob.IsDirty = true;
     });
@@ -92,7 +92,7 @@ std::uint16_t TKarteiRemoteCursor::StoredPosition(const TKarteiFieldDefinition& 
     return position;
 }
 
-TKarteiBytes TKarteiRemoteCursor::ForServer(const std::uint8_t* record) const {
+TKarteiBytes TKarteiRemoteCursor::RecordForServer(const std::uint8_t* record) const {
     TKarteiBytes sent(record, record + RecordSize());
     ForEachBlobField(*this, [&](const TKarteiFieldDefinition& field) {
         TBlobSlot slot = LoadSlot(field, record);
@@ -130,14 +130,15 @@ void TKarteiRemoteCursor::PackChangedBlobs(TKarteiPacker& out, const std::uint8_
 void TKarteiRemoteCursor::SendChangedBlobs(const std::uint8_t* record) {
     for (const TKarteiBlobBuffer* blob : ChangedBlobs(record)) {
         const std::uint16_t position = StoredPosition(blob->FieldDefinition);
-        Call({REQUEST_TRUNCATEBLOB}, position, ForServer(record), 0, true);
-        Call({REQUEST_PUTBLOB}, position, ForServer(record), 0, SizedBlock(blob->Buffer), true);
+        Call({REQUEST_TRUNCATEBLOB}, position, RecordForServer(record), 0, true);
+        Call({REQUEST_PUTBLOB}, position, RecordForServer(record), 0, SizedBlock(blob->Buffer),
+             true);
     }
 }
 
 // Called after the record was written. The server's record then contains the first block and the
 // signature of each changed BLOB. Closing the BLOBs copies them into the caller's record.
-void TKarteiRemoteCursor::BlobsWritten(const std::uint8_t* record, int recordNumber) {
+void TKarteiRemoteCursor::MarkBlobsWritten(const std::uint8_t* record, int recordNumber) {
     const std::vector<TKarteiBlobBuffer*> blobs = ChangedBlobs(record);
     for (TKarteiBlobBuffer* blob : blobs) blob->IsDirty = false;
     const TKarteiScopeGuard free([&] { FreeAllBlobs(false); });

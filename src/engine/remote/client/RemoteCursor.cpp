@@ -14,10 +14,10 @@ TKarteiRemoteCursor::~TKarteiRemoteCursor() {
     const TKarteiScopeGuard free([this] {
         if (FRemoteID == 0) return;
         FSession.SetFilter(FRemoteID, nullptr);
-        if (!ResultSet) FSession.GiveBack(REQUEST_FREECURSOR, FRemoteID);
+        if (!ResultSet) FSession.ReleaseOnServer(REQUEST_FREECURSOR, FRemoteID);
     });
     const TKarteiScopeGuard forget([this] { // also if CloseCursor() fails
-        if (IsOpen()) ForgetTable();
+        if (IsOpen()) DetachTable();
     });
     const TKarteiScopeGuard close([this] { CloseCursor(); });
 }
@@ -49,7 +49,7 @@ TKarteiUnpacker TKarteiRemoteCursor::Send(TKarteiCall call, const TKarteiPacker&
     if (!call.Callbacks.OnDataLost) call.Callbacks.OnDataLost = OnDataLost;
 
     TKarteiScopeGuard failed([&] {
-        FServerIsElsewhere = true;
+        FServerPositionDiffers = true;
         FSetsInDoubt |=
             std::exchange(FFilterFailure, nullptr) || (asksFilter && !FSession.Connected());
     });
@@ -59,21 +59,23 @@ TKarteiUnpacker TKarteiRemoteCursor::Send(TKarteiCall call, const TKarteiPacker&
     return reply;
 }
 
-TKarteiUnpacker TKarteiRemoteCursor::Taking(TKarteiRequestCode releaseRequest,
-                                            const std::function<TKarteiUnpacker()>& request) {
+TKarteiUnpacker
+TKarteiRemoteCursor::AcquireOnServer(TKarteiRequestCode releaseRequest,
+                                     const std::function<TKarteiUnpacker()>& request) {
     TKarteiScopeGuard lost([&] {
-        if (FRemoteID != 0 && !FSession.Connected()) FSession.Owe(releaseRequest, FRemoteID);
+        if (FRemoteID != 0 && !FSession.Connected())
+            FSession.QueueRelease(releaseRequest, FRemoteID);
     });
     TKarteiUnpacker reply = request();
     lost.Dismiss();
     return reply;
 }
 
-void TKarteiRemoteCursor::TakeState(TKarteiUnpacker& reply) {
-    FServerIsElsewhere = true; // stays true if the reply is invalid
+void TKarteiRemoteCursor::UnpackState(TKarteiUnpacker& reply) {
+    FServerPositionDiffers = true; // stays true if the reply is invalid
     SetState(reply.Get<TKarteiCursorState>());
     FReadAhead = {};
-    FServerIsElsewhere = FHasCurrentRecord = false;
+    FServerPositionDiffers = FHasCurrentRecord = false;
     FSeenChanges = Changes();
 }
 
@@ -101,8 +103,8 @@ void TKarteiRemoteCursor::SetState(TKarteiCursorState state) {
 
 // Reads a record from the reply, and copies it to `copy` if that isn't nullptr. If isValid, the
 // record becomes the current one.
-void TKarteiRemoteCursor::TakeCurrentRecord(TKarteiUnpacker& reply, bool isValid,
-                                            std::uint8_t* copy) {
+void TKarteiRemoteCursor::UnpackCurrentRecord(TKarteiUnpacker& reply, bool isValid,
+                                              std::uint8_t* copy) {
     const std::span<const std::uint8_t> record = reply.NextItem();
     if (std::ssize(record) != RecordSize()) FSession.Raise(KARTEI_UNCOMPRESS);
     if (copy) std::ranges::copy(record, copy);
@@ -115,16 +117,16 @@ void TKarteiRemoteCursor::TakeCurrentRecord(TKarteiUnpacker& reply, bool isValid
 
 void TKarteiRemoteCursor::OpenCursor() {
     if (IsOpen()) return;
-    TKarteiUnpacker reply = Taking(REQUEST_CLOSECURSOR, [&] {
+    TKarteiUnpacker reply = AcquireOnServer(REQUEST_CLOSECURSOR, [&] {
         return Call({REQUEST_OPENCURSOR}, TableName(), Exclusive, ReadOnly);
     });
-    TKarteiScopeGuard close([&] { FSession.GiveBack(REQUEST_CLOSECURSOR, FRemoteID); });
-    TakeTable(reply, FSession.Table(DatabaseManager().RemoteID, TableName()));
+    TKarteiScopeGuard close([&] { FSession.ReleaseOnServer(REQUEST_CLOSECURSOR, FRemoteID); });
+    AttachReceivedTable(reply, FSession.Table(DatabaseManager().RemoteID, TableName()));
     close.Dismiss();
 }
 
-void TKarteiRemoteCursor::TakeTable(TKarteiUnpacker& reply,
-                                    std::shared_ptr<TKarteiRemoteTable> table) {
+void TKarteiRemoteCursor::AttachReceivedTable(TKarteiUnpacker& reply,
+                                              std::shared_ptr<TKarteiRemoteTable> table) {
     if (TKarteiTableImage::ComesNext(reply)) table->Image = TKarteiTableImage::Unpack(reply);
     const auto [state, indexPos] = reply.Get<TKarteiCursorState, std::uint8_t>();
     if (!table->Image || (indexPos != NaturalOrderPos && indexPos >= table->Image->Indexes.size()))
@@ -134,9 +136,9 @@ void TKarteiRemoteCursor::TakeTable(TKarteiUnpacker& reply,
     table->Image->PutInto(*FOwnTableManager);
     FTable = std::move(table);
     FTable->UseCount++;
-    TKarteiScopeGuard forget([&] { ForgetTable(); });
+    TKarteiScopeGuard forget([&] { DetachTable(); });
     FTableManager = FOwnTableManager.get();
-    TKarteiCursor::TakeTable(FTable->Image->MarkedReadOnly);
+    TKarteiCursor::AttachTable(FTable->Image->MarkedReadOnly);
     SelectIndexPos(indexPos);
     SetState(state);
     FSeenChanges = Changes();
@@ -147,21 +149,21 @@ void TKarteiRemoteCursor::TakeTable(TKarteiUnpacker& reply,
 // prevent closing.
 void TKarteiRemoteCursor::CloseCursor(bool) {
     if (!IsOpen()) return;
-    if (!ResultSet) FSession.GiveBack(REQUEST_CLOSECURSOR, FRemoteID);
-    ForgetTable();
+    if (!ResultSet) FSession.ReleaseOnServer(REQUEST_CLOSECURSOR, FRemoteID);
+    DetachTable();
 }
 
-void TKarteiRemoteCursor::ForgetTable() {
+void TKarteiRemoteCursor::DetachTable() {
     ForgetEdit();
     if (--FTable->UseCount == 0) FTable->TableLock = false;
     FTable.reset();
-    TKarteiCursor::ForgetTable();
+    TKarteiCursor::DetachTable();
     FOwnTableManager.reset();
     FState = {};
     FReadAhead = {};
     FFilterIDs.clear();
     FFiltersToDrop.clear();
-    FHasCurrentRecord = FServerIsElsewhere = FSetsInDoubt = false;
+    FHasCurrentRecord = FServerPositionDiffers = FSetsInDoubt = false;
 }
 
 void TKarteiRemoteCursor::OpenResult(TKarteiUnpacker& reply, int databaseID) {
@@ -172,11 +174,11 @@ void TKarteiRemoteCursor::OpenResult(TKarteiUnpacker& reply, int databaseID) {
     Temporary = identity.Temporary;
     ResultSet = true;
     SourceTable = identity.SourceTable;
-    TakeTable(reply, identity.SourceTable ? FSession.Table(databaseID, identity.TableName)
-                                          : std::make_shared<TKarteiRemoteTable>());
+    AttachReceivedTable(reply, identity.SourceTable ? FSession.Table(databaseID, identity.TableName)
+                                                    : std::make_shared<TKarteiRemoteTable>());
 }
 
-void TKarteiRemoteCursor::TakeResultFields(TKarteiUnpacker& reply) {
+void TKarteiRemoteCursor::UnpackResultFields(TKarteiUnpacker& reply) {
     std::vector<TKarteiFieldDefinition> fields;
     std::vector<std::shared_ptr<TKarteiExprToken>> expressions;
     for (int count = reply.Get<std::uint16_t>(); count > 0; count--) {
@@ -207,7 +209,7 @@ void TKarteiRemoteCursor::ResultChanged(TKarteiUnpacker& reply) {
     FFiltersToDrop.clear();
     FRangeInEffect = FSetsInDoubt = false;
     UpdateFiltersInEffect();
-    TakeState(reply);
+    UnpackState(reply);
 }
 
 // Moving and reading
@@ -223,14 +225,14 @@ void TKarteiRemoteCursor::FetchCurrentRecord() {
     if (position.IsBOF && position.IsEOF) return;
     TKarteiUnpacker reply = Call({REQUEST_GETCURRECORD}, TKarteiPosition{position.Bookmark},
                                  TKarteiBytes(RecordSize()), false);
-    FServerIsElsewhere = true;
+    FServerPositionDiffers = true;
     reply.Get<std::uint16_t, TKarteiCursorState>();
-    TakeCurrentRecord(reply, true, nullptr);
+    UnpackCurrentRecord(reply, true, nullptr);
 }
 
-void TKarteiRemoteCursor::BringServerHere() {
-    Realign();
-    if (FServerIsElsewhere) GetCurrentRecord(nullptr, false);
+void TKarteiRemoteCursor::MoveServerCursor() {
+    RestoreServerFilters();
+    if (FServerPositionDiffers) GetCurrentRecord(nullptr, false);
 }
 
 void TKarteiRemoteCursor::RefreshIfChanged() {
@@ -242,11 +244,11 @@ void TKarteiRemoteCursor::RefreshIfChanged() {
 // TableChanged() makes the other cursors on the table see the changes too.
 void TKarteiRemoteCursor::Refresh() {
     TableChanged();
-    TakeState(CallHere({REQUEST_REFRESH}));
+    UnpackState(CallWithPosition({REQUEST_REFRESH}));
 }
 
 bool TKarteiRemoteCursor::SetToRecordNumber(int value) {
-    TakeState(Call({REQUEST_SETTORECNO}, value));
+    UnpackState(Call({REQUEST_SETTORECNO}, value));
     return FState.RecordNumber == value;
 }
 
@@ -255,7 +257,7 @@ bool TKarteiRemoteCursor::SetToBookmark(const std::uint8_t* bookmark, bool nearS
     TKarteiUnpacker reply = Call({REQUEST_SETTOBOOKMARK}, std::span(bookmark, BookmarkSize()),
                                  nearSet, suppressChangeDetection);
     const bool found = reply.Get<bool>();
-    TakeState(reply);
+    UnpackState(reply);
     return found;
 }
 
@@ -263,20 +265,20 @@ void TKarteiRemoteCursor::SetToCursor(TKarteiCursor& sourceCursor) {
     // The server knows the cursors of this session only.
     if (&sourceCursor.Session() != &Session()) FSession.Raise(KARTEI_REMOTEINVREQUEST);
     TKarteiRemoteCursor& source = *sourceCursor.Remote();
-    source.Realign();
-    TakeState(CallHere({REQUEST_SETTOCURSOR}, source.RemoteID(), source.FState.Position));
+    source.RestoreServerFilters();
+    UnpackState(CallWithPosition({REQUEST_SETTOCURSOR}, source.RemoteID(), source.FState.Position));
 }
 
 int TKarteiRemoteCursor::Step(TKarteiDirection direction, std::uint8_t* record) {
     if (FReadAhead.RemainingSize() == 0 || direction != FReadAheadDirection ||
         FSeenChanges != Changes()) {
-        FReadAhead =
-            CallHere({direction == dirForward ? REQUEST_GETNEXTRECORD : REQUEST_GETPRIORRECORD},
-                     std::max(RecordsToRead, 1));
+        FReadAhead = CallWithPosition(
+            {direction == dirForward ? REQUEST_GETNEXTRECORD : REQUEST_GETPRIORRECORD},
+            std::max(RecordsToRead, 1));
         FReadAheadDirection = direction;
         FSeenChanges = Changes();
     }
-    FServerIsElsewhere = true;
+    FServerPositionDiffers = true;
     TKarteiScopeGuard restoreState([&, before = FState] {
         FReadAhead = {};
         SetState(before);
@@ -286,9 +288,9 @@ int TKarteiRemoteCursor::Step(TKarteiDirection direction, std::uint8_t* record) 
     SetState(FReadAhead.Get<TKarteiCursorState>());
     // A step beyond the first or last record doesn't change the current record.
     FHasCurrentRecord &= FState.PhysicalRecordNumber == numberBefore;
-    TakeCurrentRecord(FReadAhead, status == 0, record);
+    UnpackCurrentRecord(FReadAhead, status == 0, record);
     restoreState.Dismiss();
-    FServerIsElsewhere = FReadAhead.RemainingSize() > 0;
+    FServerPositionDiffers = FReadAhead.RemainingSize() > 0;
     return status;
 }
 
@@ -296,12 +298,12 @@ bool TKarteiRemoteCursor::Find(bool keyProvided, const std::uint8_t* buffer, int
                                bool isSoftSeek, int partialLength, std::uint8_t* newRecord) {
     if (!buffer || IsPhysicalNavigation()) return false;
     TKarteiBytes key(KeySize());
-    TakeKey(keyProvided, buffer, key.data());
-    TKarteiUnpacker reply = CallHere({REQUEST_FIND}, key, searchFieldCount, isSoftSeek,
-                                     std::uint16_t(partialLength), true);
+    CopyOrBuildKey(keyProvided, buffer, key.data());
+    TKarteiUnpacker reply = CallWithPosition({REQUEST_FIND}, key, searchFieldCount, isSoftSeek,
+                                             std::uint16_t(partialLength), true);
     const bool found = reply.Get<bool>();
-    TakeState(reply);
-    TakeCurrentRecord(reply, true, newRecord);
+    UnpackState(reply);
+    UnpackCurrentRecord(reply, true, newRecord);
     return found;
 }
 
@@ -313,12 +315,12 @@ bool TKarteiRemoteCursor::Locate(std::span<const std::uint16_t> fields, const st
     TKarteiKeyFields keyFields;
     std::ranges::copy(fields, keyFields.Numbers);
     SendChangedBlobs(record);
-    TKarteiUnpacker reply =
-        CallHere({REQUEST_LOCATE}, std::uint16_t(fields.size()), keyFields, ForServer(record),
-                 isCaseInsensitive, std::uint16_t(lastPartialLength), true);
+    TKarteiUnpacker reply = CallWithPosition({REQUEST_LOCATE}, std::uint16_t(fields.size()),
+                                             keyFields, RecordForServer(record), isCaseInsensitive,
+                                             std::uint16_t(lastPartialLength), true);
     const bool found = reply.Get<bool>();
-    TakeState(reply);
-    TakeCurrentRecord(reply, found, found ? newRecord : nullptr);
+    UnpackState(reply);
+    UnpackCurrentRecord(reply, found, found ? newRecord : nullptr);
     return found;
 }
 

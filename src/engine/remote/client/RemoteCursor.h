@@ -28,11 +28,12 @@ public:
     int RemoteID(); // the first call creates the server's cursor
     template <class... T>
     TKarteiUnpacker Call(TKarteiCall call, const T&... values) {
-        Realign();
+        RestoreServerFilters();
         return Send(std::move(call), Packer().Pack(RemoteID(), values...));
     }
     template <class... T>
-    TKarteiUnpacker CallHere(TKarteiCall call, const T&... values) { // also sends the position
+    TKarteiUnpacker CallWithPosition(TKarteiCall call,
+                                     const T&... values) { // also sends the position
         return Call(std::move(call), FState.Position, values...);
     }
     template <class... T>
@@ -40,8 +41,8 @@ public:
     TKarteiUnpacker Ask(TKarteiCall call, const T&... values) const {
         return const_cast<TKarteiRemoteCursor*>(this)->Call(std::move(call), values...);
     }
-    void TakeState(TKarteiUnpacker& reply);
-    void TakeState(TKarteiUnpacker&& reply) { TakeState(reply); }
+    void UnpackState(TKarteiUnpacker& reply);
+    void UnpackState(TKarteiUnpacker&& reply) { UnpackState(reply); }
     void TableChanged() { FTable->Changes++; } // call it before a request that writes
 
     // Opening and closing
@@ -51,7 +52,7 @@ public:
     // Makes this closed cursor the result of an SQL statement. databaseID is the database of the
     // result's table. The server closes and frees its cursor with the statement.
     void OpenResult(TKarteiUnpacker& reply, int databaseID);
-    void TakeResultFields(TKarteiUnpacker& reply);
+    void UnpackResultFields(TKarteiUnpacker& reply);
     // Call this after another execution of the statement. Drops BLOBs, filters and range.
     void ResultChanged(TKarteiUnpacker& reply);
 
@@ -64,7 +65,7 @@ public:
     void ForceRefresh() override { Refresh(); }
     void BeginTableRead() override { RefreshIfChanged(); }
     void ReadLockTable() override { Refresh(); }
-    void ReadWhole() override {}
+    void PrefetchAll() override {}
     void SetToBegin() override { SetToEdge(REQUEST_SETTOBEGIN); }
     void SetToEnd() override { SetToEdge(REQUEST_SETTOEND); }
     int RecordNumber() override { return FState.RecordNumber; }
@@ -91,8 +92,10 @@ public:
     int AddCondition(std::unique_ptr<TKarteiExprToken> filterTokens, // with resolved columns
                      const TKarteiFilterOptions& options);
     void ActivateFilter(int filterHandle) override;
-    void DeactivateFilter(int filterHandle) override { RemoveFromServer(filterHandle, false); }
-    void DropFilter(int filterHandle) override { RemoveFromServer(filterHandle, true); }
+    void DeactivateFilter(int filterHandle) override {
+        DeactivateOrDropFilter(filterHandle, false);
+    }
+    void DropFilter(int filterHandle) override { DeactivateOrDropFilter(filterHandle, true); }
 
     // Records and locks (RemoteRecords.cpp). The server gets only the options RefreshFilter and
     // UnlockIt.
@@ -153,7 +156,7 @@ public:
     std::string GetDataHeader(TKarteiDataHeader& header) const override;
     std::int64_t TableSize() const override;
     int LastRecordID() const override { return 0; }
-    void RaiseLastRecordID(int) override { CheckExclusive(); }
+    void IncreaseLastRecordIDTo(int) override { CheckExclusive(); }
     void EmptyTable() override;
     void RenameTable(std::string_view newTableName) override;
     void DeleteTable() override;
@@ -176,26 +179,26 @@ private:
     TKarteiUnpacker Send(TKarteiCall call, const TKarteiPacker& body);
     // Runs a request that acquires something on the server. If the reply is lost, sends
     // releaseRequest later, which releases it.
-    TKarteiUnpacker Taking(TKarteiRequestCode releaseRequest,
-                           const std::function<TKarteiUnpacker()>& request);
-    void TakeTable(TKarteiUnpacker& reply, std::shared_ptr<TKarteiRemoteTable> table);
-    void ForgetTable();
+    TKarteiUnpacker AcquireOnServer(TKarteiRequestCode releaseRequest,
+                                    const std::function<TKarteiUnpacker()>& request);
+    void AttachReceivedTable(TKarteiUnpacker& reply, std::shared_ptr<TKarteiRemoteTable> table);
+    void DetachTable();
     void SetState(TKarteiCursorState state);
     void FetchCurrentRecord() override;
-    void TakeCurrentRecord(TKarteiUnpacker& reply, bool isValid, std::uint8_t* copy);
+    void UnpackCurrentRecord(TKarteiUnpacker& reply, bool isValid, std::uint8_t* copy);
     unsigned Changes() const { return FTable->Changes + FSession.Changes(); }
     // Moves the server's cursor to the client's position. Call this before requests that don't
     // contain the position.
-    void BringServerHere();
-    void SetToEdge(TKarteiRequestCode code) { TakeState(Call({code})); }
+    void MoveServerCursor();
+    void SetToEdge(TKarteiRequestCode code) { UnpackState(Call({code})); }
     int Step(TKarteiDirection direction, std::uint8_t* record);
 
-    void Realign();
-    TKarteiUnpacker ChangeSets(const std::function<TKarteiUnpacker()>& request);
+    void RestoreServerFilters();
+    TKarteiUnpacker CallChangingFilters(const std::function<TKarteiUnpacker()>& request);
     void PackFilterOptions(TKarteiPacker& out, bool useExisting, bool calculateCosts) const;
-    int KeepFilter(std::unique_ptr<TKarteiFilter> filter, int remoteID);
+    int RegisterFilter(std::unique_ptr<TKarteiFilter> filter, int remoteID);
     bool Passes(const TKarteiFilterQuestion& question);
-    void RemoveFromServer(int filterHandle, bool drop);
+    void DeactivateOrDropFilter(int filterHandle, bool drop);
 
     void ForgetEdit();
     int NumberOfAppended(const std::uint8_t* record);
@@ -210,14 +213,15 @@ private:
     TKarteiBytes ReadClosedBlob(const TKarteiFieldDefinition& field,
                                 const std::uint8_t* record) override;
     void RemoveBlobBuffer(int handle) override;
-    TKarteiBlobBuffer& TakeBlob(const TKarteiFieldDefinition& field, TBlobSlot slot,
-                                TKarteiBytes content, std::uint8_t* record);
+    TKarteiBlobBuffer& AddReceivedBlob(const TKarteiFieldDefinition& field, TBlobSlot slot,
+                                       TKarteiBytes content, std::uint8_t* record);
     std::vector<TKarteiBlobBuffer*> ChangedBlobs(const std::uint8_t* record) const;
-    TKarteiBytes ForServer(const std::uint8_t* record) const; // with the server's BLOB handles
+    TKarteiBytes
+    RecordForServer(const std::uint8_t* record) const; // with the server's BLOB handles
     std::uint16_t StoredPosition(const TKarteiFieldDefinition& field) const;
     void PackChangedBlobs(TKarteiPacker& out, const std::uint8_t* record) const;
     void SendChangedBlobs(const std::uint8_t* record);
-    void BlobsWritten(const std::uint8_t* record, int recordNumber);
+    void MarkBlobsWritten(const std::uint8_t* record, int recordNumber);
     void FetchClonedBlobs(std::uint8_t* record);
 
     void AddIndex(const TKarteiIndexDefinition& definition, bool isPrimary,
@@ -233,7 +237,7 @@ private:
 
     TKarteiCursorState FState;
     unsigned FSeenChanges = 0;
-    bool FServerIsElsewhere = false;
+    bool FServerPositionDiffers = false;
     TKarteiUnpacker FReadAhead; // unread records of a reply
     TKarteiDirection FReadAheadDirection = dirNone;
 

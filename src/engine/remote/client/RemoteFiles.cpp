@@ -9,8 +9,9 @@ namespace kartei {
 namespace {
 
 template <class... T>
-bool Run(TKarteiDatabaseManager& database, TKarteiRequestCode code, const std::string& backupName,
-         const TKarteiBackupEvents& events, const T&... values) {
+bool RequestBackupWork(TKarteiDatabaseManager& database, TKarteiRequestCode code,
+                       const std::string& backupName, const TKarteiBackupEvents& events,
+                       const T&... values) {
     database.CheckTransaction();
     TKarteiUnpacker reply = database.Session().Remote()->Call(
         {code, {.OnSteppedProgress = events.OnSteppedProgress, .OnLog = events.OnLog}},
@@ -30,7 +31,7 @@ int TransferRemoteTable(TKarteiCursor& cursor, TKarteiRequestCode code, const st
     }
     TKarteiRemoteCursor& remote = *cursor.Remote();
     if (code == REQUEST_IMPORTTABLE) remote.TableChanged();
-    remote.TakeState(remote.CallHere(
+    remote.UnpackState(remote.CallWithPosition(
         {code}, Utf8ToAnsi(fileName), format.Delimiter,
         [&](TKarteiPacker& out) { PackFields(out, definitions); }, TKarteiTextFormatItems{format},
         bool(cursor.OnProgress)));
@@ -40,8 +41,8 @@ int TransferRemoteTable(TKarteiCursor& cursor, TKarteiRequestCode code, const st
 bool RemoteBackup(TKarteiDatabaseManager& database, const std::string& backupName,
                   const std::string& description, int compression,
                   const std::vector<std::string>& tableNames, const TKarteiBackupEvents& events) {
-    return Run(database, REQUEST_BACKUP, backupName, events, description,
-               static_cast<std::uint8_t>(compression), tableNames);
+    return RequestBackupWork(database, REQUEST_BACKUP, backupName, events, description,
+                             static_cast<std::uint8_t>(compression), tableNames);
 }
 
 std::optional<TKarteiBackupInfo> RemoteBackupInfo(const TKarteiDatabaseManager& database,
@@ -53,7 +54,7 @@ std::optional<TKarteiBackupInfo> RemoteBackupInfo(const TKarteiDatabaseManager& 
 
 bool RemoteRestore(TKarteiDatabaseManager& database, const std::string& backupName,
                    const std::vector<std::string>& tableNames, const TKarteiBackupEvents& events) {
-    return Run(database, REQUEST_RESTORE, backupName, events, tableNames);
+    return RequestBackupWork(database, REQUEST_RESTORE, backupName, events, tableNames);
 }
 
 } // namespace kartei

@@ -11,7 +11,7 @@ std::span<std::uint8_t> Bytes(std::uint8_t* first, int count, int size) {
 }
 
 // Reads the next item into `target`, or skips the item if `target` is nullptr.
-void TakeItem(TKarteiUnpacker& reply, std::uint8_t* target, int count, int size) {
+void UnpackOrSkipItem(TKarteiUnpacker& reply, std::uint8_t* target, int count, int size) {
     if (target) return void(reply.Unpack(Bytes(target, count, size)));
     if (reply.NextItem().size() != std::size_t(count) * size) RaiseError(KARTEI_UNCOMPRESS);
 }
@@ -23,32 +23,33 @@ void TakeItem(TKarteiUnpacker& reply, std::uint8_t* target, int count, int size)
 int TKarteiRemoteCursor::GetCurrentRecord(std::uint8_t* record, bool lockIt) {
     TKarteiUnpacker reply;
     if (lockIt) {
-        const TKarteiBytes seen = ForServer(record ? record : CurrentRecordBuffer());
+        const TKarteiBytes seen = RecordForServer(record ? record : CurrentRecordBuffer());
         TableChanged(); // locking also reads other users' changes
         const auto lock = [&] {
-            return CallHere({.Code = REQUEST_GETCURRECORD, .NeverRepeat = true}, seen, true);
+            return CallWithPosition({.Code = REQUEST_GETCURRECORD, .NeverRepeat = true}, seen,
+                                    true);
         };
-        reply = FEditedRecord == 0 ? Taking(REQUEST_CANCELRECORD, lock) : lock();
+        reply = FEditedRecord == 0 ? AcquireOnServer(REQUEST_CANCELRECORD, lock) : lock();
     } else {
-        reply = CallHere({REQUEST_GETCURRECORD}, TKarteiBytes(RecordSize()), false);
+        reply = CallWithPosition({REQUEST_GETCURRECORD}, TKarteiBytes(RecordSize()), false);
     }
     const int status = reply.Get<std::uint16_t>();
-    TakeState(reply);
+    UnpackState(reply);
     if (lockIt && status == 0) {
         FEditedRecord = FState.PhysicalRecordNumber;
         if (NeedsLocks() && Session().LockProtocol == lpPessimistic && !TableIsLocked())
             FTable->RecordLocks.insert(FEditedRecord);
     }
-    TakeCurrentRecord(reply, status == 0, record);
+    UnpackCurrentRecord(reply, status == 0, record);
     return status;
 }
 
 int TKarteiRemoteCursor::CloneCurrentRecord(std::uint8_t* record) {
     if (!record) return IsBOF() && IsEOF() ? KARTEI_NOCURRREC : 0;
-    TKarteiUnpacker reply = CallHere({REQUEST_CLONECURRECORD});
+    TKarteiUnpacker reply = CallWithPosition({REQUEST_CLONECURRECORD});
     const int status = reply.Get<std::uint16_t>();
-    TakeState(reply);
-    TakeCurrentRecord(reply, false, record);
+    UnpackState(reply);
+    UnpackCurrentRecord(reply, false, record);
     FetchClonedBlobs(record);
     return status;
 }
@@ -57,8 +58,9 @@ int TKarteiRemoteCursor::CloneCurrentRecord(std::uint8_t* record) {
 
 void TKarteiRemoteCursor::AppendRecord(std::uint8_t* record, const TKarteiAppendOptions& options) {
     TableChanged();
-    TakeState(CallHere({REQUEST_APPENDRECORD}, ForServer(record), options.RefreshFilter,
-                       [&](TKarteiPacker& out) { PackChangedBlobs(out, record); }));
+    UnpackState(CallWithPosition({REQUEST_APPENDRECORD}, RecordForServer(record),
+                                 options.RefreshFilter,
+                                 [&](TKarteiPacker& out) { PackChangedBlobs(out, record); }));
     FEditedRecord = 0;
     if (HasAutoIncFields()) Session().SessionLastAutoInc = FState.LastAutoIncID;
     StoreValue(record + 1, 0);
@@ -66,7 +68,7 @@ void TKarteiRemoteCursor::AppendRecord(std::uint8_t* record, const TKarteiAppend
         const int number =
             options.RefreshFilter ? NumberOfAppended(record) : FState.PhysicalRecordNumber;
         StoreValue(record + 1, number);
-        BlobsWritten(record, number);
+        MarkBlobsWritten(record, number);
     });
 }
 
@@ -89,24 +91,24 @@ int TKarteiRemoteCursor::NumberOfAppended(const std::uint8_t* record) {
 void TKarteiRemoteCursor::ModifyRecord(std::uint8_t* record, const TKarteiModifyOptions& options) {
     const int number = FEditedRecord != 0 ? FEditedRecord : FState.PhysicalRecordNumber;
     TableChanged();
-    TKarteiUnpacker reply =
-        CallHere({REQUEST_MODIFYRECORD}, ForServer(record), options.UnlockIt, options.RefreshFilter,
-                 [&](TKarteiPacker& out) { PackChangedBlobs(out, record); });
+    TKarteiUnpacker reply = CallWithPosition(
+        {REQUEST_MODIFYRECORD}, RecordForServer(record), options.UnlockIt, options.RefreshFilter,
+        [&](TKarteiPacker& out) { PackChangedBlobs(out, record); });
     if (options.UnlockIt) ForgetEdit();
-    TakeState(reply);
-    const TKarteiScopeGuard updateBlobs([&] { BlobsWritten(record, number); });
+    UnpackState(reply);
+    const TKarteiScopeGuard updateBlobs([&] { MarkBlobsWritten(record, number); });
 }
 
 void TKarteiRemoteCursor::DeleteRecord(std::uint8_t* record, bool refreshFilter) {
     if (IsBOF() && IsEOF()) ClearRecord(record); // so that the server throws
     TableChanged();
-    TakeState(CallHere({REQUEST_DELETERECORD}, ForServer(record), refreshFilter));
+    UnpackState(CallWithPosition({REQUEST_DELETERECORD}, RecordForServer(record), refreshFilter));
 }
 
 void TKarteiRemoteCursor::CancelRecord() {
     if (FEditedRecord == 0) return;
     ForgetEdit();
-    FSession.GiveBack(REQUEST_CANCELRECORD, FRemoteID);
+    FSession.ReleaseOnServer(REQUEST_CANCELRECORD, FRemoteID);
 }
 
 void TKarteiRemoteCursor::ForgetEdit() {
@@ -117,24 +119,25 @@ void TKarteiRemoteCursor::ForgetEdit() {
 
 void TKarteiRemoteCursor::UnlockRecord(int recordToUnlock) {
     if (!NeedsLocks()) return;
-    CallHere({REQUEST_UNLOCKRECORD}, recordToUnlock);
+    CallWithPosition({REQUEST_UNLOCKRECORD}, recordToUnlock);
     FTable->RecordLocks.erase(recordToUnlock);
 }
 
 void TKarteiRemoteCursor::LockTable() {
     if (!NeedsLocks()) return;
     if (TableIsLocked()) RaiseTableError(KARTEI_LOCKED);
-    BringServerHere();
+    MoveServerCursor();
     TableChanged();
-    TKarteiUnpacker reply = Taking(REQUEST_UNLOCKTABLE, [&] { return Call({REQUEST_LOCKTABLE}); });
+    TKarteiUnpacker reply =
+        AcquireOnServer(REQUEST_UNLOCKTABLE, [&] { return Call({REQUEST_LOCKTABLE}); });
     FTable->TableLock = true;
-    TakeState(reply);
+    UnpackState(reply);
 }
 
 void TKarteiRemoteCursor::UnlockTable() {
     if (!NeedsLocks()) return;
     FTable->TableLock = false;
-    FSession.GiveBack(REQUEST_UNLOCKTABLE, FRemoteID);
+    FSession.ReleaseOnServer(REQUEST_UNLOCKTABLE, FRemoteID);
 }
 
 // Blocks
@@ -146,7 +149,7 @@ int TKarteiRemoteCursor::ReadBlock(const TBlockStart& start, int& numRecords, st
         REQUEST_READFIRSTRECORDBLOCK,    REQUEST_READNEXTRECORDBLOCK,
         REQUEST_READPRIORRECORDBLOCK,    REQUEST_READLASTRECORDBLOCK,
         REQUEST_READABSOLUTERECORDBLOCK, REQUEST_READBOOKMARKRECORDBLOCK};
-    if (start.Kind == bsNext || start.Kind == bsPrior) BringServerHere();
+    if (start.Kind == bsNext || start.Kind == bsPrior) MoveServerCursor();
     const auto packStart = [&](TKarteiPacker& out) {
         if (start.Kind >= bsAbsolute) out.Pack(start.Offset);
         if (start.Kind == bsBookmark)
@@ -155,19 +158,19 @@ int TKarteiRemoteCursor::ReadBlock(const TBlockStart& start, int& numRecords, st
     const int requestedCount = std::exchange(numRecords, 0), size = RecordSize();
     TKarteiUnpacker reply = Call({requests[start.Kind]}, packStart, requestedCount);
     const int status = reply.Get<std::uint16_t>();
-    TakeState(reply);
+    UnpackState(reply);
     const int count = reply.Get<int>();
     if (count < 0 || count > requestedCount) FSession.Raise(KARTEI_UNCOMPRESS);
     if (records) std::ranges::fill(Bytes(records, requestedCount, size), 0);
     if (bookmarks) std::ranges::fill(Bytes(bookmarks, requestedCount, BookmarkSize()), 0);
     if (count == 1) {
-        TakeCurrentRecord(reply, true, records);
+        UnpackCurrentRecord(reply, true, records);
         FHasCurrentRecord =
             RecordHeader(FCurrentRecord->Buffer()).Number == FState.PhysicalRecordNumber;
     } else {
-        TakeItem(reply, records, count, size);
+        UnpackOrSkipItem(reply, records, count, size);
     }
-    TakeItem(reply, bookmarks, count, BookmarkSize());
+    UnpackOrSkipItem(reply, bookmarks, count, BookmarkSize());
     numRecords = count;
     return status;
 }
@@ -179,7 +182,7 @@ void TKarteiRemoteCursor::RefreshRecordBlock(int numRecords, std::uint8_t* recor
     TableChanged();
     TKarteiUnpacker reply =
         Call({REQUEST_REFRESHRECORDBLOCK}, numRecords, recordBytes, bookmarkBytes);
-    TakeState(reply);
+    UnpackState(reply);
     reply.Unpack(recordBytes, bookmarkBytes);
 }
 
@@ -207,7 +210,7 @@ int TKarteiRemoteCursor::WriteBlock(TKarteiRequestCode code, const std::uint8_t*
     const auto bookmarkBytes = Bytes(bookmark, 1, BookmarkSize());
     TableChanged();
     TKarteiUnpacker reply = Call({code}, recordBytes, bookmarkBytes, packParams);
-    TakeState(reply);
+    UnpackState(reply);
     const int done = reply.Get<int>();
     reply.Unpack(recordBytes, bookmarkBytes);
     return done;
@@ -219,7 +222,7 @@ int TKarteiRemoteCursor::DeleteRecordBlock(int numRecords, std::uint8_t* records
     TableChanged();
     TKarteiUnpacker reply = Call({REQUEST_DELETERECORDBLOCK}, numRecords, recordBytes,
                                  Bytes(bookmarks, numRecords, BookmarkSize()));
-    TakeState(reply);
+    UnpackState(reply);
     const int done = reply.Get<int>();
     reply.Unpack(recordBytes);
     return done;

@@ -127,7 +127,7 @@ void TKarteiRemoteSession::Connect() {
     FRemoteID = FRemoteEngineBuildNumber = FRemoteEngineVersion = 0;
     FRemoteUniqueID.clear();
     FSentParams.reset();
-    FOwed.clear();
+    FQueuedReleases.clear();
     // Reconnects send the same thread number, even from the ping's thread, because old servers
     // recognise the client by it.
     FIdentity = {FSettings.Encrypted, SystemComputerName() + std::to_string(SystemProcessID()),
@@ -164,7 +164,7 @@ void TKarteiRemoteSession::Login() {
         FConnection.CloseIfEnded();
         Connect();
         const TKarteiBytes block =
-            FConnection.Codec().SealCredentials({FSettings.UserName, FSettings.Password});
+            FConnection.Codec().EncodeCredentials({FSettings.UserName, FSettings.Password});
         TKarteiMessage reply =
             Handshake(REQUEST_LOGIN, TKarteiPacker(FRemoteEngineVersion).Pack(SizedBlock(block)));
         if (reply.Code != KARTEI_REMOTEINVLOGIN) {
@@ -266,16 +266,16 @@ TKarteiUnpacker TKarteiRemoteSession::SendReceive(const TKarteiCall& call,
     // replies would be mixed up.
     if (FState == TState::Exchanging) Raise(KARTEI_REMOTEINVREQUEST);
     if (call.Code != REQUEST_SESSIONPARAMS) SetSessionParams();
-    if (FState == TState::Idle) SendOwed();
+    if (FState == TState::Idle) SendQueuedReleases();
     return SendOrRepeat(call, body);
 }
 
 // Ignores the server's errors, because the server may have run the request before the connection
 // was lost.
-void TKarteiRemoteSession::SendOwed() {
-    for (; !FOwed.empty(); FOwed.pop_front()) {
+void TKarteiRemoteSession::SendQueuedReleases() {
+    for (; !FQueuedReleases.empty(); FQueuedReleases.pop_front()) {
         try {
-            const auto [code, id] = FOwed.front();
+            const auto [code, id] = FQueuedReleases.front();
             SendOrRepeat({code}, TKarteiPacker(FRemoteEngineVersion).Pack(id));
         } catch (const EKarteiEngineError&) {
             if (!FConnection.Connected()) throw;
@@ -284,16 +284,16 @@ void TKarteiRemoteSession::SendOwed() {
 }
 
 // If many objects are closed without a connection, only the first one tries to reconnect.
-void TKarteiRemoteSession::GiveBack(TKarteiRequestCode code, int id) {
+void TKarteiRemoteSession::ReleaseOnServer(TKarteiRequestCode code, int id) {
     const auto lock = StartRemoteRequest();
     if (!FLoggedIn) return;
-    if (FState != TState::Idle || (!FOwed.empty() && !FConnection.Connected()))
-        return Owe(code, id);
+    if (FState != TState::Idle || (!FQueuedReleases.empty() && !FConnection.Connected()))
+        return QueueRelease(code, id);
     try {
         Call(code, id);
     } catch (...) {
         if (FConnection.Connected()) throw;
-        Owe(code, id);
+        QueueRelease(code, id);
     }
 }
 
@@ -331,12 +331,12 @@ TKarteiRemoteSession::Exchange(const TKarteiCall& call, const TKarteiPacker& bod
             disconnect.Dismiss();
             return reply;
         }
-        if (!Answer(call, reply->Body)) break;
+        if (!AnswerCallback(call, reply->Body)) break;
     }
     return std::nullopt;
 }
 
-bool TKarteiRemoteSession::Answer(const TKarteiCall& call, TKarteiUnpacker& callback) {
+bool TKarteiRemoteSession::AnswerCallback(const TKarteiCall& call, TKarteiUnpacker& callback) {
     const auto type = callback.Get<TKarteiCallbackType>();
     TKarteiPacker answer(FRemoteEngineVersion);
     {
@@ -347,15 +347,15 @@ bool TKarteiRemoteSession::Answer(const TKarteiCall& call, TKarteiUnpacker& call
         const TKarteiCallbacks session = {
             .OnPassword = FSession.OnPassword,
             .OnProcedureProgress = FSession.OnProcedureProgress,
-            .OnFilter = [&](const auto& question) { return AskFilter(call, question); }};
+            .OnFilter = [&](const auto& question) { return AnswerFilterQuestion(call, question); }};
         if (!ServeCallback(isForSession ? session : call.Callbacks, type, callback, answer))
             Raise(KARTEI_REMOTECALLBACKERR);
     }
     return !NeedsAnswer(type) || FConnection.Send(REQUEST_CALLBACKRESPONSE, answer);
 }
 
-bool TKarteiRemoteSession::AskFilter(const TKarteiCall& call,
-                                     const TKarteiFilterQuestion& question) const {
+bool TKarteiRemoteSession::AnswerFilterQuestion(const TKarteiCall& call,
+                                                const TKarteiFilterQuestion& question) const {
     const auto found = FFilters.find(question.CursorID != 0 ? question.CursorID : call.CursorID);
     return found != FFilters.end() && found->second(question);
 }
@@ -395,7 +395,7 @@ auto TKarteiRemoteSession::OpenDatabase(std::string_view name, bool keepTablesOp
 }
 
 void TKarteiRemoteSession::CloseDatabase(int id) {
-    GiveBack(REQUEST_CLOSEDATADIR, id);
+    ReleaseOnServer(REQUEST_CLOSEDATADIR, id);
 }
 
 std::vector<std::string> TKarteiRemoteSession::ListTableNames(int id) {
@@ -410,7 +410,7 @@ bool TKarteiRemoteSession::TableExists(int id, const std::string& tableName) {
 // never commit. So it is rolled back later.
 void TKarteiRemoteSession::StartTransaction(int id, const std::vector<std::string>& tableNames) {
     TKarteiScopeGuard lost([&] {
-        if (!Connected()) Owe(REQUEST_ROLLBACKTRANS, id);
+        if (!Connected()) QueueRelease(REQUEST_ROLLBACKTRANS, id);
     });
     Call(REQUEST_STARTTRANS, id, Since(RestrictedTransactionVersion, tableNames));
     lost.Dismiss();
@@ -421,7 +421,7 @@ void TKarteiRemoteSession::CommitTransaction(int id, bool forceFlush) {
 }
 
 void TKarteiRemoteSession::RollbackTransaction(int id) {
-    GiveBack(REQUEST_ROLLBACKTRANS, id);
+    ReleaseOnServer(REQUEST_ROLLBACKTRANS, id);
 }
 
 // Cursors

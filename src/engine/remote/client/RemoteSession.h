@@ -87,8 +87,8 @@ public:
     // Sends a request that closes or unlocks the server's object with the number `id`. If the
     // server can't be reached, the request is queued and sent before the next one. Throws other
     // failures.
-    void GiveBack(TKarteiRequestCode code, int id);
-    void Owe(TKarteiRequestCode code, int id) { FOwed.push_back({code, id}); }
+    void ReleaseOnServer(TKarteiRequestCode code, int id);
+    void QueueRelease(TKarteiRequestCode code, int id) { FQueuedReleases.push_back({code, id}); }
 
     // Blocks the requests of other threads until the returned lock is destroyed.
     [[nodiscard]] std::unique_lock<TKarteiCriticalSection> StartRemoteRequest() const {
@@ -123,12 +123,12 @@ public:
 private:
     enum class TState { Idle, Exchanging, Answering };
 
-    void SendOwed();
+    void SendQueuedReleases();
     TKarteiUnpacker SendOrRepeat(const TKarteiCall& call, const TKarteiPacker& body);
-    bool AskFilter(const TKarteiCall& call, const TKarteiFilterQuestion& question) const;
+    bool AnswerFilterQuestion(const TKarteiCall& call, const TKarteiFilterQuestion& question) const;
     std::optional<TKarteiMessage> Exchange(const TKarteiCall& call, const TKarteiPacker& body,
                                            bool& wasSent);
-    bool Answer(const TKarteiCall& call, TKarteiUnpacker& callback);
+    bool AnswerCallback(const TKarteiCall& call, TKarteiUnpacker& callback);
     TKarteiMessage Handshake(TKarteiRequestCode code, const TKarteiPacker& body);
     void CheckForException(TKarteiMessage& reply, const std::string& userName = {}) const;
 
@@ -155,7 +155,7 @@ private:
     bool FReconnectStopAsking = false;
     std::optional<TKarteiSessionParams> FSentParams;
 
-    std::deque<std::pair<TKarteiRequestCode, int>> FOwed;
+    std::deque<std::pair<TKarteiRequestCode, int>> FQueuedReleases;
     std::map<std::pair<int, std::string>, std::shared_ptr<TKarteiRemoteTable>> FTables;
     std::map<int, TKarteiFilterAnswerer> FFilters;
     unsigned FChanges = 0;

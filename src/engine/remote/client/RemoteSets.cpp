@@ -21,7 +21,8 @@ public:
 
 // If the request fails, the server's index, range and filters are unknown. They are set again
 // before the next request.
-TKarteiUnpacker TKarteiRemoteCursor::ChangeSets(const std::function<TKarteiUnpacker()>& request) {
+TKarteiUnpacker
+TKarteiRemoteCursor::CallChangingFilters(const std::function<TKarteiUnpacker()>& request) {
     TKarteiScopeGuard doubt([&] { FSetsInDoubt = true; });
     TKarteiUnpacker reply = request();
     doubt.Dismiss();
@@ -29,23 +30,24 @@ TKarteiUnpacker TKarteiRemoteCursor::ChangeSets(const std::function<TKarteiUnpac
 }
 
 // Sends the client's index, range and filters to the server if they may differ there.
-void TKarteiRemoteCursor::Realign() {
+void TKarteiRemoteCursor::RestoreServerFilters() {
     if (!FSetsInDoubt || FSession.IsAnswering()) return;
     FSetsInDoubt = false;
-    FServerIsElsewhere = true;
+    FServerPositionDiffers = true;
     TKarteiScopeGuard doubt([&] { FSetsInDoubt = true; });
-    if (!IsPhysicalNavigation()) CallHere({REQUEST_SETINDEXNAME}, IndexName());
+    if (!IsPhysicalNavigation()) CallWithPosition({REQUEST_SETINDEXNAME}, IndexName());
     for (; !FFiltersToDrop.empty(); FFiltersToDrop.pop_back()) {
         try {
-            CallHere({REQUEST_DROPFILTER}, FFiltersToDrop.back());
+            CallWithPosition({REQUEST_DROPFILTER}, FFiltersToDrop.back());
         } catch (const EKarteiEngineError& e) {
             if (e.ErrorCode != KARTEI_NOSUCHFILTER) throw;
         }
     }
-    RangeInEffect() ? CallHere({REQUEST_SETRANGE}, FRange) : CallHere({REQUEST_RESETRANGE});
+    RangeInEffect() ? CallWithPosition({REQUEST_SETRANGE}, FRange)
+                    : CallWithPosition({REQUEST_RESETRANGE});
     for (const TKarteiFilter* filter : FFilters) {
-        CallHere({filter->IsActive ? REQUEST_ACTIVATEFILTER : REQUEST_DEACTIVATEFILTER},
-                 FFilterIDs.at(filter->Handle()));
+        CallWithPosition({filter->IsActive ? REQUEST_ACTIVATEFILTER : REQUEST_DEACTIVATEFILTER},
+                         FFilterIDs.at(filter->Handle()));
     }
     doubt.Dismiss();
 }
@@ -57,13 +59,14 @@ void TKarteiRemoteCursor::SetIndexPos(int indexPos) {
     // The text index can't be chosen, because it has no name.
     if (indexPos > IndexCount()) FSession.Raise(KARTEI_REMOTEINVREQUEST);
     const std::string name = Keys(indexPos).Definition().IndexName.Str();
-    TKarteiUnpacker reply = ChangeSets([&] { return CallHere({REQUEST_SETINDEXNAME}, name); });
+    TKarteiUnpacker reply =
+        CallChangingFilters([&] { return CallWithPosition({REQUEST_SETINDEXNAME}, name); });
     TKarteiScopeGuard restoreIndex([&, before = IndexPos()] {
         SelectIndexPos(before);
         FSetsInDoubt = true;
     });
     SelectIndexPos(indexPos);
-    TakeState(reply);
+    UnpackState(reply);
     restoreIndex.Dismiss();
     FRangeInEffect = false;
 }
@@ -77,16 +80,18 @@ void TKarteiRemoteCursor::SetRange(bool keysProvided, const std::uint8_t* begin,
                     end ? endFieldCount : 0};
     MakeRangeKey(keysProvided, begin, beginFieldCount, false, range.Begin.data());
     MakeRangeKey(keysProvided, end, endFieldCount, true, range.End.data());
-    TKarteiUnpacker reply = ChangeSets([&] { return CallHere({REQUEST_SETRANGE}, range); });
+    TKarteiUnpacker reply =
+        CallChangingFilters([&] { return CallWithPosition({REQUEST_SETRANGE}, range); });
     FRange = std::move(range);
     FRangeInEffect = true;
-    TakeState(reply);
+    UnpackState(reply);
 }
 
 void TKarteiRemoteCursor::ResetRange() {
-    TKarteiUnpacker reply = ChangeSets([&] { return CallHere({REQUEST_RESETRANGE}); });
+    TKarteiUnpacker reply =
+        CallChangingFilters([&] { return CallWithPosition({REQUEST_RESETRANGE}); });
     FRangeInEffect = false;
-    TakeState(reply);
+    UnpackState(reply);
 }
 
 // Filters
@@ -98,8 +103,8 @@ void TKarteiRemoteCursor::PackFilterOptions(TKarteiPacker& out, bool useExisting
     out.Pack(calculateCosts);
 }
 
-int TKarteiRemoteCursor::KeepFilter(std::unique_ptr<TKarteiFilter> filter, int remoteID) {
-    const int handle = TKarteiCursor::KeepFilter(std::move(filter));
+int TKarteiRemoteCursor::RegisterFilter(std::unique_ptr<TKarteiFilter> filter, int remoteID) {
+    const int handle = TKarteiCursor::RegisterFilter(std::move(filter));
     FFilterIDs[handle] = remoteID;
     return handle;
 }
@@ -109,7 +114,7 @@ int TKarteiRemoteCursor::AddFilter(std::unique_ptr<TKarteiFilter> filter) {
                              PackFilterOptions(out, filter->UseExistingBitmaps, true);
                          }).Get<int>();
     FSession.SetFilter(FRemoteID, std::bind_front(&TKarteiRemoteCursor::Passes, this));
-    return KeepFilter(std::move(filter), remoteID);
+    return RegisterFilter(std::move(filter), remoteID);
 }
 
 int TKarteiRemoteCursor::AddCondition(std::unique_ptr<TKarteiExprToken> filterTokens,
@@ -123,7 +128,7 @@ int TKarteiRemoteCursor::AddCondition(std::unique_ptr<TKarteiExprToken> filterTo
         }).Get<int, std::uint8_t>();
     auto filter = std::make_unique<TServerFilter>(options.UseExisting);
     filter->OptimizeLevel = level <= olFull ? TKarteiOptimizeLevel(level) : olNone;
-    return KeepFilter(std::move(filter), remoteID);
+    return RegisterFilter(std::move(filter), remoteID);
 }
 
 // The server doesn't name the filter that it asks about, so the record must pass all active ones.
@@ -148,21 +153,22 @@ bool TKarteiRemoteCursor::Passes(const TKarteiFilterQuestion& question) {
 // doesn't know.
 void TKarteiRemoteCursor::ActivateFilter(int filterHandle) {
     const std::vector<TKarteiFilter*> filters = FiltersOf(filterHandle);
-    Realign();
+    RestoreServerFilters();
     TKarteiScopeGuard deactivate([&] {
         for (TKarteiFilter* filter : filters) filter->IsActive = false;
         UpdateFiltersInEffect();
         FSetsInDoubt = true;
-        if (FSession.Connected()) BringServerHere();
+        if (FSession.Connected()) MoveServerCursor();
     });
     FFilterExecutionTime = 0;
     for (TKarteiFilter* filter : filters) {
         filter->IsActive = true;
-        TKarteiUnpacker reply = CallHere({REQUEST_ACTIVATEFILTER}, FFilterIDs.at(filter->Handle()));
+        TKarteiUnpacker reply =
+            CallWithPosition({REQUEST_ACTIVATEFILTER}, FFilterIDs.at(filter->Handle()));
         double seconds = 0;
         reply.Unpack(Since(FilterTimeVersion, seconds));
         FFilterExecutionTime += seconds;
-        TakeState(reply);
+        UnpackState(reply);
     }
     UpdateFiltersInEffect();
     deactivate.Dismiss();
@@ -170,7 +176,7 @@ void TKarteiRemoteCursor::ActivateFilter(int filterHandle) {
 
 // The filter is off on the client even if the request fails. It is then removed from the server
 // before the next request.
-void TKarteiRemoteCursor::RemoveFromServer(int filterHandle, bool drop) {
+void TKarteiRemoteCursor::DeactivateOrDropFilter(int filterHandle, bool drop) {
     for (TKarteiFilter* filter : FiltersOf(filterHandle)) {
         const int handle = filter->Handle(), remoteID = FFilterIDs.at(handle);
         const bool hasAnswered =
@@ -183,16 +189,17 @@ void TKarteiRemoteCursor::RemoveFromServer(int filterHandle, bool drop) {
             FFilterIDs.erase(handle);
             RemoveFilter(*filter);
         }
-        TKarteiUnpacker reply = ChangeSets([&] {
-            return CallHere({drop ? REQUEST_DROPFILTER : REQUEST_DEACTIVATEFILTER}, remoteID);
+        TKarteiUnpacker reply = CallChangingFilters([&] {
+            return CallWithPosition({drop ? REQUEST_DROPFILTER : REQUEST_DEACTIVATEFILTER},
+                                    remoteID);
         });
         dropLater.Dismiss();
-        TakeState(reply);
+        UnpackState(reply);
         // The server asks once for all callback filters. So the remaining filters have to check the
         // records again.
         if (hasAnswered && HasActiveCallbackFilter()) {
             FSetsInDoubt = true;
-            BringServerHere();
+            MoveServerCursor();
         }
     }
 }

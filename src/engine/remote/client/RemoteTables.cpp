@@ -86,21 +86,21 @@ void TKarteiRemoteCursor::EmptyTable() {
     CheckTransaction();
     CheckExclusive();
     TableChanged();
-    TakeState(Call({REQUEST_EMPTYTABLE}));
+    UnpackState(Call({REQUEST_EMPTYTABLE}));
 }
 
 void TKarteiRemoteCursor::CopyTable(std::string_view databaseName, std::string_view tableName,
                                     bool copyIndexes, bool copyData) {
-    BringServerHere();
-    TakeState(Call({REQUEST_COPYTABLE}, Utf8ToAnsi(databaseName), tableName, copyIndexes,
-                   bool(OnProgress), Since(CopyDataVersion, copyData)));
+    MoveServerCursor();
+    UnpackState(Call({REQUEST_COPYTABLE}, Utf8ToAnsi(databaseName), tableName, copyIndexes,
+                     bool(OnProgress), Since(CopyDataVersion, copyData)));
 }
 
 TKarteiBytes TKarteiRemoteCursor::SaveToStream(TKarteiStreamMode mode) {
     TKarteiUnpacker reply =
-        CallHere({REQUEST_SAVETOSTREAM}, Since(StreamModeVersion, mode), bool(OnProgress));
+        CallWithPosition({REQUEST_SAVETOSTREAM}, Since(StreamModeVersion, mode), bool(OnProgress));
     TKarteiBytes stream;
-    TakeState(reply.Unpack(SizedBlock(stream)));
+    UnpackState(reply.Unpack(SizedBlock(stream)));
     return stream;
 }
 
@@ -121,12 +121,13 @@ void TKarteiRemoteCursor::LoadFromStream(std::span<const std::uint8_t> source,
     };
     TableChanged();
     const TKarteiScopeGuard refresh([&] { // even if loading fails
-        if (FSession.Connected()) BringServerHere();
+        if (FSession.Connected()) MoveServerCursor();
     });
     try {
-        TakeState(CallHere({REQUEST_LOADFROMSTREAM, {.OnCacheError = onCacheError}},
-                           SizedBlock(source), Since(StreamModeVersion, mode), bool(OnProgress),
-                           Since(StreamModeVersion, bool(OnCacheError))));
+        UnpackState(CallWithPosition({REQUEST_LOADFROMSTREAM, {.OnCacheError = onCacheError}},
+                                     SizedBlock(source), Since(StreamModeVersion, mode),
+                                     bool(OnProgress),
+                                     Since(StreamModeVersion, bool(OnCacheError))));
     } catch (const EKarteiEngineError&) {
         if (response == crAbort) Abort();
         throw;
@@ -141,11 +142,11 @@ void TKarteiRemoteCursor::ChangeIndexes(const std::function<TKarteiUnpacker()>& 
     CheckTransaction();
     CheckExclusive();
     PrivateCopy = {}; // it has the old indexes
-    TKarteiUnpacker reply = ChangeSets(request);
+    TKarteiUnpacker reply = CallChangingFilters(request);
     changeDefinitions();
     ReloadIndexes();
     FRangeInEffect = false;
-    TakeState(reply);
+    UnpackState(reply);
 }
 
 void TKarteiRemoteCursor::AddIndex(const TKarteiIndexDefinition& definition, bool isPrimary,
@@ -157,8 +158,8 @@ void TKarteiRemoteCursor::AddIndex(const TKarteiIndexDefinition& definition, boo
         };
     }
     const auto request = [&] {
-        return CallHere(call, definition, bool(OnProgress),
-                        Since(IndexDataLostVersion, suppressKeyViolation || OnDataLost));
+        return CallWithPosition(call, definition, bool(OnProgress),
+                                Since(IndexDataLostVersion, suppressKeyViolation || OnDataLost));
     };
     ChangeIndexes(request, [&] {
         const TKarteiIndexDefinition verified = VerifyNewIndex(definition, isPrimary);
@@ -175,7 +176,7 @@ void TKarteiRemoteCursor::DeleteIndex(std::string_view indexName) {
                 return Index().DeleteIndex(pos, true);
         }
     };
-    ChangeIndexes([&] { return CallHere({REQUEST_DELETEINDEX}, indexName); }, deleteIt);
+    ChangeIndexes([&] { return CallWithPosition({REQUEST_DELETEINDEX}, indexName); }, deleteIt);
 }
 
 void TKarteiRemoteCursor::DeleteAllIndexes() {
@@ -183,7 +184,7 @@ void TKarteiRemoteCursor::DeleteAllIndexes() {
         SelectIndexPos(PrimaryIndexPos);
         for (int pos = IndexCount(); pos >= 0; pos--) Index().DeleteIndex(pos, true);
     };
-    ChangeIndexes([&] { return CallHere({REQUEST_DELETEALLINDEXES}); }, deleteAll);
+    ChangeIndexes([&] { return CallWithPosition({REQUEST_DELETEALLINDEXES}); }, deleteAll);
 }
 
 } // namespace kartei

@@ -12,12 +12,12 @@ std::optional<TKarteiUnpacker> Send(const TKarteiCallbackSender& send, TKarteiCa
     return send(type, [&](TKarteiPacker& out) { out.Pack(values...); });
 }
 
-bool FlagOr(bool unanswered, std::optional<TKarteiUnpacker> answer) {
+bool AnswerOrDefault(bool unanswered, std::optional<TKarteiUnpacker> answer) {
     return answer ? answer->Get<bool>() : unanswered;
 }
 
 template <class THandler, class... T>
-void Tell(const THandler& handler, T&&... values) {
+void CallHandler(const THandler& handler, T&&... values) {
     if (handler) handler(values...);
 }
 
@@ -25,10 +25,10 @@ void Tell(const THandler& handler, T&&... values) {
 
 TKarteiCallbacks MakeServerCallbacks(const TKarteiCallbackSender& send) {
     TKarteiCallbacks callbacks;
-    callbacks.OnPassword = [send] { return FlagOr(false, Send(send, cbPassword)); };
+    callbacks.OnPassword = [send] { return AnswerOrDefault(false, Send(send, cbPassword)); };
     callbacks.OnProgress = [send](int percent) { Send(send, cbProgress, TPercent(percent)); };
     callbacks.OnAbortProgress = [send](int percent, bool& abort) {
-        abort = FlagOr(true, Send(send, cbAbortProgress, TPercent(percent), abort));
+        abort = AnswerOrDefault(true, Send(send, cbAbortProgress, TPercent(percent), abort));
     };
     callbacks.OnSteppedProgress = [send](const std::string& step, int percent) {
         Send(send, cbSteppedProgress, step, TPercent(percent));
@@ -41,10 +41,11 @@ TKarteiCallbacks MakeServerCallbacks(const TKarteiCallbackSender& send) {
         if (answer) answer->Unpack(proceed, stopAsking);
     };
     callbacks.OnProcedureProgress = [send](const std::string& status, int percent, bool& abort) {
-        abort = FlagOr(true, Send(send, cbProcedureProgress, status, TPercent(percent), abort));
+        abort = AnswerOrDefault(true,
+                                Send(send, cbProcedureProgress, status, TPercent(percent), abort));
     };
     callbacks.OnFilter = [send](const TKarteiFilterQuestion& question) {
-        return FlagOr(false, Send(send, cbFilter, question));
+        return AnswerOrDefault(false, Send(send, cbFilter, question));
     };
     callbacks.OnCacheError = [send](TKarteiCacheConflict& conflict) {
         auto answer = Send(send, cbCacheError, conflict, conflict.ErrorCode);
@@ -66,30 +67,30 @@ bool ServeCallback(const TKarteiCallbacks& callbacks, TKarteiCallbackType type, 
         answer.Pack(callbacks.OnPassword && callbacks.OnPassword());
         return true;
     case cbProgress:
-        Tell(callbacks.OnProgress, in.Get<TPercent>());
+        CallHandler(callbacks.OnProgress, in.Get<TPercent>());
         return true;
     case cbAbortProgress:
         in.Unpack(percent, abort);
-        Tell(callbacks.OnAbortProgress, percent, abort);
+        CallHandler(callbacks.OnAbortProgress, percent, abort);
         answer.Pack(abort);
         return true;
     case cbSteppedProgress:
         in.Unpack(text, percent);
-        Tell(callbacks.OnSteppedProgress, text, percent);
+        CallHandler(callbacks.OnSteppedProgress, text, percent);
         return true;
     case cbLog:
-        Tell(callbacks.OnLog, in.Get<std::string>());
+        CallHandler(callbacks.OnLog, in.Get<std::string>());
         return true;
     case cbDataLost: {
         auto [cause, context, proceed, stopAsking] =
             in.Get<TDataLossCause, std::string, bool, bool>();
-        Tell(callbacks.OnDataLost, cause, context, proceed, stopAsking);
+        CallHandler(callbacks.OnDataLost, cause, context, proceed, stopAsking);
         answer.Pack(proceed, stopAsking);
         return true;
     }
     case cbProcedureProgress:
         in.Unpack(text, percent, abort);
-        Tell(callbacks.OnProcedureProgress, text, percent, abort);
+        CallHandler(callbacks.OnProcedureProgress, text, percent, abort);
         answer.Pack(abort);
         return true;
     case cbFilter:

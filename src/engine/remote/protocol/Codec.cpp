@@ -42,7 +42,8 @@ int TKarteiCodec::LevelFor(std::size_t bodySize) const {
     return bodySize <= MaxQuickBodySize ? 1 : Compression;
 }
 
-TKarteiBytes TKarteiCodec::Seal(std::uint16_t code, std::span<const std::uint8_t> body) const {
+TKarteiBytes TKarteiCodec::EncodeMessage(std::uint16_t code,
+                                         std::span<const std::uint8_t> body) const {
     const auto checkSize = [&] {
         if (body.size() > MaxMessageSize - MessageHeaderSize) RaiseError(KARTEI_COMPRESS);
     };
@@ -67,7 +68,7 @@ bool TKarteiCodec::AcceptsSignature(const TMD5Digest& signature) const {
     return signature == FSignature || FEngine.AcceptsSignature(signature);
 }
 
-TKarteiMessage TKarteiCodec::Open(TKarteiBytes bytes, std::size_t maxSize) const {
+TKarteiMessage TKarteiCodec::DecodeMessage(TKarteiBytes bytes, std::size_t maxSize) const {
     THeader header;
     if (bytes.size() < sizeof header) RaiseError(KARTEI_UNCOMPRESS);
     if (Encrypted) FKey.Decrypt(bytes.data() + PlainSize, bytes.size() - PlainSize);
@@ -83,7 +84,7 @@ TKarteiMessage TKarteiCodec::Open(TKarteiBytes bytes, std::size_t maxSize) const
             TKarteiUnpacker(std::move(bytes), PeerVersion)};
 }
 
-TKarteiBytes TKarteiCodec::SealCredentials(const TKarteiCredentials& credentials) const {
+TKarteiBytes TKarteiCodec::EncodeCredentials(const TKarteiCredentials& credentials) const {
     TKarteiBytes block;
     for (const std::string* whole : {&credentials.UserName, &credentials.Password}) {
         const std::string text = whole->substr(0, MaxCredentialLength);
@@ -96,7 +97,7 @@ TKarteiBytes TKarteiCodec::SealCredentials(const TKarteiCredentials& credentials
     return block;
 }
 
-TKarteiCredentials TKarteiCodec::OpenCredentials(TKarteiBytes block) const {
+TKarteiCredentials TKarteiCodec::DecodeCredentials(TKarteiBytes block) const {
     FKey.Decrypt(block.data(), block.size());
     TKarteiCredentials credentials;
     std::span<const std::uint8_t> rest = block;

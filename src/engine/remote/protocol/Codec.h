@@ -36,16 +36,16 @@ public:
     int Compression = 0;            // level 0 to 9; small bodies use a lower one
     TKarteiVersion PeerVersion = 0; // 0 until it is known
 
-    TKarteiBytes Seal(std::uint16_t code, std::span<const std::uint8_t> body) const;
+    TKarteiBytes EncodeMessage(std::uint16_t code, std::span<const std::uint8_t> body) const;
     bool AcceptsSignature(const TMD5Digest& signature) const;
     // Throws KARTEI_UNCOMPRESS if the body doesn't match the header, or would be larger than
     // maxSize when unpacked.
-    TKarteiMessage Open(TKarteiBytes bytes, std::size_t maxSize = MaxMessageSize) const;
+    TKarteiMessage DecodeMessage(TKarteiBytes bytes, std::size_t maxSize = MaxMessageSize) const;
 
     // The user name and password of a login are encrypted even if the connection isn't. Decrypting
     // them with another password returns garbage or empty texts.
-    TKarteiBytes SealCredentials(const TKarteiCredentials& credentials) const;
-    TKarteiCredentials OpenCredentials(TKarteiBytes block) const;
+    TKarteiBytes EncodeCredentials(const TKarteiCredentials& credentials) const;
+    TKarteiCredentials DecodeCredentials(TKarteiBytes block) const;
 
 private:
     int LevelFor(std::size_t bodySize) const;

@@ -167,7 +167,7 @@ public:
     void CheckCount(std::int64_t count, std::size_t itemSize = 0) const;
 
 private:
-    [[noreturn]] static void Refuse();
+    [[noreturn]] static void RaiseInvalidMessage();
 
     template <class T>
     void UnpackValue(T& value) {
@@ -177,7 +177,7 @@ private:
         } else if constexpr (items::Is<TValue, TKarteiSizedBlock>) {
             const auto size = Get<std::int32_t>();
             Unpack(value.Bytes);
-            if (std::ssize(value.Bytes) != size) Refuse();
+            if (std::ssize(value.Bytes) != size) RaiseInvalidMessage();
         } else if constexpr (items::Members<T>) {
             std::apply([&](auto&&... members) { Unpack(members...); }, T::Items(value));
         } else if constexpr (std::same_as<T, std::string> || std::same_as<T, TKarteiBytes>) {

@@ -9,7 +9,7 @@ const std::size_t PieceSize = 65536;
 // Returns 0 if the socket throws: like a transfer of no bytes, that means the end of the
 // connection.
 template <class TMove>
-std::size_t BytesMoved(TMove move) {
+std::size_t ZeroOnSocketError(TMove move) {
     try {
         return move();
     } catch (const EKarteiSocketException&) {
@@ -24,7 +24,7 @@ bool ReceiveUpTo(std::size_t size, TKarteiBytes& bytes, bool isInBody, TKarteiSo
             if (!rules.KeepWaiting || !rules.KeepWaiting(isInBody)) return false;
         }
         bytes.resize(std::min(size, done + PieceSize));
-        const std::size_t count = BytesMoved([&] {
+        const std::size_t count = ZeroOnSocketError([&] {
             return socket.ReceiveBuffer(bytes.data() + done, static_cast<int>(bytes.size() - done));
         });
         if (count == 0) return false;
@@ -42,7 +42,7 @@ bool SendMessageBytes(TKarteiSocketWrapper& socket, std::span<const std::uint8_t
     for (std::size_t done = 0; done < message.size();) {
         const auto wanted = static_cast<int>(std::min(message.size() - done, PieceSize));
         const std::size_t count =
-            BytesMoved([&] { return socket.SendBuffer(message.data() + done, wanted); });
+            ZeroOnSocketError([&] { return socket.SendBuffer(message.data() + done, wanted); });
         if (count == 0) return false;
         done += count;
         if (onTransfer) onTransfer(done, message.size());

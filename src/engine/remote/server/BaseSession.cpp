@@ -67,7 +67,7 @@ std::shared_ptr<TKarteiSocketWrapper> TKarteiBaseSession::Disconnect() {
     if (!FThread) return nullptr;
     FThread = nullptr;
     FSeat.reset();
-    UncountConnection();
+    ReleaseUserConnection();
     FDisconnected = std::chrono::steady_clock::now();
     const std::lock_guard lock(FInfoSection);
     FInfo.UserAddress.clear();
@@ -81,16 +81,16 @@ void TKarteiBaseSession::SetUserName(const std::string& userName) {
     FInfo.UserName = userName;
 }
 
-bool TKarteiBaseSession::CountConnection(const std::string& userName) {
+bool TKarteiBaseSession::ReserveUserConnection(const std::string& userName) {
     if (userName.empty()) return false;
     if (CompareTextNoCase(userName, FCountedUser) == 0) return true;
     if (!FServerManager.Configuration().CheckUserMaxConnections(userName)) return false;
-    UncountConnection();
+    ReleaseUserConnection();
     FCountedUser = userName;
     return true;
 }
 
-void TKarteiBaseSession::UncountConnection() {
+void TKarteiBaseSession::ReleaseUserConnection() {
     if (FCountedUser.empty()) return;
     FServerManager.Configuration().DisconnectUser(std::exchange(FCountedUser, {}));
 }

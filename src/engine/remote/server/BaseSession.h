@@ -34,10 +34,10 @@ struct TKarteiClient : TKarteiClientIdentity {
 
 // A TKarteiSeat counts a connected user towards the server's maximum (MaxConnections) until it is
 // destroyed.
-struct TKarteiLeaveSeat {
+struct TKarteiSeatReleaser {
     void operator()(std::atomic<int>* taken) const { --*taken; }
 };
-using TKarteiSeat = std::unique_ptr<std::atomic<int>, TKarteiLeaveSeat>;
+using TKarteiSeat = std::unique_ptr<std::atomic<int>, TKarteiSeatReleaser>;
 
 class TKarteiBaseSession {
 public:
@@ -73,16 +73,16 @@ public:
     virtual void SetUserName(const std::string& userName);
     virtual void Release() {} // closes all that the client has open
     // Releases the locks of a session without a connection. Returns false if there were none.
-    virtual bool GiveUpLocks() { return false; }
+    virtual bool RevokeLocks() { return false; }
     virtual bool HoldsLocks() const { return false; }
 
     bool HasSeat() const { return FSeat != nullptr; }
-    void TakeSeat(TKarteiSeat seat) { FSeat = std::move(seat); }
+    void SetSeat(TKarteiSeat seat) { FSeat = std::move(seat); }
 
     // Counts the connection for this user instead of the one it was counted for before. Returns
     // false if the user has too many connections.
-    bool CountConnection(const std::string& userName);
-    void UncountConnection();
+    bool ReserveUserConnection(const std::string& userName);
+    void ReleaseUserConnection();
 
     // These call the host program's event handlers.
     virtual void DisplayConnect() {}

@@ -23,7 +23,7 @@ int WeekdayOf(TKarteiDateTime date) { // 1 is Sunday
     return DayOfWeekMondayFirst(DateTimeToDayNumber(date)) % 7 + 1;
 }
 
-bool IsInWindows(const TKarteiEventSettings& settings, TKarteiDateTime now) {
+bool IsInRunPeriod(const TKarteiEventSettings& settings, TKarteiDateTime now) {
     const auto between = [&](auto part, TKarteiDateTime first, TKarteiDateTime last) {
         return part(first) <= part(now) && part(now) <= part(last);
     };
@@ -45,7 +45,7 @@ bool IsMonthlyDay(const TKarteiEventSettings& settings, TKarteiDateTime now) {
 
 bool IsEventDue(const TKarteiEventSettings& settings, TKarteiDateTime lastRun,
                 TKarteiDateTime now) {
-    if (!IsInWindows(settings, now)) return false;
+    if (!IsInRunPeriod(settings, now)) return false;
     const auto hasPassed = [&](int unit) {
         return (MinuteOf(now) - MinuteOf(lastRun)) / unit >= settings.Interval;
     };

@@ -27,8 +27,8 @@ bool IsAdministrator(const TKarteiServerSession& session) {
 
 // Returns the full path, with the letter case of the file on disk if it exists. Rejects a name with
 // a zero character, because the system would ignore the rest of the name.
-std::string FullName(const TKarteiServerSession& session, const TKarteiDatabaseManager& database,
-                     const std::string& name) {
+std::string CheckedFullPath(const TKarteiServerSession& session,
+                            const TKarteiDatabaseManager& database, const std::string& name) {
     Check(!database.InMemory() || IsAdministrator(session), session, database);
     const fs::path folder = database.InMemory() ? SysCurrentDir() : database.Directory();
     const std::string full =
@@ -46,8 +46,8 @@ bool IsEngineFile(const TKarteiEngineSettings& settings, const std::string& path
     // On a network share, Windows ignores a full stop at the end of a name, and ":" refers to
     // another file.
     if (name.ends_with('.') || name.find_first_of(":*") != std::string::npos) return true;
-    if (name.starts_with(FileNameKey(settings.LockFileName)) || IsStandInName(name) ||
-        IsStandInName(RemoveFileExtension(name)) || IsConfigFileName(name))
+    if (name.starts_with(FileNameKey(settings.LockFileName)) || IsReplacementName(name) ||
+        IsReplacementName(RemoveFileExtension(name)) || IsConfigFileName(name))
         return true;
     return std::ranges::any_of(TKarteiEngineSettings::Extensions, [&](auto extension) {
         return name.ends_with(FileNameKey(settings.*extension));
@@ -58,7 +58,7 @@ bool IsEngineFile(const TKarteiEngineSettings& settings, const std::string& path
 
 std::string TextFileFor(const TKarteiServerSession& session, const TKarteiDatabaseManager& database,
                         const std::string& name) {
-    const std::string file = FullName(session, database, name);
+    const std::string file = CheckedFullPath(session, database, name);
     if (IsAdministrator(session)) return file;
     Check(ExtractFilePath(file) == database.Directory() && !IsEngineFile(database.Engine(), file) &&
               !database.BackupInfo(file),
@@ -68,7 +68,7 @@ std::string TextFileFor(const TKarteiServerSession& session, const TKarteiDataba
 
 std::string BackupFileFor(const TKarteiServerSession& session,
                           const TKarteiDatabaseManager& database, const std::string& name) {
-    const std::string file = FullName(session, database, name);
+    const std::string file = CheckedFullPath(session, database, name);
     Check(!IsEngineFile(database.Engine(), file), session, database);
     return file;
 }

@@ -32,8 +32,8 @@ const char* const EditionName = "ZIDIRAVIVUVU";
 
 } // namespace
 
-auto TKarteiBaseServerThread::Refuse(const TKarteiRefusal& refusal, const char* operation,
-                                     const TKarteiLogRecord& details) -> TReply {
+auto TKarteiBaseServerThread::RejectRequest(const TKarteiRefusal& refusal, const char* operation,
+                                            const TKarteiLogRecord& details) -> TReply {
     Server().LogEvent(lcWarning, refusal.EventType,
                       std::string(operation) + " rejected, " + refusal.Reason, details);
     return Reply(refusal.ResultCode);
@@ -60,7 +60,7 @@ bool TKarteiBaseServerThread::LacksEncryption() const {
 
 // Checks the rules for connecting and reconnecting, in this order. Returns nullptr if the client is
 // accepted. Administrators may connect even if the server is full.
-auto TKarteiBaseServerThread::Admit() const -> const TKarteiRefusal* {
+auto TKarteiBaseServerThread::CheckAdmission() const -> const TKarteiRefusal* {
     if (LacksEncryption()) return &Unencrypted;
     if (FPort == MainPort && !Server().CheckMaxConnections()) return &ServerFull;
     if (!Server().Configuration().CheckIPAddress(FClient.Address)) return &Blocked;
@@ -68,10 +68,10 @@ auto TKarteiBaseServerThread::Admit() const -> const TKarteiRefusal* {
 }
 
 // Counts the user towards MaxConnections when he logs in or reconnects. Refuses him if the server
-// has become full since Admit(). Administrators aren't counted.
-auto TKarteiBaseServerThread::TakeSeat(TKarteiSeat& seat) const -> const TKarteiRefusal* {
+// has become full since CheckAdmission(). Administrators aren't counted.
+auto TKarteiBaseServerThread::AcquireSeat(TKarteiSeat& seat) const -> const TKarteiRefusal* {
     if (FPort == AdminPort) return nullptr;
-    seat = Server().TakeSeat();
+    seat = Server().AcquireSeat();
     return seat ? nullptr : &ServerFull;
 }
 
@@ -79,8 +79,9 @@ auto TKarteiBaseServerThread::HandleConnect(TKarteiUnpacker& in) -> TReply {
     const char* const operation = PortTexts[FPort].Connection;
     in.Unpack(FClient);
     if (MajorVersion(FClient.Version) != MajorVersion(TKarteiEngineManager::EngineVersion()))
-        return Refuse(WrongVersion, operation, LogRecord());
-    if (const TKarteiRefusal* refusal = Admit()) return Refuse(*refusal, operation, LogRecord());
+        return RejectRequest(WrongVersion, operation, LogRecord());
+    if (const TKarteiRefusal* refusal = CheckAdmission())
+        return RejectRequest(*refusal, operation, LogRecord());
 
     // If anything fails from here on, the session is freed when the connection ends.
     const auto session = Server().Sessions().Add(CreateSession());
@@ -109,19 +110,21 @@ auto TKarteiBaseServerThread::HandleReconnect(TKarteiUnpacker& in) -> TReply {
     const TKarteiSessionPtr oldSession = Server().Sessions().Find(FPort, handle);
     if (oldSession && oldSession->BelongsTo(FClient) && !LacksEncryption() &&
         Server().Configuration().CheckIPAddress(FClient.Address)) {
-        session = TKarteiLockedSession::Seize(oldSession);
+        session = TKarteiLockedSession::CancelAndLock(oldSession);
         if (session) Server().DisconnectSession(*session);
     }
     TKarteiSeat seat;
-    const TKarteiRefusal* refusal = Admit();
-    if (!refusal) refusal = TakeSeat(seat);
-    if (refusal) return Refuse(*refusal, operation, details);
-    if (!session || session->UserName().empty()) return Refuse(NoSession, operation, details);
+    const TKarteiRefusal* refusal = CheckAdmission();
+    if (!refusal) refusal = AcquireSeat(seat);
+    if (refusal) return RejectRequest(*refusal, operation, details);
+    if (!session || session->UserName().empty())
+        return RejectRequest(NoSession, operation, details);
 
     FSession = session.Pointer();
     session->Connect(*this, std::move(seat));
     session->DisplayReconnect();
-    if (!session->CountConnection(session->UserName())) return Refuse(UserFull, operation, details);
+    if (!session->ReserveUserConnection(session->UserName()))
+        return RejectRequest(UserFull, operation, details);
     Server().Strangers(FPort).Remove(FSocket);
     details.ClientUser = session->UserName();
     Server().LogEvent(lcInformation, leReconnect, std::string(operation) + " accepted", details);
@@ -131,7 +134,7 @@ auto TKarteiBaseServerThread::HandleReconnect(TKarteiUnpacker& in) -> TReply {
 auto TKarteiBaseServerThread::HandleLogin(TKarteiUnpacker& in) -> TReply {
     TKarteiBytes block;
     in.Unpack(SizedBlock(block));
-    const auto [user, password] = FCodec->OpenCredentials(std::move(block));
+    const auto [user, password] = FCodec->DecodeCredentials(std::move(block));
     TKarteiLogRecord details = LogRecord();
     details.ClientUser = user;
     const auto refuse = [&](TKarteiErrorCode code, TLogEventType eventType, const char* text) {
@@ -148,19 +151,20 @@ auto TKarteiBaseServerThread::HandleLogin(TKarteiUnpacker& in) -> TReply {
     if (FPort == AdminPort && !configuration.CheckForAdministrator(user))
         return refuse(KARTEI_REMOTENOTADMIN, leInvalidLogin, texts.InvalidLogin);
     TKarteiSeat seat;
-    const TKarteiRefusal* const refusal = FSession->HasSeat() ? nullptr : TakeSeat(seat);
-    if (refusal) return Refuse(*refusal, texts.Connection, details);
-    if (!FSession->CountConnection(user)) return Refuse(UserFull, texts.Connection, details);
+    const TKarteiRefusal* const refusal = FSession->HasSeat() ? nullptr : AcquireSeat(seat);
+    if (refusal) return RejectRequest(*refusal, texts.Connection, details);
+    if (!FSession->ReserveUserConnection(user))
+        return RejectRequest(UserFull, texts.Connection, details);
 
     // If a handler throws, the client gets an error, so the login must be undone.
     TKarteiScopeGuard undo([this] {
         FSession->SetUserName("");
-        FSession->UncountConnection();
+        FSession->ReleaseUserConnection();
     });
     FSession->SetUserName(user);
     FSession->DisplayLogin();
     undo.Dismiss();
-    if (seat) FSession->TakeSeat(std::move(seat));
+    if (seat) FSession->SetSeat(std::move(seat));
     Server().Strangers(FPort).Remove(FSocket);
     Server().LogEvent(lcInformation, leLogin, texts.Login, details);
     return Reply();

@@ -223,7 +223,7 @@ bool TKarteiServerManager::CheckMaxConnections() const {
     return FTakenSeats < FConfiguration.GetServer().MaxConnections;
 }
 
-TKarteiSeat TKarteiServerManager::TakeSeat() {
+TKarteiSeat TKarteiServerManager::AcquireSeat() {
     const int seats = FConfiguration.GetServer().MaxConnections;
     for (int taken = FTakenSeats; taken < seats;) {
         if (FTakenSeats.compare_exchange_weak(taken, taken + 1)) return TKarteiSeat(&FTakenSeats);
@@ -232,13 +232,13 @@ TKarteiSeat TKarteiServerManager::TakeSeat() {
 }
 
 bool TKarteiServerManager::DisconnectServerSession(int handle) {
-    const auto session = TKarteiLockedSession::Seize(FSessions.Find(MainPort, handle));
+    const auto session = TKarteiLockedSession::CancelAndLock(FSessions.Find(MainPort, handle));
     if (session) DisconnectSession(*session);
     return bool(session);
 }
 
 bool TKarteiServerManager::RemoveServerSession(int handle) {
-    const auto session = TKarteiLockedSession::Seize(FSessions.Find(MainPort, handle));
+    const auto session = TKarteiLockedSession::CancelAndLock(FSessions.Find(MainPort, handle));
     if (session) RemoveSession(*session);
     return bool(session);
 }
@@ -285,7 +285,7 @@ void TKarteiServerManager::RemoveDeadSessions() {
     RemoveDeadSessions(MainPort);
     RemoveDeadSessions(AdminPort);
     // This mask keeps the in-memory tables of the host program itself, which are in no folder.
-    FSessions.WhileEmpty(MainPort, [this] { DeleteMemoryFiles("*/*.*"); });
+    FSessions.RunIfEmpty(MainPort, [this] { DeleteMemoryFiles("*/*.*"); });
 }
 
 void TKarteiServerManager::RemoveDeadSessions(TKarteiPort port) {
@@ -313,10 +313,10 @@ void TKarteiServerManager::RemoveDeadSessions(TKarteiPort port) {
 
 void TKarteiServerManager::CheckConnections() {
     for (TListener& listener : FListeners) listener.Strangers.EndOldConnections();
-    GiveUpLocks();
+    RevokeDeadSessionLocks();
 }
 
-void TKarteiServerManager::GiveUpLocks() {
+void TKarteiServerManager::RevokeDeadSessionLocks() {
     for (const TKarteiSessionPtr& candidate : FSessions.List(MainPort)) {
         if (candidate->Connected()) continue;
         const auto session = TKarteiLockedSession::TryLock(candidate);
@@ -324,7 +324,7 @@ void TKarteiServerManager::GiveUpLocks() {
         const TKarteiLogRecord details = session->LogRecord();
         CatchFailure(
             [&] {
-                if (session->GiveUpLocks())
+                if (session->RevokeLocks())
                     LogEvent(lcWarning, leDeadSession, "Locks of dead session removed", details);
             },
             [&](const std::exception& error) {

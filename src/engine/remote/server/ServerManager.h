@@ -84,7 +84,7 @@ public:
     TKarteiStrangers& Strangers(TKarteiPort port) { return FListeners[port].Strangers; }
     std::size_t MaxStrangers() const;
     bool CheckMaxConnections() const;                    // whether another user may connect
-    TKarteiSeat TakeSeat();                              // nullptr if the server is full
+    TKarteiSeat AcquireSeat();                           // nullptr if the server is full
     void DisconnectSession(TKarteiBaseSession& session); // frees it if nobody is logged in
     void RemoveSession(TKarteiBaseSession& session);
 
@@ -104,7 +104,7 @@ private:
     void LogClosed(TKarteiBaseSession& session);
     void FreeSession(TKarteiBaseSession& session);
     void RemoveDeadSessions(TKarteiPort port);
-    void GiveUpLocks();
+    void RevokeDeadSessionLocks();
 
     TKarteiEngineManager& FEngine;
     TKarteiCriticalSection FLogSection;

@@ -13,7 +13,7 @@ namespace kartei {
 namespace {
 
 template <class T>
-T& OrFail(auto* found) {
+T& ObjectOrRaise(auto* found) {
     if (!found) RaiseError(KARTEI_REMOTEINVREQUEST);
     return static_cast<T&>(*found);
 }
@@ -98,7 +98,7 @@ void TKarteiServerSession::CloseDatabase(TKarteiDatabaseManager& database) {
 }
 
 TKarteiDatabaseManager& TKarteiServerSession::FindDatabase(int handle) const {
-    return OrFail<TKarteiDatabaseManager>(
+    return ObjectOrRaise<TKarteiDatabaseManager>(
         FDatabases.contains(handle) ? FSessionManager->FindDatabase(handle) : nullptr);
 }
 
@@ -107,7 +107,7 @@ int TKarteiServerSession::AddCursor(TKarteiCursor& cursor) {
 }
 
 TKarteiCursor& TKarteiServerSession::FindCursor(int handle) const {
-    return OrFail<TKarteiCursor>(FCursors.Find(handle));
+    return ObjectOrRaise<TKarteiCursor>(FCursors.Find(handle));
 }
 
 int TKarteiServerSession::CursorHandle(const TKarteiCursor& cursor) const {
@@ -125,7 +125,7 @@ int TKarteiServerSession::AddStatementManager(TKarteiStatementManager& statement
 }
 
 TKarteiStatementManager& TKarteiServerSession::FindStatementManager(int handle) const {
-    return OrFail<TKarteiStatementManager>(FStatementManagers.Find(handle));
+    return ObjectOrRaise<TKarteiStatementManager>(FStatementManagers.Find(handle));
 }
 
 // Returns the cursor's database. For the temporary result of an SQL statement, this is the

@@ -85,7 +85,7 @@ public:
     std::shared_ptr<TKarteiSocketWrapper> Disconnect() override;
     void SetUserName(const std::string& userName) override;
     void Release() override; // an open transaction is rolled back
-    bool GiveUpLocks() override { return FSessionManager && FSessionManager->GiveUpLocks(); }
+    bool RevokeLocks() override { return FSessionManager && FSessionManager->RevokeLocks(); }
     bool HoldsLocks() const override { return FSessionManager && FSessionManager->HoldsLocks(); }
 
     void DisplayConnect() override;

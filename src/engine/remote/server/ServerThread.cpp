@@ -80,7 +80,7 @@ void TKarteiBaseServerThread::ServeRequest() {
         [&] {
             bytes = Receive();
             if (!bytes) return FSocket->Shutdown();
-            TKarteiMessage request = OpenRequest(std::move(*bytes));
+            TKarteiMessage request = DecodeRequest(std::move(*bytes));
             ProcessReceive(request, std::nullopt);
         },
         [&](const std::exception& error) {
@@ -114,8 +114,8 @@ std::optional<TKarteiBytes> TKarteiBaseServerThread::Receive() {
                                {Server().Configuration().Timeout() * 1000u, maxSize, keepWaiting});
 }
 
-TKarteiMessage TKarteiBaseServerThread::OpenRequest(TKarteiBytes bytes) {
-    TKarteiMessage request = FCodec->Open(std::move(bytes), MaxRequestSize());
+TKarteiMessage TKarteiBaseServerThread::DecodeRequest(TKarteiBytes bytes) {
+    TKarteiMessage request = FCodec->DecodeMessage(std::move(bytes), MaxRequestSize());
     FCodec->Compression = request.Compression;
     FRequestCode = request.Code;
     return request;
@@ -130,7 +130,7 @@ void TKarteiBaseServerThread::ProcessReceive(TKarteiMessage& request, TWaiting w
 }
 
 void TKarteiBaseServerThread::Send(const TReply& reply) {
-    if (!SendMessageBytes(*FSocket, FCodec->Seal(reply.ResultCode, reply.Body.Body())))
+    if (!SendMessageBytes(*FSocket, FCodec->EncodeMessage(reply.ResultCode, reply.Body.Body())))
         FSocket->Shutdown();
 }
 
@@ -151,7 +151,7 @@ TKarteiBaseServerThread::SendCallback(TKarteiCallbackType type,
     });
     TKarteiScopeGuard end([this] { FSocket->Shutdown(); });
     while (std::optional<TKarteiBytes> bytes = Receive()) {
-        TKarteiMessage request = OpenRequest(std::move(*bytes));
+        TKarteiMessage request = DecodeRequest(std::move(*bytes));
         if (request.Code == REQUEST_CALLBACKRESPONSE) {
             end.Dismiss();
             return std::move(request.Body);

@@ -49,7 +49,7 @@ private:
     void Reset();
     void ServeRequest();
     std::optional<TKarteiBytes> Receive();
-    TKarteiMessage OpenRequest(TKarteiBytes bytes);
+    TKarteiMessage DecodeRequest(TKarteiBytes bytes);
     void ProcessReceive(TKarteiMessage& request, TWaiting waiting);
     void Send(const TReply& reply);
     bool IsStranger() const { return !FSession || FSession->UserName().empty(); }
@@ -70,11 +70,11 @@ private:
     TReply HandleConnect(TKarteiUnpacker& in);
     TReply HandleReconnect(TKarteiUnpacker& in);
     TReply HandleLogin(TKarteiUnpacker& in);
-    const TKarteiRefusal* Admit() const;
-    const TKarteiRefusal* TakeSeat(TKarteiSeat& seat) const;
+    const TKarteiRefusal* CheckAdmission() const;
+    const TKarteiRefusal* AcquireSeat(TKarteiSeat& seat) const;
     bool LacksEncryption() const;
-    TReply Refuse(const TKarteiRefusal& refusal, const char* operation,
-                  const TKarteiLogRecord& details);
+    TReply RejectRequest(const TKarteiRefusal& refusal, const char* operation,
+                         const TKarteiLogRecord& details);
 
     TKarteiServerManager& FServerManager;
     const TKarteiPort FPort;

@@ -38,7 +38,7 @@ TKarteiLockedSession TKarteiLockedSession::TryLock(TKarteiSessionPtr session) {
     return TKarteiLockedSession(std::move(session));
 }
 
-TKarteiLockedSession TKarteiLockedSession::Seize(TKarteiSessionPtr session) {
+TKarteiLockedSession TKarteiLockedSession::CancelAndLock(TKarteiSessionPtr session) {
     if (!session) return {};
     const std::uint32_t start = SysTickCount();
     for (std::uint32_t wait = 0; !session->FLock.WaitFor(wait); wait = CancelInterval) {
@@ -79,7 +79,7 @@ std::vector<TKarteiSessionPtr> TKarteiSessionTable::List(TKarteiPort port) const
     return sessions;
 }
 
-void TKarteiSessionTable::WhileEmpty(TKarteiPort port, const std::function<void()>& work) {
+void TKarteiSessionTable::RunIfEmpty(TKarteiPort port, const std::function<void()>& work) {
     const std::lock_guard lock(FSection);
     if (List(port).empty()) work();
 }

@@ -24,7 +24,8 @@ public:
     // These two throw KARTEI_SESSIONLOCK after the timeout.
     static TKarteiLockedSession Lock(TKarteiSessionPtr session,
                                      std::uint32_t timeout = LockTimeout);
-    static TKarteiLockedSession Seize(TKarteiSessionPtr session);   // cancels the session's work
+    static TKarteiLockedSession
+    CancelAndLock(TKarteiSessionPtr session);                       // cancels the session's work
     static TKarteiLockedSession TryLock(TKarteiSessionPtr session); // empty if it is busy
 
     TKarteiLockedSession(TKarteiLockedSession&&) = default;
@@ -54,7 +55,7 @@ public:
     TKarteiSessionPtr Find(TKarteiPort port, int handle) const;  // null when there is none
     std::vector<TKarteiSessionPtr> List(TKarteiPort port) const; // in the order of their handles
     // Calls `work` only if the port has no session, and lets none be added meanwhile.
-    void WhileEmpty(TKarteiPort port, const std::function<void()>& work);
+    void RunIfEmpty(TKarteiPort port, const std::function<void()>& work);
 
 private:
     static constexpr int MaxSessionCount = 4096;

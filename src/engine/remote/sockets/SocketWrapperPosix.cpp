@@ -89,7 +89,7 @@ sockaddr_in Resolve(const TKarteiEndpoint& endpoint, const char* api) {
     return address;
 }
 
-sockaddr* Generic(sockaddr_in& address) {
+sockaddr* ToSockaddr(sockaddr_in& address) {
     return reinterpret_cast<sockaddr*>(&address);
 }
 
@@ -103,7 +103,7 @@ void SwitchOn(int socket, int level, int option) {
 
 // Detects clients that disappear without closing the connection, for instance because of a cut
 // cable. The system probes a silent client, and disconnects after two minutes without an answer.
-void WatchPeer(int socket) {
+void EnableKeepAlive(int socket) {
     SwitchOn(socket, SOL_SOCKET, SO_KEEPALIVE);
     SetOption(socket, IPPROTO_TCP, TCP_KEEPIDLE, 60);
     SetOption(socket, IPPROTO_TCP, TCP_KEEPINTVL, 10);
@@ -146,7 +146,7 @@ void TKarteiSocketWrapper::Open(const TKarteiEndpoint& server, std::uint32_t tim
 
     const int flags = fcntl(FSocket, F_GETFL);
     fcntl(FSocket, F_SETFL, flags | O_NONBLOCK);
-    if (connect(FSocket, Generic(address), sizeof address) != 0 && errno != EINPROGRESS)
+    if (connect(FSocket, ToSockaddr(address), sizeof address) != 0 && errno != EINPROGRESS)
         RaiseSocketError(errno, "connect");
     fcntl(FSocket, F_SETFL, flags);
     if (!WaitFor(FSocket, POLLOUT, timeout)) RaiseSocketError(ETIMEDOUT, "connect");
@@ -167,7 +167,7 @@ void TKarteiSocketWrapper::Listen(const TKarteiEndpoint& local) {
     TKarteiScopeGuard close([this] { Close(); });
 
     SwitchOn(FSocket, SOL_SOCKET, SO_REUSEADDR); // so that the port can be used again at once
-    if (bind(FSocket, Generic(address), sizeof address) != 0) RaiseSocketError(errno, "bind");
+    if (bind(FSocket, ToSockaddr(address), sizeof address) != 0) RaiseSocketError(errno, "bind");
     // After a restart of the server, all clients connect at once. A client that finds the queue
     // full would have to wait for seconds.
     if (listen(FSocket, SOMAXCONN) != 0) RaiseSocketError(errno, "listen");
@@ -181,10 +181,10 @@ std::shared_ptr<TKarteiSocketWrapper> TKarteiSocketWrapper::AcceptClient() {
     sockaddr_in address = {};
     socklen_t size = sizeof address;
     const int handle =
-        Uninterrupted([&] { return accept4(FSocket, Generic(address), &size, SOCK_CLOEXEC); });
+        Uninterrupted([&] { return accept4(FSocket, ToSockaddr(address), &size, SOCK_CLOEXEC); });
     if (handle < 0) return nullptr;
     client->Adopt(handle);
-    WatchPeer(handle);
+    EnableKeepAlive(handle);
     char text[INET_ADDRSTRLEN] = {};
     client->FRemoteAddress = inet_ntop(AF_INET, &address.sin_addr, text, sizeof text);
     client->FConnected = true;
@@ -205,15 +205,16 @@ void TKarteiSocketWrapper::Close() {
 
 int TKarteiSocketWrapper::SendBuffer(const void* buffer, int count) {
     if (!FConnected) return 0;
-    return Moved(Uninterrupted([&] { return send(FSocket, buffer, count, MSG_NOSIGNAL); }), "send");
+    return CheckTransfer(Uninterrupted([&] { return send(FSocket, buffer, count, MSG_NOSIGNAL); }),
+                         "send");
 }
 
 int TKarteiSocketWrapper::ReceiveBuffer(void* buffer, int count) {
     if (!FConnected) return 0;
-    return Moved(Uninterrupted([&] { return recv(FSocket, buffer, count, 0); }), "recv");
+    return CheckTransfer(Uninterrupted([&] { return recv(FSocket, buffer, count, 0); }), "recv");
 }
 
-int TKarteiSocketWrapper::Moved(std::ptrdiff_t result, const char* api) {
+int TKarteiSocketWrapper::CheckTransfer(std::ptrdiff_t result, const char* api) {
     if (result >= 0) return static_cast<int>(result);
     const int error = errno;
     Close();
@@ -227,7 +228,7 @@ bool TKarteiSocketWrapper::WaitForData(std::uint32_t timeout) {
 int TKarteiSocketWrapper::LocalPort() const {
     sockaddr_in address = {};
     socklen_t size = sizeof address;
-    return getsockname(FSocket, Generic(address), &size) == 0 ? ntohs(address.sin_port) : -1;
+    return getsockname(FSocket, ToSockaddr(address), &size) == 0 ? ntohs(address.sin_port) : -1;
 }
 
 } // namespace kartei

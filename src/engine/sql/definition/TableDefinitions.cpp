@@ -14,13 +14,13 @@ namespace {
 
 // Copies an option of the statement, if it was written. Returns whether it was.
 template <class TTarget, class TValue>
-bool Take(TTarget& target, const std::optional<TValue>& written) {
+bool AssignIfWritten(TTarget& target, const std::optional<TValue>& written) {
     if (written) target = *written;
     return written.has_value();
 }
 
 // Copies the options that were written for this column. Returns whether there were any.
-bool TakeColumn(TKarteiFieldDefinition& field, const TKarteiCreateField& item) {
+bool ApplyColumnOptions(TKarteiFieldDefinition& field, const TKarteiCreateField& item) {
     bool hasOptions = item.DataType != dtUnknown; // a new name always has a type
     if (hasOptions) {
         field.DataType = item.DataType;
@@ -29,29 +29,29 @@ bool TakeColumn(TKarteiFieldDefinition& field, const TKarteiCreateField& item) {
         field.Decimals = item.Decimals;
     }
     if (!item.NewFieldName.empty()) field.FieldName = item.NewFieldName;
-    hasOptions |= Take(field.Description, item.Description);
-    hasOptions |= Take(field.Required, item.Required);
-    hasOptions |= Take(field.Default, item.DefaultValue);
-    hasOptions |= Take(field.Minimum, item.MinimumValue);
-    hasOptions |= Take(field.Maximum, item.MaximumValue);
-    hasOptions |= Take(field.CharCase, item.CharCase);
-    hasOptions |= Take(field.Compression, item.Compression);
+    hasOptions |= AssignIfWritten(field.Description, item.Description);
+    hasOptions |= AssignIfWritten(field.Required, item.Required);
+    hasOptions |= AssignIfWritten(field.Default, item.DefaultValue);
+    hasOptions |= AssignIfWritten(field.Minimum, item.MinimumValue);
+    hasOptions |= AssignIfWritten(field.Maximum, item.MaximumValue);
+    hasOptions |= AssignIfWritten(field.CharCase, item.CharCase);
+    hasOptions |= AssignIfWritten(field.Compression, item.Compression);
     return hasOptions;
 }
 
-bool TakeOptions(TKarteiTableDefinition& table, const TKarteiTableOptions& options) {
-    bool hasOptions = Take(table.Password, options.EncryptionPassword);
+bool ApplyTableOptions(TKarteiTableDefinition& table, const TKarteiTableOptions& options) {
+    bool hasOptions = AssignIfWritten(table.Password, options.EncryptionPassword);
     if (hasOptions) table.Encrypted = !table.Password.empty();
-    hasOptions |= Take(table.LocaleID, options.LocaleID);
-    hasOptions |= Take(table.IndexPageSize, options.IndexPageSize);
-    hasOptions |= Take(table.BlobBlockSize, options.BlobBlockSize);
-    hasOptions |= Take(table.Description, options.Description);
-    hasOptions |= Take(table.UserMajorVersion, options.UserMajorVersion);
-    hasOptions |= Take(table.UserMinorVersion, options.UserMinorVersion);
-    hasOptions |= Take(table.LastAutoIncID, options.LastAutoInc);
-    hasOptions |= Take(table.TextStopWords, options.StopWords);
-    hasOptions |= Take(table.TextSpaceChars, options.SpaceChars);
-    hasOptions |= Take(table.TextIncludeChars, options.IncludeChars);
+    hasOptions |= AssignIfWritten(table.LocaleID, options.LocaleID);
+    hasOptions |= AssignIfWritten(table.IndexPageSize, options.IndexPageSize);
+    hasOptions |= AssignIfWritten(table.BlobBlockSize, options.BlobBlockSize);
+    hasOptions |= AssignIfWritten(table.Description, options.Description);
+    hasOptions |= AssignIfWritten(table.UserMajorVersion, options.UserMajorVersion);
+    hasOptions |= AssignIfWritten(table.UserMinorVersion, options.UserMinorVersion);
+    hasOptions |= AssignIfWritten(table.LastAutoIncID, options.LastAutoInc);
+    hasOptions |= AssignIfWritten(table.TextStopWords, options.StopWords);
+    hasOptions |= AssignIfWritten(table.TextSpaceChars, options.SpaceChars);
+    hasOptions |= AssignIfWritten(table.TextIncludeChars, options.IncludeChars);
     return hasOptions;
 }
 
@@ -74,7 +74,7 @@ private:
     void AddColumn(const TKarteiCreateField& item);
     void ApplyIndex(const TKarteiCreateIndex& item);
     void ApplyUniqueColumn(const TKarteiCreateIndex& item);
-    void TakeKeyFields(TKarteiIndexDefinition& index, const TKarteiCreateIndex& item);
+    void SetKeyFields(TKarteiIndexDefinition& index, const TKarteiCreateIndex& item);
     std::uint16_t KeyFieldNum(const TKarteiCreateIndexField& column);
 
     TKarteiQueryManager& FQuery;
@@ -91,7 +91,7 @@ TBuilder::TBuilder(TKarteiQueryManager& query, TKarteiTableDefinition table)
 }
 
 bool TBuilder::Apply() {
-    bool changed = TakeOptions(Table, FQuery.TableOptions);
+    bool changed = ApplyTableOptions(Table, FQuery.TableOptions);
     for (const auto& item : FQuery.CreateFields) changed |= ApplyColumn(*item);
     for (const auto& item : FQuery.CreateIndexes) {
         if (FSkipped.contains(item->OptionOf)) continue;
@@ -100,7 +100,7 @@ bool TBuilder::Apply() {
     }
     if (!FQuery.TableOptions.TextIndex) return changed;
     Table.TextIndex = EmptyTextIndexDefinition();
-    TakeKeyFields(Table.TextIndex, *FQuery.TableOptions.TextIndex);
+    SetKeyFields(Table.TextIndex, *FQuery.TableOptions.TextIndex);
     return true;
 }
 
@@ -135,12 +135,12 @@ bool TBuilder::ApplyColumn(const TKarteiCreateField& item) {
         return true;
     }
     if (!exists) FVerifier.ExpectedTokenTypesError(*item.ExpressionTokens, {etFIELD});
-    if (item.Action == aaRedefine && item.AtPos == 0) return TakeColumn(*found, item);
+    if (item.Action == aaRedefine && item.AtPos == 0) return ApplyColumnOptions(*found, item);
 
     TKarteiFieldDefinition field = *found;
     Table.Fields.erase(found);
     if (item.Action == aaDrop) return true;
-    TakeColumn(field, item);
+    ApplyColumnOptions(field, item);
     InsertField(field, item.AtPos);
     return true;
 }
@@ -151,7 +151,7 @@ void TBuilder::AddColumn(const TKarteiCreateField& item) {
     TKarteiFieldDefinition field;
     field.FieldNum = FLastFieldNum;
     field.FieldName = item.FieldName;
-    TakeColumn(field, item);
+    ApplyColumnOptions(field, item);
     InsertField(field, item.AtPos);
 }
 
@@ -191,14 +191,14 @@ TKarteiIndexDefinition TBuilder::MakeIndex(const TKarteiCreateIndex& item) {
     index.KeyCaseInsensitive = item.CaseInsensitive;
     index.KeyCompressionType = item.CompressionLevel;
     index.NoKeyStatistics = item.NoKeyStats;
-    TakeKeyFields(index, item);
+    SetKeyFields(index, item);
     for (int i = 0; i < index.KeyFieldCount; i++)
         if (item.FieldsList[i].Descending)
             index.KeyDescending = index.KeyDescendingFields[i] = true;
     return index;
 }
 
-void TBuilder::TakeKeyFields(TKarteiIndexDefinition& index, const TKarteiCreateIndex& item) {
+void TBuilder::SetKeyFields(TKarteiIndexDefinition& index, const TKarteiCreateIndex& item) {
     for (const TKarteiCreateIndexField& column : item.FieldsList) {
         if (index.KeyFieldCount == MaxKeyFieldCount)
             FVerifier.GeneralError(*column.ExpressionTokens, "Maximum number of index columns (" +

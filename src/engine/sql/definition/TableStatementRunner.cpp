@@ -133,7 +133,7 @@ void TKarteiTableStatementRunner::ExecuteDropIndex() {
 
 void TKarteiTableStatementRunner::ExecuteRenameTable() {
     const TKarteiDatabaseManager& database = FCursor.DatabaseManager();
-    const TKarteiTablePlace place = ResolveTableReference(database, FQuery.NewResultTableName);
+    const TKarteiTableLocation place = ResolveTableReference(database, FQuery.NewResultTableName);
     if (!place.IsSameTable({database.Directory(), place.TableName}))
         FQuery.ExecuteError("A table cannot be renamed into another database");
     FCursor.RenameTable(place.TableName);

@@ -110,13 +110,13 @@ TKarteiExprVerifier& TKarteiQueryManager::Verifier() {
 TKarteiSourceTable& TKarteiQueryManager::AddExtraTable(std::string_view reference) {
     auto added = std::make_unique<TKarteiSourceTable>(*this, reference);
     for (const auto& table : ExtraTables)
-        if (table->Place.IsSameTable(added->Place)) return *table;
+        if (table->Location.IsSameTable(added->Location)) return *table;
     return *ExtraTables.emplace_back(std::move(added));
 }
 
 // Returns whether the result is expected to fit into memory. Few results are much larger than their
 // tables.
-bool TKarteiQueryManager::ReadsLittle() const {
+bool TKarteiQueryManager::HasSmallSources() const {
     std::int64_t bytes = 0;
     for (const auto& table : SourceTables) bytes += table->Cursor().TableSize();
     return bytes <= 64 << 20;
@@ -124,13 +124,13 @@ bool TKarteiQueryManager::ReadsLittle() const {
 
 TKarteiCursor& TKarteiQueryManager::CreateResultCursor() {
     const bool isTemporary = ResultTableName.empty();
-    const TKarteiTablePlace place = isTemporary
-                                        ? TemporaryPlace(Database(), ReadsLittle())
-                                        : ResolveTableReference(Database(), ResultTableName);
+    const TKarteiTableLocation place = isTemporary
+                                           ? TemporaryLocation(Database(), HasSmallSources())
+                                           : ResolveTableReference(Database(), ResultTableName);
     ResultCursor = nullptr;
     TKarteiCursor& cursor = *FResult.emplace(Database(), place, RightFor(QueryType));
     if (isTemporary) {
-        cursor.SetTableName(StandInName("", MaxNameLength)); // not shown in lists of tables
+        cursor.SetTableName(ReplacementName("", MaxNameLength)); // not shown in lists of tables
         cursor.SetErrorTableName("query (" + cursor.TableName() + ")");
     }
     ResultCursor = &cursor;

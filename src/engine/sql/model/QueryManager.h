@@ -137,7 +137,7 @@ public:
     bool BuildSubSelectFilter(TKarteiExprToken& condition) override;
 
 private:
-    bool ReadsLittle() const;
+    bool HasSmallSources() const;
     TKarteiSourceTable& AddExtraTable(std::string_view reference);
     void AddPlanHeader() const;
     void AddPlanFooter() const;

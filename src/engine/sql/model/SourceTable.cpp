@@ -7,15 +7,15 @@ namespace kartei {
 
 TKarteiSourceTable::TKarteiSourceTable(TKarteiQueryManager& query, std::string_view reference)
     : QueryManager(query),
-      Place(ResolveTableReference(query.Database(), reference)),
-      AliasName(Place.TableName) {}
+      Location(ResolveTableReference(query.Database(), reference)),
+      AliasName(Location.TableName) {}
 
 void TKarteiSourceTable::Open(bool wantLive) {
     if (IsOpen()) return;
     const TKarteiStatementType type = QueryManager.QueryType;
     const bool isChanged = IsDataChange(type) && this == &QueryManager.MasterSourceTable();
     TKarteiCursor& cursor =
-        *FCursor.emplace(QueryManager.Database(), Place, isChanged ? RightFor(type) : drRead);
+        *FCursor.emplace(QueryManager.Database(), Location, isChanged ? RightFor(type) : drRead);
     cursor.ReadOnly = !wantLive;
     cursor.Exclusive = Exclusive;
     cursor.SourceTable = true;

@@ -19,8 +19,8 @@ public:
     TKarteiSourceTable(TKarteiQueryManager& query, std::string_view reference);
 
     TKarteiQueryManager& QueryManager;
-    const TKarteiTablePlace Place;
-    const std::string& TableName() const { return Place.TableName; }
+    const TKarteiTableLocation Location;
+    const std::string& TableName() const { return Location.TableName; }
     std::string AliasName; // the correlation name, or else the table's name
     bool Exclusive = false;
     int OutputOrder = 0; // position among the tables in the query's text, from 1

@@ -29,7 +29,7 @@ struct TKarteiColumnItem : TKarteiExpressionItem {
     std::string FieldName; // "*" for all columns; empty when the item is no column
     std::uint16_t FieldNum = 0;
 
-    void TakeNames(const TKarteiExprToken& column) {
+    void CopyNames(const TKarteiExprToken& column) {
         AliasName = column.SourceAlias;
         FieldName = column.FieldName;
     }

@@ -71,7 +71,7 @@ void TKarteiStatementParser::ParseUpdateColumn() {
     FParser.MarkExpression();
     field.ExpressionTokens = ParseColumn(pmAllowTableQualifier);
     field.ExpressionLiteral = FParser.ExpressionAsString();
-    field.TakeNames(*field.ExpressionTokens);
+    field.CopyNames(*field.ExpressionTokens);
 }
 
 void TKarteiStatementParser::ParseUpdateValue(TKarteiParseOptions options) {

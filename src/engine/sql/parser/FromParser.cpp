@@ -64,7 +64,7 @@ void TKarteiStatementParser::ParseFromItems(TWords following) {
 void TKarteiStatementParser::ParseUpdatedTableAgain(TWords following) {
     TKarteiSourceTable& table = FQuery.MasterSourceTable();
     FParser.MarkSaveToken();
-    const TKarteiTablePlace place = ResolveTableReference(FQuery.Database(), ParseTableName());
+    const TKarteiTableLocation place = ResolveTableReference(FQuery.Database(), ParseTableName());
     if (!SameName(place.TableName, table.TableName()))
         FParser.ExpectedExpressionError("UPDATE table name", true);
     if (FParser.SkipSymbol("AS") || IsCorrelationName(following)) {

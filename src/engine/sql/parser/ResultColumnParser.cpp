@@ -30,7 +30,7 @@ void TKarteiStatementParser::ParseResultColumn(TKarteiResultField& field) {
 
     TKarteiExprToken& token = *field.ExpressionTokens;
     if (token.TokenType == etFIELD) {
-        field.TakeNames(token);
+        field.CopyNames(token);
         if (field.FieldName != "*") field.ResultName = field.FieldName;
     } else if (CalculationOf(token) != rcNone) {
         SetAggregateCalculation(field);
@@ -58,7 +58,7 @@ void TKarteiStatementParser::SetAggregateCalculation(TKarteiResultField& field) 
     }
     const TKarteiExprToken& argument = *call.GetArgumentExpToken(0);
     field.IsExpression = argument.TokenType != etFIELD;
-    if (!field.IsExpression) field.TakeNames(argument);
+    if (!field.IsExpression) field.CopyNames(argument);
 }
 
 // Each aggregate call in the expression gets a hidden column that computes it.

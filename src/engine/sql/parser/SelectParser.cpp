@@ -83,7 +83,7 @@ void TKarteiStatementParser::ParseColumnOrNumber(TKarteiColumnItem& item, bool* 
     item.ExpressionLiteral = FParser.ExpressionAsString();
     const TKarteiExprToken& token = *item.ExpressionTokens;
     FVerifier.CheckTokenTypes(token, {etFIELD, etCONST});
-    if (token.TokenType == etFIELD) return item.TakeNames(token);
+    if (token.TokenType == etFIELD) return item.CopyNames(token);
 
     FVerifier.CheckFamily(token, tfInteger, false);
     const double number = GetFloatFromBuffer(token.DataType, token.Value.Data());

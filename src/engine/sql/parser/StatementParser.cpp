@@ -24,7 +24,7 @@ void TKarteiStatementParser::ParseQuery() {
 
     const TKarteiExprScanner::TMark start = FParser.CurrentMark();
     FParser.MarkExpression();
-    const TParse parse = ParseHead();
+    const TParse parse = ParseStatementType();
     FQuery.ErrorContext = FParser.ExpressionAsString();
     UpperCaseLocale(0, FQuery.ErrorContext);
     FParser.ErrorContext = FQuery.ErrorContext += " SQL statement";
@@ -45,7 +45,7 @@ void TKarteiStatementParser::CheckNesting() const {
 }
 
 // Parses the first words. Returns the function that parses the rest.
-TKarteiStatementParser::TParse TKarteiStatementParser::ParseHead() {
+TKarteiStatementParser::TParse TKarteiStatementParser::ParseStatementType() {
     using TThis = TKarteiStatementParser;
     static const struct THead {
         std::string_view First;

@@ -38,7 +38,7 @@ private:
 
     // First words, and common parts
     void CheckNesting() const;
-    TParse ParseHead();
+    TParse ParseStatementType();
     void ParseEndOfStatement() const;
     bool IsOneOf(TWords words) const;
     bool SkipWords(std::string_view first, TWords others);

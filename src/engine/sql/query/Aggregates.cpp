@@ -45,7 +45,7 @@ void TKarteiAggregates::Add(TRow& row, int fieldNum, T value) {
 const TKarteiExprToken& TKarteiAggregates::ValueOf(const TKarteiResultColumn& column,
                                                    const TRow& group) {
     FStored.FieldNumber = column.Field.FieldNum;
-    TakeFieldType(FStored, column.Field);
+    CopyFieldType(FStored, column.Field);
     SupplyFieldValue(FCursor, fnStored, group.data(), FStored);
     return FStored;
 }

@@ -26,7 +26,7 @@ TKarteiCandidateRows::TKarteiCandidateRows(TKarteiQuerySources& sources,
     AddJoinPlanHeader();
     for (const TKarteiJoin& join : joins.Members) {
         auto& tests = FLoops.emplace_back(BuildLoop(join)).Tests;
-        std::ranges::move(where.TakeTempScanConditions(join.Tables),
+        std::ranges::move(where.ExtractScanConditions(join.Tables),
                           std::inserter(tests, tests.begin()));
     }
     FDriverRecordCount = joins.DriverTable().Cursor().RecordCount();

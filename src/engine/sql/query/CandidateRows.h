@@ -25,7 +25,7 @@ public:
     // Returns false after the last row, or if the user has cancelled.
     bool NextCandidateRow();
     // Skips the remaining rows that contain the driver's current record.
-    void LeaveDriverRecord() { FNextLoop = 0; }
+    void SkipToNextDriverRecord() { FNextLoop = 0; }
 
 private:
     // Reads one table or a group.

@@ -7,7 +7,7 @@
 
 namespace kartei {
 
-void TakeFieldType(TKarteiExprToken& token, const TKarteiFieldDefinition& field) {
+void CopyFieldType(TKarteiExprToken& token, const TKarteiFieldDefinition& field) {
     token.SetType(field.DataType, field.SubType, field.DataSize);
     token.DataDecimals = field.DataDecimals;
 }
@@ -17,7 +17,7 @@ TKarteiExprTokenPtr NewColumnToken(const TKarteiFieldDefinition& field, int fiel
     column->TokenType = etFIELD;
     column->TokenLiteral = column->FieldName = field.FieldName.Str();
     column->FieldNumber = static_cast<std::uint16_t>(fieldNumber);
-    TakeFieldType(*column, field);
+    CopyFieldType(*column, field);
     return column;
 }
 

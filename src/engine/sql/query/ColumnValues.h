@@ -9,7 +9,7 @@
 
 namespace kartei {
 
-void TakeFieldType(TKarteiExprToken& token, const TKarteiFieldDefinition& field);
+void CopyFieldType(TKarteiExprToken& token, const TKarteiFieldDefinition& field);
 // Returns a column token with this number, and with the field's name and type.
 TKarteiExprTokenPtr NewColumnToken(const TKarteiFieldDefinition& field, int fieldNumber);
 

@@ -34,8 +34,8 @@ bool HasSubSelect(const TKarteiExprToken& token) {
     });
 }
 
-bool FilterComparesAlike(const TKarteiQuerySources& sources, const TKarteiSourceTable& table,
-                         const TKarteiExprToken& condition) {
+bool FilterComparesLikeQuery(const TKarteiQuerySources& sources, const TKarteiSourceTable& table,
+                             const TKarteiExprToken& condition) {
     return table.Cursor().LocaleID() == sources.LocaleID() ||
            !ExprHasToken(condition, [](const TKarteiExprToken& node) {
                return node.DataType == dtString || node.DataType == dtBlob;

@@ -28,8 +28,8 @@ bool HasSubSelect(const TKarteiExprToken& token);
 
 // Returns whether a filter on the table compares texts like the query. Filters use the table's
 // locale, which may differ from the query's.
-bool FilterComparesAlike(const TKarteiQuerySources& sources, const TKarteiSourceTable& table,
-                         const TKarteiExprToken& condition);
+bool FilterComparesLikeQuery(const TKarteiQuerySources& sources, const TKarteiSourceTable& table,
+                             const TKarteiExprToken& condition);
 
 TKarteiConditions SplitConditions(const TKarteiExprToken& tree);
 // Returns a copy of all conditions, joined by AND in a balanced tree. There must be at least one.

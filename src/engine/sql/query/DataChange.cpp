@@ -116,7 +116,7 @@ void TKarteiDataChange::ExecuteDelete(TKarteiChangeTransaction& transaction,
         Target().SetCurrentRecord(reader.RecordNumber());
         Target().DeleteRecord(FRecord.data(), false);
         transaction.RowChanged();
-        rows.LeaveDriverRecord();
+        rows.SkipToNextDriverRecord();
     }
 }
 

@@ -23,11 +23,11 @@ static bool CanRewrite(const TKarteiExprToken& token, const TKarteiTableSet& tar
            (left->DataType == dtBoolean) == (right->DataType == dtBoolean);
 }
 
-bool TKarteiJoinFilter::CanHold(const TKarteiQuerySources& sources,
-                                const TKarteiSourceTable& target,
-                                const TKarteiExprToken& condition) {
+bool TKarteiJoinFilter::CanFilter(const TKarteiQuerySources& sources,
+                                  const TKarteiSourceTable& target,
+                                  const TKarteiExprToken& condition) {
     return CanRewrite(condition, TableSetOf(target)) &&
-           FilterComparesAlike(sources, target, condition);
+           FilterComparesLikeQuery(sources, target, condition);
 }
 
 TKarteiJoinFilter::TKarteiJoinFilter(const TKarteiQuerySources& sources,

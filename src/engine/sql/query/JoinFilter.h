@@ -13,8 +13,8 @@ class TKarteiJoinFilter {
 public:
     // Returns whether the condition can be part of a join filter. Each side of a comparison must
     // use either only the target or only other tables.
-    static bool CanHold(const TKarteiQuerySources& sources, const TKarteiSourceTable& target,
-                        const TKarteiExprToken& condition);
+    static bool CanFilter(const TKarteiQuerySources& sources, const TKarteiSourceTable& target,
+                          const TKarteiExprToken& condition);
 
     TKarteiJoinFilter(const TKarteiQuerySources& sources, const TKarteiSourceTable& target,
                       const TKarteiConditions& conditions);

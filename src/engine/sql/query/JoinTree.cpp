@@ -85,8 +85,8 @@ private:
     using TMembers = std::vector<TKarteiJoin>;
 
     TMembers::iterator ChooseNext(TMembers& waiting, const TKarteiJoin& group) const;
-    void TakeConditions(TKarteiJoin& member, TKarteiJoin& group) const;
-    void FindSourceTable(TKarteiJoin& join) const;
+    void AssignConditions(TKarteiJoin& member, TKarteiJoin& group) const;
+    void SetSourceTable(TKarteiJoin& join) const;
 
     const TKarteiQuerySources& FSources;
     const TKarteiSourceTable& FDriver;
@@ -103,9 +103,9 @@ void TArrangement::Arrange(TKarteiJoin& group) {
         waiting.erase(next);
         if (!member.TargetTable) Arrange(member);
         FPlaced |= member.Tables;
-        TakeConditions(member, group);
+        AssignConditions(member, group);
         if (!member.TargetTable) continue;
-        FindSourceTable(member);
+        SetSourceTable(member);
         if (isOuter && group.Members.size() == 1) member.JoinType = jtLeftOuter;
         FOrder.push_back(member.TargetTable);
     }
@@ -132,12 +132,12 @@ TArrangement::TMembers::iterator TArrangement::ChooseNext(TMembers& waiting,
     });
 }
 
-void TArrangement::TakeConditions(TKarteiJoin& member, TKarteiJoin& group) const {
+void TArrangement::AssignConditions(TKarteiJoin& member, TKarteiJoin& group) const {
     std::erase_if(group.Conditions, [&](const TKarteiJoin::TCondition& condition) {
         if (!IsSubset(condition.Tables, FPlaced)) return false;
         if (!condition.Joins || !member.TargetTable)
             member.ScanTokens.push_back(condition.Tokens);
-        else if (TKarteiJoinFilter::CanHold(FSources, *member.TargetTable, *condition.Tokens))
+        else if (TKarteiJoinFilter::CanFilter(FSources, *member.TargetTable, *condition.Tokens))
             member.JoinTokens.push_back(condition.Tokens);
         else
             member.JoinScanTokens.push_back(condition.Tokens);
@@ -145,7 +145,7 @@ void TArrangement::TakeConditions(TKarteiJoin& member, TKarteiJoin& group) const
     });
 }
 
-void TArrangement::FindSourceTable(TKarteiJoin& join) const {
+void TArrangement::SetSourceTable(TKarteiJoin& join) const {
     TKarteiTableSet namedTables;
     for (const TKarteiConditions* conditions : {&join.JoinTokens, &join.JoinScanTokens})
         for (const TKarteiExprToken* condition : *conditions) namedTables |= TablesOf(*condition);

@@ -41,7 +41,7 @@ TKarteiSourceTable* TKarteiQuerySources::FindSourceField(std::string_view aliasN
 bool TKarteiQuerySources::ResolveQueryField(TKarteiExprToken& column) const {
     if (column.SourceObject != &Query) { // a sub-select, which has the type of its only column
         const auto& subSelect = static_cast<const TKarteiQueryManager&>(*column.SourceObject);
-        TakeFieldType(column, subSelect.ResultCursor->GetFieldDefinition(1));
+        CopyFieldType(column, subSelect.ResultCursor->GetFieldDefinition(1));
         return true;
     }
     TKarteiSourceTable* const table = FindSourceField(column.SourceAlias, column.FieldName);
@@ -50,7 +50,7 @@ bool TKarteiQuerySources::ResolveQueryField(TKarteiExprToken& column) const {
     column.SourceAlias = table->AliasName;
     column.FieldNumber =
         static_cast<std::uint16_t>(table->Cursor().GetPhysicalFieldNumber(column.FieldName));
-    TakeFieldType(column, table->Cursor().GetPhysicalFieldDefinition(column.FieldNumber));
+    CopyFieldType(column, table->Cursor().GetPhysicalFieldDefinition(column.FieldNumber));
     return true;
 }
 

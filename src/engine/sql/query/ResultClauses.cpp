@@ -70,7 +70,7 @@ bool ResolveResultField(const TKarteiResultColumns& columns, TKarteiExprToken& t
         if (!column) continue;
         token.FieldNumber = column->Field.FieldNum;
         token.DataSource = column->SourceTable;
-        TakeFieldType(token, column->Field);
+        CopyFieldType(token, column->Field);
         return true;
     }
     return false;

@@ -39,7 +39,7 @@ void ReplaceAggregateByField(TKarteiExprToken& call, const TKarteiResultColumn& 
     call.DataSource = nullptr;
     call.FieldName = column.Field.FieldName.Str();
     call.FieldNumber = column.Field.FieldNum;
-    TakeFieldType(call, column.Field);
+    CopyFieldType(call, column.Field);
 }
 
 namespace {
@@ -169,7 +169,7 @@ void TSelectList::ExpandAllColumns(const TKarteiResultField& star) {
         if (!star.AliasName.empty() && !SameName(star.AliasName, table->AliasName)) continue;
         for (TKarteiExprTokenPtr& column : AllColumnsOf(*table, *star.ExpressionTokens)) {
             auto item = std::make_unique<TKarteiResultField>();
-            item->TakeNames(*column);
+            item->CopyNames(*column);
             item->ExpressionLiteral = item->FieldName;
             item->ExpressionTokens = std::move(column);
             AddItem(std::move(item));

@@ -48,7 +48,7 @@ void TKarteiResultRows::CopySourceFields(bool blobs) {
 // Plain and distinct rows
 
 // If the query has one table and no ORDER BY, the rows keep their record IDs, and so their order.
-auto TKarteiResultRows::KeepRecordIDs() {
+auto TKarteiResultRows::PreserveRecordIDs() {
     FTable.Cursor.SuppressRecordIDs = !FQuery.JoinedResult && FTable.Cursor.AutoPrimaryIndex();
     return TKarteiScopeGuard([this] { FTable.Cursor.SuppressRecordIDs = false; });
 }
@@ -68,7 +68,7 @@ bool TKarteiResultRows::StoreRow() {
 }
 
 // With TOP, each new row needs the indexes. Otherwise they are built at the end, which is faster.
-auto TKarteiResultRows::IndexAtTheEnd() {
+auto TKarteiResultRows::BuildIndexesAtEnd() {
     const bool isLater = FTopRows < 0;
     if (isLater) FTable.SuspendIndexes();
     return TKarteiScopeGuard([this, isLater] {
@@ -77,8 +77,8 @@ auto TKarteiResultRows::IndexAtTheEnd() {
 }
 
 void TKarteiResultRows::GeneratePlainRows(TKarteiCandidateRows& rows, bool areInOrder) {
-    const auto recordIDs = KeepRecordIDs();
-    auto buildIndexes = IndexAtTheEnd();
+    const auto recordIDs = PreserveRecordIDs();
+    auto buildIndexes = BuildIndexesAtEnd();
     const int maxCount = areInOrder || FQuery.OrderByFields.empty() ? FTopRows : -1;
     for (int count = 0; count != maxCount && !RowLimitReached(count) && rows.NextCandidateRow();
          count++) {
@@ -89,8 +89,8 @@ void TKarteiResultRows::GeneratePlainRows(TKarteiCandidateRows& rows, bool areIn
 }
 
 void TKarteiResultRows::GenerateDistinctRows(TKarteiCandidateRows& rows) {
-    const auto recordIDs = KeepRecordIDs();
-    auto buildIndexes = IndexAtTheEnd();
+    const auto recordIDs = PreserveRecordIDs();
+    auto buildIndexes = BuildIndexesAtEnd();
     TKarteiRowSet stored;
     // A TKarteiRowSet needs a multiple of 8 bytes. So `values` also contains the last byte of the
     // record's header, which is always 0.

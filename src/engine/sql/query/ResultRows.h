@@ -25,12 +25,12 @@ public:
 private:
     using TRow = TKarteiResultTable::TRow;
 
-    auto KeepRecordIDs();
+    auto PreserveRecordIDs();
     bool RowLimitReached(int rowsRead) const;
     void BuildRow();
     void CopySourceFields(bool blobs);
     bool StoreRow();
-    auto IndexAtTheEnd();
+    auto BuildIndexesAtEnd();
     void FinishGroups();
     void CutGroups();
 

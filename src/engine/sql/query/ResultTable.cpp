@@ -139,7 +139,7 @@ bool TKarteiResultTable::ComesBeforeLast(const TRow& row) {
     keys.GetKeyValues(row.data(), key);
     const TKarteiIndexPlace last = Cursor.Tree(PrimaryIndexPos).Last();
     return last &&
-           keys.CompareKeys(key, last.Key(), keys.CompareLength(keys.KeyFieldCount() - 1)) < 0;
+           keys.CompareKeys(key, last.Key(), keys.KeyPrefixLength(keys.KeyFieldCount() - 1)) < 0;
 }
 
 void TKarteiResultTable::CutTo(int rowCount) {

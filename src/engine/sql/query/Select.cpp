@@ -50,7 +50,7 @@ bool TKarteiSelect::CanUseLiveResult() const {
     const bool isOtherLocale = FDriver->Cursor().LocaleID() != FSources.LocaleID();
     const TKarteiExprToken* const where = FQuery.WhereExpressionTokens.get();
     if (isOtherLocale && FQuery.SubSelectType == stSubSelect) return false;
-    if (where && !FilterComparesAlike(FSources, *FDriver, *where)) return false;
+    if (where && !FilterComparesLikeQuery(FSources, *FDriver, *where)) return false;
     const auto needsTable = [&](const TKarteiResultColumn& column) {
         return column.Item.IsExpression && (isOtherLocale || column.Field.DataType == dtBlob ||
                                             FQuery.SubSelectType == stSubSelect);
@@ -59,7 +59,7 @@ bool TKarteiSelect::CanUseLiveResult() const {
     // the changes.
     const TKarteiQueryManager* const parent = FQuery.ParentQuery;
     const bool readsTarget = parent && IsDataChange(parent->QueryType) &&
-                             parent->MasterSourceTable().Place.IsSameTable(FDriver->Place);
+                             parent->MasterSourceTable().Location.IsSameTable(FDriver->Location);
     return std::ranges::none_of(FColumns, needsTable) && !readsTarget;
 }
 

@@ -51,10 +51,10 @@ bool TKarteiSubSelectFilter::HasValue(const TKarteiExprToken& value) {
     const auto known = FAnswers.find(key);
     if (known != FAnswers.end()) return known->second;
     if (FAnswers.size() == maxAnswerCount) FAnswers.clear();
-    return FAnswers[key] = Ask(value);
+    return FAnswers[key] = LookUpValue(value);
 }
 
-bool TKarteiSubSelectFilter::Ask(const TKarteiExprToken& value) {
+bool TKarteiSubSelectFilter::LookUpValue(const TKarteiExprToken& value) {
     FValue.CopyValue(value);
     const auto noColumns = [](const std::uint8_t*, TKarteiExprToken&) {};
     ResetFilter(FCursor, FSubSelectFilterHandle, nullptr, noColumns, FCursor.LocaleID(), false);

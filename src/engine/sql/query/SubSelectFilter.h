@@ -17,7 +17,7 @@ public:
     bool HasValue(const TKarteiExprToken& value);
 
 private:
-    bool Ask(const TKarteiExprToken& value);
+    bool LookUpValue(const TKarteiExprToken& value);
     TKarteiExprTokenPtr RewriteSubSelectCondition(const TKarteiQueryManager& subSelect);
 
     TKarteiCursor& FCursor;

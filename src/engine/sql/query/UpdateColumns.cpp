@@ -26,7 +26,7 @@ void BuildInsertSelectValues(TKarteiQueryManager& query) {
 static void ExpandAllUpdateColumns(TKarteiQueryManager& query, const TKarteiExprToken& star) {
     for (TKarteiExprTokenPtr& column : AllColumnsOf(query.MasterSourceTable(), star)) {
         auto field = std::make_unique<TKarteiUpdateField>();
-        field->TakeNames(*column);
+        field->CopyNames(*column);
         field->ExpressionLiteral = field->FieldName;
         field->FieldNum = column->FieldNumber;
         field->ExpressionTokens = std::move(column);

@@ -9,10 +9,10 @@ namespace kartei {
 
 // Returns whether the statement changes this table through another cursor. A filter on the table
 // would then have to be built again after every row.
-static bool IsChangedMeanwhile(const TKarteiQueryManager& query, const TKarteiSourceTable& table) {
+static bool IsTargetOfChange(const TKarteiQueryManager& query, const TKarteiSourceTable& table) {
     const TKarteiSourceTable& target = query.MasterSourceTable();
     return query.QueryType != sqSelect && &table != &target &&
-           table.Place.IsSameTable(target.Place);
+           table.Location.IsSameTable(target.Location);
 }
 
 TKarteiWhereConditions::TKarteiWhereConditions(const TKarteiQuerySources& sources,
@@ -22,8 +22,8 @@ TKarteiWhereConditions::TKarteiWhereConditions(const TKarteiQuerySources& source
         TKarteiExprTokenPtr tokens = CombineConditions(conditions);
         PutColumnsLeft(*tokens);
         TKarteiExprTokenPtr prepared = PrepareCondition(sources, *tokens);
-        const bool canBeFilter = FilterComparesAlike(sources, *table, *tokens) &&
-                                 !IsChangedMeanwhile(sources.Query, *table);
+        const bool canBeFilter = FilterComparesLikeQuery(sources, *table, *tokens) &&
+                                 !IsTargetOfChange(sources.Query, *table);
         const TKarteiOptimizeLevel level =
             canBeFilter ? GetExpressionOptimizeLevel(table->Cursor(), *prepared, false) : olNone;
         FConditions.push_back({*table, std::move(tokens), std::move(prepared), canBeFilter, level});
@@ -99,7 +99,7 @@ bool TKarteiWhereConditions::TryFilter(TCondition& condition) {
 }
 
 std::vector<TKarteiExprTokenPtr>
-TKarteiWhereConditions::TakeTempScanConditions(const TKarteiTableSet& tables) {
+TKarteiWhereConditions::ExtractScanConditions(const TKarteiTableSet& tables) {
     std::vector<TKarteiExprTokenPtr> taken;
     for (TCondition& condition : FConditions) {
         if (condition.Prepared && IsSubset(TableSetOf(condition.Table), tables))

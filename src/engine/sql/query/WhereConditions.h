@@ -22,7 +22,7 @@ public:
     void ApplyWhereConditions(bool optimizedOnly);
 
     // Returns the prepared conditions on these tables that haven't become a filter.
-    std::vector<TKarteiExprTokenPtr> TakeTempScanConditions(const TKarteiTableSet& tables);
+    std::vector<TKarteiExprTokenPtr> ExtractScanConditions(const TKarteiTableSet& tables);
 
 private:
     struct TCondition {

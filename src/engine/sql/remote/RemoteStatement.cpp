@@ -11,13 +11,13 @@ TKarteiRemoteStatement::TKarteiRemoteStatement(TKarteiDatabaseManager& database)
     : TKarteiStatementManager(database), FSession(*database.Session().Remote()) {}
 
 void TKarteiRemoteStatement::Reset() {
-    const TKarteiScopeGuard forget([this] { Forget(); });
+    const TKarteiScopeGuard forget([this] { DiscardStatement(); });
     const TKarteiScopeGuard free([this] {
-        if (FRemoteID != 0) FSession.GiveBack(REQUEST_FREESTMT, std::exchange(FRemoteID, 0));
+        if (FRemoteID != 0) FSession.ReleaseOnServer(REQUEST_FREESTMT, std::exchange(FRemoteID, 0));
     });
 }
 
-void TKarteiRemoteStatement::Forget() {
+void TKarteiRemoteStatement::DiscardStatement() {
     FPrepared = {};
     FExecuted = {};
     FParameters.clear();
@@ -41,13 +41,13 @@ TKarteiCall TKarteiRemoteStatement::WithEvents(TKarteiRequestCode code) const {
 
 void TKarteiRemoteStatement::PrepareStatement(std::string_view sqlText, int lineOffset,
                                               int columnOffset) {
-    Forget();
+    DiscardStatement();
     if (FRemoteID == 0) FRemoteID = FSession.Ask<int>(REQUEST_CREATESTMT, Database().RemoteID);
     // If only the reply is lost, the server has a result that the client doesn't know, so its
     // statement is freed later.
     TKarteiScopeGuard failed([this] {
-        FSession.Owe(REQUEST_FREESTMT, std::exchange(FRemoteID, 0));
-        Forget();
+        FSession.QueueRelease(REQUEST_FREESTMT, std::exchange(FRemoteID, 0));
+        DiscardStatement();
     });
     TKarteiUnpacker reply =
         FSession.Call(REQUEST_PREPARESTMT, FRemoteID,
@@ -55,7 +55,7 @@ void TKarteiRemoteStatement::PrepareStatement(std::string_view sqlText, int line
                                           lineOffset, columnOffset});
     auto prepared = reply.Get<TKarteiPreparedItems>();
     if (reply.PeerVersion() >= ParameterValuesVersion)
-        TakeParameters(reply, prepared.ParametersCount);
+        UnpackParameterTokens(reply, prepared.ParametersCount);
     if (prepared.StatementType == sqSelect)
         OpenResult(reply, prepared);
     else
@@ -64,7 +64,7 @@ void TKarteiRemoteStatement::PrepareStatement(std::string_view sqlText, int line
     failed.Dismiss();
 }
 
-void TKarteiRemoteStatement::TakeParameters(TKarteiUnpacker& reply, int count) {
+void TKarteiRemoteStatement::UnpackParameterTokens(TKarteiUnpacker& reply, int count) {
     reply.CheckCount(count);
     for (int i = 0; i < count; i++) {
         TKarteiBytes packed;
@@ -96,7 +96,7 @@ void TKarteiRemoteStatement::OpenResult(TKarteiUnpacker& reply, const TPrepared&
     TKarteiDatabaseManager& database = FOtherDatabase ? *FOtherDatabase : Database();
     FResult = &database.AddCursor(std::make_unique<TKarteiRemoteCursor>(database));
     FResult->OpenResult(reply, database.RemoteID);
-    if (prepared.IsLiveResult && !prepared.SelectAllColumns) FResult->TakeResultFields(reply);
+    if (prepared.IsLiveResult && !prepared.SelectAllColumns) FResult->UnpackResultFields(reply);
     FResultIndexPos = FResult->IndexPos();
 }
 
@@ -130,11 +130,11 @@ TKarteiUnpacker TKarteiRemoteStatement::SendExecute(const TKarteiParamRecord& pa
                                                     bool generatePlan) {
     const TKarteiStatementType type = FPrepared.StatementType;
     const TKarteiScopeGuard follow([&] {
-        if (IsTableStatement(type)) FollowTransactions();
+        if (IsTableStatement(type)) SynchTransactionState();
         // If the reply is lost, the transaction may be open on the server only. Then nobody would
         // commit the later changes, so it is rolled back.
         if (type == sqStartTransaction && !FSession.Connected() && !Database().InTransaction())
-            FSession.Owe(REQUEST_ROLLBACKTRANS, Database().RemoteID);
+            FSession.QueueRelease(REQUEST_ROLLBACKTRANS, Database().RemoteID);
     });
     FSession.TablesChanged();
     const bool wantsProgress =
@@ -148,14 +148,14 @@ TKarteiUnpacker TKarteiRemoteStatement::SendExecute(const TKarteiParamRecord& pa
 void TKarteiRemoteStatement::SaveResultToTable(std::string_view newDatabaseName,
                                                std::string_view newTableName) {
     if (!FResult) ExecuteError("The statement has no result set");
-    const TKarteiScopeGuard follow([this] { FollowTransactions(); });
+    const TKarteiScopeGuard follow([this] { SynchTransactionState(); });
     FSession.Call(WithEvents(REQUEST_SAVERESULT), FRemoteID, Utf8ToAnsi(newDatabaseName),
                   newTableName, bool(OnProgress));
 }
 
 // A statement on a whole table commits the transaction of its database, even if it fails later.
 // Only the server knows which database that is, and whether it has committed.
-void TKarteiRemoteStatement::FollowTransactions() const {
+void TKarteiRemoteStatement::SynchTransactionState() const {
     const TKarteiSessionManager& session = Database().Session();
     for (int handle = 0; TKarteiDatabaseManager* database = session.NextDatabase(handle);) {
         if (database->InTransaction() &&

@@ -23,11 +23,11 @@ public:
 
 private:
     TKarteiCall WithEvents(TKarteiRequestCode code) const;
-    void TakeParameters(TKarteiUnpacker& reply, int count);
+    void UnpackParameterTokens(TKarteiUnpacker& reply, int count);
     void OpenResult(TKarteiUnpacker& reply, const TPrepared& prepared);
-    void Forget();
+    void DiscardStatement();
     TKarteiUnpacker SendExecute(const TKarteiParamRecord& parameters, bool generatePlan);
-    void FollowTransactions() const;
+    void SynchTransactionState() const;
 
     TKarteiRemoteSession& FSession;
     int FRemoteID = 0; // set by the first preparation

@@ -16,7 +16,7 @@ bool IsSameDirectory(std::string_view a, std::string_view b) {
 // Doesn't open the statement's own database once more. The database owns the statement, so it would
 // never be closed.
 TKarteiDatabaseManager& OpenDatabase(TKarteiDatabaseManager& statementDatabase,
-                                     const TKarteiTablePlace& place) {
+                                     const TKarteiTableLocation& place) {
     TKarteiSessionManager& session = statementDatabase.Session();
     const std::string& name = place.DatabaseName;
     if (name.empty()) {
@@ -40,12 +40,12 @@ TKarteiDatabaseManager& OpenDatabase(TKarteiDatabaseManager& statementDatabase,
 
 } // namespace
 
-bool TKarteiTablePlace::IsSameTable(const TKarteiTablePlace& other) const {
+bool TKarteiTableLocation::IsSameTable(const TKarteiTableLocation& other) const {
     return IsSameDirectory(Directory, other.Directory) && SameName(TableName, other.TableName);
 }
 
-TKarteiTablePlace ResolveTableReference(const TKarteiDatabaseManager& database,
-                                        std::string_view reference) {
+TKarteiTableLocation ResolveTableReference(const TKarteiDatabaseManager& database,
+                                           std::string_view reference) {
     const std::string name = BackToForwardSlashes(TrimText(reference));
     std::string path = AnsiToUtf8(ExtractFilePath(name));
     if (path.ends_with("//")) path.pop_back(); // such as "/wk/"\Teiln
@@ -57,7 +57,7 @@ TKarteiTablePlace ResolveTableReference(const TKarteiDatabaseManager& database,
     return {database.Session().OnGetPath(databaseName), tableName, databaseName};
 }
 
-TKarteiTablePlace TemporaryPlace(const TKarteiDatabaseManager& database, bool inMemory) {
+TKarteiTableLocation TemporaryLocation(const TKarteiDatabaseManager& database, bool inMemory) {
     const TKarteiSessionManager& session = database.Session();
     if (inMemory && !session.ServesClient()) return {};
     return {session.PrivateDirectory(), "",
@@ -65,7 +65,8 @@ TKarteiTablePlace TemporaryPlace(const TKarteiDatabaseManager& database, bool in
 }
 
 TKarteiStatementCursor::TKarteiStatementCursor(TKarteiDatabaseManager& statementDatabase,
-                                               const TKarteiTablePlace& place, TDatabaseRight right)
+                                               const TKarteiTableLocation& place,
+                                               TDatabaseRight right)
     : FDatabase(OpenDatabase(statementDatabase, place)),
       FIsOwnDatabase(&FDatabase == &statementDatabase) {
     TKarteiScopeGuard close([this] { CloseDatabase(); });

@@ -8,22 +8,22 @@
 
 namespace kartei {
 
-struct TKarteiTablePlace {
+struct TKarteiTableLocation {
     std::string Directory;         // UTF-8, ends with a slash; empty for the in-memory database
     std::string TableName;         // 8-bit, without extension
     std::string DatabaseName = {}; // only on a server, for other databases than the statement's
 
-    bool IsSameTable(const TKarteiTablePlace& other) const;
+    bool IsSameTable(const TKarteiTableLocation& other) const;
 };
 
 // "Teiln" and "Teiln.dat" are in the statement's database; "Memory\Teiln" and "/wk/Teiln" name
 // another one. A server's client can only name a database there, never a folder.
-TKarteiTablePlace ResolveTableReference(const TKarteiDatabaseManager& database,
-                                        std::string_view reference);
+TKarteiTableLocation ResolveTableReference(const TKarteiDatabaseManager& database,
+                                           std::string_view reference);
 
 // Returns the place for a temporary table, still without a name. On a server, the table is never in
 // memory, and the user has all rights on it.
-TKarteiTablePlace TemporaryPlace(const TKarteiDatabaseManager& database, bool inMemory);
+TKarteiTableLocation TemporaryLocation(const TKarteiDatabaseManager& database, bool inMemory);
 
 // A cursor that is closed at first. It keeps its database open. If it is in the statement's
 // database, it takes part in the transaction there. On a server, throws KARTEI_REMOTENOTAUTH if the
@@ -31,7 +31,7 @@ TKarteiTablePlace TemporaryPlace(const TKarteiDatabaseManager& database, bool in
 class TKarteiStatementCursor {
 public:
     TKarteiStatementCursor(TKarteiDatabaseManager& statementDatabase,
-                           const TKarteiTablePlace& place, TDatabaseRight right);
+                           const TKarteiTableLocation& place, TDatabaseRight right);
     ~TKarteiStatementCursor(); // also deletes a temporary table
     TKarteiStatementCursor(const TKarteiStatementCursor&) = delete;
     TKarteiStatementCursor& operator=(const TKarteiStatementCursor&) = delete;

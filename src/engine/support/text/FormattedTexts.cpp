@@ -52,7 +52,7 @@ bool TryPart(std::string_view piece, int& part) {
     return true;
 }
 
-int WholeYear(int twoDigits, int window) {
+int FourDigitYear(int twoDigits, int window) {
     const int base = CurrentYear() - window;
     const int year = twoDigits + base / 100 * 100;
     return window != 0 && year < base ? year + 100 : year;
@@ -64,13 +64,13 @@ bool TryDate(std::string_view text, const TLayout& layout, int window, TKarteiDa
         const std::string_view piece = TrimText(ExtractToken(text, layout.Separator));
         if (!TryPart(piece, letter == 'd' ? date.Day : letter == 'm' ? date.Month : date.Year))
             return false;
-        if (letter == 'y' && piece.size() <= 2) date.Year = WholeYear(date.Year, window);
+        if (letter == 'y' && piece.size() <= 2) date.Year = FourDigitYear(date.Year, window);
     }
     return TryEncodeDate(date, value);
 }
 
 // Removes `half`, which is "am" or "pm". Returns false if the text doesn't contain it.
-bool RemoveHalfOfDay(std::string& text, std::string_view half) {
+bool RemoveAmPm(std::string& text, std::string_view half) {
     const std::size_t at = text.find(half);
     if (at != None) text.erase(at, half.size());
     return at != None;
@@ -78,8 +78,7 @@ bool RemoveHalfOfDay(std::string& text, std::string_view half) {
 
 bool TryTime(std::string_view timeText, const TLayout& layout, TKarteiDateTime& value) {
     std::string text = Lower(timeText);
-    const bool isPM =
-        layout.TwelveHours && !RemoveHalfOfDay(text, "am") && RemoveHalfOfDay(text, "pm");
+    const bool isPM = layout.TwelveHours && !RemoveAmPm(text, "am") && RemoveAmPm(text, "pm");
     TKarteiTime time = {};
     std::string_view rest = text;
     for (const char letter : layout.Order) {
@@ -247,7 +246,7 @@ bool IsValidDateStr(std::string_view text, const TKarteiLocaleSettings& locale,
                     TKarteiDateTime& value) {
     const TLayout layout = LayoutOf(locale.ShortDateFormat, false);
     return std::ranges::count(text, layout.Separator) <= 2 &&
-           TryDate(text, layout, UsualYearWindow, value);
+           TryDate(text, layout, DefaultYearWindow, value);
 }
 
 // Accepts times without seconds or minutes, and both the 12-hour and the 24-hour clock.

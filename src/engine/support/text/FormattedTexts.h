@@ -18,16 +18,16 @@ namespace kartei {
 
 // A two-digit year lies in the hundred years that began this many years ago. If a function gets 0
 // instead, the year lies in the current century.
-inline constexpr int UsualYearWindow = 50;
+inline constexpr int DefaultYearWindow = 50;
 int CurrentYear();
 
 TKarteiDateTime StrToDateWithFormat(std::string_view text, std::string_view dateFormat,
-                                    int yearWindow = UsualYearWindow);
+                                    int yearWindow = DefaultYearWindow);
 TKarteiDateTime StrToTimeWithFormat(std::string_view text, std::string_view timeFormat);
 // Expects a blank between date and time.
 TKarteiDateTime StrToDateTimeWithFormat(std::string_view text, std::string_view dateFormat,
                                         std::string_view timeFormat,
-                                        int yearWindow = UsualYearWindow);
+                                        int yearWindow = DefaultYearWindow);
 
 // The number of equal letters is the minimum number of digits. But yy is the last two digits of the
 // year, ddd and mmm are short English names, and dddd and mmmm long ones. Text in quotes is copied.

@@ -32,7 +32,7 @@ std::u16string_view CutUnit(std::u16string_view& text) {
 
 // Returns how well a list of locales fits: 3 if it has this locale, 2 if it has the language, 1 if
 // it has "*" (all others), or else 0.
-int Fit(std::u16string_view names, int locale) {
+int LocaleMatchQuality(std::u16string_view names, int locale) {
     int best = 0;
     while (!names.empty()) {
         const std::string name = UnicodeToUtf8(CutTo(names, u','));
@@ -64,7 +64,7 @@ TLetterOrder::TLetterOrder(int locale, int codePage, const TLetters& letters) {
         const std::u16string_view entryPlaces = CutTo(rest, u'\n'),
                                   entryCompound = CutTo(rest, u'\n');
         if (CutTo(head, u' ') != page) continue;
-        const int fit = Fit(CutTo(head, u' '), locale);
+        const int fit = LocaleMatchQuality(CutTo(head, u' '), locale);
         if (fit <= best) continue;
         best = fit;
         places = entryPlaces;
@@ -155,7 +155,7 @@ int TLetterOrder::Compare(std::string_view a, std::string_view b, bool caseInsen
     auto i = static_cast<std::size_t>(differing.first - a.begin());
     if (i == a.size() && i == b.size()) return 0;
     // Step back to where a letter or a group certainly begins in both texts.
-    while (i > 0 && (GoesOn(a, i) || GoesOn(b, i))) i--;
+    while (i > 0 && (IsContinuedAt(a, i) || IsContinuedAt(b, i))) i--;
 
     TReader readerA(*this, a.substr(i)), readerB(*this, b.substr(i));
     int byCase = 0;
@@ -175,7 +175,7 @@ std::size_t TLetterOrder::MakeSortBytes(std::string_view text,
     std::ranges::fill(bytes, 0);
     for (std::size_t i = 0; i < std::min(text.size(), bytes.size()); i++) {
         bytes[i] = static_cast<std::uint8_t>(FSingle[static_cast<std::uint8_t>(text[i])] >> 2);
-        if (bytes[i] == 0 || GoesOn(text, i + 1)) return i;
+        if (bytes[i] == 0 || IsContinuedAt(text, i + 1)) return i;
     }
     return bytes.size();
 }

@@ -32,7 +32,8 @@ private:
 
     void Read(std::u16string_view places, std::u16string_view compound, bool capitalsFirst,
               const TLetters& letters);
-    bool GoesOn(std::string_view text, std::size_t i) const { // text[i] may belong to a group
+    bool IsContinuedAt(std::string_view text,
+                       std::size_t i) const { // text[i] may belong to a group
         return i < text.size() && FIsInGroup[static_cast<std::uint8_t>(text[i])];
     }
 

@@ -16,7 +16,7 @@ const std::int32_t MaxTextLength = 128;
 // Calls an ICU function that fills a buffer, and returns its text. Returns an empty text if it
 // fails.
 template <typename TFunction>
-std::u16string Fill(TFunction function) {
+std::u16string ReadICUText(TFunction function) {
     char16_t text[MaxTextLength];
     UErrorCode error = U_ZERO_ERROR;
     const std::int32_t length = function(text, MaxTextLength, &error);
@@ -26,7 +26,7 @@ std::u16string Fill(TFunction function) {
 }
 
 // Keeps the default if ICU has no text.
-void Set(std::string& setting, std::u16string_view text) {
+void SetUnlessEmpty(std::string& setting, std::u16string_view text) {
     if (!text.empty()) setting = UnicodeToAnsi(text);
 }
 
@@ -35,7 +35,7 @@ std::u16string Pattern(const std::string& locale, UDateFormatStyle time, UDateFo
     const icu::LocalUDateFormatPointer format(
         udat_open(time, date, locale.c_str(), nullptr, 0, nullptr, 0, &error));
     if (U_FAILURE(error)) return {};
-    return Fill([&](char16_t* text, std::int32_t size, UErrorCode* e) {
+    return ReadICUText([&](char16_t* text, std::int32_t size, UErrorCode* e) {
         return udat_toPattern(format.getAlias(), false, text, size, e);
     });
 }
@@ -72,7 +72,8 @@ template <std::size_t Count>
 void SetNames(std::array<std::string, Count>& names, const UDateFormat* format,
               UDateFormatSymbolType type, std::int32_t first) {
     for (std::size_t i = 0; i < Count; ++i) {
-        Set(names[i], Fill([&](char16_t* text, std::int32_t size, UErrorCode* error) {
+        SetUnlessEmpty(
+            names[i], ReadICUText([&](char16_t* text, std::int32_t size, UErrorCode* error) {
                 return udat_getSymbols(format, type, first + static_cast<std::int32_t>(i), text,
                                        size, error);
             }));
@@ -81,12 +82,12 @@ void SetNames(std::array<std::string, Count>& names, const UDateFormat* format,
 
 void ReadDates(TKarteiLocaleSettings& settings, const std::string& locale) {
     const std::u16string shortDate = Pattern(locale, UDAT_NONE, UDAT_SHORT);
-    Set(settings.ShortDateFormat, DateFormat(shortDate));
-    Set(settings.DateSeparator, Separator(shortDate));
-    Set(settings.LongDateFormat, DateFormat(Pattern(locale, UDAT_NONE, UDAT_FULL)));
+    SetUnlessEmpty(settings.ShortDateFormat, DateFormat(shortDate));
+    SetUnlessEmpty(settings.DateSeparator, Separator(shortDate));
+    SetUnlessEmpty(settings.LongDateFormat, DateFormat(Pattern(locale, UDAT_NONE, UDAT_FULL)));
 
     const std::u16string time = Pattern(locale, UDAT_SHORT, UDAT_NONE);
-    Set(settings.TimeSeparator, Separator(time));
+    SetUnlessEmpty(settings.TimeSeparator, Separator(time));
     const bool twelveHours = time.find_first_of(u"hK") != std::u16string::npos;
     const bool leadingZero =
         time.find(u"HH") != std::u16string::npos || time.find(u"hh") != std::u16string::npos;
@@ -114,21 +115,22 @@ void ReadNumbers(TKarteiLocaleSettings& settings, const std::string& locale) {
         unum_open(UNUM_CURRENCY, nullptr, 0, locale.c_str(), nullptr, &error));
     if (U_FAILURE(error)) return;
     const auto symbol = [&](UNumberFormatSymbol which) {
-        return Fill([&](char16_t* text, std::int32_t size, UErrorCode* e) {
+        return ReadICUText([&](char16_t* text, std::int32_t size, UErrorCode* e) {
             return unum_getSymbol(format.getAlias(), which, text, size, e);
         });
     };
-    Set(settings.DecimalSeparator, symbol(UNUM_DECIMAL_SEPARATOR_SYMBOL));
-    Set(settings.ThousandSeparator, symbol(UNUM_GROUPING_SEPARATOR_SYMBOL));
+    SetUnlessEmpty(settings.DecimalSeparator, symbol(UNUM_DECIMAL_SEPARATOR_SYMBOL));
+    SetUnlessEmpty(settings.ThousandSeparator, symbol(UNUM_GROUPING_SEPARATOR_SYMBOL));
     settings.CurrencyString = "$";
-    Set(settings.CurrencyString, symbol(UNUM_CURRENCY_SYMBOL));
+    SetUnlessEmpty(settings.CurrencyString, symbol(UNUM_CURRENCY_SYMBOL));
     settings.CurrencyDecimals = unum_getAttribute(format.getAlias(), UNUM_FRACTION_DIGITS);
 
     // In a pattern such as "#,##0.00 ¤", finds the position of the currency sign, and whether a
     // blank separates it.
-    const std::u16string pattern = Fill([&](char16_t* text, std::int32_t size, UErrorCode* e) {
-        return unum_toPattern(format.getAlias(), false, text, size, e);
-    });
+    const std::u16string pattern =
+        ReadICUText([&](char16_t* text, std::int32_t size, UErrorCode* e) {
+            return unum_toPattern(format.getAlias(), false, text, size, e);
+        });
     const bool behind = pattern.find(u'\u00A4') > pattern.find(u'0');
     const bool blank = pattern.find_first_of(u" \u00A0") != std::u16string::npos;
     settings.CurrencyFormat = behind + 2 * blank;

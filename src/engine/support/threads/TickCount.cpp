@@ -13,7 +13,7 @@ std::uint32_t SysTickCount() {
 }
 
 void SysYield() {
-    GiveWay();
+    YieldThread();
 }
 
 } // namespace kartei

@@ -26,7 +26,7 @@ enum TKatFeld {
 };
 
 constexpr int MinLegs = 2;
-constexpr int UsualLegs = 3;
+constexpr int DefaultLegs = 3;
 constexpr int NamesPerLine = 7;
 
 } // namespace
@@ -65,12 +65,12 @@ TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::LegsOfTeam() const
 
 TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::LegsOfLine(const TImportLine& line,
                                                                          TLegs former) const {
-    const auto isGiven = [&](int field) { return line.States(field); };
+    const auto isGiven = [&](int field) { return line.IsStated(field); };
     TLegs legs;
-    legs.AnzL = isGiven(fAnzL) ? line.Int(fAnzL) : former.AnzL > 0 ? former.AnzL : UsualLegs;
+    legs.AnzL = isGiven(fAnzL) ? line.Int(fAnzL) : former.AnzL > 0 ? former.AnzL : DefaultLegs;
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         const int field = fXtra + leg - 1;
-        if (isGiven(field) ? line.IsX(field) : leg <= legs.AnzL && former.Xtra.contains(leg)) {
+        if (isGiven(field) ? line.IsYes(field) : leg <= legs.AnzL && former.Xtra.contains(leg)) {
             legs.Xtra.insert(leg);
         }
     }
@@ -79,8 +79,8 @@ TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::LegsOfLine(const T
 
 // --- Before the lines ---
 
-TVerluste TQVRptImportKategorienForm::CountDeletion() {
-    TVerluste verluste = TOLRptImportKatBaseForm::CountDeletion();
+TVerluste TQVRptImportKategorienForm::CountRecordsToDelete() {
+    TVerluste verluste = TOLRptImportKatBaseForm::CountRecordsToDelete();
     const QList<int> unused = UnusedKats();
     for (TRecordReader control(SpKatDB, QStringList{SpKat::KatNr}); control.Next();) {
         verluste[TVerluste::Funkposten] += unused.contains(control.Value(0).toInt());
@@ -90,7 +90,7 @@ TVerluste TQVRptImportKategorienForm::CountDeletion() {
 
 void TQVRptImportKategorienForm::InitImport() {
     TOLRptImportKatBaseForm::InitImport();
-    KatNrAnzL = StreckenBleibenList = StartgeldBleibtList = StartgeldNeuList = {};
+    KatNrAnzL = KeptStreckenList = KeptStartgeldList = NewStartgeldList = {};
     TeilnNeuAnzL = 0;
 }
 
@@ -99,7 +99,7 @@ QString TQVRptImportKategorienForm::GetCSVColumns() const {
 }
 
 std::unique_ptr<TXMLImport> TQVRptImportKategorienForm::CreateXMLImport() {
-    auto reader = std::make_unique<TXMLImportIOFClass>(XMLFolder());
+    auto reader = std::make_unique<TXMLImportIOFClass>(XMLTempFolder());
     reader->IsRelay = true;
     return reader;
 }
@@ -112,14 +112,15 @@ void TQVRptImportKategorienForm::DeleteKat() {
 // --- The lines ---
 
 void TQVRptImportKategorienForm::CheckKat(const TImportLine& line) const {
-    if (line.IsOwn() && line.Int(2) == ReserveKatNr) Reject("Kategoriennummer schon vorhanden");
+    if (line.IsFromOwnExport() && line.Int(2) == ReserveKatNr)
+        Reject("Kategoriennummer schon vorhanden");
     if (!IsInRange(LegsOfLine(line, {}).AnzL, MinLegs, MaxLegs)) {
         Reject("Maximal 10 Laeufer pro Staffel erlaubt");
     }
 }
 
 // Nobody loses his place by a list: where runners are entered the class keeps its legs.
-TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::WithPeople(TLegs legs) {
+TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::WithOccupiedLegs(TLegs legs) {
     const TLegs former = LegsOfKat();
     if (legs == former) return legs;
     QSet<int> teams;
@@ -135,7 +136,7 @@ TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::WithPeople(TLegs l
         return !stays && teams.contains(team);
     });
     if (verluste.IsEmpty()) return legs;
-    StreckenBleibenList += KatDB.FieldByName(Kat::KatKurz).AsString() + ": " + verluste.Text();
+    KeptStreckenList += KatDB.FieldByName(Kat::KatKurz).AsString() + ": " + verluste.Text();
     legs.AnzL = std::max(legs.AnzL, former.AnzL);
     legs.Xtra.insert(former.Xtra.begin(), former.Xtra.end());
     return legs;
@@ -146,20 +147,21 @@ TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::WithPeople(TLegs l
 void TQVRptImportKategorienForm::SetFee(const char* name, const TImportLine& line, int field) {
     const QString katKurz = KatDB.FieldByName(Kat::KatKurz).AsString();
     const double own = KatDB.FieldByName(name).AsFloat();
-    TStatedFields(KatDB, line).Betrag(name, field);
+    TStatedFields(KatDB, line).WriteAmount(name, field);
     const double stated = KatDB.FieldByName(name).AsFloat();
     if (own == 0 || own == stated) return;
-    if (line.IsOwn()) {
-        StartgeldNeuList += NewFeeText(katKurz, own, stated);
+    if (line.IsFromOwnExport()) {
+        NewStartgeldList += FeeChangeText(katKurz, own, stated);
         return;
     }
     KatDB.FieldByName(name).SetValue(own);
-    StartgeldBleibtList += KeptFeeText(katKurz, own, stated);
+    KeptStartgeldList += KeptFeeText(katKurz, own, stated);
 }
 
 void TQVRptImportKategorienForm::SetKatFields(const TImportLine& line) {
     const bool isNew = KatDB.State() == dsInsert;
-    const TLegs legs = isNew ? LegsOfLine(line, {}) : WithPeople(LegsOfLine(line, LegsOfKat()));
+    const TLegs legs =
+        isNew ? LegsOfLine(line, {}) : WithOccupiedLegs(LegsOfLine(line, LegsOfKat()));
     KatDB.FieldByName(Kat::AnzL).SetValue(legs.AnzL);
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         KatDB.FieldByName(Kat::Xtra(leg)).SetValue(legs.Xtra.contains(leg));
@@ -170,11 +172,11 @@ void TQVRptImportKategorienForm::SetKatFields(const TImportLine& line) {
     for (const auto& [name, field] : fees) {
         SetFee(name, line, field);
     }
-    if (IsStated(line, fKatTx)) KatDB.FieldByName(Kat::KatTx).SetValue(line.Text(fKatTx));
+    if (MustWriteField(line, fKatTx)) KatDB.FieldByName(Kat::KatTx).SetValue(line.Text(fKatTx));
 }
 
-void TQVRptImportKategorienForm::MoveMembers(int from, int to) {
-    TOLRptImportKatBaseForm::MoveMembers(from, to);
+void TQVRptImportKategorienForm::RenumberMembers(int from, int to) {
+    TOLRptImportKatBaseForm::RenumberMembers(from, to);
     Renumber(SpKatDB, from, to);
 }
 
@@ -192,7 +194,7 @@ void TQVRptImportKategorienForm::AfterImport() {
         const QString katKurz = KatDB.FieldByName(Kat::KatKurz).AsString();
         Wartebox->WriteStatus(katKurz);
         TTableTransaction transaction = staffeln.Begin();
-        staffeln.AdjustKategorie(KatDB);
+        staffeln.MatchAllTeamsToKat(KatDB);
         transaction.Commit();
         KatNrAnzL += katKurz;
         TeilnNeuAnzL += TeilnDB.RecordCount();
@@ -206,15 +208,15 @@ void TQVRptImportKategorienForm::WriteWarnings() {
     WriteItems("Kategorien, bei denen die Anzahl Strecken geaendert wurde", KatNrAnzL, NamesPerLine,
                AllItems);
     WriteCountLine("     " + MLText("Anzahl Staffeln, die angepasst wurden"), TeilnNeuAnzL);
-    if (!StreckenBleibenList.isEmpty()) {
+    if (!KeptStreckenList.isEmpty()) {
         WriteTextList("Kategorien, deren Strecken bleiben, weil Laeufer darauf gemeldet sind",
-                      StreckenBleibenList, AllItems);
+                      KeptStreckenList, AllItems);
     }
-    if (!StartgeldNeuList.isEmpty()) {
-        WriteTextList("Kategorien: Startgeld geaendert", StartgeldNeuList, AllItems);
+    if (!NewStartgeldList.isEmpty()) {
+        WriteTextList("Kategorien: Startgeld geaendert", NewStartgeldList, AllItems);
     }
-    if (!StartgeldBleibtList.isEmpty()) {
-        WriteTextList("Kategorien: Startgeld bleibt, die Datei hat ein anderes",
-                      StartgeldBleibtList, AllItems);
+    if (!KeptStartgeldList.isEmpty()) {
+        WriteTextList("Kategorien: Startgeld bleibt, die Datei hat ein anderes", KeptStartgeldList,
+                      AllItems);
     }
 }

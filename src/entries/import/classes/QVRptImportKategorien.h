@@ -15,14 +15,14 @@ public:
 protected:
     TQVRptImportKategorienForm(QWidget* owner, const char* name, const TImportInfo& info);
 
-    TVerluste CountDeletion() override; // radio controls go with their class
+    TVerluste CountRecordsToDelete() override; // radio controls go with their class
     void InitImport() override;
     QString GetCSVColumns() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
     void DeleteKat() override;
     void CheckKat(const TImportLine& line) const override;
     void SetKatFields(const TImportLine& line) override;
-    void MoveMembers(int from, int to) override;
+    void RenumberMembers(int from, int to) override;
     void AfterImport() override;
     void WriteWarnings() override;
 
@@ -35,14 +35,14 @@ private:
     TLegs LegsOfKat() const;
     TLegs LegsOfTeam() const;
     TLegs LegsOfLine(const TImportLine& line, TLegs former) const;
-    TLegs WithPeople(TLegs legs);
+    TLegs WithOccupiedLegs(TLegs legs);
     void SetFee(const char* name, const TImportLine& line, int field);
 
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuRead, TeilnSt::ByStLNr);
     TKarteiTable& SpKatDB = Tables.Add(SpKat::Table, tuShared, SpKat::ByKatNr);
 
     // Of the present run.
-    QStringList StreckenBleibenList, StartgeldBleibtList, StartgeldNeuList;
+    QStringList KeptStreckenList, KeptStartgeldList, NewStartgeldList;
     QStringList KatNrAnzL; // short names of the classes whose teams were adjusted
     int TeilnNeuAnzL = 0;  // these teams
 };

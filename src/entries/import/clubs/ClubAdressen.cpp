@@ -23,24 +23,24 @@ QVariantList AdressIdNrs(TDataSet& table, const QStringList& fields) {
     return idNrs;
 }
 
-bool IsEmpty(const TImportLine& line, int first) {
+bool IsAdresseEmpty(const TImportLine& line, int first) {
     return line.Texts(first, AdressFieldCount).join(QString()).isEmpty();
 }
 
 // The person of an address, as it is compared; empty without one.
-QString PersonOf(TKarteiTable& adressDB) {
+QString PersonKeyOf(TKarteiTable& adressDB) {
     return RunnerKey(adressDB.FieldByName(Adress::Name).AsString(),
                      adressDB.FieldByName(Adress::Vorname).AsString());
 }
 
-QString PersonOf(TKarteiTable& adressDB, const TImportLine& line, int first) {
+QString PersonKeyOf(TKarteiTable& adressDB, const TImportLine& line, int first) {
     return RunnerKey(AsStored(adressDB.FieldByName(Adress::Name), line.Text(first)),
                      AsStored(adressDB.FieldByName(Adress::Vorname), line.Text(first + 1)));
 }
 
 // The table stands on it afterwards; true for a new one.
-bool StoreAdresse(TKarteiTable& adressDB, const QVariant& idNr, const TImportLine& line,
-                  int first) {
+bool StoreAdresseOfLine(TKarteiTable& adressDB, const QVariant& idNr, const TImportLine& line,
+                        int first) {
     const bool isNew = idNr.toInt() <= 0 || !adressDB.Locate(Adress::IdNr, idNr);
     if (isNew) {
         adressDB.Append();
@@ -49,15 +49,15 @@ bool StoreAdresse(TKarteiTable& adressDB, const QVariant& idNr, const TImportLin
         adressDB.Edit();
     }
     // XML has the whole name in one element: it doesn't replace the surname of the same person.
-    const bool isWholeName = !isNew && !line.States(first + 1) &&
+    const bool isWholeName = !isNew && !line.IsStated(first + 1) &&
                              !adressDB.FieldByName(Adress::Vorname).AsString().isEmpty() &&
-                             PersonOf(adressDB) == PersonOf(adressDB, line, first);
+                             PersonKeyOf(adressDB) == PersonKeyOf(adressDB, line, first);
     const TStatedFields stated(adressDB, line);
     for (int i = isWholeName ? 2 : 0; i < AdressFieldCount; ++i) {
-        stated.Text(AdressFields[i], first + i);
+        stated.WriteText(AdressFields[i], first + i);
     }
     if (isNew) {
-        PostNumbered(adressDB);
+        PostWithNewIdNr(adressDB);
     } else {
         adressDB.Post();
     }
@@ -68,10 +68,10 @@ bool StoreAdresse(TKarteiTable& adressDB, const QVariant& idNr, const TImportLin
 
 void ImportAdresse(const TImportLine& line, int first, TField& link, TKarteiTable& adressDB,
                    TImportCounts& counts, IImportProtokoll& protokoll) {
-    if (IsEmpty(line, first)) return;
+    if (IsAdresseEmpty(line, first)) return;
     TDataSet& owner = link.DataSet();
     const QString failure = TryImport("Adresse wurde nicht importiert", [&] {
-        if (!StoreAdresse(adressDB, link.Value(), line, first)) {
+        if (!StoreAdresseOfLine(adressDB, link.Value(), line, first)) {
             ++counts.Updates;
             return;
         }
@@ -93,22 +93,22 @@ namespace {
 
 // Which of the club's three places an address of a foreign file belongs in; 0 when there is no
 // room.
-class TAdressPlaces {
+class TAdressSlots {
 public:
-    TAdressPlaces(TDataSet& clubDB, TKarteiTable& adressDB) {
+    TAdressSlots(TDataSet& clubDB, TKarteiTable& adressDB) {
         for (int place = 1; place <= AdressenPerClub; ++place) {
             const QVariant idNr = clubDB.FieldByName(Club::AdressIdNr(place)).Value();
             if (idNr.toInt() <= 0 || !adressDB.Locate(Adress::IdNr, idNr)) continue;
-            persons_[place] = PersonOf(adressDB);
+            persons_[place] = PersonKeyOf(adressDB);
         }
     }
 
-    int Take(const QString& person, int usual) {
+    int AssignSlot(const QString& person, int usual) {
         int place = person.isEmpty() ? usual : 0;
         for (const auto& [its, name] : persons_) {
             if (!person.isEmpty() && name == person) place = its;
         }
-        if (place == 0 && IsOpen(usual)) place = usual;
+        if (place == 0 && IsSlotFree(usual)) place = usual;
         for (int free = 1; place == 0 && free <= AdressenPerClub; ++free) {
             if (!persons_.contains(free)) place = free;
         }
@@ -117,7 +117,7 @@ public:
     }
 
 private:
-    bool IsOpen(int place) const {
+    bool IsSlotFree(int place) const {
         const auto its = persons_.find(place);
         return its == persons_.end() || its->second.isEmpty();
     }
@@ -130,12 +130,13 @@ private:
 void ImportClubAdressen(const TImportLine& line, int first, TDataSet& clubDB,
                         TKarteiTable& adressDB, TImportCounts& counts,
                         IImportProtokoll& protokoll) {
-    TAdressPlaces places(clubDB, adressDB);
+    TAdressSlots places(clubDB, adressDB);
     for (int number = 1; number <= AdressenPerClub; ++number) {
         const int field = first + (number - 1) * AdressFieldCount;
-        if (IsEmpty(line, field)) continue;
-        const int place =
-            line.IsOwn() ? number : places.Take(PersonOf(adressDB, line, field), number);
+        if (IsAdresseEmpty(line, field)) continue;
+        const int place = line.IsFromOwnExport()
+                              ? number
+                              : places.AssignSlot(PersonKeyOf(adressDB, line, field), number);
         if (place == 0) {
             ++counts.Fehler;
             protokoll.WriteErrorLine(line.Raw(), "Adresse wurde nicht importiert");

@@ -23,7 +23,7 @@ int ClubNrOf(const TDataSet& clubDB) {
     return clubDB.FieldByName(Club::ClubNr).AsInteger();
 }
 
-QStringList TextsOf(const TDataSet& clubDB) {
+QStringList ClubTextsOf(const TDataSet& clubDB) {
     QStringList texts;
     for (const QString& field : ClubFields) texts += clubDB.FieldByName(field).AsString();
     return texts;
@@ -39,33 +39,33 @@ QString TClubLineImport::KeyOf(const TImportLine& line, int first) {
 
 // Without what the former one has said already. An address is new as a whole: people find it by its
 // name.
-static TImportLine NewsOfClub(const TImportLine& line, const TImportLine& former) {
-    QStringList fields = line.NewsSince(former).Texts(1, line.Count());
+static TImportLine ChangesOfClub(const TImportLine& line, const TImportLine& former) {
+    QStringList fields = line.ChangesSince(former).Texts(1, line.Count());
     for (int first = FirstAdresse; first <= line.Count(); first += AdressFieldCount) {
         if (line.Texts(first, AdressFieldCount) == former.Texts(first, AdressFieldCount)) continue;
         for (int i = first; i < std::min(first + AdressFieldCount, line.Count() + 1); ++i) {
             fields[i - 1] = line.Text(i);
         }
     }
-    return TImportLine::Of(line.Raw(), fields);
+    return TImportLine::FromFields(line.Raw(), fields);
 }
 
 bool TClubLineImport::ImportClubLine(const TImportLine& line) {
     if (!ImportClubFields(line, NrField)) return false;
     if (aktClubNr < 0 || match_ == mtFromArchiv) return true;
-    const auto former = Former.constFind(KeyOf(line, NrField));
+    const auto former = FormerClubs.constFind(KeyOf(line, NrField));
     // All of it for a club without an address: our own list may have made it anew.
     const bool hasAdresse = !std::ranges::all_of(ValuesOf(AdressLinks(clubDB_)), &QVariant::isNull);
-    const bool isOld = match_ == mtExisting && former != Former.constEnd() && hasAdresse;
-    ImportClubAdressen(isOld ? NewsOfClub(line, former->Line) : line, FirstAdresse, clubDB_,
-                       adressDB_, Adressen, protokoll_);
+    const bool isOld = match_ == mtExisting && former != FormerClubs.constEnd() && hasAdresse;
+    ImportClubAdressen(isOld ? ChangesOfClub(line, former->Line) : line, FirstAdresse, clubDB_,
+                       adressDB_, AdressCounts, protokoll_);
     return true;
 }
 
 bool TClubLineImport::ImportClubFields(const TImportLine& line, int first) {
     const int lineClubNr = aktClubNr = line.Int(first);
     for (int i = 0; i < ClubFields.size(); ++i) {
-        texts_[i] = AsStored(clubDB_.FieldByName(ClubFields[i]), line.Text(first + 1 + i));
+        clubTexts_[i] = AsStored(clubDB_.FieldByName(ClubFields[i]), line.Text(first + 1 + i));
     }
     if (aktClubNr <= 0 && !HasName()) {
         aktClubNr = -1;
@@ -73,40 +73,40 @@ bool TClubLineImport::ImportClubFields(const TImportLine& line, int first) {
     }
     const QString refusal =
         "+++ " + MLText("Nicht importiert") + ' ' + MLText("Vereinsangaben unvollstaendig");
-    const auto found = Former.constFind(KeyOf(line, first));
-    const TFormer* const former = found == Former.constEnd() ? nullptr : &*found;
+    const auto found = FormerClubs.constFind(KeyOf(line, first));
+    const TFormerClub* const former = found == FormerClubs.constEnd() ? nullptr : &*found;
     const QString failure = TryImport(refusal, [&] {
-        match_ = Match(lineClubNr, former);
+        match_ = MatchClub(lineClubNr, former);
         if (match_ == mtExisting && former) {
-            const TImportLine news = line.NewsSince(former->Line);
-            for (int i = 0; i < texts_.size(); ++i) {
-                if (news.Text(first + 1 + i).isEmpty()) texts_[i].clear();
+            const TImportLine news = line.ChangesSince(former->Line);
+            for (int i = 0; i < clubTexts_.size(); ++i) {
+                if (news.Text(first + 1 + i).isEmpty()) clubTexts_[i].clear();
             }
         }
-        if (match_ == mtExisting) KeepTexts(line, first);
-        Check(match_);
-        Write(match_, lineClubNr);
+        if (match_ == mtExisting) UseStoredTexts(line, first);
+        CheckClubName(match_);
+        StoreClub(match_, lineClubNr);
         for (int i = 0; match_ == mtNew && i < ClubFields.size(); ++i) {
             TCutTexts::CheckStored(clubDB_.FieldByName(ClubFields[i]), line.Text(first + 1 + i));
         }
     });
     if (failure.isEmpty()) return true;
     clubDB_.Cancel();
-    ++Clubs.Fehler;
-    Tell(refusal);
+    ++ClubCounts.Fehler;
+    LogClub(refusal);
     return false;
 }
 
 QString TClubLineImport::ClubProtokollText() const {
     return (aktClubNr < 0 ? "$$" : QString::number(aktClubNr)) + ' ' +
-           FormatClubOrtAbk(texts_[1], texts_[0]);
+           FormatClubOrtAbk(clubTexts_[1], clubTexts_[0]);
 }
 
 // --- Which club it is. The archive's table stands on the one to take from there ---
 
-TClubLineImport::TMatch TClubLineImport::Match(int lineClubNr, const TFormer* former) {
+TClubLineImport::TMatch TClubLineImport::MatchClub(int lineClubNr, const TFormerClub* former) {
     if (IsVakantName(Ort())) {
-        CheckVakantClub(clubDB_); // a new competition lacks it
+        EnsureVakantClub(clubDB_); // a new competition lacks it
         aktClubNr = VakantClubNr;
         return mtExisting;
     }
@@ -116,114 +116,114 @@ TClubLineImport::TMatch TClubLineImport::Match(int lineClubNr, const TFormer* fo
     }
     if (former && clubDB_.Locate(Club::ClubNr, former->ClubNr)) {
         aktClubNr = former->ClubNr;
-        TellRenamed();
+        LogKeptClubName();
         return mtExisting;
     }
     const bool isInArchiv =
         ArchivClubDB && FindNamedClub(*ArchivClubDB, HasName() ? -1 : lineClubNr, Abk(), Ort());
-    aktClubNr = NumberFor(lineClubNr, isInArchiv);
+    aktClubNr = ComputeClubNr(lineClubNr, isInArchiv);
     return isInArchiv ? mtFromArchiv : mtNew;
 }
 
-void TClubLineImport::TellRenamed() {
-    if (renamed_.contains(aktClubNr)) return;
-    renamed_.insert(aktClubNr);
-    const QStringList stored = TextsOf(clubDB_);
-    protokoll_.TellChange("Vereine", StaysHere,
-                          FormatClubAbkOrt(stored[1], stored[0]) + " (" +
-                              FormatClubAbkOrt(Ort(), Abk()) + ')');
+void TClubLineImport::LogKeptClubName() {
+    if (loggedClubNrs_.contains(aktClubNr)) return;
+    loggedClubNrs_.insert(aktClubNr);
+    const QStringList stored = ClubTextsOf(clubDB_);
+    protokoll_.LogChange("Vereine", KeptDeskChangeText,
+                         FormatClubAbkOrt(stored[1], stored[0]) + " (" +
+                             FormatClubAbkOrt(Ort(), Abk()) + ')');
 }
 
-int TClubLineImport::NumberFor(int lineClubNr, bool isInArchiv) {
+int TClubLineImport::ComputeClubNr(int lineClubNr, bool isInArchiv) {
     if (isInArchiv && UsearchivClubNr) {
-        return FreeClubNr(clubDB_, ClubNrOf(*ArchivClubDB), reserved_);
+        return UnusedClubNr(clubDB_, ClubNrOf(*ArchivClubDB), reserved_);
     }
     if (lineClubNr <= 0 && ArchivClubDB && UsearchivClubNr) {
-        int clubNr = FirstOwnClubNr;
+        int clubNr = FirstClubNrBeyondArchiv;
         while (reserved_.contains(clubNr) || clubDB_.Locate(Club::ClubNr, clubNr)) ++clubNr;
         return clubNr;
     }
-    return FreeClubNr(clubDB_, lineClubNr, reserved_);
+    return UnusedClubNr(clubDB_, lineClubNr, reserved_);
 }
 
 // What the line doesn't state stays. Where it isn't the program's own, or names the club without
 // its number, the whole name may stand in Ort: "OLG Altdorf" is Altdorf with the abbreviation OLG.
-void TClubLineImport::KeepTexts(const TImportLine& line, int first) {
+void TClubLineImport::UseStoredTexts(const TImportLine& line, int first) {
     clubDB_.Locate(Club::ClubNr, aktClubNr);
-    const QStringList stored = TextsOf(clubDB_);
+    const QStringList stored = ClubTextsOf(clubDB_);
     if (aktClubNr == VakantClubNr) { // whose name is only in another language
-        for (int i = 0; i < texts_.size(); ++i) texts_[i] = stored[i];
+        for (int i = 0; i < clubTexts_.size(); ++i) clubTexts_[i] = stored[i];
         return;
     }
-    const bool isOwn = line.IsOwn() && line.Int(first) == aktClubNr;
-    const bool isSameName = !isOwn && IsSpeltOtherwise(FormatClubAbkOrt(Ort(), Abk()),
-                                                       FormatClubAbkOrt(stored[1], stored[0]));
+    const bool isOwn = line.IsFromOwnExport() && line.Int(first) == aktClubNr;
+    const bool isSameName = !isOwn && IsSpellingVariant(FormatClubAbkOrt(Ort(), Abk()),
+                                                        FormatClubAbkOrt(stored[1], stored[0]));
     const bool hasWholeName = !isOwn && Abk().isEmpty() && !Ort().isEmpty() && !stored[0].isEmpty();
     if (!HasName() || isSameName || hasWholeName) {
         Abk() = stored[0];
         Ort() = stored[1];
     }
-    for (int i = 0; i < texts_.size(); ++i) {
-        const bool isStated = isOwn ? line.States(first + 1 + i) : !texts_[i].isEmpty();
-        if (!isStated) texts_[i] = stored[i];
+    for (int i = 0; i < clubTexts_.size(); ++i) {
+        const bool isStated = isOwn ? line.IsStated(first + 1 + i) : !clubTexts_[i].isEmpty();
+        if (!isStated) clubTexts_[i] = stored[i];
     }
 }
 
-void TClubLineImport::Refuse(const QString& reason) {
-    Tell(reason);
+void TClubLineImport::LogAndReject(const QString& reason) {
+    LogClub(reason);
     Reject(reason);
 }
 
-void TClubLineImport::Check(TMatch match) {
+void TClubLineImport::CheckClubName(TMatch match) {
     if (match == mtFromArchiv) {
         Abk() = ArchivClubDB->FieldByName(Club::Abk).AsString();
         Ort() = ArchivClubDB->FieldByName(Club::Ort).AsString();
     }
     if (match == mtNew && ArchivClubDB && Ort().isEmpty()) {
-        Refuse("Verein nicht gefunden im Archiv");
+        LogAndReject("Verein nicht gefunden im Archiv");
     }
     const bool isTaken = LocateClubByOrtAbk(Ort(), Abk(), clubDB_) &&
                          (match != mtExisting || ClubNrOf(clubDB_) != aktClubNr);
-    if (isTaken || Ort().isEmpty()) Refuse("Verein (Ort/Abk) doppelt/fehlt");
+    if (isTaken || Ort().isEmpty()) LogAndReject("Verein (Ort/Abk) doppelt/fehlt");
 }
 
 // --- Writing. The table stands on the club afterwards ---
 
-void TClubLineImport::SetTexts() {
+void TClubLineImport::SetClubTexts() {
     for (int i = 0; i < ClubFields.size(); ++i) {
-        clubDB_.FieldByName(ClubFields[i]).SetValue(texts_[i]);
+        clubDB_.FieldByName(ClubFields[i]).SetValue(clubTexts_[i]);
     }
 }
 
-void TClubLineImport::Write(TMatch match, int lineClubNr) {
+void TClubLineImport::StoreClub(TMatch match, int lineClubNr) {
     if (match == mtExisting) {
         clubDB_.Locate(Club::ClubNr, aktClubNr);
-        const QStringList stored = TextsOf(clubDB_);
-        ++Clubs.Updates;
-        if (stored == texts_) return;
+        const QStringList stored = ClubTextsOf(clubDB_);
+        ++ClubCounts.Updates;
+        if (stored == clubTexts_) return;
         clubDB_.Edit();
-        SetTexts();
+        SetClubTexts();
         clubDB_.Post();
         const QString former = FormatClubOrtAbk(stored[1], stored[0]);
-        const QString name = FormatClubOrtAbk(texts_[1], texts_[0]);
-        if (former != name) protokoll_.TellRenaming("Vereine", former, name);
-        return Tell("Verein geaendert");
+        const QString name = FormatClubOrtAbk(clubTexts_[1], clubTexts_[0]);
+        if (former != name) protokoll_.LogRenaming("Vereine", former, name);
+        return LogClub("Verein geaendert");
     }
     if (aktClubNr != lineClubNr) {
-        Tell("Club-Nr. geaendert");
+        LogClub("Club-Nr. geaendert");
         ++ClubNrFehler;
     }
-    if (match == mtFromArchiv) return WriteFromArchiv();
+    if (match == mtFromArchiv) return InsertFromArchiv();
     clubDB_.Append();
     InitClubRec(clubDB_);
     clubDB_.FieldByName(Club::ClubNr).SetValue(aktClubNr);
-    SetTexts();
+    SetClubTexts();
     clubDB_.Post();
-    Tell("Verein neu eingefuegt");
-    ++Clubs.Inserts;
+    LogClub("Verein neu eingefuegt");
+    ++ClubCounts.Inserts;
 }
 
-void TClubLineImport::WriteFromArchiv() {
+void TClubLineImport::InsertFromArchiv() {
     const bool keepsNr = UsearchivClubNr && ClubNrOf(*ArchivClubDB) == aktClubNr;
     InsertClubFromArchiv(keepsNr, clubDB_, adressDB_, *ArchivClubDB, *ArchivAdressDB);
     if (ClubNrOf(clubDB_) != aktClubNr) {
@@ -231,7 +231,7 @@ void TClubLineImport::WriteFromArchiv() {
         clubDB_.FieldByName(Club::ClubNr).SetValue(aktClubNr);
         clubDB_.Post();
     }
-    Tell("Verein aus dem Archiv eingefuegt");
-    ++Clubs.Inserts;
+    LogClub("Verein aus dem Archiv eingefuegt");
+    ++ClubCounts.Inserts;
     ++ClubArchivInserts;
 }

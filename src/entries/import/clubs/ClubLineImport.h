@@ -26,11 +26,11 @@ public:
 
     // What a list from elsewhere has said of a club before, and which it is here by now: the desk
     // may have called it otherwise.
-    struct TFormer {
+    struct TFormerClub {
         int ClubNr = -1;
         TImportLine Line{QString()};
     };
-    QHash<QString, TFormer> Former;                           // by KeyOf
+    QHash<QString, TFormerClub> FormerClubs;                  // by KeyOf
     static QString KeyOf(const TImportLine& line, int first); // its number and names, as compared
 
     // A club that comes without a number never gets one of these: the file gives it to another.
@@ -45,34 +45,34 @@ public:
     int aktClubNr = -1; // of the last line; -1: it names no club
     QVariant TeamClubNr() const { return aktClubNr < 0 ? QVariant() : aktClubNr; }
 
-    TImportCounts Clubs; // Updates: found, changed or not
-    TImportCounts Adressen;
+    TImportCounts ClubCounts; // Updates: found, changed or not
+    TImportCounts AdressCounts;
     int ClubArchivInserts = 0;
     int ClubNrFehler = 0; // new clubs with another number than in their line
 
 private:
     enum TMatch { mtExisting, mtNew, mtFromArchiv };
 
-    TMatch Match(int lineClubNr, const TFormer* former);
-    void TellRenamed();
-    int NumberFor(int lineClubNr, bool isInArchiv);
-    void KeepTexts(const TImportLine& line, int first);
-    void Check(TMatch match);
-    [[noreturn]] void Refuse(const QString& reason);
-    void Write(TMatch match, int lineClubNr);
-    void WriteFromArchiv();
-    void SetTexts();
+    TMatch MatchClub(int lineClubNr, const TFormerClub* former);
+    void LogKeptClubName();
+    int ComputeClubNr(int lineClubNr, bool isInArchiv);
+    void UseStoredTexts(const TImportLine& line, int first);
+    void CheckClubName(TMatch match);
+    [[noreturn]] void LogAndReject(const QString& reason);
+    void StoreClub(TMatch match, int lineClubNr);
+    void InsertFromArchiv();
+    void SetClubTexts();
 
-    QString& Abk() { return texts_[0]; }
-    QString& Ort() { return texts_[1]; }
+    QString& Abk() { return clubTexts_[0]; }
+    QString& Ort() { return clubTexts_[1]; }
     bool HasName() { return !Ort().isEmpty() || !Abk().isEmpty(); }
-    void Tell(const QString& what) { protokoll_.WriteErrorLine(ClubProtokollText(), what); }
+    void LogClub(const QString& what) { protokoll_.WriteErrorLine(ClubProtokollText(), what); }
 
     TKarteiTable& clubDB_;
     TKarteiTable& adressDB_;
     IImportProtokoll& protokoll_;
-    QStringList texts_ = QStringList(5); // of the club, as its table would hold them
+    QStringList clubTexts_ = QStringList(5); // of the club, as its table would hold them
     TMatch match_ = mtNew;               // of the last line
     QSet<int> reserved_;
-    QSet<int> renamed_; // clubs that the desk calls otherwise, as the protocol has told
+    QSet<int> loggedClubNrs_; // clubs that the desk calls otherwise, as the protocol has told
 };

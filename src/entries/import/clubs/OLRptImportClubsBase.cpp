@@ -36,7 +36,7 @@ void TOLRptImportClubsBaseForm::InitImport() {
     ClubOrtFehlerList = ClubNrLost = {};
 }
 
-TVerluste TOLRptImportClubsBaseForm::CountDeletion() {
+TVerluste TOLRptImportClubsBaseForm::CountRecordsToDelete() {
     TVerluste verluste;
     verluste[TVerluste::Vereine] = static_cast<int>(UnusedClubs().size());
     return verluste;
@@ -47,17 +47,17 @@ QString TOLRptImportClubsBaseForm::GetCSVColumns() const {
 }
 
 std::unique_ptr<TXMLImport> TOLRptImportClubsBaseForm::CreateXMLImport() {
-    return std::make_unique<TXMLImportIOFClub>(XMLFolder());
+    return std::make_unique<TXMLImportIOFClub>(XMLTempFolder());
 }
 
 bool TOLRptImportClubsBaseForm::AcceptFile() {
     return ImportHandler.ImportAction != iaNeu ||
-           HasImportableLine(NotImported, [this](const TImportLine& line) { KeyOf(line); });
+           HasImportableLine(NotImported, [this](const TImportLine& line) { ParseClubKey(line); });
 }
 
 void TOLRptImportClubsBaseForm::BeforeImport() {
     reserved_.clear();
-    for (const QString& line : Zeilen) reserved_ += Split(line).Int(ClubFeld::ClubNr);
+    for (const QString& line : Zeilen) reserved_ += ParseLine(line).Int(ClubFeld::ClubNr);
     if (ImportHandler.ImportAction == iaNeu) DeleteUnusedClubs();
 }
 
@@ -76,7 +76,7 @@ void TOLRptImportClubsBaseForm::DeleteUnusedClubs() {
     const QVariantList before = ClubAdressIdNrs(ClubDB), unused = UnusedClubs();
     RunSteps(static_cast<int>(unused.size()), [&](int index) {
         if (!ClubDB.Locate(Club::ClubNr, unused[index])) return;
-        TellLoss("Vereine", ClubText());
+        LogLoss("Vereine", ClubText());
         ClubDB.Delete();
     });
     QVariantList adressen;
@@ -89,7 +89,7 @@ void TOLRptImportClubsBaseForm::DeleteUnusedClubs() {
 // --- The lines ---
 
 TOLRptImportClubsBaseForm::TClubKey
-TOLRptImportClubsBaseForm::KeyOf(const TImportLine& line) const {
+TOLRptImportClubsBaseForm::ParseClubKey(const TImportLine& line) const {
     const TClubKey club{line.Int(ClubFeld::ClubNr),
                         AsStored(ClubDB.FieldByName(Club::Ort), line.Text(ClubFeld::Ort)),
                         AsStored(ClubDB.FieldByName(Club::Abk), line.Text(ClubFeld::Abk))};
@@ -100,7 +100,7 @@ TOLRptImportClubsBaseForm::KeyOf(const TImportLine& line) const {
 void TOLRptImportClubsBaseForm::ImportLine(const TImportLine& line) {
     bool isStored = false;
     TryLine(line.Raw(), NotImported, [&] {
-        TClubKey club = KeyOf(line);
+        TClubKey club = ParseClubKey(line);
         if (!AcceptClub(line)) return;
         const std::optional<int> formerNr = FindClub(line, club);
         const QString formerText = formerNr ? ClubText() : QString();
@@ -108,16 +108,16 @@ void TOLRptImportClubsBaseForm::ImportLine(const TImportLine& line) {
         if (formerNr) Renumber(TeilnDB, *formerNr, club.ClubNr);
         ++(formerNr ? ImportUpdates : ImportInserts);
         isStored = true;
-        if (formerNr && ClubText() != formerText) TellRenaming("Vereine", formerText, ClubText());
+        if (formerNr && ClubText() != formerText) LogRenaming("Vereine", formerText, ClubText());
     });
     if (!isStored) return;
-    QStringList replaced = AdressRecords();
+    QStringList replaced = AdressRecordHashes();
     ImportClubAdressen(line, ClubFeld::Adressen, ClubDB, AdressDB, ClubAdrCounts, *this);
-    for (const QString& kept : AdressRecords()) replaced.removeAll(kept);
-    if (!replaced.isEmpty()) TellChange("Vereins-Adressen", "Geaendert", ClubText());
+    for (const QString& kept : AdressRecordHashes()) replaced.removeAll(kept);
+    if (!replaced.isEmpty()) LogChange("Vereins-Adressen", "Geaendert", ClubText());
 }
 
-QStringList TOLRptImportClubsBaseForm::AdressRecords() {
+QStringList TOLRptImportClubsBaseForm::AdressRecordHashes() {
     QStringList records;
     for (const TField* link : AdressLinks(ClubDB)) {
         if (AdressDB.Locate(Adress::IdNr, link->Value())) records += AdressDB.RecordHash();
@@ -132,22 +132,22 @@ std::optional<int> TOLRptImportClubsBaseForm::FindClub(const TImportLine& line, 
     if (action != iaNeu && action != iaUpdate && action != iaAddUpdate) Reject(NotImported);
     const bool isByName = ImportHandler.ImportIdentField == Club::ByOrtAbk;
     std::optional<int> found;
-    if (isByName || !line.IsOwn() || club.ClubNr < 0) {
+    if (isByName || !line.IsFromOwnExport() || club.ClubNr < 0) {
         found = FindNamedClub(ClubDB, isByName ? -1 : club.ClubNr, club.Abk, club.Ort);
     } else if (ClubDB.Locate(Club::ClubNr, club.ClubNr)) {
         found = club.ClubNr;
     }
     if (!found && action == iaUpdate) Reject("Verein unbekannt");
-    club.ClubNr = NumberFor(line, club.ClubNr, found);
-    if (found && ClubDB.Locate(Club::ClubNr, *found)) KeepName(line, club);
+    club.ClubNr = ComputeClubNr(line, club.ClubNr, found);
+    if (found && ClubDB.Locate(Club::ClubNr, *found)) UseStoredName(line, club);
 
     // Two clubs can't be called the same.
     const QString ort = club.Ort;
-    if (club.Ort.isEmpty()) club.Ort = ImportName(club.ClubNr);
+    if (club.Ort.isEmpty()) club.Ort = PlaceholderName(club.ClubNr);
     if (LocateClubByOrtAbk(club.Ort, club.Abk, ClubDB) &&
         ClubDB.FieldByName(Club::ClubNr).Value() != (found ? QVariant(*found) : QVariant())) {
         club.Ort =
-            AsStored(ClubDB.FieldByName(Club::Ort), ImportName(club.ClubNr) + ' ' + club.Ort);
+            AsStored(ClubDB.FieldByName(Club::Ort), PlaceholderName(club.ClubNr) + ' ' + club.Ort);
     }
     if (club.Ort != ort) {
         ClubOrtFehlerList +=
@@ -158,15 +158,15 @@ std::optional<int> TOLRptImportClubsBaseForm::FindClub(const TImportLine& line, 
 }
 
 // A club that is found by its name gets the number that people have given it in their own list.
-int TOLRptImportClubsBaseForm::NumberFor(const TImportLine& line, int clubNr,
-                                         std::optional<int> found) {
-    const bool isGiven = line.IsOwn() && clubNr >= 0;
+int TOLRptImportClubsBaseForm::ComputeClubNr(const TImportLine& line, int clubNr,
+                                             std::optional<int> found) {
+    const bool isGiven = line.IsFromOwnExport() && clubNr >= 0;
     if (!found) {
         // Behind the last number there would be none left for new clubs.
         const bool isLast = clubNr == INT_MAX;
         if (isGiven && !isLast && !ClubDB.Locate(Club::ClubNr, clubNr)) return clubNr;
         if (isLast) WriteErrorLine(line.Raw(), "Club-Nr. geaendert");
-        return FreeClubNr(ClubDB, clubNr, reserved_);
+        return UnusedClubNr(ClubDB, clubNr, reserved_);
     }
     if (!isGiven || clubNr == found) return *found;
     if (ClubDB.Locate(Club::ClubNr, clubNr)) Reject("Club-Nr. schon vorhanden");
@@ -174,15 +174,15 @@ int TOLRptImportClubsBaseForm::NumberFor(const TImportLine& line, int clubNr,
 }
 
 // Other lists have the whole name in one piece: "OLG Altdorf" is Altdorf with the abbreviation OLG.
-void TOLRptImportClubsBaseForm::KeepName(const TImportLine& line, TClubKey& club) {
+void TOLRptImportClubsBaseForm::UseStoredName(const TImportLine& line, TClubKey& club) {
     const QString ort = ClubDB.FieldByName(Club::Ort).AsString();
     const QString abk = ClubDB.FieldByName(Club::Abk).AsString();
     const bool isWholeName =
-        !line.IsOwn() &&
+        !line.IsFromOwnExport() &&
         ((club.Abk.isEmpty() && !abk.isEmpty()) ||
-         IsSpeltOtherwise(FormatClubAbkOrt(club.Ort, club.Abk), FormatClubAbkOrt(ort, abk)));
+         IsSpellingVariant(FormatClubAbkOrt(club.Ort, club.Abk), FormatClubAbkOrt(ort, abk)));
     if (isWholeName || club.Ort.isEmpty()) club.Ort = ort;
-    if (isWholeName || !line.States(ClubFeld::Abk)) club.Abk = abk;
+    if (isWholeName || !line.IsStated(ClubFeld::Abk)) club.Abk = abk;
 }
 
 void TOLRptImportClubsBaseForm::WriteClub(const TImportLine& line, const TClubKey& club,
@@ -199,13 +199,13 @@ void TOLRptImportClubsBaseForm::WriteClub(const TImportLine& line, const TClubKe
     TCutTexts::CheckStored(ClubDB.FieldByName(Club::Ort), line.Text(ClubFeld::Ort));
     TCutTexts::CheckStored(ClubDB.FieldByName(Club::Abk), line.Text(ClubFeld::Abk));
     const TStatedFields stated(ClubDB, line);
-    stated.Text(Club::Nat, ClubFeld::Nat);
-    stated.Text(Club::ClubOrt, ClubFeld::ClubOrt);
-    stated.Text(Club::Region, ClubFeld::Region);
-    stated.Text(Club::Text1, ClubFeld::Text1);
-    stated.Text(Club::Text2, ClubFeld::Text2);
-    stated.Int(Club::Num1, ClubFeld::Num1);
-    stated.Int(Club::Num2, ClubFeld::Num2);
+    stated.WriteText(Club::Nat, ClubFeld::Nat);
+    stated.WriteText(Club::ClubOrt, ClubFeld::ClubOrt);
+    stated.WriteText(Club::Region, ClubFeld::Region);
+    stated.WriteText(Club::Text1, ClubFeld::Text1);
+    stated.WriteText(Club::Text2, ClubFeld::Text2);
+    stated.WriteNumber(Club::Num1, ClubFeld::Num1);
+    stated.WriteNumber(Club::Num2, ClubFeld::Num2);
     ClubDB.Post();
 }
 
@@ -217,7 +217,7 @@ QString TOLRptImportClubsBaseForm::ClubText() {
 // --- Afterwards ---
 
 void TOLRptImportClubsBaseForm::AfterImport() {
-    ClubNrLost = LostNumbers(TeilnDB, ClubDB, 0);
+    ClubNrLost = NumbersWithoutRecord(TeilnDB, ClubDB, 0);
 }
 
 void TOLRptImportClubsBaseForm::WriteTotals() {
@@ -226,7 +226,7 @@ void TOLRptImportClubsBaseForm::WriteTotals() {
 
 void TOLRptImportClubsBaseForm::WriteWarnings() {
     WriteTitel("Warnungen");
-    WritePassedOver();
+    WriteSkippedClubs();
     WriteTextList("Vereine: Bezeichnung geaendert", ClubOrtFehlerList, AllItems);
     ReportWriter.WriteLeer();
     WriteLostClubs();

@@ -28,7 +28,7 @@ protected:
                               const TClubTables& tables);
 
     void InitImport() override;
-    TVerluste CountDeletion() override;
+    TVerluste CountRecordsToDelete() override;
     QString GetCSVColumns() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
     bool AcceptFile() override;
@@ -37,7 +37,7 @@ protected:
     void AfterImport() override;
     void WriteTotals() override;
     void WriteWarnings() override;
-    QString WayOut(const QString& reason) const override {
+    QString AdviceFor(const QString& reason) const override {
         return reason == "Verein unbekannt" ? AddMissingText : QString();
     }
 
@@ -45,7 +45,7 @@ protected:
     void DeleteUnusedClubs();   // with their addresses
     // Of a line that can be read. One that isn't accepted is passed over, and no error.
     virtual bool AcceptClub(const TImportLine& line) { return true; }
-    virtual void WritePassedOver() {} // the first of the warnings
+    virtual void WriteSkippedClubs() {} // the first of the warnings
     void WriteLostClubs();            // the last: what AfterImport has found
 
     TKarteiTable& ClubDB;
@@ -57,16 +57,16 @@ private:
         int ClubNr; // -1: none
         QString Ort, Abk;
     };
-    TClubKey KeyOf(const TImportLine& line) const; // refuses one without number and name
+    TClubKey ParseClubKey(const TImportLine& line) const; // refuses one without number and name
     // The number that the club has so far, and ClubDB stands on it; none for a new one. The key
     // gets the number and the name that it is to have.
     std::optional<int> FindClub(const TImportLine& line, TClubKey& club);
-    int NumberFor(const TImportLine& line, int clubNr, std::optional<int> found);
-    void KeepName(const TImportLine& line, TClubKey& club);
+    int ComputeClubNr(const TImportLine& line, int clubNr, std::optional<int> found);
+    void UseStoredName(const TImportLine& line, TClubKey& club);
     void WriteClub(const TImportLine& line, const TClubKey& club, bool isNew);
     // Of the club that ClubDB stands on.
     QString ClubText(); // "12 Altdorf, OLG"
-    QStringList AdressRecords();
+    QStringList AdressRecordHashes();
 
     const TInitRecord initClub_;
 

@@ -13,7 +13,7 @@ TQVImportClubsForm::TQVImportClubsForm(QWidget* owner, const char* name,
     OptionItems->addLayout(columns);
     action_.AddTo(columns, "gb_Club", "Vereine",
                   {{"rb_ClubAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
-                   TImportChoice::Deleting("rb_ClubNeu", iaNeu),
+                   TImportChoice::DeletingButton("rb_ClubNeu", iaNeu),
                    {"rb_ClubUpdate", "Nur vorhandene aendern", iaUpdate}});
     ident_.AddTo(columns, "gb_ClubIdent", "Vereine identifizieren mit",
                  {{"rb_IdentClubNr", "Club-Nr.", Club::ClubNr},

@@ -9,8 +9,8 @@ TQVMldImportStreckenForm::TQVMldImportStreckenForm(QWidget* owner, const QString
         "Diese Funktion importiert die gemeldeten Laeufer (Namen) in die vorhandenen Staffeln."));
     auto* columns = new QHBoxLayout;
     OptionItems->addLayout(columns);
-    AddTeamUpdate(action_, columns);
-    AddTeamIdent(ident_, columns);
+    AddFixedTeamAction(action_, columns);
+    AddTeamIdentChoice(ident_, columns);
 }
 
 void TQVMldImportStreckenForm::ReadImportOptions() {
@@ -19,7 +19,7 @@ void TQVMldImportStreckenForm::ReadImportOptions() {
 
 void TQVMldImportStreckenForm::ReadSettings() {
     TOLImportBaseForm::ReadSettings();
-    ShowTeamIdent(ident_, ImportHandler, rb_XML->isChecked());
+    PreselectTeamIdent(ident_, ImportHandler, rb_XML->isChecked());
 }
 
 void TQVMldImportStreckenForm::WriteImportOptions() {

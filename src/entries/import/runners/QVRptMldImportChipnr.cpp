@@ -11,7 +11,7 @@ namespace {
 enum TChipFeld { fIOFIdNr = 2, fDBIdNr, fChipNr = 6, fChipNrBck };
 
 // The star tells errors from what is only information.
-QString Starred(const QString& reason) {
+QString WithErrorStar(const QString& reason) {
     return "* " + MLText(reason);
 }
 
@@ -43,7 +43,7 @@ void TQVRptMldImportChipnrForm::ImportLine(const TImportLine& line) {
     if (id.isEmpty()) {
         ++ImportFehler;
         return WriteErrorLine(line.Raw(),
-                              Starred(IsByDBIdNr() ? "Datenbank Id fehlt" : "IOF-Id fehlt"));
+                              WithErrorStar(IsByDBIdNr() ? "Datenbank Id fehlt" : "IOF-Id fehlt"));
     }
     int count = 0;
     for (const int idNr : runners_.value(id)) {
@@ -53,10 +53,10 @@ void TQVRptMldImportChipnrForm::ImportLine(const TImportLine& line) {
             continue;
         // Who counts on a leg with extra runners is there twice.
         const bool isXtra = TeilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
-        if (isXtra && LocateOtherRecord(TeilnStDB)) continue;
+        if (isXtra && LocateDuplicateRecord(TeilnStDB)) continue;
         TeilnStDB.Locate(TeilnSt::IdNr, idNr);
         ++count;
-        TryLine(line.Raw(), Starred("Teilnehmer wurde nicht importiert"),
+        TryLine(line.Raw(), WithErrorStar("Teilnehmer wurde nicht importiert"),
                 [&] { WriteRunner(line); });
     }
     if (count < 2) return;
@@ -67,12 +67,12 @@ void TQVRptMldImportChipnrForm::ImportLine(const TImportLine& line) {
 
 void TQVRptMldImportChipnrForm::WriteRunner(const TImportLine& line) {
     TChipCounts chips = chips_, bckChips = bckChips_; // count once he is stored
-    const TLaeufer former(TeilnStDB);
+    const TPersonKey former(TeilnStDB);
     TeilnStDB.Edit();
-    SetChip(TeilnSt::ChipNr, line.Whole(fChipNr), chips);
-    SetChip(TeilnSt::ChipNrBck, line.Whole(fChipNrBck), bckChips);
+    SetChip(TeilnSt::ChipNr, line.WholeNumber(fChipNr), chips);
+    SetChip(TeilnSt::ChipNrBck, line.WholeNumber(fChipNrBck), bckChips);
     TeilnStDB.Post();
-    if (UpdateOtherRecord(former, TeilnStDB, nullptr)) TeilnStDB.Refresh();
+    if (UpdateDuplicateRecord(former, TeilnStDB, nullptr)) TeilnStDB.Refresh();
     chips_ = chips;
     bckChips_ = bckChips;
     if (line.Text(fChipNrBck).isEmpty()) WriteErrorLine(line.Raw(), "Kein Zusatz-Chip angegeben");
@@ -80,13 +80,13 @@ void TQVRptMldImportChipnrForm::WriteRunner(const TImportLine& line) {
 }
 
 // Why the runner keeps the number he has; null when he needn't.
-const char* TQVRptMldImportChipnrForm::ReasonToKeep(const char* field) {
+const char* TQVRptMldImportChipnrForm::ReasonToKeepChip(const char* field) {
     if (field != QString(TeilnSt::ChipNr) || TeilnStDB.FieldByName(field).AsInteger() <= 0) {
         return nullptr;
     }
-    if (TeilnStDB.FieldByName(TeilnSt::MietChip).AsBoolean()) return RentedChipStays;
+    if (TeilnStDB.FieldByName(TeilnSt::MietChip).AsBoolean()) return KeptRentedChipText;
     const bool isRead = ChipDB.Locate(Chip::IdNr, TeilnStDB.FieldByName(TeilnSt::IdNr).Value());
-    return isRead ? ReadChipStays : nullptr;
+    return isRead ? KeptReadChipText : nullptr;
 }
 
 // A line without a number takes no card away, nor does a list of people's own cards one that was
@@ -96,9 +96,9 @@ void TQVRptMldImportChipnrForm::SetChip(const char* field, std::optional<int> ch
     const bool hadOne = !TeilnStDB.FieldByName(field).Value().isNull();
     if (!chipNr && !hadOne) ++counts.None;
     if (!chipNr || (hadOne && !OverwriteChipNr)) return;
-    if (const char* const reason = ReasonToKeep(field)) {
+    if (const char* const reason = ReasonToKeepChip(field)) {
         if (TeilnStDB.FieldByName(field).AsInteger() != chipNr) {
-            TellKeptChip(TeilnStDB, *chipNr, reason, *this);
+            LogKeptChip(TeilnStDB, *chipNr, reason, *this);
         }
         return;
     }
@@ -107,8 +107,8 @@ void TQVRptMldImportChipnrForm::SetChip(const char* field, std::optional<int> ch
     ++(hadOne ? counts.Update : counts.Neu);
     const QString now = TeilnStDB.FieldByName(field).AsString();
     if (now == former) return;
-    TellChange(field == QString(TeilnSt::ChipNr) ? "Chips" : "Zusatz-Chips", "Geaendert",
-               PersonText(TeilnStDB) + ": " + former + " -> " + now);
+    LogChange(field == QString(TeilnSt::ChipNr) ? "Chips" : "Zusatz-Chips", "Geaendert",
+              PersonText(TeilnStDB) + ": " + former + " -> " + now);
 }
 
 void TQVRptMldImportChipnrForm::WriteTotals() {

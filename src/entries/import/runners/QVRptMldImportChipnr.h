@@ -25,7 +25,7 @@ private:
     const char* IdField() const { return IsByDBIdNr() ? TeilnSt::DBIdNr : TeilnSt::IOFIdNr; }
     void WriteRunner(const TImportLine& line);
     void SetChip(const char* field, std::optional<int> chipNr, TChipCounts& counts);
-    const char* ReasonToKeep(const char* field);
+    const char* ReasonToKeepChip(const char* field);
 
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuShared);
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuRead);

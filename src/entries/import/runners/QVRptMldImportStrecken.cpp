@@ -29,8 +29,8 @@ TQVRptMldImportStreckenForm::TQVRptMldImportStreckenForm(QWidget* owner, const c
                                                          const TImportInfo& info)
     : TOLRptImportBaseForm(owner, name, info) {
     txImportResult = "Laeufers";
-    AsksReplaced = true;
-    HasEntries = true;
+    AsksBeforeOverwriting = true;
+    ImportsEntries = true;
 }
 
 void TQVRptMldImportStreckenForm::InitImportOptions() {
@@ -55,26 +55,26 @@ QString TQVRptMldImportStreckenForm::GetCSVColumns() const {
 }
 
 std::unique_ptr<TXMLImport> TQVRptMldImportStreckenForm::CreateXMLImport() {
-    auto reader = std::make_unique<TXMLImportIOFEntryRelay>(XMLFolder(), AktWK()->ChipSystem);
+    auto reader = std::make_unique<TXMLImportIOFEntryRelay>(XMLTempFolder(), AktWK()->ChipSystem);
     reader->IsLegs = true;
     return reader;
 }
 
 // --- Whose runners they are ---
 
-void TQVRptMldImportStreckenForm::AddSigns(const TImportLine& line, TTeamSigns& signs) {
-    signs.AddRunner(SignsOf(TRunnerFields(line, RunnerField), TeilnStDB));
+void TQVRptMldImportStreckenForm::AddLineToTeam(const TImportLine& line, TTeamIdentity& signs) {
+    signs.AddRunner(RunnerIdentityOf(TRunnerFields(line, RunnerField), TeilnStDB));
     const bool isByEntry = ImportHandler.ImportIdentField == Teiln::EntryIdNr;
     signs.Number = line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr);
-    signs.HasEntryId = isByEntry;
+    signs.IsNumberEntryId = isByEntry;
     signs.StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(StBezField));
     const QString club = line.Text(ClubField);
     if (!club.isEmpty()) {
-        signs.ClubNr = FindNamedClub(ClubDB, -1, {}, club).value_or(TTeamSigns::NotHere);
+        signs.ClubNr = FindNamedClub(ClubDB, -1, {}, club).value_or(TTeamIdentity::UnknownNr);
     }
     if (!line.Texts(KatField, 2).join(QString()).isEmpty()) {
         signs.KatNr = FindNamedKat(KatDB, line.Int(KatField), line.Text(KatField + 1), {})
-                          .value_or(TTeamSigns::NotHere);
+                          .value_or(TTeamIdentity::UnknownNr);
     }
 }
 
@@ -83,7 +83,7 @@ TQVRptMldImportStreckenForm::TTeams TQVRptMldImportStreckenForm::ReadTeams() {
     TTeams teams;
     QHash<QString, int> places, legs;
     for (qsizetype i = IsXMLImport() ? 0 : 1; i < Zeilen.size(); ++i) {
-        const TImportLine line = Split(Zeilen[i]);
+        const TImportLine line = ParseLine(Zeilen[i]);
         const QStringList numbers = line.Texts(TeamFeld::StartNr, 2);
         QString key = line.Text(TeamField);
         if (!IsXMLImport()) {
@@ -92,12 +92,12 @@ TQVRptMldImportStreckenForm::TTeams TQVRptMldImportStreckenForm::ReadTeams() {
             if (numbers.join(QString()).isEmpty()) key += '/' + QString::number(legs[leg]++);
         }
         if (!places.contains(key)) {
-            places[key] = static_cast<int>(teams.Signs.size());
-            teams.Signs.emplace_back(TTeamSigns());
+            places[key] = static_cast<int>(teams.Teams.size());
+            teams.Teams.emplace_back(TTeamIdentity());
             teams.Runners.emplace_back();
         }
         teams.OfLine.push_back(places[key]);
-        AddSigns(line, *teams.Signs[places[key]]);
+        AddLineToTeam(line, *teams.Teams[places[key]]);
         teams.Runners[places[key]].emplace_back(line, RunnerField);
     }
     return teams;
@@ -105,23 +105,23 @@ TQVRptMldImportStreckenForm::TTeams TQVRptMldImportStreckenForm::ReadTeams() {
 
 void TQVRptMldImportStreckenForm::BeforeImport() {
     fileTeams_ = ReadTeams();
-    finder_.Begin(fileTeams_.Signs, IsOwnList());
+    finder_.MatchTeams(fileTeams_.Teams, IsOwnExport());
 }
 
 // --- The lines ---
 
 // Nobody runs for a vacant place.
-void TQVRptMldImportStreckenForm::FindTeam(int fileTeam) {
+void TQVRptMldImportStreckenForm::LocateTeam(int fileTeam) {
     finder_.Find(fileTeam);
     const bool isVakant = finder_.Team(fileTeam)->ClubNr == VakantClubNr;
-    if (isVakant && fileTeams_.Signs[fileTeam]->ClubNr != VakantClubNr) {
+    if (isVakant && fileTeams_.Teams[fileTeam]->ClubNr != VakantClubNr) {
         Reject("Unter dieser Nummer ist eine andere Staffel");
     }
 }
 
 void TQVRptMldImportStreckenForm::ImportLine(const TImportLine& line) {
     TryLine(line.Raw(), "Laeufer wurde nicht importiert", [&] {
-        FindTeam(fileTeams_.OfLine.at(ImportAnz - 1));
+        LocateTeam(fileTeams_.OfLine.at(ImportAnz - 1));
         if (!KatDB.Locate(Kat::KatNr, TeilnDB.FieldByName(Teiln::KatNr).Value())) {
             Reject("Kategorie unbekannt");
         }
@@ -135,17 +135,17 @@ void TQVRptMldImportStreckenForm::WriteRunner(const TImportLine& line) {
     TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB, *staffeln_, *this, TeamText(TeilnDB, ClubDB),
                          fileTeams_.Runners.at(team));
     const bool isFirst = std::ranges::find(teams, team) - teams.begin() == ImportAnz - 1;
-    if (isFirst) writer.TakePlaces();
+    if (isFirst) writer.PrepareTeam();
     const int count = TeilnStDB.RecordCount();
     writer.Write(TRunnerFields(line, RunnerField));
     UpdateChipNr(ChipDB, TeilnStDB);
     ++(TeilnStDB.RecordCount() > count ? ImportInserts : ImportUpdates);
     ImportAdresse(line, AdressField, TeilnStDB.FieldByName(TeilnSt::AdressIdNr), AdressDB,
                   TeilnStAdrCounts, *this);
-    UpdateOtherRecord(TLaeufer(TeilnStDB), TeilnStDB, nullptr);
+    UpdateDuplicateRecord(TPersonKey(TeilnStDB), TeilnStDB, nullptr);
 }
 
-QString TQVRptMldImportStreckenForm::WayOut(const QString& reason) const {
+QString TQVRptMldImportStreckenForm::AdviceFor(const QString& reason) const {
     const QStringList teamIsMissing{"Startnummer unbekannt", "Melde Id unbekannt"};
     return teamIsMissing.contains(reason) ? "Importieren Sie zuerst die Meldungen." : QString();
 }

@@ -22,10 +22,10 @@ protected:
     TQVRptMldImportStreckenForm(QWidget* owner, const char* name, const TImportInfo& info);
 
     void InitImportOptions() override;
-    TFacts Facts() override { return TeamFacts(TeilnDB, TeilnStDB); }
+    TEnteredValues EnteredValues() override { return EnteredTeamValues(TeilnDB, TeilnStDB); }
     void InitImport() override;
     QString GetFehlerTitel() const override { return "Fehler und weitere Informationen"; }
-    QString WayOut(const QString& reason) const override;
+    QString AdviceFor(const QString& reason) const override;
     QString GetCSVColumns() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
     void BeforeImport() override;
@@ -37,13 +37,13 @@ protected:
 private:
     // The teams of the file, and to which of them each line belongs.
     struct TTeams {
-        TFileTeams Signs;
+        TFileTeams Teams;
         std::vector<std::vector<TRunnerFields>> Runners;
         std::vector<int> OfLine;
     };
     TTeams ReadTeams();
-    void AddSigns(const TImportLine& line, TTeamSigns& signs);
-    void FindTeam(int fileTeam);
+    void AddLineToTeam(const TImportLine& line, TTeamIdentity& signs);
+    void LocateTeam(int fileTeam);
     void WriteRunner(const TImportLine& line);
 
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);

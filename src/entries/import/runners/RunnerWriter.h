@@ -1,8 +1,8 @@
 // Writes the runners of a team's line into the team that is here.
 //
 //     TRunnerWriter writer(katDB, teilnDB, teilnStDB, staffeln, protokoll, team, runners);
-//     writer.SetFormer(former); // only what is new since then
-//     writer.TakePlaces();
+//     writer.SetFormerRunners(former); // only what is new since then
+//     writer.PrepareTeam();
 //     for (const TRunnerFields& runner : runners) writer.Write(runner);
 //
 // Whoever has another leg in the list than before changes places with the one there, and takes his
@@ -17,7 +17,7 @@
 #include <span>
 
 // With his name as the table would store it.
-TRunnerSigns SignsOf(const TRunnerFields& runner, const TDataSet& teilnStDB);
+TRunnerIdentity RunnerIdentityOf(const TRunnerFields& runner, const TDataSet& teilnStDB);
 
 class TRunnerWriter {
 public:
@@ -31,44 +31,44 @@ public:
     ~TRunnerWriter();
     TRunnerWriter(const TRunnerWriter&) = delete;
 
-    void SetFormer(std::vector<TRunnerFields> former);
+    void SetFormerRunners(std::vector<TRunnerFields> former);
     // Comes before the first of them is written. The team gets the runner records that its class
     // asks for; those who are one too many go with all that hangs on them.
-    void TakePlaces();
+    void PrepareTeam();
     // The table stands on him afterwards. False when nothing is new, or somebody else runs for him
     // by now; then the protocol says so.
     bool Write(const TRunnerFields& runner);
 
 private:
-    using TPeople = std::vector<TRunnerSigns>;
+    using TRunners = std::vector<TRunnerIdentity>;
 
-    TPeople Here();
-    int Find(const TRunnerSigns& he, const TPeople& others) const;
-    int FindFormer(const TRunnerSigns& he) const;
-    int FindPlace(const TRunnerSigns& he, const TPeople& here) const;
-    bool HasNewOrder(const TPeople& here) const;
-    void TakeOrder();
-    void AdjustLaeufer();
+    TRunners StoredRunners();
+    int Find(const TRunnerIdentity& he, const TRunners& others) const;
+    int FindInFormerList(const TRunnerIdentity& he) const;
+    int FindReplacedRunner(const TRunnerIdentity& he, const TRunners& here) const;
+    bool NeedsReordering(const TRunners& here) const;
+    void ApplyListOrder();
+    void MatchTeamToKat();
     int LastLeg() const;
     bool HasXtras(int leg) const;
     // Of the class: a substitute has none. Null: it has one.
-    const char* WhyNoPlace(const TRunnerFields& runner) const;
+    const char* RejectionReason(const TRunnerFields& runner) const;
 
     void WriteFields(const TRunnerFields& runner);
     void SetFields(const TRunnerFields& runner, bool isHe);
     void SetChip(const TRunnerFields& runner, bool isHe);
-    bool IsHere(const TRunnerFields& runner) const; // he, where the table stands
-    void Tell(int lNr, const char* kind, const char* what, const QString& item);
+    bool IsCurrentRunner(const TRunnerFields& runner) const; // he, where the table stands
+    void LogChange(int lNr, const char* kind, const char* what, const QString& item);
 
     TDataSet& katDB_;
     TKarteiTable& teilnStDB_;
     TStaffelTables& staffeln_;
     IImportProtokoll& protokoll_;
-    const int team_;
+    const int teamIdNr_;
     const QString teamText_;
     const std::span<const TRunnerFields> runners_;
-    TPeople list_; // those of them who have a place
+    TRunners listedRunners_; // those of them who have a place
     std::vector<TRunnerFields> formerRunners_;
-    TPeople former_; // theirs
+    TRunners formerIdentities_; // theirs
     bool hasFormer_ = false;
 };

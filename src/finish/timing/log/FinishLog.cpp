@@ -6,7 +6,7 @@
 #include "data/rules/times/LegResult.h"
 #include "data/rules/times/RaceDay.h"
 #include "finish/cards/CardTables.h"
-#include "finish/protocol/HandoverDoubt.h"
+#include "finish/protocol/HandoverWarning.h"
 #include "framework/basics/MomentText.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/Guard.h"
@@ -18,7 +18,7 @@
 #include <ranges>
 
 static constexpr std::size_t FewTeams = 10; // up to so many are read one by one
-static constexpr int MostLocked = 3;
+static constexpr int MaxLocked = 3;
 // After all teams were read, pauses FollowingShare times as long as that took beyond Quick ms.
 static constexpr int FollowingShare = 20;
 static constexpr int Quick = 50;
@@ -29,7 +29,7 @@ TFinishLog::TFinishLog(TQVWKDaten& wk)
 // --- Tables ---
 
 // A failure closes the tables: files that were open when the network failed stay unusable.
-void TFinishLog::WithLog(const std::function<void()>& work) {
+void TFinishLog::RunWithLog(const std::function<void()>& work) {
     try {
         if (logDB_.Active()) {
             logDB_.Refresh();
@@ -46,16 +46,16 @@ void TFinishLog::WithLog(const std::function<void()>& work) {
 void TFinishLog::Close() noexcept {
     TryChanges(logDB_, [this] { logDB_.Close(); });
     Teams.Close();
-    mark_.reset(); // marks don't hold for tables that are opened again
+    logMark_.reset(); // marks don't hold for tables that are opened again
     teamsMarks_.reset();
 }
 
 void TFinishLog::InTransaction(const std::function<void()>& work) {
-    WithLog([&] {
+    RunWithLog([&] {
         TTableTransaction transaction(logDB_);
         logDB_.Refresh();
         ReadSettings();
-        TakeIn();
+        ReadChangedRows();
         work();
         transaction.Commit();
     });
@@ -63,10 +63,10 @@ void TFinishLog::InTransaction(const std::function<void()>& work) {
 
 // In the emergency mode the competition's folder may be unreachable.
 void TFinishLog::ReadSettings() {
-    if (!isNotfall_) wk_.FetchWKCfg();
+    if (!isNotfall_) wk_.ReadWKCfgOrThrow();
 }
 
-bool TFinishLog::TryTeams(const std::function<void()>& work) noexcept {
+bool TFinishLog::TryWithTeams(const std::function<void()>& work) noexcept {
     try {
         Teams.Open();
         work();
@@ -81,91 +81,92 @@ bool TFinishLog::TryTeams(const std::function<void()>& work) noexcept {
 void TFinishLog::WriteRow(TLogRow& row) {
     logDB_.Locate(FinishLog::IdNr, row.IdNr);
     logDB_.Edit();
-    row.Put(logDB_);
+    row.WriteTo(logDB_);
     logDB_.Post();
-    row = TLogRow::Of(logDB_); // without what didn't fit into its field
+    row = TLogRow::ReadFrom(logDB_); // without what didn't fit into its field
 }
 
 void TFinishLog::AppendRow(TLogRow& row) {
     logDB_.Append();
-    row.Put(logDB_);
-    PostNumbered(logDB_);
-    row = TLogRow::Of(logDB_);
+    row.WriteTo(logDB_);
+    PostWithNewIdNr(logDB_);
+    row = TLogRow::ReadFrom(logDB_);
 }
 
 // --- The copy of the rows ---
 
 void TFinishLog::Open() {
-    Clock.Follow(wk_.aktWKVerz);
-    WithLog([this] { Teams.Open(); });
+    Clock.SyncWithFolder(wk_.aktWKVerz);
+    RunWithLog([this] { Teams.Open(); });
 }
 
 void TFinishLog::Reload() {
     teamsMarks_.reset();
-    TryTeams([this] { Teams.ReadAll(); });
+    TryWithTeams([this] { Teams.ReadAll(); });
     ReadRows();
 }
 
 void TFinishLog::ReadRows() {
-    WithLog([this] { TakeIn(); });
+    RunWithLog([this] { ReadChangedRows(); });
     changed_.clear();
     deleted_.clear();
-    moved_.clear();
+    formerRows_.clear();
 }
 
-void TFinishLog::TakeNews() {
-    WithLog([this] { TakeIn(); });
-    TellNews();
+void TFinishLog::ReadAndReportChanges() {
+    RunWithLog([this] { ReadChangedRows(); });
+    ReportChanges();
 }
 
-void TFinishLog::CatchUp() {
-    if (!isNotfall_) Clock.Follow(wk_.aktWKVerz);
-    TakeNews();
-    const bool isDue = areTimesGiven_ ? !turn_.hasExpired() : pendingPause_.hasExpired();
-    if (isDue) GiveTimes(Clock.Now());
+void TFinishLog::RefreshAndApplyPending() {
+    if (!isNotfall_) Clock.SyncWithFolder(wk_.aktWKVerz);
+    ReadAndReportChanges();
+    const bool isDue =
+        areTimesAssigned_ ? !reassignPeriod_.hasExpired() : pendingPause_.hasExpired();
+    if (isDue) ReassignRecentTimes(Clock.Now());
     if (isNotfall_) return;
-    ApplyPending();
-    FollowTeams();
+    ApplyPendingTimes();
+    RefreshTeams();
 }
 
 // Takes the mark before the rows, so that changes by others meanwhile are found next time.
-void TFinishLog::TakeIn() {
+void TFinishLog::ReadChangedRows() {
     const TChangeMark mark = ChangeMark(logDB_);
-    if (mark_ == mark) return;
-    logDB_.ReadWhole();
+    if (logMark_ == mark) return;
+    logDB_.PrefetchAll();
     std::map<int, TLogRow> rows;
-    for (const TLogRow& row : TLogRow::AllOf(logDB_)) {
+    for (const TLogRow& row : TLogRow::ReadAll(logDB_)) {
         rows.emplace_hint(rows.end(), row.IdNr, row);
-        const TLogRow* const known = Row(row.IdNr);
+        const TLogRow* const known = FindRow(row.IdNr);
         if (known && *known == row) continue;
         changed_.insert(row.IdNr);
-        if (known && known->IsSameAs(row)) continue;
-        turn_.setRemainingTime(0);
-        if (known || row.SaidBy() != TSaidBy::Person)
-            moved_.emplace(row.IdNr, known ? *known : TLogRow());
+        if (known && known->HasSameTimeAndRunner(row)) continue;
+        reassignPeriod_.setRemainingTime(0);
+        if (known || row.AssignedBy() != TAssignedBy::Person)
+            formerRows_.emplace(row.IdNr, known ? *known : TLogRow());
     }
     for (const auto& [idNr, row] : rows_) {
         if (rows.contains(idNr)) continue;
         deleted_.insert(idNr);
-        moved_.emplace(idNr, row);
+        formerRows_.emplace(idNr, row);
     }
     rows_ = std::move(rows);
-    mark_ = mark;
+    logMark_ = mark;
 }
 
-void TFinishLog::TellNews() {
+void TFinishLog::ReportChanges() {
     for (const int idNr : std::exchange(deleted_, {})) {
-        if (!Row(idNr)) Guarded([&] { OnRowDeleted(idNr); });
+        if (!FindRow(idNr)) Guarded([&] { OnRowDeleted(idNr); });
     }
     std::set<int> changed = std::exchange(changed_, {});
     std::set<int> startNrs;
     for (const int idNr : changed) {
-        if (const TLogRow* const row = Row(idNr); row && row->StartNr > 0) {
+        if (const TLogRow* const row = FindRow(idNr); row && row->StartNr > 0) {
             startNrs.insert(row->StartNr);
         }
     }
     if (!startNrs.empty()) {
-        TryTeams([&] {
+        TryWithTeams([&] {
             if (startNrs.size() > FewTeams) return Teams.ReadAll();
             for (const int startNr : startNrs) Teams.Read(startNr);
         });
@@ -174,30 +175,30 @@ void TFinishLog::TellNews() {
         }
     }
     for (const int idNr : changed) {
-        if (const TLogRow* const row = Row(idNr)) Guarded([&] { OnRow(TLogRow(*row)); });
+        if (const TLogRow* const row = FindRow(idNr)) Guarded([&] { OnRowChanged(TLogRow(*row)); });
     }
-    for (const auto& [idNr, former] : std::exchange(moved_, {})) {
+    for (const auto& [idNr, former] : std::exchange(formerRows_, {})) {
         const bool wasHis = former.HasZeit() && former.FCode == LogFehler::None;
-        if (wasHis && IsFoundByChip(former)) Guarded([&] { OnFinishTaken(former.ChipNr); });
-        if (Row(idNr) && IsSendable(*Row(idNr))) Guarded([&] { OnCountsAgain(idNr); });
+        if (wasHis && IsFirstWithChip(former)) Guarded([&] { OnFinishLost(former.ChipNr); });
+        if (FindRow(idNr) && IsSendable(*FindRow(idNr))) Guarded([&] { OnFinishGained(idNr); });
     }
 }
 
 // Reads the teams if they have changed: a card, another window or another PC may have set a finish,
 // or the entries may name the owner of a card now.
-void TFinishLog::FollowTeams() {
+void TFinishLog::RefreshTeams() {
     if (rows_.empty() || !teamsPause_.hasExpired()) return;
     const auto read = [this] {
         std::map<int, std::pair<int, QString>> shown;
-        const TTimed timed = TimedRunners();
+        const TTimedRunners timed = TimedRunners();
         for (const auto& [idNr, row] : rows_) {
             shown[idNr] = {LegFinish(row), FehlerText(row, &timed)};
         }
         return shown;
     };
     std::map<int, std::pair<int, QString>> shown;
-    WithLog([&] {
-        const TLogTeams::TMarks marks = Teams.Marks();
+    RunWithLog([&] {
+        const TLogTeams::TMarks marks = Teams.ChangeMarks();
         if (teamsMarks_ == marks) return;
         shown = read();
         QElapsedTimer time;
@@ -208,26 +209,26 @@ void TFinishLog::FollowTeams() {
     });
     if (shown.empty()) return;
     for (const auto& [idNr, now] : read()) {
-        if (shown[idNr] != now && Row(idNr)) Remember(TLogRow(*Row(idNr)));
+        if (shown[idNr] != now && FindRow(idNr)) UpdateCachedRow(TLogRow(*FindRow(idNr)));
     }
-    FindRunners();
-    FollowRuns();
+    AssignRunnersOfUnknownChips();
+    MoveTimesWithCards();
 }
 
 // The row is stored by now, so the caller must not see a failure of the handler.
-void TFinishLog::Remember(const TLogRow& row) {
+void TFinishLog::UpdateCachedRow(const TLogRow& row) {
     rows_[row.IdNr] = row;
     changed_.erase(row.IdNr);
-    Guarded([&] { OnRow(TLogRow(row)); });
+    Guarded([&] { OnRowChanged(TLogRow(row)); });
 }
 
-const TLogRow* TFinishLog::Row(int idNr) const {
+const TLogRow* TFinishLog::FindRow(int idNr) const {
     const auto found = rows_.find(idNr);
     return found == rows_.end() ? nullptr : &found->second;
 }
 
 std::optional<bool> TFinishLog::HasTeam(int startNr) {
-    const bool isRead = TryTeams([&] { Teams.Read(startNr); });
+    const bool isRead = TryWithTeams([&] { Teams.Read(startNr); });
     if (Teams.Find(startNr)) return true;
     return isRead ? std::optional(false) : std::nullopt;
 }
@@ -241,10 +242,12 @@ bool TFinishLog::HasFinish(int startNr, int lNr) const {
            });
 }
 
-int TFinishLog::LegAt(int startNr, int zeit, int shown) const {
+int TFinishLog::FindLegAt(int startNr, int zeit, int shown) const {
     const TRaceTeam* const team = Teams.Find(startNr);
     if (!team || !team->Kat) return shown;
-    const auto cameInThen = [&](int leg) { return std::abs(team->ZielOf(leg) - zeit) < SameRun; };
+    const auto cameInThen = [&](int leg) {
+        return std::abs(team->ZielOf(leg) - zeit) < MaxSameRunGap;
+    };
     const auto isOut = [&](int leg) {
         return team->Leg(leg).Start < Zeit::Keine && team->ZielOf(leg) >= Zeit::Keine;
     };
@@ -259,15 +262,15 @@ int TFinishLog::LegAt(int startNr, int zeit, int shown) const {
 
 // --- What a row says ---
 
-TFinishLog::TTimed TFinishLog::TimedRunners() const {
-    TTimed timed;
+TFinishLog::TTimedRunners TFinishLog::TimedRunners() const {
+    TTimedRunners timed;
     for (const auto& [idNr, row] : rows_) {
         if (row.StartNr > 0 && MatchesLegFinish(row)) timed.emplace(row.StartNr, row.LNr);
     }
     return timed;
 }
 
-bool TFinishLog::HasOtherFinish(const TLogRow& row, const TTimed* timed) const {
+bool TFinishLog::HasFinishOutsideLog(const TLogRow& row, const TTimedRunners* timed) const {
     if (!row.HasZeit() || LegFinish(row) >= Zeit::Keine || MatchesLegFinish(row)) return false;
     if (timed) return !timed->contains({row.StartNr, row.LNr});
     return std::ranges::none_of(rows_, [&](const auto& entry) {
@@ -277,12 +280,12 @@ bool TFinishLog::HasOtherFinish(const TLogRow& row, const TTimed* timed) const {
 
 // If no time was taken, the finish is the row's punch, or one up to three minutes later: a runner
 // who isn't sure punches again.
-bool TFinishLog::CountsByPunch(const TLogRow& row, const TTimed* timed) const {
+bool TFinishLog::IsFinishFromPunch(const TLogRow& row, const TTimedRunners* timed) const {
     const int finish = LegFinish(row);
     if (!UsesZielStempel(wk_.ChipOptions) || finish >= Zeit::Keine) return false;
-    if (row.IsTaken()) return row.FCode == LogFehler::None && HasOtherFinish(row, timed);
-    const int later = Between(row.ChipStempel, finish + wk_.NullZeit);
-    return later > -Zeit::Sekunde && later < SameRun;
+    if (row.IsMeasured()) return row.FCode == LogFehler::None && HasFinishOutsideLog(row, timed);
+    const int later = TimeOfDayDifference(row.ChipStempel, finish + wk_.NullZeit);
+    return later > -Zeit::Sekunde && later < MaxSameRunGap;
 }
 
 bool TFinishLog::LacksTime(const TLogRow& row) const {
@@ -291,33 +294,34 @@ bool TFinishLog::LacksTime(const TLogRow& row) const {
 }
 
 // Stops at a time a minute away: rows are in time order, except typed ones and some of two PCs.
-std::vector<const TLogRow*> TFinishLog::TakenWith(const TLogRow& row) const {
+std::vector<const TLogRow*> TFinishLog::FindTimesNear(const TLogRow& row) const {
     std::vector<const TLogRow*> near;
     const auto own = rows_.find(row.IdNr);
     const auto add = [&](const auto& entry) {
         const TLogRow& other = entry.second;
         const int between = std::abs(other.Zeit - row.Zeit);
-        if (other.IsTaken() && between <= TLogRow::Near) near.push_back(&other);
-        return !other.IsTaken() || between < Zeit::Minute;
+        if (other.IsMeasured() && between <= TLogRow::Near) near.push_back(&other);
+        return !other.IsMeasured() || between < Zeit::Minute;
     };
-    if (own == rows_.end() || !row.IsTaken()) return near;
+    if (own == rows_.end() || !row.IsMeasured()) return near;
     (void)std::find_if_not(std::next(own), rows_.end(), add);
     (void)std::find_if_not(std::make_reverse_iterator(own), rows_.rend(), add);
     return near;
 }
 
-const TLogRow* TFinishLog::CloseRival(const TLogRow& row) const {
+const TLogRow* TFinishLog::FindCloseRival(const TLogRow& row) const {
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     const auto isLast = [&](const TLogRow& each) {
         return team && team->Kat && SplitLNr(each.LNr).Leg == team->Kat->AnzL &&
                MatchesLegFinish(each);
     };
     if (!isLast(row)) return nullptr;
-    const std::vector<const TLogRow*> near = TakenWith(row);
+    const std::vector<const TLogRow*> near = FindTimesNear(row);
     const auto rival = std::ranges::find_if(near, [&](const TLogRow* other) {
         const TRaceTeam* const others = Teams.Find(other->StartNr);
         const bool isBehind = std::tie(row.Zeit, row.IdNr) < std::tie(other->Zeit, other->IdNr);
-        return isBehind && row.CameInWith(*other) && isLast(*other) && others->IsCloseTo(*team);
+        return isBehind && row.CanBeSwappedWith(*other) && isLast(*other) &&
+               others->HasNearlySameTotal(*team);
     });
     return rival == near.end() ? nullptr : *rival;
 }
@@ -330,7 +334,7 @@ bool TFinishLog::IsOfRace(const TLogRow& row) const {
     return TRaceDay(wk_).IsOfRace(row.Lesezeit);
 }
 
-QString TFinishLog::FehlerText(const TLogRow& row, const TTimed* timed) const {
+QString TFinishLog::FehlerText(const TLogRow& row, const TTimedRunners* timed) const {
     if (!IsOfRace(row)) {
         return "*** " + MLText("Von einem anderen Tag:") + ' ' + MomentText(row.Lesezeit);
     }
@@ -338,33 +342,34 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimed* timed) const {
     if (row.FCode == LogFehler::None && team) {
         constexpr int ToldDifference = Zeit::Minute; // the card is punched some way behind the line
         const bool counts = !row.HasZeit() || MatchesLegFinish(row);
-        if (!counts && LegFinish(row) < Zeit::Keine && !HasOtherFinish(row, timed)) {
+        if (!counts && LegFinish(row) < Zeit::Keine && !HasFinishOutsideLog(row, timed)) {
             return "*** " + MLText("Mehrere Zeiten, es gilt das \"Ziel\"");
         }
-        if (std::abs(LegFinish(row) - row.Zeit) >= ToldDifference && HasOtherFinish(row, timed)) {
+        if (std::abs(LegFinish(row) - row.Zeit) >= ToldDifference &&
+            HasFinishOutsideLog(row, timed)) {
             return "*** " + MLText("Hat eine andere Zielzeit, die bleibt");
         }
-        if (row.ChipCnt & LogFlag::Late) {
+        if (row.ChipCnt & LogFlag::PunchFarAway) {
             return "*** " +
                    MLText("Zielzeit und Zielstempel liegen mehr als eine Minute auseinander.");
         }
-        if (counts && Teams.IsBesideCard(row)) return "*** " + MLText(BesideCardText);
-        if (row.SaidBy() == TSaidBy::Guess && MatchesLegFinish(row)) {
+        if (counts && Teams.IsFarFromLastPosten(row)) return "*** " + MLText(FarFromLastPostenText);
+        if (row.AssignedBy() == TAssignedBy::Guess && MatchesLegFinish(row)) {
             return "*** " + MLText("Nur vermutet: ist es seine Zeit?");
         }
-        if (const TLogRow* const rival = CloseRival(row)) {
+        if (const TLogRow* const rival = FindCloseRival(row)) {
             return "*** " + MLText("Fast gleichzeitig mit %1: wer war vorn?").arg(rival->StartNr);
         }
-        const QString doubt = HandoverDoubt(team->Legs, row.LNr, LegFinish(row));
+        const QString doubt = HandoverWarning(team->Legs, row.LNr, LegFinish(row));
         if (!doubt.isEmpty()) return "*** " + doubt;
         const int leg = SplitLNr(row.LNr).Leg;
         const bool lacksStart = leg == 1 && row.HasZeit() && team->Leg(leg).Start >= Zeit::Keine;
         if (lacksStart) return "*** " + MLText("Keine Startzeit definiert");
     }
-    if (CountsByPunch(row, timed)) return MLText("Es gilt der Zielstempel auf dem Chip");
+    if (IsFinishFromPunch(row, timed)) return MLText("Es gilt der Zielstempel auf dem Chip");
     if (LacksTime(row)) return "*** " + MLText("Ohne Zeit: tippen Sie die Nummer zu seiner Zeit");
     const QStringList holders =
-        row.FCode == LogFehler::Chip ? Teams.StartNrsOf(row.ChipNr) : QStringList();
+        row.FCode == LogFehler::UnknownChip ? Teams.StartNrsOf(row.ChipNr) : QStringList();
     if (holders.size() > 1) {
         return "*** " + MLText("Doppelte Chipnummer:") + ' ' + holders.join(", ");
     }
@@ -373,7 +378,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimed* timed) const {
 
 // --- New times ---
 
-TFinishLog::TStored TFinishLog::AppendFinishLog(const TTakenTime& time) {
+TFinishLog::TStored TFinishLog::AppendFinishLog(const TMeasuredTime& time) {
     if (time.Zeit >= Zeit::Keine) return {};
     TLogRow row;
     row.Zeit = time.Zeit;
@@ -391,23 +396,24 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TTakenTime& time) {
     }
     InTransaction([&] {
         row.Zeit += time.Nullzeit.value_or(wk_.NullZeit) - wk_.NullZeit;
-        const TLogRow* const taken = time.MayBeStored ? FindTaken(row) : nullptr;
+        const TLogRow* const taken = time.MayBeStored ? FindSameTime(row) : nullptr;
         if (!taken) return AppendRow(row);
         // Another window may have found the time on the disk before it got its number.
-        const bool isFree = !taken->IsAssigned() && taken->SaidBy() != TSaidBy::Person;
+        const bool isFree = !taken->IsAssigned() && taken->AssignedBy() != TAssignedBy::Person;
         if (row.StartNr <= 0 || !isFree) return void(row = *taken);
         row.IdNr = taken->IdNr;
         WriteRow(row);
     });
     // The time is stored, so nothing may throw from here on.
-    Remember(row);
-    TellNews();
+    UpdateCachedRow(row);
+    ReportChanges();
     const bool isOpen = row.StartNr > 0 && row.FCode == LogFehler::Unchecked;
-    const bool isApplied = !isOpen || Apply(row);
-    return WithTimes({.IdNr = row.IdNr, .IsTime = true, .IsApplied = isApplied, .IsToSend = true});
+    const bool isApplied = !isOpen || ApplyToTeam(row);
+    return ReassignTimesAfter(
+        {.IdNr = row.IdNr, .IsTime = true, .IsApplied = isApplied, .IsToSend = true});
 }
 
-const TLogRow* TFinishLog::FindTaken(const TLogRow& time) const {
+const TLogRow* TFinishLog::FindSameTime(const TLogRow& time) const {
     const auto found = std::ranges::find_if(rows_, [&](const auto& entry) {
         return entry.second.Zeit == time.Zeit && entry.second.Lesezeit == time.Lesezeit;
     });
@@ -417,7 +423,7 @@ const TLogRow* TFinishLog::FindTaken(const TLogRow& time) const {
 // A refused time is pending again if the reason for that is gone.
 bool TFinishLog::IsPending(const TLogRow& row) const {
     if (row.FCode == LogFehler::None || row.FCode == LogFehler::XtraOpen ||
-        row.FCode == Teams.Check(row)) {
+        row.FCode == Teams.FindFehler(row)) {
         return false;
     }
     // A time before the handover stays refused while a correction removes the handover.
@@ -428,24 +434,24 @@ bool TFinishLog::IsPending(const TLogRow& row) const {
 }
 
 // Does nothing if another PC has applied the row already.
-bool TFinishLog::Apply(TLogRow row, bool isLate) noexcept {
+bool TFinishLog::ApplyToTeam(TLogRow row, bool isLate) noexcept {
     TryChanges(logDB_, [&] {
-        Change(
+        StoreChanges(
             [&] {
-                const TLogRow* const now = AsSeen(row);
+                const TLogRow* const now = FindUnchangedRow(row);
                 if (!now || !IsPending(*now)) return TChanges();
-                const bool wasRefused = now->FCode > LogFehler::StartNr;
+                const bool wasRefused = now->FCode > LogFehler::UnknownStartNr;
                 TChanges changes{{.Before = *now, .After = *now, .IsRecheck = wasRefused}};
-                if (!wasRefused) MovePunches(changes);
+                if (!wasRefused) AddPunchMoves(changes);
                 return changes;
             },
             !isLate);
     });
-    const TLogRow* const applied = Row(row.IdNr);
+    const TLogRow* const applied = FindRow(row.IdNr);
     return applied && !IsPending(*applied);
 }
 
-std::vector<TLogRow> TFinishLog::Pending() const {
+std::vector<TLogRow> TFinishLog::PendingTimes() const {
     std::vector<TLogRow> pending;
     for (const auto& [idNr, row] : rows_) {
         const bool isFinish = row.StartNr > 0 && row.HasZeit() && row.ZTyp == LogTyp::Ziel;
@@ -454,12 +460,12 @@ std::vector<TLogRow> TFinishLog::Pending() const {
     return pending;
 }
 
-void TFinishLog::ApplyPending() noexcept {
+void TFinishLog::ApplyPendingTimes() noexcept {
     if (!pendingPause_.hasExpired()) return;
-    const std::vector<TLogRow> pending = Pending();
+    const std::vector<TLogRow> pending = PendingTimes();
     int locked = 0; // some locked teams are skipped; more would block the window
-    for (auto row = pending.begin(); row != pending.end() && locked < MostLocked; ++row) {
-        locked += !Apply(*row, true);
+    for (auto row = pending.begin(); row != pending.end() && locked < MaxLocked; ++row) {
+        locked += !ApplyToTeam(*row, true);
     }
     if (locked > 0) pendingPause_.setRemainingTime(PendingPause);
 }
@@ -468,19 +474,19 @@ void TFinishLog::SetSent(int idNr, bool sent) noexcept {
     TryChanges(logDB_, [&] {
         std::optional<TLogRow> row;
         InTransaction([&] {
-            if (const TLogRow* const stored = Row(idNr)) row = *stored;
+            if (const TLogRow* const stored = FindRow(idNr)) row = *stored;
             if (!row || bool(row->ChipCnt & LogFlag::Sent) == sent) return;
             row->ChipCnt ^= LogFlag::Sent;
             WriteRow(*row);
         });
-        if (row) Remember(*row);
-        TellNews();
+        if (row) UpdateCachedRow(*row);
+        ReportChanges();
     });
 }
 
 std::vector<TXtraCandidate> TFinishLog::XtraCandidates(int startNr, int leg) {
     std::vector<TXtraCandidate> candidates;
-    WithLog([&] {
+    RunWithLog([&] {
         Teams.Open();
         candidates = Teams.XtraCandidates(startNr, leg);
     });

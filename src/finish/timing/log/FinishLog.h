@@ -10,12 +10,13 @@
 //   that stores it.
 // - A new time or punch is stored before its team is written. If the call throws, it isn't stored.
 //   If only the team can't be written, the row keeps its start number, IsApplied is false, and
-//   CatchUp() tries again.
+//   RefreshAndApplyPending() tries again.
 // - A correction and the finishes that it changes are stored together or not at all. In the
 //   emergency mode it is stored even if the teams can't be reached.
 // - Result codes that people have set stay, but "N Ang" (not started) gives way to a finish.
 // - A finish from a card or the keyboard stays.
-// - For a minute, each new time and punch may change whose a time is (PunchTimes.h). What a person
+// - For a minute, each new time and punch may change whose a time is (PunchMatcher.h). What a
+// person
 //   has said stays, even if he said it elsewhere by deleting a finish or setting "N Ang".
 // - If a runner has several rows, the one applied last counts. If it goes to another runner, the
 //   newest of the others counts. A time before the runner's start never counts, even if the start
@@ -24,12 +25,12 @@
 // - No function shows a message, asks the user or processes events. After a failure the next call
 //   opens the tables again.
 //
-// It keeps a copy of the rows for windows, which CatchUp() updates.
+// It keeps a copy of the rows for windows, which RefreshAndApplyPending() updates.
 #pragma once
 
 #include "finish/timing/FolderClock.h"
 #include "finish/timing/log/LogTeams.h"
-#include "finish/timing/log/PunchTimes.h"
+#include "finish/timing/log/PunchMatcher.h"
 #include "framework/controls/forms/Event.h"
 #include "tables/engine/ChangeMark.h"
 
@@ -38,7 +39,7 @@
 #include <map>
 #include <set>
 
-struct TTakenTime {
+struct TMeasuredTime {
     int Zeit = Zeit::Keine;
     int Flags = 0; // LogFlag: what took the time
     int StartNr = -1;
@@ -56,7 +57,7 @@ struct TFinishPunch {
     int CodeZeit = Zeit::Keine; // time of day
     bool IsDazetag = false;     // ChipNr may be the Num2 of a runner
     QDateTime Lesezeit = QDateTime::currentDateTime();
-    bool IsOfCard = false; // it was read from the card, not sent by the station
+    bool IsFromCard = false; // it was read from the card, not sent by the station
 };
 
 class TFinishLog {
@@ -67,13 +68,13 @@ public:
     TFolderClock Clock; // gives new times and punches their Lesezeit
 
     // A row is new or changed, on any PC, or its team has other times. Not called by Reload().
-    TEvent<const TLogRow&> OnRow;
+    TEvent<const TLogRow&> OnRowChanged;
     TEvent<int /*idNr*/> OnRowDeleted;
-    // What the receiver PC has to know, and the caller of a correction doesn't. OnFinishTaken: the
-    // runner with this card has lost his finish, and may get another one. OnCountsAgain: another
+    // What the receiver PC has to know, and the caller of a correction doesn't. OnFinishLost: the
+    // runner with this card has lost his finish, and may get another one. OnFinishGained: another
     // row has become a finish, or one whose team was locked.
-    TEvent<int /*chipNr*/> OnFinishTaken;
-    TEvent<int /*idNr*/> OnCountsAgain;
+    TEvent<int /*chipNr*/> OnFinishLost;
+    TEvent<int /*idNr*/> OnFinishGained;
 
     // --- Reading ---
 
@@ -83,50 +84,50 @@ public:
     // Reads what others have changed; costs a few short file calls if that is nothing. Writes
     // pending times to their teams, finds runners whose cards were entered since, and checks
     // doubtful handovers again. May give other times to the runners of the last minute.
-    void CatchUp();
+    void RefreshAndApplyPending();
     // Does the same for pending times and for runners, without a window. Call it after starts have
     // changed or cards were given to other runners.
-    static void Follow();
+    static void ApplyEntryChanges();
     // Call it after two runners of a team have exchanged legs and cards. Swaps their times if the
     // earlier leg has the later one: times with typed numbers don't follow the cards.
-    static void FollowChangedLegs(int startNr, int earlier, int later);
+    static void SwapTimesOfLegs(int startNr, int earlier, int later);
     // Gives a runner without a time one from the finish punch on his card, as if the station had
     // sent that punch. Does nothing if no times are taken, or all of them by hand: then the next
     // number that is typed belongs to the last time.
-    static void FollowCard(TFinishPunch punch);
+    static void AssignTimeFromCard(TFinishPunch punch);
     const std::map<int, TLogRow>& Rows() const { return rows_; } // by IdNr
-    const TLogRow* Row(int idNr) const;
+    const TLogRow* FindRow(int idNr) const;
     // Reads the team again. Returns std::nullopt if it can't be read and wasn't known before.
     std::optional<bool> HasTeam(int startNr);
     bool HasFinish(int startNr, int lNr) const;
     // Returns the leg of a start number that was typed for a time without a leg, or 0 if people
     // have to say it. It is the leg on which the team finished about then. Otherwise it is the
     // displayed leg (shown) or, if the team isn't running that, the first that it is running.
-    int LegAt(int startNr, int zeit, int shown = 0) const;
+    int FindLegAt(int startNr, int zeit, int shown = 0) const;
 
     int LegFinish(const TLogRow& row) const { return Teams.LegFinish(row); }
     bool MatchesLegFinish(const TLogRow& row) const { return Teams.MatchesLegFinish(row); }
     // The runners whose finish is a time of the log, by start number and LNr. For many rows, pass
     // them to the functions below: otherwise each call searches the whole log.
-    using TTimed = std::set<std::pair<int, int>>;
-    TTimed TimedRunners() const;
+    using TTimedRunners = std::set<std::pair<int, int>>;
+    TTimedRunners TimedRunners() const;
     // Returns whether the runner has a finish that isn't in the log: a typed one, or his card's.
-    bool HasOtherFinish(const TLogRow& row, const TTimed* timed = nullptr) const;
+    bool HasFinishOutsideLog(const TLogRow& row, const TTimedRunners* timed = nullptr) const;
     bool LacksTime(const TLogRow& row) const;                        // its runner has punched
-    std::vector<const TLogRow*> TakenWith(const TLogRow& row) const; // at most Near apart
+    std::vector<const TLogRow*> FindTimesNear(const TLogRow& row) const; // at most Near apart
     bool IsSendable(const TLogRow& row) const;
     // Warnings begin with "***".
-    QString FehlerText(const TLogRow& row, const TTimed* timed = nullptr) const;
+    QString FehlerText(const TLogRow& row, const TTimedRunners* timed = nullptr) const;
     bool IsOfRace(const TLogRow& row) const;
     // Returns by how much this PC's clock is ahead of the device that timed the last runners, or 0
     // if they agree. If the space bar replaces that device, its times are corrected by this.
-    int PCAhead() const;
+    int PCClockAhead() const;
     // Returns how many milliseconds ago the station's clock showed this time of day. Its former
     // punches tell how its clock differs, or else the times that were taken.
-    qint64 SincePunched(int codeNr, int codeZeit) const;
+    qint64 MsSincePunch(int codeNr, int codeZeit) const;
     // Returns times that aren't written to their teams yet but can be now. The team was locked or
     // missing, the program ended just then, or a start was wrong.
-    std::vector<TLogRow> Pending() const;
+    std::vector<TLogRow> PendingTimes() const;
 
     // --- New times and punches ---
 
@@ -137,7 +138,7 @@ public:
         bool IsToSend = false; // the receiver PC has to get it
     };
     // Stores a time. The punches of the last minute may get other times then.
-    TStored AppendFinishLog(const TTakenTime& time);
+    TStored AppendFinishLog(const TMeasuredTime& time);
     // Stores a punch in the row of its runner, or else in a new row. Then gives it the most likely
     // time: the punch moves to the row of that time.
     TStored MergeChipPunch(const TFinishPunch& punch);
@@ -147,10 +148,10 @@ public:
 
     // With startNr -1 the time is nobody's. For isChosen see TLogTeams::ApplyLegResult.
     bool Assign(TLogRow seen, int startNr, int lNr, bool isChosen = false);
-    bool CancelAssignment(TLogRow seen); // takes the time from its runner
+    bool Unassign(TLogRow seen); // takes the time from its runner
     // Moves the runner to a row without one. Deletes the old row if its time wasn't taken.
-    bool Shift(TLogRow from, TLogRow to);
-    bool Swap(TLogRow one, TLogRow other);
+    bool MoveAssignment(TLogRow from, TLogRow to);
+    bool SwapAssignments(TLogRow one, TLogRow other);
     bool Delete(TLogRow seen); // only if CanDelete()
     static bool CanDelete(const TLogRow& row) { return !row.HasZeit() || !row.IsAssigned(); }
 
@@ -176,77 +177,78 @@ private:
     struct TChange {
         TLogRow Before;               // IdNr is 0 if the row is new
         std::optional<TLogRow> After; // std::nullopt deletes the row
-        bool IsChosen = false;        // see TLogTeams::ApplyLegResult
+        bool IsRunnerChosen = false;  // see TLogTeams::ApplyLegResult
         bool IsRecheck = false;       // checks the time again, and replaces no other finish
     };
     using TChanges = std::vector<TChange>;
 
     // FinishLog.cpp
-    void WithLog(const std::function<void()>& work);
+    void RunWithLog(const std::function<void()>& work);
     void ReadSettings(); // call it within the transaction that depends on them
     void InTransaction(const std::function<void()>& work);
-    bool TryTeams(const std::function<void()>& work) noexcept;
+    bool TryWithTeams(const std::function<void()>& work) noexcept;
     void WriteRow(TLogRow& row);
     void AppendRow(TLogRow& row);
-    const TLogRow* FindTaken(const TLogRow& time) const;
-    bool CountsByPunch(const TLogRow& row, const TTimed* timed) const;
+    const TLogRow* FindSameTime(const TLogRow& time) const;
+    bool IsFinishFromPunch(const TLogRow& row, const TTimedRunners* timed) const;
     // Returns the runner just behind if the two may have changed places before punching and that
     // decides a place. Returns nullptr if there is none, or a person has said who it was.
-    const TLogRow* CloseRival(const TLogRow& row) const;
+    const TLogRow* FindCloseRival(const TLogRow& row) const;
     void ReadRows();
-    void TakeIn();
-    void TellNews();
-    void TakeNews();
-    void FollowTeams();
-    void Remember(const TLogRow& row);
+    void ReadChangedRows();
+    void ReportChanges();
+    void ReadAndReportChanges();
+    void RefreshTeams();
+    void UpdateCachedRow(const TLogRow& row);
     bool IsPending(const TLogRow& row) const;
     // Returns false if the team can't be written now. isLate: the receiver PC hasn't got it yet.
-    bool Apply(TLogRow row, bool isLate = false) noexcept;
-    void ApplyPending() noexcept;
+    bool ApplyToTeam(TLogRow row, bool isLate = false) noexcept;
+    void ApplyPendingTimes() noexcept;
 
     // FinishLogCorrections.cpp
-    const TLogRow* AsSeen(const TLogRow& seen) const;
-    // Stores the planned changes and their finishes. OnCountsAgain reports new finishes that the
+    const TLogRow* FindUnchangedRow(const TLogRow& seen) const;
+    // Stores the planned changes and their finishes. OnFinishGained reports new finishes that the
     // caller doesn't send.
-    bool Change(const std::function<TChanges()>& plan, bool callerSends = false);
-    bool Correct(const std::function<TChanges()>& plan);
-    std::vector<TLogRow> ChangeResults(TChanges& changes); // returns rows that have lost the finish
-    bool Recheck(TChange& change);                         // true if the row has lost its finish
+    bool StoreChanges(const std::function<TChanges()>& plan, bool callerSends = false);
+    bool StoreCorrection(const std::function<TChanges()>& plan);
+    std::vector<TLogRow>
+    ApplyChangesToTeams(TChanges& changes); // returns rows that have lost the finish
+    bool RecheckTime(TChange& change);      // true if the row has lost its finish
     std::optional<TLogRow> FindOtherTime(const TLogRow& former, const TChanges& changes);
     void RecheckTeamRows(int startNr) noexcept;
-    bool IsFoundByChip(const TLogRow& row) noexcept;
-    const TLogRow* PunchFor(const TLogRow& time) const;
-    TChange FreePunch(const TLogRow& former) const;
-    void MovePunches(TChanges& changes);
+    bool IsFirstWithChip(const TLogRow& row) noexcept;
+    const TLogRow* FindPunchFor(const TLogRow& time) const;
+    TChange PlanPunchMove(const TLogRow& former) const;
+    void AddPunchMoves(TChanges& changes);
 
     // FinishLogPunches.cpp
     const TLogRow* FindRowOfChip(int chipNr, const std::function<bool(const TLogRow&)>& isIt) const;
     const TChipOwner* FindOwner(std::vector<TChipOwner>& owners, int zeit) const;
-    void ChooseRunner(std::vector<TChipOwner>& owners, const TLogRow& punch);
-    TPunchTimes LastTimes(const QDateTime& now = {}, bool isPast = false) const;
+    void AssignOpenXtraTime(std::vector<TChipOwner>& owners, const TLogRow& punch);
+    TPunchMatcher CreatePunchMatcher(const QDateTime& now = {}, bool isPast = false) const;
     int ZeitOf(const TLogRow& row) const;
-    int WayOf(const TLogRow& pair) const;
-    void GiveTimes(const QDateTime& now = {}, bool isPast = false) noexcept;
+    int PunchDelay(const TLogRow& pair) const;
+    void ReassignRecentTimes(const QDateTime& now = {}, bool isPast = false) noexcept;
     bool IsOverruled(const TLogRow& row);
-    bool Give(const std::vector<TRowChange>& given) noexcept;
-    TStored WithTimes(TStored stored) noexcept;
-    void FindRunners();
-    void FollowRuns();
+    bool StoreReassignments(const std::vector<TRowChange>& given) noexcept;
+    TStored ReassignTimesAfter(TStored stored) noexcept;
+    void AssignRunnersOfUnknownChips();
+    void MoveTimesWithCards();
 
     TQVWKDaten& wk_;
     TKarteiTable logDB_;
     std::map<int, TLogRow> rows_;
-    std::optional<TChangeMark> mark_;             // of the log when the rows were read
+    std::optional<TChangeMark> logMark_;          // of the log when the rows were read
     std::optional<TLogTeams::TMarks> teamsMarks_; // of the teams when they were read
     QDeadlineTimer teamsPause_;                   // until the teams may be read again
     std::set<int> changed_, deleted_;             // IdNrs that the events have yet to report
     // The former state of rows that other PCs have reassigned. Those may have no receiver, so this
     // PC reports the changes.
-    std::map<int, TLogRow> moved_;
+    std::map<int, TLogRow> formerRows_;
     QDeadlineTimer pendingPause_; // until times of locked teams are tried again
     // Runs on the PC that has stored the last time or punch. Only that one assigns times anew.
-    QDeadlineTimer turn_;
-    bool areTimesGiven_ = true; // false: a table or team was locked
+    QDeadlineTimer reassignPeriod_;
+    bool areTimesAssigned_ = true; // false: a table or team was locked
     bool isNotfall_ = false;
     bool isRechecking_ = false;
 };

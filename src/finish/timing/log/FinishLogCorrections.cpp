@@ -11,19 +11,19 @@
 // --- Changing rows and finishes together ---
 
 // Removes all old finishes before it writes new ones: in a swap each row gets the other's runner.
-std::vector<TLogRow> TFinishLog::ChangeResults(TChanges& changes) {
+std::vector<TLogRow> TFinishLog::ApplyChangesToTeams(TChanges& changes) {
     for (auto& [before, after, isChosen, isRecheck] : changes) {
         const bool stays = after && after->IsOfRunner(before);
-        if (before.FCode == LogFehler::None) Teams.SettleLNr(before);
-        if (after && !after->IsSameAs(before)) {
-            after->ChipCnt &= ~(LogFlag::Sent | LogFlag::Late | LogFlag::WasAbsent);
+        if (before.FCode == LogFehler::None) Teams.SetPermanentLNr(before);
+        if (after && !after->HasSameTimeAndRunner(before)) {
+            after->ChipCnt &= ~(LogFlag::Sent | LogFlag::PunchFarAway | LogFlag::WasNotStarted);
         }
         if (stays) {
             after->LNr = before.LNr;
-            after->ChipCnt |= before.ChipCnt & LogFlag::WasAbsent;
+            after->ChipCnt |= before.ChipCnt & LogFlag::WasNotStarted;
         }
-        if (after && !isChosen) isChosen = Teams.IsByCard(*after);
-        if (after && isChosen) Teams.SettleLNr(*after);
+        if (after && !isChosen) isChosen = Teams.HasChipOfRunner(*after);
+        if (after && isChosen) Teams.SetPermanentLNr(*after);
     }
     std::vector<TLogRow> cleared;
     for (const auto& [before, after, isChosen, isRecheck] : changes) {
@@ -33,17 +33,17 @@ std::vector<TLogRow> TFinishLog::ChangeResults(TChanges& changes) {
     }
     for (TChange& change : changes) {
         if (change.IsRecheck) {
-            if (Recheck(change)) cleared.push_back(change.Before);
+            if (RecheckTime(change)) cleared.push_back(change.Before);
         } else if (change.After) {
             Teams.Read(change.After->StartNr);
             // A computed time gives way to a finish that the runner has, and to his other times.
             const bool isFree = LegFinish(*change.After) >= Zeit::Keine &&
                                 !(std::ranges::count(cleared, change.Before) > 0 &&
                                   FindOtherTime(change.Before, changes));
-            if (change.After->IsTaken() ? HasOtherFinish(*change.After) : !isFree) {
-                Teams.CheckRunner(*change.After, change.IsChosen);
+            if (change.After->IsMeasured() ? HasFinishOutsideLog(*change.After) : !isFree) {
+                Teams.CheckRunner(*change.After, change.IsRunnerChosen);
             } else {
-                Teams.ApplyLegResult(*change.After, change.IsChosen);
+                Teams.ApplyLegResult(*change.After, change.IsRunnerChosen);
             }
         }
     }
@@ -59,21 +59,21 @@ std::vector<TLogRow> TFinishLog::ChangeResults(TChanges& changes) {
 }
 
 // If so, nobody is asked again which runner of the leg it was.
-static bool WasChosen(const TLogRow& row) {
+static bool WasRunnerChosen(const TLogRow& row) {
     return row.FCode == LogFehler::None || row.FCode == LogFehler::BeforeStart;
 }
 
 // Checks a time after its runner's start has changed: it may be too early now, or not any more.
-bool TFinishLog::Recheck(TChange& change) {
+bool TFinishLog::RecheckTime(TChange& change) {
     TLogRow& row = *change.After;
     Teams.Read(row.StartNr);
-    row.FCode = Teams.Check(row);
+    row.FCode = Teams.FindFehler(row);
     if (row.FCode == LogFehler::BeforeStart) {
         return LegFinish(row) != Zeit::Keine && Teams.ClearLegResult(row);
     }
     if (row.FCode == LogFehler::None && LegFinish(row) == Zeit::Keine) {
         row.ChipCnt &= ~LogFlag::Sent;
-        Teams.ApplyLegResult(row, WasChosen(change.Before));
+        Teams.ApplyLegResult(row, WasRunnerChosen(change.Before));
     }
     return false;
 }
@@ -97,7 +97,7 @@ std::optional<TLogRow> TFinishLog::FindOtherTime(const TLogRow& former, const TC
 }
 
 // Calls plan within the transaction, so that nobody else can change the rows that it reads.
-bool TFinishLog::Change(const std::function<TChanges()>& plan, bool callerSends) {
+bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool callerSends) {
     TChanges changes;
     std::vector<TLogRow> cleared;
     const auto writeRows = [&] {
@@ -109,8 +109,8 @@ bool TFinishLog::Change(const std::function<TChanges()>& plan, bool callerSends)
             }
         }
     };
-    const auto withTeams = [this](std::vector<TOwnTable*> tables, const auto& work) {
-        TOwnTable teams(Teams.Teams()), runners(Teams.Runners()), cards(Teams.Cards());
+    const auto withTeams = [this](std::vector<TTableCursor*> tables, const auto& work) {
+        TTableCursor teams(Teams.Teams()), runners(Teams.Runners()), cards(Teams.Cards());
         tables.insert(tables.end(), {&teams, &runners, &cards});
         TTableTransaction transaction(tables);
         Teams.Open();
@@ -121,7 +121,8 @@ bool TFinishLog::Change(const std::function<TChanges()>& plan, bool callerSends)
         InTransaction([&] {
             changes = plan();
             TChanges applied = changes;
-            if (TryTeams([&] { withTeams({}, [&] { cleared = ChangeResults(applied); }); })) {
+            if (TryWithTeams(
+                    [&] { withTeams({}, [&] { cleared = ApplyChangesToTeams(applied); }); })) {
                 changes = applied;
             } else {
                 cleared.clear();
@@ -129,32 +130,32 @@ bool TFinishLog::Change(const std::function<TChanges()>& plan, bool callerSends)
             writeRows();
         });
     } else {
-        WithLog([&] {
-            TOwnTable log(logDB_);
+        RunWithLog([&] {
+            TTableCursor log(logDB_);
             withTeams({&log}, [&] {
                 logDB_.Refresh();
                 ReadSettings();
-                TakeIn();
+                ReadChangedRows();
                 changes = plan();
-                cleared = ChangeResults(changes);
+                cleared = ApplyChangesToTeams(changes);
                 writeRows();
             });
         });
     }
 
     for (const TLogRow& row : cleared) {
-        if (IsFoundByChip(row)) Guarded([&] { OnFinishTaken(row.ChipNr); });
+        if (IsFirstWithChip(row)) Guarded([&] { OnFinishLost(row.ChipNr); });
     }
     std::set<int> startNrs;
     for (const TChange& change : changes) {
         startNrs.insert(change.Before.StartNr);
         if (change.After) {
             startNrs.insert(change.After->StartNr);
-            Remember(*change.After);
+            UpdateCachedRow(*change.After);
             const bool isToSend =
                 change.After->FCode == LogFehler::None && !(change.After->ChipCnt & LogFlag::Sent);
             if (isToSend && (change.IsRecheck || !callerSends)) {
-                Guarded([&] { OnCountsAgain(change.After->IdNr); });
+                Guarded([&] { OnFinishGained(change.After->IdNr); });
             }
         } else {
             rows_.erase(change.Before.IdNr);
@@ -162,17 +163,17 @@ bool TFinishLog::Change(const std::function<TChanges()>& plan, bool callerSends)
             Guarded([&] { OnRowDeleted(change.Before.IdNr); });
         }
     }
-    TellNews();
+    ReportChanges();
     for (const int startNr : startNrs) RecheckTeamRows(startNr);
     return !changes.empty();
 }
 
 // Returns whether the runner is the first one with his card. The receiver PC gets only the card's
 // number, and looks for that one.
-bool TFinishLog::IsFoundByChip(const TLogRow& row) noexcept {
+bool TFinishLog::IsFirstWithChip(const TLogRow& row) noexcept {
     std::vector<TChipOwner> owners;
-    TryTeams([&] { owners = Teams.FindChip(row.ChipNr); });
-    return !owners.empty() && owners.front().Has(row);
+    TryWithTeams([&] { owners = Teams.FindChipOwners(row.ChipNr); });
+    return !owners.empty() && owners.front().IsRunnerOf(row);
 }
 
 // Goes leg by leg, since a new finish changes the start of the next leg.
@@ -185,23 +186,23 @@ void TFinishLog::RecheckTeamRows(int startNr) noexcept {
     }
     const auto isOutdated = [&](const TLogRow& row) {
         return row.StartNr == startNr && row.HasZeit() && row.FCode != LogFehler::XtraOpen &&
-               row.FCode != Teams.Check(row) && IsOfRace(row);
+               row.FCode != Teams.FindFehler(row) && IsOfRace(row);
     };
-    const auto readTeam = [&] { return TryTeams([&] { Teams.Read(startNr); }); };
+    const auto readTeam = [&] { return TryWithTeams([&] { Teams.Read(startNr); }); };
     if (!readTeam()) return;
     for (const auto& [leg, idNr] : rows) {
-        if (!Row(idNr)) continue;
-        if (isOutdated(*Row(idNr))) {
+        if (!FindRow(idNr)) continue;
+        if (isOutdated(*FindRow(idNr))) {
             TryChanges(logDB_, [&] {
-                Change([&]() -> TChanges {
-                    const TLogRow* const row = Row(idNr);
+                StoreChanges([&]() -> TChanges {
+                    const TLogRow* const row = FindRow(idNr);
                     if (!row || !isOutdated(*row)) return {};
                     return {{.Before = *row, .After = *row, .IsRecheck = true}};
                 });
             });
             if (!readTeam()) return;
         }
-        if (Row(idNr)) Remember(TLogRow(*Row(idNr)));
+        if (FindRow(idNr)) UpdateCachedRow(TLogRow(*FindRow(idNr)));
     }
 }
 
@@ -210,29 +211,29 @@ void TFinishLog::RecheckTeamRows(int startNr) noexcept {
 static TLogRow Reassigned(TLogRow row, const TLogAssignment& assignment) {
     row.Assignment() = assignment;
     row.ChipCnt |= LogFlag::Corrected;
-    row.ChipCnt &= ~(LogFlag::Late | LogFlag::Guessed);
+    row.ChipCnt &= ~(LogFlag::PunchFarAway | LogFlag::Guessed);
     row.FCode = LogFehler::Unchecked;
     return row;
 }
 
 // Returns what stays of a row whose runner moves away; std::nullopt if its time wasn't taken.
-static std::optional<TLogRow> Left(const TLogRow& row) {
-    if (!row.IsTaken()) return {};
+static std::optional<TLogRow> WithoutRunner(const TLogRow& row) {
+    if (!row.IsMeasured()) return {};
     TLogRow left = Reassigned(row, {});
-    left.ChipCnt &= LogFlag::Taken;
+    left.ChipCnt &= LogFlag::Measured;
     return left;
 }
 
 // Returns the stored row, or nullptr if it is gone or has changed.
-const TLogRow* TFinishLog::AsSeen(const TLogRow& seen) const {
-    const TLogRow* const row = Row(seen.IdNr);
-    return row && row->IsSameAs(seen) ? row : nullptr;
+const TLogRow* TFinishLog::FindUnchangedRow(const TLogRow& seen) const {
+    const TLogRow* const row = FindRow(seen.IdNr);
+    return row && row->HasSameTimeAndRunner(seen) ? row : nullptr;
 }
 
 // Returns the row with the punch that belongs to a time assigned by hand: the nearest one, since
 // the runner may have tried his card before. Returns nullptr if that punch has a taken time which a
 // person has assigned too, or which is a minute away: the number may be mistyped.
-const TLogRow* TFinishLog::PunchFor(const TLogRow& time) const {
+const TLogRow* TFinishLog::FindPunchFor(const TLogRow& time) const {
     const TLogRow* punch = nullptr;
     int nearest = INT_MAX;
     for (const auto& [idNr, row] : rows_) {
@@ -242,13 +243,13 @@ const TLogRow* TFinishLog::PunchFor(const TLogRow& time) const {
         nearest = std::abs(ZeitOf(row) - time.Zeit);
         punch = &row;
     }
-    const bool stays = punch && punch->IsTaken() &&
-                       (punch->SaidBy() == TSaidBy::Person || nearest >= Zeit::Minute);
+    const bool stays = punch && punch->IsMeasured() &&
+                       (punch->AssignedBy() == TAssignedBy::Person || nearest >= Zeit::Minute);
     return stays ? nullptr : punch;
 }
 
 // Moves the punch of a runner who loses this time to another time of his, or to a new row.
-TFinishLog::TChange TFinishLog::FreePunch(const TLogRow& former) const {
+TFinishLog::TChange TFinishLog::PlanPunchMove(const TLogRow& former) const {
     const auto other = std::ranges::find_if(rows_, [&](const auto& entry) {
         const TLogRow& row = entry.second;
         return row.IdNr != former.IdNr && row.HasZeit() && row.ChipStempel >= Zeit::Keine &&
@@ -266,95 +267,96 @@ TFinishLog::TChange TFinishLog::FreePunch(const TLogRow& former) const {
 }
 
 // The first change must give a time to a runner by hand. Adds the changes that move his punch.
-void TFinishLog::MovePunches(TChanges& changes) {
+void TFinishLog::AddPunchMoves(TChanges& changes) {
     const TLogRow former = changes.front().Before;
     TLogRow time = *changes.front().After;
-    if (!former.IsTaken()) {
+    if (!former.IsMeasured()) {
         // The correction says whose the punch is, unless the card with that punch has been read.
-        if (former.IsOfRunner(time) || isNotfall_ || !Teams.HasRun(former)) return;
+        if (former.IsOfRunner(time) || isNotfall_ || !Teams.IsPunchOnCard(former)) return;
         time.ChipCnt |= LogFlag::Typed;
     }
-    const TLogRow* const own = PunchFor(time);
+    const TLogRow* const own = FindPunchFor(time);
     const bool hadPunch = former.StartNr > 0 && former.ChipStempel < Zeit::Keine;
     if (hadPunch && !former.IsOfRunner(time)) {
-        if (time.StartNr > 0) changes.push_back(FreePunch(former));
+        if (time.StartNr > 0) changes.push_back(PlanPunchMove(former));
         time.SetPunch({});
     }
     if (own && time.ChipStempel >= Zeit::Keine) {
         time.SetPunch(*own);
-        changes.push_back({*own, Left(*own)});
+        changes.push_back({*own, WithoutRunner(*own)});
     }
     changes.front().After = time;
 }
 
 // Assigns the times around the corrected one anew: it may show whose they are.
-bool TFinishLog::Correct(const std::function<TChanges()>& plan) {
+bool TFinishLog::StoreCorrection(const std::function<TChanges()>& plan) {
     QDateTime came;
     const auto planAndNote = [&] {
         TChanges changes = plan();
         if (!changes.empty()) came = changes.front().Before.Lesezeit;
         return changes;
     };
-    const bool isDone = Change(planAndNote, true);
-    turn_.setRemainingTime(1000 * TPunchTimes::StaysOpen);
+    const bool isDone = StoreChanges(planAndNote, true);
+    reassignPeriod_.setRemainingTime(1000 * TPunchMatcher::ReassignSeconds);
     // Cards are read minutes later. Runners who came in together are looked at as they were then.
-    if (came.isValid()) GiveTimes(came.addSecs(TPunchTimes::StaysOpen / 2), true);
-    GiveTimes(Clock.Now());
+    if (came.isValid()) ReassignRecentTimes(came.addSecs(TPunchMatcher::ReassignSeconds / 2), true);
+    ReassignRecentTimes(Clock.Now());
     return isDone;
 }
 
 // Also accepts a row to which the program has given another runner while the user typed.
 bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
-    return Correct([&]() -> TChanges {
-        const TLogRow* const row = Row(seen.IdNr);
-        const bool isSame = row && row->IsTaken() && row->Zeit == seen.Zeit;
-        if (!(isSame && row->SaidBy() != TSaidBy::Person) && !AsSeen(seen)) return {};
+    return StoreCorrection([&]() -> TChanges {
+        const TLogRow* const row = FindRow(seen.IdNr);
+        const bool isSame = row && row->IsMeasured() && row->Zeit == seen.Zeit;
+        if (!(isSame && row->AssignedBy() != TAssignedBy::Person) && !FindUnchangedRow(seen))
+            return {};
         TLogRow after = Reassigned(*row, *row);
         after.StartNr = startNr;
         after.LNr = lNr;
         after.ChipNr = -1;
         after.ZTyp = LogTyp::Ziel;
         TChanges changes{{*row, after, isChosen}};
-        MovePunches(changes);
+        AddPunchMoves(changes);
         return changes;
     });
 }
 
 // If the runner has punched, he gets another time.
-bool TFinishLog::CancelAssignment(TLogRow seen) {
-    return Correct([&]() -> TChanges {
-        const TLogRow* const row = AsSeen(seen);
+bool TFinishLog::Unassign(TLogRow seen) {
+    return StoreCorrection([&]() -> TChanges {
+        const TLogRow* const row = FindUnchangedRow(seen);
         if (!row || !row->IsAssigned() || !row->HasZeit()) return {};
-        if (!row->IsTaken()) return {{*row, std::nullopt}};
+        if (!row->IsMeasured()) return {{*row, std::nullopt}};
         TChanges changes{{*row, Reassigned(*row, {})}};
-        if (row->ChipStempel < Zeit::Keine) changes.push_back(FreePunch(*row));
+        if (row->ChipStempel < Zeit::Keine) changes.push_back(PlanPunchMove(*row));
         return changes;
     });
 }
 
-bool TFinishLog::Shift(TLogRow from, TLogRow to) {
-    return Correct([&]() -> TChanges {
-        const TLogRow* const source = AsSeen(from);
-        const TLogRow* const target = AsSeen(to);
+bool TFinishLog::MoveAssignment(TLogRow from, TLogRow to) {
+    return StoreCorrection([&]() -> TChanges {
+        const TLogRow* const source = FindUnchangedRow(from);
+        const TLogRow* const target = FindUnchangedRow(to);
         if (!source || !target || !source->IsAssigned() || target->IsAssigned()) return {};
-        return {{*source, Left(*source)},
-                {*target, Reassigned(*target, *source), WasChosen(*source)}};
+        return {{*source, WithoutRunner(*source)},
+                {*target, Reassigned(*target, *source), WasRunnerChosen(*source)}};
     });
 }
 
-bool TFinishLog::Swap(TLogRow one, TLogRow other) {
-    return Correct([&]() -> TChanges {
-        const TLogRow* const first = AsSeen(one);
-        const TLogRow* const second = AsSeen(other);
+bool TFinishLog::SwapAssignments(TLogRow one, TLogRow other) {
+    return StoreCorrection([&]() -> TChanges {
+        const TLogRow* const first = FindUnchangedRow(one);
+        const TLogRow* const second = FindUnchangedRow(other);
         if (!first || !second) return {};
-        return {{*first, Reassigned(*first, *second), WasChosen(*second)},
-                {*second, Reassigned(*second, *first), WasChosen(*first)}};
+        return {{*first, Reassigned(*first, *second), WasRunnerChosen(*second)},
+                {*second, Reassigned(*second, *first), WasRunnerChosen(*first)}};
     });
 }
 
 bool TFinishLog::Delete(TLogRow seen) {
-    return Correct([&]() -> TChanges {
-        const TLogRow* const row = AsSeen(seen);
+    return StoreCorrection([&]() -> TChanges {
+        const TLogRow* const row = FindUnchangedRow(seen);
         if (!row || !CanDelete(*row)) return {};
         return {{*row, std::nullopt}};
     });

@@ -1,7 +1,7 @@
 #include "finish/timing/log/LogRow.h"
 
 #include "data/schema/FieldNames.h"
-#include "finish/timing/log/PunchTimes.h"
+#include "finish/timing/log/PunchMatcher.h"
 #include "tables/dataset/RecordReader.h"
 
 static const QStringList Fields{
@@ -12,7 +12,7 @@ static const QStringList Fields{
     FinishLog::ChipLesezeit};
 
 // value(i) returns the value of Fields[i].
-static TLogRow RowOf(const std::function<QVariant(int field)>& value) {
+static TLogRow BuildRow(const std::function<QVariant(int field)>& value) {
     int field = 0;
     const auto number = [&]() -> std::optional<int> {
         const QVariant stored = value(field++);
@@ -35,38 +35,39 @@ static TLogRow RowOf(const std::function<QVariant(int field)>& value) {
     return row;
 }
 
-TLogRow TLogRow::Of(const TDataSet& finishLogDB) {
-    return RowOf([&](int field) { return finishLogDB.FieldByName(Fields[field]).Value(); });
+TLogRow TLogRow::ReadFrom(const TDataSet& finishLogDB) {
+    return BuildRow([&](int field) { return finishLogDB.FieldByName(Fields[field]).Value(); });
 }
 
-std::vector<TLogRow> TLogRow::AllOf(TDataSet& finishLogDB) {
+std::vector<TLogRow> TLogRow::ReadAll(TDataSet& finishLogDB) {
     std::vector<TLogRow> rows;
     for (TRecordReader reader(finishLogDB, Fields); reader.Next();) {
-        rows.push_back(RowOf([&](int field) { return reader.Value(field); }));
+        rows.push_back(BuildRow([&](int field) { return reader.Value(field); }));
     }
     return rows;
 }
 
-bool IsBesideCard(int ziel, int lastControl) {
+bool IsFarFromLastPosten(int ziel, int lastControl) {
     constexpr int longestRunIn = 15 * Zeit::Minute;
-    const int runIn = lastControl < Zeit::Keine ? Between(lastControl, ziel) : 0;
+    const int runIn = lastControl < Zeit::Keine ? TimeOfDayDifference(lastControl, ziel) : 0;
     return runIn < 0 || runIn > longestRunIn;
 }
 
-TSaidBy TLogRow::SaidBy() const {
-    if (!HasZeit()) return TSaidBy::Nobody;
-    if (ChipCnt & (LogFlag::Numbered | LogFlag::Corrected)) return TSaidBy::Person;
-    return ChipCnt & LogFlag::Guessed ? TSaidBy::Guess : TSaidBy::Device;
+TAssignedBy TLogRow::AssignedBy() const {
+    if (!HasZeit()) return TAssignedBy::Nobody;
+    if (ChipCnt & (LogFlag::Numbered | LogFlag::Corrected)) return TAssignedBy::Person;
+    return ChipCnt & LogFlag::Guessed ? TAssignedBy::Guess : TAssignedBy::Device;
 }
 
-bool TLogRow::IsSameAs(const TLogRow& other) const {
+bool TLogRow::HasSameTimeAndRunner(const TLogRow& other) const {
     return Zeit == other.Zeit && ZTyp == other.ZTyp && StartNr == other.StartNr &&
            LNr == other.LNr && ChipNr == other.ChipNr;
 }
 
-bool TLogRow::CameInWith(const TLogRow& other) const {
+bool TLogRow::CanBeSwappedWith(const TLogRow& other) const {
     const auto isPair = [](const TLogRow& row) {
-        return row.IsTaken() && row.ChipCnt & LogFlag::Merged && row.SaidBy() == TSaidBy::Device;
+        return row.IsMeasured() && row.ChipCnt & LogFlag::Merged &&
+               row.AssignedBy() == TAssignedBy::Device;
     };
     return isPair(*this) && isPair(other) && std::abs(Zeit - other.Zeit) <= Near;
 }
@@ -76,7 +77,7 @@ static QVariant NumberOrNull(int number, int most = INT_MAX) {
     return number > 0 && number <= most ? QVariant(number) : QVariant();
 }
 
-void TLogRow::Put(TDataSet& finishLogDB) const {
+void TLogRow::WriteTo(TDataSet& finishLogDB) const {
     const auto set = [&](const char* field, const QVariant& value) {
         finishLogDB.FieldByName(field).SetValue(value);
     };

@@ -14,32 +14,32 @@ namespace LogFlag {
 constexpr int Device = 0x1;
 constexpr int PCUhr = 0x4;
 constexpr int Typed = 0x10;
-constexpr int Taken = Device | PCUhr | Typed;
+constexpr int Measured = Device | PCUhr | Typed;
 constexpr int Merged = 0x80;      // the program has matched time and punch
 constexpr int Numbered = 0x100;   // the time came with its start number
 constexpr int Corrected = 0x200;  // by hand
 constexpr int Sent = 0x400;       // the receiver PC has the row as it is now
-constexpr int Late = 0x800;       // the punch of the typed runner is a minute or more away
-constexpr int WasAbsent = 0x1000; // the runner was "N Ang" (not started) before he got the time
+constexpr int PunchFarAway = 0x800;   // the punch of the typed runner is a minute or more away
+constexpr int WasNotStarted = 0x1000; // the runner was "N Ang" (not started) before he got the time
 constexpr int Guessed = 0x2000;   // time and punch probably belong together
-constexpr int OfCard = 0x4000;    // the punch is known from the read card only
+constexpr int FromCard = 0x4000;  // the punch is known from the read card only
 } // namespace LogFlag
 
 // Values of FCode. GetZeitnahmeFehlerTextQV() returns their texts.
 namespace LogFehler {
 constexpr int Unchecked = -1;
 constexpr int None = 0;
-constexpr int StartNr = 1;
+constexpr int UnknownStartNr = 1;
 constexpr int BeforeStart = 2;
-constexpr int Chip = 4;
-constexpr int Leg = 5;
+constexpr int UnknownChip = 4;
+constexpr int UnknownLeg = 5;
 constexpr int XtraOpen = 6; // the leg has extra runners, and nobody has chosen one yet
 } // namespace LogFehler
 
 // Returns whether a finish is before the card's last control or more than 15 minutes after it. Both
 // are times of day.
-bool IsBesideCard(int ziel, int lastControl);
-constexpr char BesideCardText[] = "Passt nicht zum letzten Posten";
+bool IsFarFromLastPosten(int ziel, int lastControl);
+constexpr char FarFromLastPostenText[] = "Passt nicht zum letzten Posten";
 
 // Values of ZTyp.
 namespace LogTyp {
@@ -49,7 +49,7 @@ constexpr int Ziel = 9;
 
 // Who has said whose a time is, in the order of reliability. Check this before you rely on a row:
 // what a person has said is final, and a guess doesn't prove that the runner is back.
-enum class TSaidBy { Nobody, Guess, Device, Person };
+enum class TAssignedBy { Nobody, Guess, Device, Person };
 
 // The runner and the punch of a time: what corrections move from one row to another. Numbers are -1
 // if there is none.
@@ -82,11 +82,11 @@ struct TLogRow : TLogAssignment {
 
     bool HasZeit() const { return Zeit < Zeit::Keine; }
     // Returns false if the time was computed from the punch.
-    bool IsTaken() const { return HasZeit() && ChipCnt & LogFlag::Taken; }
-    TSaidBy SaidBy() const; // Person also if a person has said that it is nobody's
+    bool IsMeasured() const { return HasZeit() && ChipCnt & LogFlag::Measured; }
+    TAssignedBy AssignedBy() const; // Person also if a person has said that it is nobody's
     bool LacksNumber() const { return HasZeit() && ChipCnt & LogFlag::PCUhr && StartNr <= 0; }
     // Compares time and runner, but not the punch, the error code and the flags.
-    bool IsSameAs(const TLogRow& other) const;
+    bool HasSameTimeAndRunner(const TLogRow& other) const;
     bool IsOfRunner(const TLogRow& other) const {
         return StartNr > 0 && StartNr == other.StartNr && LNr == other.LNr;
     }
@@ -94,11 +94,11 @@ struct TLogRow : TLogAssignment {
     // Returns whether the two runners may have changed places between the line and the station:
     // devices have matched both punches, and the times are at most Near apart.
     static constexpr int Near = 2 * Zeit::Sekunde;
-    bool CameInWith(const TLogRow& other) const;
+    bool CanBeSwappedWith(const TLogRow& other) const;
     TLogAssignment& Assignment() { return *this; }
 
-    static TLogRow Of(const TDataSet& finishLogDB); // the current record
-    static std::vector<TLogRow> AllOf(TDataSet& finishLogDB);
+    static TLogRow ReadFrom(const TDataSet& finishLogDB); // the current record
+    static std::vector<TLogRow> ReadAll(TDataSet& finishLogDB);
     // Writes all fields but IdNr to the record being edited. An invalid Lesezeit isn't written.
-    void Put(TDataSet& finishLogDB) const;
+    void WriteTo(TDataSet& finishLogDB) const;
 };

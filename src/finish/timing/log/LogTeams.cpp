@@ -10,7 +10,7 @@
 #include "data/rules/names/StaffelTexte.h"
 #include "data/rules/times/RaceDay.h"
 #include "data/schema/FieldNames.h"
-#include "finish/cards/Decision.h"
+#include "finish/cards/ManualDecision.h"
 #include "finish/manual/ManualResult.h"
 #include "framework/basics/AllgemeinText.h"
 #include "tables/dataset/RecordReader.h"
@@ -53,7 +53,7 @@ bool TLogTeams::LocateRunner(int lNr) {
     return teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr});
 }
 
-void TLogTeams::ShowRunnersOfTeam() {
+void TLogTeams::FilterRunnersByTeam() {
     const QVariant team = teilnDB_.FieldByName(Teiln::IdNr).Value();
     refTeilnStDB_.SetRange({team}, {team});
 }
@@ -87,8 +87,8 @@ void TLogTeams::Read(int startNr) {
         idNrs_.remove(startNr);
         return;
     }
-    ShowRunnersOfTeam();
-    ReadTeam(race_, {teilnDB_, refTeilnStDB_, katDB_, clubDB_}, {.NameLayout = NameLayout});
+    FilterRunnersByTeam();
+    RefreshTeam(race_, {teilnDB_, refTeilnStDB_, katDB_, clubDB_}, {.NameLayout = NameLayout});
     idNrs_.insert(startNr, teilnDB_.FieldByName(Teiln::IdNr).AsInteger());
 }
 
@@ -101,14 +101,15 @@ QStringList TLogTeams::StartNrsOf(int chipNr) const {
     return startNrs;
 }
 
-bool TLogTeams::IsBesideCard(const TLogRow& row) const {
+bool TLogTeams::IsFarFromLastPosten(const TLogRow& row) const {
     const TRaceTeam* const team = Find(row.StartNr);
     const TRaceRunner* const runner = team ? team->Runner(row.LNr) : nullptr;
     return runner && runner->Einzel.NCKen == Wertung::OK && row.HasZeit() &&
-           ::IsBesideCard(row.Zeit + wk_.NullZeit, lastControls_.value(runner->IdNr, Zeit::Keine));
+           ::IsFarFromLastPosten(row.Zeit + wk_.NullZeit,
+                                 lastControls_.value(runner->IdNr, Zeit::Keine));
 }
 
-TLogTeams::TMarks TLogTeams::Marks() {
+TLogTeams::TMarks TLogTeams::ChangeMarks() {
     for (TKarteiTable* table : {&teilnDB_, &teilnStDB_, &chipDB_}) {
         table->Active() ? table->Refresh() : table->Open();
     }
@@ -117,10 +118,10 @@ TLogTeams::TMarks TLogTeams::Marks() {
 
 // --- Results ---
 
-int TLogTeams::Check(const TLogRow& row) const {
+int TLogTeams::FindFehler(const TLogRow& row) const {
     const TRaceTeam* const team = Find(row.StartNr);
-    if (!team) return LogFehler::StartNr;
-    if (!team->Runner(row.LNr)) return LogFehler::Leg;
+    if (!team) return LogFehler::UnknownStartNr;
+    if (!team->Runner(row.LNr)) return LogFehler::UnknownLeg;
     const int zeit = CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat);
     int start = team->Leg(SplitLNr(row.LNr).Leg).Start;
     // Without a handover the start of the class counts, and FehlerText() returns a warning.
@@ -136,25 +137,25 @@ int TLogTeams::LegFinish(const TLogRow& row) const {
 }
 
 // The finish may have been stored while the competition's times were less exact.
-static bool IsTimeOf(const TLogRow& row, int finish) {
+static bool MatchesFinish(const TLogRow& row, int finish) {
     return std::ranges::any_of(std::array{SSMMSS, SSMMSSZ, SSMMSSHH}, [&](TWKZeitFormat format) {
         return CutZeit(row.Zeit, format) == finish;
     });
 }
 
 bool TLogTeams::MatchesLegFinish(const TLogRow& row) const {
-    return IsTimeOf(row, LegFinish(row));
+    return MatchesFinish(row, LegFinish(row));
 }
 
 bool TLogTeams::CheckRunner(TLogRow& row, bool isChosen) {
     if (row.StartNr <= 0) {
-        row.FCode = row.ChipNr > 0 ? LogFehler::Chip : LogFehler::Unchecked;
+        row.FCode = row.ChipNr > 0 ? LogFehler::UnknownChip : LogFehler::Unchecked;
         return false;
     }
     if (const TLegOfLNr split = SplitLNr(row.LNr); split.XtraNr == 0) row.LNr = split.Leg;
     Read(row.StartNr);
-    row.FCode = Check(row);
-    if (row.FCode == LogFehler::StartNr || row.FCode == LogFehler::Leg) return false;
+    row.FCode = FindFehler(row);
+    if (row.FCode == LogFehler::UnknownStartNr || row.FCode == LogFehler::UnknownLeg) return false;
     if (row.LNr <= MaxLegs && Find(row.StartNr)->HasXtra(row.LNr) && !isChosen) {
         row.LNr = XtraLNr(row.LNr, 0);
         row.FCode = LogFehler::XtraOpen;
@@ -174,10 +175,10 @@ void TLogTeams::ApplyLegResult(TLogRow& row, bool isChosen) {
     const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
     if (stored.NCKen == Wertung::NichtAngetreten) {
         if (stored.Wert == ziel) return; // people have set "N Ang" since this time was stored
-        row.ChipCnt |= LogFlag::WasAbsent;
+        row.ChipCnt |= LogFlag::WasNotStarted;
     }
-    StoreRunnerResult(teilnDB_, teilnStDB_, chipDB_, katDB_,
-                      SayResult(teilnDB_, teilnStDB_, {.Ziel = ziel}));
+    StoreResultAndPromoteBest(teilnDB_, teilnStDB_, chipDB_, katDB_,
+                              CompleteManualResult(teilnDB_, teilnStDB_, {.Ziel = ziel}));
     row.LNr = teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger();
 }
 
@@ -186,36 +187,36 @@ bool TLogTeams::ClearLegResult(const TLogRow& row) {
     Read(row.StartNr);
     if (!Find(row.StartNr) || !LocateRunner(row.LNr)) return false;
     const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
-    if (!IsTimeOf(row, stored.Wert)) return false;
+    if (!MatchesFinish(row, stored.Wert)) return false;
     const bool isRead = IsChipRead(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), chipDB_);
     TLegResult result{.Ziel = Zeit::Keine};
-    if (isRead) result = SayResult(teilnDB_, teilnStDB_, result);
-    StoreRunnerResult(teilnDB_, teilnStDB_, chipDB_, katDB_, result);
-    const bool wasAbsent = row.ChipCnt & LogFlag::WasAbsent && stored.NCKen == Wertung::OK;
+    if (isRead) result = CompleteManualResult(teilnDB_, teilnStDB_, result);
+    StoreResultAndPromoteBest(teilnDB_, teilnStDB_, chipDB_, katDB_, result);
+    const bool wasAbsent = row.ChipCnt & LogFlag::WasNotStarted && stored.NCKen == Wertung::OK;
     if (wasAbsent && !isRead) {
         StoreManualResult(teilnDB_, teilnStDB_, katDB_, {.NCKen = Wertung::NichtAngetreten},
                           [] { return true; });
     }
-    return stored.Shown().Wert < Zeit::Keine; // with "N Ang" it didn't count
+    return stored.EffectiveResult().Wert < Zeit::Keine; // with "N Ang" it didn't count
 }
 
 // --- Finding runners ---
 
-bool TChipOwner::Has(const TLogRow& row) const {
+bool TChipOwner::IsRunnerOf(const TLogRow& row) const {
     return row.StartNr > 0 && row.StartNr == StartNr && SplitLNr(row.LNr).Leg == SplitLNr(LNr).Leg;
 }
 
-const TChipOwner* OwnerAt(std::span<const TChipOwner> owners, int zeit) {
+const TChipOwner* FindOwnerAt(std::span<const TChipOwner> owners, int zeit) {
     // With starts further apart it is clear who has the card: the earlier runner never came.
     constexpr int sameStart = 30 * Zeit::Minute;
     std::vector<TCardHolder> holders;
     for (const TChipOwner& owner : owners) holders.emplace_back(owner.Run).Punch = zeit;
-    const std::optional<std::size_t> runner = WhoRan(holders);
+    const std::optional<std::size_t> runner = FindRunningHolder(holders);
     if (!runner) return nullptr;
     const TChipOwner& found = owners[*runner];
     const auto isUnderWay = [zeit](const TCardHolder& one) {
         return !one.IsOut && one.Start <= zeit &&
-               (one.Ziel >= Zeit::Keine || zeit < one.Ziel + SameRun);
+               (one.Ziel >= Zeit::Keine || zeit < one.Ziel + MaxSameRunGap);
     };
     const bool isDoubtful = std::ranges::any_of(owners, [&](const TChipOwner& other) {
         return other.StartNr != found.StartNr && isUnderWay(other.Run) && isUnderWay(found.Run) &&
@@ -224,7 +225,7 @@ const TChipOwner* OwnerAt(std::span<const TChipOwner> owners, int zeit) {
     return isDoubtful ? nullptr : &found;
 }
 
-std::vector<TChipOwner> TLogTeams::FindChip(int chipNr, bool byDazetag) {
+std::vector<TChipOwner> TLogTeams::FindChipOwners(int chipNr, bool byDazetag) {
     std::vector<TChipOwner> owners;
     if (chipNr <= 0) return owners;
     const auto add = [&] {
@@ -232,46 +233,46 @@ std::vector<TChipOwner> TLogTeams::FindChip(int chipNr, bool byDazetag) {
         const int entered = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
         owners.push_back({startNr > 0 ? startNr : -1, entered > 0 ? entered : chipNr,
                           teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger(),
-                          ReadHolder(teilnStDB_, teilnDB_, katDB_)});
+                          ReadCardHolder(teilnStDB_, teilnDB_, katDB_)});
     };
-    ForEachHolder(teilnStDB_, teilnDB_, katDB_, chipNr, add);
+    ForEachCardHolder(teilnStDB_, teilnDB_, katDB_, chipNr, add);
     if (owners.empty() && byDazetag) {
-        ForEachHolder(teilnStDB_, teilnDB_, katDB_, chipNr, add, TeilnSt::Num2);
+        ForEachCardHolder(teilnStDB_, teilnDB_, katDB_, chipNr, add, TeilnSt::Num2);
     }
     return owners;
 }
 
 // Returns the LNr that the leg's own runner keeps. He must be the current record. If nobody is
 // entered, that is the LNr of the leg.
-int TLogTeams::LastingLNr() {
+int TLogTeams::EnsurePermanentLNr() {
     const int idNr = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
-    TOwnTable teams(teilnDB_), runners(teilnStDB_), cards(chipDB_);
+    TTableCursor teams(teilnDB_), runners(teilnStDB_), cards(chipDB_);
     TTableTransaction transaction({&teams, &runners, &cards});
     teilnDB_.Refresh();
     CheckXtraLeg(teilnDB_, teilnStDB_, cards, katDB_);
     transaction.Commit();
     teilnStDB_.Refresh();
     runners.Locate(TeilnSt::IdNr, idNr);
-    if (!LocateOtherRecord(runners)) runners.Locate(TeilnSt::IdNr, idNr);
+    if (!LocateDuplicateRecord(runners)) runners.Locate(TeilnSt::IdNr, idNr);
     return runners.FieldByName(TeilnSt::LNr).AsInteger();
 }
 
-bool TLogTeams::IsByCard(const TLogRow& row) {
+bool TLogTeams::HasChipOfRunner(const TLogRow& row) {
     if (row.StartNr <= 0 || row.ChipNr <= 0) return false;
     Read(row.StartNr);
     return Find(row.StartNr) && LocateRunner(row.LNr) &&
            teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger() == row.ChipNr;
 }
 
-bool TLogTeams::HasRun(const TLogRow& row) {
-    return IsByCard(row) &&
+bool TLogTeams::IsPunchOnCard(const TLogRow& row) {
+    return HasChipOfRunner(row) &&
            IsChipRead(teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), chipDB_) &&
            chipDB_.FieldByName(Chip::ChipNr).AsInteger() == row.ChipNr &&
            std::abs(chipDB_.FieldByName(Chip::ChipZiel).AsInteger() - row.ChipStempel) <
                Zeit::Sekunde;
 }
 
-std::optional<int> TLogTeams::ReadAfterFinish(const TChipOwner& owner) {
+std::optional<int> TLogTeams::FindReadoutAfterFinish(const TChipOwner& owner) {
     if (owner.StartNr <= 0) return {};
     Read(owner.StartNr);
     const TRaceTeam* const team = Find(owner.StartNr);
@@ -281,17 +282,17 @@ std::optional<int> TLogTeams::ReadAfterFinish(const TChipOwner& owner) {
     return team->ZielOf(owner.LNr) < read ? std::optional(read) : std::nullopt;
 }
 
-bool TLogTeams::IsOK(const TChipOwner& owner) const {
+bool TLogTeams::HasResultOK(const TChipOwner& owner) const {
     const TRaceTeam* const team = Find(owner.StartNr);
     const TRaceRunner* const runner = team ? team->Runner(owner.LNr) : nullptr;
     return runner && runner->Einzel.NCKen == Wertung::OK;
 }
 
-void TLogTeams::SettleLNr(TLogRow& row) {
+void TLogTeams::SetPermanentLNr(TLogRow& row) {
     if (!IsInRange(row.LNr, 1, MaxLegs) || row.FCode == LogFehler::XtraOpen) return;
     Read(row.StartNr);
     const TRaceTeam* const team = Find(row.StartNr);
-    if (team && team->HasXtra(row.LNr) && LocateRunner(row.LNr)) row.LNr = LastingLNr();
+    if (team && team->HasXtra(row.LNr) && LocateRunner(row.LNr)) row.LNr = EnsurePermanentLNr();
 }
 
 std::vector<TXtraCandidate> TLogTeams::XtraCandidates(int startNr, int leg) {
@@ -307,7 +308,7 @@ std::vector<TXtraCandidate> TLogTeams::XtraCandidates(int startNr, int leg) {
         TXtraCandidate candidate{runner.LNr, value(TeilnSt::Name).toString(),
                                  value(TeilnSt::Vorname).toString(), value(TeilnSt::ChipNr),
                                  team->ZielOf(runner.LNr)};
-        if (runner.LNr == leg) candidate.LNr = LastingLNr();
+        if (runner.LNr == leg) candidate.LNr = EnsurePermanentLNr();
         candidates.push_back(candidate);
     }
     return candidates;

@@ -20,11 +20,11 @@ struct TChipOwner {
     int LNr = -1;
     TCardHolder Run = {};
 
-    bool Has(const TLogRow& row) const; // the row is of his team and leg
+    bool IsRunnerOf(const TLogRow& row) const; // the row is of his team and leg
 };
 // Returns who was running at that competition time. Returns nullptr if there is nobody, or if
 // runners of two teams were out with that number: one of them has another card.
-const TChipOwner* OwnerAt(std::span<const TChipOwner> owners, int zeit);
+const TChipOwner* FindOwnerAt(std::span<const TChipOwner> owners, int zeit);
 
 // A runner who may have run a leg with extra runners.
 struct TXtraCandidate {
@@ -44,19 +44,20 @@ public:
 
     const TRaceTeam* Find(int startNr) const;
     // Returns the FCode for a row with a start number and a time.
-    int Check(const TLogRow& row) const;
+    int FindFehler(const TLogRow& row) const;
     int LegFinish(const TLogRow& row) const; // the finish that its runner has
     bool MatchesLegFinish(const TLogRow& row) const;
     QStringList StartNrsOf(int chipNr) const; // of the teams with this card
     // Returns whether the time doesn't fit the last control on the card of the row's runner.
-    bool IsBesideCard(const TLogRow& row) const;
+    bool IsFarFromLastPosten(const TLogRow& row) const;
 
     // --- With the tables open ---
 
     void Open(); // refreshes those that are open
     void Close() noexcept;
     using TMarks = std::array<TChangeMark, 3>;
-    TMarks Marks(); // of teams, runners and cards; opens them, and costs three short file calls
+    TMarks
+    ChangeMarks(); // of teams, runners and cards; opens them, and costs three short file calls
     const TKarteiTable& Teams() const { return teilnDB_; }
     const TKarteiTable& Runners() const { return teilnStDB_; }
     const TKarteiTable& Cards() const { return chipDB_; }
@@ -76,26 +77,26 @@ public:
     bool ClearLegResult(const TLogRow& row);
     // Returns whether the row has the card number of its runner. Then nobody has to choose between
     // the runners of the leg.
-    bool IsByCard(const TLogRow& row);
+    bool HasChipOfRunner(const TLogRow& row);
     // Returns whether the row's punch is on the card that was read for its runner.
-    bool HasRun(const TLogRow& row);
+    bool IsPunchOnCard(const TLogRow& row);
     // Returns when the runner's card was read; std::nullopt if he hadn't finished before.
-    std::optional<int> ReadAfterFinish(const TChipOwner& owner);
-    bool IsOK(const TChipOwner& owner) const;
+    std::optional<int> FindReadoutAfterFinish(const TChipOwner& owner);
+    bool HasResultOK(const TChipOwner& owner) const;
     // On a leg with extra runners, gives the row of the leg's own runner the LNr that he keeps if
     // another one counts instead of him.
-    void SettleLNr(TLogRow& row);
+    void SetPermanentLNr(TLogRow& row);
 
     // Returns all runners with this card, by leg. With byDazetag, looks in Num2 if there are none.
-    std::vector<TChipOwner> FindChip(int chipNr, bool byDazetag = false);
+    std::vector<TChipOwner> FindChipOwners(int chipNr, bool byDazetag = false);
     // The leg's own runner gets an extra runner's record here, and is returned with its LNr.
     std::vector<TXtraCandidate> XtraCandidates(int startNr, int leg);
 
 private:
     std::array<TKarteiTable*, 6> Tables();
     bool LocateRunner(int lNr); // in the current team of teilnDB_; makes him the current record
-    void ShowRunnersOfTeam();   // limits refTeilnStDB_ to that team
-    int LastingLNr();
+    void FilterRunnersByTeam(); // limits refTeilnStDB_ to that team
+    int EnsurePermanentLNr();
 
     const TQVWKDaten& wk_;
     TKarteiTable teilnDB_, teilnStDB_, refTeilnStDB_, katDB_, clubDB_, chipDB_;

@@ -56,7 +56,7 @@ int TDazeGroup::ChosenTyp() const {
                                             : DazeTyp::Leser250;
 }
 
-int TDazeGroup::CodeOf(int sentCode) const {
+int TDazeGroup::EffectiveCodeNr(int sentCode) const {
     return rb_DazeFest->isChecked() ? fld_DazeCodeNr->Value().toInt() : sentCode;
 }
 

@@ -10,7 +10,7 @@ TGeraetGroup::TGeraetGroup(const QString& kind, const QString& caption) : TZNGro
     const auto name = [&](const char* pattern) { return QString(pattern).arg(kind).toLatin1(); };
     setObjectName(name("gb_%1Device"));
     fld_Device = AddControl<TZNCombobox>(this, name("fld_%1Device"));
-    fld_Device->OnChange = [this] { DeviceChosen(); };
+    fld_Device->OnChange = [this] { HandleDeviceChosen(); };
     fld_UseBaudManuell = AddCheckbox(
         this, name("fld_%1UseBaudManuell"), "Baudrate manuell",
         "Stellen Sie hier die Baudrate manuell ein, falls sie nicht automatisch ermittelt werden "
@@ -38,16 +38,16 @@ TGeraetGroup::TGeraetGroup(const QString& kind, const QString& caption) : TZNGro
     lbl_Stopped->hide();
     btn_Restart = AddPushButton(this, name("btn_%1Restart"), "Starten", "Geraet starten",
                                 [this] { OnRestart(); });
-    othersFirst_.setSingleShot(true);
-    othersFirst_.setInterval(OthersFirst);
-    Connect(&othersFirst_, &QTimer::timeout, this, [this] { TakeArrived(); });
+    arrivalDelay_.setSingleShot(true);
+    arrivalDelay_.setInterval(OthersFirst);
+    Connect(&arrivalDelay_, &QTimer::timeout, this, [this] { UseArrivedDevice(); });
 }
 
 void TGeraetGroup::SetTreiber(TBaseChipTreiber* treiber) {
     treiber_ = treiber;
     if (!treiber) return;
-    treiber->OnDeviceArrival = [this](const QString& name) { DevicesChanged(name, true); };
-    treiber->OnDeviceRemoved = [this](const QString& name) { DevicesChanged(name, false); };
+    treiber->OnDeviceArrival = [this](const QString& name) { HandleDeviceChange(name, true); };
+    treiber->OnDeviceRemoved = [this](const QString& name) { HandleDeviceChange(name, false); };
 }
 
 void TGeraetGroup::Stop() {
@@ -82,7 +82,7 @@ void TGeraetGroup::WriteBaud() {
 
 // --- The device ---
 
-void TGeraetGroup::DeviceChosen() {
+void TGeraetGroup::HandleDeviceChosen() {
     if (!treiber_) return;
     missing_.clear();
     if (fld_Device->currentText() != treiber_->aktDeviceName) Stop();
@@ -94,7 +94,7 @@ void TGeraetGroup::FillDeviceList() {
     treiber_->UpdateDeviceList(*fld_Device, false);
 }
 
-void TGeraetGroup::FindDevice() {
+void TGeraetGroup::SelectDevice() {
     const QString own = treiber_->aktDeviceName;
     FillDeviceList();
     treiber_->FindFreeDevice(*fld_Device); // another window may have the first one
@@ -110,39 +110,39 @@ void TGeraetGroup::PreparePort() {
 
 // Other devices belong to other windows, even if this window's was pulled out. A new one is taken
 // only if no other window does: then it is this window's device in another socket.
-void TGeraetGroup::DevicesChanged(const QString& name, bool came) {
+void TGeraetGroup::HandleDeviceChange(const QString& name, bool came) {
     if (!IsComPortName(name)) return;
     const QString own = treiber_->aktDeviceName;
     const bool wasMissing = isMissing_;
     WaitFor(own);
     // Even if the port is open already, the device has to be started.
-    if (came && name == own && (wasMissing || !treiber_->IsPortOpen())) return OnPlugged();
+    if (came && name == own && (wasMissing || !treiber_->IsPortOpen())) return OnConnectNeeded();
     if (treiber_->IsPortOpen()) return;
-    if (!HasDevice() || (came && own.isEmpty())) return OnPlugged();
+    if (!HasDevice() || (came && own.isEmpty())) return OnConnectNeeded();
     if (!came || !isMissing_) return;
     arrived_ = name;
-    othersFirst_.start();
+    arrivalDelay_.start();
 }
 
-void TGeraetGroup::TakeArrived() {
+void TGeraetGroup::UseArrivedDevice() {
     if (!treiber_ || treiber_->IsPortOpen() || fld_Device->findText(arrived_) < 0) return;
-    if (fld_Device->findText(treiber_->aktDeviceName) < 0) Take(arrived_);
+    if (fld_Device->findText(treiber_->aktDeviceName) < 0) UseDevice(arrived_);
 }
 
-void TGeraetGroup::Take(const QString& name) {
+void TGeraetGroup::UseDevice(const QString& name) {
     if (!TComPort().Open(name)) return; // another window has it
     const QString own = std::exchange(treiber_->aktDeviceName, name);
     FillDeviceList();
     if (fld_Device->findText(own) < 0) missing_ = own;
-    OnPlugged();
+    OnConnectNeeded();
 }
 
-void TGeraetGroup::Accept() {
+void TGeraetGroup::AcceptDevice() {
     missing_.clear();
-    treiber_->KeepDevice();
+    treiber_->SaveProvenDevice();
 }
 
-bool TGeraetGroup::Refuse() {
+bool TGeraetGroup::RejectDevice() {
     if (missing_.isEmpty()) return false;
     treiber_->ClosePort();
     WaitFor(std::exchange(missing_, {}));

@@ -20,7 +20,7 @@ public:
 
     TEvent<> OnStop;    // the user has chosen another device or rate, and the port is closed
     TEvent<> OnRestart; // by the user
-    TEvent<> OnPlugged; // a device came or went, and the driver has to connect
+    TEvent<> OnConnectNeeded; // a device came or went, and the driver has to connect
 
     // The driver must outlive the box or be replaced. Without one, nothing here has an effect.
     void SetTreiber(TBaseChipTreiber* treiber);
@@ -34,12 +34,14 @@ public:
     void PreparePort(); // sets device and rate, and leaves the port closed
 
     // Call it when the window opens. Takes the remembered device, or another one if it is missing.
-    void FindDevice();
-    void Take(const QString& name); // a device that has become free, instead of the driver's own
-    // Call Accept() if the started device is the right one, else Refuse(). If it only replaces a
-    // missing device, Refuse() leaves it to others, waits for the missing one and returns true.
-    void Accept();
-    bool Refuse();
+    void SelectDevice();
+    void
+    UseDevice(const QString& name); // a device that has become free, instead of the driver's own
+    // Call AcceptDevice() if the started device is the right one, else RejectDevice(). If it only
+    // replaces a missing device, RejectDevice() leaves it to others, waits for the missing one and
+    // returns true.
+    void AcceptDevice();
+    bool RejectDevice();
 
 protected:
     void MouseDoubleClickEvent(QMouseEvent* e) override;
@@ -47,14 +49,14 @@ protected:
 private:
     void ShowBaud(int rate, int otherwise);
     int Baud() const;
-    void DeviceChosen();
-    void DevicesChanged(const QString& name, bool came);
-    void TakeArrived();
+    void HandleDeviceChosen();
+    void HandleDeviceChange(const QString& name, bool came);
+    void UseArrivedDevice();
     void WaitFor(const QString& name);
 
     TBaseChipTreiber* treiber_ = nullptr;
     int shownRate_ = 0;
     bool isMissing_ = false;    // the driver's device isn't plugged in
     QString arrived_, missing_; // a new device, and one that was replaced
-    QTimer othersFirst_;
+    QTimer arrivalDelay_;
 };

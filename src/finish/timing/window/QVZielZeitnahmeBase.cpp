@@ -12,7 +12,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/grid/GridLayout.h"
 #include "framework/tabledb/DBErrors.h"
-#include "framework/work/VerlustFrage.h"
+#include "framework/work/ConfirmVerluste.h"
 #include "platform/files/Files.h"
 #include "platform/files/IniFile.h"
 #include "platform/system/System.h"
@@ -40,7 +40,7 @@ TQVZielZeitnahmeBaseForm::TQVZielZeitnahmeBaseForm(QWidget* owner, const char* n
     retryTimer_.setInterval(RetryInterval);
     Connect(&retryTimer_, &QTimer::timeout, this, [this] { StoreWaiting(true); });
     watchTimer_.setSingleShot(true);
-    Connect(&watchTimer_, &QTimer::timeout, this, [this] { CatchUp(); });
+    Connect(&watchTimer_, &QTimer::timeout, this, [this] { HandleWatchTimer(); });
     BlinkTimer.setInterval(BlinkInterval);
     Connect(&BlinkTimer, &QTimer::timeout, this, [this] {
         QPalette colors = lbl_NotfallModus->palette();
@@ -84,7 +84,7 @@ void TQVZielZeitnahmeBaseForm::AfterCreate() {
     fld_ShowBottomSlider->hide(); // the panel opens when a runner has to be chosen
     HideXtraSelection();
     ShowCalcZeitFormat();
-    CreateChipDevice();
+    InitChipTreiber();
     InitZnTreiber();
 }
 
@@ -92,7 +92,7 @@ void TQVZielZeitnahmeBaseForm::AfterShow() {
     TBaseWorkForm::AfterShow();
     spWorkLeft->SetIsOpen(true);
     gb_CSDevice->ReadBaud();
-    gb_CSDevice->FindDevice();
+    gb_CSDevice->SelectDevice();
 }
 
 void TQVZielZeitnahmeBaseForm::AfterVisible() {
@@ -106,8 +106,8 @@ void TQVZielZeitnahmeBaseForm::AfterVisible() {
     ConnectDevices(); // also fetches the times that the log lacks
     watchTimer_.start(WatchInterval);
     QString former;
-    (void)RunUnattended(LockWait, [&] { former = FormerCardsText(*AktWK()); });
-    if (!former.isEmpty()) ShowStatus(former + ". " + FormerCardsWayOut());
+    (void)RunUnattended(LockWait, [&] { former = CardsFromEarlierDaysText(*AktWK()); });
+    if (!former.isEmpty()) ShowStatus(former + ". " + CardsFromEarlierDaysAdvice());
 }
 
 // --- Settings ---
@@ -127,14 +127,14 @@ void TQVZielZeitnahmeBaseForm::WriteSettings() {
     ini.Save();
 }
 
-void TQVZielZeitnahmeBaseForm::TakeSettings() {
-    const int mark = AktWK()->LastWKCfgMark();
-    if (std::exchange(takenMark_, mark) != mark) {
+void TQVZielZeitnahmeBaseForm::ApplyChangedSettings() {
+    const int mark = AktWK()->LastTimeBasisVersion();
+    if (std::exchange(appliedSettingsMark_, mark) != mark) {
         ChipTeilnRpt.emplace(*AktWK());
         ShowCalcZeitFormat();
         UpdateZeitColumn();
     }
-    if (shownMark_ == mark || IsBusy() || Closing) return;
+    if (shownSettingsMark_ == mark || IsBusy() || Closing) return;
     PostCall(this, [this] {
         if (!Closing) RefreshData();
     });
@@ -154,7 +154,7 @@ void TQVZielZeitnahmeBaseForm::StoreOrgGridLayout() {
 void TQVZielZeitnahmeBaseForm::ReadGridLayout() {
     TBaseWorkForm::ReadGridLayout();
     const IniFile ini(FormIniDateiName);
-    RestoreGridView(*tvTeilnAusw, ini, tvTeilnAusw->Name());
+    LoadViewLayout(*tvTeilnAusw, ini, tvTeilnAusw->Name());
     const auto readSize = [&](TZNSlidePanel* panel, const char* key) {
         if (const int size = ini.ReadInteger(objectName(), key, 0); size > 0) {
             panel->SetOpenedSize(size);
@@ -168,7 +168,7 @@ void TQVZielZeitnahmeBaseForm::ReadGridLayout() {
 void TQVZielZeitnahmeBaseForm::SaveGridLayout() {
     TBaseWorkForm::SaveGridLayout();
     IniFile ini(FormIniDateiName);
-    StoreGridView(*tvTeilnAusw, ini, tvTeilnAusw->Name());
+    WriteViewLayout(*tvTeilnAusw, ini, tvTeilnAusw->Name());
     ini.WriteInteger(objectName(), "SelectHeight", spWorkBottom->OpenedSize());
     ini.WriteInteger(objectName(), "StartNrPanelWidth", gb_AssignStartNr->OpenedSize());
     ini.WriteBool(objectName(), "ShowStartNrPanel", !gb_AssignStartNr->isHidden());
@@ -177,7 +177,7 @@ void TQVZielZeitnahmeBaseForm::SaveGridLayout() {
 
 void TQVZielZeitnahmeBaseForm::RestoreOrgGridLayout() {
     TBaseWorkForm::RestoreOrgGridLayout();
-    RestoreGridView(*tvTeilnAusw, IniFile(FormIniDateiName), tvTeilnAusw->Name() + OrgLayoutSuffix);
+    LoadViewLayout(*tvTeilnAusw, IniFile(FormIniDateiName), tvTeilnAusw->Name() + OrgLayoutSuffix);
 }
 
 void TQVZielZeitnahmeBaseForm::OptimizeWorkGrid() {
@@ -192,29 +192,29 @@ void TQVZielZeitnahmeBaseForm::RefreshData() {
     if (IsBusy()) return;
     const TWaitCursor wait;
     const TOutcome settings = RunUnattended(LockWait, [] { AktWK()->ReadWKCfg(); });
-    takenMark_ = -1;
-    shownMark_ = AktWK()->LastWKCfgMark();
-    TakeSettings();
+    appliedSettingsMark_ = -1;
+    shownSettingsMark_ = AktWK()->LastTimeBasisVersion();
+    ApplyChangedSettings();
     log_.Teams.NameLayout = fld_NameLayout->NameLayout();
     const TOutcome rows = RunUnattended(LockWait, [this] { log_.Reload(); });
     FillFinishLogGrid();
     SetFormCaption();
     if (!rows || !settings) ShowStatus(rows ? settings.Error : rows.Error);
-    TakeOver();
+    StoreDeviceItems();
 }
 
 // While times wait, StoreWaiting() accesses the log instead.
-void TQVZielZeitnahmeBaseForm::CatchUp() {
+void TQVZielZeitnahmeBaseForm::HandleWatchTimer() {
     if (!ChipTreiber) return; // the window has closed
-    if (isFilled_ && waiting_.IsEmpty()) {
-        const bool hadPending = !log_.Pending().empty();
-        (void)RunUnattended(LockWait, [this] { log_.CatchUp(); });
-        if (hadPending && log_.Pending().empty()) {
+    if (isLogShown_ && waiting_.IsEmpty()) {
+        const bool hadPending = !log_.PendingTimes().empty();
+        (void)RunUnattended(LockWait, [this] { log_.RefreshAndApplyPending(); });
+        if (hadPending && log_.PendingTimes().empty()) {
             ShowStatus("Alle Zeiten sind jetzt bei den Staffeln eingetragen.");
         }
     }
-    ShowTimeOfEnter();
-    WatchClock();
+    ShowTimeForTypedStartNr();
+    CheckClock();
     watchTimer_.start(WatchInterval);
 }
 
@@ -247,8 +247,8 @@ void TQVZielZeitnahmeBaseForm::SetFormCaption() {
 void TQVZielZeitnahmeBaseForm::HandleMessage(TZNMessage& message) {
     TBaseWorkForm::HandleMessage(message);
     if (!ChipTreiber) return; // the window has closed
-    if (message.As<TChipReadMsg>()) TakeOver();
-    if (message.As<TChipErrorMsg>()) ChipTreiberError();
+    if (message.As<TChipReadMsg>()) StoreDeviceItems();
+    if (message.As<TChipErrorMsg>()) HandleChipTreiberError();
 }
 
 void TQVZielZeitnahmeBaseForm::ShowStatus(const QString& text) {
@@ -275,9 +275,9 @@ void TQVZielZeitnahmeBaseForm::ShowLastTime(int zeit) {
 // --- The emergency mode ---
 
 void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
-    LeaveStation();             // the emergency log lacks the times of the station
-    gb_Server->ForgetReports(); // they are of rows of the other log
-    written_.clear();
+    ForgetFollowedStation();         // the emergency log lacks the times of the station
+    gb_Server->ClearStateHandlers(); // they are of rows of the other log
+    sentRecords_.clear();
     try {
         log_.StartNotfallModus();
     } catch (const EDatabaseError& error) {
@@ -285,9 +285,9 @@ void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
     }
     tvFinishLog->ClearRecords(); // they are of the other log
     records_.clear();
-    open_.clear();
+    unnumberedTimes_.clear();
     FillFinishLogGrid();
-    fld_NotfallLogDateiName->setText(ForPeople(log_.FileName()));
+    fld_NotfallLogDateiName->setText(ToSystemPath(log_.FileName()));
     NotfallPanel->show();
     const QString hint =
         MLText("Zum Beenden des Notfall-Modus muss das Fenster geschlossen werden.");
@@ -299,7 +299,7 @@ void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
 
     // Stores nothing while old times may be there: a punch must not be paired with one of them.
     const auto refresh = qScopeGuard([this] { Guarded([this] { RefreshData(); }); });
-    const QScopedValueRollback holds(isFilled_, false);
+    const QScopedValueRollback holds(isLogShown_, false);
     log_.Reload();
     const TFinishLog::TFormerTimes former = log_.FormerTimes();
     if (former.Count > 0 &&
@@ -318,16 +318,17 @@ void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
 
 void TQVZielZeitnahmeBaseForm::CloseQuery(bool& canClose) {
     ReadDevices();
-    ReleaseHeld();
+    ReleaseHeldItems();
     StoreWaiting();
     QStringList typed;
     if (!fld_StartNr->IsNull()) typed += MLText("Startnummer") + ' ' + fld_StartNr->text();
     if (!fld_Manuellzeit->text().isEmpty()) {
         typed += MLText("Zeit") + ' ' + fld_Manuellzeit->text();
     }
-    QString question = VerlustText("Wollen Sie wirklich die Zeitnahme beenden?", typed.join(", "));
+    QString question =
+        VerlusteQuestionText("Wollen Sie wirklich die Zeitnahme beenden?", typed.join(", "));
     if (!waiting_.IsEmpty()) {
-        question = MLText(waiting_.AreKept()
+        question = MLText(waiting_.AreAllOnDisk()
                               ? "Noch nicht gespeichert, kommt mit der naechsten Zeitnahme wieder:"
                               : "Noch nicht gespeichert und danach verloren:") +
                    '\n' + MLText("Zeiten") + QString(": %1\n").arg(waiting_.TimeCount()) +
@@ -343,9 +344,9 @@ void TQVZielZeitnahmeBaseForm::CloseQuery(bool& canClose) {
 
 void TQVZielZeitnahmeBaseForm::BeforeClose() {
     RunQuietly(this, [this] { StopDevices(); });
-    LeaveDeviceToOthers();
+    OfferDeviceToOthers();
     ReadDevices(); // what has come while the question was open
-    ReleaseHeld();
+    ReleaseHeldItems();
     StoreWaiting();
     gb_CSDevice->WriteBaud();
     ChipTreiber->WriteToIni();
@@ -357,7 +358,7 @@ void TQVZielZeitnahmeBaseForm::FreeObjects() {
     retryTimer_.stop();
     watchTimer_.stop();
     disconnect(focusWatch_);
-    isFilled_ = false;
+    isLogShown_ = false;
     gb_Server->Disconnect();
     gb_CSDevice->SetTreiber(nullptr);
     ChipTreiber.reset();

@@ -111,19 +111,19 @@ protected:
 
     // Stores a time at once, even while devices are stopped. Without a runner it gets the next
     // start number that waits. An empty entry stands for nobody.
-    void TakeTime(int zeit, int flags, std::optional<TStartNrListe::TEntry> runner = {});
+    void StoreTime(int zeit, int flags, std::optional<TStartNrListe::TEntry> runner = {});
     // Does the same with the start number in the entry bar, if there is one.
-    void TakeTimeOfTyped(int zeit, int flags);
+    void StoreTimeWithTypedStartNr(int zeit, int flags);
     void FocusStartNr();
     // Converts a moment to competition time, as exact as the window or the competition needs it.
     int ToWKZeit(const QDateTime& moment) const;
-    // As TFinishLog::PCAhead(), and shown to the user. The emergency log lacks the device's times,
-    // so the value stays then.
-    int PCAhead();
-    int ToFormats(int exact) const;
+    // As TFinishLog::PCClockAhead(), and shown to the user. The emergency log lacks the device's
+    // times, so the value stays then.
+    int PCClockAhead();
+    int CutToFormats(int exact) const;
     void SetZeitEditFormat(TZNWKZeitEdit& edit) const;
     // Applies the settings of the competition if any window has read new ones.
-    void TakeSettings();
+    void ApplyChangedSettings();
     // The user edits a row or chooses its runner, so the grid must not move.
     bool IsBusy() const { return Geaendert() || xtraRow_; }
     // Translates the text and adds the time of day. An empty text clears the status line.
@@ -149,17 +149,17 @@ protected:
     virtual QString GetStationModeFehler(int mode) const;
     // Returns whether punches of the station are needed though it is set up wrongly. Others are
     // left to other windows.
-    virtual bool IsOwnStation() const { return false; }
+    virtual bool NeedsStationPunches() const { return false; }
     int StationMode() const { return stationMode_; } // 0 if there is none or it doesn't answer
 
     // Connects without a request by the user: errors go to the status line.
-    void ConnectByItself(const std::function<void()>& connect);
-    bool IsConnectingByItself() const { return isConnectingByItself_; }
+    void ConnectUnattended(const std::function<void()>& connect);
+    bool IsConnectingUnattended() const { return isConnectingUnattended_; }
     virtual void ShowDeviceFehler(const QString& text);
     void ReadDevices(); // moves what the drivers have into the lists
     // Called each second. Warns if the clock that takes the times is wrong: no row would show it.
-    virtual void WatchClock();
-    void WarnOfClock(const QString& text, qint64 ms); // translates it; 0 hides the warning
+    virtual void CheckClock();
+    void ShowClockWarning(const QString& text, qint64 ms); // translates it; 0 hides the warning
     TDazeTreiber* DazeChipTreiber() const;            // null with SportIdent
 
 private:
@@ -176,51 +176,51 @@ private:
     // ZeitnahmeGrid.cpp
     void ConnectLogGrid();
     void FillFinishLogGrid();
-    void FillFinishLogRow(const TLogRow& row, const TFinishLog::TTimed* timed = nullptr);
-    QVariantList CellsOf(const TLogRow& row, const TFinishLog::TTimed* timed) const;
+    void FillFinishLogRow(const TLogRow& row, const TFinishLog::TTimedRunners* timed = nullptr);
+    QVariantList CellsOf(const TLogRow& row, const TFinishLog::TTimedRunners* timed) const;
     const TLogRow* RowOf(TGridRecord record) const;
     const TLogRow* FocusedLogRow() const { return RowOf(tvFinishLog->FocusedRecord()); }
     void FocusLogRow(int idNr);
-    void LeaveDeletedRow();
+    void AbortDeletedRowEdit();
     void DrawLogCell(TGridCell& cell) const;
     void ApplyZoom(); // changes the font; the widths are in the layout
     void ZoomChanged();
 
     // ZeitnahmeIntake.cpp
     bool AllowReceive() const;
-    void TakeOver(); // stores what devices have sent, if it is allowed
-    bool IsAiming() const;
+    void StoreDeviceItems(); // stores what devices have sent, if it is allowed
+    bool IsUserWorkingInLog() const;
     void StoreWaiting(bool isRetry = false, bool keepsFocus = false);
     void AddTime(TWaitingTimes& to, int zeit, int flags, TStartNrListe::TEntry runner,
                  const QDateTime& lesezeit);
-    void ReleaseHeld();
-    void ReadChipPunch(const TBaseOnlineStempel& punch);
-    void ReadDazePunch(const TDazeOnlineStempel& punch);
+    void ReleaseHeldItems();
+    void ProcessChipPunch(const TBaseOnlineStempel& punch);
+    void ProcessDazePunch(const TDazeOnlineStempel& punch);
     void ShowCounters();
-    void SetStopped(bool stopped);
+    void SetReceivingStopped(bool stopped);
 
     // ZeitnahmeCorrections.cpp
     TStartNrListe::TEntry TypedRunner(int zeit); // marks missing or unknown numbers, and aborts
     bool IsUnknown(int startNr);
-    int LegOf(int startNr, int typed, int zeit, int shown = 0);
+    int FindLeg(int startNr, int typed, int zeit, int shown = 0);
     bool HasFinish(TStartNrListe::TEntry runner) const;
     void QueueStartNr();
     // Adds the runner to the list for the next times. A warning makes his entry red and beeps.
-    void Wait(TStartNrListe::TEntry runner, const QString& warning, bool isFirst = false);
+    void QueueRunner(TStartNrListe::TEntry runner, const QString& warning, bool isFirst = false);
     // Returns the oldest of the last times without a number: Enter gives it the typed one. Returns
     // nullptr if there is none.
-    const TLogRow* OpenTime();
-    void ShowTimeOfEnter();
-    bool GiveTime(const TLogRow& seen, TStartNrListe::TEntry runner, bool isChosen = false);
+    const TLogRow* FindUnnumberedTime();
+    void ShowTimeForTypedStartNr();
+    bool AssignTime(const TLogRow& seen, TStartNrListe::TEntry runner, bool isChosen = false);
     void ShowStartNrPanel(bool show);
     void btn_ManuellzeitClick();
     void btn_InsertTimeClick();
     void btn_DeleteTimeClick();
     void btn_CancelTimeClick();
-    void ShiftAssignment(bool toNext);
+    void MoveAssignment(bool toNext);
     void SwapTimes(bool withNext);
     std::optional<TLogRow> FindNeighbour(bool isNext, bool (*isIt)(const TLogRow& row));
-    bool Correct(const std::function<bool()>& correction);
+    bool RunCorrection(const std::function<bool()>& correction);
     void SaveAssignment(const TLogRow& seen, int startNr, int lNr, bool isChosen);
     // Returns false if there is nobody to choose from.
     bool ShowXtraSelection(const TLogRow& seen, int startNr, int lNr);
@@ -228,25 +228,25 @@ private:
     void HideXtraSelection();
 
     // ZeitnahmeTransfer.cpp
-    QByteArray SentRecord(const TLogRow& row) const;
+    QByteArray RecordToSend(const TLogRow& row) const;
     bool IsSent(const TLogRow& row) const; // the row was sent as it is now
-    void SendingChanged(int idNr, const QByteArray& record, TRecordSender::TState state);
-    void ShowWhatIsSent();
+    void HandleSendState(int idNr, const QByteArray& record, TRecordSender::TState state);
+    void UpdateSentColumn();
     void SendZeitExt(int idNr);
     void SendDeleteExt(int chipNr);
     void btn_ResendTimeClick();
 
     // ZeitnahmeDevice.cpp
-    void CreateChipDevice();
+    void InitChipTreiber();
     QString CheckSIStation();
-    void FetchMissed(int boardnumber);
-    void LeaveStation();
-    void ChipTreiberError();
+    void ReadMissedPunches(int boardnumber);
+    void ForgetFollowedStation();
+    void HandleChipTreiberError();
     void DazeTypChanged();
-    void LeaveDeviceToOthers();
+    void OfferDeviceToOthers();
 
     // QVZielZeitnahmeBase.cpp
-    void CatchUp();
+    void HandleWatchTimer();
     void ShowCalcZeitFormat();
     void StartNotfallModus();
 
@@ -256,7 +256,7 @@ private:
     TWaitingTimes held_;                   // from the devices, while they are stopped
     std::optional<TChipSatz> ChipTeilnRpt; // turns the times of punches into competition times
     QHash<int, TGridRecord> records_;      // by the IdNr of the row
-    QHash<int, QByteArray> written_;       // what was last sent for a row, by IdNr
+    QHash<int, QByteArray> sentRecords_;   // what was last sent for a row, by IdNr
     TGridButtonProperties xtraButton_;
     TGridRecord edited_ = TGridRecord::None; // the record that the user is editing,
     std::optional<TLogRow> editedRow_;       // its row when he began,
@@ -267,16 +267,17 @@ private:
     int aktFontSize = 100;
     int LetzteECardNr = -1;
     int stationMode_ = 0;
-    QString followed_;    // board number of the station
-    int deviceAhead_ = 0; // of the PC's clock; by its own answer, or by its times since
+    QString followedStation_;  // board number of the station
+    int deviceClockAhead_ = 0; // of the PC's clock; by its own answer, or by its times since
     int timesAhead_ = 0;  // by its times only
-    int takenMark_ = -1;  // WKCfgMark() of the settings in use; shownMark_: of those in the rows
-    int shownMark_ = -1;
+    int appliedSettingsMark_ = -1; // ReadTimeBasisVersion() of the settings in use;
+                                   // shownSettingsMark_: of those in the rows
+    int shownSettingsMark_ = -1;
     bool isCorrecting_ = false;
-    std::vector<int> open_;   // IdNrs of the last times of the space bar without a number
-    QDateTime numbered_;      // when one of them last got its number
-    QElapsedTimer mouseUsed_; // since the mouse was used over the log
+    std::vector<int> unnumberedTimes_; // IdNrs of the last times of the space bar without a number
+    QDateTime lastNumberedAt_;         // when one of them last got its number
+    QElapsedTimer sinceMouseUse_;      // since the mouse was used over the log
     bool isConnecting_ = false;
-    bool isConnectingByItself_ = false;
-    bool isFilled_ = false; // the grid shows the log; nothing is stored before
+    bool isConnectingUnattended_ = false;
+    bool isLogShown_ = false; // the grid shows the log; nothing is stored before
 };

@@ -31,7 +31,7 @@ TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
         if (!ZeitnahmeTreiber) TimingTypChanged();
         ConnectZnDevice();
     };
-    gb_ZnDevice->OnPlugged = [this] { ConnectByItself([this] { ConnectZnDevice(); }); };
+    gb_ZnDevice->OnConnectNeeded = [this] { ConnectUnattended([this] { ConnectZnDevice(); }); };
     const int place = tbWorkLeft->Items->indexOf(gb_Daze);
     tbWorkLeft->Items->insertWidget(place, gb_DazeTiming);
     tbWorkLeft->Items->insertWidget(place + 1, gb_ZnDevice);
@@ -130,12 +130,12 @@ void TQVZielZeitnahmeDazeForm::TimingTypChanged() {
 // --- Connecting ---
 
 // A driver whose plug was pulled falls back on the other driver's device, which must keep running.
-bool TQVZielZeitnahmeDazeForm::RefuseSameDevice() {
+bool TQVZielZeitnahmeDazeForm::RejectSameDevice() {
     if (!ZeitnahmeTreiber || ZeitnahmeTreiber->aktDeviceName.isEmpty() ||
         ZeitnahmeTreiber->aktDeviceName.compare(ChipTreiber->aktDeviceName, Qt::CaseInsensitive)) {
         return false;
     }
-    if (!IsConnectingByItself()) StopDevices();
+    if (!IsConnectingUnattended()) StopDevices();
     SetFormCaption();
     ShowDeviceFehler(
         "Fuer Stempel und Zeitnahme muessen unterschiedliche Geraete verwendet werden!");
@@ -143,13 +143,13 @@ bool TQVZielZeitnahmeDazeForm::RefuseSameDevice() {
 }
 
 void TQVZielZeitnahmeDazeForm::ConnectDevices() {
-    if (RefuseSameDevice()) return; // shows the error once, not for each device
+    if (RejectSameDevice()) return; // shows the error once, not for each device
     ConnectCSDevice();
     ConnectZnDevice();
 }
 
 void TQVZielZeitnahmeDazeForm::ConnectCSDevice() {
-    if (!RefuseSameDevice()) TQVZielZeitnahmeBaseForm::ConnectCSDevice();
+    if (!RejectSameDevice()) TQVZielZeitnahmeBaseForm::ConnectCSDevice();
 }
 
 void TQVZielZeitnahmeDazeForm::ConnectZnDevice() {
@@ -160,18 +160,18 @@ void TQVZielZeitnahmeDazeForm::ConnectZnDevice() {
         ZeitnahmeTreiber->ClosePort();
         return ShowDeviceFehler("Kein Zeitnahme-Geraet angeschlossen");
     }
-    if (RefuseSameDevice()) return;
+    if (RejectSameDevice()) return;
     gb_ZnDevice->PreparePort();
     StartZnLeseStation();
 }
 
 // If the user has asked for the connection, a failure is shown in a box.
 void TQVZielZeitnahmeDazeForm::StartZnLeseStation() {
-    ZeitnahmeTreiber->KeepQuiet = IsConnectingByItself();
+    ZeitnahmeTreiber->KeepQuiet = IsConnectingUnattended();
     const bool isStarted = Guarded([this] { ZeitnahmeTreiber->StartLeseStation(); });
     if (!ZeitnahmeTreiber) return; // the window has closed meanwhile
     if (!std::exchange(ZeitnahmeTreiber->KeepQuiet, true)) {
-        ZeitnahmeTreiber->LastErrorCode = ChipFehler::Keiner; // the driver has shown it
+        ZeitnahmeTreiber->LastErrorCode = ChipFehler::NoError; // the driver has shown it
     }
     if (isStarted) return ShowStatus("Online");
     ZeitnahmeTreiber->ClosePort();

@@ -29,7 +29,7 @@ private:
     int TimingTyp() const;
     void TimingTypChanged();
     void ApplyETSTime();
-    bool RefuseSameDevice();
+    bool RejectSameDevice();
     void StartZnLeseStation();
 
     bool isConnectingZn_ = false;

@@ -11,9 +11,9 @@
 // Watches the space bar while the timing window isn't in front. The window's message boxes pass it
 // on to the window: otherwise it would answer them, and the runner would get no time. Other windows
 // say that it takes no time there.
-class TSpaceElsewhere : public QObject {
+class TSpaceKeyFilter : public QObject {
 public:
-    explicit TSpaceElsewhere(TQVZielZeitnahmePCUhrForm& window)
+    explicit TSpaceKeyFilter(TQVZielZeitnahmePCUhrForm& window)
         : QObject(&window), window_(window) {
         qApp->installEventFilter(this);
     }
@@ -62,7 +62,7 @@ TQVZielZeitnahmePCUhrForm::TQVZielZeitnahmePCUhrForm(QWidget* owner)
     fld_Ziel->setReadOnly(true);
     fld_Ziel->setFocusPolicy(Qt::NoFocus);
     fld_Ziel->setFixedWidth(110);
-    new TSpaceElsewhere(*this); // the window owns it
+    new TSpaceKeyFilter(*this); // the window owns it
     ZielzeitTimer.setTimerType(Qt::PreciseTimer);
     Connect(&ZielzeitTimer, &QTimer::timeout, this, [this] { ShowClock(); });
 }
@@ -93,14 +93,14 @@ QString TQVZielZeitnahmePCUhrForm::GetStationModeFehler(int mode) const {
 }
 
 // A finish station whose light beam has failed still tells who has come.
-bool TQVZielZeitnahmePCUhrForm::IsOwnStation() const {
-    return StationMode() == SIMode::Ziel || StationMode() == SIMode::ZielZeitgeber;
+bool TQVZielZeitnahmePCUhrForm::NeedsStationPunches() const {
+    return StationMode() == SIMode::Ziel || StationMode() == SIMode::TimedFinish;
 }
 
 // The clock is enough: a station only adds card numbers. Most PCs have a port without a device.
 void TQVZielZeitnahmePCUhrForm::ConnectDevices() {
     if (!gb_CSDevice->HasDevice()) return;
-    ConnectByItself([this] { TQVZielZeitnahmeBaseForm::ConnectDevices(); });
+    ConnectUnattended([this] { TQVZielZeitnahmeBaseForm::ConnectDevices(); });
     if (IsDaze || (StationMode() > 0 && ChipTreiber->IsPortOpen())) return;
     SIPanel->Clear();
     ShowStatus({});
@@ -108,25 +108,25 @@ void TQVZielZeitnahmePCUhrForm::ConnectDevices() {
 
 // Closes any other device: mostly it is the card reader, which another window needs.
 void TQVZielZeitnahmePCUhrForm::ShowDeviceFehler(const QString& text) {
-    if (IsConnectingByItself() && !IsOwnStation()) return StopDevices();
+    if (IsConnectingUnattended() && !NeedsStationPunches()) return StopDevices();
     TQVZielZeitnahmeBaseForm::ShowDeviceFehler(text);
 }
 
 // Updates the clock at each full second, since people compare it with other clocks.
 void TQVZielZeitnahmePCUhrForm::ShowClock() {
-    const QDateTime now = QDateTime::currentDateTime().addMSecs(-10 * PCAhead());
+    const QDateTime now = QDateTime::currentDateTime().addMSecs(-10 * PCClockAhead());
     fld_Ziel->SetWert(ToWKZeit(now));
     ZielzeitTimer.start(1000 - now.time().msec());
 }
 
-void TQVZielZeitnahmePCUhrForm::WatchClock() {
+void TQVZielZeitnahmePCUhrForm::CheckClock() {
     const QDateTime now = QDateTime::currentDateTime();
     // A change of the time zone changes the clock too.
     const qint64 clock = now.toMSecsSinceEpoch() + qint64(now.offsetFromUtc()) * 1000;
-    const qint64 setBy = steps_.Sum(clock, SystemUptime());
-    WarnOfClock(setBy > 0 ? "Die Uhr dieses PCs wurde vorgestellt:"
-                          : "Die Uhr dieses PCs wurde zurueckgestellt:",
-                setBy);
+    const qint64 setBy = steps_.TotalChange(clock, SystemUptime());
+    ShowClockWarning(setBy > 0 ? "Die Uhr dieses PCs wurde vorgestellt:"
+                               : "Die Uhr dieses PCs wurde zurueckgestellt:",
+                     setBy);
 }
 
 // --- Keys ---
@@ -140,12 +140,12 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
     const QDateTime moment = MomentOf(*e);
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyDown(e);
     // A key that is held down stands for one runner.
-    if (e->isAutoRepeat() || e->timestamp() == released_) return true;
+    if (e->isAutoRepeat() || e->timestamp() == lastSpaceRelease_) return true;
     // Not cut: the hundredths tell who of two was in front.
-    const int zeit = TRaceDay(*AktWK()).ZeitAt(moment.addMSecs(-10 * PCAhead()));
+    const int zeit = TRaceDay(*AktWK()).ZeitAt(moment.addMSecs(-10 * PCClockAhead()));
     const bool isFree = !IsBusy() && !QApplication::activeModalWidget();
     if (isFree && !fld_StartNr->hasFocus()) FocusStartNr();
-    TakeTimeOfTyped(zeit, LogFlag::PCUhr);
+    StoreTimeWithTypedStartNr(zeit, LogFlag::PCUhr);
     return true;
 }
 
@@ -155,6 +155,6 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyUp(QKeyEvent* e) {
     // X11 repeats a key by a release and a press with the same timestamp. If the press arrives
     // late, Qt reports it as a new one, which FormKeyDown() ignores. On other systems, real presses
     // that had to wait may share a timestamp.
-    if (QGuiApplication::platformName() == "xcb") released_ = e->timestamp();
+    if (QGuiApplication::platformName() == "xcb") lastSpaceRelease_ = e->timestamp();
     return true;
 }

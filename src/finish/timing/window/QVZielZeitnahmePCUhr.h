@@ -20,17 +20,17 @@ protected:
     void FreeObjects() override;
     void UpdateZeitColumn() override;
     QString GetStationModeFehler(int mode) const override;
-    bool IsOwnStation() const override;
+    bool NeedsStationPunches() const override;
     void ConnectDevices() override;
     void ShowDeviceFehler(const QString& text) override;
-    void WatchClock() override; // warns if it was set
+    void CheckClock() override; // warns if it was set
 
 private:
     QDateTime MomentOf(const QKeyEvent& key);
     void ShowClock();
 
     TKeyClock keyClock_;
-    std::optional<quint64> released_; // X11 timestamp of the last release of the space bar
+    std::optional<quint64> lastSpaceRelease_; // X11 timestamp of the last release of the space bar
     TClockSteps steps_;
     QTimer ZielzeitTimer;
 };

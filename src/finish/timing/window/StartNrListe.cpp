@@ -46,14 +46,14 @@ void TStartNrListe::Remove(int row) {
     OnCountChanged();
 }
 
-TStartNrListe::TEntry TStartNrListe::Take() {
+TStartNrListe::TEntry TStartNrListe::RemoveFirst() {
     if (count() == 0) return {};
     const TEntry first = EntryOf(0);
     Remove(0);
     return first;
 }
 
-void TStartNrListe::Drop(TEntry entry) {
+void TStartNrListe::RemoveAll(TEntry entry) {
     while (Has(entry)) Remove(Find(entry));
 }
 

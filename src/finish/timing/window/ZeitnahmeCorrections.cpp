@@ -24,15 +24,15 @@ void TQVZielZeitnahmeBaseForm::ShowStartNrPanel(bool show) {
     fld_ShowAssignStartNr->setChecked(show);
 }
 
-int TQVZielZeitnahmeBaseForm::LegOf(int startNr, int typed, int zeit, int shown) {
+int TQVZielZeitnahmeBaseForm::FindLeg(int startNr, int typed, int zeit, int shown) {
     const TRaceTeam* const team = log_.Teams.Find(startNr);
     if (typed > 0) return !team || team->Runner(typed) || team->HasXtra(typed) ? typed : 0;
-    return IsUnknown(startNr) ? shown : log_.LegAt(startNr, zeit, shown);
+    return IsUnknown(startNr) ? shown : log_.FindLegAt(startNr, zeit, shown);
 }
 
 TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedRunner(int zeit) {
     const int startNr = fld_StartNr->Value().toInt();
-    const TStartNrListe::TEntry entry{startNr, LegOf(startNr, fld_LNr->Value().toInt(), zeit)};
+    const TStartNrListe::TEntry entry{startNr, FindLeg(startNr, fld_LNr->Value().toInt(), zeit)};
     if (entry.LNr <= 0) SetFehler(fld_LNr, NoLegText);
     CheckEingabe(fld_StartNr);
     CheckFehler();
@@ -73,23 +73,24 @@ bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
     });
 }
 
-const TLogRow* TQVZielZeitnahmeBaseForm::OpenTime() {
-    std::erase_if(open_, [this](int idNr) {
-        const TLogRow* const row = log_.Row(idNr);
+const TLogRow* TQVZielZeitnahmeBaseForm::FindUnnumberedTime() {
+    std::erase_if(unnumberedTimes_, [this](int idNr) {
+        const TLogRow* const row = log_.FindRow(idNr);
         return !row || !row->LacksNumber();
     });
-    return open_.empty() ? nullptr : log_.Row(open_.front());
+    return unnumberedTimes_.empty() ? nullptr : log_.FindRow(unnumberedTimes_.front());
 }
 
 // Doesn't change the shown time while a number is being typed. A time without a number for 15
 // seconds may be nobody's: what is typed later is for the next runner.
-void TQVZielZeitnahmeBaseForm::ShowTimeOfEnter() {
+void TQVZielZeitnahmeBaseForm::ShowTimeForTypedStartNr() {
     constexpr int soon = 15; // seconds
-    if (OpenTime() && fld_StartNr->IsNull()) {
-        const QDateTime last = std::max(log_.Row(open_.back())->Lesezeit, numbered_);
-        if (last.secsTo(log_.Clock.Now()) >= soon) open_.clear();
+    if (FindUnnumberedTime() && fld_StartNr->IsNull()) {
+        const QDateTime last =
+            std::max(log_.FindRow(unnumberedTimes_.back())->Lesezeit, lastNumberedAt_);
+        if (last.secsTo(log_.Clock.Now()) >= soon) unnumberedTimes_.clear();
     }
-    const TLogRow* const open = OpenTime();
+    const TLogRow* const open = FindUnnumberedTime();
     const QString zeit = !fld_Manuellzeit->IsNull() ? fld_Manuellzeit->text()
                          : open                     ? ZeitText(open->Zeit)
                                                     : QString();
@@ -106,36 +107,36 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
         SetFehler(fld_StartNr, HasTimeText);
         CheckFehler();
     }
-    if (const TLogRow* const open = OpenTime()) {
+    if (const TLogRow* const open = FindUnnumberedTime()) {
         const TLogRow former = *open;
-        if (!GiveTime(former, runner)) return fld_StartNr->selectAll();
-        numbered_ = log_.Clock.Now();
+        if (!AssignTime(former, runner)) return fld_StartNr->selectAll();
+        lastNumberedAt_ = log_.Clock.Now();
         ShowStatus(runner, ZeitText(former.Zeit));
         if (fld_ScrollAuto->isChecked() && !IsBusy()) FocusLogRow(former.IdNr);
     } else {
         const bool isLeft = std::ranges::any_of(log_.Rows(), [this](const auto& entry) {
             return entry.second.LacksNumber() && log_.IsOfRace(entry.second);
         });
-        Wait(runner, fld_AssignStartnr->Has(runner) ? "* " : isLeft ? "! " : "");
+        QueueRunner(runner, fld_AssignStartnr->Has(runner) ? "* " : isLeft ? "! " : "");
     }
     fld_StartNr->ClearValue();
     fld_StartNr->setFocus();
 }
 
-void TQVZielZeitnahmeBaseForm::Wait(TStartNrListe::TEntry runner, const QString& warning,
-                                    bool isFirst) {
+void TQVZielZeitnahmeBaseForm::QueueRunner(TStartNrListe::TEntry runner, const QString& warning,
+                                           bool isFirst) {
     ShowStartNrPanel(true);
     fld_AssignStartnr->Add(runner, warning, isFirst);
     ShowStatus(runner, "wartet auf die naechste Zeit");
     if (!warning.isEmpty()) SystemBeep(Beep::Warning);
 }
 
-bool TQVZielZeitnahmeBaseForm::GiveTime(const TLogRow& seen, TStartNrListe::TEntry runner,
-                                        bool isChosen) {
-    if (!Correct([&] { return log_.Assign(seen, runner.StartNr, runner.LNr, isChosen); })) {
+bool TQVZielZeitnahmeBaseForm::AssignTime(const TLogRow& seen, TStartNrListe::TEntry runner,
+                                          bool isChosen) {
+    if (!RunCorrection([&] { return log_.Assign(seen, runner.StartNr, runner.LNr, isChosen); })) {
         return false;
     }
-    if (HasFinish(runner)) fld_AssignStartnr->Drop(runner);
+    if (HasFinish(runner)) fld_AssignStartnr->RemoveAll(runner);
     SendZeitExt(seen.IdNr);
     return true;
 }
@@ -144,25 +145,25 @@ bool TQVZielZeitnahmeBaseForm::GiveTime(const TLogRow& seen, TStartNrListe::TEnt
 
 // A typed number belongs to the runner who crosses the line now, even if others wait in the list:
 // people type 12, space, 14, space. If it was typed for another time, the new one is nobody's.
-void TQVZielZeitnahmeBaseForm::TakeTimeOfTyped(int zeit, int flags) {
-    if (fld_StartNr->IsNull()) return TakeTime(zeit, flags);
-    if (!fld_Manuellzeit->IsNull() || OpenTime()) {
-        TakeTime(zeit, flags, TStartNrListe::TEntry());
+void TQVZielZeitnahmeBaseForm::StoreTimeWithTypedStartNr(int zeit, int flags) {
+    if (fld_StartNr->IsNull()) return StoreTime(zeit, flags);
+    if (!fld_Manuellzeit->IsNull() || FindUnnumberedTime()) {
+        StoreTime(zeit, flags, TStartNrListe::TEntry());
         ShowStatus("Zeit gespeichert, aber nicht bei der Staffel eingetragen!");
         return SystemBeep(Beep::Warning);
     }
     ClearFehler();
     const int startNr = fld_StartNr->Value().toInt();
-    const TStartNrListe::TEntry runner{startNr, LegOf(startNr, fld_LNr->Value().toInt(), zeit)};
+    const TStartNrListe::TEntry runner{startNr, FindLeg(startNr, fld_LNr->Value().toInt(), zeit)};
     const char* const fehler = runner.LNr <= 0             ? NoLegText
                                : IsUnknown(runner.StartNr) ? "Startnummer unbekannt"
                                : HasFinish(runner)         ? HasTimeText
                                                            : nullptr;
     if (!fehler) {
-        TakeTime(zeit, flags, runner);
+        StoreTime(zeit, flags, runner);
         return fld_StartNr->ClearValue();
     }
-    TakeTime(zeit, flags, TStartNrListe::TEntry());
+    StoreTime(zeit, flags, TStartNrListe::TEntry());
     ShowStatus("Zeit gespeichert, aber nicht bei der Staffel eingetragen!");
     SetFehler(runner.LNr <= 0 ? fld_LNr : fld_StartNr, fehler);
     SystemBeep(Beep::Warning);
@@ -175,17 +176,18 @@ void TQVZielZeitnahmeBaseForm::btn_ManuellzeitClick() {
     CheckEingabe(fld_Manuellzeit);
     CheckFehler();
     const int typed = fld_Manuellzeit->Wert();
-    const int zeit = fld_Manuellzeit->WKZeitAbs() ? TRaceDay(*AktWK()).WithDay(typed) : typed;
+    const int zeit =
+        fld_Manuellzeit->WKZeitAbs() ? TRaceDay(*AktWK()).WithDeducedDay(typed) : typed;
     std::optional<TStartNrListe::TEntry> runner;
     if (!fld_StartNr->IsNull()) runner = TypedRunner(zeit);
     const bool isSecond = runner && HasFinish(*runner);
-    TakeTime(zeit, LogFlag::Typed, runner);
+    StoreTime(zeit, LogFlag::Typed, runner);
     if (isSecond && waiting_.IsEmpty()) {
         ShowStatus(*runner, "Hatte schon eine Zeit");
         SystemBeep(Beep::Warning);
     }
-    if (TRaceDay(*AktWK()).IsAhead(zeit) && waiting_.IsEmpty()) {
-        ShowStatus(ZukunftText);
+    if (TRaceDay(*AktWK()).IsInFuture(zeit) && waiting_.IsEmpty()) {
+        ShowStatus(FutureTimeText);
         SystemBeep(Beep::Warning);
     }
     fld_StartNr->ClearValue();
@@ -196,17 +198,17 @@ void TQVZielZeitnahmeBaseForm::btn_ManuellzeitClick() {
 void TQVZielZeitnahmeBaseForm::btn_InsertTimeClick() {
     const TLogRow* const row = FocusedLogRow();
     if (!row || !row->HasZeit()) return SystemBeep();
-    TakeTime(row->Zeit, LogFlag::Typed);
+    StoreTime(row->Zeit, LogFlag::Typed);
 }
 
 // Shows no box, since times may come in. Waits for a lock as long as a user accepts after typing.
-bool TQVZielZeitnahmeBaseForm::Correct(const std::function<bool()>& correction) {
+bool TQVZielZeitnahmeBaseForm::RunCorrection(const std::function<bool()>& correction) {
     constexpr std::chrono::milliseconds typedLockWait{1500};
     const QScopedValueRollback correcting(isCorrecting_, true);
     bool isDone = false;
     const TOutcome outcome = RunUnattended(typedLockWait, [&] { isDone = correction(); });
-    TakeSettings(); // the correction has read them
-    ShowTimeOfEnter();
+    ApplyChangedSettings(); // the correction has read them
+    ShowTimeForTypedStartNr();
     if (isDone) {
         if (!Geaendert()) FocusStartNr();
         return true;
@@ -227,7 +229,7 @@ void TQVZielZeitnahmeBaseForm::btn_DeleteTimeClick() {
     }
     const TLogRow seen = *row;
     if (!FrageNein(this, windowTitle(), "Wollen Sie wirklich diese Zeit loeschen?")) return;
-    Correct([&] { return log_.Delete(seen); });
+    RunCorrection([&] { return log_.Delete(seen); });
 }
 
 // --- Assignments ---
@@ -235,7 +237,7 @@ void TQVZielZeitnahmeBaseForm::btn_DeleteTimeClick() {
 void TQVZielZeitnahmeBaseForm::btn_CancelTimeClick() {
     const TLogRow* const row = FocusedLogRow();
     if (!row || !row->IsAssigned() || !row->HasZeit()) return SystemBeep();
-    Correct([&, seen = *row] { return log_.CancelAssignment(seen); });
+    RunCorrection([&, seen = *row] { return log_.Unassign(seen); });
 }
 
 // Returns the nearest row before or after the focused one that isIt accepts. The focused row must
@@ -261,12 +263,12 @@ std::optional<TLogRow> TQVZielZeitnahmeBaseForm::FindNeighbour(bool isNext,
     return {};
 }
 
-void TQVZielZeitnahmeBaseForm::ShiftAssignment(bool toNext) {
+void TQVZielZeitnahmeBaseForm::MoveAssignment(bool toNext) {
     const std::optional<TLogRow> target =
         FindNeighbour(toNext, [](const TLogRow& row) { return !row.IsAssigned(); });
     if (!target) return;
     const TLogRow from = *FocusedLogRow();
-    if (!Correct([&] { return log_.Shift(from, *target); })) return;
+    if (!RunCorrection([&] { return log_.MoveAssignment(from, *target); })) return;
     SendZeitExt(target->IdNr);
     FocusLogRow(target->IdNr);
 }
@@ -277,7 +279,7 @@ void TQVZielZeitnahmeBaseForm::SwapTimes(bool withNext) {
     if (!neighbour) return;
     const TLogRow own = *FocusedLogRow();
     if (log_.LegFinish(own) >= Zeit::Keine) return SystemBeep();
-    if (!Correct([&] { return log_.Swap(own, *neighbour); })) return;
+    if (!RunCorrection([&] { return log_.SwapAssignments(own, *neighbour); })) return;
     SendZeitExt(neighbour->IdNr);
     SendZeitExt(own.IdNr);
     FocusLogRow(neighbour->IdNr);
@@ -291,13 +293,13 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
     const TLogRow seen = *editedRow_;
     const QVariant typed = tvFinishLog->Value(edited_, LogColumn::StartNr);
     const int startNr = typed.toInt();
-    // If only the number was typed, the leg may still be the former runner's, or missing. LegOf()
+    // If only the number was typed, the leg may still be the former runner's, or missing. FindLeg()
     // finds it from that leg or the one in the entry bar, and spares runners who have a finish.
     int lNr = tvFinishLog->Value(edited_, LogColumn::LNr).toInt();
     const bool isTyped = startNr == seen.StartNr || lNr != std::max(seen.LNr, 0);
     const int former = SplitLNr(lNr).Leg;
     const int shown = former > 0 ? former : SplitLNr(fld_LNr->Value().toInt()).Leg;
-    if (startNr > 0) lNr = LegOf(startNr, isTyped ? lNr : 0, seen.Zeit, shown);
+    if (startNr > 0) lNr = FindLeg(startNr, isTyped ? lNr : 0, seen.Zeit, shown);
     if (lNr <= 0 && !isTyped) lNr = former;
     if (startNr <= 0 && (lNr <= 0 || !typed.isNull())) {
         return SaveAssignment(seen, -1, -1, false);
@@ -320,14 +322,14 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
 
 void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, int lNr,
                                               bool isChosen) {
-    if (GiveTime(seen, {startNr, lNr}, isChosen)) {
+    if (AssignTime(seen, {startNr, lNr}, isChosen)) {
         CancelRecord(); // the cells show what is stored
         const TStartNrListe::TEntry former{seen.StartNr, seen.LNr};
         const bool isReplaced = seen.StartNr > 0 && startNr > 0 && startNr != seen.StartNr;
         // A runner who was typed before his time is still to come. Others are back or mistyped.
         const bool isToCome = seen.ChipCnt & LogFlag::Numbered && seen.ChipStempel >= Zeit::Keine;
         if (isReplaced && !HasFinish(former)) {
-            isToCome ? Wait(former, "! ", true) : ShowStatus(former, "hat keine Zeit mehr");
+            isToCome ? QueueRunner(former, "! ", true) : ShowStatus(former, "hat keine Zeit mehr");
         }
     }
     if (!Geaendert()) FocusStartNr();
@@ -335,7 +337,7 @@ void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, 
 
 void TQVZielZeitnahmeBaseForm::CancelRecord() {
     const TLogRow* const row = RowOf(edited_);
-    tvFinishLog->CancelEditor();
+    tvFinishLog->DiscardEditorInput();
     HideXtraSelection();
     ClearFehler();
     SetGeaendert(false);
@@ -372,7 +374,7 @@ bool TQVZielZeitnahmeBaseForm::ShowXtraSelection(const TLogRow& seen, int startN
     tvTeilnAusw->setFocus();
     xtraRow_ = seen;
     WorkPanel->layout()->activate();
-    tvFinishLog->MakeVisible(tvFinishLog->FocusedRow());
+    tvFinishLog->ScrollToRow(tvFinishLog->FocusedRow());
     return true;
 }
 

@@ -3,7 +3,7 @@
 #include "chips/daze/DazeTreiber.h"
 #include "chips/sportident/SITreiber.h"
 #include "data/rules/times/RaceDay.h"
-#include "finish/cards/Decision.h"
+#include "finish/cards/ManualDecision.h"
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
@@ -16,7 +16,7 @@
 static const QString ManualOnly = "Nur manuelle Eingabe moeglich";
 static const QString FollowedStations = "FollowedStations";
 
-void TQVZielZeitnahmeBaseForm::CreateChipDevice() {
+void TQVZielZeitnahmeBaseForm::InitChipTreiber() {
     ChipTreiber = CreateChipTreiber(AktWK()->ChipSystem, {.Owner = this,
                                                           .IniDateiName = FormIniDateiName,
                                                           .Led = CSLed,
@@ -35,13 +35,13 @@ TDazeTreiber* TQVZielZeitnahmeBaseForm::DazeChipTreiber() const {
 
 // --- Connecting ---
 
-void TQVZielZeitnahmeBaseForm::ConnectByItself(const std::function<void()>& connect) {
-    const QScopedValueRollback byItself(isConnectingByItself_, true);
+void TQVZielZeitnahmeBaseForm::ConnectUnattended(const std::function<void()>& connect) {
+    const QScopedValueRollback byItself(isConnectingUnattended_, true);
     connect();
 }
 
 void TQVZielZeitnahmeBaseForm::ShowDeviceFehler(const QString& text) {
-    if (!isConnectingByItself_) return ShowFehler(this, text);
+    if (!isConnectingUnattended_) return ShowFehler(this, text);
     SystemBeep(Beep::Error);
     ShowStatus(text);
 }
@@ -74,7 +74,7 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
             fehler = "Hier koennen nur ETS oder ECB verwendet werden!";
         }
         if (fehler.isEmpty()) {
-            if (!IsDaze) gb_CSDevice->Accept();
+            if (!IsDaze) gb_CSDevice->AcceptDevice();
             return ShowStatus("Online");
         }
     } catch (const EAbort&) {
@@ -82,9 +82,9 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
     }
     StartReceiveOnly(); // before the box, so that no punch is lost while it is open
     if (fehler.isEmpty()) return;
-    if (IsOwnStation()) {
-        gb_CSDevice->Accept();
-    } else if (gb_CSDevice->Refuse()) {
+    if (NeedsStationPunches()) {
+        gb_CSDevice->AcceptDevice();
+    } else if (gb_CSDevice->RejectDevice()) {
         fehler = ChipTreiber->GetChipFehlerText(ChipFehler::NichtBereit);
         SetFormCaption();
     }
@@ -95,34 +95,35 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
 QString TQVZielZeitnahmeBaseForm::CheckSIStation() {
     auto& treiber = static_cast<TSITreiber&>(*ChipTreiber);
     TPostenDaten daten;
-    treiber.WriteMSMode(SIAccess::Direkt);
+    treiber.WriteMSMode(SIAccess::Direct);
     treiber.ReadPostenDaten(daten);
     const TPostenPeriod& station = daten.wPeriod;
     SIPanel->Show(station);
     stationMode_ = station.ModeId;
-    if (station.ModeId == SIMode::Lesen) return "Lesestationen sind hier nicht erlaubt.";
+    if (station.ModeId == SIMode::Readout) return "Lesestationen sind hier nicht erlaubt.";
     if (!station.CPCAutoSend) return "Diese Station ist nicht im Autosend-Modus.";
     const QString fehler = GetStationModeFehler(station.ModeId);
     if (!fehler.isEmpty()) return fehler;
-    FetchMissed(daten.Boardnumber);
+    ReadMissedPunches(daten.Boardnumber);
     QDateTime stationZeit, pcZeit;
-    treiber.Checktime(stationZeit, pcZeit, SIAccess::Direkt, daten.IsBS7Posten);
-    const int rightly = TRaceDay(*AktWK()).StationsAhead(pcZeit) * Zeit::Sekunde;
-    deviceAhead_ = Between(rightly, static_cast<int>(pcZeit.msecsTo(stationZeit) / 10));
-    timesAhead_ = -log_.PCAhead(); // the clock may have been set since
+    treiber.Checktime(stationZeit, pcZeit, SIAccess::Direct, daten.IsBS7Posten);
+    const int rightly = TRaceDay(*AktWK()).StationClockOffset(pcZeit) * Zeit::Sekunde;
+    deviceClockAhead_ =
+        TimeOfDayDifference(rightly, static_cast<int>(pcZeit.msecsTo(stationZeit) / 10));
+    timesAhead_ = -log_.PCClockAhead(); // the clock may have been set since
     return {};
 }
 
-void TQVZielZeitnahmeBaseForm::WatchClock() {
+void TQVZielZeitnahmeBaseForm::CheckClock() {
     constexpr int exact = 10 * Zeit::Sekunde; // smaller differences are usual
-    const int ahead = -log_.PCAhead();
-    if (std::abs(ahead - timesAhead_) > exact) deviceAhead_ = timesAhead_ = ahead;
-    const bool isAhead = deviceAhead_ > 0;
-    WarnOfClock(isAhead ? "Uhr der Zielstation geht vor:" : "Uhr der Zielstation geht nach:",
-                std::abs(deviceAhead_) > exact ? 10LL * deviceAhead_ : 0);
+    const int ahead = -log_.PCClockAhead();
+    if (std::abs(ahead - timesAhead_) > exact) deviceClockAhead_ = timesAhead_ = ahead;
+    const bool isAhead = deviceClockAhead_ > 0;
+    ShowClockWarning(isAhead ? "Uhr der Zielstation geht vor:" : "Uhr der Zielstation geht nach:",
+                     std::abs(deviceClockAhead_) > exact ? 10LL * deviceClockAhead_ : 0);
 }
 
-void TQVZielZeitnahmeBaseForm::WarnOfClock(const QString& text, qint64 ms) {
+void TQVZielZeitnahmeBaseForm::ShowClockWarning(const QString& text, qint64 ms) {
     const qint64 seconds = qRound64(double(std::abs(ms)) / 1000);
     const qint64 zeit = std::min<qint64>(seconds * Zeit::Sekunde, Zeit::Keine - 1);
     const QString warning =
@@ -136,21 +137,22 @@ void TQVZielZeitnahmeBaseForm::WarnOfClock(const QString& text, qint64 ms) {
 
 // Fetches what the station has taken while it was unplugged, or the program or this window was
 // closed: all after the last time that the log has. Times before the first start were trials.
-void TQVZielZeitnahmeBaseForm::FetchMissed(int boardnumber) {
+void TQVZielZeitnahmeBaseForm::ReadMissedPunches(int boardnumber) {
     if (log_.IsNotfallModus()) return;
     const TRaceDay race(*AktWK());
     const QDateTime now = QDateTime::currentDateTime();
-    const QString kennung = AktWK()->Kennung();
-    followed_ = QString::number(boardnumber);
+    const QString kennung = AktWK()->WKIdentity();
+    followedStation_ = QString::number(boardnumber);
     bool wasFollowed = false; // today, and for no other race since
     int firstStart = Zeit::Keine;
     (void)RunUnattended({}, [&] {
         IniFile ini(FormIniDateiName);
-        const QString last = ini.ReadString(FollowedStations, followed_);
-        wasFollowed =
-            last.section(' ', 1) == kennung &&
-            QDateTime::fromString(last.section(' ', 0, 0), Qt::ISODate) >= race.Begin(now);
-        ini.WriteString(FollowedStations, followed_, now.toString(Qt::ISODate) + ' ' + kennung);
+        const QString last = ini.ReadString(FollowedStations, followedStation_);
+        wasFollowed = last.section(' ', 1) == kennung &&
+                      QDateTime::fromString(last.section(' ', 0, 0), Qt::ISODate) >=
+                          race.FirstValidMoment(now);
+        ini.WriteString(FollowedStations, followedStation_,
+                        now.toString(Qt::ISODate) + ' ' + kennung);
         ini.Save();
         if (wasFollowed) firstStart = FirstStart(*AktWK());
     });
@@ -160,33 +162,33 @@ void TQVZielZeitnahmeBaseForm::FetchMissed(int boardnumber) {
         // A guess from a card that was read meanwhile doesn't replace the punch of the station.
         const auto isIt = [&](const TLogRow& row) {
             return (row.ChipCnt & LogFlag::Device && row.Zeit == zeit) ||
-                   (row.SaidBy() > TSaidBy::Guess && row.CodeNr == punch.CodeNr &&
+                   (row.AssignedBy() > TAssignedBy::Guess && row.CodeNr == punch.CodeNr &&
                     row.ChipStempel == punch.CodeZeit);
         };
         return race.IsOfRace(punch.CodeTag, punch.CodeZeit, now) &&
                (firstStart >= Zeit::Keine || zeit >= firstStart) &&
                std::ranges::none_of(log_.Rows() | std::views::values, isIt);
     };
-    static_cast<TSITreiber&>(*ChipTreiber).FetchPunches(isWanted);
+    static_cast<TSITreiber&>(*ChipTreiber).ReadNewestPunches(isWanted);
     for (const TBaseOnlineStempelList::TItem& item : ChipTreiber->PunchListe.Items()) {
         if (const auto* punch = item->As<TBaseOnlineStempel>()) {
             item->Lesezeit = QDateTime::currentDateTime().addMSecs(
-                -log_.SincePunched(punch->CodeNr, punch->CodeZeit));
+                -log_.MsSincePunch(punch->CodeNr, punch->CodeZeit));
         }
     }
 }
 
-void TQVZielZeitnahmeBaseForm::LeaveStation() {
-    if (followed_.isEmpty()) return;
+void TQVZielZeitnahmeBaseForm::ForgetFollowedStation() {
+    if (followedStation_.isEmpty()) return;
     (void)RunUnattended({}, [&] {
         IniFile ini(FormIniDateiName);
-        ini.DeleteKey(FollowedStations, std::exchange(followed_, {}));
+        ini.DeleteKey(FollowedStations, std::exchange(followedStation_, {}));
         ini.Save();
     });
 }
 
 QString TQVZielZeitnahmeBaseForm::GetStationModeFehler(int mode) const {
-    if (mode == SIMode::StartZeitgeber || mode == SIMode::ZielZeitgeber) return {};
+    if (mode == SIMode::TimedStart || mode == SIMode::TimedFinish) return {};
     return "Hier sind nur SI-Stationen Start/Ziel mit Zeitgeber erlaubt!";
 }
 
@@ -198,9 +200,9 @@ void TQVZielZeitnahmeBaseForm::StartReceiveOnly() {
         ChipTreiber->OpenPort();
         isOpen = true;
     };
-    isConnectingByItself_ ? void(RunUnattended(LockWait, open)) : void(Guarded(open));
+    isConnectingUnattended_ ? void(RunUnattended(LockWait, open)) : void(Guarded(open));
     if (!ChipTreiber) return;
-    ChipTreiber->LastErrorCode = ChipFehler::Keiner; // it has been handled
+    ChipTreiber->LastErrorCode = ChipFehler::NoError; // it has been handled
     if (!isOpen) return ShowStatus("Offline");
     ChipTreiber->ShowLED(IsDaze ? ChipLSReady : ChipLSReceive);
     ChipTreiber->SetIsIdle(true);
@@ -218,7 +220,7 @@ void TQVZielZeitnahmeBaseForm::StopDevices() {
 
 // The window of the PC clock, opened when the light beam failed, may still wait for this station,
 // and gets it as if it were plugged in now.
-void TQVZielZeitnahmeBaseForm::LeaveDeviceToOthers() {
+void TQVZielZeitnahmeBaseForm::OfferDeviceToOthers() {
     for (QWidget* const window : QApplication::topLevelWidgets()) {
         auto* const other = dynamic_cast<TQVZielZeitnahmeBaseForm*>(window);
         if (!other || other == this) continue;
@@ -226,26 +228,26 @@ void TQVZielZeitnahmeBaseForm::LeaveDeviceToOthers() {
             const bool waits = other->ChipTreiber && !other->ChipTreiber->IsPortOpen() &&
                                other->gb_CSDevice->lbl_Stopped->isHidden();
             // The other window has chosen another device, mostly the card reader.
-            if (waits) other->gb_CSDevice->Take(device);
+            if (waits) other->gb_CSDevice->UseDevice(device);
         });
     }
 }
 
 // The message doesn't say which driver has sent it.
-void TQVZielZeitnahmeBaseForm::ChipTreiberError() {
+void TQVZielZeitnahmeBaseForm::HandleChipTreiberError() {
     const auto tell = [this](TBaseChipTreiber& treiber) {
-        const ChipFehler code = std::exchange(treiber.LastErrorCode, ChipFehler::Keiner);
-        if (code != ChipFehler::Keiner) {
+        const ChipFehler code = std::exchange(treiber.LastErrorCode, ChipFehler::NoError);
+        if (code != ChipFehler::NoError) {
             ShowStatus(treiber.GetChipFehlerText(code) + "  " + GetTimeText());
         }
         return code;
     };
-    if (ZeitnahmeTreiber && tell(*ZeitnahmeTreiber) != ChipFehler::Keiner) SystemBeep(Beep::Error);
+    if (ZeitnahmeTreiber && tell(*ZeitnahmeTreiber) != ChipFehler::NoError) SystemBeep(Beep::Error);
     if (isConnecting_) return;
     const ChipFehler code = tell(*ChipTreiber);
-    if (code == ChipFehler::Keiner) return;
-    ConnectByItself([&] {
-        if (code != ChipFehler::Lesen) return StartReceiveOnly();
+    if (code == ChipFehler::NoError) return;
+    ConnectUnattended([&] {
+        if (code != ChipFehler::ReadError) return StartReceiveOnly();
         IsDaze ? DazeChipTreiber()->DoIdle() : ConnectCSDevice();
     });
 }

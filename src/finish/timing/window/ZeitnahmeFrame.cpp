@@ -14,7 +14,7 @@ constexpr int LNrDigits = 4; // leg 10 has the extra runner 1001
 constexpr int DazeCodeDigits = 3;
 constexpr int BarMargin = 6;
 
-void MakeBar(TZNMenuPanel* panel) {
+void SetBarMargins(TZNMenuPanel* panel) {
     panel->Items->setContentsMargins(BarMargin, BarMargin / 2, BarMargin, BarMargin / 2);
     panel->Items->setSpacing(BarMargin);
 }
@@ -89,7 +89,7 @@ void TQVZielZeitnahmeBaseForm::BuildLogGrid() {
     fld_FontSize->SetValue(100);
     fld_FontSize->SetStepOnly(true);
     fld_FontSize->OnChange = [this] {
-        if (isFilled_) ZoomChanged();
+        if (isLogShown_) ZoomChanged();
     };
     FormSettings.Bind(fld_FontSize, "Zoom");
     fld_NameLayout->OnChange = [this] { RefreshData(); };
@@ -143,21 +143,21 @@ void TQVZielZeitnahmeBaseForm::BuildXtraPanel() {
 // --- Above and below ---
 
 void TQVZielZeitnahmeBaseForm::BuildStatusPanel() {
-    MakeBar(TopPanel);
+    SetBarMargins(TopPanel);
     TopPanel->show();
     TopPanel->Items->addWidget(new TZNLabel("Status"));
-    btn_StopCS =
-        AddPushButton(TopPanel, "btn_StopCS", "Anhalten", {}, [this] { SetStopped(true); });
+    btn_StopCS = AddPushButton(TopPanel, "btn_StopCS", "Anhalten", {},
+                               [this] { SetReceivingStopped(true); });
     btn_StartCS =
         AddPushButton(TopPanel, "btn_StartCS", "Start_Action", "Automatische Zuordnung neu starten",
-                      [this] { SetStopped(false); });
+                      [this] { SetReceivingStopped(false); });
     btn_StartCS->hide();
     fld_AnzStempel =
         AddValue(TopPanel, "fld_AnzStempel", "Stempel", 40, "Anzahl Stempel in der Warteschlange");
     fld_AnzZeiten =
         AddValue(TopPanel, "fld_AnzZeiten", "Zeiten", 40, "Anzahl Zeiten in der Warteschlange");
     SIPanel = new TStationPanel;
-    MakeBar(SIPanel);
+    SetBarMargins(SIPanel);
     TopPanel->Items->addWidget(SIPanel);
     TopPanel->Items->addStretch(1);
 
@@ -169,7 +169,7 @@ void TQVZielZeitnahmeBaseForm::BuildStatusPanel() {
 
 void TQVZielZeitnahmeBaseForm::BuildNotfallPanel() {
     NotfallPanel = Named("NotfallPanel", new TZNMenuPanel(Qt::Horizontal));
-    MakeBar(NotfallPanel);
+    SetBarMargins(NotfallPanel);
     WorkPanel->Items->insertWidget(0, NotfallPanel);
     NotfallPanel->hide();
     lbl_NotfallModus = AddControl<TZNLabel>(NotfallPanel, "lbl_NotfallModus");
@@ -186,7 +186,7 @@ void TQVZielZeitnahmeBaseForm::BuildNotfallPanel() {
 }
 
 void TQVZielZeitnahmeBaseForm::BuildEntryBar() {
-    MakeBar(BottomPanel);
+    SetBarMargins(BottomPanel);
     BottomPanel->show();
     fld_LNr = AddEdit<TZNIntegerEdit>(BottomPanel, "fld_LNr", "QV_Strecke", 50);
     fld_LNr->MaxLength = LNrDigits;
@@ -199,7 +199,7 @@ void TQVZielZeitnahmeBaseForm::BuildEntryBar() {
         BottomPanel, "fld_Manuellzeit", "Zeit", 110,
         "Manuelle Eingabe: <Eingabe> oder klicken Sie auf den Schalter rechts, um diese Zeit "
         "einzufuegen");
-    fld_Manuellzeit->OnChange = [this] { ShowTimeOfEnter(); };
+    fld_Manuellzeit->OnChange = [this] { ShowTimeForTypedStartNr(); };
     btn_Manuellzeit =
         AddMenuItem(BottomPanel, "btn_Manuellzeit", {}, "Zeit links manuell einfuegen",
                     {ImageModul().imlWorkButtons, 1}, [this] { btn_ManuellzeitClick(); });
@@ -262,9 +262,9 @@ void TQVZielZeitnahmeBaseForm::BuildTimeBar() {
                    [this] { tvFinishLog->FocusRow(tvFinishLog->RowCount() - 1); });
     separate();
     btn_ZeitUp = add("btn_ZeitUp", "Teilnehmer der vorherigen Zeit zuordnen", TZielImage::ShiftUp,
-                     [this] { ShiftAssignment(false); });
+                     [this] { MoveAssignment(false); });
     btn_ZeitDown = add("btn_ZeitDown", "Teilnehmer der naechsten Zeit zuordnen",
-                       TZielImage::ShiftDown, [this] { ShiftAssignment(true); });
+                       TZielImage::ShiftDown, [this] { MoveAssignment(true); });
     btn_ZeitUpTausch = add("btn_ZeitUpTausch", "Zeit mit vorherigem Teilnehmer tauschen",
                            TZielImage::SwapUp, [this] { SwapTimes(false); });
     btn_ZeitDownTausch = add("btn_ZeitDownTausch", "Zeit mit naechstem Teilnehmer tauschen",
@@ -306,8 +306,8 @@ void TQVZielZeitnahmeBaseForm::BuildStartNrPanel() {
 
     auto* const viewOptions = static_cast<QBoxLayout*>(fld_ShowStatusbar->parentWidget()->layout());
     fld_ShowAssignStartNr =
-        AddViewCheckbox(viewOptions, "fld_ShowAssignStartNr", "Startnummerliste rechts", true,
-                        [this](bool show) { ShowStartNrPanel(show); });
+        AddVisibilityCheckbox(viewOptions, "fld_ShowAssignStartNr", "Startnummerliste rechts", true,
+                              [this](bool show) { ShowStartNrPanel(show); });
 }
 
 // --- Settings ---
@@ -342,10 +342,10 @@ void TQVZielZeitnahmeBaseForm::BuildSettings() {
         ShowStatus("Offline");
     };
     gb_CSDevice->OnRestart = [this] { ConnectCSDevice(); };
-    gb_CSDevice->OnPlugged = [this] { ConnectByItself([this] { ConnectCSDevice(); }); };
+    gb_CSDevice->OnConnectNeeded = [this] { ConnectUnattended([this] { ConnectCSDevice(); }); };
     tbWorkLeft->Items->addWidget(gb_CSDevice);
     gb_Server = Named("gb_Server", new TTransferGroup("Online-Transfer (extern)"));
-    gb_Server->KeepRecords();
-    gb_Server->OnChosen = [this] { ShowWhatIsSent(); };
+    gb_Server->EnableRetries();
+    gb_Server->OnReceiverChosen = [this] { UpdateSentColumn(); };
     tbWorkLeft->Items->addWidget(gb_Server);
 }

@@ -13,9 +13,9 @@ static bool IsXtraRow(const TLogRow* row, const TLogTeams& teams) {
 }
 
 void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
-    log_.OnRow = [this](const TLogRow& row) {
+    log_.OnRowChanged = [this](const TLogRow& row) {
         FillFinishLogRow(row);
-        for (const TLogRow* rival : log_.TakenWith(row)) FillFinishLogRow(*rival);
+        for (const TLogRow* rival : log_.FindTimesNear(row)) FillFinishLogRow(*rival);
     };
     log_.OnRowDeleted = [this](int idNr) {
         if (records_.contains(idNr)) {
@@ -25,16 +25,16 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
                                       tvFinishLog->isAncestorOf(focusWidget()));
             if (record == edited_) CancelRecord(); // the row is gone, and with it what was typed
             tvFinishLog->DeleteRecord(record);
-            if (isTypedInto && !isCorrecting_) LeaveDeletedRow();
+            if (isTypedInto && !isCorrecting_) AbortDeletedRowEdit();
         }
         ShowCounters();
     };
     // The receiver PC keeps a runner's first finish until that is deleted. So the deletion is sent
     // first, and then what counts now.
-    log_.OnFinishTaken = [this](int chipNr) { SendDeleteExt(chipNr); };
-    log_.OnCountsAgain = [this](int idNr) {
+    log_.OnFinishLost = [this](int chipNr) { SendDeleteExt(chipNr); };
+    log_.OnFinishGained = [this](int idNr) {
         PostCall(this, [this, idNr] {
-            const TLogRow* const row = log_.Row(idNr);
+            const TLogRow* const row = log_.FindRow(idNr);
             if (row && log_.IsSendable(*row)) SendZeitExt(idNr);
         });
     };
@@ -43,7 +43,7 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     // runner. Clicks on headers and scroll bars don't move the focus.
     tvFinishLog->focusProxy()->setFocusPolicy(Qt::TabFocus);
     tvFinishLog->OnMouse = [this](QMouseEvent* e, const TGridHit& hit, bool&) {
-        mouseUsed_.start();
+        sinceMouseUse_.start();
         const bool isClick = e->type() == QEvent::MouseButtonRelease;
         if (isClick && hit.Part == TGridHit::BelowRows && !IsBusy()) FocusStartNr();
     };
@@ -74,7 +74,7 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
 
 // Another user has deleted the row in which this one types. The next row has the focus by now, and
 // its runner would lose his finish.
-void TQVZielZeitnahmeBaseForm::LeaveDeletedRow() {
+void TQVZielZeitnahmeBaseForm::AbortDeletedRowEdit() {
     (void)tvFinishLog->CloseEditor();
     setFocus();
     SystemBeep(Beep::Warning);
@@ -85,7 +85,7 @@ void TQVZielZeitnahmeBaseForm::LeaveDeletedRow() {
 
 const TLogRow* TQVZielZeitnahmeBaseForm::RowOf(TGridRecord record) const {
     if (record == TGridRecord::None) return nullptr;
-    return log_.Row(tvFinishLog->Value(record, tvFinishLog->Columns(0)).toInt());
+    return log_.FindRow(tvFinishLog->Value(record, tvFinishLog->Columns(0)).toInt());
 }
 
 void TQVZielZeitnahmeBaseForm::FocusLogRow(int idNr) {
@@ -94,7 +94,7 @@ void TQVZielZeitnahmeBaseForm::FocusLogRow(int idNr) {
 
 // Returns the cells in the order of the columns.
 QVariantList TQVZielZeitnahmeBaseForm::CellsOf(const TLogRow& row,
-                                               const TFinishLog::TTimed* timed) const {
+                                               const TFinishLog::TTimedRunners* timed) const {
     const TRaceTeam* const team = row.LNr > 0 ? log_.Teams.Find(row.StartNr) : nullptr;
     const TRaceRunner* const runner = team ? team->Runner(row.LNr) : nullptr;
     const std::array<QVariant, 6> extra = team ? team->Extra : std::array<QVariant, 6>();
@@ -131,16 +131,16 @@ void TQVZielZeitnahmeBaseForm::FillFinishLogGrid() {
             if (isGone) tvFinishLog->DeleteRecord(record.value());
             return isGone;
         });
-        const TFinishLog::TTimed timed = log_.TimedRunners();
+        const TFinishLog::TTimedRunners timed = log_.TimedRunners();
         for (const auto& [idNr, row] : log_.Rows()) FillFinishLogRow(row, &timed);
     }
-    isFilled_ = true;
+    isLogShown_ = true;
     FocusLogRow(focused);
     ShowCounters();
 }
 
 void TQVZielZeitnahmeBaseForm::FillFinishLogRow(const TLogRow& row,
-                                                const TFinishLog::TTimed* timed) {
+                                                const TFinishLog::TTimedRunners* timed) {
     const QVariantList cells = CellsOf(row, timed);
     const TGridRecord record = records_.value(row.IdNr, TGridRecord::None);
     if (record == TGridRecord::None) {
@@ -167,12 +167,12 @@ void TQVZielZeitnahmeBaseForm::DrawLogCell(TGridCell& cell) const {
         const bool isPending = row->HasZeit() && row->FCode == LogFehler::Unchecked;
         const bool isBad = isPending || log_.LacksTime(*row) || !log_.MatchesLegFinish(*row);
         if (row->StartNr > 0 && isBad) {
-            cell.Ground = ZeitnahmeColor::Bad;
+            cell.Background = ZeitnahmeColor::Bad;
         }
     } else if (field == LogColumn::StartNr && row->LacksNumber()) {
-        cell.Ground = ZeitnahmeColor::Bad;
+        cell.Background = ZeitnahmeColor::Bad;
     } else if (field == LogColumn::SentOK && !cell.Text.isEmpty()) {
-        cell.Ground = IsSent(*row) ? ZeitnahmeColor::Good : ZeitnahmeColor::Bad;
+        cell.Background = IsSent(*row) ? ZeitnahmeColor::Good : ZeitnahmeColor::Bad;
     }
     // Marks the whole row, because the warning itself is mostly out of sight.
     if (log_.FehlerText(*row).startsWith("***")) cell.TextColor = Qt::red;
@@ -181,7 +181,7 @@ void TQVZielZeitnahmeBaseForm::DrawLogCell(TGridCell& cell) const {
 void TQVZielZeitnahmeBaseForm::SetZeitEditFormat(TZNWKZeitEdit& edit) const {
     edit.SetWKZeitFormat(fld_ZeitFormat->WKZeitFormat());
     edit.SetWKZeitAbs(fld_ZeitAbs->WKZeitAbs());
-    edit.MoveWKNullzeit(AktWK()->NullZeit); // what is being typed stays the same moment
+    edit.ConvertToWKNullzeit(AktWK()->NullZeit); // what is being typed stays the same moment
 }
 
 void TQVZielZeitnahmeBaseForm::UpdateZeitColumn() {
@@ -191,7 +191,7 @@ void TQVZielZeitnahmeBaseForm::UpdateZeitColumn() {
     }
     SetZeitColumnFormat(&tvTeilnAusw->Column(LogColumn::Ziel));
     SetZeitEditFormat(*fld_Manuellzeit);
-    ShowTimeOfEnter();
+    ShowTimeForTypedStartNr();
 }
 
 void TQVZielZeitnahmeBaseForm::ApplyZoom() {
@@ -216,5 +216,5 @@ void TQVZielZeitnahmeBaseForm::ZoomChanged() {
     }
     if (tvFinishLog->RowCount() == 0) return;
     OptimizeWorkGrid();
-    tvFinishLog->MakeVisible(tvFinishLog->FocusedRow());
+    tvFinishLog->ScrollToRow(tvFinishLog->FocusedRow());
 }

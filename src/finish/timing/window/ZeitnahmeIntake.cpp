@@ -10,12 +10,12 @@
 // --- Into the waiting list ---
 
 int TQVZielZeitnahmeBaseForm::ToWKZeit(const QDateTime& moment) const {
-    return ToFormats(TRaceDay(*AktWK()).ZeitAt(moment));
+    return CutToFormats(TRaceDay(*AktWK()).ZeitAt(moment));
 }
 
-int TQVZielZeitnahmeBaseForm::PCAhead() {
+int TQVZielZeitnahmeBaseForm::PCClockAhead() {
     if (log_.IsNotfallModus()) return pcAhead_;
-    const int former = std::exchange(pcAhead_, log_.PCAhead());
+    const int former = std::exchange(pcAhead_, log_.PCClockAhead());
     if (pcAhead_ == former) return pcAhead_;
     lbl_ClockDifference->setText(
         MLText(pcAhead_ < 0 ? "Uhr der Zielstation geht vor:" : "Uhr der Zielstation geht nach:") +
@@ -27,10 +27,10 @@ int TQVZielZeitnahmeBaseForm::PCAhead() {
 // Devices send a time of day without a date.
 static int ZeitOfDevice(QTime uhrzeit) {
     const TQVWKDaten& wk = *AktWK();
-    return TRaceDay(wk).WithDay(TWKZeit().Init(uhrzeit, SSMMSSHH, wk.NullZeit).Wert);
+    return TRaceDay(wk).WithDeducedDay(TWKZeit().Init(uhrzeit, SSMMSSHH, wk.NullZeit).Wert);
 }
 
-int TQVZielZeitnahmeBaseForm::ToFormats(int exact) const {
+int TQVZielZeitnahmeBaseForm::CutToFormats(int exact) const {
     return std::max(CutZeit(exact, fld_ZeitFormat->WKZeitFormat()),
                     CutZeit(exact, AktWK()->ChipOptions.WKCalcZeitFormat));
 }
@@ -38,26 +38,26 @@ int TQVZielZeitnahmeBaseForm::ToFormats(int exact) const {
 void TQVZielZeitnahmeBaseForm::AddTime(TWaitingTimes& to, int zeit, int flags,
                                        TStartNrListe::TEntry runner, const QDateTime& lesezeit) {
     if (zeit >= Zeit::Keine) return;
-    to.Add(TTakenTime{.Zeit = zeit,
-                      .Flags = flags,
-                      .StartNr = runner.StartNr,
-                      .LNr = runner.LNr,
-                      .Lesezeit = log_.Clock.At(lesezeit),
-                      .Nullzeit = AktWK()->NullZeit});
+    to.Add(TMeasuredTime{.Zeit = zeit,
+                         .Flags = flags,
+                         .StartNr = runner.StartNr,
+                         .LNr = runner.LNr,
+                         .Lesezeit = log_.Clock.ToFolderTime(lesezeit),
+                         .Nullzeit = AktWK()->NullZeit});
 }
 
 // Doesn't disturb a user who types a number in a row.
-void TQVZielZeitnahmeBaseForm::TakeTime(int zeit, int flags,
-                                        std::optional<TStartNrListe::TEntry> runner) {
+void TQVZielZeitnahmeBaseForm::StoreTime(int zeit, int flags,
+                                         std::optional<TStartNrListe::TEntry> runner) {
     // Times that came before this one get their start numbers first.
     ReadDevices();
-    if (zeit < Zeit::Keine && !runner) runner = fld_AssignStartnr->Take();
+    if (zeit < Zeit::Keine && !runner) runner = fld_AssignStartnr->RemoveFirst();
     AddTime(waiting_, zeit, flags, runner.value_or(TStartNrListe::TEntry()),
             QDateTime::currentDateTime());
     StoreWaiting();
 }
 
-void TQVZielZeitnahmeBaseForm::ReadChipPunch(const TBaseOnlineStempel& punch) {
+void TQVZielZeitnahmeBaseForm::ProcessChipPunch(const TBaseOnlineStempel& punch) {
     if (punch.CodeZeit >= Zeit::AlsNull) return;
     if (punch.opTyp == OpTyp::Impuls) {
         AddTime(held_, ChipTeilnRpt->GetWKZeitsc6(punch.CodeTag, punch.CodeZeit), LogFlag::Device,
@@ -67,15 +67,15 @@ void TQVZielZeitnahmeBaseForm::ReadChipPunch(const TBaseOnlineStempel& punch) {
                                .CodeNr = punch.CodeNr,
                                .CodeTag = punch.CodeTag,
                                .CodeZeit = punch.CodeZeit,
-                               .Lesezeit = log_.Clock.At(punch.Lesezeit)});
+                               .Lesezeit = log_.Clock.ToFolderTime(punch.Lesezeit)});
     }
 }
 
 // The device sends a card again and again while it stays there.
-void TQVZielZeitnahmeBaseForm::ReadDazePunch(const TDazeOnlineStempel& punch) {
+void TQVZielZeitnahmeBaseForm::ProcessDazePunch(const TDazeOnlineStempel& punch) {
     const int last = std::exchange(LetzteECardNr, punch.ChipNr);
     if (punch.ChipNr > 0 && punch.ChipNr == last) return;
-    const int zeit = ToFormats(ZeitOfDevice(punch.Uhrzeit.time()));
+    const int zeit = CutToFormats(ZeitOfDevice(punch.Uhrzeit.time()));
     if (punch.opTyp == OpTyp::Impuls) {
         return AddTime(held_, zeit, LogFlag::Device, {}, punch.Lesezeit);
     }
@@ -84,17 +84,17 @@ void TQVZielZeitnahmeBaseForm::ReadDazePunch(const TDazeOnlineStempel& punch) {
     const int days = sinceMidnight < Zeit::Keine ? sinceMidnight / Zeit::Tag : 0;
     const QDate day = AktWK()->NzDatum.date().addDays(days);
     held_.Add(TFinishPunch{.ChipNr = punch.ChipNr,
-                           .CodeNr = gb_Daze->CodeOf(punch.CodeNr),
+                           .CodeNr = gb_Daze->EffectiveCodeNr(punch.CodeNr),
                            .CodeTag = isLong ? WochenTag(day) : -1,
                            .CodeZeit = isLong ? sinceMidnight - days * Zeit::Tag : sinceMidnight,
                            .IsDazetag = DazeChipTreiber()->dazeTyp == DazeTyp::Dazetag,
-                           .Lesezeit = log_.Clock.At(punch.Lesezeit)});
+                           .Lesezeit = log_.Clock.ToFolderTime(punch.Lesezeit)});
 }
 
 // Reads the timing device first, because a punch looks for a time taken before it. Items of stopped
 // devices are kept on the disk, safe from a crash.
 void TQVZielZeitnahmeBaseForm::ReadDevices() {
-    TakeSettings();
+    ApplyChangedSettings();
     for (TBaseChipTreiber* treiber : {ZeitnahmeTreiber.get(), ChipTreiber.get()}) {
         if (!treiber) continue;
         for (const TBaseOnlineStempelList::TItem& item : treiber->PunchListe.Items()) {
@@ -105,87 +105,88 @@ void TQVZielZeitnahmeBaseForm::ReadDevices() {
                             {time->StartNr, time->LNr}, time->Lesezeit);
                 }
             } else if (const auto* daze = item->As<TDazeOnlineStempel>()) {
-                ReadDazePunch(*daze);
+                ProcessDazePunch(*daze);
             } else if (const auto* punch = item->As<TBaseOnlineStempel>()) {
-                ReadChipPunch(*punch);
+                ProcessChipPunch(*punch);
             }
             treiber->PunchListe.ClearTempList(1);
         }
     }
-    AllowReceive() ? ReleaseHeld() : held_.Keep();
+    AllowReceive() ? ReleaseHeldItems() : held_.WriteToDisk();
 }
 
 // The times get their numbers only now: people may have reordered the list meanwhile.
-void TQVZielZeitnahmeBaseForm::ReleaseHeld() {
-    waiting_.Release(held_, [this](TTakenTime& time) {
-        const TStartNrListe::TEntry runner = fld_AssignStartnr->Take();
+void TQVZielZeitnahmeBaseForm::ReleaseHeldItems() {
+    waiting_.AppendFrom(held_, [this](TMeasuredTime& time) {
+        const TStartNrListe::TEntry runner = fld_AssignStartnr->RemoveFirst();
         time.StartNr = runner.StartNr;
         time.LNr = runner.LNr;
     });
 }
 
 bool TQVZielZeitnahmeBaseForm::AllowReceive() const {
-    return isFilled_ && !btn_StopCS->isHidden() && !fld_AssignStartnr->IsDragging();
+    return isLogShown_ && !btn_StopCS->isHidden() && !fld_AssignStartnr->IsDragging();
 }
 
-void TQVZielZeitnahmeBaseForm::TakeOver() {
+void TQVZielZeitnahmeBaseForm::StoreDeviceItems() {
     ReadDevices();
     if (!AllowReceive() || IsBusy()) {
-        waiting_.Keep();
+        waiting_.WriteToDisk();
         return ShowCounters();
     }
     // A SportIdent station sends all the time, also while people correct rows.
-    StoreWaiting(false, !IsDaze || IsAiming());
+    StoreWaiting(false, !IsDaze || IsUserWorkingInLog());
 }
 
 // Returns whether the user is about to click or type in the log: if it moved, he would hit another
 // row. In an open cell he gets more time, to ask the runner for his number.
-bool TQVZielZeitnahmeBaseForm::IsAiming() const {
+bool TQVZielZeitnahmeBaseForm::IsUserWorkingInLog() const {
     const qint64 aimingTime = tvFinishLog->Editor() ? 60000 : 10000; // ms
-    return mouseUsed_.isValid() && !mouseUsed_.hasExpired(aimingTime);
+    return sinceMouseUse_.isValid() && !sinceMouseUse_.hasExpired(aimingTime);
 }
 
-void TQVZielZeitnahmeBaseForm::SetStopped(bool stopped) {
+void TQVZielZeitnahmeBaseForm::SetReceivingStopped(bool stopped) {
     btn_StopCS->setVisible(!stopped);
     btn_StartCS->setVisible(stopped);
-    TakeOver();
+    StoreDeviceItems();
 }
 
 // --- Into the log ---
 
 void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
-    if (!isFilled_ && !waiting_.IsEmpty()) retryTimer_.start();
-    if (!isFilled_ || waiting_.IsEmpty()) return ShowCounters();
+    if (!isLogShown_ && !waiting_.IsEmpty()) retryTimer_.start();
+    if (!isLogShown_ || waiting_.IsEmpty()) return ShowCounters();
     std::vector<TFinishLog::TStored> stored;
     const TOutcome outcome = RunUnattended(LockWait, [&] {
         const TGridUpdate update(*tvFinishLog);
         waiting_.Store(log_, stored);
     });
-    TakeSettings(); // storing has read them
+    ApplyChangedSettings(); // storing has read them
     ShowCounters();
     waiting_.IsEmpty() ? retryTimer_.stop() : retryTimer_.start();
 
     bool areApplied = true;
     for (const TFinishLog::TStored& one : stored) {
-        const TLogRow* const row = log_.Row(one.IdNr);
+        const TLogRow* const row = log_.FindRow(one.IdNr);
         if (!row) continue;
         if (one.IsToSend) SendZeitExt(one.IdNr);
         if (one.IsTime) ShowLastTime(row->Zeit);
         // A runner who has his time or has punched waits for no other.
         const TStartNrListe::TEntry runner{row->StartNr, row->LNr};
-        if (!one.IsTime || HasFinish(runner)) fld_AssignStartnr->Drop(runner);
-        if (one.IsTime && row->LacksNumber()) open_.push_back(one.IdNr);
+        if (!one.IsTime || HasFinish(runner)) fld_AssignStartnr->RemoveAll(runner);
+        if (one.IsTime && row->LacksNumber()) unnumberedTimes_.push_back(one.IdNr);
         areApplied &= one.IsApplied;
     }
-    ShowTimeOfEnter();
+    ShowTimeForTypedStartNr();
     const int last = stored.empty() ? -1 : stored.back().IdNr;
     const bool mayMove = !IsBusy() && !QApplication::activeModalWidget();
     if (fld_ScrollAuto->isChecked() && records_.contains(last) && mayMove) {
         // Focuses the time for which a number is typed: if it is nobody's, it can be deleted.
-        const bool isTyping = !fld_StartNr->IsNull() && OpenTime();
+        const bool isTyping = !fld_StartNr->IsNull() && FindUnnumberedTime();
         const bool takesFocus = !keepsFocus && !isRetry;
-        if (takesFocus) FocusLogRow(isTyping ? open_.front() : last);
-        if (takesFocus || !IsAiming()) tvFinishLog->MakeVisible(tvFinishLog->RowOf(records_[last]));
+        if (takesFocus) FocusLogRow(isTyping ? unnumberedTimes_.front() : last);
+        if (takesFocus || !IsUserWorkingInLog())
+            tvFinishLog->ScrollToRow(tvFinishLog->RowOf(records_[last]));
     }
 
     if (waiting_.IsEmpty()) {

@@ -18,7 +18,7 @@ static void BeepNotSent() {
     SystemBeep();
 }
 
-QByteArray TQVZielZeitnahmeBaseForm::SentRecord(const TLogRow& row) const {
+QByteArray TQVZielZeitnahmeBaseForm::RecordToSend(const TLogRow& row) const {
     const int uhrzeit = ((row.Zeit + AktWK()->NullZeit) % Zeit::Tag + Zeit::Tag) % Zeit::Tag;
     return FinishRecord(row.ChipNr, row.ChipStempelTag.value_or(0), uhrzeit);
 }
@@ -27,38 +27,38 @@ QByteArray TQVZielZeitnahmeBaseForm::SentRecord(const TLogRow& row) const {
 // arrived.
 bool TQVZielZeitnahmeBaseForm::IsSent(const TLogRow& row) const {
     if (row.ChipCnt & LogFlag::Sent) return true;
-    return written_.contains(row.IdNr) && written_[row.IdNr] == SentRecord(row);
+    return sentRecords_.contains(row.IdNr) && sentRecords_[row.IdNr] == RecordToSend(row);
 }
 
 void TQVZielZeitnahmeBaseForm::SendZeitExt(int idNr) {
-    const TLogRow* const row = log_.Row(idNr);
+    const TLogRow* const row = log_.FindRow(idNr);
     if (!row || gb_Server->Servername().isEmpty()) return;
     if (!log_.IsSendable(*row)) return BeepNotSent();
-    const QByteArray record = SentRecord(*row);
+    const QByteArray record = RecordToSend(*row);
     gb_Server->Send(record, [this, idNr, record](TRecordSender::TState state) {
-        if (ChipTreiber) SendingChanged(idNr, record, state); // else the window has closed
+        if (ChipTreiber) HandleSendState(idNr, record, state); // else the window has closed
     });
 }
 
-void TQVZielZeitnahmeBaseForm::SendingChanged(int idNr, const QByteArray& record,
-                                              TRecordSender::TState state) {
-    if (state == TRecordSender::Written) written_[idNr] = record;
+void TQVZielZeitnahmeBaseForm::HandleSendState(int idNr, const QByteArray& record,
+                                               TRecordSender::TState state) {
+    if (state == TRecordSender::Written) sentRecords_[idNr] = record;
     if (state == TRecordSender::Failed) {
-        if (written_.value(idNr) == record) written_.remove(idNr);
+        if (sentRecords_.value(idNr) == record) sentRecords_.remove(idNr);
         BeepNotSent();
     }
-    const TLogRow* const row = log_.Row(idNr);
+    const TLogRow* const row = log_.FindRow(idNr);
     if (!row) return;
-    if (state == TRecordSender::Arrived && SentRecord(*row) == record) {
+    if (state == TRecordSender::Arrived && RecordToSend(*row) == record) {
         (void)RunUnattended(LockWait, [&] { log_.SetSent(idNr, true); });
     } else {
         FillFinishLogRow(*row);
     }
 }
 
-void TQVZielZeitnahmeBaseForm::ShowWhatIsSent() {
-    if (!isFilled_) return;
-    const TFinishLog::TTimed timed = log_.TimedRunners();
+void TQVZielZeitnahmeBaseForm::UpdateSentColumn() {
+    if (!isLogShown_) return;
+    const TFinishLog::TTimedRunners timed = log_.TimedRunners();
     for (const auto& [idNr, row] : log_.Rows()) FillFinishLogRow(row, &timed);
 }
 

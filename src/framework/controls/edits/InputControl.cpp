@@ -7,7 +7,7 @@ TZNInputControl::TZNInputControl(QWidget* control) : control_(control) {
     InitEditOptions(Options);
     control->setFont(GetStdFont());
     control->setFocusPolicy(Qt::StrongFocus);
-    ShowColors();
+    ApplyColors();
 }
 
 TZNInputControl::~TZNInputControl() {
@@ -16,20 +16,20 @@ TZNInputControl::~TZNInputControl() {
 
 // --- Errors ---
 
-TZNFehlerHintPanel& TZNInputControl::Hint() {
+TZNFehlerHintPanel& TZNInputControl::HintPanel() {
     if (!hint_) hint_ = new TZNFehlerHintPanel(control_->parentWidget(), control_);
     return *hint_;
 }
 
 void TZNInputControl::ShowFehler(const QString& text) {
-    Hint().ShowFehlerText(text);
+    HintPanel().ShowFehlerText(text);
 }
 
 void TZNInputControl::HideFehler() {
     if (hint_) hint_->HideFehlerText();
 }
 
-bool TZNInputControl::IsMarkedWrong() const {
+bool TZNInputControl::IsMarkedUnreadable() const {
     return hint_ && hint_->IsFormatFehler;
 }
 
@@ -78,7 +78,7 @@ void TZNInputControl::SetReadOnlyOptions() {
     }
     for (const TZNState state : {csHot, csFocused, csDisabled}) Options.Frame[state] = Look::Frame;
     Options.Font[csDisabled] = Qt::black;
-    ShowColors();
+    ApplyColors();
 }
 
 void TZNInputControl::SetReadOnlyOptionsWhite() {
@@ -88,12 +88,12 @@ void TZNInputControl::SetReadOnlyOptionsWhite() {
 void TZNInputControl::SetReadOnlyColor(const QColor& color, int alpha) {
     if (!ReadOnly()) return;
     Options.Fill.fill(WithAlpha(color, alpha));
-    ShowColors();
+    ApplyColors();
 }
 
 void TZNInputControl::SetFontColor(const QColor& color) {
     for (const TZNState state : {csNormal, csHot, csFocused}) Options.Font[state] = color;
-    ShowColors();
+    ApplyColors();
 }
 
 void TZNInputControl::ReadOnlyChanged() {
@@ -104,11 +104,11 @@ void TZNInputControl::ReadOnlyChanged() {
     Options.Font[csDisabled] = designed.Font[csDisabled];
     SetReadOnlyOptions();
     control_->setFocusPolicy(ReadOnly() ? Qt::NoFocus : Qt::StrongFocus);
-    ShowColors();
+    ApplyColors();
 }
 
 // What Qt itself draws, texts and the ground of lists, takes its colours from the palette.
-void TZNInputControl::ShowColors() {
+void TZNInputControl::ApplyColors() {
     QPalette colors = control_->palette();
     for (const auto group : {QPalette::Active, QPalette::Inactive, QPalette::Disabled}) {
         const TZNState state = group == QPalette::Disabled ? csDisabled : csNormal;
@@ -126,7 +126,7 @@ TZNState TZNInputControl::State() const {
     return control_->underMouse() ? csHot : csNormal;
 }
 
-void TZNInputControl::DrawGround(QPainter& canvas) {
+void TZNInputControl::DrawBackground(QPainter& canvas) {
     const TZNState state = State();
     canvas.fillRect(control_->rect(), Options.Fill[state]);
     if (Options.FrameWidth > 0) {
@@ -147,7 +147,7 @@ std::optional<QChar> TypedChar(const QKeyEvent& e) {
     return e.text()[0];
 }
 
-void TZNInputControl::InputEvent(QEvent* e) {
+void TZNInputControl::HandleControlEvent(QEvent* e) {
     switch (e->type()) {
     case QEvent::Move:
     case QEvent::Resize:
@@ -166,9 +166,9 @@ void TZNInputControl::InputEvent(QEvent* e) {
     }
 }
 
-bool TZNInputControl::RefuseFocus() {
+bool TZNInputControl::ReturnFocusIfReadOnly() {
     if (!ReadOnly()) return false;
-    QWidget* before = FocusBefore();
+    QWidget* before = PreviousFocusWidget();
     if (before && before != control_ && before->isVisible()) {
         before->setFocus();
     } else {

@@ -15,7 +15,7 @@ public:
     // --- Errors ---
     void ShowFehler(const QString& text); // as it is to be read
     void HideFehler();
-    virtual bool IsFormatFehler() { return IsMarkedWrong(); } // what was typed can't be read
+    virtual bool IsFormatFehler() { return IsMarkedUnreadable(); } // what was typed can't be read
     virtual bool IsNull() const { return false; }             // nothing is entered
 
     // --- The caption beside the control, kept at its height. Not for captions in a Qt layout. ---
@@ -35,23 +35,23 @@ protected:
 
     virtual bool ReadOnly() const { return false; }
     TZNState State() const;
-    void DrawGround(QPainter& canvas); // fill and frame
+    void DrawBackground(QPainter& canvas); // fill and frame
     void DrawStateFrame();             // over the one that Qt gives to all that scrolls
 
-    TZNFehlerHintPanel& Hint();
-    bool IsMarkedWrong() const;
+    TZNFehlerHintPanel& HintPanel();
+    bool IsMarkedUnreadable() const;
     // The control passes on all its events, before it deals with them.
-    void InputEvent(QEvent* e);
+    void HandleControlEvent(QEvent* e);
     // When it gets the focus. A read-only control gives it back and has nothing more to do; others
     // come to the front, so that neither they nor their hint lies below a neighbour.
-    bool RefuseFocus();
+    bool ReturnFocusIfReadOnly();
     void BringToFront();
 
     TZNEditOptions Options;
 
 private:
     void ReadOnlyChanged();
-    void ShowColors();
+    void ApplyColors();
 
     QWidget* control_;
     QPointer<QWidget> label_;

@@ -57,7 +57,7 @@ public:
         canvas->fillRect(option->rect, option->palette.color(QPalette::Base));
         const QRect arrow = subControlRect(control, option, SC_ComboBoxArrow, widget);
         FillButtonState(*canvas, arrow, button);
-        DrawArrow(*canvas, arrow, enabled, Chevron, adDown);
+        DrawArrow(*canvas, arrow, enabled, ChevronSize, adDown);
         DrawStateFrame(*canvas, option->rect, frame);
     }
 
@@ -80,7 +80,7 @@ public:
 };
 
 // Comes before all else: the first change of the font makes the list, which depends on the style.
-QComboBox* WithStyleHook(QComboBox* combo) {
+QComboBox* InstallStyleHook(QComboBox* combo) {
     combo->setStyle(TZNComboBoxStyleHook::Instance());
     return combo;
 }
@@ -89,7 +89,7 @@ QComboBox* WithStyleHook(QComboBox* combo) {
 
 TZNCombobox::TZNCombobox(QWidget* parent)
     : TGuarded(parent),
-      TZNInputControl(WithStyleHook(this)),
+      TZNInputControl(InstallStyleHook(this)),
       delegate_(new TZNItemDelegate(view(), ItemHeight)) {
     setInsertPolicy(NoInsert);
     setMaxVisibleItems(15);
@@ -136,7 +136,7 @@ void TZNCombobox::showPopup() {
 }
 
 bool TZNCombobox::Event(QEvent* e) {
-    InputEvent(e);
+    HandleControlEvent(e);
     return TGuarded::Event(e);
 }
 

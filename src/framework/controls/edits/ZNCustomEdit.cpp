@@ -12,7 +12,7 @@ constexpr int QtMargin = 2; // that QLineEdit itself keeps at both sides
 constexpr int TextMargin = 5;
 
 // The focus hasn't gone to another control of the window.
-bool StaysInWindow(Qt::FocusReason reason) {
+bool RemainsFocusWidget(Qt::FocusReason reason) {
     return reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason ||
            reason == Qt::MenuBarFocusReason;
 }
@@ -32,19 +32,20 @@ void TZNEditButton::SetArrow(TArrowDirection direction) {
     update();
 }
 
-void TZNEditButton::DrawGround(QPainter& canvas, TZNState state) {
+void TZNEditButton::DrawBackground(QPainter& canvas, TZNState state) {
     if (!IsImageButton) FillButtonState(canvas, rect(), state);
 }
 
 void TZNEditButton::DrawContent(QPainter& canvas, const QRect&, TZNState state) {
     if (arrow_) {
-        DrawArrow(canvas, rect(), state != csDisabled, std::min(Chevron, height() - 2), *arrow_);
+        DrawArrow(canvas, rect(), state != csDisabled, std::min(ChevronSize, height() - 2),
+                  *arrow_);
     } else {
         TZNGraphicButton::DrawContent(canvas, rect(), state);
     }
 }
 
-TZNEditButton* TZNCustomEdit::Button(TZNEditButton*& button, const char* name) {
+TZNEditButton* TZNCustomEdit::EnsureButton(TZNEditButton*& button, const char* name) {
     if (!button) {
         button = Named(name, new TZNEditButton(this));
         button->show();
@@ -78,7 +79,7 @@ TZNCustomEdit::TZNCustomEdit(QWidget* parent) : TGuarded(parent), TZNInputContro
     Connect(this, &QLineEdit::textEdited, this, [this](const QString& edited) {
         static const QRegularExpression breaks("[\\t\\r\\n\\x{2028}\\x{2029}]+");
         if (!edited.contains(breaks)) return;
-        const THoldChange hold(this);
+        const TDeferredChange hold(this);
         const qsizetype behind = edited.size() - cursorPosition();
         setText(text().replace(breaks, " "));
         setCursorPosition(static_cast<int>(text().size() - behind));
@@ -87,19 +88,19 @@ TZNCustomEdit::TZNCustomEdit(QWidget* parent) : TGuarded(parent), TZNInputContro
         // Long texts show their beginning.
         if (!hasFocus()) home(false);
         // Text that can't be read keeps its mark until it can.
-        if (!IsMarkedWrong()) HideFehler();
+        if (!IsMarkedUnreadable()) HideFehler();
         changed_ = true;
-        if (held_ == 0) THoldChange(this);
+        if (deferrals_ == 0) TDeferredChange(this);
     });
 }
 
-TZNCustomEdit::THoldChange::~THoldChange() {
-    if (!edit_ || --edit_->held_ > 0 || !std::exchange(edit_->changed_, false)) return;
+TZNCustomEdit::TDeferredChange::~TDeferredChange() {
+    if (!edit_ || --edit_->deferrals_ > 0 || !std::exchange(edit_->changed_, false)) return;
     Guarded([this] { edit_->OnChange(); });
 }
 
 void TZNCustomEdit::setText(const QString& text) {
-    const THoldChange hold(this);
+    const TDeferredChange hold(this);
     TGuarded::setText(text);
 }
 
@@ -119,66 +120,66 @@ int TZNCustomEdit::CaretPosition() const {
     return hasSelectedText() ? selectionStart() : cursorPosition();
 }
 
-QString TZNCustomEdit::TextWith(QChar c) const {
+QString TZNCustomEdit::TextAfterTyping(QChar c) const {
     return text().replace(CaretPosition(), selectedText().size(), c);
 }
 
 void TZNCustomEdit::ShowValueText(const QString& text) {
     valueText_ = text;
-    if (IsMarkedWrong()) HideFehler();
+    if (IsMarkedUnreadable()) HideFehler();
     setText(text);
 }
 
 // --- Leaving ---
 
-bool TZNCustomEdit::CanLeave() {
+bool TZNCustomEdit::AcceptInput() {
     if (ReadOnly()) return true;
-    const THoldChange hold(this);
+    const TDeferredChange hold(this);
     if (const QString trimmed = text().trimmed(); trimmed != text()) setText(trimmed);
     if (text().isEmpty()) {
-        if (IsTyped()) ClearValue();
+        if (IsTextChanged()) ClearValue();
     } else {
-        if (IsTooLong()) return RefuseLength();
-        if (IsTyped()) {
-            if (!CheckText()) return RefuseText();
+        if (IsTooLong()) return RejectLength();
+        if (IsTextChanged()) {
+            if (!CheckText()) return RejectText();
             ShowValue();
-            if (IsTooLong()) return RefuseLength();
+            if (IsTooLong()) return RejectLength();
         }
     }
-    if (IsMarkedWrong()) HideFehler();
+    if (IsMarkedUnreadable()) HideFehler();
     return true;
 }
 
 bool TZNCustomEdit::IsFormatFehler() {
-    if (IsMarkedWrong()) return true;
-    return !text().isEmpty() && IsTyped() && !CheckText() && !RefuseText();
+    if (IsMarkedUnreadable()) return true;
+    return !text().isEmpty() && IsTextChanged() && !CheckText() && !RejectText();
 }
 
 QString TZNCustomEdit::TextError() const {
     return MLText("Ungueltige Eingabe");
 }
 
-bool TZNCustomEdit::RefuseText() {
-    return Refuse(TextError());
+bool TZNCustomEdit::RejectText() {
+    return RejectInput(TextError());
 }
 
-bool TZNCustomEdit::RefuseLength() {
-    return Refuse(MLText("Maximale Laenge der Eingabe") + ": " + QString::number(MaxLength));
+bool TZNCustomEdit::RejectLength() {
+    return RejectInput(MLText("Maximale Laenge der Eingabe") + ": " + QString::number(MaxLength));
 }
 
-bool TZNCustomEdit::Refuse(const QString& reason) {
+bool TZNCustomEdit::RejectInput(const QString& reason) {
     const int caret = CaretPosition();
     setFocus();
     setCursorPosition(caret);
     SystemBeep();
     ShowFehler(reason);
-    Hint().IsFormatFehler = true;
+    HintPanel().IsFormatFehler = true;
     return false;
 }
 
 void TZNCustomEdit::FocusInEvent(QFocusEvent* e) {
     TGuarded::FocusInEvent(e);
-    if (RefuseFocus()) return;
+    if (ReturnFocusIfReadOnly()) return;
     BringToFront();
     if (std::exchange(entered_, true)) return;
     isOldText_ = true;
@@ -188,10 +189,10 @@ void TZNCustomEdit::FocusInEvent(QFocusEvent* e) {
 // Comes too late to refuse anything, but program code moves the focus without asking.
 void TZNCustomEdit::FocusOutEvent(QFocusEvent* e) {
     TGuarded::FocusOutEvent(e);
-    if (!entered_ || StaysInWindow(e->reason())) return;
+    if (!entered_ || RemainsFocusWidget(e->reason())) return;
     const bool alive = isVisible() && isEnabled();
     const QPointer<TZNCustomEdit> self = this;
-    if ((alive && !CanLeave()) || !self) return;
+    if ((alive && !AcceptInput()) || !self) return;
     entered_ = false;
     if (alive && !text().isEmpty()) OnExit();
 }
@@ -202,9 +203,9 @@ bool TZNCustomEdit::Event(QEvent* e) {
     // A number, time or date is marked by the first click, as by Tab: digits typed behind the old
     // ones would make another valid value. The next click leads to one of them.
     const auto markOldText = [this] {
-        if (std::exchange(isOldText_, false) && TakesNoLetters() && !hasSelectedText()) selectAll();
+        if (std::exchange(isOldText_, false) && RejectsLetters() && !hasSelectedText()) selectAll();
     };
-    InputEvent(e);
+    HandleControlEvent(e);
     switch (e->type()) {
     case QEvent::Resize:
     case QEvent::Show:
@@ -238,15 +239,15 @@ void TZNCustomEdit::KeyPressEvent(QKeyEvent* e) {
     bool handled = false;
     OnKeyDown(e, handled);
     if (handled || !self) return;
-    const THoldChange hold(this);
+    const TDeferredChange hold(this);
     if (e->key() == Qt::Key_Escape) {
         undo();
-        TakesNoLetters() ? selectAll() : deselect();
+        RejectsLetters() ? selectAll() : deselect();
         return;
     }
     if (const auto key = TypedChar(*e)) {
-        const QChar c = TypedAs(*key);
-        const bool full = MaxLength > 0 && TextWith(c).size() > MaxLength;
+        const QChar c = MapTypedChar(*key);
+        const bool full = MaxLength > 0 && TextAfterTyping(c).size() > MaxLength;
         if (full || !CheckKey(c)) return SystemBeep();
         if (c != *key) return insert(c);
     }
@@ -266,7 +267,7 @@ void TZNCustomEdit::PaintEvent(QPaintEvent* e) {
     const bool ownText = ShowsDisplayText() && DisplayText() != text();
     {
         QPainter canvas(this);
-        DrawGround(canvas);
+        DrawBackground(canvas);
         if (ownText) {
             const QRect room =
                 rect().marginsRemoved(textMargins()).adjusted(QtMargin, 0, -QtMargin, 0);

@@ -19,7 +19,7 @@ public:
     void SetArrow(TArrowDirection direction); // instead of a picture
 
 protected:
-    void DrawGround(QPainter& canvas, TZNState state) override;
+    void DrawBackground(QPainter& canvas, TZNState state) override;
     void DrawContent(QPainter& canvas, const QRect& rect, TZNState state) override;
 
 private:
@@ -46,8 +46,8 @@ public:
     // The first call makes the button:
     //     fld_Ordner->RightButton()->SetImage(&ImageModul().imlEditButtons, 1);
     //     fld_Ordner->RightButton()->OnClick = [this] { … };
-    TZNEditButton* LeftButton() { return Button(left_, "LeftButton"); }
-    TZNEditButton* RightButton() { return Button(right_, "RightButton"); }
+    TZNEditButton* LeftButton() { return EnsureButton(left_, "LeftButton"); }
+    TZNEditButton* RightButton() { return EnsureButton(right_, "RightButton"); }
 
     void ShowTextRight(); // the end of a long text instead of its beginning
 
@@ -55,7 +55,7 @@ public:
     virtual void ClearValue() {}
     virtual void ShowValue() {} // as text
     bool IsNull() const override { return text().isEmpty(); }
-    bool CanLeave() override;
+    bool AcceptInput() override;
     // Finds and marks also wrong texts that the program has set or left the edit with.
     bool IsFormatFehler() override;
 
@@ -63,18 +63,18 @@ public:
     QSize minimumSizeHint() const override;
 
 protected:
-    virtual QChar TypedAs(QChar c) const { return c; } // what the key types in this edit
+    virtual QChar MapTypedChar(QChar c) const { return c; } // what the key types in this edit
     virtual bool CheckKey(QChar c) { return true; }    // may it be typed here?
     virtual bool CheckText() { return true; }          // reads the text into the value
     virtual QString TextError() const;                 // why it can't
 
     // The text with the character typed at the caret, in place of the selection.
-    QString TextWith(QChar c) const;
+    QString TextAfterTyping(QChar c) const;
     int CaretPosition() const; // where a typed character would go
     // Shows the present value as this text.
     void ShowValueText(const QString& text);
     // The user or the program has changed the text since the value was shown.
-    bool IsTyped() const { return text() != valueText_; }
+    bool IsTextChanged() const { return text() != valueText_; }
     // What is seen while nobody types, such as the value with its unit.
     virtual QString DisplayText() const { return text(); }
     virtual bool ShowsDisplayText() const { return !hasFocus(); }
@@ -91,24 +91,24 @@ protected:
     void FocusOutEvent(QFocusEvent* e) override;
 
 private:
-    TZNEditButton* Button(TZNEditButton*& button, const char* name);
-    bool TakesNoLetters() { return !CheckKey('a'); }
+    TZNEditButton* EnsureButton(TZNEditButton*& button, const char* name);
+    bool RejectsLetters() { return !CheckKey('a'); }
     bool IsTooLong() const { return MaxLength > 0 && text().size() > MaxLength; }
-    bool Refuse(const QString& reason); // false
-    bool RefuseLength();
-    bool RefuseText();
+    bool RejectInput(const QString& reason); // false
+    bool RejectLength();
+    bool RejectText();
 
     // OnChange waits until the end of the scope: Qt goes on with the edit when it has told of a
     // change, and handlers may delete it.
-    class THoldChange {
+    class TDeferredChange {
     public:
-        explicit THoldChange(TZNCustomEdit* edit) : edit_(edit) { edit->held_++; }
-        ~THoldChange();
+        explicit TDeferredChange(TZNCustomEdit* edit) : edit_(edit) { edit->deferrals_++; }
+        ~TDeferredChange();
 
     private:
         QPointer<TZNCustomEdit> edit_;
     };
-    int held_ = 0;
+    int deferrals_ = 0;
     bool changed_ = false;
 
     TZNEditButton* left_ = nullptr;
@@ -128,5 +128,5 @@ class TZNPasswordEdit : public TZNCustomEdit {
 public:
     explicit TZNPasswordEdit(QWidget* parent = nullptr);
 
-    bool CanLeave() override { return true; } // blanks belong to the password
+    bool AcceptInput() override { return true; } // blanks belong to the password
 };

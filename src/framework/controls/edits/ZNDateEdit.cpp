@@ -15,7 +15,7 @@ int FullYear(int year, qsizetype digits) {
 
 // The day, month and year stand in the order of the system's short format; this year's may be
 // missing. Points mean day, month and year where that format has none.
-QDate ReadDate(const QString& text) {
+QDate ParseDate(const QString& text) {
     static const QRegularExpression noDigits("[^0-9]+");
     const QStringList parts = text.split(noDigits, Qt::SkipEmptyParts);
     if (parts.size() < 2 || parts.size() > 3) return {};
@@ -126,12 +126,12 @@ TZNCalButton::TZNCalButton(QWidget* parent, bool forward, bool large)
 void TZNCalButton::DrawContent(QPainter& canvas, const QRect&, TZNState state) {
     const TArrowDirection direction = forward_ ? adRight : adLeft;
     if (!large_) {
-        DrawArrow(canvas, rect(), state != csDisabled, Chevron, direction);
+        DrawArrow(canvas, rect(), state != csDisabled, ChevronSize, direction);
         return;
     }
     const int edge = width() / 5, middle = width() / 2;
     for (const int left : {edge, middle}) {
-        DrawArrow(canvas, QRect(left, 0, middle - edge, height()), state != csDisabled, Chevron,
+        DrawArrow(canvas, QRect(left, 0, middle - edge, height()), state != csDisabled, ChevronSize,
                   direction);
     }
 }
@@ -140,11 +140,11 @@ void TZNCalButton::DrawContent(QPainter& canvas, const QRect&, TZNState state) {
 
 TZNDateEdit::TZNDateEdit(QWidget* parent) : TZNCustomEdit(parent) {
     RightButton()->SetArrow(adDown);
-    RightButton()->OnClick = [this] { DropDown(); };
+    RightButton()->OnClick = [this] { OpenCalendar(); };
 }
 
 QDate TZNDateEdit::Date() const {
-    return ReadDate(text());
+    return ParseDate(text());
 }
 
 void TZNDateEdit::SetDate(const QDate& date) {
@@ -172,13 +172,13 @@ QString TZNDateEdit::TextError() const {
 
 void TZNDateEdit::KeyPressEvent(QKeyEvent* e) {
     if (e->key() == Qt::Key_Down && e->modifiers() == Qt::AltModifier) {
-        DropDown();
+        OpenCalendar();
     } else {
         TZNCustomEdit::KeyPressEvent(e);
     }
 }
 
-void TZNDateEdit::DropDown() {
+void TZNDateEdit::OpenCalendar() {
     if (ReadOnly() || !isEnabled()) return;
     (new TZNCalendar(this))->PopupAt(this);
 }

@@ -23,7 +23,7 @@ public:
     void SetDate(const QDate& date);
     bool IsValid() const { return Date().isValid(); }
 
-    void DropDown(); // opens the calendar
+    void OpenCalendar(); // opens the calendar
 
     void ClearValue() override { SetDate({}); }
     void ShowValue() override;

@@ -14,7 +14,7 @@ TZNMemoEdit::TZNMemoEdit(QWidget* parent) : TZNMemo(parent), TZNInputControl(thi
 }
 
 bool TZNMemoEdit::Event(QEvent* e) {
-    InputEvent(e);
+    HandleControlEvent(e);
     const bool handled = TZNMemo::Event(e);
     if (e->type() == QEvent::Paint) DrawStateFrame();
     return handled;
@@ -36,5 +36,5 @@ void TZNMemoEdit::KeyPressEvent(QKeyEvent* e) {
 
 void TZNMemoEdit::FocusInEvent(QFocusEvent* e) {
     TZNMemo::FocusInEvent(e);
-    if (!RefuseFocus()) BringToFront();
+    if (!ReturnFocusIfReadOnly()) BringToFront();
 }

@@ -3,7 +3,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "platform/system/System.h"
 
-std::optional<double> ReadNumber(const QString& text) {
+std::optional<double> ParseLocaleNumber(const QString& text) {
     static const QRegularExpression number(R"(^\s*[+-]?(\d+\.?\d*|\.\d+)\s*$)");
     const QString separator = GetUserLocale().DecimalSeparator;
     if (separator != "." && text.contains('.')) return {};
@@ -12,13 +12,13 @@ std::optional<double> ReadNumber(const QString& text) {
     return plain.toDouble();
 }
 
-bool HasDecimals(const QString& text, int most) {
+bool HasAtMostDecimals(const QString& text, int most) {
     const QString plain = text.trimmed();
     const qsizetype separator = plain.indexOf(GetUserLocale().DecimalSeparator);
     return separator < 0 || plain.size() - separator - 1 <= most;
 }
 
-QString WriteNumber(double value, int decimals, bool grouped) {
+QString FormatLocaleNumber(double value, int decimals, bool grouped) {
     const UserLocale& formats = GetUserLocale();
     QString text = QString::number(value, 'f', decimals);
     const qsizetype point = decimals > 0 ? text.size() - decimals - 1 : text.size();
@@ -29,7 +29,7 @@ QString WriteNumber(double value, int decimals, bool grouped) {
     return text;
 }
 
-QChar AsDecimalKey(QChar typed) {
+QChar MapDecimalKey(QChar typed) {
     const QString separator = GetUserLocale().DecimalSeparator;
     return (typed == '.' || typed == ',') && !separator.isEmpty() ? separator[0] : typed;
 }
@@ -37,12 +37,12 @@ QChar AsDecimalKey(QChar typed) {
 // --- What both share ---
 
 QVariant TZNNumberEdit::Value() const {
-    return IsTyped() ? Read(text()) : value_;
+    return IsTextChanged() ? Parse(text()) : value_;
 }
 
 void TZNNumberEdit::SetValue(const QVariant& value) {
     value_ = Clamp(value);
-    ShowValueText(value_.isNull() ? QString() : Write(value_));
+    ShowValueText(value_.isNull() ? QString() : Format(value_));
 }
 
 void TZNNumberEdit::ShowValue() {
@@ -50,13 +50,13 @@ void TZNNumberEdit::ShowValue() {
 }
 
 bool TZNNumberEdit::CheckText() {
-    const QVariant value = Read(text());
+    const QVariant value = Parse(text());
     if (value.isNull() || (value.toDouble() < 0 && !NegativErlaubt)) return false;
-    SetValue(Read(Write(Clamp(value)))); // what is entered counts as it is shown
+    SetValue(Parse(Format(Clamp(value)))); // what is entered counts as it is shown
     return true;
 }
 
-bool TZNNumberEdit::CheckSign(QChar sign) const {
+bool TZNNumberEdit::CanTypeSign(QChar sign) const {
     return CaretPosition() == 0 && (sign != '-' || NegativErlaubt);
 }
 
@@ -85,12 +85,12 @@ Number ClampTo(Number value, Number min, Number max) {
 // --- Whole numbers ---
 
 bool TZNIntegerEdit::CheckKey(QChar c) {
-    if (IsSign(c) ? !CheckSign(c) : !IsDigit(c)) return false;
-    const QString typed = TextWith(c);
-    return typed.size() == 1 || !Read(typed).isNull(); // one sign alone is a beginning
+    if (IsSign(c) ? !CanTypeSign(c) : !IsDigit(c)) return false;
+    const QString typed = TextAfterTyping(c);
+    return typed.size() == 1 || !Parse(typed).isNull(); // one sign alone is a beginning
 }
 
-QVariant TZNIntegerEdit::Read(const QString& text) const {
+QVariant TZNIntegerEdit::Parse(const QString& text) const {
     bool isNumber = false;
     const int value = text.toInt(&isNumber);
     return isNumber ? QVariant(value) : QVariant();
@@ -102,7 +102,7 @@ QVariant TZNIntegerEdit::Clamp(const QVariant& value) const {
     return isNumber ? QVariant(ClampTo(number, MinValue, MaxValue)) : QVariant();
 }
 
-QString TZNIntegerEdit::Write(const QVariant& value) const {
+QString TZNIntegerEdit::Format(const QVariant& value) const {
     return QString::number(value.toInt());
 }
 
@@ -115,18 +115,18 @@ bool TZNIntegerEdit::CheckBereich(int min, int max) const {
 
 bool TZNCurrencyEdit::CheckKey(QChar c) {
     const bool separator = GetUserLocale().DecimalSeparator == c;
-    if (IsSign(c) ? !CheckSign(c) : !IsDigit(c) && !separator) return false;
-    const QString typed = TextWith(c);
-    return typed.size() == 1 || !Read(typed).isNull();
+    if (IsSign(c) ? !CanTypeSign(c) : !IsDigit(c) && !separator) return false;
+    const QString typed = TextAfterTyping(c);
+    return typed.size() == 1 || !Parse(typed).isNull();
 }
 
 // Whoever types "1.234,50" has "1,23450" there, and rounding would make little of his money.
 bool TZNCurrencyEdit::CheckText() {
-    return HasDecimals(text(), Decimal) && TZNNumberEdit::CheckText();
+    return HasAtMostDecimals(text(), Decimal) && TZNNumberEdit::CheckText();
 }
 
-QVariant TZNCurrencyEdit::Read(const QString& text) const {
-    const auto value = ReadNumber(text);
+QVariant TZNCurrencyEdit::Parse(const QString& text) const {
+    const auto value = ParseLocaleNumber(text);
     return value ? QVariant(*value) : QVariant();
 }
 
@@ -136,9 +136,9 @@ QVariant TZNCurrencyEdit::Clamp(const QVariant& value) const {
     return isNumber ? QVariant(ClampTo(number, MinValue, MaxValue)) : QVariant();
 }
 
-QString TZNCurrencyEdit::Write(const QVariant& value) const {
+QString TZNCurrencyEdit::Format(const QVariant& value) const {
     const double number = value.toDouble();
-    return (ShowPlus && number > 0 ? "+" : "") + WriteNumber(number, Decimal);
+    return (ShowPlus && number > 0 ? "+" : "") + FormatLocaleNumber(number, Decimal);
 }
 
 bool TZNCurrencyEdit::CheckBereich(double min, double max) const {
@@ -150,7 +150,7 @@ QString TZNCurrencyEdit::DisplayText() const {
     const QVariant value = Value();
     if (!ShowCurrency || value.isNull()) return text();
     const UserLocale& formats = GetUserLocale();
-    const QString number = WriteNumber(std::abs(value.toDouble()), Decimal, true);
+    const QString number = FormatLocaleNumber(std::abs(value.toDouble()), Decimal, true);
     const QString blank = formats.CurrencyFormat >= 2 ? " " : "";
     const bool behind = formats.CurrencyFormat % 2 != 0;
     const QString amount =

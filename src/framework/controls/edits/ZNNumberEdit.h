@@ -4,10 +4,10 @@
 #include "framework/controls/edits/ZNCustomEdit.h"
 
 // As people of this system write numbers.
-std::optional<double> ReadNumber(const QString& text); // without thousands separators
-bool HasDecimals(const QString& text, int most);       // no more behind the separator
-QString WriteNumber(double value, int decimals, bool grouped = false);
-QChar AsDecimalKey(QChar typed); // point and comma both type the decimal separator
+std::optional<double> ParseLocaleNumber(const QString& text); // without thousands separators
+bool HasAtMostDecimals(const QString& text, int most);        // no more behind the separator
+QString FormatLocaleNumber(double value, int decimals, bool grouped = false);
+QChar MapDecimalKey(QChar typed); // point and comma both type the decimal separator
 
 // What both share. Values are Null, which is QVariant(), or a number; VarToInt and VarToFloat of
 // AllgemeinText.h read them.
@@ -28,11 +28,11 @@ public:
 protected:
     bool CheckText() override;
     // Null for what is no number of this kind.
-    virtual QVariant Read(const QString& text) const = 0;
+    virtual QVariant Parse(const QString& text) const = 0;
     virtual QVariant Clamp(const QVariant& value) const = 0;
-    virtual QString Write(const QVariant& value) const = 0;
+    virtual QString Format(const QVariant& value) const = 0;
     // A sign stands only once, and in front.
-    bool CheckSign(QChar sign) const;
+    bool CanTypeSign(QChar sign) const;
     // Marks all: 45,50 typed in place of the part before the decimals would become 4550,00.
     void MouseDoubleClickEvent(QMouseEvent* e) override;
 
@@ -51,9 +51,9 @@ public:
 
 protected:
     bool CheckKey(QChar c) override;
-    QVariant Read(const QString& text) const override;
+    QVariant Parse(const QString& text) const override;
     QVariant Clamp(const QVariant& value) const override;
-    QString Write(const QVariant& value) const override;
+    QString Format(const QVariant& value) const override;
 };
 
 class TZNCurrencyEdit : public TZNNumberEdit {
@@ -69,11 +69,11 @@ public:
     bool ShowCurrency = false; // with the currency while nobody types
 
 protected:
-    QChar TypedAs(QChar c) const override { return AsDecimalKey(c); }
+    QChar MapTypedChar(QChar c) const override { return MapDecimalKey(c); }
     bool CheckKey(QChar c) override;
     bool CheckText() override;
-    QVariant Read(const QString& text) const override;
+    QVariant Parse(const QString& text) const override;
     QVariant Clamp(const QVariant& value) const override;
-    QString Write(const QVariant& value) const override;
+    QString Format(const QVariant& value) const override;
     QString DisplayText() const override;
 };

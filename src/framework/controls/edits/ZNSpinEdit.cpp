@@ -28,7 +28,7 @@ void TZNSpinEdit::SetRange(double min, double max, double increment) {
 }
 
 double TZNSpinEdit::Value() const {
-    const double value = IsTyped() ? ReadNumber(text()).value_or(min_) : value_;
+    const double value = IsTextChanged() ? ParseLocaleNumber(text()).value_or(min_) : value_;
     return std::clamp(value, min_, max_);
 }
 
@@ -48,19 +48,19 @@ void TZNSpinEdit::ClearValue() {
 }
 
 void TZNSpinEdit::ShowValue() {
-    ShowValueText(WriteNumber(value_, IsFloat ? 2 : 0));
+    ShowValueText(FormatLocaleNumber(value_, IsFloat ? 2 : 0));
 }
 
 bool TZNSpinEdit::CheckText() {
-    const auto value = ReadNumber(text());
-    if (!value || !HasDecimals(text(), IsFloat ? 2 : 0)) return false;
+    const auto value = ParseLocaleNumber(text());
+    if (!value || !HasAtMostDecimals(text(), IsFloat ? 2 : 0)) return false;
     SetValue(*value);
     return true;
 }
 
 QString TZNSpinEdit::DisplayText() const {
     if (text().isEmpty()) return {};
-    const QString number = WriteNumber(Value(), IsFloat ? 2 : 0, true);
+    const QString number = FormatLocaleNumber(Value(), IsFloat ? 2 : 0, true);
     if (prefix_.isEmpty()) return number;
     return prefixBehind_ ? number + ' ' + prefix_ : prefix_ + ' ' + number;
 }
@@ -105,15 +105,15 @@ void TZNSpinEdit::SetStepOnly(bool stepOnly) {
     setReadOnly(stepOnly); // keeps Qt from changing the text in any way
 }
 
-QChar TZNSpinEdit::TypedAs(QChar c) const {
-    return AsDecimalKey(c);
+QChar TZNSpinEdit::MapTypedChar(QChar c) const {
+    return MapDecimalKey(c);
 }
 
 bool TZNSpinEdit::CheckKey(QChar c) {
     const bool separator = IsFloat && GetUserLocale().DecimalSeparator == c;
     if (c == '-' ? min_ >= 0 : !separator && (c < '0' || c > '9')) return false;
-    const QString typed = TextWith(c);
-    return typed.size() == 1 || ReadNumber(typed);
+    const QString typed = TextAfterTyping(c);
+    return typed.size() == 1 || ParseLocaleNumber(typed);
 }
 
 void TZNSpinEdit::KeyPressEvent(QKeyEvent* e) {

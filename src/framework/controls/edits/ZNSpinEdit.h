@@ -34,7 +34,7 @@ public:
     std::vector<Text> MLTexts() override;
 
 protected:
-    QChar TypedAs(QChar c) const override;
+    QChar MapTypedChar(QChar c) const override;
     bool CheckKey(QChar c) override;
     bool CheckText() override;
     QString DisplayText() const override;

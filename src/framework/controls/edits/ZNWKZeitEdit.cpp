@@ -12,7 +12,7 @@ TWKZeit TZNWKZeitEdit::ZeitOf(int wert) const {
 }
 
 int TZNWKZeitEdit::Wert() const {
-    return IsTyped() ? Read(text()).value_or(wert_) : wert_;
+    return IsTextChanged() ? Parse(text()).value_or(wert_) : wert_;
 }
 
 void TZNWKZeitEdit::SetWert(int wert) {
@@ -28,7 +28,7 @@ void TZNWKZeitEdit::SetWKNullzeit(int nullzeit) {
     if (std::exchange(nullzeit_, nullzeit) != nullzeit) ShowValue();
 }
 
-void TZNWKZeitEdit::MoveWKNullzeit(int nullzeit) {
+void TZNWKZeitEdit::ConvertToWKNullzeit(int nullzeit) {
     const int former = nullzeit_;
     int wert = Wert();
     SetWKNullzeit(nullzeit);
@@ -57,7 +57,7 @@ static bool IsDigitMissing(const QString& text) {
     return lone.match(text).hasMatch();
 }
 
-std::optional<int> TZNWKZeitEdit::Read(const QString& text) const {
+std::optional<int> TZNWKZeitEdit::Parse(const QString& text) const {
     if (absolut_ && IsDigitMissing(text.trimmed())) return {};
     TWKZeit zeit = ZeitOf(Zeit::Keine);
     if (!zeit.CheckFormat(text)) return {};
@@ -66,7 +66,7 @@ std::optional<int> TZNWKZeitEdit::Read(const QString& text) const {
 }
 
 bool TZNWKZeitEdit::CheckText() {
-    const auto wert = Read(text());
+    const auto wert = Parse(text());
     if (wert) wert_ = *wert;
     return wert.has_value();
 }
@@ -77,7 +77,7 @@ QString TZNWKZeitEdit::TextError() const {
     QString zeit = text();
     if (zeit.size() <= 2) zeit += "00";
     for (qsizetype at = zeit.size() - 2; at > 0; at -= 2) zeit.insert(at, ':');
-    const bool isMeant = std::ranges::none_of(text(), IsZeitSeparator) && Read(zeit);
+    const bool isMeant = std::ranges::none_of(text(), IsZeitSeparator) && Parse(zeit);
     return isMeant ? MLText("Bitte als %1 eingeben").arg(zeit)
                    : MLText("Keine Uhrzeit, Beispiel: %1").arg("10:51:07");
 }

@@ -17,7 +17,7 @@ public:
     void SetWKZeitFormat(TWKZeitFormat format);
     int WKNullzeit() const { return nullzeit_; }
     void SetWKNullzeit(int nullzeit);
-    void MoveWKNullzeit(int nullzeit); // what is shown or being typed stays the same moment
+    void ConvertToWKNullzeit(int nullzeit); // what is shown or being typed stays the same moment
     bool WKZeitAbs() const { return absolut_; } // clock times
     void SetWKZeitAbs(bool absolut);
 
@@ -35,7 +35,7 @@ protected:
 
 private:
     TWKZeit ZeitOf(int wert) const;
-    std::optional<int> Read(const QString& text) const;
+    std::optional<int> Parse(const QString& text) const;
 
     int wert_ = Zeit::Keine;
     TWKZeitFormat format_ = SSMMSS;

@@ -15,7 +15,7 @@ QRect WorkArea(const QWidget* window) {
     return (window ? window->screen() : QGuiApplication::primaryScreen())->availableGeometry();
 }
 
-void MoveOnto(const QRect& area, QWidget* form, int highest = 0, int lowest = INT_MAX) {
+void CenterOnArea(const QRect& area, QWidget* form, int highest = 0, int lowest = INT_MAX) {
     // Before a window is shown Qt doesn't know its frame and may say less than the window itself.
     const QSize size = form->frameGeometry().size().expandedTo(form->size());
     const int left = area.x() + (area.width() - size.width()) / 2;
@@ -26,7 +26,7 @@ void MoveOnto(const QRect& area, QWidget* form, int highest = 0, int lowest = IN
 
 bool waiting = false;
 
-void SetWaiting(bool wait) {
+void SetWaitCursor(bool wait) {
     if (wait == waiting) return;
     waiting = wait;
     if (wait) {
@@ -37,7 +37,7 @@ void SetWaiting(bool wait) {
 }
 
 // The screen as it should be, and nothing that the user does.
-void ProcessPaints() {
+void ProcessNonInputEvents() {
     if (!IsUnattended()) QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
 }
 
@@ -48,12 +48,12 @@ void CenterDlgForm(QWidget* form) {
     QWidget* owner = OwnerOf(form);
     if (!owner && main != form) owner = main;
     if (!owner) {
-        MoveOnto(WorkArea(nullptr), form);
+        CenterOnArea(WorkArea(nullptr), form);
     } else if (owner == main) {
-        MoveOnto(owner->frameGeometry(), form, owner->mapToGlobal(QPoint()).y(),
-                 WorkArea(owner).bottom() + 1);
+        CenterOnArea(owner->frameGeometry(), form, owner->mapToGlobal(QPoint()).y(),
+                     WorkArea(owner).bottom() + 1);
     } else {
-        MoveOnto(owner->frameGeometry(), form);
+        CenterOnArea(owner->frameGeometry(), form);
     }
 }
 
@@ -61,7 +61,7 @@ void CenterFormOnMonitor(QWidget* form, int monitor) {
     const QScreen* screen = QGuiApplication::screens().value(monitor);
     if (!screen && MainForm()) screen = MainForm()->screen();
     if (!screen) screen = QGuiApplication::primaryScreen();
-    MoveOnto(screen->geometry(), form);
+    CenterOnArea(screen->geometry(), form);
 }
 
 TFormPtr<QWidget> CreateDarkLayer(QWidget* owner, bool dark) {
@@ -85,31 +85,31 @@ void ProcessMessages() {
 }
 
 void Delay(int milliseconds) {
-    const TAttended attended;
+    const TAttendedScope attended;
     QEventLoop loop;
     QTimer::singleShot(milliseconds, &loop, &QEventLoop::quit);
     loop.exec();
 }
 
 void CursorWait() {
-    ProcessPaints();
-    SetWaiting(true);
-    ProcessPaints();
+    ProcessNonInputEvents();
+    SetWaitCursor(true);
+    ProcessNonInputEvents();
 }
 
 void CursorNormal() {
-    ProcessPaints();
-    SetWaiting(false);
-    ProcessPaints();
+    ProcessNonInputEvents();
+    SetWaitCursor(false);
+    ProcessNonInputEvents();
 }
 
 TWaitCursor::TWaitCursor(bool wait) : before_(waiting) {
-    SetWaiting(wait);
-    ProcessPaints();
+    SetWaitCursor(wait);
+    ProcessNonInputEvents();
 }
 
 TWaitCursor::~TWaitCursor() {
-    SetWaiting(before_);
+    SetWaitCursor(before_);
 }
 
 void CopyFormIcon(const TZNGraphicButton* button, QWidget* form) {

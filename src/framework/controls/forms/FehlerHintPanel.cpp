@@ -10,7 +10,7 @@ constexpr int ButtonRoom = 24;         // at the right end of an edit
 
 // People go on to another field while the text is still there, and it would seem to belong to the
 // one whose caption it hides in the same row. A list shows enough beside it.
-bool HidesField(const QWidget& box, const QRect& place, const QWidget& own) {
+bool WouldHideField(const QWidget& box, const QRect& place, const QWidget& own) {
     const QRect ownPlace(own.mapTo(&box, QPoint()), own.size());
     const auto fields = box.findChildren<QWidget*>();
     return std::any_of(fields.begin(), fields.end(), [&](const QWidget* field) {
@@ -29,7 +29,7 @@ bool HidesField(const QWidget& box, const QRect& place, const QWidget& own) {
 }
 
 // Beside the control, in its empty end, or above it.
-std::vector<QPoint> FurtherPlaces(const QWidget& control, const QRect& place, QSize text) {
+std::vector<QPoint> AlternativePositions(const QWidget& control, const QRect& place, QSize text) {
     const int middle = place.center().y() - text.height() / 2;
     std::vector<QPoint> places{{place.right() + EdgeDistance, middle}};
     const auto* edit = qobject_cast<const QLineEdit*>(&control);
@@ -59,11 +59,11 @@ void TZNFehlerHintPanel::ShowFehlerText(const QString& text) {
         if (box != parentWidget()) setParent(box);
         ActivateHintFromRect(place, text, false, true);
         bool fits = (geometry() & place).height() <= MostCovered;
-        if (fits && HidesField(*box, geometry(), *control_)) {
-            const auto places = FurtherPlaces(*control_, place, size());
+        if (fits && WouldHideField(*box, geometry(), *control_)) {
+            const auto places = AlternativePositions(*control_, place, size());
             const auto free = std::ranges::find_if(places, [&](QPoint corner) {
                 const QRect there(corner, size());
-                return box->rect().contains(there) && !HidesField(*box, there, *control_);
+                return box->rect().contains(there) && !WouldHideField(*box, there, *control_);
             });
             fits = free != places.end();
             if (fits) move(*free);

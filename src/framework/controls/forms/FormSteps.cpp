@@ -16,9 +16,9 @@ void RunQuietly(const QObject* form, const std::function<void()>& step) {
 }
 
 // The inner ones first.
-void RefreshLayouts(QWidget* panel) {
+void UpdateLayouts(QWidget* panel) {
     for (QObject* child : panel->children()) {
-        if (auto* part = qobject_cast<QWidget*>(child)) RefreshLayouts(part);
+        if (auto* part = qobject_cast<QWidget*>(child)) UpdateLayouts(part);
     }
     if (QLayout* layout = panel->layout()) {
         layout->invalidate();
@@ -26,7 +26,7 @@ void RefreshLayouts(QWidget* panel) {
     }
 }
 
-void FocusWherever(QWidget* control) {
+void RevealAndFocus(QWidget* control) {
     for (QWidget* part = control; part; part = part->parentWidget()) {
         if (auto* panel = dynamic_cast<TZNFoldPanel*>(part)) panel->SetIsOpen(true);
         if (auto* box = qobject_cast<QScrollArea*>(part)) box->ensureWidgetVisible(control);
@@ -36,12 +36,12 @@ void FocusWherever(QWidget* control) {
     control->setFocus(Qt::TabFocusReason);
 }
 
-void CheckFormats(QWidget* form) {
+void CheckInputFormats(QWidget* form) {
     for (QWidget* control : form->findChildren<QWidget*>()) {
         const bool isPart = control->window() == form && control->isEnabled();
         if (!isPart || !IsEditFormatFehler(control)) continue;
         SystemBeep(Beep::Error);
-        FocusWherever(control);
+        RevealAndFocus(control);
         Abort();
     }
 }

@@ -8,10 +8,10 @@
 void RunQuietly(const QObject* form, const std::function<void()>& step);
 
 // Layouts of a hidden window don't hear of changes within the panels they hold.
-void RefreshLayouts(QWidget* panel);
+void UpdateLayouts(QWidget* panel);
 
 // Opens the pages and panels that the control lies in, so that it can be seen, and focuses it.
-void FocusWherever(QWidget* control);
+void RevealAndFocus(QWidget* control);
 // Goes to the first control of the form that can't read what was typed, and aborts; nothing without
 // one. The control has marked itself.
-void CheckFormats(QWidget* form);
+void CheckInputFormats(QWidget* form);

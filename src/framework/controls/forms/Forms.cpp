@@ -23,7 +23,7 @@ constexpr int ReactionTime = 400; // ms that they take at least to see a box
 QDeadlineTimer typing;            // until then they are taken to look at their paper
 bool endsEntry = false;
 
-bool IsText(const QKeyEvent& e) {
+bool IsPrintableKey(const QKeyEvent& e) {
     return !(e.modifiers() & (Qt::ControlModifier | Qt::AltModifier)) && !e.text().isEmpty() &&
            e.text().front().isPrint();
 }
@@ -65,7 +65,7 @@ private:
         auto* key = static_cast<QKeyEvent*>(e);
         if (down) {
             endsEntry = !typing.hasExpired();
-            if (IsText(*key)) typing.setRemainingTime(TypingPause);
+            if (IsPrintableKey(*key)) typing.setRemainingTime(TypingPause);
             if (IsEnter(*key)) typing = {};
         }
         bool taken = true;
@@ -78,11 +78,11 @@ private:
 
 } // namespace
 
-bool EndsEntry() {
+bool IsKeyPartOfTyping() {
     return endsEntry;
 }
 
-void BoxComesUp() {
+void IgnoreTypingBriefly() {
     typing.setRemainingTime(std::max<qint64>(typing.remainingTime(), ReactionTime));
 }
 
@@ -116,7 +116,7 @@ void TZNForm::RunDestruct() noexcept {
 }
 
 int TZNForm::ShowModal() {
-    const TAttended attended;
+    const TAttendedScope attended;
     QEventLoop loop;
     const QPointer<TZNForm> self = this;
     // While the dialog before this one hands the focus back none is active, or the main window is

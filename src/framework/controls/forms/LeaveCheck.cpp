@@ -7,7 +7,7 @@
 namespace {
 
 // The control that a click there gives the focus to, found the way Qt does.
-const QWidget* TakesFocus(const QWidget* clicked) {
+const QWidget* FindFocusTarget(const QWidget* clicked) {
     for (const QWidget* control = clicked; control; control = control->parentWidget()) {
         if (control->hasFocus()) return nullptr;
         if (control->isEnabled() && (control->focusPolicy() & Qt::ClickFocus)) return control;
@@ -24,7 +24,7 @@ public:
         return filter;
     }
 
-    QPointer<QWidget> Before;
+    QPointer<QWidget> PreviousFocus;
 
 private:
     explicit TLeaveFilter(QObject* parent) : QObject(parent) {}
@@ -38,19 +38,19 @@ private:
     bool IsRefused(QObject* receiver, QEvent* e) {
         switch (e->type()) {
         case QEvent::FocusOut:
-            if (auto* control = qobject_cast<QWidget*>(receiver)) Before = control;
+            if (auto* control = qobject_cast<QWidget*>(receiver)) PreviousFocus = control;
             return false;
         case QEvent::MouseButtonPress:
-            return refusedPress_ = RefusesClick(receiver, *static_cast<QMouseEvent*>(e));
+            return refusedPress_ = IsClickRejected(receiver, *static_cast<QMouseEvent*>(e));
         case QEvent::MouseButtonDblClick: // follows the second press
             return refusedPress_;
         case QEvent::KeyPress:
             return receiver == QApplication::focusWidget() &&
-                   IsLeavingKey(static_cast<QKeyEvent*>(e)->key()) && Refuses(receiver);
+                   IsLeavingKey(static_cast<QKeyEvent*>(e)->key()) && IsInputRejected(receiver);
         case QEvent::Shortcut: {
             const QKeySequence key = static_cast<QShortcutEvent*>(e)->key();
             return key != QKeySequence(Qt::Key_Escape) && key != QKeySequence(Qt::Key_F1) &&
-                   Refuses(receiver);
+                   IsInputRejected(receiver);
         }
         default:
             return false;
@@ -58,11 +58,11 @@ private:
     }
 
     // Asks the control that has the focus. An event whose receiver is gone afterwards ends here.
-    static bool Refuses(const QObject* receiver, bool evenIfWrong = false) {
+    static bool IsInputRejected(const QObject* receiver, bool evenIfWrong = false) {
         auto* control = dynamic_cast<ILeaveCheck*>(QApplication::focusWidget());
         if (!control) return false;
         const QPointer<const QObject> still = receiver;
-        const bool mayLeave = control->CanLeave();
+        const bool mayLeave = control->AcceptInput();
         return !still || !(mayLeave || evenIfWrong);
     }
 
@@ -73,16 +73,16 @@ private:
     }
 
     // Asked when the click reaches the window: Qt moves the focus before the control gets it.
-    static bool RefusesClick(const QObject* receiver, const QMouseEvent& e) {
+    static bool IsClickRejected(const QObject* receiver, const QMouseEvent& e) {
         const QWidget* focused = QApplication::focusWidget();
         if (!focused || QApplication::activePopupWidget()) return false;
         const QWidget* form = focused->window();
         if (receiver != form->windowHandle()) return false;
         const QWidget* clicked = form->childAt(e.position().toPoint());
         if (!clicked || clicked == focused || focused->isAncestorOf(clicked)) return false;
-        const bool takesFocus = TakesFocus(clicked) != nullptr;
+        const bool takesFocus = FindFocusTarget(clicked) != nullptr;
         if (!takesFocus && !qobject_cast<const QAbstractButton*>(clicked)) return false;
-        return Refuses(receiver, !takesFocus);
+        return IsInputRejected(receiver, !takesFocus);
     }
 
     bool refusedPress_ = false;
@@ -95,6 +95,6 @@ ILeaveCheck::ILeaveCheck() {
     qApp->installEventFilter(TLeaveFilter::Instance());
 }
 
-QWidget* FocusBefore() {
-    return TLeaveFilter::Instance()->Before;
+QWidget* PreviousFocusWidget() {
+    return TLeaveFilter::Instance()->PreviousFocus;
 }

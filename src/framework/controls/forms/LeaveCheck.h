@@ -11,7 +11,7 @@ class QWidget;
 class ILeaveCheck {
 public:
     // Takes over what was typed. False when it is wrong; the control has told so.
-    virtual bool CanLeave() = 0;
+    virtual bool AcceptInput() = 0;
 
 protected:
     ILeaveCheck();
@@ -19,4 +19,4 @@ protected:
 };
 
 // Who had the focus before the control that has it now.
-QWidget* FocusBefore();
+QWidget* PreviousFocusWidget();

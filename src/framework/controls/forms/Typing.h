@@ -3,7 +3,7 @@
 
 // Whether the Enter or blank that a form gets just now belongs to an entry: letters or digits came
 // shortly before it. A box that has come up meanwhile is not what it is for.
-bool EndsEntry();
+bool IsKeyPartOfTyping();
 
 // What is typed while a box comes up reaches nobody. Its first key may be the end of that.
-void BoxComesUp();
+void IgnoreTypingBriefly();

@@ -23,7 +23,7 @@ const TOutcome* UnattendedOutcome() {
     return running;
 }
 
-void NoteUnattended(const QString& error, bool isLocked) {
+void ReportUnattendedError(const QString& error, bool isLocked) {
     if (!running) return;
     running->Ok = false;
     if (!running->Error.isEmpty()) return;
@@ -31,20 +31,20 @@ void NoteUnattended(const QString& error, bool isLocked) {
     running->IsLocked |= isLocked;
 }
 
-void NoteUnattended(std::exception_ptr error) {
+void ReportUnattendedError(std::exception_ptr error) {
     try {
         std::rethrow_exception(error);
     } catch (const EAbort&) {
-        NoteUnattended(QString());
+        ReportUnattendedError(QString());
     } catch (const EDatabaseError& databaseError) {
         ShowDatabaseError(nullptr, databaseError, {}); // comes back here with its usual text
     } catch (...) {
-        NoteUnattended(ErrorText(error));
+        ReportUnattendedError(ErrorText(error));
     }
 }
 
-TAttended::TAttended() : outer_(std::exchange(running, nullptr)) {}
+TAttendedScope::TAttendedScope() : outer_(std::exchange(running, nullptr)) {}
 
-TAttended::~TAttended() {
+TAttendedScope::~TAttendedScope() {
     running = outer_;
 }

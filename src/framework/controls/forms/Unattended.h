@@ -44,15 +44,15 @@ const TOutcome* UnattendedOutcome(); // so far; null when a person is there
 inline bool IsUnattended() {
     return UnattendedOutcome() != nullptr;
 }
-void NoteUnattended(const QString& error, bool isLocked = false);
-void NoteUnattended(std::exception_ptr error);
+void ReportUnattendedError(const QString& error, bool isLocked = false);
+void ReportUnattendedError(std::exception_ptr error);
 
 // Around an event loop: what it lets through is no part of the unattended work that it may be in.
-class TAttended {
+class TAttendedScope {
 public:
-    TAttended();
-    ~TAttended();
-    TAttended(const TAttended&) = delete;
+    TAttendedScope();
+    ~TAttendedScope();
+    TAttendedScope(const TAttendedScope&) = delete;
 
 private:
     TOutcome* const outer_;

@@ -162,7 +162,7 @@ void TZNMessageDlgForm::SetTexts(const QString& caption, const QString& text) {
     lblText->setText(text);
 }
 
-void TZNMessageDlgForm::ShowKind() {
+void TZNMessageDlgForm::ApplyMsgDlgTyp() {
     const TKind& kind = Kinds[MsgDlgTyp];
     btn_Yes->setVisible(kind.Yes);
     btn_No->setVisible(kind.No);
@@ -180,7 +180,7 @@ void TZNMessageDlgForm::ShowKind() {
     imgIcon->setFixedSize(icons.Size);
     imgIcon->setPixmap(icons.Icon(kind.Icon).pixmap(icons.Size, devicePixelRatioF()));
 
-    if (TZNGraphicButton* usual = UsualButton()) {
+    if (TZNGraphicButton* usual = FindDefaultButton()) {
         usual->SetDefaultButton(true);
         usual->setFocus();
     } else {
@@ -188,7 +188,7 @@ void TZNMessageDlgForm::ShowKind() {
     }
 }
 
-TZNGraphicButton* TZNMessageDlgForm::UsualButton() const {
+TZNGraphicButton* TZNMessageDlgForm::FindDefaultButton() const {
     for (TZNGraphicButton* button : {btn_Yes, btn_No, btn_OK, btn_Cancel}) {
         if (button->ModalResult == Kinds[MsgDlgTyp].Usual) return button;
     }
@@ -215,19 +215,19 @@ void TZNMessageDlgForm::AdjustLayout() {
 
 int TZNMessageDlgForm::ShowModal() {
     const TWaitCursor usual(false);
-    ShowKind();
+    ApplyMsgDlgTyp();
     AdjustLayout();
     CenterDlgForm(this);
     Layer = CreateDarkLayer(Owner(), false);
-    BoxComesUp();
+    IgnoreTypingBriefly();
     return TZNForm::ShowModal();
 }
 
-void TZNMessageDlgForm::ShowBeside() {
+void TZNMessageDlgForm::ShowNonModal() {
     setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus);
     setAttribute(Qt::WA_ShowWithoutActivating);
     btn_OK->OnClick = [this] { FreeForm(this); };
-    ShowKind();
+    ApplyMsgDlgTyp();
     AdjustLayout();
     // In the corner it hides the least of the work.
     const QRect work = Owner()->frameGeometry() & Owner()->screen()->availableGeometry();
@@ -244,13 +244,13 @@ bool TZNMessageDlgForm::FormKeyDown(QKeyEvent* e) {
     case Qt::Key_Enter:
     case Qt::Key_Space: {
         if (e->isAutoRepeat()) return true;
-        if (EndsEntry()) {
+        if (IsKeyPartOfTyping()) {
             SystemBeep();
             return true;
         }
         if (e->key() == Qt::Key_Space) return false;
         auto* button = dynamic_cast<TZNGraphicButton*>(focusWidget());
-        if (!button) button = UsualButton();
+        if (!button) button = FindDefaultButton();
         if (button) button->Click();
         return true;
     }
@@ -260,7 +260,7 @@ bool TZNMessageDlgForm::FormKeyDown(QKeyEvent* e) {
     case Qt::Key_Down:
     case Qt::Key_Left:
     case Qt::Key_Right: // nor do they choose the answer that Enter gives afterwards
-        return EndsEntry();
+        return IsKeyPartOfTyping();
     default:
         return false;
     }
@@ -271,7 +271,7 @@ static int AnswerUnattended(TZNMsgDlgTyp typ, const QString& text) {
     if (typ == mdtMeldung) {
         qInfo().noquote() << text;
     } else {
-        NoteUnattended(text);
+        ReportUnattendedError(text);
     }
     const TKind& kind = Kinds[typ];
     return kind.Cancel ? mrCancel : kind.No ? mrNo : mrOk;
@@ -294,7 +294,7 @@ void ShowMeldung(QWidget* owner, const QString& caption, const QString& text) {
     ZNMsgDlg(owner, mdtMeldung, caption, text);
 }
 
-void ShowNotiz(QWidget* owner, const QString& caption, const QString& text) {
+void ShowNonModalMeldung(QWidget* owner, const QString& caption, const QString& text) {
     static QPointer<TZNMessageDlgForm> unread;
     static QStringList lines;
     if (!unread || unread->Owner() != owner) lines.clear();
@@ -302,7 +302,7 @@ void ShowNotiz(QWidget* owner, const QString& caption, const QString& text) {
     FreeForm(unread);
     unread = CreateForm<TZNMessageDlgForm>(owner);
     unread->SetTexts(caption, lines.join('\n'));
-    unread->ShowBeside();
+    unread->ShowNonModal();
 }
 
 void ShowFehler(QWidget* owner, const QString& text) {
@@ -334,7 +334,7 @@ void ShowDBFehler(QWidget* owner, const QString& message, const QString& fileNam
 }
 
 void ShowNetzwerkFehler(QWidget* owner, const QString& text) {
-    NoteUnattended(Translated(text));
+    ReportUnattendedError(Translated(text));
     ZNMsgDlg(owner, mdtMeldung, "Netzwerk-Fehler (WinSock)", text);
 }
 

@@ -25,7 +25,7 @@ int ZNMsgDlg(QWidget* owner, TZNMsgDlgTyp typ, const QString& caption, const QSt
 void ShowMeldung(QWidget* owner, const QString& caption, const QString& text);
 // Beside the work, until it is clicked away: whoever types on isn't interrupted. All that isn't
 // read yet stands in one box. The text is translated.
-void ShowNotiz(QWidget* owner, const QString& caption, const QString& text);
+void ShowNonModalMeldung(QWidget* owner, const QString& caption, const QString& text);
 void ShowFehler(QWidget* owner, const QString& text);
 [[noreturn]] void ShowFehlerAbort(QWidget* owner, const QString& text);
 void ShowFehlerCaption(QWidget* owner, const QString& caption, const QString& text);
@@ -51,7 +51,7 @@ public:
     void SetTexts(const QString& caption, const QString& text); // as they are to be read
 
     int ShowModal() override;
-    void ShowBeside(); // frees itself when it is closed
+    void ShowNonModal(); // frees itself when it is closed
 
 protected:
     void Construct() override;
@@ -59,7 +59,7 @@ protected:
     bool FormKeyDown(QKeyEvent* e) override;
 
     // Buttons, icon and caption colour of the kind.
-    virtual void ShowKind();
+    virtual void ApplyMsgDlgTyp();
     // As wide as the buttons and the text ask for; long texts wrap.
     virtual void AdjustLayout();
 
@@ -76,7 +76,7 @@ protected:
 
 private:
     TZNGraphicButton* AddButton(const char* name, const QString& caption, int image, int result);
-    TZNGraphicButton* UsualButton() const;
+    TZNGraphicButton* FindDefaultButton() const;
 
     TFormPtr<QWidget> Layer;
 };

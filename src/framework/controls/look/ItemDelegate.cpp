@@ -10,14 +10,14 @@ bool HasCheckBox(const QModelIndex& index) {
     return index.data(Qt::CheckStateRole).isValid();
 }
 
-QRect CheckRect(const QRect& item) {
+QRect CheckBoxRect(const QRect& item) {
     const int side = item.height();
     return QRect(item.left() + side / 5, item.top(), side, side).adjusted(1, 1, -1, -1);
 }
 
 int TextLeft(const QRect& item, const QModelIndex& index) {
     if (!HasCheckBox(index)) return item.left() + Margin;
-    return CheckRect(item).right() + 2 + item.height() / 3;
+    return CheckBoxRect(item).right() + 2 + item.height() / 3;
 }
 
 } // namespace
@@ -70,8 +70,8 @@ void TZNItemDelegate::Draw(QPainter& canvas, const QStyleOptionViewItem& option,
     if (selected && ShowSelection) canvas.fillRect(item, GetButtonStateColor(csHot));
     if (HasCheckBox(index)) {
         const bool hot = (option.state & QStyle::State_MouseOver) || (selected && !ShowSelection);
-        DrawCheckBox(canvas, CheckRect(item), index.data(Qt::CheckStateRole).toInt() == Qt::Checked,
-                     hot ? csHot : csNormal);
+        DrawCheckBox(canvas, CheckBoxRect(item),
+                     index.data(Qt::CheckStateRole).toInt() == Qt::Checked, hot ? csHot : csNormal);
     }
     QRect room(QPoint(TextLeft(item, index) + Indent, item.top()),
                item.bottomRight() - QPoint(Margin, 0));
@@ -89,7 +89,7 @@ bool TZNItemDelegate::editorEvent(QEvent* e, QAbstractItemModel*,
     if (!OnCheck || !HasCheckBox(index) || !(index.flags() & Qt::ItemIsEnabled)) return false;
     const bool clicked = e->type() == QEvent::MouseButtonRelease &&
                          static_cast<QMouseEvent*>(e)->button() == Qt::LeftButton &&
-                         (ChecksByText ? option.rect : CheckRect(option.rect))
+                         (ChecksByText ? option.rect : CheckBoxRect(option.rect))
                              .contains(static_cast<QMouseEvent*>(e)->pos());
     const bool typed =
         e->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(e)->key() == Qt::Key_Space;

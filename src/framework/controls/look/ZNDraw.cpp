@@ -141,7 +141,7 @@ void DrawMarkerLine(QPainter& canvas, const QRect& arrowRect, const QRect& lineR
     canvas.fillRect(
         QRectF(QRectF(lineRect).center().x() - width / 2, lineRect.top(), width, lineRect.height()),
         green);
-    DrawChevronLine(canvas, CentredSquare(arrowRect, Chevron), green, adUp);
+    DrawChevronLine(canvas, CentredSquare(arrowRect, ChevronSize), green, adUp);
 }
 
 void DrawScrollBar(QPainter& canvas, const TScrollBarParts& parts) {
@@ -153,6 +153,6 @@ void DrawScrollBar(QPainter& canvas, const TScrollBarParts& parts) {
     fill(parts.FirstButton, parts.FirstState);
     fill(parts.LastButton, parts.LastState);
     if (alive) fill(parts.Thumb, parts.ThumbState);
-    DrawArrow(canvas, parts.FirstButton, alive, SmallArrow, parts.Horizontal ? adLeft : adUp);
-    DrawArrow(canvas, parts.LastButton, alive, SmallArrow, parts.Horizontal ? adRight : adDown);
+    DrawArrow(canvas, parts.FirstButton, alive, SmallArrowSize, parts.Horizontal ? adLeft : adUp);
+    DrawArrow(canvas, parts.LastButton, alive, SmallArrowSize, parts.Horizontal ? adRight : adDown);
 }

@@ -19,7 +19,7 @@ private:
         if (e->type() != QEvent::ToolTip || !control || control->toolTip().isEmpty()) return false;
         Guarded([&] {
             QToolTip::showText(static_cast<QHelpEvent*>(e)->globalPos(),
-                               PlainHint(control->toolTip()), control, {}, HideAfter);
+                               EscapeHint(control->toolTip()), control, {}, HideAfter);
         });
         return true;
     }
@@ -27,7 +27,7 @@ private:
 
 } // namespace
 
-QString PlainHint(const QString& text) {
+QString EscapeHint(const QString& text) {
     return Qt::mightBeRichText(text)
                ? "<p style='white-space:pre-wrap'>" + text.toHtmlEscaped() + "</p>"
                : text;

@@ -8,4 +8,4 @@ void InstallHints();
 
 // For a hint that a control shows itself. Qt takes one that looks like HTML for such: a club called
 // "<b>" would show as nothing, and a team called "<img src=…>" have any file opened.
-QString PlainHint(const QString& text);
+QString EscapeHint(const QString& text);

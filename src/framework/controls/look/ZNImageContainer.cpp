@@ -37,7 +37,7 @@ void DrawPlaceholder(QPainter& canvas, const QRectF& box) {
 // A sheet holds all of them in one height, each in a row of its own and left in a place of twice that
 // width (tools/draw-icons).
 
-int RowOf(const QString& name) {
+int SheetRowOf(const QString& name) {
     static const QList<QByteArray> names = [] {
         QFile file(IconFolder() + "names.txt");
         return file.open(QIODevice::ReadOnly) ? file.readAll().split('\n') : QList<QByteArray>();
@@ -65,13 +65,13 @@ const QImage& SheetFor(int height) {
 }
 
 // The picture in the real pixels of the screen; empty when it is missing.
-QPixmap Drawn(const QString& name, QSize size, double scale) {
+QPixmap RenderPicture(const QString& name, QSize size, double scale) {
     const QSize pixels = (QSizeF(size) * scale).toSize();
     const QString key = QString("icon/%1/%2x%3").arg(name).arg(pixels.width()).arg(pixels.height());
     QPixmap picture;
     if (QPixmapCache::find(key, &picture)) return picture;
 
-    const int row = RowOf(name);
+    const int row = SheetRowOf(name);
     const QImage& sheet = SheetFor(pixels.height());
     const int height = sheet.width() / 2;
     if (row < 0 || height == 0) return {};
@@ -123,7 +123,7 @@ TZNImageList::TZNImageList(const char* name, QSize size, bool hasTwin)
 TZNImageList::TZNImageList(const TZNImageList* normal)
     : Name(normal->Name + "Large"), Size(normal->Size), IsLarge(true), normal_(normal) {}
 
-bool TZNImageList::Has(int index) const {
+bool TZNImageList::HasImage(int index) const {
     return !PictureName(Normal()->Name, index).isEmpty();
 }
 
@@ -134,7 +134,7 @@ void TZNImageList::Draw(QPainter& canvas, const QRect& rect, int index, double o
     const double scale = ScaleFactor(canvas);
     const double before = canvas.opacity();
     canvas.setOpacity(before * opacity);
-    const QPixmap picture = Drawn(PictureName(Normal()->Name, index), Size, scale);
+    const QPixmap picture = RenderPicture(PictureName(Normal()->Name, index), Size, scale);
     if (picture.isNull()) {
         DrawPlaceholder(canvas, place);
     } else {

@@ -20,7 +20,7 @@ public:
     const QSize Size; // on the window, the same for the large twin
     const bool IsLarge;
 
-    bool Has(int index) const;
+    bool HasImage(int index) const;
     // Centred in the rectangle; opacity 1 is all of it.
     void Draw(QPainter& canvas, const QRect& rect, int index, double opacity = 1) const;
     QIcon Icon(int index) const;

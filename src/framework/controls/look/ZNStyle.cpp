@@ -72,7 +72,7 @@ public:
         case PE_IndicatorHeaderArrow: { // upwards for ascending, as in the grids
             const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
             const bool ascending = header && header->sortIndicator == QStyleOptionHeader::SortDown;
-            DrawArrow(*canvas, option->rect, true, SmallArrow, ascending ? adUp : adDown);
+            DrawArrow(*canvas, option->rect, true, SmallArrowSize, ascending ? adUp : adDown);
             break;
         }
         default:

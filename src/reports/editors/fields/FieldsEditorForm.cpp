@@ -23,7 +23,7 @@ TFieldsEditorForm::TFieldsEditorForm(QWidget* owner, const char* name, int helpC
     BuildFieldsMenu();
     BuildAlignMenu();
     BuildGrafikMenu();
-    VertRuler = Named("VertRuler", LayoutScroller->NewRuler(Qt::Vertical));
+    VertRuler = Named("VertRuler", LayoutScroller->CreateRuler(Qt::Vertical));
     WorkArea->insertWidget(0, VertRuler);
     stf_Hint->SetCaption("Rechte Maustaste: Feld-Eigenschaften");
 
@@ -40,15 +40,15 @@ TFieldsEditorForm::TFieldsEditorForm(QWidget* owner, const char* name, int helpC
 
 void TFieldsEditorForm::BuildFieldsMenu() {
     mnFelder = Named("mnFelder", new TZNMenuBar(this));
-    Whole->insertWidget(Whole->indexOf(HorzRuler), mnFelder);
+    MainLayout->insertWidget(MainLayout->indexOf(HorzRuler), mnFelder);
     miInsert = AddEditItem(mnFelder, "miInsert", "Neu", "Feld einfuegen", eiNew,
-                           [this] { Fields().InsertNewField(VisibleCorner()); });
+                           [this] { Fields().InsertNewField(VisibleTopLeft()); });
     miInsertGrafik =
         AddEditItem(mnFelder, "miInsertGrafik", "Grafik", "Grafik einfuegen", eiPicture,
-                    [this] { Fields().InsertNewGrafikField(VisibleCorner(), false); });
+                    [this] { Fields().InsertNewGrafikField(VisibleTopLeft(), false); });
     miInsertDazeLabel =
         AddEditItem(mnFelder, "miInsertDazeLabel", "Daze", "Daze Backup-Label einfuegen", eiLabel,
-                    [this] { Fields().InsertNewGrafikField(VisibleCorner(), true); });
+                    [this] { Fields().InsertNewGrafikField(VisibleTopLeft(), true); });
     miDelete = AddEditItem(mnFelder, "miDelete", "LoeschenDel", "Felder loeschen", eiDelete,
                            [this] { Fields().DeleteSelectedFields(); });
     miDuplicate = AddEditItem(mnFelder, "miDuplicate", "Duplizieren", "Felder duplizieren", eiCopy,
@@ -122,8 +122,8 @@ void TFieldsEditorForm::PopupAt(TZNSubMenu& menu, QPoint place) {
 
 // --- Commands ---
 
-QPoint TFieldsEditorForm::VisibleCorner() const {
-    return {HorzRuler->Position(), VertRuler->Position()};
+QPoint TFieldsEditorForm::VisibleTopLeft() const {
+    return {HorzRuler->ScrollOffset(), VertRuler->ScrollOffset()};
 }
 
 void TFieldsEditorForm::Zoom(int step) {
@@ -150,11 +150,11 @@ void TFieldsEditorForm::CheckOutsideFields() {
 void TFieldsEditorForm::ShowFieldMenu(const TZNLabelField& field) {
     const QString& file = field.Grafik->Dateiname;
     fld_GrafikDateiname->setText(
-        ForPeople(file.isEmpty() ? AppCfg().GetAppSettingsSubVerz("Report") : file));
+        ToSystemPath(file.isEmpty() ? AppCfg().GetAppSettingsSubVerz("Report") : file));
     fld_GrafikDateiname->setVisible(!field.Grafik->IsDazeLabel);
     const QPoint corner = Fields().Bounds(field).topLeft();
     PopupAt(*smGrafikLayout,
-            {corner.x(), std::max(corner.y(), VisibleCorner().y()) + MenuDistance});
+            {corner.x(), std::max(corner.y(), VisibleTopLeft().y()) + MenuDistance});
     fld_GrafikDateiname->ShowTextRight();
 }
 
@@ -163,7 +163,7 @@ QString TFieldsEditorForm::TypedGrafikDateiname() const {
 }
 
 void TFieldsEditorForm::SelectGrafikDatei() {
-    const auto mouse = KeepMouse();
+    const auto mouse = RestoreMouseAtExit();
     QString file = TypedGrafikDateiname();
     const TFormPtr dialog(CreateForm<TZNFileForm>(this));
     dialog->AlignWindow();

@@ -40,7 +40,7 @@ private:
     void BuildFieldsMenu();
     void BuildAlignMenu();
     void BuildGrafikMenu();
-    QPoint VisibleCorner() const;
+    QPoint VisibleTopLeft() const;
     void Zoom(int step);
     void miRecallClick();
     QString TypedGrafikDateiname() const;

@@ -77,7 +77,7 @@ QString TZNLabelField::ShownText() const {
     if (!Grafik) return FeldId == lfText ? FixedText : FeldId == lfLinie ? "" : MLText(Feldname);
     if (!Grafik->Image.isNull()) return {};
     if (Grafik->Dateiname.isEmpty()) return MLText("Kein Bild definiert");
-    return MLText("Bilddatei nicht gefunden") + ": \n" + ForPeople(Grafik->Dateiname);
+    return MLText("Bilddatei nicht gefunden") + ": \n" + ToSystemPath(Grafik->Dateiname);
 }
 
 // --- From and to a layout ---
@@ -90,7 +90,7 @@ TZNLabelField& TLabelFields::Add(TZNLabelField field) {
 
 void TLabelFields::Load(const TLabelFeldListe& felder, const TGrafikFeldListe& grafiken) {
     ClearSelectedFields();
-    stack_.clear();
+    backToFront_.clear();
     fields_.clear();
     for (const TLabelFeld& feld : felder) {
         SetHeightfromFont(
@@ -161,22 +161,22 @@ void TLabelFields::SetDefaultFont(const TZNFont& font) {
 
 // --- Pixels ---
 
-int TLabelFields::RightOf(const TZNLabelField& field) const {
+int TLabelFields::RightEdgeOf(const TZNLabelField& field) const {
     return field.IsFullWidth() ? MMSize.width() : field.MMXPos + field.MMWidth;
 }
 
 // The frame lies on the ticks of the rulers on the left, on the right and at the bottom.
 QRect TLabelFields::Bounds(const TZNLabelField& field, const TFieldDrag& drag) const {
     const int least = MMToPix(LeastWidth) + 1;
-    const int width = MMToPix(std::max(LeastWidth, RightOf(field) - field.MMXPos)) + 1;
+    const int width = MMToPix(std::max(LeastWidth, RightEdgeOf(field) - field.MMXPos)) + 1;
     QRect bounds(MMToPix(field.MMXPos), MMToPix(field.MMYPos) + 1, width, MMToPix(field.MMHeight));
     if (drag.Style == dsNone || !IsSelected(field)) return bounds;
-    if (drag.Style == dsMove) return bounds.translated(drag.Way);
+    if (drag.Style == dsMove) return bounds.translated(drag.Offset);
 
     if (drag.Style == dsSizeLeft) {
-        bounds.setLeft(std::max(0, bounds.left() + drag.Way.x()));
+        bounds.setLeft(std::max(0, bounds.left() + drag.Offset.x()));
     } else {
-        bounds.setRight(bounds.right() + drag.Way.x());
+        bounds.setRight(bounds.right() + drag.Offset.x());
     }
     bounds.setWidth(std::max(least, bounds.width()));
     if (field.Grafik) {
@@ -187,10 +187,10 @@ QRect TLabelFields::Bounds(const TZNLabelField& field, const TFieldDrag& drag) c
 }
 
 TZNLabelField* TLabelFields::FieldAt(QPoint place) const {
-    const auto found = std::find_if(stack_.rbegin(), stack_.rend(), [&](const auto* field) {
-        return Bounds(*field).contains(place);
-    });
-    return found == stack_.rend() ? nullptr : *found;
+    const auto found =
+        std::find_if(backToFront_.rbegin(), backToFront_.rend(),
+                     [&](const auto* field) { return Bounds(*field).contains(place); });
+    return found == backToFront_.rend() ? nullptr : *found;
 }
 
 TDragStyle TLabelFields::DragStyleAt(const TZNLabelField& field, QPoint place) const {
@@ -201,10 +201,10 @@ TDragStyle TLabelFields::DragStyleAt(const TZNLabelField& field, QPoint place) c
     return x <= EdgeZone ? dsSizeLeft : bounds.width() - x <= EdgeZone ? dsSizeRight : dsMove;
 }
 
-void TLabelFields::EndDrag(const TFieldDrag& drag) {
+void TLabelFields::ApplyDrag(const TFieldDrag& drag) {
     for (TZNLabelField* field : selected_) {
         const QRect bounds = Bounds(*field, drag);
-        const int right = drag.Style == dsSizeLeft ? RightOf(*field) : PixToMM(bounds.right());
+        const int right = drag.Style == dsSizeLeft ? RightEdgeOf(*field) : PixToMM(bounds.right());
         field->MMXPos = field->IsFullWidth() ? 0 : PixToMM(bounds.left());
         if (drag.Style == dsMove) {
             field->MMYPos = PixToMM(bounds.top() - 1);
@@ -217,9 +217,10 @@ void TLabelFields::EndDrag(const TFieldDrag& drag) {
 // --- Selection ---
 
 void TLabelFields::BringToFront(TZNLabelField& field) {
-    std::erase(stack_, &field);
+    std::erase(backToFront_, &field);
     const auto isText = [](const TZNLabelField* other) { return !other->Grafik; };
-    stack_.insert(field.Grafik ? std::ranges::find_if(stack_, isText) : stack_.end(), &field);
+    backToFront_.insert(
+        field.Grafik ? std::ranges::find_if(backToFront_, isText) : backToFront_.end(), &field);
 }
 
 bool TLabelFields::IsSelected(const TZNLabelField& field) const {
@@ -265,8 +266,8 @@ void TLabelFields::InsertNewField(QPoint place) {
     TZNLabelField& field =
         Add({.MMWidth = NewWidth, .Feldname = "Text", .FixedText = MLText("Neu")});
     SetHeightfromFont(field);
-    field.MMXPos = FirstMMFrom(place.x());
-    field.MMYPos = FirstMMFrom(place.y());
+    field.MMXPos = PixToMMRoundedUp(place.x());
+    field.MMYPos = PixToMMRoundedUp(place.y());
     SelectField(field);
 }
 
@@ -275,8 +276,8 @@ void TLabelFields::InsertNewGrafikField(QPoint place, bool isDazeLabel) {
     TZNLabelField& field =
         Add({.MMWidth = MissingSize, .Grafik = TZNLabelGrafik{file, isDazeLabel}});
     LoadImage(field, true);
-    field.MMXPos = FirstMMFrom(place.x());
-    field.MMYPos = FirstMMFrom(place.y());
+    field.MMXPos = PixToMMRoundedUp(place.x());
+    field.MMYPos = PixToMMRoundedUp(place.y());
     SelectField(field);
 }
 
@@ -292,7 +293,7 @@ void TLabelFields::DuplicateFields() {
 // --- The selected fields ---
 
 void TLabelFields::DeleteSelectedFields() {
-    std::erase_if(stack_, [this](const TZNLabelField* field) { return IsSelected(*field); });
+    std::erase_if(backToFront_, [this](const TZNLabelField* field) { return IsSelected(*field); });
     fields_.remove_if([this](const TZNLabelField& field) { return IsSelected(field); });
     ClearSelectedFields();
     if (!fields_.empty()) SelectField(fields_.back());
@@ -357,7 +358,7 @@ void TLabelFields::AlignSelectedFieldsToLeft() {
 
 void TLabelFields::AlignSelectedFieldsToRight() {
     for (TZNLabelField* field : selected_) {
-        if (!field->IsFullWidth()) field->MMXPos = RightOf(*master_) - field->MMWidth;
+        if (!field->IsFullWidth()) field->MMXPos = RightEdgeOf(*master_) - field->MMWidth;
     }
 }
 
@@ -369,7 +370,8 @@ void TLabelFields::AlignSelectedFieldsToBottom() {
 void TLabelFields::AdjustSelectedFieldsWidth() {
     for (TZNLabelField* field : selected_) {
         if (field == master_) continue;
-        SetWidth(*field, field->Grafik ? RightOf(*master_) - master_->MMXPos : master_->MMWidth);
+        SetWidth(*field,
+                 field->Grafik ? RightEdgeOf(*master_) - master_->MMXPos : master_->MMWidth);
     }
 }
 
@@ -377,7 +379,7 @@ void TLabelFields::AdjustSelectedFieldsWidth() {
 
 bool TLabelFields::HasOutsideFields() const {
     return std::ranges::any_of(fields_, [this](const TZNLabelField& field) {
-        return RightOf(field) > MMSize.width() || field.Bottom() > MMSize.height();
+        return RightEdgeOf(field) > MMSize.width() || field.Bottom() > MMSize.height();
     });
 }
 
@@ -385,7 +387,7 @@ int TLabelFields::RecallFields() {
     int count = 0;
     for (TZNLabelField& field : fields_) {
         const bool isSeen = field.MMXPos < MMSize.width() && field.MMYPos < MMSize.height() &&
-                            RightOf(field) > 0 && field.Bottom() > 0;
+                            RightEdgeOf(field) > 0 && field.Bottom() > 0;
         if (!isSeen) field.MMXPos = field.MMYPos = count++;
     }
     return count;

@@ -45,7 +45,7 @@ struct TZNLabelField {
 enum TDragStyle { dsNone, dsMove, dsSizeLeft, dsSizeRight };
 struct TFieldDrag {
     TDragStyle Style = dsNone;
-    QPoint Way; // pixels
+    QPoint Offset; // pixels
 };
 
 // A font so large that it measures the same at every zoom, and its pixels in a millimetre.
@@ -71,11 +71,11 @@ public:
 
     // --- Pixels at the present zoom ---
 
-    const TFields& BackToFront() const { return stack_; } // pictures lie behind texts
+    const TFields& BackToFront() const { return backToFront_; } // pictures lie behind texts
     QRect Bounds(const TZNLabelField& field, const TFieldDrag& drag = {}) const;
     TZNLabelField* FieldAt(QPoint place) const;
     TDragStyle DragStyleAt(const TZNLabelField& field, QPoint place) const;
-    void EndDrag(const TFieldDrag& drag); // the selected fields snap to millimetres
+    void ApplyDrag(const TFieldDrag& drag); // the selected fields snap to millimetres
 
     // --- Selection ---
 
@@ -120,13 +120,13 @@ private:
     TZNLabelField& Add(TZNLabelField field);
     void BringToFront(TZNLabelField& field);
     void Deselect(TZNLabelField& field);
-    int RightOf(const TZNLabelField& field) const;
+    int RightEdgeOf(const TZNLabelField& field) const;
     void SetHeightfromFont(TZNLabelField& field) const;
     void MoveFieldInside(TZNLabelField& field) const;
 
     TZNFont DefaultFont = CreateArialFont();
     std::list<TZNLabelField> fields_; // as they were made
-    TFields stack_;
+    TFields backToFront_;
     TFields selected_; // as they were selected
     TZNLabelField* master_ = nullptr;
 };

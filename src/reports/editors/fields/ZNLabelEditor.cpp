@@ -35,7 +35,7 @@ void TZNLabelEditorForm::BuildFieldMenu() {
     fld_DefListe->setToolTip("Feldname");
     fld_DefListe->SetDesignWidth(DefListeWidth);
     fld_DefListe->OnChange = [this] { fld_DefListeChange(); };
-    AddFormatItems(column, [this](int format) { Fields().SetFormatToSelectedFields(format); });
+    AddAlignmentItems(column, [this](int format) { Fields().SetFormatToSelectedFields(format); });
     miFont = AddItem(column, "miFont", "Font", "Font fuer dieses Feld setzen", eiFont,
                      [this] { miFontClick(); });
     miText = AddItem(column, "miText", "Text", "Text im Textfeld setzen", eiText,
@@ -71,14 +71,14 @@ void TZNLabelEditorForm::FillDefListe() {
 
 // --- The layout ---
 
-void TZNLabelEditorForm::TakeLabelSize() {
+void TZNLabelEditorForm::UpdateLabelSize() {
     const TZNLabelLayout& layout = OrgLabelLayout;
     Fields().MMSize = {Rounded(layout.LabelBreite / layout.HorzFaktor),
                        Rounded(layout.LabelHoehe / layout.VertFaktor)};
 }
 
 void TZNLabelEditorForm::LoadLayout() {
-    TakeLabelSize();
+    UpdateLabelSize();
     Fields().SetDefaultFont(OrgLabelLayout.DefaultFont);
     Fields().Load(OrgLabelLayout.FeldListe, OrgLabelLayout.GrafikListe);
 }
@@ -100,7 +100,7 @@ void TZNLabelEditorForm::miSelectDefaultFontClick() {
 void TZNLabelEditorForm::miLayoutDefClick() {
     const TFormPtr dialog(CreateForm<TZNLabelPrintDlgForm>(this, OrgLabelLayout));
     if (!AskPrinterSettings(*miLayoutDef, *dialog.get())) return;
-    TakeLabelSize();
+    UpdateLabelSize();
     SetGeaendert();
     CheckOutsideFields();
 }
@@ -126,12 +126,12 @@ void TZNLabelEditorForm::ShowFieldMenu(const TZNLabelField& field) {
     const QScopedValueRollback filling(Creating, true);
     fld_DefListe->setCurrentIndex(fld_DefListe->findData(field.FeldId));
     miswXAll->setChecked(field.IsFullWidth());
-    EnableFieldMenu(field);
+    UpdateFieldMenu(field);
     PopupAt(*smLabelField, Fields().Bounds(field).bottomLeft() + QPoint(0, 1));
 }
 
-void TZNLabelEditorForm::EnableFieldMenu(const TZNLabelField& field) {
-    ShowFormat(field.Format, field.FeldId != lfLinie);
+void TZNLabelEditorForm::UpdateFieldMenu(const TZNLabelField& field) {
+    ShowAlignment(field.Format, field.FeldId != lfLinie);
     miFont->setEnabled(field.FeldId != lfLinie);
     miText->setEnabled(field.FeldId == lfText);
 }
@@ -140,7 +140,7 @@ void TZNLabelEditorForm::fld_DefListeChange() {
     if (fld_DefListe->currentIndex() < 0 || !Fields().Master()) return;
     Fields().SetFeldIdToSelectedFields(fld_DefListe->currentData().toInt(),
                                        fld_DefListe->currentData(NativeNameRole).toString());
-    EnableFieldMenu(*Fields().Master());
+    UpdateFieldMenu(*Fields().Master());
     SetGeaendert();
 }
 

@@ -27,8 +27,8 @@ protected:
 private:
     void BuildFieldMenu();
     void FillDefListe();
-    void TakeLabelSize();
-    void EnableFieldMenu(const TZNLabelField& field);
+    void UpdateLabelSize();
+    void UpdateFieldMenu(const TZNLabelField& field);
 
     void fld_DefListeChange();
     void miFontClick();

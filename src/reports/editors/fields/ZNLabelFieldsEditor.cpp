@@ -16,7 +16,7 @@ constexpr int Handle = 5;
 constexpr int LeastNameSize = 50; // tenths of a point
 
 // The name of a field is often longer than its values: it is written smaller then.
-QFont FontForName(QFont font, const QString& name, double width) {
+QFont ShrinkFontToFit(QFont font, const QString& name, double width) {
     const double needed = QFontMetricsF(font).horizontalAdvance(name);
     if (needed > width) {
         font.setPixelSize(std::max(LeastNameSize, int(font.pixelSize() * width / needed)));
@@ -24,7 +24,7 @@ QFont FontForName(QFont font, const QString& name, double width) {
     return font;
 }
 
-bool Toggles(const QMouseEvent& e) {
+bool HasToggleModifier(const QMouseEvent& e) {
     return e.modifiers() & (Qt::ControlModifier | Qt::ShiftModifier);
 }
 
@@ -47,52 +47,52 @@ void TZNLabelFieldsEditor::Skaliere() {
 void TZNLabelFieldsEditor::MousePressEvent(QMouseEvent* e) {
     const bool isLeft = e->button() == Qt::LeftButton;
     if (e->buttons() != e->button() || (!isLeft && e->button() != Qt::RightButton)) return;
-    pressed_ = e->pos();
-    if (TZNLabelField* field = Fields.FieldAt(pressed_)) {
-        PressField(*field, *e);
-    } else if (!Toggles(*e)) {
+    pressPoint_ = e->pos();
+    if (TZNLabelField* field = Fields.FieldAt(pressPoint_)) {
+        HandleFieldPress(*field, *e);
+    } else if (!HasToggleModifier(*e)) {
         Fields.ClearSelectedFields();
-        if (isLeft) band_ = QRect(pressed_, QSize(0, 0));
+        if (isLeft) selectionBand_ = QRect(pressPoint_, QSize(0, 0));
     }
     update();
     OnUpdateMenu();
 }
 
-void TZNLabelFieldsEditor::PressField(TZNLabelField& field, const QMouseEvent& e) {
+void TZNLabelFieldsEditor::HandleFieldPress(TZNLabelField& field, const QMouseEvent& e) {
     if (e.button() == Qt::LeftButton) {
-        Fields.SelectField(field, Toggles(e));
-        grabbed_ = Fields.DragStyleAt(field, pressed_);
+        Fields.SelectField(field, HasToggleModifier(e));
+        possibleDrag_ = Fields.DragStyleAt(field, pressPoint_);
         return;
     }
-    if (!Fields.IsSelected(field)) Fields.SelectField(field, Toggles(e));
+    if (!Fields.IsSelected(field)) Fields.SelectField(field, HasToggleModifier(e));
     Fields.CheckSelectedFieldsMenu(field);
     OnShowLayoutMenu(field);
 }
 
 void TZNLabelFieldsEditor::MouseMoveEvent(QMouseEvent* e) {
-    if (band_) {
-        band_ = QRect::span(pressed_, e->pos());
+    if (selectionBand_) {
+        selectionBand_ = QRect::span(pressPoint_, e->pos());
         update();
-    } else if (grabbed_ != dsNone) {
+    } else if (possibleDrag_ != dsNone) {
         DragTo(e->pos());
     } else {
-        ShowCursorAt(e->pos());
+        UpdateCursorShape(e->pos());
     }
 }
 
 void TZNLabelFieldsEditor::DragTo(QPoint place) {
-    if (drag_.Style == dsNone && place == pressed_) return;
-    if (grabbed_ == dsMove && !rect().adjusted(0, 0, 1, 1).contains(place)) {
+    if (drag_.Style == dsNone && place == pressPoint_) return;
+    if (possibleDrag_ == dsMove && !rect().adjusted(0, 0, 1, 1).contains(place)) {
         setCursor(Qt::ForbiddenCursor);
         return;
     }
-    setCursor(grabbed_ == dsMove ? Qt::ClosedHandCursor : Qt::SizeHorCursor);
-    drag_ = {grabbed_, place - pressed_};
+    setCursor(possibleDrag_ == dsMove ? Qt::ClosedHandCursor : Qt::SizeHorCursor);
+    drag_ = {possibleDrag_, place - pressPoint_};
     update();
     OnGeaendert();
 }
 
-void TZNLabelFieldsEditor::ShowCursorAt(QPoint place) {
+void TZNLabelFieldsEditor::UpdateCursorShape(QPoint place) {
     const TZNLabelField* field = Fields.FieldAt(place);
     const TDragStyle style = field ? Fields.DragStyleAt(*field, place) : dsNone;
     setCursor(style == dsSizeLeft || style == dsSizeRight ? Qt::SizeHorCursor : Qt::ArrowCursor);
@@ -100,12 +100,12 @@ void TZNLabelFieldsEditor::ShowCursorAt(QPoint place) {
 
 void TZNLabelFieldsEditor::MouseReleaseEvent(QMouseEvent* e) {
     if (e->button() != Qt::LeftButton) return;
-    if (drag_.Style != dsNone) Fields.EndDrag(drag_);
-    if (band_) Fields.SelectFieldsWithin(*band_);
-    band_.reset();
+    if (drag_.Style != dsNone) Fields.ApplyDrag(drag_);
+    if (selectionBand_) Fields.SelectFieldsWithin(*selectionBand_);
+    selectionBand_.reset();
     drag_ = {};
-    grabbed_ = dsNone;
-    ShowCursorAt(e->pos());
+    possibleDrag_ = dsNone;
+    UpdateCursorShape(e->pos());
     update();
     OnUpdateMenu();
 }
@@ -121,13 +121,13 @@ void TZNLabelFieldsEditor::PaintEvent(QPaintEvent* e) {
         DrawField(canvas, *field, Fields.Bounds(*field, drag_));
     }
     for (const TZNLabelField* field : Fields.BackToFront()) {
-        if (field->Grafik && field->Grafik->Image.isNull()) DrawMissingPicture(canvas, *field);
+        if (field->Grafik && field->Grafik->Image.isNull()) DrawMissingPictureText(canvas, *field);
     }
     if (MMMargins) DrawMargins(canvas, *MMMargins);
-    if (Fields.Master()) DrawMaster(canvas, *Fields.Master());
-    if (band_ && !band_->isEmpty()) {
+    if (Fields.Master()) DrawMasterGuides(canvas, *Fields.Master());
+    if (selectionBand_ && !selectionBand_->isEmpty()) {
         canvas.setPen(QPen(Qt::black, 1, Qt::DotLine));
-        canvas.drawRect(band_->adjusted(0, 0, -1, -1));
+        canvas.drawRect(selectionBand_->adjusted(0, 0, -1, -1));
     }
 }
 
@@ -164,13 +164,14 @@ void TZNLabelFieldsEditor::DrawText(QPainter& canvas, const TZNLabelField& field
     canvas.scale(scale, scale);
     TReportCanvas::DrawText(
         canvas, {room.left() / scale, width}, room.bottom() / scale, field.ShownText(),
-        field.FeldId == lfText ? own : FontForName(own, field.ShownText(), width), font.Color,
+        field.FeldId == lfText ? own : ShrinkFontToFit(own, field.ShownText(), width), font.Color,
         field.Format);
     canvas.restore();
 }
 
 // In the part that lies on the label, and in front of the texts, which would cover it.
-void TZNLabelFieldsEditor::DrawMissingPicture(QPainter& canvas, const TZNLabelField& field) const {
+void TZNLabelFieldsEditor::DrawMissingPictureText(QPainter& canvas,
+                                                  const TZNLabelField& field) const {
     constexpr int flags = Qt::AlignVCenter | int(Qt::TextWrapAnywhere);
     const QRect room = (Fields.Bounds(field, drag_) & rect()).adjusted(TextInset, 0, -TextInset, 0);
     canvas.fillRect(canvas.boundingRect(room, flags, field.ShownText()) & room, MessageGround);
@@ -179,7 +180,7 @@ void TZNLabelFieldsEditor::DrawMissingPicture(QPainter& canvas, const TZNLabelFi
 }
 
 // Its guide lines, and its handles while it can be resized.
-void TZNLabelFieldsEditor::DrawMaster(QPainter& canvas, const TZNLabelField& master) const {
+void TZNLabelFieldsEditor::DrawMasterGuides(QPainter& canvas, const TZNLabelField& master) const {
     const QRect bounds = Fields.Bounds(master, drag_);
     const int guide = master.Format == 2   ? bounds.right()
                       : master.Format == 1 ? bounds.left() + bounds.width() / 2

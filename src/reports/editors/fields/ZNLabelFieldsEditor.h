@@ -27,19 +27,19 @@ protected:
     void MouseReleaseEvent(QMouseEvent* e) override;
 
 private:
-    void PressField(TZNLabelField& field, const QMouseEvent& e);
+    void HandleFieldPress(TZNLabelField& field, const QMouseEvent& e);
     void DragTo(QPoint place);
-    void ShowCursorAt(QPoint place);
+    void UpdateCursorShape(QPoint place);
 
     void DrawField(QPainter& canvas, const TZNLabelField& field, const QRect& bounds) const;
     void DrawText(QPainter& canvas, const TZNLabelField& field, const QRect& bounds) const;
-    void DrawMissingPicture(QPainter& canvas, const TZNLabelField& field) const;
-    void DrawMaster(QPainter& canvas, const TZNLabelField& master) const;
+    void DrawMissingPictureText(QPainter& canvas, const TZNLabelField& field) const;
+    void DrawMasterGuides(QPainter& canvas, const TZNLabelField& master) const;
     void DrawMargins(QPainter& canvas, const QMargins& margins) const;
     QColor MasterColor() const;
 
-    QPoint pressed_;
-    TDragStyle grabbed_ = dsNone; // what a move of the mouse would do
+    QPoint pressPoint_;
+    TDragStyle possibleDrag_ = dsNone; // what a move of the mouse would do
     TFieldDrag drag_;             // what it has done so far
-    std::optional<QRect> band_;
+    std::optional<QRect> selectionBand_;
 };

@@ -50,17 +50,18 @@ TLayoutFolders CompareLayoutFolders(const QString& quellVerz, const QString& zie
     folders.AnzZielGesamt = static_cast<int>(ziele.size());
     for (const QFileInfo& quelle : FilesOf(quellVerz, mask)) {
         auto& pair = folders.Pairs.emplace_back(ReadLayoutFile(quelle));
-        folders.Quelle = std::max(folders.Quelle, CheckLayoutFile(pair.Quelle, programId));
+        folders.QuelleCheck =
+            std::max(folders.QuelleCheck, CheckLayoutFile(pair.Quelle, programId));
         if (ziele.isEmpty()) continue;
         const QFileInfo ziel(FindPath(WithSlash(zielVerz) + quelle.fileName()));
         if (!ziel.isFile()) continue;
         pair.Ziel = ReadLayoutFile(ziel);
-        folders.Ziel = std::max(folders.Ziel, CheckLayoutFile(*pair.Ziel, programId));
+        folders.ZielCheck = std::max(folders.ZielCheck, CheckLayoutFile(*pair.Ziel, programId));
     }
     return folders;
 }
 
-QStringList LostLayouts(const TLayoutFolders::TPair& pair) {
+QStringList LayoutsLostByCopying(const TLayoutFolders::TPair& pair) {
     const auto& [quelle, ziel] = pair;
     if (!ziel || ReadWholeFile(ziel->Datei) == ReadWholeFile(quelle.Datei)) return {};
     QStringList lost = ziel->Namen;

@@ -28,7 +28,7 @@ struct TLayoutFolders {
     };
     std::vector<TPair> Pairs; // one for each file of the source
     int AnzZielGesamt = 0;    // with those that only the target has
-    TLayoutCheck Quelle = lcOK, Ziel = lcOK;
+    TLayoutCheck QuelleCheck = lcOK, ZielCheck = lcOK;
 };
 
 // A folder that isn't there is an empty one. The mask is "*.znrpt" or "*.znlbl".
@@ -37,6 +37,6 @@ TLayoutFolders CompareLayoutFolders(const QString& quellVerz, const QString& zie
 
 // The names of the layouts that go with the target's file: those that only it has, and all of them
 // when it is the newer one.
-QStringList LostLayouts(const TLayoutFolders::TPair& pair);
+QStringList LayoutsLostByCopying(const TLayoutFolders::TPair& pair);
 
 bool IsSameFolder(const QString& one, const QString& other); // however they are written

@@ -4,7 +4,7 @@
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/AddControls.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
-#include "framework/work/VerlustFrage.h"
+#include "framework/work/ConfirmVerluste.h"
 #include "platform/files/Files.h"
 #include "platform/files/IniFile.h"
 
@@ -54,7 +54,7 @@ TLayoutVerzEdit::TLayoutVerzEdit() {
     LeftButton()->OnClick = [this] { SetVerz(LayoutVerz()); };
 }
 
-void TLayoutVerzEdit::SetRefused(bool refused) {
+void TLayoutVerzEdit::MarkRefused(bool refused) {
     TZNEditOptions usual;
     InitEditOptions(usual);
     Options.Fill = usual.Fill;
@@ -122,20 +122,20 @@ void TOLExtrasReportsForm::BuildList() {
     view.AddBand({}, TickWidth);
     view.AddColumn({"DoUpdate", "Ausgewaehlt", TickWidth, cvShown, ftBoolean});
     view.AddColumn({"RecId", {}, 60, cvInternal, ftInteger});
-    AddSide("Quell", "Quelle");
-    AddSide("Ziel", "Ziel_Dest");
+    AddSideColumns("Quell", "Quelle");
+    AddSideColumns("Ziel", "Ziel_Dest");
     view.Column("QuellDatei").SetSortOrder(soAscending);
     view.OnEditValueChanged = [this](TZNGridColumn&) { UpdateCounts(); };
     view.OnColumnsChanged = [this] { SyncBands(); };
-    view.OnDrawCell = [this](QPainter&, TGridCell& cell) { DrawCell(cell); };
+    view.OnDrawCell = [this](QPainter&, TGridCell& cell) { StyleCell(cell); };
 }
 
-void TOLExtrasReportsForm::AddSide(const QString& side, const QString& caption) {
+void TOLExtrasReportsForm::AddSideColumns(const QString& side, const QString& caption) {
     const int band = tvLayouts->AddBand(caption, SideWidth);
     for (const auto& def : SideColumns) {
         TZNGridColumn& column =
             tvLayouts->AddColumn({side + def.Name, def.Name, def.Width, cvShown, def.Type});
-        column.SetBandPlace(band, def.Line);
+        column.SetBandPosition(band, def.Line);
         column.Editing = false;
         column.Sizing = band == bdQuelle;
     }
@@ -147,9 +147,9 @@ void TOLExtrasReportsForm::BuildBottomPanel() {
     BottomPanel->Items->setContentsMargins(5, 5, 5, 5);
     BottomPanel->show();
     btn_SelectAll = AddPushButton(BottomPanel, "btn_SelectAll", "Alle", "Alle auswaehlen",
-                                  [this] { TickAll(true); });
+                                  [this] { SetAllTicked(true); });
     btn_SelectNone = AddPushButton(BottomPanel, "btn_SelectNone", "Keine", "Keins auswaehlen",
-                                   [this] { TickAll(false); });
+                                   [this] { SetAllTicked(false); });
     BottomPanel->Items->addStretch();
     btn_Start = AddPushButton(BottomPanel, "btn_Start", "Kopieren", "Ausgewaehlte Layouts kopieren",
                               [this] { btn_StartClick(); });
@@ -165,7 +165,7 @@ QString TOLExtrasReportsForm::ReadVerz(const char* key) {
     const QString verz = IniFile(GetFormIniName()).ReadString(objectName(), key);
     if (verz.isEmpty() || IsFolder(verz)) return verz;
     const TWaitCursor usual(false);
-    ShowMeldung(this, "Warnung", MLText(NoFolderText(verz)) + ":\n" + ForPeople(verz));
+    ShowMeldung(this, "Warnung", MLText(FolderErrorText(verz)) + ":\n" + ToSystemPath(verz));
     return {};
 }
 
@@ -177,8 +177,8 @@ void TOLExtrasReportsForm::ReadSettings() {
 
 void TOLExtrasReportsForm::WriteSettings() {
     IniFile ini(GetFormIniName());
-    ini.WriteString(objectName(), "SourceDir", ForPeople(fld_QuellVerz->Verz()));
-    ini.WriteString(objectName(), "DestDir", ForPeople(fld_ZielVerz->Verz()));
+    ini.WriteString(objectName(), "SourceDir", ToSystemPath(fld_QuellVerz->Verz()));
+    ini.WriteString(objectName(), "DestDir", ToSystemPath(fld_ZielVerz->Verz()));
     ini.Save();
 }
 
@@ -205,12 +205,12 @@ void TOLExtrasReportsForm::ListLayouts() {
 
 void TOLExtrasReportsForm::ShowRefusals() {
     ClearFehler();
-    const TLayoutCheck worst = std::max(folders_.Quelle, folders_.Ziel);
+    const TLayoutCheck worst = std::max(folders_.QuelleCheck, folders_.ZielCheck);
     btn_Start->setEnabled(worst == lcOK);
     if (worst != lcOK) SystemBeep(Beep::Warning);
-    for (const auto& [edit, check] :
-         {std::pair(fld_QuellVerz, folders_.Quelle), std::pair(fld_ZielVerz, folders_.Ziel)}) {
-        edit->SetRefused(check != lcOK);
+    for (const auto& [edit, check] : {std::pair(fld_QuellVerz, folders_.QuelleCheck),
+                                      std::pair(fld_ZielVerz, folders_.ZielCheck)}) {
+        edit->MarkRefused(check != lcOK);
         if (check == lcOK || check != worst) continue;
         SetFehler(edit, check == lcWrongProgram
                             ? "Falsches Programm.\\\\nDiese Layouts koennen hier nicht bearbeitet "
@@ -265,23 +265,23 @@ void TOLExtrasReportsForm::OptimizeWorkGrid() {
     SyncBands();
 }
 
-void TOLExtrasReportsForm::DrawCell(TGridCell& cell) const {
+void TOLExtrasReportsForm::StyleCell(TGridCell& cell) const {
     const QString& name = cell.Column->FieldName();
     cell.Font.setBold(name.endsWith("Titel"));
     if (cell.Column->BandIndex() != bdZiel) return;
     const auto& [quelle, ziel] = PairOf(cell.Record);
     if (!ziel) {
-        cell.Ground = NoZiel;
+        cell.Background = NoZiel;
     } else if ((name == "ZielDatum" && ziel->Datum != quelle.Datum) ||
                (name == "ZielLayouts" &&
                 ziel->Layouts.compare(quelle.Layouts, Qt::CaseInsensitive) != 0)) {
-        cell.Ground = Different;
+        cell.Background = Different;
     }
 }
 
 // --- Commands ---
 
-void TOLExtrasReportsForm::TickAll(bool ticked) {
+void TOLExtrasReportsForm::SetAllTicked(bool ticked) {
     const std::vector<TGridRecord> records = Records();
     {
         const TGridUpdate update(*tvLayouts);
@@ -306,7 +306,7 @@ void TOLExtrasReportsForm::btn_StartClick() {
     for (TZNVerzEdit* edit : {fld_QuellVerz, fld_ZielVerz}) CheckEingabe(edit);
     CheckFehler();
     for (TZNVerzEdit* edit : {fld_QuellVerz, fld_ZielVerz}) {
-        if (!edit->Exists()) SetFehler(edit, NoFolderText(edit->Verz()));
+        if (!edit->Exists()) SetFehler(edit, FolderErrorText(edit->Verz()));
     }
     CheckFehler();
     const QString zielVerz = fld_ZielVerz->Verz();
@@ -320,11 +320,12 @@ void TOLExtrasReportsForm::btn_StartClick() {
         if (!IsTicked(record)) continue;
         const auto& pair = PairOf(record);
         files += pair.Quelle.Datei;
-        const QStringList layouts = LostLayouts(pair);
+        const QStringList layouts = LayoutsLostByCopying(pair);
         if (!layouts.isEmpty()) lost += '\n' + pair.Ziel->Titel + ": " + layouts.join(", ");
     }
     if (lost.size() > MostNamed) lost = lost.mid(0, MostNamed) << "\n...";
-    if (!FrageVerlust(this, windowTitle(), "Ausgewaehlte Layouts kopieren?", lost.join(QString())))
+    if (!ConfirmVerluste(this, windowTitle(), "Ausgewaehlte Layouts kopieren?",
+                         lost.join(QString())))
         return;
     const auto list = qScopeGuard([this] { Guarded([this] { ListLayouts(); }); });
     const TWaitCursor wait;

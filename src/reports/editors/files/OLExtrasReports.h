@@ -10,7 +10,7 @@
 class TLayoutVerzEdit : public TZNVerzEdit {
 public:
     TLayoutVerzEdit();
-    void SetRefused(bool refused);
+    void MarkRefused(bool refused);
 };
 
 class TOLExtrasReportsForm : public TBaseWorkForm {
@@ -43,7 +43,7 @@ private:
     TLayoutVerzEdit* AddVerzEdit(QGridLayout* grid, int column, const char* name,
                                  const QString& caption);
     void BuildList();
-    void AddSide(const QString& side, const QString& caption);
+    void AddSideColumns(const QString& side, const QString& caption);
     void BuildBottomPanel();
     QString ReadVerz(const char* key);
 
@@ -51,12 +51,12 @@ private:
     void ShowRefusals();
     void UpdateCounts();
     void SyncBands();
-    void DrawCell(TGridCell& cell) const;
+    void StyleCell(TGridCell& cell) const;
     const TLayoutFolders::TPair& PairOf(TGridRecord record) const;
     std::vector<TGridRecord> Records() const; // from top to bottom
     bool IsTicked(TGridRecord record) const;
 
-    void TickAll(bool ticked);
+    void SetAllTicked(bool ticked);
     void btn_SwitchVerzClick();
     void btn_StartClick();
 

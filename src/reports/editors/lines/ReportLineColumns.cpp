@@ -29,7 +29,7 @@ QString BaseCaption(QString text) {
 TReportLineColumns::TReportLineColumns(const TRptLabelListe& liste, const QString& demoZeile)
     : HeaderAusgeben(liste.HeaderAusgeben),
       selected_(liste.Count()),
-      serienIds_(SerienFeldIds(liste.SerienSpalten)) {
+      serienIds_(ParseSerienFeldIds(liste.SerienSpalten)) {
     const QStringList demo = demoZeile.split('\t');
     for (int i = 0; i < liste.Count(); ++i) {
         QString text = demo.value(i);
@@ -52,7 +52,7 @@ int TReportLineColumns::GetAnzReihenFelder(int feldId) const {
 
 // --- Saving ---
 
-void TReportLineColumns::StoreTo(TRptLabelListe& liste) const {
+void TReportLineColumns::CopyTo(TRptLabelListe& liste) const {
     liste.Clear();
     for (const TZNReportLineColumnDef& column : columns_) {
         TRptLabel label = column.Label;
@@ -64,7 +64,7 @@ void TReportLineColumns::StoreTo(TRptLabelListe& liste) const {
 
 // --- Series ---
 
-std::vector<std::vector<const TZNReportLineColumnDef*>> TReportLineColumns::Serien() const {
+std::vector<std::vector<const TZNReportLineColumnDef*>> TReportLineColumns::ColumnsBySerie() const {
     std::vector<std::vector<const TZNReportLineColumnDef*>> serien;
     for (const int feldId : serienIds_) {
         if (feldId == rfLeer) continue;
@@ -78,7 +78,7 @@ std::vector<std::vector<const TZNReportLineColumnDef*>> TReportLineColumns::Seri
 
 QStringList TReportLineColumns::CheckSerienSpaltenAnzeige() const {
     QStringList names;
-    for (const auto& serie : Serien()) {
+    for (const auto& serie : ColumnsBySerie()) {
         int lastShown = INT_MIN;
         for (const auto* column : serie) {
             if (column->Label.ShowField) lastShown = std::max(lastShown, column->Label.SerienIndex);
@@ -93,7 +93,7 @@ QStringList TReportLineColumns::CheckSerienSpaltenAnzeige() const {
 
 QStringList TReportLineColumns::CheckSerienSpaltenReihenfolge() const {
     QStringList names;
-    for (const auto& serie : Serien()) {
+    for (const auto& serie : ColumnsBySerie()) {
         std::vector<int> shown;
         for (const auto* column : serie) {
             if (column->Label.ShowField) shown.push_back(column->Label.SerienIndex);
@@ -134,7 +134,7 @@ int TReportLineColumns::ColumnAt(int x) const {
     return -1;
 }
 
-int TReportLineColumns::EdgeAt(int x) const {
+int TReportLineColumns::ColumnWithEdgeAt(int x) const {
     int nearest = -1, least = EdgeZone;
     for (int i = 0; i < Count(); ++i) {
         const int distance = std::abs(Left(i + 1) - GridLineWidth - x);
@@ -185,14 +185,14 @@ int TReportLineColumns::SelectedCount() const {
     return static_cast<int>(std::count(selected_.begin(), selected_.end(), true));
 }
 
-void TReportLineColumns::Click(int index, TClick click) {
+void TReportLineColumns::SelectByClick(int index, TClick click) {
     lastClicked_ = index;
     const bool wasSelected = IsSelected(index);
     if (click == clAlone || (click == clMenu && !wasSelected)) selected_.assign(Count(), false);
     selected_[index] = click != clToggle || !wasSelected;
 }
 
-std::vector<TZNReportLineColumnDef*> TReportLineColumns::Selected() {
+std::vector<TZNReportLineColumnDef*> TReportLineColumns::SelectedColumns() {
     std::vector<TZNReportLineColumnDef*> selected;
     for (int i = 0; i < Count(); ++i) {
         if (selected_[i]) selected.push_back(&columns_[i]);
@@ -201,16 +201,16 @@ std::vector<TZNReportLineColumnDef*> TReportLineColumns::Selected() {
 }
 
 void TReportLineColumns::SetFormatToSelectedColumns(int format) {
-    for (auto* column : Selected()) column->Label.Format = format;
+    for (auto* column : SelectedColumns()) column->Label.Format = format;
 }
 
 void TReportLineColumns::SetFontToSelectedColumns(const std::optional<TZNFont>& font) {
-    for (auto* column : Selected()) column->Label.Font = font;
+    for (auto* column : SelectedColumns()) column->Label.Font = font;
 }
 
 // A caption that only repeats the name is none of the user's own, and follows the language.
 void TReportLineColumns::SetTextToSelectedColumns(const QString& text) {
-    for (auto* column : Selected()) {
+    for (auto* column : SelectedColumns()) {
         const bool isOwn = text.compare(column->Feldname, Qt::CaseInsensitive) != 0;
         column->Label.LabelText = isOwn ? text : QString();
         column->Label.Caption = column->Label.GetDisplayText();
@@ -219,7 +219,7 @@ void TReportLineColumns::SetTextToSelectedColumns(const QString& text) {
 
 void TReportLineColumns::AdjustColWidthsOfSelectedColumns() {
     const TZNReportLineColumnDef& model = columns_.at(lastClicked_);
-    for (auto* column : Selected()) {
+    for (auto* column : SelectedColumns()) {
         column->Width = model.Width;
         column->Label.Breite = model.Label.Breite;
     }

@@ -32,7 +32,7 @@ public:
 
     // --- Saving ---
 
-    void StoreTo(TRptLabelListe& liste) const; // with the shown columns moved together
+    void CopyTo(TRptLabelListe& liste) const; // with the shown columns moved together
 
     // The names of what is wrong with series such as "Posten 1", "Posten 2" …
     QStringList CheckSerienSpaltenAnzeige() const;     // columns hidden before a shown one
@@ -44,7 +44,7 @@ public:
     int Left(int index) const;
     int GetLineWidth() const { return Left(Count()); }
     int ColumnAt(int x) const; // -1: none
-    int EdgeAt(int x) const;   // the column whose right edge the mouse gets hold of there
+    int ColumnWithEdgeAt(int x) const; // the column whose right edge the mouse gets hold of there
 
     void SetWidth(int index, int pixels);
     void SetColumnVisible(int index, bool visible);
@@ -57,7 +57,7 @@ public:
     bool IsSelected(int index) const { return selected_.at(index); }
     int SelectedCount() const;
     enum TClick { clAlone, clToggle, clMenu }; // the last keeps a selection that it is part of
-    void Click(int index, TClick click);
+    void SelectByClick(int index, TClick click);
 
     void SetFormatToSelectedColumns(int format);
     void SetFontToSelectedColumns(const std::optional<TZNFont>& font);
@@ -67,8 +67,8 @@ public:
     void CloneLastClickedToSerienColumns();
 
 private:
-    std::vector<TZNReportLineColumnDef*> Selected();
-    std::vector<std::vector<const TZNReportLineColumnDef*>> Serien() const;
+    std::vector<TZNReportLineColumnDef*> SelectedColumns();
+    std::vector<std::vector<const TZNReportLineColumnDef*>> ColumnsBySerie() const;
 
     std::vector<TZNReportLineColumnDef> columns_;
     std::vector<bool> selected_;

@@ -51,11 +51,11 @@ bool TReportLineColumnsMenu::EventFilter(QObject*, QEvent* e) {
     const auto* mouse = dynamic_cast<const QMouseEvent*>(e);
     if (!mouse || !AllowMoving) return false;
     if (e->type() == QEvent::MouseMove) {
-        if (mouse->buttons() & Qt::LeftButton) DragTo(*mouse);
+        if (mouse->buttons() & Qt::LeftButton) MoveDragHint(*mouse);
     } else if (mouse->button() != Qt::LeftButton) {
         return false;
     } else if (e->type() == QEvent::MouseButtonRelease) {
-        return Drop(*mouse);
+        return DropEntry(*mouse);
     } else {
         ColDragStart = mouse->pos();
         ColDragStartIndex = fld_ReportLineColumns->indexAt(ColDragStart).row();
@@ -63,7 +63,7 @@ bool TReportLineColumnsMenu::EventFilter(QObject*, QEvent* e) {
     return false;
 }
 
-void TReportLineColumnsMenu::DragTo(const QMouseEvent& e) {
+void TReportLineColumnsMenu::MoveDragHint(const QMouseEvent& e) {
     if (ColDragStartIndex < 0) return;
     const int way = (e.pos() - ColDragStart).manhattanLength();
     if (ColDragHint->isHidden() && way < QApplication::startDragDistance()) return;
@@ -75,7 +75,7 @@ void TReportLineColumnsMenu::DragTo(const QMouseEvent& e) {
 }
 
 // False when it was only a click.
-bool TReportLineColumnsMenu::Drop(const QMouseEvent& e) {
+bool TReportLineColumnsMenu::DropEntry(const QMouseEvent& e) {
     const int from = std::exchange(ColDragStartIndex, -1);
     if (ColDragHint->isHidden()) return false;
     ColDragHint->hide();

@@ -26,8 +26,8 @@ protected:
     void HideEvent(QHideEvent* e) override;
 
 private:
-    void DragTo(const QMouseEvent& e);
-    bool Drop(const QMouseEvent& e);
+    void MoveDragHint(const QMouseEvent& e);
+    bool DropEntry(const QMouseEvent& e);
 
     QLabel* ColDragHint; // can be seen while an entry is dragged
     QPoint ColDragStart;

@@ -54,7 +54,8 @@ void TZNReportEditorForm::BuildLineMenu() {
     smReportLine = Named("smReportLine", new TZNSubMenu(this));
     TZNMenuPanel* const column = AddItemColumn(smReportLine);
     const auto separate = [&] { column->Items->addWidget(new TZNMenuSeparator(Qt::Vertical)); };
-    AddFormatItems(column, [this](int format) { Active().SetFormatToSelectedColumns(format); });
+    AddAlignmentItems(column,
+                      [this](int format) { ActiveColumns().SetFormatToSelectedColumns(format); });
     miFont = AddItem(column, "miFont", "Font", "Font fuer diese Spalte setzen", eiFont,
                      [this] { miFontClick(); });
     miText = AddItem(column, "miText", "Text", "Ueberschrift fuer diese Spalte aendern", eiText,
@@ -62,17 +63,19 @@ void TZNReportEditorForm::BuildLineMenu() {
     separate();
     AddEditItem(column, "miSetDefaultFont", "Vorgabe-Font",
                 "Font fuer diese Spalte auf die Vorgabe zuruecksetzen", eiUndo,
-                [this] { Active().SetFontToSelectedColumns({}); });
-    miSetStandardText = AddEditItem(column, "miSetStandardText", "Vorgabe-Text",
-                                    "Ueberschrift fuer diese Spalte auf die Vorgabe zuruecksetzen",
-                                    eiUndo, [this] { Active().SetTextToSelectedColumns({}); });
+                [this] { ActiveColumns().SetFontToSelectedColumns({}); });
+    miSetStandardText =
+        AddEditItem(column, "miSetStandardText", "Vorgabe-Text",
+                    "Ueberschrift fuer diese Spalte auf die Vorgabe zuruecksetzen", eiUndo,
+                    [this] { ActiveColumns().SetTextToSelectedColumns({}); });
     separate();
-    miCloneColumns = AddEditItem(column, "miCloneColumns", "Serienspalten anpassen",
-                                 "Alle Spalten dieser Serie auf die aktuelle Spalte anpassen",
-                                 eiCopy, [this] { Active().CloneLastClickedToSerienColumns(); });
+    miCloneColumns =
+        AddEditItem(column, "miCloneColumns", "Serienspalten anpassen",
+                    "Alle Spalten dieser Serie auf die aktuelle Spalte anpassen", eiCopy,
+                    [this] { ActiveColumns().CloneLastClickedToSerienColumns(); });
     miAdjustColWidths = AddEditItem(column, "miAdjustColWidths", "Spaltenbreiten anpassen",
                                     "Breite der markierten Spalten anpassen", eiColumns,
-                                    [this] { Active().AdjustColWidthsOfSelectedColumns(); });
+                                    [this] { ActiveColumns().AdjustColWidthsOfSelectedColumns(); });
     auto* line = new QHBoxLayout;
     column->Items->addLayout(line);
     AddEditItem(line, "miSeitenBreite", "Seitenbreite", "Zeile auf die Seitenbreite anpassen",
@@ -85,11 +88,11 @@ void TZNReportEditorForm::BuildColumnsMenu() {
     smReportLineColumns = Named("smReportLineColumns", new TReportLineColumnsMenu(this));
     smReportLineColumns->AllowMoving = OrgReportWriter.EditErlaubt;
     smReportLineColumns->OnShowColumn = [this](int index, bool show) {
-        Active().SetColumnVisible(index, show);
+        ActiveColumns().SetColumnVisible(index, show);
         SetGeaendert();
     };
     smReportLineColumns->OnMoveColumn = [this](int from, int to) {
-        Active().MoveColumn(from, to);
+        ActiveColumns().MoveColumn(from, to);
         SetGeaendert();
     };
 }
@@ -119,7 +122,7 @@ void TZNReportEditorForm::UpdatePrinterMarker() {
 
 // --- Loading ---
 
-TRptLabelListe& TZNReportEditorForm::Liste(int n) const {
+TRptLabelListe& TZNReportEditorForm::LabelListeOf(int n) const {
     return n == HeaderLine ? OrgReportWriter.HeaderLabelListe : OrgReportWriter.RptLabelListe[n];
 }
 
@@ -128,7 +131,7 @@ void TZNReportEditorForm::LoadLayout() {
     DefaultFont = OrgReportWriter.DefaultFont;
     pnSize->setMinimumWidth(0);
     for (int n = HeaderLine; n <= OrgReportWriter.RptLabelListe.Anzahl; ++n) {
-        if (!Liste(n).IsEmpty()) CreateLineEditor(n);
+        if (!LabelListeOf(n).IsEmpty()) CreateLineEditor(n);
     }
     UpdatePrinterMarker();
 }
@@ -136,10 +139,10 @@ void TZNReportEditorForm::LoadLayout() {
 void TZNReportEditorForm::CreateLineEditor(int n) {
     const QString kind =
         n == HeaderLine ? MLText("rpt_Header") : MLText("rpt_Line") + ' ' + QString::number(n);
-    TReportLineColumns columns(Liste(n), OrgReportWriter.FindFirstzTypLine(ZeilenTyp(n)));
+    TReportLineColumns columns(LabelListeOf(n), OrgReportWriter.FindFirstzTypLine(ZeilenTyp(n)));
     columns.DefaultFont = DefaultFont;
-    auto* line = new TZNReportLineEditor(kind + ": " + MLText(Liste(n).Name), std::move(columns),
-                                         OrgReportWriter.EditErlaubt);
+    auto* line = new TZNReportLineEditor(kind + ": " + MLText(LabelListeOf(n).Name),
+                                         std::move(columns), OrgReportWriter.EditErlaubt);
     line->btnColumns->OnClick = [this, line] { ShowColumnsMenu(*line); };
     line->ReportLine->OnShowLayoutMenu = [this, line] { ShowLayoutMenu(*line); };
     line->ReportLine->OnChange = [this, line] {
@@ -158,8 +161,8 @@ void TZNReportEditorForm::ResetLayout() {
 
 // --- Saving ---
 
-void TZNReportEditorForm::CheckSerien(const QStringList& names, const char* one,
-                                      const char* several) {
+void TZNReportEditorForm::ConfirmSerienFehler(const QStringList& names, const char* one,
+                                              const char* several) {
     if (names.isEmpty()) return;
     const QString text = MLText(names.size() > 1 ? several : one) + ": " + names.join(';') + '\n' +
                          MLText("Trotzdem speichern?");
@@ -168,16 +171,16 @@ void TZNReportEditorForm::CheckSerien(const QStringList& names, const char* one,
 
 bool TZNReportEditorForm::SaveLayout() {
     for (const auto& [n, line] : ReportLines) {
-        CheckSerien(line->Columns.CheckSerienSpaltenAnzeige(),
-                    "Diese Spalte sollte nicht versteckt werden",
-                    "Diese Spalten sollten nicht versteckt werden");
-        CheckSerien(line->Columns.CheckSerienSpaltenReihenfolge(), "Diese Spalte ist aus der Reihe",
-                    "Diese Spalten sind aus der Reihe");
+        ConfirmSerienFehler(line->Columns.CheckSerienSpaltenAnzeige(),
+                            "Diese Spalte sollte nicht versteckt werden",
+                            "Diese Spalten sollten nicht versteckt werden");
+        ConfirmSerienFehler(line->Columns.CheckSerienSpaltenReihenfolge(),
+                            "Diese Spalte ist aus der Reihe", "Diese Spalten sind aus der Reihe");
     }
     TZNReportWriter& report = OrgReportWriter;
     const TFormerColumns former(report);
     const TZNFont font = std::exchange(report.DefaultFont, DefaultFont);
-    for (const auto& [n, line] : ReportLines) line->Columns.StoreTo(Liste(n));
+    for (const auto& [n, line] : ReportLines) line->Columns.CopyTo(LabelListeOf(n));
     if (!report.SaveLayoutSettings()) {
         former.Restore();
         report.DefaultFont = font;
@@ -193,7 +196,7 @@ void TZNReportEditorForm::ShowLayoutMenu(TZNReportLineEditor& line) {
     ActiveLine = &line;
     const TReportLineColumns& columns = line.Columns;
     const TRptLabel& column = columns[columns.LastClickedCol()].Label;
-    ShowFormat(column.Format);
+    ShowAlignment(column.Format);
     miText->setEnabled(columns.HeaderAusgeben);
     miSetStandardText->setEnabled(columns.HeaderAusgeben);
     miCloneColumns->setEnabled(columns.GetAnzReihenFelder(column.FeldId) > 1);
@@ -209,24 +212,24 @@ void TZNReportEditorForm::ShowColumnsMenu(TZNReportLineEditor& line) {
 }
 
 void TZNReportEditorForm::miFontClick() {
-    const auto font = AskFont(*miFont, Active().FontOf(Active().LastClickedCol()));
+    const auto font = AskFont(*miFont, ActiveColumns().FontOf(ActiveColumns().LastClickedCol()));
     if (!font) return;
-    Active().SetFontToSelectedColumns(font);
+    ActiveColumns().SetFontToSelectedColumns(font);
     SetGeaendert();
 }
 
 void TZNReportEditorForm::miTextClick() {
-    const TZNReportLineColumnDef& column = Active()[Active().LastClickedCol()];
+    const TZNReportLineColumnDef& column = ActiveColumns()[ActiveColumns().LastClickedCol()];
     const auto text = AskText(*miText, column.Feldname, column.Label.GetDisplayText());
     if (!text) return;
-    Active().SetTextToSelectedColumns(*text);
+    ActiveColumns().SetTextToSelectedColumns(*text);
     SetGeaendert();
 }
 
 // The second time makes up for the grid lines, which don't scale.
 void TZNReportEditorForm::miSeitenBreiteClick() {
     for (int i = 0; i < 2; ++i) {
-        Active().ScaleLine(pnDruckerRand->x() - 2, miSeitenbreiteFont->isChecked());
+        ActiveColumns().ScaleLine(pnDruckerRand->x() - 2, miSeitenbreiteFont->isChecked());
     }
 }
 

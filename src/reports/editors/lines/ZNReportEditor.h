@@ -43,10 +43,10 @@ private:
     void BuildColumnsMenu();
     void CreateLineEditor(int n);
     void UpdatePrinterMarker();
-    TRptLabelListe& Liste(int n) const;
-    TReportLineColumns& Active() const { return ActiveLine->Columns; }
+    TRptLabelListe& LabelListeOf(int n) const;
+    TReportLineColumns& ActiveColumns() const { return ActiveLine->Columns; }
 
-    void CheckSerien(const QStringList& names, const char* one, const char* several);
+    void ConfirmSerienFehler(const QStringList& names, const char* one, const char* several);
 
     void ShowLayoutMenu(TZNReportLineEditor& line);
     void ShowColumnsMenu(TZNReportLineEditor& line);

@@ -43,11 +43,11 @@ QRect TZNReportLineColumnGrid::CellRect(int column, TRow row) const {
     return {columns_.Left(column), RowTop(row), columns_[column].Width, heights_[row]};
 }
 
-int TZNReportLineColumnGrid::SizableAt(QPoint place) const {
-    return EditErlaubt && hasFocus() ? columns_.EdgeAt(place.x()) : -1;
+int TZNReportLineColumnGrid::ResizableColumnAt(QPoint place) const {
+    return EditErlaubt && hasFocus() ? columns_.ColumnWithEdgeAt(place.x()) : -1;
 }
 
-int TZNReportLineColumnGrid::DropColumn() const {
+int TZNReportLineColumnGrid::DropTargetColumn() const {
     const int x = std::clamp(drag_->Mouse, columns_.Left(0), columns_.GetLineWidth() - 1);
     return columns_.ColumnAt(x);
 }
@@ -59,11 +59,11 @@ void TZNReportLineColumnGrid::MousePressEvent(QMouseEvent* e) {
     if (drag_) return;
     const int x = e->pos().x();
     const int column = columns_.ColumnAt(x);
-    const int edge = mayDrag ? SizableAt(e->pos()) : -1;
-    OnCutName(-1);
+    const int edge = mayDrag ? ResizableColumnAt(e->pos()) : -1;
+    OnHoverTruncatedName(-1);
     update();
     if (e->button() == Qt::RightButton && column >= 0) {
-        columns_.Click(column, TReportLineColumns::clMenu);
+        columns_.SelectByClick(column, TReportLineColumns::clMenu);
         LayoutMenuShowing = true;
         OnShowLayoutMenu();
     }
@@ -72,8 +72,8 @@ void TZNReportLineColumnGrid::MousePressEvent(QMouseEvent* e) {
         drag_ = {TDrag::Sizing, edge, x, columns_[edge].Width, x};
     } else if (column >= 0) {
         const bool toggles = e->modifiers() & (Qt::ControlModifier | Qt::ShiftModifier);
-        columns_.Click(column,
-                       toggles ? TReportLineColumns::clToggle : TReportLineColumns::clAlone);
+        columns_.SelectByClick(column, toggles ? TReportLineColumns::clToggle
+                                               : TReportLineColumns::clAlone);
         if (mayDrag && e->pos().y() < NameHeight) {
             drag_ = {TDrag::Moving, column, x, columns_[column].Width, x};
         }
@@ -81,7 +81,7 @@ void TZNReportLineColumnGrid::MousePressEvent(QMouseEvent* e) {
 }
 
 void TZNReportLineColumnGrid::MouseMoveEvent(QMouseEvent* e) {
-    if (!drag_) return Hover(e->pos());
+    if (!drag_) return UpdateHover(e->pos());
     drag_->Mouse = e->pos().x();
     update();
     if (drag_->Kind == TDrag::Moving) return;
@@ -93,7 +93,7 @@ void TZNReportLineColumnGrid::MouseMoveEvent(QMouseEvent* e) {
 void TZNReportLineColumnGrid::MouseReleaseEvent(QMouseEvent* e) {
     if (!drag_ || e->button() != Qt::LeftButton) return;
     const int from = drag_->Column;
-    const int to = drag_->Kind == TDrag::Moving ? DropColumn() : from;
+    const int to = drag_->Kind == TDrag::Moving ? DropTargetColumn() : from;
     drag_.reset();
     update();
     if (to == from) return;
@@ -101,16 +101,16 @@ void TZNReportLineColumnGrid::MouseReleaseEvent(QMouseEvent* e) {
     OnChange();
 }
 
-void TZNReportLineColumnGrid::Hover(QPoint place) {
-    setCursor(SizableAt(place) >= 0 ? Qt::SplitHCursor : Qt::ArrowCursor);
+void TZNReportLineColumnGrid::UpdateHover(QPoint place) {
+    setCursor(ResizableColumnAt(place) >= 0 ? Qt::SplitHCursor : Qt::ArrowCursor);
     const int column = columns_.ColumnAt(place.x());
     const bool isCut = column >= 0 && fontMetrics().horizontalAdvance(columns_[column].Feldname) >
                                           columns_[column].Width - 2 * TextInset;
-    OnCutName(isCut ? column : -1);
+    OnHoverTruncatedName(isCut ? column : -1);
 }
 
 void TZNReportLineColumnGrid::LeaveEvent(QEvent*) {
-    OnCutName(-1);
+    OnHoverTruncatedName(-1);
 }
 
 void TZNReportLineColumnGrid::FocusInEvent(QFocusEvent* e) {
@@ -131,16 +131,18 @@ void TZNReportLineColumnGrid::FocusOutEvent(QFocusEvent*) {
 void TZNReportLineColumnGrid::PaintEvent(QPaintEvent*) {
     QPainter canvas(this);
     for (const TRow row : {rwName, rwCaption, rwDemo}) {
-        DrawCell(canvas, {0, RowTop(row), RowHeaderWidth, heights_[row]}, LineHeaderColor);
+        DrawCellBackground(canvas, {0, RowTop(row), RowHeaderWidth, heights_[row]},
+                           LineHeaderColor);
     }
     for (int i = 0; i < columns_.Count(); ++i) {
         if (columns_[i].Label.ShowField) DrawColumn(canvas, i);
     }
-    if (drag_ && drag_->Kind == TDrag::Moving && drag_->Mouse != drag_->Start) DrawMoving(canvas);
+    if (drag_ && drag_->Kind == TDrag::Moving && drag_->Mouse != drag_->Start)
+        DrawDraggedColumn(canvas);
 }
 
-void TZNReportLineColumnGrid::DrawCell(QPainter& canvas, const QRect& cell,
-                                       const QColor& ground) const {
+void TZNReportLineColumnGrid::DrawCellBackground(QPainter& canvas, const QRect& cell,
+                                                 const QColor& ground) const {
     canvas.fillRect(cell.adjusted(0, 0, GridLineWidth, GridLineWidth), DarkenColor(GridLine, 10));
     canvas.fillRect(cell, ground);
 }
@@ -164,27 +166,27 @@ void TZNReportLineColumnGrid::DrawColumn(QPainter& canvas, int column) const {
             canvas, {double(cell.left() + inset), double(cell.width() - 2 * inset)},
             cell.y() + cell.height() - dist, text, font.ToQFont(), color, def.Label.Format);
     };
-    DrawCell(canvas, CellRect(column, rwName), LightenColor(LineHeaderColor, 50));
+    DrawCellBackground(canvas, CellRect(column, rwName), LightenColor(LineHeaderColor, 50));
     DrawName(canvas, CellRect(column, rwName), column);
 
     const bool isMarked = columns_.IsSelected(column) && (hasFocus() || LayoutMenuShowing);
-    DrawCell(canvas, CellRect(column, rwCaption),
-             isMarked                  ? SelectedCaption
-             : columns_.HeaderAusgeben ? PrintedCaption
-                                       : LightenColor(LineHeaderColor, 80));
+    DrawCellBackground(canvas, CellRect(column, rwCaption),
+                       isMarked                  ? SelectedCaption
+                       : columns_.HeaderAusgeben ? PrintedCaption
+                                                 : LightenColor(LineHeaderColor, 80));
     if (columns_.HeaderAusgeben) {
         drawText(rwCaption, DefaultDist, def.Label.GetDisplayText(), columns_.DefaultFont,
                  Qt::blue);
     }
 
-    DrawCell(canvas, CellRect(column, rwDemo), Qt::white);
+    DrawCellBackground(canvas, CellRect(column, rwDemo), Qt::white);
     const TZNFont& font = columns_.FontOf(column);
     drawText(rwDemo, LineDist, def.DemoText, font, font.Color);
 }
 
 // The name at the mouse, and a mark where the column would go.
-void TZNReportLineColumnGrid::DrawMoving(QPainter& canvas) const {
-    const int from = drag_->Column, to = DropColumn();
+void TZNReportLineColumnGrid::DrawDraggedColumn(QPainter& canvas) const {
+    const int from = drag_->Column, to = DropTargetColumn();
     QRect name = CellRect(from, rwName);
     name.moveLeft(std::clamp(drag_->Mouse - name.width() / 2, columns_.Left(0),
                              columns_.GetLineWidth() - GridLineWidth - name.width()));

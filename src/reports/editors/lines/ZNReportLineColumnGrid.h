@@ -22,7 +22,7 @@ public:
     TEvent<> OnChange; // the mouse has sized or moved a column
     TEvent<> OnShowLayoutMenu;
     TEvent<> OnFocusChange;
-    TEvent<int> OnCutName; // the mouse is on a column whose name doesn't fit, or -1
+    TEvent<int> OnHoverTruncatedName; // the mouse is on a column whose name doesn't fit, or -1
 
 protected:
     void PaintEvent(QPaintEvent* e) override;
@@ -43,14 +43,14 @@ private:
     };
 
     int RowTop(int row) const;
-    int SizableAt(QPoint place) const;
-    int DropColumn() const;
-    void Hover(QPoint place);
+    int ResizableColumnAt(QPoint place) const;
+    int DropTargetColumn() const;
+    void UpdateHover(QPoint place);
 
     void DrawColumn(QPainter& canvas, int column) const;
-    void DrawCell(QPainter& canvas, const QRect& cell, const QColor& ground) const;
+    void DrawCellBackground(QPainter& canvas, const QRect& cell, const QColor& ground) const;
     void DrawName(QPainter& canvas, const QRect& cell, int column) const;
-    void DrawMoving(QPainter& canvas) const;
+    void DrawDraggedColumn(QPainter& canvas) const;
 
     TReportLineColumns& columns_;
     const bool EditErlaubt;

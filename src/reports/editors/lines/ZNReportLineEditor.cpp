@@ -20,7 +20,7 @@ TZNReportLineEditor::TZNReportLineEditor(const QString& caption, TReportLineColu
     BuildHeader(caption);
 
     ReportLine = Named("ReportLine", new TGrid(Columns, editErlaubt));
-    ReportLine->OnCutName = [this](int column) { ShowName(column); };
+    ReportLine->OnHoverTruncatedName = [this](int column) { ShowNameHint(column); };
     ReportLine->OnFocusChange = [this] {
         QFont font = lblCaption->font();
         font.setBold(ReportLine->hasFocus());
@@ -73,7 +73,7 @@ void TZNReportLineEditor::AdjustHeight() {
 }
 
 // Above its column, and aligned as that is.
-void TZNReportLineEditor::ShowName(int column) {
+void TZNReportLineEditor::ShowNameHint(int column) {
     ColHintPanel->setVisible(column >= 0);
     if (column < 0) return;
     ColHintPanel->setText(Columns[column].Feldname);

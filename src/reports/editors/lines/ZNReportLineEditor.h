@@ -30,5 +30,5 @@ protected:
 
 private:
     void BuildHeader(const QString& caption);
-    void ShowName(int column);
+    void ShowNameHint(int column);
 };

@@ -23,7 +23,7 @@ void Check(bool succeeded, const std::string& name) {
     if (!succeeded) throw EError(std::system_category().message(error) + " (" + name + ")");
 }
 
-bool IsMissing() {
+bool WasFileMissing() {
     return SysErrorToEngineError(SysLastError()) == KARTEI_OSENOENT;
 }
 
@@ -80,7 +80,7 @@ std::string TKarteiConfigFile::NameWith(const std::string& extension) const {
 std::optional<TKarteiBytes> TKarteiConfigFile::Read() const {
     const std::string name = NameWith(FileExtension);
     const TSysFile file = SysOpenFile(name, true, false);
-    if (file == InvalidSysFile && IsMissing()) return std::nullopt;
+    if (file == InvalidSysFile && WasFileMissing()) return std::nullopt;
     Check(file != InvalidSysFile, name);
     const TKarteiScopeGuard closeFile([&] { SysCloseFile(file); });
     const std::int64_t size = SysFileSize(file);
@@ -93,7 +93,7 @@ std::optional<TKarteiBytes> TKarteiConfigFile::Read() const {
 void TKarteiConfigFile::Write(std::span<const std::uint8_t> bytes) {
     TNewPrivateFile file(NameWith(FileExtension), bytes);
     if (FUnreadable)
-        KeepUnreadable();
+        RenameUnreadableFiles();
     else if (const auto before = Read())
         TNewPrivateFile(NameWith(BackupExtension), *before).TakePlace();
     file.TakePlace();
@@ -101,11 +101,11 @@ void TKarteiConfigFile::Write(std::span<const std::uint8_t> bytes) {
 }
 
 // Renames the backup as well, because it may be the last good copy.
-void TKarteiConfigFile::KeepUnreadable() {
+void TKarteiConfigFile::RenameUnreadableFiles() {
     const std::string kept = FBaseName + "-unreadable-" + UniqueNumber();
     for (const char* extension : {BackupExtension, FileExtension}) {
         const std::string name = NameWith(extension);
-        Check(SysRenameFile(name, kept + extension) || IsMissing(), name);
+        Check(SysRenameFile(name, kept + extension) || WasFileMissing(), name);
     }
 }
 
@@ -120,7 +120,7 @@ std::string ExpandDirectory(const std::string& path) {
     return AddTrailingSlash(FindPath({name.begin(), name.end()}));
 }
 
-bool ForceDirectory(const std::string& path) {
+bool EnsureDirectory(const std::string& path) {
     const fs::path directory = ToPath(ExpandDirectory(path));
     std::error_code error;
     fs::create_directories(directory, error);

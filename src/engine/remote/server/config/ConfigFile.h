@@ -24,7 +24,7 @@ public:
 
 private:
     std::string NameWith(const std::string& extension) const;
-    void KeepUnreadable();
+    void RenameUnreadableFiles();
 
     const std::string FBaseName; // a full path
     bool FUnreadable = false;
@@ -34,6 +34,6 @@ bool IsConfigFileName(const std::string& name); // of any server, or of a backup
 
 // Converts a path of the configuration to a full path in UTF-8, with "/" and ending in "/".
 std::string ExpandDirectory(const std::string& path);
-bool ForceDirectory(const std::string& path); // creates it with its parents; false on failure
+bool EnsureDirectory(const std::string& path); // creates it with its parents; false on failure
 
 } // namespace kartei

@@ -91,7 +91,7 @@ private:
     }
 };
 
-void EventLayout(auto& file, auto& event) {
+void SerializeEvent(auto& file, auto& event) {
     auto& settings = event.Settings;
     // The file has the first two days twice. The copy is ignored when reading.
     TKarteiFlag daysAgain[] = {settings.Days[0], settings.Days[1]};
@@ -101,7 +101,7 @@ void EventLayout(auto& file, auto& event) {
 }
 
 // Lists the values that follow the version in the file. `file` is a TWriter or a TReader.
-void Layout(auto& file, auto& data) {
+void SerializeConfiguration(auto& file, auto& data) {
     auto& server = data.Server;
     file(server.AuthorizedAddresses, server.BlockedAddresses, server.DenyLogins,
          server.MaxConnections, server.Timeout, server.DeadSessionInterval,
@@ -122,7 +122,7 @@ void Layout(auto& file, auto& data) {
             file.Entries(procedure.AuthorizedUsers, rights);
         });
     }
-    file.Entries(data.Events, [&](auto& event) { EventLayout(file, event); });
+    file.Entries(data.Events, [&](auto& event) { SerializeEvent(file, event); });
 }
 
 } // namespace
@@ -130,7 +130,7 @@ void Layout(auto& file, auto& data) {
 TKarteiBytes EncodeConfiguration(const TKarteiConfigData& data, const TKarteiEngineManager& engine,
                                  const std::string& password) {
     TWriter body;
-    Layout(body, data);
+    SerializeConfiguration(body, data);
     TKarteiBytes rest = engine.Compress(body.Bytes, CompressionLevel);
     TKarteiPassword(password, engine.CreateCipher).Encrypt(rest.data(), rest.size());
 
@@ -151,7 +151,7 @@ TKarteiConfigData DecodeConfiguration(TKarteiBytes bytes, const TKarteiEngineMan
     const TKarteiBytes unpacked = engine.Decompress(rest, MaxBodySize);
     TReader body{version, unpacked};
     TKarteiConfigData data;
-    Layout(body, data);
+    SerializeConfiguration(body, data);
     return data;
 }
 

@@ -142,7 +142,7 @@ void TKarteiServerConfiguration::SetDefault() {
 void TKarteiServerConfiguration::CheckTemporaryDirectory() {
     const std::lock_guard lock(FSection);
     std::string& directory = FData.Server.TemporaryDirectory;
-    if (!ForceDirectory(directory)) directory = Utf8ToAnsi(SysTempDir());
+    if (!EnsureDirectory(directory)) directory = Utf8ToAnsi(SysTempDir());
 }
 
 TKarteiServerSettings TKarteiServerConfiguration::GetServer() const {
@@ -282,7 +282,7 @@ auto TKarteiServerConfiguration::SetDatabase(TName name, bool isNew, const std::
     Change([&] {
         if (FData.Databases.contains(name) == isNew)
             outcome = TOutcome::NameError;
-        else if (!path.empty() && !ForceDirectory(path))
+        else if (!path.empty() && !EnsureDirectory(path))
             outcome = TOutcome::DirectoryError;
         if (outcome != TOutcome::Done) return false;
         FData.Databases[name].Description = description;

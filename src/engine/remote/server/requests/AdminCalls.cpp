@@ -24,8 +24,8 @@ void Check(const TServer& server, bool holds, TKarteiErrorCode code, TKarteiErro
 }
 
 template <class T>
-T Found(const TServer& server, std::optional<T> value, TKarteiErrorCode code,
-        const TKarteiErrorNames& names) {
+T ValueOrRaise(const TServer& server, std::optional<T> value, TKarteiErrorCode code,
+               const TKarteiErrorNames& names) {
     Check(server, value.has_value(), code, names);
     return std::move(*value);
 }
@@ -38,8 +38,8 @@ TNames GetNames(TServer& server) {
 // Users
 
 TKarteiConfigUser GetUser(TServer& server, TName name) {
-    return Found(server, server.Configuration().GetUser(name), KARTEI_REMOTENOUSER,
-                 {.UserName = name});
+    return ValueOrRaise(server, server.Configuration().GetUser(name), KARTEI_REMOTENOUSER,
+                        {.UserName = name});
 }
 
 void AddUser(TServer& server, TName name, const TKarteiConfigUser& user) {
@@ -65,8 +65,8 @@ void DeleteUser(TServer& server, TName name) {
 // Databases
 
 TKarteiConfigDatabase GetDatabase(TServer& server, TName name) {
-    return Found(server, server.Configuration().GetDatabase(name), KARTEI_REMOTENODB,
-                 {.DatabaseName = name});
+    return ValueOrRaise(server, server.Configuration().GetDatabase(name), KARTEI_REMOTENODB,
+                        {.DatabaseName = name});
 }
 
 void CheckOutcome(TServer& server, TConfiguration::TOutcome outcome, TKarteiErrorCode nameError,
@@ -98,8 +98,8 @@ void DeleteDatabase(TServer& server, TName name) {
 // Procedures
 
 std::string GetProcedure(TServer& server, TName name) {
-    return Found(server, server.Configuration().GetProcedure(name), KARTEI_REMOTENOPROC,
-                 {.ProcedureName = name})
+    return ValueOrRaise(server, server.Configuration().GetProcedure(name), KARTEI_REMOTENOPROC,
+                        {.ProcedureName = name})
         .Description;
 }
 
@@ -160,8 +160,8 @@ constexpr TOwnerKind Procedure = {&TKarteiErrorNames::ProcedureName,
 
 template <const TOwnerKind& Kind>
 TNames GetEntries(TServer& server, TName owner) {
-    return Found(server, (server.Configuration().*Kind.List)(owner), Kind.NoOwner,
-                 Kind.Names(owner));
+    return ValueOrRaise(server, (server.Configuration().*Kind.List)(owner), Kind.NoOwner,
+                        Kind.Names(owner));
 }
 
 // Throws if `holds` is false. The error says whether the owner is missing or the entry is wrong.
@@ -200,8 +200,8 @@ void DeleteEntry(TServer& server, TName owner, TName entry) {
 // Scheduled events
 
 TKarteiConfigEvent GetEvent(TServer& server, TName name) {
-    return Found(server, server.Configuration().GetEvent(name), KARTEI_REMOTENOEVENT,
-                 {.EventName = name});
+    return ValueOrRaise(server, server.Configuration().GetEvent(name), KARTEI_REMOTENOEVENT,
+                        {.EventName = name});
 }
 
 void AddEvent(TServer& server, TName name, const TKarteiEventSettings& settings) {
@@ -256,7 +256,7 @@ template <class TResult, class... T>
 std::tuple<std::decay_t<T>...> ValuesOf(TResult (TServer::*)(T...) const);
 
 template <auto Function>
-void Run(TServer& server, TKarteiUnpacker& in, TKarteiPacker& out) {
+void CallWithRequestValues(TServer& server, TKarteiUnpacker& in, TKarteiPacker& out) {
     const auto run = [&](auto&&... values) {
         in.Unpack(values...);
         if constexpr (std::is_void_v<decltype(std::invoke(Function, server, values...))>)
@@ -273,8 +273,9 @@ struct TWork {
 };
 
 template <auto Function>
-constexpr TWork Do = {Run<Function>, [](TKarteiRequest& request) {
-                          Run<Function>(request.Server(), request.In, request.Out);
+constexpr TWork Do = {CallWithRequestValues<Function>, [](TKarteiRequest& request) {
+                          CallWithRequestValues<Function>(request.Server(), request.In,
+                                                          request.Out);
                       }};
 
 constexpr int Everywhere = OnAdminPort | OnMainPort | InCallbacks;

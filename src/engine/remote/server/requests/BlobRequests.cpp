@@ -96,13 +96,13 @@ void TruncateBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
 const int AlsoForFilters = OnMainPort | InFilterCallbacks;
 
 const TKarteiRequestRule Rules[] = {
-    {REQUEST_OPENBLOB, NoRight, WhenOpen<OpenBlob>, AlsoForFilters},
-    {REQUEST_FREEBLOB, NoRight, WhenOpen<FreeBlob>, AlsoForFilters},
-    {REQUEST_FREEALLBLOBS, NoRight, WhenOpen<FreeAllBlobs>, AlsoForFilters},
-    {REQUEST_GETBLOB, NoRight, WhenOpen<GetBlob>, AlsoForFilters},
-    {REQUEST_GETBLOBSIZE, NoRight, WhenOpen<GetBlobSize>, AlsoForFilters},
-    {REQUEST_PUTBLOB, NoRight, WhenOpen<PutBlob>},
-    {REQUEST_TRUNCATEBLOB, NoRight, WhenOpen<TruncateBlob>},
+    {REQUEST_OPENBLOB, NoRight, RequireOpen<OpenBlob>, AlsoForFilters},
+    {REQUEST_FREEBLOB, NoRight, RequireOpen<FreeBlob>, AlsoForFilters},
+    {REQUEST_FREEALLBLOBS, NoRight, RequireOpen<FreeAllBlobs>, AlsoForFilters},
+    {REQUEST_GETBLOB, NoRight, RequireOpen<GetBlob>, AlsoForFilters},
+    {REQUEST_GETBLOBSIZE, NoRight, RequireOpen<GetBlobSize>, AlsoForFilters},
+    {REQUEST_PUTBLOB, NoRight, RequireOpen<PutBlob>},
+    {REQUEST_TRUNCATEBLOB, NoRight, RequireOpen<TruncateBlob>},
 };
 
 } // namespace

@@ -13,7 +13,7 @@ void CheckRequest(bool isValid) {
 
 // Read the request
 
-bool TakePosition(TKarteiRequest& request, TKarteiCursor& cursor) {
+bool GotoClientPosition(TKarteiRequest& request, TKarteiCursor& cursor) {
     const auto position = request.Get<TKarteiPosition>();
     return cursor.VerifyBookmarkPosition(position.Bookmark, position.IsBOF, position.IsEOF) ==
            dirNone;
@@ -56,7 +56,7 @@ std::vector<std::string> GetTableNames(TKarteiRequest& request, int count) {
     return names;
 }
 
-void TakeTableName(TKarteiRequest& request, TKarteiCursor& cursor) {
+void ReceiveTableName(TKarteiRequest& request, TKarteiCursor& cursor) {
     CheckRequest(!cursor.ResultSet);
     cursor.SetTableName(GetTableName(request));
 }
@@ -71,8 +71,9 @@ static void CopyValues(TKarteiCursor& cursor, const std::uint8_t* source, std::u
     }
 }
 
-TKarteiCursorReports::TKarteiCursorReports(TKarteiRequest& request, TKarteiCursor& cursor,
-                                           const TWanted& events)
+TKarteiCursorEventForwarder::TKarteiCursorEventForwarder(TKarteiRequest& request,
+                                                         TKarteiCursor& cursor,
+                                                         const TWanted& events)
     : FCursor(cursor) {
     TKarteiServerSession& session = request.Session();
     const TKarteiCallbacks& client = session.Callbacks();
@@ -99,7 +100,7 @@ TKarteiCursorReports::TKarteiCursorReports(TKarteiRequest& request, TKarteiCurso
     };
 }
 
-TKarteiCursorReports::~TKarteiCursorReports() {
+TKarteiCursorEventForwarder::~TKarteiCursorEventForwarder() {
     FCursor.OnProgress = nullptr;
     FCursor.OnSteppedProgress = nullptr;
     FCursor.OnLog = nullptr;

@@ -16,7 +16,7 @@ void CheckRequest(bool isValid); // throws KARTEI_REMOTEINVREQUEST if false
 
 // For the tables of rules. Calls the handler only if the cursor is open, and throws otherwise.
 template <void (*Handler)(TKarteiRequest&, TKarteiCursor&)>
-void WhenOpen(TKarteiRequest& request, TKarteiCursor& cursor) {
+void RequireOpen(TKarteiRequest& request, TKarteiCursor& cursor) {
     CheckRequest(cursor.IsOpen());
     Handler(request, cursor);
 }
@@ -24,7 +24,7 @@ void WhenOpen(TKarteiRequest& request, TKarteiCursor& cursor) {
 // Read the request
 
 // Moves the cursor to the client's position. Returns false if the record there is gone.
-bool TakePosition(TKarteiRequest& request, TKarteiCursor& cursor);
+bool GotoClientPosition(TKarteiRequest& request, TKarteiCursor& cursor);
 TKarteiBytes GetBytes(TKarteiRequest& request, std::size_t size); // an item of exactly this size
 // Reads a record, and puts a zero at the end of each text in it.
 TKarteiBytes GetRecord(TKarteiRequest& request, const TKarteiCursor& cursor);
@@ -32,7 +32,7 @@ std::string GetTableName(TKarteiRequest& request);
 std::vector<std::string> GetTableNames(TKarteiRequest& request, int count);
 // Sets the cursor's table name. Throws for the result of an SQL statement, because clients may not
 // use the folder of results.
-void TakeTableName(TKarteiRequest& request, TKarteiCursor& cursor);
+void ReceiveTableName(TKarteiRequest& request, TKarteiCursor& cursor);
 
 // Wraps a callback for progress. If the client has disconnected, the wrapper ends the work.
 auto UntilClientIsGone(const TKarteiServerSession& session, const auto& callback) {
@@ -44,7 +44,7 @@ auto UntilClientIsGone(const TKarteiServerSession& session, const auto& callback
 
 // Forwards the cursor's events to the client as long as this object exists. If the client has
 // disconnected, the next progress event ends the work.
-class TKarteiCursorReports {
+class TKarteiCursorEventForwarder {
 public:
     struct TWanted {
         bool Progress = false;
@@ -53,9 +53,10 @@ public:
         bool DataLost = false;
         bool CacheErrors = false;
     };
-    TKarteiCursorReports(TKarteiRequest& request, TKarteiCursor& cursor, const TWanted& events);
-    ~TKarteiCursorReports();
-    TKarteiCursorReports(const TKarteiCursorReports&) = delete;
+    TKarteiCursorEventForwarder(TKarteiRequest& request, TKarteiCursor& cursor,
+                                const TWanted& events);
+    ~TKarteiCursorEventForwarder();
+    TKarteiCursorEventForwarder(const TKarteiCursorEventForwarder&) = delete;
 
 private:
     TKarteiCursor& FCursor;

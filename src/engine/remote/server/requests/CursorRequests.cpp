@@ -19,7 +19,7 @@ void CreateCursor(TKarteiRequest& request, TKarteiDatabaseManager& database) {
 
 void OpenCursor(TKarteiRequest& request, TKarteiCursor& cursor) {
     cursor.CheckNotOpen();
-    TakeTableName(request, cursor);
+    ReceiveTableName(request, cursor);
     request.In.Unpack(cursor.Exclusive, cursor.ReadOnly);
     cursor.OpenCursor();
     ReplyOpenCursor(request, cursor);
@@ -53,10 +53,10 @@ void SetToRecordNumber(TKarteiRequest& request, TKarteiCursor& cursor) {
 }
 
 void SetToCursor(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TakePosition(request, cursor);
+    GotoClientPosition(request, cursor);
     TKarteiCursor& source = request.Session().FindCursor(request.Get<int>());
     CheckRequest(source.IsOpen());
-    if (!TakePosition(request, source) ||
+    if (!GotoClientPosition(request, source) ||
         source.PhysicalRecordNumber() > cursor.PhysicalRecordsUsed())
         cursor.RaiseTableError(KARTEI_RECNOTFOUND);
     cursor.SetToCursor(source);
@@ -73,7 +73,7 @@ void SetToBookmark(TKarteiRequest& request, TKarteiCursor& cursor) {
 // Always refreshes an exclusive table, because the client's filter may depend on other data that
 // have changed.
 void Refresh(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TakePosition(request, cursor);
+    GotoClientPosition(request, cursor);
     cursor.Exclusive ? cursor.ForceRefresh() : cursor.Refresh();
     request.Reply(StateOf(cursor));
 }
@@ -90,7 +90,7 @@ void ReplySearch(TKarteiRequest& request, TKarteiCursor& cursor, TSearch search)
 }
 
 void Find(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TakePosition(request, cursor);
+    GotoClientPosition(request, cursor);
     const TKarteiBytes key = GetBytes(request, cursor.KeySize());
     const int fieldCount = request.Get<int>();
     const bool isSoftSeek = request.Get<bool>();
@@ -101,7 +101,7 @@ void Find(TKarteiRequest& request, TKarteiCursor& cursor) {
 }
 
 void Locate(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TakePosition(request, cursor);
+    GotoClientPosition(request, cursor);
     const std::size_t count = request.Get<std::uint16_t>();
     CheckRequest(count <= MaxKeyFieldCount);
     const auto fields = request.Get<TKarteiKeyFields>();
@@ -129,7 +129,7 @@ void SetIndexName(TKarteiRequest& request, TKarteiCursor& cursor) {
 }
 
 void SetRange(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TakePosition(request, cursor);
+    GotoClientPosition(request, cursor);
     const TKarteiBytes begin = GetBytes(request, cursor.KeySize());
     const int beginFieldCount = request.Get<int>();
     const TKarteiBytes end = GetBytes(request, cursor.KeySize());
@@ -138,7 +138,7 @@ void SetRange(TKarteiRequest& request, TKarteiCursor& cursor) {
 }
 
 void ResetRange(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TakePosition(request, cursor);
+    GotoClientPosition(request, cursor);
     cursor.ResetRange();
     request.Reply(StateOf(cursor));
 }
@@ -174,19 +174,19 @@ void AddCallbackFilter(TKarteiRequest& request, TKarteiCursor& cursor) {
 }
 
 void ActivateFilter(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TakePosition(request, cursor);
+    GotoClientPosition(request, cursor);
     cursor.ActivateFilter(request.Get<int>());
     request.Reply(Since(FilterTimeVersion, cursor.FilterExecutionTime()), StateOf(cursor));
 }
 
 void DeactivateFilter(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TakePosition(request, cursor);
+    GotoClientPosition(request, cursor);
     cursor.DeactivateFilter(request.Get<int>());
     request.Reply(StateOf(cursor));
 }
 
 void DropFilter(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TakePosition(request, cursor);
+    GotoClientPosition(request, cursor);
     cursor.DropFilter(request.Get<int>());
     request.Reply(StateOf(cursor));
 }
@@ -196,22 +196,22 @@ const TKarteiRequestRule Rules[] = {
     {REQUEST_OPENCURSOR, drRead, OpenCursor},
     {REQUEST_CLOSECURSOR, NoRight, CloseCursor},
     {REQUEST_FREECURSOR, NoRight, FreeCursor},
-    {REQUEST_SETTOBEGIN, NoRight, WhenOpen<SetToBegin>},
-    {REQUEST_SETTOEND, NoRight, WhenOpen<SetToEnd>},
-    {REQUEST_SETTORECNO, NoRight, WhenOpen<SetToRecordNumber>},
-    {REQUEST_SETTOCURSOR, NoRight, WhenOpen<SetToCursor>},
-    {REQUEST_SETTOBOOKMARK, NoRight, WhenOpen<SetToBookmark>},
-    {REQUEST_REFRESH, NoRight, WhenOpen<Refresh>},
-    {REQUEST_FIND, NoRight, WhenOpen<Find>},
-    {REQUEST_LOCATE, NoRight, WhenOpen<Locate>},
-    {REQUEST_SETINDEXNAME, NoRight, WhenOpen<SetIndexName>},
-    {REQUEST_SETRANGE, NoRight, WhenOpen<SetRange>},
-    {REQUEST_RESETRANGE, NoRight, WhenOpen<ResetRange>},
-    {REQUEST_ADDEXPRFILTER, NoRight, WhenOpen<AddExpressionFilter>},
-    {REQUEST_ADDCALLBACKFILTER, NoRight, WhenOpen<AddCallbackFilter>},
-    {REQUEST_ACTIVATEFILTER, NoRight, WhenOpen<ActivateFilter>},
-    {REQUEST_DEACTIVATEFILTER, NoRight, WhenOpen<DeactivateFilter>},
-    {REQUEST_DROPFILTER, NoRight, WhenOpen<DropFilter>},
+    {REQUEST_SETTOBEGIN, NoRight, RequireOpen<SetToBegin>},
+    {REQUEST_SETTOEND, NoRight, RequireOpen<SetToEnd>},
+    {REQUEST_SETTORECNO, NoRight, RequireOpen<SetToRecordNumber>},
+    {REQUEST_SETTOCURSOR, NoRight, RequireOpen<SetToCursor>},
+    {REQUEST_SETTOBOOKMARK, NoRight, RequireOpen<SetToBookmark>},
+    {REQUEST_REFRESH, NoRight, RequireOpen<Refresh>},
+    {REQUEST_FIND, NoRight, RequireOpen<Find>},
+    {REQUEST_LOCATE, NoRight, RequireOpen<Locate>},
+    {REQUEST_SETINDEXNAME, NoRight, RequireOpen<SetIndexName>},
+    {REQUEST_SETRANGE, NoRight, RequireOpen<SetRange>},
+    {REQUEST_RESETRANGE, NoRight, RequireOpen<ResetRange>},
+    {REQUEST_ADDEXPRFILTER, NoRight, RequireOpen<AddExpressionFilter>},
+    {REQUEST_ADDCALLBACKFILTER, NoRight, RequireOpen<AddCallbackFilter>},
+    {REQUEST_ACTIVATEFILTER, NoRight, RequireOpen<ActivateFilter>},
+    {REQUEST_DEACTIVATEFILTER, NoRight, RequireOpen<DeactivateFilter>},
+    {REQUEST_DROPFILTER, NoRight, RequireOpen<DropFilter>},
 };
 
 } // namespace

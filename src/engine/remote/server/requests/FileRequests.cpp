@@ -17,7 +17,7 @@ std::string GetFileName(TKarteiRequest& request) {
 // Transfer asks the session whether the user may use the file, as in an SQL statement.
 template <auto Transfer>
 void TransferTable(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TakePosition(request, cursor);
+    GotoClientPosition(request, cursor);
     const std::string fileName = GetFileName(request);
     TKarteiTextFormatItems format;
     request.In.Unpack(format.Delimiter);
@@ -27,7 +27,7 @@ void TransferTable(TKarteiRequest& request, TKarteiCursor& cursor) {
         fields.push_back(name.empty() ? 0 : cursor.GetFieldPos(name));
     }
     request.In.Unpack(format);
-    const TKarteiCursorReports reports(request, cursor, {.Progress = request.Get<bool>()});
+    const TKarteiCursorEventForwarder reports(request, cursor, {.Progress = request.Get<bool>()});
     Transfer(cursor, fileName, fields, format);
     request.Reply(StateOf(cursor));
 }
@@ -62,8 +62,8 @@ void Restore(TKarteiRequest& request, TKarteiDatabaseManager& database) {
 }
 
 const TKarteiRequestRule Rules[] = {
-    {REQUEST_IMPORTTABLE, drInsert, WhenOpen<TransferTable<ImportTable>>},
-    {REQUEST_EXPORTTABLE, NoRight, WhenOpen<TransferTable<ExportTable>>},
+    {REQUEST_IMPORTTABLE, drInsert, RequireOpen<TransferTable<ImportTable>>},
+    {REQUEST_EXPORTTABLE, NoRight, RequireOpen<TransferTable<ExportTable>>},
     {REQUEST_BACKUP, drBackup, Backup},
     {REQUEST_BACKUPINFO, drRestore, BackupInfo},
     {REQUEST_RESTORE, drRestore, Restore},

@@ -11,7 +11,7 @@ using TStatus = std::uint16_t;
 // Reading
 
 void GetCurrentRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
-    const bool isThere = TakePosition(request, cursor);
+    const bool isThere = GotoClientPosition(request, cursor);
     TKarteiBytes record = GetRecord(request, cursor);
     const bool lockIt = request.Get<bool>();
     if (lockIt && !isThere) cursor.RaiseTableError(KARTEI_KEYORRECDELETED);
@@ -20,7 +20,7 @@ void GetCurrentRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
 }
 
 void CloneCurrentRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TakePosition(request, cursor);
+    GotoClientPosition(request, cursor);
     TKarteiBytes record(cursor.RecordSize());
     request.Reply(TStatus(cursor.CloneCurrentRecord(record.data())));
     request.Reply(StateOf(cursor), record);
@@ -51,7 +51,7 @@ void ReadAhead(TKarteiRequest& request, TKarteiCursor& cursor) {
 // Writing
 
 // Copies the BLOB contents that the client has changed into the BLOBs that are open on the server.
-void TakeBlobs(TKarteiRequest& request, TKarteiCursor& cursor, TKarteiBytes& record) {
+void UnpackChangedBlobs(TKarteiRequest& request, TKarteiCursor& cursor, TKarteiBytes& record) {
     const int count = request.Get<int>();
     request.In.CheckCount(count);
     for (int i = 0; i < count; i++) {
@@ -68,27 +68,27 @@ void TakeBlobs(TKarteiRequest& request, TKarteiCursor& cursor, TKarteiBytes& rec
 }
 
 void AppendRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TakePosition(request, cursor);
+    GotoClientPosition(request, cursor);
     TKarteiBytes record = GetRecord(request, cursor);
     const bool refreshFilter = request.Get<bool>();
-    TakeBlobs(request, cursor, record);
+    UnpackChangedBlobs(request, cursor, record);
     cursor.AppendRecord(record.data(), {.RefreshFilter = refreshFilter});
     request.Reply(StateOf(cursor));
 }
 
 // If the record at the client's position is gone, throws unless a record is being edited.
 void ModifyRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
-    if (!TakePosition(request, cursor) && !cursor.IsEditing())
+    if (!GotoClientPosition(request, cursor) && !cursor.IsEditing())
         cursor.RaiseTableError(KARTEI_KEYORRECDELETED);
     TKarteiBytes record = GetRecord(request, cursor);
     const auto [unlockIt, refreshFilter] = request.Get<bool, bool>();
-    TakeBlobs(request, cursor, record);
+    UnpackChangedBlobs(request, cursor, record);
     cursor.ModifyRecord(record.data(), {.UnlockIt = unlockIt, .RefreshFilter = refreshFilter});
     request.Reply(StateOf(cursor));
 }
 
 void DeleteRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
-    if (!TakePosition(request, cursor)) cursor.RaiseTableError(KARTEI_KEYORRECDELETED);
+    if (!GotoClientPosition(request, cursor)) cursor.RaiseTableError(KARTEI_KEYORRECDELETED);
     TKarteiBytes record = GetRecord(request, cursor);
     cursor.DeleteRecord(record.data(), request.Get<bool>());
     request.Reply(StateOf(cursor));
@@ -216,43 +216,43 @@ void UnlockTable(TKarteiRequest&, TKarteiCursor& cursor) {
 }
 
 void UnlockRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TakePosition(request, cursor);
+    GotoClientPosition(request, cursor);
     cursor.UnlockRecord(request.Get<int>());
 }
 
 template <auto Change>
-void Semaphore(TKarteiRequest& request, TKarteiCursor& cursor) {
+void ChangeSemaphore(TKarteiRequest& request, TKarteiCursor& cursor) {
     request.Reply((cursor.*Change)(request.Get<int>()));
 }
 
 using C = TKarteiCursor;
 
 const TKarteiRequestRule Rules[] = {
-    {REQUEST_GETCURRECORD, NoRight, WhenOpen<GetCurrentRecord>},
-    {REQUEST_CLONECURRECORD, NoRight, WhenOpen<CloneCurrentRecord>},
-    {REQUEST_GETNEXTRECORD, NoRight, WhenOpen<ReadAhead<dirForward>>},
-    {REQUEST_GETPRIORRECORD, NoRight, WhenOpen<ReadAhead<dirBackward>>},
-    {REQUEST_APPENDRECORD, drInsert, WhenOpen<AppendRecord>},
-    {REQUEST_MODIFYRECORD, drUpdate, WhenOpen<ModifyRecord>},
-    {REQUEST_DELETERECORD, drDelete, WhenOpen<DeleteRecord>},
-    {REQUEST_CANCELRECORD, NoRight, WhenOpen<CancelRecord>},
-    {REQUEST_FLUSHBUFFERS, NoRight, WhenOpen<FlushBuffers>},
-    {REQUEST_FLUSHOSBUFFERS, NoRight, WhenOpen<FlushOSBuffers>},
-    {REQUEST_READNEXTRECORDBLOCK, NoRight, WhenOpen<ReadBlock<&C::ReadNextRecordBlock>>},
-    {REQUEST_READPRIORRECORDBLOCK, NoRight, WhenOpen<ReadBlock<&C::ReadPriorRecordBlock>>},
-    {REQUEST_READFIRSTRECORDBLOCK, NoRight, WhenOpen<ReadBlock<&C::ReadFirstRecordBlock>>},
-    {REQUEST_READLASTRECORDBLOCK, NoRight, WhenOpen<ReadBlock<&C::ReadLastRecordBlock>>},
-    {REQUEST_READABSOLUTERECORDBLOCK, NoRight, WhenOpen<ReadAbsoluteBlock>},
-    {REQUEST_READBOOKMARKRECORDBLOCK, NoRight, WhenOpen<ReadBookmarkBlock>},
-    {REQUEST_REFRESHRECORDBLOCK, NoRight, WhenOpen<RefreshBlock>},
-    {REQUEST_ADDRECORDBLOCK, drInsert, WhenOpen<WriteBlock<&C::AddRecordBlock>>},
-    {REQUEST_UPDATERECORDBLOCK, drUpdate, WhenOpen<WriteBlock<&C::UpdateRecordBlock>>},
-    {REQUEST_DELETERECORDBLOCK, drDelete, WhenOpen<DeleteBlock>},
-    {REQUEST_LOCKTABLE, NoRight, WhenOpen<LockTable>},
-    {REQUEST_UNLOCKTABLE, NoRight, WhenOpen<UnlockTable>},
-    {REQUEST_UNLOCKRECORD, NoRight, WhenOpen<UnlockRecord>},
-    {REQUEST_LOCKSEMAPHORE, NoRight, WhenOpen<Semaphore<&C::LockSemaphore>>},
-    {REQUEST_UNLOCKSEMAPHORE, NoRight, WhenOpen<Semaphore<&C::UnlockSemaphore>>},
+    {REQUEST_GETCURRECORD, NoRight, RequireOpen<GetCurrentRecord>},
+    {REQUEST_CLONECURRECORD, NoRight, RequireOpen<CloneCurrentRecord>},
+    {REQUEST_GETNEXTRECORD, NoRight, RequireOpen<ReadAhead<dirForward>>},
+    {REQUEST_GETPRIORRECORD, NoRight, RequireOpen<ReadAhead<dirBackward>>},
+    {REQUEST_APPENDRECORD, drInsert, RequireOpen<AppendRecord>},
+    {REQUEST_MODIFYRECORD, drUpdate, RequireOpen<ModifyRecord>},
+    {REQUEST_DELETERECORD, drDelete, RequireOpen<DeleteRecord>},
+    {REQUEST_CANCELRECORD, NoRight, RequireOpen<CancelRecord>},
+    {REQUEST_FLUSHBUFFERS, NoRight, RequireOpen<FlushBuffers>},
+    {REQUEST_FLUSHOSBUFFERS, NoRight, RequireOpen<FlushOSBuffers>},
+    {REQUEST_READNEXTRECORDBLOCK, NoRight, RequireOpen<ReadBlock<&C::ReadNextRecordBlock>>},
+    {REQUEST_READPRIORRECORDBLOCK, NoRight, RequireOpen<ReadBlock<&C::ReadPriorRecordBlock>>},
+    {REQUEST_READFIRSTRECORDBLOCK, NoRight, RequireOpen<ReadBlock<&C::ReadFirstRecordBlock>>},
+    {REQUEST_READLASTRECORDBLOCK, NoRight, RequireOpen<ReadBlock<&C::ReadLastRecordBlock>>},
+    {REQUEST_READABSOLUTERECORDBLOCK, NoRight, RequireOpen<ReadAbsoluteBlock>},
+    {REQUEST_READBOOKMARKRECORDBLOCK, NoRight, RequireOpen<ReadBookmarkBlock>},
+    {REQUEST_REFRESHRECORDBLOCK, NoRight, RequireOpen<RefreshBlock>},
+    {REQUEST_ADDRECORDBLOCK, drInsert, RequireOpen<WriteBlock<&C::AddRecordBlock>>},
+    {REQUEST_UPDATERECORDBLOCK, drUpdate, RequireOpen<WriteBlock<&C::UpdateRecordBlock>>},
+    {REQUEST_DELETERECORDBLOCK, drDelete, RequireOpen<DeleteBlock>},
+    {REQUEST_LOCKTABLE, NoRight, RequireOpen<LockTable>},
+    {REQUEST_UNLOCKTABLE, NoRight, RequireOpen<UnlockTable>},
+    {REQUEST_UNLOCKRECORD, NoRight, RequireOpen<UnlockRecord>},
+    {REQUEST_LOCKSEMAPHORE, NoRight, RequireOpen<ChangeSemaphore<&C::LockSemaphore>>},
+    {REQUEST_UNLOCKSEMAPHORE, NoRight, RequireOpen<ChangeSemaphore<&C::UnlockSemaphore>>},
 };
 
 } // namespace

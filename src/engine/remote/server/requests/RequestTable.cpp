@@ -18,7 +18,7 @@ TKarteiRequestRules ProcedureRequests();
 
 namespace {
 
-TKarteiRequestTable AllGroups() {
+TKarteiRequestTable BuildRequestTable() {
     TKarteiRequestTable table;
     table.Add(SessionRequests());
     table.Add(DatabaseRequests());
@@ -36,7 +36,7 @@ TKarteiRequestTable AllGroups() {
 } // namespace
 
 TKarteiRequestTable& KnownRequests() {
-    static TKarteiRequestTable table = AllGroups();
+    static TKarteiRequestTable table = BuildRequestTable();
     return table;
 }
 

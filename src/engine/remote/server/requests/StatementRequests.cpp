@@ -37,7 +37,7 @@ void FreeStatement(TKarteiRequest&, TStatement& statement) {
 // If `work` throws, the log gets the statement's text. Passwords are masked there, and in the error
 // message, which may quote the statement.
 template <class TWork>
-void Logging(TKarteiRequest& request, std::string_view sqlText, TWork work) {
+void RunWithSqlLogging(TKarteiRequest& request, std::string_view sqlText, TWork work) {
     TKarteiScopeGuard failed([&] { request.LogData = MaskPasswords(sqlText); });
     try {
         work();
@@ -64,7 +64,7 @@ void PrepareStatement(TKarteiRequest& request, TStatement& statement) {
     const auto options = request.Get<TKarteiPrepareItems>();
     statement.WantLiveResult = options.WantLiveResult;
     statement.MaxNumOfRows = options.MaxNumOfRows;
-    Logging(request, options.SQLText, [&] {
+    RunWithSqlLogging(request, options.SQLText, [&] {
         statement.PrepareStatement(options.SQLText, std::clamp(options.LineOffset, 0, MaxOffset),
                                    std::clamp(options.ColumnOffset, 0, MaxOffset));
     });
@@ -120,8 +120,9 @@ void ExecuteStatement(TKarteiRequest& request, TStatement& statement) {
     const auto options = request.Get<TKarteiExecuteItems>();
     const auto reports = Report(request.Session(), statement, options);
     bool hasResult = false;
-    Logging(request, local.SQLText(),
-            [&] { hasResult = statement.ExecuteStatement(parameters, options.GeneratePlan); });
+    RunWithSqlLogging(request, local.SQLText(), [&] {
+        hasResult = statement.ExecuteStatement(parameters, options.GeneratePlan);
+    });
 
     const TStatement::TExecuted& executed = statement.Executed();
     request.Reply(executed.ExecutionTime, executed.RowsAffected);

@@ -10,12 +10,12 @@ namespace kartei {
 
 namespace {
 
-using TReports = TKarteiCursorReports;
+using TReports = TKarteiCursorEventForwarder;
 
 // Properties of a table
 
 void GetDataHeader(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TakeTableName(request, cursor);
+    ReceiveTableName(request, cursor);
     TKarteiDataHeader header;
     const std::string password = cursor.GetDataHeader(header);
     request.Reply(header, password);
@@ -25,7 +25,7 @@ void TableSize(TKarteiRequest& request, TKarteiCursor& cursor) {
     request.Reply(cursor.TableSize());
 }
 
-void TextIndexParams(TKarteiRequest& request, TKarteiCursor& cursor) {
+void ReplyTextIndexParams(TKarteiRequest& request, TKarteiCursor& cursor) {
     const TKarteiTextSettings& settings = cursor.TextIndex().Settings();
     request.Reply(settings.StopWords, CharSetToText(settings.SpaceChars),
                   CharSetToText(settings.IncludeChars));
@@ -36,9 +36,9 @@ void TextIndexParams(TKarteiRequest& request, TKarteiCursor& cursor) {
 // For the tables of rules. Gives the handler exclusive access to the table that the request names.
 // Throws if the cursor is open.
 template <void (*Handler)(TKarteiRequest&, TKarteiCursor&)>
-void WhenClosed(TKarteiRequest& request, TKarteiCursor& cursor) {
+void RequireClosed(TKarteiRequest& request, TKarteiCursor& cursor) {
     cursor.CheckNotOpen();
-    TakeTableName(request, cursor);
+    ReceiveTableName(request, cursor);
     cursor.Exclusive = true;
     cursor.ReadOnly = false;
     Handler(request, cursor);
@@ -135,7 +135,7 @@ void CheckRightsForChanges(TKarteiRequest& request, TKarteiCursor& cursor,
 }
 
 void LoadFromStream(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TakePosition(request, cursor);
+    GotoClientPosition(request, cursor);
     TKarteiBytes stream;
     request.In.Unpack(SizedBlock(stream));
     const TKarteiStreamMode mode = GetStreamMode(request);
@@ -149,7 +149,7 @@ void LoadFromStream(TKarteiRequest& request, TKarteiCursor& cursor) {
 }
 
 void SaveToStream(TKarteiRequest& request, TKarteiCursor& cursor) {
-    TakePosition(request, cursor);
+    GotoClientPosition(request, cursor);
     const TKarteiStreamMode mode = GetStreamMode(request);
     const TReports reports(request, cursor, {.Progress = request.Get<bool>()});
     request.Reply(SizedBlock(SaveToStream(cursor, mode)));
@@ -161,7 +161,7 @@ void SaveToStream(TKarteiRequest& request, TKarteiCursor& cursor) {
 template <auto Add>
 void AddIndex(TKarteiRequest& request, TKarteiCursor& cursor) {
     CheckRequest(!cursor.ResultSet);
-    TakePosition(request, cursor);
+    GotoClientPosition(request, cursor);
     TKarteiIndexDefinition definition;
     bool progress = false, dataLost = false;
     request.In.Unpack(definition, progress, Since(IndexDataLostVersion, dataLost));
@@ -172,14 +172,14 @@ void AddIndex(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 void DeleteIndex(TKarteiRequest& request, TKarteiCursor& cursor) {
     CheckRequest(!cursor.ResultSet);
-    TakePosition(request, cursor);
+    GotoClientPosition(request, cursor);
     cursor.DeleteIndex(request.Get<std::string>());
     request.Reply(StateOf(cursor));
 }
 
 void DeleteAllIndexes(TKarteiRequest& request, TKarteiCursor& cursor) {
     CheckRequest(!cursor.ResultSet);
-    TakePosition(request, cursor);
+    GotoClientPosition(request, cursor);
     cursor.DeleteAllIndexes();
     request.Reply(StateOf(cursor));
 }
@@ -189,22 +189,22 @@ using C = TKarteiCursor;
 const TKarteiRequestRule Rules[] = {
     {REQUEST_GETDATAHEADER, NoRight, GetDataHeader},
     {REQUEST_TABLESIZE, NoRight, TableSize},
-    {REQUEST_TEXTINDEXPARAMS, NoRight, WhenOpen<TextIndexParams>},
-    {REQUEST_CREATETABLE, drCreate, WhenClosed<CreateTable>},
-    {REQUEST_ALTERTABLE, drAlter, WhenClosed<AlterTable>},
-    {REQUEST_REPAIRTABLE, drMaintain, WhenClosed<RepairTable>},
-    {REQUEST_UPGRADETABLE, drMaintain, WhenClosed<UpgradeTable>},
-    {REQUEST_OPTIMIZETABLE, drMaintain, WhenClosed<OptimizeTable>},
-    {REQUEST_DELETETABLE, drDrop, WhenClosed<DeleteTable>},
-    {REQUEST_RENAMETABLE, drRename, WhenClosed<RenameTable>},
-    {REQUEST_EMPTYTABLE, drDelete, WhenOpen<EmptyTable>},
-    {REQUEST_COPYTABLE, drCreate, WhenOpen<CopyTable>},
-    {REQUEST_LOADFROMSTREAM, drInsert, WhenOpen<LoadFromStream>},
-    {REQUEST_SAVETOSTREAM, NoRight, WhenOpen<SaveToStream>},
-    {REQUEST_ADDPRIMARYINDEX, drCreate, WhenOpen<AddIndex<&C::AddPrimaryIndex>>},
-    {REQUEST_ADDSECONDARYINDEX, drCreate, WhenOpen<AddIndex<&C::AddSecondaryIndex>>},
-    {REQUEST_DELETEINDEX, drDrop, WhenOpen<DeleteIndex>},
-    {REQUEST_DELETEALLINDEXES, drDrop, WhenOpen<DeleteAllIndexes>},
+    {REQUEST_TEXTINDEXPARAMS, NoRight, RequireOpen<ReplyTextIndexParams>},
+    {REQUEST_CREATETABLE, drCreate, RequireClosed<CreateTable>},
+    {REQUEST_ALTERTABLE, drAlter, RequireClosed<AlterTable>},
+    {REQUEST_REPAIRTABLE, drMaintain, RequireClosed<RepairTable>},
+    {REQUEST_UPGRADETABLE, drMaintain, RequireClosed<UpgradeTable>},
+    {REQUEST_OPTIMIZETABLE, drMaintain, RequireClosed<OptimizeTable>},
+    {REQUEST_DELETETABLE, drDrop, RequireClosed<DeleteTable>},
+    {REQUEST_RENAMETABLE, drRename, RequireClosed<RenameTable>},
+    {REQUEST_EMPTYTABLE, drDelete, RequireOpen<EmptyTable>},
+    {REQUEST_COPYTABLE, drCreate, RequireOpen<CopyTable>},
+    {REQUEST_LOADFROMSTREAM, drInsert, RequireOpen<LoadFromStream>},
+    {REQUEST_SAVETOSTREAM, NoRight, RequireOpen<SaveToStream>},
+    {REQUEST_ADDPRIMARYINDEX, drCreate, RequireOpen<AddIndex<&C::AddPrimaryIndex>>},
+    {REQUEST_ADDSECONDARYINDEX, drCreate, RequireOpen<AddIndex<&C::AddSecondaryIndex>>},
+    {REQUEST_DELETEINDEX, drDrop, RequireOpen<DeleteIndex>},
+    {REQUEST_DELETEALLINDEXES, drDrop, RequireOpen<DeleteAllIndexes>},
 };
 
 } // namespace

@@ -1,0 +1,93 @@
+#include "courses/import/BahnDeletionPlan.h"
+
+#include "courses/rules/BahnChanges.h"
+#include "courses/rules/BahnDefs.h"
+#include "data/rules/courses/BahnPosten.h"
+#include "data/rules/courses/StaffelKombis.h"
+#include "data/schema/QVTables.h"
+#include "tables/dataset/RecordReader.h"
+
+#include <set>
+
+TBahnDeletionPlan::TBahnDeletionPlan(const TBahnTables& dbs, bool withPosten, bool withVerteilung) {
+    CollectDeletableBahnen(dbs, withVerteilung);
+    if (withPosten) CollectDeletablePosten(dbs);
+    if (!withVerteilung) return;
+    for (const TLaeuferKombis& staffel : ReadLaeuferKombis(dbs.TeilnStDB)) {
+        LostKombiCount += static_cast<int>(std::ranges::count_if(
+            staffel, [](const TLaeuferKombi& runner) { return runner.Kombi != TKombi(); }));
+    }
+}
+
+void TBahnDeletionPlan::CollectDeletableBahnen(const TBahnTables& dbs, bool withVerteilung) {
+    const TKatBahnenListe kats = ReadKatBahnen(dbs.KatDB);
+    std::set<int> used;
+    if (!withVerteilung) {
+        const QHash<int, QList<int>> staffeln = ReadStaffelnByKat(dbs.TeilnDB);
+        for (const TKatBahnen& kat : kats) {
+            if (staffeln.contains(kat.KatNr)) used.insert(kat.BahnNrs.begin(), kat.BahnNrs.end());
+        }
+    }
+    for (const TBahnDef& bahn : ReadBahnDefs(dbs.BahnenDB)) {
+        const bool isUsed = used.contains(bahn.BahnNr);
+        (isUsed ? KeptBahnen : BahnTexts) += QString::number(bahn.BahnNr) + ' ' + bahn.Bez;
+        if (!isUsed) BahnNrs += bahn.BahnNr;
+    }
+}
+
+void TBahnDeletionPlan::CollectDeletablePosten(const TBahnTables& dbs) {
+    std::set<int> used;
+    for (TRecordReader funk(dbs.SpKatDB, QStringList{SpKat::CodeNr}); funk.Next();) {
+        used.insert(funk.Value(0).toInt());
+    }
+    TRecordReader bahn(dbs.BahnenDB, QStringList{Bahnen::BahnNr, Bahnen::StartCodeNr});
+    while (bahn.Next()) {
+        if (!BahnNrs.contains(bahn.Value(0).toInt())) used.insert(bahn.Value(1).toInt());
+    }
+    for (dbs.BahnTeilDB.First(); !dbs.BahnTeilDB.Eof(); dbs.BahnTeilDB.Next()) {
+        if (BahnNrs.contains(dbs.BahnTeilDB.FieldByName(BahnTeil::BahnNr).AsInteger())) continue;
+        const QList<int> posten = ReadQVBahnPostenFromDB(dbs.BahnTeilDB);
+        used.insert(posten.begin(), posten.end());
+    }
+    for (TRecordReader posten(dbs.PosbesDB, QStringList{PosBes::CodeNr}); posten.Next();) {
+        const int codeNr = posten.Value(0).toInt();
+        if (!used.contains(codeNr)) CodeNrs += codeNr;
+    }
+}
+
+void DeleteBahnen(const TBahnTables& dbs, const QList<int>& bahnNrs) {
+    for (const int bahnNr : bahnNrs) DeleteBahn(bahnNr, dbs.BahnenDB, dbs.BahnTeilDB);
+    dbs.BahnenDB.Refresh();
+    dbs.BahnTeilDB.Refresh();
+    for (dbs.KatDB.First(); !dbs.KatDB.Eof(); dbs.KatDB.Next()) {
+        for (int leg = 1; leg <= MaxLegs; ++leg) {
+            TField& bahnNr = dbs.KatDB.FieldByName(Kat::BahnNr(leg));
+            if (bahnNr.IsNull() || !bahnNrs.contains(bahnNr.AsInteger())) continue;
+            dbs.KatDB.Edit();
+            bahnNr.Clear();
+        }
+        dbs.KatDB.CheckBrowseMode();
+    }
+}
+
+void DeletePosten(const TBahnTables& dbs, const QList<int>& codeNrs) {
+    for (const int codeNr : codeNrs) {
+        if (dbs.PosbesDB.Locate(PosBes::CodeNr, codeNr)) dbs.PosbesDB.Delete();
+    }
+}
+
+QStringList DeleteReservePosten(const TBahnTables& dbs, const QList<int>& codeNrs) {
+    QStringList deleted;
+    TKarteiTable& pairs = dbs.PosReservDB;
+    for (pairs.First(); !pairs.Eof();) {
+        const int codeNr = pairs.FieldByName(PosReserv::CodeNr).AsInteger();
+        if (!codeNrs.contains(codeNr) || dbs.PosbesDB.Locate(PosBes::CodeNr, codeNr)) {
+            pairs.Next();
+            continue;
+        }
+        deleted += QString::number(codeNr) + " -> " +
+                   pairs.FieldByName(PosReserv::ReserveCodeNr).AsString();
+        pairs.Delete();
+    }
+    return deleted;
+}

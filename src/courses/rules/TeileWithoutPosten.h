@@ -1,0 +1,32 @@
+// The parts of courses that somebody runs and that have no controls, although their course has
+// some: whoever misses what belongs there is "OK". They are warned of and not refused, since a fork
+// may be meant so.
+//
+//     TTeileWithoutPosten leer(bahnen, bahnTeilDB);
+//     for (…) leer.Add(kat, laeufer); // every team
+//     leer.Names();
+#pragma once
+
+#include "courses/rules/BahnDefs.h"
+#include "data/rules/courses/StaffelKombis.h"
+
+#include <set>
+
+class TTeileWithoutPosten {
+public:
+    // Reads the parts. Both outlive it.
+    TTeileWithoutPosten(const TBahnDefs& bahnen, TDataSet& bahnTeilDB);
+
+    void Add(const TKatBahnen& kat, const TLaeuferKombis& laeufer);
+    QStringList Names() const; // "1 Lang 2B", "3 Kurz #2"
+
+    static constexpr auto WarningText = "Teilbahnen ohne Posten, die jemand laeuft"; // native
+
+private:
+    using TTeil = std::tuple<int, int, QString>; // course, part and variant
+
+    const TBahnDefs& bahnen_;
+    TDataSet& bahnTeilDB_;
+    std::set<TTeil> withoutPosten_, found_;
+    std::set<std::tuple<int, int, QString>> checkedKombis_; // combinations: course, TbNr and Var
+};

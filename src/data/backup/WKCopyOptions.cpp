@@ -1,0 +1,460 @@
+#include "data/backup/WKCopyOptions.h"
+
+#include "data/backup/DataFiles.h"
+#include "data/backup/OpenedTable.h"
+#include "data/backup/VerzSwap.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/competition/WKFolders.h"
+#include "data/race/RaceKat.h"
+#include "data/rules/StaffelTables.h"
+#include "data/rules/Strecken.h"
+#include "data/rules/XtraLNr.h"
+#include "data/schema/FieldNames.h"
+#include "data/schema/QVTables.h"
+#include "framework/basics/ZNML.h"
+#include "framework/tabledb/DBEngine.h"
+#include "framework/tabledb/DBTables.h"
+#include "platform/files/Files.h"
+#include "platform/files/IniFile.h"
+#include "tables/dataset/RecordReader.h"
+#include "tables/engine/WriteFreeze.h"
+
+#include <QDir>
+#include <QSet>
+
+#include <set>
+
+namespace {
+
+const QStringList KatTables{Kat::Table, KatTyp::Table, SpKat::Table};
+const QStringList BahnTables{Bahnen::Table, BahnTeil::Table, PosBes::Table, PosReserv::Table};
+const QVariant Null;
+constexpr const char* ZeitSettings[]{
+    WKCfg::WKNullzeit,        WKCfg::WKChipSystem,      WKCfg::WKDauerSI,
+    WKCfg::WKCalcZeitFormat,  WKCfg::WKPunchZielzeit,   WKCfg::WKZielPostenTyp,
+    WKCfg::WKDazeZielCodeNr1, WKCfg::WKDazeZielCodeNr2, WKCfg::WKDazeZielCodeNr3};
+constexpr const char* StartNrSettings[]{WKCfg::WKStlStartNr1, WKCfg::WKStlStartNrKat};
+
+using TValues = std::vector<std::pair<QString, QVariant>>;
+
+// EventorCfg, OrisCfg …: the link to an event of an online service. The copy would send its results
+// to the former event, and take that one's entries.
+bool IsServiceLinkTable(const QString& file) {
+    const QString name = QFileInfo(file).completeBaseName();
+    return name.endsWith("Cfg", Qt::CaseInsensitive) &&
+           !TableFiles(QFileInfo(file).path(), name).isEmpty();
+}
+
+// What a club has paid and ordered, in the record that is being edited.
+void ClearPayments(TDataSet& clubDB) {
+    for (int i = 1; i <= 5; ++i) {
+        clubDB.FieldByName(Club::SGAnz(i)).SetValue(0);
+        clubDB.FieldByName(Club::SG(i)).SetValue(0.0);
+    }
+}
+
+// Builds the target's new tables beside its old ones.
+class TWKCopier {
+public:
+    explicit TWKCopier(const TWKCopyOptions& kopie)
+        : kopie_(kopie), swap_(kopie.ZielVerz), neuVerz_(swap_.Daten().NewVerz()) {}
+
+    void Run();
+
+private:
+    void CreateZielWK();
+    void CopyWKCfg();
+    void CopyAllFiles();
+    bool HasTargetWebPunchIni() const;
+    void ClearWebEventIds();
+    void CopyClubs();
+    void CopyKat();
+    void CopyBahnen();
+    void CopyTeiln();
+    void ClearKatData();
+    void RestoreKatBahnen();
+    void RemapKatBahnen();
+    void ClearTeilnData();
+    void DeleteReserveTeams();
+    void ClearDuplicateRecords();
+
+    void StepProgress(const QString& text);
+    void CopyTables(const QString& verz, const QStringList& names);
+    void CopyAdressen(const QString& tableName, const QStringList& fields);
+    void EditAllRecords(const QString& tableName, const std::function<void(TDataSet& table)>& edit);
+    void SetInAllRecords(const QString& tableName, const TValues& values);
+
+    const TWKCopyOptions& kopie_;
+    TVerzSwap swap_;
+    const QString neuVerz_;
+    int step_ = 0, steps_ = 0;
+};
+
+void TWKCopier::Run() {
+    const TWKCopyOptions& k = kopie_;
+    const int parts = k.Club + k.Kat + k.Bahnen + k.Teiln;
+    steps_ = 2 + (k.All ? static_cast<int>(DataFiles(k.QuellVerz).size()) : parts);
+    if (k.IsNew) CreateZielWK();
+    {
+        const TWriteFreeze still(k.QuellVerz);
+        CopyWKCfg();
+        if (k.All) {
+            CopyAllFiles();
+        } else {
+            if (k.Club) CopyClubs();
+            if (k.Kat) CopyKat();
+            if (k.Bahnen) CopyBahnen();
+            if (k.Teiln) CopyTeiln();
+        }
+    }
+    swap_.Commit();
+}
+
+void TWKCopier::StepProgress(const QString& text) {
+    if (kopie_.OnStep) kopie_.OnStep(text, ++step_, steps_);
+}
+
+// Of what the folder held, the links to online services go too.
+void TWKCopier::CreateZielWK() {
+    for (const QFileInfo& index : QDir(FindPath(kopie_.ZielVerz)).entryInfoList({"*.idx"})) {
+        for (const QString& file : TableFiles(kopie_.ZielVerz, index.completeBaseName())) {
+            swap_.Daten().Remove(file);
+        }
+    }
+    DBLocaleId = TKarteiTable(kopie_.QuellVerz, WKCfg::Table).LocaleID();
+    for (const char* name : WKIniFiles) {
+        const QString file = FindPath(WithSlash(kopie_.ZielVerz) + name);
+        if (QFileInfo::exists(file)) swap_.Daten().Remove(file);
+    }
+    CreateNeuenWK(neuVerz_);
+    TOpenedTable katTypDB(neuVerz_, KatTyp::Table, true);
+    InitKatTypDB(katTypDB);
+}
+
+void TWKCopier::CopyTables(const QString& verz, const QStringList& names) {
+    for (const QString& name : names) {
+        const QStringList files = TableFiles(verz, name);
+        if (files.isEmpty()) throw EFileError("Datei nicht gefunden", WithSlash(verz) + name);
+        for (const QString& file : files) swap_.Daten().Add(file);
+    }
+}
+
+void TWKCopier::EditAllRecords(const QString& tableName,
+                               const std::function<void(TDataSet& table)>& edit) {
+    TOpenedTable table(neuVerz_, tableName, true);
+    for (; !table.Eof(); table.Next()) {
+        table.Edit();
+        edit(table);
+        table.Post();
+    }
+    table.Close();
+}
+
+void TWKCopier::SetInAllRecords(const QString& tableName, const TValues& values) {
+    if (values.empty()) return;
+    EditAllRecords(tableName, [&](TDataSet& table) {
+        for (const auto& [field, value] : values) table.FieldByName(field).SetValue(value);
+    });
+}
+
+void TWKCopier::CopyWKCfg() {
+    StepProgress(MLText("Kopiere Wettkampf-Einstellungen"));
+    CopyTables(kopie_.CopiesSettings() ? kopie_.QuellVerz : kopie_.ZielVerz, {WKCfg::Table});
+    TValues values{{WKCfg::WKBez, kopie_.Bez}};
+    const TOpenedTable source(kopie_.QuellVerz, WKCfg::Table);
+    const bool hasCards = (kopie_.All || kopie_.Teiln) && !kopie_.TeilnClearZiel;
+    if (kopie_.CopiesSettings() && !hasCards) {
+        values.insert(values.end(), {{WKCfg::WKInsCodeList, Null}, {WKCfg::WKLastInsCode, Null}});
+    }
+    if (kopie_.CopiesSettings() && kopie_.Datum.isValid()) {
+        values.emplace_back(WKCfg::WKNzDatum, kopie_.Datum.startOfDay());
+        // Else all entries of the next event would be late ones.
+        if (source.FieldByName(WKCfg::WKNzDatum).AsDateTime().date() != kopie_.Datum) {
+            values.emplace_back(WKCfg::WKMldLateDatum, Null);
+        }
+    }
+    if (!kopie_.CopiesSettings() && kopie_.Kat) {
+        const auto take = [&](std::span<const char* const> names) {
+            for (const char* name : names) {
+                values.emplace_back(name, source.FieldByName(name).Value());
+            }
+        };
+        if (!kopie_.KatClearStl) take({{WKCfg::WKNullzeit}}); // from which its starts count
+        if (kopie_.Teiln && !kopie_.TeilnClearZiel) take(ZeitSettings);
+        if (kopie_.Teiln && !kopie_.TeilnClearStartnr) take(StartNrSettings);
+    }
+    SetInAllRecords(WKCfg::Table, values);
+}
+
+void TWKCopier::CopyAllFiles() {
+    const QStringList teamFiles = ImportHistoryFiles(kopie_.QuellVerz);
+    for (const QString& file :
+         ExcludeUserFiles(FilesWithoutBackups(kopie_.QuellVerz), kopie_.ZielVerz)) {
+        const QString name = QFileInfo(file).fileName();
+        if (name.contains(WKCfg::Table, Qt::CaseInsensitive) || IsServiceLinkTable(file)) continue;
+        if (name.compare(WebPunchIni, Qt::CaseInsensitive) == 0 && HasTargetWebPunchIni()) continue;
+        StepProgress(name);
+        if (!teamFiles.contains(file)) swap_.Daten().Add(file);
+    }
+    swap_.ReplaceImportHistory(kopie_.QuellVerz);
+    ClearWebEventIds();
+    ClearTeilnData();
+    if (kopie_.TeilnClearZiel) return;
+    const QString logVerz = GetLogVerzName(kopie_.QuellVerz);
+    std::optional<TWriteFreeze> still;
+    if (!DataFiles(logVerz).isEmpty()) still.emplace(logVerz);
+    swap_.MergeLogs(logVerz);
+}
+
+bool TWKCopier::HasTargetWebPunchIni() const {
+    return !kopie_.IsNew && QFileInfo::exists(FindPath(WithSlash(kopie_.ZielVerz) + WebPunchIni));
+}
+
+// Of the services that bring radio punches, addresses and keys stay.
+void TWKCopier::ClearWebEventIds() {
+    IniFile ini(WithSlash(neuVerz_) + WebPunchIni);
+    if (!ini.Existed()) return;
+    for (const QString& section : ini.Sections()) {
+        for (const char* key : {"EventId", "CompetitionId", "LastId", "StartDate", "StartTime"}) {
+            ini.DeleteKey(section, key);
+        }
+    }
+    ini.Save();
+}
+
+// --- Clubs and addresses ---
+
+void TWKCopier::CopyClubs() {
+    StepProgress(MLText("Kopiere Vereine"));
+    CopyTables(kopie_.QuellVerz, {Adress::Table, Club::Table});
+    TKarteiTable(neuVerz_, Adress::Table).EmptyTable();
+    CopyAdressen(Club::Table, {Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)});
+    if (!kopie_.Teiln) EditAllRecords(Club::Table, ClearPayments);
+}
+
+// Those that the copied table names.
+void TWKCopier::CopyAdressen(const QString& tableName, const QStringList& fields) {
+    TOpenedTable quellDB(kopie_.QuellVerz, Adress::Table);
+    TOpenedTable zielDB(neuVerz_, Adress::Table, true);
+    TOpenedTable table(neuVerz_, tableName, true);
+    for (; !table.Eof(); table.Next()) {
+        for (const QString& name : fields) {
+            TField& field = table.FieldByName(name);
+            if (field.IsNull() || zielDB.FindKey({field.Value()})) continue;
+            if (quellDB.FindKey({field.Value()})) {
+                zielDB.Append();
+                CopyRecordFields(quellDB, zielDB);
+                zielDB.Post();
+            } else {
+                table.Edit();
+                field.Clear();
+                table.Post();
+            }
+        }
+    }
+    table.Close();
+    zielDB.Close();
+}
+
+// --- Classes, courses, teams ---
+
+void TWKCopier::CopyKat() {
+    StepProgress(MLText("Kopiere Kategorien"));
+    CopyTables(kopie_.QuellVerz, KatTables);
+    ClearKatData();
+    if (!kopie_.IsNew && !kopie_.Bahnen) RestoreKatBahnen();
+}
+
+// The open competition keeps its courses, and so does each class that it has too.
+void TWKCopier::RestoreKatBahnen() {
+    TOpenedTable formerDB(kopie_.ZielVerz, Kat::Table);
+    EditAllRecords(Kat::Table, [&](TDataSet& katDB) {
+        const QVariant kurz = katDB.FieldByName(Kat::KatKurz).Value();
+        if (!formerDB.Locate(Kat::KatKurz, kurz, loCaseInsensitive)) return;
+        for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+            const QString field = Kat::BahnNr(lNr);
+            katDB.FieldByName(field).SetValue(formerDB.FieldByName(field).Value());
+        }
+    });
+}
+
+void TWKCopier::ClearKatData() {
+    TValues values;
+    if (kopie_.KatClearStl) {
+        values = {{Kat::StartNr1, Null}, {Kat::Vakant, Null}, {Kat::StartZ1, Zeit::Keine}};
+    }
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+        if (!kopie_.Bahnen) values.emplace_back(Kat::BahnNr(lNr), Null);
+        if (!kopie_.KatClearStl) continue;
+        values.insert(values.end(), {{Kat::NotStartZ1(lNr), Zeit::Keine},
+                                     {Kat::RestartZ(lNr), Zeit::Keine},
+                                     {Kat::RestartL(lNr), Zeit::Keine},
+                                     {Kat::ErgDr(lNr), 0},
+                                     {Kat::ErgDrOW(lNr), 0}});
+    }
+    SetInAllRecords(Kat::Table, values);
+}
+
+void TWKCopier::CopyBahnen() {
+    StepProgress(MLText("Kopiere Bahnen"));
+    CopyTables(kopie_.QuellVerz, BahnTables);
+    if (!kopie_.IsNew && !kopie_.Kat) RemapKatBahnen();
+}
+
+// Its classes run those that are called the same as before.
+void TWKCopier::RemapKatBahnen() {
+    const TWriteFreeze still(kopie_.ZielVerz);
+    CopyTables(kopie_.ZielVerz, {Kat::Table});
+    TOpenedTable formerDB(kopie_.ZielVerz, Bahnen::Table), bahnenDB(neuVerz_, Bahnen::Table);
+    EditAllRecords(Kat::Table, [&](TDataSet& katDB) {
+        for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+            TField& field = katDB.FieldByName(Kat::BahnNr(lNr));
+            if (field.IsNull()) continue;
+            const bool isThere =
+                formerDB.Locate(Bahnen::BahnNr, field.Value()) &&
+                bahnenDB.Locate(Bahnen::Bez, formerDB.Text(Bahnen::Bez), loCaseInsensitive);
+            field.SetValue(isThere ? bahnenDB.FieldByName(Bahnen::BahnNr).Value() : QVariant());
+        }
+    });
+}
+
+void TWKCopier::CopyTeiln() {
+    StepProgress(MLText("Kopiere Teilnehmer"));
+    CopyTables(kopie_.QuellVerz, QStringList{Teiln::Table, TeilnSt::Table} + RaceDataTables);
+    swap_.ReplaceImportHistory(kopie_.QuellVerz);
+    CopyAdressen(TeilnSt::Table, {TeilnSt::AdressIdNr});
+    ClearTeilnData();
+}
+
+void TWKCopier::ClearTeilnData() {
+    TValues team, runner;
+    if (kopie_.TeilnClearZiel) {
+        for (const QString& name : RaceDataTables) TKarteiTable(neuVerz_, name).EmptyTable();
+        DeleteReserveTeams();
+        ClearDuplicateRecords();
+        team = {{Teiln::GutZeit, Zeit::Keine},
+                {Teiln::StrafZeit, Zeit::Keine},
+                {Teiln::NCKommentar, Null},
+                {Teiln::StBlock, Null}};
+        for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
+            team.insert(team.end(), {{Teiln::NCKen(lNr), 0},
+                                     {Teiln::Start(lNr), Zeit::Keine},
+                                     {Teiln::Ziel(lNr), Zeit::Keine}});
+        }
+        runner = {{TeilnSt::NCKen, 0},          {TeilnSt::Gesagt, Null},
+                  {TeilnSt::MergeText, Null},   {TeilnSt::Start, Zeit::Keine},
+                  {TeilnSt::Ziel, Zeit::Keine}, {TeilnSt::Zeit, Zeit::Keine}};
+    }
+    if (kopie_.TeilnClearStartnr) {
+        team.emplace_back(Teiln::StartNr, Null);
+        // Else they would be the times of whoever gets those numbers.
+        SetInAllRecords(FinishLog::Table, {{FinishLog::StartNr, Null}, {FinishLog::LNr, Null}});
+    }
+    const bool takesBahnen = kopie_.All || kopie_.Bahnen;
+    if (!takesBahnen) runner.insert(runner.end(), {{TeilnSt::Var, ""}, {TeilnSt::TbNr, Null}});
+    SetInAllRecords(Teiln::Table, team);
+    SetInAllRecords(TeilnSt::Table, runner);
+}
+
+// Their teams are there only for read cards.
+void TWKCopier::DeleteReserveTeams() {
+    QSet<int> teams;
+    const auto deleteFrom = [&](const char* tableName, auto isReserve) {
+        TOpenedTable table(neuVerz_, tableName, true);
+        while (!table.Eof()) isReserve(table) ? table.Delete() : table.Next();
+        table.Close();
+    };
+    deleteFrom(Teiln::Table, [&](const TOpenedTable& team) {
+        const bool isReserve = team.Int(Teiln::KatNr) == ReserveKatNr;
+        if (isReserve) teams += team.Int(Teiln::IdNr);
+        return isReserve;
+    });
+    deleteFrom(TeilnSt::Table, [&](const TOpenedTable& runner) {
+        return teams.contains(runner.Int(TeilnSt::StIdNr));
+    });
+}
+
+// Whoever counted on a leg with extra runners has a second record, which kept his result. Without
+// one it is a place again that somebody else can get.
+void TWKCopier::ClearDuplicateRecords() {
+    TOpenedTable runners(neuVerz_, TeilnSt::Table, true);
+    const auto leg = [&] {
+        return std::pair(runners.Int(TeilnSt::StIdNr), SplitLNr(runners.Int(TeilnSt::LNr)).Leg);
+    };
+    std::map<std::pair<int, int>, TPersonKey> counted;
+    for (; !runners.Eof(); runners.Next()) {
+        const bool isXtra = runners.FieldByName(TeilnSt::Xtra).AsBoolean();
+        if (!isXtra && !TeilnStLeer(runners)) counted.emplace(leg(), TPersonKey(runners));
+    }
+    const QStringList place{TeilnSt::IdNr, TeilnSt::StIdNr, TeilnSt::LNr,
+                            TeilnSt::Xtra, TeilnSt::TbNr,   TeilnSt::Var};
+    for (runners.First(); !runners.Eof(); runners.Next()) {
+        const auto runner = counted.find(leg());
+        const bool isXtra = runners.FieldByName(TeilnSt::Xtra).AsBoolean();
+        if (!isXtra || runner == counted.end() || !(TPersonKey(runners) == runner->second))
+            continue;
+        runners.Edit();
+        for (int i = 0; i < runners.FieldCount(); ++i) {
+            TField& field = runners.Fields(i);
+            if (!place.contains(field.FieldName())) field.Clear();
+        }
+        InitTeilnStRec(runners);
+        runners.FieldByName(TeilnSt::Xtra).SetValue(true);
+        runners.Post();
+    }
+    runners.Close();
+}
+
+} // namespace
+
+TVerluste VerlusteByCopy(const TWKCopyOptions& kopie) {
+    if (TableFiles(kopie.ZielVerz, Teiln::Table).isEmpty()) return {};
+    const bool all = kopie.All || kopie.IsNew;
+    TQVWKDaten ziel;
+    ziel.aktWKVerz = kopie.ZielVerz;
+    TVerluste verluste;
+    if (all || kopie.Teiln) verluste = StaffelVerluste(ziel, [](int) { return true; });
+    if (all || kopie.Bahnen) {
+        verluste += PostenlistenVerluste(ziel, [](int, int, const QString&) { return true; });
+    }
+    const auto countMissing = [&](const char* tableName, const char* number, const char* name,
+                                  std::initializer_list<int> madeByProgram) {
+        const auto read = [&](const QString& verz) {
+            TOpenedTable table(verz, tableName);
+            std::set<std::pair<int, QString>> found;
+            for (TRecordReader record(table, QStringList{number, name}); record.Next();) {
+                const int nr = record.Value(0).toInt();
+                if (std::ranges::count(madeByProgram, nr) > 0) continue;
+                found.emplace(nr, record.Value(1).toString());
+            }
+            return found;
+        };
+        const auto source = read(kopie.QuellVerz);
+        return static_cast<int>(std::ranges::count_if(
+            read(kopie.ZielVerz), [&](const auto& row) { return !source.contains(row); }));
+    };
+    if (all || kopie.Club) {
+        verluste[TVerluste::Vereine] =
+            countMissing(Club::Table, Club::ClubNr, Club::Ort, {VakantClubNr, BckClubNr});
+    }
+    if (all || kopie.Kat) {
+        verluste[TVerluste::Kategorien] =
+            countMissing(Kat::Table, Kat::KatNr, Kat::KatKurz, {ReserveKatNr});
+    }
+    return verluste;
+}
+
+void CopyWK(const TWKCopyOptions& kopie) {
+    TWKCopier(kopie).Run();
+}
+
+QStringList KatsWithNotstartOrRestart(const TWKCopyOptions& kopie) {
+    QStringList kats;
+    if (!kopie.All && !kopie.Kat) return kats;
+    TOpenedTable katDB(kopie.ZielVerz, Kat::Table);
+    for (; !katDB.Eof(); katDB.Next()) {
+        const TRaceKat kat = ReadKat(katDB);
+        if (kat.HasNotstart() || kat.HatRestart()) kats += kat.KatKurz;
+    }
+    return kats;
+}

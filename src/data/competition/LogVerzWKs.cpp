@@ -1,0 +1,81 @@
+#include "data/competition/LogVerzWKs.h"
+
+#include "base/FolderAnswer.h"
+#include "data/competition/WKFolders.h"
+#include "platform/files/Files.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+static QString NormalizedVerz(const QString& wkVerz) {
+    return QDir::cleanPath(NormalizePath(wkVerz));
+}
+
+static QStringList Read(const QString& logVerz) {
+    const QString file = WithSlash(logVerz) + LogVerzWKsFile;
+    if (!QFileInfo::exists(file)) return {};
+    return QString::fromUtf8(ReadWholeFile(file)).split('\n', Qt::SkipEmptyParts);
+}
+
+static void Write(const QString& logVerz, const QStringList& users) {
+    const QString file = WithSlash(logVerz) + LogVerzWKsFile;
+    if (users.isEmpty()) {
+        QFile::remove(file);
+    } else {
+        ReplaceFile(file, (users.join('\n') + '\n').toUtf8());
+    }
+}
+
+static void ChangeWKsOfLogVerz(const QString& logVerz,
+                               const std::function<void(QStringList& users)>& change) {
+    try {
+        const QStringList before = Read(logVerz);
+        QStringList users = before;
+        change(users);
+        if (users != before) Write(logVerz, users);
+    } catch (const EFileError& error) {
+        qWarning().noquote() << error.what();
+    }
+}
+
+void AddWKToLogVerz(const QString& wkVerz) {
+    ChangeWKsOfLogVerz(GetLogVerzName(wkVerz), [&](QStringList& users) {
+        const QString user = NormalizedVerz(wkVerz);
+        if (!users.contains(user, Qt::CaseInsensitive)) users += user;
+    });
+}
+
+void RemoveWKFromLogVerz(const QString& wkVerz) {
+    ChangeWKsOfLogVerz(GetLogVerzName(wkVerz), [&](QStringList& users) {
+        const QString gone = NormalizedVerz(wkVerz);
+        users.removeIf(
+            [&](const QString& user) { return user.compare(gone, Qt::CaseInsensitive) == 0; });
+    });
+}
+
+// Somebody may have deleted one without the program. Then its data folder is still there.
+static bool MayVerzExist(const QString& wkVerz) {
+    return !DoesFolderAnswer(WithSlash(wkVerz).toStdString()) ||
+           QFileInfo::exists(FindPath(wkVerz + "/WKCfg.dat")) ||
+           !QFileInfo::exists(FindPath(QFileInfo(wkVerz).path()));
+}
+
+QStringList OtherWKsInLogVerz(const QString& wkVerz) {
+    QStringList others;
+    ChangeWKsOfLogVerz(GetLogVerzName(wkVerz), [&](const QStringList& users) { others = users; });
+    const QString self = NormalizedVerz(wkVerz);
+    others.removeIf([&](const QString& user) {
+        return user.compare(self, Qt::CaseInsensitive) == 0 || !MayVerzExist(user);
+    });
+    return others;
+}
+
+void MergeWKsOfLogVerz(const QString& fromLogVerz, const QString& toLogVerz) {
+    QStringList more;
+    ChangeWKsOfLogVerz(fromLogVerz, [&](const QStringList& users) { more = users; });
+    if (more.isEmpty()) return;
+    ChangeWKsOfLogVerz(toLogVerz, [&](QStringList& users) {
+        users += more;
+        users.removeDuplicates();
+    });
+}

@@ -1,0 +1,9 @@
+// Asks once before the zero time or the date of a competition with results changes.
+#pragma once
+
+class QDate;
+class QWidget;
+class TQVWKDaten;
+
+bool ConfirmNullzeitChange(QWidget* owner, const TQVWKDaten& wk, int nullzeit);
+bool ConfirmDateChange(QWidget* owner, const TQVWKDaten& wk, QDate date);

@@ -1,0 +1,60 @@
+#include "data/dialogs/NewWKVerz.h"
+
+#include "base/Abort.h"
+#include "engine/support/text/Locales.h"
+#include "framework/basics/AllgemeinFiles.h"
+#include "framework/basics/AllgemeinText.h"
+#include "framework/config/QVAppCfg.h"
+#include "framework/controls/edits/ZNEditControls.h"
+#include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/dialogs/BaseDlg.h"
+#include "framework/tabledb/DBEngine.h"
+#include "platform/files/Files.h"
+#include "platform/system/System.h"
+#include "tables/engine/KarteiSession.h"
+
+void TNewWKVerz::ProposeName(const QString& bez) {
+    if (ordner_.text() != proposed_) return;
+    proposed_ = StripNameChars30(bez);
+    ordner_.setText(proposed_);
+}
+
+void TNewWKVerz::Check(const std::function<void()>& checkOthers) {
+    const QString name = StripNameChars30(ordner_.text());
+    ordner_.setText(name);
+    dialog_.CheckEingabe(&ordner_);
+    checkOthers();
+    dialog_.CheckFehler();
+
+    verz_ = WithSlash(AppCfg().*art_.Akt.DatenVerz) + name;
+    // Logs of competitions in the network lie in folders that end so.
+    if (name.endsWith("_R")) {
+        dialog_.SetFehler(&ordner_, "Dieser Name ist nicht erlaubt fuer Wettkampf-Ordner");
+    } else if (HasDataOfOtherKind(art_, verz_)) {
+        dialog_.SetFehler(&ordner_, VerzExistsText);
+    }
+    dialog_.CheckFehler();
+
+    ConfirmNetworkChange(&dialog_, verz_);
+    if (!QFileInfo::exists(FindPath(verz_))) return;
+    SystemBeep();
+    // The proposed name is always the same: two times Enter must not cost a competition.
+    if (!FrageNein(&dialog_, dialog_.windowTitle(), art_.OverwriteQuestion)) Abort();
+}
+
+void TNewWKVerz::Create(const std::function<void(const QString& verz)>& createTables) {
+    const bool isNew = !QFileInfo::exists(FindPath(verz_));
+    if (!isNew) {
+        if (IsInUseAfterClosingTables(verz_)) ShowFehlerAbort(&dialog_, NeedsExclusiveText);
+        DeleteTables(verz_);
+    }
+    DBLocaleId = kartei::SystemLocaleID();
+    try {
+        createTables(verz_);
+    } catch (...) {
+        GetDefaultSession().DropConnections();
+        if (isNew) DeleteVerz(verz_);
+        throw;
+    }
+    SaveLastVerz(art_, AppCfg().*art_.Akt.DatenVerz, verz_);
+}

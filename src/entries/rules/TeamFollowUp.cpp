@@ -1,0 +1,106 @@
+#include "entries/rules/TeamFollowUp.h"
+
+#include "data/race/RaceKat.h"
+#include "data/rules/AfterCommit.h"
+#include "data/rules/TableChanges.h"
+#include "data/rules/courses/StaffelKombis.h"
+#include "data/rules/times/LegResult.h"
+#include "data/schema/FieldNames.h"
+#include "framework/controls/forms/Unattended.h"
+#include "tables/dataset/RecordReader.h"
+
+namespace {
+
+struct TAnzahl { // of a class's teams
+    int Alle = 0, Vakant = 0;
+};
+using TAnzahlen = std::map<int, TAnzahl>; // by class
+
+TAnzahlen Count(const auto& plaetze) {
+    TAnzahlen kats;
+    for (const auto& [team, platz] : plaetze) {
+        ++kats[platz.KatNr].Alle;
+        kats[platz.KatNr].Vakant += platz.IsVakant;
+    }
+    return kats;
+}
+
+using TGabelungen = std::map<int, std::vector<int>>; // by class: each leg's forked course, or 0
+
+TGabelungen ReadGabelungen(const TKarteiTable& katDB) {
+    TTableCursor kats(katDB), bahnen(TKarteiTable(katDB.DatabaseName(), Bahnen::Table));
+    std::set<int> forked;
+    for (TRecordReader bahn(bahnen, QStringList{Bahnen::BahnNr, Bahnen::AnzVar}); bahn.Next();) {
+        if (bahn.Value(1).toInt() > 1) forked.insert(bahn.Value(0).toInt());
+    }
+    TGabelungen gabelungen;
+    for (const TRaceKat& kat : ReadKats(kats)) {
+        for (const int bahnNr : kat.Bahnen()) {
+            gabelungen[kat.KatNr].push_back(forked.contains(bahnNr) ? bahnNr : 0);
+        }
+    }
+    return gabelungen;
+}
+
+// On a leg that both classes have.
+bool HaveDifferentGabelungen(const std::vector<int>& former, const std::vector<int>& now) {
+    const auto [before, after] = std::ranges::mismatch(former, now);
+    return before != former.end() && after != now.end();
+}
+
+void UpdateVakantPlan(TTableCursor& kats, TAnzahlen before, TAnzahlen now) {
+    TryChanges(kats, [&] {
+        for (kats.First(); !kats.Eof(); kats.Next()) {
+            const int katNr = kats.FieldByName(Kat::KatNr).AsInteger();
+            const TAnzahl had = before[katNr], has = now[katNr];
+            TField& plan = kats.FieldByName(Kat::Vakant);
+            const bool follows = plan.AsInteger() == had.Vakant || (had.Alle > 0 && has.Alle == 0);
+            if (plan.IsNull() || !follows || plan.AsInteger() == has.Vakant) continue;
+            kats.StoreValues({&plan}, {has.Vakant});
+        }
+    });
+}
+
+} // namespace
+
+TTeamFollowUp::TTeamStates TTeamFollowUp::Read(const TKarteiTable& teilnDB) {
+    TTableCursor teams(teilnDB);
+    TTeamStates plaetze;
+    TRecordReader team(teams, QStringList{Teiln::IdNr, Teiln::KatNr, Teiln::ClubNr});
+    while (team.Next()) {
+        plaetze[team.Value(0).toInt()] = {team.Value(1).toInt(), team.Value(2) == VakantClubNr};
+    }
+    return plaetze;
+}
+
+void TTeamFollowUp::DiscardVakantCounts() {
+    for (auto& [team, platz] : before_) platz.IsVakant = false;
+}
+
+void TTeamFollowUp::Apply(const TKarteiTable& teilnDB, const TKarteiTable& katDB) const {
+    const TTeamStates plaetze = Read(teilnDB);
+    std::set<int> moved;
+    for (const auto& [team, platz] : plaetze) {
+        const auto former = before_.find(team);
+        if (former != before_.end() && former->second.KatNr != platz.KatNr) moved.insert(team);
+    }
+    if (!moved.empty()) {
+        TGabelungen gabelungen = ReadGabelungen(katDB);
+        TTableCursor runners(TKarteiTable(katDB.DatabaseName(), TeilnSt::Table));
+        for (const int team : moved) {
+            const int former = before_.at(team).KatNr, now = plaetze.at(team).KatNr;
+            if (!HaveDifferentGabelungen(gabelungen[former], gabelungen[now])) continue;
+            CopyKombis(runners, team, ReadLaeuferKombis(runners, team), {});
+        }
+    }
+    RecheckCardsOfTeams(*katDB.Database(), moved);
+    const auto follow = [verz = katDB.DatabaseName(), before = Count(before_),
+                         now = Count(plaetze)] {
+        const TOutcome outcome = RunUnattended(LockWait, [&] {
+            TTableCursor kats(TKarteiTable(verz, Kat::Table));
+            UpdateVakantPlan(kats, before, now);
+        });
+        if (!outcome) qWarning().noquote() << "Teams changed:" << outcome.Error;
+    };
+    RunAfterCommit(*katDB.Database(), follow);
+}

@@ -1,0 +1,75 @@
+#include "finish/cards/ClockCheck.h"
+
+#include "data/competition/QVWKDaten.h"
+#include "data/race/RaceKat.h"
+#include "data/rules/TableChanges.h"
+#include "data/rules/times/RaceDay.h"
+#include "data/schema/FieldNames.h"
+#include "finish/cards/CardIntake.h"
+#include "framework/basics/ZNML.h"
+#include "platform/system/System.h"
+
+static constexpr int Drift = 5 * Zeit::Minute;     // of clocks that have been set
+static constexpr int SoonRead = 15 * Zeit::Minute; // behind the last control
+static constexpr int ManyErrors = 5;
+static constexpr int ManyCards = 10; // more than somebody reads to try the reader
+
+QString WrongDateWarning(const TQVWKDaten& wk) {
+    return MLText("Der Wettkampf hat ein anderes Datum, die Chips zaehlen trotzdem:") + ' ' +
+           wk.NzDatum.date().toString(GetUserLocale().ShortDateFormat);
+}
+
+bool IsRaceOver(const TQVWKDaten& wk, const QDateTime& now) {
+    const TRaceDay race(wk);
+    if (!race.IsOver(now)) return false;
+    const auto isToday = [&](int start) {
+        return start < Zeit::Keine && race.MomentAt(start).date() == now.date();
+    };
+    TTableCursor kats(wk.CreateWKTable(Kat::Table));
+    return std::ranges::none_of(ReadKats(kats), [&](const TRaceKat& kat) {
+        return isToday(kat.StartZ1) || std::ranges::any_of(kat.Notstart, isToday) ||
+               std::ranges::any_of(kat.RestartZ, isToday);
+    });
+}
+
+// Hundredths, by the clocks of the station and of the PC that reads. None without a control of the
+// course: people are at the check at any time before their run.
+static std::optional<int> TimeSinceLastPosten(const TQVWKDaten& wk, const TChipSatz& card) {
+    const auto isDue = [](const TTeilnStempel& punch) {
+        return punch.PNr > 0 && punch.CodeZeit < Zeit::Keine;
+    };
+    const auto last = std::find_if(card.Stempel.rbegin(), card.Stempel.rend(), isDue);
+    if (last == card.Stempel.rend()) return {};
+    const QDateTime punched = card.GetMoment(*last);
+    if (!punched.isValid()) return {};
+    const QDateTime read = card.LeseZeit.addSecs(TRaceDay(wk).StationClockOffset(card.LeseZeit));
+    return static_cast<int>(punched.msecsTo(read) / 10);
+}
+
+// Nothing is read before it was punched, and few cards an hour later. Nothing is known of a card
+// that was read later still.
+std::optional<bool> IsPCClockRight(const TQVWKDaten& wk, const TChipSatz& card) {
+    const std::optional<int> since = TimeSinceLastPosten(wk, card);
+    if (!since || *since >= Zeit::Stunde + SoonRead) return {};
+    return -Drift <= *since && *since < Zeit::Stunde - Drift;
+}
+
+QStringList TClockCheck::WarningsFor(const TStoredCard& card) {
+    QStringList lines;
+    if (card.IsPCClockRight) ++(*card.IsPCClockRight ? rightCount_ : wrongCount_);
+    if (!isClockReported_ && wrongCount_ >= ManyErrors && wrongCount_ > rightCount_) {
+        isClockReported_ = true;
+        lines += MLText("Stimmt die Uhr dieses PCs?");
+        lines += MLText("Wenn nicht, stellen Sie sie, und lesen Sie noch einmal, was \"Vor dem "
+                        "Lauf gelesen\" ist.");
+    }
+    // Before the race people rehearse. Once it is over each card may change a result.
+    const TRaceDay race(*AktWK());
+    const bool isOver = race.IsOver(card.LeseZeit);
+    const bool isRehearsal = !isOver && !race.IsDuringRace(card.LeseZeit);
+    if (isOver ? !std::exchange(isRaceOverChecked_, true) && IsRaceOver(*AktWK(), card.LeseZeit)
+               : isRehearsal && ++rehearsalCount_ == ManyCards) {
+        lines += WrongDateWarning(*AktWK());
+    }
+    return lines;
+}

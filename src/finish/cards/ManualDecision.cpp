@@ -1,0 +1,138 @@
+#include "finish/cards/ManualDecision.h"
+
+#include "data/race/RaceReader.h"
+#include "data/rules/Strecken.h"
+#include "data/rules/names/StaffelTexte.h"
+#include "data/rules/times/RaceDay.h"
+#include "data/schema/FieldNames.h"
+#include "tables/dataset/RecordReader.h"
+
+TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decided,
+                          bool wasOnlyTried) {
+    TLegResult result{.NCKen = decided.NCKen};
+    if (!result.NCKen) {
+        const int typed = decided.Ziel.value_or(Zeit::Keine);
+        result.NCKen = wasOnlyTried ? Wertung::OK : NCKenFromCard(card, typed);
+    }
+    if (UsesZielStempel(card.ChipOptions) && !decided.Ziel) {
+        result.Ziel = wasOnlyTried ? Zeit::Keine : card.Ziel;
+    }
+    return result;
+}
+
+// Returns whether the finish is the card's finish punch. They may be whole days apart, if the date
+// or the zero time was wrong.
+static bool IsPunched(int ziel, const TChipSatz* card) {
+    if (!card || !UsesZielStempel(card->ChipOptions)) return false;
+    const int punched = CutZeit(card->ZielStempel.CodeZeit, card->ChipOptions.WKCalcZeitFormat);
+    return punched < Zeit::Keine && (punched - ziel) % Zeit::Tag == 0;
+}
+
+std::optional<int> ManualNCKen(const TDataSet& teilnStDB) {
+    const QString said = teilnStDB.FieldByName(TeilnSt::Gesagt).AsString();
+    return said.isEmpty() ? std::nullopt : std::optional(said.back().digitValue());
+}
+
+void SetManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen) {
+    SetInRecordAndDuplicate(teilnStDB, TeilnSt::Gesagt,
+                            ncKen ? QString::number(*ncKen) : QVariant());
+}
+
+TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card) {
+    const TWKZeit stored = db.Ziel();
+    TManualDecision decided;
+    // Cards give no others, and what was said counts only while it is the result: another program
+    // may have changed that.
+    const bool canBeOfCard = CanComeFromCard(stored.ncKen) ||
+                             (stored.ncKen == Wertung::Disqu && stored.Wert >= Zeit::Keine);
+    if (!canBeOfCard || ManualNCKen(db.TeilnSt) == stored.ncKen) decided.NCKen = stored.ncKen;
+    if (stored.Wert < Zeit::Keine && !IsPunched(stored.Wert, card)) decided.Ziel = stored.Wert;
+    return decided;
+}
+
+int ApplyManualNCKen(TCardTables& db, const TLegResult& said) {
+    const TWKZeit stored = db.Ziel();
+    const bool isAbsent = stored.ncKen == Wertung::NichtAngetreten;
+    const bool hasCome = isAbsent && said.Ziel.value_or(Zeit::Keine) < Zeit::Keine;
+    if (said.NCKen == Wertung::NichtAngetreten || (isAbsent && !hasCome && !said.NCKen)) {
+        return Wertung::NichtAngetreten;
+    }
+    const std::optional<TChipSatz> card = db.LoadCard(db.IdNr());
+    const bool hasRun = card && !IsTrialReading(db, *card);
+    const int ofCard =
+        hasRun ? NCKenFromCard(*card, said.Ziel.value_or(stored.Wert)) : int(Wertung::OK);
+    // In place of "N Ang", "OK" only says that he has started.
+    if (said.NCKen && !(isAbsent && said.NCKen == Wertung::OK)) {
+        const bool isOfCard = said.NCKen == ofCard && CanComeFromCard(ofCard);
+        SetManualNCKen(db.TeilnSt, isOfCard ? std::nullopt : said.NCKen);
+        return *said.NCKen;
+    }
+    if (!hasRun && !hasCome && !said.NCKen) return stored.ncKen; // then only people change it
+    return (isAbsent ? ManualNCKen(db.TeilnSt) : ManualDecisionOf(db, nullptr).NCKen)
+        .value_or(ofCard);
+}
+
+TLegResult CompleteManualResult(const TDataSet& teilnDB, const TDataSet& teilnStDB,
+                                TLegResult said) {
+    const bool isOK = StoredResult(teilnDB, teilnStDB).NCKen == Wertung::OK;
+    if (isOK && !said.NCKen && said.Ziel.value_or(Zeit::Keine) < Zeit::Keine) return said;
+    TCardTables db(*AktWK());
+    const bool isThere = db.Locate(teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
+    if (isThere) said.NCKen = ApplyManualNCKen(db, said); // else whoever stores it raises
+    return said;
+}
+
+bool HasFewControls(const TChipSatz& card) {
+    constexpr int Fewest = 3;
+    const int ziel = card.ZielStempel.CodeZeit < Zeit::Keine ? 1 : 0;
+    if (card.Sollposten.isEmpty()) return card.Stempel.Count() + ziel < Fewest;
+    return 2 * card.GetMissingPosten().Count() > card.Sollposten.size();
+}
+
+// On the days before it people rehearse, and then what they read counts.
+bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartState& runner) {
+    const TRaceDay race(wk);
+    const QDateTime begin = race.FirstValidMoment(race.Nullzeit());
+    if (!begin.isValid() || !card.LeseZeit.isValid()) return false;
+    if (!race.IsDuringRace(card.LeseZeit)) {
+        return card.LeseZeit < begin && QDateTime::currentDateTime() >= begin;
+    }
+    const int start = card.Start < Zeit::Keine ? card.Start : runner.KatStart;
+    if (start >= Zeit::Keine) return false;
+    const int read = race.SignedZeitAt(card.LeseZeit);
+    const bool isWaiting = card.Start >= Zeit::Keine && runner.Leg > 1 && !runner.IsPredecessorBack;
+    // Clocks differ, and a class may start later than anybody has entered yet.
+    const bool isSoon = read < start + 15 * Zeit::Minute;
+    return read < start || ((isWaiting || isSoon) && HasFewControls(card));
+}
+
+TStartState StartStateOf(const TRaceTeam& team, int leg) {
+    const TRaceZeit mate{team.Leg(leg - 1).Ziel, team.Leg(leg - 1).Einzel.NCKen};
+    return {.Leg = leg,
+            .KatStart = team.Kat ? team.Kat->StartZ1 : Zeit::Keine,
+            .IsPredecessorBack = mate.NCKen != Wertung::OK && !IsWithoutHandover(mate)};
+}
+
+bool IsTrialReading(TCardTables& db, const TChipSatz& card) {
+    if (db.IsReserve()) return false;
+    const TRaceKat kat = ReadKatOfTeam(db.Teiln, db.Kat);
+    TRaceTeam team;
+    team.Kat = &kat;
+    team.Legs = ReadLegs(db.Teiln, db.Kat);
+    return IsTrialReading(db.WK, card, StartStateOf(team, GetTeilnStLNr(db.TeilnSt)));
+}
+
+int FirstStart(const TQVWKDaten& wk) {
+    int first = Zeit::Keine;
+    TTableCursor kats(wk.CreateWKTable(Kat::Table));
+    for (TRecordReader kat(kats, QStringList{Kat::StartZ1}); kat.Next();) {
+        if (!kat.Value(0).isNull()) first = std::min(first, kat.Value(0).toInt());
+    }
+    return first;
+}
+
+bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card) {
+    TChipSatz seen = card;
+    seen.Start = FirstStart(db.WK);
+    return IsTrialReading(db.WK, seen, TStartState());
+}

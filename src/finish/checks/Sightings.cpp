@@ -1,0 +1,273 @@
+#include "finish/checks/Sightings.h"
+
+#include "chips/card/ChipSatz.h"
+#include "chips/sportident/PostenDaten.h"
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/TableChanges.h"
+#include "data/rules/XtraLNr.h"
+#include "data/rules/times/LegResult.h"
+#include "data/schema/FieldNames.h"
+
+namespace {
+
+constexpr int ReadAhead = 200; // records
+
+// Stations in which a card lies when its runner is back, or before he goes.
+bool IsCourseStation(int modeId) {
+    const int notOnTheWay[] = {SIMode::Maintenance, SIMode::Readout, SIMode::Drucker,
+                               SIMode::AirMaintenance, SIMode::Dongle};
+    return std::ranges::find(notOnTheWay, modeId) == std::end(notOnTheWay);
+}
+
+// By serial number: when its memory was read last.
+QHash<int, QDateTime> ReadLesezeiten(const TQVWKDaten& wk) {
+    TTableCursor table(wk.CreateWKTable(SIStation::Table));
+    QHash<int, QDateTime> read;
+    for (table.First(); !table.Eof(); table.Next()) {
+        QDateTime& last = read[table.FieldByName(SIStation::Boardnumber).AsInteger()];
+        const QDateTime moment = table.FieldByName(SIStation::SILesezeit).AsDateTime();
+        if (!last.isValid() || moment > last) last = moment;
+    }
+    return read;
+}
+
+} // namespace
+
+TSightings::TSightings(const TQVWKDaten& wk, const TZielSnapshot& stand) : race_(wk) {
+    for (const TZielStaffel& staffel : stand.Staffeln()) {
+        for (const TZielLaeufer& laeufer : staffel.Laeufer) {
+            if (laeufer.ChipNr > 0) holders_.insert(laeufer.ChipNr, &laeufer);
+            latestReadout_ = std::max(latestReadout_, laeufer.LeseZeit); // invalid ones are less
+        }
+    }
+    TTableCursor finishLogDB(wk.CreateWKTable(FinishLog::Table));
+    std::vector<TLogRow> ziele = TLogRow::ReadAll(finishLogDB);
+    std::erase_if(ziele, [](const TLogRow& row) {
+        return !row.Lesezeit.isValid() || row.ZTyp != LogTyp::Ziel;
+    });
+    for (const TLogRow& row : ziele) latestReadout_ = std::max(latestReadout_, row.Lesezeit);
+    const QDateTime now = QDateTime::currentDateTime();
+    if (race_.IsDuringRace(now) || !latestReadout_.isValid()) latestReadout_ = now;
+    AddLoggedZiele(wk, ziele);
+    ReadStations(wk);
+    ReadRadioPunches(wk);
+}
+
+// What was read on a former day counted then.
+bool TSightings::IsOfRace(int weekday, int timeOfDay, const QDateTime& read) const {
+    return IsOfRace(read) && race_.IsOfRace(weekday, timeOfDay, read);
+}
+
+void TSightings::ReadStations(const TQVWKDaten& wk) {
+    const QHash<int, QDateTime> lesezeiten = ReadLesezeiten(wk);
+    std::map<std::tuple<int, int, int>, TReadStation> stations;
+    TStationPunches punches = ReadStationPunches(wk);
+    std::ranges::stable_sort(punches, {}, &TStationPunch::WKZeit);
+    for (const TStationPunch& punch : punches) {
+        const QDateTime read = lesezeiten.value(punch.Boardnumber);
+        const QDateTime seen = read.isValid() ? read : QDateTime::currentDateTime();
+        const bool isOfRace = IsOfRace(punch.CodeTag, punch.CodeZeit, seen);
+        TReadStation& station = stations[{punch.CodeNr, punch.Boardnumber, punch.ModeId}];
+        station = {punch.Boardnumber,      punch.CodeNr,
+                   punch.ModeId,           read,
+                   station.PunchCount + 1, station.OldPunchCount + !isOfRace};
+        if (!IsCourseStation(punch.ModeId)) continue;
+        stationPunches_[punch.ChipNr].push_back(
+            {.opTyp = GetSIModeOpTyp(punch.ModeId),
+             .CodeNr = punch.CodeNr,
+             .ChipNr = punch.ChipNr,
+             .WKZeit = punch.WKZeit,
+             .Moment = LastMomentWith(punch.CodeTag, punch.CodeZeit, seen),
+             .IsSure = isOfRace});
+    }
+    for (const auto& [key, station] : stations) stationList_.push_back(station);
+}
+
+// Their table has no days. A time that is still to come is of another one, or its clock is wrong.
+void TSightings::ReadRadioPunches(const TQVWKDaten& wk) {
+    const QDateTime now = QDateTime::currentDateTime();
+    const QDateTime latest = race_.IsDuringRace(now) ? now.addSecs(3600) : QDateTime();
+    TTableCursor spPunchDB(wk.CreateWKTable(SpPunch::Table));
+    spPunchDB.SetIndexName(SpPunch::ByStLNr);
+    spPunchDB.SetLocalReadSize(ReadAhead);
+    const auto number = [&](const char* field) { return spPunchDB.FieldByName(field).AsInteger(); };
+    for (spPunchDB.First(); !spPunchDB.Eof(); spPunchDB.Next()) {
+        const int zeit = number(SpPunch::WKZeit);
+        if (zeit >= Zeit::Keine) continue;
+        const QDateTime moment = race_.MomentAt(zeit);
+        const int team = number(SpPunch::StIdNr); // 0: nobody was entered with that card
+        TSightingList& punches = team > 0 ? radioPunches_[{team, number(SpPunch::LNr)}]
+                                          : stationPunches_[number(SpPunch::ChipNr)];
+        punches.push_back({.opTyp = number(SpPunch::opTyp),
+                           .CodeNr = number(SpPunch::CodeNr),
+                           .ChipNr = number(SpPunch::ChipNr),
+                           .WKZeit = zeit,
+                           .Moment = moment,
+                           .IsRadio = true,
+                           .IsSure = !latest.isValid() || moment <= latest});
+    }
+}
+
+void TSightings::AddLoggedZiele(const TQVWKDaten& wk, const std::vector<TLogRow>& ziele) {
+    const TChipSatz zeiten(wk);
+    for (const TLogRow& row : ziele) {
+        const int tag = row.ChipStempelTag.value_or(-1);
+        if (row.HasZeit()) {
+            finishLog_.insert({CutZeit(row.Zeit, wk.ChipOptions.WKCalcZeitFormat), row});
+        }
+        const bool isOpen =
+            row.AssignedBy() <= TAssignedBy::Guess || row.FCode == LogFehler::XtraOpen;
+        if (isOpen && row.ChipStempel < Zeit::Keine) {
+            untimed_[row.ChipNr].push_back(
+                {.opTyp = OpTyp::Finish,
+                 .CodeNr = row.CodeNr,
+                 .ChipNr = row.ChipNr,
+                 .WKZeit = zeiten.GetWKZeitsc6(tag, row.ChipStempel),
+                 .Moment = LastMomentWith(tag, row.ChipStempel, row.Lesezeit),
+                 .IsSure = IsOfRace(tag, row.ChipStempel, row.Lesezeit)});
+        }
+    }
+}
+
+std::vector<TLogRow> TSightings::LoggedZieleOf(const TZielLaeufer& laeufer) const {
+    std::vector<TLogRow> ziele;
+    const auto [begin, end] = finishLog_.equal_range(laeufer.Ziel);
+    for (auto row = begin; row != end; ++row) {
+        const TLogRow& ziel = row->second;
+        const bool isHis = ziel.StartNr > 0 ? ziel.StartNr == laeufer.Staffel->StartNr.toInt() &&
+                                                  SplitLNr(ziel.LNr).Leg == laeufer.Leg()
+                                            : ziel.ChipNr > 0 && ziel.ChipNr == laeufer.ChipNr;
+        if (isHis) ziele.push_back(ziel);
+    }
+    return ziele;
+}
+
+bool TSightings::IsZielOfOtherDay(const TZielLaeufer& laeufer) const {
+    const std::vector<TLogRow> ziele = LoggedZieleOf(laeufer);
+    return !ziele.empty() && std::ranges::none_of(ziele, [this](const TLogRow& ziel) {
+        return IsOfRace(ziel.Lesezeit);
+    });
+}
+
+TAssignedBy TSightings::ZielAssignedBy(const TZielLaeufer& laeufer) const {
+    const std::vector<TLogRow> ziele = LoggedZieleOf(laeufer);
+    if (!ziele.empty()) {
+        return std::ranges::max(ziele, {}, &TLogRow::AssignedBy).AssignedBy();
+    }
+    const auto isZiel = [&](int zeit) { return std::abs(zeit - laeufer.Ziel) < Zeit::Minute; };
+    const bool isPunched = (laeufer.IsChipRead && isZiel(laeufer.ChipZiel)) ||
+                           std::ranges::any_of(SightingsOf(laeufer), [&](const TSighting& punch) {
+                               return punch.opTyp == OpTyp::Finish && isZiel(punch.WKZeit);
+                           });
+    return isPunched ? TAssignedBy::Device : TAssignedBy::Person;
+}
+
+bool TSightings::CanFinishesBeSwapped(const TZielLaeufer& laeufer,
+                                      const TZielLaeufer& other) const {
+    const std::vector<TLogRow> ziele = LoggedZieleOf(laeufer), others = LoggedZieleOf(other);
+    return std::ranges::any_of(ziele, [&](const TLogRow& ziel) {
+        return std::ranges::any_of(others,
+                                   [&](const TLogRow& row) { return ziel.CanBeSwappedWith(row); });
+    });
+}
+
+int TSightings::CountStationPunches(int opTyp) const {
+    int count = 0;
+    for (const TReadStation& station : stationList_) {
+        if (GetSIModeOpTyp(station.ModeId) == opTyp)
+            count += station.PunchCount - station.OldPunchCount;
+    }
+    return count;
+}
+
+std::optional<int> TSightings::FindFirstStationTime(int chipNr, int opTyp) const {
+    if (chipNr <= 0) return {};
+    for (const TSighting& punch : stationPunches_.value(chipNr)) {
+        if (punch.opTyp == opTyp && punch.IsSure && punch.WKZeit < Zeit::Keine) return punch.WKZeit;
+    }
+    return {};
+}
+
+bool TSightings::HasOtherHolder(int chipNr, const TZielLaeufer& laeufer) const {
+    const auto [begin, end] = holders_.equal_range(chipNr);
+    return std::any_of(begin, end, [&](const TZielLaeufer* other) { return other != &laeufer; });
+}
+
+bool TSightings::HasSharedChip(const TZielLaeufer& laeufer) const {
+    return HasOtherHolder(laeufer.ChipNr, laeufer);
+}
+
+// Somebody who went before him had the chip until he came back, or has it still.
+bool TSightings::IsOfOtherHolder(const TSighting& punch, const TZielLaeufer& laeufer) const {
+    const auto [begin, end] = holders_.equal_range(punch.ChipNr);
+    return std::any_of(begin, end, [&](const TZielLaeufer* other) {
+        const bool isFormer = other != &laeufer && other->Start < laeufer.Start;
+        if (!isFormer || other->NCKen() == Wertung::NichtAngetreten) return false;
+        if (other->Ziel != Zeit::Keine) return punch.WKZeit <= other->Ziel;
+        if (punch.WKZeit <= other->Start) return true; // the check before his run
+        if (other->IsChipRead) return punch.Moment.isValid() && punch.Moment <= other->LeseZeit;
+        return laeufer.Start == Zeit::Keine && other->NCKen() != Wertung::Aufgegeben;
+    });
+}
+
+TSightings::TSightingList TSightings::SightingsOf(const TZielLaeufer& laeufer) const {
+    const int chipNr = laeufer.ChipNr;
+    TSightingList punches;
+    if (chipNr > 0) {
+        for (const TSighting& punch : stationPunches_.value(chipNr)) {
+            if (!IsOfOtherHolder(punch, laeufer)) punches.push_back(punch);
+        }
+    }
+    // Those of a leg are of all who run it. One without a chip is that of the runner who counts,
+    // and maybe one with a chip that nobody has now.
+    const auto ofLeg = radioPunches_.find({laeufer.Staffel->IdNr, laeufer.Leg()});
+    for (TSighting punch : ofLeg == radioPunches_.end() ? TSightingList() : ofLeg->second) {
+        const bool isHis = punch.ChipNr > 0 ? punch.ChipNr == chipNr : !laeufer.Xtra;
+        if (!isHis && (laeufer.Xtra || HasOtherHolder(punch.ChipNr, laeufer))) continue;
+        punch.IsSure = punch.IsSure && isHis;
+        punches.push_back(punch);
+    }
+    // Those by radio have no day. They may be as old as his card.
+    if (laeufer.IsChipRead && !IsOfRace(laeufer.LeseZeit)) {
+        for (TSighting& punch : punches) punch.IsSure = punch.IsSure && !punch.IsRadio;
+    }
+    return punches;
+}
+
+std::optional<int> TSightings::FindSubstituteStart(const TZielLaeufer& laeufer) const {
+    const TSightingList punches = SightingsOf(laeufer);
+    for (const bool isRadio : {false, true}) {
+        for (const int opTyp : {OpTyp::Start, OpTyp::Check, OpTyp::Clear}) {
+            const auto last =
+                std::find_if(punches.rbegin(), punches.rend(), [&](const TSighting& punch) {
+                    return punch.opTyp == opTyp && punch.IsRadio == isRadio && punch.IsSure &&
+                           punch.WKZeit < Zeit::Keine;
+                });
+            if (last != punches.rend()) return last->WKZeit;
+            if (laeufer.Start != Zeit::Keine) break;
+        }
+    }
+    return {};
+}
+
+bool IsZielAfterStart(int ziel, int start) {
+    return start >= Zeit::Keine || ziel >= start + Zeit::Minute;
+}
+
+std::optional<int> TSightings::FindSubstituteZiel(const TZielLaeufer& laeufer, int start) const {
+    for (const TSighting& punch : SightingsOf(laeufer)) {
+        const bool isZiel = punch.opTyp == OpTyp::Finish && punch.WKZeit < Zeit::Keine;
+        if (isZiel && punch.IsSure && IsZielAfterStart(punch.WKZeit, start)) return punch.WKZeit;
+    }
+    return {};
+}
+
+std::optional<TSighting> TSightings::FindUntimedZielStempel(const TZielLaeufer& laeufer) const {
+    std::optional<TSighting> last;
+    if (laeufer.ChipNr <= 0) return last;
+    for (const TSighting& punch : untimed_.value(laeufer.ChipNr)) {
+        const bool isLater = !last || punch.WKZeit >= last->WKZeit;
+        if (isLater && !IsOfOtherHolder(punch, laeufer)) last = punch;
+    }
+    return last;
+}

@@ -1,0 +1,32 @@
+#include "finish/lists/SightingText.h"
+
+#include "data/competition/QVWKDaten.h"
+#include "data/rules/TableChanges.h"
+#include "data/schema/FieldNames.h"
+#include "framework/basics/ProgramLocale.h"
+
+TSightingText::TSightingText(const TQVWKDaten& wk) {
+    TTableCursor spKatDB(wk.CreateWKTable(SpKat::Table));
+    for (spKatDB.First(); !spKatDB.Eof(); spKatDB.Next()) {
+        const QString name = spKatDB.FieldByName(SpKat::Text).AsString();
+        if (!name.isEmpty()) controls_[spKatDB.FieldByName(SpKat::CodeNr).AsInteger()] = name;
+    }
+}
+
+static QString TimeText(const TSighting& seen, const TListStyle& style) {
+    const QDateTime& moment = seen.Moment;
+    if (seen.IsSure || !moment.isValid()) return style.ZeitText(seen.WKZeit);
+    return ProgramLocale().standaloneDayName(moment.date().dayOfWeek(), QLocale::ShortFormat) +
+           moment.toString(" dd.MM. HH:mm ?");
+}
+
+// The name comes last: it gives way when the column is too narrow.
+QString TSightingText::operator()(const TSighting& seen, const TListStyle& style) const {
+    QString place = seen.opTyp == OpTyp::Check ? MLText("Check") : GetOpTypName(seen.opTyp);
+    if (seen.opTyp == OpTyp::Control) {
+        place += ' ' + QString::number(seen.CodeNr);
+        const QString name = controls_.value(seen.CodeNr);
+        if (!name.isEmpty()) place += " (" + name + ')';
+    }
+    return TimeText(seen, style) + ' ' + place;
+}

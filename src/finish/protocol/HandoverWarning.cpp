@@ -1,0 +1,19 @@
+#include "finish/protocol/HandoverWarning.h"
+
+#include "data/rules/XtraLNr.h"
+#include "data/rules/names/StaffelTexte.h"
+#include "framework/basics/ZNML.h"
+
+QString HandoverWarning(const TRaceLegs& legs, int lNr, int ziel) {
+    const int leg = SplitLNr(lNr).Leg, start = legs[leg].Start;
+    const bool neverCame = legs[leg].Einzel.NCKen == Wertung::NichtAngetreten;
+    if (neverCame && ziel >= Zeit::Keine) return {};
+    if (legs[leg].IsRestartUncalculated) return MLText(NichtBerechnetText);
+    const bool isKnown = start < Zeit::Keine;
+    // Of a team that is out only a mass start can give him a time.
+    const bool isMoot = legs.IsOutBefore(leg) && legs[leg].NotstartZeit >= Zeit::Keine;
+    const bool isRight = isKnown ? ziel >= Zeit::Keine || start < ziel : isMoot;
+    if (leg < 2 || isRight) return {};
+    return MLText("Vorlaeufer hat keine oder implausible Zeit. Bitte diese Staffel sofort "
+                  "ueberpruefen!");
+}

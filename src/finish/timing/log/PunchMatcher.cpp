@@ -1,0 +1,472 @@
+#include "finish/timing/log/PunchMatcher.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <map>
+#include <set>
+#include <span>
+
+// What people do, as probabilities and seconds. Half or twice as much hardly changes a result.
+static constexpr double UnpairedProbability = .1; // a time has no punch, or a punch no time
+static constexpr double UnpairedAgainProbability =
+    .5;                                 // nor has the next one: trials, or nobody takes the times
+static constexpr double SameMoment = 1; // an arm and the body behind it
+static constexpr double PunchDuration = 1;  // for which the next runner waits
+static constexpr double LongestDelay = 100; // to the station, or below 0 by clocks that differ
+static constexpr double LongestRest = 60;   // of a runner who sits down before he punches
+static constexpr double TrialLead = 180;    // a punch so long before the first time was a trial
+static constexpr double CrowdSize = 5;      // times within ten seconds before and after
+static constexpr double CertainProbability = .98; // below it, a time is marked as a guess
+static constexpr double ChangeMargin = .1;        // another time must be so much more probable
+
+int TimeOfDayDifference(int from, int to) {
+    constexpr int HalfDay = Zeit::Tag / 2;
+    const int between = (to - from) % Zeit::Tag;
+    return between > HalfDay    ? between - Zeit::Tag
+           : between < -HalfDay ? between + Zeit::Tag
+                                : between;
+}
+
+namespace {
+
+// The time or the punch of a row. Moments are relative to now, and so below 0.
+struct TObservation {
+    const TLogRow* Row;
+    int Clock;             // the code of a station, or the LogFlag of a time
+    int DeviceTime;        // 1/100 s, by its own clock
+    int ReceivedAt;        // 1/100 s, when it came to the PC
+    double Moment = 0;     // s, by the PC's clock
+    double LineMoment = 0; // s, when the runner with this punch probably crossed the line
+    bool Counts = true;
+    bool IsOpen = false;              // its partner may still change
+    const TLogRow* Partner = nullptr; // the punch that belongs to a time, or the reverse
+    bool IsGuess = false;
+};
+using TObservations = std::span<TObservation>;
+
+// Computes when each item happened. A device's clock may be hours off, but runs evenly: an item
+// that took longer than others to arrive was delayed. A key press waits for some seconds at most; a
+// larger difference means another PC.
+void ComputeMoments(std::vector<TObservation>& all) {
+    for (TObservation& seen : all) {
+        const int latest = seen.Clock == LogFlag::PCUhr ? 5 * Zeit::Sekunde : Zeit::Minute;
+        int late = 0;
+        for (const TObservation& other : all) {
+            if (other.Clock != seen.Clock) continue;
+            const int later = TimeOfDayDifference(seen.DeviceTime - other.DeviceTime,
+                                                  seen.ReceivedAt - other.ReceivedAt);
+            if (later < latest) late = std::max(late, later); // else the clock was set
+        }
+        seen.Moment = double(seen.ReceivedAt - late) / Zeit::Sekunde;
+    }
+    std::ranges::sort(
+        all, {}, [](const TObservation& seen) { return std::pair(seen.Moment, seen.Row->IdNr); });
+}
+
+// Where a device and a person at the space bar both take the times, each runner has two. Those of
+// the device count, unless it has failed: between two of its times the space bar has taken three
+// that it lacks. Compares when they came, since the clocks of two PCs may differ.
+void ExcludeDuplicateTimes(std::vector<TObservation>& times) {
+    constexpr int Enough = 3;
+    const auto isDevices = [](const TObservation& time) { return time.Clock == LogFlag::Device; };
+    const auto isAlone = [&](const TObservation& time) {
+        return std::ranges::none_of(times, [&](const TObservation& other) {
+            return isDevices(other) && std::abs(other.ReceivedAt - time.ReceivedAt) < Zeit::Sekunde;
+        });
+    };
+    if (std::ranges::none_of(times, isDevices)) return;
+    for (auto from = times.begin(); from != times.end();) {
+        const auto to = std::find_if(from, times.end(), isDevices);
+        const bool hasFailed = std::count_if(from, to, isAlone) >= Enough;
+        std::for_each(from, to, [&](TObservation& time) { time.Counts = hasFailed; });
+        from = to == times.end() ? to : to + 1;
+    }
+}
+
+// --- How probable it is that a time and a punch belong together ---
+
+using TTable = std::vector<std::vector<double>>; // by time and punch
+
+TTable ZeroTable(std::size_t times, std::size_t punches) {
+    return {times, std::vector<double>(punches)};
+}
+
+// What a person has assigned isn't paired anew.
+bool CanBePair(const TLogRow& time, const TLogRow& punch) {
+    const bool isSaid =
+        time.AssignedBy() == TAssignedBy::Person || punch.AssignedBy() == TAssignedBy::Person;
+    return time.IdNr == punch.IdNr || !isSaid;
+}
+
+// The distribution of a moment that usually is at middle: the share of people who have reached it
+// by then, and the density at that moment.
+struct TMomentDistribution {
+    double Share, Density;
+    TMomentDistribution(double at, double middle, double spread)
+        : Share(1 / (1 + std::exp((middle - at) / spread))),
+          Density(Share * (1 - Share) / spread) {}
+};
+
+struct TWeights {
+    std::vector<double> Alone, AloneAgain; // by time
+    TTable Pair;
+};
+
+TWeights ComputeWeights(TObservations times, TObservations punches, double share, double way,
+                        double spread) {
+    const std::size_t n = times.size(), m = punches.size();
+    std::vector<TMomentDistribution> turns; // when the runner before has punched
+    std::map<int, double> last;             // at each station
+    for (const TObservation& punch : punches) {
+        const auto [before, isFirst] = last.emplace(punch.Clock, punch.Moment - LongestDelay);
+        turns.emplace_back(punch.Moment - std::exchange(before->second, punch.Moment),
+                           PunchDuration, PunchDuration / 5);
+    }
+    TWeights weights{std::vector<double>(n), std::vector<double>(n), ZeroTable(n, m)};
+    for (std::size_t i = 0; i < n; ++i) {
+        const bool isAgain = i > 0 && times[i].Moment - times[i - 1].Moment < SameMoment;
+        const double punch =
+            share * (1 - (isAgain ? UnpairedAgainProbability : UnpairedProbability));
+        const double isThere = TMomentDistribution(-times[i].Moment, way, spread).Share;
+        weights.Alone[i] = 1 - punch * isThere;
+        weights.AloneAgain[i] = 1 - share * (1 - UnpairedAgainProbability) * isThere;
+        for (std::size_t j = 0; j < m; ++j) {
+            const double since = punches[j].Moment - times[i].Moment;
+            const bool isNear = std::abs(since - way) < 10 * (spread + PunchDuration);
+            if (!isNear || !CanBePair(*times[i].Row, *punches[j].Row)) continue;
+            const TMomentDistribution there(since, way, spread);
+            const double density = there.Density * turns[j].Share + there.Share * turns[j].Density;
+            weights.Pair[i][j] = punch * 60 * density; // per minute
+        }
+    }
+    return weights;
+}
+
+struct TPairProbabilities {
+    TTable Pair;
+    double Delay = 0;
+    double Likelihood = 0; // likelihood of these moments
+};
+
+// Returns the usual way if the beam has failed, else std::nullopt. Many punches in a row without a
+// time would fit others at some distance, so the pairs before them tell the way.
+std::optional<double> DelayBeforeFailure(TObservations times, TObservations punches) {
+    constexpr int failed = 10;
+    std::vector<double> ways;
+    int alone = 0;
+    for (const TObservation& punch : punches) {
+        const auto own = std::ranges::find(times, punch.Row, &TObservation::Row);
+        if (own != times.end()) {
+            ways.push_back(punch.Moment - own->Moment);
+            alone = 0;
+        } else if (++alone == failed && !ways.empty()) {
+            const auto middle = ways.begin() + std::ssize(ways) / 2;
+            std::ranges::nth_element(ways, middle);
+            return *middle;
+        }
+    }
+    return {};
+}
+
+// Runs the forward-backward algorithm for a station at every distance, at which that share of the
+// people punches.
+TPairProbabilities ComputePairProbabilities(TObservations times, TObservations punches,
+                                            double share = 1) {
+    const std::size_t n = times.size(), m = punches.size();
+    TPairProbabilities sum{ZeroTable(n, m)};
+    TTable before = ZeroTable(n + 1, m + 1);
+    const std::optional<double> usual = DelayBeforeFailure(times, punches);
+    const double last = usual.value_or(LongestDelay);
+    for (double way = usual.value_or(-LongestDelay), spread = 0; way <= last; way += 3 * spread) {
+        spread = .2 + std::abs(way) / 15;
+        const auto [alone, aloneAgain, pair] = ComputeWeights(times, punches, share, way, spread);
+        // Between two pairs, punches without a time come first, so that each order counts once.
+        std::vector<double> timeAlone(m + 1);
+        for (std::size_t i = 0; i <= n; ++i) {
+            double together = 0, punchAlone = 0;
+            for (std::size_t j = 0; j <= m; ++j) {
+                punchAlone = together * UnpairedProbability + punchAlone * UnpairedAgainProbability;
+                together = i == 0 || j == 0 ? i == j : before[i - 1][j - 1] * pair[i - 1][j - 1];
+                if (i > 0) {
+                    timeAlone[j] = (before[i - 1][j] - timeAlone[j]) * alone[i - 1] +
+                                   timeAlone[j] * aloneAgain[i - 1];
+                }
+                before[i][j] = together + punchAlone + timeAlone[j];
+            }
+        }
+        sum.Likelihood += before[n][m];
+        sum.Delay += way * before[n][m];
+
+        std::vector<double> after(m + 1);
+        std::ranges::fill(timeAlone, 0);
+        for (std::size_t i = n + 1; i-- > 0;) {
+            double punchAlone = 0, behind = 0;
+            for (std::size_t j = m + 1; j-- > 0;) {
+                double together = i == n && j == m;
+                if (i < n && j < m) {
+                    together = pair[i][j] * behind;
+                    sum.Pair[i][j] += before[i][j] * together;
+                }
+                behind = after[j];
+                const double next = together + (i < n ? alone[i] * timeAlone[j] : 0);
+                after[j] = next + UnpairedProbability * punchAlone;
+                punchAlone = next + UnpairedAgainProbability * punchAlone;
+                timeAlone[j] = together + (i < n ? aloneAgain[i] * timeAlone[j] : 0);
+            }
+        }
+    }
+    sum.Delay /= sum.Likelihood;
+    for (std::vector<double>& row : sum.Pair) {
+        for (double& probability : row) probability /= sum.Likelihood;
+    }
+    return sum;
+}
+
+// Several stations mostly are at the same distance. If that is very unlikely, moves their punches
+// as if they were.
+TPairProbabilities ComputeStationProbabilities(TObservations times,
+                                               std::vector<TObservation>& punches) {
+    const TPairProbabilities same = ComputePairProbabilities(times, punches);
+    std::map<int, std::vector<TObservation>> stations;
+    for (const TObservation& punch : punches) stations[punch.Clock].push_back(punch);
+    if (stations.size() < 2) return same;
+    std::vector<TObservation> moved;
+    std::optional<double> first;
+    for (auto& [clock, own] : stations) {
+        const double share = double(own.size()) / double(punches.size());
+        const double way = ComputePairProbabilities(times, own, share).Delay;
+        if (!first) first = way;
+        for (TObservation& punch : own) punch.Moment -= way - *first;
+        moved.insert(moved.end(), own.begin(), own.end());
+    }
+    std::ranges::stable_sort(moved, {}, &TObservation::Moment);
+    TPairProbabilities other = ComputePairProbabilities(times, moved);
+    if (other.Likelihood < 100 * same.Likelihood) return same;
+    punches = moved;
+    return other;
+}
+
+struct TPair {
+    TObservation *Time, *Punch;
+    bool IsGuess;
+};
+
+// Returns the pairs that are most probably right as a whole and keep the order. A punch without a
+// time can be right too. Settled pairs stay, and only tell the order.
+std::vector<TPair> FindMostProbablePairs(TObservations times, TObservations punches,
+                                         const TTable& probable) {
+    const std::size_t n = times.size(), m = punches.size();
+    TTable right = ZeroTable(n, m), most = ZeroTable(n + 1, m + 1); // the best sum from there on
+    for (std::size_t j = 0; j < m; ++j) {
+        double alone = 1;
+        for (std::size_t i = 0; i < n; ++i) alone -= probable[i][j];
+        for (std::size_t i = 0; i < n; ++i) {
+            const bool isOpen = times[i].IsOpen && punches[j].IsOpen;
+            const bool isSo = times[i].Row == punches[j].Row;
+            const bool canBe = isOpen || isSo;
+            right[i][j] = canBe ? probable[i][j] - alone + (isSo ? ChangeMargin : 0) : 0;
+        }
+    }
+    for (std::size_t i = n; i-- > 0;) {
+        for (std::size_t j = m; j-- > 0;) {
+            most[i][j] =
+                std::max({most[i + 1][j], most[i][j + 1], most[i + 1][j + 1] + right[i][j]});
+        }
+    }
+    std::vector<TPair> pairs;
+    for (std::size_t i = 0, j = 0; i < n && j < m;) {
+        if (most[i][j] == most[i + 1][j]) {
+            ++i;
+        } else if (most[i][j] == most[i][j + 1]) {
+            ++j;
+        } else {
+            double sameMoment = 0;
+            for (std::size_t k = 0; k < n; ++k) {
+                const bool isSame = std::abs(times[k].Moment - times[i].Moment) < SameMoment;
+                sameMoment += isSame ? probable[k][j] : 0;
+            }
+            pairs.push_back({&times[i++], &punches[j++], sameMoment < CertainProbability});
+        }
+    }
+    return pairs;
+}
+
+// Returns a time for a punch that is left over, or nullptr. If the runner sat down before he
+// punched, the last free time is his. In a crowd he more likely ducked below the beam. If the PC
+// has missed his punch, it has missed his time too.
+TObservation* FindTimeOfRestedRunner(TObservations times, const TObservation& punch) {
+    if (punch.Row->ChipCnt & LogFlag::FromCard) return nullptr;
+    const auto crowd = double(std::ranges::count_if(times, [&](const TObservation& time) {
+        return std::abs(punch.LineMoment - time.Moment) < 10;
+    }));
+    for (std::size_t i = times.size(); i-- > 0;) {
+        const double rest = punch.LineMoment - times[i].Moment;
+        const bool isBody = i > 0 && times[i].Moment - times[i - 1].Moment < SameMoment;
+        const bool isFree = times[i].IsOpen && !times[i].Partner;
+        if (rest <= 0 || isBody || !isFree || !CanBePair(*times[i].Row, *punch.Row)) continue;
+        return rest < LongestRest && crowd < CrowdSize ? &times[i] : nullptr;
+    }
+    return nullptr;
+}
+
+void LinkPair(TObservation& time, TObservation& punch, bool isGuess) {
+    time.Partner = punch.Row;
+    punch.Partner = time.Row;
+    time.IsGuess = isGuess;
+}
+
+// Gives the punches their times.
+void FindPairs(TObservations times, std::vector<TObservation>& punches) {
+    const TPairProbabilities probable = ComputeStationProbabilities(times, punches);
+    const std::vector<TPair> pairs = FindMostProbablePairs(times, punches, probable.Pair);
+    for (const auto& [time, punch, isGuess] : pairs) LinkPair(*time, *punch, isGuess);
+    for (TObservation& punch : punches) {
+        punch.LineMoment = punch.Moment - probable.Delay;
+        if (punch.Partner || !punch.IsOpen) continue;
+        if (TObservation* const time = FindTimeOfRestedRunner(times, punch)) {
+            LinkPair(*time, punch, true);
+            continue;
+        }
+        // This runner has kept the order too.
+        const auto next = std::ranges::upper_bound(pairs, &punch, {}, &TPair::Punch);
+        if (next != pairs.end()) punch.LineMoment = std::min(punch.LineMoment, next->Time->Moment);
+        if (next != pairs.begin())
+            punch.LineMoment = std::max(punch.LineMoment, next[-1].Time->Moment);
+    }
+}
+
+// --- Changing the rows ---
+
+void SetFlag(TLogRow& row, int flag, bool isSet) {
+    row.ChipCnt = isSet ? row.ChipCnt | flag : row.ChipCnt & ~flag;
+}
+
+TLogRow RowWithPunch(const TObservation& time) {
+    TLogRow row = *time.Row;
+    if (time.Partner != time.Row && (time.Partner || row.IsAssigned())) {
+        row.Assignment() = time.Partner ? TLogAssignment(*time.Partner) : TLogAssignment();
+        row.ChipCnt &= LogFlag::Measured;
+        row.FCode = LogFehler::Unchecked;
+    }
+    SetFlag(row, LogFlag::Merged, time.Partner);
+    SetFlag(row, LogFlag::Guessed, time.Partner && time.IsGuess);
+    return row;
+}
+
+// Computes the time of a punch without one, by the clock of the taken time before it, or else of
+// the first one. A punch long before that was a trial.
+TLogRow RowWithComputedTime(const TObservation& punch, TObservations times) {
+    TLogRow row = *punch.Row;
+    if (row.IsMeasured()) {
+        row = {};
+        row.Assignment() = *punch.Row;
+        row.Lesezeit = row.StempelLesezeit;
+    }
+    const auto next = std::ranges::upper_bound(times, punch.LineMoment, {}, &TObservation::Moment);
+    const bool isNew = !row.HasZeit() || punch.Moment >= -TPunchMatcher::ReassignSeconds;
+    if (!isNew || times.front().Moment - punch.LineMoment > TrialLead) return row;
+    const TObservation& other = next == times.begin() ? *next : next[-1];
+    const int zeit = other.Row->Zeit + qRound((punch.LineMoment - other.Moment) * Zeit::Sekunde);
+    if (std::abs(zeit - row.Zeit) < Zeit::Sekunde) return row;
+    row.Zeit = zeit;
+    row.ChipCnt = LogFlag::Guessed | (row.ChipCnt & LogFlag::FromCard);
+    row.FCode = LogFehler::Unchecked;
+    return row;
+}
+
+} // namespace
+
+TPunchMatcher::TPunchMatcher(std::vector<TLogRow> last, int nullZeit, QDateTime now)
+    : rows_(std::move(last)), nullZeit_(nullZeit), now_(std::move(now)) {
+    if (now_.isValid()) return;
+    for (const TLogRow& row : rows_) now_ = std::max({now_, row.Lesezeit, row.StempelLesezeit});
+}
+
+const TLogRow* TPunchMatcher::LastTime() const {
+    const auto time = std::ranges::find_if(rows_, [](const TLogRow& row) {
+        return row.IsMeasured() && !(row.ChipCnt & LogFlag::Typed) && row.Lesezeit.isValid();
+    });
+    return time == rows_.end() ? nullptr : &*time;
+}
+
+std::optional<int> TPunchMatcher::ClockAhead(const TLogRow& punch) const {
+    const TLogRow* const time = LastTime();
+    if (!time || !punch.StempelLesezeit.isValid()) return {};
+    const qint64 way = time->Lesezeit.msecsTo(punch.StempelLesezeit) / 10;
+    return TimeOfDayDifference(time->Zeit + nullZeit_ + static_cast<int>(way % Zeit::Tag),
+                               punch.ChipStempel);
+}
+
+std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
+    const TLogRow* const last = LastTime();
+    if (!last) return {};
+    const auto fromNow = [this](const QDateTime& came) {
+        return static_cast<int>(now_.msecsTo(came) / 10);
+    };
+    std::vector<TObservation> times, punches;
+    for (const TLogRow& row : rows_) {
+        if (row.IsMeasured() && row.Lesezeit.isValid()) {
+            // People type a time later, and read it from the same clock.
+            const bool isTyped = row.ChipCnt & LogFlag::Typed;
+            times.push_back({&row, (isTyped ? *last : row).ChipCnt & LogFlag::Measured, row.Zeit,
+                             isTyped ? fromNow(last->Lesezeit) + row.Zeit - last->Zeit
+                                     : fromNow(row.Lesezeit)});
+        }
+        if (row.ChipStempel < Zeit::Keine && row.StempelLesezeit.isValid()) {
+            punches.push_back({&row, row.CodeNr, row.ChipStempel, fromNow(row.StempelLesezeit)});
+        }
+    }
+    ExcludeDuplicateTimes(times);
+    ComputeMoments(times);
+    ComputeMoments(punches);
+    const auto others = std::ranges::stable_partition(times, &TObservation::Counts);
+    const TObservations counting(times.begin(), others.begin());
+
+    // Older rows may be cut off. A punch near the cut stays as it is: its time may be among them.
+    const double whole = rows_.size() < MaxRows
+                             ? -INFINITY
+                             : counting.front().Moment + ReassignSeconds + LongestRest;
+    for (TObservation& punch : punches) {
+        const bool isSettled =
+            punch.Moment < -ReassignSeconds && (punch.Row->IsMeasured() || punch.Moment < whole);
+        punch.IsOpen = punch.Row->AssignedBy() != TAssignedBy::Person && !isSettled;
+    }
+    for (TObservation& time : times) {
+        const auto own = std::ranges::find(punches, time.Row, &TObservation::Row);
+        time.IsOpen = own == punches.end() ? !time.Row->IsAssigned() : own->IsOpen;
+    }
+
+    // If a person has typed the number for a time in a group, its runner has changed places behind
+    // the line. Such times are left out, since they don't tell the order of the others.
+    std::set<const TLogRow*> typed;
+    for (const TObservation& time : counting) {
+        const bool isSaid = time.Row->AssignedBy() == TAssignedBy::Person;
+        const bool isWithOthers = std::ranges::any_of(counting, [&](const TObservation& other) {
+            return other.IsOpen && std::abs(other.Row->Zeit - time.Row->Zeit) <= TLogRow::Near;
+        });
+        if (isSaid && isWithOthers && time.Row->ChipStempel < Zeit::Keine) typed.insert(time.Row);
+    }
+    const auto isTyped = [&](const TObservation& seen) { return typed.contains(seen.Row); };
+    std::erase_if(punches, isTyped);
+    const auto left = std::ranges::stable_partition(counting, std::not_fn(isTyped));
+    const TObservations ordered(counting.begin(), left.begin());
+
+    FindPairs(ordered, punches);
+
+    std::vector<TRowChange> changes;
+    const auto add = [&](const TLogRow& before, const std::optional<TLogRow>& after) {
+        if (before != after) changes.push_back({before, after});
+    };
+    for (const TObservation& time : times) {
+        if (time.IsOpen) add(*time.Row, RowWithPunch(time));
+    }
+    for (const TObservation& punch : punches) {
+        const bool hasOwnRow = !punch.Row->IsMeasured();
+        if (punch.Partner && hasOwnRow) add(*punch.Row, {});
+        if (punch.IsOpen && !punch.Partner) {
+            add(hasOwnRow ? *punch.Row : TLogRow(), RowWithComputedTime(punch, ordered));
+        }
+    }
+    return changes;
+}

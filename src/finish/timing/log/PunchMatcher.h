@@ -1,0 +1,54 @@
+// Matches finish times to finish punches. A light beam or the space bar takes a time at the line,
+// without saying whose it is. The runner punches some seconds later at the finish station.
+//
+// Runners mostly keep their order, need about the same time from the line to the station, and wait
+// there for their turn. So all ways to pair the last times and punches in their order are compared,
+// for a station at every distance. Any item may stay alone: a spectator crosses the line, or a
+// runner ducks below the beam or doesn't punch. The result is a probability for each pair.
+//
+// Each punch gets a time at once: the most probable one that keeps the order, or else its own time
+// less the usual way. It is marked as a guess unless it is nearly certain. For a minute, further
+// times and punches may change it, and so may time that passes without any. What people have typed
+// is certain.
+//
+// Earlier pairs are no evidence, so that one mistake doesn't cause the next. Only if the beam has
+// failed do they tell the usual way. A punch gets another time only if that is clearly more
+// probable, so that times don't go to and fro.
+//
+//     for (const auto& [before, after] : TPunchMatcher(lastRows, nullZeit).ComputeChanges()) …
+#pragma once
+
+#include "finish/timing/log/LogRow.h"
+
+// Returns the time from one time of day to the other, at most half a day in either direction.
+int TimeOfDayDifference(int from, int to);
+
+// The row is new if Before has no IdNr, and is deleted if After is std::nullopt.
+struct TRowChange {
+    TLogRow Before;
+    std::optional<TLogRow> After;
+};
+
+class TPunchMatcher {
+public:
+    static constexpr std::size_t MaxRows = 60; // enough to know the usual way
+    static constexpr int ReassignSeconds = 60; // s; a time may change its runner until then
+
+    // Expects the rows of the race, newest first. By default, now is the moment of the newest row.
+    TPunchMatcher(std::vector<TLogRow> last, int nullZeit, QDateTime now = {});
+
+    // Returns by how much the clock of the punches is ahead of that of the times, maybe by hours.
+    // Compares when this punch and the last time came to the PC. std::nullopt without a time.
+    std::optional<int> ClockAhead(const TLogRow& punch) const;
+
+    // Returns the changes after which each punch has its most probable time. A time and its punch
+    // share the row of the time.
+    std::vector<TRowChange> ComputeChanges() const;
+
+private:
+    const TLogRow* LastTime() const; // that wasn't typed
+
+    std::vector<TLogRow> rows_;
+    int nullZeit_;
+    QDateTime now_;
+};

@@ -1,0 +1,263 @@
+// What people type before, beside and after a card, and what stands then.
+#include "finish/cards/CardCorrections.h"
+#include "finish/cards/CardIntake.h"
+#include "finish/cards/CardRecheck.h"
+#include "finish/checks/BatchCorrections.h"
+#include "finish/manual/QVZielZeitnahmeManuell.h"
+#include "finish/timing/log/FinishLog.h"
+#include "support/finish/Relay.h"
+
+namespace {
+
+struct TCase {
+    const char* Steps;
+    const char* Leg; // finish and result code
+};
+
+// "10,29" is a time alone and "=4" a result code alone, both in "Zeiten eingeben". A card begins
+// with its chip, "~29" is a time that was taken by hand and "~" takes it from him, "check" is
+// "Code-Kontrolle", "++32" is "Posten werten" and "+32" the same in "Chips auswerten", and "!"
+// gives him another run's card. There "-32" deletes a punch, "32>47" changes it, and "z29" and "c4"
+// are finish and result code. "^4" is a result code from a program that knows nothing of what was
+// said.
+const TCase Cases[]{
+    {"=4|11 31 32 33 @30", "30/4"},
+    {"=2|11 31 33 @30", "30/2"},
+    {"=3|11 31 32 33 @30", "30/3"},
+    {"=3|11 31 32 33 @30|check|11 31 32 33 @30", "30/3"},
+    {"=1|11 31 32 33 @30", "30"},
+    {"=1|10,29", "29"},
+    {"=4|10,29", "29/4"},
+
+    {"10,29|11 31 32 33 @30", "29"},
+    {"10,29|11 31 32 33 @30-", "29"},
+    {"10,29|11 31 33 @30-", "29/3"},
+    {"=4|10,29|11 31 32 33 @30-", "29/4"},
+    {"=4|11 31 32 33 @30-|10,29", "29/4"}, // although the card gives that too
+
+    {"11 31 32 33 @30-", "-/4"},
+    {"11 31 32 33 @30-|10,29", "29"},
+    {"11 31 32 33 @30-|10,29|11 31 32 33 @30-", "29"},
+    {"11 31 32 33 @30-|=0", "-"},
+    {"11 31 32 33 @30-|=0|11 31 32 33 @30-", "-"},
+    {"11 31 32 33 @30-|=0|11 31 32 33 @30", "30"}, // he has gone back to the finish
+
+    {"11 31 32 33 @30-|~29", "29"},
+    {"11 31 33 @30|~29", "30/3"},
+    {"=4|~29", "29/4"},
+    {"=1|~29", "29"},
+
+    {"11 31 33 @30|10,29", "29/3"},
+    {"11 31 33 @30|=0", "30"},
+    {"11 31 33 @30|=0|check|11 31 33 @30", "30"},
+    {"11 31 33 @30|=0|10,29|check", "29"},
+    {"11 31 32 33 @30|=4|10,31|check|11 31 32 33 @30", "31/4"},
+    {"11 31 32 33 @30|=3|check|11 31 32 33 @30", "30/3"},
+    {"11 31 32 33 @30|10,29|11 31 32 33 @30", "29"},
+
+    // Credited for all who miss the control, or by a look at his card.
+    {"11 31 33 @30-|++32", "-/4"},
+    {"11 31 33 @30-|++32|10,29", "29"},
+    {"11 31 33 @30-|++32|~29", "29"},
+    {"11 31 33 @30-|++32|11 31 33 @30", "30"},
+    {"11 31 33 @30-|+32|10,29", "29"},
+    {"11 31 33 @30-|+32|11 31 33 @30", "30"}, // he was sent back for it
+    {"11 31 @30-|+32|11 31 33 @30", "30"},
+    {"=4|11 31 33 @30-|+32|11 31 33 @30", "30/4"},
+    {"=4|11 31 33 @30-|++32|11 31 33 @30", "30/4"},
+    {"11 31 33 @30-|10,29|+32", "29"},
+    // "Fehlst" that the card says too goes with the credited control, and another one stays.
+    {"=3|11 31 33 @30|+32", "30"},
+    {"=3|11 31 33 @30|++32", "30"},
+    {"=3|=4|11 31 33 @30|=3|+32", "30"},
+    {"11 31 32 33 @30|=3|-32|+32", "30/3"},
+    // An earlier card decides nothing, but what was said beside it does.
+    {"11 31 33 @30|!11 31 32 33 @90", "90"},
+    {"11 31 32 33 @30-|!11 31 32 33 @90", "90"},
+    {"11 31 33 @30|=4|!11 31 32 33 @90", "90/4"},
+    {"11 31 33 @30|=0|!11 31 33 @90", "90/3"},
+
+    {"~29|=1|=0", "29"},
+    {"~29|=1|=4", "29/4"},
+    {"~29|~28|=1|11 31 33 @30-|=1|=0", "28/3"},
+    {"11 31 33 @30-|~29|=1|=0", "29/3"},
+    {"~29|11 31 33 @30|=1|=0", "30/3"},
+    // "N Ang" deletes no finish.
+    {"10,29|=1|=0", "29"},
+    {"~29|10,28|=1|=0", "28"},
+    {"10,29|=1|11 31 32 33 @30-", "29"},
+    {"11 31 32 33 @30-|10,29|=1|=0", "29"},
+    {"11 31 32 33 @30|c1", "-/1"},
+    {"11 31 32 33 @30|c1|z29", "29"},     // he has come in after all
+    {"11 31 33 @30|=0|=4|=1|=0", "30/4"}, // in place of "N Ang" it only says that he has started
+
+    {"11 31 33 @30|=0|^3|check|11 31 33 @30", "30/3"},
+    {"11 31 32 33 @30|^4|check|11 31 32 33 @30", "30/4"},
+    {"11 31 33 @30|=0|^2|++32|10,29", "29/2"},
+};
+
+// The first steps make a result, and the others change it and take that back.
+const std::pair<const char*, const char*> TakenBack[]{
+    {"11 31 32 33 @30", "=4|=0"},
+    {"11 31 33 @30", "=1|=0"},
+    {"11 31 33 @30|=0", "=3|=0"},
+    {"11 31 32 33 @30", "c4|c0"},
+    {"11 31 33 @30", "c1|c0"},
+    {"11 31 32 33 @30|10,29", "c1|c0"},
+    {"11 31 32 33 @30", "32>47|47>32"},
+    {"11 31 33 @30", "+32|-32"},
+    {"11 31 33 @30|=0", "33>47|47>33"}, // it was decided that he is OK
+    {"11 31 33 @30|+32", "33>47|47>33"},
+    {"11 31 32 33 @30", "z29|z30"},
+    {"11 31 32 33 @30", "z|z30"},
+    {"11 31 32 33 @30|=4", "z|z30"},
+    {"=4|11 31 32 33 @30", "z|z30"},
+    {"11 31 32 33 @30|10,29", "z31|z29"},
+    {"11 31 32 33 @30|=4", "=1|=4"},
+    // Of a finish that the card doesn't have
+    {"11 31 32 33 @30|10,29", "=1|=0"},
+    {"11 31 32 33 @30-|~29", "=1|=0"},
+    {"~29", "=1|=0"}, // his card wasn't read yet
+    {"11 31 33 @30|=0", "=1|=0"},
+    {"11 31 33 @30-|+32|=4", "=2|=4"}, // and not what the card says too
+    {"11 31 33 @30-|=0", "+32|-32"},
+    {"11 31 32 33 @30-|=2", "z31|z"},
+    {"11 31 33 @30-", "+32|-32"},
+    // A time of the finish log that was another one's
+    {"11 31 32 33 @30-", "~29|~"},
+    {"11 31 33 @30-", "~29|~"},
+    {"11 31 32 33 @30-|=0", "~29|~"},
+    {"11 31 32 33 @30-|=4", "~29|~"},
+    {"=1", "~29|~"},
+};
+
+class Decisions : public RelayTest {
+protected:
+    QString Result() const {
+        const QString said = Wk.Value("TeilnSt", 1, "Gesagt").toString();
+        return Legs(A, 1) + ' ' + StartOf(A, 2) + (said.isEmpty() ? "" : ", said " + said);
+    }
+    void Correct(const std::function<void(TCardCorrection& correction, TChipSatz& card)>& change) {
+        TCardTables db(Wk.Daten());
+        db.Refresh();
+        const TChipSatz seen = db.LoadCard(1).value();
+        TChipSatz card = seen;
+        TCardCorrection correction;
+        change(correction, card);
+        if (card.Stempel != seen.Stempel) correction.Stempel = card.Stempel;
+        CorrectCard(db, seen, correction);
+    }
+    void ChangePunch(int from, int to) { // 0 is none
+        Correct([=](auto&, TChipSatz& card) {
+            const auto found = std::ranges::find(card.Stempel, from, &TTeilnStempel::CodeNr);
+            if (to == 0) {
+                card.Stempel.erase(found);
+            } else {
+                found->CodeNr = to;
+                found->CodeTag = -1;
+            }
+        });
+    }
+
+    void Do(const QString& step) {
+        if (step == "check") {
+            TCardTables db(Wk.Daten());
+            RecheckCards(db, std::vector{1});
+        } else if (step.startsWith('^')) {
+            Wk.Set("Teiln", A, {{"NCKen1", step.mid(1).toInt()}});
+        } else if (step.startsWith("++")) {
+            TCardTables db(Wk.Daten());
+            CreditControlForRunners(db, std::vector{1}, step.mid(2).toInt());
+        } else if (step.startsWith('+')) {
+            Correct([&](auto&, TChipSatz& card) { CreditControl(card, step.mid(1).toInt()); });
+        } else if (step.startsWith('-')) {
+            ChangePunch(step.mid(1).toInt(), 0);
+        } else if (step.contains('>')) {
+            ChangePunch(step.section('>', 0, 0).toInt(), step.section('>', 1).toInt());
+        } else if (step.startsWith('z')) {
+            Correct([&](TCardCorrection& correction, auto&) {
+                correction.Ziel = step == "z" ? Zeit::Keine : RaceTime(step.mid(1));
+            });
+        } else if (step.startsWith('c')) {
+            Correct([&](TCardCorrection& correction, auto&) {
+                correction.NCKen = step.mid(1).toInt();
+            });
+        } else if (step == "~") {
+            TFinishLog log(Wk.Daten());
+            log.Reload();
+            EXPECT_TRUE(log.Unassign(log.Rows().rbegin()->second));
+        } else if (step.startsWith('~')) {
+            TFinishLog log(Wk.Daten());
+            log.AppendFinishLog({step.mid(1).toInt() * Zeit::Minute, LogFlag::PCUhr, 1, 1});
+        } else if (step.startsWith('=')) {
+            const bool losesZiel = step == "=1" && !Legs(A, 1).startsWith('-');
+            if (losesZiel) AnswerNextBox("Ja");
+            Press(Window, "1", "Enter", "1", "Enter", "+", step.mid(1), "Enter");
+        } else if (step.startsWith("10,")) {
+            Press(Window, "1", "Enter", "1", "Enter", step + ",00", "Enter");
+        } else {
+            TCardTables db(Wk.Daten());
+            db.Refresh();
+            const bool isOther = step.startsWith('!');
+            const TChipSatz card = ToChipSatz(Wk.Daten(), Card(step.mid(isOther)));
+            TCardTables::TTransaction transaction(db);
+            isOther ? StoreCard(db, 1, card) : ProcessReadCard(db, card, {});
+            transaction.Commit();
+        }
+    }
+    void Type(int leg, int ncKen) {
+        if (ncKen == Wertung::NichtAngetreten && !Legs(A, leg).endsWith('-')) AnswerNextBox("Ja");
+        Press(Window, "1", "Enter", QString::number(leg), "Enter", "+", QString::number(ncKen),
+              "Enter");
+    }
+    void Forget() {
+        TKarteiTable chipDB = Wk.Table("Chip");
+        chipDB.Open();
+        DeleteChip(1, chipDB);
+        Wk.Set("Teiln", A, {{"Ziel1", Zeit::Keine}, {"NCKen1", 0}, {"Start2", Zeit::Keine}});
+        Wk.Set("TeilnSt", 1, {{"Gesagt", QVariant()}});
+        TKarteiTable log = Wk.Table("FinishLog");
+        for (log.Open(); !log.IsEmpty();) log.Delete();
+    }
+
+    TQVZielZeitnahmeManuellForm* Window = nullptr;
+};
+
+} // namespace
+
+TEST_F(Decisions, WhatStandsThen) {
+    Window = Open<TQVZielZeitnahmeManuellForm>();
+    for (const TCase& c : Cases) {
+        Forget();
+        for (const QString& step : QString(c.Steps).split('|')) Do(step);
+        EXPECT_EQ(Legs(A, 1), c.Leg) << c.Steps;
+        EXPECT_EQ(StartOf(A, 2), QString(c.Leg).section('/', 0, 0)) << c.Steps;
+    }
+}
+
+TEST_F(Decisions, WhatIsTakenBackLeavesTheSameResult) {
+    Window = Open<TQVZielZeitnahmeManuellForm>();
+    for (const auto& [before, steps] : TakenBack) {
+        SCOPED_TRACE(before + std::string(" then ") + steps);
+        Forget();
+        for (const QString& step : QString(before).split('|')) Do(step);
+        const QString result = Result();
+        for (const QString& step : QString(steps).split('|')) Do(step);
+        EXPECT_EQ(Result(), result);
+    }
+}
+
+// What is said of the first says nothing about somebody behind him whose finish was set aside.
+TEST_F(Decisions, WhoHasAFinishBesideNAngStaysSoWhenHisMateHasStarted) {
+    InstallCardRecheck();
+    Window = Open<TQVZielZeitnahmeManuellForm>();
+    for (const char* card : {"11 31 32 33 @30", "12 31 33 @60"}) Do(card);
+    ASSERT_EQ(Legs(A, 2), "30 60/3");
+    Type(2, Wertung::NichtAngetreten);
+    Type(1, Wertung::NichtAngetreten);
+    EXPECT_EQ(Legs(A, 2), "-/1 -/1");
+    Type(1, Wertung::OK);
+    EXPECT_EQ(Legs(A, 2), "30 -/1");
+    Type(2, Wertung::OK);
+    EXPECT_EQ(Legs(A, 2), "30 60/3");
+}
