@@ -1,5 +1,5 @@
-// The grid tells its window that what people type reaches no record: it couldn't be changed, and
-// they have been told why, or they have typed on without a look (GridTypingHold.h).
+// Tells the window that the grid refuses what the user types: another PC has changed or locked the
+// record, or typing is on hold (GridTypingHold.h).
 #pragma once
 
 #include "framework/controls/forms/Messages.h"
@@ -8,5 +8,5 @@
 struct TEditRefusedMsg : TZNMessageOf<0x419> {
     explicit TEditRefusedMsg(TZNGridColumn* column) : Column(column) {}
 
-    TZNGridColumn* const Column; // in which they typed; null: they go on
+    TZNGridColumn* const Column; // where the user types; nullptr: the hold has ended
 };

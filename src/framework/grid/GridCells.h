@@ -10,10 +10,10 @@
 #include "framework/grid/GridColumn.h"
 
 TGridCells IntegerCells(int digits);
-TGridCells SignedCells(int digits); // whole numbers, also below 0
-TGridCells CurrencyCells();         // also below 0
+TGridCells SignedCells(int digits); // whole numbers that may be negative
+TGridCells CurrencyCells();         // may be negative
 TGridCells ZeitCells();             // competition times; the window sets their format
-// Chosen from a list; see GridLookup.h.
+// Cells that show a text for the key of a record of `list`. See GridLookup.h.
 TGridCells LookupCells(TZNGridView& list, const QString& keyField, const QString& textField);
-// One of some values, each with its native text.
+// Cells that offer fixed values. Each pair is a value and its native text.
 TGridCells ChoiceCells(const std::vector<std::pair<QVariant, QString>>& choices);

@@ -39,7 +39,7 @@ void TZNGridColumn::Bind(const TField* field) {
 
 void TZNGridColumn::ReplaceProperties(std::unique_ptr<TGridEditProperties> properties,
                                       bool chosen) {
-    if (chosen) view_.editing_->Close(); // it refers to the former ones
+    if (chosen) view_.editing_->Close(); // an open editor refers to the former properties
     properties_ = std::move(properties);
     chosenProperties_ = chosen;
     properties_->OnChange = [this] { view_.UpdateTexts(); };

@@ -1,6 +1,6 @@
-// A column of a grid view: what it shows, how, and what people may do with it.
+// A column of a grid view: what it shows, how, and what the user may do with it.
 //
-// Windows declare their columns as a table and find them by field or by name:
+// Windows declare their columns as a table, and find them by field or by name:
 //     tvWorkGridDB->AddColumns({
 //         {"IdNr", "Eingabereihenfolge", 60},
 //         {"StartNr", "Startnr", 60, cvShown, IntegerCells(6)},
@@ -8,7 +8,7 @@
 //     });
 //     tvWorkGridDB->Column("IdNr").SetSortOrder(soAscending);
 //
-// Texts are native; the view translates them where they are shown.
+// Captions are native (German). The view translates them for display.
 #pragma once
 
 #include "framework/grid/GridEditor.h"
@@ -19,9 +19,9 @@
 class TField;
 class TZNGridView;
 
-// A record in the grid's own copy of the data. It stays the same while rows are sorted, grouped and
-// filtered, and changes when the records are read again: nobody keeps it longer than a handler
-// runs, except for records that the window has added itself.
+// The number of a record in the grid's own copy of the data. It stays valid while rows are sorted,
+// grouped and filtered, but not when the records are read again. So don't keep it longer than a
+// handler runs, except for records that the window has added itself.
 enum class TGridRecord : int { None = -1 };
 
 enum TGridSortOrder : quint8 { soNone, soAscending, soDescending };
@@ -30,24 +30,24 @@ enum TGridFooterKind : quint8 { gfNone, gfCount, gfSum };
 
 enum TColumnVisibility : quint8 {
     cvShown,
-    cvHidden,   // people can show it
-    cvInternal, // only a value for the program: never offered
+    cvHidden,   // the user can show it
+    cvInternal, // a value for the program; the user can't show the column
 };
 
 class TZNGridColumn;
 
 // What the cells of a column hold and how they are edited; GridCells.h has the usual ones.
 struct TGridCells {
-    TGridCells(TFieldType type = ftUnknown, std::function<void(TZNGridColumn&)> set = {})
-        : Type(type), SetProperties(std::move(set)) {}
+    TGridCells(TFieldType type = ftUnknown, std::function<void(TZNGridColumn&)> setProperties = {})
+        : Type(type), SetProperties(std::move(setProperties)) {}
 
-    TFieldType Type; // of a column of its own; that of a field is known
-    std::function<void(TZNGridColumn& column)> SetProperties; // none: those of the type
+    TFieldType Type; // only for columns without a field in the dataset
+    std::function<void(TZNGridColumn& column)> SetProperties; // empty: the type decides
 };
 
 struct TGridColumnDef {
-    QString Field;        // of the dataset; else a name for a column of its own
-    QString Caption = {}; // empty: as the field is named
+    QString Field;        // a field of the dataset, or else any name
+    QString Caption = {}; // empty: the field's display label
     int Width = 80;
     TColumnVisibility Visibility = cvShown;
     TGridCells Cells = {};
@@ -56,12 +56,13 @@ struct TGridColumnDef {
 class TZNGridColumn {
 public:
     TZNGridView& View() const { return view_; }
-    // View name + field, as "tvWorkGridDBStartNr"; layouts are stored under it.
+    // The view's name and the field's, such as "tvWorkGridDBStartNr". Layouts are stored under this
+    // name.
     const QString& Name() const { return name_; }
     const QString& FieldName() const { return field_; }
     TFieldType DataType() const { return type_; }
-    // The dataset has this field. Other columns hold values of their own: those that the window
-    // sets, or none and a display text. They can be edited all the same.
+    // Returns whether the dataset has this field. Other columns contain values that the window
+    // sets, or only have a display text (OnGetDisplayText). The user can edit them too.
     bool IsBound() const { return bound_; }
     int Index() const; // among all columns, in the order they were made
 
@@ -69,8 +70,8 @@ public:
 
     QString Caption() const { return caption_; }
     void SetCaption(const QString& caption);
-    QString TranslatedCaption() const;  // translated
-    QString CaptionOrFieldName() const; // in the list where people choose columns
+    QString TranslatedCaption() const;
+    QString CaptionOrFieldName() const; // for the list in which the user chooses columns
     bool Visible() const { return visible_; }
     void SetVisible(bool visible);
     int Width() const { return width_; }
@@ -79,50 +80,52 @@ public:
     // The place among all columns of the view, hidden ones included, from 0.
     int Position() const;
     void SetPosition(int position);
-    std::optional<Qt::Alignment> Alignment; // none: that of the properties
+    std::optional<Qt::Alignment> Alignment; // not set: the alignment of the properties
     Qt::Alignment HeaderAlignment = Qt::AlignLeft;
     bool HeaderBold = false;
-    QColor HeaderColor;  // of the caption; invalid: as all texts
-    void ApplyBestFit(); // as wide as its texts and caption
+    QColor HeaderColor;  // colour of the caption; invalid: the default colour
+    void ApplyBestFit(); // sets the width that caption and texts need
 
-    // In banded views: the band, the line in it and the place in that line, from 0.
+    // In banded views: the column's band, and its line within the band. Both count from 0.
     int BandIndex() const { return band_; }
     int BandLine() const { return bandLine_; }
     void SetBandPosition(int band, int line);
 
     // --- Order ---
 
-    // A newly sorted column decides where those that sorted before leave records equal; to sort by
-    // it alone call TZNGridView::ClearSorting first.
+    // A newly sorted column only orders records that are equal in the columns sorted before. To
+    // sort by this column alone, call TZNGridView::ClearSorting() first.
     TGridSortOrder SortOrder() const { return sortOrder_; }
     void SetSortOrder(TGridSortOrder order);
-    int SortIndex() const; // -1 when it doesn't sort
-    // Grouped columns sort first, and each of their values has a row of its own.
-    int GroupIndex() const; // -1 when it isn't grouped
+    int SortIndex() const; // among the sorted columns; -1 if it isn't sorted
+    // Records are sorted by grouped columns first. Each value of a grouped column gets a heading
+    // row.
+    int GroupIndex() const; // -1 if it isn't grouped
     void SetGroupIndex(int index);
-    // Look-up columns can sort by what they show instead of their numbers.
+    // Sorts a look-up column by the texts that it shows, instead of by its keys.
     bool SortByDisplayText() const { return sortByDisplayText_; }
     void SetSortByDisplayText(bool byText);
 
     // --- Editor ---
 
-    // From the field's type unless others were set.
+    // The look and the editor of the cells. They follow from the field's type unless
+    // SetProperties() is called.
     TGridEditProperties& Properties() const { return *properties_; }
     template <class Properties>
     Properties& SetProperties() {
         auto properties = std::make_unique<Properties>();
-        Properties& set = *properties;
+        Properties& newProperties = *properties;
         ReplaceProperties(std::move(properties));
-        return set;
+        return newProperties;
     }
-    // Instead of these for single records, such as a button where there is something to choose.
-    // They belong to the window. Null: the column's own.
+    // Returns other properties for single records, such as a button only where there is something
+    // to choose. The window owns them. nullptr stands for the column's own properties.
     std::function<TGridEditProperties*(TGridRecord record)> OnGetProperties;
 
     // --- What people may do ---
 
-    int Tag = 0;             // for the window
-    bool Customizing = true; // offered in the list of columns
+    int Tag = 0;             // free for the window's use
+    bool Customizing = true; // the user can show and hide the column
     bool Editing = true;
     bool Focusing = true;
     bool Sorting = true;
@@ -130,15 +133,16 @@ public:
     bool Moving = true;
     bool Sizing = true;
 
-    // People know the record by it, as a runner by his name. Whoever begins to change another cell
-    // then means that name, and is told when it isn't the same any more.
+    // The user recognises a record by this column, as a runner by his name. If another PC has
+    // changed its value since it was shown, an edit of any cell of the record is refused with a
+    // message.
     bool IdentifiesRecord = false;
 
     // --- Values ---
 
-    // Replaces the text of a cell; the given one is that of the properties. The record's other
-    // values are there through the view. After a change of what it depends on call
-    // TZNGridView::UpdateTexts.
+    // Can replace the text of a cell; `text` comes from the properties. The record's other values
+    // can be read through View(). Call TZNGridView::UpdateTexts() if anything else that the text
+    // depends on changes.
     std::function<void(TGridRecord record, QString& text)> OnGetDisplayText;
 
     TGridFooterKind Footer() const { return footer_; }
@@ -151,7 +155,7 @@ private:
     TZNGridColumn(TZNGridView& view, const TGridColumnDef& def);
     void ReplaceProperties(std::unique_ptr<TGridEditProperties> properties, bool chosen = true);
     TField* FindField() const;
-    void Bind(const TField* field); // after the dataset was opened
+    void Bind(const TField* field); // called after the dataset was opened
 
     TZNGridView& view_;
     QString name_;
@@ -167,6 +171,6 @@ private:
     bool sortByDisplayText_ = false;
     TGridFooterKind footer_ = gfNone;
     std::unique_ptr<TGridEditProperties> properties_;
-    bool chosenProperties_ = false; // by the window
+    bool chosenProperties_ = false; // the window has set properties_
     bool bound_ = false;
 };

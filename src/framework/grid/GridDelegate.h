@@ -1,13 +1,13 @@
-// Draws the cells of the rows, and shows the whole text of one that is cut off.
+// Draws the cells of a grid. If a text is cut off, a tooltip shows the whole text.
 #pragma once
 
 #include "framework/grid/GridView.h"
 
 namespace GridLook {
 constexpr int TextMargin = 4;
-constexpr int GroupIndent = 16; // of each level, with the arrow
+constexpr int GroupIndent = 16; // for each group level; has room for the arrow
 inline const QColor Lines{0xDC, 0xE6, 0xEE};
-inline const QColor Inactive{0xF0, 0xF0, 0xF0}; // the focused row while the grid isn't used
+inline const QColor Inactive{0xF0, 0xF0, 0xF0}; // focused row of a grid without the keyboard focus
 } // namespace GridLook
 
 class TGridDelegate : public QStyledItemDelegate {
@@ -15,7 +15,8 @@ public:
     TGridDelegate(const TZNGridView& view, QObject* parent)
         : QStyledItemDelegate(parent), view_(view) {}
 
-    // State_Selected, State_HasFocus (the cell) and State_Active (the grid) say how it looks.
+    // The look depends on State_Selected (the row), State_HasFocus (the cell) and State_Active (the
+    // grid has the keyboard focus).
     void paint(QPainter* canvas, const QStyleOptionViewItem& option,
                const QModelIndex& index) const override;
     bool helpEvent(QHelpEvent* e, QAbstractItemView* table, const QStyleOptionViewItem& option,

@@ -3,9 +3,9 @@
 namespace {
 
 constexpr QPoint HintBesideMouse{20, -5};
-constexpr int ScrollEdge = 6;     // of the rows
-constexpr int ScrollDelay = 400;  // milliseconds that the mouse rests there first
-constexpr int ScrollRepeat = 100; // and between two steps
+constexpr int ScrollEdge = 6;     // pixels at the edges of the rows where the mouse scrolls
+constexpr int ScrollDelay = 400;  // ms that the mouse rests at an edge before scrolling begins
+constexpr int ScrollRepeat = 100; // ms between two steps
 
 QAbstractScrollArea& RowAreaOf(const TZNGridView& view) {
     return *static_cast<QAbstractScrollArea*>(view.focusProxy());
@@ -29,7 +29,7 @@ TGridDrag::~TGridDrag() {
 
 void TGridDrag::AddView(TZNGridView& view) {
     views_.emplace_back(&view);
-    // The rows and the indicator are among them.
+    // The direct children include the rows and the indicator.
     for (QWidget* part : RowAreaOf(view).findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
         part->installEventFilter(this);
     }
@@ -58,7 +58,7 @@ bool TGridDrag::eventFilter(QObject* watched, QEvent* e) {
 }
 
 bool TGridDrag::HandleEventBeforeDrag(QObject* watched, QEvent* e) {
-    // A second press that follows quickly comes as a double click.
+    // Qt reports a second press that follows quickly as a double click.
     if (e->type() == QEvent::MouseButtonPress || e->type() == QEvent::MouseButtonDblClick) {
         const auto& press = static_cast<const QMouseEvent&>(*e);
         pressed_ = mouse_ = press.globalPosition().toPoint();
@@ -69,11 +69,12 @@ bool TGridDrag::HandleEventBeforeDrag(QObject* watched, QEvent* e) {
         state_ = Idle;
     } else if (e->type() == QEvent::MouseMove && state_ == Pressed) {
         const auto& move = static_cast<const QMouseEvent&>(*e);
-        const QPoint way = move.globalPosition().toPoint() - pressed_;
-        const TZNGridView* const view = PlaceUnderMouse().View; // where it was pressed
+        const QPoint distance = move.globalPosition().toPoint() - pressed_;
+        const TZNGridView* const view = PlaceUnderMouse().View; // where the button was pressed
         if (move.buttons() != Qt::LeftButton) {
             state_ = Idle;
-        } else if (view && std::max(std::abs(way.x()), std::abs(way.y())) >= view->RowHeight()) {
+        } else if (view &&
+                   std::max(std::abs(distance.x()), std::abs(distance.y())) >= view->RowHeight()) {
             Start();
             return IsDragging() && HandleEventWhileDragging(watched, e);
         }
@@ -81,14 +82,14 @@ bool TGridDrag::HandleEventBeforeDrag(QObject* watched, QEvent* e) {
     return false;
 }
 
-// Now the events of the whole program come here.
+// Handles the events of the whole program during a drag.
 bool TGridDrag::HandleEventWhileDragging(QObject* watched, QEvent* e) {
     switch (e->type()) {
     case QEvent::MouseMove: {
         const auto& move = static_cast<const QMouseEvent&>(*e);
         mouse_ = move.globalPosition().toPoint();
         if (!(move.buttons() & Qt::LeftButton)) {
-            End(); // somebody else has got the release
+            End(); // the drag has missed the release of the button
             return false;
         }
         scrolling_.start(ScrollDelay);
@@ -103,7 +104,7 @@ bool TGridDrag::HandleEventWhileDragging(QObject* watched, QEvent* e) {
         End();
         return true;
     case QEvent::ShortcutOverride:
-        e->accept(); // comes as a key then
+        e->accept(); // so that the key arrives as a KeyPress
         return true;
     case QEvent::KeyPress:
         if (static_cast<const QKeyEvent&>(*e).key() == Qt::Key_Escape) End();
@@ -183,7 +184,7 @@ void TGridDrag::ScrollAtMouse() {
 
 void TGridDrag::Drop() {
     const QPointer<TGridDrag> alive = this;
-    const TGridDragPlace place = PlaceUnderMouse(); // OnOver may scroll
+    const TGridDragPlace place = PlaceUnderMouse(); // found first, since OnOver may scroll the rows
     if (UpdateDropTarget()) {
         EndDragDisplay();
         OnDrop(place);

@@ -1,18 +1,19 @@
-// Dragging a row or cell with the mouse, inside a view and between the views of one window.
+// Drags a row or cell with the mouse, inside a view and between the views of one window.
 //
-//     TGridDrag Drag{{tvBahn, tvAlle}};   // or AddView
-//     Drag.OnStart = [this](QString& text) { text = Drag.Source()->FocusedValue("Nr").toString();
-//     }; Drag.OnOver = [this](const TGridDragPlace& at, bool& accept) { accept = at.View == tvBahn;
-//     }; Drag.OnDrop = [this](const TGridDragPlace& at) { Insert(at.Hit.Row); }; Drag.OnEnd =
-//     [this] { tvBahn->HideMarker(); };
+//     TGridDrag Drag{{tvBahn, tvAlle}}; // or AddView
+//     Drag.OnStart = [this](QString& text) { text = tvAlle->FocusedValue("Nr").toString(); };
+//     Drag.OnOver = [this](const TGridDragPlace& at, bool& accept) { accept = at.View == tvBahn; };
+//     Drag.OnDrop = [this](const TGridDragPlace& at) { Insert(at.Hit.Row); };
+//     Drag.OnEnd = [this] { tvBahn->HideMarker(); };
 //
-// What is dragged is the focused cell of the source: a press that the view refuses to follow begins
-// no drag. Meanwhile the window gets no keys, and a view scrolls when the mouse rests at its edge.
+// The focused cell of the source view is dragged. If the view refuses to focus the cell that was
+// pressed, no drag begins. During a drag the window gets no keys, and a view scrolls while the
+// mouse rests at its edge.
 #pragma once
 
 #include "framework/grid/GridView.h"
 
-// What is below the mouse.
+// The place below the mouse.
 struct TGridDragPlace {
     TZNGridView* View = nullptr; // null outside of the views
     TGridHit Hit;
@@ -21,24 +22,26 @@ struct TGridDragPlace {
 class TGridDrag : public QObject {
 public:
     explicit TGridDrag(const std::vector<TZNGridView*>& views = {});
-    ~TGridDrag() override; // without OnEnd
+    ~TGridDrag() override; // doesn't call OnEnd
 
     void AddView(TZNGridView& view); // as a source and as a target
 
-    bool IsDragging() const { return state_ == Dragging; } // no longer in OnDrop and OnEnd
-    TZNGridView* Source() const { return source_; }        // from OnStart to OnEnd
-    QString Text() const;                                  // beside the mouse; empty without a drag
+    bool IsDragging() const { return state_ == Dragging; } // already false in OnDrop and OnEnd
+    TZNGridView* Source() const { return source_; }        // set from OnStart to OnEnd
+    QString Text() const; // shown beside the mouse; empty without a drag
     void Cancel();
 
-    // The mouse has moved away from the press, by the height of a row: a click with an unsteady
-    // hand may end on the next one. Refuses by raising, usually with Abort.
+    // Called when the pressed mouse has moved by the height of a row; less may be a click with an
+    // unsteady hand. To refuse the drag, the handler throws, usually with Abort().
     TEvent<QString& /*text*/> OnStart;
-    // At every move, also outside of the views, where nothing can be accepted.
+    // Called at every move of the mouse. Outside of the views `accept` has no effect.
     TEvent<const TGridDragPlace&, bool& /*accept*/> OnOver;
-    // The button is released at a place that OnOver accepts. May show boxes.
+    // Called when the button is released at a place that OnOver accepts. The handler may show
+    // message boxes.
     TEvent<const TGridDragPlace&> OnDrop;
-    // Once after every OnStart: refused, dropped, released elsewhere, Esc, another button, an error
-    // in a handler, or the window is left or hidden.
+    // Called once after every OnStart, however the drag ends: refused, dropped, released elsewhere,
+    // by Esc, another mouse button or an error in a handler, or because the window is left or
+    // hidden.
     TEvent<> OnEnd;
 
 private:
@@ -49,7 +52,7 @@ private:
     bool HandleEventWhileDragging(QObject* watched, QEvent* e);
 
     void Start();
-    bool UpdateDropTarget(); // whether the place below the mouse is accepted
+    bool UpdateDropTarget(); // returns whether OnOver accepts the place below the mouse
     void Drop();
     void ScrollAtMouse();
     void EndDragDisplay();
@@ -59,7 +62,7 @@ private:
     std::vector<QPointer<TZNGridView>> views_;
     TState state_ = Idle;
     QPointer<TZNGridView> source_;
-    QPoint pressed_; // both on the screen
+    QPoint pressed_; // in screen coordinates, like mouse_
     QPoint mouse_;
     QPointer<QLabel> hint_;
     QTimer scrolling_;

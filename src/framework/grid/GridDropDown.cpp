@@ -5,7 +5,7 @@
 namespace {
 constexpr int FrameWidth = 1; // of the grid
 constexpr int MaxRows = 12;
-constexpr int EmptyHeight = 60; // for the text that stands there instead of rows
+constexpr int EmptyHeight = 60; // for the text that is shown if there are no rows
 constexpr int HeaderHeight = 22;
 } // namespace
 
@@ -18,7 +18,8 @@ TGridDropDown::TGridDropDown(TZNGridView& list)
     : TGuarded(list.Grid().parentWidget(), Qt::Popup), list_(list) {
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
-    layout->setSizeConstraint(QLayout::SetNoConstraint); // a few rows are lower than a grid
+    // Allows the popup to be lower than the grid's minimum height, for lists with few rows.
+    layout->setSizeConstraint(QLayout::SetNoConstraint);
     layout->addWidget(&list.Grid());
     list.Options.Editing = list.Options.MultiSelect = list.Options.CellSelect = false;
     list.Options.Indicator = list.Options.ColumnFiltering = false;
@@ -58,7 +59,7 @@ void TGridDropDown::KeyDown(QKeyEvent* e, bool& handled) {
     case Qt::Key_Enter:
         return Choose(list_.FocusedRecord());
     case Qt::Key_Tab: {
-        // Takes the choice and goes on to the next cell.
+        // Chooses the focused record and moves on to the next cell.
         const QPointer<QWidget> cell = cell_;
         Choose(list_.FocusedRecord());
         if (!cell) return;
@@ -71,7 +72,8 @@ void TGridDropDown::KeyDown(QKeyEvent* e, bool& handled) {
         close();
         return;
     default:
-        // What is typed goes on being typed in the cell, and the list follows.
+        // Passes characters on to the cell's editor, which then focuses the matching record in the
+        // list.
         handled = cell_ && TypedChar(*e);
         if (handled) QApplication::sendEvent(cell_, e);
     }
@@ -82,8 +84,8 @@ void TGridDropDown::Choose(TGridRecord record) {
     if (cell_ && record != TGridRecord::None) OnChoose(record);
 }
 
-// A click outside closes the window and works there too, but on the cell's button it would open it
-// again.
+// A click outside closes the popup, and Qt repeats it on the control below. It isn't repeated on
+// the cell, whose button would open the popup again.
 void TGridDropDown::MousePressEvent(QMouseEvent* e) {
     const QPoint place = e->globalPosition().toPoint();
     const bool isCell = cell_ && cell_->rect().contains(cell_->mapFromGlobal(place));

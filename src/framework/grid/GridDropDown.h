@@ -1,19 +1,21 @@
-// The window in which a small table drops down from a cell. It belongs to the window that has the
-// table, and opens at one cell after the other.
+// A popup that shows a grid view as a drop-down list below a cell. It is a child of the window that
+// contains the view. All cells that choose from this list share it.
 #pragma once
 
 #include "framework/grid/ZNGrid.h"
 
 class TGridDropDown : public TGuarded<QWidget> {
 public:
-    // Takes the view's grid in. Views that have one already keep it.
+    // Returns the popup that contains the view's grid. If there is none yet, creates one and moves
+    // the grid into it.
     static TGridDropDown* EnsureFor(TZNGridView& list);
 
     TZNGridView& List() const { return list_; }
 
-    // Below the cell, or above it at the end of the screen.
+    // Opens the popup below the cell, or above it if there isn't enough room on the screen.
     void Open(QWidget* cell, TGridRecord focused);
-    // By a click, Enter or Tab; the window has closed. Set it each time it opens.
+    // Called after the user has chosen a record by a click, Enter or Tab, and the popup has closed.
+    // Set the handler each time before Open().
     TEvent<TGridRecord> OnChoose;
 
 protected:

@@ -46,15 +46,15 @@ bool TGridEditing::Open() {
     editor_->SetEditValue(shownValue_);
     editor_->OnEditing = [this] { return typed_ || Start(); };
     editor_->OnEdited = [this](bool final) { HandleEdited(final); };
-    // The keys that the grid or the window wants.
+    // The table gets the editor's keys first, for itself and for the window.
     widget_->installEventFilter(view_.table_);
     for (QWidget* part : widget_->findChildren<QWidget*>()) {
         part->installEventFilter(view_.table_);
     }
     MoveEditorToCell();
     widget_->show();
-    // A click on the rows would take the focus and the selection from the editor before the dataset
-    // was asked.
+    // Gives the focus back to the editor if the user clicks on a row. The focus may leave the cell
+    // only after the dataset has agreed.
     view_.table_->setFocusProxy(widget_);
     widget_->setFocus();
     if (editor_) editor_->SelectAll();
@@ -70,12 +70,13 @@ void TGridEditing::MoveEditorToCell() {
 void TGridEditing::Close() {
     if (!editor_) return;
     if (std::exchange(typed_, false))
-        editor_->SetEditValue(shownValue_); // nothing wrong is left behind
+        editor_->SetEditValue(shownValue_); // so that no invalid text remains
     editor_ = nullptr;
     written_ = false;
     const QPointer<QWidget> widget = std::exchange(widget_, nullptr);
     if (!widget) return;
-    // Also when a message box has the focus now: the window gets it back at the same place.
+    // Asks the window for its focus widget, not the application: while a message box is open, the
+    // window gets the focus back at the same place.
     const QWidget* focused = view_.table_->window()->focusWidget();
     const bool hadFocus = focused == widget || widget->isAncestorOf(focused);
     view_.table_->setFocusProxy(nullptr);
@@ -87,14 +88,14 @@ void TGridEditing::Close() {
 
 void TGridEditing::ShowValue() {
     if (!editor_) return;
-    // What was typed is void when the record isn't being edited any more.
+    // If the record is no longer in edit state, the typed text is discarded.
     if (typed_ && (view_.IsEditing() || !view_.DataSet())) return;
     const QVariant value = Value();
     const bool isStored = !view_.IsEditing() && std::exchange(written_, false);
     if (!std::exchange(typed_, false) && value == shownValue_ && !isStored) return;
     shownValue_ = value;
     editor_->SetEditValue(value);
-    if (editor_) editor_->SelectAll(); // a key that is on its way must not be added to it
+    if (editor_) editor_->SelectAll(); // so that the next key replaces the text
 }
 
 void TGridEditing::UpdateText() {
@@ -113,7 +114,7 @@ void TGridEditing::DiscardInput() {
 
 // --- Changing ---
 
-// The record gets into edit state before the first change, so that nobody types in vain.
+// Puts the record into edit state before the first change, so that the user doesn't type in vain.
 bool TGridEditing::Start() {
     const IGridEditor* editor = editor_;
     bool allow = true;
@@ -144,13 +145,14 @@ bool TGridEditing::Commit() {
     if (!editor_->Validate()) return false;
     if (!editor_) return true;
     const QVariant value = editor_->EditValue();
-    // Handlers of the change may post the record, which asks for what was typed again.
+    // Writing the value may make a handler post the record. The post calls Commit() again, which
+    // must do nothing then.
     typed_ = false;
     written_ = view_.IsEditing();
-    const QVariant before = std::exchange(shownValue_, value);
+    const QVariant formerValue = std::exchange(shownValue_, value);
     auto refused = qScopeGuard([&] {
         typed_ = editor_ != nullptr;
-        shownValue_ = before;
+        shownValue_ = formerValue;
     });
     if (!view_.DataSet() && view_.Options.ColumnSorting) {
         view_.records_->FreezePosition(view_.focusedRecord_);

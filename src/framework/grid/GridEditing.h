@@ -1,7 +1,7 @@
-// The editor that lies open in the focused cell, and the way of what is typed into the record.
+// Opens and closes the editor of the focused cell, and writes what the user types into the record.
 //
-// The record is put into edit state before the first change. What was typed goes into the record
-// when the cell is left and whenever the dataset asks for it, as every post does.
+// The record is put into edit state before the first change. The typed value is written to it when
+// the user leaves the cell, and whenever the dataset asks for it, as it does before each post.
 #pragma once
 
 #include "framework/grid/GridView.h"
@@ -12,24 +12,27 @@ public:
     ~TGridEditing();
 
     IGridEditor* Editor() const { return editor_; }
-    bool HasUncommittedInput() const { return typed_; } // and not yet in the record
+    bool HasUncommittedInput() const { return typed_; } // typed text that isn't in the record yet
 
-    // Opens the editor of the focused cell, or goes on with the open one.
+    // Opens the editor of the focused cell, or focuses the open one. Returns false if the cell
+    // can't be edited.
     bool Open();
     void MoveEditorToCell(); // after the cell has moved
-    // Shows what the record has now, unless the user is typing. A new or a just stored value is
-    // selected, so that the next key replaces it.
+    // Shows the record's current value in the editor, unless the user is typing. A value that is
+    // new or has just been stored is selected, so that the next key replaces it.
     void ShowValue();
-    void UpdateText(); // the same value may read otherwise now, as a look-up's entry does
+    void UpdateText(); // shows the same value again, whose text may have changed
 
-    // Writes what was typed into the record. False when it is wrong; the editor has told so.
+    // Writes the typed value into the record. Returns false if it is invalid; the editor has shown
+    // why.
     bool Commit();
-    void Close();  // gives up what was typed since
+    void Close();        // discards uncommitted input
     void DiscardInput(); // shows the record's value again
 
-    // A click or the space bar on a cell without an editor, such as a check box.
+    // Handles a click or the space bar (`place` is nullptr) on a cell without an editor, such as a
+    // check box.
     bool HandleClick(const QPoint* place);
-    bool IsEditable() const; // the focused cell, as long as its record is the one people see
+    bool IsEditable() const; // returns whether the focused cell's column and record allow it
 
 private:
     bool CanEdit();
@@ -43,7 +46,7 @@ private:
     IGridEditor* editor_ = nullptr;
     QPointer<QWidget> widget_;
     TZNGridColumn* column_ = nullptr;
-    QVariant shownValue_; // the value that the editor began with
+    QVariant shownValue_; // the record's value, as the editor shows it
     bool typed_ = false;
-    bool written_ = false; // what was typed is in the record, and that not yet stored
+    bool written_ = false; // the typed value is in the record, which isn't stored yet
 };

@@ -1,10 +1,12 @@
-// How the cells of a column show their values, and what edits them.
+// The interfaces of cells: TGridEditProperties shows the values of a column, and IGridEditor edits
+// them.
 //
 //     auto& zeit = tvLaeufer->Column("Start").SetProperties<TZNDXWKZeitEditProperties>();
 //     zeit.SetWKZeitFormat(MMMSS);
 //
-// Properties belong to one column and outlive its editors. The kinds stand in GridEditors.h,
-// ZNDXIntegerEdit.h and ZNDXWKZeitEdit.h. The values are those of the record; Null is QVariant().
+// A properties object belongs to one column and outlives its editors. GridEditors.h,
+// ZNDXIntegerEdit.h and ZNDXWKZeitEdit.h define the kinds of cells. Values are those of the record;
+// QVariant() is Null.
 #pragma once
 
 #include "framework/controls/ZNControlsBase.h"
@@ -13,40 +15,41 @@
 #include <QKeyEvent>
 #include <QVariant>
 
-// The editor that lies open in a cell; its widget implements it. There is one at a time, and the
-// grid makes, places, shows and deletes it. It has no frame of its own.
+// The open editor of a cell, implemented by a widget without a frame. The grid creates, places,
+// shows and deletes it. There is at most one at a time.
 //
-// Keys reach the window's OnKeyDown first, then those that move between cells are the grid's unless
-// the editor wants them; the editor sees the rest.
+// The window's OnKeyDown gets each key first. Keys that move between cells then go to the grid,
+// unless WantsKey() returns true. The editor gets all others.
 class IGridEditor {
 public:
     virtual ~IGridEditor() = default;
 
     virtual QWidget* Widget() = 0;
 
-    // Shows the value; nothing is typed any more. It doesn't call OnEditing or OnEdited.
+    // Shows the value and discards typed text. Must not call OnEditing or OnEdited.
     virtual void SetEditValue(const QVariant& value) = 0;
-    // What the record gets. Only asked after Validate has agreed.
+    // Returns the value for the record. Called only after Validate() has returned true.
     virtual QVariant EditValue() const = 0;
-    // Reads what was typed. When it is wrong the editor says so itself (text, selection and focus
-    // stay), and the grid goes nowhere.
+    // Checks the typed text. If it is invalid, shows why, keeps text, selection and focus, and
+    // returns false. The grid then doesn't leave the cell.
     virtual bool Validate() = 0;
 
-    // All of the text is marked, or the caret stands at its end.
+    // Selects the whole text, or puts the caret at its end.
     virtual void SelectAll() {}
-    // Of the keys that move between cells (arrows, Home, End, Page Up and Down): this one does
-    // something in the editor now, such as moving the caret or choosing in an open list.
+    // Returns whether the editor needs a key that otherwise moves between cells (arrows, Home, End,
+    // Page Up and Down), such as to move the caret or to choose in an open list.
     virtual bool WantsKey(const QKeyEvent& key) const { return false; }
 
-    // The editor asks before the user's first change of the value shown, however it is made. The
-    // grid puts the record into edit state; with false the change must not happen.
+    // The editor calls this before the user's first change of the shown value, however he makes it.
+    // The grid puts the record into edit state. If it returns false, the value must not change.
     std::function<bool()> OnEditing;
-    // After each change by the user. Final: nothing is left to be typed, as after a choice from a
-    // list; columns with ImmediatePost write such a value into the record at once.
+    // The editor calls this after each change by the user. `final` means that the input is
+    // complete, as after a choice from a list. Columns with ImmediatePost then write the value into
+    // the record at once.
     TEvent<bool /*final*/> OnEdited;
 };
 
-// What the grid tells of a cell that properties draw themselves.
+// The state of a cell for TGridEditProperties::DrawCell().
 struct TGridCellState {
     QColor TextColor;
     bool Enabled = true; // the user may change the value here
@@ -58,44 +61,49 @@ class TGridEditProperties {
 public:
     virtual ~TGridEditProperties() = default;
 
-    QString Hint; // below the mouse; else the text, where the cell is too narrow for it
+    QString Hint; // tooltip of the cells; empty: the whole text if it is cut off
 
-    // What the cell reads. It is also what is searched, exported and, where the column says so,
-    // sorted by.
+    // Returns the text that the cell shows. Searches and exports use it too. So does sorting if the
+    // column has SortByDisplayText() set.
     virtual QString DisplayText(const QVariant& value) const;
-    virtual Qt::Alignment Alignment() const { return Qt::AlignLeft; } // unless the column has one
+    // The alignment of the texts, unless the column sets another.
+    virtual Qt::Alignment Alignment() const { return Qt::AlignLeft; }
 
-    // Cells that are more than a text, such as check boxes and buttons; the ground is drawn. False:
-    // the grid draws the text.
+    // Draws cells that are more than a text, such as check boxes and buttons. The background is
+    // already drawn. If this returns false, the grid draws the text.
     virtual bool DrawCell(QPainter& canvas, const QRect& cell, const QVariant& value,
                           const TGridCellState& state) const {
         return false;
     }
-    // Where in the cell the grid draws the text, beside what DrawCell has drawn.
+    // Returns the part of the cell in which the grid draws the text, beside what DrawCell() has
+    // drawn.
     virtual QRect TextRect(const QRect& cell) const { return cell; }
-    // The room that the content needs beside its text, for the best width.
+    // Returns the width that the cell needs in addition to its text. It counts for the best width
+    // of the column.
     virtual int ExtraWidth() const { return 0; }
 
-    // A new editor, whose widget is a child of the parent. Null: nothing is typed here.
+    // Creates an editor whose widget is a child of `parent`. Returns nullptr if nothing can be
+    // typed in these cells.
     virtual IGridEditor* CreateEditor(QWidget* parent) { return nullptr; }
 
-    // Somebody begins to change a cell; what he can choose has to be what there is now.
+    // Called before the user changes a cell. Refreshes the list from which he can choose.
     virtual void BeforeEdit() {}
 
-    // For kinds without an editor: a click on the cell at that place, or the space bar (no place),
-    // gives the value another one. False: nothing happens.
+    // For cells without an editor: changes the value after a click at `place`, or after the space
+    // bar if `place` is nullptr. Returns false if nothing happens.
     virtual bool HandleClick(QVariant& value, const QRect& cell, const QPoint* place) const {
         return false;
     }
 
-    // The grid listens here: cells are to be drawn anew.
+    // Makes the grid update the texts and redraw the cells.
     TEvent<> OnChange;
 
-    // A value chosen or toggled goes into the record at once, not when the cell is left.
+    // Writes a value that is chosen from a list into the record at once, instead of when the user
+    // leaves the cell.
     bool ImmediatePost = false;
 
 protected:
-    // For setters of what changes the look of the cells.
+    // Sets a property that changes the look of the cells, and calls OnChange.
     template <class T>
     void Change(T& property, const T& value) {
         if (property == value) return;

@@ -39,7 +39,7 @@ std::unique_ptr<TGridEditProperties> DefaultProperties(TFieldType type, int size
     case ftVarBytes:
     case ftBlob:
     case ftGraphic:
-        return std::make_unique<TGridEditProperties>(); // only shown
+        return std::make_unique<TGridEditProperties>(); // can't be edited
     default:
         auto text = std::make_unique<TGridTextProperties>();
         text->MaxLength = size;
@@ -65,7 +65,8 @@ protected:
         TGridEdit::MouseReleaseEvent(e);
         if (Placeholders.contains(text())) selectAll();
     }
-    // To the letter that is wrong.
+    // If the whole text is selected, a double click only places the caret, so that the user can
+    // correct a letter.
     void MouseDoubleClickEvent(QMouseEvent* e) override {
         IsAllMarked() ? TZNTextEdit::MousePressEvent(e) : TGridEdit::MouseDoubleClickEvent(e);
     }
@@ -116,7 +117,7 @@ protected:
     void SetText(const QString& text) override { setPlainText(text); }
     void ShowEditValue(const QVariant& value) override { SetText(value.toString()); }
 
-    // Never below the end of the grid.
+    // Keeps the editor above the lower end of the grid.
     void MoveEvent(QMoveEvent* e) override {
         TZNMemoEdit::MoveEvent(e);
         const int lowest = std::max(0, parentWidget()->height() - height());
@@ -268,7 +269,8 @@ QRect TGridButtonProperties::TextRect(const QRect& cell) const {
     return cell.adjusted(0, 0, -ButtonWidth, 0);
 }
 
-// Later, when the grid is done with the click: what opens may change or close it.
+// Calls OnClick after the grid has finished with the click, since the handler may change or close
+// the grid.
 bool TGridButtonProperties::HandleClick(QVariant&, const QRect& cell, const QPoint* place) const {
     if (!place || ButtonRect(cell).contains(*place)) PostCall(&life_, [this] { OnClick(); });
     return false;

@@ -6,30 +6,30 @@
 
 #include <memory>
 
-// What a column gets for its field unless the window sets others. Texts can't be typed longer than
-// the size.
+// Returns the properties that a column gets for the type of its field, unless the window sets
+// others. `size` limits the length of typed texts.
 std::unique_ptr<TGridEditProperties> DefaultProperties(TFieldType type, int size = 0);
 
-// Texts.
 class TGridTextProperties : public TGridEditProperties {
 public:
     int MaxLength = 0;      // how many characters can be typed, 0 for any number
-    bool UpperCase = false; // small letters are typed as capitals
-    // Texts that only say that there is none yet: after any click what is typed replaces them.
+    bool UpperCase = false; // typed letters become capitals
+    // Texts that stand for a missing value. A click selects the whole text, so that typing replaces
+    // it.
     QStringList Placeholders;
 
     IGridEditor* CreateEditor(QWidget* parent) override;
 };
 
-// Texts of several lines. The cell shows them in one; they are typed in a field over the cells
-// below, where Ctrl+Enter begins a line.
+// Texts of several lines. The cell shows them in one line. The editor covers the cells below, and
+// Ctrl+Enter begins a new line in it.
 class TGridMemoProperties : public TGridTextProperties {
 public:
     QString DisplayText(const QVariant& value) const override;
     IGridEditor* CreateEditor(QWidget* parent) override;
 };
 
-// Amounts and other numbers with decimals, written as people of this system write them.
+// Amounts and other numbers with decimals, in the format of the user's locale.
 class TGridCurrencyProperties : public TGridEditProperties {
 public:
     int Decimals = 2;
@@ -41,14 +41,14 @@ public:
     IGridEditor* CreateEditor(QWidget* parent) override;
 };
 
-// Dates. A time of day is shown behind the date, and stays when another date is entered.
+// Dates. A time of day is shown behind the date, and is kept if the user enters another date.
 class TGridDateProperties : public TGridEditProperties {
 public:
     QString DisplayText(const QVariant& value) const override;
     IGridEditor* CreateEditor(QWidget* parent) override;
 };
 
-// Yes or no. Null is no.
+// Check boxes. Null is unchecked.
 class TGridCheckProperties : public TGridEditProperties {
 public:
     QString DisplayText(const QVariant& value) const override;
@@ -61,9 +61,9 @@ public:
 // A button that opens something. The value itself can't be edited.
 class TGridButtonProperties : public TGridEditProperties {
 public:
-    QString Caption = "…"; // as it is to be read
-    int ButtonWidth = 0;   // at the right end, behind the text; 0: the whole cell
-    TEvent<> OnClick;      // the cell has the focus
+    QString Caption = "…"; // already translated
+    int ButtonWidth = 0;   // 0: the button fills the cell, otherwise it is at the right end
+    TEvent<> OnClick;      // called while the cell has the focus
 
     bool DrawCell(QPainter& canvas, const QRect& cell, const QVariant& value,
                   const TGridCellState& state) const override;
@@ -73,5 +73,5 @@ public:
 
 private:
     QRect ButtonRect(const QRect& cell) const;
-    mutable QObject life_; // a click waits until the grid has dealt with it
+    mutable QObject life_; // if this is deleted, delayed OnClick calls are cancelled
 };

@@ -55,9 +55,10 @@ void TGridFilterPopup::HandleCheck(int index) {
     ApplyFilter(chosen);
 }
 
-// A record with unsaved changes may refuse to be left; the ticks then go back.
+// If a record with unsaved changes refuses to lose the focus, the filter stays, and the ticks are
+// reset.
 void TGridFilterPopup::ApplyFilter(const QStringList& texts) {
-    const auto shown = qScopeGuard([this] { UpdateChecks(); });
+    const auto restoreChecks = qScopeGuard([this] { UpdateChecks(); });
     view_.SetColumnFilter(column_, texts);
 }
 

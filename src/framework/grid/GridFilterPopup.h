@@ -1,17 +1,18 @@
-// The values of a column, dropped down from its head: rows with a ticked one are shown.
+// The drop-down list of a column header, with the column's values. The grid shows only rows with a
+// ticked value.
 #pragma once
 
 #include "framework/controls/ZNListbox.h"
 #include "framework/grid/GridView.h"
 
-QString FilterEntryText(const QString& text); // as people read it, also for empty cells
+QString FilterEntryText(const QString& text); // "(leer)" for empty cells
 
 class TGridFilterPopup : public TGuarded<QWidget> {
 public:
     TGridFilterPopup(TZNGridView& view, TZNGridColumn& column, const QStringList& texts);
 
     TZNGridColumn& Column() const { return column_; }
-    bool ChooseOnly(const QString& text); // false when it isn't among them
+    bool ChooseOnly(const QString& text); // returns false if there is no such entry
 
 private:
     void HandleCheck(int index);

@@ -7,7 +7,7 @@ namespace {
 constexpr int HeadHeight = 22;
 constexpr int Margin = 4;
 constexpr int ButtonWidth = 15;
-constexpr int EdgeZone = 3; // where the mouse gets hold of an edge
+constexpr int EdgeZone = 3; // pixels beside an edge where the mouse can drag it
 
 std::vector<TZNGridColumn*> ColumnsOfLine(const TZNGridView& view, int band, int line) {
     std::vector<TZNGridColumn*> columns = view.VisibleColumns();
@@ -17,7 +17,7 @@ std::vector<TZNGridColumn*> ColumnsOfLine(const TZNGridView& view, int band, int
     return columns;
 }
 
-// Widths that fill the room and keep their proportions.
+// Returns widths that fill `room` and keep the proportions of the columns.
 std::vector<int> DistributeWidth(const std::vector<TZNGridColumn*>& columns, int room) {
     int wanted = 0;
     for (const TZNGridColumn* column : columns) wanted += column->Width();
@@ -149,7 +149,7 @@ std::vector<TGridHeader::TColumnRect> TGridHeader::ColumnRects(int lineHeight) c
         if (isSectionHidden(band)) continue;
         for (int line = 0; line < lines; ++line) {
             const auto columns = ColumnsOfLine(view_, band, line);
-            // What has nothing below it reaches down to the end of the record.
+            // A column with no other column below it extends to the bottom of the record.
             const bool isLast = ColumnsOfLine(view_, band, line + 1).empty();
             const int height = lineHeight * (isLast ? lines - line : 1);
             const std::vector<int> widths = DistributeWidth(columns, sectionSize(band));
@@ -198,10 +198,10 @@ void TGridHeader::MoveInnerEdge(TZNGridColumn& column, int x) {
     const std::size_t i = std::ranges::find(line, &column) - line.begin();
     if (i + 1 >= line.size()) return;
     std::vector<int> widths = DistributeWidth(line, sectionSize(column.BandIndex()));
-    const int both = widths[i] + widths[i + 1];
+    const int widthOfBoth = widths[i] + widths[i + 1];
     const int wanted = x - HeadRect(column).left();
-    widths[i] = std::max(column.MinWidth, std::min(wanted, both - line[i + 1]->MinWidth));
-    widths[i + 1] = both - widths[i];
+    widths[i] = std::max(column.MinWidth, std::min(wanted, widthOfBoth - line[i + 1]->MinWidth));
+    widths[i + 1] = widthOfBoth - widths[i];
     for (std::size_t k = 0; k < line.size(); ++k) line[k]->SetWidth(widths[k]);
     view_.OnColumnsChanged();
 }
@@ -213,7 +213,7 @@ void TGridHeader::MousePressEvent(QMouseEvent* e) {
     TZNGridColumn* column = ColumnAt(pressed_);
     setSectionsMovable(!IsBanded() && view_.Options.ColumnMoving && column && column->Moving);
     const bool hasButton = column && view_.Options.ColumnFiltering && column->Filtering;
-    // At the very edge the column is sized.
+    // The button ends before the right edge of the header, where the user resizes the column.
     if (hasButton && FilterButtonRect(HeadRect(*column)).contains(pressed_)) {
         OnFilterClick(*column);
         return;
@@ -226,7 +226,7 @@ void TGridHeader::MouseMoveEvent(QMouseEvent* e) {
     if (resizedColumn_) return MoveInnerEdge(*resizedColumn_, place.x());
     const TZNGridColumn* column = ColumnAt(place);
     if (std::exchange(hoveredColumn_, column) != column) viewport()->update();
-    TGuardedArea::MouseMoveEvent(e); // takes the cursor back beside the edges of sections
+    TGuardedArea::MouseMoveEvent(e); // resets the cursor if the mouse has left an edge
     if (!e->buttons() && FindColumnAtInnerEdge(place)) setCursor(Qt::SplitHCursor);
 }
 

@@ -1,8 +1,8 @@
-// The heads of the columns. People sort by a click on them, drag them to another place and size
-// them at their edges; a button on them drops down the values to filter by.
+// The column headers. The user clicks on a header to sort, drags it to move the column, and drags
+// its edge to resize the column. A button in it opens a list of values to filter by.
 //
-// In a banded view the sections are the bands, with the heads of their columns below. A column
-// there is sized at the cost of its right neighbour; the last one of a line sizes the band.
+// In a banded view each section is a band, with the headers of its columns below. A column there is
+// resized at the cost of its right neighbour; the last column of a line resizes the band.
 #pragma once
 
 #include "framework/grid/GridView.h"
@@ -11,16 +11,16 @@ class TGridHeader : public TGuardedArea<QHeaderView> {
 public:
     TGridHeader(TZNGridView& view, QWidget* parent);
 
-    void UpdateSections(); // takes places and widths from the columns
+    void UpdateSections(); // takes positions and widths from the columns
     int Height() const;
 
-    // Where the cells of a column lie within a record; x counts from the first column on.
+    // The area of a column within the row of a record. x is relative to the first column.
     struct TColumnRect {
         TZNGridColumn* Column;
         QRect Rect;
     };
     std::vector<TColumnRect> ColumnRects(int lineHeight) const;
-    int LineCount() const; // of a record
+    int LineCount() const; // lines of each record
 
     TZNGridColumn* ColumnAt(QPoint place) const;
     QRect HeadRect(const TZNGridColumn& column) const;
@@ -46,7 +46,7 @@ private:
     void HandleSectionMoved(int section, int place);
 
     TZNGridColumn*
-    FindColumnAtInnerEdge(QPoint place) const; // the column left of it, within a band
+    FindColumnAtInnerEdge(QPoint place) const; // the column left of an edge within a band
     void MoveInnerEdge(TZNGridColumn& column, int x);
 
     void DrawHead(QPainter& canvas, const QRect& rect, const TZNGridColumn& column) const;
@@ -57,5 +57,5 @@ private:
     bool isUpdating_ = false;
     QPoint pressed_;
     const TZNGridColumn* hoveredColumn_ = nullptr;
-    TZNGridColumn* resizedColumn_ = nullptr; // within its band, by the mouse
+    TZNGridColumn* resizedColumn_ = nullptr; // being resized with the mouse, within its band
 };

@@ -7,7 +7,7 @@
 namespace {
 
 const QString RelDateKey = "RelDate";
-const QString FirstRelDate = "20160101"; // of layouts without a date
+const QString FirstRelDate = "20160101"; // assumed for layouts without a date
 
 struct TColumnLayout {
     TZNGridColumn* Column;
@@ -40,7 +40,7 @@ std::optional<TColumnLayout> Read(TZNGridColumn& column, const QString& entry) {
 }
 
 struct TLayout {
-    std::vector<TColumnLayout> Columns; // those of the view that were stored
+    std::vector<TColumnLayout> Columns; // only columns that have an entry
     std::vector<int> BandWidths;
 };
 
@@ -48,7 +48,7 @@ QString BandKey(int band) {
     return "Band" + QString::number(band);
 }
 
-// None when nothing is stored for this view, or nothing that can be trusted.
+// Returns std::nullopt if nothing is stored for this view, or if an entry is invalid.
 std::optional<TLayout> ReadLayout(const TZNGridView& view, const IniFile& ini,
                                   const QString& name) {
     TLayout layout;
@@ -67,7 +67,8 @@ std::optional<TLayout> ReadLayout(const TZNGridView& view, const IniFile& ini,
     return layout.Columns.empty() ? std::nullopt : std::optional(layout);
 }
 
-// The stored columns share the places they have now; the others stay where they are.
+// Orders the stored columns among themselves, in the places that they have now. All other columns
+// stay where they are.
 void ApplyPositions(TZNGridView& view, std::vector<TColumnLayout> columns) {
     std::stable_sort(columns.begin(), columns.end(),
                      [](const auto& a, const auto& b) { return a.Position < b.Position; });

@@ -1,28 +1,31 @@
-// Layouts of grids in settings files: places, widths, visibility and sorting of the columns.
-// Grouping, alignment and filters are none of it.
+// Stores layouts of grids in settings files: order, widths, visibility and sorting of the columns.
+// Grouping, alignment and filters aren't stored.
 //
-// Each view has a section of its name with an entry for each column: the place, the width, whether
-// it is visible, the sort order (TGridSortOrder) and the place among the columns that sort.
+// The section of a view has its name and an entry for each column: position, width, visible (1) or
+// hidden (0), sort order (TGridSortOrder) and index among the sorted columns.
 //     [tvWorkGridDB]
 //     tvWorkGridDBStartNr=1,60,1,1,0
-// and, in banded views, with the width of each band as "Band0".
-// A section that can't be read as a whole changes nothing in the view. Columns that it doesn't know
-// stay beside their neighbours, and those that the view doesn't have are left out.
+//
+// In banded views, "Band0" and so on contain the widths of the bands.
+//
+// If an entry is invalid, the whole section is ignored. Columns without an entry keep their places.
+// Entries of unknown columns are ignored.
 #pragma once
 
 #include "framework/grid/ZNGrid.h"
 
 class IniFile;
 
-// What follows the view's name where the layout is stored as it was designed.
+// Suffix of the section that contains a view's original layout, as it was designed.
 inline const QString OrgLayoutSuffix = "_Org";
 
 void WriteViewLayout(const TZNGridView& view, IniFile& ini, const QString& name);
-// False when there is no such layout or it is damaged.
+// Returns false if there is no such layout or it is invalid.
 bool LoadViewLayout(TZNGridView& view, const IniFile& ini, const QString& name);
 
-// For all views of a grid. The release date says for which design of the grid a layout was stored:
-// an older one is dropped, and the next WriteGridLayout writes the new date.
+// These functions store and restore all views of a grid. The release date identifies the design of
+// the grid for which a layout was stored. If it isn't newRelDate, ReadGridLayout() ignores the
+// layout and sets oldRelDate to newRelDate, which WriteGridLayout() then stores.
 void StoreOrgGridLayout(const TZNGrid& grid, const QString& iniFile);
 void ReadGridLayout(TZNGrid& grid, const QString& iniFile, const QString& form,
                     const QString& newRelDate, QString& oldRelDate);

@@ -9,8 +9,8 @@
 
 namespace {
 
-// What is typed is completed to the first entry that begins so. Other texts stay to be seen, and
-// the cell isn't left with them unless the list can get new entries.
+// Completes the typed text to the first entry that begins with it. If there is none, the text stays
+// visible, but the user can't leave the cell with it.
 class TGridLookupEdit : public TGridEdit<TZNCustomEdit> {
 public:
     TGridLookupEdit(QWidget* parent, TGridLookupProperties& properties)
@@ -36,7 +36,8 @@ protected:
     bool CheckText() override {
         const QVariant found = KeyOfText();
         if (found.isNull()) return false;
-        // Another PC has made the entry since it was typed: nobody has heard of it yet.
+        // Another PC has added the entry since the user typed its text. So the grid doesn't know
+        // the new key yet.
         if (std::exchange(key_, found) != found) OnEdited(false);
         return true;
     }
@@ -46,10 +47,10 @@ protected:
     }
 
     void KeyPressEvent(QKeyEvent* e) override {
-        const bool opens = e->key() == Qt::Key_F4 ||
-                           (e->key() == Qt::Key_Down && e->modifiers() == Qt::AltModifier);
+        const bool opensList = e->key() == Qt::Key_F4 ||
+                               (e->key() == Qt::Key_Down && e->modifiers() == Qt::AltModifier);
         const auto typed = TypedChar(*e);
-        if (opens) {
+        if (opensList) {
             DropDown();
         } else if (typed && !IsNewEntryAllowed(TextBeforeCaret() + *typed)) {
             CompleteToEntry(TextBeforeCaret() + *typed);
@@ -60,27 +61,29 @@ protected:
     }
 
 private:
-    // What stands before the caret, in the letter case in which it was typed.
+    // Returns the text before the caret, in the letter case in which the user typed it.
     QString TextBeforeCaret() const {
         const QString shown = text().left(CaretPosition());
         return typed_.startsWith(shown, Qt::CaseInsensitive) ? typed_.left(shown.size()) : shown;
     }
 
-    // A new entry has nothing of the one that was proposed.
+    // If the user types a new entry, restores his letter case, which a proposed entry had replaced.
     void RestoreTypedBegin() {
         const QString begin = TextBeforeCaret();
         if (text().startsWith(begin)) return;
         const auto caret = static_cast<int>(begin.size());
-        ChangeByProgram([&] { setText(begin + text().mid(caret)); }); // the key changes it
+        // The grid isn't told of this change. The key that follows reports the new text.
+        ChangeByProgram([&] { setText(begin + text().mid(caret)); });
         setSelection(caret, static_cast<int>(text().size()));
     }
 
-    // Nothing in the list begins so, and it needn't.
+    // Returns whether the text can become a new entry: the list accepts new ones, and no entry
+    // begins with it.
     bool IsNewEntryAllowed(const QString& begin) const {
         return properties_.OnUnknown && properties_.FindText(begin) == TGridRecord::None;
     }
 
-    // Another PC may have made the entry since the list was read.
+    // If the text isn't found, refreshes the list, since another PC may have added the entry.
     TGridRecord FindText(const QString& text) {
         const TGridRecord found = properties_.FindText(text);
         if (found != TGridRecord::None) return found;
@@ -88,7 +91,8 @@ private:
         return properties_.FindText(text);
     }
 
-    // A part of an entry that stands there by itself is another text where new ones can be made.
+    // Returns the key of the typed text. If the list accepts new entries, the text must be a whole
+    // entry, otherwise its beginning is enough.
     QVariant KeyOfText() {
         const QString typed = text().trimmed();
         const TGridRecord found = FindText(typed);
@@ -145,7 +149,7 @@ private:
 
     TGridLookupProperties& properties_;
     QVariant key_;
-    QString typed_; // which an entry has completed
+    QString typed_; // the part that the user typed, without its completion
     bool isOffered_ = false;
 };
 
@@ -183,7 +187,7 @@ void TGridLookupProperties::BeforeEdit() {
     try {
         list->Refresh();
     } catch (const EDatabaseError& error) {
-        qWarning("%s", error.what()); // people choose from what they see
+        qWarning("%s", error.what()); // the user chooses from the list as it is
     }
 }
 

@@ -1,8 +1,8 @@
-// Cells whose value is chosen from a list: the number of a record in another table, shown as text,
-// or one of some fixed values.
+// Cells whose value is chosen from a list: either the key of a record in another table, shown as a
+// text, or one of several fixed values.
 //
-// The list of records is the view of a grid that the window itself keeps for it, with its dataset,
-// order and layout. It drops down from the cell as a small table; several columns can share it.
+// For records, the window creates a grid view with its own dataset, order and layout. The view
+// drops down from the cell as a small table. Several columns can share it.
 //
 //     ClubListe = Named("ClubListe", new TZNGrid(this));
 //     tvClubListe = ClubListe->AddView("tvClubListe");
@@ -18,25 +18,27 @@ class TGridDropDown;
 
 class TGridLookupProperties : public TGridEditProperties {
 public:
-    // Cells show the text that the list has for their key; one that isn't in the list shows
-    // nothing. From now on the list can't be seen but in cells.
+    // Sets the list from which the user chooses. Cells show the list's text for their key, or
+    // nothing if the list doesn't contain the key. From now on the list is only visible while it
+    // drops down from a cell.
     void SetList(TZNGridView& list, const QString& keyField, const QString& textField);
 
-    QString UnknownText; // native: why a text that the list hasn't is refused
+    QString UnknownText; // native; the message for a typed text that isn't in the list
 
-    // With OnUnknown any text can be typed. When one is none of the list's, FindOther tells what
-    // else it may mean; else the cell isn't left, and OnUnknown offers to make it. The events go on
-    // before that, so it may ask.
+    // If OnUnknown is set, the user can type texts that aren't in the list. FindOther may return a
+    // key for such a text. Otherwise the focus stays in the cell, and OnUnknown offers to create
+    // the entry. It is called after the current event, so it may show a dialog.
     std::function<QVariant(const QString& text)> FindOther;
     TEvent<const QString&> OnUnknown;
 
     QString DisplayText(const QVariant& value) const override;
     IGridEditor* CreateEditor(QWidget* parent) override;
-    void BeforeEdit() override; // another PC may have changed the list
+    void BeforeEdit() override; // refreshes the list, which another PC may have changed
 
     // --- For the editor ---
     TGridRecord Find(const QVariant& key) const;
-    TGridRecord FindText(const QString& text) const; // the first one that begins so
+    // Returns the record with this text, or else the first one whose text begins with it.
+    TGridRecord FindText(const QString& text) const;
     QVariant Key(TGridRecord record) const;
     QString Text(TGridRecord record) const;
     TGridDropDown* DropDown() const;
@@ -47,18 +49,18 @@ protected:
 private:
     QPointer<TGridDropDown> dropDown_;
     QString keyField_, textField_;
-    mutable TDataSource source_;                      // of the list, to hear of changes
-    mutable QHash<QString, TGridRecord> recordByKey_; // empty: to be made anew
+    mutable TDataSource source_;                      // reports changes of the list's dataset
+    mutable QHash<QString, TGridRecord> recordByKey_; // empty: Find() fills it again
 };
 
-// Some values, each with its text.
+// Cells that offer fixed values, each with its text.
 class TGridListProperties : public TGridLookupProperties {
 public:
     ~TGridListProperties() override;
 
     struct TItem {
         QVariant Value;
-        QString Text; // as it is to be read
+        QString Text; // already translated
     };
     void SetItems(const std::vector<TItem>& items);
 };

@@ -1,14 +1,15 @@
-// What Qt's item views want to know of a grid: its cells by row and column, and who has the focus.
+// Adapts a grid to Qt's item views: TGridModel returns the cells by row and column, and
+// TGridSelection moves the focus.
 #pragma once
 
 #include "framework/grid/GridView.h"
 
-// Rows as they stand in the view, columns by their index.
+// Rows are those of the view. Columns are numbered by TZNGridColumn::Index().
 class TGridModel : public QAbstractTableModel {
 public:
     explicit TGridModel(const TZNGridView& view) : view_(view) {}
 
-    void ResetModel(); // other rows or columns
+    void ResetModel(); // call it after rows or columns have changed
 
     int rowCount(const QModelIndex& parent = {}) const override;
     int columnCount(const QModelIndex& parent = {}) const override;
@@ -20,17 +21,17 @@ private:
     int columns_ = 0;
 };
 
-// Whoever wants to move the focus, Qt included, comes through here. The view is asked first, and it
-// asks the dataset; the current cell is only another one when they have agreed.
+// Qt and the grid move the focus through this class. It asks the view, which asks the dataset
+// first. The current index only changes after both have agreed.
 class TGridSelection : public QItemSelectionModel {
 public:
     TGridSelection(TGridModel* model, std::function<void(const QModelIndex&)> ask)
         : QItemSelectionModel(model), ask_(std::move(ask)) {}
 
-    void Show(const QModelIndex& index); // where the focus is now
+    void Show(const QModelIndex& index); // follows the focus after it has moved
 
     void setCurrentIndex(const QModelIndex& index, SelectionFlags command) override;
-    // Which rows are selected the view knows itself.
+    // The view itself stores which rows are selected.
     void select(const QModelIndex& index, SelectionFlags command) override {}
     void select(const QItemSelection& selection, SelectionFlags command) override {}
 

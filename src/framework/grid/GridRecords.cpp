@@ -4,7 +4,7 @@
 
 namespace {
 
-// The reader has the columns with a field, in their order.
+// Returns a value for each column. The reader has only the columns with a field, in the same order.
 std::vector<QVariant> ReadValues(TRecordReader& reader, const std::vector<TField*>& columns) {
     std::vector<QVariant> values;
     values.reserve(columns.size());
@@ -40,23 +40,23 @@ void TGridRecords::Clear() {
 
 // --- Reading ---
 
-// When it raises, the former records are still there.
+// If reading throws, the former records are kept.
 void TGridRecords::Read(const std::vector<TField*>& fields, bool onDemand, bool keepsPlaces) {
     std::vector<TField*> bound;
     for (TField* field : fields) {
         if (field) bound.push_back(field);
     }
     auto reader = std::make_unique<TRecordReader>(*source_.DataSet(), std::move(bound));
-    std::vector<TRecord> read;
+    std::vector<TRecord> readRecords;
     const bool isCounted =
         onDemand && !source_.DataSet()->Filtered() && reader->Next() && reader->RecNo() == 1;
     if (isCounted) {
-        read.resize(static_cast<std::size_t>(source_.DataSet()->RecordCount()));
-        for (TRecord& record : read) record.Unread = true;
+        readRecords.resize(static_cast<std::size_t>(source_.DataSet()->RecordCount()));
+        for (TRecord& record : readRecords) record.Unread = true;
     }
-    read.reserve(records_.size());
+    readRecords.reserve(records_.size());
     for (reader->ToBegin(); !isCounted && reader->Next();) {
-        TRecord& record = read.emplace_back();
+        TRecord& record = readRecords.emplace_back();
         record.Bookmark = reader->GetBookmark();
         record.Unread = onDemand;
         if (!onDemand) record.Values = ReadValues(*reader, fields);
@@ -66,7 +66,7 @@ void TGridRecords::Read(const std::vector<TField*>& fields, bool onDemand, bool 
     const bool isSame = fields == fields_;
     fields_ = fields;
     reader_ = std::move(reader);
-    const std::vector<TRecord> before = std::exchange(records_, std::move(read));
+    const std::vector<TRecord> before = std::exchange(records_, std::move(readRecords));
     const std::vector<int> sequence = std::exchange(sequence_, NumbersBelow(Count()));
     byBookmark_.clear();
     counted_ = isCounted ? Count() : 0;
@@ -79,7 +79,8 @@ void TGridRecords::Read(const std::vector<TField*>& fields, bool onDemand, bool 
     isCounted ? RestoreTypedRows(before, sequence) : RestorePositions(before, sequence);
 }
 
-// What only the grid knows of its records stays with them.
+// Copies what only the grid knows of its records: the selection, and the values of columns without
+// a field.
 void TGridRecords::CopyOwnStateFrom(const std::vector<TRecord>& before) {
     const bool hadSelected = std::exchange(selectedCount_, 0) > 0;
     if (!hadSelected && !hasOwnValues_) return;
@@ -98,7 +99,7 @@ void TGridRecords::CopyOwnStateFrom(const std::vector<TRecord>& before) {
 int TGridRecords::Find(const TBookmark& bookmark) const {
     if (bookmark.isEmpty()) return -1;
     if (const int record = byBookmark_.value(bookmark, -1); record >= 0) return record;
-    // The numbers hold only as long as no record has come or gone.
+    // Record numbers are only valid as long as no record was added or deleted.
     if (counted_ == 0 || !CanRead() || !reader_->GotoBookmark(bookmark) ||
         source_.DataSet()->RecordCount() != counted_) {
         return -1;
@@ -126,7 +127,7 @@ bool TGridRecords::CanRead() const {
     return source_.DataSet() && source_.DataSet()->Active();
 }
 
-// The record may be gone by now, and so may the dataset; the view will hear of both.
+// Does nothing if the record or the dataset is gone. The view will be notified of that.
 void TGridRecords::EnsureRead(int record) const {
     TRecord& wanted = records_[static_cast<std::size_t>(record)];
     if (!std::exchange(wanted.Unread, false)) return;
@@ -173,7 +174,7 @@ void TGridRecords::DeleteColumn(int column) {
     UnfreezePositions();
     const auto place = static_cast<std::size_t>(column);
     for (int i = 0; i < Count(); ++i) {
-        EnsureRead(i); // the reader knows the columns as they were
+        EnsureRead(i); // before fields_ changes, which must match the reader's columns
         TRecord& record = At(i);
         if (place < record.Values.size()) record.Values.erase(record.Values.begin() + column);
     }
@@ -223,10 +224,10 @@ void TGridRecords::RestorePositions(const std::vector<TRecord>& before,
         if (record < 0) continue;
         kept.push_back(record);
         isKept[static_cast<std::size_t>(record)] = true;
-        TRecord& now = At(record);
-        now.Arrival = former.Arrival;
+        TRecord& current = At(record);
+        current.Arrival = former.Arrival;
         const auto& placed = former.FrozenValues.empty() ? former.Values : former.FrozenValues;
-        if (placed != now.Values) now.FrozenValues = placed;
+        if (placed != current.Values) current.FrozenValues = placed;
     }
     if (kept.empty()) return;
     for (const int record : sequence_) {
@@ -237,8 +238,8 @@ void TGridRecords::RestorePositions(const std::vector<TRecord>& before,
     sequence_ = std::move(kept);
 }
 
-// Of records that are only counted, those that people have typed in stay in their rows: an index on
-// what was typed has them elsewhere by now.
+// If records were only counted: puts records that the user has edited back into their rows. The
+// dataset may have moved them, since its index contains the edited values.
 void TGridRecords::RestoreTypedRows(const std::vector<TRecord>& before,
                                     const std::vector<int>& sequence) {
     std::map<std::ptrdiff_t, int> typed; // by row

@@ -1,8 +1,8 @@
 // The grid's own copy of the records it shows.
 //
-// A record keeps its number until all are read again, and has a value for each column, by the
-// column's index. Columns that the dataset has no field for keep what the window or people put
-// there, also when the records are read again.
+// A record keeps its number until all records are read again. It has a value for each column, by
+// the column's index. Values of columns without a field come from the window or the user, and are
+// kept when the records are read again.
 #pragma once
 
 #include "tables/dataset/DataSource.h"
@@ -14,48 +14,49 @@ class TGridRecords {
 public:
     explicit TGridRecords(const TDataSource& source) : source_(source) {}
 
-    // One for each column; null for a column without a field. On demand records are only
-    // counted now, and read when somebody asks for them; of a filtered dataset their places are
-    // read. Where places are kept, what is new or has changed moves nothing until
-    // UnfreezePositions.
+    // Reads all records. `fields` has the field of each column, or nullptr. With onDemand, records
+    // are only counted, and their values are read when they are needed; if the dataset is filtered,
+    // their bookmarks are read too. With keepsPlaces, changed records stay in their places and new
+    // ones come last until UnfreezePositions().
     void Read(const std::vector<TField*>& fields, bool onDemand, bool keepsPlaces);
     void Clear();
 
-    int Count() const { return static_cast<int>(records_.size()); } // with those deleted since
+    int Count() const { return static_cast<int>(records_.size()); } // including deleted ones
     int ExistingCount() const { return existingCount_; }
     bool Exists(int record) const;
 
     int Add(const QVariantList& values);
     void Delete(int record);
     QVariant Value(int record, int column) const;
-    // What the table has there now, as far as these columns tell.
+    // Compares these columns of a record with what the table contains now.
     enum class TStored { AsShown, Changed, Gone };
     TStored CompareStored(int record, const std::vector<int>& columns) const;
     void SetValue(int record, int column, const QVariant& value);
     void DeleteColumn(int column);
 
-    // The record that the dataset is inserting; -1 when it isn't.
+    // The record that the dataset is inserting, or -1.
     int NewRecord() const { return newRecord_; }
     int EnsureNewRecord();
     void RemoveNewRecord();
-    // Takes the values of the dataset's active record, with what is being edited. Returns the
-    // columns whose value is another one now.
+    // Copies the values of the dataset's current record, including unsaved edits, to `record`.
+    // Returns the columns whose value has changed.
     std::vector<int> CopyActiveRecord(int record);
 
     // --- Places. Records stay where they are until UnfreezePositions ---
 
-    // Whatever its values become, it has the place that the present ones give it.
+    // Keeps the record at its present place, even if its values change.
     void FreezePosition(int record);
-    void UnfreezeIfUnchanged(int record); // unless they are as before
+    void UnfreezeIfUnchanged(int record);
     void UnfreezePositions();
-    // While it is set, records have the values that give them their places.
+    // While this is true, Value() returns the values that determine a record's place.
     bool UseFrozenValues = false;
-    // All numbers, in the dataset's order as it was then; those that have come since are the last.
+    // All record numbers, in the order that the dataset had at the last UnfreezePositions().
+    // Records added since are at the end.
     const std::vector<int>& Sequence() const { return sequence_; }
-    int Arrival(int record) const { return At(record).Arrival; } // 0: was there then
+    int Arrival(int record) const { return At(record).Arrival; } // 0: there at the last sort
 
     const TBookmark& Bookmark(int record) const;
-    int Find(const TBookmark& bookmark) const; // -1 when it isn't there
+    int Find(const TBookmark& bookmark) const; // -1 if it isn't found
 
     bool Selected(int record) const { return At(record).Selected; }
     void SetSelected(int record, bool selected);
@@ -66,7 +67,7 @@ private:
     struct TRecord {
         TBookmark Bookmark;
         std::vector<QVariant> Values;
-        std::vector<QVariant> FrozenValues; // the former ones, when its place goes by them
+        std::vector<QVariant> FrozenValues; // determine its place; if empty, Values do
         int Arrival = 0;
         bool Selected = false;
         bool Deleted = false;
@@ -84,7 +85,7 @@ private:
     const TDataSource& source_;
     mutable std::vector<TRecord> records_;
     mutable QHash<TBookmark, int> byBookmark_;
-    int counted_ = 0; // so many were only counted: their numbers are those of the dataset
+    int counted_ = 0; // lower records were only counted; RecNo is the number + 1
     std::vector<TField*> fields_;           // by column
     std::unique_ptr<TRecordReader> reader_; // of the columns that have a field, in their order
     bool hasOwnValues_ = false;             // in columns without a field

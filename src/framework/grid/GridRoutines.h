@@ -1,20 +1,22 @@
-// Small routines for grids that windows call by name.
+// Functions that windows use for their grids.
 #pragma once
 
 #include "framework/grid/ZNGrid.h"
 
-// Both scroll bars 17 wide.
+// Makes both scroll bars 17 pixels wide.
 void ScaleGridScrollbars(TZNGridView& view);
-// Every column by new / old. Lengths hold at every scale, so a change of the screen needs none.
+// Multiplies the column widths by newPPI / oldPPI. Not needed on another screen, where Qt scales
+// all lengths.
 void ScaleGridColumns(TZNGridView& view, int oldPPI, int newPPI);
-void RefreshGridAlign(TZNGrid& grid); // lays the grid out anew
+void RefreshGridAlign(TZNGrid& grid); // updates the layout
 
-// For a click on the head of the first column: both sort, the other way round than that one did.
-// Without a modifier key no other column does.
+// Handles a click on the header of `first`: sorts by both columns, and reverses the order that
+// `first` had. Without a modifier key, the grid is no longer sorted by other columns.
 void SortByBoth(TZNGridColumn& first, TZNGridColumn& second, Qt::KeyboardModifiers modifiers);
 
-// Goes to the first row that begins with the text in a sorted column, or from the focused row to
-// the next one, and shows it in the middle. An empty text is the first row. False when there is
-// none; without a sorted column it beeps.
+// Focuses a row whose text in a sorted column begins with `text`, and scrolls it to the middle: the
+// first one, or without fromStart the next one below the focused row. An empty text means the first
+// row. sortedColumn is an index in SortedColumns(); if there is no such column, beeps. Returns
+// whether a row was found.
 bool GridIncrementalSearch(TZNGridView& view, const QString& text, int sortedColumn,
                            bool fromStart);

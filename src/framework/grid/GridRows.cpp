@@ -6,7 +6,7 @@
 
 namespace {
 
-// One column that decides on the order, with the key of each record.
+// A column by which the records are sorted, with the sort key of each record.
 struct TSortColumn {
     bool Descending;
     std::vector<TKeyPart> Keys;
@@ -30,11 +30,11 @@ QString GroupValue(const TZNGridView& view, const TZNGridColumn& column, int rec
 
 } // namespace
 
-void TGridRows::Rebuild(int always, int newRecord) {
+void TGridRows::Rebuild(int pinnedRecord, int newRecord) {
     const QScopedValueRollback placed(view_.records_->UseFrozenValues, true);
-    Filter(always, newRecord);
+    Filter(pinnedRecord, newRecord);
     if (!view_.Options.GridMode) Sort();
-    // People look for what they enter below all others, whatever the order.
+    // The new record is always in the last row, where the user expects it.
     if (newRecord >= 0) order_.push_back(newRecord);
     orderIndexOf_.assign(static_cast<std::size_t>(view_.RecordNumberEnd()), -1);
     for (std::size_t i = 0; i < order_.size(); ++i) orderIndexOf_[order_[i]] = static_cast<int>(i);
@@ -42,11 +42,11 @@ void TGridRows::Rebuild(int always, int newRecord) {
     BuildRows();
 }
 
-void TGridRows::Filter(int always, int newRecord) {
+void TGridRows::Filter(int pinnedRecord, int newRecord) {
     order_.clear();
     for (const int record : view_.records_->Sequence()) {
         if (record == newRecord) continue;
-        if (record == always || view_.PassesFilter(static_cast<TGridRecord>(record))) {
+        if (record == pinnedRecord || view_.PassesFilter(static_cast<TGridRecord>(record))) {
             order_.push_back(record);
         }
     }
@@ -57,7 +57,9 @@ void TGridRows::Sort() {
     std::vector<TZNGridColumn*> sorted = view_.GroupedColumns();
     const auto others = view_.SortedColumns();
     if (sorted.empty() && others.empty()) return;
-    sorted.push_back(nullptr); // whoever has come since stands last in his group
+    // nullptr stands for the arrival of records: those added since the last sort come last in their
+    // group.
+    sorted.push_back(nullptr);
     sorted.insert(sorted.end(), others.begin(), others.end());
     for (const TZNGridColumn* column : sorted) {
         TSortColumn& keys = columns.emplace_back();
@@ -105,7 +107,7 @@ void TGridRows::BuildGroups() {
     groups_.clear();
     const std::vector<TZNGridColumn*> columns = view_.GroupedColumns();
     if (columns.empty() || view_.Options.GridMode) return;
-    std::vector<std::size_t> open; // the group of each level that the record before is in
+    std::vector<std::size_t> open; // the groups of the previous record, by level
     for (std::size_t place = 0; place < order_.size(); ++place) {
         QString path;
         for (std::size_t level = 0; level < columns.size(); ++level) {
@@ -124,7 +126,7 @@ void TGridRows::BuildRows() {
     rowOf_.assign(orderIndexOf_.size(), -1);
     for (TGroup& group : groups_) group.Row = -1;
     std::size_t group = 0;
-    int hiddenUntil = 0; // the end of the closed group that the place is in
+    int hiddenUntil = 0; // end of the closed group that contains the place
     for (int place = 0; place < static_cast<int>(order_.size()); ++place) {
         for (; group < groups_.size() && groups_[group].First == place; ++group) {
             if (place < hiddenUntil) continue;

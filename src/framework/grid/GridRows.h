@@ -1,8 +1,8 @@
-// Which records a view shows, in what order, with the rows of their groups.
+// Determines which records a view shows and in what order, and adds heading rows for groups.
 //
-// It only knows record numbers; what belongs to a record it asks the view. Records with equal
-// values in all sorted columns keep the order of the dataset. Nobody moves until people ask for an
-// order (TGridRecords::UnfreezePositions).
+// Stores only record numbers, and asks the view for values. Records with equal values in all sorted
+// columns keep the order of the dataset. Edited records stay in their places until the user asks
+// for an order (TGridRecords::UnfreezePositions).
 #pragma once
 
 #include <QSet>
@@ -17,41 +17,42 @@ class TGridRows {
 public:
     explicit TGridRows(const TZNGridView& view) : view_(view) {}
 
-    // After any change of records, order, groups or filter. The first of these records is shown
-    // although the filter hides it; the new one stands last. Both may be -1.
-    void Rebuild(int always, int newRecord);
+    // Call this after any change of records, order, groups or filter. pinnedRecord is shown even if
+    // the filter hides it, and newRecord comes last. Both may be -1.
+    void Rebuild(int pinnedRecord, int newRecord);
 
     int Count() const { return static_cast<int>(rows_.size()); }
-    int RecordAt(int row) const;   // of a group row its first one; -1 outside
+    int RecordAt(int row) const;   // for a group row its first record; -1 if there is no such row
     int GroupLevel(int row) const; // -1 for records
-    int RowOf(int record) const;   // -1 while it isn't shown
+    int RowOf(int record) const;   // -1 if it isn't shown
     int GroupRowOf(int record, int level) const;
-    bool HasRecord(int record) const; // also in a closed group
+    bool HasRecord(int record) const; // true also in a closed group
     // The records that the filter lets through, also those in closed groups.
     const std::vector<int>& Order() const { return order_; }
 
-    // The different texts of a column in its order, also of records that the filter hides.
+    // Returns the distinct texts of a column in sorted order, including those of records that the
+    // filter hides.
     QStringList DistinctTexts(const TZNGridColumn& column) const;
 
     bool IsExpanded(int row) const;
     void SetExpanded(int row, bool expanded);
 
-    void ExpandGroupsOf(int record); // opens the groups it is in
+    void ExpandGroupsOf(int record);
 
 private:
     struct TGroup {
         int Level;
-        int First; // place in the order
+        int First; // index in order_
         int End;
-        QString Path; // the values from the outermost group on; closed ones are remembered by it
+        QString Path; // values from the outermost group to this one; identifies it in closed_
         int Row;      // -1 in a closed group
     };
     struct TRow {
         int Record;
-        int Group; // -1 for records
+        int Group; // index in groups_; -1 for records
     };
 
-    void Filter(int always, int newRecord);
+    void Filter(int pinnedRecord, int newRecord);
     void Sort();
     void BuildGroups();
     void BuildRows();
@@ -59,9 +60,9 @@ private:
 
     const TZNGridView& view_;
     std::vector<int> order_;
-    std::vector<TGroup> groups_; // as they stand below each other
+    std::vector<TGroup> groups_; // from top to bottom
     std::vector<TRow> rows_;
     std::vector<int> rowOf_;   // by record
-    std::vector<int> orderIndexOf_; // in the order, by record
+    std::vector<int> orderIndexOf_; // index in order_, by record
     QSet<QString> closed_;
 };

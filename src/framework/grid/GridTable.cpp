@@ -7,7 +7,7 @@
 #include <span>
 
 namespace {
-constexpr int RoomAboveText = 5; // in a row, together with that below
+constexpr int RoomAboveText = 5; // height above and below the text together
 constexpr int MinRowHeight = 19;
 constexpr int FilterBarHeight = 22;
 } // namespace
@@ -59,10 +59,12 @@ TGridTable::TGridTable(TZNGridView& view)
     filterBar_->OnPress = [this](QMouseEvent* e) {
         if (e->position().x() < FilterBarHeight) view_.ClearFilter();
     };
-    Connect(qApp, &QApplication::focusChanged, this, [this](QWidget* before, QWidget* now) {
-        // A list that the editor drops down, or a dialog over the window, is no way out of the
-        // grid.
-        if (!now || now->window() != window() || !IsInside(before) || IsInside(now)) return;
+    Connect(qApp, &QApplication::focusChanged, this, [this](QWidget* before, QWidget* newWidget) {
+        // If the focus moves to another control of the window, the editor closes. It stays open if
+        // the focus moves to the editor's drop-down list or to a dialog.
+        if (!newWidget || newWidget->window() != window() || !IsInside(before) ||
+            IsInside(newWidget))
+            return;
         view_.CloseEditor();
     });
 }
@@ -167,7 +169,7 @@ void TGridTable::ScrollToRow(int row) {
 }
 
 void TGridTable::ScrollToColumn(const TZNGridColumn& column) {
-    if (!isVisible()) return; // it hasn't got its width yet
+    if (!isVisible()) return; // the table doesn't know its width yet
     const QRect cell = CellRect(TopRow(), column);
     QScrollBar* bar = horizontalScrollBar();
     if (cell.left() < 0 || cell.width() > viewport()->width()) {
@@ -184,7 +186,8 @@ int TGridTable::BestWidth(const TZNGridColumn& column) const {
     const int head =
         QFontMetrics(headFont).horizontalAdvance(column.TranslatedCaption()) + sortArrow;
 
-    // Measuring thousands of texts takes long, so letters are summed up to find the widest one.
+    // Measuring thousands of texts takes long. So the widths of single letters are added up to find
+    // the widest text.
     const QFontMetrics metrics = fontMetrics();
     QHash<QChar, int> letters;
     QString widest;
@@ -225,7 +228,7 @@ void TGridTable::LayoutChanged() {
     view_.OnScroll();
 }
 
-// The focused row stays at its place on the screen.
+// Keeps the focused row at its place on the screen.
 void TGridTable::RowsChanged() {
     const int above = shownFocus_ - TopRow();
     const bool wasSeen = shownFocus_ >= 0 && above >= 0 && above < FittingRowCount();
@@ -238,11 +241,11 @@ void TGridTable::RowsChanged() {
     Redraw();
 }
 
-void TGridTable::FocusChanged(bool isOther) {
+void TGridTable::FocusChanged(bool isOtherRecord) {
     const int row = view_.FocusedRow();
     TZNGridColumn* column = view_.FocusedColumn();
     shownFocus_ = row;
-    if (isOther) TypingHold.HandleRecordFocused();
+    if (isOtherRecord) TypingHold.HandleRecordFocused();
     selection_->Show(row < 0 ? QModelIndex() : model_.index(row, column ? column->Index() : 0));
     ScrollToRow(row);
     if (column) ScrollToColumn(*column);
@@ -282,7 +285,8 @@ void TGridTable::Arrange() {
     ArrangeStrips();
     columnRects_ = header_->ColumnRects(LineHeight());
 
-    // Where all fits without scroll bars, neither is needed because of the other.
+    // If everything fits without scroll bars, neither is shown. Otherwise each would take the room
+    // that makes the other one necessary.
     const int height = view_.RowCount() * RowHeight();
     const QSize whole = maximumViewportSize();
     const bool fits = whole.width() >= header_->length() && whole.height() >= height;

@@ -1,8 +1,9 @@
-// The part of a view that scrolls, with the strips around it: header, indicator, footer and filter
+// The scrolling part of a view, with the strips around it: header, indicator, footer and filter
 // bar.
 //
-// All rows are equally high and scroll by whole rows, so a place follows from the row's number.
-// What is focused the view decides; mouse and keys ask it through the selection model.
+// All rows have the same height, and the table scrolls by whole rows. So a row's position follows
+// from its number. The view decides what has the focus; mouse and keys ask it through the selection
+// model.
 #pragma once
 
 #include "framework/grid/GridDelegate.h"
@@ -12,7 +13,7 @@
 
 class TGridFilterPopup;
 
-// A strip beside the rows that the table draws.
+// A strip beside the rows, such as the footer. The table draws it and handles its clicks.
 class TGridStrip : public TGuarded<QWidget> {
 public:
     using TGuarded::TGuarded;
@@ -32,29 +33,30 @@ public:
     // --- The view tells what has changed ---
     void LayoutChanged(); // columns, fonts or options
     void RowsChanged();
-    void FocusChanged(bool isOther); // or only another cell of the same record
+    void FocusChanged(bool isOtherRecord); // false: another cell of the same record
     void Redraw();
 
     // --- Places, in the coordinates of the rows ---
-    int RowHeight() const; // with all lines of a record
+    int RowHeight() const; // for all lines of a record
     void SetLineHeight(int height);
     int TopRow() const;
     void SetTopRow(int row);
-    int FittingRowCount() const;                                // that fit
-    int RowAt(int y) const;                                     // RowCount below the last one
-    QRect RowRect(int row) const;                               // also outside of what is seen
-    QRect CellRect(int row, const TZNGridColumn& column) const; // the same
-    TGridHit HitTest(QPoint place) const;                       // in coordinates of the table
+    int FittingRowCount() const;
+    int RowAt(int y) const; // RowCount() if y is below the last row
+    // These two functions also work for rows that are scrolled out of sight.
+    QRect RowRect(int row) const;
+    QRect CellRect(int row, const TZNGridColumn& column) const;
+    TGridHit HitTest(QPoint place) const; // `place` is in coordinates of the table
     void ScrollToRow(int row);
     void ScrollToColumn(const TZNGridColumn& column);
     int BestWidth(const TZNGridColumn& column) const;
 
-    void ShowMarker(int row); // -1: none
+    void ShowMarker(int row); // -1: no marker
 
     void OpenFilterPopup(TZNGridColumn& column);
     bool SelectFilterEntry(const QString& text);
 
-    // The focus leaves the editor, which goes.
+    // Moves the keyboard focus from the editor, which is about to close, to the table.
     void ReclaimFocusFromEditor();
 
     TTypingHold TypingHold;
@@ -63,7 +65,7 @@ public:
     QRect visualRect(const QModelIndex& index) const override;
     void scrollTo(const QModelIndex& index, ScrollHint hint) override;
     QModelIndex indexAt(const QPoint& place) const override;
-    void SetAnchor(TGridRecord record); // where a range that is selected with Shift begins
+    void SetAnchor(TGridRecord record); // the first row of a range that is selected with Shift
 
 protected:
     QModelIndex moveCursor(CursorAction, Qt::KeyboardModifiers) override { return currentIndex(); }
@@ -116,7 +118,7 @@ private:
     bool HandleTypingKey(QKeyEvent* e);
     bool HasEditableColumn() const;
     void MoveByTab(bool forward);
-    QWidget* NextTabStop(bool forward) const; // outside the grid; null without one
+    QWidget* NextTabStop(bool forward) const; // a control outside the grid, or nullptr
     bool MoveFocusByColumns(int distance);
     bool SearchIncrementally(const QString& text);
     void CopyRowsToClipboard() const;
@@ -140,16 +142,16 @@ private:
 
     std::vector<TGridHeader::TColumnRect> columnRects_; // of the columns within a row
     int lineHeight_ = 0;                      // set by the window
-    int shownFocus_ = -1;                     // the focused row as it was last shown
+    int shownFocus_ = -1;                     // the focused row when it was last shown
     int marker_ = -1;
     bool arranging_ = false;
     bool closingEditor_ = false;
-    bool hasFocusMoved_ = false;             // the focus, at the last try
+    bool hasFocusMoved_ = false;             // set when the view has agreed to move the focus
     TGridRecord anchor_ = TGridRecord::None; // where a selected range begins
-    TBookmark anchorBookmark_;               // by which a dataset's record is found again
+    TBookmark anchorBookmark_;               // finds the anchor after the records are read again
     TGridHit pressed_;
     TGridHit hoveredCell_;    // the cell below the mouse
-    bool passingKey_ = false; // to the editor that it has opened
+    bool passingKey_ = false; // while a typed key is passed to the newly opened editor
     QString searched_;
     QElapsedTimer searchTime_;
 };

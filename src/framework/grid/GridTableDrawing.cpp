@@ -1,4 +1,4 @@
-// How a grid draws its rows and the strips around them.
+// Draws the rows of a grid and the strips around them.
 #include "framework/basics/ZNML.h"
 #include "framework/controls/edits/ZNNumberEdit.h"
 #include "framework/grid/GridRows.h"
@@ -73,7 +73,8 @@ void TGridTable::DrawGroupRow(QPainter& canvas, int row) const {
                     cell.Alignment | Qt::AlignVCenter, cell.Text);
 }
 
-// An arrow at the focused row; while the record is being edited a caret, at a new one a star.
+// Marks the focused row with an arrow, or with a caret while the record is being edited, or with a
+// star if it is new.
 void TGridTable::DrawIndicator(QPainter& canvas) const {
     const int top = view_.Options.Header ? header_->Height() : 0;
     const QRect strip = indicator_->rect();
@@ -152,7 +153,7 @@ void TGridTable::DrawFilterBar(QPainter& canvas) const {
     if (cell.Done) return;
     canvas.fillRect(cell.Rect, cell.Background);
     DrawFrame(canvas, cell.Rect, Look::Frame, 1, Qt::TopEdge);
-    // The cross takes the filter away.
+    // The cross that removes the filter.
     const int height = cell.Rect.height();
     const QRect cross = QRect(0, 0, height, height).adjusted(7, 7, -7, -7);
     canvas.setRenderHint(QPainter::Antialiasing);

@@ -1,4 +1,4 @@
-// What mouse and keys do in the rows of a grid.
+// Handles mouse and keys in the rows of a grid.
 #include "framework/config/FormPlacement.h"
 #include "framework/controls/EnterKey.h"
 #include "framework/controls/edits/InputControl.h"
@@ -22,16 +22,16 @@ bool IsModifier(const QKeyEvent& e) {
 
 // --- The focus ---
 
-// False when the dataset has refused; everything is as it was then.
+// Returns false and leaves everything as it was if the dataset refuses to leave its record.
 bool TGridTable::TryFocusCell(int row, TZNGridColumn* column) {
     hasFocusMoved_ = false;
-    if (!column) column = view_.FocusedColumn(); // beside the last one
+    if (!column) column = view_.FocusedColumn(); // the click was beside the last column
     selection_->setCurrentIndex(model_.index(row, column ? column->Index() : 0), {});
     return hasFocusMoved_;
 }
 
-// The same with the mouse. People are told when the row isn't what they have clicked on, and choose
-// again: until then typing does nothing.
+// Focuses a cell after a click. If another PC has changed or deleted the clicked record, shows a
+// message. Typing is then ignored until the user chooses a row again.
 bool TGridTable::ClickRow(int row, TZNGridColumn* column) {
     TypingHold.End();
     view_.AcknowledgeFocusedRecord();
@@ -51,7 +51,7 @@ void TGridTable::FocusInEvent(QFocusEvent* e) {
     Redraw();
     const bool isTab = e->reason() == Qt::TabFocusReason || e->reason() == Qt::BacktabFocusReason;
     if (isTab) view_.AcknowledgeFocusedRecord();
-    // A click opens the editor where it has gone.
+    // After a click, MousePressEvent() opens the editor in the clicked cell.
     const bool isClick = e->reason() == Qt::MouseFocusReason;
     if (view_.Options.AlwaysShowEditor && !closingEditor_ && !isClick) view_.ShowEditor();
 }
@@ -72,8 +72,9 @@ int TGridTable::AnchorRow() const {
                                                         : view_.records_->Find(anchorBookmark_));
 }
 
-// Rows are selected by the modifiers of the key or click: none selects this row alone, Shift all
-// rows from the last one on, Ctrl takes the row into the selection or out of it.
+// Changes the selection according to the modifiers of a key or click. Without a modifier only this
+// row is selected. Shift selects all rows from the anchor to this one. Ctrl selects or unselects
+// this row, but only after a click or the space bar.
 void TGridTable::SelectByModifiers(int row, Qt::KeyboardModifiers pressed, TSelectBy by) {
     const TGridRecord record = view_.RecordAt(row);
     if (!view_.Options.MultiSelect || record == TGridRecord::None) return;
@@ -124,7 +125,8 @@ void TGridTable::MousePressEvent(QMouseEvent* e) {
 
 void TGridTable::HandleCellPress(const TGridHit& hit, QMouseEvent* e) {
     if (!ClickRow(hit.Row, hit.Column) || e->button() != Qt::LeftButton) return;
-    // After a post the rows may have changed places.
+    // If the click has saved a record, the rows may have changed places. So this uses the focused
+    // row.
     if (view_.SelectsAt(hit)) SelectByModifiers(view_.FocusedRow(), e->modifiers(), sbToggle);
     if (!hit.Column || view_.FocusedColumn() != hit.Column) return;
     const QPoint place = e->position().toPoint();
@@ -174,8 +176,7 @@ bool TGridTable::ViewportEvent(QEvent* e) {
     }
     if (e->type() != QEvent::Resize) return TGuardedArea::ViewportEvent(e);
 
-    // The focused row stays in sight when the room for the rows shrinks, as when a panel opens
-    // below.
+    // Keeps the focused row visible if the rows get less room, as when a panel opens below.
     const int former = static_cast<QResizeEvent*>(e)->oldSize().height() / RowHeight();
     const int above = view_.FocusedRow() - TopRow();
     const bool wasSeen = above >= 0 && above < std::max(1, former);
@@ -186,7 +187,8 @@ bool TGridTable::ViewportEvent(QEvent* e) {
 
 // --- Headers ---
 
-// A click sorts by this column alone; with Shift the others stay, with Ctrl it sorts no more.
+// A click sorts by this column alone. Shift keeps the other sorted columns. Ctrl ends the sorting
+// by this column.
 void TGridTable::HandleHeaderClick(TZNGridColumn& column) {
     const Qt::KeyboardModifiers modifiers = QGuiApplication::keyboardModifiers();
     bool handled = false;
@@ -219,7 +221,8 @@ bool TGridTable::SelectFilterEntry(const QString& text) {
 
 bool TGridTable::Event(QEvent* e) {
     if (e->type() == QEvent::KeyPress) {
-        // Qt would leave the grid with Tab before anybody sees the key.
+        // Handles Tab here, since Qt would otherwise move the focus out of the grid before
+        // KeyPressEvent().
         auto* key = static_cast<QKeyEvent*>(e);
         const bool isTab = key->key() == Qt::Key_Tab || key->key() == Qt::Key_Backtab;
         if (isTab && HandleKey(key, false)) return true;
@@ -245,7 +248,7 @@ bool TGridTable::EventFilter(QObject* watched, QEvent* e) {
     return TGuardedArea::EventFilter(watched, e);
 }
 
-// While an editor is open, keys only come here that it didn't want.
+// While an editor is open, only keys that the editor has ignored arrive here.
 void TGridTable::KeyPressEvent(QKeyEvent* e) {
     if (view_.Editor() || !HandleKey(e, false)) e->ignore();
 }
@@ -256,9 +259,10 @@ void TGridTable::KeyReleaseEvent(QKeyEvent* e) {
     if (!handled) e->ignore();
 }
 
-// False: the key is none of the grid's.
+// Returns false if the grid doesn't use the key.
 bool TGridTable::HandleKey(QKeyEvent* e, bool inEditor) {
-    if (IsAdvanceKey(*e) && TypingHold.RejectIfHeld(*e)) return true; // before the window saves
+    // This check comes before OnKeyDown, in which the window may save the record.
+    if (IsAdvanceKey(*e) && TypingHold.RejectIfHeld(*e)) return true;
     bool handled = false;
     view_.OnKeyDown(e, handled);
     const bool searches = !view_.editing_->IsEditable() && !view_.IsEditing();
@@ -271,8 +275,7 @@ bool TGridTable::HandleKey(QKeyEvent* e, bool inEditor) {
     if (!IsTypingKey(*e) && !IsModifier(*e)) searched_.clear();
     if (HandleGroupKey(*e) || HandleMoveKey(*e)) {
         if (!hasFocusMoved_)
-            view_.AcknowledgeFocusedRecord(); // another row tells by itself whether it is what it
-                                              // was
+            view_.AcknowledgeFocusedRecord(); // a new row was checked when it got the focus
         return true;
     }
     return HandleEditKey(*e, inEditor) || HandleRecordKey(*e) || (!inEditor && HandleTypingKey(e));
@@ -352,8 +355,8 @@ void TGridTable::MoveDownOrAppend(Qt::KeyboardModifiers pressed) {
     view_.DataSet()->Append();
 }
 
-// From the end of the row to the next control of the window. A record that isn't saved yet keeps
-// the keyboard: there it goes round.
+// Moves the focus to the next cell, and from the end of the row to the next control of the window.
+// While the record has unsaved changes, continues at the other end of the row instead.
 void TGridTable::MoveByTab(bool forward) {
     if (view_.Options.CellSelect) {
         if (MoveFocusByColumns(forward ? 1 : -1)) return;
@@ -368,7 +371,8 @@ void TGridTable::MoveByTab(bool forward) {
     }
 }
 
-// Qt's own search ends at the view and the grid, which hand the focus back to the rows.
+// QWidget::focusNextPrevChild() can't be used: it finds the view and the grid, which pass the focus
+// back to the rows.
 QWidget* TGridTable::NextTabStop(bool forward) const {
     const auto step = forward ? &QWidget::nextInFocusChain : &QWidget::previousInFocusChain;
     for (QWidget* next = (this->*step)(); next != this; next = (next->*step)()) {
@@ -381,7 +385,8 @@ QWidget* TGridTable::NextTabStop(bool forward) const {
     return nullptr;
 }
 
-// To a cell so many places further that can have the focus. False at the end of the row.
+// Moves the focus by `distance` cells, not counting cells that can't have it. Returns false at the
+// end of the row.
 bool TGridTable::MoveFocusByColumns(int distance) {
     if (!view_.Options.CellSelect) {
         QScrollBar* bar = horizontalScrollBar();
@@ -393,9 +398,9 @@ bool TGridTable::MoveFocusByColumns(int distance) {
     const auto record = static_cast<int>(view_.FocusedRecord());
     std::erase_if(columns,
                   [&](const TZNGridColumn* column) { return !view_.CanFocus(record, column); });
-    const auto here = std::find(columns.begin(), columns.end(), view_.FocusedColumn());
-    if (here == columns.end()) return false;
-    const auto from = static_cast<int>(here - columns.begin());
+    const auto focused = std::find(columns.begin(), columns.end(), view_.FocusedColumn());
+    if (focused == columns.end()) return false;
+    const auto from = static_cast<int>(focused - columns.begin());
     const int to = std::clamp(from + distance, 0, static_cast<int>(columns.size()) - 1);
     if (to == from) return false;
     view_.FocusColumn(columns[static_cast<std::size_t>(to)]);
@@ -417,7 +422,7 @@ bool TGridTable::HandleEditKey(const QKeyEvent& e, bool inEditor) {
         const bool isTyped = inEditor && view_.editing_->HasUncommittedInput();
         const bool isEditing = view_.IsEditing() && !isTyped;
         if (isEditing) view_.DataSet()->Cancel();
-        if (inEditor) view_.DiscardEditorInput(); // what is typed next replaces it all
+        if (inEditor) view_.DiscardEditorInput(); // the next key replaces the whole text
         return isEditing || inEditor;
     }
     default:
@@ -448,12 +453,13 @@ bool TGridTable::HandleRecordKey(const QKeyEvent& e) {
     return false;
 }
 
-// A character opens the editor and is the first one in it; where nothing can be typed it searches.
-// Keys that clear a cell or paste into it open the editor too.
+// A character opens the editor and is typed into it. So do keys that clear a cell or paste into it.
+// If the cell can't be edited, a character searches for a row.
 bool TGridTable::HandleTypingKey(QKeyEvent* e) {
     if (!IsTypingKey(*e)) return false;
     const auto typed = TypedChar(*e);
-    // A search would go from the heading into a cell, and take the next letters as its new text.
+    // On the heading of a group, a character doesn't search: the focus would move to a cell, and
+    // the next letters would replace its text.
     if (typed && view_.IsGroupRow(view_.FocusedRow()) && HasEditableColumn()) {
         SystemBeep();
         return true;
@@ -466,13 +472,14 @@ bool TGridTable::HandleTypingKey(QKeyEvent* e) {
         }
     }
     bool isOpen = view_.ShowEditor();
-    // A new record begins in its first cell, which may be a number that isn't typed.
+    // The focus of a new record is in its first cell. If that can't be edited, as a number that the
+    // program sets, typing begins in the next one that can.
     const bool isNew =
         view_.focusedRecord_ >= 0 && view_.focusedRecord_ == view_.records_->NewRecord();
     while (typed && isNew && !isOpen && MoveFocusByColumns(1)) isOpen = view_.ShowEditor();
     if (isOpen) {
         const QScopedValueRollback passing(passingKey_, true);
-        // None while another window is active.
+        // nullptr while another program is active
         if (QWidget* const editor = QApplication::focusWidget()) {
             QCoreApplication::sendEvent(editor, e);
         }
@@ -481,7 +488,6 @@ bool TGridTable::HandleTypingKey(QKeyEvent* e) {
     return typed && view_.Options.IncSearch && SearchIncrementally(*typed);
 }
 
-// In some cell.
 bool TGridTable::HasEditableColumn() const {
     return view_.Options.Editing &&
            std::ranges::any_of(view_.VisibleColumns(), &TZNGridColumn::Editing);
@@ -492,16 +498,16 @@ bool TGridTable::SearchIncrementally(const QString& text) {
     const TZNGridColumn* column = sorted.empty() ? view_.FocusedColumn() : sorted.front();
     if (!column) return false;
     if (!searchTime_.isValid() || searchTime_.hasExpired(SearchPause)) searched_.clear();
-    if (searched_.isEmpty() && text == " ") return false; // no text begins so
+    if (searched_.isEmpty() && text == " ") return false; // no text begins with a blank
     searched_ += text;
     const bool isFound = view_.LocateText(*column, searched_, true);
-    searchTime_.start(); // however long it has taken to show that row
+    searchTime_.start(); // not before, since showing the row may take long
     if (!isFound) SystemBeep();
     view_.OnSearched(isFound);
     return true;
 }
 
-// The selected rows, one a line, without the captions.
+// Copies the selected rows, one per line, without the captions.
 void TGridTable::CopyRowsToClipboard() const {
     QStringList lines;
     for (const TGridRecord record : view_.SelectedRecords()) {

@@ -1,7 +1,9 @@
-// What editors of cells share in which texts are typed, and the framework's edits as such editors.
+// Base classes for the editors of cells in which texts are typed. TGridEdit makes an edit of the
+// framework such an editor.
 //
-// A change that a key makes is asked for before the edit sees the key. One from the menu, the mouse
-// or the calendar has happened already: it is taken back and made again when the grid agrees.
+// The grid must agree to each change by the user. For a key, it is asked before the edit gets the
+// key. A change by the menu, the mouse or the calendar has already happened. So the change is
+// undone, and repeated if the grid agrees.
 #pragma once
 
 #include "framework/controls/edits/ZNCustomEdit.h"
@@ -16,22 +18,24 @@ protected:
     virtual void SetText(const QString& text) = 0;
     virtual void ShowEditValue(const QVariant& value) = 0;
 
-    void HandleTextChanged(); // to be called after every change of the text
-    // For changes by the program, such as another way to write the same value.
+    void HandleTextChanged(); // call it after every change of the text
+    // Runs a change by the program, such as another format of the same value. The grid isn't asked.
     void ChangeByProgram(const std::function<void()>& change);
-    // Asks before a change by the user. False: the grid doesn't agree, or the editor is gone.
+    // Asks the grid before a change by the user. Returns false if it refuses, or if the editor is
+    // gone.
     bool AskMayChange();
-    // Makes the change when it may; the editor may be gone afterwards.
+    // Runs a change by the user if the grid agrees. The editor may be gone afterwards.
     void ChangeByUser(const std::function<void()>& change);
 
-    bool EditsText(const QKeyEvent& key) const; // without typing a character
+    // Returns whether a key that types no character changes the text, such as Delete or Ctrl+V.
+    bool EditsText(const QKeyEvent& key) const;
 
 private:
     enum TChangedBy { ByOthers, ByProgram, ByUser };
     void RunChangeAs(TChangedBy who, const std::function<void()>& change);
 
     TChangedBy changedBy_ = ByOthers;
-    QString text_; // before the change
+    QString text_; // as last set by the program or with the grid's consent
 };
 
 template <class Edit>
@@ -46,7 +50,7 @@ public:
     bool Validate() override { return AcceptInput(); }
     void SelectAll() override { this->selectAll(); }
 
-    // Left and Right go to the next cell from the ends of the text, and when all of it is marked.
+    // At the end of the text, or if all of it is selected, Left and Right move to the next cell.
     bool WantsKey(const QKeyEvent& key) const override {
         const bool isAll = IsAllMarked();
         const bool marks = key.modifiers() & Qt::ShiftModifier;
@@ -64,9 +68,9 @@ public:
     }
 
     bool AcceptInput() override {
-        bool isRight = false;
-        ChangeByProgram([&] { isRight = Edit::AcceptInput(); });
-        return isRight;
+        bool isValid = false;
+        ChangeByProgram([&] { isValid = Edit::AcceptInput(); });
+        return isValid;
     }
     bool IsFormatFehler() override {
         bool isWrong = false;
@@ -78,7 +82,7 @@ protected:
     QString Text() const override { return this->text(); }
     void SetText(const QString& text) override { this->setText(text); }
 
-    // The text stands where the cell shows it.
+    // Places the text where the closed cell shows it.
     void AlignButtons() override {
         Edit::AlignButtons();
         this->setTextMargins(this->textMargins() - QMargins(1, 0, 3, 0));
@@ -99,8 +103,8 @@ protected:
         ChangeByUser([&] { Edit::KeyPressEvent(e); });
     }
 
-    // A click leaves the text marked, as in a spreadsheet: what is typed replaces it. Whoever wants
-    // only a part of it draws over that.
+    // After a click the whole text stays selected, as in a spreadsheet, so that typing replaces it.
+    // To select a part, the user drags the mouse over it.
     void MousePressEvent(QMouseEvent* e) override {
         keepsMark_ = e->button() == Qt::LeftButton && IsAllMarked();
         Edit::MousePressEvent(e);

@@ -29,13 +29,15 @@ bool TTypingHold::IsHeld() const {
     return isHeld_ || (view_.MasterView && view_.MasterView->IsTypingHeld());
 }
 
-// The master's hold goes on: people take themselves to be in another one's details.
+// Typing stays on hold if it is in the master view: the user then believes that these are the
+// details of another master record.
 void TTypingHold::HandleRecordFocused() {
     EndWithoutMaster();
     hasTypedInRow_ = false;
 }
 
-// Who goes on typing would replace what he has just typed in the last row.
+// After typing in the last row, the user expects a new row below. Without the hold, his next input
+// would replace what he has just typed.
 void TTypingHold::HandleDownAtLastRow() {
     if (hasTypedInRow_) Begin();
 }

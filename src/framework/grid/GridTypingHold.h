@@ -1,14 +1,14 @@
-// Keeps what people type out of a row that they don't mean.
+// Prevents typing into a wrong row.
 //
-// When something has kept them from getting where they wanted, they mostly type on before they see
-// it. So typing only beeps then, and so do Enter and Tab behind it, until a click, F2 or another
-// row says which cell is meant.
+// If the focus couldn't move where the user wanted, he mostly types on before he notices. So typing
+// is put on hold: characters only beep, and so do Enter and Tab after them. A click, F2 or another
+// row ends the hold.
 #pragma once
 
 #include "framework/grid/GridView.h"
 
 bool IsTypingKey(const QKeyEvent& e);  // a character, or a key that clears a cell or pastes into it
-bool IsAdvanceKey(const QKeyEvent& e); // to the next cell or record, as people do without looking
+bool IsAdvanceKey(const QKeyEvent& e); // Enter or Tab, which users press without looking
 
 class TTypingHold {
 public:
@@ -21,20 +21,20 @@ public:
     void End();
     bool IsHeld() const;
 
-    void HandleRecordFocused(); // the focus has, by whatever
-    void HandleDownAtLastRow(); // Down leads to no other row
+    void HandleRecordFocused(); // call it when another record gets the focus
+    void HandleDownAtLastRow(); // call it when Down is pressed in the last row
     bool HasTypedInRow() const { return hasTypedInRow_; }
 
-    // True: it has beeped, and nothing else comes of it.
+    // Returns true after a beep if the key must be ignored.
     bool RejectIfHeld(const QKeyEvent& e);
-    bool RejectIfHeld(const QInputMethodEvent& e); // a letter with an accent
+    bool RejectIfHeld(const QInputMethodEvent& e); // for letters with an accent
 
 private:
     void EndWithoutMaster();
-    void ReportRejected() const; // by a beep, and by a mark for who can't hear it
+    void ReportRejected() const; // beeps, and makes the window mark the cell
 
     TZNGridView& view_;
     bool isHeld_ = false;
-    bool isTypedWhileHeld_ = false; // nothing has come of it, so nothing is saved either
-    bool hasTypedInRow_ = false;    // the focused row, since people came to it; also in vain
+    bool isTypedWhileHeld_ = false; // so that a following Enter or Tab is ignored too
+    bool hasTypedInRow_ = false;    // since the row got the focus; ignored keys count too
 };

@@ -34,7 +34,8 @@ TZNGridView::TZNGridView(TZNGrid* grid, const QString& name)
 
     source_.OnStateChange = [this] { Redraw(); };
     source_.OnDataChange = [this](TDataChange change, TField*) {
-        // While updates are suspended, other records may be changed than the last one.
+        // While updates are suspended, several records may change. So all of them are read again
+        // afterwards.
         const bool isRecord = change == dcRecord || change == dcField;
         Update(change == dcRecords || (isRecord && updateDepth_ > 0) ? upRecords : upActive);
     };
@@ -44,7 +45,7 @@ TZNGridView::TZNGridView(TZNGrid* grid, const QString& name)
 TZNGridView::~TZNGridView() {
     source_.SetDataSet(nullptr);
     editing_.reset();
-    delete table_; // it asks the view until its end
+    delete table_; // deleted first, since it uses the other members
 }
 
 // --- Columns ---
@@ -171,7 +172,7 @@ void TZNGridView::DeleteRecord(TGridRecord record) {
     if (Number(record) == focusedRecord_) editing_->Close();
     records_->Delete(Number(record));
     if (Number(record) == focusedRecord_) {
-        // The next row takes its place, else the one before.
+        // The next row gets the focus, or the one before if there is none.
         const int next = rows_->RecordAt(row + 1);
         focusedRecord_ = next >= 0 ? next : rows_->RecordAt(row - 1);
     }
@@ -211,9 +212,9 @@ QVariant TZNGridView::FocusedValue(const QString& fieldOrName) const {
 
 TGridEditProperties& TZNGridView::PropertiesOf(TGridRecord record,
                                                const TZNGridColumn& column) const {
-    TGridEditProperties* own = nullptr;
-    if (column.OnGetProperties) own = column.OnGetProperties(record);
-    return own ? *own : column.Properties();
+    TGridEditProperties* recordProperties = nullptr;
+    if (column.OnGetProperties) recordProperties = column.OnGetProperties(record);
+    return recordProperties ? *recordProperties : column.Properties();
 }
 
 QString TZNGridView::DisplayText(TGridRecord record, const TZNGridColumn& column) const {
@@ -277,7 +278,8 @@ void TZNGridView::SetExpanded(int row, bool expanded) {
     const bool hidesFocus = !expanded && focusedRow > row;
     rows_->SetExpanded(row, expanded);
     if (hidesFocus && rows_->RowOf(focusedRecord_) < 0) {
-        // The focus goes to the group; when it can't, the group stays open.
+        // Moves the focus to the group row first. If the focus can't leave its record, the group
+        // stays open.
         rows_->SetExpanded(row, true);
         FocusRow(row);
         rows_->SetExpanded(FocusedRow(), false);
@@ -328,7 +330,8 @@ void TZNGridView::SetScrollBarSize(int size) {
     table_->horizontalScrollBar()->setFixedHeight(size);
 }
 
-// A place in the rows as one in the view; empty when it can't be seen.
+// Converts coordinates of the rows to those of the view. Returns an empty rectangle if it isn't
+// visible.
 QRect TZNGridView::MapToView(const QRect& rect) const {
     const QWidget* rows = table_->viewport();
     if (!rows->rect().intersects(rect)) return {};

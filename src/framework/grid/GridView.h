@@ -1,25 +1,21 @@
-// One table as people see and edit it: the rows of a dataset, or rows that the window fills in.
+// A table that the user sees and edits: the rows of a dataset, or rows that the window fills in.
 //
 //     tvWorkGridDB->SetDataSet(&WorkDB);
 //
 // What always holds:
-// - The focused row and the dataset's active record are the same. A row is only left when the
-//   dataset agrees: it posts or refuses, and then row, text and selection stay as they are.
+// - The focused row shows the dataset's current record. The focus leaves a row only if the dataset
+//   agrees. If it refuses to save the record, row, text and selection stay as they are.
 // - The view shows a copy of the records and follows the dataset's events. Painting, sorting,
 //   grouping and filtering never move the dataset.
-// - Rows are the places from top to bottom, group rows included, counted from 0. Records are what
-//   the rows show; they keep their number while rows change places.
+// - Rows are numbered from top to bottom, including group rows, from 0. Records keep their number
+//   (TGridRecord) while rows change places.
+// - An edited row keeps its place, also in its group and in a filtered list, until the user asks
+//   for an order. So he can type numbers into one row after the other.
+// - The user can't change a record or a value that he hasn't seen. If another PC has deleted the
+//   focused record, the next one gets the focus, but can't be edited until the user goes to it.
+// - What the user types gets into the cell that he means, or into none (GridTypingHold.h).
 //
-// - A row that people type in keeps its place, also in its group and in a filtered list, until they
-//   ask for an order. Whoever types numbers one below the other means the rows as they stand there.
-//
-// - Nobody changes a record or a value that he hasn't seen. When another user has deleted the
-//   focused record, the one that follows gets the focus, but none of its cells opens until people
-//   go to it.
-//
-// - What people type reaches the cell that they mean, or none (GridTypingHold.h).
-//
-// Whatever moves the focus by code raises what the dataset raises; the focus has stayed then.
+// Functions that move the focus throw what the dataset throws. The focus then stays where it was.
 #pragma once
 
 #include "framework/controls/forms/GuardedWidget.h"
@@ -33,7 +29,7 @@ class TGridTable;
 class TZNGrid;
 
 struct TGridOptions {
-    // What people may do
+    // What the user may do
     bool Editing = true;
     bool Inserting = false; // with the Insert key
     bool Appending = false; // with Down on the last row
@@ -44,26 +40,25 @@ struct TGridOptions {
     bool ColumnFiltering = true; // the headers have a drop-down list of values
     bool MultiSelect = false;
 
-    // How it behaves
+    // Behaviour
     bool CellSelect = true; // one cell has the focus, else the whole row
-    bool AlwaysShowEditor =
-        false; // in the focused cell; else a click, Enter, F2 or typing opens it
+    bool AlwaysShowEditor = false; // false: a click, Enter, F2 or typing opens the editor
     bool FocusFirstCellOnNewRecord = true;
-    bool IncSearch = false; // typing without an editor goes to the row that begins so
+    bool IncSearch = false; // typing in cells that can't be edited searches for a row
 
-    // How it looks
+    // Look
     bool Header = true;
     bool Indicator = true; // the column in front that marks the focused row
     bool GridLines = true;
     bool Footer = false;
     bool ColumnAutoWidth = false; // the columns always fill the view
 
-    // For very many records: values are only read of those that are seen. The dataset's index gives
-    // the order; columns don't sort, group or filter then.
+    // For very many records. Only the values of visible records are read. The order is that of the
+    // dataset's index, and columns can't sort, group or filter.
     bool GridMode = false;
 };
 
-// A part of the view at some place.
+// The part of the view at a position.
 struct TGridHit {
     enum TPart { None, Cell, GroupRow, Indicator, Header, Footer, FilterBar, BelowRows };
     TPart Part = None;
@@ -72,7 +67,7 @@ struct TGridHit {
     TZNGridColumn* Column = nullptr;
 };
 
-// What is drawn: handlers change the values, or draw all themselves and set Done.
+// A cell to be drawn. Handlers change these values, or draw the cell themselves and set Done.
 struct TGridCell {
     TGridRecord Record = TGridRecord::None; // none in headers, group rows and the filter bar
     TZNGridColumn* Column = nullptr;        // none in the filter bar and the indicator
@@ -84,23 +79,23 @@ struct TGridCell {
     QFont Font;
     Qt::Alignment Alignment;
     bool Focused = false;
-    bool Selected = false; // the row is; the ground has its colour already
+    bool Selected = false; // the row is selected; Background is already set for it
     bool Done = false;
 };
 using TGridDrawEvent = TEvent<QPainter&, TGridCell&>;
 
 class TZNGridView : public TGuarded<QWidget> {
 public:
-    // Belongs to the grid, which shows it in one of its levels.
+    // The grid owns the view and shows it in one of its levels.
     TZNGridView(TZNGrid* grid, const QString& name);
     ~TZNGridView() override;
 
     TZNGrid& Grid() const { return grid_; }
     QString Name() const { return objectName(); }
-    // What rectangles refer to; marks of cells are its children.
+    // Rectangles are in the coordinates of this widget. Marks of cells are its children.
     QWidget* Site() { return this; }
 
-    TGridOptions Options; // set before the view is shown; afterwards call OptionsChanged
+    TGridOptions Options; // after a change while the view is visible, call OptionsChanged()
     void OptionsChanged();
     QString NoDataText; // native; shown while there are no rows
     int IndicatorWidth() const { return indicatorWidth_; }
@@ -108,7 +103,7 @@ public:
     QString IndicatorCaption() const { return indicatorCaption_; }
     void SetIndicatorCaption(const QString& caption); // beside the headers; not translated
     int RowHeight() const;
-    void SetRowHeight(int height); // 0: as the font needs
+    void SetRowHeight(int height); // 0: as high as the font needs
     void SetScrollBarSize(int size);
 
     // --- Columns ---
@@ -118,13 +113,14 @@ public:
     void DeleteColumn(TZNGridColumn& column);
     int ColumnCount() const { return static_cast<int>(columns_.size()); }
     TZNGridColumn& Columns(int index) const;
-    TZNGridColumn& Column(const QString& fieldOrName) const; // unknown: raises
+    TZNGridColumn& Column(const QString& fieldOrName) const; // throws if there is none
     TZNGridColumn* FindColumn(const QString& fieldOrName) const;
     std::vector<TZNGridColumn*> ColumnsByPosition() const { return positions_; }
-    std::vector<TZNGridColumn*> VisibleColumns() const; // as they are shown; no grouped ones
+    // Returns the visible columns from left to right. Grouped columns aren't included.
+    std::vector<TZNGridColumn*> VisibleColumns() const;
     void ApplyBestFit();                                // of all columns
 
-    // With bands the view is a banded one: each record has as many lines as the highest band.
+    // If there are bands, each record has several lines: as many as the highest band.
     struct TBand {
         QString Caption;
         int Width;
@@ -139,37 +135,38 @@ public:
 
     TDataSet* DataSet() const { return source_.DataSet(); }
     void SetDataSet(TDataSet* dataSet);
-    // Reads all records again. The view does so by itself when the dataset says that they changed.
+    // Reads all records again. The view does this itself if the dataset reports a change.
     void Reload();
-    // Display texts follow from something else now: rows are ordered and drawn anew, none is read.
+    // Call this if display texts have changed, but no records. Sorts, filters and draws the rows
+    // again.
     void UpdateTexts();
 
-    // Records of a view without a dataset. The values stand in the order of the columns.
+    // Adds a record to a view without a dataset. The values are in the order of the columns.
     TGridRecord AddRecord(const QVariantList& values = {});
     void SetValue(TGridRecord record, const TZNGridColumn& column, const QVariant& value);
     void DeleteRecord(TGridRecord record);
     void ClearRecords();
 
-    int RecordCount() const; // that the filter shows or hides
+    int RecordCount() const; // including those that the filter hides
     QVariant Value(TGridRecord record, const TZNGridColumn& column) const;
     QVariant Value(TGridRecord record, const QString& fieldOrName) const;
     QString DisplayText(TGridRecord record, const TZNGridColumn& column) const;
     TGridEditProperties& PropertiesOf(TGridRecord record, const TZNGridColumn& column) const;
-    // As people call the record: what its first columns show.
+    // Returns the texts of the first visible columns, which name the record in messages.
     QString RecordText(TGridRecord record) const;
-    // The first record with that value.
+    // Returns the first record with this value, or TGridRecord::None.
     TGridRecord FindRecord(const QString& fieldOrName, const QVariant& value) const;
 
-    // Between the two nothing is read, ordered or drawn; the focused record stays. TGridUpdate
-    // calls both.
+    // Between BeginUpdate() and EndUpdate() the view doesn't read, sort or draw records, and the
+    // focused record stays. TGridUpdate calls both.
     void BeginUpdate();
     void EndUpdate();
 
     // --- Rows ---
 
     int RowCount() const;
-    TGridRecord RecordAt(int row) const; // of a group row: none
-    int RowOf(TGridRecord record) const; // -1 while it is filtered away or in a closed group
+    TGridRecord RecordAt(int row) const; // TGridRecord::None for a group row
+    int RowOf(TGridRecord record) const; // -1 if the filter or a closed group hides it
     bool IsGroupRow(int row) const;
     QString GroupText(int row) const;
     bool IsExpanded(int row) const;
@@ -177,10 +174,10 @@ public:
 
     int TopRow() const;
     void SetTopRow(int row);
-    int VisibleRowCount() const; // that fit into the view
+    int VisibleRowCount() const; // number of rows that fit into the view
     int LeftPos() const;
     void ScrollToRow(int row);
-    // In the coordinates of Site. Empty while the cell can't be seen.
+    // In the coordinates of Site(). Empty if the cell isn't visible.
     QRect CellRect(TGridRecord record, const TZNGridColumn& column) const;
     QRect RowRect(int row) const;
     TGridHit HitTest(QPoint place) const;
@@ -188,38 +185,44 @@ public:
     // --- Focus ---
 
     int FocusedRow() const;            // -1 when there is none
-    TGridRecord FocusedRecord() const; // none also on a group row
+    TGridRecord FocusedRecord() const; // TGridRecord::None also for a group row
     void FocusRow(int row);
     void FocusRecord(TGridRecord record);
-    void FocusNone(); // until people go to a record, or others come; only without a dataset
-    // What mouse and keys do. A cell that can't have the focus leaves it to the column it is in.
+    // Removes the focus until the user goes to a record or the records change. Only for views
+    // without a dataset.
+    void FocusNone();
+    // Focuses a cell as a click does. If the cell can't have the focus, the focused column stays.
     void FocusCell(int row, TZNGridColumn* column);
     TZNGridColumn* FocusedColumn() const { return focusedColumn_; }
-    void FocusColumn(TZNGridColumn* column); // null: none has it
-    // The focused record isn't what people have gone to: it has taken the place of a deleted one,
-    // or another PC has changed it since it was shown. They choose again.
+    void FocusColumn(TZNGridColumn* column); // nullptr: no column
+    // Returns whether the focused record isn't the one that the user went to: it has replaced a
+    // deleted record, or another PC has changed it since it was shown. The user must then go to it
+    // again before he can edit it.
     bool IsFocusedRecordReplaced() const { return isFocusedRecordReplaced_; }
-    // Somebody has, as with mouse and keys. For code that hands the keyboard to the view when a
-    // person wants it.
+    // Confirms that the user has gone to the focused record. Mouse and keys do this themselves.
+    // Call it if code gives the view the keyboard focus at the user's request.
     void AcknowledgeFocusedRecord();
-    // Puts the focused record into edit state. When it no longer is what people see, they are told,
-    // see what it holds now, and it aborts.
+    // Puts the focused record into edit state. If another PC has changed it since it was shown,
+    // shows the new values and a message, and throws EAbort.
     void BeginEdit();
-    // The value of the focused record, with what is being edited.
+    // Returns a value of the focused record, including unsaved edits.
     QVariant FocusedValue(const QString& fieldOrName) const;
 
-    // Opens the editor of the focused cell; false when it can't be edited.
+    // Opens the editor of the focused cell. Returns false if the cell can't be edited.
     bool ShowEditor();
-    // Takes over what was typed and closes the editor; false when it is wrong, and it stays open.
+    // Writes the typed value into the record and closes the editor. If the value is invalid, leaves
+    // the editor open and returns false.
     bool CloseEditor();
-    void DiscardEditorInput(); // gives up what was typed
+    void DiscardEditorInput();
     IGridEditor* Editor() const;
-    void DeleteFocusedRecord(); // nothing on a group row
-    // Typing only beeps until people say which cell they mean; false: it goes on.
+    void DeleteFocusedRecord(); // does nothing on a group row
+    // Makes typing only beep until the user chooses a cell (GridTypingHold.h). false ends this.
     void HoldTyping(bool hold = true);
     bool IsTypingHeld() const;
-    bool HasUncommittedInput() const;  // in the editor, and not yet in the record
-    TZNGridView* MasterView = nullptr; // these rows belong to its focused one, and are held with it
+    bool HasUncommittedInput() const; // typed text that isn't in the record yet
+    // The view whose focused record these rows belong to. If typing is on hold there, it is here
+    // too.
+    TZNGridView* MasterView = nullptr;
 
     // --- Selection; without MultiSelect it is the focused row ---
 
@@ -232,62 +235,65 @@ public:
 
     // --- Order ---
 
-    std::vector<TZNGridColumn*> SortedColumns() const; // without the grouped ones
+    std::vector<TZNGridColumn*> SortedColumns() const; // without grouped columns
     std::vector<TZNGridColumn*> GroupedColumns() const { return grouped_; }
     void ClearSorting();
     void ClearGrouping();
-    // Rows stay where they are, whatever people or other PCs change, and new ones come last. This
-    // puts all of them in order: for F5. Headings and filters do it by themselves.
+    // Sorts and filters the rows again, as F5 does. Otherwise changed rows stay where they are, and
+    // new ones come last, until the user clicks on a header or changes a filter.
     void ReapplyOrder();
 
-    // Goes to the first row whose text in the column begins so, whatever the case: of all, or of
-    // those behind the focused one. False when there is none.
+    // Focuses the first row whose text in the column begins with `text`, ignoring the letter case.
+    // Without fromStart searches only below the focused row. Returns false if there is none.
     bool LocateText(const TZNGridColumn& column, const QString& text, bool fromStart);
 
     // --- Filter ---
 
-    // Shows records with one of these texts in the column; an empty list shows all.
+    // Shows only records with one of these texts in the column. An empty list removes the column's
+    // filter.
     void SetColumnFilter(const TZNGridColumn& column, const QStringList& texts);
     QStringList ColumnFilter(const TZNGridColumn& column) const;
     void ClearFilter();         // of all columns
     QString FilterText() const; // "Kategorie = H21, D21; Verein = Altdorf"
-    // Decides besides; call UpdateTexts when it decides otherwise.
+    // Returns whether a record passes a further filter. Call UpdateTexts() after its results have
+    // changed.
     std::function<bool(TGridRecord record)> OnFilterRecord;
-    // In the open drop-down list of a header: chooses the entry with that text alone. False when
-    // there is no list, or no such entry in it.
+    // Selects only the entry with this text in the open drop-down list of a header. Returns false
+    // if there is no open list or no such entry.
     bool SelectFilterEntry(const QString& text);
 
     // --- A line between rows where something dragged would go ---
 
-    void ShowMarker(int row); // above that row; RowCount: below the last one
+    void ShowMarker(int row); // above this row; RowCount(): below the last one
     void HideMarker();
 
     // --- Events ---
 
-    // Before the user's first change of a cell; the record isn't in edit state yet.
+    // Called before the user's first change of a cell, while the record isn't in edit state yet.
     TEvent<TZNGridColumn&, bool& /*allow*/> OnEditing;
     TEvent<TZNGridColumn&> OnEditValueChanged; // the user has changed the value in the editor
     TEvent<TGridRecord, TZNGridColumn&, bool& /*allow*/> OnCanFocusCell;
-    TEvent<> OnFocusedRecordChanged; // another record, also none
+    TEvent<> OnFocusedRecordChanged; // the focus has moved to another record or to none
     TEvent<> OnFocusedColumnChanged;
     TEvent<> OnSelectionChanged;
-    TEvent<> OnScroll; // cells are at another place, also because columns were sized
+    TEvent<> OnScroll; // cells have moved, also because columns were resized
     TEvent<> OnSortingChanged;
-    TEvent<bool /*found*/> OnSearched; // by typing, see IncSearch
+    TEvent<bool /*found*/> OnSearched; // after a search by typing (IncSearch)
 
-    TEvent<> OnColumnsChanged; // the user has moved or sized some
+    TEvent<> OnColumnsChanged; // the user has moved or resized columns
 
-    // Also while an editor is open, before it sees the key. With true nobody else sees it.
+    // Called before an open editor or the grid gets the key. If `handled` becomes true, they don't
+    // get it.
     TEvent<QKeyEvent*, bool& /*handled*/> OnKeyDown;
     TEvent<QKeyEvent*, bool& /*handled*/> OnKeyUp;
-    // Press, move and release, and double clicks, before the view acts on them.
+    // Called for press, move, release and double click, before the view handles them.
     TEvent<QMouseEvent*, const TGridHit&, bool& /*handled*/> OnMouse;
     TEvent<> OnMouseLeave;
     TEvent<const TGridHit&> OnCellClick;
     TEvent<const TGridHit&> OnCellDblClick;
-    // The button of a header is released where it was pressed; the view sorts unless it is handled.
+    // Called after a click on a header. The view sorts by the column unless `handled` becomes true.
     TEvent<TZNGridColumn&, Qt::KeyboardModifiers, bool& /*handled*/> OnHeaderClick;
-    // The drop-down list of a header is open; see SelectFilterEntry.
+    // Called after the drop-down list of a header has opened. See SelectFilterEntry().
     TEvent<TZNGridColumn&> OnFilterPopup;
 
     TGridDrawEvent OnDrawCell;
@@ -296,11 +302,11 @@ public:
     TGridDrawEvent OnDrawIndicator;
 
 protected:
-    // How a click or key selects; selection grids add Ctrl.
+    // Returns the modifiers that decide how a click or key selects rows. Selection grids add Ctrl.
     virtual Qt::KeyboardModifiers SelectionModifiers(Qt::KeyboardModifiers pressed) const {
         return pressed;
     }
-    // A click there changes the selection.
+    // Returns whether a click at this place changes the selection.
     virtual bool SelectsAt(const TGridHit& hit) const { return true; }
 
 private:
@@ -311,7 +317,7 @@ private:
 
     // How much of the view is out of date, from less to more.
     enum TUpdate { upNone, upActive, upRows, upRecords };
-    // Where the focus goes when the dataset has gone to the record.
+    // What gets the focus after the dataset has moved to a record.
     struct TTarget {
         int Group; // the level of a group row, else -1
         TZNGridColumn* Column;
@@ -325,19 +331,19 @@ private:
 
     // The focus
     void MoveFocusTo(int record, const TTarget& target);
-    bool IsFocusLost(const QByteArray& mark, TUpdate update);
+    bool IsFocusLost(const QByteArray& formerRecordId, TUpdate update);
     std::vector<int> ColumnsToVerify(const TZNGridColumn* cell) const;
     QVariantList ValuesToVerify() const;
     void FocusChanged();
     QByteArray FocusedRecordId() const;
     bool CanFocus(int record, const TZNGridColumn* column) const;
     TZNGridColumn* FirstFocusableColumn(int record) const;
-    void CommitCell();   // takes over what was typed; raises when it is wrong
-    void CommitRecord(); // posts or cancels besides
+    void CommitCell();   // writes the typed value into the record; throws if it is invalid
+    void CommitRecord(); // also saves the record
     void FocusNearestVisible();
 
     // Rows and columns
-    int RecordNumberEnd() const; // the highest and one
+    int RecordNumberEnd() const; // the highest record number + 1
     bool Exists(TGridRecord record) const;
     bool PassesFilter(TGridRecord record) const;
     void Arrange();
@@ -360,21 +366,20 @@ private:
 
     std::unique_ptr<TGridRecords> records_;
     std::unique_ptr<TGridRows> rows_;
-    int focusedRecord_ = -1; // on a group row the first record in it
-    int focusedGroup_ = -1;  // the level of that row
+    int focusedRecord_ = -1; // on a group row: the first record of the group
+    int focusedGroup_ = -1;  // level of the focused group row, or -1
     TZNGridColumn* focusedColumn_ = nullptr;
-    QByteArray
-        focusedRecordId_; // tells whether it is still the same record after all were read again
-    QByteArray closedRecordId_; // the same of the record that had the focus when the dataset closed
+    QByteArray focusedRecordId_; // still valid after the records are read again
+    QByteArray closedRecordId_;  // the focused record when the dataset was closed
     bool isFocusedRecordReplaced_ = false;
-    int pinnedRecord_ = -1; // the record that is only shown because it has the focus
+    int pinnedRecord_ = -1; // shown only because it has the focus, against the filter
     std::optional<TTarget> target_;
 
     int indicatorWidth_ = 12;
     QString indicatorCaption_;
-    int updateDepth_ = 0; // suspended so many times
+    int updateDepth_ = 0; // number of BeginUpdate() calls without their EndUpdate()
     TUpdate missedUpdate_ = upNone;
-    bool isOrderOutdated_ = false; // the record being edited may have to go elsewhere
+    bool isOrderOutdated_ = false; // the edited record may belong into another row
 
     TGridTable* table_;
     std::unique_ptr<TGridEditing> editing_;

@@ -1,4 +1,4 @@
-// How a view follows its dataset, and how the focus goes from cell to cell.
+// Makes a view follow its dataset, and moves the focus between cells.
 #include "base/Abort.h"
 #include "framework/grid/GridEditing.h"
 #include "framework/grid/GridRecords.h"
@@ -25,11 +25,12 @@ void TZNGridView::ReadRecords() {
         fields.push_back(column->FindField());
         column->Bind(fields.back());
     }
-    // Where people can't choose the order, it isn't theirs to ask for.
+    // Rows keep their places only if the user can edit and sort. Otherwise he couldn't put them in
+    // order again.
     records_->Read(fields, Options.GridMode, Options.Editing && Options.ColumnSorting);
 }
 
-// The number of the dataset's active record.
+// Returns the number of the dataset's current record, or -1.
 int TZNGridView::ActiveRecord() {
     TDataSet& dataSet = *DataSet();
     if (!dataSet.Active()) return -1;
@@ -38,7 +39,7 @@ int TZNGridView::ActiveRecord() {
     const TBookmark bookmark = dataSet.GetBookmark();
     if (bookmark.isEmpty()) return -1;
     if (const int record = records_->Find(bookmark); record >= 0) return record;
-    ReadRecords(); // another user's new record, seen only now
+    ReadRecords(); // it may be a new record of another user
     return records_->Find(bookmark);
 }
 
@@ -61,7 +62,7 @@ void TZNGridView::Update(TUpdate update) {
         focusedRecord_ = -1;
     }
 
-    // A row stays where it is as long as people type in it.
+    // While the user edits a record, its row stays where it is.
     const bool isAway = focusedRecord_ >= 0 && !rows_->HasRecord(focusedRecord_);
     const bool isUnpinned = pinnedRecord_ >= 0 && pinnedRecord_ != focusedRecord_;
     if (update >= upRows || isAway || isUnpinned || newBefore != records_->NewRecord() ||
@@ -86,7 +87,7 @@ void TZNGridView::Arrange() {
                           !PassesFilter(static_cast<TGridRecord>(focusedRecord_));
     pinnedRecord_ = isPinned ? focusedRecord_ : -1;
     if (isPinned && rows_->Order().size() == 1 && !IsEditing()) {
-        // The filter lets nothing through, so there is nothing to be seen and to be worked on.
+        // If the filter hides all records, the focused one isn't shown either.
         pinnedRecord_ = focusedRecord_ = -1;
         rows_->Rebuild(-1, -1);
     }
@@ -119,25 +120,26 @@ TGridUpdate::~TGridUpdate() {
     }
 }
 
-// Display texts can decide on order and filter.
+// Rows may be sorted and filtered by display texts, so they are arranged again.
 void TZNGridView::UpdateTexts() {
     FocusNearestVisible();
     Update(upRows);
     editing_->UpdateText();
 }
 
-// The record that had the focus isn't shown any more, and nobody has chosen the present one. A
-// dataset that was closed begins with its first record.
-bool TZNGridView::IsFocusLost(const QByteArray& mark, TUpdate update) {
+// Returns whether another record has got the focus without the user's choice: the focused one was
+// deleted, or the dataset was closed and has opened at its first record.
+bool TZNGridView::IsFocusLost(const QByteArray& formerRecordId, TUpdate update) {
     if (!DataSet() || target_) return false;
     if (!DataSet()->Active()) {
-        if (!mark.isEmpty()) closedRecordId_ = mark;
+        if (!formerRecordId.isEmpty()) closedRecordId_ = formerRecordId;
         return false;
     }
     if (const QByteArray closed = std::exchange(closedRecordId_, {}); !closed.isEmpty()) {
         return closed != FocusedRecordId();
     }
-    return update == upRecords && mark.startsWith('b') && records_->Find(mark.mid(1)) < 0;
+    return update == upRecords && formerRecordId.startsWith('b') &&
+           records_->Find(formerRecordId.mid(1)) < 0;
 }
 
 // --- The focus ---
@@ -173,10 +175,11 @@ void TZNGridView::FocusNone() {
     FocusChanged();
 }
 
-// The dataset is asked first, and the focus follows where it has gone.
+// Moves the dataset to the record. If the dataset agrees, the focus follows.
 void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
-    // Who has typed in vain and goes on means the rows as they stood there before.
+    // If the user has typed in a replaced record, he hasn't noticed that the rows have changed. So
+    // he may not mean the record that he goes to next either.
     const bool isUnseen = isFocusedRecordReplaced_ && table_->TypingHold.HasTypedInRow();
     AcknowledgeFocusedRecord();
     CommitCell();
@@ -193,16 +196,19 @@ void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
         return;
     }
     const bool isTyped = Options.Editing && target.Column && target.Column->Editing;
-    std::vector<int> meant;
-    if (target.Group < 0) meant = ColumnsToVerify(isTyped ? target.Column : nullptr);
-    // Before the record that is left is saved: that may change this one too.
-    const TGridRecords::TStored stored = records_->CompareStored(record, meant);
+    std::vector<int> checkedColumns;
+    if (target.Group < 0) checkedColumns = ColumnsToVerify(isTyped ? target.Column : nullptr);
+    // Compares the record before the dataset saves the one that it leaves, since that may change
+    // this record too.
+    const TGridRecords::TStored stored = records_->CompareStored(record, checkedColumns);
     if (stored == TGridRecords::TStored::Gone) {
         const QString text = RecordText(static_cast<TGridRecord>(record));
         dataSet->Refresh();
         ShowRecordDeletedAbort(this, text);
     }
-    const TBookmark bookmark = records_->Bookmark(record); // the save reads all records again
+    // The bookmark is read first, since saving the former record makes the view read all records
+    // again.
+    const TBookmark bookmark = records_->Bookmark(record);
     dataSet->GotoBookmark(bookmark);
     Update(upActive);
     if (stored == TGridRecords::TStored::Changed) {
@@ -211,19 +217,19 @@ void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
         SendMsg(window(), outdated);
     }
     if (stored != TGridRecords::TStored::Changed && !isUnseen) return;
-    isFocusedRecordReplaced_ = true; // nobody has seen yet what it holds
+    isFocusedRecordReplaced_ = true; // the user hasn't seen its new values yet
     editing_->Close();
     Redraw();
 }
 
-// Another record, or another row or column for it, has the focus now.
+// Called when the focus has moved to another record, row or column.
 void TZNGridView::FocusChanged() {
     const QByteArray mark = FocusedRecordId();
-    const bool isOther = mark != std::exchange(focusedRecordId_, mark);
+    const bool isOtherRecord = mark != std::exchange(focusedRecordId_, mark);
     TZNGridColumn* column = target_ ? target_->Column : focusedColumn_;
     focusedGroup_ = target_ ? target_->Group : -1;
     const bool isNew = focusedRecord_ >= 0 && focusedRecord_ == records_->NewRecord();
-    if ((isNew && isOther && Options.FocusFirstCellOnNewRecord) ||
+    if ((isNew && isOtherRecord && Options.FocusFirstCellOnNewRecord) ||
         !CanFocus(focusedRecord_, column)) {
         column = FirstFocusableColumn(focusedRecord_);
     }
@@ -233,9 +239,9 @@ void TZNGridView::FocusChanged() {
         table_->RowsChanged();
     }
     editing_->Close();
-    table_->FocusChanged(isOther);
-    if (isOther) target_.reset(); // the handlers may go elsewhere
-    if (isOther) OnFocusedRecordChanged();
+    table_->FocusChanged(isOtherRecord);
+    if (isOtherRecord) target_.reset(); // the handlers may move the focus
+    if (isOtherRecord) OnFocusedRecordChanged();
     if (isOtherColumn) OnFocusedColumnChanged();
 }
 
@@ -267,7 +273,7 @@ void TZNGridView::FocusColumn(TZNGridColumn* column) {
     OnFocusedColumnChanged();
 }
 
-// When the column that has the focus can't have it any more.
+// Moves the focus if the focused column can't have it any more.
 void TZNGridView::EnsureFocusableColumn() {
     if (!CanFocus(focusedRecord_, focusedColumn_))
         FocusColumn(FirstFocusableColumn(focusedRecord_));
@@ -290,19 +296,20 @@ void TZNGridView::CommitRecord() {
     if (DataSet() && DataSet()->Active()) DataSet()->CheckBrowseMode();
 }
 
-// Before rows are left out: the focus goes to the nearest one that stays.
+// If the focused record is about to be hidden, moves the focus to the nearest one that stays
+// visible.
 void TZNGridView::FocusNearestVisible() {
     const auto passes = [this](int record) {
         return PassesFilter(static_cast<TGridRecord>(record));
     };
     if (updateDepth_ > 0 || focusedRecord_ < 0 || passes(focusedRecord_) || IsEditing()) return;
     const std::vector<int>& order = rows_->Order();
-    const auto here = std::find(order.begin(), order.end(), focusedRecord_);
-    const auto below = std::find_if(here, order.end(), passes);
-    const auto above = std::find_if(std::reverse_iterator(here), order.rend(), passes);
+    const auto focused = std::find(order.begin(), order.end(), focusedRecord_);
+    const auto below = std::find_if(focused, order.end(), passes);
+    const auto above = std::find_if(std::reverse_iterator(focused), order.rend(), passes);
     int nearest = below != order.end() ? *below : above != order.rend() ? *above : -1;
     for (int record = 0; nearest < 0 && record < records_->Count(); ++record) {
-        if (passes(record)) nearest = record; // it wasn't shown until now
+        if (passes(record)) nearest = record; // it was hidden until now
     }
     MoveFocusTo(nearest, {-1, focusedColumn_});
 }
@@ -322,7 +329,8 @@ void TZNGridView::AcknowledgeFocusedRecord() {
     if (Options.AlwaysShowEditor && table_->hasFocus()) ShowEditor();
 }
 
-// What somebody means who goes to a record to type in that cell: this value of this record.
+// Returns the columns to compare with the stored record before the user edits `cell`: the cell's
+// own column, and those that identify the record.
 std::vector<int> TZNGridView::ColumnsToVerify(const TZNGridColumn* cell) const {
     std::vector<int> columns;
     for (const auto& column : columns_) {
@@ -343,10 +351,11 @@ void TZNGridView::BeginEdit() {
     if (!DataSet() || IsEditing()) return;
     if (isFocusedRecordReplaced_) Abort();
     const QVariantList seen = ValuesToVerify();
-    DataSet()->Edit(); // reads the record anew
+    DataSet()->Edit(); // reads the record again
     if (DataSet()->State() != dsEdit || ValuesToVerify() == seen) return;
     DataSet()->Cancel();
-    for (const auto& column : columns_) column->Properties().BeforeEdit(); // of what is new, too
+    // Refreshes the lists of look-up columns, so that new values have their texts.
+    for (const auto& column : columns_) column->Properties().BeforeEdit();
     ShowRecordChangedAbort(this, RecordText(FocusedRecord()));
 }
 

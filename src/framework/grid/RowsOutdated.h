@@ -1,5 +1,5 @@
-// The grid tells its window that its rows weren't what is stored any more. It has read them again:
-// so should be what else the window shows.
+// Tells the window that the rows of the grid were outdated. The grid has read them again; the
+// window should refresh what else it shows.
 #pragma once
 
 #include "framework/controls/forms/Messages.h"

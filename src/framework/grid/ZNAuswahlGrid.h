@@ -1,22 +1,23 @@
-// The list in which people pick classes, clubs or runners to print: each click takes a row into the
-// choice or out of it, and so does the space bar.
+// The list in which the user selects classes, clubs or runners to print. A click or the space bar
+// selects or unselects a row, and the other rows stay as they are.
 #pragma once
 
 #include "framework/grid/ZNGrid.h"
 
 class TZNAuswahlView : public TZNGridView {
 public:
-    // A click there doesn't choose the row: the window itself does something with it.
+    // The tag of columns in which a click doesn't select the row, because the window handles it.
     static constexpr int ActionColumnTag = 99;
 
     TZNAuswahlView(TZNGrid* grid, const QString& name);
 
-    // People chose all rows, not just those that there are. Windows set it; it ends with the first
-    // row that isn't chosen any more.
+    // The user has selected all rows, including those that are added later. The window sets this.
+    // UpdateAllSelected() clears it if a row isn't selected.
     bool AllSelected = true;
-    void UpdateAllSelected(); // brings it up to date
+    void UpdateAllSelected();
 
-    // The layout that the user made, or the designed one. Errors leave file and view as they are.
+    // Stores and restores the user's layout (`customized`), or the designed one. If the file can't
+    // be read or written, nothing changes.
     void StoreToIni(const QString& iniFile, bool customized);
     void RestoreFromIni(const QString& iniFile, bool customized);
 

@@ -22,7 +22,7 @@ TZNDXIntegerEdit::TZNDXIntegerEdit(QWidget* parent, const TZNIntegerEditProperti
     if (MinValue > MaxValue) MinValue = MaxValue = 0;
 }
 
-// Shown as it is, also outside of the limits: those are for what is typed.
+// Shows the value even if it is outside of the limits, which only apply to typed numbers.
 void TZNDXIntegerEdit::ShowEditValue(const QVariant& value) {
     const int min = std::exchange(MinValue, 0), max = std::exchange(MaxValue, 0);
     SetValue(value);
@@ -35,7 +35,7 @@ QVariant TZNDXIntegerEdit::EditValue() const {
     return value.isNull() && !nullable_ ? QVariant(0) : value;
 }
 
-// The text for Null can be typed too.
+// The user can also type the text that stands for Null.
 bool TZNDXIntegerEdit::CheckKey(QChar c) {
     return TGridEdit::CheckKey(c) ||
            (!nullString_.isEmpty() && nullString_.startsWith(TextAfterTyping(c)));

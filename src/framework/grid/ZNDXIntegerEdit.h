@@ -6,14 +6,14 @@
 
 class TZNIntegerEditProperties : public TGridEditProperties {
 public:
-    bool Nullable() const { return nullable_; } // an empty cell is Null, else 0
+    bool Nullable() const { return nullable_; } // true: an empty cell is Null, otherwise 0
     void SetNullable(bool nullable) { Change(nullable_, nullable); }
-    QString NullString() const { return nullString_; } // shown for Null while nobody types
+    QString NullString() const { return nullString_; } // shown for Null while the cell isn't edited
     void SetNullString(const QString& text) { Change(nullString_, text); }
 
     bool NegativErlaubt = false;
-    std::optional<int> MinValue, MaxValue; // the nearer one replaces what lies outside
-    int MaxLength = 0;                     // digits that can be typed, 0 for any number
+    std::optional<int> MinValue, MaxValue; // a typed number outside becomes the nearer limit
+    int MaxLength = 0;                     // digits that can be typed; 0: any number
 
     QString DisplayText(const QVariant& value) const override;
     Qt::Alignment Alignment() const override { return Qt::AlignRight; }

@@ -13,18 +13,19 @@ public:
     void SetWKZeitFormat(TWKZeitFormat format) { Set(format_, format); }
     int WKNullzeit() const { return nullzeit_; }
     void SetWKNullzeit(int nullzeit) { Set(nullzeit_, nullzeit); }
-    bool WKZeitAbs() const { return absolut_; } // clock times
+    bool WKZeitAbs() const { return absolut_; } // shows clock times
     void SetWKZeitAbs(bool absolut) { Set(absolut_, absolut); }
 
     bool NegativErlaubt = false;
-    bool ShowSIErrText = false; // device errors read "Err1" to "ErrE", else as nothing
+    // Shows device errors as "Err1" to "ErrE". Otherwise their cells are empty.
+    bool ShowSIErrText = false;
 
     QString DisplayText(const QVariant& value) const override;
     Qt::Alignment Alignment() const override { return Qt::AlignRight; }
     IGridEditor* CreateEditor(QWidget* parent) override;
 
 private:
-    // An open editor follows, so that what it shows is read as it is written.
+    // Also updates an open editor, so that it reads its text in the format that it shows.
     template <class T>
     void Set(T& property, const T& value) {
         Change(property, value);
@@ -42,7 +43,7 @@ class TZNDXWKZeitEdit : public TGridEdit<TZNWKZeitEdit> {
 public:
     explicit TZNDXWKZeitEdit(QWidget* parent);
 
-    // The value stays, also one that was typed but not yet taken over.
+    // Keeps the value of the editor, even if it isn't in the record yet.
     void ApplyProperties(const TZNDXWKZeitEditProperties& properties);
 
     QVariant EditValue() const override { return Wert(); }

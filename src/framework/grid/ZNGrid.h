@@ -1,10 +1,11 @@
-// The grid of the whole program: one or more levels, each with a view, of which one is shown.
+// The grid of all windows. It has one or more levels, each with a view, and shows one level at a
+// time.
 //
 //     WorkGrid = Named("WorkGrid", new TZNGrid(WorkPanel));
 //     tvWorkGridDB = WorkGrid->AddView("tvWorkGridDB");
 //     WorkGridLevel1 = WorkGrid->AddLevel("WorkGridLevel1", "Staffeln", tvWorkGridDB);
 //
-// The tabs over a grid are the window's own: tab and level have the same index.
+// The tabs above a grid belong to the window. A tab has the index of its level.
 #pragma once
 
 #include "framework/grid/GridView.h"
@@ -13,7 +14,7 @@ struct TZNGridLevel {
     QString Name;
     QString Caption; // native
     TZNGridView* View;
-    bool Visible = true; // can be chosen
+    bool Visible = true; // the user can choose it
 };
 
 class TZNGrid : public TGuarded<QWidget> {
@@ -29,15 +30,15 @@ public:
     int LevelCount() const { return static_cast<int>(levels_.size()); }
     TZNGridLevel& Levels(int index) { return levels_.at(index); }
 
-    // Another level is only shown when the view before agrees to close its editor. Raises for a
-    // level that there isn't.
+    // Shows another level, unless the editor of the current view contains an invalid value. Throws
+    // if there is no such level.
     int ActiveLevel() const { return activeLevel_; }
     void SetActiveLevel(int index);
     TZNGridView* ActiveView() const; // null without levels
     TEvent<> OnActiveViewChanged;
 
 protected:
-    // Selection grids have views of their own kind.
+    // Creates a view. Selection grids create one of their own class.
     virtual TZNGridView* CreateView(const QString& name);
 
 private:
