@@ -89,7 +89,8 @@ void TBaseWorkForm::CloseData() {
     RunQuietly(this, [this] { CloseTables(); });
 }
 
-// After a conflict of locks. A try that has failed may have opened only some of them.
+// Called after a lock conflict has closed the tables. If a former attempt has failed, opens all of
+// them again, since only some may be open.
 void TBaseWorkForm::ReopenTables() {
     if (Closing || (WorkDB.Active() && (!isReopening_ || Geaendert()))) return;
     isReopening_ = true;
@@ -97,7 +98,7 @@ void TBaseWorkForm::ReopenTables() {
         OpenTables();
         isReopening_ = false;
     } catch (...) {
-        RunQuietly(this, [this] { EnableControls(); }); // at least Refresh
+        RunQuietly(this, [this] { EnableControls(); }); // enables at least Refresh
         throw;
     }
     EnableControls();
@@ -119,14 +120,14 @@ void TBaseWorkForm::RefreshData() {
     } catch (const EKarteiEngineError& error) {
         ShowKarteiError(this, error, WorkDB.TableName());
     } catch (...) {
-        // The user knows already, or the window shows what it had.
+        // The user has already seen a message, or the window keeps showing its former data.
     }
 }
 
 // --- Showing ---
 
 void TBaseWorkForm::FormShow() {
-    setMinimumWidth(FormTitle->minimumSizeHint().width()); // nothing in it is cut off
+    setMinimumWidth(FormTitle->minimumSizeHint().width()); // so that the title bar isn't cut off
     const int designedWidth = width();
     TFensterForm::FormShow();
     resize(designedWidth, height());

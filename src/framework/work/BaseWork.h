@@ -1,8 +1,10 @@
-// The base of all work windows, in which people edit a table of the open competition in a grid.
+// The base class of work windows, in which the user edits a table of the open competition in a
+// grid.
 //
-// It brings the frame with its menus and panels, the table WorkDB in the view tvWorkGridDB, the
-// editing of records, the layout of the grid and the window's settings file. A window adds its
-// controls and columns in its constructor, in the native language, and overrides hooks:
+// It provides the frame with menus and panels, the table WorkDB in the view tvWorkGridDB, the
+// editing of records, the layout of the grid and the window's settings file. The constructor of a
+// window adds its controls and columns, with texts in the native language (German). Everything else
+// happens in hooks that the window overrides:
 //
 //     TQVBahnenForm::TQVBahnenForm(QWidget* owner) : TBaseWorkForm(owner, "QVBahnenForm") {
 //         setWindowTitle("Bahnen");
@@ -18,8 +20,9 @@
 //     window->show();
 //     SendMsg(window, TAfterVisibleMsg());
 //
-// A changed record is only ever saved by Save or Enter. Whatever else would leave it is refused and
-// the user asked to save or cancel; so is closing the window. It frees itself when it closes.
+// A changed record is saved only by Save or Enter. Anything else that would leave the record, such
+// as closing the window, is refused, and the user is asked to save or cancel. The window deletes
+// itself when it closes.
 #pragma once
 
 #include "framework/controls/ZNPageControl.h"
@@ -41,7 +44,7 @@ public:
     TZNSubMenu* smWorkGridLayout;
     TZNMenuItem* miOptimizeWorkGrid;
     TZNMenuItem* miRestoreWorkGrid;
-    TZNGroupbox* miGroupBy; // hidden unless the window shows it; fills fld_GroupBy
+    TZNGroupbox* miGroupBy; // hidden unless the window shows it and fills fld_GroupBy
     TZNCombobox* fld_GroupBy;
 
     TWorkColumnChooser* smWorkGridColumns;
@@ -62,7 +65,7 @@ public:
     // --- Work area. The slide panels and gb_Settings can only be seen with something in them ---
     TZNSlidePanel* spWorkLeft;
     TZNToolBar* tbWorkLeft;
-    TZNWorkTab* WorkTabs; // a tab for each level of the grid; hidden
+    TZNWorkTab* WorkTabs; // one for each level of the grid; hidden if there is only one
     TZNGrid* WorkGrid;
     TZNGridView* tvWorkGridDB;
     TZNSlidePanel* spWorkBottom;
@@ -73,35 +76,39 @@ public:
     TDataSource WorkSrc;
 
     bool Geaendert() const { return FGeaendert; } // the current record has unsaved changes
-    bool HasUnsavedInput() const; // the same, but not for a new record in which nothing was typed
+    // Like Geaendert(), but returns false for a new record in which nothing was typed.
+    bool HasUnsavedInput() const;
 
     void WriteHint(const QString& text) { ShowText(stf_Hint, text); } // translates
     void WriteGeaendert(const QString& text) { ShowText(stf_Geaendert, text); }
     void ChangeFensterCaption() { UpdateFensterListeCaption(); }
-    void PopupSubMenu(TZNSubMenu* subMenu); // at the mouse, on the lower edge
+    void PopupSubMenu(TZNSubMenu* subMenu); // opens it at the lower edge, below the mouse
 
     QString GetFormIniName() const; // of the window's settings file
 
     // --- Marks of what is wrong, for ValidateRecord; texts are native ---
-    void CheckSpalteEingabe(TZNGridColumn& column); // as CheckEingabe, in the focused record
+    // Marks the cell of the focused record if it is empty.
+    void CheckSpalteEingabe(TZNGridColumn& column);
     void SetFehler(QWidget* control, const QString& text) { Marks.SetFehler(control, text); }
     void SetSpalteFehler(TZNGridColumn& column, const QString& text) {
         Marks.SetSpalteFehler(column, text);
     }
-    // Goes to the first mark and aborts; nothing without one. The base calls it after
-    // ValidateRecord; call it earlier where further checks need sound values.
+    // Goes to the first mark and throws EAbort. Does nothing if there is no mark. The base class
+    // calls it after ValidateRecord(). Call it earlier if further checks need valid values.
     void CheckFehler() { Marks.CheckFehler(); }
     void ClearFehler() { Marks.ClearFehler(); }
 
-    // For changes that begin beside the grid, as in a panel: puts the active record into edit state
-    // when it still is what people see of it, else tells them and aborts.
+    // Call this before a change outside of the grid, as in a panel. Puts the table's current record
+    // into edit state. If the record is no longer what the user sees, shows a message and throws
+    // EAbort.
     void EditRecord(TDataSet& table);
-    // The part of it for what only shows the record: nobody has gone to it since another PC has
-    // deleted the one that was there.
+    // If another PC has deleted the record that the user saw, and another record has taken its
+    // place, shows a message and throws EAbort. EditRecord() includes this check.
     void AbortIfReplaced(const TDataSet& table);
 
     // --- Columns ---
-    // For windows that lay out their columns in code. A null column is left out.
+    // Shows or hides a column, moves it to `position`, and increases `position`. Does nothing for
+    // nullptr.
     void SetColumnOrder(TZNGridColumn* column, bool visible, int& position);
 
     // --- The commands of the work menu ---
@@ -112,51 +119,53 @@ public:
     void miCancelClick();
 
 protected:
-    // The name is that of the window's section in its settings file.
+    // `name` is also the name of the window's section in its settings file.
     TBaseWorkForm(QWidget* owner, const char* name);
 
-    // For further tables and views that the window edits: they get the handlers below.
+    // These functions connect further tables and views that the window edits to the handlers below.
     void AttachTable(TKarteiTable& table);
     void AttachView(TZNGridView& view);
-    // With a grid of its own, whose layout is stored too; for LookupCells.
+    // Creates a view for LookupCells(). It gets its own grid, whose layout is stored too.
     TZNGridView* AddLookupView(const char* name, TDataSet& table);
 
     // --- Details: records in BottomPanel that belong to the focused one of WorkDB ---
-    // To the user both are one record. Editing a detail edits its master, Save stores the detail
-    // first, and going to another detail saves too. F8 goes from one grid to the other.
+    // For the user, a detail and its master are one record. Editing a detail puts the master into
+    // edit state. Save stores the detail first. Moving to another detail saves both. F8 moves
+    // between the two grids.
 
-    // WorkGrid above BottomPanel; the window gives it its place.
+    // Creates a splitter with WorkGrid above BottomPanel. The window adds it to its layout.
     TZNSplitter* CreateDetailSplitter(const char* name);
-    // A new record, as long as nothing is typed in it.
+    // Returns whether the current record is new and nothing has been typed in it.
     virtual bool IsNewRecordEmpty() const;
-    bool
-    CancelEmptyNewRecord(); // goes back from it to the one before; false from any other new one
-    // The window checks the detail in the table's BeforePost.
+    bool CancelEmptyNewRecord(); // cancels an empty new record; false: it isn't empty
+    // Connects the table and the view of the details. To check a detail, the window sets the
+    // table's BeforePost.
     void AttachDetail(TKarteiTable& table, TZNGridView& view);
     virtual void DetailAfterPost();
-    // Shows those with the master's key in that field, as they are stored now. False, and nothing
-    // happens, while one is being edited or no stored master has the focus.
+    // Shows the details whose `field` contains the master's key, as they are stored now. Returns
+    // false and does nothing while a detail is being edited, or if no stored master has the focus.
     bool FilterDetails(const QString& field, const QString& masterKey);
-    bool UpdateDetailsVisibility(); // they can be seen while a stored master has the focus; true:
-                                    // only now
+    // Shows the details only while a stored master has the focus. Returns whether they have just
+    // appeared.
+    bool UpdateDetailsVisibility();
     bool IsDetailEdited() const;
-    void FocusDetails(); // nothing while there are none to be seen
-    void SetBottomHeight(int wanted);
+    void FocusDetails(); // does nothing if no details are visible
+    void SetBottomHeight(int wantedHeight);
     void RestoreDetailLayout();
 
     // --- Hooks beside those of TFensterForm: behind TranslateForm, in this order ---
     virtual void BeforeLinkTables() {}
     virtual void LinkTables();
-    virtual void OpenTables(); // also after a conflict of locks has closed all tables
+    virtual void OpenTables(); // also after a lock conflict has closed all tables
     virtual void AfterCreate() {}
 
-    virtual void RealignGrid(); // behind AdjustLayout
-    virtual void CloseTables(); // the last one when it closes
+    virtual void RealignGrid(); // called after AdjustLayout()
+    virtual void CloseTables(); // the last hook when the window closes
 
     // --- On another screen, in this order ---
     virtual void BeforeRescale() {}
     virtual void ScaleGridViews(int oldDpi, int newDpi) {}
-    // Then AdjustLayout, CheckSlidePanels and RealignGrid.
+    // Called after AdjustLayout(), CheckSlidePanels() and RealignGrid().
     virtual void AfterRescale() {}
 
     // --- Records. They act on the dataset of the active view ---
@@ -164,16 +173,16 @@ protected:
     virtual void PostRecord();
     virtual void CancelRecord();
     virtual void DeleteFocusedRecord();
-    virtual void RefreshData(); // never raises; an engine error is told
-    // As people call the active record of a table that a grid shows.
+    virtual void RefreshData(); // never throws; shows engine errors in a message
+    // Returns a short text that names the table's current record in messages.
     virtual QString RecordText(const TDataSet& table) const;
 
     virtual void BeforeInsert() {}
     virtual void InitNewRecord() {}  // the values a new record starts with
-    virtual void ValidateRecord() {} // marks what is wrong before the record is saved
-    virtual void BeforeDelete() {}   // the user has agreed; may refuse by raising
-    // What the question before it tells of the focused record, translated: its first columns, and
-    // what people lose with it ("3 Laeufer"; see ConfirmVerluste.h).
+    virtual void ValidateRecord() {} // marks invalid values before the record is saved
+    virtual void BeforeDelete() {}   // after the user's consent; may throw to refuse
+    // Translated texts for the question before a record is deleted: the record's first columns, and
+    // what is lost with it ("3 Laeufer"; see ConfirmVerluste.h).
     virtual QString DeletedRecordText() const;
     virtual QString DeletedVerluste() const { return {}; }
     virtual void FocusAfterCheck(); // after ValidateRecord and BeforeDelete
@@ -181,19 +190,21 @@ protected:
 
     // --- The changed state and what it allows ---
     virtual void SetGeaendert(bool geaendert);
-    // False, with the request to save or cancel at the focused cell, while something is changed.
+    // Returns whether the user may leave the record. If it has unsaved changes, marks the focused
+    // cell with the request to save or cancel, and returns false.
     virtual bool CheckGeaendert();
-    virtual void EnableControls(); // runs the next two
+    virtual void EnableControls(); // calls the next two functions
     virtual void EnableOwnControls() {}
     virtual void EnableViewTabs();
-    virtual void ShowHint() { WriteHint({}); } // when there is no news, as after each save
+    // Shows the usual text of the status line, as after each save.
+    virtual void ShowHint() { WriteHint({}); }
 
     // --- The grid ---
     virtual void GroupByChanged() {}
     virtual void SearchGrid(const QString& text, bool fromStart);
     virtual void RestoreOrgGridLayout();
     virtual void OptimizeWorkGrid();
-    virtual void UpdateZeitColumn(); // time format, clock times or stage have changed
+    virtual void UpdateZeitColumn(); // called if time format, clock times or stage have changed
 
     // --- Handlers of tables and views, for windows that extend them ---
     virtual void WorkDBAfterPost(TDataSet& table);
@@ -206,14 +217,14 @@ protected:
     // --- What InitForm or a later hook sets ---
     bool UseAutoIncIdNr = false; // a new record gets the next number in its first field
     QString txDeleteConfirm;     // translated; "Datensatz wirklich loeschen?" unless set
-    bool SaveLayout = true;      // the layouts of the grid, when the window closes
+    bool SaveLayout = true;      // stores the layouts of the grid when the window closes
 
-    // A save is wanted; any other one is refused. Save and Enter set it, and so does code that
-    // saves by itself:
+    // True while a save is wanted. Any other attempt to save a record is refused. Save and Enter
+    // set this, and code that saves a record sets it itself:
     //     const QScopedValueRollback wanted(PostPressed, true);
     //     WorkDB.Post();
     bool PostPressed = false;
-    QString FormIniDateiName; // the window's settings file, from InitForm on
+    QString FormIniDateiName; // the window's settings file; set after InitForm()
 
     void StoreOrgGridLayout() override;
     void ReadSettings() override;
@@ -252,13 +263,14 @@ private:
     const QString& IniDateiName() const override { return FormIniDateiName; }
     IFensterListe::TFensterArt FensterArt() const override { return IFensterListe::faWork; }
     std::optional<TFormate> GetStdFormate() const override;
-    bool isReopening_ = false; // the tables; also after it has failed
+    bool isReopening_ = false; // the tables are being opened again; stays true after a failure
 
     // The grid: WorkGrid.cpp
     void ConnectGrid();
     void WorkTabsChange(int tab);
     void miRestoreWorkGridClick();
-    void FilterByFocusedValue(); // in the open drop-down list of a head
+    // Selects the focused record's value in the open filter list of a column.
+    void FilterByFocusedValue();
     TZNGridColumn* filterColumn_ = nullptr;
 
     // Details: WorkDetails.cpp
@@ -268,21 +280,22 @@ private:
     TKarteiTable* detailDB_ = nullptr;
     TZNGridView* detailView_ = nullptr;
     TZNSplitter* detailSplitter_ = nullptr;
-    int bottomHeight_ = 0; // also of a panel that has never been seen
+    int bottomHeight_ = 0; // of BottomPanel; kept while it is hidden
 
     // Records: WorkRecords.cpp
     void WorkDBBeforeInsert();
     void WorkDBNewRecord(TDataSet& table);
     void WorkDBBeforePost(TDataSet& table);
     void WorkSrcUpdateData();
-    TDataSet* ActiveDataSet() const;                  // of the active view; null without one
-    TZNGridView* ViewOf(const TDataSet& table) const; // null without one
+    TDataSet* ActiveDataSet() const;                  // of the active view; nullptr if it has none
+    TZNGridView* ViewOf(const TDataSet& table) const; // nullptr if no view shows the table
     bool IsRecordEdited() const;                      // in any attached table
     void HoldTyping(bool hold);
     void
-    RunCheckAndFocus(const std::function<void()>& check); // FocusAfterCheck follows in any case
+    // Runs `check`, then FocusAfterCheck(), even if `check` throws.
+    RunCheckAndFocus(const std::function<void()>& check);
     bool WasInsert = false;                            // the record being saved is a new one
-    bool isNextInsert_ = false; // another one begins behind it, not by the user
+    bool isNextInsert_ = false; // the next new record begins automatically after a save
 
     bool FGeaendert = false;
     std::vector<std::unique_ptr<TDataSource>> sources_; // of the attached tables

@@ -1,4 +1,4 @@
-// The frame of work windows: title bar, menus, panels and the grid.
+// Builds the frame of work windows: title bar, menus, panels and the grid.
 #include "framework/work/BaseWork.h"
 
 #include "framework/controls/forms/AllgemeinForms.h"

@@ -1,4 +1,5 @@
-// The user has chosen a window in the menu that is open already. Lists show how things stand now.
+// Sent to a window that is already open when the user chooses it in the menu again. Lists then show
+// the current state.
 #pragma once
 
 #include "framework/controls/forms/Messages.h"

@@ -2,10 +2,10 @@
 
 #include "framework/controls/forms/FormSteps.h"
 
-TDetailPanel::TDetailPanel(TBaseWorkForm& form, const QString& linkField, int leastWidth)
+TDetailPanel::TDetailPanel(TBaseWorkForm& form, const QString& linkField, int minWidth)
     : TZNSlidePanel(Qt::RightEdge), Form(form), linkField_(linkField) {
     SetShowSlideButton(false);
-    SetOpenedLimits(leastWidth, QWIDGETSIZE_MAX);
+    SetOpenedLimits(minWidth, QWIDGETSIZE_MAX);
     hide();
     source_.OnDataChange = [this](TDataChange change, TField* field) {
         const bool isLink = change == dcField && field->FieldName() == linkField_;
@@ -51,7 +51,8 @@ void TDetailPanel::ConnectFelder(TPanelFelder& felder, bool toGrid) {
         Form.miPostClick();
         if (toGrid) Form.WorkGrid->ActiveView()->setFocus();
     };
-    // Undoing in the edit alone would leave the rest of the record changed.
+    // Esc resets the whole record. Resetting only this edit would leave the rest of the record
+    // changed.
     felder.OnEscape = [this](bool& handled) {
         handled = Form.Geaendert();
         if (handled) Form.miCancelClick();
@@ -66,7 +67,8 @@ void TDetailPanel::BeginNewRecord(const std::function<void()>& fill) {
     fill();
 }
 
-// By a text: a number that is set may have consequences, also when it stays the same.
+// Sets a text field to its own value, which marks the record as modified. Setting a number might
+// have side effects, even without a change.
 static void MarkModified(TDataSet& record) {
     for (int i = 0; i < record.FieldCount(); ++i) {
         TField& field = record.Fields(i);
@@ -77,12 +79,13 @@ static void MarkModified(TDataSet& record) {
 void TDetailPanel::HandleTyped() {
     if (filling_) return;
     try {
-        // In an empty table it makes a new record, for which the panel mustn't be cleared.
+        // In an empty table, EditRecord() begins a new record. isBeginning_ keeps the panel from
+        // being cleared for it.
         const QScopedValueRollback beginning(isBeginning_, true);
         Form.EditRecord(Record());
         if (!Record().Modified()) MarkModified(Record());
     } catch (...) {
-        Show(Record()); // nobody types in vain
+        Show(Record()); // discards the typed text at once
         throw;
     }
     geaendert_ = true;

@@ -1,44 +1,49 @@
-// A panel beside the grid of a work window, with what a record refers to in another table: the club
-// of a team, the address of a runner.
+// A panel beside the grid of a work window. It shows the record of another table to which the
+// focused record refers, such as the club of a team or the address of a runner.
 //
-// To the user both are one record. Typing in the panel puts the record into edit state, and the
-// window's Save stores both: its ValidateRecord calls Check with its other checks and Save behind
-// them. It calls Show when another record has the focus, and after Cancel and Refresh.
+// For the user both are one record. Typing in the panel puts the grid's record into edit state, and
+// the window's Save stores both: ValidateRecord() calls the panel's Check() with its other checks,
+// and then the panel's Save(). The window calls Show() when another record gets the focus, and
+// after Cancel and Refresh.
 #pragma once
 
 #include "framework/work/PanelFelder.h"
 
 class TDetailPanel : public TZNSlidePanel {
 public:
-    // What belongs to the active record; what was typed is dropped. A hidden panel only notes the
-    // dataset. It follows by itself when the record's link is changed in the grid.
+    // Shows what belongs to the current record of the table, and discards typed text. A hidden
+    // panel only stores the dataset. If the user changes the link in the grid, the panel follows by
+    // itself.
     void Show(TDataSet& record);
-    virtual void Check() {} // marks what is wrong and aborts; stores nothing
-    void Close();           // without asking
+    virtual void Check() {} // marks invalid input and throws EAbort; stores nothing
+    void Close();           // discards typed text without a question
 
-    void LimitWidth(); // it takes no more than three quarters of the window
-    // Opens all its groups, so that Tab reaches every edit, and goes to the first one.
+    void LimitWidth(); // reduces a width of more than three quarters of the window
+    // Opens all groups of the panel, so that Tab reaches every edit, and focuses the first edit.
     void FocusFirstEdit();
 
-    bool IsGeaendert() const { return geaendert_; } // somebody has typed
-    bool IsNewRecord() const { return isNewRecord_; } // it makes a new record in its table
+    bool IsGeaendert() const { return geaendert_; }   // the user has typed
+    bool IsNewRecord() const { return isNewRecord_; } // the panel's record will be a new one
 
     TEvent<> OnShown;
-    // People can type although the record refers to nothing yet; what follows is the panel's
-    // affair.
+    // Lets the user type even if the grid's record refers to nothing yet. The panel decides what
+    // happens then.
     bool IsAlwaysEnabled = false;
 
 protected:
-    // It is hidden at first. linkField is the record's field with the number of what is shown.
-    TDetailPanel(TBaseWorkForm& form, const QString& linkField, int leastWidth);
+    // Creates a hidden panel. linkField is the field of the grid's record that contains the key of
+    // the panel's record.
+    TDetailPanel(TBaseWorkForm& form, const QString& linkField, int minWidth);
 
-    virtual void Fill() = 0; // the edits, from Record()
+    virtual void Fill() = 0; // fills the edits from Record()
     TDataSet& Record() const { return *source_.DataSet(); }
     TField& LinkField() const { return Record().FieldByName(linkField_); }
 
-    // Their edits count as the panel's. Enter saves, and with toGrid goes back to the grid.
+    // Makes typing in these edits a change of the panel. Enter saves the record, and with toGrid
+    // also moves the focus back to the grid.
     void ConnectFelder(TPanelFelder& felder, bool toGrid);
-    // Clears the link, and the panel no longer follows it. fill presets the edits.
+    // Begins a new record in the panel: clears the link, and the panel no longer follows it. `fill`
+    // sets the first texts of the edits.
     void BeginNewRecord(const std::function<void()>& fill);
     void ResetChanges() { geaendert_ = isNewRecord_ = false; }
 
@@ -51,5 +56,5 @@ private:
     TDataSource source_;
     bool geaendert_ = false, isNewRecord_ = false;
     bool filling_ = false;
-    bool isBeginning_ = false; // what was typed begins the editing of the record
+    bool isBeginning_ = false; // typing is just putting the record into edit state
 };

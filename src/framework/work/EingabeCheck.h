@@ -1,31 +1,32 @@
-// Whom the rules of entries tell what is wrong with a record, and ask.
+// The interface through which the rules for entries report errors in a record and ask questions.
 //
-// Rules work on datasets and know no window. They mark fields, and CheckFehler ends the save when
-// they did. The entry window puts the marks at its columns and asks in boxes; imports answer by
-// themselves and note the marks.
+// The rules work on datasets and know no window. They mark fields, and CheckFehler() ends the save
+// if there are marks. The entry window marks its columns and asks in message boxes. Imports answer
+// by themselves and collect the marks.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
 
 class IEingabeCheck {
 public:
-    // Texts are native, here and below.
+    // The texts of all functions are native.
     virtual void SetFehler(const QString& field, const QString& text) = 0;
-    // Goes to the first mark and aborts; nothing without one.
+    // Goes to the first mark and throws EAbort. Does nothing if there is no mark.
     virtual void CheckFehler() = 0;
 
-    // Without a caption it is the window's.
+    // An empty caption stands for the title of the window.
     virtual bool Confirm(const QString& caption, const QString& text, bool beep = true) = 0;
-    // Without a beep, and No is the usual answer.
+    // Asks without a beep, with No as the default answer.
     virtual bool FrageNein(const QString& caption, const QString& text) {
         return Confirm(caption, text, false);
     }
-    // Says why not, and aborts.
+    // Shows why the record is rejected, and throws EAbort.
     [[noreturn]] virtual void RejectAndAbort(const QString& text) = 0;
-    // The user wants to change the field first.
+    // Moves the focus to a field that the user wants to change first, and throws EAbort.
     [[noreturn]] virtual void FocusFieldAndAbort(const QString& field) = 0;
 
-    // Marks those fields of the active record that are empty: "KatNr;KatKurz".
+    // Marks the fields of the current record that are empty. `fields` is a list such as
+    // "KatNr;KatKurz".
     void CheckEingabe(const TDataSet& table, const QString& fields);
 
 protected:

@@ -1,4 +1,5 @@
-// What a panel hands to the rules that store it: its texts by the names of their fields.
+// The texts of a panel by the names of their fields. The panel passes them to the rules that store
+// them.
 #pragma once
 
 #include <QString>
@@ -7,7 +8,8 @@
 
 struct TFeldText {
     QString Text;
-    std::optional<QString> ShownText; // as the panel showed it; none replaces whatever is stored
+    // The text before the user's changes. If it is std::nullopt, Text replaces any stored text.
+    std::optional<QString> ShownText;
 
     bool IsGeaendert() const { return Text != ShownText; }
 };

@@ -24,9 +24,9 @@ void TFensterForm::Construct() {
     try {
         Create();
     } catch (const EAbort&) {
-        throw; // the user knows already
+        throw; // the user has already seen a message
     } catch (const ESilentFolder&) {
-        throw; // it says more
+        throw; // its own message is more precise
     } catch (const EAbstractError& error) {
         qWarning() << objectName() << error.what();
         ShowFehlerAbort(MainForm(), "Interner Fehler: Abstrakte Methode");
@@ -48,7 +48,8 @@ void TFensterForm::Create() {
     fld_ShowBottomSlider->setVisible(AuswahlVisible);
     RunQuietly(this, [this] { StoreOrgGridLayout(); });
     RunQuietly(this, [this] {
-        if (!ReadFormPlacement(this, IniDateiName())) move(0, 0); // the main window places it anew
+        // If no position is stored, the main window places the window.
+        if (!ReadFormPlacement(this, IniDateiName())) move(0, 0);
     });
     if (AktWKDaten()) RunQuietly(this, [] { AktWKDaten()->ReadWKCfg(); });
     RunQuietly(this, [this] { FormSettings.Read(IniDateiName()); });
@@ -58,7 +59,7 @@ void TFensterForm::Create() {
 
     MLTranslateForm(this);
     FormCaption = windowTitle();
-    FormTitleText->setText(FormCaption); // isn't translated once more
+    FormTitleText->setText(FormCaption); // prevents a second translation
     TranslateForm();
 
     OpenData();
@@ -75,7 +76,7 @@ void TFensterForm::InitStatusLine() {
 
 void TFensterForm::ShowEvent(QShowEvent* e) {
     TZNTitleForm::ShowEvent(e);
-    // A window that comes back from the main window's list is as it was.
+    // Only the first time: a window that returns from the main window's list keeps its state.
     if (!std::exchange(shown_, true)) FormShow();
 }
 
@@ -183,7 +184,7 @@ void TFensterForm::FormActivate() {
     TZNTitleForm::FormActivate();
     if (!IsMainForm) PostMsg<TCloseSubMenusMsg>(MainForm(), true);
     if (miFormate->isHidden() || TimePrecision() == timePrecision_) return;
-    // The competition's settings have been changed.
+    // Another precision of times was chosen in the competition's settings.
     RunQuietly(this, [this] { TFensterForm::WriteSettings(); });
     RunQuietly(this, [this] { TFensterForm::ReadSettings(); });
     ZeitFormatChanged();
@@ -257,15 +258,16 @@ TWKZeitFormat TFensterForm::TimePrecision() const {
     return AktWKDaten() && !HasPlannedTimes ? AktWKDaten()->GetCalcZeitFormat() : SSMMSS;
 }
 
-// What people choose counts for competitions that are timed as exactly.
-static QString ZeitFormatKey(TWKZeitFormat exactness) {
-    return exactness == SSMMSS ? "TimeFormat" : "TimeFormat" + QString::number(exactness);
+// Returns the key of the stored time format. There is one for each precision, since a format only
+// suits competitions with the same precision.
+static QString ZeitFormatKey(TWKZeitFormat precision) {
+    return precision == SSMMSS ? "TimeFormat" : "TimeFormat" + QString::number(precision);
 }
 
-// Of each two formats the second one has hours.
-static TWKZeitFormat WithMinimumPrecision(TWKZeitFormat format, TWKZeitFormat exactness) {
-    if (!HasWKZeitFraction(exactness)) return format;
-    return std::max(format, TWKZeitFormat(exactness - exactness % 2 + format % 2));
+// Raises the format to the precision. Formats come in pairs, and the second of each pair has hours.
+static TWKZeitFormat WithMinimumPrecision(TWKZeitFormat format, TWKZeitFormat precision) {
+    if (!HasWKZeitFraction(precision)) return format;
+    return std::max(format, TWKZeitFormat(precision - precision % 2 + format % 2));
 }
 
 void TFensterForm::ReadSettings() {
@@ -273,11 +275,11 @@ void TFensterForm::ReadSettings() {
     timePrecision_ = TimePrecision();
     const int format =
         ini.ReadInteger(SettingsSection, ZeitFormatKey(timePrecision_), timePrecision_);
-    const TFormate own{.ZeitFormat = TWKZeitFormat(std::clamp(format, 0, int(SSMMSSHH))),
-                       .ZeitAbs = ini.ReadBool(SettingsSection, "TimeAbs", true),
-                       .NameLayout = ini.ReadInteger(SettingsSection, "NameLayout", 0)};
-    TFormate shown = own;
-    // It is for all competitions, and says nothing of how exactly this one is timed.
+    const TFormate storedFormats{.ZeitFormat = TWKZeitFormat(std::clamp(format, 0, int(SSMMSSHH))),
+                                 .ZeitAbs = ini.ReadBool(SettingsSection, "TimeAbs", true),
+                                 .NameLayout = ini.ReadInteger(SettingsSection, "NameLayout", 0)};
+    TFormate shown = storedFormats;
+    // The format for all windows doesn't consider how exactly this competition is timed.
     if (const auto common = GetStdFormate()) {
         shown = *common;
         shown.ZeitFormat = WithMinimumPrecision(shown.ZeitFormat, timePrecision_);
@@ -326,7 +328,7 @@ void TFensterForm::fld_EtappeChange() {
 void TFensterForm::ShowText(TZNTextPanel* field, const QString& text) {
     field->SetCaption(MLText(text));
     field->updateGeometry();
-    field->repaint(); // also while the window is busy
+    field->repaint(); // so that the text appears even while the window is busy
 }
 
 void TFensterForm::ShowInStatusLine(const QString& text) {

@@ -1,9 +1,10 @@
-// What work and report windows have in common: the windows that the main window lists.
+// The common base class of work and report windows, which are the windows that the main window
+// lists.
 //
-// It brings the title bar with the menus "Formate" and "Ansicht", the panels at the left and at the
-// bottom, the status line and the marks of wrong input, and it makes, shows and closes the window
-// in a fixed order of hooks. Windows derive from TBaseWorkForm or TBaseReportForm, which build
-// their frame from these parts and fill in the steps at the end.
+// It provides the title bar with the menus "Formate" and "Ansicht", the panels at the left and at
+// the bottom, the status line and the marks of invalid input. It creates, shows and closes the
+// window in a fixed order of hooks. Windows derive from TBaseWorkForm or TBaseReportForm, which
+// build their frame from these parts and implement the steps at the end of this class.
 #pragma once
 
 #include "base/Errors.h"
@@ -18,7 +19,7 @@
 #include "framework/work/WorkMarks.h"
 #include "framework/work/WorkServices.h"
 
-// A window lacks an operation that was asked of it. The user is told so, and the step is left out.
+// Thrown if a window doesn't implement an operation that it needs. The user gets a message.
 class EAbstractError : public EError {
 public:
     using EError::EError;
@@ -48,7 +49,7 @@ public:
     // --- Work area ---
     TZNGroupbox* gb_Settings;
     TZNMenuPanel* WorkPanel;
-    TZNMenuPanel* TopPanel; // both are hidden
+    TZNMenuPanel* TopPanel; // hidden at first, like BottomPanel
     TZNMenuPanel* BottomPanel;
 
     TZNTextPanel* stf_Geaendert;
@@ -58,96 +59,103 @@ public:
     QString FormCaption; // translated
 
     void FocusForm();
-    void ShowInStatusLine(const QString& text); // translates; also where the line was hidden
+    // Translates the text. Shows the status line if it was hidden.
+    void ShowInStatusLine(const QString& text);
     bool ConfirmClose() override;
     void ResetCloseConfirmation() override;
 
-    void CheckEingabe(QWidget* control); // marks it when it is empty
-    void CheckControls();                // aborts when a control can't read what was typed
+    void CheckEingabe(QWidget* control); // marks the control if it is empty
+    void CheckControls();                // throws EAbort if a control contains invalid text
 
 protected:
-    // The name is that of the window's section in its settings file.
+    // `name` is also the name of the window's section in its settings file.
     TFensterForm(QWidget* owner, const char* name);
 
     // --- Hooks while the window is made, in this order. Overriding ones call the base's first. ---
     virtual void BeforeCreate() {}
-    // HelpContext, the window's number, and what else is set below.
+    // Sets HelpContext, which is the window's number, and other members below.
     virtual void InitForm() {}
-    virtual void StoreOrgGridLayout(); // the designed one
+    virtual void StoreOrgGridLayout(); // stores the designed layout
     virtual void ReadSettings();
     virtual void InitStatusLine();
-    virtual void TranslateForm() {} // what the translation of the form misses
+    virtual void TranslateForm() {} // translates texts that MLTranslateForm() doesn't find
     // Then the tables are linked and opened.
 
     // --- When it is shown for the first time, in this order ---
     virtual void ReadGridLayout();
-    virtual void CheckSlidePanels(); // neither takes more than three quarters; also at Refresh
+    // Reduces slide panels that take more than three quarters of the window. Refresh calls this
+    // too.
+    virtual void CheckSlidePanels();
     virtual void AdjustLayout() {}
     virtual void AfterShow() {}
-    virtual void AfterVisible() {} // on the main window's message; the window can't close meanwhile
+    virtual void AfterVisible() {} // called on TAfterVisibleMsg; the window can't close meanwhile
 
     // --- When it closes, in this order ---
     virtual void CloseQuery(bool& canClose) {}
-    virtual void BeforeClose() {} // windows that run something stop it
+    virtual void BeforeClose() {} // stops what the window is running
     virtual void SaveGridLayout();
     virtual void WriteSettings();
-    // All of them. Windows that run for hours also do so when they begin: a crash must not cost
-    // what was set. It shows no box.
+    // Saves FormSettings and calls WriteSettings(), without message boxes. Windows that run for
+    // hours also call this when they begin, so that a crash doesn't lose the settings.
     void SaveAllSettings();
-    virtual void FreeObjects() {} // also when the window couldn't be made to its end
+    virtual void FreeObjects() {} // also called if the construction has failed
 
-    virtual void SaveOrgSizes() {} // the first time that it comes to another screen
+    virtual void SaveOrgSizes() {} // before the window's first move to another screen
 
     // --- Times ---
     virtual TZNGridColumn* GetZeitColumn() { return nullptr; }
     virtual void EtappeChanged() {}
-    // The window's time format, and the zero time of its stage.
+    // Gives the column the window's time format and the zero time of its stage.
     void SetZeitColumnFormat(TZNGridColumn* column);
 
     // --- Title and status line ---
-    virtual void SetFormCaption();       // FormCaption is another one
-    IFensterListe* FensterListe() const; // null for a window that stands alone
-    void UpdateFensterListeCaption();    // the present title, to that list
+    virtual void SetFormCaption();       // shows FormCaption as the title
+    IFensterListe* FensterListe() const; // nullptr for a window without a main window
+    void UpdateFensterListeCaption();    // passes the current title to FensterListe()
     static void ShowText(TZNTextPanel* field, const QString& text); // translates
 
     // --- Grids ---
-    void AttachGrid(TZNGrid& grid);      // the layouts of its views are stored
-    void ScaleScrollbars();              // of these grids
-    void ConnectNameSorting(TZNGridView& view); // on a click on the head of NameCol
+    void AttachGrid(TZNGrid& grid); // stores the layouts of its views
+    void ScaleScrollbars();         // of all attached grids
+    // Makes a click on the header of NameCol sort by NameCol and VornameCol.
+    void ConnectNameSorting(TZNGridView& view);
 
     // --- What the constructor, InitForm or a later hook sets ---
-    QString NewGridRelDate = "20160101"; // of the present design of the grid; see GridLayout.h
-    TZNGridColumn* NameCol = nullptr;    // a click on the head of the first sorts by both
+    QString NewGridRelDate = "20160101"; // release date of the grid's design; see GridLayout.h
+    TZNGridColumn* NameCol = nullptr;    // see ConnectNameSorting()
     TZNGridColumn* VornameCol = nullptr;
-    bool CanCloseQuery = true; // CloseQuery is asked; no more once it has agreed
-    bool HasPlannedTimes = false; // starts: whole seconds do, whatever the finish is timed in
+    bool CanCloseQuery = true; // false: CloseQuery() has agreed and isn't called again
+    // Shows whole seconds, which is enough for planned starts, even if finish times are more exact.
+    bool HasPlannedTimes = false;
 
     // --- What the window knows of itself ---
-    bool Creating = true; // what controls tell is not the user's doing
+    bool Creating = true; // events of controls don't come from the user yet
     bool Closing = false; // the window may close
     bool DoingAfterVisible = false;
-    bool IsMainForm; // it is in no list of a main window
+    bool IsMainForm; // the window isn't in the list of a main window
     int OrgHelpContext = 0;
-    int FormEtappe = 1; // the present stage
+    int FormEtappe = 1; // the current stage
     QString strEt = "1";
     QString OldGridRelDate = "20160101";
     bool SettingsVisible = false; // the left slide panel is part of this window
-    bool AuswahlVisible = false;  // the bottom one is
-    TWorkMarks Marks{this};       // of what is wrong
+    bool AuswahlVisible = false;  // the same for the bottom slide panel
+    TWorkMarks Marks{this};       // marks of invalid input
 
     // --- Parts of the frame, for the constructors of the two bases: FensterFrame.cpp ---
-    void AddTitleMenues(); // behind the window's own items
+    void AddTitleMenues(); // adds them after the window's own items
     void AddEtappeField(TZNMenuBar* bar);
-    // For controls in a menu bar, with some air around them.
+    // Adds a panel with margins to a menu bar, for controls in it.
     static TZNMenuPanel* AddBarPanel(TZNMenuBar* bar, const char* name);
-    // The panel at the left with gb_Settings in its tool bar, and beside it WorkPanel, which begins
-    // with TopPanel. The window puts BottomPanel where it belongs.
+    // Creates the slide panel at the left, with gb_Settings in its tool bar, and beside it
+    // WorkPanel, which begins with TopPanel. The window adds BottomPanel itself.
     std::pair<TZNSlidePanel*, TZNToolBar*> AddWorkArea(const char* leftSlider, const char* toolBar,
                                                        const QString& settings);
-    TZNSlidePanel* AddBottomSlider(const char* name, int leastHeight, int height);
+    TZNSlidePanel* AddBottomSlider(const char* name, int minHeight, int height);
     TZNStatusLine* AddStatusLine(const char* name);
     void BuildSubMenues();
-    // The entries of "Ansicht", in their order. The second one offers sliders and status line.
+    // These functions add check boxes to the menu "Ansicht", in this order. They show and hide
+    // parts of the window. AddPanelCheckboxes() adds those for the slide panels and the status
+    // line.
     TZNCheckbox* AddPartCheckbox(const char* name, const QString& caption, QWidget* part);
     void AddPanelCheckboxes(const QString& leftCaption, const QString& bottomCaption);
     TZNCheckbox* AddCaptionsCheckbox(const char* name, const QString& caption, TZNMenuBar* bar,
@@ -164,9 +172,9 @@ protected:
     Qt::Edges ResizeEdges() const override;
     void ShowEvent(QShowEvent* e) override;
     void MousePressEvent(QMouseEvent* e) override;
-    virtual void FormShow(); // the first time
+    virtual void FormShow(); // when the window is shown for the first time
 
-    // The value formats of all windows of a kind.
+    // The formats that apply to all windows of a kind.
     struct TFormate {
         TWKZeitFormat ZeitFormat;
         bool ZeitAbs;
@@ -175,22 +183,25 @@ protected:
 
 private:
     // --- Steps and answers that differ between the two bases ---
-    virtual void PrepareFrame() = 0; // behind InitForm: hides empty panels, names the settings file
-    virtual void ReadLayouts() {}  // behind ReadSettings
+    // Called after InitForm(). Hides empty panels and sets the name of the settings file.
+    virtual void PrepareFrame() = 0;
+    virtual void ReadLayouts() {}  // called after ReadSettings()
     virtual void OpenData() = 0;   // links and opens the tables
     virtual void AfterOpening() = 0;
-    virtual void ReopenTables() = 0; // after a conflict of locks
-    virtual void PrepareGrid() = 0;  // lays it out
+    virtual void ReopenTables() = 0; // after a lock conflict has closed them
+    virtual void PrepareGrid() = 0;  // lays out the grid
     virtual void FocusInput() = 0;
     virtual void BecameVisible() { AfterVisible(); }
-    virtual void ZeitFormatChanged() = 0; // or clock times or stage
-    virtual void Rescale(int dpi) = 0;    // Qt scales the window: both resolutions are the same
+    virtual void ZeitFormatChanged() = 0; // time format, clock times or stage have changed
+    // Called after a move to another screen. Qt itself scales the window.
+    virtual void Rescale(int dpi) = 0;
     virtual void CloseData() = 0;
 
     virtual const char* CreationErrorText() const = 0;
     virtual const QString& IniDateiName() const = 0; // of the window's settings file
     virtual IFensterListe::TFensterArt FensterArt() const = 0;
-    virtual std::optional<TFormate> GetStdFormate() const = 0; // if the user wants them
+    // Returns the formats for all windows, or std::nullopt if the user doesn't want them.
+    virtual std::optional<TFormate> GetStdFormate() const = 0;
 
     void Create();
     TWKZeitFormat TimePrecision() const; // of the times that the window shows
@@ -202,7 +213,7 @@ private:
     TZNStatusLine* statusLine_;
     TZNGroupbox* ansicht_;
     std::vector<TZNGrid*> grids_;
-    TWKZeitFormat timePrecision_ = SSMMSS; // for which fld_ZeitFormat was chosen
+    TWKZeitFormat timePrecision_ = SSMMSS; // TimePrecision() when fld_ZeitFormat was set
     bool orgSaved_ = false;
     bool shown_ = false;
 };

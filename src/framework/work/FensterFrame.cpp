@@ -1,4 +1,4 @@
-// The parts of the frame that work and report windows share.
+// Builds the parts of the frame that work and report windows share.
 #include "framework/work/FensterForm.h"
 
 TFensterForm::TFensterForm(QWidget* owner, const char* name) : TZNTitleForm(owner, Qt::Window) {
@@ -62,10 +62,10 @@ TFensterForm::AddWorkArea(const char* leftSlider, const char* toolBar, const QSt
     return {leftSlider_, tools};
 }
 
-TZNSlidePanel* TFensterForm::AddBottomSlider(const char* name, int leastHeight, int height) {
+TZNSlidePanel* TFensterForm::AddBottomSlider(const char* name, int minHeight, int height) {
     bottomSlider_ = Named(name, new TZNSlidePanel(Qt::BottomEdge));
     bottomSlider_->SetHeaderHeight(SlideHeaderHeight);
-    bottomSlider_->SetOpenedLimits(leastHeight, QWIDGETSIZE_MAX);
+    bottomSlider_->SetOpenedLimits(minHeight, QWIDGETSIZE_MAX);
     bottomSlider_->SetOpenedSize(height);
     WorkPanel->Items->addWidget(bottomSlider_);
     return bottomSlider_;

@@ -1,4 +1,5 @@
-// What windows and the main window tell each other. Windows reach it as MainForm():
+// Messages between the main window and the other windows. Windows reach the main window by
+// MainForm():
 //     SendMsg(MainForm(), TOpenReportMsg(4010001));
 //
 // Further messages are in controls/forms/Messages.h: TAfterVisibleMsg, with which the main window
@@ -9,35 +10,37 @@
 
 // --- To the main window ---
 
-// Opens the protocol or report with that code, such as the check that a work window offers. One
-// that is open already closes first where the new one has other contents.
+// Opens the protocol or report with this code, such as the check that a work window offers. If it
+// is already open, but would have other contents now, closes it first.
 struct TOpenReportMsg : TZNMessageOf<0x405> {
     explicit TOpenReportMsg(int code) : Code(code) {}
     int Code;
 };
 
-// Opens the window that e-mails the files which this report has just written, one for each club.
+// Opens the window that e-mails the files that `report` has just written, one for each club.
 struct TSendMailsMsg : TZNMessageOf<0x409> {
     TSendMailsMsg(int code, QWidget* report) : Code(code), Report(report) {}
     int Code;
     QPointer<QWidget> Report;
 };
 
-// Read cards were evaluated again. The main window passes it on to all windows that show them.
+// Read cards were evaluated again. The main window passes this message on to all windows that show
+// cards.
 struct TCheckUpdateMsg : TZNMessageOf<0x40A> {};
 
-// A window with live results has gone. Post it.
+// A window with live results has closed. Send this with PostMsg().
 struct TLiveErgGoneMsg : TZNMessageOf<0x416> {};
 
 // --- What the main window wants of windows ---
 
-// Each work and report window is one.
+// The interface of all work and report windows.
 class IFensterForm {
 public:
-    // The program is about to end: may this window close? It asks the user what it would ask when
-    // it is closed. One that agreed isn't asked again by its own closing.
+    // Called before the program ends. Returns whether the window may close, and asks the user the
+    // same questions as when the window is closed. If it returns true, closing the window doesn't
+    // ask again.
     virtual bool ConfirmClose() = 0;
-    // The program goes on: its closing asks again.
+    // Called if the program doesn't end after all. Closing the window asks again then.
     virtual void ResetCloseConfirmation() = 0;
 
 protected:

@@ -16,18 +16,18 @@ public:
         const char* Caption;
         bool IsNumber = false;
     };
-    // Their object names are that name followed by that of the field.
+    // Adds an edit for each field. Its object name is `name` followed by the field's name.
     void Add(TZNGroupbox* group, const QByteArray& name, const std::vector<TFeld>& fields);
 
     TEvent<> OnTyped; // also when the program has changed a text
-    TEvent<> OnEnter; // the key
+    TEvent<> OnEnter; // the Enter key
     TEvent<bool& /*handled*/> OnEscape;
 
     TZNCustomEdit* Edit(const QString& field) const { return edits_.at(field); }
 
     void Clear();
-    void Show(const TDataSet& table);      // its active record
-    void SetMaxLengths(const TDataSet& table); // no more can be typed than its fields hold
+    void Show(const TDataSet& table);          // the current record
+    void SetMaxLengths(const TDataSet& table); // limits typed texts to the sizes of the fields
     TFeldTexte Texts() const;              // without blanks at their ends
 
 private:
@@ -50,10 +50,11 @@ private:
     const TPanelFelder& felder_;
 };
 
-// Rows of captions and their edits.
+// Adds a layout to the group for rows of captions and their edits.
 QFormLayout* AddFieldRows(TZNGroupbox* group);
-// The row at the top of a panel, with the button that closes it.
+// Adds a row at the top of a panel, with `first` at the left and a button that closes the panel at
+// the right.
 TZNGraphicButton* AddCloseButtonRow(TZNFoldPanel* panel, const char* name, const QString& hint,
                                     QWidget* first = nullptr);
-// What the panel shows scrolls when it doesn't fit.
+// Adds an area for the panel's contents, which scrolls if there isn't enough room.
 QVBoxLayout* AddScrollArea(TZNFoldPanel* panel);

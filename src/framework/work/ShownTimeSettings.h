@@ -1,10 +1,11 @@
-// The settings by which a window shows times and people type them: zero time, day and chip options.
-// Another PC may change them while the window is open, and the same text is another time then.
+// Stores with which settings a window shows times and reads typed ones: zero time, day and chip
+// options. If another PC changes these settings while the window is open, the same text means
+// another time.
 //
 //     shown_.MarkAsShown();                                  // the window has shown its times
 //     shown_.AbortIfOutdated(this, [this] { RefreshData(); });  // before it stores one
 //
-// What holds for the record itself the grid knows: see TZNGridView::BeginEdit.
+// TZNGridView::BeginEdit() checks whether the record itself has changed.
 #pragma once
 
 #include <functional>
@@ -14,10 +15,10 @@ class QWidget;
 class TShownTimeSettings {
 public:
     void MarkAsShown();
-    // Also true while no competition is open. It reads the settings anew.
+    // Reads the settings again. Returns whether they are still the same, or no competition is open.
     bool IsCurrent() const;
-    // When they are others now, refresh shows the times anew, people are told and asked for their
-    // input again, and it aborts. What they have typed may stay in its edit.
+    // If the settings have changed, calls `refresh` to show the times again, asks the user to
+    // repeat his input, and throws EAbort. The typed text may stay in its edit.
     void AbortIfOutdated(QWidget* window, const std::function<void()>& refresh);
 
 private:

@@ -1,4 +1,5 @@
-// Lets the rules of entries mark the columns of a view, and ask in boxes of its window.
+// Lets the rules for entries mark the columns of a view, and ask questions in message boxes of its
+// window.
 #pragma once
 
 #include "framework/work/BaseWork.h"

@@ -1,7 +1,7 @@
-// The program's windows by the names of their classes.
+// Creates the program's windows by the names of their classes.
 //
-// The main window's menu and the follow-ups of its windows make them by name, so the shell knows
-// none of them. src/app/Windows.cpp has the list:
+// The main window creates windows by name, for its menu and at the request of other windows. So the
+// shell doesn't depend on any of them. src/app/Windows.cpp registers them:
 //
 //     RegisterWindow<TQVMldTeilnehmerForm>("TQVMldTeilnehmerForm");
 //
@@ -23,7 +23,7 @@ struct TWindowArgs {
 
 using TWindowFactory = std::function<TZNForm*(QWidget* owner, const TWindowArgs& args)>;
 
-// Of two windows of one name the last counts.
+// Registers a window. If a name is registered twice, the last registration counts.
 void RegisterWindow(const QString& className, std::type_index type, TWindowFactory create);
 
 template <class Form>
@@ -41,9 +41,9 @@ void RegisterWindow(const QString& className) {
 }
 
 bool IsWindowRegistered(const QString& className);
-QStringList RegisteredWindows(); // in the order of the alphabet
-// Raises when it isn't registered.
+QStringList RegisteredWindows(); // in alphabetical order
+// Throws EError if the class isn't registered.
 TZNForm* CreateRegisteredWindow(const QString& className, QWidget* owner,
                                 const TWindowArgs& args = {});
-// Of exactly that class, not of one that derives from it.
+// Returns whether the window is of exactly this class, not of a derived one.
 bool IsWindowOfClass(const QWidget* form, const QString& className);

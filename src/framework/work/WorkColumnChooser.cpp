@@ -7,8 +7,8 @@
 namespace {
 constexpr int ColumnRole = Qt::UserRole; // the column's index
 constexpr int RoomBesideCaption = 60;    // check box, margins and scroll bar
-constexpr int RoomAroundList = 30;       // above and below it, beside the header
-constexpr int DistanceToWindow = 10;     // from the lower edge, where there are many columns
+constexpr int RoomAroundList = 30;       // above and below the list, without the header
+constexpr int DistanceToWindow = 10;     // to its lower edge, if there are many columns
 constexpr QPoint HintBesideMouse{20, -5};
 } // namespace
 
@@ -22,7 +22,7 @@ TWorkColumnChooser::TWorkColumnChooser(QWidget* window)
     fld_WorkGridColumns->OnItemCheckClick = [this](int entry) { ItemCheckClick(entry); };
     fld_WorkGridColumns->viewport()->installEventFilter(this);
     group_->Items->addWidget(fld_WorkGridColumns);
-    ColDragHint->setTextFormat(Qt::PlainText); // captions may come with a competition
+    ColDragHint->setTextFormat(Qt::PlainText); // captions may come from a competition
     ColDragHint->setPalette(QToolTip::palette());
     ColDragHint->setFrameShape(QFrame::Box);
     ColDragHint->setMargin(2);
@@ -36,19 +36,20 @@ void TWorkColumnChooser::FillWorkGridColumns(TZNGridView& view, int band) {
     for (const TZNGridColumn* column : view.ColumnsByPosition()) {
         const bool isInBand = band < 0 || column->BandIndex() == band;
         if (!isInBand || !(column->Customizing || column->Visible())) continue;
-        // Yellow: always there.
+        // The "*" marks columns that are always visible. They are yellow.
         auto* entry =
             fld_WorkGridColumns->AddCheckItem(MLText(column->CaptionOrFieldName()),
                                               column->Visible(), column->Customizing ? "" : "*");
         entry->setData(ColumnRole, column->Index());
     }
     FitSize();
-    if (isVisible()) PopupFromPos(pos()); // it has opened as large as it was
+    if (isVisible()) PopupFromPos(pos()); // places the menu again for its new size
     fld_WorkGridColumns->setCurrentRow(0);
     fld_WorkGridColumns->setFocus();
 }
 
-// As high as the window allows below its title.
+// Makes the list as high as its entries need, but not higher than the room below the window's
+// title.
 void TWorkColumnChooser::FitSize() {
     const QFontMetrics metrics = fld_WorkGridColumns->fontMetrics();
     int widest = 0;
@@ -100,7 +101,7 @@ bool TWorkColumnChooser::EventFilter(QObject* watched, QEvent* e) {
     } else if (e->type() == QEvent::MouseButtonRelease && IsColDragging) {
         const int to = EntryAt(static_cast<const QMouseEvent&>(*e));
         const int from = EndDrag();
-        // The same entry: a click with an unsteady hand.
+        // A drop on the same entry is a click with an unsteady hand.
         if (to >= 0 && to != from) MoveColumn(from, to);
         return to != from;
     } else if (e->type() == QEvent::MouseButtonRelease) {

@@ -1,4 +1,5 @@
-// The sub-menu in which people choose the columns of a view, and move them with the mouse.
+// The sub-menu in which the user shows and hides the columns of a view, and moves them with the
+// mouse.
 #pragma once
 
 #include "framework/controls/ZNListbox.h"
@@ -14,11 +15,12 @@ public:
 
     TZNAdvancedListbox* fld_WorkGridColumns;
 
-    // Of a banded view only the columns of one band. Its columns can't be moved here.
+    // Lists the columns of a view, or only those of one band. Columns of a banded view can't be
+    // moved here.
     void FillWorkGridColumns(TZNGridView& view, int band = -1);
 
 protected:
-    bool EventFilter(QObject* watched, QEvent* e) override; // the mouse on the list
+    bool EventFilter(QObject* watched, QEvent* e) override; // handles the mouse on the list
     void HideEvent(QHideEvent* e) override;
 
 private:
@@ -29,7 +31,7 @@ private:
     int EntryAt(const QMouseEvent& e) const;
     bool CanDrag(int entry) const;
     void DragTo(const QMouseEvent& e);
-    int EndDrag(); // the entry that was dragged
+    int EndDrag(); // returns the dragged entry
     void MoveColumn(int from, int to);
 
     TZNGroupbox* group_;

@@ -1,4 +1,5 @@
-// The second grid of a work window, whose records are edited together with the focused one above.
+// The details of a work window: records in a second grid that are edited together with the focused
+// record of the upper grid.
 #include "framework/work/BaseWork.h"
 
 #include "base/Abort.h"
@@ -30,8 +31,8 @@ void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
     view.OnKeyDown = [this](QKeyEvent* e, bool& handled) { DetailKeyDown(e, handled); };
     Marks.AttachView(view);
 
-    table.BeforeInsert = [](TDataSet&) { Abort(); }; // the master decides which there are
-    // First the master: another PC may have locked it.
+    table.BeforeInsert = [](TDataSet&) { Abort(); }; // details are only created with their master
+    // Puts the master into edit state first, since another PC may have locked it.
     table.BeforeEdit = [this](TDataSet&) {
         if (WorkDB.State() == dsBrowse) WorkDB.Edit();
     };
@@ -50,13 +51,14 @@ void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
     table.AfterPost = [this](TDataSet&) { DetailAfterPost(); };
 }
 
-// Who goes to another detail has saved without pressing Save.
+// If the user moves to another detail, the dataset saves the detail without Save. Then the master
+// is saved here.
 void TBaseWorkForm::DetailAfterPost() {
     detailDB_->FlushBuffers();
-    detailDB_->Refresh(); // others may have changed with it
+    detailDB_->Refresh(); // the save may have changed other details
     if (PostPressed || WorkDB.State() != dsEdit) return;
     if (!WorkDB.Modified()) return WorkDB.Cancel();
-    const QScopedValueRollback wanted(PostPressed, true);
+    const QScopedValueRollback allowPost(PostPressed, true);
     WorkDB.Post();
 }
 
@@ -78,13 +80,14 @@ bool TBaseWorkForm::FilterDetails(const QString& field, const QString& masterKey
         }
         detailDB_->Refresh();
     }
-    // Those of another master replace nothing, unless nobody has gone to that one either.
+    // Another master has other details, so they don't count as replaced ones. But if that master
+    // has itself replaced another record, its details do.
     if (isOther && !tvWorkGridDB->IsFocusedRecordReplaced())
         detailView_->AcknowledgeFocusedRecord();
     return true;
 }
 
-// A new master gets its details when it is saved.
+// The details of a new master are hidden until the master is saved.
 bool TBaseWorkForm::UpdateDetailsVisibility() {
     const bool hasDetails = WorkGrid->ActiveView() == tvWorkGridDB && IsOnStoredRecord(WorkDB);
     if (BottomPanel->isHidden() != hasDetails) return false;
@@ -151,10 +154,10 @@ TZNSplitter* TBaseWorkForm::CreateDetailSplitter(const char* name) {
     return detailSplitter_;
 }
 
-void TBaseWorkForm::SetBottomHeight(int wanted) {
+void TBaseWorkForm::SetBottomHeight(int wantedHeight) {
     const int whole = detailSplitter_->height();
     const int bottom =
-        std::clamp(wanted, LeastBottomHeight, std::max(LeastBottomHeight, whole / 2));
+        std::clamp(wantedHeight, LeastBottomHeight, std::max(LeastBottomHeight, whole / 2));
     detailSplitter_->setSizes({std::max(1, whole - bottom), bottom});
     bottomHeight_ = bottom;
 }

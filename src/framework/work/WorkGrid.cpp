@@ -1,4 +1,4 @@
-// What a work window does with its grid: layouts, order, filter, search and time columns.
+// Manages the grid of a work window: layouts, order, filter, search and time columns.
 #include "framework/work/BaseWork.h"
 
 #include "framework/basics/FontText.h"
@@ -24,7 +24,7 @@ void TBaseWorkForm::AttachView(TZNGridView& view) {
         bar.Text = MLText("Die Tabellenansicht ist gefiltert:") + "   " + bar.Text;
         bar.Background = BGRToColor(14548957);
     };
-    // The value without the caption of its column.
+    // Shows the value of the group without the caption of its column.
     view.OnDrawGroupRow = [](QPainter&, TGridCell& row) {
         row.Text = row.Text.mid(row.Text.indexOf(':') + 1).trimmed();
     };
@@ -40,7 +40,8 @@ TZNGridView* TBaseWorkForm::AddLookupView(const char* name, TDataSet& table) {
 }
 
 void TBaseWorkForm::ConnectGrid() {
-    // Who searches for a number that isn't there, and types on, would change another record.
+    // If a search finds nothing, typing is put on hold. Otherwise the user, who types on, would
+    // change another record.
     tvWorkGridDB->OnSearched = [this](bool isFound) { HoldTyping(!isFound); };
     WorkGrid->OnActiveViewChanged = [this] { WorkGridFocusedViewChanged(); };
     Connect(WorkTabs, &QTabBar::currentChanged, this, [this](int tab) { WorkTabsChange(tab); });
@@ -49,14 +50,14 @@ void TBaseWorkForm::ConnectGrid() {
     };
 }
 
-// Tabs behind those of the levels are the window's own; they all show the first level.
+// Tabs after those of the levels belong to the window. They all show the first level.
 void TBaseWorkForm::WorkTabsChange(int tab) {
     if (tab < 0) return;
     const int level = tab < WorkGrid->LevelCount() ? tab : 0;
     if (!Guarded([&] { WorkGrid->SetActiveLevel(level); })) {
         WorkTabs->setCurrentIndex(0);
     } else if (WorkGrid->ActiveLevel() != level) {
-        WorkTabs->setCurrentIndex(WorkGrid->ActiveLevel()); // a cell couldn't be left
+        WorkTabs->setCurrentIndex(WorkGrid->ActiveLevel()); // the focus couldn't leave a cell
     }
 }
 
@@ -68,7 +69,7 @@ void TBaseWorkForm::WorkGridFocusedViewChanged() {
 
 // --- Layouts ---
 
-// A damaged settings file goes.
+// If the settings file is damaged, deletes it and writes a new one.
 void TBaseWorkForm::StoreOrgGridLayout() {
     try {
         TFensterForm::StoreOrgGridLayout();
@@ -115,8 +116,8 @@ void TBaseWorkForm::SetColumnOrder(TZNGridColumn* column, bool visible, int& pos
 
 // --- Order, filter and search ---
 
-// Who opens the list of a column mostly wants to see records like the focused one. A choice that
-// was made before stays.
+// If the user opens the filter list of a column, he mostly wants to see records like the focused
+// one. So its value is selected, unless the column has a filter already.
 void TBaseWorkForm::FilterByFocusedValue() {
     const TZNGridColumn* column = std::exchange(filterColumn_, nullptr);
     if (!column) return;
@@ -129,7 +130,8 @@ void TBaseWorkForm::FilterByFocusedValue() {
 void TBaseWorkForm::SearchGrid(const QString& text, bool fromStart) {
     TZNGridView& view = *WorkGrid->ActiveView();
     const bool found = GridIncrementalSearch(view, text, 0, fromStart);
-    if (!found && !view.SortedColumns().empty()) SystemBeep(); // without one it has beeped
+    // If no column is sorted, GridIncrementalSearch() has already beeped.
+    if (!found && !view.SortedColumns().empty()) SystemBeep();
 }
 
 // --- Times ---

@@ -8,15 +8,15 @@
 
 namespace {
 
-// Empty while the cell can't be seen.
+// Returns an empty rectangle if the cell isn't visible.
 QRect GetFehlerRect(const TZNGridColumn& column) {
     const TZNGridView& view = column.View();
     const QRect cell = view.CellRect(view.FocusedRecord(), column);
     return cell.isEmpty() ? QRect() : cell.adjusted(2, 0, 0, 2);
 }
 
-// Texts are wider than their cells. One that would hide another goes a line further from its row,
-// as long as there is room.
+// The text of a mark is wider than its cell. If it would hide another mark, moves it away from its
+// row line by line, if there is room.
 void MoveAwayFrom(const std::vector<QWidget*>& others, QWidget& panel, const QRect& cell) {
     const int step = panel.y() < cell.top() ? -panel.height() : panel.height();
     QRect place = panel.geometry();
@@ -30,13 +30,14 @@ void MoveAwayFrom(const std::vector<QWidget*>& others, QWidget& panel, const QRe
 
 void FocusCellEditor(TZNGridColumn& column) {
     TZNGridView& view = column.View();
-    // Who can't see the column can't put it right.
+    // Shows the column, so that the user can correct the value.
     if (column.Customizing) column.SetVisible(true);
     view.ScrollToRow(view.FocusedRow());
     view.FocusColumn(&column);
     view.setFocus();
     view.ShowEditor();
-    if (IGridEditor* editor = view.Editor()) editor->SelectAll(); // typed anew, not added to
+    // Selects the text, so that typing replaces it.
+    if (IGridEditor* editor = view.Editor()) editor->SelectAll();
 }
 
 } // namespace
@@ -74,7 +75,7 @@ void TWorkMarks::AttachView(TZNGridView& view) {
     };
 }
 
-// Windows may have made their columns anew since.
+// Removes marks of columns that don't exist any more. Windows may have created their columns again.
 void TWorkMarks::RemoveLostCells() {
     std::erase_if(cells_, [](const TCellMark& cell) {
         if (!cell.Panel) return true;
@@ -89,14 +90,14 @@ void TWorkMarks::RemoveLostCells() {
 
 void TWorkMarks::MoveFehlerPanels() {
     RemoveLostCells();
-    std::vector<QWidget*> shown;
+    std::vector<QWidget*> placedPanels;
     for (const TCellMark& cell : cells_) {
-        if (!cell.Panel->IsFehler) continue; // people may have clicked it away
+        if (!cell.Panel->IsFehler) continue; // the user may have closed it with a click
         const QRect rect = GetFehlerRect(*cell.Column);
         cell.Panel->MovePanel(rect);
         if (rect.isEmpty()) continue;
-        MoveAwayFrom(shown, *cell.Panel, rect);
-        shown.push_back(cell.Panel);
+        MoveAwayFrom(placedPanels, *cell.Panel, rect);
+        placedPanels.push_back(cell.Panel);
     }
 }
 

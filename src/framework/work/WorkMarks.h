@@ -1,4 +1,4 @@
-// The marks at what is wrong in a work window: on its edits, and on cells of the focused record.
+// The marks of invalid input in a work window: on its edits, and on cells of the focused record.
 #pragma once
 
 #include "framework/controls/forms/FehlerHintPanel.h"
@@ -9,12 +9,14 @@ public:
     explicit TWorkMarks(QWidget* form) : form_(*form) {}
 
     void SetFehler(QWidget* control, const QString& text); // translates
-    // The same; a cell has one mark, the last one. An empty text takes it away.
+    // Marks a cell of the focused record and replaces its former mark. An empty text removes the
+    // mark.
     void SetSpalteFehler(TZNGridColumn& column, const QString& text);
     void ClearFehler();
-    // Beeps, goes to the first mark and aborts; nothing without one.
+    // If there are marks, beeps, goes to the first one and throws EAbort.
     void CheckFehler();
-    // The marks of its cells move with them, and go as soon as people change these.
+    // Lets marks move with the cells of this view, and removes a mark when the user changes its
+    // cell.
     void AttachView(TZNGridView& view);
 
 private:
@@ -27,6 +29,6 @@ private:
 
     QWidget& form_;
     std::vector<TCellMark> cells_;
-    int controls_ = 0; // that are marked
+    int controls_ = 0; // number of marked controls
     QPointer<QWidget> firstControl_;
 };

@@ -1,14 +1,14 @@
-// How a work window edits the records of its tables.
+// Edits the records of a work window's tables.
 //
-// The states are those of the dataset, and what a window shows and allows follows from them:
+// The state of the dataset determines which commands the window allows:
 //
-//     browsing    New, Delete, Refresh and all that shows records otherwise
-//     editing     Save, Cancel          until one of the two
-//     inserting   Save, Cancel          until Cancel: saving begins the next new record
+//     browsing    New, Delete, Refresh, and all that shows records in another way
+//     editing     Save, Cancel
+//     inserting   Save, which begins the next new record, and Cancel
 //
-// A record is only saved while PostPressed is set, which is as long as a wanted save lasts. Any
-// other attempt, such as a click on another row, is refused and the user asked for one of the two.
-// What he types on without reading that reaches no record.
+// A record is saved only while PostPressed is set, that is, during a wanted save. Any other
+// attempt, such as a click on another row, is refused, and the user is asked to save or cancel. If
+// he types on without reading this, the typed text gets into no record.
 #include "framework/work/BaseWork.h"
 
 #include "base/Abort.h"
@@ -25,7 +25,7 @@ namespace {
 struct TStateTexts {
     const char* Status;
     const char* CancelHint;
-    const char* Request; // to who wants to leave the record
+    const char* Request; // shown if the user wants to leave the record
 };
 constexpr char OldContent[] = "Alten Inhalt wiederherstellen";
 constexpr TStateTexts Browsing{"", OldContent, ""};
@@ -44,7 +44,7 @@ bool IsEdited(const TDataSet* table) {
     return table && (table->State() == dsEdit || table->State() == dsInsert);
 }
 
-// The keys work too while the whole menu is hidden.
+// The item's key works even if the whole menu is hidden. So this doesn't ask isVisible().
 bool IsAllowed(const TZNMenuItem* item) {
     return !item->isHidden() && item->isEnabled();
 }
@@ -153,7 +153,7 @@ bool TBaseWorkForm::CheckGeaendert() {
         if (column) SetSpalteFehler(*column, StateTextsOf(true, ActiveDataSet()).Request);
         CheckFehler();
     } catch (...) {
-        // Mostly the abort of CheckFehler. The record stays as it is in any case.
+        // Usually the EAbort of CheckFehler(). The record stays as it is after any error.
     }
     return false;
 }
@@ -163,7 +163,7 @@ void TBaseWorkForm::HoldTyping(bool hold) {
     if (TZNGridView* const view = WorkGrid->ActiveView()) view->HoldTyping(hold);
 }
 
-// What was typed since the last question is worth another one.
+// If the user has changed something since he agreed to close the window, asks him again.
 void TBaseWorkForm::FormCloseQuery(bool& canClose) {
     if (Geaendert()) ResetCloseConfirmation();
     TFensterForm::FormCloseQuery(canClose);
@@ -228,7 +228,7 @@ void TBaseWorkForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
         const TZNMenuItem* Item;
         bool IsAllowed;
         void (TBaseWorkForm::*Run)();
-        bool IsTaken = false; // from the editor in any case
+        bool IsTaken = false; // the editor never gets this key
     };
     const Qt::KeyboardModifiers modifiers = e->modifiers() & ~Qt::KeypadModifier;
     const bool isNew = e->key() == Qt::Key_Insert && !modifiers && !e->isAutoRepeat();
@@ -247,14 +247,14 @@ void TBaseWorkForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
         if (e->key() != command.Key || modifiers != command.Modifiers) continue;
         const bool runs = command.IsAllowed && IsAllowed(command.Item);
         handled = runs || command.IsTaken;
-        if (isNew && changed) CheckGeaendert(); // tells why nothing begins
-        // A key that is held down isn't meant once more.
+        if (isNew && changed) CheckGeaendert(); // shows why no new record begins
+        // A key that is held down runs its command only once.
         if (runs && !e->isAutoRepeat()) (this->*command.Run)();
         return;
     }
 }
 
-// New records, saving, cancelling and function keys work too when the focus is beside the grid.
+// Insert, Enter, Esc and the function keys also work while the focus is outside of the grid.
 void TBaseWorkForm::KeyPressEvent(QKeyEvent* e) {
     const int key = e->key();
     bool handled = false;
@@ -262,11 +262,13 @@ void TBaseWorkForm::KeyPressEvent(QKeyEvent* e) {
         key == Qt::Key_Escape || (key >= Qt::Key_F2 && key <= Qt::Key_F12)) {
         tvWorkGridDBEditKeyDown(e, handled);
     }
-    if (!handled && key == Qt::Key_Escape) return FocusWorkGrid(); // the way back from anywhere
+    // Without unsaved changes, Esc returns to the grid from any control.
+    if (!handled && key == Qt::Key_Escape) return FocusWorkGrid();
     if (!handled) TZNTitleForm::KeyPressEvent(e);
 }
 
-// Who clicks on the search while it is off, and types on, would change the record.
+// A click on a disabled control, such as the search, asks the user to save or cancel. Otherwise he
+// would type on and change the record.
 void TBaseWorkForm::MousePressEvent(QMouseEvent* e) {
     const QWidget* const control = childAt(e->pos());
     if (control && !control->isEnabled()) CheckGeaendert();
@@ -280,7 +282,7 @@ void TBaseWorkForm::miInsertClick() {
 
 void TBaseWorkForm::miPostClick() {
     HoldTyping(false);
-    const QScopedValueRollback wanted(PostPressed, true);
+    const QScopedValueRollback allowPost(PostPressed, true);
     PostRecord();
 }
 
@@ -298,7 +300,8 @@ void TBaseWorkForm::miCancelClick() {
 void TBaseWorkForm::miDeleteClick() {
     FocusWorkGrid();
     DeleteFocusedRecord();
-    WorkGrid->ActiveView()->AcknowledgeFocusedRecord(); // people know that the next one follows
+    // The user expects that the next record gets the focus, so he may edit it at once.
+    WorkGrid->ActiveView()->AcknowledgeFocusedRecord();
     if (detailView_) detailView_->AcknowledgeFocusedRecord();
 }
 
@@ -308,11 +311,12 @@ void TBaseWorkForm::AppendRecord() {
 
 void TBaseWorkForm::PostRecord() {
     TDataSet* table = ActiveDataSet();
-    const QScopedValueRollback wanted(PostPressed, true);
+    const QScopedValueRollback allowPost(PostPressed, true);
     const bool isInDetails = detailView_ && detailView_->Grid().isAncestorOf(focusWidget());
     if (IsDetailEdited()) detailDB_->Post();
     if (IsEdited(table)) table->Post();
-    // The box of a question had the focus meanwhile, and the cell that had it before may be gone.
+    // Sets the focus again. A message box may have had it, and the cell that had it before may be
+    // gone.
     if (detailView_) isInDetails ? FocusDetails() : FocusAfterCheck();
 }
 
@@ -349,7 +353,7 @@ void TBaseWorkForm::WorkDBNewRecord(TDataSet& table) {
 
 // --- Saving ---
 
-// Whatever moves or refreshes a table saves its changed record first, and asks here.
+// Called before a table with a changed record moves or refreshes, which would save the record.
 void TBaseWorkForm::WorkSrcUpdateData() {
     if (!PostPressed && !CheckGeaendert()) Abort();
 }
@@ -367,7 +371,7 @@ void TBaseWorkForm::RunCheckAndFocus(const std::function<void()>& check) {
 void TBaseWorkForm::WorkDBBeforePost(TDataSet& table) {
     ClearFehler();
     WasInsert = table.State() == dsInsert;
-    const QScopedValueRollback wanted(PostPressed, true); // checks may read what is being typed
+    const QScopedValueRollback allowPost(PostPressed, true); // checks may read typed text
     CheckControls();
     RunCheckAndFocus([this] { ValidateRecord(); });
     CheckFehler();
@@ -376,7 +380,7 @@ void TBaseWorkForm::WorkDBBeforePost(TDataSet& table) {
 }
 
 void TBaseWorkForm::WorkDBAfterPost(TDataSet& table) {
-    const bool goesOn = WasInsert && &table == ActiveDataSet();
+    const bool continuesInserting = WasInsert && &table == ActiveDataSet();
     ShowHint();
     try {
         table.FlushBuffers();
@@ -386,15 +390,16 @@ void TBaseWorkForm::WorkDBAfterPost(TDataSet& table) {
     try {
         if (table.Active()) table.Refresh();
     } catch (const EDatabaseError&) {
-        // The record is stored; the next Refresh will tell.
+        // The record is stored. The next Refresh reports the error.
     }
-    if (!goesOn || !table.Active()) {
+    if (!continuesInserting || !table.Active()) {
         EnableControls();
         return;
     }
     try {
         const QScopedValueRollback next(isNextInsert_, true);
-        const QScopedValueRollback wanted(PostPressed, false); // the next one isn't yet
+        // The save is complete. The new record must not be saved without the user's command.
+        const QScopedValueRollback refusePost(PostPressed, false);
         AppendRecord();
     } catch (...) {
         EnableControls();
@@ -418,15 +423,15 @@ QString TBaseWorkForm::DeletedRecordText() const {
 void TBaseWorkForm::WorkDBBeforeDelete(TDataSet& table) {
     ClearFehler();
     if (!IsAllowed(miDelete) || !CheckGeaendert()) Abort();
-    const TBookmark asked = table.GetBookmark();
+    const TBookmark confirmedRecord = table.GetBookmark();
     const QString question = txDeleteConfirm + '\n' + DeletedRecordText(),
                   verluste = DeletedVerluste();
     const bool isAgreed = verluste.isEmpty()
                               ? FrageJaNein(this, windowTitle(), question)
                               : ConfirmVerluste(this, windowTitle(), question, verluste);
     if (!isAgreed) Abort();
-    // While the question was open, another record may have become the active one.
-    if (!table.Active() || table.GetBookmark() != asked) Abort();
+    // While the question was open, another record may have become the current one.
+    if (!table.Active() || table.GetBookmark() != confirmedRecord) Abort();
     RunCheckAndFocus([this] { BeforeDelete(); });
 }
 
@@ -437,11 +442,11 @@ void TBaseWorkForm::CheckSpalteEingabe(TZNGridColumn& column) {
     const QVariant value = view.Value(view.FocusedRecord(), column);
     const bool isZeit = dynamic_cast<const TZNDXWKZeitEditProperties*>(&column.Properties());
     const bool isEmpty = isZeit ? value.isNull() || value.toInt() >= Zeit::Keine
-                                : value.toString().isEmpty(); // Null too
+                                : value.toString().isEmpty(); // also if it is Null
     if (isEmpty) SetSpalteFehler(column, "Eingabe fehlt");
 }
 
-// Who saves from the details stays there.
+// If the user saves from the details, the focus stays there.
 void TBaseWorkForm::FocusAfterCheck() {
     if (detailView_ && BottomPanel->isVisible() && BottomPanel->isAncestorOf(focusWidget())) return;
     FocusWorkGrid();

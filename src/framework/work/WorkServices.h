@@ -1,5 +1,5 @@
-// What work and report windows ask of the main window and of the open competition. The real ones
-// stand above the framework; tests put simple ones in their place.
+// The interfaces through which work and report windows use the main window and the open
+// competition. Higher layers implement them, and tests use simple implementations.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -7,13 +7,13 @@
 class QWidget;
 class TKarteiTable;
 
-// The main window's list of open windows. Windows find it as their owner; one without such an owner
-// stands alone. Closing open sub-menus goes by TCloseSubMenusMsg to MainForm().
+// The main window's list of open windows. The main window is the owner of the listed windows. To
+// close open sub-menus, a window sends TCloseSubMenusMsg to MainForm().
 class IFensterListe {
 public:
     enum TFensterArt { faWork, faReport };
 
-    // All of them do nothing for a window that isn't in the list.
+    // These functions do nothing for a window that isn't in the list.
     virtual void ChangeFensterItemStatus(QWidget* form, TFensterArt art, bool minimized) = 0;
     virtual void ChangeFensterItemCaption(QWidget* form, TFensterArt art,
                                           const QString& caption) = 0;
@@ -26,18 +26,19 @@ protected:
 // The open competition.
 class IWKDaten {
 public:
-    virtual void LinkDB(TKarteiTable& table) = 0; // to the competition's folder; closes it
-    virtual void ReadWKCfg() = 0;                 // its settings anew; a failure is told and aborts
-    // Reads them too. Another number than before as soon as zero time, date, chip options or the
-    // exactness of times are others: see TQVWKDaten::ReadTimeBasisVersion.
+    // Closes the table and links it to the competition's folder.
+    virtual void LinkDB(TKarteiTable& table) = 0;
+    virtual void ReadWKCfg() = 0; // reads the settings; throws EAbort after a message if that fails
+    // Reads the settings too. The returned number changes whenever the zero time, date, chip
+    // options or precision of times have changed. See TQVWKDaten::ReadTimeBasisVersion().
     virtual int ReadTimeBasisVersion() = 0;
     virtual int GetAktNullzeit(int etappe) const = 0; // hundredths of a second since midnight
-    virtual TWKZeitFormat GetCalcZeitFormat() const = 0; // as exact as times are taken
+    virtual TWKZeitFormat GetCalcZeitFormat() const = 0; // the precision in which times are taken
 
 protected:
     ~IWKDaten() = default;
 };
 
-IWKDaten* AktWKDaten(); // null while none is open
-// By the competition when it opens, and with null before it ends.
+IWKDaten* AktWKDaten(); // nullptr if none is open
+// The competition calls this when it opens, and with nullptr before it closes.
 void SetAktWKDaten(IWKDaten* daten);
