@@ -14,15 +14,15 @@
 
 namespace {
 
-constexpr int ContentMargin = 18; // has room for the hint of a faulty field at the bottom
+constexpr int ContentMargin = 18; // has room for the error hint of the lowest control
 constexpr int ContentSpacing = 8;
 constexpr int FieldSpacing = 6;
 constexpr int ButtonMargin = 5;
 constexpr QSize ButtonSize{117, 25};
-constexpr int ScreenMargin = 10; // a dialog as high as the screen stays so much smaller
-constexpr int BesideOwner = 30;  // below its upper edge
+constexpr int ScreenMargin = 10; // pixels by which a dialog is smaller than the screen
+constexpr int BesideOwner = 30;  // pixels below the owner's upper edge
 
-// Knows whether a message box came up since it was made.
+// Detects whether a message box was shown since this object was created.
 class TBoxWatch : public QObject {
 public:
     TBoxWatch() { qApp->installEventFilter(this); }
@@ -68,7 +68,7 @@ TBaseDlgForm::TBaseDlgForm(QWidget* owner, const char* name) : TZNTitleForm(owne
     btn_OK->OnClick = [this] { btn_OKClick(); };
     btn_Cancel = AddButton("btn_Cancel", "Abbrechen", 2);
     btn_Cancel->ModalResult = mrCancel;
-    btn_Cancel->setFocusPolicy(Qt::TabFocus); // else wrong input would keep a click from it
+    btn_Cancel->setFocusPolicy(Qt::TabFocus); // otherwise invalid input would block a click on it
 }
 
 TZNButton* TBaseDlgForm::AddButton(const char* name, const QString& caption, int image) {
@@ -80,13 +80,13 @@ TZNButton* TBaseDlgForm::AddButton(const char* name, const QString& caption, int
     return button;
 }
 
-QFormLayout* TBaseDlgForm::AddFields(QBoxLayout* to) {
+QFormLayout* TBaseDlgForm::AddFields(QBoxLayout* parentLayout) {
     auto* fields = new QFormLayout;
     fields->setHorizontalSpacing(ContentSpacing);
     fields->setVerticalSpacing(FieldSpacing);
     fields->setLabelAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     fields->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
-    to->addLayout(fields);
+    parentLayout->addLayout(fields);
     return fields;
 }
 
@@ -110,7 +110,7 @@ void TBaseDlgForm::Construct() {
         if (!boxes.HasSeen) ShowCreationError();
         throw;
     } catch (const ESilentFolder&) {
-        throw; // it says more
+        throw; // its own message is more precise
     } catch (...) {
         qWarning().noquote() << objectName() << ErrorText(std::current_exception());
         ShowCreationError();
@@ -124,13 +124,14 @@ void TBaseDlgForm::ShowCreationError() {
 }
 
 void TBaseDlgForm::InitControls() {
-    // The dialog's own controls come before the buttons when people go on with Tab.
+    // Adds BottomPanel again, so that Tab reaches its buttons after the dialog's own controls.
     BottomPanel->setParent(nullptr);
     MainLayout->addWidget(BottomPanel);
     InitFormFonts(this);
 }
 
-// The title has been translated as the window's; its label isn't translated once more.
+// The window's title is already translated. The label gets it here, so that it isn't translated a
+// second time.
 void TBaseDlgForm::InitFormCaption() {
     FormCaption = windowTitle();
     FormTitleText->setText(FormCaption);
@@ -151,29 +152,30 @@ QRect TBaseDlgForm::WorkArea() const {
     return (Owner() && !isVisible() ? Owner() : this)->screen()->availableGeometry();
 }
 
-// The window is at least as large as its content, but never larger than the screen: there the
-// content scrolls.
+// Makes the dialog at least as large as its content, but not larger than the screen. If the screen
+// is too small, the content scrolls.
 void TBaseDlgForm::FitSize() {
     const QSize room = WorkArea().size() - QSize(ScreenMargin, ScreenMargin);
     if (!scrolls_ && MainLayout->totalMinimumSize().height() > room.height())
         EnableContentScrolling();
 
-    QSize least = AllowResize ? MainLayout->totalMinimumSize() : MainLayout->totalSizeHint();
+    QSize minSize = AllowResize ? MainLayout->totalMinimumSize() : MainLayout->totalSizeHint();
     if (AllowResize && MainLayout->hasHeightForWidth()) {
-        least.setHeight(MainLayout->totalMinimumHeightForWidth(std::max(width(), least.width())));
+        minSize.setHeight(
+            MainLayout->totalMinimumHeightForWidth(std::max(width(), minSize.width())));
     }
-    if (scrolls_ && !AllowResize) least.setHeight(room.height());
-    least = least.boundedTo(room);
+    if (scrolls_ && !AllowResize) minSize.setHeight(room.height());
+    minSize = minSize.boundedTo(room);
 
-    QSize most(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
+    QSize maxSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
     if (!AllowResize) {
-        most = least;
+        maxSize = minSize;
     } else if (AllowResizeVerticalOnly) {
-        least.setWidth(std::max(least.width(), std::min(width(), room.width())));
-        most.setWidth(least.width());
+        minSize.setWidth(std::max(minSize.width(), std::min(width(), room.width())));
+        maxSize.setWidth(minSize.width());
     }
-    setMinimumSize(least);
-    setMaximumSize(most);
+    setMinimumSize(minSize);
+    setMaximumSize(maxSize);
     if (!isVisible()) resize(size().boundedTo(room));
 }
 
@@ -208,7 +210,7 @@ void TBaseDlgForm::MoveOntoScreen() {
 void TBaseDlgForm::AlignWindow() {
     if (AlignedOK || !Owner()) return;
     AlignedOK = true;
-    CenterOnOwner(); // for the size
+    CenterOnOwner(); // sets the size
     move(Owner()->pos() + QPoint(Owner()->width() / 2, BesideOwner));
     MoveOntoScreen();
 }
@@ -242,13 +244,13 @@ int TBaseDlgForm::ShowModal() {
 }
 
 void TBaseDlgForm::ShowEvent(QShowEvent* e) {
-    // The caller may have given the dialog its icon just now.
+    // Handles posted messages first, since the caller may just have set the dialog's icon.
     QCoreApplication::sendPostedEvents(this, TZNMessage::EventType());
     CopyOwnerIcon();
     TZNTitleForm::ShowEvent(e);
     AfterShow();
     if (!focusWidget()) focusNextPrevChild(true);
-    // Typing replaces the value, as after Tab.
+    // Selects the text, so that typing replaces it, as after Tab.
     if (auto* edit = qobject_cast<QLineEdit*>(focusWidget())) edit->selectAll();
 }
 
@@ -281,7 +283,8 @@ void TBaseDlgForm::Destruct() {
 void TBaseDlgForm::btn_OKClick() {
     const TWaitCursor wait;
     SetModalResult(mrNone);
-    const QPointer<QWidget> self = this; // every step may let events through
+    // The steps may process events, which may delete the dialog.
+    const QPointer<QWidget> self = this;
     const QPointer<QWidget> typedIn = focusWidget();
     try {
         for (const auto step :
@@ -292,20 +295,20 @@ void TBaseDlgForm::btn_OKClick() {
             if (!self) Abort();
         }
     } catch (...) {
-        // Whom a message box has refused goes on where he was.
+        // After an error message, the focus returns to the control in which the user was typing.
         if (self && typedIn && focusWidget() == btn_OK) typedIn->setFocus();
         throw;
     }
 }
 
-// The edit takes over what was typed.
+// Lets the focused edit check its text. If the text is invalid, throws EAbort.
 void TBaseDlgForm::AcceptFocusedInput() {
     auto* edit = dynamic_cast<ILeaveCheck*>(focusWidget());
     if (edit && !edit->AcceptInput()) Abort();
     btn_OK->setFocus();
 }
 
-// A failure is told, but doesn't keep the dialog from its work.
+// If the settings can't be written, shows a message, but OK continues.
 void TBaseDlgForm::WriteFormSettings() {
     Guarded([this] { FormSettings.Write(GetFormIniName()); });
 }
@@ -350,8 +353,8 @@ void TBaseDlgForm::HandleMessage(TZNMessage& message) {
 
 bool TBaseDlgForm::Event(QEvent* e) {
     const bool handled = TZNTitleForm::Event(e);
-    const bool other = e->type() == QEvent::LayoutRequest || e->type() == QEvent::Resize;
-    if (other && isVisible()) FitSize();
+    const bool affectsSize = e->type() == QEvent::LayoutRequest || e->type() == QEvent::Resize;
+    if (affectsSize && isVisible()) FitSize();
     return handled;
 }
 
@@ -359,12 +362,12 @@ bool TBaseDlgForm::FormKeyDown(QKeyEvent* e) {
     const bool enter = IsEnter(*e);
     auto* button = enter ? dynamic_cast<TZNGraphicButton*>(focusWidget()) : nullptr;
     if (e->key() == Qt::Key_Escape && btn_Cancel->isVisible()) button = btn_Cancel;
-    // The key that opened the dialog may still be down.
+    // Ignores repeated keys, since the key that opened the dialog may still be held down.
     if (button && !e->isAutoRepeat()) button->Click();
     return button || e->key() == Qt::Key_Escape;
 }
 
-// Enter where the control with the focus has no use for it.
+// If the focused control doesn't use Enter, the key arrives here and clicks OK.
 void TBaseDlgForm::KeyPressEvent(QKeyEvent* e) {
     const bool enter = IsEnter(*e);
     if (!enter) {

@@ -1,8 +1,8 @@
-// The base of all modal dialogs.
+// The base class of all modal dialogs.
 //
-// It brings title bar, help, OK and Cancel, the place on the owner and the remembered size, and
-// runs the hooks in their order. A dialog lays out its controls in its constructor, in the native
-// language, and fills in the hooks:
+// It provides the title bar, help, OK and Cancel, places the dialog on its owner, stores its size,
+// and calls the hooks in a fixed order. A dialog creates its controls in its constructor, with
+// texts in the native language (German), and overrides the hooks:
 //
 //     TZNSampleForm::TZNSampleForm(QWidget* owner) : TBaseDlgForm(owner, "ZNSampleForm") {
 //         setWindowTitle("Wettkampf bearbeiten");
@@ -13,7 +13,8 @@
 //     CopyFormIcon(miSample, dialog.get());
 //     if (dialog->ShowModal() != mrOk) return;
 //
-// What a hook raises while the dialog is made is told in one message and ends the caller's command.
+// If a hook throws while the dialog is created, the user gets one message, and the caller's command
+// is aborted (EAbort).
 #pragma once
 
 #include "framework/dialogs/TitleForm.h"
@@ -22,81 +23,82 @@ class TZNGrid;
 
 class TBaseDlgForm : public TZNTitleForm {
 public:
-    TZNMenuItem* miView; // both are hidden
+    TZNMenuItem* miView; // hidden, like miCfg
     TZNMenuItem* miCfg;
-    TZNMenuPanel* BottomPanel; // further buttons go into its Items, at 0 for the left end
+    TZNMenuPanel* BottomPanel; // further buttons go into its Items, at index 0 for the left end
     TZNButton* btn_OK;
     TZNButton* btn_Cancel;
 
     int ShowModal() override;
-    // Beside the middle of the owner instead of on it, the first time the dialog is shown.
+    // Places the dialog beside the middle of the owner instead of centred on it. Call it once,
+    // before ShowModal().
     void AlignWindow();
 
-    virtual void btn_OKClick(); // checks, saves and closes, or marks what is wrong and aborts
+    virtual void btn_OKClick(); // checks, saves and closes; marks invalid input and throws EAbort
 
     // --- For ValidateData ---
-    void CheckEingabe(QWidget* control);                   // marks it when it is empty
-    void SetFehler(QWidget* control, const QString& text); // marks it; translates
-    // Goes to the first marked field and aborts; nothing without one. The base calls it after
-    // ValidateData; call it earlier where further checks need sound values.
+    void CheckEingabe(QWidget* control);                   // marks the control if it is empty
+    void SetFehler(QWidget* control, const QString& text); // marks the control; translates the text
+    // Goes to the first marked control and throws EAbort. Does nothing if there is none. The base
+    // class calls it after ValidateData(). Call it earlier if further checks need valid values.
     void CheckFehler();
     void ResetFehler();
-    void CheckControls(); // aborts when a control can't read what was typed
+    void CheckControls(); // throws EAbort if a control contains invalid text
 
     // --- Layouts of the dialog's grids ---
-    void StoreOrgGridLayout(const TZNGrid& grid); // in InitData
-    void ReadGridLayout(TZNGrid& grid);           // in AfterShow
-    void WriteGridLayout(const TZNGrid& grid);    // in FreeObjects
+    void StoreOrgGridLayout(const TZNGrid& grid); // call it in InitData()
+    void ReadGridLayout(TZNGrid& grid);           // call it in AfterShow()
+    void WriteGridLayout(const TZNGrid& grid);    // call it in FreeObjects()
 
     QString GetFormIniName() const; // the dialog's settings file
 
     bool FormKeyDown(QKeyEvent* e) override;
 
 protected:
-    // The name is that of the section with its size in the settings file.
+    // `name` is also the name of the section in the settings file that stores the dialog's size.
     TBaseDlgForm(QWidget* owner, const char* name);
 
     // --- The hooks, in the order in which they run. What a dialog needn't do it leaves out. ---
 
-    // HelpContext and the flags below.
+    // Sets HelpContext and the members below, such as AllowResize.
     virtual void InitForm() {}
-    // Texts that the translation of the form misses, such as those of tabs and lists.
+    // Translates texts that MLTranslateForm() doesn't find, such as those of tabs and lists.
     virtual void TranslateForm() {}
-    // The data into the controls. The size is restored and the form is translated.
+    // Shows the data in the controls. The size has been restored, and the form has been translated.
     virtual void InitData() {}
 
-    virtual void AfterShow(); // the base runs the next two
+    virtual void AfterShow(); // calls the next two functions
     virtual void AdjustLayout() {}
     virtual void RealignControls() {}
 
-    virtual void ValidateData() = 0; // marks what is wrong
-    virtual void SaveData() = 0;     // only when nothing is
-    virtual void CloseOK();          // a dialog that stays open does nothing here
-    virtual void DoClose() {}        // however it was closed
+    virtual void ValidateData() = 0; // marks invalid input
+    virtual void SaveData() = 0;     // called only if nothing is marked
+    virtual void CloseOK();          // closes the dialog; one that stays open overrides this
+    virtual void DoClose() {}        // called after the dialog has closed, also by Cancel
 
-    // Before the size is stored. Runs too when the dialog couldn't be made to its end.
+    // Called before the size is stored, even if the construction has failed.
     virtual void FreeObjects() {}
 
-    // On another screen, followed by AdjustLayout and RealignControls. Qt scales the controls, so
-    // both resolutions are the same.
+    // Called on another screen, before AdjustLayout() and RealignControls(). Qt scales the
+    // controls, so oldDpi and newDpi are the same.
     virtual void SaveOrgSizes() {} // the first time only
     virtual void BeforeRescale() {}
     virtual void RescaleControls(int oldDpi, int newDpi) {}
 
     // --- What InitForm sets ---
-    bool AllowResize = false;             // the size is remembered; else it follows the content
-    bool AllowResizeVerticalOnly = false; // with AllowResize
-    bool IsDarkLayer = true;              // over the owner
-    QString NewGridRelDate = "20160101";  // of the present design of the grids; see GridLayout.h
+    bool AllowResize = false;             // the size is stored; otherwise it follows the content
+    bool AllowResizeVerticalOnly = false; // only together with AllowResize
+    bool IsDarkLayer = true;              // darkens the owner while the dialog is open
+    QString NewGridRelDate = "20160101";  // release date of the grids' design; see GridLayout.h
 
-    bool Creating = true; // until InitData: what controls tell is not the user's doing
+    bool Creating = true; // until InitData(); events of controls don't come from the user yet
     QString FormCaption;  // translated
 
     // --- The dialog's content, between title bar and buttons ---
     QVBoxLayout* Items;
     // Adds rows of captions and their controls, aligned with each other.
     QFormLayout* AddFields() { return AddFields(Items); }
-    static QFormLayout* AddFields(QBoxLayout* to);
+    static QFormLayout* AddFields(QBoxLayout* parentLayout);
 
     void Construct() override;
     void Destruct() override;
@@ -133,5 +135,5 @@ private:
     bool FOrgSaved = false;
     bool created_ = false;
     QWidget* content_;
-    bool scrolls_ = false; // the content, because the screen is too small
+    bool scrolls_ = false; // the content scrolls, because the screen is too small
 };

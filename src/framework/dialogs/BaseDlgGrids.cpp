@@ -1,9 +1,9 @@
-// The layouts of a dialog's grids, in its settings file.
+// Stores the layouts of a dialog's grids in its settings file.
 #include "framework/dialogs/BaseDlg.h"
 #include "framework/grid/GridLayout.h"
 #include "platform/files/Files.h"
 
-// A dialog opens all the same when its settings file can't be written.
+// If the settings file can't be written, the dialog opens all the same.
 void TBaseDlgForm::StoreOrgGridLayout(const TZNGrid& grid) {
     try {
         ::StoreOrgGridLayout(grid, GetFormIniName());

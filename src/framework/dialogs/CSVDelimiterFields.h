@@ -1,5 +1,5 @@
-// The rows in which people choose the delimiters of CSV files, for the dialogs of exports and
-// imports. They show and change the program's settings, which hold for all CSV files.
+// Two rows in which the user chooses the delimiters of CSV files, for the dialogs of exports and
+// imports. They change the program's settings, which apply to all CSV files.
 #pragma once
 
 #include "framework/controls/ZNSimpleControls.h"
@@ -8,7 +8,7 @@
 
 class TBaseDlgForm;
 
-// A member of the dialog; the controls are the dialog's.
+// A member of the dialog that shows the rows. The dialog owns the controls.
 class TCSVDelimiterFields {
 public:
     TCSVDelimiterFields() = default;
@@ -16,17 +16,17 @@ public:
 
     TZNLabel* lbl_CSVDelimiter = nullptr;
     TZNCombobox* fld_CSVDelimiter = nullptr;
-    TZNTextEdit* fld_CSVDelimiterChar = nullptr; // for "Anderes"
+    TZNTextEdit* fld_CSVDelimiterChar = nullptr; // enabled if "Anderes" is chosen
     TZNLabel* lbl_CSVStringDelimiter = nullptr;
     TZNCombobox* fld_CSVStringDelimiter = nullptr;
 
-    void AddTo(QFormLayout* fields); // in the dialog's constructor
+    void AddTo(QFormLayout* fields); // call it in the dialog's constructor
     void InitData();
-    void SetEnabled(bool enabled); // while the format is CSV
+    void SetEnabled(bool enabled); // true while the format is CSV
     void ValidateData(TBaseDlgForm& dialog) const;
-    void SaveData() const; // into the settings, which the dialog then writes
+    void SaveData() const; // changes AppCfg(), which the dialog then writes
 
-    QChar Delimiter() const; // as it is chosen now
+    QChar Delimiter() const; // the delimiter that is currently chosen
 
 private:
     bool IsOtherDelimiter() const;

@@ -1,8 +1,9 @@
-// The guide of the user's language, for "Hilfe" and F1.
+// Shows the guide in the user's language, for "Hilfe" and F1.
 #pragma once
 
 class QWidget;
 
-// At the section of that help context; 0 is its contents. What goes wrong is told.
+// Opens the guide at the section for this help context, or at the table of contents for 0. Errors
+// are shown in a message.
 void ShowHelp(QWidget* owner, int helpContext);
 void ShowHelpFileMissing(QWidget* owner);

@@ -6,12 +6,12 @@
 namespace {
 
 constexpr int TitleHeight = 27;
-constexpr int BorderWidth = 4; // where the mouse gets hold of an edge
+constexpr int BorderWidth = 4; // pixels at an edge where the mouse can drag it
 constexpr int InactiveFill = 120;
 constexpr double InactiveOpacity = 150 / 255.0;
 constexpr int MaximizeImage = 8, RestoreImage = 9;
 
-// Paler while another window is active.
+// A button of the title bar. It is paler while another window is active.
 class TTitleButton : public TZNGraphicButton {
 public:
     TTitleButton() {
@@ -47,8 +47,8 @@ Qt::Edges EdgesAt(QPoint place, QSize window) {
 
 } // namespace
 
-// Lies over the edges of the whole window. It draws the outline and shows where the window can be
-// resized; clicks go on to the window.
+// A widget over the edges of the window. It draws the outline, and shows a resize cursor where the
+// window can be resized. Clicks are passed on to the window.
 class TZNTitleForm::TBorder : public TGuarded<QWidget> {
 public:
     explicit TBorder(TZNTitleForm* form) : TGuarded(form), form_(*form) { setMouseTracking(true); }
@@ -207,7 +207,7 @@ bool TZNTitleForm::Event(QEvent* e) {
     }
     const QPointer<QWidget> self = this;
     const bool handled = TZNForm::Event(e);
-    // Afterwards, for windows give themselves their size when they are shown.
+    // This comes after Event(), since windows set their size when they are shown.
     if (self && e->type() == QEvent::Show && !e->spontaneous()) FitOntoScreen(this);
     return handled;
 }
@@ -232,7 +232,7 @@ bool TZNTitleForm::IsOnDragHandle(QPoint place) const {
     });
 }
 
-// What no control wanted comes here.
+// Mouse events arrive here if no control has used them.
 void TZNTitleForm::MousePressEvent(QMouseEvent* e) {
     const QPointer<QWidget> self = this;
     CloseSubMenus(this);
@@ -244,28 +244,28 @@ void TZNTitleForm::MousePressEvent(QMouseEvent* e) {
 
 void TZNTitleForm::MouseMoveEvent(QMouseEvent* e) {
     if (!drag_) return;
-    // Not at the press: the system would miss the release of a quick click, and the window would
-    // stick to the mouse.
+    // The system takes over when the mouse moves, not when it is pressed. Otherwise it would miss
+    // the release of a quick click, and the window would stick to the mouse.
     QWindow* const system = windowHandle();
     if (drag_->Edges ? system->startSystemResize(drag_->Edges) : system->startSystemMove()) {
         drag_.reset();
         return;
     }
-    const QPoint way = e->globalPosition().toPoint() - drag_->Mouse;
+    const QPoint distance = e->globalPosition().toPoint() - drag_->Mouse;
     QRect place = drag_->Place;
     if (!drag_->Edges) {
-        move(place.topLeft() + way);
+        move(place.topLeft() + distance);
         return;
     }
-    const QSize least = minimumSize().expandedTo({1, 1});
+    const QSize minSize = minimumSize().expandedTo({1, 1});
     if (drag_->Edges & Qt::LeftEdge) {
-        place.setLeft(std::min(place.left() + way.x(), place.right() + 1 - least.width()));
+        place.setLeft(std::min(place.left() + distance.x(), place.right() + 1 - minSize.width()));
     }
     if (drag_->Edges & Qt::TopEdge) {
-        place.setTop(std::min(place.top() + way.y(), place.bottom() + 1 - least.height()));
+        place.setTop(std::min(place.top() + distance.y(), place.bottom() + 1 - minSize.height()));
     }
-    if (drag_->Edges & Qt::RightEdge) place.setRight(place.right() + way.x());
-    if (drag_->Edges & Qt::BottomEdge) place.setBottom(place.bottom() + way.y());
+    if (drag_->Edges & Qt::RightEdge) place.setRight(place.right() + distance.x());
+    if (drag_->Edges & Qt::BottomEdge) place.setBottom(place.bottom() + distance.y());
     setGeometry(place);
 }
 

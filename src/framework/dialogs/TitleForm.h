@@ -1,7 +1,7 @@
 // Windows with the program's own title bar instead of the system's: dialogs, work windows, reports.
 //
-// The system gives them no frame. They draw their outline themselves, are moved by their title bar
-// and resized by their edges, as far as they allow it.
+// These windows have no frame of the system and draw their outline themselves. The user moves them
+// by their title bar, and resizes them by the edges that ResizeEdges() allows.
 #pragma once
 
 #include "framework/controls/BoundSettings.h"
@@ -13,7 +13,7 @@
 class TZNTitleForm : public TZNForm {
 public:
     TZNWorkPanel* FormTitle;
-    TZNFormIcon* FormIcon;   // can't be seen without a picture
+    TZNFormIcon* FormIcon;   // hidden if it has no picture
     TZNLabel* FormTitleText; // the window's title, which setWindowTitle sets
     TZNMenuItem* miHilfe = nullptr;
     TZNGraphicButton* btn_MinForm; // hidden; a window that can be minimised shows it
@@ -21,24 +21,25 @@ public:
     TZNGraphicButton* btn_CloseForm;
 
 protected:
-    TBoundSettings FormSettings; // the controls whose values are remembered
+    TBoundSettings FormSettings; // controls whose values are stored in the settings file
 
     TZNTitleForm(QWidget* owner, Qt::WindowType kind);
 
-    // Title bar at the top; the window adds what lies below.
+    // Begins with the title bar. The window adds its contents below.
     QVBoxLayout* MainLayout;
-    // Stands left of the help in the title bar.
+    // Adds an item to the title bar, left of miHilfe.
     TZNMenuItem* AddTitleItem(const char* name, const QString& caption, const QString& hint,
                               int image);
-    // By these the user may resize the window. A corner moves those of its two edges that are
-    // allowed.
+    // Returns the edges by which the user may resize the window. A corner moves those of its two
+    // edges that are allowed.
     virtual Qt::Edges ResizeEdges() const { return {}; }
-    virtual bool CanMaximize() const; // by default a window that can be resized in every direction
-    // The panel moves the window too when it is dragged.
+    // By default returns true if the window can be resized in every direction.
+    virtual bool CanMaximize() const;
+    // Lets the user also move the window by dragging this panel.
     void AddDragHandle(QWidget* panel) { dragHandles_.push_back(panel); }
 
-    void miHilfeClick();            // also F1
-    virtual void ScreenChanged() {} // to one that may have another scale
+    void miHilfeClick();            // also called by F1
+    virtual void ScreenChanged() {} // called after a move to another screen
 
     void HandleMessage(TZNMessage& message) override; // closes sub-menus
     bool Event(QEvent* e) override;
@@ -59,10 +60,11 @@ private:
     void UpdateIconVisibility();
     bool IsOnDragHandle(QPoint place) const;
 
-    // Where the system itself can't move and resize windows.
+    // A drag of the window or its edges with the mouse. Only used if the system can't move and
+    // resize windows itself.
     struct TDrag {
-        Qt::Edges Edges; // none: the window moves
-        QPoint Mouse;    // both at the beginning
+        Qt::Edges Edges; // the edges that move; none: the whole window
+        QPoint Mouse;    // at the beginning of the drag, like Place
         QRect Place;
     };
     std::optional<TDrag> drag_;

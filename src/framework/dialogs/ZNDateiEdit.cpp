@@ -46,7 +46,7 @@ void TZNDateiEdit::UpdateLastVerz() {
     verz_ = whole.left(whole.lastIndexOf('/') + 1);
 }
 
-// Only now the edit has its width.
+// Scrolls to the end of the name only when the edit is shown, since it has no width before.
 bool TZNDateiEdit::Event(QEvent* e) {
     if (e->type() == QEvent::Show) ShowTextRight();
     return TZNTextEdit::Event(e);

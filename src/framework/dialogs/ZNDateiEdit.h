@@ -1,5 +1,5 @@
-// An edit for the name of a file: its button opens the chooser, and it knows what a dialog has to
-// check.
+// An edit for the name of a file. Its button opens the file dialog. It also has the checks that a
+// dialog needs.
 //
 //     fld_Dateiname->Extensions = {".pdf"};            // in the constructor
 //     fld_Dateiname->SetDateiname(report.PdfFileName); // InitData
@@ -15,25 +15,26 @@ class TZNDateiEdit : public TZNTextEdit {
 public:
     explicit TZNDateiEdit(QWidget* parent = nullptr);
 
-    // Both as of TZNFileForm::SelectFile.
+    // Both are passed to TZNFileForm::SelectFile().
     QStringList Extensions{".*"};
     bool ShowAll = true;
 
-    // With "/", and without blanks and quotes around it. A name alone is one in the folder that the
-    // edit showed before: people type over the whole path.
+    // Returns the path with "/" as separator, without blanks and quotes around it. A name without a
+    // folder belongs to the folder that the edit showed before, since users type over the whole
+    // path.
     QString Dateiname() const;
-    // Shows the end of the name; for an empty one the user's documents.
+    // Shows the path, scrolled to its end. If it is empty, shows the user's documents folder.
     void SetDateiname(const QString& dateiname);
 
-    // For ValidateData. They mark what is wrong and abort: no name, a folder instead of a file, a
-    // folder that isn't there.
+    // Call these in ValidateData(). If the name is missing, names a folder, or its folder doesn't
+    // exist, they mark the edit and throw EAbort.
     void CheckTargetFile(TBaseDlgForm& dialog); // a file to write; completes the extension
     void CheckSourceFile(TBaseDlgForm& dialog); // a file to read, which must exist
 
-    // Appends the first of the extensions unless the name has one of them.
+    // Appends the first extension of Extensions, unless the name already has one of them.
     void CompleteExtension();
 
-    TEvent<> OnSelect; // the user has chosen a file in the chooser
+    TEvent<> OnSelect; // the user has chosen a file in the file dialog
 
 protected:
     bool Event(QEvent* e) override;
@@ -43,5 +44,5 @@ private:
     void SelectDatei();
     void UpdateLastVerz();
 
-    QString verz_; // with "/" at its end; the last one shown that is there
+    QString verz_; // the last shown folder that exists, with "/" at its end
 };

@@ -13,7 +13,7 @@ namespace {
 constexpr int TreeWidth = 220;
 const QString AnyExtension = ".*";
 
-// With its dot; empty without one.
+// Returns the extension with its dot, or an empty text if there is none.
 QString ExtensionOf(const QString& fileName) {
     const qsizetype dot = fileName.lastIndexOf('.');
     return dot < 0 ? QString() : fileName.mid(dot);
@@ -21,7 +21,7 @@ QString ExtensionOf(const QString& fileName) {
 
 } // namespace
 
-// "Herbst_2025.pdf" is none.
+// A year isn't the number of a copy, as in "Herbst_2025.pdf".
 bool IsNumberedCopy(const QString& fileName) {
     static const QRegularExpression copy(R"(_(?!19|20)\d{4}\.[^.]*$)");
     return copy.match(fileName).hasMatch();
@@ -69,7 +69,7 @@ void TZNFileForm::InitData() {
     try {
         tree = IniFile(GetFormIniName()).ReadInteger("Form", "Splitter", 0);
     } catch (const EFileError&) {
-        // It only looks as it was designed.
+        // The splitter keeps its designed position.
     }
     if (tree <= 0) tree = TreeWidth;
     if (tree >= std::lround(0.75 * width())) tree = width() / 2 - VerzSplitter->handleWidth();
@@ -99,7 +99,7 @@ bool TZNFileForm::SelectFile(QString& fileName, const QStringList& extensions, b
     fld_DateiSelect->SetFilter(
         masks, [showAll](const QString& name) { return showAll || !IsNumberedCopy(name); });
     fld_DateiSelect->Read();
-    fld_Dateiname->setPlaceholderText(masks.join(", ")); // why the list lacks a file
+    fld_Dateiname->setPlaceholderText(masks.join(", ")); // shows which files the list contains
 
     const QString path = FileVerzExists(fileName) ? FindPath(fileName) : NormalizePath(fileName);
     const bool isFolder = IsFolder(path);
@@ -138,7 +138,7 @@ void TZNFileForm::ValidateData() {
     }
 }
 
-// A folder was typed instead of a file.
+// Shows the folder that the user has typed instead of a file, and throws EAbort.
 void TZNFileForm::OpenFolderAndAbort(const QString& verz) {
     SetVerz(QDir::cleanPath(verz));
     fld_Dateiname->clear();
@@ -146,7 +146,8 @@ void TZNFileForm::OpenFolderAndAbort(const QString& verz) {
     Abort();
 }
 
-// A whole path can be typed instead of a name.
+// If the user has typed a whole path instead of a name, shows its folder and keeps only the name in
+// the edit.
 void TZNFileForm::ApplyTypedPath() {
     const QString typed = NormalizePath(fld_Dateiname->text());
     const qsizetype slash = typed.lastIndexOf('/') + 1;

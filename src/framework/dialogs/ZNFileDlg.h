@@ -1,4 +1,4 @@
-// Choosing a file, also one that isn't there yet, in the program's own dialog.
+// A dialog in which the user chooses a file, which needn't exist yet.
 //
 //     const TFormPtr dialog(CreateForm<TZNFileForm>(this));
 //     QString datei = fld_Dateiname->text();
@@ -13,12 +13,12 @@ class TZNFileForm : public TZNVerzForm {
 public:
     explicit TZNFileForm(QWidget* owner, bool allowNeuVerz = true);
 
-    // The name may be a file, a folder or only a name; it is the same when the user cancelled.
-    // Extensions begin with their dot, and ".*" is any. With one of them a name is completed, with
-    // several it must have one.
+    // fileName may be a file, a folder or only a name. If the user cancels, it stays the same.
+    // Extensions begin with their dot; ".*" allows any. If there is only one extension, it is
+    // appended to a name that lacks it. If there are several, the name must have one of them.
     //
-    // Without showAll the list leaves numbered copies out, and the time stamp in front of a name is
-    // none of it: for callers that number or stamp the files they write.
+    // Without showAll, the list omits numbered copies, and a selected name loses the time stamp at
+    // its beginning. This is for callers that number or stamp the files they write.
     bool SelectFile(QString& fileName, const QStringList& extensions, bool showAll);
 
     TZNSplitter* VerzSplitter;
@@ -42,7 +42,8 @@ private:
     bool ShowAll = true;
 };
 
-// "Lauf_0003.znb": one of several that were written automatically.
+// Returns whether the file is one of several that were written automatically, such as
+// "Lauf_0003.znb".
 bool IsNumberedCopy(const QString& fileName);
-// "Lauf.znb" of "20240301_101500_Lauf.znb".
+// Returns "Lauf.znb" for "20240301_101500_Lauf.znb".
 QString WithoutTimeStamp(const QString& fileName);

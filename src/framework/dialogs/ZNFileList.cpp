@@ -8,7 +8,7 @@
 
 namespace {
 
-enum { NameColumn, SizeColumn, TypeColumn, DateColumn }; // of Qt's model
+enum { NameColumn, SizeColumn, TypeColumn, DateColumn }; // columns of Qt's model
 
 QString SizeText(qint64 bytes) {
     return FormatLocaleNumber(std::ceil(static_cast<double>(bytes) / 1024), 0, true) + " KB";
@@ -16,7 +16,8 @@ QString SizeText(qint64 bytes) {
 
 } // namespace
 
-// Between Qt's model and the list: leaves files out and writes as people here do.
+// A model between Qt's file model and the list. It filters the files, and formats sizes and dates
+// for the user.
 class TZNFileList::TShownFiles : public QSortFilterProxyModel {
 public:
     TShownFiles(TZNFileList* list, TZNFileModel* model) : QSortFilterProxyModel(list), list_(list) {
@@ -65,9 +66,10 @@ TZNFileList::TZNFileList(QWidget* parent) : TGuardedArea(parent) {
             [this](const QModelIndex& item) { Execute(item); });
 }
 
-void TZNFileList::SetFilter(const QStringList& masks, std::function<bool(const QString&)> shows) {
+void TZNFileList::SetFilter(const QStringList& masks,
+                            std::function<bool(const QString&)> fileFilter) {
     masks_ = masks;
-    fileFilter_ = std::move(shows);
+    fileFilter_ = std::move(fileFilter);
 }
 
 void TZNFileList::Read() {
@@ -84,8 +86,8 @@ void TZNFileList::Read() {
     header()->setSectionResizeMode(NameColumn, QHeaderView::Stretch);
     sortByColumn(NameColumn, Qt::AscendingOrder);
     Connect(selectionModel(), &QItemSelectionModel::currentChanged, this,
-            [this](const QModelIndex& now) {
-                const QModelIndex item = shown_->mapToSource(now);
+            [this](const QModelIndex& current) {
+                const QModelIndex item = shown_->mapToSource(current);
                 if (!isProgramSelecting_ && item.isValid() && !model_->isDir(item)) {
                     OnSelectFile(model_->fileName(item));
                 }

@@ -1,4 +1,4 @@
-// The files of one folder, with its folders in front.
+// A list of the files in a folder, with its subfolders in front.
 #pragma once
 
 #include "framework/dialogs/ZNVerzTree.h"
@@ -7,15 +7,16 @@ class TZNFileList : public TGuardedArea<QTreeView> {
 public:
     explicit TZNFileList(QWidget* parent = nullptr);
 
-    // Names such as "*.znb". Files for which the test says no are left out.
-    void SetFilter(const QStringList& masks, std::function<bool(const QString& fileName)> shows);
-    void Read(); // anew
+    // Masks are patterns such as "*.znb". Files for which fileFilter returns false are left out.
+    void SetFilter(const QStringList& masks,
+                   std::function<bool(const QString& fileName)> fileFilter);
+    void Read(); // reads the files again
     void SetVerz(const QString& verz);
-    void SelectFile(const QString& fileName); // as soon as it is in the list
+    void SelectFile(const QString& fileName); // also if the folder is still being read
 
-    TEvent<QString> OnSelectFile;  // its name; by the user
-    TEvent<QString> OnExecuteFile; // with a double click or Enter
-    TEvent<QString> OnOpenVerz;    // the same on a folder: its path
+    TEvent<QString> OnSelectFile;  // the user has selected the file with this name
+    TEvent<QString> OnExecuteFile; // the user has double-clicked the file or pressed Enter
+    TEvent<QString> OnOpenVerz;    // the same for a folder, with its path
 
 protected:
     void KeyPressEvent(QKeyEvent* e) override;
@@ -29,6 +30,6 @@ private:
     TShownFiles* shown_ = nullptr;
     QStringList masks_;
     std::function<bool(const QString&)> fileFilter_;
-    QString pendingFile_; // still to be found
+    QString pendingFile_; // to be selected as soon as it has been read
     bool isProgramSelecting_ = false;
 };

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr int FolderImage = 2;
-constexpr int LongestList = 5; // more are scrolled to
+constexpr int LongestList = 5; // entries; a longer list scrolls
 
 } // namespace
 

@@ -1,4 +1,5 @@
-// Short ways to where people keep their files: their home folder, their documents and the drives.
+// A list of the places where users keep their files: the home folder, the documents folder and the
+// drives.
 #pragma once
 
 #include "framework/controls/ZNListbox.h"
@@ -7,9 +8,9 @@ class TZNFolderShortcuts : public TZNListbox {
 public:
     explicit TZNFolderShortcuts(QWidget* parent = nullptr);
 
-    void Read(); // sticks come and go
+    void Read(); // reads the drives again
 
-    TEvent<QString> OnSelect; // the folder, with "/" at its end
+    TEvent<QString> OnSelect; // the folder's path, with "/" at its end
 
 protected:
     void KeyPressEvent(QKeyEvent* e) override;

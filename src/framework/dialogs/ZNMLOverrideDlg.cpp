@@ -26,7 +26,7 @@ constexpr int EditWidth = 220;
 TMLOverrideForm::TMLOverrideForm(QWidget* owner) : TBaseDlgForm(owner, "MLOverrideForm") {
     setWindowTitle("Namen fuer Extrafelder");
     Pages = Named("Pages", new TZNPageControl);
-    Pages->setUsesScrollButtons(false); // the dialog is as wide as all tabs
+    Pages->setUsesScrollButtons(false); // makes the dialog as wide as all tabs
     Items->addWidget(Pages);
     for (const auto& [caption, keys] : PagesOfFields) {
         auto* page = new QWidget;
@@ -45,7 +45,7 @@ TMLOverrideForm::TMLOverrideForm(QWidget* owner) : TBaseDlgForm(owner, "MLOverri
     }
 }
 
-// The table without the user's names, for the grey texts in the edits.
+// Loads the texts without the user's names. The edits show them in grey.
 void TMLOverrideForm::InitForm() {
     HelpContext = 10260;
     TMLTranslator* translator = TMLTranslator::Instance();
@@ -67,7 +67,7 @@ void TMLOverrideForm::InitData() {
         field.Edit->setText(names.Translate(field.Key));
         field.Edit->setPlaceholderText(MLText(field.Key));
     }
-    fields_.front().Edit->setFocus(); // not the tabs above it
+    fields_.front().Edit->setFocus(); // otherwise the tabs would get the focus
 }
 
 void TMLOverrideForm::SaveData() {

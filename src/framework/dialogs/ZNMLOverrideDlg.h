@@ -1,7 +1,8 @@
-// The user's own names for the extra fields and for the user's result codes.
+// A dialog in which the user names the extra fields and his own result codes.
 //
-// They hold from the next TMLTranslator::SetLanguage, which the caller does when the dialog has
-// closed, whatever its result: while it is open the main window shows the plain texts.
+// After the dialog has closed, even by Cancel, the caller must call TMLTranslator::SetLanguage().
+// The new names apply from then on. While the dialog is open, the program uses the texts without
+// these names.
 #pragma once
 
 #include "framework/controls/ZNPageControl.h"

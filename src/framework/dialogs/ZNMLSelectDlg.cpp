@@ -4,7 +4,7 @@
 #include "framework/controls/forms/AllgemeinForms.h"
 
 namespace {
-constexpr int FirstLanguage = TMLTranslator::Native + 1; // in the first row
+constexpr int FirstLanguage = TMLTranslator::Native + 1; // the language in the first row
 }
 
 TMLSelectForm::TMLSelectForm(QWidget* owner) : TBaseDlgForm(owner, "MLSelectForm") {

@@ -1,4 +1,4 @@
-// The choice of the language.
+// The dialog in which the user chooses the language.
 #pragma once
 
 #include "framework/controls/ZNListbox.h"
@@ -8,7 +8,7 @@ class TMLSelectForm : public TBaseDlgForm {
 public:
     explicit TMLSelectForm(QWidget* owner);
 
-    int Sprache() const; // as TMLTranslator numbers them
+    int Sprache() const; // the chosen language, by its number in TMLTranslator
 
 protected:
     void InitForm() override;
@@ -20,6 +20,6 @@ private:
     TZNListbox* fld_Sprache;
 };
 
-// Returns the chosen language, 0 when the user cancelled; nothing is changed by it. The dialog
-// shows the button's icon.
+// Returns the chosen language, or 0 if the user cancelled. Doesn't switch to the language. The
+// dialog shows the button's icon.
 int AskSprache(const TZNGraphicButton* button);

@@ -85,7 +85,7 @@ bool CheckWKVerzLost() {
     const QString& folder = AppCfg().LastWKVerz;
     if (folder.isEmpty()) return true;
     {
-        const TWaitCursor wait; // a network that is gone may answer late
+        const TWaitCursor wait; // if the network is down, IsFolder() may take long
         if (IsFolder(folder)) return false;
     }
     ShowNetzwerkFehlerDlg();

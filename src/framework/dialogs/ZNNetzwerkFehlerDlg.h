@@ -1,13 +1,13 @@
-// The event folder is gone, mostly because the network is.
+// The message that the competition's folder can't be reached, mostly because the network is down.
 #pragma once
 
 #include "framework/controls/forms/ZNMessageDlg.h"
 
-// Asked before a window is opened, which doesn't happen when it is true: no event is open, or its
-// folder is gone and the user has been told so.
+// Call this before opening a window, and don't open it if this returns true. Then no competition is
+// open, or its folder is gone and the user has seen the message.
 bool CheckWKVerzLost();
 
-// Lets the user end the program at once or go on with it.
+// Shows the message, and lets the user end the program at once or continue.
 void ShowNetzwerkFehlerDlg();
 
 class TZNNetzwerkFehlerForm : public TZNMessageDlgForm {

@@ -17,10 +17,10 @@ TZNNummernForm::TZNNummernForm(QWidget* owner, const QString& title, const QStri
 void TZNNummernForm::ValidateData() {
     CheckEingabe(fld_Nummer);
     CheckFehler();
-    const int most = maxWert > 0 ? maxWert : std::numeric_limits<int>::max();
-    if (fld_Nummer->CheckBereich(minWert, most)) return;
+    const int maximum = maxWert > 0 ? maxWert : std::numeric_limits<int>::max();
+    if (fld_Nummer->CheckBereich(minWert, maximum)) return;
     SetFehler(fld_Nummer,
-              QString("%1 %2 - %3").arg(MLText("Erlaubte Werte:")).arg(minWert).arg(most));
+              QString("%1 %2 - %3").arg(MLText("Erlaubte Werte:")).arg(minWert).arg(maximum));
 }
 
 int ShowNummernDlg(QWidget* owner, const TZNGraphicButton* button, int wert) {

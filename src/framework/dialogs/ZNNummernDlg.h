@@ -1,4 +1,4 @@
-// Asks for one whole number.
+// A dialog that asks for a whole number.
 #pragma once
 
 #include "framework/controls/edits/ZNNumberEdit.h"
@@ -6,12 +6,12 @@
 
 class TZNNummernForm : public TBaseDlgForm {
 public:
-    // Native texts. The edit starts with the value, or empty when that is below 0; with 0 the
-    // dialog takes 0 too.
+    // The texts are native. The edit starts with `wert`, or empty if `wert` is negative. If `wert`
+    // is 0, the user may enter 0, otherwise only numbers from 1.
     TZNNummernForm(QWidget* owner, const QString& title, const QString& label, int wert);
 
     int minWert = 1;
-    int maxWert = 0; // 0 is no limit
+    int maxWert = 0; // 0: no limit
 
     TZNLabel* fld_Label;
     TZNIntegerEdit* fld_Nummer;
@@ -21,5 +21,6 @@ protected:
     void SaveData() override {} // the caller reads the edit
 };
 
-// The first start number; -1 when the user cancelled. The dialog shows the button's icon.
+// Asks for the first start number. Returns -1 if the user cancelled. The dialog shows the button's
+// icon.
 int ShowNummernDlg(QWidget* owner, const TZNGraphicButton* button, int wert);

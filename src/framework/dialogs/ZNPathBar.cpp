@@ -9,16 +9,16 @@
 
 namespace {
 constexpr int FolderImage = 1;
-constexpr int ImageWidth = 20; // with the room around it
-constexpr int Inset = 3;       // of the texts
+constexpr int ImageWidth = 20; // includes the space beside the image
+constexpr int Inset = 3;       // space at both sides of a text
 constexpr int ArrowWidth = 12;
 } // namespace
 
 TZNPathBar::TZNPathBar(QWidget* parent) : TZNTextEdit(parent) {
-    setFocusPolicy(Qt::TabFocus); // a click may mean one of the parts
+    setFocusPolicy(Qt::TabFocus); // a click on a part must not start typing
     setMouseTracking(true);
     OnKeyDown = [this](QKeyEvent* e, bool& handled) {
-        // Enter has been taken over already, and is not for the dialog.
+        // The edit has already accepted the path on Enter. The dialog must not get the key.
         handled = IsEnter(*e);
         if (handled) focusNextChild();
     };
@@ -63,7 +63,7 @@ bool TZNPathBar::AcceptInput() {
 
 std::vector<TZNPathBar::TPart> TZNPathBar::PathParts() const {
     std::vector<TPart> parts;
-    // The first slashes belong to the disk or the other computer.
+    // The slashes at the beginning belong to the disk or to the name of another computer.
     qsizetype begin = 0;
     while (begin < path_.size() && path_[begin] == '/') ++begin;
     if (begin == 1) parts.push_back({ToSystemPath("/"), "/", {}});
@@ -75,7 +75,7 @@ std::vector<TZNPathBar::TPart> TZNPathBar::PathParts() const {
         begin = end + 1;
     }
 
-    // Where there is no room for all, the last ones are seen.
+    // If there isn't enough room for all parts, only the last ones are shown.
     const auto width = [this](const TPart& part) {
         return fontMetrics().horizontalAdvance(part.Text) + 2 * Inset + ArrowWidth;
     };

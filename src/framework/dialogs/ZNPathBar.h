@@ -1,5 +1,6 @@
-// The folder that a chooser shows, part by part from the disk on. A click on a part goes there;
-// with the focus it is an edit, where any other path can be typed.
+// Shows the folder of a file or folder dialog as a row of its parts, from the disk on. A click on a
+// part opens that folder. While the bar has the focus, it is an edit in which the user can type
+// another path.
 #pragma once
 
 #include "framework/controls/edits/ZNCustomEdit.h"
@@ -14,7 +15,7 @@ public:
     TEvent<> OnSelect; // the user has chosen another folder, which exists
 
     bool AcceptInput() override;
-    void ClearValue() override {} // an emptied path is the one before
+    void ClearValue() override {} // an empty text stands for the former path
     void ShowValue() override;
 
 protected:
@@ -29,7 +30,7 @@ private:
     struct TPart {
         QString Text;
         QString Path;
-        QRect Rect; // empty for those that have no room
+        QRect Rect; // empty if there is no room for this part
     };
     std::vector<TPart> PathParts() const;
     const TPart* PartAt(QPoint place, const std::vector<TPart>& parts) const;

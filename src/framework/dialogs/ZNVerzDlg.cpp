@@ -71,7 +71,7 @@ void TZNVerzForm::AfterShow() {
 
 void TZNVerzForm::ValidateData() {
     const QPointer<QWidget> self = this;
-    ProcessMessages(); // a folder may just be getting its name
+    ProcessMessages(); // completes the renaming of a folder
     if (!self) Abort();
 }
 
@@ -99,7 +99,7 @@ void TZNVerzForm::Open(const QString& verz) {
 }
 
 void TZNVerzForm::SetVerz(const QString& verz) {
-    FindPath(WithSlash(verz)); // Qt's model would wait for one that hangs
+    FindPath(WithSlash(verz)); // throws if the folder doesn't answer, for which Qt would wait
     fld_AktVerz->SetPath(verz);
     fld_Verz->SetVerz(Verz());
     VerzChanged();
@@ -128,7 +128,7 @@ void TZNVerzForm::RenameVerz() {
     if (!fld_Verz->EditVerzName()) SystemBeep();
 }
 
-// Esc and Enter end the change of a name, and not the dialog.
+// While the user renames a folder, Esc and Enter end the renaming and don't close the dialog.
 bool TZNVerzForm::FormKeyDown(QKeyEvent* e) {
     return !fld_Verz->IsEditing() && TBaseDlgForm::FormKeyDown(e);
 }

@@ -1,4 +1,4 @@
-// Choosing a folder in the program's own dialog, where folders can be made and renamed too.
+// A dialog in which the user chooses a folder. He can also create and rename folders in it.
 //
 //     const TFormPtr dialog(CreateForm<TZNVerzForm>(this));
 //     QString verz = fld_Ordner->text();
@@ -15,8 +15,8 @@ class TZNVerzForm : public TBaseDlgForm {
 public:
     explicit TZNVerzForm(QWidget* owner) : TZNVerzForm(owner, "ZNVerzForm") {}
 
-    // Starts in that folder, or in the nearest above it that exists. False when the user cancelled;
-    // the folder is the same then. The chosen one has "/" at its end.
+    // Shows this folder first, or the nearest folder above it that exists. If the user cancels,
+    // returns false and leaves `verz` as it is. The chosen folder has "/" at its end.
     bool SelectVerz(QString& verz);
 
     TZNMenuPanel* TopPanel;
@@ -25,7 +25,7 @@ public:
     TZNMenuPanel* WorkPanel;
     TZNFolderShortcuts* fld_Places;
     TZNVerzTree* fld_Verz;
-    TZNSubMenu* smContext; // of the tree
+    TZNSubMenu* smContext; // the context menu of the tree
     TZNMenuItem* miRenameVerz;
     TZNMenuItem* miNeuVerz;
 
@@ -40,11 +40,12 @@ protected:
     void ValidateData() override;
     void SaveData() override {}
 
-    // Begins there; tells when the folder is missing.
+    // Shows this folder first. If it doesn't exist, shows a message and the nearest folder above
+    // it.
     void Open(const QString& verz);
     const QString& Verz() const { return fld_AktVerz->Path(); }
     void SetVerz(const QString& verz);
-    virtual void VerzChanged() {} // another folder is shown
+    virtual void VerzChanged() {} // called when another folder is shown
 
 private:
     void CreateContextMenu();

@@ -1,5 +1,5 @@
-// An edit for a folder: its text is red while there is no such folder, and its button opens the
-// chooser for folders.
+// An edit for a folder. Its text is red while the folder doesn't exist. Its button opens the folder
+// dialog.
 #pragma once
 
 #include "framework/controls/edits/ZNCustomEdit.h"
@@ -8,11 +8,11 @@ class TZNVerzEdit : public TZNTextEdit {
 public:
     explicit TZNVerzEdit(QWidget* parent = nullptr);
 
-    QString Verz() const; // with "/" at its end; empty when the edit is
+    QString Verz() const; // with "/" at its end; empty if the edit is empty
     void SetVerz(const QString& verz);
-    bool Exists() const; // only a whole path does
+    bool Exists() const; // always false for a relative path
 
-    TEvent<> OnSelect; // the user is back from the chooser, with a folder or without
+    TEvent<> OnSelect; // the folder dialog has closed, also by Cancel
 
 private:
     void SelectVerz();

@@ -6,13 +6,14 @@
 
 namespace {
 
-// The system's own icons would be read from each file. The model asks in the background, so the
-// icons are made before.
+// Returns the same icon for all files, and another one for all folders. The system's icons would
+// have to be read from each file. The icons are created beforehand, since the model asks for them
+// in its own thread.
 class TFileIcons : public QAbstractFileIconProvider {
 public:
     QIcon icon(const QFileInfo& file) const override { return file.isDir() ? folder_ : file_; }
     QIcon icon(IconType type) const override { return type == File ? file_ : folder_; }
-    // Nobody sees it, but Qt's model only shows a file once it has got a type.
+    // The type isn't shown anywhere, but Qt's model shows a file only if it has one.
     QString type(const QFileInfo&) const override { return "-"; }
 
 private:
@@ -23,7 +24,8 @@ private:
 } // namespace
 
 TZNFileModel::TZNFileModel(QDir::Filters filter) {
-    static TFileIcons* icons = new TFileIcons; // outlives the reading in the background
+    // This object is never deleted, since the thread of a model may still use it.
+    static TFileIcons* icons = new TFileIcons;
     setOptions(DontWatchForChanges);
     setIconProvider(icons);
     setFilter(filter | QDir::NoDotAndDotDot);
@@ -36,7 +38,8 @@ TZNFileModel::TZNFileModel(QDir::Filters filter) {
 }
 
 void TZNFileModel::fetchMore(const QModelIndex& folder) {
-    // Qt doesn't tell when it has read the list of disks, which comes first.
+    // Only folders are stored in reading_. The list of disks has an invalid index, and Qt sends no
+    // signal when it has been read.
     if (folder.isValid() && canFetchMore(folder)) reading_.insert(filePath(folder));
     QFileSystemModel::fetchMore(folder);
 }
@@ -46,7 +49,7 @@ void TZNFileModel::DeleteAfterReading() {
     if (reading_.isEmpty()) deleteLater();
 }
 
-// The tree renames; Qt's model would tell of failures in a box of its own.
+// Lets the tree rename folders, since Qt's model would show errors in its own message box.
 class TZNVerzTree::TDelegate : public QStyledItemDelegate {
 public:
     explicit TDelegate(TZNVerzTree* tree) : QStyledItemDelegate(tree), tree_(tree) {}
@@ -55,7 +58,7 @@ public:
                       const QModelIndex& index) const override {
         const auto* edit = qobject_cast<QLineEdit*>(editor);
         if (!edit) return;
-        // Later, when the editor has closed: the tree is read anew.
+        // Renames the folder after the editor has closed, since renaming reads the tree again.
         PostCall(tree_, [tree = tree_, verz = tree_->model_->filePath(index),
                          name = edit->text().trimmed()] { tree->Rename(verz, name); });
     }
@@ -66,7 +69,8 @@ private:
 
 TZNVerzTree::TZNVerzTree(QWidget* parent) : TGuardedArea(parent) {
     setHeaderHidden(true);
-    header()->setSectionResizeMode(QHeaderView::ResizeToContents); // deep folders keep their names
+    // Makes the column as wide as its contents, so that the names of deep folders aren't cut off.
+    header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     header()->setStretchLastSection(false);
     setEditTriggers(NoEditTriggers);
     setUniformRowHeights(true);
@@ -81,7 +85,8 @@ void TZNVerzTree::Read() {
     Connect(selectionModel(), &QItemSelectionModel::currentChanged, this, [this] {
         if (!isProgramSelecting_) OnSelect();
     });
-    // Folders are read and sorted later, and then the selected one moves.
+    // Folders are read and sorted later, which moves the selected one. So the tree scrolls to it
+    // again.
     Connect(model_.get(), &QAbstractItemModel::layoutChanged, this, [this] {
         if (!hasUserScrolled_) scrollTo(currentIndex());
     });
@@ -103,7 +108,8 @@ bool TZNVerzTree::ViewportEvent(QEvent* e) {
     return TGuardedArea::ViewportEvent(e);
 }
 
-// Qt scrolls to the beginning of the column, which a deep folder is far from.
+// Qt only scrolls to the beginning of the column. The name of a deep folder is further to the
+// right.
 void TZNVerzTree::scrollTo(const QModelIndex& folder, ScrollHint hint) {
     const int before = horizontalScrollBar()->value();
     TGuardedArea::scrollTo(folder, hint);

@@ -1,7 +1,7 @@
-// The folders of all disks, as a tree.
+// A tree with the folders of all disks.
 //
-// Folders aren't watched: on some systems nobody can rename a watched one. So the tree shows what
-// there was when it was read, and what was changed in it.
+// The tree doesn't watch folders, because on some systems a watched folder can't be renamed. So it
+// shows the folders that existed when it was read, and its own changes.
 #pragma once
 
 #include "framework/controls/forms/Event.h"
@@ -9,9 +9,9 @@
 
 #include <QFileSystemModel>
 
-// Qt's model of files and folders, as both choosers use it. A thread of its own reads the folders,
-// and its end would wait for a share that hangs. So a model that nobody needs any more goes when
-// all is read.
+// Qt's model of files and folders, for the file dialog and the folder dialog. It reads folders in
+// its own thread, and its destructor would wait for a network share that doesn't answer. So a model
+// that isn't needed any more deletes itself after the thread has finished.
 class TZNFileModel : public QFileSystemModel {
 public:
     explicit TZNFileModel(QDir::Filters filter);
@@ -20,7 +20,7 @@ public:
     void fetchMore(const QModelIndex& folder) override;
 
 private:
-    QSet<QString> reading_; // folders
+    QSet<QString> reading_; // folders that are being read
     bool isDeletePending_ = false;
 };
 
@@ -33,18 +33,19 @@ class TZNVerzTree : public TGuardedArea<QTreeView> {
 public:
     explicit TZNVerzTree(QWidget* parent = nullptr);
 
-    void Read();          // anew
-    QString Verz() const; // empty when none is selected
+    void Read();          // reads the disks again
+    QString Verz() const; // empty if no folder is selected
     void SetVerz(const QString& verz);
 
-    // Both give a folder another name: a new one in the selected folder, and that folder itself.
-    // False when none is selected, or it can't be changed.
+    // CreateVerz() creates a folder in the selected one, and EditVerzName() renames the selected
+    // one. The user then types the name in the tree. Both return false if no folder is selected or
+    // it can't be changed.
     bool CreateVerz();
     bool EditVerzName();
     bool IsEditing() const { return state() == EditingState; }
 
-    TEvent<> OnSelect;              // by the user
-    TEvent<QPoint> OnContextMenu;   // below the folder under the mouse, which is selected
+    TEvent<> OnSelect;              // the user has selected a folder
+    TEvent<QPoint> OnContextMenu;   // the place for the menu, below the clicked folder
     TEvent<QString> OnRenameFailed; // the folder's path
 
     void scrollTo(const QModelIndex& folder, ScrollHint hint = EnsureVisible) override;
@@ -59,6 +60,6 @@ private:
     void Select(const QModelIndex& folder);
 
     TFileModelPtr model_;
-    bool isProgramSelecting_ = false; // the program selects
-    bool hasUserScrolled_ = false;    // people have looked elsewhere since
+    bool isProgramSelecting_ = false; // while the program selects a folder
+    bool hasUserScrolled_ = false;    // the user has scrolled or clicked since SetVerz()
 };

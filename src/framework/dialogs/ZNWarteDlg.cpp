@@ -10,9 +10,9 @@ constexpr int TitleHeight = 25;
 constexpr int LabelHeight = 31; // two lines
 constexpr int BarHeight = 20;
 constexpr int Margin = 8;
-constexpr int StepInterval = 40; // ms; steps may follow each other faster than people see
+constexpr int StepInterval = 40; // ms; the bar isn't redrawn more often than this
 
-// Keeps the user's input from a window.
+// Blocks the user's input to a window.
 class TInputLock : public QObject {
 public:
     explicit TInputLock(QWidget* window) : window_(window) { qApp->installEventFilter(this); }
@@ -80,7 +80,7 @@ TWartebox::TWartebox(QWidget* owner, const QString& title, const QString& label)
 
 void TWartebox::Construct() {
     InitFormFonts(this);
-    // A short title and label would make it too narrow for the bar.
+    // With a short title and label, the box would be too narrow for the bar.
     CaptionText->setMinimumWidth(std::max(Width, CaptionText->sizeHint().width()));
     resize(layout()->totalSizeHint());
     CenterDlgForm(this);
@@ -102,7 +102,8 @@ void TWartebox::PaintEvent(QPaintEvent*) {
 }
 
 void TWartebox::Show() {
-    if (IsUnattended()) return; // it would take the keys from whoever types in another window
+    // The box would take the keyboard focus from the window in which the user is typing.
+    if (IsUnattended()) return;
     show();
     ProcessMessages();
 }

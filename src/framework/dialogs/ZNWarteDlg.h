@@ -1,4 +1,4 @@
-// The wait box: shows how far a long operation is.
+// The wait box, which shows the progress of a long operation.
 //
 //     const TFormPtr box(CreateForm<TWartebox>(this, FormCaption, "Importiere neue Daten ..."));
 //     box->InitBar(1, count);
@@ -8,8 +8,8 @@
 //         box->StepStatus(true);
 //     }
 //
-// The program goes on working meanwhile: times come in, and people use its other windows. Only the
-// owner takes no input and can't be closed as long as the box exists, for the operation needs it.
+// The program keeps working meanwhile: times come in, and the user can work in other windows. Only
+// the owner gets no input and can't be closed while the box exists, because the operation needs it.
 #pragma once
 
 #include "framework/controls/ZNPanels.h"
@@ -23,21 +23,21 @@ public:
     void Show();
 
     int Step = 1;
-    void InitBar(int step, int max); // back at the beginning
+    void InitBar(int step, int max); // also moves the bar back to its beginning
     void StepStatus(bool showNumber);
     void ResetStatus();
 
     void WriteStatus(const QString& status); // on the bar; translates
     void WriteLabel(const QString& label);   // translates
 
-    TFormPtr<QWidget> Layer; // a caller may darken its window while the box is open
+    TFormPtr<QWidget> Layer; // darkens the caller's window while the box is open; optional
 
     TZNTextPanel* CaptionText;
     TZNLabel* fld_Label;
     TZNProgressbar* pb_Status;
 
 protected:
-    QVBoxLayout* Items; // label and bar; boxes that tell more add their lines
+    QVBoxLayout* Items; // label and bar; derived boxes add their lines
 
     void Construct() override;
     void Destruct() override;
@@ -46,5 +46,5 @@ protected:
 
 private:
     std::unique_ptr<QObject> ownerLock_;
-    QElapsedTimer shown_; // since the steps were last seen
+    QElapsedTimer shown_; // time since the bar was last redrawn
 };
