@@ -18,7 +18,8 @@ static bool CanEdit(TKarteiTable& table) {
     }
 }
 
-// Another record tells whether it is only this one that is locked.
+// Also tries to lock another record of the table. If that succeeds, no command has locked the whole
+// table, but somebody is editing this record.
 bool WaitForRecordLock(TKarteiTable& table, const EKarteiEngineError& error) {
     constexpr int longestCommand = 5000, pause = 100;
     if (error.ErrorCode != kartei::KARTEI_RECLOCKFAILED || IsUnattended()) return false;
@@ -31,7 +32,8 @@ bool WaitForRecordLock(TKarteiTable& table, const EKarteiEngineError& error) {
     wanted.Open();
     other.Open();
     if (wanted.IsEmpty()) return false;
-    // Any record will do for a new one, and of a table that is changed together with this one.
+    // If the record is a new one, or the locked record belongs to another table that is changed
+    // too, the test can use any record.
     const bool isAny = table.State() == dsInsert || locked != table.TableName();
     const TField& key = table.Fields(0);
     if (!isAny && !wanted.Locate(key.FieldName(), key.Value())) return false;
@@ -39,7 +41,8 @@ bool WaitForRecordLock(TKarteiTable& table, const EKarteiEngineError& error) {
     const kartei::TKarteiLockWaitLimit once(std::chrono::milliseconds(0));
     for (const QDeadlineTimer end(longestCommand); !end.hasExpired(); QThread::msleep(pause)) {
         if (CanEdit(wanted)) return true;
-        if (CanEdit(other)) return isAny || CanEdit(wanted); // it may have ended in between
+        // The command may have ended between the two attempts.
+        if (CanEdit(other)) return isAny || CanEdit(wanted);
     }
     return false;
 }

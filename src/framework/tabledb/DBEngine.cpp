@@ -11,11 +11,12 @@ int DBLocaleId = 0;
 
 static kartei::TKarteiEngineSettings ProgramSettings(kartei::TKarteiEngineSettings settings) {
     settings.MaxDataBufferCount = 32768;
-    // What a cache may hold has nothing to do with the files. With less of it, writing to tables
-    // that other PCs have open too is much slower.
+    // The size of the caches doesn't affect the files. With smaller caches, writing to tables that
+    // other PCs have open too is much slower.
     settings.MaxDataBufferSize = settings.MaxIndexBufferSize = 16 << 20;
     settings.TempTablesInDatabase = true;
-    // All installations that work on the same folders must have these two.
+    // LockFileName and Signature must be the same in all installations that work on the same
+    // folders.
     settings.LockFileName = "tessari.znlc";
     settings.Signature = "RoubtequisZ";
     settings.RemoteEncryptPassword = FixedKey("RemoteAccess").toStdString();

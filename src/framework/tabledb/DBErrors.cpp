@@ -17,7 +17,7 @@ using enum kartei::TKarteiErrorCode;
 
 namespace {
 
-// Native texts, as the box translates them.
+// The texts are native. The message box translates them.
 struct TErrorMessage {
     std::uint16_t Code;
     const char* Text;
@@ -71,9 +71,9 @@ bool IsLockError(std::uint16_t code) {
            code == KARTEI_RECLOCKFAILED || code == KARTEI_LOCKED;
 }
 
-// The engine has one code for all that it couldn't read, one for what it couldn't write, and one
-// for each kind of lock. Beside files that end too early, full disks and other people's locks that
-// is a folder which is away.
+// Returns whether an error of reading, writing or locking was caused by an unreachable folder. The
+// engine has the same codes for files that end too early, full disks and other users' locks. So
+// this checks the system's error code.
 bool IsTransferOutage(const EKarteiEngineError& error) {
     const std::uint16_t code = error.ErrorCode;
     const bool isTransfer = code == KARTEI_READERR || code == KARTEI_WRITEERR || IsLockError(code);
@@ -86,7 +86,7 @@ bool IsTransferOutage(const EKarteiEngineError& error) {
     return !isFull && (cause == KARTEI_OSUNKNOWN || cause == KARTEI_OSEBADF);
 }
 
-// The system closes files with the connection.
+// If the connection to a share is lost, the system closes its files (KARTEI_OSEBADF).
 bool IsOutage(const EKarteiEngineError& error) {
     return error.ErrorCode == KARTEI_OSEBADF || error.ErrorCode == KARTEI_OSUNKNOWN ||
            IsTransferOutage(error);
@@ -118,19 +118,21 @@ QString KarteiErrorText(const EKarteiEngineError& error) {
     return MLText(MessageOf(error));
 }
 
-// A read error without a cause in the system is a file that ends too early.
+// A read error without an error code of the system means that a file ends too early.
 bool NeedsRepair(const EKarteiEngineError& error) {
     return IsCorrupt(error.ErrorCode) || error.ErrorCode == KARTEI_OLDVERSION ||
            (error.ErrorCode == KARTEI_READERR && !IsTransferOutage(error));
 }
 
-// For commands over many records, which don't know whose it was: "PC: Anmeldung 2, Sprecher".
+// Returns which PCs are editing records, such as "PC: Anmeldung 2, Sprecher". For commands that
+// change many records and don't know which one was locked.
 static QString EditingPCsText(const EKarteiEngineError& error) {
     if (error.ErrorCode != KARTEI_RECLOCKFAILED) return {};
     const QString folder = FromAnsi(error.Names.DatabaseName);
     QStringList pcs = EditingPCs(folder, FromAnsi(error.Names.TableName));
     if (pcs.isEmpty())
-        pcs = EditingPCs(folder); // runners are edited with their team, which is noted
+        // A runner's record is edited with its team, and only the team has an edit note.
+        pcs = EditingPCs(folder);
     return pcs.isEmpty() ? QString() : "PC: " + pcs.join(", ");
 }
 
@@ -138,8 +140,9 @@ static QString AppendRecordText(const QString& message, const QString& record) {
     return record.isEmpty() ? message : MLText(message) + "\n" + record.trimmed();
 }
 
-// With dead files people's own work can't go on, and what they have typed can't be stored. But no
-// tick may take that from them.
+// If the user's own action has failed and only a restart of the session helps, restarts it at once,
+// since his input can't be stored any more. After errors in unattended work, WatchOutage() restarts
+// the session only when the user has no unsaved input.
 static void ShowOutage(QWidget* owner, const QString& record, const QString& tableName) {
     const bool isOwnWork = !IsUnattended(), isBack = isOwnWork && HasDeadFiles();
     const QString heldUpBy = isOwnWork ? QString() : WindowDelayingRestart();
@@ -180,14 +183,16 @@ static int RecordIDOf(TDataSet& dataSet) {
     return table ? table->RecordID() : 0;
 }
 
-// "\nPC: Anmeldung 2"
+// Returns the PC that is editing the current record, as another line of a message: "\nPC: Anmeldung
+// 2".
 static QString EditingPCText(TDataSet& dataSet) {
     auto* table = dynamic_cast<TKarteiTable*>(&dataSet);
     const QString pc = table && table->Active() ? EditingPC(*table) : QString();
     return pc.isEmpty() ? pc : "\nPC: " + pc;
 }
 
-// Reads the records again and tells whether the active one is still there. If not, people hear it.
+// Reads the records again and returns whether the current record still exists. If not, shows a
+// message.
 static bool RefreshActiveRecord(TDataSet& dataSet, const QString& record) {
     const int recordID = RecordIDOf(dataSet);
     dataSet.Refresh();
@@ -196,13 +201,15 @@ static bool RefreshActiveRecord(TDataSet& dataSet, const QString& record) {
     return false;
 }
 
-// Whether the record can be taken once more, after it was read again.
+// Returns daRetry if another user has changed the record and it was read again. Otherwise shows the
+// error and returns daAbort.
 static TDataAction ShowRecordError(TDataSet& dataSet, const EKarteiEngineError& error,
                                    const QString& record) {
     if (error.ErrorCode != KARTEI_KEYORRECDELETED) {
-        // It may be a record of another table that is stored with this one.
-        const bool isIts = FromAnsi(error.Names.TableName) == dataSet.TableName();
-        const QString place = isIts && IsLockConflict(error) ? EditingPCText(dataSet) : QString();
+        // The locked record may belong to another table that is stored together with this one.
+        const bool isOfThisTable = FromAnsi(error.Names.TableName) == dataSet.TableName();
+        const QString place =
+            isOfThisTable && IsLockConflict(error) ? EditingPCText(dataSet) : QString();
         ShowKarteiError(nullptr, error, dataSet.TableName(), record + place);
         return daAbort;
     }

@@ -12,7 +12,7 @@ void SetIntFeldFromStr(TDataSet& table, const QString& fieldName, const QString&
 void SetZeitFeldFromStr(TDataSet& table, const QString& fieldName, const QString& text,
                         const TWKZeit& format) {
     TWKZeit zeit = format;
-    zeit.Wert = Zeit::Keine; // stays when the text can't be read
+    zeit.Wert = Zeit::Keine; // the result if the text can't be read
     zeit.StrToZeit(text);
     table.FieldByName(fieldName).SetValue(zeit.Wert);
 }

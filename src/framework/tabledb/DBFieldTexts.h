@@ -1,14 +1,15 @@
-// Values from the texts of import files, for the record being edited.
+// Sets fields of the record being edited to values from the texts of import files.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
 #include "tables/dataset/Dataset.h"
 
-// An empty text is Null, an unreadable one 0.
+// An empty text becomes Null, an unreadable one 0.
 void SetIntFeldFromStr(TDataSet& table, const QString& fieldName, const QString& text);
-// Read in the format of the given time. An empty or unreadable text is no time.
+// Reads a time in the format of `format`. An empty or unreadable text becomes Zeit::Keine.
 void SetZeitFeldFromStr(TDataSet& table, const QString& fieldName, const QString& text,
                         const TWKZeit& format);
-// "12.50" and "12,50", also in quotes. An empty or unreadable text is Null, or 0 with the flag.
+// Reads amounts such as "12.50" and "12,50", also in quotes. An empty or unreadable text becomes
+// Null, or 0 if `zero` is set.
 void SetCurrencyFieldFromText(TDataSet& table, const QString& fieldName, const QString& text,
                               bool zero);

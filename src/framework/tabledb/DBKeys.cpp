@@ -9,7 +9,8 @@
 
 namespace {
 
-// A second cursor would find an exclusively opened table in use.
+// An exclusively opened table can't be opened a second time. So its records are read through the
+// table itself.
 bool IsOpenExclusive(const TKarteiTable& table) {
     return table.Active() && table.Exclusive();
 }
@@ -20,7 +21,7 @@ void OpenClone(const TKarteiTable& table, TKarteiTable& clone) {
     OpenTable(clone);
 }
 
-// Null without a record.
+// Returns Null if there is no record.
 QVariant HighestValue(TKarteiTable& table, const QString& fieldName) {
     const auto nameIn = [&](const TKarteiTable& t) {
         return fieldName.isEmpty() ? t.Fields(0).FieldName() : fieldName;
@@ -40,7 +41,7 @@ QVariant HighestValue(TKarteiTable& table, const QString& fieldName) {
     return clone.IsEmpty() ? QVariant() : clone.FieldByName(nameIn(clone)).Value();
 }
 
-// Leaves out the active record unless alsoActive.
+// Ignores the current record unless alsoActive is set.
 bool HasValue(TKarteiTable& table, const QString& fieldName, const QVariant& value,
               bool alsoActive) {
     const bool isInserting = table.State() == dsInsert;
@@ -56,7 +57,7 @@ bool HasValue(TKarteiTable& table, const QString& fieldName, const QVariant& val
     OpenClone(table, clone);
     if (!clone.Locate(fieldName, value, loCaseInsensitive)) return false;
     if (clone.RecordID() != active) return true;
-    // The first one was the active record itself.
+    // The first record found was the current one. So the search continues with a filter.
     clone.SetFilterOptions(foCaseInsensitive | foNoPartialCompare);
     clone.SetFilter(FilterText(fieldName, value));
     clone.SetFiltered(true);
@@ -83,8 +84,9 @@ void SkipIdNrs(const TKarteiTable& table, int last) {
     SkippedIdNr(table) = last;
 }
 
-// Each record has had a RecordID of its own, and has got no higher number than that unless there
-// was one already. So numbers and RecordIDs together tell which are used up.
+// Each record gets a RecordID that was never used before. Its number isn't higher than its
+// RecordID, unless the table already had a higher number. So a number above the highest number and
+// the last RecordID was never used.
 int GetNewIdNr(TKarteiTable& table) {
     const int next = GetNextIdNr(table, {}, SkippedIdNr(table) + 1);
     const int lastRecord = table.LastRecordID();

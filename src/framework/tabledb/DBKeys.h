@@ -1,29 +1,31 @@
-// Numbers and names that only one record may have.
+// Finds new numbers for records, and checks whether values are unique.
 //
-// They look at all records, also those that range or filter hide, and the table stays on its active
-// record, which may be being edited. Of an exclusively opened table only the records that it shows
-// count.
+// These functions consider all records, including those that a range or filter hides. The table's
+// current record stays the same, and may be being edited. If the table is opened exclusively, only
+// the records that it shows count.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
 
-// The highest number in the field and 1, at least the start value. The index bears the field's
-// name; without one it is the primary index and the table's first field. Nothing is reserved: of
-// two PCs that ask together the second one can't post.
+// Returns the highest number in the field + 1, but at least startValue. The table needs an index
+// with the field's name. An empty fieldName stands for the table's first field and its primary
+// index. The number isn't reserved: if two PCs get the same one, the second can't post its record.
 int GetNextIdNr(TKarteiTable& table, const QString& fieldName, int startValue);
-// For a new record's first field: the next number that no record has or ever had, from 1. So what
-// still knows a deleted record by its number can't take the new one for it.
+// Returns a number for the first field of a new record, from 1. No record has or ever had this
+// number. So data that still refers to a deleted record can't be taken for the new record's.
 int GetNewIdNr(TKarteiTable& table);
-// From now on it gives none up to that one: other tables have records that would be taken for the
-// new one's.
+// Makes GetNewIdNr() return only numbers above `last`. Use it if other tables already have records
+// with numbers up to `last`, which would be taken for the new record's.
 void SkipIdNrs(const TKarteiTable& table, int last);
-// Gives the record that is being inserted such a number; without an insertion nothing happens. An
-// engine error is told and aborts.
+// If a record is being inserted, sets its first field to GetNewIdNr(). If the engine fails, shows a
+// message and throws EAbort.
 void SetNextIdOnInsert(TKarteiTable& table);
 
-// No other record has the field's value, whatever the case. The field is one of a TKarteiTable.
+// Returns whether no other record has the field's value, ignoring the letter case. The field must
+// belong to a TKarteiTable.
 bool IsFieldUnique(const TField& field);
 bool IsFieldUnique(const TField& field, const QString& fieldName, const QVariant& value);
-// The same, but false for Null. With mustBeAbsent the active record counts too.
+// Does the same, but returns false for Null. With mustBeAbsent, the current record must not have
+// the value either.
 bool IsValueUnique(TKarteiTable& table, const QString& fieldName, const QVariant& value,
                    bool mustBeAbsent);

@@ -22,7 +22,7 @@ void DeleteMemTable(TKarteiTable& table) {
     try {
         table.Close();
     } catch (...) {
-        // It goes anyway.
+        // The table is deleted in any case.
     }
     table.DeleteTable();
 }

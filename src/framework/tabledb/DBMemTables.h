@@ -1,4 +1,4 @@
-// Tables in memory that a window has for itself. Others can open them too, by their name.
+// Tables in memory for the use of a single window. Other windows could open them by their name.
 //
 //     CreateMemTable(MemDB);  // with the fields and indexes that it defines
 //     OpenTable(MemDB);
@@ -8,10 +8,11 @@
 
 #include "tables/engine/KarteiTable.h"
 
-// The pattern with the lowest number for %1 with which no table exists in memory. Names are used
-// again, since the engine remembers each one until the program ends, and has room for some thousand.
+// Returns the pattern with the lowest number for %1 that no table in memory has. Names are used
+// again, because the engine remembers each name until the program ends, and has room for only some
+// thousand.
 QString UnusedMemTableName(const QString& pattern);
 
-// The table's name gets a number that no other such table has.
+// Creates the table, and adds a number to its name that makes it unique.
 void CreateMemTable(TKarteiTable& table);
-void DeleteMemTable(TKarteiTable& table); // closes it; raises when it isn't there
+void DeleteMemTable(TKarteiTable& table); // closes the table; throws if it doesn't exist

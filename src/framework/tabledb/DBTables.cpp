@@ -28,7 +28,7 @@ bool CloseTable(TKarteiTable& table) {
     } catch (const EKarteiEngineError& error) {
         ShowKarteiError(nullptr, error, table.TableName());
     } catch (...) {
-        // A handler of the table refuses, and has said why.
+        // A handler of the table has refused to close it, and has shown why.
     }
     return false;
 }
@@ -65,7 +65,7 @@ static void CloseQuietly(TKarteiTable& table) {
     try {
         table.Close();
     } catch (...) {
-        // What follows needs a closed table, and says so.
+        // The next step needs a closed table, and reports the error.
     }
 }
 

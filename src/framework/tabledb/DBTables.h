@@ -1,38 +1,39 @@
-// What the program does with whole tables.
+// Opens, closes, empties and copies whole tables.
 //
-// A failure is told in one message and ends the user's action with the silent abort, unless it says
-// otherwise here. Without a person at the screen call them through RunUnattended.
+// Unless stated otherwise, these functions show a message if they fail, and throw EAbort. In
+// unattended work, call them through RunUnattended().
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
 
 // --- Opening and closing ---
 
-void OpenTable(TKarteiTable& table); // an open one is only refreshed
-// Tells what goes wrong, but never raises; false then.
+void OpenTable(TKarteiTable& table); // only refreshes an open table
+// Returns false after an error, which is shown in a message. Never throws.
 bool CloseTable(TKarteiTable& table);
 
-// The target is closed and then means the same table, in the same order and as exclusively.
+// Closes `target` and links it to the same table, with the same index and exclusive mode.
 void AssignTableLink(const TKarteiTable& source, TKarteiTable& target);
-// Closes the table and looks for it in that folder from now on, in its own order and shared.
+// Closes the table and links it to this folder, with the primary index and without exclusive mode.
 void LinkTableToFolder(TKarteiTable& table, const QString& folder);
 
-// Nobody else has the table open. If somebody has, the user is told.
+// Returns whether nobody else has the table open. Otherwise shows a message.
 bool CanOpenExclusive(const QString& tableName, const QString& folder);
 
 // --- Emptying. Nobody else may have the table open; it is open afterwards in any case ---
 
-// With relock the table is locked, and is so again afterwards.
+// With relock, the table must be locked by LockTable(). It is locked again afterwards.
 void EmptyTableExclusive(TKarteiTable& table, bool relock);
-void EmptyAndReopenTable(TKarteiTable& table); // raises instead of telling
+void EmptyAndReopenTable(TKarteiTable& table); // throws errors without a message
 
 // --- Copying ---
 
-// With its records; false when anything fails, of which nobody is told.
+// Copies a table with its records. Returns false if that fails, without a message.
 bool CopyDBTable(const QString& sourceName, const QString& sourceFolder, const QString& targetName,
                  const QString& targetFolder);
-// Table b has every field of a, with the same type. Raises instead of telling.
+// Returns whether table b has every field of table a, with the same type. Throws errors without a
+// message.
 bool SameFieldStructure(TKarteiTable& a, TKarteiTable& b);
-// Copies the active record's values into the record that the target edits, as far as both have a
-// field of that name.
+// Copies the values of the current record into the record that `target` is editing. Only fields
+// that exist in both are copied.
 void CopyRecordFields(TDataSet& source, TDataSet& target);

@@ -12,16 +12,18 @@
 namespace {
 
 constexpr auto Suffix = ".edit";
-constexpr qint64 LongestEdit = 12 * 3600; // seconds; older ones are of programs that were killed
+// In seconds. Older notes are left over from programs that have crashed.
+constexpr qint64 LongestEdit = 12 * 3600;
 
-// An empty file with the name "Teiln 17 Anmeldung 2.edit".
+// Returns the first part of a note's file name. The whole name is such as "Teiln 17 Anmeldung
+// 2.edit"; the file is empty.
 QString EditNotePrefix(TKarteiTable& table) {
     return table.TableName() + ' ' + QString::number(table.RecordID()) + ' ';
 }
 
-// The newest first.
+// Returns the newest notes first.
 QFileInfoList FindEditNotes(const QString& verz, const QString& start) {
-    if (!IsFolder(verz)) return {}; // its tables have no files here
+    if (!IsFolder(verz)) return {}; // tables in memory have no folder
     return QDir(verz).entryInfoList({start + '*' + Suffix}, QDir::Files, QDir::Time);
 }
 
@@ -52,7 +54,7 @@ QStringList EditingPCs(const QString& verz, const QString& tableName) {
     const QFileInfoList notes =
         FindEditNotes(verz, tableName.isEmpty() ? QString() : tableName + ' ');
     if (notes.isEmpty()) return pcs;
-    // By the clock of the folder, which nobody may have set.
+    // Uses the clock of the computer with the folder, since this PC's clock may be wrong.
     const QDateTime now =
         CreateReplacementFile(QDir(verz).filePath("Uhr"))->fileTime(QFile::FileModificationTime);
     for (const QFileInfo& note : notes) {

@@ -1,15 +1,15 @@
-// Who edits which record, so that a conflict of locks can name the PC.
+// Notes which PC is editing which record, so that the message about a lock conflict can name the
+// PC.
 //
-// While somebody edits a record, a small file beside its table says so. It only helps people to
-// find each other: the lock itself is the table engine's, and without the file everything works as
-// well.
+// While a record is being edited, there is a small file beside its table. The file only informs
+// users. The lock itself belongs to the table engine, which doesn't need the file.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
 
 class TEditNote {
 public:
-    explicit TEditNote(TKarteiTable& table); // its active record is being edited
+    explicit TEditNote(TKarteiTable& table); // the table's current record is being edited
     ~TEditNote();
     TEditNote(const TEditNote&) = delete;
 
@@ -17,5 +17,5 @@ private:
     QString fileName_;
 };
 
-// The PC where the active record is being edited; empty when it isn't known.
+// Returns the PC that is editing the current record, or an empty text if it isn't known.
 QString EditingPC(TKarteiTable& table);

@@ -1,9 +1,9 @@
-// The notes of EditNote.h that lie in a folder.
+// Finds the notes of EditNote.h in a folder.
 #pragma once
 
 #include <QStringList>
 
-// The PCs where a record of the table is being edited.
-QStringList EditingPCs(const QString& verz, const QString& tableName = {}); // none: any
+// Returns the PCs that are editing records of the table, or of any table if tableName is empty.
+QStringList EditingPCs(const QString& verz, const QString& tableName = {});
 
-bool IsEditNote(const QString& fileName); // which is no data
+bool IsEditNote(const QString& fileName); // such a file contains no data

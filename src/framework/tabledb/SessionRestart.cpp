@@ -24,7 +24,7 @@ struct TReopenHandler {
     QPointer<QObject> Context;
     std::function<void()> Run;
 };
-// Of the windows that are still there.
+// Returns the handlers whose windows still exist.
 std::vector<TReopenHandler>& ReopenHandlers() {
     static std::vector<TReopenHandler> reopens;
     std::erase_if(reopens, [](const TReopenHandler& reopen) { return !reopen.Context; });
@@ -39,8 +39,8 @@ void ForEachOpenTable(const std::function<void(TDataSet& table)>& act) {
     }
 }
 
-// The records that people were at: they type on there. Only tables that are open are touched, since
-// the others may have gone with their window.
+// The current record of each open table, where the user continues after the restart. The pointers
+// are only compared with those of open tables, since a window may have deleted its table meanwhile.
 using TCurrentRecords = std::map<const TDataSet*, TBookmark>;
 
 TCurrentRecords FindCurrentRecords() {
@@ -59,7 +59,8 @@ void RestoreCurrentRecords(TCurrentRecords& places) {
     });
 }
 
-// The user has been told once, and goes on working meanwhile.
+// Opens the tables of a window again, and tries again later if that fails. Shows no errors: the
+// user has already seen a message, and keeps working.
 void RunReopenHandler(const TReopenHandler& reopen,
                       const std::shared_ptr<TCurrentRecords>& places) {
     const TOutcome outcome = RunUnattended(LockWait, reopen.Run);
@@ -74,19 +75,19 @@ TFile::TState WorstFileState() {
 
 // --- What a restart would cost ---
 
-// What was typed may still be in the editor alone.
+// The typed text may only be in the editor, and not in the record yet.
 bool HasEditorInput() {
     const auto* const edit = qobject_cast<QLineEdit*>(QApplication::focusWidget());
     return edit && edit->isModified();
 }
 
-// After each new record the windows begin the next one, which is nothing yet.
+// An empty new record doesn't count, since the windows begin one after each new record.
 bool HasUnsavedInput(const TDataSet& table) {
     return table.State() == dsEdit ||
            (table.State() == dsInsert && (table.Modified() || HasEditorInput()));
 }
 
-// People type into grids, or beside the grid that has the record.
+// Returns the title of the window that shows the table in a grid, or else the name of the table.
 QString WindowTitleOf(const TDataSet& table) {
     for (const QWidget* const widget : QApplication::allWidgets()) {
         const auto* const view = dynamic_cast<const TZNGridView*>(widget);
@@ -113,7 +114,8 @@ void CheckFilesAndRestart() {
     const TFile::TState files = WorstFileState();
     isWatching = files != TFile::Fine;
     if (!isWatching) return;
-    const bool isBusy = QGuiApplication::overrideCursor(); // a command lets events through
+    // A running command shows the wait cursor, and may process events meanwhile.
+    const bool isBusy = QGuiApplication::overrideCursor();
     if (files == TFile::Dead && !isBusy) {
         waitsFor = FindTitleOfUnsavedWindow();
         if (waitsFor.isEmpty()) RestartSession();
@@ -123,7 +125,7 @@ void CheckFilesAndRestart() {
 
 } // namespace
 
-// What fails here shows at the next use.
+// Errors are only logged. They occur again when a table is used.
 void RestartSession() {
     const auto places = std::make_shared<TCurrentRecords>(FindCurrentRecords());
     try {

@@ -1,8 +1,9 @@
-// How tables come back that a conflict of locks or an outage has closed or made useless.
+// Opens tables again after a lock conflict or an outage has closed them or made them useless.
 //
-// A share that was away for some time has closed the files that were open there. They fail for
-// good, and whoever opens a table that somebody still has open here gets the same ones. So the
-// default session starts anew, which closes all tables, and the windows open theirs again.
+// If a network share was unreachable for some time, the system has closed the files that were open
+// there. Every access to them fails from then on. A table that is opened again gets the same files
+// as long as another table of this program uses them. So the default session is restarted. This
+// closes all tables, and the windows open theirs again.
 #pragma once
 
 #include <QString>
@@ -13,15 +14,18 @@ class QObject;
 
 void RestartSession();
 
-// So it is, and new files open: only a restart helps.
+// Returns whether open files fail for good although new files can be opened. Then only a restart
+// helps.
 bool HasDeadFiles();
 
-// Somebody has met data that is out of reach. From now on the event loop looks once a second, and
-// starts the session anew if its files have died; but not while a record is being edited.
+// Call this after an error because data can't be reached. From then on, the files are checked every
+// second, and the session is restarted if they fail for good, but not while a record is being
+// edited.
 void WatchOutage();
-// The window whose unsaved record holds that up, as people call it; empty when none does.
+// Returns the title of the window whose unsaved record delays the restart, or an empty text.
 QString WindowDelayingRestart();
 
-// Runs the code each time after all tables have been closed: windows open theirs again. It runs
-// unattended, and anew every few seconds until it works. It ends with its context.
+// Calls `reopen` each time after all tables have been closed, so that a window can open its tables
+// again. The call is unattended, and is repeated every few seconds until it succeeds. It ends with
+// `context`.
 void OnTablesClosed(QObject* context, std::function<void()> reopen);
