@@ -1,26 +1,27 @@
-// What goes when courses are imported anew. What still has users stays: a course that teams run,
-// unless their distribution is deleted with it, and a control of such a course or of a radio
-// control. Radio controls belong to their classes, and all of them stay.
+// Plans which courses and controls are deleted before courses are imported anew. Courses that teams
+// run stay, unless the distribution is deleted too. Controls of these courses and controls with a
+// radio control stay. Radio controls themselves are never deleted.
 #pragma once
 
 #include "courses/import/BahnTables.h"
 
 struct TBahnDeletionPlan {
-    // Reads the tables. Nobody may change them before Delete.
+    // Reads the tables. They must not change before the planned records are deleted.
     TBahnDeletionPlan(const TBahnTables& dbs, bool withPosten, bool withVerteilung);
 
     QList<int> BahnNrs, CodeNrs;
-    QStringList BahnTexts;  // of the courses: "3 Lang"
-    QStringList KeptBahnen; // the same of those that stay
-    int LostKombiCount = 0; // runners who lose theirs
+    QStringList BahnTexts;  // "3 Lang", for each course that is deleted
+    QStringList KeptBahnen; // "3 Lang", for each course that stays because it is used
+    int LostKombiCount = 0; // runners who lose their combination
 
 private:
     void CollectDeletableBahnen(const TBahnTables& dbs, bool withVerteilung);
     void CollectDeletablePosten(const TBahnTables& dbs);
 };
 
-// Classes lose them too.
+// Also removes the courses from the legs of the classes.
 void DeleteBahnen(const TBahnTables& dbs, const QList<int>& bahnNrs);
 void DeletePosten(const TBahnTables& dbs, const QList<int>& codeNrs);
-// Behind the import: what replaces those of them that haven't come again. "31 -> 131"
+// Call it after the import. Deletes the replacement controls of the given controls, unless the
+// import has added these controls again. Returns the deleted pairs: "31 -> 131".
 QStringList DeleteReservePosten(const TBahnTables& dbs, const QList<int>& codeNrs);

@@ -20,7 +20,8 @@ QString WithLeg(const QString& text, int leg) {
     return text + '/' + QString::number(leg);
 }
 
-// A course that is lost has a warning of its own.
+// Returns true for a missing course if the runner has a combination, since missing courses have a
+// warning of their own.
 bool KombiFitsBahn(const TKombi& kombi, int bahnNr, const TBahnDefs& bahnen) {
     if (bahnNr == KeineBahn) return false;
     if (!bahnen.contains(bahnNr)) return kombi != TKombi();

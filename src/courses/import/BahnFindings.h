@@ -1,4 +1,4 @@
-// What is missing or doesn't fit after an import, as the entries of its warnings.
+// Collects what is missing or inconsistent after an import, for its warnings.
 #pragma once
 
 #include "courses/import/ImportStaffeln.h"
@@ -6,12 +6,12 @@
 #include <QStringList>
 
 struct TVerteilungFindings {
-    QStringList BahnNrFehlerList;  // courses that a class has, but that aren't there
+    QStringList BahnNrFehlerList;  // missing courses that a class refers to
     QStringList KatBahnFehltList;  // legs without a course: "H21/2"
-    QStringList StartNrFehlerList; // runners without a combination that their course has: "101/2"
-    QStringList WrongForkings;     // start numbers of other teams
-    QStringList TeileWithoutPosten; // without controls: "1 Lang 2B"
+    QStringList StartNrFehlerList; // runners without a valid combination: "101/2"
+    QStringList WrongForkings;     // start numbers of the other teams with a wrong forking
+    QStringList TeileWithoutPosten; // parts without controls: "1 Lang 2B"
 };
 TVerteilungFindings PruefeVerteilung(const TVerteilungTables& dbs, const TImportStaffeln& staffeln);
 
-QStringList FindUndefinedPosten(const TBahnTables& dbs); // that a course has, but that aren't there
+QStringList FindUndefinedPosten(const TBahnTables& dbs); // controls of courses that aren't defined

@@ -10,7 +10,7 @@
 #include "framework/tabledb/DBKeys.h"
 #include "tables/dataset/RecordReader.h"
 
-// "4.25" and "4,25". Null when it can't be read.
+// Accepts "4.25" and "4,25". Returns a null value if the text is no number.
 static QVariant ParseKm(QString text) {
     bool isNumber = false;
     const double km = text.remove('"').replace(',', '.').toDouble(&isNumber);
@@ -128,7 +128,7 @@ void TBahnImport::AppendSimpleBahn(const QString& bez, const TOptionalText& star
     bahn.FieldByName(Bahnen::AnzVar).SetValue(0);
     SetStartAndZiel(start, ziel);
     bahn.Post();
-    MatchBahnTeile(bahn, DBs.BahnTeilDB, 1, 0); // removes those of a course that is gone
+    MatchBahnTeile(bahn, DBs.BahnTeilDB, 1, 0); // removes parts that a deleted course has left over
     DBs.BahnTeilDB.SetFiltered(false);
     ++Counts.Bahnen.Inserts;
     Protokoll.WriteErrorLine(QString::number(bahnNr) + ' ' + bez, "Bahn neu eingefuegt");
@@ -144,7 +144,8 @@ void TBahnImport::AssignTo(int katNr, const QList<int>& legs, bool isStated) {
     QSet<int>& choice = candidateBahnen_[katNr];
     if (!isStated) choice += AktBahnNr();
     const bool isOpen = !isStated && choice.size() > 1;
-    bool hasOther = false; // such as forks that are courses of their own
+    // true if the file gives a leg a second course, such as for forks that are courses of their own
+    bool hasOther = false;
     DBs.KatDB.Edit();
     for (const int leg : legs) {
         int& bahnNr = kats_[katNr].BahnNrs[leg - 1];
@@ -155,8 +156,8 @@ void TBahnImport::AssignTo(int katNr, const QList<int>& legs, bool isStated) {
             statedLegs_.emplace(katNr, leg);
         }
         const bool stays = statedLegs_.contains({katNr, leg}) || choice.contains(bahnNr);
-        const int now = stays ? bahnNr : AktBahnNr();
-        DBs.KatDB.FieldByName(Kat::BahnNr(leg)).SetValue(isOpen && !stays ? QVariant() : now);
+        const int newBahnNr = stays ? bahnNr : AktBahnNr();
+        DBs.KatDB.FieldByName(Kat::BahnNr(leg)).SetValue(isOpen && !stays ? QVariant() : newBahnNr);
     }
     DBs.KatDB.Post();
     if (hasOther) Reject("Die Datei hat schon eine andere Bahn fuer die Strecke");
@@ -200,21 +201,21 @@ void TBahnImport::MarkVarianteImported(int tbNr) {
     importedTeile_.insert({AktBahnNr(), tbNr, VarName(1)});
 }
 
-void TBahnImport::RestoreVarianteNumbers(const TBahnSnapshot& before) {
+void TBahnImport::RestoreVarianteNumbers(const TBahnSnapshot& previous) {
     const auto hasNummer = [](const TKombi& kombi) { return kombi.TbNr > 0; };
-    if (std::ranges::none_of(before.Kombis, hasNummer)) return;
+    if (std::ranges::none_of(previous.Kombis, hasNummer)) return;
     const auto isOfFile = [&](int bahnNr) {
         return std::ranges::any_of(importedTeile_,
                                    [&](const auto& teil) { return std::get<0>(teil) == bahnNr; });
     };
-    std::set<int> neue;
+    std::set<int> mergedBahnen;
     for (const TKatBahnen& kat : ReadKatBahnen(DBs.KatDB)) {
         for (const int leg : kat.Legs()) {
             const int bahnNr = kat.BahnNr(leg);
-            const TBahnDef former = before.Bahnen.value(before.BahnNr(kat.KatNr, leg));
-            if (before.Bahnen.value(bahnNr).BahnNr == bahnNr || former.BahnNr < 1) continue;
+            const TBahnDef former = previous.Bahnen.value(previous.BahnNr(kat.KatNr, leg));
+            if (previous.Bahnen.value(bahnNr).BahnNr == bahnNr || former.BahnNr < 1) continue;
             if (!former.SimpleModus || isOfFile(former.BahnNr)) continue;
-            if (neue.insert(bahnNr).second) MergeFormerVarianten(bahnNr, former.BahnNr);
+            if (mergedBahnen.insert(bahnNr).second) MergeFormerVarianten(bahnNr, former.BahnNr);
         }
     }
 }

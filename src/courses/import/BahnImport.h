@@ -1,5 +1,5 @@
-// The base of the formats from which courses are imported. It has the steps that they share; these
-// reject or raise when they fail.
+// The common base of the importers for the different course formats. It has the steps that the
+// formats share. These steps reject the line or throw if they fail.
 #pragma once
 
 #include "courses/import/BahnFindings.h"
@@ -15,13 +15,13 @@
 constexpr int MetresPerKm = 1000;
 
 struct TBahnImportCounts {
-    int Anz = 0; // lines, or courses where each has several
+    int Anz = 0; // lines, or courses if a course has several lines
     TImportCounts Bahnen, Teile, Posten, PosReserv;
-    TImportCounts Kats, StartNrs; // given a course or a variant
-    int BahnNrFehler = 0;         // courses that were given a number
+    TImportCounts Kats, StartNrs; // that got a course or a variant
+    int BahnNrFehler = 0;         // courses that got an automatic number
 };
 
-// What an import works with; all of it outlives the import.
+// References that an import needs. All of them must outlive the import.
 struct TBahnImportContext {
     const TBahnTables& DBs;
     const TImportHandler& Handler;
@@ -29,38 +29,42 @@ struct TBahnImportContext {
     IImportProtokoll& Protokoll;
 };
 
-// It remembers what it has read: nobody else changes the tables while it lives.
+// Caches what it has read. Nobody else may change the tables while the import exists.
 class TBahnImport : protected TBahnImportContext {
 public:
     explicit TBahnImport(const TBahnImportContext& context);
     virtual ~TBahnImport() = default;
 
     using TRecord = QList<TImportLine>; // lines that belong together, at least one
-    // Each line that isn't blank, unless the format says otherwise.
+    // Returns a record for each line that isn't blank. Formats with several lines for a course
+    // override it.
     virtual QList<TRecord> ParseRecords(const QStringList& lines, const TCSVFormat& format) const;
-    // Rejects one that can't give a course, once the old ones are deleted if that is asked for.
-    // Changes nothing.
+    // Rejects a record that can't be imported as a course, also considering that old courses may be
+    // deleted first. Changes nothing.
     virtual void CheckRecord(const TImportLine& first) = 0;
-    virtual void CollectVarianten(const TRecord&) {} // of all, before the first one is imported
-    // What fails is counted and written into the protocol.
+    // called for all records before the first import
+    virtual void CollectVarianten(const TRecord&) {}
+    // Counts failures, and writes them into the protocol.
     virtual void ImportRecord(const TRecord& record) = 0;
-    // After the last one; before is what the first one has found. Runners hold the numbers of
-    // variants, and a new course may only be another name for the one that their leg had, when the
-    // file lacks that. So its variants keep their numbers in it, and those that it lacks come
-    // along.
-    void RestoreVarianteNumbers(const TBahnSnapshot& before);
-    // Behind that. Variants that the file lacks stay, but not under a name that another one
-    // has there: distributions know them by it.
+    // Call it after the last record. `previous` is the state before the first one.
+    //
+    // Runners refer to variants by number. A new course may be the former course of a leg under
+    // another name, if the file doesn't contain the former one. Then its variants keep their former
+    // numbers, and variants that are missing in the new course are copied from the former one.
+    void RestoreVarianteNumbers(const TBahnSnapshot& previous);
+    // Call it after RestoreVarianteNumbers(). Variants that the file doesn't contain stay. Their
+    // imported name is removed if another variant of the course has the same one, since
+    // distributions find variants by name.
     void ClearDuplicateImportNames();
 
     static constexpr auto BahnNotImported = "Bahn wurde nicht importiert";
 
-    // The parts that the file has had so far: those of its courses that aren't among them are as
-    // they were before.
+    // The parts that the file has contained so far. Other parts of the same courses are unchanged.
     const TBahnTeile& ImportedTeile() const { return importedTeile_; }
 
 protected:
-    // A field's text; none when the line doesn't state it, and the record keeps what it has.
+    // The text of a field. std::nullopt if the line doesn't have the field; the record then keeps
+    // its value.
     using TOptionalText = std::optional<QString>;
     static TOptionalText TextIfPresent(const TImportLine& line, int field);
 
@@ -68,15 +72,17 @@ protected:
     static constexpr auto KatNotAssigned =
         "Kategorien konnten nicht auf die Bahn zugeordnet werden";
 
-    // As TryImport; a failure cancels all edits, is counted there and is written.
+    // Like TryImport(), but after a failure it also cancels all edits, counts the failure in
+    // `counts` and writes it into the protocol.
     bool TryOrLogError(const TImportLine& line, TImportCounts& counts, const QString& reason,
                        const std::function<void()>& work);
 
     // --- Controls ---
 
-    // Up to the first empty text, and as many as a part holds.
+    // Stops at the first empty text, or when a part is full.
     static QList<int> ParsePosten(const QStringList& codes);
-    // Those of the line that aren't there yet. Names the ones that a part has no room for.
+    // Adds those controls of the line that don't exist yet. Writes the codes for which a part has
+    // no room into the protocol.
     QList<int> InsertPosten(const TImportLine& line, const QStringList& codes);
     bool HasPosten(int codeNr) const { return posten_.contains(codeNr); }
 
@@ -84,33 +90,39 @@ protected:
 
     bool LocateBahn(const QString& bez);
     int AktBahnNr() const;
-    QString AktBahnText() const;   // with its number: "3 Lang"
-    int NextFreeBahnNr() const;    // for one that comes without a number
-    void CheckSimpleModus() const; // one that everybody runs alike can get it
+    QString AktBahnText() const;   // "3 Lang"
+    int NextFreeBahnNr() const;    // for a course without a number
+    void CheckSimpleModus() const; // rejects a forked course in normal mode
     void AppendSimpleBahn(const QString& bez, const TOptionalText& start,
-                          const TOptionalText& ziel); // empty
+                          const TOptionalText& ziel); // without variants
     void SetStartAndZiel(const TOptionalText& start,
-                         const TOptionalText& ziel); // while it is edited
-    // A file that doesn't state the legs may give a class several courses, and people have chosen
-    // among them: a leg that had one of these keeps it, and the others have none until then.
+                         const TOptionalText& ziel); // the record must be in edit mode
+    // Assigns the current course to legs of a class. isStated: the file names the legs.
+    //
+    // A file that doesn't name the legs may give several courses to a class, and the user has to
+    // choose. Legs that already had one of these courses keep it, and the others stay without a
+    // course.
     void AssignTo(int katNr, const QList<int>& legs, bool isStated);
-    // Goes to a new, last variant of it, and returns that.
+    // Adds a variant with the next number to the current course, and returns it.
     TVariante& AppendVariante();
-    void MarkVarianteImported(int tbNr); // one that the file has as it is
+    void MarkVarianteImported(int tbNr); // for a variant that is already stored as in the file
 
-    // Into the part that the table stands on.
+    // Writes into the current part.
     void StoreTeil(const TOptionalText& importVar, const TOptionalText& km, const TOptionalText& hm,
                    const std::optional<QList<int>>& posten);
 
     TVarianten Varianten;
 
 private:
-    void MergeFormerVarianten(int bahnNr, int former); // the variants of that course
+    // `former` is the number of the former course
+    void MergeFormerVarianten(int bahnNr, int former);
 
     QSet<int> posten_;
     TBahnTeile importedTeile_;
-    // The legs of the classes, as they were before or as the file states them.
+    // The courses of the legs: those of the file where it names the leg, otherwise those before the
+    // import.
     TKatBahnenListe kats_;
     std::set<std::pair<int, int>> statedLegs_;
-    QHash<int, QSet<int>> candidateBahnen_; // courses that the file gives a class without a leg
+    // by class; courses that the file gives a class without naming legs
+    QHash<int, QSet<int>> candidateBahnen_;
 };

@@ -14,7 +14,7 @@ namespace {
 
 enum { bfBahnNr = 2, bfBez, bfStart, bfZiel, bfSimple, bfAnzVar, bfAnzTb };
 enum { tfBahnNr = 1, tfTbNr, tfVar, tfImportVar, tfKm, tfHm, tfPosten };
-enum { BahnLine, KatLine, FirstTeilLine }; // of a record
+enum { BahnLine, KatLine, FirstTeilLine }; // indexes of a record's lines
 
 [[noreturn]] void RejectWithPrefix(const char* reason) {
     Reject("+++ " + MLText("Nicht importiert") + ": " + MLText(reason));
@@ -29,7 +29,7 @@ void CheckBahnLine(const TImportLine& line) {
     if (line.Text(bfBez).isEmpty()) Reject("Bahnbezeichnung fehlt");
 }
 
-// Of a variant in simple mode.
+// Returns whether a runner has a variant in simple mode.
 bool HasRunnerWithVariante(TDataSet& teilnStDB) {
     for (TRecordReader runner(teilnStDB, QStringList{TeilnSt::TbNr}); runner.Next();) {
         if (VarToInt(runner.Value(0)) > 0) return true;
@@ -68,8 +68,9 @@ void TBahnImportCSV::CheckRecord(const TImportLine& first) {
     if (Handler.ImportAction != iaNeu) ComputeTargetBahn(first);
 }
 
-// In IOF XML 2.0.3 a variant's number is its place in the file, and the next file may have others
-// before it. Once runners have numbers, those of a course stay, and new ones come behind them.
+// In IOF XML 2.0.3, the number of a variant is its position in the file, which changes if another
+// variant is inserted before it. So once runners have variants, the stored variants of a course
+// keep their numbers, and new variants get the next ones.
 TBahnImport::TRecord TBahnImportCSV::WithStoredVarianteNumbers(TRecord record) {
     const TImportLine& bahn = record[BahnLine];
     if (bahn.IsFromOwnExport() || !bahn.IsYes(bfSimple) || !LocateBahn(bahn.Text(bfBez)) ||
@@ -77,7 +78,7 @@ TBahnImport::TRecord TBahnImportCSV::WithStoredVarianteNumbers(TRecord record) {
         !HasRunnerWithVariante(DBs.TeilnStDB)) {
         return record;
     }
-    const auto set = [&record](qsizetype line, int field, int value) {
+    const auto setField = [&record](qsizetype line, int field, int value) {
         QStringList fields = record[line].Texts(1, record[line].Count());
         fields[field - 1] = QString::number(value);
         record[line] = TImportLine::FromFields(record[line].Raw(), fields);
@@ -90,9 +91,9 @@ TBahnImport::TRecord TBahnImportCSV::WithStoredVarianteNumbers(TRecord record) {
     int anzVar = DBs.BahnenDB.FieldByName(Bahnen::AnzVar).AsInteger();
     for (qsizetype line = FirstTeilLine;
          const int tbNr : TVarianten(DBs.BahnTeilDB).FindStoredNumbers(AktBahnNr(), varianten)) {
-        set(line++, tfTbNr, tbNr > 0 ? tbNr : ++anzVar);
+        setField(line++, tfTbNr, tbNr > 0 ? tbNr : ++anzVar);
     }
-    if (!varianten.isEmpty()) set(BahnLine, bfAnzVar, anzVar);
+    if (!varianten.isEmpty()) setField(BahnLine, bfAnzVar, anzVar);
     return record;
 }
 
@@ -117,8 +118,8 @@ void TBahnImportCSV::ImportRecord(const TRecord& read) {
 
 // --- The course ---
 
-// Here iaAdd takes all courses as new ones. With iaNeu those that have stayed are found. In XML
-// numbers only count the courses of the file.
+// With iaAdd, all courses are new. With iaNeu, courses that weren't deleted are found again.
+// Courses from XML are searched by name, since their numbers only count the courses of the file.
 bool TBahnImportCSV::LocateBahnOfLine(const TImportLine& line) {
     if (Handler.ImportAction == iaAdd) return false;
     const bool byName = !line.IsFromOwnExport() || Handler.ImportIdentField == Bahnen::Bez;
@@ -190,7 +191,8 @@ void TBahnImportCSV::ImportKatBahn(const TImportLine& line) {
     if (failed > 0) Protokoll.WriteErrorLine(line.Raw(), KatNotAssigned);
 }
 
-// "H21|2"; without a number it is for all legs. The program's own lists mean them all.
+// An entry such as "H21|2" assigns the course to one leg, an entry without a number to all legs.
+// isOwn: the file was exported by this program, so that "all legs" is meant literally.
 bool TBahnImportCSV::AssignBahnToKat(const QString& entry, bool isOwn) {
     constexpr int AllLegs = -1, LegDigits = 3;
     const qsizetype mark = entry.contains('|') ? entry.lastIndexOf('|') : entry.size();
@@ -213,7 +215,8 @@ bool TBahnImportCSV::AssignBahnToKat(const QString& entry, bool isOwn) {
 
 // --- Its parts ---
 
-// A course that was found by its name may have kept another number than it has in the file.
+// Accepts the course's number in the file as well as its stored number. They may differ if the
+// course was found by name.
 void TBahnImportCSV::ImportBahnTeil(const TImportLine& line, int fileBahnNr) {
     const int bahnNr = line.Int(tfBahnNr);
     if (bahnNr != KeineBahn && bahnNr != fileBahnNr && bahnNr != AktBahnNr()) {

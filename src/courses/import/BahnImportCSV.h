@@ -1,5 +1,6 @@
-// Courses in the program's own layout "QV0015" (lists/BahnExport.h), without its header. A record
-// is the line of a course, one with its classes, one for each part, and EndOfRecord.
+// Imports courses from the program's own CSV layout "QV0015" (lists/BahnExport.h). The lines come
+// without the header. A record consists of the line of a course, a line with its classes, a line
+// for each part, and EndOfRecord.
 #pragma once
 
 #include "courses/import/BahnImport.h"
@@ -20,11 +21,12 @@ private:
         bool IsNew;
     };
     TRecord WithStoredVarianteNumbers(TRecord record);
-    // The table stands on the course from its line to its last part.
+    // Makes the course the current record of BahnenDB. It stays current until its last part is
+    // imported.
     void ImportBahn(const TImportLine& line);
-    bool LocateBahnOfLine(const TImportLine& line); // false: it is a new one
+    bool LocateBahnOfLine(const TImportLine& line); // false if the course is new
     TTargetBahn
-    ComputeTargetBahn(const TImportLine& line); // rejects a number or a name that is taken
+    ComputeTargetBahn(const TImportLine& line); // rejects a number or name that another course has
     void WriteBahn(const TImportLine& line, int bahnNr, bool isNew);
     void ImportKatBahn(const TImportLine& line);
     bool AssignBahnToKat(const QString& entry, bool isOwn);

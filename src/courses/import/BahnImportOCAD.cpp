@@ -9,25 +9,26 @@ enum { ofLaeufer = 3, ofKm, ofHm, ofStart, ofLegs };
 
 struct TPostenCodes {
     QStringList Codes;
-    QString Ziel; // metres from the last control
+    QString Ziel; // m, from the last control
 };
 
-// Pairs of a length and where it leads to. The last may be the finish, which has no number.
+// The fields are pairs of a length and the control where that leg ends. The last pair may lead to
+// the finish, which has no number.
 TPostenCodes ParsePostenCodes(const TImportLine& line) {
     int last = line.Count();
     while (last > 0 && line.Text(last).isEmpty()) --last;
-    TPostenCodes weg;
+    TPostenCodes result;
     for (int field = ofLegs; field <= last; field += 2) {
         bool isNumber = false;
         line.Text(field + 1).toInt(&isNumber);
         if (isNumber) {
-            weg.Codes += line.Text(field + 1);
+            result.Codes += line.Text(field + 1);
         } else if (field + 1 >= last) {
             const double km = line.Text(field).toDouble(&isNumber);
-            weg.Ziel = isNumber ? QString::number(km * MetresPerKm, 'f', 0) : line.Text(field);
+            result.Ziel = isNumber ? QString::number(km * MetresPerKm, 'f', 0) : line.Text(field);
         }
     }
-    return weg;
+    return result;
 }
 
 QString OCADBahnBez(const TKatBahnen& kat) {

@@ -1,5 +1,5 @@
-// Courses and their distribution in one, from the text export of OCAD. It has a line for each
-// runner:
+// Imports courses together with their distribution from the text export of OCAD. The file has a
+// line for each runner:
 //
 //     ;;101.2;4.250;120;S1;0.300;31;0.410;32;0.150;F1
 //
@@ -22,8 +22,9 @@ private:
         TImportStaffeln::TStaffel* Staffel = nullptr;
         int Leg = 0;
     };
-    TStaffelLeg FindLaeufer(const TImportLine& line, int& unknown); // counts one who isn't there
-    bool LocateBahnOfLaeufer(const TStaffelLeg& laeufer); // false: the class needs a new one
+    // increments `unknown` if the runner doesn't exist
+    TStaffelLeg FindLaeufer(const TImportLine& line, int& unknown);
+    bool LocateBahnOfLaeufer(const TStaffelLeg& laeufer); // false if the class needs a new course
     void ImportBahn(const TImportLine& line, const QString& ziel, const TStaffelLeg& laeufer);
     int ImportVariante(const TImportLine& line, const QList<int>& posten);
 

@@ -1,4 +1,5 @@
-// The warnings that the runs of both imports write.
+// The common base of the import runs for courses and for their distribution. It writes their
+// warnings.
 #pragma once
 
 #include "courses/import/BahnFindings.h"
@@ -11,17 +12,18 @@ protected:
 
     void InitImport() override;
     void AfterXMLImport() override;
-    void WriteWarningsHeader();            // their title, and what of the file was left out
-    void WriteFindings(bool withStartNrs); // and the request to check them
-    // How many of what the label says there are, and below it all the runners; nothing without any.
+    void WriteWarningsHeader();            // also lists what was left out of the file
+    void WriteFindings(bool withStartNrs); // also asks the user to check them
+    // Writes `count` behind the label and all runners below it. Writes nothing if there are no
+    // runners.
     void WriteLaeufer(const QString& label, int count, const TLaeuferByKombi& runners);
     void WriteBold(const QString& text); // native
-    void WriteWarningIfChipsRead(); // at the end: the cards that were read have to be checked again
+    void WriteWarningIfChipsRead();      // at the end; the user has to check the read cards again
 
-    std::optional<TVerteilungFindings> Findings; // none after a file that was refused
+    std::optional<TVerteilungFindings> Findings; // std::nullopt if the file was rejected
 
 private:
-    int dayCount_ = 0; // of the file
+    int dayCount_ = 0; // days in the file
     QStringList postenWithoutNumber_;
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuRead);
 };

@@ -26,7 +26,7 @@ void TBahnImportV3::CheckRecord(const TImportLine& first) {
 
 void TBahnImportV3::CollectVarianten(const TRecord& record) {
     const TImportLine& line = record.first();
-    if (!line.Text(1).isEmpty()) return; // no course
+    if (!line.Text(1).isEmpty()) return; // not the line of a course
     TryImport({}, [&] {
         QList<TVariante>& varianten = varianten_[line.Text(bfFamily).toUpper()];
         const TVariante variante = ParseVariante(line);
@@ -62,7 +62,7 @@ bool TBahnImportV3::BelongsToOtherFamily(const QString& family) const {
     return families_.value(AktBahnNr(), family.toUpper()) != family.toUpper();
 }
 
-// With iaAdd only what has come so far is changed.
+// With iaAdd, only courses that this import has added may change.
 bool TBahnImportV3::IsBahnReadOnly() const {
     return Handler.ImportAction == iaAdd && !families_.contains(AktBahnNr());
 }
@@ -98,8 +98,8 @@ TVariante TBahnImportV3::ParseVariante(const TImportLine& line) {
             ParsePosten(line.Texts(bfPosten, MaxTeilPosten))};
 }
 
-// New ones get theirs in the order of the numbers on the maps. Files sort these by letters, and who
-// lays out maps for "#2" takes those of map 2.
+// New variants are numbered in the order of the numbers on the maps. The files sort them as text,
+// so that 10 comes before 2. People who hand out the maps expect map 2 for "#2".
 QList<int> TBahnImportV3::EnsureVarianten(const QList<TVariante>& varianten) {
     QList<int> numbers = Varianten.FindStoredNumbers(AktBahnNr(), varianten);
     std::multimap<int, qsizetype> neue;
@@ -133,10 +133,10 @@ void TBahnImportV3::ImportV3KatBahn(const TImportLine& line) {
     if (IsBahnReadOnly()) Reject(BahnNotImported);
 
     const TKatBahnen kat = GetKatBahnen(DBs.KatDB);
-    QList<int> named, legs = kat.Legs();
-    for (int field = kfLegs; !line.Text(field).isEmpty(); ++field) named += line.Int(field);
-    if (!named.isEmpty()) legs.removeIf([&](int leg) { return !named.contains(leg); });
-    AssignTo(kat.KatNr, legs, !named.isEmpty());
+    QList<int> statedLegs, legs = kat.Legs();
+    for (int field = kfLegs; !line.Text(field).isEmpty(); ++field) statedLegs += line.Int(field);
+    if (!statedLegs.isEmpty()) legs.removeIf([&](int leg) { return !statedLegs.contains(leg); });
+    AssignTo(kat.KatNr, legs, !statedLegs.isEmpty());
     ++Counts.Kats.Updates;
 }
 

@@ -1,5 +1,5 @@
-// Courses from IOF XML 3.0, in the lines of XMLCondes.h. A family is a course in simple mode, and
-// each of its courses one variant.
+// Imports courses from IOF XML 3.0, in the line format that XMLCondes.h writes. A course family
+// becomes a course in simple mode, and each course of the family becomes a variant.
 //
 //     ;number;name;family;km;climb;start;finish;31;32 …
 //     ##ci01##;family;class number;class name;leg;leg …
@@ -23,8 +23,8 @@ private:
     void ImportV3Bahn(const TImportLine& line);
     void ImportV3KatBahn(const TImportLine& line);
     void ImportV3PosReserv(const TImportLine& line);
-    bool LocateFamily(const QString& family); // false: it is a new one
-    // Of the course that the table stands on
+    bool LocateFamily(const QString& family); // false if the family is new
+    // The next two functions refer to the current course.
     bool BelongsToOtherFamily(const QString& family) const;
     bool IsBahnReadOnly() const;
     void ImportFamily(const TImportLine& line);
@@ -32,8 +32,8 @@ private:
     QList<int> EnsureVarianten(const QList<TVariante>& varianten);
     void ImportVariante(const TImportLine& line);
 
-    // By the whole names of families, in upper case; tables cut long ones.
-    QHash<int, QString> families_;               // of the courses that have come so far
-    QHash<QString, QList<TVariante>> varianten_; // of the file
-    QHash<QString, QList<int>> tbNrs_; // that these have here; see TVarianten::FindStoredNumbers
+    // The keys are the full names of families in upper case, since tables shorten long names.
+    QHash<int, QString> families_;               // courses imported so far, by BahnNr
+    QHash<QString, QList<TVariante>> varianten_; // variants in the file, by family
+    QHash<QString, QList<int>> tbNrs_; // their stored numbers, see TVarianten::FindStoredNumbers
 };

@@ -1,4 +1,4 @@
-// The tables that the imports of courses and of their distribution lock for a run.
+// The tables that the imports of courses and of their distribution lock while they run.
 #pragma once
 
 #include "courses/rules/BahnSnapshot.h"

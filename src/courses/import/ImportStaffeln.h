@@ -1,5 +1,5 @@
-// The teams by their start numbers, with their classes and the combinations of their runners. They
-// are read once, and stay true as long as the tables are locked and changed only through here.
+// Caches the teams with their classes and the combinations of their runners. The tables must be
+// locked, and combinations may be changed only through this class.
 #pragma once
 
 #include "courses/import/BahnTables.h"
@@ -16,27 +16,32 @@ public:
         int KatNr;
         TLaeuferKombis Laeufer;
     };
-    // In the order of their start numbers; without those that have none, or only hold a second
-    // chip.
+    // Returns the teams sorted by start number. Leaves out teams without a start number, and those
+    // that only hold a runner's second card.
     const QList<TStaffel>& All() const { return staffeln_; }
 
-    // They reject what isn't there.
+    // These functions reject the line if the team, class or runner doesn't exist.
     TStaffel& Staffel(int startNr);
     TKatBahnen& KatOf(const TStaffel& staffel);
     static TLaeuferKombi& Laeufer(TStaffel& staffel, int lNr);
-    int AddEmptyLaeufer(TStaffel& staffel, int leg); // nobody yet, for the leg's next map; his LNr
+    // a place for an unknown runner with the leg's next map; returns its LNr
+    int AddEmptyLaeufer(TStaffel& staffel, int leg);
 
-    // In both records of who has two. Also for the others of that leg, where the class allows
-    // them, but for those who were named here or have one of their own. What the first of the leg
-    // gets counts before what one of them gets; a free place in front of him means him.
+    // Stores the combination in all records of the runner. If the place lNr is empty and gets no
+    // map, the leg's first runner is meant.
+    //
+    // If the class allows extra runners, the other runners of the leg get the combination too.
+    // Exceptions are runners who have one of their own or were already named in a call. Once the
+    // first runner was named, the combinations of others go to themselves only.
     void StoreKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
-    // He is also in another record of his leg: a card has been read there (Strecken.h).
+    // Returns whether the runner is in two records of his leg. That is so once his card has been
+    // read (Strecken.h).
     bool HasDuplicateRecord(const TLaeuferKombi& runner) const {
         return duplicateRecords_.contains(runner.IdNr);
     }
 
-    TKatBahnenListe Kats; // who changes the course of a leg changes it here too
+    TKatBahnenListe Kats; // if you change the course of a leg, update it here too
 
 private:
     void LinkDuplicateRecords();
@@ -44,6 +49,6 @@ private:
     TKarteiTable& teilnStDB_;
     QList<TStaffel> staffeln_;
     QHash<int, qsizetype> byStartNr_;
-    QSet<int> withOwnKombi_;           // runners who don't get what another one of the leg gets
-    QHash<int, int> duplicateRecords_; // the two records of one runner, from either to the other
+    QSet<int> withOwnKombi_; // IdNrs of runners who don't get the combination of a teammate
+    QHash<int, int> duplicateRecords_; // IdNr to IdNr, in both directions
 };

@@ -72,7 +72,8 @@ void TQVBahnImportForm::ReadImportOptions() {
 
 void TQVBahnImportForm::ReadSettings() {
     TOLImportBaseForm::ReadSettings();
-    ident_.Group->setEnabled(rb_CSV->isChecked()); // the others say by themselves what is meant
+    // other formats determine by themselves how courses are found
+    ident_.Group->setEnabled(rb_CSV->isChecked());
     if (!rb_OCADTxt->isChecked()) return;
     fld_Dateiname->Extensions = {".*"};
     fld_Dateiname->SetDateiname(options_.OCADTxtFilename);

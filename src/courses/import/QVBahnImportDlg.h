@@ -1,19 +1,19 @@
-// The dialog in front of the import of courses.
+// The dialog before the import of courses.
 #pragma once
 
 #include "imports/OLImportBaseDlg.h"
 
-// What it tells the run besides the handler's settings, in the same file.
+// Further options for the import, stored in the same file as the settings of the import handler.
 struct TBahnImportOptions {
-    enum TFormat { CSV = 0, OCADTxt = 2, XML = 3 }; // as they are stored
+    enum TFormat { CSV = 0, OCADTxt = 2, XML = 3 }; // stored values
 
     void Read(const QString& iniFilename);
     void Write(const QString& iniFilename) const;
 
     TFormat BahnImportFormat = XML;
     QString OCADTxtFilename;
-    // Only together with the courses. Controls that don't come again take their replacement
-    // controls along.
+    // Deletes the old controls, but only if the courses are deleted too. Controls that the file
+    // doesn't contain lose their replacement controls.
     bool ImportPostenNeu = false;
     bool DeleteBahnVerteilung = false;
 };
@@ -37,5 +37,5 @@ private:
     TImportChoice ident_;
     TImportChoice posten_;
     TBahnImportOptions options_;
-    QString csvFilename_; // the last one
+    QString csvFilename_; // the last CSV file
 };

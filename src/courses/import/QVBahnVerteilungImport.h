@@ -1,15 +1,16 @@
-// The dialog in front of the import of the runners' combinations.
+// The dialog before the import of the runners' combinations.
 #pragma once
 
 #include "imports/OLImportBaseDlg.h"
 
-// What it tells the run besides the handler's settings, in the same file.
+// Further options for the import, stored in the same file as the settings of the import handler.
 struct TVerteilungImportOptions {
     void Read(const QString& iniFilename);
     void Write(const QString& iniFilename) const;
 
-    bool IsKurzFormat = false;  // of CSV: a line for each team
-    bool UseImportiert = false; // in that format variants in simple mode come by their names
+    bool IsKurzFormat = false; // CSV with one line for each team
+    // in the short format, variants in simple mode are given by their imported names
+    bool UseImportiert = false;
 };
 
 class TQVBahnVerteilungImportForm : public TOLImportBaseForm {

@@ -50,7 +50,8 @@ QList<TBahnImport::TRecord> TQVRptBahnImportForm::ParseRecords(const TBahnImport
     return import.ParseRecords(Zeilen.mid(TBahnImportCSV::HeaderLines), TCSVFormat::Configured());
 }
 
-// When no record will do, the protocol says of each why.
+// Returns whether the file has a valid record. If it has none, writes the reason for each record
+// into the protocol.
 bool TQVRptBahnImportForm::HasData() {
     isIOFV3_ = IsXMLImport() && XMLImport->IsIOFV3;
     const std::unique_ptr<TBahnImport> import = CreateImport();
@@ -69,28 +70,29 @@ bool TQVRptBahnImportForm::HasData() {
 // --- The work ---
 
 TVerluste TQVRptBahnImportForm::CountRecordsToDelete() {
-    const TBahnDeletionPlan old = PlanDeletion();
+    const TBahnDeletionPlan plan = PlanDeletion();
     TVerluste verluste;
-    verluste[TVerluste::Bahnen] = static_cast<int>(old.BahnNrs.size());
-    verluste[TVerluste::Posten] = static_cast<int>(old.CodeNrs.size());
-    verluste[TVerluste::Kombis] = old.LostKombiCount;
+    verluste[TVerluste::Bahnen] = static_cast<int>(plan.BahnNrs.size());
+    verluste[TVerluste::Posten] = static_cast<int>(plan.CodeNrs.size());
+    verluste[TVerluste::Kombis] = plan.LostKombiCount;
     return verluste;
 }
 
 void TQVRptBahnImportForm::BeforeImport() {
     before_.emplace(dbs_);
     if (ImportHandler.ImportAction != iaNeu) return;
-    const TBahnDeletionPlan old = PlanDeletion();
-    keptBahnen_ = old.KeptBahnen;
+    const TBahnDeletionPlan plan = PlanDeletion();
+    keptBahnen_ = plan.KeptBahnen;
     RunSteps(1, [&](int) {
-        DeleteBahnen(dbs_, old.BahnNrs);
-        DeletePosten(dbs_, old.CodeNrs);
+        DeleteBahnen(dbs_, plan.BahnNrs);
+        DeletePosten(dbs_, plan.CodeNrs);
     });
-    for (const int bahnNr : old.BahnNrs) before_->Bahnen[bahnNr].BahnNr = KeineBahn;
-    deletedPosten_ = old.CodeNrs;
-    for (const QString& bahn : old.BahnTexts) LogLoss("Bahnen", bahn);
-    for (const int codeNr : old.CodeNrs) LogLoss("Postens", QString::number(codeNr));
-    if (IsOCADTxt() && DeletesVerteilung()) ClearVerteilung(); // the file brings another one
+    for (const int bahnNr : plan.BahnNrs) before_->Bahnen[bahnNr].BahnNr = KeineBahn;
+    deletedPosten_ = plan.CodeNrs;
+    for (const QString& bahn : plan.BahnTexts) LogLoss("Bahnen", bahn);
+    for (const int codeNr : plan.CodeNrs) LogLoss("Postens", QString::number(codeNr));
+    // the file contains a new distribution
+    if (IsOCADTxt() && DeletesVerteilung()) ClearVerteilung();
 }
 
 bool TQVRptBahnImportForm::LosesKombis() const {
@@ -124,15 +126,16 @@ void TQVRptBahnImportForm::ImportRecords() {
     ImportFehler = counts_.Bahnen.Fehler;
 }
 
-// Nobody runs a new course of the file: it may be one of these, corrected and under another name.
+// If the file has added a course that nobody runs, it may be the corrected version of a used course
+// under a new name. Then all used courses that the file doesn't contain are reported.
 void TQVRptBahnImportForm::CollectPossiblyReplacedBahnen() {
     std::set<int> ofFile;
     for (const auto& [bahnNr, tbNr, var] : importedTeile_) ofFile.insert(bahnNr);
-    const TBahnDeletionPlan now(dbs_, false, false);
-    const bool hasNeue = std::ranges::any_of(now.BahnNrs, [&](int bahnNr) {
+    const TBahnDeletionPlan plan(dbs_, false, false);
+    const bool hasNeue = std::ranges::any_of(plan.BahnNrs, [&](int bahnNr) {
         return ofFile.contains(bahnNr) && !before_->Bahnen.contains(bahnNr);
     });
-    for (const QString& bahn : now.KeptBahnen) {
+    for (const QString& bahn : plan.KeptBahnen) {
         if (hasNeue && !ofFile.contains(bahn.section(' ', 0, 0).toInt())) keptBahnen_ += bahn;
     }
 }

@@ -1,5 +1,5 @@
-// The run of the import of courses. It deletes nothing unless the file holds a course that it can
-// take.
+// Runs the import of courses. Deletes old courses only if the file contains at least one valid
+// course.
 #pragma once
 
 #include "courses/import/BahnDeletionPlan.h"
@@ -21,14 +21,14 @@ protected:
     void BeforeImport() override;
     void ImportCSVFile() override { ImportRecords(); }
     void ImportTempLines() override { ImportRecords(); }
-    void ImportLine(const TImportLine&) override {} // its records have several
+    void ImportLine(const TImportLine&) override {} // not called, since a record has several lines
     void AfterImport() override;
     void WriteTotals() override;
     void WriteWarnings() override;
 
 private:
     bool IsOCADTxt() const { return options_.BahnImportFormat == TBahnImportOptions::OCADTxt; }
-    std::unique_ptr<TBahnImport> CreateImport(); // for the format of the file
+    std::unique_ptr<TBahnImport> CreateImport(); // chooses the importer for the file's format
     QList<TBahnImport::TRecord> ParseRecords(const TBahnImport& import) const;
     void ImportRecords();
     void CollectPossiblyReplacedBahnen();
@@ -38,15 +38,17 @@ private:
     bool DeletesVerteilung() const {
         return ImportHandler.ImportAction == iaNeu && options_.DeleteBahnVerteilung;
     }
-    bool LosesKombis() const; // that somebody had
+    bool LosesKombis() const; // true if a runner had a combination before
     void ClearVerteilung();
 
     const TBahnTables dbs_{{Tables}};
     TBahnImportOptions options_;
     TBahnImportCounts counts_;
     bool isIOFV3_ = false;
-    QStringList keptBahnen_;   // used courses that were to be deleted, or that the file may replace
-    QList<int> deletedPosten_; // by this run
+    // Courses that are still used although they were to be deleted, or although the file may
+    // contain them under a new name.
+    QStringList keptBahnen_;
+    QList<int> deletedPosten_; // deleted by this run
     QStringList CodeNrFehlerList;
     std::optional<TBahnSnapshot> before_;
     TBahnTeile importedTeile_;

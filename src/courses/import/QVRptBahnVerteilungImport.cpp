@@ -39,11 +39,11 @@ void TQVRptBahnVerteilungImportForm::ImportLine(const TImportLine& line) {
 void TQVRptBahnVerteilungImportForm::AfterImport() {
     import_.reset();
     const TImportStaffeln staffeln(dbs_);
-    const TBahnSnapshot now(dbs_);
+    const TBahnSnapshot current(dbs_);
     Findings = PruefeVerteilung(dbs_, staffeln);
-    changedKombis_ = FindChangedKombis(*before_, now);
-    ImportUpdates = 0; // so far the lines that were taken
-    for (const auto& [idNr, kombi] : now.Kombis.asKeyValueRange()) {
+    changedKombis_ = FindChangedKombis(*before_, current);
+    ImportUpdates = 0; // replaces the count of accepted lines by that of changed combinations
+    for (const auto& [idNr, kombi] : current.Kombis.asKeyValueRange()) {
         ImportUpdates += before_->Kombis[idNr] != kombi;
     }
 }

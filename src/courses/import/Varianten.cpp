@@ -12,8 +12,8 @@
 
 namespace {
 
-// Stands for the whole name, as words may differ only in what they have lost. Letters can't be
-// taken for a part of its number.
+// Returns a suffix that stands for the whole name, since shortened names may be equal. It has only
+// letters, so that it can't be read as part of the variant's number.
 QString NameHashSuffix(const QString& name) {
     constexpr int Letters = 3, Alphabet = 26;
     int rest = qChecksum(name.toUpper().toUtf8());
@@ -22,8 +22,8 @@ QString NameHashSuffix(const QString& name) {
     return text;
 }
 
-// People have to know it again: "Variante 10" is "Variante10", and of "Gabelung A lange Bahn" each
-// word has its beginning, "GaAlaB-vlk".
+// Shortens a name so that people still recognise it. "Variante 10" becomes "Variante10". "Gabelung
+// A lange Bahn" keeps the beginning of each word: "GaAlaB-vlk".
 QString ShortenName(const QString& name, qsizetype size) {
     if (name.size() <= size) return name;
     if (name.size() == size + 1 && name.contains(' '))
@@ -37,15 +37,15 @@ QString ShortenName(const QString& name, qsizetype size) {
     return words.join("") + kennung;
 }
 
-// A corrected fork has kept most of its controls, in their order. How many these are; 0 when it is
-// another one.
+// Returns how many controls the two lists have in common, in the same order. Returns 0 if that is
+// less than half of the longer list: then they are different forks, not a corrected one.
 int CountCommonPosten(const QList<int>& posten, const QList<int>& former) {
     std::vector<int> best(former.size() + 1);
     for (const int codeNr : posten) {
-        for (int i = 0, before = 0; i < former.size(); ++i) {
-            const int with = before + (codeNr == former[i]);
-            before = best[i + 1];
-            best[i + 1] = std::max({with, best[i], best[i + 1]});
+        for (int i = 0, diagonal = 0; i < former.size(); ++i) {
+            const int matched = diagonal + (codeNr == former[i]);
+            diagonal = best[i + 1];
+            best[i + 1] = std::max({matched, best[i], best[i + 1]});
         }
     }
     return 2 * best.back() < std::max(posten.size(), former.size()) ? 0 : best.back();
@@ -71,13 +71,14 @@ QList<TVariante>& TVarianten::Of(int bahnNr) {
 }
 
 QList<int> TVarianten::FindStoredNumbers(int bahnNr, const QList<TVariante>& varianten) {
-    enum { Corrected, Controls, Name, Both }; // the surest last
-    std::multimap<std::tuple<int, int, bool>, std::pair<qsizetype, int>, std::greater<>> signs;
-    const bool isOnlyOne = varianten.size() == 1 && Of(bahnNr).size() == 1; // everybody runs it
+    enum { Corrected, Controls, Name, Both }; // from the weakest to the surest match
+    std::multimap<std::tuple<int, int, bool>, std::pair<qsizetype, int>, std::greater<>> matches;
+    // all runners have this variant
+    const bool isOnlyOne = varianten.size() == 1 && Of(bahnNr).size() == 1;
     for (qsizetype i = 0; i < varianten.size(); ++i) {
-        const auto& [none, name, posten] = varianten[i];
+        const auto& [unused, name, posten] = varianten[i];
         const QString stored = StoredName(name), former = TruncatedName(name);
-        bool isNumber = false; // which may only be the place in the file
+        bool isNumber = false; // a number may only be the position in the file
         name.toInt(&isNumber);
         for (const TVariante& each : Of(bahnNr)) {
             const bool hasPosten = !posten.isEmpty() && !each.Posten.isEmpty();
@@ -85,8 +86,8 @@ QList<int> TVarianten::FindStoredNumbers(int bahnNr, const QList<TVariante>& var
             const bool isFormer = EqualsIgnoreCase(each.ImportVar, former);
             const bool isOpen = isNumber || isFormer || each.ImportVar.isEmpty();
             const int kept = CountCommonPosten(posten, each.Posten);
-            const auto add = [&](int sign) {
-                signs.emplace(std::tuple(sign, kept, isNamed), std::pair(i, each.TbNr));
+            const auto add = [&](int quality) {
+                matches.emplace(std::tuple(quality, kept, isNamed), std::pair(i, each.TbNr));
             };
             if (hasPosten && each.Posten == posten) {
                 add(isNamed ? Both : Controls);
@@ -98,7 +99,7 @@ QList<int> TVarianten::FindStoredNumbers(int bahnNr, const QList<TVariante>& var
         }
     }
     QList<int> numbers(varianten.size(), 0);
-    for (const auto& [i, tbNr] : signs | std::views::values) {
+    for (const auto& [i, tbNr] : matches | std::views::values) {
         if (numbers[i] == 0 && !numbers.contains(tbNr)) numbers[i] = tbNr;
     }
     return numbers;

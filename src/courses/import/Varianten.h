@@ -1,5 +1,5 @@
-// The variants of the courses in simple mode, as imports search them. Those of a course are read
-// when they are first asked for; who changes one in the table changes it here too.
+// Finds the variants of courses in simple mode for imports. The variants of a course are read at
+// the first access and cached. If you change a variant in the table, change it here too.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -8,30 +8,32 @@
 
 struct TVariante {
     int TbNr = 0;
-    QString ImportVar = {}; // stored ones have a long name shortened
+    QString ImportVar = {}; // shortened if it is stored and was too long
     QList<int> Posten = {};
 
     bool operator==(const TVariante&) const = default;
 };
 
-bool EqualsIgnoreCase(const QString& a, const QString& b); // whatever their case
+bool EqualsIgnoreCase(const QString& a, const QString& b);
 
 class TVarianten {
 public:
     explicit TVarianten(TDataSet& bahnTeilDB) : bahnTeilDB_(bahnTeilDB) {}
 
-    QList<TVariante>& Of(int bahnNr); // by their numbers
-    // The numbers that the variants of a file have here: those of the same name, or else of the
-    // same controls. One that is only numbered there has most of its controls. 0 is a new one.
-    // Runners hold these numbers, so no other variant may get them.
+    QList<TVariante>& Of(int bahnNr); // sorted by number
+    // Returns the stored number of each variant of the file, or 0 if it is new. Looks for the same
+    // name or the same controls. A variant that has only a number as its name also matches if it
+    // has kept most of its controls. Runners refer to these numbers, so each goes to one variant
+    // only.
     QList<int> FindStoredNumbers(int bahnNr, const QList<TVariante>& varianten);
-    // The numbers of those that are stored under that name, whatever its case.
+    // Returns the numbers of the variants with this stored name, ignoring case.
     QList<int> FindByName(int bahnNr, const QString& name);
-    // What the field holds of a long name depends on that name alone, and differs for any two: it
-    // finds the variant again whatever other names there are by then.
+    // Returns the name in the form in which the field stores it. A long name is shortened, with a
+    // suffix computed from the whole name. So the same name always gives the same result, and
+    // different names give different ones.
     QString StoredName(const QString& name) const;
 
-    // The same for competitions of a time when the field had only the beginning of a long name.
+    // Older versions stored only the beginning of a long name. These functions find such names.
     QList<int> FindByTruncatedName(int bahnNr, const QString& name);
     QString TruncatedName(const QString& name) const;
 
@@ -42,6 +44,6 @@ private:
     std::map<int, QList<TVariante>> known_;
 };
 
-// Runners hold the numbers of variants. So when a course that no class has yet comes in the place
-// of one with the same variants, those get the numbers that they have there.
+// Gives the variants of a new course the numbers that the same variants have in the former course,
+// since runners refer to these numbers. No class may use the new course yet.
 void CopyVarianteNumbers(int bahnNr, int former, const TKarteiTable& bahnTeilDB);

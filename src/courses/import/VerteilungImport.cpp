@@ -14,7 +14,7 @@ struct TIdAndName {
 
     QString NameOrId() const { return Name.isEmpty() ? Id : Name; }
 };
-// Without a "/" all of it is the name.
+// The whole text is the name if it contains no "/".
 TIdAndName SplitIdAndName(const QString& text) {
     const qsizetype mark = text.indexOf('/');
     if (mark < 0) return {{}, text};
@@ -75,7 +75,7 @@ void TVerteilungImport::ImportLaeufer(const TImportLine& line) {
     if (order > 1 && (!kat.Xtras[leg - 1] || order > LNrsPerLeg)) Reject("Fehler Xtra-Laeufer");
     QList<int> posten;
     for (int field = VerteilungFeld::Posten; field <= line.Count(); ++field) {
-        const int codeNr = line.Text(field).toInt(); // start and finish are none
+        const int codeNr = line.Text(field).toInt(); // start and finish have no number
         if (codeNr > 0) posten += codeNr;
     }
     ImportKombi(staffel, FindLNr(staffel, leg, order), text, FamilyOf(line), posten);
@@ -86,14 +86,16 @@ int TVerteilungImport::FindLNr(TStaffel& staffel, int leg, int order) {
     const TStrecke strecke{staffel.StartNr, leg};
     if (!lNrs_.contains(strecke)) lNrs_.emplace(strecke, ComputeLNrOrder(staffel, leg));
     QList<int>& lNrs = lNrs_[strecke];
-    // Maps are also printed for runners who are entered in the last minute.
+    // Maps are also printed for runners who are entered at the last minute. Such a runner gets a
+    // new place.
     if (order > 1 && order == lNrs.size() + 1) lNrs += staffeln_.AddEmptyLaeufer(staffel, leg);
     return lNrs.value(order - 1);
 }
 
-// Entries from there leave a leg's own place empty when several run it. Then the program's start
-// lists begin with 2, and files that follow them do it too. Once a card is read the own place has
-// whoever counts, and nobody knows any more who was number 1.
+// If several runners run a leg, entries from IOF XML leave the leg's own place empty. The program's
+// start lists then number the runners from 2, and so do files made from them. Once a card of the
+// leg has been read, the own place belongs to the runner who counts. Then it is unknown who was
+// number 1.
 QList<int> TVerteilungImport::ComputeLNrOrder(TStaffel& staffel, int leg) {
     QList<int> lNrs, leere;
     bool isRead = false;
@@ -123,7 +125,8 @@ void TVerteilungImport::ImportStaffel(const TImportLine& line) {
     }
 }
 
-// The courses may have been deleted since the list was exported, and number their variants anew.
+// Compares the controls with those in the line. The courses may have been deleted since the export,
+// and their variants may have new numbers.
 void TVerteilungImport::ImportKombi(TStaffel& staffel, int lNr, const QString& text,
                                     const QString& family, const QList<int>& posten) {
     const int leg = TImportStaffeln::Laeufer(staffel, lNr).Leg();
@@ -146,11 +149,13 @@ TKombi TVerteilungImport::FindKombi(const TStaffel& staffel, int leg, const QStr
     return ParseKombi(hasNoFamily ? GetVariantenName(text, bahn.Bez) : text, bahn);
 }
 
-// One that no course is called may be the course of the leg under a former name.
+// Rejects a family that is the name of another course. A family without a course is accepted, since
+// it may be a former name of the leg's course.
 void TVerteilungImport::CheckFamily(const QString& family, const TBahnDef& bahn) const {
     const QString bez = AsStored(bahnenDB_.FieldByName(Bahnen::Bez), family);
-    const auto isMeant = [&](const TBahnDef& each) { return each.HasBez(bez); };
-    if (bez.isEmpty() || isMeant(bahn) || std::ranges::none_of(bahnen_, isMeant)) return;
+    const auto hasFamilyName = [&](const TBahnDef& each) { return each.HasBez(bez); };
+    if (bez.isEmpty() || hasFamilyName(bahn) || std::ranges::none_of(bahnen_, hasFamilyName))
+        return;
     Reject(MLText("Diese Strecke hat die Bahn:") + ' ' + bahn.Bez);
 }
 
@@ -181,20 +186,21 @@ int TVerteilungImport::FindVariante(const QString& text, int bahnNr) {
     return std::ranges::count(varianten, tbNr, &TVariante::TbNr) > 0 ? tbNr : 0;
 }
 
-// Names may differ only in what was cut off, or in a blank. Then forks can't be told apart, and a
-// guess would make the runner a mispuncher.
+// Returns 0 if variants with different controls match the name. Stored names may differ only in a
+// blank or in their cut-off end, and a wrong guess would make the runner mispunch.
 int TVerteilungImport::FindByName(const QString& name, int bahnNr) {
     QList<int> numbers = varianten_.FindByName(bahnNr, name);
     if (numbers.isEmpty() && IsTruncatedNameUnique(name, bahnNr)) {
         numbers = varianten_.FindByTruncatedName(bahnNr, name);
     }
     const auto postenOf = [&](int tbNr) { return sollPosten_.Of(bahnNr, {VarName(1), tbNr}); };
-    const bool isInDoubt = std::ranges::any_of(
+    const bool isAmbiguous = std::ranges::any_of(
         numbers, [&](int tbNr) { return postenOf(tbNr) != postenOf(numbers.first()); });
-    return isInDoubt ? 0 : numbers.value(0);
+    return isAmbiguous ? 0 : numbers.value(0);
 }
 
-// Else it is a new one, which the courses don't have yet: "Variante 10" isn't "Variante 1".
+// If several names of the file are shortened to the same text, the name may belong to a new variant
+// that isn't stored yet: "Variante 10" isn't "Variante 1".
 bool TVerteilungImport::IsTruncatedNameUnique(const QString& name, int bahnNr) const {
     const auto namen = varianteNames_.find(bahnNr);
     if (namen == varianteNames_.end()) return false;
@@ -204,7 +210,7 @@ bool TVerteilungImport::IsTruncatedNameUnique(const QString& name, int bahnNr) c
            }) == 1;
 }
 
-// A variant may be stored as "id/name" too; one that came without a name has its id for one.
+// Also finds variants that are stored as "id/name". A variant without a name is found by its id.
 int TVerteilungImport::FindByIdAndName(const QString& text, int bahnNr) {
     const TIdAndName named = ParseIdAndName(text, format_);
     for (const TVariante& variante : varianten_.Of(bahnNr)) {

@@ -1,46 +1,50 @@
-// Stores the combinations that the lines of a distribution give to runners.
+// Imports the runners' combinations from the lines of a distribution file.
 #pragma once
 
 #include "courses/import/ImportStaffeln.h"
 #include "courses/import/Varianten.h"
 #include "imports/ImportLine.h"
 
-// The standard layout "QV0020" has a line for each runner. The short one, "QV0022", has one for
-// each team: behind its start number a combination for each leg.
+// Fields of the standard layout "QV0020", which has a line for each runner. The short layout
+// "QV0022" has a line for each team: the start number, then a combination for each leg.
 namespace VerteilungFeld {
 constexpr int StartNr = 2;
 constexpr int Leg = 9;
-constexpr int LegOrder = 10; // 2 is the first extra runner
+constexpr int LegOrder = 10; // 1 is the leg's first runner, 2 the first extra runner
 constexpr int Kombi = 17;
 constexpr int Family = 18; // only from IOF XML 3.0
-constexpr int Posten = 20; // only in the program's own list: "S;31;32;Z"
+constexpr int Posten = 20; // only in the program's own export: "S;31;32;Z"
 } // namespace VerteilungFeld
 
-// What a file writes for a variant in simple mode. On normal courses it is always letters.
+// How the file writes a variant in simple mode. On normal courses, a combination always consists of
+// letters.
 enum TKombiFormat {
     kfNumber, // "#2" or "2"
-    kfName,   // that under which it was imported
+    kfName,   // the variant's imported name
     kfXMLV2,  // "id/name"
-    kfXMLV3,  // the name, perhaps behind that of the family
+    kfXMLV3,  // the name, possibly after the name of the family
 };
 
 class TVerteilungImport {
 public:
     TVerteilungImport(const TVerteilungTables& dbs, TKombiFormat form);
 
-    // Of each line of XML, before the first one is imported.
+    // Call it for each line of an XML file before importing the first one.
     void CollectVarianteName(const TImportLine& line);
-    // Both reject what doesn't fit. The legs before one that doesn't fit stay stored.
+    // These functions reject lines that don't match the stored data. If ImportStaffel() rejects a
+    // leg, the legs before it stay stored.
     void ImportLaeufer(const TImportLine& line);
     void ImportStaffel(const TImportLine& line);
 
 private:
     using TStaffel = TImportStaffeln::TStaffel;
-    using TStrecke = std::pair<int, int>; // of which start number
-    // The program's own lists number the places of a leg; IOF XML numbers who runs it,
-    // and then who may still come.
+    using TStrecke = std::pair<int, int>; // start number and leg
+    // Returns the LNr of the runner with this number on the leg. The program's own export numbers
+    // the places of the leg. IOF XML numbers the known runners first, then the places that are
+    // still empty.
     int FindLNr(TStaffel& staffel, int leg, int order);
-    // Who has which number there, from 1 on; rejects when that can't be told.
+    // Returns the LNrs of the leg in the order of IOF XML. Rejects the line if the order can't be
+    // determined.
     QList<int> ComputeLNrOrder(TStaffel& staffel, int leg);
     void ImportKombi(TStaffel& staffel, int lNr, const QString& text, const QString& family = {},
                      const QList<int>& posten = {});
@@ -49,7 +53,7 @@ private:
     TKombi ParseKombi(const QString& text, const TBahnDef& bahn);
     bool BahnHasKombi(const QString& text, const TBahnDef& bahn);
     QString FamilyOf(const TImportLine& line) const;
-    int FindVariante(const QString& text, int bahnNr); // 0: none
+    int FindVariante(const QString& text, int bahnNr); // 0 if there is none
     int FindByName(const QString& name, int bahnNr);
     bool IsTruncatedNameUnique(const QString& name, int bahnNr) const;
     int FindByIdAndName(const QString& text, int bahnNr);
@@ -60,7 +64,7 @@ private:
     TImportStaffeln staffeln_;
     TVarianten varianten_;
     TSollPosten sollPosten_;
-    std::map<int, std::set<QString>> varianteNames_; // of the file, by course, in upper case
-    std::set<TStrecke> hasFirst_;            // the file has a number 1 there
-    std::map<TStrecke, QList<int>> lNrs_;    // see ComputeLNrOrder
+    std::map<int, std::set<QString>> varianteNames_; // in the file, by course, in upper case
+    std::set<TStrecke> hasFirst_;         // legs for which the file has a runner with number 1
+    std::map<TStrecke, QList<int>> lNrs_; // cached results of ComputeLNrOrder
 };

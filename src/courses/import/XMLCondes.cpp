@@ -6,8 +6,8 @@
 
 namespace {
 
-constexpr int VarField = 2; // of the line of a part
-// The only branch of a section, such as a common end, is for each variant that others have.
+constexpr int VarField = 2; // index in the line of a part
+// Marks the only branch of a section, such as a common end. All variants run it.
 constexpr auto EachVar = "*";
 
 bool IsWholeNumber(const QString& text) {
@@ -16,7 +16,7 @@ bool IsWholeNumber(const QString& text) {
     return isNumber;
 }
 
-// Starts, finishes and crossing points have other names.
+// Removes starts, finishes and crossing points, whose ids are no numbers.
 QStringList NumericCodes(QStringList posten) {
     posten.removeIf(std::not_fn(IsWholeNumber));
     return posten;
@@ -30,14 +30,14 @@ QString Kilometres(const QString& metres) {
     return IsWholeNumber(metres) ? Kilometres(metres.toInt()) : QString();
 }
 
-// In 3.0 lengths may have decimals.
+// Rounds to whole metres, since version 3.0 allows decimals.
 QString Rounded(const QString& metres) {
     bool isNumber = false;
     const double value = metres.toDouble(&isNumber);
     return isNumber ? QString::number(value, 'f', 0) : metres;
 }
 
-// Of a leg of a branch: "250", or as kilometres with three decimals.
+// Reads the length of a leg of a branch: "250", or kilometres with three decimals.
 int ParseLegMetres(QString text) {
     const qsizetype mark = text.indexOf(text.contains('.') ? '.' : ',');
     if (mark >= 0) text.remove(mark, 1);
@@ -66,7 +66,7 @@ TXMLImportCondes::TElement TXMLImportCondes::TextAppendedToList(QStringList& lis
     return {.Content = [&list](const QString& text) { list += text; }};
 }
 
-// Course setters count from 0.
+// Adds 1, since course setting programs count from 0.
 TXMLImportCondes::TElement TXMLImportCondes::ReadCourseId() {
     return {.Content = [this](const QString& text) {
         Bahn.Nr = IsWholeNumber(text) ? QString::number(text.toLongLong() + 1) : text;
@@ -112,7 +112,7 @@ TXMLImportCondes::TChild TXMLImportCondes::ReadCourseChildV2(const TTag& tag) {
                             if (branches_ == 1) Bahn.Teile.last()[VarField] = EachVar;
                         }};
     }
-    // The variations only spell out what the sections say.
+    // If a course has sections, its variations only repeat them, and are dropped.
     if (tag.Is("CourseSectionList") && std::exchange(Bahn.IsSimple, false)) Bahn.Teile.clear();
     return ReadCommonCourseChild(tag);
 }
@@ -228,7 +228,7 @@ TXMLImportCondes::TChild TXMLImportCondes::ReadControlChild(const TTag& tag) {
     return {};
 }
 
-// One that is only called "A" has the code of its first unit.
+// If the id of a control is no number, such as "A", the control gets the code of its first unit.
 void TXMLImportCondes::AddControl() {
     if (!IsWholeNumber(controlId_) && !units_.isEmpty()) codes_[controlId_] = units_.first();
     for (const QString& unit : units_) AddReservePosten(CodeOf(controlId_), unit);
@@ -290,7 +290,7 @@ void TXMLImportCondes::AddReservePosten(const QString& code, const QString& rese
         ReservePostenListe.AddObject(codeNr, reserveNr);
 }
 
-// A course without a family is one of its own.
+// A course without a family becomes a family of its own.
 void TXMLImportCondes::WriteCourse() {
     const QString family = FirstNonEmpty(Bahn.Family, Bahn.Name);
     families_[Bahn.Name] = family;

@@ -1,8 +1,8 @@
-// Reads the courses of IOF XML course data into lines.
+// Converts the courses of IOF XML course data into lines for the import.
 //
-// 2.0.3 gives records of the program's own layout (BahnImportCSV.h): sections and their branches
-// are parts and variants, variations are variants in simple mode. 3.0 gives the lines of
-// BahnImportV3.h, the replacement controls behind all others.
+// - Version 2.0.3 becomes records of the program's own layout (BahnImportCSV.h). Sections and their
+//   branches become parts and variants, variations become variants in simple mode.
+// - Version 3.0 becomes lines for BahnImportV3.h. Replacement controls come last.
 #pragma once
 
 #include "courses/import/XMLCourseData.h"
@@ -16,7 +16,7 @@ public:
     void Finalize() override;
 
 private:
-    // Lengths are metres.
+    // Lengths are in metres.
     struct TBahn {
         QString Nr, Name, Family, Length, Climb, Start, Finish;
         QStringList Posten, RandomPosten;
@@ -71,11 +71,12 @@ private:
     TTeilbahn Teilbahn;
     TKatZuBahn KatzuBahn;
     TReservePostenListe ReservePostenListe;
-    QHash<QString, QString> families_; // by the names of their courses
-    QHash<QString, QString> codes_;    // of controls whose id is no number
+    QHash<QString, QString> families_; // family by course name
+    QHash<QString, QString> codes_;    // codes by control id, if the id is no number
     QString sectionId_;
-    int branches_ = 0;  // of this section
-    QString controlId_; // of the control that is being defined or visited; further codes replace it
-    QStringList units_; // of the control that is being defined
+    int branches_ = 0; // number of branches in the current section
+    // of the control being defined or visited; further codes are its replacements
+    QString controlId_;
+    QStringList units_; // unit codes of the control being defined
     bool isRandom_ = false;
 };

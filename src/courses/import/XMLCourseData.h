@@ -1,4 +1,4 @@
-// What the two readers of IOF XML course data share.
+// The common base of the two readers of IOF XML course data.
 #pragma once
 
 #include "imports/XMLImportIOF.h"
@@ -8,12 +8,12 @@ public:
     using TXMLImportIOF::TXMLImportIOF;
 
     void Clear() override;
-    int DayCount() const { return RaceCourseNr; } // that the file has
+    int DayCount() const { return RaceCourseNr; } // number of days in the file
 
-    QStringList PostenWithoutNumber; // controls of its courses that no punch can have
+    QStringList PostenWithoutNumber; // controls whose code can't occur in a punch
 
 protected:
-    virtual TChild ReadRaceChild(const TTag& tag) = 0; // 3.0: only the first race is read
+    virtual TChild ReadRaceChild(const TTag& tag) = 0; // version 3.0; only the first race is read
     virtual TChild ReadDataChildV2(const TTag& tag) = 0;
 
 private:
@@ -23,6 +23,6 @@ private:
     int RaceCourseNr = 0;
 };
 
-// Of a course in IOF XML 3.0, without that of its family in front: "H21-AB" of "H21" is "AB". One
-// that is named as its family keeps that name.
+// Returns the course name without the name of its family in front: "H21-AB" of family "H21" becomes
+// "AB". Returns the whole name if it equals that of the family.
 QString GetVariantenName(const QString& courseName, const QString& family);

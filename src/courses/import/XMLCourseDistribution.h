@@ -1,5 +1,5 @@
-// Reads from IOF XML course data which course each runner of a team has, into lines of the standard
-// layout (VerteilungImport.h).
+// Reads the course of each team's runners from IOF XML course data. Writes lines in the standard
+// layout of VerteilungImport.h.
 #pragma once
 
 #include "courses/import/XMLCourseData.h"
@@ -17,13 +17,13 @@ private:
     TChild ReadRaceChild(const TTag& tag) override;
     TChild ReadTeamChild(const TTag& tag);
     TChild ReadMemberChild(const TTag& tag);
-    // IOF XML 2.0.3, which has two forms for it
+    // two different forms exist
     TChild ReadDataChildV2(const TTag& tag) override;
     TChild ReadTeamCourseCombinationChild(const TTag& tag);
     TChild ReadCourseAssignmentChild(const TTag& tag);
     TChild ReadTeamCombinationChild(const TTag& tag);
     TChild ReadLegChild(const TTag& tag);
 
-    QString Team; // its start number
+    QString Team; // start number
     QString Leg, LegOrder, CourseVariationId, CourseName, CourseFamily;
 };

@@ -1,18 +1,19 @@
-// What the lists of courses and controls share.
+// The common base of the lists of courses and controls.
 #pragma once
 
 #include "reports/window/ListForm.h"
 
 class TBahnListForm : public TListForm {
 protected:
-    // It offers neither labels, nor an export, nor formats.
+    // Turns off the labels, the export and the output formats.
     TBahnListForm(QWidget* owner, const char* name, const QString& title, int reportId);
 
     void DefineBahnAuswahl();
-    void WriteTotal(const QString& text, const QString& count); // a line of its own; native
+    // on a line of its own; `text` is native
+    void WriteTotal(const QString& text, const QString& count);
 };
 
-// Into the columns of a series, from its first one on.
+// Writes the texts into a series of columns, beginning with its first column.
 void WriteColumnSeries(TReportFelder& zeile, const QStringList& texts, int feldId);
-// The columns of controls have no captions, unless the user has given them one.
+// Removes the captions of the control columns, except those that the user has set.
 void ClearPostenCaptions(TZNReportWriter& report, int layout);

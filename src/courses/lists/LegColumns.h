@@ -9,11 +9,12 @@ public:
         : form_(form), layout_(layout), feldId_(feldId) {}
 
     void SetCaptions(); // the numbers of the legs
-    // Tells when the layout shows fewer than a class has legs; once for each layout.
+    // Warns if the layout has fewer leg columns than a class has legs. Warns only once for each
+    // layout.
     void WarnIfTooFewColumns();
 
 private:
     TBaseReportForm& form_;
     const int layout_, feldId_;
-    std::optional<std::pair<QString, int>> checked_; // the layout's name and columns
+    std::optional<std::pair<QString, int>> checked_; // the layout's name and number of columns
 };

@@ -67,7 +67,8 @@ void TQVRptBahnBahnenForm::AdjustColumnHeaders() {
 }
 
 void TQVRptBahnBahnenForm::WriteBahn(int bahnNr) {
-    constexpr int MostTogether = 6; // lines of a forked course
+    // lines of a forked course that aren't separated by a page break
+    constexpr int MostTogether = 6;
     const bool simpleModus = BahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean();
     const int anzVar = BahnenDB.FieldByName(Bahnen::AnzVar).AsInteger();
     ReportWriter.WriteCondFF(!simpleModus && anzVar > MostTogether ? MostTogether : 2 + anzVar);

@@ -4,12 +4,12 @@
 #include "courses/lists/BahnListForm.h"
 #include "courses/rules/BahnCounts.h"
 
-// One entry for each selected course, and at the end how many they are.
+// Writes one entry for each selected course, and the number of courses at the end.
 class TBahnenListForm : public TBahnListForm {
 protected:
     TBahnenListForm(QWidget* owner, const char* name, const QString& title, int reportId);
 
-    virtual void WriteBahn(int bahnNr) = 0; // BahnenDB stands on it
+    virtual void WriteBahn(int bahnNr) = 0; // the course is the current record of BahnenDB
 
     void BeforeWrite() override;
     void WriteRecord(int bahnNr, TGridRecord row) override;

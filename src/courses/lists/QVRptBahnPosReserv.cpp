@@ -13,7 +13,7 @@ TQVRptBahnPosReservForm::TQVRptBahnPosReservForm(QWidget* owner)
                  {Feld::Posten, PositiveNumber(PosreservDB, PosReserv::ReserveCodeNr)}});
 }
 
-// A check begins with all, whatever was selected the last time.
+// Always selects all pairs, since the list is a check. Ignores the last selection.
 void TQVRptBahnPosReservForm::SelectAuswahlRows(const QString&) {
     TBahnListForm::SelectAuswahlRows({});
 }

@@ -1,4 +1,4 @@
-// The list "Ersatzposten": the pairs, each with what is doubtful about it.
+// The list "Ersatzposten": pairs of a control and its replacement control, each with its warnings.
 #pragma once
 
 #include "courses/lists/BahnListForm.h"

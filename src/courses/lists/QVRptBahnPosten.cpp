@@ -43,7 +43,7 @@ void TQVRptBahnPostenForm::WritePosten(int codeNr) {
 }
 
 void TQVRptBahnPostenForm::AfterWrite() {
-    int all = 0; // the count of a filtered table may be a guess
+    int all = 0; // counted, since the record count of a filtered table may be an estimate
     for (PosbesDB.First(); !PosbesDB.Eof(); PosbesDB.Next()) ++all;
     WriteTotal("Anzahl Posten gesamt:", QString("%1/%2").arg(Anz).arg(all));
 }

@@ -1,5 +1,5 @@
-// The lists of controls, without starts and marked routes: as they are, with their visits, and with
-// the courses and classes that pass them.
+// Three lists of controls, without starts and marked routes: the plain list, the list with the
+// number of visits, and the list with the courses and classes that visit each control.
 #pragma once
 
 #include "courses/lists/BahnListForm.h"
@@ -14,7 +14,7 @@ public:
 protected:
     TQVRptBahnPostenForm(QWidget* owner, const char* name, const QString& title, int reportId);
 
-    virtual void WritePosten(int codeNr); // PosbesDB stands on it
+    virtual void WritePosten(int codeNr); // the control is the current record of PosbesDB
 
     void BeforeWrite() override;
     void WriteRecord(int codeNr, TGridRecord row) override;
@@ -57,5 +57,5 @@ private:
     TKarteiTable& BahnteilDB = AddTable(BahnTeil::Table);
     TBahnDefs bahnen_;
     TKatBahnenListe kats_;
-    QHash<int, QSet<int>> posten_; // of each course, in any variant
+    QHash<int, QSet<int>> posten_; // controls of all variants, by course
 };

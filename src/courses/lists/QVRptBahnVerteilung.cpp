@@ -15,10 +15,11 @@
 
 static constexpr int LaeuferLine = 2;
 
-// Whatever the course is.
+// Returns the runner's combination even if it is of the wrong kind for the course, such as letters
+// on a course in simple mode.
 static QString KombiExportText(const TKombi& kombi, const TBahnDef& bahn) {
-    const TBahnDef its{.SimpleModus = kombi.TbNr > 0};
-    return KombiToText(kombi, bahn.HasSingleKombi() ? bahn : its);
+    const TBahnDef kombiMode{.SimpleModus = kombi.TbNr > 0};
+    return KombiToText(kombi, bahn.HasSingleKombi() ? bahn : kombiMode);
 }
 
 TQVRptBahnVerteilungForm::TQVRptBahnVerteilungForm(QWidget* owner)

@@ -1,7 +1,7 @@
 // The list "Bahnverteilung": each team's runners with course, combination, length and controls.
 //
-// It exports what the import of distributions reads: "QV0020" with a line for each runner, and
-// "QV0022" with one for each team.
+// The CSV export can be imported again. Layout "QV0020" has a line for each runner, "QV0022" one
+// for each team.
 #pragma once
 
 #include "courses/lists/VerteilungListForm.h"
@@ -29,18 +29,18 @@ private:
     void BuildExportMenu();
     const TKombiLaenge& KombiLength(int bahnNr, const TKombi& kombi);
 
-    // TeilnStDB stands on each of the team's runners in turn.
+    // Calls `work` for each runner of the team, who is the current record of TeilnStDB meanwhile.
     void ForEachLaeufer(int idNr, const std::function<void(const TLaeuferKombi&)>& work);
 
-    // Of the runner that TeilnStDB stands on
+    // Write the current runner of TeilnStDB.
     void WriteLaeufer();
     void WriteBahn(TReportFelder& zeile, const TBahnDef& bahn, const TKombi& kombi);
     QString GetLaeuferCSVLine(const TQVTeilnExport& team);
 
     const TQVExportDBs dbs_{TeilnDB, TeilnStDB, ClubDB, KatDB, &BahnTeilDB};
     bool IsExportBahnVerteilungKurz = false;
-    // All since the tables were opened.
-    QHash<int, TLaeuferKombis> laeufer_; // by team; who gets a map
+    // Caches, filled since the tables were opened.
+    QHash<int, TLaeuferKombis> laeufer_; // runners who get a map, by team
     std::optional<TSollPosten> sollPosten_;
     std::map<std::tuple<int, QString, int>, TKombiLaenge> laengen_;
 };

@@ -36,7 +36,8 @@ void TQVRptBahnVerteilungPruefenForm::CheckTeams() {
     }
 }
 
-// A single one is overlooked among hundreds that are OK. What others lack stands at the end.
+// Lists the teams with wrong combinations first, since a single one is easily overlooked among
+// hundreds of correct teams. Missing combinations are reported at the end.
 void TQVRptBahnVerteilungPruefenForm::WriteWrongTeams() {
     std::multimap<int, int> falsche; // by start number
     TRecordReader team(TeilnDB, QStringList{Teiln::IdNr, Teiln::StartNr, Teiln::KatNr});
@@ -88,7 +89,7 @@ void TQVRptBahnVerteilungPruefenForm::AfterWrite() {
 
 void TQVRptBahnVerteilungPruefenForm::WriteLegLine(const TLaeuferKombis& laeufer) {
     TReportFelder zeile(ReportWriter, LegLine);
-    QMap<int, QStringList> legs; // several run one, and may have maps of their own
+    QMap<int, QStringList> legs; // a leg with extra runners may have several maps
     for (const TLaeuferKombi& runner : laeufer) {
         if (runner.MapNr < 1) continue;
         const TBahnDef bahn = bahnen_.value(AktBahnNr(runner.Leg()));
@@ -96,7 +97,8 @@ void TQVRptBahnVerteilungPruefenForm::WriteLegLine(const TLaeuferKombis& laeufer
         if (bahn.SimpleModus) {
             const QString name = teilNamen_.Of(bahn.BahnNr, runner.Kombi.TbNr);
             const bool isNumber = !name.isEmpty() && name.front().isDigit();
-            text += (isNumber ? " " : "") + name; // "#63" would be another variant
+            // a blank before a name that is a number, since "#63" would be another variant
+            text += (isNumber ? " " : "") + name;
         }
         if (text.isEmpty() && runner.MapNr == 1) text = KombiPlaceholder;
         QStringList& karten = legs[runner.Leg()];

@@ -18,7 +18,7 @@ protected:
     void AfterRefresh() override { legColumns_.WarnIfTooFewColumns(); }
 
 private:
-    // Of all teams
+    // Check all teams, not only the selected ones.
     void CheckTeams();
     void WriteWrongTeams();
     void WriteTeileWithoutPosten();

@@ -1,4 +1,5 @@
-// The list "Teilnehmerzahlen pro Bahn/Kombination": how many maps each leg needs of each.
+// The list "Teilnehmerzahlen pro Bahn/Kombination": how many maps of each combination each leg
+// needs.
 #pragma once
 
 #include "courses/lists/BahnListForm.h"

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Of the selection
+// Columns of the table in which users select teams.
 constexpr auto VereinField = "Verein";
 constexpr auto KatField = "Kategorie";
 constexpr auto StartField = "Start";

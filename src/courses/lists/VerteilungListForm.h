@@ -1,10 +1,11 @@
-// What the list of the distribution and its check share: the selection of teams, and their line.
+// The common base of the lists "Bahnverteilung" and "Bahnverteilung pruefen": selects teams and
+// formats their names.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
 #include "reports/window/ListForm.h"
 
-// Stands where a runner has no combination, to be filled in by hand.
+// Printed if a runner has no combination, so that it can be filled in by hand.
 inline const QString KombiPlaceholder(20, '.');
 
 class TVerteilungListForm : public TListForm {
@@ -18,9 +19,9 @@ protected:
     void AppendAuswahlRows() override;
     TZNGridColumn* GetZeitColumn() override;
 
-    // Of the team that TeilnDB stands on
-    QString GetStaffelText();         // also says that it is out of competition
-    const TKatBahnen* AktKat() const; // null when it isn't there
+    // These functions refer to the current team of TeilnDB.
+    QString GetStaffelText();         // with a note if the team is out of competition
+    const TKatBahnen* AktKat() const; // nullptr if the class doesn't exist
     int AktBahnNr(int leg) const;
 
     TKarteiTable& TeilnDB = AddTable(Teiln::Table);

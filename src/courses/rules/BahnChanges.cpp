@@ -16,12 +16,12 @@ void DeleteTeile(TTableCursor& teile, int bahnNr) {
 }
 
 void MoveTeileToBahn(TTableCursor& teile, int from, int to) {
-    DeleteTeile(teile, to); // of a course that is gone
+    DeleteTeile(teile, to); // left over from a deleted course
     FilterBahnTeile(teile, from);
     while (!teile.IsEmpty()) teile.StoreValues(teile.FieldList(BahnTeil::BahnNr), {to});
 }
 
-// People may have given that name to a course with another number.
+// Adds a number to the default name if a user has given that name to another course.
 QString GetUniqueBahnBez(TTableCursor& bahnen, int bahnNr) {
     QString bez = GetDefaultBahnBez(bahnNr);
     for (int n = 2; !IsValueUnique(bahnen, Bahnen::Bez, bez, true); ++n) {
@@ -38,7 +38,8 @@ void StoreBahn(const std::function<void()>& store, const TKarteiTable& bahnenDB,
     const QVariant former = bahnNr.OldValue();
     TTableCursor bahnen(bahnenDB), teile(bahnTeilDB);
     TTableTransaction transaction({&bahnen, &teile});
-    // First the number: else the course would get empty parts and leave the full ones behind.
+    // Moves the parts to the new number first. Otherwise the course would get new empty parts, and
+    // the old ones would stay behind.
     if (!former.isNull() && former.toInt() != bahnNr.AsInteger()) {
         MoveTeileToBahn(teile, former.toInt(), bahnNr.AsInteger());
     }
@@ -63,7 +64,7 @@ void ReplaceBahnInKats(TDataSet& katDB, int from, int to) {
 void DeleteBahn(int bahnNr, const TKarteiTable& bahnenDB, const TKarteiTable& bahnTeilDB) {
     TTableCursor bahnen(bahnenDB), teile(bahnTeilDB);
     if (!bahnen.Locate(Bahnen::BahnNr, bahnNr)) return;
-    bahnen.Edit(); // waits for its lock before the transaction holds up everybody
+    bahnen.Edit(); // waits for the record's lock before the transaction blocks other PCs
     TTableTransaction transaction({&bahnen, &teile});
     bahnen.Delete();
     DeleteTeile(teile, bahnNr);
@@ -81,7 +82,7 @@ int DuplicateBahn(int bahnNr, const TKarteiTable& bahnenDB, const TKarteiTable& 
     bahnen.FieldByName(Bahnen::Bez).SetValue(bez);
     bahnen.Post();
 
-    DeleteTeile(copies, neuNr); // of a course that is gone
+    DeleteTeile(copies, neuNr); // left over from a deleted course
     teile.SetIndexName(BahnTeil::ByTbNrVar);
     FilterBahnTeile(teile, bahnNr);
     for (teile.First(); !teile.Eof(); teile.Next()) {

@@ -41,7 +41,7 @@ void CheckRange(IEingabeCheck& check, const TField& field, int max) {
     check.SetFehler(field.FieldName(), GetErlaubteWerteText(1, max));
 }
 
-// The number that the record had, when it is getting another one.
+// Returns the number that the record had if the edit changes it, otherwise std::nullopt.
 std::optional<int> OldValueIfChanged(const TField& field) {
     const QVariant former = field.OldValue();
     if (former.isNull() || former.toInt() == field.AsInteger()) return {};
@@ -103,16 +103,18 @@ void CheckBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB) {
 void ConfirmTeilLoss(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk) {
     const QVariant former = bahnenDB.FieldByName(Bahnen::BahnNr).OldValue();
     if (bahnenDB.State() != dsEdit || former.isNull()) return;
-    const auto goes = [&](int bahnNr, int tbNr, const QString& var) {
+    const auto isLost = [&](int bahnNr, int tbNr, const QString& var) {
         return bahnNr == former.toInt() && !HasBahnTeil(bahnenDB, tbNr, var);
     };
-    const TVerluste verluste = PostenlistenVerluste(wk, goes);
+    const TVerluste verluste = PostenlistenVerluste(wk, isLost);
     if (verluste.IsEmpty()) return;
-    const TBahnSnapshot before = ReadBahnSnapshot(wk);
-    TBahnSnapshot now = before;
-    now.Bahnen[former.toInt()].SimpleModus = bahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean();
-    std::erase_if(now.Teile, [&](const auto& teil) { return std::apply(goes, teil.first); });
-    QStringList texts{WrongMapsText(before, now)};
+    const TBahnSnapshot currentState = ReadBahnSnapshot(wk);
+    TBahnSnapshot changedState = currentState;
+    changedState.Bahnen[former.toInt()].SimpleModus =
+        bahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean();
+    std::erase_if(changedState.Teile,
+                  [&](const auto& teil) { return std::apply(isLost, teil.first); });
+    QStringList texts{WrongMapsText(currentState, changedState)};
     texts.removeAll(QString());
     constexpr char question[] = "Die Bahn hat danach weniger Varianten oder Teile.\\\\nTrotzdem "
                                 "speichern?";
@@ -157,13 +159,13 @@ void CheckDeletePosten(IEingabeCheck& check, int codeNr, TDataSet& bahnenDB, TDa
 
 // --- The courses of a class ---
 
-QList<int> CopyFirstBahnToLegs(QList<int> bahnNrs, const TBahnDef& first) {
+QList<int> CopyFirstBahnToLegs(QList<int> bahnNrs, const TBahnDef& chosen) {
     const int former = bahnNrs.value(0, KeineBahn);
     const bool hadOne = former != KeineBahn && bahnNrs.count(former) == bahnNrs.size();
-    const bool isForAll = first.AnzVar == bahnNrs.size() || hadOne;
+    const bool isForAll = chosen.AnzVar == bahnNrs.size() || hadOne;
     for (qsizetype i = 0; i < bahnNrs.size(); ++i) {
-        const bool isOpen = first.SimpleModus && bahnNrs[i] == KeineBahn;
-        if (i == 0 || isForAll || isOpen) bahnNrs[i] = first.BahnNr;
+        const bool isOpen = chosen.SimpleModus && bahnNrs[i] == KeineBahn;
+        if (i == 0 || isForAll || isOpen) bahnNrs[i] = chosen.BahnNr;
     }
     return bahnNrs;
 }
@@ -203,22 +205,23 @@ void ConfirmWrongMaps(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDa
     });
     if (changed == legs.end()) return;
 
-    const TBahnSnapshot before = ReadBahnSnapshot(wk);
-    TBahnSnapshot now = before;
-    now.Kats[kat.KatNr] = kat;
-    const QString text = WrongMapsText(before, now);
+    const TBahnSnapshot currentState = ReadBahnSnapshot(wk);
+    TBahnSnapshot changedState = currentState;
+    changedState.Kats[kat.KatNr] = kat;
+    const QString text = WrongMapsText(currentState, changedState);
     if (text.isEmpty() || check.FrageNein({}, text + '\n' + MLText("Trotzdem speichern?"))) return;
     check.FocusFieldAndAbort(Kat::BahnNr(*changed));
 }
 
 QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk) {
-    const TBahnSnapshot before = ReadBahnSnapshot(wk);
-    TBahnSnapshot now = before;
-    now.Teile[{bahnTeilDB.FieldByName(BahnTeil::BahnNr).AsInteger(),
-               bahnTeilDB.FieldByName(BahnTeil::TbNr).AsInteger(),
-               bahnTeilDB.FieldByName(BahnTeil::Var).AsString()}]
+    const TBahnSnapshot currentState = ReadBahnSnapshot(wk);
+    TBahnSnapshot changedState = currentState;
+    changedState
+        .Teile[{bahnTeilDB.FieldByName(BahnTeil::BahnNr).AsInteger(),
+                bahnTeilDB.FieldByName(BahnTeil::TbNr).AsInteger(),
+                bahnTeilDB.FieldByName(BahnTeil::Var).AsString()}]
         .Posten = ReadQVBahnPostenFromDB(bahnTeilDB);
-    const QString text = WrongMapsText(before, now);
+    const QString text = WrongMapsText(currentState, changedState);
     return text.isEmpty() ? text : text + '\n' + MLText("Trotzdem speichern?");
 }
 

@@ -1,6 +1,6 @@
-// What has to be right before a course, a control, the courses of a class or a replacement control
-// are stored. Each check is for the record that its first table edits; the others stay where they
-// are.
+// Checks before a course, a control, the courses of a class or a replacement control are stored.
+// Each function checks the record that is being edited in its first table, and leaves the current
+// records of the other tables as they are.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -10,17 +10,19 @@
 
 // --- Courses and controls ---
 
-// No class has it, also not for a leg beyond its last one.
+// Returns whether no class has the course, not even for a leg beyond its last one.
 bool IsBahnUnused(int bahnNr, TDataSet& katDB);
-// Codes below 10 are those of starts, the others those of control lists.
+// Returns whether no course uses the code: codes below 10 as its start, the others in its control
+// lists.
 bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB);
 
-// A course in simple mode gets its one part.
+// Also sets the number of parts to 1 if the course is in simple mode.
 void CheckBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB);
-// When the course gets fewer variants or parts, or another mode, and loses control lists by it.
+// Asks before control lists are deleted because the course gets fewer variants or parts, or another
+// mode.
 void ConfirmTeilLoss(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk);
-// Cards that are read already may be judged otherwise by what is changed in the course or its part:
-// it is more than a name, a length or a climb.
+// Returns whether more than a name, length or climb has changed in the edited course or part. Cards
+// that were already read must be checked again then.
 bool NeedsChipRecheck(const TDataSet& table);
 void CheckDeleteBahn(IEingabeCheck& check, int bahnNr, TDataSet& katDB);
 void CheckPosten(IEingabeCheck& check, TKarteiTable& posBesDB, TDataSet& bahnenDB,
@@ -29,22 +31,23 @@ void CheckDeletePosten(IEingabeCheck& check, int codeNr, TDataSet& bahnenDB, TDa
 
 // --- The courses of a class ---
 
-// The courses of its legs after that one was chosen for the first. Where all had the same, perhaps
-// because it was chosen like this, all get another one together.
-QList<int> CopyFirstBahnToLegs(QList<int> bahnNrs, const TBahnDef& first);
+// Returns the courses of a class's legs after `first` was chosen for leg 1. All legs get this
+// course if they all had the same one before, or if it has a variant for each leg. A course in
+// simple mode also goes to legs without a course.
+QList<int> CopyFirstBahnToLegs(QList<int> bahnNrs, const TBahnDef& chosen);
 void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs& bahnen);
 
 // --- Printed maps ---
 
-// When a leg gets another course, and printed maps are wrong because of it; the question names
-// them.
+// If a leg gets another course, asks before runners' printed maps become wrong. The question names
+// the runners.
 void ConfirmWrongMaps(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDaten& wk);
-// The same question before the controls of a part are stored; empty without any.
+// Returns the same question for the part being edited in bahnTeilDB; empty if no map becomes wrong.
 QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
 
 // --- Replacement controls ---
 
-// False when one of the two codes is in another pair too, which is allowed.
+// Returns false if one of the two codes is in another pair too. That is allowed.
 bool CheckPosReserv(IEingabeCheck& check, TKarteiTable& posReservDB, TDataSet& posBesDB);
-// What is doubtful about the pair that the table stands on; native texts.
+// Returns native warnings about the current pair of posReservDB.
 QStringList GetPosReservFindings(TKarteiTable& posReservDB, TDataSet& posBesDB);

@@ -42,7 +42,7 @@ QHash<int, TPostenAnz> TBahnCounts::CountPostenVisits(TDataSet& bahnTeilDB) {
     return counts;
 }
 
-// A course can have 10 to the power of 10 combinations: only those that occur are looked at.
+// Goes through the runners, not through all combinations: a course can have 10^10 of them.
 QList<TKombiAnz> TBahnCounts::CountRunnersByKombi(const TBahnDef& bahn) {
     int anzL = 0;
     for (const TKatBahnen& kat : kats_) {
@@ -54,8 +54,8 @@ QList<TKombiAnz> TBahnCounts::CountRunnersByKombi(const TBahnDef& bahn) {
             for (const TLaeuferKombi& runner : laeufer_.value(stIdNr)) {
                 if (kat.BahnNr(runner.Leg()) != bahn.BahnNr) continue;
                 const QString text = KombiToText(runner.Kombi, bahn);
-                const bool isThere = GetKombiFehler(text, bahn).isEmpty();
-                const TKombi kombi = isThere ? TextToKombi(text) : TKombi();
+                const bool isValid = GetKombiFehler(text, bahn).isEmpty();
+                const TKombi kombi = isValid ? TextToKombi(text) : TKombi();
                 TKombiAnz& count = counts[{kombi.Var, kombi.TbNr}];
                 count.Kombi = kombi;
                 count.Legs.resize(anzL);
@@ -65,7 +65,7 @@ QList<TKombiAnz> TBahnCounts::CountRunnersByKombi(const TBahnDef& bahn) {
         }
     }
     QList<TKombiAnz> result = counts.values();
-    const auto hasNone = [](const TKombiAnz& count) { return count.Kombi.Var.isEmpty(); };
-    std::ranges::stable_partition(result, std::not_fn(hasNone));
+    const auto isEmptyKombi = [](const TKombiAnz& count) { return count.Kombi.Var.isEmpty(); };
+    std::ranges::stable_partition(result, std::not_fn(isEmptyKombi));
     return result;
 }

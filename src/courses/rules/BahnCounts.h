@@ -1,5 +1,5 @@
-// How many teams and runners there are on courses and at controls: for printing maps and for
-// choosing the stations.
+// Counts teams and runners by course, control and combination. Organisers print maps and choose the
+// stations for the controls by these counts.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -8,36 +8,37 @@
 struct TKatAnz {
     QString KatLang;
     int Anz = 0;  // teams
-    int AnzT = 0; // runners, the extra ones too
+    int AnzT = 0; // runners, including extra runners
 };
 
 struct TPostenAnz {
     int Visits = 0;
-    int AsFirstPosten = 0; // runners whose course begins with it
+    int AsFirstPosten = 0; // runners whose course begins with this control
 };
 
 struct TKombiAnz {
     struct TLeg {
         int Anz = 0;  // teams
-        int Xtra = 0; // extra runners beside them
+        int Xtra = 0; // extra runners on the leg
     };
     TKombi Kombi;
-    QList<TLeg> Legs = {}; // as many as the longest class on the course has
+    QList<TLeg> Legs = {}; // as many as the longest class on this course has
 };
 
-// It reads when it is made.
+// The constructor reads the tables.
 class TBahnCounts {
 public:
     TBahnCounts(TDataSet& katDB, TDataSet& teilnDB, TDataSet& teilnStDB);
 
-    QList<TKatAnz> CountTeamsByKat(int bahnNr); // that run it, in the order of their numbers
+    QList<TKatAnz> CountTeamsByKat(int bahnNr); // of the classes on this course, by class number
     QHash<int, TPostenAnz> CountPostenVisits(TDataSet& bahnTeilDB); // by code
-    // Those of the course that anybody runs: letters by text, simple variants by number. Behind
-    // them, with an empty one, those who have none that the course has.
+    // Returns the combinations of the course that at least one runner has. Letters are sorted by
+    // text, variants of simple mode by number. The last entry has an empty combination: it counts
+    // the runners without a valid one.
     QList<TKombiAnz> CountRunnersByKombi(const TBahnDef& bahn);
 
 private:
     const TKatBahnenListe kats_;
     const QHash<int, QList<int>> staffeln_;    // by class
-    const QHash<int, TLaeuferKombis> laeufer_; // by team; those who need a map
+    const QHash<int, TLaeuferKombis> laeufer_; // runners who need a map, by team
 };

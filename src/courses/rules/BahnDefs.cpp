@@ -13,7 +13,7 @@
 
 namespace {
 
-enum { kfKatNr, kfKatKurz, kfKatLang, kfAnzL, kfLegs }; // then course and Xtra of each leg
+enum { kfKatNr, kfKatKurz, kfKatLang, kfAnzL, kfLegs }; // followed by BahnNr and Xtra of each leg
 
 QStringList KatFields() {
     QStringList fields{Kat::KatNr, Kat::KatKurz, Kat::KatLang, Kat::AnzL};
@@ -59,7 +59,7 @@ void ComputeCommonTeile(TBahnDefs& bahnen, TDataSet& bahnTeilDB) {
     for (const auto& [teil, posten] : found) {
         const auto bahn = bahnen.find(teil.first);
         if (bahn == bahnen.end() || bahn->SimpleModus || bahn->AnzVar < 2) continue;
-        // Without controls they are still to come.
+        // A part whose lists are all empty isn't common: its controls aren't entered yet.
         if (posten.size() == 1 && !posten.begin()->isEmpty()) bahn->CommonTeile += teil.second;
     }
 }

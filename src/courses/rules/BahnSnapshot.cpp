@@ -51,10 +51,10 @@ QList<int> TBahnSnapshot::PostenOf(int bahnNr, const TKombi& kombi) const {
     return posten;
 }
 
-void TBahnSnapshot::RestoreLostBahnen(const TBahnSnapshot& before) {
+void TBahnSnapshot::RestoreLostBahnen(const TBahnSnapshot& former) {
     for (TKatBahnen& kat : Kats) {
         for (const int leg : kat.LegsOn(KeineBahn)) {
-            const QString bez = before.Bahnen.value(before.BahnNr(kat.KatNr, leg)).Bez;
+            const QString bez = former.Bahnen.value(former.BahnNr(kat.KatNr, leg)).Bez;
             for (const TBahnDef& bahn : std::as_const(Bahnen)) {
                 if (bahn.HasBez(bez)) kat.BahnNrs[leg - 1] = bahn.BahnNr;
             }

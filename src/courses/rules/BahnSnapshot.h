@@ -1,6 +1,6 @@
-// Who has to visit which controls, as it is stored. Maps are printed before the course setter's
-// corrected file comes, or before a class gets another course; what that means for them is the
-// difference of two of these (PrintedMaps.h).
+// The stored courses, classes and combinations at one moment: which controls each runner has to
+// visit. Maps may be printed before a course is corrected or a class gets another course.
+// PrintedMaps.h compares two snapshots to find the maps that are wrong after the change.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -17,10 +17,10 @@ struct TBahnSnapshot {
     explicit TBahnSnapshot(const TDBs& dbs);
 
     struct TTeil {
-        QString Name; // under which it was imported
+        QString Name; // the variant's name in the imported file
         QList<int> Posten;
     };
-    // Of a runner who gets one; without a start number there is none.
+    // A runner who gets a printed map. Runners of teams without a start number get none.
     struct TPrintedMap {
         int StartNr;
         int KatNr;
@@ -32,14 +32,15 @@ struct TBahnSnapshot {
     std::map<TBahnTeile::key_type, TTeil> Teile;
     TBahnDefs Bahnen;
     TKatBahnenListe Kats;
-    QHash<int, TKombi> Kombis;            // of all runners, by their number
+    QHash<int, TKombi> Kombis;            // of all runners, by IdNr
     std::vector<TPrintedMap> PrintedMaps; // in the order of start numbers
 
     int BahnNr(int katNr, int leg) const { return Kats[katNr].BahnNr(leg); }
-    // Of legs that have lost theirs, the one that is called like it. People give it back to them by
-    // hand, when nobody can compare any more.
-    void RestoreLostBahnen(const TBahnSnapshot& before);
-    // What a runner with that combination runs there. None when the course hasn't that very one.
+    // Gives each leg that has lost its course since `former` the new course with the same name.
+    // Users do this by hand after an import, but by then the two states can't be compared any more.
+    void RestoreLostBahnen(const TBahnSnapshot& former);
+    // Returns the parts that a runner with this combination runs. Empty if the course doesn't have
+    // the combination.
     TBahnTeile TeileOf(int bahnNr, const TKombi& kombi) const;
     QList<int> PostenOf(int bahnNr, const TKombi& kombi) const;
     QString VarianteNameOf(int bahnNr, const TKombi& kombi) const; // only in simple mode

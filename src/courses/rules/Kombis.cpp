@@ -14,7 +14,7 @@ QString FormatSimpleKombi(int tbNr) {
     return SimpleMark + QString::number(tbNr);
 }
 
-// 0 when it can't be read.
+// Returns 0 if the text has no valid number.
 int ParseSimpleKombi(const QString& text) {
     return text.startsWith(SimpleMark) ? text.mid(1).section(' ', 0, 0).toInt() : 0;
 }
@@ -23,7 +23,8 @@ QString WithValue(const char* text, const QString& value) {
     return MLText(text) + ' ' + value;
 }
 
-// Those that are run on the same course as that one, itself included; from 0.
+// Returns the legs with the same course as the leg `index`, including that leg. Legs count from 0
+// here.
 QList<int> IndexesOnSameBahn(const QList<TBahnDef>& bahnen, int index) {
     QList<int> group;
     for (int i = 0; i < bahnen.size(); ++i) {
@@ -97,11 +98,11 @@ QString GetKombiFehler(const QString& text, const TBahnDef& bahn) {
 QString GetBeispielKombi(const QList<TBahnDef>& bahnen, int leg) {
     const TBahnDef& bahn = bahnen[leg - 1];
     if (bahn.AnzTb <= 0 || bahn.AnzVar <= 0) return {};
-    const auto before = static_cast<int>(IndexesOnSameBahn(bahnen, leg - 1).indexOf(leg - 1));
-    if (bahn.SimpleModus) return FormatSimpleKombi(before % bahn.AnzVar + 1);
+    const auto position = static_cast<int>(IndexesOnSameBahn(bahnen, leg - 1).indexOf(leg - 1));
+    if (bahn.SimpleModus) return FormatSimpleKombi(position % bahn.AnzVar + 1);
     QString text;
     for (int part = 0; part < bahn.AnzTb; ++part) {
-        text += VarName(bahn.AnzVar - (before + part) % bahn.AnzVar);
+        text += VarName(bahn.AnzVar - (position + part) % bahn.AnzVar);
     }
     return text;
 }
@@ -173,7 +174,7 @@ TKombiStatus PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
     return std::ranges::any_of(legs, isForked) ? ksSimple : ksOK;
 }
 
-QString GetKombiStatusText(TKombiStatus urteil) {
+QString GetKombiStatusText(TKombiStatus status) {
     static constexpr std::pair<const char*, const char*> texts[]{
         {"", "OK"},
         {"!!! ", "Strecken im Einfach-Modus muessen manuell geprueft werden"},
@@ -181,16 +182,17 @@ QString GetKombiStatusText(TKombiStatus urteil) {
         {"--- ", "Datenbank inkonsistent"},
         {"*** ", WrongForking},
     };
-    return texts[urteil].first + MLText(texts[urteil].second);
+    return texts[status].first + MLText(texts[status].second);
 }
 
 bool HasDuplicateVarianten(const TLaeuferKombis& laeufer, const TKatBahnen& kat,
                            const TBahnDefs& bahnen) {
-    std::set<std::pair<int, int>> run; // courses with their variants
+    std::set<std::pair<int, int>> usedVarianten; // pairs of course and variant
     return std::ranges::any_of(laeufer, [&](const TLaeuferKombi& runner) {
         const int bahnNr = kat.BahnNr(runner.Leg()), tbNr = runner.Kombi.TbNr;
         const TBahnDef bahn = bahnen.value(bahnNr);
         const bool isForked = bahn.SimpleModus && kat.LegsOn(bahnNr).size() <= bahn.AnzVar;
-        return runner.MapNr == 1 && isForked && tbNr > 0 && !run.emplace(bahnNr, tbNr).second;
+        return runner.MapNr == 1 && isForked && tbNr > 0 &&
+               !usedVarianten.emplace(bahnNr, tbNr).second;
     });
 }

@@ -1,8 +1,9 @@
-// A combination as it is shown, typed, exported and imported, and the rules of forking.
+// Formats, parses and checks combinations, and has the rules of forking.
 //
-// On a normal course it has a letter for each part, "ABA"; in simple mode it is "#" and the number
-// of a variant, which a blank and its imported name may follow. An empty text is none. Lists of
-// texts and of courses have an entry for each leg of a team; see TKatBahnen::Bahnen.
+// On a normal course a combination has a letter for each part: "ABA". In simple mode it is "#" and
+// the number of a variant; a blank and the variant's imported name may follow. An empty text means
+// no combination. Lists of texts and of courses have an entry for each leg of a team, see
+// TKatBahnen::Bahnen().
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -13,45 +14,50 @@ class IEingabeCheck;
 // --- Reading and writing ---
 
 QString KombiToText(const TKombi& kombi); // without the imported name
-// Only what counts on that course; empty when the runner has nothing of its kind. On a course
-// without forks everybody runs the only one.
+// Returns the kind of combination that the course has, a number or letters; empty if the runner has
+// none of that kind. If the course has only one combination, returns that.
 QString KombiToText(const TKombi& kombi, const TBahnDef& bahn);
-QString KombiTextForCheck(const TKombi& kombi); // with a card: a number counts before letters
-TKombi TextToKombi(const QString& text);     // of one that was checked
-// As people type it: "ab" is "AB"; in simple mode "2" and "#2 K12" are "#2".
+// Returns the text for checking a card: the variant's number if the runner has one, otherwise his
+// letters.
+QString KombiTextForCheck(const TKombi& kombi);
+TKombi TextToKombi(const QString& text); // text must be valid
+// Brings typed text into its stored form: "ab" becomes "AB"; in simple mode "2" and "#2 K12" become
+// "#2".
 QString NormalizeKombi(const QString& text, const TBahnDef& bahn);
 
-// Why the course has no such combination, translated; empty when it has.
+// Returns a translated reason why the course doesn't have this combination; empty if it has.
 QString GetKombiFehler(const QString& text, const TBahnDef& bahn);
 
-// One that keeps the rule together with those of the other legs. Empty without a course.
+// Returns an example for the leg. The examples of all legs together satisfy the rule of forking.
+// Empty if the leg has no course.
 QString GetBeispielKombi(const QList<TBahnDef>& bahnen, int leg);
 
 // --- Forking ---
 
 inline constexpr char WrongForking[] = "Varianten fehlen oder kommen doppelt vor"; // native
 
-// The legs that a team runs on one normal course have, at each part that is forked, its first
-// variants once each.
-// Returns the first leg of a course where they don't, else 0.
+// Returns the first leg that breaks the rule of forking, or 0. The rule: if a team runs a normal
+// course on n legs, these legs have the first n variants of each forked part, each variant once.
 int FindWrongForking(const QStringList& texts, const QList<TBahnDef>& bahnen);
 
-// Before a team's combinations are stored. Marks the fields KombiField(leg).
+// Checks a team's combinations before they are stored. Marks errors at the fields KombiField(leg).
 void CheckKombis(IEingabeCheck& check, const QStringList& texts, const QList<TBahnDef>& bahnen);
 QString KombiField(int leg); // "Var1"
 
-// Stricter than what may be stored: a team has to run all variants of its courses.
+// The result of a stricter check than the one before storing: a team has to run all variants of its
+// courses.
 enum TKombiStatus {
     ksOK,
-    ksSimple,       // OK as far as can be told: it has forks in simple mode
-    ksMissing,      // a runner has none
-    ksInconsistent, // its class or a course isn't there
+    ksSimple,       // no error found, but forks in simple mode can't be checked
+    ksMissing,      // a runner has no combination
+    ksInconsistent, // the team's class or a course doesn't exist
     ksWrong,        // variants are missing, repeated or don't exist
 };
-// Without a class: null. Of several who run a leg only the first one counts.
+// Pass nullptr for kat if the team's class doesn't exist. Checks only the first runner of each leg.
 TKombiStatus PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
                         const TBahnDefs& bahnen);
-QString GetKombiStatusText(TKombiStatus urteil); // translated, with its mark
-// Two legs have the same variant of a course in simple mode that has one for each of them.
+QString GetKombiStatusText(TKombiStatus status); // translated, with a mark such as "***" in front
+// Returns whether two legs have the same variant of a course in simple mode, although the course
+// has enough variants for all its legs.
 bool HasDuplicateVarianten(const TLaeuferKombis& laeufer, const TKatBahnen& kat,
                            const TBahnDefs& bahnen);

@@ -1,11 +1,11 @@
-// The controls of a course as lists print them: between start and finish, in lines of some columns.
+// Formats the controls of a course for printed lists, in lines with a fixed number of columns.
 #pragma once
 
 #include <QStringList>
 
 QStringList GetPostenTexts(const QList<int>& posten, bool withStart, bool withZiel);
 
-// The cells of each line from its first column on. Lines after the first leave so many columns
-// empty, if that leaves them one. The last entry doesn't stand alone where its line has room for
-// two. None without columns.
+// Breaks the entries into lines of at most `columns` cells. Lines after the first begin with
+// `indent` empty cells, but have room for at least one entry. If only the last entry would be left
+// for the last line, the entry before it moves there too. Returns no lines if `columns` is 0.
 QList<QStringList> WrapPosten(const QStringList& entries, int columns, int indent = 0);

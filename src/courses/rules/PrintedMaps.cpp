@@ -11,13 +11,13 @@ int CountLaeufer(const TLaeuferByKombi& runners) {
     return static_cast<int>(count);
 }
 
-// Reports shorten longer ones.
+// Begins a new line after 10 runners, since reports cut off longer lines.
 QStringList LaeuferLines(const TLaeuferByKombi& runners) {
     constexpr int perLine = 10;
     QStringList lines;
-    for (const auto& [kombi, who] : runners) {
-        for (qsizetype i = 0; i < who.size(); i += perLine) {
-            lines += kombi + ": " + who.mid(i, perLine).join(", ");
+    for (const auto& [kombi, names] : runners) {
+        for (qsizetype i = 0; i < names.size(); i += perLine) {
+            lines += kombi + ": " + names.mid(i, perLine).join(", ");
         }
     }
     return lines;
@@ -27,115 +27,120 @@ namespace {
 
 using TKarte = TBahnSnapshot::TPrintedMap;
 
-TLaeuferByKombi CollectLaeuferByKombi(const TBahnSnapshot& now,
-                                      const std::function<bool(const TKarte& karte)>& isMeant) {
+TLaeuferByKombi CollectLaeuferByKombi(const TBahnSnapshot& current,
+                                      const std::function<bool(const TKarte& karte)>& condition) {
     TLaeuferByKombi runners;
-    for (const TKarte& karte : now.PrintedMaps) {
-        if (!isMeant(karte)) continue;
-        const int bahnNr = now.BahnNr(karte.KatNr, karte.Leg());
-        const TKombi kombi = now.Kombis[karte.IdNr];
-        const QStringList text{now.Bahnen.value(bahnNr).Bez, KombiTextForCheck(kombi),
-                               now.VarianteNameOf(bahnNr, kombi)};
+    for (const TKarte& karte : current.PrintedMaps) {
+        if (!condition(karte)) continue;
+        const int bahnNr = current.BahnNr(karte.KatNr, karte.Leg());
+        const TKombi kombi = current.Kombis[karte.IdNr];
+        const QStringList text{current.Bahnen.value(bahnNr).Bez, KombiTextForCheck(kombi),
+                               current.VarianteNameOf(bahnNr, kombi)};
         runners[text.join(' ').trimmed()] +=
             QString::number(karte.StartNr) + '/' + LegText(karte.LNr);
     }
     return runners;
 }
 
-QList<int> PostenOf(const TKarte& karte, const TBahnSnapshot& stand) {
-    return stand.PostenOf(stand.BahnNr(karte.KatNr, karte.Leg()), stand.Kombis[karte.IdNr]);
+QList<int> PostenOf(const TKarte& karte, const TBahnSnapshot& snapshot) {
+    return snapshot.PostenOf(snapshot.BahnNr(karte.KatNr, karte.Leg()),
+                             snapshot.Kombis[karte.IdNr]);
 }
 
-// His course has lost his combination, and a later file has one with the same name or number.
-// A leg that gets back its course has the maps of before.
-bool WasKombiMissing(const TKarte& karte, const TBahnSnapshot& before, const TBahnSnapshot& now) {
-    const int bahnNr = now.BahnNr(karte.KatNr, karte.Leg());
-    const TKombi kombi = before.Kombis[karte.IdNr];
-    return kombi != TKombi() && bahnNr == before.BahnNr(karte.KatNr, karte.Leg()) &&
-           before.TeileOf(bahnNr, kombi).empty();
+// Returns whether the course lacked the runner's combination before the change. A later file may
+// add a new one with the same name or number, which isn't the one on his map.
+//
+// A leg that gets its course back keeps the maps printed for that course.
+bool WasKombiMissing(const TKarte& karte, const TBahnSnapshot& previous,
+                     const TBahnSnapshot& current) {
+    const int bahnNr = current.BahnNr(karte.KatNr, karte.Leg());
+    const TKombi kombi = previous.Kombis[karte.IdNr];
+    return kombi != TKombi() && bahnNr == previous.BahnNr(karte.KatNr, karte.Leg()) &&
+           previous.TeileOf(bahnNr, kombi).empty();
 }
 
-bool IsMapWrong(const TKarte& karte, const TBahnSnapshot& before, const TBahnSnapshot& now) {
-    const QList<int> printed = PostenOf(karte, before), posten = PostenOf(karte, now);
+bool IsMapWrong(const TKarte& karte, const TBahnSnapshot& previous, const TBahnSnapshot& current) {
+    const QList<int> printed = PostenOf(karte, previous), posten = PostenOf(karte, current);
     if (posten.isEmpty()) return false;
-    return printed.isEmpty() ? WasKombiMissing(karte, before, now) : printed != posten;
+    return printed.isEmpty() ? WasKombiMissing(karte, previous, current) : printed != posten;
 }
 
-bool IsKombiLost(const TKarte& karte, const TBahnSnapshot& before, const TBahnSnapshot& now) {
-    const int bahnNr = now.BahnNr(karte.KatNr, karte.Leg());
-    return !PostenOf(karte, before).isEmpty() && now.Bahnen.contains(bahnNr) &&
-           now.TeileOf(bahnNr, now.Kombis[karte.IdNr]).empty();
+bool IsKombiLost(const TKarte& karte, const TBahnSnapshot& previous, const TBahnSnapshot& current) {
+    const int bahnNr = current.BahnNr(karte.KatNr, karte.Leg());
+    return !PostenOf(karte, previous).isEmpty() && current.Bahnen.contains(bahnNr) &&
+           current.TeileOf(bahnNr, current.Kombis[karte.IdNr]).empty();
 }
 
 } // namespace
 
-TLaeuferByKombi FindWrongMaps(const TBahnSnapshot& before, const TBahnSnapshot& now) {
+TLaeuferByKombi FindWrongMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current) {
     return CollectLaeuferByKombi(
-        now, [&](const TKarte& karte) { return IsMapWrong(karte, before, now); });
+        current, [&](const TKarte& karte) { return IsMapWrong(karte, previous, current); });
 }
 
-TLaeuferByKombi FindObsoleteMaps(const TBahnSnapshot& before, const TBahnSnapshot& now) {
-    return CollectLaeuferByKombi(before, [&](const TKarte& karte) {
-        const int bahnNr = now.BahnNr(karte.KatNr, karte.Leg());
-        const QList<int> printed = PostenOf(karte, before);
-        return !printed.isEmpty() && now.Bahnen.contains(bahnNr) &&
-               PostenOf(karte, now) != printed &&
-               std::ranges::none_of(now.Teile, [&](const auto& teil) {
+TLaeuferByKombi FindObsoleteMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current) {
+    return CollectLaeuferByKombi(previous, [&](const TKarte& karte) {
+        const int bahnNr = current.BahnNr(karte.KatNr, karte.Leg());
+        const QList<int> printed = PostenOf(karte, previous);
+        return !printed.isEmpty() && current.Bahnen.contains(bahnNr) &&
+               PostenOf(karte, current) != printed &&
+               std::ranges::none_of(current.Teile, [&](const auto& teil) {
                    return std::get<0>(teil.first) == bahnNr && teil.second.Posten == printed;
                });
     });
 }
 
-QString WrongMapsText(const TBahnSnapshot& before, const TBahnSnapshot& now) {
-    const TLaeuferByKombi falsch = CollectLaeuferByKombi(now, [&](const TKarte& karte) {
-        return IsMapWrong(karte, before, now) || IsKombiLost(karte, before, now);
+QString WrongMapsText(const TBahnSnapshot& previous, const TBahnSnapshot& current) {
+    const TLaeuferByKombi falsch = CollectLaeuferByKombi(current, [&](const TKarte& karte) {
+        return IsMapWrong(karte, previous, current) || IsKombiLost(karte, previous, current);
     });
     if (falsch.empty()) return {};
-    constexpr int MostLines = 10; // of a large class the legs say enough
+    constexpr int MostLines = 10; // beyond that, the changed legs are listed instead of the runners
     QStringList lines = LaeuferLines(falsch);
-    if (lines.size() > MostLines) lines = FindChangedBahnen(before, now);
+    if (lines.size() > MostLines) lines = FindChangedBahnen(previous, current);
     lines.prepend(MLText("Laeufer, deren gedruckte Karte dann nicht mehr gilt: %1")
                       .arg(CountLaeufer(falsch)));
     return lines.join('\n');
 }
 
-TLaeuferByKombi FindObsoleteKombis(const TBahnSnapshot& before, const TBahnSnapshot& now,
+TLaeuferByKombi FindObsoleteKombis(const TBahnSnapshot& previous, const TBahnSnapshot& current,
                                    const TBahnTeile& gelesen) {
     std::set<int> ofFile;
     for (const auto& [bahnNr, tbNr, var] : gelesen) ofFile.insert(bahnNr);
-    return CollectLaeuferByKombi(now, [&](const TKarte& karte) {
-        const int bahnNr = now.BahnNr(karte.KatNr, karte.Leg());
-        return ofFile.contains(bahnNr) && !IsMapWrong(karte, before, now) &&
-               !std::ranges::includes(gelesen, now.TeileOf(bahnNr, now.Kombis[karte.IdNr]));
+    return CollectLaeuferByKombi(current, [&](const TKarte& karte) {
+        const int bahnNr = current.BahnNr(karte.KatNr, karte.Leg());
+        return ofFile.contains(bahnNr) && !IsMapWrong(karte, previous, current) &&
+               !std::ranges::includes(gelesen, current.TeileOf(bahnNr, current.Kombis[karte.IdNr]));
     });
 }
 
-TLaeuferByKombi FindRenumberedVarianten(const TBahnSnapshot& before, const TBahnSnapshot& now) {
-    const auto nameIn = [](const TBahnSnapshot& stand, const TKarte& karte) {
-        return stand.VarianteNameOf(stand.BahnNr(karte.KatNr, karte.Leg()),
-                                    stand.Kombis[karte.IdNr]);
+TLaeuferByKombi FindRenumberedVarianten(const TBahnSnapshot& previous,
+                                        const TBahnSnapshot& current) {
+    const auto nameIn = [](const TBahnSnapshot& snapshot, const TKarte& karte) {
+        return snapshot.VarianteNameOf(snapshot.BahnNr(karte.KatNr, karte.Leg()),
+                                       snapshot.Kombis[karte.IdNr]);
     };
-    return CollectLaeuferByKombi(now, [&](const TKarte& karte) {
-        const QString former = nameIn(before, karte), name = nameIn(now, karte);
+    return CollectLaeuferByKombi(current, [&](const TKarte& karte) {
+        const QString former = nameIn(previous, karte), name = nameIn(current, karte);
         bool wasNumber = false;
         former.toInt(&wasNumber);
         return wasNumber && !name.isEmpty() && name != former;
     });
 }
 
-TLaeuferByKombi FindChangedKombis(const TBahnSnapshot& before, const TBahnSnapshot& now) {
-    return CollectLaeuferByKombi(now, [&](const TKarte& karte) {
-        const TKombi former = before.Kombis[karte.IdNr];
-        return former != TKombi() && former != now.Kombis[karte.IdNr];
+TLaeuferByKombi FindChangedKombis(const TBahnSnapshot& previous, const TBahnSnapshot& current) {
+    return CollectLaeuferByKombi(current, [&](const TKarte& karte) {
+        const TKombi former = previous.Kombis[karte.IdNr];
+        return former != TKombi() && former != current.Kombis[karte.IdNr];
     });
 }
 
-QStringList FindChangedBahnen(const TBahnSnapshot& before, const TBahnSnapshot& now) {
+QStringList FindChangedBahnen(const TBahnSnapshot& previous, const TBahnSnapshot& current) {
     QStringList texts;
-    for (const TKatBahnen& kat : now.Kats) {
+    for (const TKatBahnen& kat : current.Kats) {
         for (const int leg : kat.Legs()) {
-            const TBahnDef former = before.Bahnen.value(before.BahnNr(kat.KatNr, leg));
-            const TBahnDef bahn = now.Bahnen.value(kat.BahnNr(leg));
+            const TBahnDef former = previous.Bahnen.value(previous.BahnNr(kat.KatNr, leg));
+            const TBahnDef bahn = current.Bahnen.value(kat.BahnNr(leg));
             if (former.Bez.isEmpty() || former.BahnNr == bahn.BahnNr || former.HasBez(bahn.Bez))
                 continue;
             texts += kat.KatKurz + ", " + MLText("Strecke") + ' ' + QString::number(leg) + ": " +

@@ -1,35 +1,40 @@
-// What a change of courses, or of who runs them, means for the maps that were printed before it.
+// Finds the printed maps that a change of courses or combinations makes wrong.
 //
-//     const TBahnSnapshot before(dbs);
+//     const TBahnSnapshot former(dbs);
 //     … change something
-//     FindWrongMaps(before, TBahnSnapshot(dbs));
+//     FindWrongMaps(former, TBahnSnapshot(dbs));
 #pragma once
 
 #include "courses/rules/BahnSnapshot.h"
 
 #include <QStringList>
 
-using TLaeuferByKombi = std::map<QString, QStringList>; // "101/2" and "104/*2" of "Lang #2 B"
+// Runners as "start number/leg", by course and combination: "101/2" and "104/*2" of "Lang #2 B".
+using TLaeuferByKombi = std::map<QString, QStringList>;
 int CountLaeufer(const TLaeuferByKombi& runners);
 QStringList LaeuferLines(const TLaeuferByKombi& runners); // "Lang #2 B: 101/2, 104/*2"
 
-// Whose printed map is wrong: he has to visit other controls now, and is "Fehlst" when he runs by
-// it. Who has a combination that his course no longer has is named where those are.
-TLaeuferByKombi FindWrongMaps(const TBahnSnapshot& before, const TBahnSnapshot& now);
-// When the distribution goes too: whose printed map is none of his course any more.
-TLaeuferByKombi FindObsoleteMaps(const TBahnSnapshot& before, const TBahnSnapshot& now);
-// The same as the first for a box, with those whose combination goes: how many they are, and who.
-// Empty without any.
-QString WrongMapsText(const TBahnSnapshot& before, const TBahnSnapshot& now);
+// Returns the runners whose printed map shows other controls than they have to visit now. With that
+// map they would mispunch. Doesn't include runners whose course no longer has their combination.
+TLaeuferByKombi FindWrongMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current);
+// Returns the runners whose printed map matches no variant of their course any more. Use this if
+// the combinations are deleted as well.
+TLaeuferByKombi FindObsoleteMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current);
+// Returns a text for a message box: the number and names of the runners of FindWrongMaps() and of
+// those whose course no longer has their combination. Empty if there are none.
+QString WrongMapsText(const TBahnSnapshot& previous, const TBahnSnapshot& current);
 
-// Of the others: who runs a part that the file's course no longer has. It is still there, as it was
-// before. gelesen is what the file had.
-TLaeuferByKombi FindObsoleteKombis(const TBahnSnapshot& before, const TBahnSnapshot& now,
+// Returns the runners who run a part that is missing from their course in the imported file. The
+// part stays stored as it was. `gelesen` has the parts that the file contains. Leaves out the
+// runners of FindWrongMaps().
+TLaeuferByKombi FindObsoleteKombis(const TBahnSnapshot& previous, const TBahnSnapshot& current,
                                    const TBahnTeile& gelesen);
-// Whose variant has another number than on his map. Those that are only numbered are known by their
-// controls: where two have exchanged a control, their numbers have changed instead.
-TLaeuferByKombi FindRenumberedVarianten(const TBahnSnapshot& before, const TBahnSnapshot& now);
-// Who had another combination before.
-TLaeuferByKombi FindChangedKombis(const TBahnSnapshot& before, const TBahnSnapshot& now);
-// Legs that had another course before: "H21, Strecke 1: Lang -> Kurz".
-QStringList FindChangedBahnen(const TBahnSnapshot& before, const TBahnSnapshot& now);
+// Returns the runners whose variant has another number than on their printed map. The import
+// recognises variants that have only a number by their controls. So if two variants have exchanged
+// a control, their numbers change instead.
+TLaeuferByKombi FindRenumberedVarianten(const TBahnSnapshot& previous,
+                                        const TBahnSnapshot& current);
+// Returns the runners who had another combination before. Those who had none don't count.
+TLaeuferByKombi FindChangedKombis(const TBahnSnapshot& previous, const TBahnSnapshot& current);
+// Returns the legs that had another course before: "H21, Strecke 1: Lang -> Kurz".
+QStringList FindChangedBahnen(const TBahnSnapshot& previous, const TBahnSnapshot& current);

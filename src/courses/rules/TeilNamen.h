@@ -1,4 +1,4 @@
-// The names under which the variants of courses in simple mode were imported, read in one pass.
+// The imported names of the variants of courses in simple mode, read in one pass.
 #pragma once
 
 #include "tables/dataset/Dataset.h"

@@ -1,6 +1,6 @@
-// The parts of courses that somebody runs and that have no controls, although their course has
-// some: whoever misses what belongs there is "OK". They are warned of and not refused, since a fork
-// may be meant so.
+// Finds parts without controls that runners have to run, on courses that have controls elsewhere. A
+// runner who misses the controls of such a part is still "OK". The user only gets a warning, since
+// a fork may be empty on purpose.
 //
 //     TTeileWithoutPosten leer(bahnen, bahnTeilDB);
 //     for (…) leer.Add(kat, laeufer); // every team
@@ -14,7 +14,7 @@
 
 class TTeileWithoutPosten {
 public:
-    // Reads the parts. Both outlive it.
+    // Reads the parts. Both parameters must outlive the object.
     TTeileWithoutPosten(const TBahnDefs& bahnen, TDataSet& bahnTeilDB);
 
     void Add(const TKatBahnen& kat, const TLaeuferKombis& laeufer);
@@ -28,5 +28,5 @@ private:
     const TBahnDefs& bahnen_;
     TDataSet& bahnTeilDB_;
     std::set<TTeil> withoutPosten_, found_;
-    std::set<std::tuple<int, int, QString>> checkedKombis_; // combinations: course, TbNr and Var
+    std::set<std::tuple<int, int, QString>> checkedKombis_; // combinations as course, TbNr and Var
 };

@@ -17,16 +17,18 @@ bool SharesLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
 
 void WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
                  const QList<TBahnDef>& legs) {
-    const TLaeuferKombis before =
+    const TLaeuferKombis formerKombis =
         ReadLaeuferKombis(teilnStDB, teilnDB.FieldByName(Teiln::IdNr).AsInteger());
-    TLaeuferKombis staffel = before;
+    TLaeuferKombis staffel = formerKombis;
     for (TLaeuferKombi& runner : staffel) {
         const int leg = runner.Leg();
-        // Where the maps differ, who has none has none of his mates' either. Once a card is read
-        // the leg's own place has whoever counts, and with his map that may be another one.
-        const bool doDiffer = HasIndividualKombi(before, FirstRunnerOfLeg(before, leg));
-        if (doDiffer && (runner.Kombi == TKombi() || HasResult(teilnDB, leg))) continue;
-        if (!SharesLegKombi(runner, before, legs.value(leg - 1))) continue;
+        // If the runners of a leg have different combinations, a runner without one doesn't get a
+        // teammate's. Once a card is read, the first runner's record belongs to the runner who
+        // counts, and he may have another map.
+        const bool isIndividual =
+            HasIndividualKombi(formerKombis, FirstRunnerOfLeg(formerKombis, leg));
+        if (isIndividual && (runner.Kombi == TKombi() || HasResult(teilnDB, leg))) continue;
+        if (!SharesLegKombi(runner, formerKombis, legs.value(leg - 1))) continue;
         WriteKombi(teilnStDB, runner, TextToKombi(texts.value(leg - 1)));
     }
 }
@@ -73,7 +75,7 @@ std::vector<TKombiChange> ComputeKombiChanges(TDataSet& runners, const QList<int
     return plan;
 }
 
-// Of the legs in their order; empty when nobody has any.
+// Returns the combinations by leg; an empty list if no leg has one.
 QStringList KombiTexts(const TLaeuferKombis& laeufer) {
     QStringList texts;
     for (int leg = 1; leg <= MaxLegs; ++leg) {

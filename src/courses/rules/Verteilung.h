@@ -1,5 +1,5 @@
-// Storing combinations. Who runs beside the first one of a leg gets his, unless he has one of his
-// own.
+// Stores the runners' combinations. Extra runners get the combination of their leg's first runner,
+// unless they have one of their own.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -7,32 +7,35 @@
 #include "data/rules/courses/StaffelKombis.h"
 #include "tables/engine/KarteiTable.h"
 
-// He gets what his leg gets. Who has another combination than the first one of the leg has one of
-// his own, and keeps it as long as the leg's course has it.
+// Returns whether the runner gets the combination that is given to his leg. He keeps his own if it
+// differs from that of the leg's first runner and the course has it.
 bool SharesLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
                     const TBahnDef& bahn);
-// For the team that teilnDB stands on: a text for each leg from the first on; runners of further
-// legs get none. The table shows only the team's runners afterwards. It raises half way: call it
-// inside a transaction. Where the maps of a leg differ, who has none stays without, and once it is
-// run nobody's changes.
+// Stores the combinations of teilnDB's current team: one text for each leg, from leg 1. Runners of
+// further legs get none.
+//
+// - Call it inside a transaction: if it throws, some runners are already written.
+// - Leaves teilnStDB filtered to the team's runners.
+// - If the runners of a leg have different combinations, those without one stay without. Once such
+//   a leg has a result, none of its combinations change.
 void WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
                  const QList<TBahnDef>& legs);
 
 // The teams of a class, in the order of their start numbers.
 struct TKatStaffeln {
     QList<int> IdNrs;
-    bool HasZielzeit = false; // any of them, on any leg
+    bool HasZielzeit = false; // a runner of the class has a finish time
 };
 TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr);
 
-// So many of the first ones have combinations, until those of the first one come again. 0 when it
-// has none itself.
+// Returns how many of the first teams can serve as templates: those with combinations, up to the
+// team that repeats the combinations of the first one. 0 if the first team has none.
 int CountTemplateTeams(const TKarteiTable& teilnStDB, const QList<int>& staffeln);
 
-// The first teams are templates, at least one; the others copy them in turn, unchecked. All are
-// stored or, when it raises, none.
+// Uses the first anzVorlagen teams, at least one, as templates. The other teams copy their
+// combinations in turn, unchecked. CopyTemplateKombis() stores all of them or, if it throws, none.
+// CountOverwrittenKombis() counts the combinations that it would replace.
 TVerluste CountOverwrittenKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln,
-                                 int anzVorlagen,
-                                 const QList<TBahnDef>& legs); // those that would get another one
+                                 int anzVorlagen, const QList<TBahnDef>& legs);
 void CopyTemplateKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln, int anzVorlagen,
                         const QList<TBahnDef>& legs);

@@ -73,7 +73,7 @@ void TBahnWorkForm::RefreshData() {
     try {
         for (TFurtherTable& each : tables_) each.Table.Refresh();
     } catch (const EDatabaseError&) {
-        // The base meets the same and tells it.
+        // TBaseWorkForm::RefreshData() runs into the same error, and shows it.
     }
     TBaseWorkForm::RefreshData();
 }

@@ -1,5 +1,5 @@
-// What the work windows of courses share: their further tables, and the warning that read cards
-// were checked against what is being changed.
+// The common base of the work windows for courses. It manages their additional tables, and warns if
+// cards were already checked against the data that the user changes.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -12,14 +12,16 @@ protected:
     TBahnWorkForm(QWidget* owner, const char* name, const QString& title, int helpContext,
                   const QString& workTable);
 
-    // For the initial values of members: it is linked, opened, refreshed and closed with WorkDB.
+    // Use it to initialise members. The table is linked, opened, refreshed and closed together with
+    // WorkDB.
     TKarteiTable& AddTable(const QString& tableName, const QString& indexName = {});
-    void DisableInsertAndDelete(); // none are made or deleted here
-    // Runs changes with tables of their own. What fails is told and aborts.
+    void DisableInsertAndDelete(); // for windows that only edit existing records
+    // Runs a change that uses its own tables. Shows a failure to the user, then aborts.
     void ChangeTables(const std::function<void()>& change);
-    void WarnIfChipsRead(QWidget* owner); // once a card was read
+    void WarnIfChipsRead(QWidget* owner); // does nothing if no card was read
 
-    // Of columns whose Tag is a leg: those that a row's class hasn't are red and can't be entered.
+    // Marks the cells of leg columns red and read-only if the row's class has fewer legs. The Tag
+    // of a leg column is its leg.
     void MarkMissingLegs(const std::function<int(TGridRecord row)>& anzL);
 
     void InitForm() override;

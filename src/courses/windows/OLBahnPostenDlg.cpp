@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int HintLeaves = 10; // by then people have read it
+constexpr int HintLeaves = 10; // by then the user has read the hints
 constexpr QSize MinGridSize{170, 300};
 constexpr QColor UnfocusedGround{240, 240, 240};
 
@@ -56,9 +56,10 @@ TOLBahnPostenForm::TOLBahnPostenForm(QWidget* owner, QList<int>& postenListe)
     ConnectMouse();
 }
 
-TZNGridView* TOLBahnPostenForm::AddView(QBoxLayout* to, const char* group, const QString& caption,
-                                        const char* grid, const char* name) {
-    auto* place = AddControl<TZNGrid>(AddGroup(to, group, caption), grid);
+TZNGridView* TOLBahnPostenForm::AddView(QBoxLayout* layout, const char* group,
+                                        const QString& caption, const char* grid,
+                                        const char* name) {
+    auto* place = AddControl<TZNGrid>(AddGroup(layout, group, caption), grid);
     place->setMinimumSize(MinGridSize);
     place->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     TZNGridView* view = place->AddView(name);
@@ -109,7 +110,8 @@ void TOLBahnPostenForm::AfterShow() {
     PosbesDB.First();
 }
 
-// A typed code counts without Enter, too. The dialog stays open if the code can't be added.
+// Adds a typed code even if the user hasn't pressed Enter. The dialog stays open if the code can't
+// be added.
 void TOLBahnPostenForm::ValidateData() {
     if (!isCodeTyped_ || fld_CodeNr->IsNull()) return;
     const qsizetype count = posten_.size();
@@ -158,11 +160,11 @@ void TOLBahnPostenForm::SetInsertIndex(int place) {
     tvBahn->ShowMarker(insertIndex_);
 }
 
-// The next one goes behind it: codes come in the order in which they are typed. None follows
-// itself, so that Enter once too often doesn't add it again.
+// Moves the insert position behind the new control, so that codes appear in the order of typing.
+// Rejects a control next to itself, so that pressing Enter twice doesn't add it twice.
 void TOLBahnPostenForm::Insert(int place, int codeNr) {
-    const bool isThere = posten_.value(place - 1) == codeNr || posten_.value(place) == codeNr;
-    if (isThere || posten_.size() >= MaxTeilPosten) return SystemBeep(Beep::Warning);
+    const bool isRepeated = posten_.value(place - 1) == codeNr || posten_.value(place) == codeNr;
+    if (isRepeated || posten_.size() >= MaxTeilPosten) return SystemBeep(Beep::Warning);
     posten_.insert(place, codeNr);
     UpdatePostenList(place + 1);
 }
@@ -215,7 +217,8 @@ void TOLBahnPostenForm::ConnectKeys() {
     };
 }
 
-// A digit in one of the lists begins a number, of which Enter would otherwise know nothing.
+// A digit that is typed in one of the lists goes to the code field. Otherwise Enter wouldn't add
+// the typed code.
 bool TOLBahnPostenForm::ForwardDigitKey(QKeyEvent* e) {
     if (!HasNoModifiers(*e) || e->key() < Qt::Key_0 || e->key() > Qt::Key_9) return false;
     fld_CodeNr->setFocus();

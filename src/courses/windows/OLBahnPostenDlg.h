@@ -1,5 +1,6 @@
-// The dialog "Bahn definieren": the controls of one course part in running order, beside all
-// controls of the competition. Its owner makes it once, and fills the list before each showing.
+// The dialog "Bahn definieren": shows the controls of one course part in running order, beside all
+// controls of the competition. The owner creates the dialog once, and fills the list each time
+// before showing it.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -8,16 +9,16 @@
 #include "framework/grid/GridDrag.h"
 #include "tables/engine/KarteiTable.h"
 
-// To the owner, before the dialog closes with OK: the list has been written. The dialog stays open
-// when the owner couldn't take it, as when another PC edits the course. Another list that he has
-// put in its place is shown then.
+// Sent to the owner when the user presses OK, after the list has been written. The dialog closes
+// only if the owner sets IsAccepted. If the owner can't store the list, because another PC edits
+// the course, the dialog stays open and shows the list again, which the owner may have replaced.
 struct TPostenListeMsg : TZNMessageOf<0x413> {
     bool IsAccepted = false;
 };
 
 class TOLBahnPostenForm : public TBaseDlgForm {
 public:
-    // The list belongs to the owner.
+    // postenListe belongs to the owner.
     TOLBahnPostenForm(QWidget* owner, QList<int>& postenListe);
 
     QString Bahntext; // the heading
@@ -35,7 +36,7 @@ protected:
     void DoClose() override;
 
 private:
-    TZNGridView* AddView(QBoxLayout* to, const char* group, const QString& caption,
+    TZNGridView* AddView(QBoxLayout* layout, const char* group, const QString& caption,
                          const char* grid, const char* name);
     void ConnectKeys();
     void ConnectMouse();
@@ -43,7 +44,7 @@ private:
 
     void UpdatePostenList(int place);
     void SetInsertIndex(int place);
-    void Insert(int place, int codeNr); // only beeps when the list is full
+    void Insert(int place, int codeNr); // only beeps if the list is full
     void InsertFocusedPosten();
     void RemoveFocusedPosten();
     bool ForwardDigitKey(QKeyEvent* e);
@@ -53,10 +54,11 @@ private:
 
     QList<int>& PostenListe;
     TKarteiTable PosbesDB{{}, PosBes::Table};
-    QList<int> posten_; // as it is being edited
-    // The next control goes before the one with this index, or behind the last. A line shows it.
+    QList<int> posten_; // the list being edited
+    // The next control is inserted before the control with this index, or at the end. A marker line
+    // shows the position.
     int insertIndex_ = 0;
-    bool isCodeTyped_ = false; // and not added yet
+    bool isCodeTyped_ = false; // a typed code isn't in the list yet
     TGridDrag drag_;
     int HIntCnt = 0; // how often the mouse has left a grid
 };

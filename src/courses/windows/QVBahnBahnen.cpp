@@ -32,7 +32,7 @@ QString GetDefaultPostenBez(int codeNr) {
     return MLText("Posten") + ' ' + QString::number(codeNr);
 }
 
-// "[3] 31 32 45 "
+// Returns the number of controls and their codes: "[3] 31 32 45 ".
 QString GetPostenText(const QList<int>& posten) {
     QString text = QString("[%1] ").arg(posten.size());
     for (const int codeNr : posten) text += QString::number(codeNr) + ' ';
@@ -192,7 +192,7 @@ void TQVBahnBahnenForm::WorkGridFocusedViewChanged() {
     if (Creating) return;
     HandleViewChange();
     TBahnWorkForm::WorkGridFocusedViewChanged();
-    FocusWorkGrid(); // a click on the tab has taken the focus
+    FocusWorkGrid(); // since a click on the tab has moved the focus there
 }
 
 void TQVBahnBahnenForm::HandleViewChange() {
@@ -251,7 +251,7 @@ void TQVBahnBahnenForm::InitNewRecord() {
     }
 }
 
-// The proposed name of a new control follows its number.
+// Updates the default name of a new control when its number changes.
 void TQVBahnBahnenForm::UpdateDefaultPostenBez(const TField& codeNr) {
     TField& name = PosbesDB.FieldByName(PosBes::PBes);
     if (PosbesDB.State() != dsInsert || codeNr.IsNull()) return;
@@ -288,7 +288,8 @@ QString TQVBahnBahnenForm::DeletedVerluste() const {
         .Text();
 }
 
-// A course goes together with its parts or not at all, so it isn't the dataset that deletes it.
+// Deletes the course together with its parts in one transaction. The dataset alone would delete
+// only the course.
 void TQVBahnBahnenForm::DeleteFocusedRecord() {
     if (!IsBahnenView()) return TBahnWorkForm::DeleteFocusedRecord();
     if (WorkDB.IsEmpty()) return;
@@ -317,10 +318,11 @@ QWidget* TQVBahnBahnenForm::MessageBoxOwner() {
 
 void TQVBahnBahnenForm::CheckBahnTeil() {
     const QScopedValueRollback wanted(PostPressed, true);
-    WorkDB.UpdateRecord(); // what is being typed in the course counts as its change
+    WorkDB.UpdateRecord(); // includes text that is still in the cell editor
     ClearFehler();
     TSpaltenCheck check(*this, *tvBahnteil);
-    // The length may follow its controls.
+    // While the dialog of controls is open, the length may still be missing: users enter it
+    // afterwards.
     if (!BahnPostenForm->isVisible()) check.CheckEingabe(BahnTeilDB, BahnTeil::BahnKm);
     CheckFehler();
     if (NeedsChipRecheck(BahnTeilDB)) {
@@ -341,8 +343,9 @@ void TQVBahnBahnenForm::EditPosten() {
     activateWindow();
     const bool lacksLength =
         BahnTeilDB.Active() && BahnTeilDB.FieldByName(BahnTeil::BahnKm).IsNull();
-    if (lacksLength) tvBahnteil->FocusColumn(&tvBahnteil->Column(BahnTeil::BahnKm)); // comes next
-    FocusDetails(); // above, what is typed next would change the course's number
+    // the user enters it next
+    if (lacksLength) tvBahnteil->FocusColumn(&tvBahnteil->Column(BahnTeil::BahnKm));
+    FocusDetails(); // in the upper grid, typing would change the course's number
 }
 
 void TQVBahnBahnenForm::HandleMessage(TZNMessage& message) {
@@ -350,20 +353,20 @@ void TQVBahnBahnenForm::HandleMessage(TZNMessage& message) {
     if (auto* posten = message.As<TPostenListeMsg>()) StorePosten(*posten);
 }
 
-// A part that is refused stays in edit with its list, and a later save stores both.
+// If a part is rejected, it stays in edit mode with the new list. Saving it later stores both.
 void TQVBahnBahnenForm::StorePosten(TPostenListeMsg& message) {
-    // Whoever has been told that another PC has changed the controls must see them before he goes
-    // on.
-    auto showOthers = qScopeGuard([this] {
+    // After the message that another PC has changed the controls, the dialog shows the controls of
+    // the other PC.
+    auto showStoredPosten = qScopeGuard([this] {
         const QList<int> posten = ReadQVBahnPostenFromDB(BahnTeilDB);
         if (std::exchange(shownPosten_, posten) != posten) aktPostenListe = posten;
     });
-    EditRecord(BahnTeilDB); // only sees what stands in the focused column
+    EditRecord(BahnTeilDB); // only notices changes by other PCs in the focused column
     if (ReadQVBahnPostenFromDB(BahnTeilDB) != shownPosten_) {
         BahnTeilDB.Cancel();
         ShowRecordChangedAbort(MessageBoxOwner(), RecordText(BahnTeilDB));
     }
-    showOthers.dismiss();
+    showStoredPosten.dismiss();
     SetQVBahnPosten(BahnTeilDB, aktPostenListe);
     shownPosten_ = aktPostenListe;
     message.IsAccepted = true;

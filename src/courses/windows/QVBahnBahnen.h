@@ -1,5 +1,5 @@
-// The window "Bahnen": the courses, below them the parts of the focused one, and behind a second
-// tab the controls. The rules are in BahnChecks.h and BahnChanges.h.
+// The window "Bahnen". Its first tab has the courses and, below them, the parts of the focused
+// course; the second tab has the controls. The rules are in BahnChecks.h and BahnChanges.h.
 #pragma once
 
 #include "courses/windows/BahnWorkForm.h"
@@ -41,14 +41,15 @@ private:
     void BuildTeileView(TZNGrid& grid);
 
     bool IsBahnenView() const { return WorkGrid->ActiveView() == tvWorkGridDB; }
-    bool IsSimpleModus() const; // of the course as it is stored, which is what its parts follow
+    // of the stored course, which its parts match, not of the edited one
+    bool IsSimpleModus() const;
     int BahnNr() const;
     void HandleViewChange();
     void ShowBahnTeile();
     void miBahnDuplizierenClick();
 
     void UpdateDefaultPostenBez(const TField& codeNr);
-    QWidget* MessageBoxOwner(); // the dialog of controls while it is open
+    QWidget* MessageBoxOwner(); // the dialog of controls while it is open, otherwise this window
     void CheckBahnTeil();
     void EditPosten();
     void StorePosten(TPostenListeMsg& message);
@@ -59,16 +60,16 @@ private:
     TDataSource PosbesSrc{&PosbesDB};
     TKarteiTable& BahnTeilDB =
         AddTable(BahnTeil::Table, BahnTeil::ByTbNrVar);      // of the focused course
-    TKarteiTable& RefBahnteilDB = AddTable(BahnTeil::Table); // all
+    TKarteiTable& RefBahnteilDB = AddTable(BahnTeil::Table); // all parts
     TKarteiTable& RefBahnenDB = AddTable(Bahnen::Table);
     TKarteiTable& KatDB = AddTable(Kat::Table);
 
     TOLBahnPostenForm* BahnPostenForm = nullptr;
-    QList<int> aktPostenListe;   // goes to that dialog and comes back
-    QList<int> shownPosten_;     // what the dialog began with
+    QList<int> aktPostenListe;   // edited by BahnPostenForm
+    QList<int> shownPosten_;     // the list when BahnPostenForm was opened
     std::optional<int> CopyIdNr; // the part to be pasted
-    bool isWarned_ = false;      // of read cards, since the course began to be edited
-    // What the next new record starts with.
+    bool isWarned_ = false;      // the user was warned of read cards during this edit
+    // Initial values of the next new record.
     int neuNr = 0;
     QVariant neuAnzTb, neuAnzVar;
 };

@@ -52,7 +52,7 @@ void TQVBahnKategorienForm::AddLegColumn(int leg) {
     };
 }
 
-// The choice is still in the editor.
+// Reads the chosen course from the cell editor, since the field doesn't have it yet.
 void TQVBahnKategorienForm::HandleFirstLegChange() {
     IGridEditor* editor = tvWorkGridDB->Editor();
     if (!editor || WorkDB.State() != dsEdit) return;
@@ -60,16 +60,17 @@ void TQVBahnKategorienForm::HandleFirstLegChange() {
     const auto* edit = qobject_cast<QLineEdit*>(editor->Widget());
     const bool isChosen = !editor->EditValue().isNull() && !(edit && edit->text().isEmpty());
     const TBahnDefs bahnen = ReadBahnDefs(BahnenDB);
-    const auto first = isChosen ? bahnen.find(editor->EditValue().toInt()) : bahnen.end();
+    const auto chosen = isChosen ? bahnen.find(editor->EditValue().toInt()) : bahnen.end();
     const QList<int> legs =
-        first != bahnen.end() ? CopyFirstBahnToLegs(*legsBefore_, *first) : *legsBefore_;
+        chosen != bahnen.end() ? CopyFirstBahnToLegs(*legsBefore_, *chosen) : *legsBefore_;
     for (int leg = 2; leg <= legs.size(); ++leg) {
         const int bahnNr = legs[leg - 1];
         WorkDB.FieldByName(Kat::BahnNr(leg)).SetValue(bahnNr == KeineBahn ? QVariant() : bahnNr);
     }
 }
 
-// Maps may be printed, and the course be only another name for the one of before.
+// The new course may be the former one under another name, with maps already printed. So its
+// variants get the numbers of the former course.
 void TQVBahnKategorienForm::RestoreVarianteNumbers(const TBahnDefs& bahnen) {
     TTableCursor kats(WorkDB);
     for (const int leg : GetKatBahnen(WorkDB).Legs()) {

@@ -16,11 +16,12 @@ protected:
 private:
     void AddLegColumn(int leg);
     void HandleFirstLegChange();
-    void RestoreVarianteNumbers(const TBahnDefs& bahnen); // of forks, which runners have
+    // of forked courses; runners refer to these numbers
+    void RestoreVarianteNumbers(const TBahnDefs& bahnen);
 
     TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
     TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table);
-    // The courses of the legs before leg 1 was changed. Typing a name passes other courses on its
-    // way, and they must leave nothing behind.
+    // The courses of the legs before leg 1 was changed. While the user types a course's name, other
+    // courses match for a moment. Their effect on the other legs is undone with this list.
     std::optional<QList<int>> legsBefore_;
 };

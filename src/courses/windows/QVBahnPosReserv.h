@@ -1,4 +1,5 @@
-// The window "Ersatzposten": pairs of a control and the code whose punch counts for it too.
+// The window "Ersatzposten": pairs of a control and its replacement control. A punch at the
+// replacement counts for the control.
 #pragma once
 
 #include "courses/windows/BahnWorkForm.h"

@@ -31,7 +31,8 @@ TQVBahnVerteilungForm::TQVBahnVerteilungForm(QWidget* owner)
     DisableInsertAndDelete();
     WorkDB.SetFilter(FilterText(Teiln::KatNr, ReserveKatNr, "<>"));
     WorkDB.SetFiltered(true);
-    // What another PC has stored meanwhile must not be overwritten unseen.
+    // Shows combinations that another PC has stored meanwhile, so that the user doesn't overwrite
+    // them unseen.
     WorkDB.AfterEdit = [this](TDataSet&) { LoadFocusedKombis(); };
     WorkDB.OnStore = [this](const std::function<void()>& store) { StoreKombis(store); };
     BuildMenu();
@@ -64,7 +65,8 @@ void TQVBahnVerteilungForm::BuildTeamView() {
     });
     for (TZNGridColumn* column : view.VisibleColumns()) column->Editing = column->Focusing = false;
     view.Column(Teiln::StartNr).SetSortOrder(soAscending);
-    view.Column(Teiln::StartNr).IdentifiesRecord = true; // a draw gives the row another team's map
+    // after a draw the team has another number, and the row another map
+    view.Column(Teiln::StartNr).IdentifiesRecord = true;
     TZNGridColumn& kat = view.Column(Teiln::KatNr);
     kat.Alignment = Qt::AlignLeft;
     kat.OnGetDisplayText = [this, &view](TGridRecord row, QString& text) {
@@ -124,8 +126,8 @@ TKatBahnen TQVBahnVerteilungForm::KatOf(TGridRecord row) const {
     return katNr.isNull() ? TKatBahnen() : kats_.value(katNr.toInt());
 }
 
-// Behind "Kombinationen verteilen" the classes come first in the order, and people go on searching
-// numbers.
+// Searches numbers in the column of start numbers, even if the rows are sorted by class first.
+// "Kombinationen verteilen" sorts them so.
 void TQVBahnVerteilungForm::SearchGrid(const QString& text, bool fromStart) {
     TZNGridView& view = *tvWorkGridDB;
     const std::vector<TZNGridColumn*> sorted = view.SortedColumns();
@@ -133,8 +135,8 @@ void TQVBahnVerteilungForm::SearchGrid(const QString& text, bool fromStart) {
     if (text.toInt() < 1 || startNr == sorted.end()) {
         return TBahnWorkForm::SearchGrid(text, fromStart);
     }
-    const auto place = static_cast<int>(startNr - sorted.begin());
-    if (!GridIncrementalSearch(view, text, place, fromStart)) SystemBeep();
+    const auto sortPosition = static_cast<int>(startNr - sorted.begin());
+    if (!GridIncrementalSearch(view, text, sortPosition, fromStart)) SystemBeep();
 }
 
 // --- Reading ---
@@ -147,7 +149,7 @@ void TQVBahnVerteilungForm::OpenTables() {
 
 void TQVBahnVerteilungForm::AfterVisible() {
     if (!tvWorkGridDB->FocusedColumn()) tvWorkGridDB->FocusColumn(&LegColumn(1));
-    tvWorkGridDB->FocusRow(0); // people type a plan down the list, and it begins there
+    tvWorkGridDB->FocusRow(0); // users type a plan row by row, beginning at the top
     ShowExampleKombis();
 }
 
@@ -210,20 +212,22 @@ QStringList TQVBahnVerteilungForm::TypedKombis(int legs) const {
     return texts;
 }
 
-// Maps show names: "2" may be that of the tenth variant, and "#2" is the second one. Where the maps
-// have numbers, one that is on none of them is refused: its mark asks for "#".
+// In simple mode, a text without "#" is a name, as printed on the maps: "2" may be the name of the
+// tenth variant, whereas "#2" is the second variant. If no variant has the typed name but the
+// variant with this number is named by another number, the text stays as it is. Then the check
+// rejects it and asks for "#".
 QString TQVBahnVerteilungForm::NormalizeTypedKombi(const QString& text, const TBahnDef& bahn) {
     if (!bahn.SimpleModus || text.isEmpty() || text.startsWith('#')) {
         return NormalizeKombi(text, bahn);
     }
     const QList<int> named = TVarianten(BahnTeilDB).FindByName(bahn.BahnNr, text);
     if (named.size() == 1) return NormalizeKombi(QString::number(named.first()), bahn);
-    const bool isCalledOtherwise = teilNamen_.Of(bahn.BahnNr, text.toInt()).toInt() > 0;
-    return named.isEmpty() && !isCalledOtherwise ? NormalizeKombi(text, bahn) : text;
+    const bool hasOtherNumber = teilNamen_.Of(bahn.BahnNr, text.toInt()).toInt() > 0;
+    return named.isEmpty() && !hasOtherNumber ? NormalizeKombi(text, bahn) : text;
 }
 
 void TQVBahnVerteilungForm::ValidateRecord() {
-    ReadBahnen(); // they may have been changed in the window beside
+    ReadBahnen(); // another window may have changed the courses
     const TGridRecord row = tvWorkGridDB->FocusedRecord();
     if (KatOf(row).AnzL() == 0) {
         ShowDBFehler(this, "Datenbank inkonsistent", KatDB.TableName());
@@ -257,11 +261,11 @@ void TQVBahnVerteilungForm::StoreKombis(const std::function<void()>& store) {
 void TQVBahnVerteilungForm::WorkDBAfterPost(TDataSet& table) {
     TBahnWorkForm::WorkDBAfterPost(table);
     if (!WorkDB.Active()) return;
-    // The refresh may have brought teams that another PC has entered.
+    // Loads all combinations again if the refresh has added teams that another PC has entered.
     const TZNGridView& view = *tvWorkGridDB;
-    const TZNGridColumn& first = LegColumn(1);
+    const TZNGridColumn& firstLeg = LegColumn(1);
     for (int row = 0; row < view.RowCount(); ++row) {
-        if (!view.Value(view.RecordAt(row), first).isValid()) return LoadKombis();
+        if (!view.Value(view.RecordAt(row), firstLeg).isValid()) return LoadKombis();
     }
     LoadFocusedKombis();
 }

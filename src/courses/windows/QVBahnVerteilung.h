@@ -1,8 +1,9 @@
-// The window "Bahnverteilung": a row for each team, the combination of each of its legs, and below
-// them a suggestion. The rules are in Kombis.h and Verteilung.h.
+// The window "Bahnverteilung": a row for each team with the combination of each leg, and below the
+// rows an example. The rules are in Kombis.h and Verteilung.h.
 //
-// The columns of the legs have no field: the window fills them from the runners, and stores them
-// there together with the team's record, whose edit stands for theirs.
+// The columns of the legs aren't bound to fields. The window fills them from the runners' records,
+// and stores them there when the team's record is posted. Editing the team's record also locks the
+// runners.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -34,7 +35,7 @@ private:
     void AddLegColumn(int leg);
     void BuildExampleGrid();
     TZNGridColumn& LegColumn(int leg) const;
-    TKatBahnen KatOf(TGridRecord row) const; // one that isn't there has no legs
+    TKatBahnen KatOf(TGridRecord row) const; // has no legs if the class doesn't exist
 
     void ReadBahnen();
     void LoadKombis(); // of all rows
@@ -42,7 +43,8 @@ private:
     void ShowKombis(TGridRecord row, const TLaeuferKombis& laeufer);
     void ShowExampleKombis();
     QStringList TypedKombis(int legs) const;
-    QString NormalizeTypedKombi(const QString& text, const TBahnDef& bahn); // one that was typed
+    // for text that the user has typed
+    QString NormalizeTypedKombi(const QString& text, const TBahnDef& bahn);
     void StoreKombis(const std::function<void()>& store);
     void miKombiAutoClick();
 
@@ -51,7 +53,7 @@ private:
     TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
     TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table);
     TKarteiTable& RefTeilnStDB = AddTable(TeilnSt::Table, TeilnSt::ByStLNr); // all runners
-    TKarteiTable& TeilnStDB = AddTable(TeilnSt::Table, TeilnSt::ByStLNr);    // those of one team
+    TKarteiTable& TeilnStDB = AddTable(TeilnSt::Table, TeilnSt::ByStLNr); // the runners of one team
 
     TKatBahnenListe kats_;
     TBahnDefs bahnen_;

@@ -1,4 +1,4 @@
-// Asks how many teams of a class are the templates for the combinations of the others.
+// Asks how many teams of a class serve as templates. The other teams copy their combinations.
 #pragma once
 
 #include "framework/controls/edits/ZNEditControls.h"
