@@ -65,7 +65,8 @@ TZNGridView* TBoardForm::CreateBoardView() {
     TZNGridView* const view = WorkGrid->AddView("tvOrg");
     AttachView(*view);
     WorkGrid->Levels(0) = {"lvOrg", "Uebersicht", view};
-    const auto changed = std::exchange(WorkGrid->OnActiveViewChanged, {}); // nothing is made yet
+    // the constructor isn't finished yet
+    const auto changed = std::exchange(WorkGrid->OnActiveViewChanged, {});
     WorkGrid->SetActiveLevel(0);
     WorkGrid->OnActiveViewChanged = changed;
     return view;
@@ -96,7 +97,7 @@ TZNMenuItem* TBoardForm::AddWorkCommand(const char* name, const QString& caption
                                         std::function<void()> click) {
     TZNMenuItem* const item = AddMenuItem(mnWorkMenue, name, caption, hint,
                                           {ImageModul().imlWorkStl, image}, std::move(click));
-    mnWorkMenue->Items->removeWidget(mpSuchen); // it stays the last one
+    mnWorkMenue->Items->removeWidget(mpSuchen); // keeps the search field at the end
     mnWorkMenue->Items->addWidget(mpSuchen);
     return item;
 }
@@ -201,7 +202,7 @@ void TBoardForm::RefreshData() {
         });
         Rebuild();
     } catch (...) {
-        // The user knows already, or the window shows what it had.
+        // The error was already shown. The window keeps its former content.
     }
 }
 

@@ -1,6 +1,6 @@
-// The base of the work windows that show classes on a board, with a list at its right and a panel
-// below. They edit nothing in a grid, and build all they show anew after each change. Windows in
-// which the times are changed derive from TTimeBoardForm.
+// The base of the work windows that show classes on a board, with a list on the right and a panel
+// below. The grids aren't editable, and their content is rebuilt after each change. Windows in
+// which users change times derive from TTimeBoardForm.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -12,48 +12,51 @@
 
 struct TBoardInfo {
     QString Title;        // native
-    int Help;             // also the window's number
-    const char* ListGrid; // names of the list; its width is stored as "<ListGrid>Width"
+    int Help;             // help context, also the number of the window
+    const char* ListGrid; // object name of the list; its width is stored as "<ListGrid>Width"
     const char* ListView;
-    int BoxWidth = 120; // of columns
+    int BoxWidth = 120; // width of the columns
     int ListWidth = 170;
 };
 
 class TBoardForm : public TBaseWorkForm {
 public:
-    TZNGridView* tvOrg; // the first level of WorkGrid; further ones get tabs
+    TZNGridView* tvOrg; // the first level of WorkGrid; further levels are shown as tabs
     TStartBoard Board;
     TZNGrid* ListGrid;
-    TZNGridView* ListView; // without columns and dataset
+    TZNGridView* ListView; // has neither columns nor a dataset at first
     TZNGroupbox* gb_Kat;   // the panel
 
 protected:
     TBoardForm(QWidget* owner, const char* name, const TBoardInfo& info);
 
-    // Reads the tables and fills the views; call it through Rebuild.
+    // Reads the tables and fills the views. Call Rebuild() instead of this function.
     virtual void FillViews() = 0;
-    virtual void AfterRebuild() = 0; // the views are at rest again: the panel follows them
-    // Unless overridden: the time alone.
+    virtual void AfterRebuild() = 0; // called when the views are filled; updates the panel
+    // Shows only the time unless overridden.
     virtual void SetColumnCaption(TBoardColumn& column);
-    virtual void ApplyZeitFormat() {} // to the window's edits and columns
-    virtual void BeforeRefresh() {}   // when it opens, and on "Aktualisieren"; tables are fresh
+    virtual void ApplyZeitFormat() {} // sets the time format of the window's edits and columns
+    // called when the window opens and for "Aktualisieren", after the tables were refreshed
+    virtual void BeforeRefresh() {}
 
-    void Rebuild();          // from what the tables hold now
-    bool Refreshing = false; // meanwhile: what the views tell is not the user's doing
-    TShownTimeSettings ShownSettings; // the settings that the times on the board follow
+    void Rebuild(); // from the current content of the tables
+    // true while the views are being filled: their events don't come from the user
+    bool Refreshing = false;
+    TShownTimeSettings ShownSettings; // the settings by which the board formats its times
 
-    // Linked, opened, refreshed and closed with the window. They have no handlers that ask or tell.
+    // Tables that are linked, opened, refreshed and closed with the window. They must not have
+    // event handlers that ask the user or show messages.
     TKarteiTable KatDB;
     void AddTable(TKarteiTable& table, const QString& tableName);
-    // Tells an error of the table engine and aborts.
+    // Runs the change. Shows an error of the table engine to the user, then aborts.
     void ChangeTables(const std::function<void()>& change, const QString& tableName = Kat::Table);
 
-    QString ZeitText(int zeit) const; // in the window's format; empty for none
+    QString ZeitText(int zeit) const; // in the window's format; empty if there is no time
     void SetZeitFormat(TZNWKZeitEdit* edit) const;
 
     // --- For constructors ---
     QHBoxLayout* AddPanelRow();
-    // With its caption above it.
+    // Adds a field with its caption above it.
     template <class Edit>
     Edit* AddPanelField(QHBoxLayout* row, const char* name, const QString& caption, int width,
                         bool readOnly = true) {
@@ -61,13 +64,14 @@ protected:
         InsertPanelField(row, edit, caption, width, readOnly);
         return edit;
     }
-    // Behind those that the work menu has; the picture is one of imlWorkStl.
+    // Adds a command after the existing ones of the work menu. `image` is an image of imlWorkStl.
     TZNMenuItem* AddWorkCommand(const char* name, const QString& caption, const QString& hint,
                                 int image, std::function<void()> click);
-    // Opens that report, after StoreWKSettings.
+    // Adds a command that opens a report. Calls StoreWKSettings() first.
     TZNMenuItem* AddReportCommand(const char* name, const QString& caption, const QString& hint,
                                   int image, int code);
-    // What the window sets of the competition's settings; also when it closes.
+    // Stores settings of the competition that belong to this window. Also called when the window
+    // closes.
     virtual void StoreWKSettings() {}
 
     // --- Hooks of the base ---
@@ -83,7 +87,7 @@ protected:
     void RefreshData() override;
     void UpdateZeitColumn() override;
     void EnableOwnControls() override;
-    void WorkSrcStateChange(TDataSet&) override {} // no record is ever edited in WorkDB
+    void WorkSrcStateChange(TDataSet&) override {} // WorkDB is never edited
 
 private:
     TZNGridView* CreateBoardView();
@@ -93,13 +97,13 @@ private:
 
     const TBoardInfo info_;
     TZNSplitter* splitter_;
-    int listWidth_; // also while the list is hidden
+    int listWidth_; // also kept while the list is hidden
     std::vector<TKarteiTable*> tables_;
     std::vector<TZNMenuItem*> reportItems_;
     bool isBuilt_ = false;
 };
 
-// The pictures of imlWorkStl.
+// Images of imlWorkStl.
 namespace StlImage {
 enum {
     StartList,

@@ -1,4 +1,4 @@
-// A box in which people tick "Alle", or some of the legs 1 to 10.
+// Functions for a combo box in which users select "Alle" (all) or some of the legs 1 to 10.
 #pragma once
 
 #include "data/schema/QVTables.h"
@@ -9,7 +9,7 @@ inline void FillLegSelection(TZNCheckCombobox& box) {
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) box.AddCheckItem(QString::number(lNr), false);
 }
 
-// For when its list closes: nothing at all means all.
+// Call it when the list of the box closes. Selects "Alle" if nothing is selected.
 inline void ChooseAllLegsIfNone(TZNCheckCombobox& box) {
     if (box.IsNull()) box.SetChecked(0, true);
 }

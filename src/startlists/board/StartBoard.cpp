@@ -91,7 +91,7 @@ int TStartBoard::ColumnWidth(const std::vector<TBoardColumn>& columns) const {
 }
 
 void TStartBoard::AddColumn(const TBoardColumn& head, int width) {
-    // Without a caption the column would show its name.
+    // A blank, since the view would show the name of a column without a caption.
     const QString caption = head.Caption.isEmpty() ? " " : head.Caption;
     TZNGridColumn& column =
         view_.AddColumn({"StartZ" + QString::number(head.Zeit), caption, width});
@@ -140,7 +140,8 @@ bool TStartBoard::FocusCell(TBoardKey key) {
     return true;
 }
 
-// The cells of a row have nothing in common, so only the focused one stands out.
+// Highlights only the focused cell instead of the whole row, since the cells of a row aren't
+// related.
 void TStartBoard::DrawCell(QPainter& canvas, TGridCell& place) const {
     place.Done = true;
     canvas.fillRect(place.Rect, place.Focused ? place.Background : QColor(Qt::white));

@@ -1,20 +1,21 @@
-// Classes by their times: a grid view with one column for each time, and a cell in it for each
-// class, or leg of a class, that has this time. It knows no table: who changes one shows all anew.
+// Shows classes by time in a grid view. Each time has a column, with a cell for each class, or leg
+// of a class, that has this time. The board doesn't read tables: after a change, call Show() with
+// all cells.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
 #include "framework/grid/GridView.h"
 
-// What a cell stands for.
+// Identifies the class or leg of a cell.
 struct TBoardKey {
-    int KatNr = 0; // 0 is nothing
-    int LNr = 0;   // the leg, or the first of several; 0 is the whole class
+    int KatNr = 0; // 0 if there is none
+    int LNr = 0;   // the leg, or the first of several legs; 0 for the whole class
 
     explicit operator bool() const { return KatNr != 0; }
     bool operator==(const TBoardKey&) const = default;
 };
 
-// The left or right part of a cell. Invalid colours are the usual ones.
+// The left or right half of a cell. Invalid colours mean the default.
 struct TBoardText {
     QString Text = {};
     QColor Color = {};
@@ -24,46 +25,49 @@ struct TBoardText {
 
 struct TBoardCell {
     TBoardKey Key;
-    int Zeit = Zeit::Keine; // of its column
+    int Zeit = Zeit::Keine; // time of its column
     TBoardText Left = {};
     TBoardText Right = {};
-    int Count = 0; // its share of the column's sum
+    int Count = 0; // added to the column's sum
 };
 
 struct TBoardColumn {
     int Zeit;
-    int Sum = 0; // of the counts of its cells
+    int Sum = 0; // sum of the counts of its cells
     QString Caption = {};
-    QColor Color = {}; // of the caption
+    QColor Color = {}; // colour of the caption
 };
 
 namespace BoardLook {
-inline const QColor Note{0x00, 0x80, 0x00};   // text beside a class
-inline const QColor Wrong{0xFF, 0x00, 0x00};  // text
-inline const QColor Unsure{0xFF, 0xDD, 0x80}; // ground; that of faults is Look::Error
+inline const QColor Note{0x00, 0x80, 0x00};   // additional text beside a class
+inline const QColor Wrong{0xFF, 0x00, 0x00};  // text of errors
+inline const QColor Unsure{0xFF, 0xDD, 0x80}; // background; errors have Look::Error
 } // namespace BoardLook
 
 class TStartBoard {
 public:
-    // The view must have no columns and outlive the board. Columns that nobody has sized are as
-    // wide as their texts need, and at least so wide.
+    // The view must have no columns and must outlive the board. Until the user changes their width,
+    // columns are as wide as their texts need, but at least defaultWidth.
     TStartBoard(TZNGridView& view, int defaultWidth);
     TStartBoard(const TStartBoard&) = delete;
 
     TEvent<TBoardColumn&> OnGetCaption;
-    bool NoTimeFirst = false; // the column of Zeit::Keine; else it is the last one
-    int Box1Width;            // people set it by sizing the first column; all follow
+    bool NoTimeFirst = false; // puts the column of Zeit::Keine first instead of last
+    int Box1Width;            // set when the user resizes the first column; applies to all columns
 
-    // The cells stand in this order from the top. Further times get a column even without a cell.
-    // The focus stays on its cell, or where that was.
+    // Shows the cells, in this order from top to bottom. Adds a column for each of furtherTimes
+    // even if it has no cell. Keeps the focus on the same cell or, if that is gone, at the same
+    // position.
     void Show(std::vector<TBoardCell> cells, const std::vector<int>& furtherTimes = {});
 
     const std::vector<TBoardCell>& Cells() const { return cells_; }
-    const TBoardCell* CellAt(TGridRecord record, const TZNGridColumn* column) const; // or null
-    const TBoardCell* FocusedCell() const;                                           // or null
+    // nullptr if there is none
+    const TBoardCell* CellAt(TGridRecord record, const TZNGridColumn* column) const;
+    const TBoardCell* FocusedCell() const; // nullptr if there is none
     static int ZeitOf(const TZNGridColumn& column) { return column.Tag; }
 
-    // A key without a leg means the first cell of the class. False when there is no such cell.
+    // Focuses a cell, or the first cell of the class if the key has no leg. Returns false if there
+    // is no such cell.
     bool FocusCell(TBoardKey key);
 
 private:
@@ -76,10 +80,10 @@ private:
     TZNGridView& view_;
     const int defaultWidth_;
     int shownWidth_ = 0;
-    std::vector<TBoardCell> cells_; // the view holds their indexes
+    std::vector<TBoardCell> cells_; // the records of the view hold indexes into this vector
 };
 
-// Whether it is the wanted one; without a leg any of the class is.
+// Returns whether the key is the wanted one. If `wanted` has no leg, any leg of the class matches.
 inline bool Matches(TBoardKey wanted, TBoardKey key) {
     return wanted.KatNr == key.KatNr && (wanted.LNr == 0 || wanted.LNr == key.LNr);
 }

@@ -21,7 +21,8 @@ constexpr auto IndexColumn = "Index";
 constexpr int SaveImage = 3; // of imlWorkButtons
 constexpr int CancelImage = 4;
 constexpr int RemoveImage = 2;
-constexpr std::chrono::milliseconds DropLockWait{1500}; // with the mouse button held
+// short, since the user is holding the mouse button
+constexpr std::chrono::milliseconds DropLockWait{1500};
 
 } // namespace
 
@@ -67,7 +68,8 @@ void TTimeBoardForm::AddPanelButtons() {
     btn_Post->SetImage(&ImageModul().imlWorkButtons, SaveImage);
     btn_Cancel = AddPushButton(row, "btn_Cancel", "Zuruecksetzen", {}, [this] { miCancelClick(); });
     btn_Cancel->SetImage(&ImageModul().imlWorkButtons, CancelImage);
-    btn_Cancel->setFocusPolicy(Qt::TabFocus); // it works also when what was typed can't be left
+    // also usable if the typed text is invalid, which keeps the focus in its edit
+    btn_Cancel->setFocusPolicy(Qt::TabFocus);
     btn_ResetKat =
         AddPushButton(row, "btn_ResetKat", "Entfernen", {}, [this] { btn_ResetKatClick(); });
     btn_ResetKat->SetImage(&ImageModul().imlWorkButtons, RemoveImage);
@@ -80,11 +82,11 @@ void TTimeBoardForm::AddPanelButtons() {
     gb_Kat->Items->addWidget(lbl_MoveStartZ1);
     lbl_MoveStartZ1->hide();
 
-    // Tab leads from the views straight to what can be typed.
-    QWidget* before = tvKat;
-    for (QWidget* next : edits_) setTabOrder(std::exchange(before, next), next);
-    for (QWidget* next : {btn_Post, btn_Cancel, btn_ResetKat}) {
-        setTabOrder(std::exchange(before, next), next);
+    // The Tab key goes from the views directly to the fields for typing.
+    QWidget* previous = tvKat;
+    for (QWidget* widget : edits_) setTabOrder(std::exchange(previous, widget), widget);
+    for (QWidget* widget : {btn_Post, btn_Cancel, btn_ResetKat}) {
+        setTabOrder(std::exchange(previous, widget), widget);
     }
 }
 
@@ -115,7 +117,7 @@ void TTimeBoardForm::ConnectView(TZNGridView& view) {
     });
 }
 
-// Views tell of their focus even while the window is taken apart.
+// Sets a flag, since the views send focus events even while the window is being destroyed.
 void TTimeBoardForm::Destruct() {
     Drag.Cancel();
     isDestructing_ = true;
@@ -180,17 +182,18 @@ void TTimeBoardForm::SelectKat() {
 
 void TTimeBoardForm::ShowPanel(const TBoardCell* cell) {
     const QScopedValueRollback updating(KatOrgUpdating, true);
-    const bool isThere = cell && KatDB.Active() && KatDB.Locate(Kat::KatNr, cell->Key.KatNr);
-    if (!isThere || cell->Key != panelCell_.Key) ClearFehler(); // of a cell that was dropped
-    panelCell_ = isThere ? *cell : TBoardCell();
+    const bool hasKat = cell && KatDB.Active() && KatDB.Locate(Kat::KatNr, cell->Key.KatNr);
+    // errors of another cell that was dropped before
+    if (!hasKat || cell->Key != panelCell_.Key) ClearFehler();
+    panelCell_ = hasKat ? *cell : TBoardCell();
     const auto value = [&](const char* field) {
-        return isThere ? KatDB.FieldByName(field).Value() : QVariant();
+        return hasKat ? KatDB.FieldByName(field).Value() : QVariant();
     };
     fld_KatNr->SetValue(value(Kat::KatNr));
     fld_KatKurz->setText(value(Kat::KatKurz).toString());
     fld_KatLang->setText(value(Kat::KatLang).toString());
-    for (TZNCustomEdit* edit : edits_) edit->setEnabled(isThere);
-    if (isThere) {
+    for (TZNCustomEdit* edit : edits_) edit->setEnabled(hasKat);
+    if (hasKat) {
         LoadPanel();
     } else {
         ClearKatPanel();
@@ -284,18 +287,18 @@ TTimeBoardForm::TKatLock::TKatLock(TTimeBoardForm& form) : table_(form.KatDB) {
 }
 
 TTimeBoardForm::TKatLock::~TKatLock() {
-    TryChanges(table_, [this] { table_.UnlockTable(); }); // a closed table has no lock left
+    TryChanges(table_, [this] { table_.UnlockTable(); }); // a closed table isn't locked any more
 }
 
-// Shows how things are now. The keyboard goes to the board: what people still type must not get
-// into another class.
+// Shows the current data, and tells the user that another PC has changed the class. Moves the focus
+// to the board, so that further typing doesn't change another class.
 void TTimeBoardForm::RejectOutdatedChange(TBoardKey key) {
     const QString katKurz = fld_KatKurz->text();
-    const bool isThere = KatDB.Locate(Kat::KatNr, key.KatNr);
+    const bool exists = KatDB.Locate(Kat::KatNr, key.KatNr);
     CancelRecord();
     RefreshData();
     if (!FocusCell(key) && !FocusCell({key.KatNr})) FocusWorkGrid();
-    if (isThere) ShowRecordChangedAbort(this, katKurz);
+    if (exists) ShowRecordChangedAbort(this, katKurz);
     ShowRecordDeletedAbort(this, katKurz);
 }
 
@@ -312,31 +315,33 @@ void TTimeBoardForm::LocateKatOrReject(TBoardKey key) {
     if (!KatDB.Locate(Kat::KatNr, key.KatNr)) RejectOutdatedChange(key);
 }
 
-// For a change that isn't typed: it means what people see.
+// Rejects a drag or a command if another PC has changed the class since it was displayed.
 void TTimeBoardForm::CheckUnchanged(TBoardKey key) {
     CheckSettingsUnchanged();
     LocateKatOrReject(key);
-    const QStringList seen = loadedTexts_;
+    const QStringList displayed = loadedTexts_;
     LoadPanel();
-    if (loadedTexts_ != seen || StoredZeit(key) != panelCell_.Zeit) RejectOutdatedChange(key);
+    if (loadedTexts_ != displayed || StoredZeit(key) != panelCell_.Zeit) RejectOutdatedChange(key);
 }
 
-// Brings the panel up to date around what was typed. False when the same was changed elsewhere.
+// Loads the stored values into all edits that the user hasn't changed. Returns false if another PC
+// has changed the same edit.
 bool TTimeBoardForm::MergeStoredChanges() {
     const QScopedValueRollback updating(KatOrgUpdating, true);
-    const QStringList seen = loadedTexts_, typed = TextsOf(edits_);
+    const QStringList displayed = loadedTexts_, typed = TextsOf(edits_);
     LoadPanel();
     if (IsInMoveMode()) EnableOnlyMovedEdit();
-    bool isFree = true;
-    for (qsizetype i = 0; i < seen.size(); ++i) {
-        if (typed[i] == seen[i]) continue;
-        isFree &= loadedTexts_[i] == seen[i] || loadedTexts_[i] == typed[i];
+    bool isMergeable = true;
+    for (qsizetype i = 0; i < displayed.size(); ++i) {
+        if (typed[i] == displayed[i]) continue;
+        isMergeable &= loadedTexts_[i] == displayed[i] || loadedTexts_[i] == typed[i];
         edits_[i]->setText(typed[i]);
     }
-    return isFree;
+    return isMergeable;
 }
 
-// False when something has changed since the checks. Nobody can be told before this has ended.
+// Returns false if the class has changed since the checks. The caller tells the user after the
+// transaction has ended.
 bool TTimeBoardForm::StorePanel(TBoardKey key) {
     const TKatLock lock(*this);
     TTableCursor teams(TKarteiTable(KatDB.DatabaseName(), Teiln::Table));
@@ -351,26 +356,28 @@ bool TTimeBoardForm::StorePanel(TBoardKey key) {
 }
 
 int TTimeBoardForm::CountAffectedTeams(TBoardKey key) const {
-    if (key.LNr == 0 && panelCell_.Zeit == Zeit::Keine) return 0; // without a start it has none
+    // without a start time the class has no results
+    if (key.LNr == 0 && panelCell_.Zeit == Zeit::Keine) return 0;
     const auto isMoved = [&](int katNr) { return katNr == key.KatNr || IsMovedAlong(katNr); };
     return CountStaffelnWithZiel(*AktWK(), isMoved, key.LNr);
 }
 
-void TTimeBoardForm::ConfirmResultChange(int count, const QString& before) {
-    if (count == 0 && before.isEmpty()) return;
+void TTimeBoardForm::ConfirmResultChange(int count, const QString& warning) {
+    if (count == 0 && warning.isEmpty()) return;
     const QString text =
         count == 0 ? MLText("Wollen Sie das wirklich?")
                    : MLText("%1 Staffeln haben bereits Zielzeiten, und ihre Ergebnisse koennen "
                             "sich dadurch aendern.\\\\nWollen Sie das wirklich?")
                          .arg(count);
-    if (!FrageNein(this, windowTitle(), before.isEmpty() ? text : before + '\n' + text)) Abort();
+    if (!FrageNein(this, windowTitle(), warning.isEmpty() ? text : warning + '\n' + text)) Abort();
 }
 
-QStringList TTimeBoardForm::ChangedNotstarts(const TRaceKat& kat, const TRaceKat& then) const {
+QStringList TTimeBoardForm::ChangedNotstarts(const TRaceKat& kat,
+                                             const TRaceKat& changedKat) const {
     QStringList texts;
     for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
         const int zeit = kat.Notstart[lNr];
-        if (then.Notstart[lNr] == zeit) continue;
+        if (changedKat.Notstart[lNr] == zeit) continue;
         texts += kat.KatKurz + '/' + QString::number(lNr) + " (" + ZeitText(zeit) + ')';
     }
     return texts;
@@ -385,7 +392,8 @@ void TTimeBoardForm::AskToMoveFollowingStarts(TBoardKey key, int from, int to) {
                                     "werden?")
                                  .arg(starts.join(", "));
     SystemBeep();
-    // Once people have finished it corrects what has been, and isn't a later start for all.
+    // Once teams have finished, the change corrects a start in the past. It isn't a postponement,
+    // so that "no" is the default.
     const auto kind = CountAffectedTeams(key) > 0 ? mdtFrageNein : mdtFrageAbbruch;
     const int answer = ZNMsgDlg(this, kind, windowTitle(), question);
     if (answer == mrCancel) Abort();
@@ -506,7 +514,7 @@ void TTimeBoardForm::HandleDragOver(const TGridDragPlace& at, bool& accept) {
 void TTimeBoardForm::HandleDrop(const TGridDragPlace& at) {
     const TBoardCell cell = panelCell_;
     const int zeit = TStartBoard::ZeitOf(*at.Hit.Column);
-    UnlockAfterDrag(); // no PC waits for the answer
+    UnlockAfterDrag(); // releases the lock, so that other PCs don't wait for the user's answer
     ConfirmResultChange(CountAffectedByDrop(cell, zeit), MoveWarning(cell.Key, cell.Zeit, zeit));
     AskToMoveFollowingStarts(cell.Key, cell.Zeit, zeit);
     ChangeTables([&] {

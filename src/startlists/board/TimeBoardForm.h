@@ -1,13 +1,14 @@
-// The base of the windows in which classes, or their legs, get a time: the board, the list of those
-// without one, and the panel of the focused one. It brings dragging, the search, the move mode and
-// the changed state; a window says what is shown and stored. TQVStlOrganisationKatForm is a model.
+// The base of the windows in which classes or their legs get a time. They have a board, a list of
+// the classes without a time, and a panel for the focused class. This base provides dragging,
+// searching, the move mode and saving. A window defines what is shown and stored; see
+// TQVStlOrganisationKatForm as an example.
 //
-// Another PC may change the same class meanwhile. Of the panel only what was typed is stored,
-// beside what the other one has; when both have changed the same, or the class is gone, people are
-// told and decide anew.
+// Another PC may change the same class meanwhile. Only the edits that the user has changed are
+// stored, and the other PC's changes stay. If both have changed the same edit, or the class is
+// gone, the user is told and has to decide again.
 //
-//     nothing changed    any cell can be chosen, dragged or removed
-//     changed            only Save and Cancel lead on; the move mode is such a state
+// While the panel is unchanged, any cell can be focused, dragged or removed. Once it is changed,
+// only Save and Cancel are possible. The move mode counts as changed.
 #pragma once
 
 #include "framework/controls/edits/ZNNumberEdit.h"
@@ -19,8 +20,8 @@ struct TTimeBoardInfo { // texts are native
     QString Title;
     int Help;
     QString ListCaption;
-    QString NoTimesText; // on the empty board
-    QString MoveHint;    // of the command
+    QString NoTimesText; // shown on the empty board
+    QString MoveHint;    // hint of the command "Verschieben"
     QString MoveRequest; // shown in move mode
     int BoxWidth = 120;
 };
@@ -31,7 +32,8 @@ public:
     TZNGridView* const tvKat = ListView;
     TZNMenuItem* miMoveStartZ1;
 
-    // The panel. A window adds its fields to KatRow or further rows, then calls AddPanelButtons.
+    // The panel. A window adds its fields to KatRow or to further rows, then calls
+    // AddPanelButtons().
     QHBoxLayout* KatRow;
     TZNIntegerEdit* fld_KatNr;
     TZNTextEdit* fld_KatKurz;
@@ -47,64 +49,69 @@ protected:
     TTimeBoardForm(QWidget* owner, const char* name, const TTimeBoardInfo& info);
 
     void AddPanelButtons();
-    void ConnectEdit(TZNCustomEdit* edit); // typing in it changes the panel
+    void ConnectEdit(TZNCustomEdit* edit); // typing in the edit marks the panel as changed
 
     // --- What is shown ---
 
-    // For FillViews. Of the cells in the list only the key and the left text count.
+    // Call it in FillViews(). For the cells of the list, only the key and the left text are used.
     void ShowCells(std::vector<TBoardCell> onBoard, std::vector<TBoardCell> inList,
                    const std::vector<int>& furtherTimes = {});
     const TBoardCell& ListedCell(TGridRecord row) const; // of tvKat
-    // The window's own fields. KatDB stands on the class.
+    // Loads the window's own fields. The class is the current record of KatDB.
     virtual void LoadKatPanel(TBoardKey key) = 0;
     virtual void ClearKatPanel() = 0;
-    // What KatDB holds where the cell stands: cell.Zeit, unless another PC has changed it.
+    // Returns the time that KatDB has for this cell. It differs from the cell's own time if another
+    // PC has changed it.
     virtual int StoredZeit(TBoardKey key) = 0;
-    // Where the request to save or cancel is shown, and where the move mode has the new time typed.
+    // Returns the edit for the time. It shows the request to save or cancel, and in move mode takes
+    // the new time.
     virtual TZNCustomEdit* TimeEdit() = 0;
-    // The teams whose results hang on a start that changes: by what was typed, by dragging the cell
-    // there, and by removing its time.
+    // These functions count the teams whose results change with a start: by typing a time, by
+    // dragging the cell to another time, and by removing the time.
     virtual int CountAffectedByInput();
     virtual int CountAffectedByDrop(const TBoardCell& cell, int zeit) {
         return CountAffectedTeams(cell.Key);
     }
     virtual int CountAffectedByRemoval(TBoardKey key) { return CountAffectedTeams(key); }
 
-    // --- What is stored. KatDB stands on the class, just read. Errors of the engine are told, and
-    // the board is built anew afterwards ---
+    // --- Storing. KatDB has just been read, and the class is its current record. Errors of the
+    // engine are shown to the user, and the board is rebuilt afterwards ---
 
-    // Save: ValidateRecord marks what is wrong with the panel, then this stores it. In move mode
-    // it moves the time for all classes. It runs in a transaction, so it neither asks nor tells.
+    // Stores the panel after ValidateRecord() has checked it. In move mode, moves the time of all
+    // classes that have it. Runs in a transaction, so it must not ask the user or show messages.
     virtual void WriteKatPanel() = 0;
     virtual void RemoveTime(TBoardKey key) = 0;
-    virtual QString RemovalWarning(TBoardKey key); // the times that are lost, translated
+    virtual QString RemovalWarning(TBoardKey key); // translated text about times that get lost
     virtual void StoreDroppedCell(const TBoardCell& cell,
-                                  int zeit) = 0; // from the list cell.Zeit is none
-    virtual void CheckDroppedCell() {}           // the panel shows the cell again
-    // What else changes when a time is dragged or moved to another one, translated.
+                                  int zeit) = 0; // Zeit::Keine is the time of a cell from the list
+    virtual void CheckDroppedCell() {}           // called when the panel shows the dropped cell
+    // Returns a translated warning about what else changes if a time is dragged or moved.
     virtual QString MoveWarning(TBoardKey key, int from, int to) { return {}; }
-    // The same before a save.
+    // Returns the same warning before the panel is saved.
     virtual QString SaveWarning(int from, int to) {
         return IsInMoveMode() ? MoveWarning(panelCell_.Key, from, to) : QString();
     }
-    // The mass starts that become others, as "H21/3 (12:30:00)".
-    QStringList ChangedNotstarts(const TRaceKat& kat, const TRaceKat& then) const;
-    // Before a time becomes another one: the starts that could go along, "H21 (12:30:00)".
+    // Returns the mass starts that change, such as "H21/3 (12:30:00)".
+    QStringList ChangedNotstarts(const TRaceKat& kat, const TRaceKat& changedKat) const;
+    // Returns the later starts that can move along with a time, such as "H21 (12:30:00)".
     virtual QStringList FollowingStartTexts(TBoardKey key, int from, int to) { return {}; }
-    virtual void LockForDrag() {} // may refuse by raising
-    virtual void UnlockAfterDrag() {
-    } // on every way out, before errors are told; maybe more than once
+    virtual void LockForDrag() {} // throws to refuse dragging
+    // Called at every end of a drag, before errors are shown; maybe more than once.
+    virtual void UnlockAfterDrag() {}
     virtual QString DragText() { return fld_KatKurz->text(); }
     virtual void EnableOnlyMovedEdit() {}
 
-    // Aborts unless the user agrees. The text, if any, comes first, and is reason to ask.
-    void ConfirmResultChange(int count, const QString& before = {});
+    // Asks before results change, and aborts if the user refuses. Also asks if only the text isn't
+    // empty; the text is shown first.
+    void ConfirmResultChange(int count, const QString& warning = {});
 
     // --- State ---
 
-    const TBoardCell& PanelCell() const { return panelCell_; } // its key is false when it is empty
+    // its key is false if the panel is empty
+    const TBoardCell& PanelCell() const { return panelCell_; }
     bool IsInMoveMode() const { return altMoveStartZ1 != Zeit::Keine; }
-    // Nobody else writes to the classes as long as it lives. Tells and aborts when somebody does.
+    // Keeps other PCs from writing to the classes. The constructor shows a message and aborts if
+    // another PC has locked them.
     class TKatLock {
     public:
         explicit TKatLock(TTimeBoardForm& form);
@@ -115,18 +122,20 @@ protected:
         TKarteiTable& table_;
     };
 
-    // What people want with the starts that could go along with the change.
+    // The user's answer whether later starts move along with the change.
     TFollowingStarts FollowingChoice = TFollowingStarts::Stay;
-    // What the edit holds. A typed time of day is on the day of the time that it replaces.
+    // Returns the time in the edit. A typed time of day gets the day of the time that it replaces.
     static int TypedZeit(const TZNWKZeitEdit& edit, int replaced);
 
-    int altMoveStartZ1 = Zeit::Keine; // the time that is being moved
-    bool KatOrgUpdating = false;      // the program fills the panel
+    int altMoveStartZ1 = Zeit::Keine; // the time that is being moved; Zeit::Keine outside move mode
+    bool KatOrgUpdating = false;      // true while the program fills the panel
 
-    // On the board, else in the list, and gives that view the focus. False when it isn't shown.
+    // Focuses the cell on the board or, if it isn't there, in the list. Returns false if it is in
+    // neither.
     bool FocusCell(TBoardKey key);
-    void SelectKat(); // the panel follows the focused cell of the view that had the focus last
-    bool IsBoardActive() const { return activeView_ == tvOrg; } // that view
+    void SelectKat(); // shows the focused cell of the active view in the panel
+    // the board had the focus last, not the list
+    bool IsBoardActive() const { return activeView_ == tvOrg; }
 
     // --- Hooks of the bases ---
     void AfterRebuild() override;
@@ -146,10 +155,12 @@ private:
     void HandleViewEntered(TZNGridView& view);
     const TBoardCell* ActiveCell() const;
     void ShowPanel(const TBoardCell* cell);
-    bool IsMovedAlong(int katNr) const; // in move mode, since it has that time too
+    // true in move mode if the class has the time that is being moved
+    bool IsMovedAlong(int katNr) const;
     void SetMoveMode(int zeit);
 
-    // Is the class still what the panel shows? If not, people are told and it aborts.
+    // These functions check that the class is still as the panel shows it. If it isn't, they tell
+    // the user and abort.
     void CheckSettingsUnchanged();
     void LocateKatOrReject(TBoardKey key);
     void CheckUnchanged(TBoardKey key);
@@ -158,9 +169,10 @@ private:
     bool StorePanel(TBoardKey key);
     [[noreturn]] void RejectOutdatedChange(TBoardKey key);
 
-    int CountAffectedTeams(TBoardKey key) const; // from that leg on; in move mode of all classes
-    void AskToMoveFollowingStarts(TBoardKey key, int from,
-                                  int to); // aborts when people want no change at all
+    // counts from the key's leg on; in move mode in all moved classes
+    int CountAffectedTeams(TBoardKey key) const;
+    // Asks whether later starts move along. Aborts if the user cancels.
+    void AskToMoveFollowingStarts(TBoardKey key, int from, int to);
 
     void miMoveStartZ1Click();
     void btn_ResetKatClick();
@@ -170,10 +182,10 @@ private:
     void HandleDragEnd();
 
     const QString moveRequest_;
-    std::vector<TBoardCell> listed_; // tvKat holds their indexes
+    std::vector<TBoardCell> listed_; // the records of tvKat hold indexes into this vector
     std::vector<TZNCustomEdit*> edits_;
     TZNGridView* activeView_ = tvOrg;
     TBoardCell panelCell_;
-    QStringList loadedTexts_; // the texts of the edits before anybody typed
+    QStringList loadedTexts_; // texts of the edits before the user typed
     bool isDestructing_ = false;
 };

@@ -1,4 +1,5 @@
-// The list "Startliste erstellen - Uebersicht": the classes with start time, teams and numbers.
+// The list "Startliste erstellen - Uebersicht": the classes with start time, number of teams and
+// start numbers.
 #pragma once
 
 #include "startlists/checks/StartPlanList.h"

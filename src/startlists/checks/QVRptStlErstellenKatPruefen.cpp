@@ -8,7 +8,7 @@
 namespace {
 constexpr int TeamLine = 1;
 constexpr int KatLine = 2;
-constexpr int MaxListed = 10; // of the teams without a number
+constexpr int MaxListed = 10; // teams without a start number
 } // namespace
 
 TQVRptStlErstellenKatPruefenForm::TQVRptStlErstellenKatPruefenForm(QWidget* owner)
@@ -32,8 +32,9 @@ void TQVRptStlErstellenKatPruefenForm::WriteTeamsWithoutStartNr(
     WriteTeamsHeader("Staffeln ohne Startnummer");
     int count = 0;
     for (const TStartTeam& team : teams) {
-        const bool needsOne = team.KatNr != ReserveKatNr; // a place for cards never starts
-        if (!team.StartNr && needsOne && ++count <= MaxListed) WriteTeam(team);
+        // the reserve class only holds cards, and never starts
+        const bool needsStartNr = team.KatNr != ReserveKatNr;
+        if (!team.StartNr && needsStartNr && ++count <= MaxListed) WriteTeam(team);
     }
     if (count > MaxListed) {
         ReportWriter.WriteLog("     .....>>.....>>.....>>..... + " +

@@ -1,5 +1,5 @@
-// The check "Startlisten-Auslosung pruefen": classes without a start time, teams without a number,
-// and the numbers that the whole field has twice or not at all.
+// The check "Startlisten-Auslosung pruefen". It lists classes without a start time, teams without a
+// start number, and numbers that occur twice or are missing.
 #pragma once
 
 #include "startlists/checks/StartCheckList.h"
@@ -13,7 +13,7 @@ protected:
     void WriteAll() override;
 
 private:
-    // The teams are in the order of their numbers.
+    // `teams` must be sorted by start number.
     void WriteTeamsWithoutStartNr(const std::vector<TStartTeam>& teams);
     void WriteDoubleAndMissingStartNrs(const std::vector<TStartTeam>& teams);
     void WriteTeamsHeader(const QString& title);

@@ -1,5 +1,5 @@
-// What the checks of the start's organisation and of the draw share: sections with a title and what
-// is wrong, written in one pass.
+// The common base of the two checks for the start: the organisation and the draw. A check consists
+// of sections with a title and a list of errors.
 #pragma once
 
 #include "reports/window/ListForm.h"
@@ -8,9 +8,9 @@ class TStartCheckForm : public TListForm {
 protected:
     TStartCheckForm(QWidget* owner, const char* name, const TListInfo& info);
 
-    void WriteTitle(const QString& title); // as it is to be read; a blank line follows
+    void WriteTitle(const QString& title); // already translated; a blank line follows
     void EndSection(bool hasFaults);
-    // A whole section, with lines of that layout. The title is native.
+    // Writes a whole section with lines of this layout. The title is native.
     void WriteKatsWithoutStart(const QString& title, int layout);
 
     TKarteiTable& KatDB = AddTable(Kat::Table);

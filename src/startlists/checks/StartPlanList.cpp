@@ -59,7 +59,7 @@ void TStartPlanListForm::FillAuswahl() {
     try {
         typNames_ = ReadNames(KatTyp::Table, KatTyp::IdNr, KatTyp::Name);
     } catch (const EDatabaseError&) {
-        // Where the table is damaged the classes are shown without them.
+        // If the table of class types is damaged, the classes are shown without their types.
     }
     TListForm::FillAuswahl();
 }

@@ -1,5 +1,6 @@
-// What the overviews of the start's organisation and of the draw share: one line for each selected
-// class, in groups as long as the selection is sorted by start time first.
+// The common base of the overviews of the start's organisation and of the draw. They have a line
+// for each selected class. If the selection is sorted by start time first, classes with the same
+// time form a group.
 #pragma once
 
 #include "reports/window/ListForm.h"
@@ -7,13 +8,13 @@
 
 class TStartPlanListForm : public TListForm {
 protected:
-    // The column stands in the selection between the names and the type of the class.
+    // ownColumn is shown in the selection between the names and the type of the class.
     TStartPlanListForm(QWidget* owner, const char* name, const TListInfo& info,
                        const TGridColumnDef& ownColumn);
 
-    virtual void AfterKatLine() {}                       // behind each line of a group
-    virtual void AfterGroup() {}                         // behind its last one
-    const TStartKat& AktKat() const { return *aktKat_; } // whose line is being written
+    virtual void AfterKatLine() {}                       // called after each line of a group
+    virtual void AfterGroup() {}                         // called after the last line of a group
+    const TStartKat& AktKat() const { return *aktKat_; } // the class whose line is being written
 
     void FillAuswahl() override;
     void BeforeWrite() override;
@@ -21,7 +22,7 @@ protected:
     void AfterWrite() override;
     TZNGridColumn* GetZeitColumn() override;
 
-    // The texts of a table by its numbers.
+    // Reads a text field of a table. The result is indexed by the key field.
     QHash<int, QString> ReadNames(const QString& tableName, const QString& key,
                                   const QString& text);
 
@@ -30,7 +31,7 @@ protected:
 private:
     TKarteiTable& TeilnDB = AddTable(Teiln::Table);
     TKarteiTable& KatTypDB = AddTable(KatTyp::Table);
-    QHash<int, QString> typNames_; // for the selection
+    QHash<int, QString> typNames_; // class types, for the selection
     TStartData startData_;
     const TStartKat* aktKat_ = nullptr;
     bool IsStartZReport = false;

@@ -1,4 +1,5 @@
-// How the window "Startliste erstellen" changes start numbers. StartNrDraw.h has the rules.
+// The commands of the window "Startliste erstellen" that change start numbers. StartNrDraw.h has
+// the rules.
 #include "startlists/draw/QVStlErstellenKat.h"
 
 #include "base/Abort.h"
@@ -38,12 +39,13 @@ void TQVStlErstellenKatForm::EnableOwnControls() {
     miStlAnpassen->setEnabled(CanDrawAllKats() && IsNumberedByKat());
 }
 
-// The window may have been open for hours: the first runners may have come in meanwhile.
+// Reads the data again and aborts if the command isn't allowed any more. The window may have been
+// open for hours, and the first runners may have finished.
 void TQVStlErstellenKatForm::CheckStillAllowed(const std::function<bool()>& isAllowed) {
     const int katNr = aktKatNr_;
     AktWK()->ReadWKCfg();
     Rebuild();
-    if (katNr != aktKatNr_) FocusKat(katNr); // never another class in place of a deleted one
+    if (katNr != aktKatNr_) FocusKat(katNr); // doesn't select another class if this one was deleted
     if (isAllowed()) return;
     QString text = MLText("Die Startlisten-Auslosung ist deshalb nur eingeschraenkt moeglich.");
     text.prepend(MLText(startData_.HasZielzeit() ? "Einige Teilnehmer haben bereits Zielzeiten."
@@ -101,7 +103,7 @@ void TQVStlErstellenKatForm::ConfirmVerluste(const TVerluste& verluste, const TD
     if (!FrageNein(this, QuestionCaption, text)) Abort();
 }
 
-void TQVStlErstellenKatForm::RunDraw(const TDrawCommand& work) {
+void TQVStlErstellenKatForm::RunDraw(const TDrawCommand& command) {
     const QScopedValueRollback drawing(isDrawing_, true);
     std::vector<TVakantChange> changes;
     Guarded([&] {
@@ -120,14 +122,14 @@ void TQVStlErstellenKatForm::RunDraw(const TDrawCommand& work) {
                     ProgressBar->show();
                     ProgressBar->repaint();
                 };
-                work(draw);
+                command(draw);
             });
         } catch (const EVakantClubError& error) {
             ShowFehler(this, error.what());
         }
     });
     Guarded([this] {
-        AktWK()->ReadWKCfg(); // the draw has stored how the field is numbered
+        AktWK()->ReadWKCfg(); // the draw has stored the way of numbering
         Rebuild();
     });
     ShowVakantChanges(changes);
@@ -227,12 +229,14 @@ void TQVStlErstellenKatForm::HandleDragOver(const TGridDragPlace& at, bool& acce
     accept = row && !ComputeStartRowMove(rows_, DragRow, at.Hit.Row).empty();
 }
 
-// From the race's day on they have their bibs and maps.
+// Returns the teams that get another number because one team was dragged. Returns nothing before
+// the day of the race. From then on the teams have their bibs and maps, and the user has to
+// confirm.
 QStringList
 TQVStlErstellenKatForm::AlsoRenumberedTeams(const std::vector<TNewStartNr>& changes) const {
     QStringList names;
     if (!TRaceDay(*AktWK()).IsDuringRace(QDateTime::currentDateTime())) return names;
-    for (const TNewStartNr& change : changes | std::views::drop(1)) { // behind the dragged one
+    for (const TNewStartNr& change : changes | std::views::drop(1)) { // without the dragged team
         const TGridRecord record = tvKat->FindRecord(Teiln::IdNr, change.IdNr);
         if (RowOf(record)->Team->IsVakant()) continue;
         names += QString::number(*change.Before) + ' ' +
@@ -250,7 +254,7 @@ void TQVStlErstellenKatForm::HandleDrop(const TGridDragPlace& at) {
         CreateDraw().CountRenumberVerluste(changes),
         [&](TStartNrDraw& draw) { draw.RenumberTeams(changes); }, AlsoRenumberedTeams(changes));
     RunDraw([&](TStartNrDraw& draw) {
-        if (!draw.RenumberTeams(changes)) SystemBeep(); // the rows will show what has changed
+        if (!draw.RenumberTeams(changes)) SystemBeep(); // the rebuilt rows show what has changed
     });
     tvKat->SetTopRow(topRow);
     tvKat->FocusRecord(tvKat->FindRecord(Teiln::IdNr, changes.front().IdNr));

@@ -18,7 +18,7 @@ constexpr auto StaffelColumn = "Staffel";
 constexpr int NumberWidth = 60;
 constexpr int StatusImageSize = 16;
 
-// By TStlStatus.
+// Indexed by TStlStatus.
 constexpr int StatusImages[] = {StlImage::OK,    StlImage::Error,  StlImage::Nothing,
                                 StlImage::Error, StlImage::Finish, StlImage::Clock,
                                 StlImage::Error, StlImage::Warning};
@@ -60,12 +60,12 @@ TQVStlErstellenKatForm::TQVStlErstellenKatForm(QWidget* owner)
     fld_StlVakant->addItems({MLText("Vorne"), MLText("Auslosen"), MLText("Hinten")});
 
     Board.NoTimeFirst = true;
-    const auto follow = [this] {
+    const auto focusKat = [this] {
         const TBoardCell* cell = Board.FocusedCell();
         if (!Refreshing && IsOverview()) FocusKat(cell ? cell->Key.KatNr : 0);
     };
-    tvOrg->OnFocusedRecordChanged = follow;
-    tvOrg->OnFocusedColumnChanged = follow;
+    tvOrg->OnFocusedRecordChanged = focusKat;
+    tvOrg->OnFocusedColumnChanged = focusKat;
     BuildKatList();
     BuildTeamView();
     BuildPanel();
@@ -84,7 +84,8 @@ void TQVStlErstellenKatForm::BuildKatList() {
     tvAuswKat->Column(Kat::KatKurz).SetSortOrder(soAscending);
     tvAuswKat->Column(StatusColumn).OnGetDisplayText = [this](TGridRecord row, QString& text) {
         const TStartKat* kat = startData_.Find(tvAuswKat->Value(row, Kat::KatNr).toInt());
-        text = kat ? StlStatusText(static_cast<TStlStatus>(text.toInt()), *kat) : ""; // as a hint
+        // shown as a hint
+        text = kat ? StlStatusText(static_cast<TStlStatus>(text.toInt()), *kat) : "";
     };
     tvAuswKat->OnDrawCell = [this](QPainter& canvas, TGridCell& cell) {
         if (cell.Column->FieldName() != StatusColumn) return;
@@ -95,11 +96,11 @@ void TQVStlErstellenKatForm::BuildKatList() {
         ImageModul().imlWorkStl.Icon(StatusImages[status]).paint(&canvas, picture);
         cell.Done = true;
     };
-    const auto follow = [this] {
+    const auto focusKat = [this] {
         if (!Refreshing) FocusKat(tvAuswKat->FocusedValue(Kat::KatNr).toInt());
     };
-    tvAuswKat->OnFocusedRecordChanged = follow;
-    tvAuswKat->OnCellClick = [follow](const TGridHit&) { follow(); };
+    tvAuswKat->OnFocusedRecordChanged = focusKat;
+    tvAuswKat->OnCellClick = [focusKat](const TGridHit&) { focusKat(); };
 }
 
 void TQVStlErstellenKatForm::BuildTeamView() {
@@ -167,7 +168,8 @@ void TQVStlErstellenKatForm::BuildPanel() {
 
     fld_StlStatus = AddControl<TZNTextPanel>(gb_Kat, "fld_StlStatus");
     QSizePolicy policy = fld_StlStatus->sizePolicy();
-    policy.setRetainSizeWhenHidden(true); // else the views would jump from class to class
+    // keeps the size of the views when another class is selected
+    policy.setRetainSizeWhenHidden(true);
     fld_StlStatus->setSizePolicy(policy);
     fld_StlStatus->hide();
 }
@@ -214,7 +216,7 @@ void TQVStlErstellenKatForm::InitStatusLine() {
 
 void TQVStlErstellenKatForm::OpenTables() {
     if (Creating) {
-        // Unattended, as the opening notice tells of it.
+        // Runs without messages, since ShowOpeningNotice() tells the user.
         IsWKExclusive = RunUnattended({}, [] {
                             if (!CanOpenExclusive(Kat::Table, AktWK()->aktWKVerz)) Abort();
                         }).Ok;
@@ -250,7 +252,7 @@ void TQVStlErstellenKatForm::CloseQuery(bool& canClose) {
     if (canClose) TBoardForm::CloseQuery(canClose);
 }
 
-// Another PC may have set it too.
+// Stores the setting only if it was changed here, since another PC may have changed it too.
 void TQVStlErstellenKatForm::StoreWKSettings() {
     const int vakant = fld_StlVakant->currentIndex();
     if (std::exchange(shownVakant_, vakant) == vakant) return;
@@ -269,7 +271,8 @@ bool TQVStlErstellenKatForm::IsNumberedByKat() const {
     return AktWK()->StlStartNrKat;
 }
 
-// While another PC edits a class, its first number stays as it is until the next time.
+// Corrects the first numbers of the classes. If another PC is editing a class, the correction is
+// done at the next refresh.
 void TQVStlErstellenKatForm::BeforeRefresh() {
     const TOutcome outcome = RunUnattended(LockWait, [this] { SetzeStartNr1(KatDB, TeilnDB); });
     WriteHint(outcome.Error);
@@ -361,7 +364,7 @@ void TQVStlErstellenKatForm::ShowTeams() {
 }
 
 const TStartRow* TQVStlErstellenKatForm::RowOf(TGridRecord record) const {
-    const int row = tvKat->RowOf(record); // the view never sorts
+    const int row = tvKat->RowOf(record); // valid since the view isn't sorted
     return row >= 0 && row < std::ssize(rows_) ? &rows_[row] : nullptr;
 }
 

@@ -1,8 +1,8 @@
-// The window "Startliste erstellen": start numbers are drawn, checked and exchanged. The board
-// shows the range of each class, the second tab the teams of one, the list at the right their
-// status.
+// The window "Startliste erstellen": draws, checks and exchanges start numbers. The board shows the
+// number range of each class, the second tab the teams of one class, and the list on the right the
+// status of the classes.
 //
-// QVStlErstellenKat.cpp has what is shown, DrawCommands.cpp what changes numbers.
+// QVStlErstellenKat.cpp displays the data, DrawCommands.cpp changes the numbers.
 #pragma once
 
 #include "framework/controls/edits/ZNNumberEdit.h"
@@ -83,16 +83,16 @@ private:
     bool CanDrawAllKats() const;
     bool CanRenumberKat() const;
     void CheckStillAllowed(const std::function<bool()>& isAllowed);
-    int AskFirstNr(TZNMenuItem* item, int offered); // aborts without one
+    int AskFirstNr(TZNMenuItem* item, int offered); // aborts if the user enters no number
     int AskFirstNrOfAllKats(TZNMenuItem* item, bool byClass);
     TStartNrDraw CreateDraw() const;
     using TDrawCommand = std::function<void(TStartNrDraw& draw)>;
-    // Before a command costs start numbers, or vacant places where somebody is entered, or gives
-    // numbers another map than the one that may be printed for them. The others are teams that get
-    // other numbers because one was dragged.
+    // Asks before a command if it deletes start numbers or occupied vacant places, or changes the
+    // map of a start number for which one may be printed. `renumbered` are teams that get another
+    // number because one team was dragged.
     void ConfirmVerluste(const TVerluste& verluste, const TDrawCommand& command,
-                         const QStringList& others = {});
-    void RunDraw(const TDrawCommand& work);
+                         const QStringList& renumbered = {});
+    void RunDraw(const TDrawCommand& command);
     void ShowVakantChanges(const std::vector<TVakantChange>& changes);
     void miStlStartNrAlleClick();
     void miStlStartNrClubClick();
@@ -107,11 +107,12 @@ private:
     TKarteiTable TeilnDB;
     TKarteiTable ClubDB;
     TStartData startData_;
-    std::set<int> katsWithDoubleNumbers_; // the classes that have a number twice or share one
-    std::vector<TStartRow> rows_; // of tvKat
-    int aktKatNr_ = 0;            // 0 on an empty cell of the board
+    // classes that have a number twice or share one with another class
+    std::set<int> katsWithDoubleNumbers_;
+    std::vector<TStartRow> rows_; // rows of tvKat
+    int aktKatNr_ = 0;            // 0 if the board's focused cell is empty
     int DragRow = -1;
-    int shownVakant_ = 0; // the choice as it was stored last
+    int shownVakant_ = 0; // the setting for vacant places, as last stored
     bool IsWKExclusive = false;
     bool isDrawing_ = false;
     QWidget* pnStartNr_;

@@ -1,4 +1,5 @@
-// The list "Startliste nach Bahnen": the teams of the classes that run a course on all their legs.
+// The list "Startliste nach Bahnen". For each course it lists the teams of classes that run the
+// course on all legs.
 #pragma once
 
 #include "startlists/lists/QVRptStlBase.h"

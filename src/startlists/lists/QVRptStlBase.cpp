@@ -140,7 +140,8 @@ void TQVRptStlBaseForm::WriteGroupHeader(const TGroupHeader& gruppe, int linesTo
     ReportWriter.WriteLeer();
 }
 
-// With runners a small group isn't parted at all, a larger one not before its first team is whole.
+// If the list shows runners, a small group stays on one page. A larger group stays with at least
+// its first team.
 void TQVRptStlBaseForm::WriteStaffeln(const TGroupHeader& gruppe,
                                       const TStartliste::TStaffeln& staffeln, int linesPerTeam) {
     constexpr int HeaderLines = 2, SmallGroup = 2, LinesWithoutRunners = 6;
@@ -249,7 +250,8 @@ void TQVRptStlBaseForm::WriteChangedStarts(const std::vector<TStlStart>& starts)
     ReportWriter.WriteLeer();
 }
 
-// For a runner's line TeilnStDB stands on him afterwards; none when he is gone.
+// Returns the IdNr of the line's team. For a runner's line, makes him the current record of
+// TeilnStDB; returns std::nullopt if he doesn't exist any more.
 std::optional<int> TQVRptStlBaseForm::TeamOfLine(int idNr) {
     if (zeilen_ == zlStaffeln) return idNr;
     TeilnStDB.SetFilter({});
@@ -282,17 +284,18 @@ void TQVRptStlBaseForm::WriteLabelFields(int idNr) {
     const std::optional<int> team = TeamOfLine(idNr);
     if (!team) return;
     if (zeilen_ == zlLaeufer) return WriteLabel(*team);
-    bool isFirst = true; // his label has been begun
+    bool isFirst = true; // the caller has already begun the first label
     const auto write = [&](const TTeilnStZeile& runner) {
         if (!IsLegChosen(*fld_SelectLNr, SplitLNr(runner.LNr).Leg)) return;
         if (!std::exchange(isFirst, false)) LabelPrintout->WriteNewLabel();
         WriteLabel(*team);
     };
     const TRaceTeam* const staffel = Startliste().FindStaffel(*team);
-    ForEachTeilnSt(*team, TeilnStDB, write, staffel && staffel->IsVakant()); // for the maps
+    // with empty vacant places, whose maps need labels too
+    ForEachTeilnSt(*team, TeilnStDB, write, staffel && staffel->IsVakant());
 }
 
-// Of the runner that TeilnStDB stands on.
+// Writes the label of TeilnStDB's current runner.
 void TQVRptStlBaseForm::WriteLabel(int stIdNr) {
     ILabelPrint& label = *LabelPrintout;
     const TListStyle style = Style();
@@ -314,7 +317,7 @@ void TQVRptStlBaseForm::WriteLabel(int stIdNr) {
     replace(style.ZeitText(StartZeitForLabel(lNr)), Feld::Startzeit);
 }
 
-// Nobody knows when a handover will be.
+// Returns Zeit::Keine if the runner starts at his handover, since that time isn't known yet.
 int TQVRptStlBaseForm::StartZeitForLabel(int lNr) {
     const TRaceLeg leg = ReadLegs(TeilnDB, KatDB)[lNr];
     const bool isPlanned = lNr == 1 || leg.IsFixedToNotstart || ReadKat(KatDB).IsRestartLeg(lNr);

@@ -1,5 +1,5 @@
-// The base of the start lists: the fields of teams and runners, groups, labels and exports. A list
-// declares its selection and says in WriteRecord who makes a group:
+// The base of the start lists. It has the columns of teams and runners, groups, labels and exports.
+// A list defines its selection in the constructor, and writes a group in WriteRecord():
 //
 //     const auto staffeln = Startliste().Staffeln([&](const TRaceTeam& s) { return …; });
 //     WriteStaffeln({.IdNr = nr, .Felder = {{Feld::Verein, name}}}, staffeln);
@@ -19,36 +19,36 @@ public:
     void WriteLabels() override;
     void WriteLabelFields(int idNr) override;
     QString GetCSVHeader() override;
-    QString GetCSVRecord(int idNr) override;   // the whole team, also for a runner's line
-    QString WriteXMLRecord(int idNr) override; // the same
+    QString GetCSVRecord(int idNr) override;   // exports the whole team, also for a runner's line
+    QString WriteXMLRecord(int idNr) override; // exports the whole team, also for a runner's line
 
 protected:
-    // What a line of layout 1 shows, and whose IdNr it has. A team has its runners below it and a
-    // label for each; a runner stands with the start of his leg.
+    // What a line of layout 1 shows, and whose IdNr it has. zlStaffeln: a team, with its runners
+    // below it and a label for each runner. zlLaeufer: a runner with the start of his leg.
     enum TLineKind { zlStaffeln, zlLaeufer };
     TQVRptStlBaseForm(QWidget* owner, const char* name, const QString& title, int reportId,
                       TLineKind zeilen = zlStaffeln);
 
     // --- For constructors ---
 
-    // Some orders of the teams in a group.
+    // Sort orders for the teams of a group.
     static inline const TSubIndex ByStartNr{"Startnr", Teiln::ByStartNr};
     static inline const TSubIndex ByKat{"Kategorie", Teiln::ByKatNr};
     static inline const TSubIndex ByClub{"Verein", Teiln::ByClubNr};
     static inline const TSubIndex ByEntry{"Eingabereihenfolge", {}};
 
     void DefineClubAuswahl();
-    // IOF XML, with a class for each group.
+    // Defines the export to IOF XML, in which each group is a class.
     void DefineStartXMLExport(TExportText groupV3, TExportText groupV2);
     void DefineKatXMLExport();
 
     // --- While the tables are open ---
 
-    const TStartliste& Startliste(); // read once, in the order that the user has chosen
+    const TStartliste& Startliste(); // read once, sorted as the user has chosen
 
     struct TGroupHeader {
         int IdNr;
-        std::vector<std::pair<int, QString>> Felder; // of its header
+        std::vector<std::pair<int, QString>> Felder; // columns of the header line
         QString KatTx = {};
     };
     TGroupHeader KatHeader(const TRaceKat& kat, const QString& zusatz, std::size_t anz, int start);
@@ -56,22 +56,22 @@ protected:
     static QString TitleWithCount(const QString& text, std::size_t anz); // "H21  (25)"
     QString StartText(int zeit) const;                               // "Start: 10:00:00"
 
-    // The header stays on one page with so many lines for each of the first teams.
+    // Keeps the header on the same page as the first teams, with linesPerTeam lines for each.
     void WriteStaffeln(const TGroupHeader& gruppe, const TStartliste::TStaffeln& staffeln,
                        int linesPerTeam = 6);
     void WriteStarts(const TGroupHeader& gruppe, const std::vector<TStlStart>& starts);
-    // Without a running number its column stays empty.
+    // If lfdNr is 0, the column of the running number stays empty.
     void WriteStaffel(const TRaceTeam& staffel, int lfdNr = 0);
     void WriteStart(const TStlStart& start, int lfdNr = 0);
-    // Those of them who have no start in their restart, below what has to be done about it.
+    // Lists the runners of restarts who have no start yet, with a text that says what to do.
     void WriteMissingStarts(std::vector<TStlStart> starts);
-    // Those of them whom the calculation of their restart would give another start by now.
+    // Lists the runners whose start would change if their restart were calculated again.
     void WriteChangedStarts(const std::vector<TStlStart>& starts);
 
     virtual void WriteTeamColumns(ILabelFields& zeile, const TRaceTeam& staffel, int lfdNr);
     virtual void WriteStartColumns(ILabelFields& zeile, const TStlStart& start, int lfdNr);
-    virtual int
-    StartZeitForLabel(int lNr); // on a runner's label; the tables stand on his team and class
+    // Returns the start time for a runner's label. His team and class are the current records.
+    virtual int StartZeitForLabel(int lNr);
 
     // --- Hooks of the bases ---
     void DefineLabelFields() override;

@@ -1,4 +1,4 @@
-// The list "Startliste nach Vereinen", which can be mailed to each club.
+// The list "Startliste nach Vereinen". It can be mailed to each club.
 #pragma once
 
 #include "startlists/lists/QVRptStlBase.h"

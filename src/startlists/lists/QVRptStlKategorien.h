@@ -1,4 +1,5 @@
-// The list "Startliste nach Kategorien". Uploads derive from it under names of their own.
+// The list "Startliste nach Kategorien". The forms for uploads derive from it and pass their own
+// names.
 #pragma once
 
 #include "startlists/lists/QVRptStlBase.h"

@@ -1,4 +1,4 @@
-// The list "Startliste nach Startzeiten": the teams whose first runners start together.
+// The list "Startliste nach Startzeiten": the teams grouped by the start of their first runners.
 #pragma once
 
 #include "startlists/lists/QVRptStlBase.h"

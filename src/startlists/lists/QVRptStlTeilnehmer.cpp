@@ -2,7 +2,7 @@
 
 #include "framework/grid/GridCells.h"
 
-static constexpr auto ClubText = "Club"; // a field of the selection
+static constexpr auto ClubText = "Club"; // column of the selection
 
 TQVRptStlTeilnehmerForm::TQVRptStlTeilnehmerForm(QWidget* owner)
     : TQVRptStlBaseForm(owner, "QVRptStlTeilnehmerForm", "Startliste - Staffeln einzeln", 4090004) {

@@ -4,7 +4,7 @@
 #include "data/rules/names/LookupTexts.h"
 #include "framework/grid/GridCells.h"
 
-// Fields of the selections.
+// Columns of the selections.
 static constexpr auto RowKey = "RowKey";
 static constexpr auto RestartZ = "RestartZ";
 static constexpr auto KatTypName = "KatTypName";

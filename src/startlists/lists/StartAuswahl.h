@@ -1,5 +1,5 @@
-// The selections that several report windows of the start have. A window declares one of them in
-// its constructor.
+// The selections that several report windows of the start share. A window defines one of them in
+// its constructor. The key of the selected row is passed to WriteRecord().
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -9,20 +9,21 @@ class TStartAuswahlForm : public TListForm {
 protected:
     TStartAuswahlForm(QWidget* owner, const char* name, const TListInfo& info = {});
 
-    // WriteRecord gets the time,
+    // Selection of start times. The key is the time.
     void DefineZeitAuswahl(std::function<std::set<int>(const TRaceKats& kats)> zeiten);
     void DefineZeitAuswahl(TZeitByLeg TRaceKat::*zeiten);
-    // the class,
+    // Selection of classes. The key is the class number.
     void DefineKatAuswahl();
-    // or a number that only tells the rows apart.
+    // Selection of restarted legs. The key only identifies the row: call RestartLegOf() for class
+    // and leg.
     void DefineRestartLegAuswahl();
     struct TKatLeg {
         int KatNr, LNr;
     };
     TKatLeg RestartLegOf(TGridRecord row) const;
 
-    // For selections of a window's own: makes the rows of its DefineMemAuswahl; and the column of
-    // times.
+    // For a selection that the window defines itself with DefineMemAuswahl(): the function that
+    // adds the rows, and the name of the column with times.
     std::function<void()> OnAppendAuswahlRows;
     QString ZeitColumn;
 
@@ -32,6 +33,6 @@ protected:
     TKarteiTable& KatDB = AddTable(Kat::Table);
 
 private:
-    // With or without a row for each leg.
+    // byLeg: a row for each leg instead of one for each class.
     void DefineKatOrLegAuswahl(const QString& zeitField, bool byLeg);
 };

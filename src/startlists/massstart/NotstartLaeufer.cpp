@@ -20,17 +20,17 @@ constexpr auto FixHint = "Ausgewaehlte Laeufer fest in den Notstart setzen";
 constexpr auto ReleaseHint = "Ausgewaehlte Laeufer aus dem fixierten Notstart nehmen";
 
 const QColor NotstartGround(0xFF, 0xDD, 0xFF);
-const QColor ListedGround(0xDD, 0xFF, 0xDD); // of the legs whose runners are listed
+const QColor ListedGround(0xDD, 0xFF, 0xDD); // legs whose runners are listed
 
 QVariantList TeilnRowValues(const TStlStart& start) {
     const TRaceTeam& staffel = *start.Staffel;
     const TRaceLeg& strecke = start.Strecke();
-    const bool staysAway = strecke.Start == Zeit::Keine && start.IsTeamNotStarted();
+    const bool isNotStarted = strecke.Start == Zeit::Keine && start.IsTeamNotStarted();
     return {staffel.KatKurz(),
             staffel.StartNr,
             SortLNr(start.Laeufer->LNr),
             start.PreviousZiel(),
-            staysAway ? Zeit::NichtAngetreten : strecke.Start,
+            isNotStarted ? Zeit::NichtAngetreten : strecke.Start,
             strecke.IsFixedToNotstart,
             AKPrefix(staffel) + staffel.Staffel,
             start.Laeufer->Name,
@@ -76,7 +76,8 @@ void TQVStlNotstartForm::BuildTeilnView() {
         if (Tab() != tabKat) return;
         SetNotstartFixed({hit.Record}, !tvTeiln->Value(hit.Record, FestColumn).toBool());
     };
-    // Two levels have one view, so the grid doesn't tell of every change.
+    // Uses the event of the tab bar. The grid doesn't report a change between the two tabs that
+    // share a view.
     Connect(WorkTabs, &QTabBar::currentChanged, this, [this] { HandleTabChange(); });
 
     spWorkLeft->SetCaption("Notstart");
@@ -149,7 +150,8 @@ static void MarkListedLeg(TZNLabel& label, TZNWKZeitEdit& edit, bool isListed) {
     }
 }
 
-// On the board the panel edits the times of the class, beside its runners it fixes them.
+// On the board's tab, users edit the times of the class in the panel. On the tab of the class's
+// runners, they assign runners to the mass start.
 void TQVStlNotstartForm::SetPanelMode() {
     const bool isFixing = Tab() != tabOrg;
     BottomPanel->setVisible(Tab() != tabZeit);
@@ -194,7 +196,7 @@ void TQVStlNotstartForm::RefreshTeiln() {
     FocusTeilnRow(0);
 }
 
-// Those before an error stay as they were set.
+// If an error occurs, the runners before it keep their new state.
 void TQVStlNotstartForm::SetNotstartFixed(const std::vector<TGridRecord>& rows, bool isFixed) {
     const auto teamIn = [this](TGridRecord row) {
         return tvTeiln->Value(row, TeilnSt::StIdNr).toInt();
@@ -243,7 +245,7 @@ void TQVStlNotstartForm::SetNotstartFixed(const std::vector<TGridRecord>& rows, 
     RefreshTeiln();
     FocusWorkGrid();
     tvTeiln->SetTopRow(top);
-    for (int row = 0; row < tvTeiln->RowCount(); ++row) {
+    for (int row = 0; row < tvTeiln->RowCount(); ++row) { // rows may have been added or removed
         if (runnerIn(row) == runner) focused = row; // others may have come or gone
     }
     FocusTeilnRow(focused);

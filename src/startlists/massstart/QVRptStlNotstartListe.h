@@ -1,5 +1,5 @@
-// The list "Notstart - Startliste": the runners who start in each mass start, or will unless their
-// handover comes first.
+// The list "Notstart - Startliste": the runners of each mass start. Includes runners who still wait
+// for their handover, which may come before the mass start.
 #pragma once
 
 #include "startlists/lists/QVRptStlBase.h"

@@ -83,7 +83,7 @@ void TQVStlNotstartForm::FillViews() {
             inList.push_back({.Key = {kat.KatNr}, .Left = {kat.KatKurz}});
             continue;
         }
-        // A cell for each run of legs with one time.
+        // Consecutive legs with the same time share a cell.
         for (int lNr = 2; lNr <= kat.AnzL;) {
             const int zeit = kat.Notstart[lNr];
             std::vector<int> legs;
@@ -168,8 +168,9 @@ TRaceKat TQVStlNotstartForm::WithTypedValues(TRaceKat kat) const {
 void TQVStlNotstartForm::PruefeNotstart() {
     const TRaceKat stored = ReadKat(KatDB), kat = WithTypedValues(stored);
     for (const auto& [lNr, text] : CheckNotstarts(kat)) SetFehler(fld_NotstartZ1[lNr], text);
-    // They would have no start any more, and their team no time. Those of a restart are named by its
-    // lists.
+    // Keeps the user from removing a mass start to which runners are assigned: they would have no
+    // start, and their teams no time. Restarted legs are allowed, since their lists report such
+    // runners.
     for (const auto& [team, lNr] : FixedStartsOf(TeilnDB, kat.KatNr)) {
         if (kat.IsRestartLeg(lNr) || lNr > kat.AnzL || kat.Notstart[lNr] < Zeit::Keine) continue;
         if (stored.Notstart[lNr] >= Zeit::Keine) continue;
@@ -217,7 +218,8 @@ QString TQVStlNotstartForm::RemovalWarning(TBoardKey key) {
     return texts.join('\n');
 }
 
-// Those that it would overtake go along, and don't come back with it.
+// Returns the other mass starts that change because the moved one would overtake them. They don't
+// move back with it later.
 QString TQVStlNotstartForm::MoveWarning(TBoardKey key, int from, int to) {
     QStringList texts;
     for (const TRaceKat& kat : ReadKats(KatDB)) {

@@ -1,6 +1,6 @@
-// The window "Notstart": classes get the mass starts of their later legs. Two further tabs list the
-// runners of the mass start that has the focus, of one class or of all; on the first of them they
-// can be fixed into it (NotstartLaeufer.cpp).
+// The window "Notstart": sets the mass starts of each class's later legs. Two further tabs list the
+// runners of the focused mass start, for one class or for all. On the tab of the class, users can
+// assign runners to the mass start permanently (NotstartLaeufer.cpp).
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -50,19 +50,19 @@ private:
 
     void BuildPanel();
     void PruefeNotstart();
-    TRaceKat WithTypedValues(TRaceKat kat) const; // the class, with the times that were typed
+    TRaceKat WithTypedValues(TRaceKat kat) const; // returns the class with the typed times
 
     // NotstartLaeufer.cpp
     void BuildTeilnView();
     void DrawTeilnCell(TGridCell& cell) const;
     TTab Tab() const { return static_cast<TTab>(WorkGrid->ActiveLevel()); }
-    int FocusedZeit() const; // of the board's column
+    int FocusedZeit() const; // time of the board's focused column
     void HandleTabChange();
     void SetPanelMode();
     void RefreshTeiln();
     void SetNotstartFixed(const std::vector<TGridRecord>& rows, bool isFixed);
-    void FocusTeilnRow(int row); // or the nearest one; it alone is selected
+    void FocusTeilnRow(int row); // or the nearest row; selects only that one
 
     TKarteiTable TeilnDB, TeilnstDB, ClubDB;
-    TRaceKat shownKat_; // in the panel
+    TRaceKat shownKat_; // the class in the panel
 };

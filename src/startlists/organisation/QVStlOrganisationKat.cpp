@@ -35,7 +35,7 @@ TQVStlOrganisationKatForm::TQVStlOrganisationKatForm(QWidget* owner)
     fld_StlDefVakant->SetRange(0, MaxDefVakant);
     fld_StlDefVakantUnit = AddControl<TZNCombobox>(gb_Settings, "fld_StlDefVakantUnit");
     fld_StlDefVakantUnit->addItems({MLText("% Vakante"), MLText("Anz. Vakante")});
-    // A class without a plan shows the default.
+    // Updates the panel, which shows the default for a class without a plan.
     fld_StlDefVakant->OnChange = fld_StlDefVakantUnit->OnChange = [this] { SelectKat(); };
 
     fld_Anz = AddPanelField<TZNIntegerEdit>(KatRow, "fld_Anz", "Anzahl", 55);
@@ -63,7 +63,7 @@ void TQVStlOrganisationKatForm::AfterCreate() {
     shownVakant_ = {fld_StlDefVakant->IntValue(), fld_StlDefVakantUnit->currentIndex()};
 }
 
-// Another PC may have set them too.
+// Stores the default only if it was changed here, since another PC may have changed it too.
 void TQVStlOrganisationKatForm::StoreWKSettings() {
     const std::pair vakant{fld_StlDefVakant->IntValue(), fld_StlDefVakantUnit->currentIndex()};
     if (std::exchange(shownVakant_, vakant) == vakant) return;
@@ -147,7 +147,7 @@ QString TQVStlOrganisationKatForm::SaveWarning(int from, int to) {
     return from == to || IsOnRaceDay(to, isLong) ? QString() : MLText(StartAfterRaceDayText);
 }
 
-// The mass starts and restarts of each class that gets another start now.
+// Returns the mass starts and restarts of each class whose start changes.
 QStringList TQVStlOrganisationKatForm::FollowingStartTexts(TBoardKey key, int from, int to) {
     QStringList kats;
     for (const TRaceKat& kat : ReadKats(KatDB)) {
@@ -156,7 +156,7 @@ QStringList TQVStlOrganisationKatForm::FollowingStartTexts(TBoardKey key, int fr
         QStringList texts;
         for (const int zeit : zeiten) {
             texts += ZeitText(zeit);
-            if (zeit < to) texts.last() += ' ' + MLText("vor dem Start"); // unless it goes along
+            if (zeit < to) texts.last() += ' ' + MLText("vor dem Start"); // unless it moves along
         }
         if (!zeiten.empty()) kats += kat.KatKurz + " (" + texts.join(", ") + ')';
     }

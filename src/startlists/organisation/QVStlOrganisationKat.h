@@ -1,5 +1,5 @@
-// The window "Startlisten-Organisation": classes get the start time of their first leg and their
-// planned vacant places.
+// The window "Startlisten-Organisation". Users set the start time of each class's first leg and the
+// number of planned vacant places.
 #pragma once
 
 #include "startlists/board/TimeBoardForm.h"
@@ -39,11 +39,12 @@ protected:
     void UnlockAfterDrag() override;
 
 private:
-    int PlannedVakant() const; // of the class that KatDB stands on; the default without a plan
+    // of the current class of KatDB; the default if the class has no plan
+    int PlannedVakant() const;
 
     TKarteiTable TeilnDB;
     TKarteiTable BahnenDB;
     QHash<int, int> KatAnzListe;      // entered teams by class
-    std::pair<int, int> shownVakant_; // the default and its unit, as they were stored last
+    std::pair<int, int> shownVakant_; // the default and its unit, as last stored
     std::optional<TKatLock> dragLock_;
 };

@@ -1,5 +1,4 @@
-// The list "Startlisten-Organisation Neustart": the legs that restart at each time, and what is
-// wrong with them.
+// The list "Startlisten-Organisation Neustart": the legs that restart at each time, with warnings.
 #pragma once
 
 #include "startlists/lists/StartAuswahl.h"

@@ -140,7 +140,8 @@ void TQVRptStlRestartBerechnenForm::WriteRecord(int, TGridRecord row) {
     if (result.Kind == TNeustartResult::Incomplete &&
         FrageJaNein(this, leg,
                     "Einige Staffeln haben noch kein komplettes Ergebnis.\\\\nWeiter?")) {
-        result = BerechneNeustart(KatDB, katNr, lNr, true); // some may have come in meanwhile
+        // further teams may have finished meanwhile
+        result = BerechneNeustart(KatDB, katNr, lNr, true);
     }
     QString zeile = ReportWriter.InitRptZeile(1);
     ReportWriter.WriteRptColumn(1, zeile, leg, Feld::KatLang);

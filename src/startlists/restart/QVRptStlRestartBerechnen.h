@@ -1,5 +1,5 @@
-// The run "Startzeiten fuer den Neustart berechnen": stores the starts of the selected legs when
-// its button is pressed, and logs what it did.
+// The report "Startzeiten fuer den Neustart berechnen". Its button calculates and stores the starts
+// of the selected legs, and the report logs the result.
 #pragma once
 
 #include "startlists/lists/StartAuswahl.h"
@@ -24,14 +24,16 @@ protected:
     void AfterWrite() override;
 
 private:
-    // By start number; a text for each team's IdNr stands behind its name.
+    // Returns the names sorted by start number. `teams` has a text for each team's IdNr, which is
+    // appended to the name.
     QStringList TeamNamesWithTexts(const std::map<int, QString>& teams);
     std::map<int, QString> TextsOf(const std::vector<TChangedStart>& starts);
-    // Those of the class who won't come in by the gaps of the results.
+    // Returns teams of the class with a penalty or credit. These count only in the final result, so
+    // that such teams don't finish with the gaps of the results.
     std::map<int, QString> TeamsWithStrafOrGutZeit(int katNr);
     void WriteTeamNames(const char* text, const std::map<int, QString>& teams);
 
     TKarteiTable& TeilnDB = AddTable(Teiln::Table);
     TKarteiTable& ClubDB = AddTable(Club::Table);
-    bool IsInit = true; // the build that every report gets when it opens is still to come
+    bool IsInit = true; // ignores the first refresh, which every report gets when it opens
 };

@@ -1,4 +1,4 @@
-// The list "Neustart - Startliste nach Vereinen": the runners that each club has in restarts.
+// The list "Neustart - Startliste nach Vereinen": the runners of restarted legs, by club.
 #pragma once
 
 #include "startlists/lists/QVRptStlBase.h"

@@ -2,7 +2,7 @@
 
 #include "framework/controls/AddControls.h"
 
-static constexpr int ByStartzeit = 0; // among the orders
+static constexpr int ByStartzeit = 0; // index of the sort order
 
 TQVRptStlRestartKategorienForm::TQVRptStlRestartKategorienForm(QWidget* owner)
     : TQVRptStlBaseForm(owner, "QVRptStlRestartKategorienForm",

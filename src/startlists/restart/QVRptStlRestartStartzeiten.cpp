@@ -58,7 +58,7 @@ void TQVRptStlRestartStartzeitenForm::RefreshReport() {
 }
 
 void TQVRptStlRestartStartzeitenForm::WriteAll() {
-    // Times of day are those of each day.
+    // If the user has typed a time of day, it applies to each day of the race.
     const auto limit = [race = TRaceDay(*AktWK())](const TZNWKZeitEdit& edit, int start) {
         return edit.WKZeitAbs() ? race.WithDayOf(edit.Wert(), start) : edit.Wert();
     };

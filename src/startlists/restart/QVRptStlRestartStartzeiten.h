@@ -1,5 +1,5 @@
 // The list "Neustart - Startliste nach Startzeiten": the runners of all restarts between two times,
-// in the order in which they start.
+// sorted by start.
 #pragma once
 
 #include "startlists/lists/QVRptStlBase.h"

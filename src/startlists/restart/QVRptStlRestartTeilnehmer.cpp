@@ -3,7 +3,7 @@
 #include "data/rules/XtraLNr.h"
 #include "framework/grid/GridCells.h"
 
-static constexpr auto ClubText = "Club"; // a field of the selection
+static constexpr auto ClubText = "Club"; // column of the selection
 
 TQVRptStlRestartTeilnehmerForm::TQVRptStlRestartTeilnehmerForm(QWidget* owner)
     : TQVRptStlBaseForm(owner, "QVRptStlRestartTeilnehmerForm",

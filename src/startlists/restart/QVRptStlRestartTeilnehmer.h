@@ -1,4 +1,4 @@
-// The list "Neustart - Startliste Staffeln einzeln": the selected runners of restarts.
+// The list "Neustart - Startliste Staffeln einzeln": the selected runners of restarted legs.
 #pragma once
 
 #include "startlists/lists/QVRptStlBase.h"

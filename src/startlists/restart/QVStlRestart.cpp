@@ -177,7 +177,8 @@ void TQVStlRestartForm::PruefeNeustart() {
     if (!IsInMoveMode() && !hints.isEmpty()) ShowMeldung(this, "Hinweis", hints.join('\n'));
 }
 
-// Whoever is too far behind starts after the others, also when they are put off.
+// Returns the mass starts that can move along with the restart. Teams with a large gap then still
+// start after the others if the restart is postponed.
 QStringList TQVStlRestartForm::FollowingStartTexts(TBoardKey key, int from, int to) {
     QStringList texts;
     for (const TRaceKat& kat : ReadKats(KatDB)) {

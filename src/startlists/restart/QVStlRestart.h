@@ -1,5 +1,5 @@
-// The window "Neustart": legs of classes get the time of their restart, and the largest gap that
-// still takes part in it.
+// The window "Neustart": sets the time of each leg's restart and the largest gap. Teams with a
+// larger gap start in the mass start.
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -41,9 +41,10 @@ protected:
 
 private:
     TBoardCell CellOf(const TRaceKat& kat, int lNr) const;
-    TRaceKat WithTypedValues(TRaceKat kat) const; // the class, with what was typed for the leg
-    void PruefeNeustart();                  // of what the panel shows; aborts at a fault
+    // returns the class with the values typed for the leg
+    TRaceKat WithTypedValues(TRaceKat kat) const;
+    void PruefeNeustart(); // checks the panel; aborts if it has an error
 
-    int LastRestartL = Zeit::Keine; // for dragged legs that have no gap yet
-    bool areRestartsInOrder_ = true; // all classes
+    int LastRestartL = Zeit::Keine;  // default for dragged legs without a largest gap
+    bool areRestartsInOrder_ = true; // in all classes
 };

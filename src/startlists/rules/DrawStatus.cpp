@@ -6,7 +6,7 @@
 
 namespace {
 
-// Below the first one when the class has no range.
+// Returns a number below the first one if the class has no range.
 int ExpectedLastNr(const TStartKat& kat) {
     return kat.FirstNr() > 0 ? kat.FirstNr() + kat.CountTeams() - 1 : -1;
 }
@@ -94,11 +94,11 @@ std::vector<TNewStartNr> ComputeStartRowMove(const std::vector<TStartRow>& rows,
     const TStartRow& dragged = rows.at(from);
     const TStartRow& target = rows.at(to);
     if (from == to || !dragged.Team || !target.StartNr) return {};
-    const bool takesPlace = target.Team && target.Team->IsVakant() && !dragged.StartNrOK;
-    if (!target.StartNrOK && !takesPlace) return {};
+    const bool replacesVakant = target.Team && target.Team->IsVakant() && !dragged.StartNrOK;
+    if (!target.StartNrOK && !replacesVakant) return {};
     std::vector<TNewStartNr> changes{{dragged.Team->IdNr, dragged.StartNr, *target.StartNr}};
     if (!target.Team) return changes;
-    if (takesPlace) {
+    if (replacesVakant) {
         changes.push_back({target.Team->IdNr, target.StartNr, 0});
         return changes;
     }

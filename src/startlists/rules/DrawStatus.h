@@ -1,7 +1,7 @@
-// Whether the start numbers of a class are as they should be, and its numbers row by row.
+// Checks the start numbers of a class, and lists them row by row.
 //
-// "By class" is the mode of the last numbering of the whole field; numbered by club, a class has no
-// range that it could miss.
+// byClass: the last numbering of all teams went class by class. Then each class has a range of
+// numbers, which is checked. Numbers given club by club have no such range.
 #pragma once
 
 #include "startlists/rules/StartNrDraw.h"
@@ -10,41 +10,43 @@ enum TStlStatus {
     stOK,
     stNotDrawn,
     stNoTeam, // and no vacant place is planned
-    stFaulty, // numbers are missing, or lie outside of the range
+    stFaulty, // numbers are missing or lie outside the range
     stFinished,
     stNoStart,
-    stDouble, // also together with another class
-    stVakant, // the numbers fit, but there are more or fewer vacant places than planned
+    stDouble, // a number occurs twice, possibly in another class
+    stVakant, // the numbers are correct, but there are more or fewer vacant places than planned
 };
 QString StlStatusText(TStlStatus status, const TStartKat& kat); // translated; empty for stOK
 
 struct TKatCheck {
     TStlStatus Status = stOK;
-    int Numbered = 0;      // teams that have a number
-    int First = -1;        // the lowest above 0; -1 without one
-    int Last = -1;         // the highest
-    bool IsMarked = false; // the range is to be looked at, whatever the status says first
+    int Numbered = 0;      // teams with a number
+    int First = -1;        // the lowest number above 0, or -1
+    int Last = -1;         // the highest number, or -1
+    bool IsMarked = false; // show the range as doubtful, even if Status names another problem
 };
 
-// Where its teams are listed one by one, a class whose teams have no number at all is faulty, not
-// undrawn.
+// The view that shows the result. If no team of a class has a number, its status is "not drawn" in
+// the overview, but "faulty" in the view that lists the teams.
 enum TCheckView { cvOverview, cvTeams };
 TKatCheck CheckKat(const TStartKat& kat, bool byClass, bool hasDouble,
                    TCheckView view = cvOverview);
 
 struct TStartRow {
-    std::optional<TStartTeam> Team; // none: nobody has this number of the range
+    std::optional<TStartTeam> Team; // std::nullopt if no team has this number of the range
     std::optional<int> StartNr;
     bool StartNrOK;
 };
-// In the order of the numbers; teams without one come first. A number that another class has too
-// isn't OK.
+// Returns the rows sorted by number; teams without one come first. `ofOthers` are the numbers of
+// other classes: they aren't OK here.
 std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool byClass,
                                    const std::set<int>& ofOthers = {});
 
-// The team of one row takes the number of another; empty when it can't. If that was a team's, those
-// in between close up. A team without a number leaves no gap: the others move to the nearest free
-// number of the class, and without one nothing changes. One whose number isn't OK takes a vacant
-// place for its own, also one that has come with another class: moved on, that would have the first
-// number of the next class.
+// Computes the new numbers after the team of row `from` was dragged to row `to`. Returns an empty
+// list if the move isn't possible.
+//
+// - If another team has the target number, the teams between the two rows move by one number.
+// - If the dragged team had no number, the teams move towards the nearest free number of the class.
+//   If there is none, the move isn't possible.
+// - A team whose number isn't OK replaces a vacant place instead, and the place loses its number.
 std::vector<TNewStartNr> ComputeStartRowMove(const std::vector<TStartRow>& rows, int from, int to);

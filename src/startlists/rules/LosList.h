@@ -1,21 +1,21 @@
-// The order in which the teams of a class get their start numbers: block after block, and by lot
-// within a block. Teams without a block come before block 0.
+// Draws the order in which the teams of a class get their start numbers. Blocks follow one another,
+// and the order within a block is random. Teams without a block come before block 0.
 #pragma once
 
 #include "startlists/rules/StartData.h"
 
 #include <functional>
 
-// Where vacant places go; as the settings store it.
+// Position of the vacant places. The settings store these values.
 enum TVakantPosition {
-    vpFront, // before everybody
-    vpByLot, // into their own block, else any but the last
-    vpBack,
+    vpFront, // before all teams
+    vpByLot, // in their own block, otherwise in any block but the last
+    vpBack,  // after all teams
 };
 
-// Gives numbers from 0 up to, but not including, 1.
+// Returns random numbers from 0 to below 1.
 using TRandomSource = std::function<double()>;
-TRandomSource CreateRandomSource(); // each one gives other numbers
+TRandomSource CreateRandomSource(); // with a random seed
 
 struct TLos {
     int StBlock;

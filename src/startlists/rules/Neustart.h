@@ -1,7 +1,8 @@
-// Restarts of later legs (RestartTeams.h): what is stored of them. The start of each team stands in
-// its Start of the leg: a time, or Zeit::Notstart.
+// Stores the restarts of later legs (RestartTeams.h). In a restart, the teams start a leg with the
+// gaps between their totals. The start of each team is in the field Start of that leg: a time, or
+// Zeit::Notstart for the mass start.
 //
-// What is changed is on the disk afterwards, or nothing is; failures are raised.
+// Each function stores everything or, if it throws, nothing.
 #pragma once
 
 #include "data/rules/TableChanges.h"
@@ -10,54 +11,61 @@
 
 // --- The restarts of a class ---
 
-bool PruefeNeustartFolge(const TRaceKat& kat); // each is later than the one before
+bool PruefeNeustartFolge(const TRaceKat& kat); // whether each restart is later than the one before
 inline constexpr char NeustartFolgeFehler[] = "Unzulaessige Reihenfolge der Neustarts";
-QStringList NeustartWarnings(const TRaceKat& kat, int lNr); // what it lacks; translated
-// Of teams that were put into a mass start without a time, and of those that would get another
-// start by now. Their number follows.
+// translated warnings about missing or doubtful times
+QStringList NeustartWarnings(const TRaceKat& kat, int lNr);
+// Labels of two counts: teams that were put into a mass start without a time, and teams that would
+// get another start if the restart were calculated again.
 inline constexpr char OhneNotstartText[] =
     "Ohne Startzeit, denn die Strecke hat keinen Notstart (Fenster \"Notstart\")";
 inline constexpr char AndereStartzeitText[] =
     "Neu berechnet gaebe es eine andere Startzeit (Fenster \"Neustart\")";
 
-// Nobody starts after the mass start of his leg. So that one can keep its distance from a restart
-// that is moved, and takes along the mass starts that it would overtake.
+// Changes the time of a restart. With TFollowingStarts::Move, the leg's mass start keeps its
+// distance from the restart, and mass starts of other legs move if it would overtake them. No
+// runner starts after his leg's mass start.
 void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstart);
 
-// Of the class that the table stands on; Zeit::Keine for none. The starts of its teams move along
-// with the time, as in a mass start.
+// Stores time and largest gap of a restart in the current class. restartZ is Zeit::Keine if the leg
+// has no restart. Starts that were already calculated move by the same time.
 //
-// A leg that had no restart loses its handovers: nobody who could restart has a start there until
-// it is calculated. One that has none any more gets them back, but once a team has finished it,
-// starts that were calculated stay.
+// - If the leg had no restart before, its runners no longer start at the handover. Those who could
+//   restart have no start until the restart is calculated.
+// - If the restart is removed, runners start at the handover again. If a team has already finished
+//   the leg, calculated starts stay.
 void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
                    TFollowingStarts notstart = TFollowingStarts::Stay);
-// The same for all restarts of that class, by so many hundredths: when its first start is moved.
+// Moves all restarts of the current class by a time, since its first start has moved.
 void ShiftNeustarts(TKarteiTable& katDB, int by);
-// In every leg of every class; their order isn't mended.
+// Moves the restarts at the time `from` in all legs of all classes. Doesn't correct the order of a
+// class's restarts.
 void MoveNeustart(const TKarteiTable& katDB, int from, int to,
                   TFollowingStarts notstart = TFollowingStarts::Stay);
 
-// --- The starts of its teams ---
+// --- The starts of a class's teams ---
 
-// Of the class that katDB stands on, without vacant places that never finished a leg.
+// Reads the teams of the current class. Leaves out vacant places without any finish.
 TRestartTeams ReadRestartTeams(TKarteiTable& katDB, int lNr);
 
 struct TNeustartResult {
     enum TKind {
         Done,
-        NoKat,      // with all others nothing was written
-        NoRestart,  // the leg has none any more
-        Incomplete, // a team that has no start yet is still out
+        NoKat,      // nothing was written, as with all kinds below
+        NoRestart,  // the leg has no restart any more
+        Incomplete, // a team without a start is still on the course
     };
     TKind Kind;
-    int Restarted = 0;                  // teams, with their gap
-    int ImNotstart = 0;                 // also those whose gap leads behind it
-    std::vector<int> WithoutStart = {}; // of those, when the leg has no mass start; by their IdNr
-    std::vector<int> Released = {};     // they were in the mass start, and maybe a person's choice
-    std::vector<TChangedStart> Kept = {}; // they have started, and would get another start by now
+    int Restarted = 0;                  // teams that start with their gap
+    int ImNotstart = 0;                 // teams in the mass start, also because of a large gap
+    std::vector<int> WithoutStart = {}; // IdNrs of teams in the mass start, if that has no time
+    // IdNrs of teams that were in the mass start before, maybe because a user had put them there
+    std::vector<int> Released = {};
+    // teams that keep their start although a new calculation gives another one
+    std::vector<TChangedStart> Kept = {};
 };
-// All starts anew until the restart is under way; then it gives one to whoever has none, and leaves
-// the others. Whoever is still out goes into the mass start, if there may be such teams. It reads,
-// calculates and stores in one transaction, so that no finish comes in between.
+// Calculates and stores the starts of a restart. Before the restart, all teams get a new start.
+// Once it is under way, only teams without a start get one. mayBeIncomplete: teams that are still
+// on the course go into the mass start; otherwise the result is Incomplete. Everything runs in one
+// transaction, so that no finish is stored in between.
 TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool mayBeIncomplete);

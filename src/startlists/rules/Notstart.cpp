@@ -93,14 +93,14 @@ int CountChangedResults(const TUrWKDaten& wk, const std::function<void(TRaceKat&
     for (TKarteiTable& table : tables) table.Open();
     const TRace race = ReadRace({tables[0], tables[1], tables[2], tables[3]}, {});
     return static_cast<int>(std::ranges::count_if(race.Teams, [&](const auto& entry) {
-        const TRaceLegs& now = entry.second.Legs;
+        const TRaceLegs& currentLegs = entry.second.Legs;
         TRaceKat kat = *entry.second.Kat;
         change(kat);
-        const TRaceLegs then = now.WithKat(kat);
+        const TRaceLegs changedLegs = currentLegs.WithKat(kat);
         for (int lNr = 1; lNr <= kat.AnzL; ++lNr) {
-            const TRaceLeg &leg = now[lNr], &other = then[lNr];
+            const TRaceLeg &leg = currentLegs[lNr], &changedLeg = changedLegs[lNr];
             if (leg.Ziel >= Zeit::Keine) continue;
-            if (leg.Einzel != other.Einzel || leg.Gesamt != other.Gesamt) return true;
+            if (leg.Einzel != changedLeg.Einzel || leg.Gesamt != changedLeg.Gesamt) return true;
         }
         return false;
     }));
@@ -114,17 +114,17 @@ TNotstartFixer::TNotstartFixer(const TKarteiTable& teilnDB, const TKarteiTable& 
       runners_(TKarteiTable(teilnDB.DatabaseName(), TeilnSt::Table)),
       chips_(TKarteiTable(teilnDB.DatabaseName(), Chip::Table)) {}
 
-// The handover is read inside the transaction: the readout may be storing it just now. The card of
-// somebody who is back already is checked with his new start; whoever has begun a larger change of
-// the class does that himself.
+// Reads the handover inside the transaction, since the card readout may be storing it at this
+// moment. Checks the card of a runner who has finished with his new start. If the caller has
+// already begun a transaction, the caller has to check the cards.
 void TNotstartFixer::SetFixed(int stIdNr, int lNr, bool isFixed) {
-    const bool isPart = teams_.Database()->InTransaction();
+    const bool isNested = teams_.Database()->InTransaction();
     TTableTransaction transaction({&teams_, &runners_, &chips_});
     if (!teams_.Locate(Teiln::IdNr, stIdNr)) return;
     teams_.StoreValues({&teams_.FieldByName(Teiln::Start(lNr))},
                        {isFixed ? Zeit::Notstart : StartAfterRelease(lNr)});
     transaction.Commit();
-    if (!isPart) RecheckCardsOfTeams(*teams_.Database(), {stIdNr});
+    if (!isNested) RecheckCardsOfTeams(*teams_.Database(), {stIdNr});
 }
 
 bool TNotstartFixer::ChangesResults(int stIdNr, int lNr, bool isFixed) {

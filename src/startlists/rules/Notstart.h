@@ -1,8 +1,8 @@
-// Mass starts of later legs. Any leg from 2 on may have one, which is neither before the class's
-// own start nor before that of an earlier leg. In a leg without one everybody waits for his
-// handover.
+// Stores the mass starts of later legs. In a mass start, all runners who still wait for their
+// handover start together. Any leg from 2 on may have one. It may not be before the class's own
+// start or the mass start of an earlier leg.
 //
-// What is changed is on the disk afterwards, or nothing is; failures are raised.
+// Each function stores everything or, if it throws, nothing.
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -17,15 +17,17 @@ struct TLegFehler {
     int LNr;
     QString Text; // native
 };
-// The faults of the first kind that the class has; none when it is in order.
+// Returns the errors of the class that have the most important kind; empty if there are none.
 std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat);
 
-// The legs that have the one time get the other, and take along those that they would overtake.
-// From Zeit::Keine it fills the empty legs and leaves the others.
+// Changes the time of all legs whose mass start is at `from`. Moves mass starts of other legs that
+// would otherwise be in the wrong order. If `from` is Zeit::Keine, only sets the time of legs
+// without one.
 void ShiftNotstart(TRaceKat& kat, int from, int to);
-void ShiftNotstart(TRaceKat& kat, const std::vector<int>& legs, int to); // of one time, in order
+// `legs` have the same time, and are sorted
+void ShiftNotstart(TRaceKat& kat, const std::vector<int>& legs, int to);
 
-// --- Of the class that the table stands on ---
+// --- The current class ---
 
 void StoreNotstarts(TKarteiTable& katDB, const TRaceKat& kat);
 
@@ -35,24 +37,24 @@ struct TKatFehler {
     QString KatKurz;
     QString Text; // native
 };
-// Shifts the time in every class that has it. When one of them can't have the new time, none is
-// changed and that one is returned.
+// Moves the mass starts at `from` in all classes. If a class can't have the new time, changes
+// nothing and returns the error.
 std::optional<TKatFehler> MoveNotstart(const TKarteiTable& katDB, int from, int to);
 
-// Teams whose times are others once the classes are changed so. Whoever got his handover before
-// both times of a mass start keeps his.
+// Counts the teams whose results a change of the classes would alter. A runner with a handover
+// before the old and the new mass start keeps his times.
 int CountChangedResults(const TUrWKDaten& wk, const std::function<void(TRaceKat& kat)>& change);
 
 // --- Runners ---
 
-// Puts runners into the mass start of their leg, whenever their handover is, and takes them out.
-// Make one for each command: it remembers the leaders of restarts.
+// Puts runners into the mass start of their leg regardless of their handover, and releases them
+// again. Create a new object for each command, since it caches the leaders of restarts.
 class TNotstartFixer {
 public:
     TNotstartFixer(const TKarteiTable& teilnDB, const TKarteiTable& katDB);
 
-    // A released runner starts at the handover again. In a restart he gets the start of his gap, and
-    // none as long as his team has no total. Nothing for a team that is gone.
+    // Does nothing if the team doesn't exist. A released runner starts at the handover again. If
+    // the leg has a restart, he starts with his gap, or has no start while his team has no total.
     void SetFixed(int stIdNr, int lNr, bool isFixed);
     // Returns whether the team has finish times and SetFixed() would give the runner another start.
     bool ChangesResults(int stIdNr, int lNr, bool isFixed);
@@ -61,16 +63,17 @@ private:
     int StartAfterRelease(int lNr);
 
     TTableCursor teams_, kats_, runners_, chips_;
-    std::map<std::pair<int, int>, int> leaders_; // their totals, by class and leg
+    std::map<std::pair<int, int>, int> leaders_; // totals of the leading teams, by class and leg
 };
 
-// Who is in the mass start of a leg, whenever the handover is: put there by a person, or by the
-// calculation of a restart.
+// A runner who is in the mass start regardless of his handover. A user or the calculation of a
+// restart has put him there.
 struct TFixedStart {
     int StIdNr, LNr;
 };
 std::vector<TFixedStart> FixedStartsOf(const TKarteiTable& teilnDB, int katNr);
 
-// Of all legs of the class. Who is in one is released: without a mass start he would have no start,
-// and his team no time. In a restart he has his back once the mass start is entered again.
+// Removes the mass starts of all legs of the class. Releases the runners who were put into one,
+// since they would have no start and their teams no time. Runners of a restarted leg stay assigned,
+// and are in the mass start again once its time is entered again.
 void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr);

@@ -57,7 +57,8 @@ std::vector<TChangedStart> FindChangedStarts(const TRestartTeams& teams, const T
     for (const TRestartTeam& team : teams) {
         const int neu = ComputeRestartStart(team, kat.RestartZ[lNr], kat.RestartL[lNr], leader);
         if (!team.HasStart() || neu == Zeit::Keine) continue;
-        // The mark stands above every time, and also above "no mass start".
+        // Zeit::Notstart is greater than every time and than Zeit::Keine, which means "no mass
+        // start". So std::min() gives the start that counts.
         const TChangedStart start{team.IdNr, std::min(team.Start, kat.Notstart[lNr]),
                                   std::min(neu, kat.Notstart[lNr])};
         if (start.Start != start.NewStart) starts.push_back(start);

@@ -55,7 +55,7 @@ bool TStartData::HasAllStarts() const {
 
 std::set<int> TStartData::KatsWithDoubleNumbers() const {
     std::set<int> kats;
-    QHash<int, int> holders; // the class of the first team with each number
+    QHash<int, int> holders; // class of the first team with each number
     for (const TStartTeam& team : Teams) {
         const int nr = team.StartNr.value_or(0);
         if (nr == 0) continue;

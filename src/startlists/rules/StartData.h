@@ -1,5 +1,5 @@
-// The classes with their teams, as far as start times and start numbers are concerned. A copy of
-// the tables, read in one pass each.
+// The classes and their teams with the data for start times and start numbers. A copy of the
+// tables, each read in one pass.
 #pragma once
 
 #include "data/schema/OLTables.h"
@@ -13,10 +13,10 @@
 struct TStartTeam {
     int IdNr = 0;
     int KatNr = 0;
-    int ClubNr = -1; // none
+    int ClubNr = -1; // -1 if there is none
     std::optional<int> StartNr = {};
     std::optional<int> StBlock = {};
-    int FirstZielLNr = 0; // the first leg with a finish time; 0 without any
+    int FirstZielLNr = 0; // the first leg with a finish time, or 0
 
     bool IsVakant() const { return ClubNr == VakantClubNr; }
 };
@@ -28,14 +28,14 @@ struct TStartKat {
     int AnzL = 0;
     int StartZ1 = Zeit::Keine;
     std::optional<int> StartNr1 = {};
-    std::optional<int> Vakant = {}; // planned places
+    std::optional<int> Vakant = {}; // planned vacant places
     QVariant BahnNr1 = {};
     std::vector<TStartTeam> Teams = {};
 
     bool IsReserve() const;
     bool HasStart() const { return StartZ1 < Zeit::Keine; }
-    bool HasZielzeit() const;                                         // in one of its legs
-    int FirstNr() const { return std::max(StartNr1.value_or(0), 0); } // 0 without a range
+    bool HasZielzeit() const;                                         // in any leg
+    int FirstNr() const { return std::max(StartNr1.value_or(0), 0); } // 0 if the class has no range
     int CountTeams() const { return static_cast<int>(Teams.size()); }
     int CountVakant() const;
     int CountEntered() const { return CountTeams() - CountVakant(); }
@@ -43,22 +43,22 @@ struct TStartKat {
 };
 
 struct TStartData {
-    std::vector<TStartKat> Kats;   // in the order of their table
-    std::vector<TStartTeam> Teams; // the same; also those whose class is unknown
+    std::vector<TStartKat> Kats;   // in the order of the table
+    std::vector<TStartTeam> Teams; // all teams, also those of unknown classes
 
-    const TStartKat* Find(int katNr) const; // or null
-    bool HasZielzeit() const;               // any team, in any leg
-    bool HasAllStarts() const;              // every class but the reserve
+    const TStartKat* Find(int katNr) const; // nullptr if there is none
+    bool HasZielzeit() const;               // of any team, in any leg
+    bool HasAllStarts() const;              // of all classes but the reserve
     std::set<int> KatsWithDoubleNumbers() const;
-    std::set<int> StartNrsOfOtherKats(int katNr) const; // of teams in other classes
+    std::set<int> StartNrsOfOtherKats(int katNr) const;
 };
 
-// Neither table is moved.
+// The current records of both tables stay as they are.
 TStartData ReadStartData(TDataSet& katDB, TDataSet& teilnDB);
 std::vector<TStartKat> ReadStartKats(TDataSet& katDB); // without teams
 std::vector<TStartTeam> ReadStartTeams(TDataSet& teilnDB);
 
-// Upwards, those without a number first; equal ones stay in their order.
+// Sorts by start number, stably. Teams without a number come first.
 void SortByStartNr(std::vector<TStartTeam>& teams);
 
-QVariant ToValue(std::optional<int> number); // Null for none
+QVariant ToValue(std::optional<int> number); // null for std::nullopt

@@ -19,23 +19,24 @@
 
 namespace {
 
-constexpr int NoRange = 999999999; // sorts behind every first number
+constexpr int NoRange = 999999999; // sorts after every first number
 
-// The numbers that the teams of a class hold. Its first number may be another one, and its teams
-// more or fewer than these.
+// The numbers that the teams of a class have. They may differ from the planned range of the class.
 struct TRange {
     int KatNr;
     QString KatLang;
-    int First; // the lowest one; without any the class's first number, or NoRange
+    int First; // the lowest number; without numbers, the planned first one or NoRange
     std::set<int> StartNrs;
-    int NumberedTeamCount = 0; // with a number
-    int Offset = 0;            // it has to move so far, not to share any with those before it
-    std::vector<TNewStartNr> Doubles = {}; // teams with a number that another one of them has
+    int NumberedTeamCount = 0; // teams with a number
+    // how far the class has to move, so that it shares no number with the classes before it
+    int Offset = 0;
+    std::vector<TNewStartNr> Doubles = {}; // teams whose number another team of the class has too
 
     int NextNr() const { return (StartNrs.empty() ? First : *StartNrs.rbegin()) + Offset + 1; }
 };
 
-// The lowest free number from the class's first on and before the next class; else behind all.
+// Gives each team with a double number the lowest free number between the first number of its class
+// and the next class. If there is none, gives it a number after all others.
 void ComputeNewNrsOfDoubles(std::vector<TRange>& ranges, std::set<int>& taken) {
     for (TRange& range : ranges) {
         int startNr = range.First + range.Offset;
@@ -84,7 +85,7 @@ std::vector<TRange> RangesOf(const TStartData& field) {
     return ranges;
 }
 
-// Shows only the records with that value for a scope.
+// Filters the table by a value until the end of the scope.
 class TValueFilter : TFilterGuard {
 public:
     TValueFilter(TDataSet& table, const QString& field, int value) : TFilterGuard(table) {
@@ -112,7 +113,7 @@ TTableTransaction TStartNrDraw::BeginTransaction() {
                               &staffeln_.FinishLog});
 }
 
-// Whatever gives teams their numbers.
+// All commands that change start numbers run through this function.
 void TStartNrDraw::RunRenumbering(const std::function<void()>& change) {
     if (isRenumbering_) return change();
     const QScopedValueRollback renumbering(isRenumbering_, true);
@@ -232,7 +233,7 @@ TVerluste TStartNrDraw::CountDrawVerluste(const std::function<bool(int)>& kats, 
 TVerluste TStartNrDraw::CountVakantVerluste(const std::set<int>& places) {
     if (places.empty()) return {};
     TVerluste verluste = StaffelVerluste(wk_, [&](int team) { return places.contains(team); });
-    verluste[TVerluste::Staffeln] = 0; // an empty place is nobody's loss
+    verluste[TVerluste::Staffeln] = 0; // an empty vacant place isn't a loss
     return verluste;
 }
 
@@ -330,9 +331,9 @@ void TStartNrDraw::VerschiebenKategorie(int katNr, int firstNr) {
     });
 }
 
-void TStartNrDraw::ShiftStartNrs(int katNr, int by) {
+void TStartNrDraw::ShiftStartNrs(int katNr, int offset) {
     for (const TStartTeam& team : TeamsOf(katNr)) {
-        if (team.StartNr) SetStartNr(team.IdNr, *team.StartNr + by);
+        if (team.StartNr) SetStartNr(team.IdNr, *team.StartNr + offset);
     }
 }
 
@@ -340,7 +341,7 @@ void TStartNrDraw::ResolveConflicts() {
     RunRenumbering([this] {
         const std::vector<TRange> ranges = RangesOf(ReadStartData(kats_, staffeln_.Teiln));
         if (ranges.empty() || ranges.front().First == NoRange) return;
-        int nextNr = 1; // behind all that are taken
+        int nextNr = 1; // after all numbers in use
         for (int done = 0; const TRange& range : ranges) {
             Progress(done++, ranges.size(), range.KatLang);
             if (range.First == NoRange) {
@@ -362,16 +363,17 @@ void TStartNrDraw::ResolveConflicts() {
 }
 
 bool TStartNrDraw::RenumberTeams(const std::vector<TNewStartNr>& changes) {
-    bool isAsSeen = false;
+    bool isUnchanged = false;
     RunRenumbering([&] {
-        isAsSeen = std::ranges::all_of(changes, [this](const TNewStartNr& change) {
-            const TValueFilter only(staffeln_.Teiln, Teiln::IdNr, change.IdNr);
-            const std::vector<TStartTeam> now = ReadStartTeams(staffeln_.Teiln);
-            return !now.empty() && now[0].StartNr == change.Before && now[0].FirstZielLNr == 0 &&
-                   (change.After > 0 || now[0].IsVakant());
+        isUnchanged = std::ranges::all_of(changes, [this](const TNewStartNr& change) {
+            const TValueFilter filter(staffeln_.Teiln, Teiln::IdNr, change.IdNr);
+            const std::vector<TStartTeam> teams = ReadStartTeams(staffeln_.Teiln);
+            return !teams.empty() && teams[0].StartNr == change.Before &&
+                   teams[0].FirstZielLNr == 0 && (change.After > 0 || teams[0].IsVakant());
         });
-        if (!isAsSeen) return;
-        // A place has to go before another team has its number: the times of that go with it.
+        if (!isUnchanged) return;
+        // Deletes vacant places first. Otherwise their times, which are stored by start number,
+        // would belong to the team that gets the number.
         for (const TNewStartNr& change : changes) {
             if (change.After < 1) DeleteVakant(change.IdNr);
         }
@@ -379,7 +381,7 @@ bool TStartNrDraw::RenumberTeams(const std::vector<TNewStartNr>& changes) {
             if (change.After > 0) SetStartNr(change.IdNr, change.After);
         }
     });
-    return isAsSeen;
+    return isUnchanged;
 }
 
 TVerluste TStartNrDraw::CountRenumberVerluste(const std::vector<TNewStartNr>& changes) {
@@ -409,7 +411,7 @@ void TStartNrDraw::NumberByClub(int firstNr, bool withVakant) {
         std::map<int, std::vector<int>> teams;
         for (const TStartTeam& team : ReadStartTeams(staffeln_.Teiln)) {
             const bool isKnown = std::ranges::count(clubs, team.ClubNr, &TNamedClub::first) > 0;
-            if (!isKnown && team.KatNr == ReserveKatNr) continue; // whose cards nobody knows
+            if (!isKnown && team.KatNr == ReserveKatNr) continue; // nobody knows their cards
             teams[isKnown ? team.ClubNr : NoClubGroupNr].push_back(team.IdNr);
         }
         int nextNr = firstNr;
@@ -420,7 +422,7 @@ void TStartNrDraw::NumberByClub(int firstNr, bool withVakant) {
     });
 }
 
-// With the teams without a club behind those of the clubs, and the vacant places behind all others.
+// Teams without a club come after all clubs, and the vacant places at the very end.
 std::vector<TStartNrDraw::TNamedClub> TStartNrDraw::ReadClubs() {
     std::vector<TNamedClub> clubs;
     for (TRecordReader club(clubs_, QStringList{Club::ClubNr, Club::Ort, Club::Abk});
@@ -436,10 +438,11 @@ std::vector<TStartNrDraw::TNamedClub> TStartNrDraw::ReadClubs() {
 }
 
 void SetzeStartNr1(TKarteiTable& katDB, TDataSet& teilnDB) {
-    std::optional<TTableTransaction> transaction; // mostly there is nothing to write
+    std::optional<TTableTransaction> transaction; // usually there is nothing to write
     for (const TStartKat& kat : ReadStartData(katDB, teilnDB).Kats) {
         std::optional<int> lowest;
-        bool isHeld = false; // a team that came from another class may have a lower one
+        // compares with all teams, since one from another class may have a lower number
+        bool isHeld = false;
         for (const TStartTeam& team : kat.Teams) {
             if (!team.StartNr) continue;
             isHeld |= team.StartNr == kat.StartNr1;

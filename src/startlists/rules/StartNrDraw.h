@@ -1,12 +1,12 @@
-// Gives teams their start numbers. One object serves one command of the user:
+// Gives teams their start numbers. Create an object for each command of the user:
 //
 //     TStartNrDraw draw(*AktWK(), vpBack);
 //     draw.DrawAllKats(101);
 //     for (const TVakantChange& change : draw.VakantChanges) …
 //
-// Each command is one transaction: whatever fails, say as somebody edits a team, all classes have
-// their old numbers and vacant places. The maps stay with the numbers (StartNrKombis.h). Errors are
-// raised; nothing is asked or told.
+// Each command runs in one transaction. If it fails, for example because a user edits a team, all
+// classes keep their numbers and vacant places. Printed maps stay with the start numbers
+// (StartNrKombis.h). Errors are thrown, and no function asks the user or shows a message.
 #pragma once
 
 #include "base/Errors.h"
@@ -14,22 +14,23 @@
 #include "data/rules/Verluste.h"
 #include "startlists/rules/LosList.h"
 
-// The club of the vacant places is missing and can't be made. The text is native.
+// The club of the vacant places is missing and can't be created. The text is native.
 class EVakantClubError : public EError {
 public:
     using EError::EError;
 };
 
-// Vacant places that the organiser has to look at: not those that a class gets for the first time.
+// A change in the number of vacant places that the organiser has to check. Places that a class gets
+// for the first time aren't reported.
 struct TVakantChange {
     QString KatLang;
-    int Diff; // below 0 they were deleted
+    int Diff; // below 0 if places were deleted
 };
 
 struct TNewStartNr {
     int IdNr;
     std::optional<int> Before;
-    int After; // below 1 is none
+    int After; // below 1 if the team loses its number
 };
 
 class TStartNrDraw {
@@ -37,43 +38,49 @@ public:
     TStartNrDraw(const TUrWKDaten& wk, TVakantPosition platz,
                  TRandomSource random = CreateRandomSource());
 
-    // Before each class or club. It must not let events through.
+    // Called before each class or club. It must not process events.
     std::function<void(int done, int count, const QString& name)> OnProgress;
-    std::vector<TVakantChange> VakantChanges; // that have been stored
+    std::vector<TVakantChange> VakantChanges; // stored changes only
 
-    // What a draw of these classes would cost: numbers that teams have, and vacant places that
-    // would be deleted although somebody is entered there.
+    // Counts what a draw of these classes would overwrite: start numbers of teams, and vacant
+    // places that would be deleted although runners are entered there.
     TVerluste CountDrawVerluste(const std::function<bool(int katNr)>& kats, bool withStartNr,
                                 bool withVakant);
-    // Of VerschiebenKategorie: a team that came from another class may have a lower number than it.
+    // Does the same for VerschiebenKategorie(). Also counts teams from other classes with a number
+    // below the class's range.
     TVerluste CountShiftVerluste(int katNr, int firstNr);
-    TVerluste CountConflictVerluste(); // of ResolveConflicts; each number that becomes another one
-    // How many start numbers would get another map, because another class or combination has them.
-    // It tries the command and takes it back.
+    TVerluste CountConflictVerluste(); // for ResolveConflicts(); counts the numbers that change
+    // Counts the start numbers that would get another map, since their class or combination
+    // changes. Runs the command and rolls it back.
     int CountChangedMaps(const std::function<void(TStartNrDraw& draw)>& command);
 
-    // --- The whole field ---
+    // --- All classes ---
 
-    // These two store the way of numbering in the competition's settings too.
-    void DrawAllKats(int firstNr); // class after class, the reserve too
-    // Club after club; vacant places come last, and are first made as many as planned if wanted.
+    // DrawAllKats() and NumberByClub() also store the way of numbering in the competition's
+    // settings.
+    void DrawAllKats(int firstNr); // class by class, including the reserve
+    // Numbers the teams club by club; vacant places come last. withVakant: first creates or deletes
+    // vacant places as planned.
     void NumberByClub(int firstNr, bool withVakant);
-    // Moves a class that has a number of another one behind all classes before it, and draws those
-    // without a range behind all. Only numbers that teams hold count; gaps stay, unless a team
-    // needs one because another of its class has its number.
+    // Removes numbers that occur twice. A class that shares numbers with earlier classes moves
+    // behind them. Classes without numbers are drawn, and come last. Only numbers that teams have
+    // count as taken. Gaps stay, unless a team needs a number because another team of its class has
+    // the same one.
     void ResolveConflicts();
 
-    // --- One class; nothing happens when it is gone ---
+    // --- One class. The functions do nothing if it doesn't exist ---
 
-    // Makes and deletes vacant places until they are as many as planned; those where nobody is
-    // entered go first. Returns how many more they are now.
+    // Creates or deletes vacant places until there are as many as planned. Deletes places without
+    // runners first. Returns the change in their number.
     int AnpassenVakant(int katNr);
-    // Adjusts its vacant places and draws it; nextNr is behind its last number afterwards.
+    // Adjusts the vacant places and draws the class from nextNr on. Sets nextNr to the number after
+    // the last one.
     void LosKategorie(int katNr, int& nextNr);
-    // It begins with that number; teams that would get one below 1 have none.
+    // Moves the range of the class to firstNr. Teams that would get a number below 1 lose theirs.
     void VerschiebenKategorie(int katNr, int firstNr);
-    // All of them or none: false when a team hasn't its number of before, or has finished a leg. A
-    // vacant place that gets none goes, and is no longer planned.
+    // Stores all changes or none. Returns false if a team doesn't have its former number any more
+    // or has finished a leg. A vacant place that loses its number is deleted, and no longer
+    // planned.
     bool RenumberTeams(const std::vector<TNewStartNr>& changes);
     TVerluste CountRenumberVerluste(const std::vector<TNewStartNr>& changes);
 
@@ -89,21 +96,21 @@ private:
     std::vector<TStartTeam> TeamsOf(int katNr);
     void SetStartNr(int idNr, int startNr);
     void SetStartNr1(int startNr);
-    void ShiftStartNrs(int katNr, int by);
+    void ShiftStartNrs(int katNr, int offset);
 
-    // Of the class that kats_ stands on, within a transaction
+    // These functions refer to the current class of kats_, and need a transaction.
     struct TAdjusted {
         int Diff = 0;
         bool IsFirstTime = false;
     };
     TAdjusted AdjustVakant();
     void AddVakant(int count);
-    // The surplus ones; those where nobody is entered go first.
+    // Returns the places to delete: those without runners first.
     std::vector<TStartTeam> SurplusVakant(std::vector<TStartTeam> places, int count);
     bool HasNoRunners(int idNr);
     void DeleteVakant(int idNr);
     TVerluste CountVakantVerluste(const std::set<int>& places);
-    void RecordVakantChange(TAdjusted adjusted); // for when it is stored
+    void RecordVakantChange(TAdjusted adjusted); // reported after the transaction
 
     const TUrWKDaten& wk_;
     TStaffelTables staffeln_;
@@ -112,8 +119,9 @@ private:
     TTableCursor settings_;
     const TVakantPosition platz_;
     const TRandomSource random_;
-    bool isRenumbering_ = false; // a command within another one
+    bool isRenumbering_ = false; // a command may call another one
 };
 
-// A class whose first number none of its teams has any more gets the lowest one that they have.
+// If no team of a class has the class's first number any more, sets that to the lowest number of
+// its teams.
 void SetzeStartNr1(TKarteiTable& katDB, TDataSet& teilnDB);

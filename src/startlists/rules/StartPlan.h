@@ -1,4 +1,4 @@
-// The plan of the start: when each class starts its first leg, and how many places stay vacant.
+// The plan of the start: when each class starts its first leg, and how many vacant places it has.
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -6,24 +6,24 @@
 
 #include <optional>
 
-enum TVakantUnit { vuPercent, vuCount }; // as the settings store it
+enum TVakantUnit { vuPercent, vuCount }; // stored in the settings
 
-// For a class with so many entered teams and no plan yet. Half a place goes to the even number, and
-// any share above 0 is at least one place.
+// Returns the number of vacant places for a class without a plan. `teams` is the number of entered
+// teams. A half is rounded to the even number, and any share above 0 gives at least one place.
 int DefaultVakant(int teams, int value, TVakantUnit unit);
 
 std::set<int> LaterStartsOf(const TRaceKat& kat); // its mass starts and restarts
-// The time that a typed one replaces, in Notstart or RestartZ. Where the leg has none, it is the
-// last start that the class has up to there: the new one will be on the same day.
+// Returns the time that a newly typed one replaces, in Notstart or RestartZ. It determines the day
+// of the new time. If the leg has no time yet, returns the last start of the class up to this leg.
 int ReplacedStart(const TRaceKat& kat, TZeitByLeg TRaceKat::*zeiten, int lNr);
 
-// When a class gets another start, these can keep their distance from it.
+// Whether later starts keep their distance if the first start of a class changes.
 enum class TFollowingStarts { Stay, Move };
 
-// Of the class that the table stands on. The vacant places stay as they are unless they are given.
+// Sets the start of the current class. Changes the vacant places only if `vakant` is given.
 void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant = {},
                 TFollowingStarts later = TFollowingStarts::Stay);
 
-// Every class that starts at the one time starts at the other. The table is moved.
+// Moves all classes that start at `from` to the start `to`. Changes the current record.
 void MoveStartZ1(TKarteiTable& katDB, int from, int to,
                  TFollowingStarts later = TFollowingStarts::Stay);

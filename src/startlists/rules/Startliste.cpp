@@ -7,7 +7,7 @@
 
 // --- Starts ---
 
-// For legs with a mass start or a restart only.
+// Returns nullptr if the leg has neither a mass start nor a restart.
 static const TRaceLeg* LegBefore(const TStlStart& start) {
     const int lNr = start.Laeufer->Leg();
     const TRaceKat* const kat = start.Staffel->Kat;
@@ -41,7 +41,7 @@ TStartliste::TStartliste(const TQVExportDBs& dbs, int nameLayout, std::optional<
           {dbs.TeilnDB, dbs.TeilnStDB, dbs.KatDB, dbs.ClubDB},
           {.KatNr = onlyKatNr, .NameLayout = nameLayout, .AllTeams = true, .Details = true})) {
     for (auto& [idNr, staffel] : race_.Teams) staffel.RemoveUnlistedRunners();
-    // A team that another PC moves meanwhile may come twice.
+    // Skips repeated teams: a team whose record another PC moves meanwhile may be read twice.
     QSet<int> seen;
     for (TRecordReader team(dbs.TeilnDB, QStringList{Teiln::IdNr}); team.Next();) {
         const TRaceTeam* staffel = FindStaffel(team.Value(0).toInt());
