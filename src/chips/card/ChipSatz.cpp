@@ -1,4 +1,5 @@
-// Times, taking a card over, and texts. See ChipSatzDB.cpp and ChipSatzCheck.cpp for the rest.
+// Times, reading from a driver's card, and texts. ChipSatzDB.cpp and ChipSatzCheck.cpp have the
+// other functions.
 #include "chips/card/ChipSatz.h"
 
 #include "data/competition/QVWKDaten.h"
@@ -77,8 +78,8 @@ TStempelRec TChipSatz::ToWKZeit(TStempelRec punch) const {
     return punch;
 }
 
-// The day that the card had is kept as long as it leads to the same time. Calculating it would move
-// every punch to the zero day, and that may be corrected later.
+// Keeps the day stored on the card if it gives the same time. A day computed from the time would
+// depend on the zero day, which may still be corrected.
 TStempelRec TChipSatz::ToStored(TStempelRec punch) const {
     int tag = 0, zeit = 0;
     GetAbsStempelZeitsc6(punch.CodeZeit, tag, zeit);
@@ -105,17 +106,18 @@ void TChipSatz::GetIstStartZiel(int& start, int& ziel) const {
 }
 
 int TChipSatz::GetZeitWithDay(const TStempelRec& punch) const {
-    const auto hasDay = [](const TStempelRec& one) {
-        return one.CodeTag >= 0 && one.CodeZeit < Zeit::Keine;
+    const auto hasDay = [](const TStempelRec& record) {
+        return record.CodeTag >= 0 && record.CodeZeit < Zeit::Keine;
     };
     const auto last = std::find_if(Stempel.rbegin(), Stempel.rend(), hasDay);
     if (last == Stempel.rend() || !hasDay(punch)) return punch.CodeZeit;
-    const auto inWeek = [this](const TStempelRec& one) {
+    const auto inWeek = [this](const TStempelRec& record) {
         int tag = 0, zeit = 0;
-        GetAbsStempelZeitsc6(one.CodeZeit, tag, zeit);
-        return one.CodeTag * Zeit::Tag + zeit;
+        GetAbsStempelZeitsc6(record.CodeZeit, tag, zeit);
+        return record.CodeTag * Zeit::Tag + zeit;
     };
-    // Up to half a day later, for clocks that are ahead, else earlier.
+    // Assumes that the punch was up to a week before the last one. Allows it to be half a day
+    // later, for clocks that are ahead.
     constexpr int Woche = TageDerWoche * Zeit::Tag, HalbTag = Zeit::Tag / 2;
     const int earlier = (inWeek(*last) + HalbTag - inWeek(punch) + Woche) % Woche - HalbTag;
     return last->CodeZeit - earlier;
@@ -151,7 +153,8 @@ void TChipSatz::ReadFromSIKarte(const TBaseControlCard& card) {
     for (const TStempelRec& punch : card.Stempel) Stempel.push_back({ToWKZeit(punch)});
 }
 
-// A Daze card has no place for a finish punch: it is one of the others, and stays among them.
+// A Daze card has no separate finish punch. The punch at the finish code is copied, and also stays
+// in the list.
 void TChipSatz::ReadFromECard(const TBaseControlCard& card) {
     ReadFromSIKarte(card);
     ChipVersion = ChipTyp::Daze;
@@ -218,7 +221,7 @@ QString TChipSatz::StempelZeitStr(int zeit) const {
     return text.RptText();
 }
 
-// Without a start the times count from it already.
+// If the runner has no start time, the times on the card already count from the start.
 QString TChipSatz::LoadExportXMLV3() const {
     TXMLWriter xml;
     for (const TTeilnStempel& punch : Stempel) {

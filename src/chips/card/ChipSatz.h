@@ -1,4 +1,4 @@
-// One read card with its evaluation.
+// A card that was read, with its evaluation.
 //
 //     TChipSatz chip(*AktWK(), teilnSt);
 //     chip.AddReservePosten(posReservDB);
@@ -6,9 +6,11 @@
 //     chip.Check({BerechneQVSollPosten(bahnNr, kombi, simpleTbNr, bahnTeilDB), start, ziel});
 //     if (chip.IsFehlstempel) …
 //
-// Check is the one way to a result: whoever shows or stores what a card is worth asks it.
+// Always use Check() to find out whether a card is correct, so that all windows and tables show the
+// same result.
 //
-// Here every time is a competition time. Cards and tables have weekday and time of day, so a stored
+// All times here are competition times. Cards and tables store weekday and time of day, so that a
+// stored card stays correct if the zero time changes.
 // card stays right when the zero time changes.
 #pragma once
 
@@ -23,11 +25,12 @@ class TDataSet;
 class TKarteiTable;
 class TQVWKDaten;
 
-// Its time is Zeit::Keine for the placeholder of a missing control, or one of the marks in
-// ControlCard.h. CodeTag is the day that the card had; it needn't follow a changed time.
+// A punch on the card. CodeZeit is Zeit::Keine in the placeholder of a missing control, or one of
+// the special values in ControlCard.h. CodeTag is the day stored on the card, and isn't updated if
+// the time is edited.
 struct TTeilnStempel : TStempelRec {
-    int PNr = 0;        // the place of its control in the course, from 1; 0 when it matches none
-    bool IsFromEarlierRun = false; // of an earlier run, and so of no control: see CardRun.h
+    int PNr = 0; // position of its control in the course, from 1; 0 if it belongs to none
+    bool IsFromEarlierRun = false; // such punches belong to no control, see CardRun.h
 
     bool IsPlaceholder() const { return CodeZeit == Zeit::Keine; }
     bool operator==(const TTeilnStempel&) const = default;
@@ -43,34 +46,34 @@ public:
     void Delete(int index) { erase(begin() + index); }
 };
 
-// What a runner had to do, as the competition has it.
+// A runner's course, start and finish as the competition has them.
 struct TCardTask {
-    QList<int> Sollposten; // the codes of his course; empty when there is none
+    QList<int> Sollposten; // codes of the course; empty if he has none
     int Start = Zeit::Keine;
     int Ziel = Zeit::Keine;
 };
 
 class TChipSatz {
 public:
-    // The last two have no effect.
+    // hiddenCodeMode and maxTeamStempelDiff have no effect.
     TChipSatz(int idNr, TWKZeitFormat rptZeitFormat, TWKZeitFormat calcZeitFormat, QDate nzDatum,
               int nullzeit, bool absolut, const TChipOptions& chipOptions,
               bool hiddenCodeMode = false, int maxTeamStempelDiff = 0);
-    // With the settings that the competition has now.
+    // Uses the current settings of the competition.
     explicit TChipSatz(const TQVWKDaten& wk, int idNr = -1, TWKZeitFormat rptZeitFormat = SSMMSS,
                        bool absolut = false);
 
-    // No card, course, start or finish any more. IdNr and the chip options stay.
+    // Clears card, course, start and finish. Keeps IdNr and the chip options.
     void Clear();
     void Clear(TWKZeitFormat rptZeitFormat, TWKZeitFormat calcZeitFormat, QDate nzDatum,
                int nullzeit, bool absolut, bool hiddenCodeMode = false, int maxTeamStempelDiff = 0);
     void Clone(const TChipSatz& source) { *this = source; }
 
-    int IdNr; // of the runner; to read from a log, the RecordIdNr
+    int IdNr; // IdNr of the runner; for reading from a log, the RecordIdNr
     int ChipNr = 0;
     int ChipVersion = 0;   // see ChipTyp
-    QDateTime LeseZeit;    // when it was read
-    QDateTime ManuellZeit; // when it was edited by hand; invalid if never
+    QDateTime LeseZeit;    // when the card was read
+    QDateTime ManuellZeit; // when the card was edited by hand; invalid if never
     int DazeProdWeek = 0, DazeProdYear = 0;
     TStempelRec ClearStempel, CheckStempel, StartStempel, ZielStempel;
     TTeilnStempelList Stempel; // in the order of the card
@@ -83,89 +86,100 @@ public:
     TTeilnStempelList Stempel99;                 // see CheckDaze99
 
     TChipOptions ChipOptions;
-    TWKZeitFormat RptZeitFormat; // of texts
+    TWKZeitFormat RptZeitFormat; // for texts
 
-    // --- Times. Marks stay as they are ---
+    // --- Times. Special values such as Zeit::Credited stay unchanged ---
 
-    // From weekday and time of day. Unless the competition lasts longer than a day, the result is
-    // within one day of the zero time.
+    // Converts weekday and time of day into a competition time. The result is at most one day from
+    // the zero time, unless the competition lasts longer than a day.
     int GetWKZeitsc6(int absTag, int absZeit) const;
     int CalcWKZeitsc6(int nullTag, int nullzeit, int absTag, int absZeit) const;
-    // The day counts on behind Saturday; it is -1 for a mark.
+    // Converts a competition time into day and time of day. Days after Saturday are 7, 8 and so on;
+    // -1 for a special value.
     void GetAbsStempelZeitsc6(int relZeit, int& absTag, int& absZeit) const;
 
-    // As the team has them. The finish becomes the card's own where the options say so, even when
-    // the card has none, or an old one.
+    // Sets start and finish as the team has them. If the chip options say so, the finish of the
+    // card replaces the team's finish, even if the card has none or an old one.
     void SetStartZiel(int start, int ziel);
-    void GetIstStartZiel(int& start, int& ziel) const; // that came of it
-    bool HasZielStempel() const; // one of this run; what was typed in always is
-    // The time of one of its punches with the real day: yesterday's are below zero. The last punch
-    // is taken to be of the race. Marks stay.
+    void GetIstStartZiel(int& start, int& ziel) const; // the result of SetStartZiel()
+    // whether the card has a finish punch of this run, or one typed by hand
+    bool HasZielStempel() const;
+    // Returns the time of one of the card's punches, taking its weekday into account. Punches of
+    // yesterday have times below zero. Assumes that the last punch belongs to the race.
     int GetZeitWithDay(const TStempelRec& punch) const;
-    // When it was punched, as far as the card can tell. Invalid without a day or a time.
+    // Returns date and time of the punch, as far as they can be derived from the card. Invalid if
+    // the punch has no day or time.
     QDateTime GetMoment(const TStempelRec& punch) const;
-    // A check punch on the half day or day of the start.
+    // Moves the time of a check punch to the half day or day of the start.
     int adjustCheckPunch(int codeZeit) const;
 
-    // --- Taking a card over. Course, start and finish stay ---
+    // --- Reading from a driver's card. Course, start and finish stay ---
 
     void ReadFromSIKarte(const TBaseControlCard& card);
     void ReadFromECard(const TBaseControlCard& card);
-    // The last punch with one of the competition's Daze finish codes becomes the finish punch,
-    // unless that has one already. True when it changed.
+    // Uses the last punch at one of the competition's Daze finish codes as the finish punch, unless
+    // the finish punch has such a code already. Returns whether it changed.
     bool CheckDazeZielStempel();
 
-    // --- The table Chip and the chip logs. No filter may hide the card's records, and the table
-    // stands on the first of them afterwards ---
+    // --- The table Chip and the chip logs. A filter must not hide records of the card. Afterwards
+    // the card's first record is the current one ---
 
-    bool ReadFromDB(TDataSet& chipDB); // false, and no card, when there is none for IdNr
-    // For a pass over the table, which stands on the first record of the card of IdNr already.
+    bool ReadFromDB(TDataSet& chipDB); // returns false and clears the card if IdNr has none
+    // Reads the card from the current record, which must be the first one of IdNr's card. Faster
+    // for loops over the whole table.
     void ReadFromRecord(TDataSet& chipDB);
-    // All records or none; inside a transaction it is a part of that. In a log it is a new entry.
-    // Placeholders aren't stored.
+    // Writes all records of the card in one transaction, or in that of the caller. In a log it adds
+    // a new entry. Placeholders aren't stored.
     void WriteToDB(TKarteiTable& chipDB, bool isLogDB) const;
 
-    // The same card with the same punches; credited ones and placeholders don't count.
+    // Returns whether both are the same card with the same punches. Ignores credited punches and
+    // placeholders.
     bool IsEqual(const TChipSatz& other) const;
 
     // --- The course: see BahnPosten.h ---
 
     void BerechneQVSollPosten(int bahnNr, const QString& kombi, int simpleTbNr,
                               TDataSet& bahnTeilDB);
-    void AddReservePosten(TDataSet& posReservDB); // all that the table has, instead of the former
+    void AddReservePosten(TDataSet& posReservDB); // replaces the former ones by those of the table
     static void ReadQVBahnPostenFromDB(const TDataSet& bahnTeilDB, QList<int>& posten);
     static void WriteQVBahnPostenToDB(TDataSet& bahnTeilDB, const QList<int>& posten);
 
     // --- The check ---
 
-    void Check(const TCardTask& task); // SetStartZiel and CheckCode
+    void Check(const TCardTask& task); // calls SetStartZiel() and CheckCode()
 
-    // Gives the punches of this run their PNr: as many as possible in the order of the card, the
-    // earliest first. True when no control is missing. A list that has placeholders gets them anew.
+    // Matches the punches of this run to the controls of the course, and sets their PNr. Matches as
+    // many as possible in the order of the card; if there are several ways, takes the earliest
+    // punches. Returns whether no control is missing. If the list has placeholders, creates them
+    // again.
     bool CheckCode();
 
-    // After CheckCode.
-    TTeilnStempelList GetMissingPosten() const;  // as placeholders
-    TTeilnStempelList GetExtraStempel() const;   // of this run, of controls that aren't due
-    void InsertFehlendeCodes();                  // a placeholder for each missing control
+    // Call CheckCode() before these functions.
+    TTeilnStempelList GetMissingPosten() const; // as placeholders
+    // punches of this run at controls that aren't part of the course
+    TTeilnStempelList GetExtraStempel() const;
+    void InsertFehlendeCodes(); // adds a placeholder for each missing control
     void IncludeFehlendeCodes() { InsertFehlendeCodes(); }
     void RemoveFehlendeCodes();
-    // Stempel becomes one entry for each control of the course, and FehlendeStempel the additional
-    // punches. For lists only: the card is no longer what was read.
+    // Changes Stempel to one entry for each control of the course, and FehlendeStempel to the
+    // additional punches. Only for lists: afterwards the object no longer has the original punches.
     void CalcErgStempel();
-    // For split times: a clock that is plainly wrong, since he wasn't running then, tells none.
+    // Removes times at which the runner wasn't running, so that split times ignore controls with a
+    // wrong clock.
     void ClearWrongTimes();
-    int GetCodeNrZeit(int codeNr) const; // of the first punch that counts; else Zeit::Keine
+    int GetCodeNrZeit(int codeNr) const; // of the first punch that counts, or Zeit::Keine
 
-    // Fills placeholders from the runner's second card; both have been checked against his course.
-    // Returns what was taken, "Eingefuegt 4711: 3(45) 4(46)", or nothing.
+    // Fills placeholders with punches of the runner's second card. Call Check() for both cards
+    // first. Returns a text about the copied punches, "Eingefuegt 4711: 3(45) 4(46)", or an empty
+    // one.
     QString Merge(const TChipSatz& other);
 
-    // Stempel99 gets the controls that have marked a Daze card with their low battery.
+    // Collects the controls with a low battery in Stempel99. On a Daze card, such a control adds a
+    // punch with the code 99. doDelete removes these punches.
     void CheckDaze99(bool doDelete);
     int GetCodeNrCount(int codeNr) const;
 
-    // --- Texts: of Stempel, with "Fehl" of FehlendeStempel ---
+    // --- Texts of the entries of Stempel; functions with "Fehl" refer to FehlendeStempel ---
 
     QString CodeNrStr(int index) const;
     QString CodeNrStrPNr(int index) const; // "3(45)"
@@ -192,6 +206,6 @@ private:
     bool absolut_;
 };
 
-// The runner has a read card; the table then stands on its first record.
+// Returns whether the runner has a read card. Its first record becomes the current one.
 bool IsChipRead(int idNr, TDataSet& chipDB);
-void DeleteChip(int idNr, TDataSet& chipDB); // all records of the runner's card
+void DeleteChip(int idNr, TDataSet& chipDB); // deletes all records of the runner's card

@@ -1,4 +1,4 @@
-// A card against its course.
+// Checks a card against the runner's course.
 #include "chips/card/ChipSatz.h"
 #include "framework/basics/ZNML.h"
 
@@ -36,8 +36,8 @@ TCardRun TChipSatz::FindRun() const {
          .Read = GetZeitWithDay(ToWKZeit({0, WochenTag(LeseZeit.date()), read}))}};
 }
 
-// All controls on the card are of former days, and only the finish is of today. Where the controls
-// have a wrong date instead, it follows them closely by the time of day.
+// Returns whether the finish punch is of today and all controls are of former days. If the controls
+// only have a wrong date, their times of day are shortly before the finish; then returns false.
 static bool IsOnlyZielOfToday(const TChipSatz& card) {
     constexpr int HalfDay = 12 * 3600, Way = 2 * Zeit::Stunde;
     const auto hasDay = [](const TStempelRec& punch) {
@@ -45,15 +45,18 @@ static bool IsOnlyZielOfToday(const TChipSatz& card) {
     };
     const auto last = std::find_if(card.Stempel.rbegin(), card.Stempel.rend(), hasDay);
     if (last == card.Stempel.rend() || !hasDay(card.ZielStempel)) return false;
-    // Nearly always the time of day is enough; dates took half of the time of split-time lists.
+    // Compares the times of day first, which is nearly always enough. Comparing dates took half of
+    // the time of split-time lists.
     const int way = std::abs(card.ZielStempel.CodeZeit - last->CodeZeit) % Zeit::Tag;
     if (way <= Way || way >= Zeit::Tag - Way) return false;
     const QDateTime ziel = card.GetMoment(card.ZielStempel);
     return ziel.isValid() && card.GetMoment(*last).secsTo(ziel) > HalfDay;
 }
 
-// Who forgets the finish may still have last week's. When that was later in the day it seems to be
-// still to come, and so does a control before his own last one. A clock that is ahead stands alone.
+// A runner who forgets to punch the finish may still have last week's finish on his card. If that
+// was later in the day than the readout, it seems to be in the future. Then a control from last
+// week, which is listed before his last one, is in the future too. A single punch in the future
+// comes from a clock that is ahead.
 static bool IsZielOfFormerWeek(const TChipSatz& card) {
     if (card.Stempel.empty()) return false;
     const TTeilnStempel& last = card.Stempel.back();
@@ -80,8 +83,8 @@ void TChipSatz::Check(const TCardTask& task) {
     CheckCode();
 }
 
-// Taking each control at its first punch wouldn't do: who punches the last control on his way out
-// would miss all others.
+// Finds the longest match in the order of the course. Matching each control to its first punch
+// would be wrong: if a runner punched the last control on his way out, all others would be missing.
 bool TChipSatz::CheckCode() {
     const bool hadPlaceholders = std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     const int anzIst = Stempel.Count();
@@ -91,14 +94,15 @@ bool TChipSatz::CheckCode() {
         Stempel[ist].IsFromEarlierRun = ist < begin && Stempel[ist].CodeZeit != Zeit::Credited;
     }
 
-    // Those that are credited count wherever the course has them.
+    // Credited punches count for their controls regardless of their position on the card.
     std::vector<int> credited;
     for (const int codeNr : Sollposten) {
         credited.push_back(std::ranges::any_of(Stempel, [&](const TTeilnStempel& punch) {
             return punch.CodeZeit == Zeit::Credited && IsPunchOf(punch, codeNr);
         }));
     }
-    // How many controls from the one on can be matched by the punches from the one on.
+    // best(ist, soll) is the largest number of controls from index soll on that punches from index
+    // ist on can match.
     std::vector<int> table((anzIst + 1) * (anzSoll + 1));
     const auto best = [&](int ist, int soll) -> int& { return table[ist * (anzSoll + 1) + soll]; };
     const auto withMatch = [&](int ist, int soll) {
@@ -130,8 +134,8 @@ bool TChipSatz::CheckCode() {
     return !IsFehlstempel;
 }
 
-// Their place was right for the course that he had when they were credited. One that still is
-// stays.
+// A credited punch is stored at the position that was right for the runner's former course. If that
+// is wrong for the present course, moves the punch to the missing control.
 void TChipSatz::MoveCreditedPunches() {
     for (const TTeilnStempel& missing : GetMissingPosten()) {
         const auto credit = std::ranges::find_if(Stempel, [&](const TTeilnStempel& punch) {
@@ -170,7 +174,7 @@ static bool IsBatteryMark(const TTeilnStempel& before, const TTeilnStempel& punc
            abstand >= 0 && abstand <= MaxBatteryMarkDelay;
 }
 
-// Who punches a control twice to be sure has been nowhere else.
+// Ignores a repeated punch at the same control: the runner only wanted to be sure.
 TTeilnStempelList TChipSatz::GetExtraStempel() const {
     TTeilnStempelList additional;
     const TTeilnStempel* before = nullptr;
@@ -184,19 +188,20 @@ TTeilnStempelList TChipSatz::GetExtraStempel() const {
     return additional;
 }
 
-// Each before the next control that was punched; the last ones before a Daze card's finish.
+// Inserts a placeholder before the next control that was punched. The last placeholders go before
+// the finish punch of a Daze card.
 void TChipSatz::InsertFehlendeCodes() {
     std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     for (const TTeilnStempel& missing : GetMissingPosten()) {
-        auto place = std::ranges::find_if(
+        auto position = std::ranges::find_if(
             Stempel, [&](const TTeilnStempel& punch) { return punch.PNr > missing.PNr; });
-        if (place == Stempel.end()) {
-            while (place != Stempel.begin() && place[-1].PNr == 0 &&
-                   IsNoControl(place[-1].CodeNr)) {
-                --place;
+        if (position == Stempel.end()) {
+            while (position != Stempel.begin() && position[-1].PNr == 0 &&
+                   IsNoControl(position[-1].CodeNr)) {
+                --position;
             }
         }
-        Stempel.insert(place, missing);
+        Stempel.insert(position, missing);
     }
 }
 
@@ -218,7 +223,7 @@ void TChipSatz::CalcErgStempel() {
 }
 
 void TChipSatz::ClearWrongTimes() {
-    constexpr int Drift = 5 * Zeit::Minute; // of clocks that have been set
+    constexpr int Drift = 5 * Zeit::Minute; // tolerance for clocks that were set
     for (TTeilnStempel& punch : Stempel) {
         const int zeit = punch.CodeZeit;
         const bool isEarly = Start < Zeit::Keine && zeit < Start - Drift;

@@ -1,5 +1,5 @@
-// A card in the table Chip and in the chip logs. Each of its records has the card's number and its
-// station punches, and 64 of the others.
+// Reads and writes cards in the table Chip and in the chip logs. A card has a record for every 64
+// punches. Each record also has the card's number and station punches.
 #include "chips/card/ChipSatz.h"
 #include "data/race/ReadCard.h"
 #include "data/rules/TableChanges.h"
@@ -16,7 +16,7 @@ namespace {
 constexpr int StempelProSatz = 64;
 constexpr int MaxChipCnt = 32767;
 
-// The three fields of a punch in the active record.
+// The three fields of a punch in the current record.
 class TPunchFields {
 public:
     TPunchFields(const TDataSet& table, const QString& stem, const QString& number = {})
@@ -43,8 +43,9 @@ private:
     TField &code_, &tag_, &zeit_;
 };
 
-// The fields of the 64 punches. To search each by its name takes a fifth of the time of lists with
-// all punches, so only the first and the last are, as long as all others stand between them.
+// The fields of the 64 punches. Searching each field by its name would take a fifth of the time of
+// lists with all punches. So if the fields are adjacent, only the first and the last one are
+// searched.
 class TPunchColumns {
 public:
     explicit TPunchColumns(const TDataSet& table) : table_(table) {
@@ -58,8 +59,9 @@ public:
 
     TPunchFields operator[](int index) const {
         if (!isTogether_) return {table_, Chip::ChipStempel.Stem, QString::number(index + 1)};
-        const int place = first_ + 3 * index;
-        return {table_.Fields(place), table_.Fields(place + 1), table_.Fields(place + 2)};
+        const int fieldIndex = first_ + 3 * index;
+        return {table_.Fields(fieldIndex), table_.Fields(fieldIndex + 1),
+                table_.Fields(fieldIndex + 2)};
     }
 
 private:
@@ -154,7 +156,7 @@ void TChipSatz::WriteToDB(TKarteiTable& chipDB, bool isLogDB) const {
 
     TTableTransaction transaction(chipDB);
     const int key = isLogDB ? GetNextIdNr(chipDB, {}, 1) : IdNr;
-    const int before =
+    const int formerCount =
         LocateChipRecord(chipDB, key, 1) ? chipDB.FieldByName(Chip::ChipCnt).AsInteger() : 0;
     std::span<const TStempelRec> rest = punches;
     int tbNr = 1;
@@ -162,7 +164,7 @@ void TChipSatz::WriteToDB(TKarteiTable& chipDB, bool isLogDB) const {
         for (; tbNr == 1 || !rest.empty(); ++tbNr) {
             LocateChipRecord(chipDB, key, tbNr) ? chipDB.Edit() : chipDB.Append();
             if (isLogDB) chipDB.FieldByName(Chip::RecordIdNr).SetValue(key);
-            WriteCardFields(chipDB, *this, tbNr, std::clamp(before + 1, 1, MaxChipCnt));
+            WriteCardFields(chipDB, *this, tbNr, std::clamp(formerCount + 1, 1, MaxChipCnt));
             for (const auto& [stem, punch] : StationPunches) {
                 TPunchFields(chipDB, stem).Write(ToStored(this->*punch));
             }
@@ -173,7 +175,7 @@ void TChipSatz::WriteToDB(TKarteiTable& chipDB, bool isLogDB) const {
             chipDB.Post();
         }
     } catch (...) {
-        chipDB.Cancel(); // the transaction may be the caller's
+        chipDB.Cancel(); // in case the caller has begun the transaction
         throw;
     }
     while (LocateChipRecord(chipDB, key, tbNr++)) chipDB.Delete();

@@ -1,5 +1,5 @@
-// A card as a driver has read it: its times are weekdays and times of day. TChipSatz takes it over
-// into the times of a competition.
+// A card as a driver has read it, with weekdays and times of day. TChipSatz converts them into the
+// times of a competition.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -11,7 +11,7 @@ constexpr int Credited = AlsNull;        // a punch that the organiser has credi
 constexpr int NotRecorded = AlsNull + 1; // punched, but the card has no time for it
 } // namespace Zeit
 
-// ChipVersion: the kind of a card. Tables hold these numbers.
+// Values of ChipVersion, the kind of a card. They are stored in tables.
 namespace ChipTyp {
 constexpr int Daze = 1;
 constexpr int SI5 = 5;
@@ -24,24 +24,24 @@ constexpr int SIAC = 12;
 constexpr int PCard = 13;
 } // namespace ChipTyp
 
-// Codes on Daze cards that are no controls, and the highest that a unit can have.
+// Special codes on Daze cards, and the highest code that a unit can have.
 namespace DazeCode {
-constexpr int LowBattery = 99; // the battery of the control before it is low
+constexpr int LowBattery = 99; // the battery of the previous control is low
 constexpr int Ziel = 248;
-constexpr int Reader = 250; // the reader's own punch
+constexpr int Reader = 250; // punch of the reader itself
 constexpr int Max = 254;
 } // namespace DazeCode
 
 struct TStempelRec {
     int CodeNr = 0;
-    int CodeTag = -1;           // day of the week, Sunday 0; -1 is none
-    int CodeZeit = Zeit::Keine; // no punch
+    int CodeTag = -1;           // day of the week, 0 is Sunday; -1 if there is none
+    int CodeZeit = Zeit::Keine; // Zeit::Keine if there is no punch
 
     bool operator==(const TStempelRec&) const = default;
 };
 
 struct TBaseControlCard {
-    bool IsValid = true; // only backup memories yield damaged cards, which hold nothing
+    bool IsValid = true; // false only for damaged cards from backup memories; these have no data
     int ChipNr = 0;
     int ChipVersion = 0;
     QDateTime LeseZeit;

@@ -11,7 +11,7 @@
 
 namespace {
 
-// The tables go to the runner and his team.
+// Makes the runner and his team the current records.
 bool LocateRunner(TStaffelTables& db, const QString& fields, const QVariant& values) {
     return db.TeilnSt.Locate(fields, values) &&
            db.Teiln.Locate(Teiln::IdNr, db.TeilnSt.FieldByName(TeilnSt::StIdNr).Value());
@@ -22,9 +22,9 @@ void SetMergeText(TDataSet& teilnStDB, const QString& text) {
     field.SetValue(text.left(field.Size()));
 }
 
-// The tables stand on the runner. A second card that was read before keeps its place with him.
+// The runner must be the current record. If he already had a read second card, keeps its number.
 void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
-                   const QString& taken) {
+                   const QString& mergeText) {
     chip.WriteToDB(db.Chip, false);
     const TField& chipNrBck = db.TeilnSt.FieldByName(TeilnSt::ChipNrBck);
     const bool hasSecond =
@@ -33,11 +33,12 @@ void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
     const QString former = db.TeilnSt.FieldByName(TeilnSt::MergeText).AsString();
     db.TeilnSt.Edit();
     if (!hasSecond) db.TeilnSt.FieldByName(TeilnSt::ChipNrBck).SetValue(IntToVar(secondChipNr));
-    if (!former.contains(taken)) SetMergeText(db.TeilnSt, (former + '\n' + taken).trimmed());
+    if (!former.contains(mergeText))
+        SetMergeText(db.TeilnSt, (former + '\n' + mergeText).trimmed());
     db.TeilnSt.Post();
 }
 
-// The tables stand on the runner of the additional-chip team.
+// The runner of the team for additional cards must be the current record.
 void AssignParkedCard(TStaffelTables& db, int lNr, int chipNr, int mergedIntoChipNr) {
     db.TeilnSt.Edit();
     if (mergedIntoChipNr > 0) {
@@ -50,7 +51,7 @@ void AssignParkedCard(TStaffelTables& db, int lNr, int chipNr, int mergedIntoChi
     db.Teiln.StoreValues({&db.Teiln.FieldByName(Teiln::NCKen(lNr))}, {0});
 }
 
-// Only that card is taken from him: he may have another one by now.
+// Takes the card from its runner, unless he has another one by now.
 void UnassignChip(TStaffelTables& db, const TChipSatz& chip) {
     if (IsChipRead(chip.IdNr, db.Chip) &&
         db.Chip.FieldByName(Chip::ChipNr).AsInteger() != chip.ChipNr) {
@@ -65,7 +66,7 @@ void UnassignChip(TStaffelTables& db, const TChipSatz& chip) {
     }
 }
 
-// The merge is worth more than the name of its club.
+// Ignores errors, since a missing club name must not prevent the merge.
 void TryEnsureBckClub(const TQVWKDaten& wk) {
     TKarteiTable clubDB = wk.CreateWKTable(Club::Table);
     TryChanges(clubDB, [&] {

@@ -1,17 +1,17 @@
-// A runner has run with two cards: what the second one has fills the gaps of the first.
+// Merges the two cards of a runner: the punches of the second card fill the gaps of the first one.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
 
-// chip1 is the runner's card, with his IdNr, course and reserve controls. chip2 has the IdNr of the
-// runner under whom it is stored, if it is. mergedStIdNr is the team's additional-chip team
+// chip1 is the runner's card, with his IdNr, course and replacement controls. chip2 has the IdNr of
+// the runner under whom it is stored, if any. mergedStIdNr is the team that holds additional cards
 // (CheckMergeChipTeam).
 //
-// chip1 is stored; what it is worth now is up to the caller. chip2 moves to the additional-chip
-// team; a reserve team that held it goes, and any other runner loses its number. Returns whether
-// punches were taken over. When none were, that all happens only with doSave.
+// Stores chip1; the caller has to update the runner's result. Moves chip2 to the team for
+// additional cards. If a reserve team held chip2, that team is deleted; any other runner loses the
+// card number. Returns whether punches were copied. If none were, stores changes only with doSave.
 //
-// It is one transaction: when it raises, tables and cards are as they were. Datasets that show
-// these records see the changes after a refresh.
+// Everything runs in one transaction: if it throws, tables and cards are unchanged. Refresh
+// datasets that show these records afterwards.
 bool DoMergeChips(const TQVWKDaten& wk, bool doSave, int mergedStIdNr, TChipSatz& chip1,
                   TChipSatz& chip2);

@@ -1,6 +1,6 @@
-// A line is "$", fields with commas between them, "*", the sum of the bytes between the two as two
-// hexadecimal digits, and a line feed. The first field names the kind. Times of day are hundredths
-// of a second.
+// A line consists of "$", fields separated by commas, "*", a check sum and a line feed. The check
+// sum is the sum of the bytes between "$" and "*", as two hexadecimal digits. The first field is
+// the kind. Times of day are in 1/100 s.
 //
 //     to the unit                from the unit
 //     STATUS                     STATUS,type,id,code,ISO time,battery,oldest,recent
@@ -16,7 +16,7 @@ namespace {
 
 constexpr int MaxLine = 4096;
 
-// In the order of the kinds.
+// In the order of the enumerators.
 const QStringList CommandNames{"STATUS", "SETTIME", "SETCODE", "ERASE",
                                "BACKUP", "SIGNAL",  "TIMES"};
 const QStringList MessageNames{"", "STATUS", "DONE", "REFUSED", "CARD", "PUNCH", "TIME"};
@@ -32,7 +32,8 @@ QByteArray EncodeLine(const QStringList& fields) {
     return '$' + body + '*' + CheckSum(body) + '\n';
 }
 
-// Without fields when it is damaged. What stands before a "$" is noise.
+// Returns an empty list for a damaged line, and std::nullopt if the line isn't complete. Skips
+// everything before a "$".
 std::optional<QStringList> DecodeNextLine(QByteArray& input) {
     const qsizetype begin = input.indexOf('$');
     input.remove(0, begin < 0 ? input.size() : begin);
@@ -55,7 +56,7 @@ QStringList NumberTexts(std::initializer_list<int> numbers) {
     return fields;
 }
 
-// Reads the fields behind the kind one after the other.
+// Reads the fields after the kind one by one.
 class TFields {
 public:
     explicit TFields(QStringList fields) : fields_(std::move(fields)) {}
@@ -64,10 +65,10 @@ public:
         if (AtEnd()) isSound_ = false;
         return fields_.value(next_++);
     }
-    int Number(int least = 0, int most = std::numeric_limits<int>::max()) {
+    int Number(int minimum = 0, int maximum = std::numeric_limits<int>::max()) {
         bool ok = false;
         const int number = Text().toInt(&ok);
-        if (!ok || number < least || number > most) isSound_ = false;
+        if (!ok || number < minimum || number > maximum) isSound_ = false;
         return number;
     }
     int TimeOfDay() { return Number(0, Zeit::Tag - 1); }

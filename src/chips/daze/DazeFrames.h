@@ -1,7 +1,7 @@
-// What goes over the line to and from a Daze unit, as plain functions on bytes.
+// Encodes and decodes the messages to and from a Daze unit.
 //
-// The maker's formats aren't published. DazeFrames.cpp has a line format of our own in their place,
-// which only the simulated unit speaks; to work with real units, that one file is to be replaced.
+// The maker's formats aren't published. DazeFrames.cpp has a line format of our own instead, which
+// only the simulated unit understands. To support real units, replace that file.
 #pragma once
 
 #include "chips/card/ControlCard.h"
@@ -15,39 +15,40 @@ struct TDazeStatus {
     int MTRId = 0;
     int CodeNr = 0;
     QDateTime CurrentTime;
-    int BatteryStatus = 0;                    // 0 is good
-    int OldestPackage = 1, RecentPackage = 0; // the numbers of the stored messages
+    int BatteryStatus = 0;                    // 0 means OK
+    int OldestPackage = 1, RecentPackage = 0; // numbers of the stored messages
 };
 
-struct TDazeCommand {
+struct TDazeCommand { // A command to the unit. Only some kinds use the other fields.
     enum TKind { Status, SetTime, SetCode, Erase, Backup, Signal, Times } Kind = Status;
-    QDateTime Time; // SetTime
-    int CodeNr = 0; // SetCode
+    QDateTime Time; // for SetTime
+    int CodeNr = 0; // for SetCode
 };
 
-struct TDazeMessage {
+struct TDazeMessage { // A message from the unit. UnitStatus belongs to Status, CardData to Card.
     enum TKind {
         Broken,
-        Status,  // answers Status
-        Done,    // answers a change, and ends a backup
-        Refused, // instead
+        Status,  // answer to the command Status
+        Done,    // answer to a successful change, and the end of a backup
+        Refused, // answer to a change that the unit refuses
         Card,
-        Punch, // with ChipNr 0 an impulse without a card
-        Time,  // of a timing device
+        Punch, // ChipNr is 0 for an impulse without a card
+        Time,  // from a timing device
     } Kind = Broken;
 
     TDazeStatus UnitStatus;
-    TBaseControlCard CardData;   // without LeseZeit; its punches have no day
-    int ChipNr = 0, CodeNr = 0;  // Punch
-    int Zeit = Zeit::Keine;      // Punch and Time: time of day
-    int StartNr = -1, LNr = -1;  // Time
-    bool IsContactClosed = true; // Time: an ETS tells when its contact opens, too
+    TBaseControlCard CardData;   // has no LeseZeit, and its punches no day
+    int ChipNr = 0, CodeNr = 0;  // for Punch
+    int Zeit = Zeit::Keine;      // time of day, for Punch and Time
+    int StartNr = -1, LNr = -1;  // for Time
+    bool IsContactClosed = true; // for Time; an ETS also reports when its contact opens
 };
 
 QByteArray EncodeDazeCommand(const TDazeCommand& command);
-// Takes the first message out of what has come; none while it isn't whole.
+// Removes the first message from the input and returns it. Returns std::nullopt if the message
+// isn't complete yet.
 std::optional<TDazeMessage> DecodeNextDazeMessage(QByteArray& input);
 
-// The unit's side.
+// For the simulated unit.
 QByteArray EncodeDazeMessage(const TDazeMessage& message);
-std::optional<TDazeCommand> DecodeNextDazeCommand(QByteArray& input); // skips broken ones
+std::optional<TDazeCommand> DecodeNextDazeCommand(QByteArray& input); // skips damaged commands

@@ -1,8 +1,8 @@
-// The dialogs that show a Daze unit's status, set its clock and erase its memory. They tell their
-// owner with TStationResultMsg.
+// Dialogs that show the status of a Daze unit, set its clock and erase its memory. They send the
+// result to their owner as TStationResultMsg.
 //
-// A dialog that reads the unit's backup derives from one of them and overrides btn_OKClick, which
-// here reads the status again.
+// The OK button reads the status again. Dialogs that read the unit's backup memory derive from
+// these classes and override btn_OKClick().
 #pragma once
 
 #include "chips/daze/DazeTreiber.h"
@@ -12,7 +12,7 @@
 
 class TDazeSetDlgBaseForm : public TBaseDlgForm {
 public:
-    std::unique_ptr<TDazeTreiber> ChipTreiber; // quiet
+    std::unique_ptr<TDazeTreiber> ChipTreiber; // shows no message boxes
 
     TZNCombobox* fld_CSDevice;
     TZNTextEdit *fld_Typ, *fld_GeraetNr, *fld_Batterie, *fld_AnzChips, *fld_PCZeit, *fld_GeraetZeit;
@@ -25,13 +25,15 @@ public:
 protected:
     TDazeSetDlgBaseForm(QWidget* owner, const char* name, int dazeTyp);
 
-    bool IsReading = false;   // a backup: errors go on to the owner
-    bool IsComputing = false; // the dialog can't be closed during either
+    bool IsReading = false; // a backup is being read; errors are sent to the owner
+    // a command is running; the dialog can't be closed then or during a backup
+    bool IsComputing = false;
     virtual void EnableControls();
-    void WriteStatus(const QString& text); // translates
-    bool IsDeviceChosen();                 // beeps when none is chosen
+    void WriteStatus(const QString& text); // `text` is native
+    bool IsDeviceChosen();                 // beeps if no device is selected
 
-    // Opens the chosen device for the work, and closes it. Ends in EAbort when the device fails.
+    // Opens the selected device, calls `work` and closes the device. Throws EAbort if the device
+    // fails.
     void RunWithDevice(const QString& status, const std::function<void()>& work);
     void ReadStatus();
     virtual void ShowStatus(const TDazeStatus& status);

@@ -5,7 +5,7 @@
 #include <QScopeGuard>
 
 static constexpr int AnswerTime = 700;     // ms
-static constexpr int BackupSilence = 3000; // ms after which the rest of a backup won't come
+static constexpr int BackupSilence = 3000; // ms, without a message until a backup counts as failed
 static constexpr int Tries = 2;
 
 TDazeTreiber::TDazeTreiber(const TChipTreiberOptions& options)
@@ -128,7 +128,7 @@ void TDazeTreiber::ReadDazetagBackup() {
     ReadBackup();
 }
 
-// --- What comes ---
+// --- Received messages ---
 
 void TDazeTreiber::Receive(const QByteArray& bytes) {
     input_ += bytes;
@@ -163,7 +163,7 @@ void TDazeTreiber::ProcessMessage(const TDazeMessage& message) {
         } else if (!WantsPunches()) {
             DeliverCard(card);
         } else {
-            // A reader that serves as a control: the card is at it now.
+            // The reader serves as a control: the runner is punching at this moment.
             ProcessPunch({.Kind = TDazeMessage::Punch,
                           .ChipNr = card.ChipNr,
                           .CodeNr = DazeCode::Reader,

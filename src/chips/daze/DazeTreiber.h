@@ -1,8 +1,9 @@
-// Daze readers, controls and timing devices. What goes over the line is in DazeFrames.h.
+// The driver for Daze readers, controls and timing devices. DazeFrames.h has the format of their
+// messages.
 //
-// Cards go to ControlcardListe; one that stays on the reader comes again and again. With
-// ReceivingPunches or IsRadioControl, punches go to PunchListe as TDazeOnlineStempel. The times of
-// a timing device (IsZeitnahme) go there as TTimeOnlineStempel.
+// Cards are added to ControlcardListe, repeatedly if a card stays on the reader. With
+// ReceivingPunches or IsRadioControl, punches are added to PunchListe as TDazeOnlineStempel. With
+// IsZeitnahme, the times of a timing device are added there as TTimeOnlineStempel.
 #pragma once
 
 #include "chips/daze/DazeFrames.h"
@@ -10,9 +11,9 @@
 
 #include <QTimer>
 
-// dazeTyp: the kind of device.
+// Values of dazeTyp, the kind of device.
 namespace DazeTyp {
-constexpr int Leser250 = 0; // also a control on RS232
+constexpr int Leser250 = 0; // or a control on RS232
 constexpr int MTR = 1;
 constexpr int ETR = 2;
 constexpr int RTR = 3;
@@ -26,26 +27,29 @@ public:
 
     int dazeTyp;
     bool IsRadioControl = false;
-    bool UseETSTime1 = true;  // a timing ETS: the time at which the contact closes, else opens
-    int ETRTimerInterval = 0; // ms between the questions to an ETR or RTR for its times; 0 is never
+    // for a timing ETS: takes the time when the contact closes, otherwise when it opens
+    bool UseETSTime1 = true;
+    int ETRTimerInterval = 0; // ms, between two requests for the times of an ETR or RTR; 0 for none
     bool IsReadingDazetagBackup = false;
-    TDazeStatus MTR4Status; // as the unit told it last
+    TDazeStatus MTR4Status; // last status received from the unit
 
     void SetLeseGeraet(int typ); // closes the port
     void SetSignal(bool on) override;
-    void DoIdle(); // goes on after an error with what has come
+    void DoIdle(); // continues after an error with the data already received
 
-    // --- Commands, after StartLeseStation. No answer is ChipFehler::ReadError ---
+    // --- Commands. Call StartLeseStation() first. If the unit doesn't answer, they fail with
+    // ChipFehler::ReadError ---
 
     void ReadStatus();
-    // With DazeTyp::Dazetag the unit is one for punches or for cards, as is wanted.
+    // Returns false if a unit of DazeTyp::Dazetag is the wrong one: for cards although punches are
+    // wanted, or the reverse.
     bool DazetagCheckDeviceTyp();
-    void SetTime(); // to the PC's
+    void SetTime(); // to the PC's time
     void EraseBackup();
-    bool SetCodeNr(int codeNr); // false when the unit refuses
+    bool SetCodeNr(int codeNr); // false if the unit refuses the code
 
-    // Both return when all is read. Cards are appended to ControlcardListe without TChipReadMsg;
-    // punches come as live ones do.
+    // These functions return when the whole memory is read. Cards are added to ControlcardListe
+    // without TChipReadMsg. Punches are delivered like live ones.
     void ReadMTR4Backup();
     void ReadDazetagBackup();
 
@@ -66,6 +70,6 @@ private:
 
     QByteArray input_;
     std::optional<TDazeMessage> answer_;
-    int backupSteps_ = -1; // messages of the backup that is being read; -1 when none is
+    int backupSteps_ = -1; // messages received of the current backup; -1 if none is being read
     QTimer etrTimer_;
 };

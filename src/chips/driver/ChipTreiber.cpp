@@ -11,7 +11,7 @@
 namespace {
 
 constexpr int WaitTick = 10; // ms
-constexpr int Arrivals = 5;  // that are told of one device
+constexpr int Arrivals = 5;  // times that the arrival of a device is reported
 
 QStringList ItemsOf(const QComboBox& combo) {
     QStringList items;
@@ -59,17 +59,19 @@ void TBaseChipTreiber::ReadIni() {
         isProven_ = ini.ReadBool(IniSection(), "PortProven", false);
         aktDeviceBR = ini.ReadInteger(IniSection(), "Baudrate", -1);
     } catch (const EFileError&) {
-        // The device can still be chosen by hand.
+        // Ignores the error, since the user can still choose the device.
     }
 }
 
 void TBaseChipTreiber::SaveProvenDevice() {
     if (std::exchange(provenDeviceName_, aktDeviceName) == aktDeviceName) return;
-    (void)RunUnattended({}, [this] { WriteToIni(); }); // closing the window tries it again
+    // if it fails, closing the window writes the settings again
+    (void)RunUnattended({}, [this] { WriteToIni(); });
 }
 
-// One that was only taken because it was there isn't kept: it would go before the right one next
-// time. Former versions kept it, without the mark.
+// Doesn't store a device that was only used because no other one was there. Otherwise it would be
+// preferred to the right one next time. Former versions stored such devices, but without
+// "PortProven".
 void TBaseChipTreiber::WriteToIni() {
     if (iniDateiName_.isEmpty()) return;
     IniFile ini(iniDateiName_);
@@ -87,7 +89,8 @@ int TBaseChipTreiber::UpdateDeviceList(QStringList& items, bool onlySIUsb) {
     items.clear();
     const QList<TSerialDevice> devices = SerialDevices();
     const bool isListed = std::ranges::count(devices, aktDeviceName, &TSerialDevice::Name) > 0;
-    if (IsPortOpen() && !isListed) HandlePortLost(); // the port would only tell so in a moment
+    // the port itself would report the loss a moment later
+    if (IsPortOpen() && !isListed) HandlePortLost();
     QStringList stations;
     for (const TSerialDevice& device : devices) {
         const bool isStation = IsStation(device);
@@ -124,7 +127,8 @@ void TBaseChipTreiber::UpdateaktDevice(const QComboBox& combo) {
     SaveProvenDevice();
 }
 
-// To open a port can take seconds, as when a Bluetooth device is out of reach.
+// Tries the ports in order of likelihood, since opening one can take seconds, for example if a
+// Bluetooth device is out of reach.
 int TBaseChipTreiber::FindFreeDevice(const QStringList& items, int index) {
     QStringList order{items.value(index)};
     for (const TSerialDevice& device : SerialDevices()) {
@@ -187,7 +191,8 @@ QString TBaseChipTreiber::BlockingWindowTitle() const {
     return found == all_.end() ? QString() : (*found)->owner_->window()->windowTitle();
 }
 
-// A quiet window has heard of a pulled plug already, and must not be held up by a box.
+// A window with KeepQuiet already knows that the plug was pulled, and mustn't be blocked by a
+// message box.
 void TBaseChipTreiber::OpenPort() {
     if (TryOpenPort()) return ShowLED(ChipLSReady);
     LastErrorCode = ChipFehler::NichtBereit;
@@ -214,7 +219,7 @@ void TBaseChipTreiber::StartLeseStation() {
 }
 
 void TBaseChipTreiber::ClosePort() {
-    ProcessReceivedData(); // a punch that has just come
+    ProcessReceivedData(); // delivers a punch that has just been received
     idle_ = false;
     ++closeCount_;
     ComPort.Close();
@@ -256,7 +261,8 @@ bool TBaseChipTreiber::ProcessReceivedData() {
     return !bytes.isEmpty();
 }
 
-// The time is looked at before the events: an answer counts that came while a handler was busy.
+// Checks the deadline before it processes events. So an answer that arrives while an event handler
+// is busy still counts.
 bool TBaseChipTreiber::WaitFor(const std::function<bool()>& done, int milliseconds) {
     const QPointer<TBaseChipTreiber> self = this;
     const int closings = closeCount_;
@@ -268,7 +274,7 @@ bool TBaseChipTreiber::WaitFor(const std::function<bool()>& done, int millisecon
     for (bool isOver = false; ProcessReceivedData(), !done();) {
         if (isOver) return false;
         isOver = deadline.hasExpired();
-        const TAttendedScope attended; // the answers may be cards for others
+        const TAttendedScope attended; // events may include cards for other windows
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
                                         QEventLoop::WaitForMoreEvents);
         if (!self || closeCount_ != closings) Abort();
@@ -276,7 +282,7 @@ bool TBaseChipTreiber::WaitFor(const std::function<bool()>& done, int millisecon
     return true;
 }
 
-// --- Telling the owner ---
+// --- Messages to the owner ---
 
 void TBaseChipTreiber::SetStatusbarLED(TZNCSLed* led) {
     led_ = led;
@@ -317,7 +323,7 @@ QString TBaseChipTreiber::GetChipFehlerText(ChipFehler code, const QString& comm
         return device + MLText("Kommunikationsfehler");
     case ChipFehler::UnknownCommand:
         return device + MLText("Befehl unbekannt:") + ' ' + command;
-    case ChipFehler::NoError: // but it doesn't answer
+    case ChipFehler::NoError: // the device doesn't answer
     case ChipFehler::NichtBereit:
         break;
     }
@@ -326,7 +332,7 @@ QString TBaseChipTreiber::GetChipFehlerText(ChipFehler code, const QString& comm
            (other.isEmpty() ? QString() : ", " + MLText("offen im Fenster \"%1\"").arg(other));
 }
 
-// The box comes later, and one at a time: cards are read on behind it.
+// Shows the message box later and only one at a time, so that cards are read while it is open.
 void TBaseChipTreiber::ReportError(ChipFehler code, int chipNr) {
     LastErrorCode = code;
     LastErrorChipNr = chipNr;

@@ -1,4 +1,14 @@
-// What windows see of a device on a serial port: TSITreiber or TDazeTreiber.
+// The base of the drivers for devices on a serial port: TSITreiber and TDazeTreiber. Windows mostly
+// use this interface.
+//
+//     ChipTreiber = std::make_unique<TSITreiber>(TChipTreiberOptions{this, GetFormIniName(),
+//     CSLed}); ChipTreiber->UpdateDeviceList(*fld_CSDevice, false);
+//     ChipTreiber->StartLeseStation();
+//     … HandleMessage: if (message.As<TChipReadMsg>()) take ControlcardListe or PunchListe
+//
+// Cards and punches are received without a request while the port is open and the driver is idle.
+// Commands wait for their answer. Timers and messages are processed meanwhile, user input only
+// afterwards. A command that fails reports the error and throws EAbort.
 //
 //     ChipTreiber = std::make_unique<TSITreiber>(TChipTreiberOptions{this, GetFormIniName(),
 //     CSLed}); ChipTreiber->UpdateDeviceList(*fld_CSDevice, false);
@@ -20,15 +30,15 @@
 class QComboBox;
 class TZNCSLed;
 
-// --- To the owner ---
+// --- Messages to the owner ---
 
-// Posted instead of a box, with KeepQuiet; LastErrorCode tells what it is.
+// Posted instead of a message box if KeepQuiet is set. LastErrorCode is the error.
 struct TChipErrorMsg : TZNMessageOf<0x460> {};
 
-// Sent for each card of a backup memory, with ShowProgress.
+// Sent for each card of a backup memory if ShowProgress is set.
 struct TChipProgressMsg : TZNMessageOf<0x461> {};
 
-// Posted: a card or a punch waits in its list.
+// Posted when a card or punch has been added to its list.
 struct TChipReadMsg : TZNMessageOf<0x462> {
     explicit TChipReadMsg(bool isZeitnahme = false) : IsZeitnahme(isZeitnahme) {}
     bool IsZeitnahme; // from a timing device
@@ -40,9 +50,9 @@ enum class ChipFehler { NoError, ReadError, CommunicationError, UnknownCommand, 
 
 struct TChipTreiberOptions {
     QWidget* Owner = nullptr;
-    QString IniDateiName; // keeps device and rate; empty when nothing is to be kept
+    QString IniDateiName; // stores device and baud rate; empty if they aren't to be stored
     TZNCSLed* Led = nullptr;
-    bool IsZeitnahme = false; // a timing device beside the window's chip device
+    bool IsZeitnahme = false; // a timing device that the window has in addition to its chip device
     int dazeTyp = 0;          // see DazeTyp
 };
 
@@ -50,60 +60,65 @@ class TBaseChipTreiber : public QObject {
 public:
     ~TBaseChipTreiber() override;
 
-    TComPort ComPort; // windows only ask and set its rate
+    TComPort ComPort; // windows only read and set its baud rate
     QString aktDeviceName;
-    int aktDeviceBR = -1; // the rate that the user has chosen; -1 is automatic
+    int aktDeviceBR = -1; // chosen by the user; -1 if automatic
     ChipFehler LastErrorCode = ChipFehler::NoError;
-    int LastErrorChipNr = 0; // the card that couldn't be read, as far as the device has told it
-    bool KeepQuiet = false;
-    bool ReceivingPunches = false; // punches are wanted, and no cards
+    // the card that couldn't be read, if the device has reported its number
+    int LastErrorChipNr = 0;
+    bool KeepQuiet = false;        // sends TChipErrorMsg instead of showing errors
+    bool ReceivingPunches = false; // the window wants punches instead of cards
     bool ShowProgress = false;
 
-    std::vector<TBaseControlCard> ControlcardListe; // oldest first; the window empties it
+    std::vector<TBaseControlCard> ControlcardListe; // oldest first; the window removes the cards
     TSIOnlineStempelList PunchListe;
 
-    // A serial device of that name was plugged in or pulled out. A device may be listed before it
-    // can be opened or answers, and be back before it is missed: so some more arrivals are told
-    // while one that has just come, or the driver's own that was lost, can't be started.
+    // A serial device was plugged in or pulled out. A new device may be listed before it can be
+    // opened. So if the new device, or the driver's own lost device, can't be started,
+    // OnDeviceArrival is repeated a few times.
     TEvent<const QString&> OnDeviceArrival, OnDeviceRemoved;
 
-    // --- Choosing the device. Lists hold the names ---
+    // --- Choosing the device. The lists contain device names ---
 
-    // Returns the place of the current device, or when it is missing that of the first known
-    // station, else 0; -1 for an empty list. Makes that entry the current device. A combo box
-    // selects it.
+    // Fills the list and chooses the current device: the former one if it exists, otherwise the
+    // first known station, otherwise the first entry. Returns its index, or -1 if the list is
+    // empty. A combo box selects the entry.
     int UpdateDeviceList(QStringList& items, bool onlySIUsb);
     int UpdateDeviceList(QComboBox& combo, bool onlySIUsb);
-    // The port closes when it is another device.
+    // Makes an entry the current device. Closes the port if that is another device.
     void UpdateaktDevice(const QStringList& items, int index);
-    void UpdateaktDevice(const QComboBox& combo); // by the user
-    // The entry if its port can be opened, else the first other such one, known stations first,
-    // else -1.
+    void UpdateaktDevice(const QComboBox& combo); // for a choice by the user
+    // Returns the index of the entry if its port can be opened. Otherwise returns the first entry
+    // whose port can be opened, known stations first, or -1.
     int FindFreeDevice(const QStringList& items, int index);
     int FindFreeDevice(QComboBox& combo);
     void ShowDeviceInfo();
-    // It is the right one: the user has chosen it, the window knows its mode, or a card or a punch
-    // has come from it. Written at once, so that it is found again after a crash.
+    // Stores the current device as the right one. Call it if the user has chosen the device, the
+    // window knows its mode, or it has delivered a card or punch. Writes to disk at once, so that
+    // the device is also found after a crash.
     void SaveProvenDevice();
-    // Into the section "<owner>_ChipSystem"; a timing device has "<owner>_Zeitnahme".
+    // Writes into the section "<owner>_ChipSystem", or "<owner>_Zeitnahme" for a timing device.
     void WriteToIni();
 
     // --- The port ---
 
-    void InitComPort(const QString& deviceName); // closed, and with the rate aktDeviceBR
-    void PresetComPort();                        // the usual rate of such devices
-    // Only opens, for devices that never answer. A port that is taken is told in a box, also with
-    // KeepQuiet: windows answer TChipErrorMsg by opening the port.
+    // closes the port and sets the baud rate aktDeviceBR
+    void InitComPort(const QString& deviceName);
+    void PresetComPort(); // sets the usual baud rate of such devices
+    // Only opens the port, for devices that never answer. If another program uses the port, shows a
+    // message box even with KeepQuiet, since windows open the port as a reaction to TChipErrorMsg.
     void OpenPort();
-    void StartLeseStation(); // opens, makes sure that the device answers, and is idle
+    // opens the port, checks that the device answers, and sets the driver idle
+    void StartLeseStation();
     void ClosePort();
     bool IsPortOpen() const { return ComPort.IsOpen(); }
-    // The title of the program's other window that has the device open; empty when none has.
+    // Returns the title of another window of this program that has the device open; empty if there
+    // is none.
     QString BlockingWindowTitle() const;
-    void SetIsIdle(bool idle); // what comes meanwhile waits
+    void SetIsIdle(bool idle); // while the driver isn't idle, received data waits
     bool IsIdle() const { return idle_; }
 
-    // The reader confirms the card that was read last, if that is still in it.
+    // Makes the reader confirm the last card that was read, if it is still in the reader.
     virtual void SetSignal(bool on) = 0;
 
     void SetStatusbarLED(TZNCSLed* led);
@@ -114,18 +129,18 @@ protected:
     explicit TBaseChipTreiber(const TChipTreiberOptions& options);
 
     virtual int DefaultBaudRate() const = 0;
-    // By its USB number; others may be one too.
+    // Recognises a station by its USB number. Devices that aren't recognised may be stations too.
     virtual bool IsStation(const TSerialDevice&) const { return false; }
-    virtual bool ProbeDevice() = 0; // the port is open; false when nothing answers
+    virtual bool ProbeDevice() = 0; // called with the port open; returns false if nothing answers
     virtual void Receive(const QByteArray& bytes) = 0;
-    virtual void HandlePortClosed() = 0; // forget what was under way
-    virtual void HandlePlugPulled() {}   // before that
+    virtual void HandlePortClosed() = 0; // discards unfinished operations
+    virtual void HandlePlugPulled() {}   // called before HandlePortClosed()
 
-    // False when the time is over first. Ends in EAbort when the port is closed meanwhile, or the
-    // driver deleted.
+    // Returns false if `done` isn't true in time. Throws EAbort if the port is closed or the driver
+    // deleted meanwhile.
     bool WaitFor(const std::function<bool()>& done, int milliseconds);
     bool IsWaiting() const { return waitDepth_ > 0; }
-    bool ProcessReceivedData(); // passes what has come to Receive; false when there is nothing
+    bool ProcessReceivedData(); // passes received data to Receive(); false if there is none
 
     void DeliverCard(TBaseControlCard card);
     void DeliverPunch(TBaseOnlineStempelList::TItem punch);
@@ -148,8 +163,8 @@ private:
 
     QPointer<QWidget> owner_;
     QString iniDateiName_;
-    QString provenDeviceName_; // that was kept
-    bool isProven_ = true;  // the device that they had
+    QString provenDeviceName_; // the device that is stored as the right one
+    bool isProven_ = true; // whether the device read from the settings was stored as the right one
     QPointer<QWidget> led_;
     TChipLEDSTatus ledStatus_ = ChipLSClosed;
     TSerialWatcher watcher_;
@@ -157,11 +172,11 @@ private:
     bool showsError_ = false;
     int waitDepth_ = 0;
     int closeCount_ = 0;
-    int arrivalsLeft_ = 0; // to tell again
+    int arrivalsLeft_ = 0; // how often to repeat the arrival event
     QString repeatedArrival_;
-    QString errorDevice_; // of the last error; the list may have another one by now
+    QString errorDevice_; // device of the last error; the current one may be another
 };
 
-// SportIdent or Daze, as the competition's ChipSystem says.
+// Creates the driver for the competition's chip system.
 std::unique_ptr<TBaseChipTreiber> CreateChipTreiber(TChipSystem chipSystem,
                                                     const TChipTreiberOptions& options);

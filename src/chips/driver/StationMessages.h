@@ -1,27 +1,29 @@
-// What the dialogs that work with a station tell their owner, beside TChipErrorMsg.
+// Messages that the dialogs for stations send to their owner, in addition to TChipErrorMsg.
 #pragma once
 
 #include "framework/controls/forms/Messages.h"
 
-// Sent when something is done.
+// Sent when a command has finished.
 struct TStationResultMsg : TZNMessageOf<0x40B> {
-    // What: from 0 on a backup has been stored, and so many of its cards were rejected.
+    // A negative value is one of the commands below. Otherwise a backup has been stored, and this
+    // is the number of its rejected cards.
     static constexpr int Erased = -1;
-    static constexpr int ClockChecked = -3; // Value 1: it is right
-    static constexpr int ClockSet = -4;     // the same
+    static constexpr int ClockChecked = -3; // Value: 1 if the clock is right
+    static constexpr int ClockSet = -4;     // Value: 1 if the clock is right
     static constexpr int CodeNrSet = -5;    // Value: the new code
 
     TStationResultMsg(int what, int value) : CodeOrRejectedCount(what), Value(value) {}
     int CodeOrRejectedCount;
-    int Value; // of a backup: the cards that were stored
+    int Value; // after a backup, the number of stored cards
 };
 
-// Sent when the reading of a backup begins. It ends with TStationResultMsg or TChipErrorMsg.
+// Sent when a dialog begins to read a backup. TStationResultMsg or TChipErrorMsg follows at the
+// end.
 struct TStationReadBeginsMsg : TZNMessageOf<0x40C> {};
 
-// Sent when its cards are known, before they are stored.
+// Sent when the cards of a backup have been read, before they are stored.
 struct TStationCardsMsg : TZNMessageOf<0x40D> {
     TStationCardsMsg(int unusable, int cards) : Unusable(unusable), Cards(cards) {}
-    int Unusable; // entries of the memory that gave no card
+    int Unusable; // entries of the memory that contain no card
     int Cards;
 };

@@ -1,5 +1,5 @@
-// Punches as they come from stations, radio controls and other PCs, and the list in which they wait
-// for a window.
+// Punches received from stations, radio controls and other PCs, and the list in which they wait
+// until a window stores them.
 #pragma once
 
 #include "data/race/OpTyp.h"
@@ -13,13 +13,13 @@ struct TOnlineStempelRec;
 
 QString GetOpTypName(int opTyp); // translated
 
-// What a punch list holds.
+// The base of all items of a punch list.
 struct TOnlineItem {
-    QDateTime Lesezeit = QDateTime::currentDateTime(); // when it came, however long it waits
+    QDateTime Lesezeit = QDateTime::currentDateTime(); // when the item was received
 
     virtual ~TOnlineItem() = default;
 
-    // The item as one of its kind, else null.
+    // Returns the item as this type, or nullptr if it has another one.
     template <class Kind>
     Kind* As() {
         return dynamic_cast<Kind*>(this);
@@ -30,10 +30,10 @@ struct TBaseOnlineStempel : TOnlineItem {
     int opTyp = OpTyp::Control;
     int CodeNr = 0;
     int ChipNr = 0;
-    int CodeTag = -1;           // day of the week, Sunday 0; -1 is none
+    int CodeTag = -1;           // day of the week, 0 is Sunday; -1 if there is none
     int CodeZeit = Zeit::Keine; // time of day
 
-    virtual void CopyToRec(TOnlineStempelRec& rec) const; // all but ClientName
+    virtual void CopyToRec(TOnlineStempelRec& rec) const; // sets all fields but ClientName
 };
 
 struct TSIOnlineStempel : TBaseOnlineStempel {};
@@ -42,16 +42,16 @@ struct TDazeOnlineStempel : TBaseOnlineStempel {
     QDateTime Uhrzeit; // CodeZeit with today's date; CodeTag is -1
 };
 
-// A time of a Daze timing device.
+// A time from a Daze timing device.
 struct TTimeOnlineStempel : TOnlineItem {
     int zTyp = OpTyp::Finish;
-    int StartNr = -1; // as typed at the device; -1 is none
+    int StartNr = -1; // typed at the device; -1 if there is none
     int LNr = -1;
-    int CodeZeit = Zeit::Keine; // of an ETS the time of day; ETR and RTR count from their start
+    int CodeZeit = Zeit::Keine; // time of day for an ETS; since the device's start for ETR and RTR
 };
 
-// Oldest first. Any thread may use it. A window takes what waits and removes only what it has
-// stored, for more may have come meanwhile:
+// A thread-safe list, oldest item first. A window processes the items and removes only those that
+// it has stored, since more may have arrived meanwhile:
 //
 //     for (const auto& item : list.Items()) {
 //         if (auto* punch = item->As<TBaseOnlineStempel>()) Store(*punch);
@@ -63,9 +63,9 @@ public:
 
     void Append(TItem item);
     int GetCount() const;
-    std::vector<TItem> Items() const; // as they are now
-    TItem GetLastItem() const;        // null when it is empty
-    // Removes the first n; all when n is 0 or less, or more than there are.
+    std::vector<TItem> Items() const; // a copy
+    TItem GetLastItem() const;        // nullptr if the list is empty
+    // Removes the first n items, or all if n is 0 or less.
     void ClearTempList(int n);
     void Clear() { ClearTempList(0); }
 
@@ -76,5 +76,6 @@ private:
 
 class TSIOnlineStempelList : public TBaseOnlineStempelList {
 public:
-    void Add(int opTyp, int codeNr, int chipNr, int codeTag, int codeZeit); // a TSIOnlineStempel
+    // adds a TSIOnlineStempel
+    void Add(int opTyp, int codeNr, int chipNr, int codeTag, int codeZeit);
 };

@@ -26,7 +26,7 @@ int DecodeNumber(const QByteArray& bytes, int offset) {
     return qFromLittleEndian<Number>(bytes.constData() + offset);
 }
 
-// What both records have.
+// Encodes the fields that both records have.
 template <class Rec>
 QByteArray EncodeCommonFields(const Rec& rec) {
     QByteArray bytes(OnlineStempelSize, '\0');
@@ -91,7 +91,7 @@ namespace {
 
 using TBlock = std::array<std::uint8_t, 8>;
 
-// As many bytes of its UTF-16 form as it has letters.
+// The key is the first half of the text's UTF-16 bytes, as the protocol defines it.
 TBlowfishState CreateKeyState() {
     const QString key = FixedKey("OnlinePunches");
     QByteArray bytes(2 * key.size(), '\0');
@@ -103,7 +103,7 @@ TBlowfishState CreateKeyState() {
     return state;
 }
 
-// A block by itself is a chain of one from a vector of zeros.
+// Encrypts or decrypts a single block, as a chain of one block with an initial vector of zeros.
 TBlock CipherBlock(TBlock block, bool encrypt) {
     thread_local TBlowfishState state = CreateKeyState();
     (encrypt ? BlowfishEncrypt : BlowfishDecrypt)(state, block.data(), block.size());

@@ -1,9 +1,9 @@
-// Punches as they travel between PCs: records of 36 bytes, numbers with the low byte first.
+// Punches as they are sent between PCs: records of 36 bytes, with little-endian numbers.
 //
 //      0  length of ClientName    21  opTyp     24  ChipNr    28  CodeTag, or StartNr and LNr
 //      1  its 20 letters          22  CodeNr                  32  CodeZeit
 //
-// Timing devices and other programs send and read them too, so the layout never changes.
+// Timing devices and other programs also use this layout, so never change it.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -13,11 +13,11 @@
 constexpr int OnlineStempelSize = 36;
 
 struct TOnlineStempelRec {
-    QString ClientName; // the sender's computer; its first 20 letters travel
+    QString ClientName; // the sender's computer; cut to 20 letters
     int opTyp = 0;
     int CodeNr = 0;
     int ChipNr = 0;
-    int CodeTag = -1;           // day of the week, Sunday 0
+    int CodeTag = -1;           // day of the week, 0 is Sunday
     int CodeZeit = Zeit::Keine; // time of day
 
     QByteArray ToBytes() const;
@@ -25,13 +25,13 @@ struct TOnlineStempelRec {
     bool operator==(const TOnlineStempelRec&) const = default;
 };
 
-// A stored punch that is passed on with its runner. Never enciphered.
+// A stored punch that is forwarded with its runner. It is never encrypted.
 struct TOnlineStempelRecExt {
     QString ClientName;
     int opTyp = 0;
     int CodeNr = 0;
     int ChipNr = 0;
-    int StartNr = 0; // these two have 16 bits
+    int StartNr = 0; // stored in 16 bits, as is LNr
     int LNr = 0;
     int CodeZeit = Zeit::Keine; // time of day
 
@@ -40,6 +40,6 @@ struct TOnlineStempelRecExt {
     bool operator==(const TOnlineStempelRecExt&) const = default;
 };
 
-// In place, with the key "OnlinePunches" of defaults.ini.
+// Change the record in place. The key is "OnlinePunches" of defaults.ini.
 void EncryptOnlineStempel(QByteArray& record);
 void DecryptOnlineStempel(QByteArray& record);

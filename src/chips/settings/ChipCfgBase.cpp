@@ -13,7 +13,7 @@ constexpr int FieldWidth = 180;
 constexpr int ShortWidth = 120;
 constexpr int ZeitLength = 10;
 constexpr int Indent = 20;
-constexpr int ZielFunkposten = 1; // ZielpostenTyp
+constexpr int ZielFunkposten = 1; // value of ZielpostenTyp
 
 constexpr TWKZeitFormat Genauigkeiten[] = {SSMMSS, SSMMSSZ, SSMMSSHH};
 
@@ -71,7 +71,8 @@ void TChipCfgBaseForm::InitData() {
     shown_ = wk.Settings();
     const TChipOptions& options = wk.ChipOptions;
     fld_nzDatum->SetDate(wk.NzDatum.date());
-    fld_Nullzeit->SetWert(wk.NzDatum.isValid() ? wk.NullZeit : Zeit::Keine); // lost with the date
+    // without a date the zero time is lost
+    fld_Nullzeit->SetWert(wk.NzDatum.isValid() ? wk.NullZeit : Zeit::Keine);
     fld_WKDauer->setCurrentIndex(options.WKDauerSI == WKDauerUeber24h ? 1 : 0);
     fld_Genauigkeit->setCurrentIndex(PrecisionIndex(options.WKCalcZeitFormat));
     fld_PunchZielzeit->setChecked(options.PunchZielzeit);
@@ -103,14 +104,14 @@ void TChipCfgBaseForm::CopyOptionsTo(TChipOptions& options) const {
     options.ChipOptionsOK = true;
 }
 
-// Others may have stored further settings since the dialog opened. What couldn't be stored must not
-// count here either: this PC would evaluate cards otherwise than the others.
+// Reads the settings again first, since other PCs may have stored some meanwhile. If storing fails,
+// restores the former settings. Otherwise this PC would evaluate cards differently from the others.
 void TChipCfgBaseForm::SaveData() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();
-    const auto before = std::tuple(wk.NzDatum, wk.NullZeit, wk.ChipOptions);
+    const auto formerSettings = std::tuple(wk.NzDatum, wk.NullZeit, wk.ChipOptions);
     auto undo = qScopeGuard([&] {
-        if (AktWK() == &wk) std::tie(wk.NzDatum, wk.NullZeit, wk.ChipOptions) = before;
+        if (AktWK() == &wk) std::tie(wk.NzDatum, wk.NullZeit, wk.ChipOptions) = formerSettings;
     });
     if (gb_Nullzeit->isEnabled()) {
         wk.NzDatum = fld_nzDatum->Date().startOfDay();
@@ -118,10 +119,10 @@ void TChipCfgBaseForm::SaveData() {
     }
     CopyOptionsTo(wk.ChipOptions);
     wk.MergeChangesOfOtherPCs(shown_);
-    StoreNullzeitAndShiftTimes(wk, std::get<1>(before), HelpContext);
+    StoreNullzeitAndShiftTimes(wk, std::get<1>(formerSettings), HelpContext);
     undo.dismiss();
     DoCheckFps = wk.ChipOptions.ZielpostenTyp == ZielFunkposten;
-    auto [nzDatum, nullzeit, options] = before;
+    auto [nzDatum, nullzeit, options] = formerSettings;
     options.ChipOptionsOK = true;
     const bool isChanged =
         std::tie(nzDatum, nullzeit, options) != std::tie(wk.NzDatum, wk.NullZeit, wk.ChipOptions);

@@ -1,7 +1,7 @@
-// What the settings dialogs of both chip systems share: from when times count, how exact they are
-// and where the finish comes from. They are opened by TQVWKDaten::EditChipOptions.
+// The common base of the settings dialogs for both chip systems: zero time, precision of times and
+// source of the finish times. TQVWKDaten::EditChipOptions opens them.
 //
-// OK confirms the settings, stores them and brings the stored times into line with them.
+// OK confirms and stores the settings, and adapts the stored times to them.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -22,8 +22,8 @@ public:
     TZNRadioButton* rb_ZielChip;
     TZNRadioButton* rb_ZielFunk;
 
-    bool DoCheckFps =
-        false; // after OK: the finish comes from radio controls, which must be defined
+    // True after OK if the finish comes from radio controls, which must be defined then.
+    bool DoCheckFps = false;
 
     void AllowNullzeit(bool allow);
 

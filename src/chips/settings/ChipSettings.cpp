@@ -30,17 +30,17 @@ std::optional<TStempelZeiten::TCardZiel> ReadCardZeiten(TChipSatz& chip, TKartei
                                                         int start, int ziel, bool store,
                                                         const TChipOptions& former) {
     if (!chip.ReadFromDB(chipDB)) return std::nullopt;
-    TChipSatz before = chip;
-    before.ChipOptions = former;
-    before.SetStartZiel(start, ziel);
-    // A finish that was corrected on the card has lost the day of its punch.
+    TChipSatz formerChip = chip;
+    formerChip.ChipOptions = former;
+    formerChip.SetStartZiel(start, ziel);
+    // A finish punch that was corrected by hand has no day any more.
     const bool isCorrected = chip.ManuellZeit.isValid() && chip.ZielStempel.CodeTag < 0;
-    if (isCorrected) before.Ziel = Zeit::Keine;
+    if (isCorrected) formerChip.Ziel = Zeit::Keine;
     const bool isChanged = chip.CheckDazeZielStempel();
     if (isChanged && store) chip.WriteToDB(chipDB, false);
     chip.SetStartZiel(start, ziel);
     chip.GetIstStartZiel(start, ziel);
-    return TStempelZeiten::TCardZiel{ziel, isChanged, before.Ziel};
+    return TStempelZeiten::TCardZiel{ziel, isChanged, formerChip.Ziel};
 }
 
 void CheckStempelZeiten(TQVWKDaten& wk, const TChipOptions& former) {

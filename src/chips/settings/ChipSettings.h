@@ -1,5 +1,6 @@
-// The chip system's part in the open competition.
+// Connects the chip system's settings to the open competition.
 #pragma once
 
-// Fills TQVWKDaten::OnEditChipOptions and OnCheckStempelZeiten; once, at the program's start.
+// Sets TQVWKDaten::OnEditChipOptions and OnCheckStempelZeiten. Call it once when the program
+// starts.
 void RegisterChipCallbacks();

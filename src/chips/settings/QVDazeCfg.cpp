@@ -45,7 +45,7 @@ void TQVDazeCfgForm::ValidateData() {
     }
 }
 
-// Without a gap: the first one tells whether there are any.
+// Stores the codes without gaps, since an empty first code means that there are none.
 void TQVDazeCfgForm::CopyOptionsTo(TChipOptions& options) const {
     TChipCfgBaseForm::CopyOptionsTo(options);
     options.DazeZielCodeNr.fill(-1);

@@ -1,4 +1,4 @@
-// The settings of a SportIdent station, and their words.
+// The settings of a SportIdent station, and their names.
 #pragma once
 
 #include <QDateTime>
@@ -6,7 +6,7 @@
 
 class QComboBox;
 
-// ModeId.
+// Values of ModeId.
 namespace SIMode {
 constexpr int Maintenance = 1;
 constexpr int Posten = 2;
@@ -26,29 +26,29 @@ constexpr int BeaconStart = 51;
 constexpr int BeaconZiel = 52;
 } // namespace SIMode
 
-int GetSIModeOpTyp(int mode); // what the punches of such a station are; see OpTyp
+int GetSIModeOpTyp(int mode); // the kind of punches that such a station records, see OpTyp
 
-// Which station a command is for.
+// Which station executes a command.
 namespace SIAccess {
-constexpr char Direct = 'M'; // the one on the cable
-constexpr char Master = 'S'; // the one that lies on it
+constexpr char Direct = 'M'; // the station connected by cable
+constexpr char Master = 'S'; // the station that lies on the connected one
 } // namespace SIAccess
 
 struct TPostenPeriod {
     bool IsValid = false;
-    int SC = 0;              // the byte that holds SCTraining
-    bool SCTraining = false; // basic mode, else competition mode
+    int SC = 0;              // the byte that contains SCTraining
+    bool SCTraining = false; // true: basic mode, false: competition mode
     int ModeId = 0;
     int CodeNr = 0;
     bool CPCAutoSend = false;
     bool CPCExtendedProtocol = false;
-    QDateTime Weckzeit; // when it was programmed
-    QDateTime EndeZeit; // when it goes to sleep
+    QDateTime Weckzeit; // when the station was programmed
+    QDateTime EndeZeit; // when the station goes to sleep
 };
 
 struct TPostenDaten {
     TPostenPeriod wPeriod;
-    bool IsBS7Posten = false; // series 7 and later: all that can be read
+    bool IsBS7Posten = false; // series 7 or later; other series can't be read
     bool CfgValid = false;
     int Boardnumber = 0;     // serial number
     int Model = 0;           // see TSITreiber::GetHWName
@@ -59,10 +59,10 @@ struct TPostenDaten {
     QDateTime BattDatum;
     int BMS = 0;            // memory in KB
     int BackupPointer = -1; // the first free address
-    bool IsBackupOverflow = false;
-    bool Is192ExtMode = false; // cards 6 take 192 punches
+    bool IsBackupOverflow = false; // the memory was full, and old entries are overwritten
+    bool Is192ExtMode = false;     // cards of type 6 store 192 punches
 
-    // Where stations keep these isn't known; they stay empty.
+    // It isn't known where stations store these values. They stay empty.
     int MCnumber = 0, StationStatus = 0, SCA = 0, Cfg0 = 0, Cfg1 = 0, HWCfg = 0;
     bool ActiveOn = false, RSPower = false, ExtTimer = false, RFModule = false, RTClock = false;
 };
@@ -74,4 +74,4 @@ QString GetSIModusText(bool training);
 // A combo box for SIAccess.
 void FillSIMSModeCombo(QComboBox& combo);
 char GetSIMSModeChar(const QComboBox& combo);
-void SetSIMasterDirectCombo(QComboBox& combo, char mode); // with its hint
+void SetSIMasterDirectCombo(QComboBox& combo, char mode); // with a tooltip

@@ -4,19 +4,21 @@
 
 namespace {
 
-// A station's clock may be ahead of the PC's, by a whole hour when summer time was forgotten.
-constexpr int ClockTolerance = 3600; // seconds
+// A station's clock may be ahead of the PC's clock, even by an hour if it wasn't set to summer
+// time.
+constexpr int ClockTolerance = 3600; // s
 
 TStempelRec LatestPunchBefore(const QDateTime& latest, int codeNr, int zeit) {
     constexpr int HalbTag = Zeit::Tag / 2;
     if (zeit >= Zeit::Keine) return {codeNr, -1, zeit};
-    const int now = TagesZeit(latest.time());
-    const int placed = now - (now - zeit + Zeit::Tag) % HalbTag;
+    const int latestZeit = TagesZeit(latest.time());
+    const int placed = latestZeit - (latestZeit - zeit + Zeit::Tag) % HalbTag;
     if (placed >= 0) return {codeNr, WochenTag(latest.date()), placed};
     return {codeNr, WochenTag(latest.date().addDays(-1)), placed + Zeit::Tag};
 }
 
-// Six rows of 16 bytes: the code of one of the last six punches, then five with their times.
+// The punches are stored in six rows of 16 bytes. A row has the code of one of the last six
+// punches, which have no time, and then five punches with time.
 TBaseControlCard DecodeCard5(const QByteArray& block, const QDateTime& leseZeit) {
     constexpr int WithTime = 30, Capacity = 36, FirstRow = 32;
     const auto timeAt = [&](int offset, int codeNr = 0) {
@@ -41,12 +43,12 @@ TBaseControlCard DecodeCard5(const QByteArray& block, const QDateTime& leseZeit)
     return card;
 }
 
-// --- All others: records of day byte, code and seconds (2) ---
+// --- All other cards. A punch is a record of 4 bytes: day byte, code and seconds (2) ---
 
 constexpr int RecordSize = 4;
 constexpr int AllBlocks = 8;
 
-// Offsets in block 0; -1 is none.
+// Offsets in block 0; -1 if the card doesn't have the value.
 struct THeadLayout {
     int Number, Count, Start, Finish, Check, Clear;
 };
@@ -55,14 +57,14 @@ constexpr THeadLayout NewerHead{25, 22, 12, 16, 8, -1};
 constexpr int KindOffset = 24;
 
 struct TLayout {
-    int Kind; // of a newer card, in block 0
+    int Kind; // value in block 0 of a newer card
     int Version;
     THeadLayout Head;
     int Capacity;
     int BlockCount;
-    std::array<int, AllBlocks> Blocks; // as they are read and filled with punches
-    int FirstPunch;                    // the offset within those
-    int MinBlockCount;                 // that every program reads, and so readers store
+    std::array<int, AllBlocks> Blocks; // in the order in which they are filled with punches
+    int FirstPunch;                    // offset in these blocks
+    int MinBlockCount; // blocks that programs always read, so that a reader's backup has them
 };
 constexpr TLayout Card6{-1, ChipTyp::SI6, Card6Head, 192, 7, {0, 6, 7, 2, 3, 4, 5}, 128, 3};
 constexpr TLayout NewerCards[] = {
@@ -72,7 +74,7 @@ constexpr TLayout NewerCards[] = {
     {15, ChipTyp::SI10, NewerHead, 128, 5, {0, 4, 5, 6, 7}, 128, 1},
 };
 
-// Else cards would be read beyond their end.
+// Checks that no layout exceeds the blocks of its card.
 constexpr bool FitsIntoBlocks(const TLayout& layout) {
     const int end = layout.FirstPunch + RecordSize * layout.Capacity;
     return end <= SIBlockSize * layout.BlockCount && layout.MinBlockCount <= layout.BlockCount &&
@@ -87,7 +89,7 @@ const TLayout* LayoutOf(TSICardFamily family, const QByteArray& block0) {
     return found == std::end(NewerCards) ? nullptr : found;
 }
 
-// Cards 10, 11 and SIAC differ only in their numbers.
+// Cards of type 10, 11 and SIAC differ only in their card numbers.
 int VersionOf(const TLayout& layout, int chipNr) {
     if (layout.Version != ChipTyp::SI10) return layout.Version;
     const int million = chipNr / 1000000;
@@ -112,7 +114,7 @@ TStempelRec DecodePunchRecord(const QByteArray& bytes, int at) {
     return punch;
 }
 
-// Start and finish may have 1/256 s in the place of the code.
+// Records of start and finish may contain 1/256 s instead of the code.
 TStempelRec DecodeSubsecondRecord(const QByteArray& bytes, int at) {
     const int dayByte = SINumber(bytes, at);
     if (!(dayByte & 0x80)) return DecodePunchRecord(bytes, at);
@@ -173,8 +175,8 @@ std::optional<TBaseControlCard> DecodeSICard(TSICardFamily family, const TSICard
 
 namespace {
 
-// The mark of a card 5 is short: it could be seven seconds past twelve in another card's punches.
-// So it must begin as such cards do, or have its number twice.
+// The marker of a card 5 is only two bytes long, and could also be a time in another card's
+// punches. So the block must also begin like a card 5, or contain the card number twice.
 std::optional<TSICardFamily> FamilyOfFirstBlock(const QByteArray& block) {
     const QByteArray mark = block.mid(4, 4);
     if (mark == "\xED\xED\xED\xED") return TSICardFamily::Card6;
@@ -184,8 +186,8 @@ std::optional<TSICardFamily> FamilyOfFirstBlock(const QByteArray& block) {
     return std::nullopt;
 }
 
-// The blocks bear no numbers. Their count tells how they were read: all, those with punches, or
-// those that can have some. Of any other count nobody knows what is what.
+// The blocks in a backup are stored without their numbers. Their count shows which ones were read:
+// all blocks, those with punches, or the minimum. With any other count only block 0 is certain.
 TSICardBlocks AssignBlockNumbers(TSICardFamily family, const QList<QByteArray>& stored) {
     TSICardBlocks blocks{{0, stored[0]}};
     const TLayout* layout = family == TSICardFamily::Card5 ? nullptr : LayoutOf(family, stored[0]);

@@ -1,4 +1,4 @@
-// SportIdent cards from their blocks of 128 bytes.
+// Decodes SportIdent cards from their blocks of 128 bytes.
 #pragma once
 
 #include "chips/sportident/SIData.h"
@@ -7,24 +7,24 @@
 
 #include <map>
 
-// Each has its own event and command; the newer cards tell their kind in block 0.
+// Each family has its own event and read command. Newer cards have their kind in block 0.
 enum class TSICardFamily { Card5, Card6, Newer };
 
-using TSICardBlocks = std::map<int, QByteArray>; // by their numbers
+using TSICardBlocks = std::map<int, QByteArray>; // by block number
 
-// Which block is to be read next; none when the card is whole, or of an unknown kind.
+// Returns the block to read next; std::nullopt if the card is complete or its kind is unknown.
 std::optional<int> NextSIBlock(TSICardFamily family, const TSICardBlocks& blocks);
 
-// None when blocks are missing or the kind is unknown. A card 5 has a clock of twelve hours and no
-// days: its times are placed before the moment of reading.
+// Returns std::nullopt if blocks are missing or the kind is unknown. A card 5 stores only times of
+// a 12-hour clock without days, so its punches get the last such times before leseZeit.
 std::optional<TBaseControlCard> DecodeSICard(TSICardFamily family, const TSICardBlocks& blocks,
                                              const QDateTime& leseZeit);
 
-// The memory of a reader holds the blocks as they were read. What isn't a whole card yields one
-// that isn't valid.
+// Decodes the backup memory of a reader, which contains the blocks of the cards. Incomplete cards
+// have IsValid false.
 std::vector<TBaseControlCard> DecodeSIBackupCards(const QList<QByteArray>& memory,
                                                   const QDateTime& leseZeit);
 
-// A memory may be read long after its cards: the times of those of kind 5 become the last
-// ones before that moment.
+// Moves the times of a card 5 to the last possible ones before `latest`. A backup memory may be
+// read long after the cards.
 void SetSICard5Dates(TBaseControlCard& card, const QDateTime& latest);

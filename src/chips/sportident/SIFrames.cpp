@@ -5,7 +5,7 @@
 namespace {
 
 constexpr int Wake = 0xFF, Begin = 0x02, End = 0x03;
-constexpr int Overhead = 6; // the bytes of a frame beside its data
+constexpr int Overhead = 6; // bytes of a frame in addition to its data
 constexpr unsigned Polynomial = 0x8005;
 
 constexpr int Commands[] = {
@@ -14,16 +14,17 @@ constexpr int Commands[] = {
     SICmd::Access,     SICmd::ReadNewCard, SICmd::EraseBackup, SICmd::SetClock,  SICmd::GetClock,
     SICmd::TurnOff,    SICmd::Beep,        SICmd::SetRate,
 };
-// What older stations send by themselves: card 5, punch, card 6.
+// Commands that older stations send without a request: card 5, punch, card 6.
 constexpr int OldEvents[] = {0x46, 0x53, 0x66};
 
-// The input begins with 02 and a command.
+// The input must begin with 02 and a command.
 std::optional<TSIFrame> DecodeFrameAtStart(QByteArray& input, bool isStale) {
     const int length = SINumber(input, 2);
     const int size = length + Overhead;
     if (input.size() < size && !isStale) return std::nullopt;
     if (input.size() < size || SINumber(input, size - 1) != End) {
-        input.remove(0, 2); // the length is wrong, and the next frame may lie within it
+        // the length may be wrong, and the next frame may begin within these bytes
+        input.remove(0, 2);
         return TSIFrame{};
     }
     const bool isSound = SICheckSum(input.mid(1, length + 2)) == SINumber(input, size - 3, 2);

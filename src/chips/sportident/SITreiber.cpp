@@ -11,29 +11,31 @@ namespace {
 
 constexpr int FastRate = 38400, SlowRate = 4800;
 
-// Milliseconds. A block takes 300 on the slow line.
+// In ms. A block takes 300 ms at the slow baud rate.
 constexpr int DetectTime = 300;
 constexpr int AnswerTime = 900;
-constexpr int StaleTime = 300;   // of silence within a frame
-constexpr int RefusalPause = 40; // grows with each try, so that it doesn't meet the station's beat
-constexpr int CardTime = 4000;   // that a command waits for a card being read
+constexpr int StaleTime = 300; // silence after which an incomplete frame is broken
+// multiplied by the number of refusals, so that the retries don't follow the station's rhythm
+constexpr int RefusalPause = 40;
+constexpr int CardTime = 4000; // how long a command waits while a card is being read
 
 constexpr int Tries = 3;
-constexpr int Refusals = 5; // a station on the master needs some tries to wake
+// a station that lies on the connected one needs some retries to wake up
+constexpr int Refusals = 5;
 constexpr int RingSize = SIBackupEnd - SIBackupStart;
 constexpr std::size_t RememberedPunches = 1000;
 
 struct TCardRead {
     TSICardFamily Family;
-    int ChipNr; // as announced
+    int ChipNr; // from the event that announced the card
     TSICardBlocks Blocks;
-    int Tries = 0; // for the next block
+    int Tries = 0; // for the current block
 };
 
-// The answer that a command waits for.
+// A command that waits for its answer.
 struct TQuestion {
     int Command;
-    QByteArray Echo; // of the question, at the beginning of its answer
+    QByteArray Echo; // part of the command that its answer repeats at the beginning
     std::optional<QByteArray> Answer;
     bool IsRefused = false;
 };
@@ -44,7 +46,8 @@ int CardReadCommand(TSICardFamily family) {
                                             : SICmd::ReadNewCard;
 }
 
-// By it a late answer to an earlier question is known.
+// Returns the part of the command that the answer repeats. It distinguishes a late answer to an
+// earlier command.
 QByteArray ExpectedEcho(int command, const QByteArray& data) {
     return data.left(command == SICmd::ReadBackup ? 3 : command == SICmd::ReadSystem ? 1 : 0);
 }
@@ -61,20 +64,21 @@ struct TSITreiber::TState {
     QByteArray Input;
     QTimer StaleTimer;
     std::shared_ptr<TQuestion> Question;
-    bool WasRefused = false; // the last question
-    char Access = 0;         // 0 when it isn't known
-    TPostenDaten Station;    // as read last
+    bool WasRefused = false; // applies to the last command
+    char Access = 0;         // 0 if unknown
+    TPostenDaten Station;    // as last read
 
     std::optional<TCardRead> Card;
     QTimer CardTimer;
-    bool IsCardRead = false; // the one in the reader
+    bool IsCardRead = false; // whether the card in the reader has been read
 
-    std::deque<std::tuple<int, int, int>> Delivered; // code, card and time
-    int Followed = 0;                                // the serial number of the cable's station
-    int FirstAddress = -1;         // in the memory: what lies before was punched before the start
-    int LastAddress = -1;          // of the last punch of the cable's station
-    bool MayHaveLostPunch = false; // something broken has come since
-    int LostAddress = -1;          // from which punches were asked for
+    std::deque<std::tuple<int, int, int>> Delivered; // code, card and time of the last punches
+    int Followed = 0;                                // serial number of the connected station
+    // address in the backup memory; punches before it are older than this session
+    int FirstAddress = -1;
+    int LastAddress = -1;          // address of the last punch of the connected station
+    bool MayHaveLostPunch = false; // damaged data has been received since the last punch
+    int LostAddress = -1;          // first address of the requested lost punches
 };
 
 TSITreiber::TSITreiber(const TChipTreiberOptions& options)
@@ -101,8 +105,9 @@ bool TSITreiber::IsStation(const TSerialDevice& device) const {
     return device.VendorId == 0x10C4 && device.ProductId == 0x800A;
 }
 
-// Windows restart the device after a read error or a pulled plug; what it has sent meanwhile is
-// fetched then. After any other pause it isn't: that may have been a test of the light beam.
+// After a read error or a pulled plug, windows restart the device, and punches from the meantime
+// are read from its memory. After any other pause they aren't, since they may come from a test of
+// the light beam.
 void TSITreiber::HandlePortClosed() {
     TState& state = *state_;
     state.Input.clear();
@@ -125,7 +130,7 @@ void TSITreiber::Send(int command, const QByteArray& data) {
     ComPort.Write(EncodeSIFrame(command, data));
 }
 
-// The answer without its echo.
+// Returns the answer without the repeated part of the command.
 std::optional<QByteArray> TSITreiber::SendAndAwaitAnswer(int command, const QByteArray& data,
                                                          int tries) {
     WaitFor([this] { return !state_->Card; }, CardTime);
@@ -201,7 +206,7 @@ void TSITreiber::CheckAutosend() {
                     "verwendet werden.");
 }
 
-// A busy PC may miss the moment again and again.
+// Gives up after 3 seconds, since a busy PC may miss the interval repeatedly.
 void TSITreiber::WaitForMillisecond(int from, int to) {
     constexpr int Patience = 3000;
     WaitFor([=] { return IsInRange(QTime::currentTime().msec(), from, to); }, Patience);
@@ -212,7 +217,7 @@ void TSITreiber::Checktime(QDateTime& stationZeit, QDateTime& pcZeit, char msMod
     WaitForMillisecond(101, 179);
     const QByteArray clock = RunCommand(SICmd::GetClock);
     pcZeit = QDateTime::currentDateTime();
-    // The date doesn't count, and a station that was never set has none.
+    // The station's date is ignored, since a station that was never set has none.
     const int zeit = DecodeSITime(SINumber(clock, 3), SINumber(clock, 4, 2)).CodeZeit;
     if (clock.size() < 6 || zeit >= Zeit::Keine) Fail(ChipFehler::ReadError);
     stationZeit = QDateTime(pcZeit.date(), QTime::fromMSecsSinceStartOfDay(zeit * 10));
@@ -234,7 +239,7 @@ void TSITreiber::PostenEraseBackup(bool) {
     state_->Station.IsBackupOverflow = false;
 }
 
-// Not every station answers before it goes.
+// Ignores a missing answer, since some stations turn off without one.
 void TSITreiber::PostenTurnOff() {
     SendAndAwaitAnswer(SICmd::TurnOff, {}, 1);
 }
@@ -306,7 +311,8 @@ bool TSITreiber::ReadBDataPunchesExt(int& address, int endAddress, bool extended
     return address + size > end;
 }
 
-// Without an answer the newer ones have to do.
+// Reads the memory backwards from the newest punch. If the station stops answering, delivers the
+// punches read so far.
 void TSITreiber::ReadNewestPunches(const std::function<bool(const TStempelRec& punch)>& isWanted) {
     const TPostenDaten& station = state_->Station;
     std::vector<TSIPunch> punches;
@@ -329,14 +335,14 @@ void TSITreiber::ReadNewestPunches(const std::function<bool(const TStempelRec& p
     for (const TSIPunch& punch : punches) DeliverOnce(punch);
 }
 
-// --- What comes ---
+// --- Received data ---
 
 void TSITreiber::Receive(const QByteArray& bytes) {
     state_->Input += bytes;
     ProcessFrames(false);
 }
 
-// One damaged frame may fall into several broken pieces.
+// Reports only one error for a damaged frame, which may be decoded as several broken pieces.
 void TSITreiber::ProcessFrames(bool isStale) {
     bool wasBroken = false;
     while (const std::optional<TSIFrame> frame = DecodeNextSIFrame(state_->Input, isStale)) {
@@ -349,7 +355,7 @@ void TSITreiber::ProcessFrames(bool isStale) {
     state_->Input.isEmpty() ? state_->StaleTimer.stop() : state_->StaleTimer.start(StaleTime);
 }
 
-// A command asks again by itself.
+// Does nothing while a command waits, since the command repeats its request itself.
 void TSITreiber::HandleBrokenFrame() {
     state_->MayHaveLostPunch = true;
     if (state_->Card) {
@@ -390,7 +396,7 @@ void TSITreiber::ProcessFrame(const TSIFrame& frame) {
     }
 }
 
-// --- Cards: each block that comes asks for the next ---
+// --- Cards. After each block the next one is requested ---
 
 void TSITreiber::HandleCardInserted(const TSIFrame& frame) {
     if (ReceivingPunches) return;
@@ -439,8 +445,8 @@ void TSITreiber::HandleCardFailure() {
     ReportError(ChipFehler::ReadError, chipNr);
 }
 
-// While the window was busy with one card the next runner may have put his in. He would leave at
-// the signal, and unread.
+// Confirms only a card that has been read. While the window was busy, the next runner may have
+// inserted his card. The signal would make him leave before it is read.
 void TSITreiber::SetSignal(bool on) {
     ProcessReceivedData();
     if (on && state_->IsCardRead) ComPort.Write(SIBytes(SICmd::Confirm));
@@ -462,7 +468,8 @@ void TSITreiber::ProcessPunch(const TSIFrame& frame) {
     DeliverOnce(*punch);
 }
 
-// What the station has stored so far is none of ours, unless some of it was lost on the line.
+// Punches that the station has stored before are ignored, unless some of them were lost on the
+// line.
 void TSITreiber::TrackBackupAddresses(const TPostenDaten& station) {
     const int pointer = station.BackupPointer;
     const bool isSame = std::exchange(state_->Followed, station.Boardnumber) == station.Boardnumber;
@@ -475,16 +482,19 @@ void TSITreiber::TrackBackupAddresses(const TPostenDaten& station) {
     state_->LastAddress = pointer - SIBackupRecordSize(true);
 }
 
-// A gap in the addresses shows them. Whether an address is that of its punch or of the next, the
-// memory between the two holds all that were lost, and one that has come.
+// A gap between the addresses of two punches shows that punches were lost. An address may be that
+// of the punch or of the next one. In both cases the memory between the two contains all lost
+// punches and one that was received.
 void TSITreiber::RequestLostPunches(int address) {
     constexpr int Size = SIBackupRecordSize(true);
-    const int last = std::exchange(state_->LastAddress, address);
+    const int lastAddress = std::exchange(state_->LastAddress, address);
     state_->MayHaveLostPunch = false;
-    if (last < 0 || address - last <= Size || address - last > SIBlockSize) return;
-    const int from = last + Size == state_->FirstAddress ? state_->FirstAddress : last;
-    state_->LostAddress = from;
-    Send(SICmd::ReadBackup, SIBytes(from, 3) + SIBytes(address - from));
+    if (lastAddress < 0 || address - lastAddress <= Size || address - lastAddress > SIBlockSize)
+        return;
+    const int firstAddress =
+        lastAddress + Size == state_->FirstAddress ? state_->FirstAddress : lastAddress;
+    state_->LostAddress = firstAddress;
+    Send(SICmd::ReadBackup, SIBytes(firstAddress, 3) + SIBytes(address - firstAddress));
 }
 
 void TSITreiber::ProcessLostPunches(const TSIFrame& frame) {
@@ -495,7 +505,8 @@ void TSITreiber::ProcessLostPunches(const TSIFrame& frame) {
     }
 }
 
-// Radios repeat what they aren't sure of.
+// Ignores repeated punches, since radio stations send a punch again if they aren't sure that it was
+// received.
 void TSITreiber::DeliverOnce(const TSIPunch& punch) {
     auto& delivered = state_->Delivered;
     const std::tuple key(punch.CodeNr, punch.ChipNr, punch.CodeZeit);

@@ -1,10 +1,10 @@
-// SportIdent stations of series 7 and later, with the extended protocol. Older ones give the read
-// error.
+// The driver for SportIdent stations of series 7 and later with the extended protocol. Older
+// stations cause ChipFehler::ReadError.
 //
-// A card that is put in is read into ControlcardListe; the station confirms it at SetSignal. With
-// ReceivingPunches the punches of a station in autosend mode go to PunchListe, each once, as
-// OpTyp::Control or OpTyp::Impuls. After ReadPostenDaten a few that are lost on the line are
-// fetched from the station's memory.
+// An inserted card is read into ControlcardListe. The station confirms it at SetSignal(). With
+// ReceivingPunches, the punches of a station in autosend mode are added to PunchListe as
+// OpTyp::Control or OpTyp::Impuls, each one only once. After ReadPostenDaten(), a few punches that
+// get lost on the line are read from the station's memory.
 #pragma once
 
 #include "chips/driver/ChipTreiber.h"
@@ -12,7 +12,8 @@
 
 #include <optional>
 
-// The backup memory is a ring between these addresses. Reading may count on behind its end.
+// The backup memory is a ring buffer between these addresses. Addresses for reading may continue
+// after its end.
 constexpr int SIBackupStart = 0x100;
 constexpr int SIBackupEnd = 0x20000;
 
@@ -26,36 +27,40 @@ public:
     explicit TSITreiber(const TChipTreiberOptions& options);
     ~TSITreiber() override;
 
-    bool ReadSIACMsPunches = true; // else what a SIAC sends by radio has whole seconds
+    bool ReadSIACMsPunches = true; // false: rounds radio punches of a SIAC down to whole seconds
 
     void SetSignal(bool on) override;
 
-    // --- Commands, after StartLeseStation. No answer is ChipFehler::ReadError ---
+    // --- Commands. Call StartLeseStation() first. If the station doesn't answer, they fail with
+    // ChipFehler::ReadError ---
 
-    void WriteMSMode(char mode); // see SIAccess; holds for the commands that follow
+    void WriteMSMode(char mode); // see SIAccess; applies to all following commands
     void ReadPostenDaten(TPostenDaten& daten);
-    // A reader that sends by itself is of no use for cards: a box says so, and the port closes.
+    // Shows a message box and closes the port if the station is in autosend mode, since it can't
+    // read out cards then.
     void CheckAutosend();
 
-    // The station's clock in whole seconds with today's date, and the PC's right after it. They are
-    // taken early in a second, so a clock that is right shows the same one.
+    // Reads the station's clock in whole seconds with today's date, and the PC's clock right
+    // afterwards. Reads both early in a second, so that they show the same second if the station's
+    // clock is right.
     void Checktime(QDateTime& stationZeit, QDateTime& pcZeit, char msMode, bool isBS7);
-    void SetTime(const QDateTime& zeit, char msMode, bool isBS7); // an invalid one is the PC's
+    // sets the PC's time if `zeit` is invalid
+    void SetTime(const QDateTime& zeit, char msMode, bool isBS7);
     void PostenEraseBackup(bool isBS7);
     void PostenTurnOff();
 
     static QString GetHWName(const TPostenDaten& daten);
     static QString GetHWFunction(char msMode, const TPostenDaten& daten);
 
-    // --- The backup memory, after ReadPostenDaten. Each call reads one block and moves the address
-    // on; true when that was the last ---
+    // --- The backup memory. Call ReadPostenDaten() first. Each ReadBData… call reads one block and
+    // advances the address. It returns true if that was the last block ---
 
-    bool ReadBDataSICardExt(int& address, TSIBlockList& blocks); // appends
+    bool ReadBDataSICardExt(int& address, TSIBlockList& blocks); // appends to the list
     void ComputeBackupSICards(const TSIBlockList& blocks);       // appends to ControlcardListe
-    // Empties the list first.
+    // Clears the list first.
     bool ReadBDataPunchesExt(int& address, int endAddress, bool extended,
                              TSIOnlineStempelList& punches);
-    // The newest punches go to PunchListe, back to the first one that isn't wanted.
+    // Adds the newest punches to PunchListe, as far back as isWanted returns true.
     void ReadNewestPunches(const std::function<bool(const TStempelRec& punch)>& isWanted);
 
 protected:
