@@ -3,14 +3,16 @@
 #include "chips/card/ControlCard.h"
 
 static constexpr int MostHours = 2;            // UTC in summer
-static constexpr int Drift = 2 * Zeit::Minute; // of clocks that have been set, with the way here
+// tolerance for clocks that were set, and for the transfer
+static constexpr int Drift = 2 * Zeit::Minute;
 
 int TControlHours::FindNewHourOffset(int codeNr, int uhrzeit, const QDateTime& now) {
     constexpr int halfDay = Zeit::Tag / 2;
-    const int later = (uhrzeit - TagesZeit(now.time()) + halfDay + Zeit::Tag) % Zeit::Tag - halfDay;
-    const int hours = qRound(double(later) / Zeit::Stunde);
+    const int difference =
+        (uhrzeit - TagesZeit(now.time()) + halfDay + Zeit::Tag) % Zeit::Tag - halfDay;
+    const int hours = qRound(double(difference) / Zeit::Stunde);
     TClock& clock = clocks_[codeNr];
-    if (std::abs(hours) > MostHours || std::abs(later - hours * Zeit::Stunde) >= Drift) {
+    if (std::abs(hours) > MostHours || std::abs(difference - hours * Zeit::Stunde) >= Drift) {
         clock.Since = {};
         return 0;
     }

@@ -1,8 +1,9 @@
-// Controls whose clocks are whole hours off: somebody forgot summer time, or a device sends UTC. It
-// may as well be this PC's clock, so they are only named, and times stay as they were punched.
+// Detects controls whose clocks are wrong by whole hours, because summer time was forgotten or a
+// device sends UTC. Only reports them and changes no times, since this PC's clock may be the wrong
+// one.
 //
-// A single punch tells nothing: what was held up may be of any time. So a clock counts as wrong
-// when all that has come from the control for some minutes is off by the same hours.
+// A single punch proves nothing, since it may have been delayed. A clock counts as wrong if all
+// punches from the control are off by the same hours for some minutes.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -13,11 +14,11 @@
 
 class TControlHours {
 public:
-    // A punch has just come. How many hours the control is ahead, below zero behind, when that is
-    // news; else 0.
+    // Call it for each live punch. Returns how many hours the control's clock is ahead (below zero:
+    // behind) if that has changed, otherwise 0.
     int FindNewHourOffset(int codeNr, int uhrzeit, const QDateTime& now);
 
-    static inline std::chrono::minutes ObservationTime{5}; // the punches that show it
+    static inline std::chrono::minutes ObservationTime{5}; // how long all punches must be off
 
 private:
     struct TClock {

@@ -17,7 +17,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto OpTypenAge = 5s;
-constexpr int ClockFault = 2 * Zeit::Stunde; // of a control that sends at once
+constexpr int ClockFault = 2 * Zeit::Stunde; // tolerance for the clock of a control that sends live
 const QString Extension = ".DAT";
 
 } // namespace
@@ -88,10 +88,11 @@ void TOLSpMonOnlineClientBaseForm::DoRefresh() {
 
 void TOLSpMonOnlineClientBaseForm::AfterVisible() {
     TOnlineMonitorForm::AfterVisible();
-    // The source first: a box of the test must not keep punches out.
+    // Starts the source first, so that a message box of the connection test doesn't delay punches.
     Guarded([this] { InitClient(); });
     const bool hasServer = !gb_Transfer->Servername().isEmpty();
-    // After a crash windows open by themselves: a box would keep the next ones closed.
+    // Shows no message box here. After a crash the program opens the windows again by itself, and a
+    // box would keep it from opening the next ones.
     if (hasServer) {
         Guarded([this] { gb_Transfer->TestConnection(false); });
     } else if (StartsSource) {
@@ -113,7 +114,8 @@ void TOLSpMonOnlineClientBaseForm::BeforeClose() {
 
 void TOLSpMonOnlineClientBaseForm::Tick() {
     if (isStoreFailing_) ProcessPunches();
-    if (extLog_ && extLog_->IsIdle()) extLog_->CloseUntilNeeded(); // its stick may be pulled out
+    // so that a removable drive can be unplugged
+    if (extLog_ && extLog_->IsIdle()) extLog_->CloseUntilNeeded();
     if (extLog_ && extLog_->IsDone()) std::exchange(extLog_, {})->Close();
     if (gb_Transfer->IsEndedByUser()) return;
     if ((log_.IsFailing() || isServerMissing_) && log_.IsRetryDue()) log_.SendUnsent();
@@ -138,7 +140,7 @@ bool TOLSpMonOnlineClientBaseForm::StorePunches(std::span<const TOnlineStempelRe
     return outcome.Ok;
 }
 
-// Since it was that time of day; less than 0 when a clock is ahead.
+// Returns the time since this time of day; below 0 if the control's clock is ahead.
 static int TimeSince(int uhrzeit, const QDateTime& now) {
     const int ago = TagesZeit(now.time()) - uhrzeit % Zeit::Tag + ClockFault;
     return (ago + Zeit::Tag) % Zeit::Tag - ClockFault;
@@ -157,11 +159,12 @@ void TOLSpMonOnlineClientBaseForm::SetPunchDay(TOnlineStempelRec& punch) {
             QString::asprintf(" %d (%+d h)", punch.CodeNr, hours));
     }
     const QDate day = now.addMSecs(-qint64(TimeSince(punch.CodeZeit, now)) * 10).date();
-    const int tag = WochenTag(day.addDays(-punch.CodeZeit / Zeit::Tag)); // Daze units count on
+    // Daze units count beyond 24 hours
+    const int tag = WochenTag(day.addDays(-punch.CodeZeit / Zeit::Tag));
     if (punch.CodeTag == tag) return;
     if (punch.CodeTag >= 0) {
         if (!IsRecent(punch.CodeZeit) && !wrongDates_.contains(punch.CodeNr)) return;
-        // Sunday is 0 there, and the 7th day here.
+        // CodeTag is 0 for Sunday, Qt::Sunday is 7.
         const int claimed = punch.CodeTag % 7 == 0 ? Qt::Sunday : punch.CodeTag % 7;
         LogWrongDate(punch.CodeNr, ProgramLocale().standaloneDayName(claimed));
     }
@@ -182,7 +185,8 @@ void TOLSpMonOnlineClientBaseForm::ReadOpTypen() {
     opTypen_ = ReadOpTypRows(spKatDB);
 }
 
-// Without the network the competition's folder may be gone too, and would make the window wait.
+// Reads the types only while the server can be reached. Without a network, the competition's folder
+// may be unreachable too, and the window would hang.
 int TOLSpMonOnlineClientBaseForm::DefinedOpTyp(int codeNr) {
     if (opTypenRead_.hasExpired() && !log_.IsFailing()) {
         (void)RunUnattended(LockWait, [this] { ReadOpTypen(); });
@@ -278,12 +282,13 @@ void TOLSpMonOnlineClientBaseForm::miPunchLogDBSendExtClick() {
     extLog_->Resend(*choice, AktWK()->NullZeit);
 }
 
-// Those that come while the user thinks about it aren't among the ones he means.
+// Punches that arrive during the question stay out of the log, so that only the counted ones are
+// deleted.
 void TOLSpMonOnlineClientBaseForm::miPunchLogDBClearClick() {
-    const bool before = std::exchange(DoNotReceive, true);
-    const auto goOn = qScopeGuard([&] {
+    const bool wasBlocked = std::exchange(DoNotReceive, true);
+    const auto resume = qScopeGuard([&] {
         Guarded([this] { log_.Count(); });
-        DoNotReceive = before;
+        DoNotReceive = wasBlocked;
         Guarded([this] { ProcessPunches(); });
     });
     log_.Count();

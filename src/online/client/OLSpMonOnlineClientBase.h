@@ -1,11 +1,11 @@
-// The base of the clients of the online monitor. A client takes punches from a source of its own;
-// the base keeps each in the log of this PC, sends it to the server, and shows it. While the server
-// can't be reached it tries again every few seconds.
+// The base of the clients of the online monitor. A client receives punches from its source. This
+// base stores each punch in the log of this PC, sends it to the server and displays it. If the
+// server can't be reached, it retries every few seconds.
 //
-// A client keeps its punches waiting until they are stored:
+// A client keeps its punches until they are stored:
 //
 //     void ProcessPunches() override {
-//         if (DoNotReceive || !StorePunches(waiting_)) return; // it is called again by itself
+// called again automatically
 //         waiting_.clear();
 //     }
 #pragma once
@@ -28,41 +28,43 @@ protected:
 
     // --- What a client provides ---
 
-    virtual void InitClient() = 0;     // the window can be seen: start the source
-    virtual void ProcessPunches() = 0; // takes over what waits
+    virtual void InitClient() = 0;     // starts the source; called when the window is visible
+    virtual void ProcessPunches() = 0; // stores the waiting punches
     virtual int WaitingCount() const = 0;
 
-    // --- What it calls. None of them raises, shows a box or lets events through ---
+    // --- Functions for the client. None of them throws, shows a message box or processes events
+    // ---
 
-    // True when they are on the disk, all in one transaction; those with a mark instead of a time
-    // are left out. False: none is, the log has said so, and ProcessPunches is called again later.
+    // Stores the punches in one transaction, without those that have an error value instead of a
+    // time. Returns false if nothing could be stored. Then the log shows the error, and
+    // ProcessPunches() is called again later.
     bool StorePunches(std::span<const TOnlineStempelRec> punches);
 
-    // A punch that has just come gets the day on which that must have been, whatever the date of
-    // the control's clock; the log names one that is wrong once. What comes from a memory keeps its
-    // day.
+    // Sets the day of a live punch to the day on which it must have been punched, whatever the date
+    // of the control's clock. Reports each control with a wrong date once. Punches from a station's
+    // memory keep their day.
     void SetPunchDay(TOnlineStempelRec& punch);
     void LogWrongDate(int codeNr, const QString& date); // once for each control
-    static bool IsRecent(int uhrzeit);                  // as far as clocks can be trusted
+    static bool IsRecent(int uhrzeit);                  // within the accuracy of the clocks
 
-    QSet<int> StoredTimes(int codeNr) { return log_.TimesAtControl(codeNr); } // raises
+    QSet<int> StoredTimes(int codeNr) { return log_.TimesAtControl(codeNr); } // throws
 
-    // Of the station with that code among the radio controls; else it is a control.
+    // Returns the type of the radio control with this code, or OpTyp::Control if none is defined.
     int DefinedOpTyp(int codeNr);
-    int DefinedOrDazeOpTyp(int codeNr); // the competition's Daze finish codes count too
+    int DefinedOrDazeOpTyp(int codeNr); // also recognises the competition's Daze finish codes
 
-    // The window's caption with that behind it, wherever it is shown.
+    // Appends the source to the window's title, wherever that is shown.
     void ShowSourceInTitle(const QString& source);
 
-    // Texts are native.
+    // These texts are native.
     void WritePunchLogLine(const TOnlineStempelRec& punch, const QString& message = {});
     void WriteMsgLogLine(const QString& message);
     virtual void ShowStatusMsg(const QString& message);
 
-    bool DoNotReceive = false; // nothing is to be taken over now; ProcessPunches follows
+    bool DoNotReceive = false; // set it to interrupt storing; call ProcessPunches() afterwards
     bool IsDaze = false;
-    // InitClient starts the source, so a missing server is told at once; else people start it, and
-    // are told then.
+    // Whether InitClient() starts the source. Then a missing server is reported at once, otherwise
+    // when the user starts the source.
     bool StartsSource = true;
 
     // --- Hooks of the base ---
@@ -87,12 +89,12 @@ private:
     void miPunchLogDBClearClick();
 
     TPunchLog log_;
-    std::unique_ptr<TPunchLog> extLog_; // of another PC, while it is sent
+    std::unique_ptr<TPunchLog> extLog_; // log of another PC, while it is being sent
     QString aktExtLogDateiname;
     std::vector<TOpTypRow> opTypen_;
-    QSet<int> wrongDates_; // the codes of controls that were named
+    QSet<int> wrongDates_; // codes of the controls that were reported
     TControlHours hours_;
-    QDeadlineTimer opTypenRead_;   // until then they are recent
-    bool isServerMissing_ = false; // at the last test
+    QDeadlineTimer opTypenRead_;   // until then opTypen_ is up to date
+    bool isServerMissing_ = false; // result of the last test
     bool isStoreFailing_ = false;
 };

@@ -7,7 +7,7 @@
 #include "platform/system/System.h"
 #include "tables/dataset/RecordReader.h"
 
-static constexpr int MaxUncounted = 5; // rows of other windows
+static constexpr int MaxUncounted = 5; // rows that other windows have added
 
 TPunchLog::TPunchLog(TTransferQueue::TSend send)
     : queue_(Table, EncodeRow,
@@ -74,9 +74,10 @@ QSet<int> TPunchLog::TimesAtControl(int codeNr) {
     return times;
 }
 
-// What doesn't fit into its 16 bits must not keep the punch, and all behind it, out.
-static int Int16ValueOr(int value, int otherwise) {
-    return value >= SHRT_MIN && value <= SHRT_MAX ? value : otherwise;
+// Replaces a value that doesn't fit into its 16-bit field. Otherwise this punch and all later ones
+// couldn't be stored.
+static int Int16ValueOr(int value, int fallback) {
+    return value >= SHRT_MIN && value <= SHRT_MAX ? value : fallback;
 }
 
 void TPunchLog::Store(std::span<const TOnlineStempelRec> punches) {
@@ -122,7 +123,7 @@ void TPunchLog::Resend(const TResendChoice& choice, int nullZeit) {
         TRecordReader row(Table, QStringList{PunchLog::IdNr, PunchLog::ChipStempel,
                                              PunchLog::ChipStempelP, PunchLog::ChipNr});
         while (row.Next()) {
-            const int uhrzeit = row.Value(1).toInt(); // stations begin anew at midnight
+            const int uhrzeit = row.Value(1).toInt(); // stations restart their time at midnight
             if (choice.Matches(uhrzeit < nullZeit ? uhrzeit + Zeit::Tag : uhrzeit,
                                row.Value(2).toInt(), row.Value(3).toInt(), nullZeit)) {
                 queue_.Add(row.Value(0).toInt(), true);
@@ -152,7 +153,7 @@ void TPunchLog::HandleFailed(const QByteArray& record, const std::set<int>& idNr
     OnCounted();
 }
 
-// What is left has been taken by another window, or wasn't chosen.
+// Remaining punches were sent by another window or weren't selected. Counts them again.
 void TPunchLog::HandleDone() {
     isResending_ = false;
     unreportedPunches_.clear();

@@ -1,8 +1,8 @@
-// A table of punches that a client has taken, and their way to the server.
+// A client's table of punches, and their transfer to the server.
 //
-// A punch is on the disk as not transferred before it is sent, and is marked afterwards: a crash
-// in between sends it twice at worst. A new one never overtakes those that wait. Several windows of
-// a PC may have the same table.
+// A punch is stored as not transferred before it is sent, and marked as transferred afterwards. So
+// a crash in between can only cause it to be sent twice. Punches are sent in the order in which
+// they were stored. Several windows of a PC may share the table.
 #pragma once
 
 #include "chips/punches/OnlineStempelRec.h"
@@ -16,31 +16,32 @@
 
 class TPunchLog {
 public:
-    explicit TPunchLog(TTransferQueue::TSend send); // gets the records enciphered
+    explicit TPunchLog(TTransferQueue::TSend send); // `send` gets encrypted records
 
-    TKarteiTable Table; // the owner links it; it is opened when it is needed
+    TKarteiTable Table; // linked by the owner, opened when needed
 
-    // When a punch is written, and once for a new one that can't be.
+    // Called when a punch has been sent, and once for a new punch that can't be sent.
     TEvent<const TOnlineStempelRec&, bool /*isSent*/> OnPunch;
     TEvent<> OnResendAborted;
     TEvent<> OnCounted;
 
     int AnzPunches() const { return anzPunches_; }
-    int AnzNotTransferred() const; // without those that are on their way for the first time
+    int AnzNotTransferred() const; // without those that are being sent for the first time
     bool IsIdle() const { return queue_.IsIdle(); }
-    bool IsRetryDue() { return queue_.IsRetryDue(); } // time to send again
-    bool IsDone() const { return queue_.IsDone(); } // what it has sent is marked in the table
-    bool IsFailing() const { return isFailing_; }   // the last sending
+    bool IsRetryDue() { return queue_.IsRetryDue(); } // whether it is time to retry
+    // whether all sent punches are marked in the table
+    bool IsDone() const { return queue_.IsDone(); }
+    bool IsFailing() const { return isFailing_; } // whether the last transfer failed
 
-    // These raise.
+    // These functions throw.
     void Count();
-    QSet<int> TimesAtControl(int codeNr); // of day, of the punches at that control
-    void Store(std::span<const TOnlineStempelRec> punches); // all or none, and sends
+    QSet<int> TimesAtControl(int codeNr); // times of day of the punches at this control
+    void Store(std::span<const TOnlineStempelRec> punches); // stores all or none, then sends them
     void Resend(const TResendChoice& choice, int nullZeit);
 
     void SendUnsent();
-    void ResendFailed() { queue_.ResendFailed(); } // only what it has tried to send
-    void CloseUntilNeeded() noexcept;              // closes the table until it is needed
+    void ResendFailed() { queue_.ResendFailed(); } // only those that it has already tried to send
+    void CloseUntilNeeded() noexcept;
     void Close() noexcept;
 
 private:
@@ -52,9 +53,9 @@ private:
 
     TTransferQueue queue_;
     int anzPunches_ = 0;
-    std::set<int> unsent_;
+    std::set<int> unsent_; // IdNrs of punches that aren't transferred
     std::map<int, TOnlineStempelRec>
-        unreportedPunches_; // those of them that no line has told of yet
+        unreportedPunches_; // those of unsent_ that OnPunch hasn't reported yet
     bool isFailing_ = false;
     bool isResending_ = false;
 };

@@ -29,7 +29,8 @@ TQVSpMonOnlineClientTCPForm::TQVSpMonOnlineClientTCPForm(QWidget* owner)
     AddListener(Receiver);
     gb_Listener->Listener.OnPunch = [this](TOnlineStempelRec punch) {
         if (waiting_.empty()) PostCall(this, [this] { ProcessPunches(); });
-        if (punch.CodeTag == 0) punch.CodeTag = -1; // Sunday, or a sender that knows no days
+        // 0 means Sunday, or that the sender has no days
+        if (punch.CodeTag == 0) punch.CodeTag = -1;
         SetPunchDay(punch);
         waiting_.push_back(punch);
     };

@@ -1,5 +1,6 @@
-// "Online-Monitor Client TCP": passes on the punches that timing devices, other programs and the
-// time taking of other PCs send to its port. Their type is told here, by their code.
+// "Online-Monitor Client TCP": receives punches from timing devices, other programs and the time
+// taking of other PCs on a TCP port, and sends them to the server. Determines the type of a punch
+// by its code.
 #pragma once
 
 #include "online/client/OLSpMonOnlineClientBase.h"

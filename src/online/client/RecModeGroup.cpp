@@ -17,7 +17,7 @@ TRecModeGroup::TRecModeGroup(TBoundSettings& settings) : TZNGroupbox("Codenummer
         fld_RecModeOpTyp->addItem(GetOpTypName(opTyp), opTyp);
     }
     fld_RecModeOpTyp->setCurrentIndex(fld_RecModeOpTyp->findData(OpTyp::Finish));
-    // The file has 1 for the radio controls.
+    // The settings file has 1 if the radio controls determine the type.
     settings.Bind(TRadioButtons{fld_RecModeFixed, fld_RecModeFunkposten}, "UseRadio", 1,
                   "ReceiveMode");
 }

@@ -1,5 +1,5 @@
-// The box in which people say what the stations with a code below 31 are, for punches that don't
-// tell it themselves.
+// The group box in which users set the type of the stations with codes below 31. It applies to
+// punches that don't contain their type.
 #pragma once
 
 #include "framework/controls/AddControls.h"
@@ -14,5 +14,6 @@ public:
     TZNRadioButton *fld_RecModeFunkposten, *fld_RecModeFixed;
     TZNCombobox* fld_RecModeOpTyp;
 
-    std::optional<int> FixedOpTyp(int codeNr) const; // none when the radio controls decide
+    // std::nullopt if the defined radio controls determine the type
+    std::optional<int> FixedOpTyp(int codeNr) const;
 };

@@ -1,11 +1,13 @@
-// The radio controls of a competition: the table SpKat. It has two kinds of rows.
+// The radio controls of a competition, which are stored in the table SpKat. The table has two kinds
+// of rows:
 //
-//   - Of a class and leg: a control whose punches reach the finish, with its place among them
-//   (PNr).
-//   - Without a class (KatNr 0 or less): the code of a start, clear, check or finish station, with
-//     that operation type in PNr. Only KatNr tells them apart: a ninth control has the PNr 9 too.
+// - Rows with a class and leg: a control whose punches are sent to the finish. PNr is its position
+//   among these controls.
+// - Rows without a class (KatNr is 0 or less): the code of a start, clear, check or finish station.
+//   PNr is its operation type.
 //
-// Failures are raised; no box is shown.
+// Only KatNr distinguishes them: a ninth control also has the PNr 9. Errors are thrown, and no
+// message box is shown.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -13,7 +15,7 @@
 #include <map>
 #include <optional>
 
-// The finish punch of a radio control is the official finish time.
+// Returns whether the punch at a finish with radio is the official finish time.
 inline bool IsRadioFinishOfficial(const TChipOptions& options) {
     return options.PunchZielzeit && options.ZielpostenTyp == 1;
 }
@@ -27,34 +29,34 @@ std::vector<TOpTypRow> ReadOpTypRows(TDataSet& spKatDB); // in the table's order
 
 class TFunkposten {
 public:
-    explicit TFunkposten(const TQVWKDaten& wk); // opens the tables as long as it lives
+    explicit TFunkposten(const TQVWKDaten& wk); // keeps the tables open during its lifetime
 
-    bool HasPosten(int codeNr); // the competition has such a control
+    bool HasPosten(int codeNr); // whether the competition has this control
 
-    // Anew, for each class and leg whose course has it. All other rows of the code go. A leg that
-    // had it keeps its text, and its position where the course gives none.
+    // Replaces all rows of the code by new ones, one for each class and leg whose course has the
+    // control. Keeps the texts, and also the positions where the course gives none.
     void RecreateControlRows(int codeNr);
     void DeleteCodeNr(int codeNr);
 
     struct TNewRow {
         int IdNr;
-        bool IsDuplicate; // the codes of that type are used up: it needs another one
+        bool IsDuplicate; // all codes for this type are in use; the user has to enter another one
     };
     TNewRow CreateStation(int opTyp);
 
     bool HasEmptyPNr();
     std::array<int, 3>
-    FinishStationCodes(); // of the first finish stations; -1 for those that are missing
+    FinishStationCodes(); // codes of the first finish stations, -1 for missing ones
 
     struct TFault {
         enum TColumn { InKat, InBahn, InCodeNr } Column;
         QString Text; // translated
     };
-    // Of the active record of a dataset on SpKat, as it is about to be saved.
+    // Checks the current record of a dataset on SpKat before it is saved.
     std::optional<TFault> FindFault(const TDataSet& row);
 
 private:
-    // Of the class that katDB_ stands on. Courses with forks give no position: -1.
+    // Checks a leg of katDB_'s current class. `position` is -1 if the course is forked.
     bool IsCodeInBahn(int lNr, int codeNr, int& position);
     struct TTyped {
         QVariant PNr, Text;

@@ -44,9 +44,9 @@ void TFunkpostenColumns::Attach(TZNGridView& view) {
     };
     for (const char* column : {Kurz, Lang, Bahn}) view.Column(column).SetSortByDisplayText(true);
 
-    // Within a class the controls stay in the order in which they are passed.
-    view.OnSortingChanged = [&view, before = view.OnSortingChanged] {
-        before();
+    // If the rows are sorted by class, the controls of a class are also sorted by position.
+    view.OnSortingChanged = [&view, formerHandler = view.OnSortingChanged] {
+        formerHandler();
         PostCall(&view, [&view] {
             TZNGridColumn& position = view.Column(SpKat::PNr);
             if (view.Column(SpKat::KatNr).SortOrder() != soNone && position.SortOrder() == soNone) {

@@ -1,5 +1,6 @@
-// The columns of a grid on SpKat, for the window of the radio controls and the selection of their
-// list. The names of classes and courses are read once, not while the grid is painted.
+// The columns of a grid on SpKat. The window of the radio controls and the selection of their list
+// share them. The names of classes and courses are read in advance, so that painting the grid
+// doesn't read tables.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -7,12 +8,13 @@
 
 class TFunkpostenColumns {
 public:
-    static constexpr char Kurz[] = "Kurz", Lang[] = "Lang", Bahn[] = "Bahn"; // of their own
+    static constexpr char Kurz[] = "Kurz", Lang[] = "Lang", Bahn[] = "Bahn"; // calculated columns
 
     static std::vector<TGridColumnDef> Definitions();
-    // To the view that has them; it must not outlive this. Sorts by class, leg and position.
+    // Connects the columns to the view that has them. The view must not outlive this object. Sorts
+    // by class, leg and position.
     void Attach(TZNGridView& view);
-    void ReadNames(const TQVWKDaten& wk); // raises
+    void ReadNames(const TQVWKDaten& wk); // throws
 
 private:
     struct TKat {

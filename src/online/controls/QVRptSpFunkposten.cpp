@@ -14,7 +14,7 @@ TQVRptSpFunkpostenForm::TQVRptSpFunkpostenForm(QWidget* owner, const char* name)
     columns_.Attach(*tvReportAuswahl);
     HideLabels(*this);
     miFormate->hide();
-    miExport->hide(); // only the uploads have records for it
+    miExport->hide(); // only the derived uploads can export
     xmlListenTyp = "RadioControlList";
     ReportWriter.AllowXML3 = true;
 }

@@ -1,5 +1,5 @@
-// The list of the radio controls. Every line has the IdNr of its row of SpKat; the uploads of radio
-// controls derive from it.
+// The list of the radio controls. Each line has the IdNr of its record in SpKat. The forms that
+// upload radio controls derive from it.
 #pragma once
 
 #include "online/controls/FunkpostenColumns.h"
@@ -16,7 +16,7 @@ protected:
     TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
     TKarteiTable& PosbesDB = AddTable(PosBes::Table);
 
-    virtual void WriteLine(TReportFelder& zeile); // of the row that SpKatDB stands on
+    virtual void WriteLine(TReportFelder& zeile); // writes the current record of SpKatDB
 
     void FillAuswahl() override;
     void SetListTitel() override;

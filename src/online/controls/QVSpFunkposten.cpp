@@ -93,7 +93,8 @@ void TQVSpFunkpostenForm::OpenTables() {
 
 void TQVSpFunkpostenForm::AfterVisible() {
     if (!tvWorkGridDB->Column(SpKat::PNr).Visible()) RestoreOrgGridLayout();
-    if (tvWorkGridDB->RowCount() > 0) tvWorkGridDB->FocusRow(0); // the stations, above the classes
+    // the first rows are the stations, above the classes
+    if (tvWorkGridDB->RowCount() > 0) tvWorkGridDB->FocusRow(0);
     EnableControls();
     CheckPNrFilled();
 }
@@ -121,7 +122,7 @@ void TQVSpFunkpostenForm::ValidateRecord() {
     CheckSpalteEingabe(tvWorkGridDB->Column(SpKat::CodeNr));
     CheckFehler();
     if (const auto fault = TFunkposten(*AktWK()).FindFault(WorkDB)) {
-        // In the order of TFault::TColumn.
+        // Indexed by TFault::TColumn.
         constexpr const char* columns[]{SpKat::KatNr, TFunkpostenColumns::Bahn, SpKat::CodeNr};
         SetSpalteFehler(tvWorkGridDB->Column(columns[fault->Column]), fault->Text);
     }
@@ -188,7 +189,8 @@ void TQVSpFunkpostenForm::CheckPNrFilled() {
                 "festzulegen!");
 }
 
-// Daze finish stations are known by their codes alone, so the card check needs them too.
+// Stores the codes of the finish stations in the competition's settings. The card check recognises
+// Daze finish punches only by them.
 void TQVSpFunkpostenForm::StoreDazeZielCodes() {
     TQVWKDaten& wk = *AktWK();
     if (wk.ChipSystem == TChipSystem::SportIdent || !IsRadioFinishOfficial(wk.ChipOptions)) return;

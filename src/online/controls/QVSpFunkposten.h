@@ -1,5 +1,6 @@
-// "Funkposten": which controls send their punches to the finish, and which stations are those of
-// start, clear, check and finish. Rows are made by code number or by function, never by hand.
+// The window "Funkposten": defines which controls send their punches to the finish, and the codes
+// of the start, clear, check and finish stations. Rows can only be created for a code or a station
+// type, not by typing.
 #pragma once
 
 #include "framework/controls/edits/ZNNumberEdit.h"

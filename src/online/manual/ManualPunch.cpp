@@ -26,23 +26,24 @@ static int ZeitIn(const TDataSet& table, const QString& field) {
     return zeit.IsNull() ? Zeit::Keine : zeit.AsInteger();
 }
 
-// What he has there, by whatever station for the finish. There may be several: he has tried his
-// chip, or his finish has come by two ways. From before he had that chip it is nobody's (0).
+// Filters the table by the runner's punches at this control or, for a station, at all stations of
+// this type. There may be several, for example if he has tried his card. Includes punches with his
+// card number from before he got the card: they have StIdNr 0.
 static void FilterFormerPunches(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip) {
     const bool isControl = punch.opTyp == OpTyp::Control;
-    QStringList his{QString("(%1 and %2 or %3 and %4)")
-                        .arg(FilterText(SpPunch::StIdNr, punch.StIdNr),
-                             FilterText(SpPunch::LNr, punch.LNr), FilterText(SpPunch::StIdNr, 0),
-                             FilterText(SpPunch::ChipNr, punch.ChipNr)),
-                    isControl ? FilterText(SpPunch::CodeNr, punch.CodeNr)
-                              : FilterText(SpPunch::opTyp, punch.opTyp)};
-    if (byChip) his += FilterText(SpPunch::ChipNr, punch.ChipNr);
-    spPunchDB.SetFilter(his.join(" and "));
+    QStringList conditions{
+        QString("(%1 and %2 or %3 and %4)")
+            .arg(FilterText(SpPunch::StIdNr, punch.StIdNr), FilterText(SpPunch::LNr, punch.LNr),
+                 FilterText(SpPunch::StIdNr, 0), FilterText(SpPunch::ChipNr, punch.ChipNr)),
+        isControl ? FilterText(SpPunch::CodeNr, punch.CodeNr)
+                  : FilterText(SpPunch::opTyp, punch.opTyp)};
+    if (byChip) conditions += FilterText(SpPunch::ChipNr, punch.ChipNr);
+    spPunchDB.SetFilter(conditions.join(" and "));
     spPunchDB.SetFiltered(true);
     spPunchDB.First();
 }
 
-// A corrected time is a new row, so that the server sends it on, too.
+// Adds a new row for a corrected time, so that the server also forwards it.
 static std::optional<int> ReplacePunchRow(TKarteiTable& spPunchDB, TSpPunch punch, bool byChip) {
     const TFilterGuard filter(spPunchDB);
     FilterFormerPunches(spPunchDB, punch, byChip);
@@ -53,7 +54,7 @@ static std::optional<int> ReplacePunchRow(TKarteiTable& spPunchDB, TSpPunch punc
     } else if (punch.WKZeit == Zeit::Keine) {
         return {};
     }
-    while (!spPunchDB.IsEmpty()) spPunchDB.Delete(); // what is typed goes for all of them
+    while (!spPunchDB.IsEmpty()) spPunchDB.Delete(); // the typed time replaces all of them
     if (punch.WKZeit != Zeit::Keine) {
         AppendSpPunch(spPunchDB, punch);
         PostWithNewIdNr(spPunchDB);
@@ -74,7 +75,8 @@ std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
     const bool isFinish = punch.opTyp == OpTyp::Finish && IsRadioFinishOfficial(wk.ChipOptions);
 
     TTableCursor punches(wk.CreateWKTable(SpPunch::Table)), teams(teilnDB), runners(teilnStDB);
-    TTableCursor chips(wk.CreateWKTable(Chip::Table)); // of the next runner, who starts anew
+    // the next runner's start changes, and his card is checked again
+    TTableCursor chips(wk.CreateWKTable(Chip::Table));
     TTableTransaction transaction(isFinish ? std::vector{&punches, &teams, &runners, &chips}
                                            : std::vector{&punches});
     std::optional<int> altZeit = ReplacePunchRow(punches, punch, byChip);

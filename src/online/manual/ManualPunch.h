@@ -1,12 +1,12 @@
-// A radio punch that an official has typed. Failures are raised; no box is shown.
+// Stores a radio punch that an official has typed. Errors are thrown, and no message box is shown.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
 
 #include <optional>
 
-// Of the station with that code, or OpTyp::Control for a radio control of the class; none when it
-// is neither.
+// Returns the type of the station with this code, or OpTyp::Control for a radio control of the
+// class. Returns std::nullopt if the code is neither.
 std::optional<int> FunkpostenOpTyp(TDataSet& spKatDB, int katNr, int codeNr);
 
 struct TManualPunch {
@@ -15,12 +15,13 @@ struct TManualPunch {
     int WKZeit; // Zeit::Keine deletes the punch
 };
 
-// For the runner that teilnStDB stands on, with teilnDB on his team and katDB on its class. It
-// replaces his punch at that control, or at any station of that type. A finish punch is his
-// official finish too where the competition says so, whatever finish he had.
+// Stores the punch for teilnStDB's current runner. His team and class must be the current records
+// of teilnDB and katDB. Replaces the runner's former punch at this control or, for a station, the
+// punch at any station of this type. If the competition says so, a finish punch also replaces the
+// official finish.
 //
-// Returns the time that it has replaced, which may be Zeit::Keine; none when there is nothing to
-// delete. It is on the disk afterwards; when it raises, nothing has changed.
+// Returns the replaced time, which may be Zeit::Keine; std::nullopt if there was nothing to delete.
+// If it throws, nothing has changed.
 std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
                                     TKarteiTable& teilnStDB, TDataSet& katDB,
                                     const TManualPunch& typed);

@@ -78,7 +78,7 @@ void TQVSpMonManuellForm::SaveEntry() {
     const TManualPunch punch{*opTyp, codeNr, CutZeit(zeit, AktWK()->ChipOptions.WKCalcZeitFormat)};
     const std::optional<int> altZeit = StoreManualPunch(*AktWK(), TeilnDB, TeilnStDB, KatDB, punch);
     if (!altZeit) {
-        ClearZiel(); // it isn't meant for the next one either
+        ClearZiel(); // so that it isn't used for the next entry
         RejectInput(fld_Ziel, "Kein Funkstempel mehr zu loeschen");
     }
     WritePunchLines(punch, *altZeit);

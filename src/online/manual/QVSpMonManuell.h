@@ -1,5 +1,6 @@
-// "Zwischenzeiten manuell eingeben": an official types code, start number, leg and time of a radio
-// punch. The entry replaces the runner's punch at that control, and "-" as its time deletes it.
+// The window "Zwischenzeiten manuell eingeben": an official types the code, start number, leg and
+// time of a radio punch. The entry replaces the runner's punch at that control. The time "-"
+// deletes it.
 #pragma once
 
 #include "finish/manual/RunnerEntryForm.h"

@@ -1,4 +1,4 @@
-// An edit for the minutes and seconds between two runs of a timer. 0:00 counts as empty.
+// An edit for the interval of a timer in minutes and seconds. 0:00 counts as empty.
 #pragma once
 
 #include "framework/controls/edits/ZNWKZeitEdit.h"
@@ -14,7 +14,7 @@ public:
     }
 
     bool IsNull() const override { return TZNWKZeitEdit::IsNull() || Wert() < Zeit::Sekunde; }
-    // A day at most.
+    // Returns the interval, at most a day.
     std::chrono::milliseconds Interval() const {
         return std::chrono::milliseconds(std::min(Wert(), Zeit::Tag) * 10);
     }

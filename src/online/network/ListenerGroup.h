@@ -1,5 +1,5 @@
-// The box in which people set the port that punches come in at, start and stop listening, and see
-// whether it runs.
+// The group box in which users set the port for incoming punches, and start and stop the listener.
+// It also shows the state of the listener.
 #pragma once
 
 #include "framework/controls/AddControls.h"
@@ -30,8 +30,8 @@ public:
     void ReadSettings(const IniFile& ini);
     void WriteSettings(IniFile& ini) const;
 
-    int Port() const; // that is typed
-    void Start();     // the user is told when it fails
+    int Port() const; // the typed port
+    void Start();     // shows an error to the user
     void Stop();
 
 private:

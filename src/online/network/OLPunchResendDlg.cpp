@@ -52,7 +52,7 @@ void TOLPunchResendForm::SaveData() {
               NumberIn(fld_CodeNr), NumberIn(fld_ChipNr)};
 }
 
-// --- That of the server ---
+// --- The dialog of the server ---
 
 TQVPunchResendServerForm::TQVPunchResendServerForm(QWidget* owner)
     : TOLPunchResendForm(owner, "QVPunchResendServerForm") {

@@ -1,4 +1,5 @@
-// "Stempel neu senden": those that weren't transferred, or those that fit some values.
+// The dialog "Stempel neu senden": selects punches to send again, either all that weren't
+// transferred or those that match some values.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"
@@ -8,15 +9,15 @@
 
 #include <optional>
 
-// What is left empty is Zeit::Keine or -1.
+// The selected punches. Empty values are Zeit::Keine or -1.
 struct TResendChoice {
-    bool NurFehlende = true;                  // the other values don't count then
+    bool NurFehlende = true; // only those not transferred; ignores the other values
     int Von = Zeit::Keine, Bis = Zeit::Keine; // times of day
     int CodeNr = -1, ChipNr = -1;
-    int StartNr = -1, LNr = -1; // only the server asks for them
+    int StartNr = -1, LNr = -1; // only set by the server's dialog
 
-    // The punch's time counts from the midnight before the zero time. A limit that is earlier than
-    // the zero time means the next day.
+    // uhrzeit counts from the midnight before the zero time. A limit before the zero time means a
+    // time of the next day.
     bool Matches(qint64 uhrzeit, int codeNr, int chipNr, int nullZeit) const;
 };
 
@@ -55,6 +56,6 @@ protected:
     void SaveData() override;
 };
 
-// Nothing when the user cancels.
+// These functions return std::nullopt if the user cancels.
 std::optional<TResendChoice> ExecPunchResendDlg(QWidget* owner);
 std::optional<TResendChoice> ExecPunchResendServerDlg(QWidget* owner);

@@ -8,7 +8,7 @@
 #include "platform/system/System.h"
 #include "reports/window/WithoutLabels.h"
 
-static constexpr int TickTime = 500; // milliseconds
+static constexpr int TickTime = 500; // ms
 
 static TZNTextPanel* AddCounter(QBoxLayout* row, const char* name, const QString& caption,
                                 const QString& hint) {
@@ -53,7 +53,7 @@ void TOnlineMonitorForm::AddListener(const TListenerGroup::TKind& kind) {
     };
 }
 
-// The window might send to itself, round and round.
+// With the same port, the window could send its punches to itself in an endless loop.
 QString TOnlineMonitorForm::PortConflictText(bool isOtherInUse) const {
     const bool isSame = isOtherInUse && gb_Listener->Port() == gb_Transfer->Port();
     return isSame ? "Die beiden Winsock-Ports muessen unterschiedlich sein!" : QString();

@@ -1,7 +1,8 @@
-// What the server and the clients of the online monitor share: a log of punches, the receiver that
-// they are passed on to, two counters, and the question before closing.
+// The common base of the server and the clients of the online monitor. It has a log of punches, the
+// connection to a receiver, two counters, and the question before closing.
 //
-// Nobody sits at these windows. Whatever punches cause shows no box and lets no events through.
+// These windows run unattended. Code that handles punches must not show message boxes or process
+// events.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -12,12 +13,12 @@
 class TOnlineMonitorForm : public TLogForm {
 public:
     TTransferGroup* gb_Transfer;
-    TListenerGroup* gb_Listener = nullptr; // of windows that have one
+    TListenerGroup* gb_Listener = nullptr; // nullptr if the window has none
     TZNGroupbox* gb_Status;                // its first row has the counters
     TZNTextPanel *fld_Punches, *fld_Nottransferred;
 
 protected:
-    // Native.
+    // The texts are native.
     struct TTexts {
         QString TransferCaption, NoReceiver, PunchesHint;
         int ReceiverPort = TTransferGroup::DefaultPort;
@@ -25,17 +26,18 @@ protected:
     TOnlineMonitorForm(QWidget* owner, const char* name, const TListInfo& info,
                        const TTexts& texts);
 
-    // In the constructor. The window starts it, and takes its punches.
+    // Call it in the constructor. The derived window has to start the listener and handle its
+    // punches.
     void AddListener(const TListenerGroup::TKind& kind);
 
-    virtual void Tick() = 0; // twice a second, for what has to be tried again
-    // Stores the punches that wait, as far as that is possible, and returns how many are left.
+    virtual void Tick() = 0; // called twice a second, for retries
+    // Stores as many waiting punches as possible, and returns how many are left.
     virtual int StoreAndCountRemaining() = 0;
     virtual void ReportReceiveError(const QString& text) = 0; // translated
     virtual void LogSilentPeer(const QString& text) = 0;      // translated
 
     void ShowCounts(int punches, int notTransferred);
-    // Time, type, code and chip, as they have come.
+    // Writes time, type, code and card number as received.
     void WritePunchColumns(TReportFelder& zeile, const TOnlineStempelRec& punch) const;
     QString StempelText(int wkZeit) const;
 

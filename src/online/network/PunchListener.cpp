@@ -11,12 +11,12 @@
 
 namespace {
 
-constexpr int Silence = 5000; // milliseconds within a record: over a slow link it comes in pieces
-constexpr int LastTime = 100; // for one who never stops, when the port does
+constexpr int Silence = 5000; // ms, within a record, since a slow connection may split it
+constexpr int LastTime = 100; // ms, for senders that don't stop when the listener does
 constexpr int MostBrokenInARow = 3;
 constexpr int MaxConnections = 64;
 constexpr std::size_t MostWaiting = 5000; // punches of one sender
-constexpr int HoldTime = 100;             // milliseconds, between two looks whether they have gone
+constexpr int HoldTime = 100;             // ms, between two checks whether they are stored
 constexpr int LastMark = Zeit::GeraeteFehler + 14;
 constexpr int LastDay = 60;
 constexpr int NameLength = 20;
@@ -35,21 +35,23 @@ bool IsDay(int tag) {
     return tag >= -1 && tag <= LastDay;
 }
 
-// Forwarded records have it in place of the day.
+// Returns whether the record contains a start number and leg. Forwarded records have these instead
+// of the day.
 bool HasRunner(const QByteArray& bytes) {
     const auto punch = TOnlineStempelRecExt::FromBytes(bytes);
     const int leg = SplitLNr(punch.LNr).Leg;
     return punch.StartNr > 0 && leg >= 1 && leg <= MaxLegs;
 }
 
-// What is deciphered wrongly, or wasn't enciphered, fits by chance in one field, but not in all.
+// Checks all fields together. A wrongly decrypted record may have one valid field by chance, but
+// not all.
 bool AreAllFieldsPossible(const QByteArray& bytes) {
     const TOnlineStempelRec punch = TOnlineStempelRec::FromBytes(bytes);
     return static_cast<quint8>(bytes[0]) <= NameLength && IsOpTyp(punch.opTyp) &&
            (IsDay(punch.CodeTag) || HasRunner(bytes)) && IsPossible(punch);
 }
 
-// The transfers of the time taking and of other servers write plain records, and all have the same
+// Also accepts plain records: the time taking and other servers send them, and all use the same
 // port by default.
 TOnlineStempelRec DecodePunch(const QByteArray& plain) {
     QByteArray bytes = plain;
@@ -58,7 +60,7 @@ TOnlineStempelRec DecodePunch(const QByteArray& plain) {
         return TOnlineStempelRec::FromBytes(bytes);
     }
     TOnlineStempelRec punch = TOnlineStempelRec::FromBytes(plain);
-    if (punch.CodeTag == 0) punch.CodeTag = -1; // Sunday, or a sender that knows no days
+    if (punch.CodeTag == 0) punch.CodeTag = -1; // 0 means Sunday, or that the sender has no days
     return punch;
 }
 
@@ -70,7 +72,7 @@ QString AddressOf(const QTcpSocket& socket) {
 
 } // namespace
 
-// --- One sender ---
+// --- One connection ---
 
 class TPunchListener::TConnection : public QObject {
     using TClock = std::chrono::steady_clock;
@@ -89,14 +91,16 @@ public:
         Connect(&hold_, &QTimer::timeout, this, [this] { Read(); });
         Connect(&socket, &QTcpSocket::readyRead, this, [this] { Read(); });
         Connect(&socket, &QTcpSocket::disconnected, this, [this] { HandleDisconnect(); });
-        // This thread may have been busy while the rest came.
+        // Checks once more for data, since this thread may have been busy when the rest of the
+        // record arrived.
         Connect(&silence_, &QTimer::timeout, this, [this] {
             if (!socket_.waitForReadyRead(0)) Close();
         });
     }
     ~TConnection() override { socket_.disconnect(this); }
 
-    // Strangers come before senders, and among them who has been silent for longest.
+    // Connections that never sent a punch are closed first, then those that have been silent for
+    // longest.
     bool ClosesBefore(const TConnection& other) const {
         return std::tie(isSender_, lastHeard_) < std::tie(other.isSender_, other.lastHeard_);
     }
@@ -127,7 +131,7 @@ private:
         if (!isClosed_ && socket_.bytesAvailable() > 0) silence_.start(Silence);
     }
 
-    // Those of others are among the ones that wait, so that he may have fewer.
+    // UnstoredCount() includes punches of other senders, so it is only an upper limit for this one.
     bool HasTooManyUnstored() {
         waiting_ = std::min(waiting_, listener_.UnstoredCount());
         return waiting_ >= MostWaiting && !readsEverything_;
@@ -171,12 +175,12 @@ private:
     QTcpSocket& socket_;
     const QString address_;
     QTimer silence_, hold_;
-    std::size_t waiting_ = 0; // so many of his punches, at most
+    std::size_t waiting_ = 0; // upper limit of this sender's punches that aren't stored yet
     TClock::time_point lastHeard_ = TClock::now();
-    int broken_ = 0; // records in a row
+    int broken_ = 0; // invalid records in a row
     bool hasSent_ = false;
-    bool isSender_ = false; // of punches
-    bool readsEverything_ = false; // all that has come is taken now, however much it is
+    bool isSender_ = false;        // has sent a valid punch
+    bool readsEverything_ = false; // processes all received data, regardless of the limit
     bool isClosed_ = false;
 };
 
@@ -192,7 +196,7 @@ void TPunchListener::HandleConnection(QTcpSocket& socket) {
 }
 
 void TPunchListener::CloseConnectionIfFull() {
-    const auto next = [this] {
+    const auto findNext = [this] {
         std::vector<TConnection*> open;
         for (QObject* each : connections_.children()) {
             auto* const connection = static_cast<TConnection*>(each);
@@ -205,10 +209,12 @@ void TPunchListener::CloseConnectionIfFull() {
                                                    return a->ClosesBefore(*b);
                                                });
     };
-    // A punch may be waiting that makes a sender of it.
-    TConnection* last = nullptr;
-    for (int left = MaxConnections; TConnection* const connection = next(); last = connection) {
-        if (connection == last || --left == 0) return connection->ReadAllAndClose();
+    // Reads pending data before it closes a connection, since that may contain the first punch of a
+    // sender.
+    TConnection* previous = nullptr;
+    for (int triesLeft = MaxConnections; TConnection* const connection = findNext();
+         previous = connection) {
+        if (connection == previous || --triesLeft == 0) return connection->ReadAllAndClose();
         connection->ProcessPendingData();
     }
 }

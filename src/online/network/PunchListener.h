@@ -1,11 +1,11 @@
-// Takes punch records from senders over TCP, on the main thread. It never answers.
+// Receives punch records over TCP on the main thread. It never answers.
 //
-// It keeps 64 connections, so that nobody can use up the program's files. Another one takes the
-// place of the longest silent of those that never sent a punch, or else of the longest silent of
-// all: a sender connects again with its next punch.
+// It keeps at most 64 connections, so that nobody can exhaust the program's file handles. A further
+// connection replaces the one that has been silent for longest, first among those that never sent a
+// punch. A sender connects again with its next punch.
 //
-// Senders count a record as delivered once they have written it, so all that has arrived is handed
-// on, also when it stops. Whatever one connection sends, the others go on.
+// Senders count a record as delivered once they have written it. So all received data is processed,
+// also when the listener stops. An error in one connection doesn't affect the others.
 #pragma once
 
 #include "chips/punches/OnlineStempelRec.h"
@@ -13,22 +13,23 @@
 
 class TPunchListener : public TServerPort {
 public:
-    // Where it takes enciphered records, it takes plain ones too.
+    // isEnciphered: accepts encrypted records as well as plain ones.
     explicit TPunchListener(bool isEnciphered);
     ~TPunchListener() override;
 
     void Stop() override;
 
-    // None of them may let events through.
-    // Time and code are possible ones, and a day that isn't is -1.
+    // Event handlers must not process events.
+    // Time and code are valid. An invalid day is replaced by -1.
     TEvent<const TOnlineStempelRec&> OnPunch;
-    // How many of them the window hasn't stored yet. Thousands of one sender are enough: he is read
-    // on when they have gone, and waits meanwhile.
+    // Returns how many punches the window hasn't stored yet. If a sender has thousands of them, the
+    // listener reads no more from this sender until they are stored.
     std::function<std::size_t()> UnstoredCount = [] { return 0; };
-    // What is no punch, or only a part of one. After a part, or several in a row, the connection is
-    // closed: nobody knows where the next record begins.
+    // Reports invalid or incomplete records. After an incomplete record or several invalid ones in
+    // a row, the connection is closed, since the beginning of the next record is unknown.
     TEvent<const QString& /*text for people*/> OnError;
-    TEvent<const QString& /*address*/> OnSilentPeer; // gone without a byte: a test, or a port scan
+    // closed without sending a byte, such as a test or port scan
+    TEvent<const QString& /*address*/> OnSilentPeer;
 
 private:
     class TConnection;
@@ -36,5 +37,5 @@ private:
     void CloseConnectionIfFull();
 
     const bool isEnciphered_;
-    QObject connections_; // their parent
+    QObject connections_; // parent of all connections
 };

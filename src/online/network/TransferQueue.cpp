@@ -5,8 +5,8 @@
 #include "framework/controls/forms/Guard.h"
 #include "framework/controls/forms/Unattended.h"
 
-static constexpr int RetryTime = 1000; // milliseconds, when the table can't be used
-static constexpr int MarkTime = 1000;  // until more have arrived
+static constexpr int RetryTime = 1000; // ms, if the table can't be used
+static constexpr int MarkTime = 1000;  // ms, to collect more arrived rows
 static constexpr int SendAgainTime = 2000;
 static constexpr std::size_t BatchSize = 50;
 
@@ -41,7 +41,7 @@ void TTransferQueue::Close() {
     MarkArrived();
 }
 
-// What is sooner counts.
+// Keeps an earlier step if one is already scheduled.
 void TTransferQueue::ScheduleStep(int milliseconds) {
     if (!step_.isActive() || step_.remainingTime() > milliseconds) step_.start(milliseconds);
 }
@@ -57,7 +57,8 @@ bool TTransferQueue::RunWithTable(const std::function<void()>& work) {
 
 // --- Claims ---
 
-// The rows that any queue has sent and not marked yet: windows share the log of their PC.
+// Returns the rows that all queues of the program have sent but not marked yet. Windows may share
+// the log of their PC.
 std::vector<TTransferQueue::TClaim>& TTransferQueue::AllClaims() {
     static std::vector<TClaim> claims;
     return claims;
@@ -76,7 +77,7 @@ void TTransferQueue::AddClaim(const TRow& row) {
 void TTransferQueue::RemoveClaim(const TRow& row) {
     const auto release = [claim = ClaimOf(table_, row.IdNr, row.Hash)](std::vector<TClaim>& from) {
         const auto place = std::ranges::find(from, claim);
-        if (place != from.end()) from.erase(place); // one that is sent again has two
+        if (place != from.end()) from.erase(place); // a row that is sent again has two claims
     };
     release(claims_);
     release(AllClaims());
@@ -93,7 +94,7 @@ void TTransferQueue::RemoveSentIdNrs(TKarteiTable& table, std::set<int>& idNrs) 
 
 // --- Sending ---
 
-// One batch at a time: a later row must not get through after an earlier one has failed.
+// Sends only one batch at a time, so that no later row arrives after an earlier one has failed.
 void TTransferQueue::Step() {
     if (isClosed_) return;
     if (!failed_.empty()) ReportFailed();

@@ -1,10 +1,11 @@
-// Rows of a table of punches on their way to another PC. The table has IdNr as its primary key and
-// the field TransOK, which is set once a row has arrived, unless it has changed meanwhile. Until
-// then the row is claimed and counts as sent; whoever restarts the program sends it again.
+// Sends rows of a punch table to another PC. The table needs the primary key IdNr and the field
+// TransOK, which is set when a row has arrived, unless the row has changed meanwhile. Until then
+// the queue keeps a claim on the row, which counts as sent. After a restart of the program such a
+// row is sent again.
 //
-// Rows go out in the order of their IdNr, as they are stored at that moment. When one fails, all
-// that wait have failed; the owner tries them again when IsRetryDue says so. Nothing makes the
-// caller wait, and no box is shown.
+// Rows are sent in the order of their IdNr, with their content at that moment. If one fails, all
+// waiting rows have failed. The owner retries them when IsRetryDue() returns true. No function
+// blocks or shows a message box.
 #pragma once
 
 #include "finish/transfer/RecordSender.h"
@@ -19,28 +20,30 @@ public:
     using TSend =
         std::function<void(const QByteArray& record, TRecordSender::TStateHandler report)>;
 
-    // The table must outlive it. It is moved, opened where it is closed, and closed after a
-    // failure.
+    // The table must outlive the queue. The queue changes its current record, opens it if
+    // necessary, and closes it after a failure.
     TTransferQueue(TKarteiTable& table, TEncodeRow recordOf, TSend send);
     ~TTransferQueue() override;
 
-    // A row that is transferred, or that another queue of this program is sending, is left out,
-    // unless it is wanted again.
+    // Adds a row. Ignores rows that are already transferred or being sent by another queue of this
+    // program, unless `again` is set.
     void Add(int idNr, bool again = false);
-    void ResendFailed(); // again, but for rows that were transferred before
+    void ResendFailed(); // except rows that were already transferred before
     void DiscardFailed() { unsent_.clear(); }
     bool IsIdle() const { return wanted_.empty() && inFlight_ == 0 && failed_.empty(); }
-    bool IsRetryDue(); // idle, and two seconds since it was last true
-    bool IsDone() const { return IsIdle() && claims_.empty() && unsent_.empty(); } // all is marked
-    void Close(); // marks what has arrived; nothing more is sent or told
+    bool IsRetryDue(); // the queue is idle, and the last retry was two seconds ago
+    // whether all rows are marked as transferred
+    bool IsDone() const { return IsIdle() && claims_.empty() && unsent_.empty(); }
+    void Close(); // marks the arrived rows; sends and reports nothing more
 
-    // Takes away those that any queue of the program has sent. The table is moved.
+    // Removes the IdNrs of rows that a queue of this program has sent. Changes the table's current
+    // record.
     static void RemoveSentIdNrs(TKarteiTable& table, std::set<int>& idNrs);
 
     TEvent<int /*idNr*/, const QByteArray& /*record*/> OnSent;
-    // Those rows don't count as sent, although OnSent may have been told.
+    // These rows don't count as sent, even if OnSent was already called for them.
     TEvent<const QByteArray& /*the first record*/, const std::set<int>& /*idNrs*/> OnFailed;
-    TEvent<> OnDone; // nothing waits, and nothing has failed
+    TEvent<> OnDone; // no row is waiting or has failed
 
 private:
     struct TRow {
@@ -74,14 +77,14 @@ private:
     TKarteiTable& table_;
     const TEncodeRow encodeRow_;
     const TSend send_;
-    std::map<int, bool> wanted_;   // IdNr → again
-    int inFlight_ = 0;             // not written yet
-    std::vector<TRowPtr> arrived_; // until they are marked
-    std::vector<TRowPtr> failed_;  // until that is told
-    std::set<int> unsent_;         // of ResendFailed
+    std::map<int, bool> wanted_;   // IdNr → `again`
+    int inFlight_ = 0;             // rows not written yet
+    std::vector<TRowPtr> arrived_; // rows to be marked as transferred
+    std::vector<TRowPtr> failed_;  // rows to be reported by OnFailed
+    std::set<int> unsent_;         // rows for ResendFailed()
     std::vector<TClaim> claims_;
     QTimer step_;
     QDeadlineTimer nextTry_;
-    bool isBusy_ = false; // the end hasn't been told yet
+    bool isBusy_ = false; // OnDone hasn't been called yet
     bool isClosed_ = false;
 };

@@ -6,7 +6,8 @@
 #include "platform/system/System.h"
 #include "tables/dataset/RecordReader.h"
 
-// Files that were open when a network went don't come back with it.
+// Closes the table after an error, since files that were open when the network failed can't be used
+// again.
 static void OpenOrRefresh(TKarteiTable& table) {
     try {
         table.Active() ? table.Refresh() : table.Open();
@@ -77,7 +78,7 @@ void TPunchForwarding::AddRowsOfOthers(const std::set<int>& own) {
     }
 }
 
-// 0 when there is no such runner.
+// Returns 0 if the runner doesn't exist.
 int TPunchForwarding::ChipOf(int startNr, int lNr) {
     OpenOrRefresh(teilnDB_);
     if (!teilnDB_.Locate(Teiln::StartNr, startNr)) return 0;

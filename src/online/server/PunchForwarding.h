@@ -1,12 +1,12 @@
-// The stored radio punches as a second receiver gets them: with start number and leg, not
-// enciphered.
+// Forwards the stored radio punches to a second receiver. The records contain start number and leg,
+// and aren't encrypted.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
 #include "online/network/OLPunchResendDlg.h"
 #include "online/network/TransferQueue.h"
 
-// Where its receivers listen unless people say otherwise. The server itself has 10000, and all may
+// Default port of the second receiver. It differs from the server's own port 10000, since both may
 // run on one PC.
 inline constexpr int ForwardingPort = 10001;
 
@@ -17,16 +17,16 @@ class TPunchForwarding {
 public:
     TPunchForwarding(const TQVWKDaten& wk, TTransferQueue::TSend send);
 
-    TTransferQueue Queue; // of rows of SpPunch
+    TTransferQueue Queue; // rows of SpPunch
 
-    // These raise.
+    // These functions throw.
     struct TCounts {
         int Punches = 0, NotTransferred = 0;
     };
     TCounts Count(bool hasReceiver);
     void Resend(TResendChoice choice);
-    // What the reconciliation or the keyboard has added since the last call, on whichever PC: all
-    // but the server's own rows.
+    // Adds the rows that other windows or PCs have stored since the last call, such as the
+    // reconciliation or manual entries. `own` are the server's rows.
     void AddRowsOfOthers(const std::set<int>& own);
 
     void Close() noexcept;
@@ -35,5 +35,5 @@ private:
     QByteArray EncodeRow(const TDataSet& row);
     int ChipOf(int startNr, int lNr);
 
-    std::optional<int> newest_; // row at the last call of AddRowsOfOthers
+    std::optional<int> newest_; // the newest row at the last call of AddRowsOfOthers()
 };

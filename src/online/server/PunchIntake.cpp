@@ -23,11 +23,11 @@
 
 namespace {
 
-constexpr int Repeated = Zeit::Sekunde; // less apart, two punches are one
+constexpr int Repeated = Zeit::Sekunde; // punches closer together than this are one
 // A punch may be this much earlier than the start: runners clear and try their cards, and clocks
 // are slow.
 constexpr int Preparation = 6 * Zeit::Stunde;
-constexpr int NoTeam = 0; // StIdNr of a punch that waits for its card
+constexpr int NoTeam = 0; // StIdNr of a punch whose card has no runner yet
 
 int Number(const TDataSet& table, const QString& field) {
     return table.FieldByName(field).AsInteger();
@@ -55,17 +55,17 @@ static int DayCorrection(int wkZeit, int opTyp, int teamStart, int begin,
     return isOneDay && wkZeit >= first + Zeit::Tag ? -Zeit::Tag : 0;
 }
 
-// With the runner's main chip.
+// A punch with the number of the runner's main card.
 struct TPunchIntake::TPunch : TOnlineStempelRec {
     int TeamStart = Zeit::Keine;
     int WKZeit = Zeit::Keine;
-    int Ziel = Zeit::Keine; // the same as a finish time
-    int RowIdNr = -1;       // of the row that it belongs to, if there is one yet
+    int Ziel = Zeit::Keine; // WKZeit as a finish time
+    int RowIdNr = -1;       // row of this punch; -1 if there is none yet
 
     TSpPunch RowFor(const TDataSet& teilnDB, int leg) const {
         return {Number(teilnDB, Teiln::IdNr), leg, opTyp, CodeNr, ChipNr, WKZeit};
     }
-    // A time-taking PC has taken a finish back.
+    // Returns whether a time-taking PC has deleted a finish.
     bool IsDeletion() const { return CodeZeit == Zeit::Keine && CodeNr == ZielCodeNr; }
 };
 
@@ -129,8 +129,8 @@ std::vector<TPunchResult> TPunchIntake::Store(std::span<const TOnlineStempelRec>
     return results;
 }
 
-// False, and nothing is done, when the settings have changed before nobody could change them any
-// more: they say which tables are needed.
+// Returns false and changes nothing if the settings have changed before the transaction has locked
+// them. The settings determine which tables are needed.
 bool TPunchIntake::TryInTransaction(const std::function<bool()>& changesTeams,
                                     const std::function<void()>& change) {
     try {
@@ -138,7 +138,7 @@ bool TPunchIntake::TryInTransaction(const std::function<bool()>& changesTeams,
         if (!spPunchDB_.Active()) Open();
         wk_.ReadWKCfgOrThrow();
         const int mark = wk_.LastTimeBasisVersion();
-        // The teams are left to others unless a finish is written.
+        // Locks the tables of the teams only if a finish is written, so that others can use them.
         std::list<TTableCursor> own;
         std::vector<TTableCursor*> locked{&own.emplace_back(spPunchDB_)};
         if (changesTeams()) {
@@ -167,7 +167,7 @@ void TPunchIntake::MoveRadioPunches(const std::vector<TListedCard>& cards,
                                     const std::function<void()>& move) {
     spPunchDB_.Open();
     if (spPunchDB_.IsEmpty()) return move();
-    HasReceiver = true; // the server knows whether it has one
+    HasReceiver = true; // only the server knows whether there is a receiver
     const auto moveAll = [&] {
         std::vector<TOnlineStempelRec> taken;
         for (const TListedCard& card : cards) RemovePunchesOfCard(card, taken);
@@ -184,9 +184,12 @@ void TPunchIntake::MoveRadioPunches(const std::vector<TListedCard>& cards,
     }
 }
 
-// From whoever has run with the card, with the finish that it gave him; from those who had its
-// number then and have another one now; and what was nobody's. Who hasn't read any may have got the
-// punches of the one that he was entered with, and a mate has run with it.
+// Removes the punches of a card and adds them to `taken`: those of the runner who ran with it,
+// together with the finish from these punches; those of runners who were entered with this card but
+// have another one now; and unassigned ones.
+//
+// A runner whose card isn't read yet may have the punches of the card with which he was entered,
+// although a teammate has run with that card.
 void TPunchIntake::RemovePunchesOfCard(const TListedCard& card,
                                        std::vector<TOnlineStempelRec>& taken) {
     if (!LocateRunner(card.IdNr)) return;
@@ -194,7 +197,7 @@ void TPunchIntake::RemovePunchesOfCard(const TListedCard& card,
     const int chipNr = card.ChipNr > 0 ? card.ChipNr : Number(teilnStDB_, TeilnSt::ChipNr);
     if (chipNr <= 0) return;
     const int runner = Number(teilnStDB_, TeilnSt::IdNr);
-    const QVariantList his{Number(teilnDB_, Teiln::IdNr), GetTeilnStLNr(teilnStDB_)};
+    const QVariantList ownLeg{Number(teilnDB_, Teiln::IdNr), GetTeilnStLNr(teilnStDB_)};
     const TChipSatz zeiten(wk_);
     const TFilterGuard filter(spPunchDB_);
     spPunchDB_.SetFilter(FilterText(SpPunch::ChipNr, chipNr));
@@ -203,12 +206,12 @@ void TPunchIntake::RemovePunchesOfCard(const TListedCard& card,
         const QVariantList leg{Number(spPunchDB_, SpPunch::StIdNr),
                                Number(spPunchDB_, SpPunch::LNr)};
         const int zeit = ZeitIn(spPunchDB_, SpPunch::WKZeit);
-        const bool isSomebodys =
-            leg == his ? LocateRunner(runner)
-                       : teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), leg) &&
-                             LocateRunner(Number(teilnStDB_, TeilnSt::IdNr));
+        const bool hasRunner = leg == ownLeg
+                                   ? LocateRunner(runner)
+                                   : teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), leg) &&
+                                         LocateRunner(Number(teilnStDB_, TeilnSt::IdNr));
         const bool isOfOtherRun =
-            isSomebodys && leg != his && Number(teilnStDB_, TeilnSt::ChipNr) == chipNr;
+            hasRunner && leg != ownLeg && Number(teilnStDB_, TeilnSt::ChipNr) == chipNr;
         if (zeit >= Zeit::Keine || isOfOtherRun) {
             spPunchDB_.Next();
             continue;
@@ -218,7 +221,7 @@ void TPunchIntake::RemovePunchesOfCard(const TListedCard& card,
         punch.CodeNr = Number(spPunchDB_, SpPunch::CodeNr);
         punch.ChipNr = chipNr;
         zeiten.GetAbsStempelZeitsc6(zeit, punch.CodeTag, punch.CodeZeit);
-        if (isSomebodys && IsOfficialFinish(punch)) DeleteFinishOfPunch(zeit);
+        if (hasRunner && IsOfficialFinish(punch)) DeleteFinishOfPunch(zeit);
         spPunchDB_.Delete();
     }
 }
@@ -230,15 +233,15 @@ void TPunchIntake::StoreUnassigned(const TOnlineStempelRec& punch) {
     if (row.WKZeit >= Zeit::Keine || row.ChipNr <= 0 ||
         spPunchDB_.Locate(Keys(SpPunch::StIdNr, SpPunch::ChipNr, SpPunch::CodeNr, SpPunch::WKZeit),
                           QVariantList{NoTeam, row.ChipNr, row.CodeNr, row.WKZeit})) {
-        return; // it was sent again
+        return; // it was received again
     }
     AppendSpPunch(spPunchDB_, row);
     spPunchDB_.FieldByName(SpPunch::TransOK).SetValue(true);
     PostWithNewIdNr(spPunchDB_);
 }
 
-// What he has there may have come with a card by whose number he was entered: it waits for that
-// one's runner.
+// If the runner's row has the punch of another card, unassigns that punch, so that the runner of
+// that card can get it later.
 void TPunchIntake::UnassignRowOfOtherCard(TPunch& punch) {
     if (punch.opTyp != OpTyp::Control || !spPunchDB_.Locate(SpPunch::IdNr, punch.RowIdNr)) return;
     const int chipNr = Number(spPunchDB_, SpPunch::ChipNr);
@@ -260,7 +263,8 @@ TPunchResult TPunchIntake::StorePunch(const TOnlineStempelRec& received,
         return {TPunchResult::OtherRace, LastMomentWith(received.CodeTag, received.CodeZeit, now)};
     }
     const TPunchResult result = StoreForRunner(received, atRunner);
-    // By the time the card is read, it may have a runner, and a mistyped start may be corrected.
+    // Keeps the punch until the card is read. By then the card may have a runner, or a mistyped
+    // start may be corrected.
     const bool waitsForCard =
         result.Outcome == TPunchResult::UnknownChip || result.Outcome == TPunchResult::BeforeStart;
     if (waitsForCard) StoreUnassigned(received);
@@ -293,7 +297,9 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
         if (stored == Zeit::Keine) return {};
         if (IsOfficialFinish(punch)) DeleteFinishOfPunch(stored);
     } else if (IsOfficialFinish(punch) && punch.Ziel < Zeit::Keine && ziel.Wert == punch.Ziel) {
-        return {}; // it has come again after an outage, and may be beside "N Ang" by now
+        // the same punch was sent again after a failure; the finish may have the result code "N
+        // Ang" by now
+        return {};
     } else if (punch.opTyp == OpTyp::Finish && IsBeforeStart(punch.WKZeit)) {
         result.Outcome = TPunchResult::BeforeStart;
     } else if (IsOfficialFinish(punch) && ziel.EffectiveResult().Wert < Zeit::Keine &&
@@ -321,7 +327,7 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
     return result;
 }
 
-// Of those who have the chip, the one who was entered first.
+// Finds the runner with this card. If there are several, takes the one who was entered first.
 bool TPunchIntake::LocateRunnerByChip(int& chipNr) {
     if (chipNr <= 0) return false;
     chipNr = mainChips_->value(chipNr, chipNr);
@@ -346,9 +352,9 @@ void TPunchIntake::AddRunnerState(TPunchResult& result) {
     result.IsEarly = IsBeforeStart(result.WKZeit);
 }
 
-// --- Whose it is, when a team uses a chip more than once ---
+// --- Finding the leg if a team uses a card more than once ---
 
-// When the run has begun, or before it the latest start of a leg before.
+// Returns the start of the leg or, if that isn't known, the last known start of an earlier leg.
 int TPunchIntake::LastKnownStart(int leg) {
     int begin = LegStart(leg);
     while (begin >= Zeit::Keine && leg > 1) begin = LegStart(--leg);
@@ -364,7 +370,7 @@ TPunchIntake::TSecondPunch TPunchIntake::CompareWithStored(int stored, int wkZei
     return IsFirstPunch(wkZeit, stored, begin) ? Replaces : Refused;
 }
 
-// The one who teilnStDB_ stands on, and the punch if it was his.
+// teilnStDB_'s current runner, and the punch if it belongs to him.
 struct TPunchIntake::TRun {
     TCardHolder Runner;
     TPunch Punch;
@@ -388,7 +394,8 @@ TPunchIntake::TRun TPunchIntake::BuildRun(const TPunch& punch) {
     return run;
 }
 
-// The one that has this punch already, else the one that counts. Returns its time.
+// Finds the row of the same punch or, if there is none, the row with the punch that counts. Returns
+// its time.
 int TPunchIntake::FindRowAndTime(TPunch& punch) {
     const int leg = GetTeilnStLNr(teilnStDB_);
     const bool byChip = katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean();
@@ -418,18 +425,18 @@ bool TPunchIntake::LocateRunner(int idNr) {
            katDB_.Locate(Kat::KatNr, teilnDB_.FieldByName(Teiln::KatNr).Value());
 }
 
-// The tables go to the runner. Of a finish that is taken back only the chip's number is known: it
-// is that of the first one.
+// Makes the runner to whom the punch belongs the current record. A deleted finish has no time, so
+// it belongs to the first runner with the card.
 void TPunchIntake::LocateRunnerOfPunch(TPunch& punch) {
     const int entered = Number(teilnStDB_, TeilnSt::IdNr);
     std::vector<TRun> runs;
-    const auto add = [&] { runs.push_back(BuildRun(punch)); };
+    const auto addRun = [&] { runs.push_back(BuildRun(punch)); };
     if (const int chipNr = Number(teilnStDB_, TeilnSt::ChipNr); chipNr > 0) {
-        ForEachCardHolder(teilnStDB_, teilnDB_, katDB_, chipNr, add);
+        ForEachCardHolder(teilnStDB_, teilnDB_, katDB_, chipNr, addRun);
     }
-    if (runs.empty()) { // he is in the reserve class, or has no chip of his own
+    if (runs.empty()) { // the runner is in the reserve class, or has no card of his own
         LocateRunner(entered);
-        add();
+        addRun();
     }
     std::vector<TCardHolder> holders;
     for (const TRun& run : runs) holders.push_back(run.Runner);
@@ -454,7 +461,7 @@ int TPunchIntake::FinishOfLeg(int leg) {
     return ReadLegs(teilnDB_, katDB_)[leg].Ziel;
 }
 
-// A mark is no finish: as the next start it might even mean the mass start.
+// Ignores error values. As the next runner's start, one could even mean the mass start.
 bool TPunchIntake::WriteFinish(const TPunch& punch) {
     if (punch.CodeZeit >= Zeit::Keine) return false;
     const bool isHandover = GetTeilnStLNr(teilnStDB_) < Number(katDB_, Kat::AnzL);
@@ -464,7 +471,7 @@ bool TPunchIntake::WriteFinish(const TPunch& punch) {
     return true;
 }
 
-// Only what has come from that punch.
+// Deletes the finish only if it comes from this punch.
 void TPunchIntake::DeleteFinishOfPunch(int wkZeit) {
     const int ziel = CutZeit(wkZeit, wk_.ChipOptions.WKCalcZeitFormat);
     if (StoredResult(teilnDB_, teilnStDB_).Wert != ziel) return;
@@ -474,8 +481,8 @@ void TPunchIntake::DeleteFinishOfPunch(int wkZeit) {
                               {.Ziel = Zeit::Keine, .IsHandover = isHandover});
 }
 
-// Who waits for his handover may walk over the finish, and that would be his result now. Returns
-// it.
+// A runner who waits for his handover may cross the finish line. Deletes the finish that he got by
+// this, and returns its time.
 int TPunchIntake::DeleteFinishOfNextRunner() {
     const int runner = Number(teilnStDB_, TeilnSt::IdNr);
     const int next = GetTeilnStLNr(teilnStDB_) + 1;
@@ -490,7 +497,7 @@ int TPunchIntake::DeleteFinishOfNextRunner() {
     if (!punched.isNull() && teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), key)) {
         ziel = FinishOfLeg(next);
         DeleteFinishOfPunch(punched.toInt());
-        if (FinishOfLeg(next) == ziel) ziel = Zeit::Keine; // it has come from elsewhere
+        if (FinishOfLeg(next) == ziel) ziel = Zeit::Keine; // the finish doesn't come from a punch
     }
     teilnStDB_.Locate(TeilnSt::IdNr, runner);
     return ziel;
@@ -515,13 +522,13 @@ TPunchResult::TControl TPunchIntake::CheckControl(const TOnlineStempelRec& punch
     return isStation || isDazeFinish ? TPunchResult::Defined : TPunchResult::NoneInKat;
 }
 
-// spPunchDB_ stands on the punch's row, if it has one.
+// If the punch has a row, that must be the current record of spPunchDB_.
 void TPunchIntake::WritePunchRow(const TPunch& punch, TPunchResult& result) {
     result.Outcome = TPunchResult::Stored;
     result.Control = CheckControl(punch);
     result.IsToForward = result.Control == TPunchResult::Defined && IsForwardedOpTyp(punch.opTyp);
 
-    const auto set = [this](const char* field, const QVariant& value) {
+    const auto setField = [this](const char* field, const QVariant& value) {
         spPunchDB_.FieldByName(field).SetValue(value);
     };
     const bool isNew = punch.RowIdNr < 0;
@@ -531,10 +538,10 @@ void TPunchIntake::WritePunchRow(const TPunch& punch, TPunchResult& result) {
         const int stored = ZeitIn(spPunchDB_, SpPunch::WKZeit);
         if (TimeDifference(stored, punch.WKZeit) >= Repeated) result.altZeit = stored;
         spPunchDB_.Edit();
-        set(SpPunch::WKZeit, punch.WKZeit);
-        set(SpPunch::ChipNr, punch.ChipNr); // he may have got another one
+        setField(SpPunch::WKZeit, punch.WKZeit);
+        setField(SpPunch::ChipNr, punch.ChipNr); // the runner may have got another card
     }
-    set(SpPunch::TransOK, result.IsToForward && !HasReceiver);
+    setField(SpPunch::TransOK, result.IsToForward && !HasReceiver);
     isNew ? PostWithNewIdNr(spPunchDB_) : spPunchDB_.Post();
     result.IdNr = Number(spPunchDB_, SpPunch::IdNr);
 }

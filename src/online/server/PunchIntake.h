@@ -1,18 +1,19 @@
-// Radio punches become rows of SpPunch, each for a team and leg, and finish punches the official
-// finish where the competition says so. A finish that is there is never overwritten.
+// Stores radio punches in SpPunch, each with its team and leg. If the competition says so, finish
+// punches also become the official finish. An existing finish is never overwritten.
 //
 //     TPunchIntake intake(*AktWK());
 //     for (const TPunchResult& result : intake.Store(punches)) …
 //
-// A punch counts only if it can be of this race (RaceDay.h) and, when a team uses a chip on several
-// legs, for the one that was under way. So it doesn't matter when and by which way it comes.
-// At a control the first punch of the leg's run counts (FirstPunch.h). What may be it gets a row.
+// A punch counts only if it can belong to this race (RaceDay.h). If a team uses a card on several
+// legs, it belongs to the leg that was being run. So the order and the way in which punches arrive
+// don't matter. At a control, only the first punch of the run counts (FirstPunch.h). A punch that
+// may be the first one gets a row.
 //
 // A punch gets a row without a team if nobody is entered with its card, or if it is a finish before
 // the start, which may be mistyped. The punch is tried again when the card is read or assigned.
 //
-// Nothing is shown or asked, and no events are let through. After a failure the tables are opened
-// anew with the next call.
+// No function shows a message, asks the user or processes events. After a failure the next call
+// opens the tables again.
 #pragma once
 
 #include "chips/punches/OnlineStempel.h"
@@ -25,43 +26,44 @@
 #include <optional>
 #include <span>
 
-// Clear and check punches are of no interest to a second receiver.
+// Returns false for clear and check punches, which a second receiver doesn't need.
 inline bool IsForwardedOpTyp(int opTyp) {
     return opTyp != OpTyp::Clear && opTyp != OpTyp::Check;
 }
 
 struct TPunchResult {
     enum TOutcome {
-        Ignored, // a mark instead of a time, the same punch again, or nothing to delete
+        Ignored, // an error value instead of a time, a repeated punch, or nothing to delete
         UnknownChip,
         UnknownTeam,
         UnknownKat,
         OtherRace,   // see Taken
-        HasPunch,    // at this control, at altZeit, and that one counts
-        HasFinish,   // refused, as is the next
-        BeforeStart, // a finish; it waits for its card
+        HasPunch,    // the control already has a punch that counts, at altZeit
+        HasFinish,   // not stored: the runner has a finish
+        BeforeStart, // a finish before the start; stored again when the card is read
         Stored,
     };
     enum TControl { Defined, NotDefined, NoneInKat };
 
     TOutcome Outcome = Ignored;
-    QDateTime Taken; // when it was punched, if it is of another race
+    QDateTime Taken; // when it was punched, if it belongs to another race
 
-    // From HasPunch on
+    // Valid for HasPunch and later outcomes.
     int WKZeit = Zeit::Keine;
     int TeamStart = Zeit::Keine;
-    bool IsNotstart = false; // he started in the mass start of his leg
+    bool IsNotstart = false; // the runner started in the mass start of his leg
     bool IsRestart = false;  // this leg or one before it is a restart
-    bool IsEarly = false;    // from before his start
+    bool IsEarly = false;    // before the runner's start
 
-    int altZeit = Zeit::Keine; // that its row had
+    int altZeit = Zeit::Keine; // the time that is replaced, or that counts instead
 
-    // When it is stored
-    int IdNr = -1; // of its row
-    // The next runner had this finish, though he was still waiting then; it is taken back.
+    // Valid for Stored.
+    int IdNr = -1; // of the punch's row
+    // A finish of the next runner that was deleted, since he was still waiting for his handover
+    // then.
     int NextZiel = Zeit::Keine;
     TControl Control = Defined;
-    TXtraStatus Xtra = TXtraStatus::NoXtra; // after his finish
+    TXtraStatus Xtra = TXtraStatus::NoXtra; // state after the runner's finish
     bool IsToForward = false;
 };
 
@@ -69,22 +71,24 @@ class TPunchIntake {
 public:
     explicit TPunchIntake(TQVWKDaten& wk);
 
-    // Without a second receiver the rows that it would get count as transferred.
+    // If there is no second receiver, rows for it are marked as transferred.
     bool HasReceiver = false;
 
-    // Called for each punch whose runner is known and that isn't ignored, while the tables stand on
-    // him. That is within the transaction: note what is needed, and use it when Store has returned.
+    // Called for each punch whose runner is known, unless the punch is ignored. The runner is the
+    // current record. The call happens within the transaction: only collect data in it, and use
+    // them after Store() has returned.
     using TOnRunnerLocated = std::function<void(
         const TOnlineStempelRec& punch, const TPunchResult& result, const TQVExportDBs& runner)>;
-    // All of them in one transaction, with a result for each. When it raises, none is stored.
+    // Stores all punches in one transaction, and returns a result for each. If it throws, none is
+    // stored.
     std::vector<TPunchResult> Store(std::span<const TOnlineStempelRec> punches,
                                     const TOnRunnerLocated& atRunner = {});
 
-    // Gives these cards to others, and their punches go along as if they came now. It is one
-    // transaction.
+    // Runs `move`, which gives cards to other runners, and assigns the cards' punches anew.
+    // Everything is one transaction.
     void MoveRadioPunches(const std::vector<TListedCard>& cards, const std::function<void()>& move);
 
-    void ReadAdditionalChips(); // again; they are read once by themselves
+    void ReadAdditionalChips(); // needed only after changes, since they are read once automatically
     void Close() noexcept;
 
 private:
@@ -112,7 +116,7 @@ private:
     bool LocateRunner(int idNr);
     void LocateRunnerOfPunch(TPunch& punch);
     int LegStart(int leg);
-    bool IsBeforeStart(int ziel); // of the runner that teilnStDB_ stands on
+    bool IsBeforeStart(int ziel); // teilnStDB_'s current runner
     int FinishOfLeg(int leg);
     bool WriteFinish(const TPunch& punch);
     void DeleteFinishOfPunch(int wkZeit);
@@ -123,5 +127,5 @@ private:
     TQVWKDaten& wk_;
     TKarteiTable spPunchDB_, spKatDB_, teilnDB_, teilnStDB_, refTeilnStDB_, katDB_, clubDB_,
         chipDB_;
-    std::optional<QHash<int, int>> mainChips_; // by additional chip
+    std::optional<QHash<int, int>> mainChips_; // main card by additional card
 };

@@ -12,10 +12,11 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr std::size_t BatchSize = 25;   // punches in a transaction
-constexpr auto GatheringTime = 500ms;   // for the next ones: a slow disk needs 60 ms for each
-constexpr auto OneLockWait = 100ms;     // for a single punch: several may be locked
-constexpr auto LastLockWait = 2000ms;   // before closing
-constexpr auto TimeForFailures = 200ms; // in one take-over
+// to collect punches, since a slow disk needs 60 ms for each transaction
+constexpr auto GatheringTime = 500ms;
+constexpr auto OneLockWait = 100ms;     // for a single punch, since several may be locked
+constexpr auto LastLockWait = 2000ms;   // for the last attempt before closing
+constexpr auto TimeForFailures = 200ms; // for all failing punches in one attempt
 
 constexpr TListenerGroup::TKind Server{
     .Section = "SpeakerServer",
@@ -43,7 +44,7 @@ TQVSpMonOnlineServerForm::TQVSpMonOnlineServerForm(QWidget* owner)
           gb_Transfer->Send(record, std::move(report));
       }) {
     gb_Settings->SetCaption("Zeitnahme");
-    // A check box can't wrap its caption.
+    // A separate label, since a check box can't wrap its caption.
     auto* const row = new QHBoxLayout;
     gb_Settings->Items->addLayout(row);
     fld_CalcZielzeit = AddCheckbox(row, "fld_CalcZielzeit", {});
@@ -120,7 +121,7 @@ void TQVSpMonOnlineServerForm::CheckZielFunkposten() {
     SendMsg(MainForm(), TOpenFunkpostenMsg());
 }
 
-// --- Taking punches over ---
+// --- Storing punches ---
 
 void TQVSpMonOnlineServerForm::Receive(const TOnlineStempelRec& punch) {
     OnlineStempelListe.push_back({punch});
@@ -148,8 +149,8 @@ void TQVSpMonOnlineServerForm::InsertPunches() {
     if (!isFailing_) insert_.start(OnlineStempelListe.empty() ? GatheringTime : 0ms);
 }
 
-// One that can't be stored, say as somebody edits its team, holds up only the later ones of its
-// chip.
+// If a punch can't be stored, for example because a user is editing its team, only later punches of
+// the same card have to wait.
 void TQVSpMonOnlineServerForm::InsertOneByOne() {
     const QDeadlineTimer deadline(TimeForFailures + OneLockWait);
     QSet<int> heldChips;
@@ -179,7 +180,7 @@ TOutcome TQVSpMonOnlineServerForm::Insert(std::size_t first, std::size_t count,
     std::vector<TOnlineStempelRec> punches;
     for (auto each = begin; each != end; ++each) punches.push_back(each->Punch);
 
-    std::deque<TReportFelder> lines; // of those with a runner
+    std::deque<TReportFelder> lines; // of punches with a known runner
     std::vector<TPunchResult> results;
     intake_.HasReceiver = HasReceiver();
     const TOutcome outcome = RunUnattended(lockWait, [&] {
@@ -226,7 +227,7 @@ void TQVSpMonOnlineServerForm::LogSilentPeer(const QString& text) {
 // --- The second receiver ---
 
 void TQVSpMonOnlineServerForm::CountSpPunches() {
-    isCounted_ = true; // or not before the next punch
+    isCounted_ = true; // even if it fails, so that it isn't repeated before the next punch
     (void)RunUnattended(LockWait, [this] {
         const auto [punches, notTransferred] = forwarding_.Count(HasReceiver());
         ShowCounts(punches, notTransferred);
@@ -244,7 +245,7 @@ void TQVSpMonOnlineServerForm::miSpPunchDBExtSendClick() {
     isResending_ = !forwarding_.Queue.IsIdle();
 }
 
-// It goes on trying, and tells of each punch once.
+// The queue keeps retrying. The log shows the failure only once for each punch.
 void TQVSpMonOnlineServerForm::HandleForwardingFailure(const std::set<int>& idNrs) {
     isCounted_ = false;
     const bool isKnown = std::ranges::includes(std::exchange(loggedUnforwarded_, idNrs), idNrs);

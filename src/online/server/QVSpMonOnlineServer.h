@@ -1,7 +1,7 @@
-// "Online-Monitor Server": takes the punches that the clients on other PCs send, stores them for
-// the speaker and the results, and passes them on to a second receiver.
+// "Online-Monitor Server": receives punches from the clients on other PCs, stores them for the
+// speaker and the results, and forwards them to a second receiver.
 //
-// A punch leaves the queue only when it is on the disk, or can belong to nobody.
+// A punch stays in the queue until it is stored or rejected because it can't belong to a runner.
 #pragma once
 
 #include "online/network/OnlineMonitorForm.h"
@@ -14,7 +14,7 @@ class TQVSpMonOnlineServerForm : public TOnlineMonitorForm {
 public:
     explicit TQVSpMonOnlineServerForm(QWidget* owner);
 
-    TZNCheckbox* fld_CalcZielzeit; // only shows the competition's setting
+    TZNCheckbox* fld_CalcZielzeit; // displays the competition's setting, read-only
     TZNButton* btn_CSCfg;
     TZNMenuItem* miSpPunchDBExtSend;
 
@@ -33,7 +33,7 @@ protected:
 private:
     struct TWaiting {
         TOnlineStempelRec Punch;
-        bool IsErrorLogged = false; // that it can't be stored
+        bool IsErrorLogged = false; // the log already shows that the punch can't be stored
     };
 
     // QVSpMonOnlineServer.cpp
@@ -61,10 +61,10 @@ private:
     TPunchIntake intake_;
     TPunchForwarding forwarding_;
     std::deque<TWaiting> OnlineStempelListe;
-    QTimer insert_;          // runs while a take-over is to come
-    bool isFailing_ = false; // the last one: only ticks try again
+    QTimer insert_;          // delay before the next punches are stored
+    bool isFailing_ = false; // the last attempt failed; only Tick() retries
     bool isCounted_ = false;
     bool isResending_ = false;
-    std::set<int> loggedUnforwarded_; // the log has told of them
-    std::set<int> stored_;      // rows, until the others' are looked for
+    std::set<int> loggedUnforwarded_; // rows whose failure the log already shows
+    std::set<int> stored_;            // own rows since the last search for rows of others
 };

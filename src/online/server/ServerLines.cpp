@@ -1,4 +1,4 @@
-// What the server of the online monitor writes into its log.
+// Writes the log of the online monitor's server.
 #include "data/rules/names/StaffelTexte.h"
 #include "finish/protocol/RunnerColumns.h"
 #include "framework/basics/AllgemeinText.h"
@@ -33,7 +33,7 @@ TReportFelder TQVSpMonOnlineServerForm::BuildPunchLine(const TOnlineStempelRec& 
     return zeile;
 }
 
-// What follows the line of its runner, or stands in its place.
+// Writes the outcome below the runner's line, or alone if the runner isn't known.
 void TQVSpMonOnlineServerForm::WriteOutcome(const TOnlineStempelRec& punch,
                                             const TPunchResult& result) {
     switch (result.Outcome) {
@@ -45,7 +45,7 @@ void TQVSpMonOnlineServerForm::WriteOutcome(const TOnlineStempelRec& punch,
         return ShowMsgLine("Laeufer nicht gefunden", punch);
     case TPunchResult::UnknownKat:
         return ShowMsgLine("Kategorie unbekannt", punch);
-    case TPunchResult::OtherRace: // too long for the column of the name
+    case TPunchResult::OtherRace: // in the message, since it is too long for the name column
         return ShowMsgLine(MLText("Stempel von einem anderen Tag zaehlen nicht:") +
                            QString(" %1 (%2), %3 %4")
                                .arg(punch.CodeNr)

@@ -1,4 +1,5 @@
-// The rows of SpPunch, for all who write them: the server, the reconciliation and the keyboard.
+// Functions for the rows of SpPunch. The server, the reconciliation and the manual entry share
+// them.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -14,8 +15,8 @@ struct TSpPunch {
     int WKZeit;
 };
 
-// The latest time in the rows of that team, leg, type and code; where a leg has several runners, of
-// that chip too. Null without a row.
+// Returns the latest stored time of this team, leg, type and code. byChip: only of this card, for
+// legs with several runners. std::nullopt if there is no row.
 std::optional<int> LastSpPunchZeit(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip);
-// A new row that isn't transferred, to be posted with PostWithNewIdNr.
+// Appends a row that isn't transferred yet. Post it with PostWithNewIdNr().
 void AppendSpPunch(TKarteiTable& spPunchDB, const TSpPunch& punch);

@@ -13,7 +13,8 @@ QString RunningTimeText(const TListStyle& style, int teamStart, bool isRestart, 
 }
 
 void WriteSenderAndTime(TReportFelder& zeile, QString clientName) {
-    // Outside input: it must not break the line or make it bold.
+    // The name comes from the network. Removes control characters that could break the line or make
+    // it bold.
     clientName.removeIf([](QChar c) { return !c.isPrint(); });
     zeile.WriteFeld(clientName + ' ' + GetTimeText(), Feld::Lesezeit);
 }

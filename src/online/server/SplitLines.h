@@ -1,4 +1,4 @@
-// What the logs of radio punches say alike about a split time.
+// Writes the parts of split times that the logs of radio punches share.
 #pragma once
 
 #include <QString>
@@ -7,11 +7,12 @@ class TReportFelder;
 class TZNReportWriter;
 struct TListStyle;
 
-// The time that the team has run until then. After a restart the clock doesn't tell it.
+// Returns the time that the team has run until the punch. Empty after a restart, since the time of
+// day doesn't show it then.
 QString RunningTimeText(const TListStyle& style, int teamStart, bool isRestart, int wkZeit);
 
 void WriteSenderAndTime(TReportFelder& zeile, QString clientName); // with the present time
 void WriteIntoNameColumns(TReportFelder& zeile, const QString& text);
-// The line below a punch that has replaced another one, with a beep.
+// Writes the line below a punch that has replaced another one, and beeps.
 void WriteReplacedSplitLine(TZNReportWriter& report, const QString& stempel,
                             const QString& running);

@@ -9,10 +9,10 @@
 
 namespace {
 
-// Milliseconds. A device may be listed before it can be opened, or be back before it was missed.
+// In ms. A device may be listed before it can be opened, or return before its loss is noticed.
 constexpr int TryInterval = 1000;
 constexpr int Tries = 5;
-constexpr int OthersFirst = 2000; // a device that comes may be the one another window waits for
+constexpr int OthersFirst = 2000; // another window may be waiting for the new device
 
 const QString ReceiveOnly = "Nur Empfang moeglich";
 
@@ -71,7 +71,7 @@ void TQVSpMonOnlineClientForm::CreateObjects() {
     gb_CSDevice->FillDeviceList();
 }
 
-// Another window of this kind may have the remembered device.
+// Searches for a free device, since another window of this kind may use the stored one.
 void TQVSpMonOnlineClientForm::InitClient() {
     Guarded([this] { AktWK()->CheckChipOptions(FormIcon, true); });
     ChipTreiber->FindFreeDevice(*gb_CSDevice->fld_Device);
@@ -97,7 +97,7 @@ void TQVSpMonOnlineClientForm::CloseQuery(bool& canClose) {
     if (canClose) TOLSpMonOnlineClientBaseForm::CloseQuery(canClose);
 }
 
-// The port first: what has just come is stored by the base.
+// Closes the port first, so that the base can store the last punches.
 void TQVSpMonOnlineClientForm::BeforeClose() {
     SetOffline();
     TOLSpMonOnlineClientBaseForm::BeforeClose();
@@ -111,7 +111,7 @@ void TQVSpMonOnlineClientForm::FreeObjects() {
     ChipTreiber.reset();
 }
 
-// --- Punches. The SportIdent driver delivers each once, however often it comes ---
+// --- Punches. The SportIdent driver delivers each punch only once ---
 
 int TQVSpMonOnlineClientForm::GetPunchOpTyp(int codeNr) {
     if (aktModeId >= 0) return GetSIModeOpTyp(aktModeId);
@@ -124,7 +124,7 @@ bool TQVSpMonOnlineClientForm::PreparePunch(TOnlineStempelRec& punch) {
     return true;
 }
 
-// Also before the station is forgotten: its punches have its type.
+// Also called before the station's mode is cleared, since its punches get their type from that.
 void TQVSpMonOnlineClientForm::ReadPunchesFromDriver() {
     if (!ChipTreiber || isAskingStation_) return;
     const std::vector<TBaseOnlineStempelList::TItem> items = ChipTreiber->PunchListe.Items();
@@ -159,7 +159,7 @@ void TQVSpMonOnlineClientForm::RunDeviceWork(const std::function<void()>& work) 
         const TWaitCursor wait;
         if (self && ChipTreiber) Guarded(work);
     }
-    if (!self || !ChipTreiber) Abort(); // it has ended with its owner
+    if (!self || !ChipTreiber) Abort(); // the window was closed meanwhile
     isDeviceWorking_ = false;
 }
 
@@ -201,7 +201,8 @@ bool TQVSpMonOnlineClientForm::OpenPort(TStarter starter) {
     return true;
 }
 
-// Returns what is wrong with the station. One that doesn't answer is taken for a radio receiver.
+// Returns an error text if the station is unsuitable. Treats a station that doesn't answer as a
+// radio receiver.
 QString TQVSpMonOnlineClientForm::ReadStationMode() {
     auto& treiber = static_cast<TSITreiber&>(*ChipTreiber);
     std::optional<TPostenPeriod> station;
@@ -209,13 +210,13 @@ QString TQVSpMonOnlineClientForm::ReadStationMode() {
     isAskingStation_ = true;
     RunDeviceWork([&] {
         TPostenDaten daten;
-        treiber.StartLeseStation(); // leaves it in direct access
+        treiber.StartLeseStation(); // also sets direct access to the connected station
         treiber.ReadPostenDaten(daten);
         station = daten.wPeriod;
         if (station->CPCAutoSend && station->ModeId != SIMode::Dongle) ReadMissedPunches(*station);
     });
     isAskingStation_ = false;
-    treiber.LastErrorCode = ChipFehler::NoError; // it is dealt with here
+    treiber.LastErrorCode = ChipFehler::NoError; // the error is handled here
 
     QString fehler;
     const int mode = station ? station->ModeId : -1;
@@ -242,8 +243,9 @@ QString TQVSpMonOnlineClientForm::ReadStationMode() {
     return fehler;
 }
 
-// It goes on while this PC is off, and is asked for what came behind the last punch in the log. One
-// that isn't in the log yet may hold a test.
+// Reads the punches that the station has recorded while this PC was off: those after its last punch
+// in the log. Does nothing if the log has no punch of this station, since the memory may contain
+// tests.
 void TQVSpMonOnlineClientForm::ReadMissedPunches(const TPostenPeriod& station) {
     const QSet<int> known = StoredTimes(station.CodeNr);
     if (known.isEmpty()) return;
@@ -254,7 +256,7 @@ void TQVSpMonOnlineClientForm::ReadMissedPunches(const TPostenPeriod& station) {
     });
 }
 
-// A port that is open stays so: closing it would drop what is on its way.
+// Doesn't close an open port, since that would discard data being received.
 void TQVSpMonOnlineClientForm::StartReceiveOnly() {
     if (!RunUnattended({}, [this] { ChipTreiber->OpenPort(); })) return HandleDeviceLoss();
     ShowReceivingState();
@@ -284,8 +286,8 @@ void TQVSpMonOnlineClientForm::HandleChipTreiberError() {
     }
 }
 
-// A station gives what was lost when it is started again, and one that has woken up is found. A
-// receiver that works would only miss punches while it is being asked.
+// Restarts a station, which then delivers lost punches. Doesn't restart a working receiver, since
+// that would miss punches meanwhile.
 void TQVSpMonOnlineClientForm::HandleReadError(const QString& text) {
     ReportDeviceError(text);
     const bool isReceiver = fld_FixReceiveMode->isChecked() || (aktModeId < 0 && hasReceived_);
@@ -299,7 +301,7 @@ void TQVSpMonOnlineClientForm::HandleDeviceLoss() {
     ScheduleDeviceSearch(TryInterval);
 }
 
-// The devices that are left are those of other windows, so none of them is tried.
+// Only waits for the lost device. The remaining devices belong to other windows.
 void TQVSpMonOnlineClientForm::ComPortDeviceRemoved(const QString& name) {
     if (!IsComPortName(name)) return;
     const bool wasOpen = ChipTreiber->IsPortOpen();
@@ -307,7 +309,7 @@ void TQVSpMonOnlineClientForm::ComPortDeviceRemoved(const QString& name) {
     if (wasOpen && !ChipTreiber->IsPortOpen() && !isAskingStation_) HandleDeviceLoss();
 }
 
-// The window's own device may come back under another name.
+// Considers all new devices, since the window's own device may return under another name.
 void TQVSpMonOnlineClientForm::ComPortDeviceArrival(const QString& name) {
     if (!IsComPortName(name)) return;
     gb_CSDevice->FillDeviceList();
@@ -323,7 +325,8 @@ void TQVSpMonOnlineClientForm::ScheduleDeviceSearch(int delay) {
 
 void TQVSpMonOnlineClientForm::TryStartDevice() {
     if (ChipTreiber->IsPortOpen()) {
-        if (aktModeId < 0 && !hasReceived_) StartDevice(Automatically); // it used to answer
+        // the station has answered before
+        if (aktModeId < 0 && !hasReceived_) StartDevice(Automatically);
         return;
     }
     const QStringList names =

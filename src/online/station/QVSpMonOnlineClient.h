@@ -1,9 +1,10 @@
-// "Online-Monitor Client": passes on the punches of a SportIdent station on a serial port, or of
-// the radio receiver there. It is also the base of the window for Daze units.
+// "Online-Monitor Client": sends the punches of a SportIdent station or radio receiver on a serial
+// port to the server. The window for Daze units derives from it.
 //
-// A punch gets its type from the mode of the station, where that could be read and the user hasn't
-// fixed the receive mode; else from its code. When the plug is pulled the window waits for it, and
-// starts the device again by itself. Boxes come only when the user has started it.
+// The station's mode determines the type of a punch, if the mode could be read and the user hasn't
+// fixed the receive mode. Otherwise the punch's code determines it. If the plug is pulled, the
+// window waits for the device and starts it again automatically. Message boxes appear only if the
+// user has started the device.
 #pragma once
 
 #include "finish/timing/window/GeraetGroup.h"
@@ -25,13 +26,15 @@ protected:
     // --- What differs between the chip systems ---
 
     virtual std::unique_ptr<TBaseChipTreiber> CreateTreiber(const TChipTreiberOptions& options);
-    // Gives it code, time and type as they are to be stored; false leaves it out.
+    // Sets code, time and type as they are to be stored. Returns false if the punch is to be
+    // ignored.
     virtual bool PreparePunch(TOnlineStempelRec& punch);
-    virtual void ShowReceivingState(); // the port is open, and nothing is known of the device
-    virtual void HandleReadError(const QString& text); // with the time
+    virtual void ShowReceivingState();                 // for an open port with an unknown device
+    virtual void HandleReadError(const QString& text); // `text` contains the time
 
     void SetOffline();
-    // Lets events through; the window stays open meanwhile, and the device as it is.
+    // Runs `work` while events are processed. Meanwhile the window can't be closed, and the device
+    // isn't changed.
     void RunDeviceWork(const std::function<void()>& work);
     void ReportDeviceError(const QString& text);
 
@@ -68,14 +71,14 @@ private:
     void TryStartDevice();
 
     std::vector<TOnlineStempelRec> waiting_;
-    int aktModeId = -1; // of the station, as long as that tells the type
+    int aktModeId = -1; // mode of the station; -1 if it doesn't determine the type
     bool isDeviceWorking_ = false;
-    bool isAskingStation_ = false; // punches stay with the driver until their type can be told
-    bool hasReceived_ = false;     // since the start
+    bool isAskingStation_ = false; // punches stay in the driver until their type is known
+    bool hasReceived_ = false;     // since the device was started
 
-    QString lastDevice_;         // that was open last
-    QStringList arrivedDevices_; // while the port was closed
-    bool hasAnswered_ = false; // the station, since the user has started it
+    QString lastDevice_;         // the last device that was open
+    QStringList arrivedDevices_; // devices plugged in while the port was closed
+    bool hasAnswered_ = false;   // the station has answered since the user started the device
     int triesLeft_ = 0;
     QTimer tryTimer_;
 };

@@ -15,7 +15,7 @@ TQVSpMonOnlineClientDazeForm::TQVSpMonOnlineClientDazeForm(QWidget* owner)
     tbReportLeft->Items->insertWidget(0, gb_Daze);
     gb_Daze->OnCodeModeChange = [this] { gb_CSDevice->Stop(); };
     gb_Daze->OnTypChange = [this] {
-        if (Treiber().dazeTyp == gb_Daze->ChosenTyp()) return; // as before
+        if (Treiber().dazeTyp == gb_Daze->ChosenTyp()) return; // unchanged
         gb_CSDevice->Stop();
         ApplyDazeTyp();
     };
@@ -75,7 +75,7 @@ void TQVSpMonOnlineClientDazeForm::HandleReadError(const QString& text) {
 // --- Punches ---
 
 bool TQVSpMonOnlineClientDazeForm::PreparePunch(TOnlineStempelRec& punch) {
-    // A card that stays on a control comes again and again.
+    // A card that stays on a control is reported repeatedly.
     const bool hasContacts = Treiber().dazeTyp != DazeTyp::Dazetag;
     if (hasContacts && std::exchange(LetzteECardNr, punch.ChipNr) == punch.ChipNr) return false;
 

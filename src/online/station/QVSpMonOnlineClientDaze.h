@@ -1,5 +1,5 @@
-// "Online-Monitor Client" of competitions with Daze cards. Its units are only listened to, so the
-// type of a punch always comes from its code.
+// The "Online-Monitor Client" for competitions with Daze cards. It doesn't read the mode of the
+// units, so the type of a punch always comes from its code.
 #pragma once
 
 #include "finish/timing/window/DazeGroup.h"
@@ -30,5 +30,5 @@ private:
     void btn_ETSMemoryClick();
 
     int LetzteECardNr = -1;
-    int AnzVonMem = 0; // since the memory was asked for
+    int AnzVonMem = 0; // since the memory was requested
 };

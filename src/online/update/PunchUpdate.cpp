@@ -8,9 +8,9 @@
 namespace {
 
 constexpr int Overlap = 15 * Zeit::Sekunde;
-constexpr int LastOfOneDay = 20 * Zeit::Stunde; // a later time is one from before the zero time
-constexpr int ReadAhead = 200;                  // records, and the most that a step reads
-constexpr std::size_t BatchSize = 100;          // rows in a transaction, and those of one more card
+constexpr int LastOfOneDay = 20 * Zeit::Stunde; // a later time is before the zero time
+constexpr int ReadAhead = 200;                  // records per step, also read in advance
+constexpr std::size_t BatchSize = 100; // rows in a transaction, plus those of one more card
 
 constexpr std::pair<int, TStempelRec TChipSatz::*> StationPunches[]{
     {OpTyp::Start, &TChipSatz::StartStempel},
@@ -91,7 +91,7 @@ bool TPunchUpdate::Step() {
     return !chipDB_.Eof();
 }
 
-// Only the time of day counts.
+// Uses only the time of day.
 int TPunchUpdate::ZeitOf(const char* field) const {
     const QTime uhrzeit = chipDB_.FieldByName(field).AsDateTime().time();
     return uhrzeit.isValid() ? TWKZeit().Init(uhrzeit, SSMMSS, wk_.NullZeit).Wert : 0;
@@ -105,7 +105,7 @@ void TPunchUpdate::ProcessCard() {
         laeufer->Staffel->IsReserve()) {
         return;
     }
-    // One that was read during the run is left to the next, like those that the run has passed.
+    // A card that was read during the run is left to the next run.
     const std::pair times{chipDB_.FieldByName(Chip::ChipLesezeit).AsDateTime(),
                           chipDB_.FieldByName(Chip::ChipManzeit).AsDateTime()};
     if (times.first != laeufer->LeseZeit) return;
@@ -141,7 +141,7 @@ void TPunchUpdate::UpdateChip(const TZielLaeufer& laeufer) {
 
 // --- The rows ---
 
-// By the latest time that is stored.
+// Returns whether the last stored time belongs to this punch and not to a trial before the start.
 static bool IsStored(int last, int wkZeit, int start) {
     return start >= Zeit::Keine || last > start || wkZeit <= start;
 }
@@ -159,7 +159,8 @@ void TPunchUpdate::AddIfMissing(const TZielLaeufer& laeufer, int opTyp, int code
     if (!isStored) missing_.push_back({punch, byChip, laeufer.Start});
 }
 
-// The server may have got some of them since the run began.
+// Checks the rows again, since the server may have received some of these punches since the run
+// began.
 void TPunchUpdate::InsertMissing() {
     if (missing_.empty()) return;
     int inserted = 0;

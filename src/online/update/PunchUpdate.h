@@ -1,16 +1,16 @@
-// One run of the reconciliation: the radio punches that the read cards hold and SpPunch lacks are
-// inserted. No row is ever changed. A card that was only tried has none, and where a radio control
-// has seen such a trial the punch of the run is lacking.
+// One run of the reconciliation: adds radio punches that are on the read cards but missing in
+// SpPunch. It never changes existing rows. Cards that were only tried before the start are ignored.
+// If a radio control has recorded such a trial, the punch of the run still counts as missing.
 //
 //     TPunchUpdate update(*AktWK(), from, seen);
 //     while (update.Step()) …
 //     seen = update.SeenCards();
 //
-// The clocks of the PCs that read cards differ, and cards are read on several days. So a card that
-// the run before hasn't seen is taken whatever its time.
+// The clocks of the PCs that read cards differ, and cards are read on several days. So cards that
+// the previous run hasn't seen are checked regardless of their time.
 //
-// Each table is read in one pass. Between two steps nothing is locked, and all that is counted is
-// on the disk. Failures are raised, and a run ends with one.
+// Each table is read in one pass. Between two steps nothing is locked, and all counted punches are
+// stored. Errors are thrown, and end the run.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -22,26 +22,27 @@
 #include <map>
 
 struct TPunchUpdateCounts {
-    // Competition times: from which on cards are taken, and when the latest was read or edited.
+    // Competition times: the beginning of the run's period, and when the last card was read or
+    // edited.
     int FirstLesezeit = 0, LastLesezeit = 0;
     int AnzChips = 0;
-    int AnzStempel = 0; // radio controls and stations that were looked at
+    int AnzStempel = 0; // checked radio controls and stations
     int AnzStempelUpdates = 0;
 };
 
-// By runner: when his card was read and edited.
+// By IdNr of the runner: when his card was read and when it was edited.
 using TSeenCards = QHash<int, std::pair<QDateTime, QDateTime>>;
 
-// Where a run begins that is asked to begin at that time; Zeit::Keine is with the first card.
+// Returns the beginning of a run's period. Zeit::Keine means from the first card on.
 int FirstLesezeitOf(const TChipOptions& options, int from);
 
 class TPunchUpdate {
 public:
-    // Without a run before, only the time tells which cards are taken.
+    // If there was no previous run, only the time determines which cards are checked.
     TPunchUpdate(const TQVWKDaten& wk, int firstLesezeit,
                  std::optional<TSeenCards> seenBefore = {});
 
-    bool Step(); // the next few cards; false when they were the last
+    bool Step(); // checks the next few cards; false after the last ones
     const TPunchUpdateCounts& Counts() const { return counts_; }
     const TSeenCards& SeenCards() const { return seen_; }
 
@@ -52,7 +53,7 @@ private:
     struct TMissing {
         TSpPunch Punch;
         bool ByChip;
-        int Start; // of the leg
+        int Start; // start of the leg
     };
     using TRowKey = std::array<int, 5>; // team, leg, type, code and chip
 
@@ -67,12 +68,12 @@ private:
     const TQVWKDaten& wk_;
     TTableCursor chipDB_, spPunchDB_;
     TChipSatz chip_;
-    std::optional<TZielSnapshot> stand_; // none without radio controls
-    std::optional<TFinishCheck> check_; // of stand_
+    std::optional<TZielSnapshot> stand_; // std::nullopt if there are no radio controls
+    std::optional<TFinishCheck> check_;  // refers to stand_
     std::vector<TOpTypRow> stations_;
     std::map<int, std::vector<TControl>> controls_; // by class
     QSet<std::pair<int, int>> xtraLegs_;            // class and leg
-    std::map<TRowKey, int> stored_;                 // the latest times when the run began
+    std::map<TRowKey, int> stored_;                 // latest times when the run began
     std::vector<TMissing> missing_;
     TPunchUpdateCounts counts_;
     const std::optional<TSeenCards> seenBefore_;

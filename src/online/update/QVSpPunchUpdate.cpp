@@ -13,7 +13,7 @@ using namespace std::chrono_literals;
 constexpr auto StepLockWait = 1s; // a step that fails ends the run
 constexpr auto ClockInterval = 1s;
 constexpr int UsualInterval = 30 * Zeit::Minute;
-constexpr int ClockDifference = 2 * Zeit::Stunde; // of the PCs that read cards, at most
+constexpr int ClockDifference = 2 * Zeit::Stunde; // maximum, between the PCs that read cards
 constexpr int BarMargin = 6;
 const QString Section = "Update";
 
@@ -55,7 +55,8 @@ TQVSpPunchUpdateForm::TQVSpPunchUpdateForm(QWidget* owner)
     UpdateButtonStates();
 
     UpdateTimer.setSingleShot(true);
-    UpdateTimer.setTimerType(Qt::PreciseTimer); // the status line names its time
+    // since the status line shows the time of the next run
+    UpdateTimer.setTimerType(Qt::PreciseTimer);
     stepTimer_.setSingleShot(true);
     Connect(&UpdateTimer, &QTimer::timeout, this, [this] { RunUpdate(); });
     Connect(&stepTimer_, &QTimer::timeout, this, [this] { RunNextStep(); });
@@ -65,7 +66,7 @@ TQVSpPunchUpdateForm::TQVSpPunchUpdateForm(QWidget* owner)
 
 // --- Life cycle ---
 
-// "Chips ab" is a time of day, and means nothing to another competition, or on another day.
+// "Chips ab" is a time of day. It is only restored for the same competition on the same day.
 static QString CompetitionAndDay() {
     return AktWK()->NzDatum.date().toString(Qt::ISODate) + ' ' +
            QDate::currentDate().toString(Qt::ISODate) + ' ' + AktWK()->aktWKVerz;
@@ -147,7 +148,8 @@ void TQVSpPunchUpdateForm::RunUpdate() {
     ShowStatusHint(RunCaption() + ": " + GetTimeText());
     duration_.start();
     int first = FirstLesezeitOf(AktWK()->ChipOptions, fld_UpdateChipsZeitVon->Wert());
-    // It was the latest reading, on whichever PC, before this window was closed.
+    // "Chips ab" from the last session is the latest time of any PC. So the run begins earlier by
+    // the maximum difference of the clocks.
     const bool isRemembered = !seen_ && fld_UpdateChipsZeitVon->Wert() == remembered_;
     if (isRemembered) first = std::max(0, first - ClockDifference);
     counts_ = {first, first};

@@ -1,7 +1,9 @@
-// "Online-Stempel Abgleich": takes the radio punches that never arrived from the read cards, on
-// request or by a timer. A run goes on in small steps between the events, and shows no box.
+// "Online-Stempel Abgleich": adds radio punches that never arrived from the read cards, on request
+// or by a timer. A run consists of small steps between which events are processed. It shows no
+// message box.
 //
-// "Chips ab" moves on only after a run that has come to its end: the next one makes up for another.
+// "Chips ab" only advances after a complete run, so that the next run also covers an incomplete
+// one.
 #pragma once
 
 #include "online/network/IntervalEdit.h"
@@ -37,9 +39,9 @@ private:
 
     std::optional<TPunchUpdate> update_;
     TPunchUpdateCounts counts_;
-    std::optional<TSeenCards> seen_; // by the last complete run
+    std::optional<TSeenCards> seen_; // from the last complete run
     QElapsedTimer duration_;
-    int remembered_ = Zeit::Keine; // "Chips ab" of the last time
+    int remembered_ = Zeit::Keine; // "Chips ab" when the window was last closed
     bool IsUpdateRunning = false;
     bool isAutomatic_ = false;
     QTimer UpdateTimer, ClockTimer, stepTimer_;

@@ -1,4 +1,4 @@
-// The ids of the Daze units that are asked. The right mouse button adds and deletes them.
+// The list of the Daze units whose punches are requested. Its context menu adds and deletes units.
 #pragma once
 
 #include "framework/controls/ZNListbox.h"
@@ -7,7 +7,7 @@
 
 class TDazeUnitList : public TZNListbox {
 public:
-    explicit TDazeUnitList(QWidget* window); // in which it is going to lie
+    explicit TDazeUnitList(QWidget* window); // the window that will contain the list
 
     TZNSubMenu* smDazeUnitIds;
     TZNMenuItem *miDeleteDazeUnitId, *miNewDazeUnitId;

@@ -30,7 +30,7 @@ QJsonValue FindMember(const QJsonObject& object, const char* name) {
     return {};
 }
 
-// As a text; a missing one is 0.
+// Returns the number as a text, or "0" if it is missing.
 QString Number(const QJsonObject& object, const char* name) {
     const QJsonValue value = FindMember(object, name);
     return value.isNull() ? "0" : value.toVariant().toString();
@@ -58,7 +58,8 @@ struct TIPDazeStempel {
         if (!IncidentTimeStamp.contains('.')) return {};
         return WebStrToTime(IncidentTimeStamp.section('.', 0, 0));
     }
-    // The unit tells no date. A time far behind the service's clock is one from before midnight.
+    // The unit sends no date. If the time is far ahead of the service's clock, the punch was before
+    // midnight.
     QDateTime PunchZeit() const {
         const QDateTime received = ServerZeit();
         const QDateTime punched = WebDateTime(received.date(), IncidentZeit());
@@ -109,7 +110,7 @@ TWebAnswer ReadDazePunches(const QString& text, TWebCfg& cfg, int index) {
         unit.AcceptedIncidents.insert({received, incident.Key()});
         answer.Punches.push_back(*punch);
     }
-    // The service's clock has shown all of these by now.
+    // No incident before this time can be missing, since the service's clock was already later.
     unit.AskedUpTo = std::ranges::max(cfg.DazeUnits, {}, &TDazeUnit::LastZeit).LastZeit;
     return answer;
 }

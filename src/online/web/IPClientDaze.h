@@ -1,14 +1,15 @@
-// "Daze Online Service": the incidents of each unit as JSON, asked for unit by unit from a common
-// start. As long as one unit holds that back, the service sends those of the others again; each is
-// taken once.
+// The "Daze Online Service" returns the incidents of a unit as JSON. Each unit has its own request,
+// and all requests have the same start time. If one unit delays that time, the service repeats the
+// incidents of the others; these are ignored.
 //
-// An empty text is an answer too: the unit has nothing new.
+// An empty answer means that the unit has nothing new.
 #pragma once
 
 #include "online/web/WebService.h"
 
 extern const TWebService DazeService;
 
-// After all units of a cycle were asked: to the earliest of their newest incidents, but never past
-// a unit whose answer wasn't read, nor past what a unit may have got since it was asked.
+// Call it when all units of a cycle have answered. Moves the start time to the earliest of the
+// units' newest incidents. It stays before any incident that may still be missing, because an
+// answer wasn't read or a unit has received it since.
 void DazeAdvanceStart(TWebCfg& cfg);

@@ -1,5 +1,5 @@
-// "ROC olresultat": lines of "id;code;card;2024-05-18 09:07:12", asked for by the last id and the
-// moment of the last punch taken.
+// The service "ROC olresultat" returns lines such as "id;code;card;2024-05-18 09:07:12". A request
+// contains the last id and the start time.
 #pragma once
 
 #include "online/web/WebService.h"

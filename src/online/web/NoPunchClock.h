@@ -1,11 +1,12 @@
-// Tells when a source has brought no punch for so long that somebody should look at it.
+// Warns if a source has delivered no punch for so long that the user should check it.
 #pragma once
 
 #include <QDateTime>
 
 class TNoPunchClock {
 public:
-    // Again nothing has come. True when it is time for a warning; the clock begins anew then.
+    // Call it for each answer without punches. Returns true if a warning is due, and restarts the
+    // clock then.
     bool RegisterSilence(const QDateTime& now = QDateTime::currentDateTimeUtc()) {
         constexpr int MaxSeconds = 15 * 60;
         const bool isDue = since_.isValid() && since_.secsTo(now) > MaxSeconds;

@@ -13,7 +13,8 @@
 static constexpr int UsualInterval = 100 * Zeit::Sekunde;
 static const QString Section = "QVSpMonOnlineClientIPForm_OnlineWeb";
 
-// The zero time, or today for a rehearsal and where the competition has a wrong date.
+// Returns the zero time. Returns today's midnight for a rehearsal, or if the competition has a
+// wrong date.
 static QDateTime DefaultStart() {
     const TQVWKDaten& wk = *AktWK();
     const QDateTime now = QDateTime::currentDateTime();
@@ -108,7 +109,7 @@ void TQVSpMonOnlineClientIPForm::ShowServiceGroup() {
     ChosenGroup().SetIsOpen(true);
 }
 
-// A cycle that runs is given up: what it would have brought is fetched the next time.
+// Aborts a running cycle. Its punches are requested again the next time.
 void TQVSpMonOnlineClientIPForm::FreeObjects() {
     RefreshAutoTimer.stop();
     request_.reset();
@@ -118,7 +119,7 @@ void TQVSpMonOnlineClientIPForm::FreeObjects() {
 
 void TQVSpMonOnlineClientIPForm::CheckWebSettings() {
     const TServiceGroup& group = ChosenGroup();
-    InitClient(); // so that the marks can be seen
+    InitClient(); // shows the fields, so that errors can be marked
     for (QWidget* edit :
          std::initializer_list<QWidget*>{fld_AutoInterval, group.fld_AnfDatum, group.fld_AnfZeit}) {
         if (IsEditFormatFehler(edit)) Abort();
@@ -130,7 +131,7 @@ void TQVSpMonOnlineClientIPForm::CheckWebSettings() {
 
     const TWebCfg cfg = group.Cfg();
     const QString event = QString("/%1/").arg(SICEventPlaceholder);
-    // Without the slash it would become a part of the host's name.
+    // The request must begin with a slash. Otherwise it would become part of the host name.
     if (!cfg.Request.startsWith('/') ||
         (&group == gb_SIC && !cfg.Request.contains(event, Qt::CaseInsensitive))) {
         SetDlgFehler(group.fld_Request, "Abfrage Formatfehler");
@@ -157,7 +158,8 @@ void TQVSpMonOnlineClientIPForm::StartWebClient() {
     ShowWebStatusMsg({}, true);
     ClearDlgFehler();
     CheckWebSettings();
-    if (gb_Transfer->Servername().isEmpty()) gb_Transfer->ConnectExt(); // says that it is missing
+    // reports the missing server
+    if (gb_Transfer->Servername().isEmpty()) gb_Transfer->ConnectExt();
     TWebCfg position = ChosenGroup().Cfg();
     const TWebCfg stored = Service().ReadCfg(IniFile(CfgFileName()), {});
     if (position.Id != stored.Id && position.LastId == stored.LastId) position.LastId = 0;
@@ -171,7 +173,7 @@ void TQVSpMonOnlineClientIPForm::StartWebClient() {
     unitClocks_.assign(cfg_.DazeUnits.size(), {});
     loggedUnreadable_.clear();
 
-    ReportGrid->FocusView(); // the button is disabled in each cycle, and would pass the focus on
+    ReportGrid->FocusView(); // the button is disabled during each cycle, and would lose the focus
     btn_StartWeb->hide();
     btn_StopWeb->show();
     StartCycle();

@@ -1,8 +1,8 @@
-// "Online-Monitor Client Web": asks a web service for new radio punches at an interval.
+// "Online-Monitor Client Web": requests new radio punches from a web service at an interval.
 //
-// A cycle is one request, or one for each Daze unit; the program goes on while they run. The
-// position at the service moves only when the punches of an answer are in the punch log. So nothing
-// ever waits here: what has failed or couldn't be stored is simply fetched again.
+// A cycle has one request, or one for each Daze unit. The requests run in the background. The
+// stored position at the service advances only when the punches of an answer are in the punch log.
+// So if a request or storing fails, the next cycle requests the same punches again.
 #pragma once
 
 #include "framework/web/ZNHttpNeu.h"
@@ -21,7 +21,8 @@ public:
     TZNProgressbar* Progressbar;
     TServiceGroup *gb_ROC, *gb_SIC, *gb_Daze;
 
-    // For the connection, and for silence. The querying can't be stopped during a cycle.
+    // Applies to connecting and to a silent connection. The user can't stop the client during a
+    // cycle.
     std::chrono::milliseconds RequestTimeout = std::chrono::seconds(20);
 
 protected:
@@ -40,8 +41,8 @@ private:
     TServiceGroup& ChosenGroup() const;
     const TWebService& Service() const { return ChosenGroup().Service; }
     static QString CfgFileName();
-    // A position that is left from another race, or another event of the service, would hide the
-    // punches of this one.
+    // Resets the position if it belongs to another race or another event of the service. Otherwise
+    // it would hide punches of this race.
     static TWebCfg ResetIfOtherRace(TWebCfg cfg);
     void ApplyPosition(const TWebCfg& cfg);
     void ShowServiceGroup();
@@ -66,21 +67,21 @@ private:
     void EndCycle();
     void WriteWebCfg();
 
-    TWebCfg cfg_; // while it is querying
+    TWebCfg cfg_; // while the client is running
     std::optional<TWebCfg> writtenCfg_;
     bool isWriteFailing_ = false;
     QTimer RefreshAutoTimer;
     TNoPunchClock clock_;
     std::vector<TNoPunchClock> unitClocks_;
     QSet<QString> loggedUnreadable_;
-    std::set<std::tuple<int, int, QDateTime>> seenOtherDays_; // code, chip and moment
+    std::set<std::tuple<int, int, QDateTime>> seenOtherDays_; // code, card and moment
     std::map<int, bool> loggedOtherDays_;                     // by code
-    bool hasAnswered_ = false;                                // in a whole cycle
+    bool hasAnswered_ = false; // since a complete cycle was successful
 
-    // Of the cycle that runs.
+    // State of the current cycle.
     bool IsWebReading = false;
     std::unique_ptr<TBackgroundRequest> request_;
     int unitIndex_ = 0;
     int anzPunches_ = 0;
-    QString failure_; // the last one, translated
+    QString failure_; // the last error, translated
 };

@@ -49,7 +49,7 @@ QFormLayout* TServiceGroup::AddSubgroup(const char* pattern, const QString& capt
     return rows;
 }
 
-// Below its caption: it needs the whole width.
+// Adds the edit below its caption, since it needs the whole width.
 TZNTextEdit* TServiceGroup::AddResettableEdit(QFormLayout* rows, const char* pattern,
                                               const QString& caption, const QString& usual) {
     auto* const edit = Named(ControlName(pattern), new TZNTextEdit);

@@ -1,4 +1,4 @@
-// The box of the settings panel with the fields of one web service.
+// The group box with the settings of one web service.
 #pragma once
 
 #include "framework/controls/AddControls.h"
@@ -15,7 +15,7 @@ public:
 
     const TWebService& Service;
 
-    // Those that the service doesn't need are null.
+    // Fields that the service doesn't need are nullptr.
     TZNTextEdit *fld_ServerURL, *fld_Request;
     TZNIntegerEdit* fld_Id = nullptr;
     TZNPasswordEdit* fld_ApiKey = nullptr;
@@ -25,7 +25,7 @@ public:
     TZNCheckbox* fld_ThisDayOnly;
     TDazeUnitList* fld_DazeUnits = nullptr;
 
-    void Show(const TWebCfg& cfg); // but for ThisDayOnly
+    void Show(const TWebCfg& cfg); // all fields but ThisDayOnly
     void ShowPosition(const TWebCfg& cfg);
     TWebCfg Cfg() const;
 

@@ -1,4 +1,5 @@
-// A cycle of the web client: from the requests to the punch log and the stored position.
+// Runs the cycles of the web client: sends the requests, stores the punches in the log, and stores
+// the position at the service.
 #include "chips/card/ControlCard.h"
 #include "data/rules/times/RaceDay.h"
 #include "framework/basics/AllgemeinText.h"
@@ -12,13 +13,13 @@
 namespace {
 
 constexpr QColor FailedColor(0xE0, 0x33, 0x33);
-// An answer may be any page of any server.
+// Limits for the log, since an answer may be any web page.
 constexpr int MostUnreadable = 20; // lines of one answer in the log
 constexpr int LongestLine = 120;
-constexpr int HalfDay = 12 * 3600; // seconds; no clock that has the right date is off by more
+constexpr int HalfDay = 12 * 3600; // s; a clock with the right date is never off by more
 const QString NoPunches = "Keine Stempel eingefuegt";
 
-// One broken letter must not keep the other lines out.
+// Reads the answer even if it contains an invalid character, so that its other lines aren't lost.
 QString ReadAndDeleteAnswer(const QString& fileName) {
     const auto remove = qScopeGuard([&] { QFile::remove(fileName); });
     try {
@@ -50,7 +51,7 @@ QString RequestFailureText(const TWebService& service, int resultCode, const QSt
              resultCode == hrNotSent ? errorText : GetHttpFehlerText(resultCode));
 }
 
-// Two windows may ask in the same millisecond.
+// Returns a unique name, since two windows may send requests in the same millisecond.
 QString NewAnswerFileName(const TWebService& service) {
     static QString last;
     QString stamp = GetDateTimeStamp();
@@ -69,7 +70,7 @@ void TQVSpMonOnlineClientIPForm::StartCycle() {
     failure_.clear();
     UpdateWebControls();
     if (ResetIfOtherRace(cfg_).Start != cfg_.Start)
-        ApplyPosition(cfg_); // it has run since a rehearsal
+        ApplyPosition(cfg_); // the client has been running since a rehearsal
     SendNextRequest();
 }
 
@@ -98,7 +99,8 @@ void TQVSpMonOnlineClientIPForm::HandleAnswer(int resultCode, const QString& err
     if (resultCode == hrOK) {
         ProcessAnswer(ReadAndDeleteAnswer(fileName));
         if (Service().HasUnits()) unitClocks_[unitIndex_].Clear();
-        if (&ChosenGroup() == gb_ROC) clock_.Clear(); // without punches it answers with nothing
+        // an answer without punches is empty for this service
+        if (&ChosenGroup() == gb_ROC) clock_.Clear();
     } else if (resultCode == hrEmpty) {
         ShowWebStatusMsg(MLText(NoPunches) + UnitText(), true);
         ProcessAnswer({});
@@ -151,7 +153,8 @@ void TQVSpMonOnlineClientIPForm::ProcessAnswer(const QString& text) {
     anzPunches_ += static_cast<int>(records.size());
 }
 
-// The race goes on, and with it the day that people mean.
+// Returns whether the race has continued past midnight. Then the setting for a single day doesn't
+// apply.
 bool TQVSpMonOnlineClientIPForm::IsPastMidnight(const QDateTime& now) const {
     return now.date() > cfg_.Start.date() && TRaceDay(*AktWK()).IsDuringRace(now);
 }
@@ -164,8 +167,9 @@ TOnlineStempelRec TQVSpMonOnlineClientIPForm::ToRecord(const TWebPunch& punch) {
             .CodeZeit = TagesZeit(punch.Zeit.time())};
 }
 
-// What the first answers hold may be of any day. What is new in a later one has just been punched:
-// if not before the start by a slow clock, then by one with a wrong date.
+// Returns the record of a punch from another day if it counts after all. The first answers may
+// contain punches of any day. A new punch in a later answer is live: its control has a slow clock
+// or a wrong date.
 std::optional<TOnlineStempelRec>
 TQVSpMonOnlineClientIPForm::AcceptOtherDayPunch(const TWebPunch& punch) {
     if (seenOtherDays_.contains(WebPunchKey(punch))) return {};
@@ -187,7 +191,7 @@ TQVSpMonOnlineClientIPForm::AcceptOtherDayPunch(const TWebPunch& punch) {
     return record;
 }
 
-// The service may send them again in every cycle.
+// Logs each line only once, since the service may repeat them in every cycle.
 void TQVSpMonOnlineClientIPForm::LogUnreadable(const QStringList& parts) {
     for (QString part : parts.mid(0, MostUnreadable)) {
         part.truncate(LongestLine);
@@ -198,7 +202,7 @@ void TQVSpMonOnlineClientIPForm::LogUnreadable(const QStringList& parts) {
     }
 }
 
-// --- The end ---
+// --- The end of a cycle ---
 
 void TQVSpMonOnlineClientIPForm::EndCycle() {
     IsWebReading = false;
@@ -224,7 +228,8 @@ void TQVSpMonOnlineClientIPForm::EndCycle() {
     }
 }
 
-// The folder may be out of reach for a while. Punches go on then; a restart would take some twice.
+// Continues if the folder can't be reached. Then some punches would be stored twice after a
+// restart.
 void TQVSpMonOnlineClientIPForm::WriteWebCfg() {
     if (writtenCfg_ == cfg_) return;
     try {

@@ -1,8 +1,8 @@
-// What the web services that hand out radio punches have in common: their settings in
-// SpClientIP.ini, the forms of dates and times, and what an answer gives.
+// The common interface of the web services for radio punches: their settings in SpClientIP.ini,
+// formats of dates and times, and the answers.
 //
-// Dates and times are those of the clocks at the controls. They are held as UTC, so that no zone or
-// change to summer time ever moves them.
+// Dates and times are those of the controls' clocks. They are stored as UTC, so that time zones and
+// summer time never change them.
 #pragma once
 
 #include "framework/web/ZNHttpRequest.h"
@@ -12,27 +12,27 @@
 
 class IniFile;
 
-// A Daze unit that is asked for its incidents. Its moments are those of the service's clock.
+// A Daze unit whose incidents are requested. Its times are those of the service's clock.
 struct TDazeUnit {
     QString UnitId;
-    QDateTime LastZeit = {};  // of its newest incident; the common start when that is later
-    QDateTime AskedUpTo = {}; // nothing before it can be missing
+    QDateTime LastZeit = {};  // of the newest incident, or the common start if that is later
+    QDateTime AskedUpTo = {}; // no incident before this time can be missing
     QSet<std::pair<QDateTime, QString>> AcceptedIncidents =
-        {}; // incidents that the service will send again
+        {}; // incidents that the service may send again
 
     bool operator==(const TDazeUnit&) const = default;
 };
 
-// What to ask a service, and how far its punches have been taken.
+// The settings for the requests, and the position up to which punches have been stored.
 struct TWebCfg {
     QString URL; // the host
     QString Request;
     QString ApiKey;
-    int Id = 0; // of the competition at the service
+    int Id = 0; // of the competition, at the service
     int LastId = 0;
     QDateTime Start;
     std::vector<TDazeUnit> DazeUnits;
-    bool ThisDayOnly = true; // a setting of the window: it isn't in the file
+    bool ThisDayOnly = true; // a setting of the window, not stored in the file
 
     bool operator==(const TWebCfg&) const = default;
 };
@@ -45,30 +45,31 @@ struct TWebPunch {
 
 struct TWebAnswer {
     std::vector<TWebPunch> Punches;
-    // New ones that weren't asked for: those of a test, or of a clock with a wrong date. They come
-    // again with every answer.
+    // New punches from outside the requested period, for example from a test or a clock with a
+    // wrong date. Every answer contains them again.
     std::vector<TWebPunch> OtherDays;
-    QStringList Unreadable; // what was skipped, as the log names it
+    QStringList Unreadable; // skipped parts, as shown in the log
 };
 
 struct TWebService {
     const char* Caption; // native
     const char* Name;    // in requests and messages
-    const char* Prefix;  // of its controls, its answer files and its host in defaults.ini
+    const char* Prefix;  // prefix of control names, answer files and the host's key in defaults.ini
     const char* Section;
     const char* UsualRequest;
-    const char* IdKey = nullptr; // none: it has units instead of Id and LastId
+    const char* IdKey = nullptr; // nullptr if the service has units instead of Id and LastId
     bool HasApiKey = false;
 
-    // `unit` counts the Daze units from 0; the others have one request.
+    // `unit` is the index of the Daze unit, or 0 for other services.
     THttpCall (*GetPunches)(const TWebCfg& cfg, int unit);
-    // Moves cfg behind what it returns. Raises when the text as a whole is no such answer.
+    // Returns the new punches, and advances the position in cfg. Throws if the text isn't an answer
+    // of this service.
     TWebAnswer (*ReadPunches)(const QString& text, TWebCfg& cfg, int unit);
 
     bool HasUnits() const { return !IdKey; }
     QString UsualHost() const; // may be empty
 
-    // A start date or time that isn't set is that of `zero`.
+    // If no start date or time is stored, uses that of `zero`.
     TWebCfg ReadCfg(const IniFile& ini, const QDateTime& zero) const;
     void WriteCfg(IniFile& ini, const TWebCfg& cfg) const;
 };
@@ -77,15 +78,16 @@ struct TWebService {
 
 QDateTime WebDateTime(QDate date, QTime time); // invalid unless both are valid
 
-// "2024-05-18" and "9:05:00"; what can't be read is invalid.
+// Formats: "2024-05-18" and "9:05:00". Texts that can't be read give an invalid value.
 QString WebDateToStr(QDate date);
 QString WebTimeToStr(QTime time);
 QDate WebStrToDate(const QString& text);
 QTime WebStrToTime(const QString& text);
 
-// Without empty ones. Raises for what is no such list: the login page of a network, or a message.
+// Returns the lines that aren't empty. Throws if the text isn't a list, such as an error message or
+// the login page of a network.
 QStringList SplitAnswerLines(const QString& text, QChar delimiter);
 QStringList SplitAnswerFields(const QString& line, QChar delimiter); // trimmed
-// None when a number or the moment can't be read.
+// Returns std::nullopt if a number or the time is invalid.
 std::optional<TWebPunch> ParseWebPunch(const QString& code, const QString& card,
                                        const QDateTime& zeit);
