@@ -102,7 +102,7 @@ public:
     // card replaces the team's finish, even if the card has none or an old one.
     void SetStartZiel(int start, int ziel);
     void GetIstStartZiel(int& start, int& ziel) const; // the result of SetStartZiel()
-    // whether the card has a finish punch of this run, or one typed by hand
+    // Returns whether the card has a finish punch of this run, or one typed by hand.
     bool HasZielStempel() const;
     // Returns the time of one of the card's punches, taking its weekday into account. Punches of
     // yesterday have times below zero. Assumes that the last punch belongs to the race.
@@ -156,7 +156,7 @@ public:
 
     // Call CheckCode() before these functions.
     TTeilnStempelList GetMissingPosten() const; // as placeholders
-    // punches of this run at controls that aren't part of the course
+    // Returns the punches of this run at controls that aren't part of the course.
     TTeilnStempelList GetExtraStempel() const;
     void InsertFehlendeCodes(); // adds a placeholder for each missing control
     void IncludeFehlendeCodes() { InsertFehlendeCodes(); }

@@ -26,7 +26,7 @@ protected:
     TDazeSetDlgBaseForm(QWidget* owner, const char* name, int dazeTyp);
 
     bool IsReading = false; // a backup is being read; errors are sent to the owner
-    // a command is running; the dialog can't be closed then or during a backup
+    // A command is running. The dialog can't be closed then or during a backup.
     bool IsComputing = false;
     virtual void EnableControls();
     void WriteStatus(const QString& text); // `text` is native

@@ -27,7 +27,7 @@ public:
 
     int dazeTyp;
     bool IsRadioControl = false;
-    // for a timing ETS: takes the time when the contact closes, otherwise when it opens
+    // A timing ETS gives the time when the contact closes (true) or opens (false).
     bool UseETSTime1 = true;
     int ETRTimerInterval = 0; // ms, between two requests for the times of an ETR or RTR; 0 for none
     bool IsReadingDazetagBackup = false;

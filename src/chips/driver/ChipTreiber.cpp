@@ -65,7 +65,7 @@ void TBaseChipTreiber::ReadIni() {
 
 void TBaseChipTreiber::SaveProvenDevice() {
     if (std::exchange(provenDeviceName_, aktDeviceName) == aktDeviceName) return;
-    // if it fails, closing the window writes the settings again
+    // If this fails, the settings are written again when the window closes.
     (void)RunUnattended({}, [this] { WriteToIni(); });
 }
 
@@ -89,7 +89,7 @@ int TBaseChipTreiber::UpdateDeviceList(QStringList& items, bool onlySIUsb) {
     items.clear();
     const QList<TSerialDevice> devices = SerialDevices();
     const bool isListed = std::ranges::count(devices, aktDeviceName, &TSerialDevice::Name) > 0;
-    // the port itself would report the loss a moment later
+    // The port itself would report the loss a moment later.
     if (IsPortOpen() && !isListed) HandlePortLost();
     QStringList stations;
     for (const TSerialDevice& device : devices) {

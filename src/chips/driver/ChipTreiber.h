@@ -64,7 +64,7 @@ public:
     QString aktDeviceName;
     int aktDeviceBR = -1; // chosen by the user; -1 if automatic
     ChipFehler LastErrorCode = ChipFehler::NoError;
-    // the card that couldn't be read, if the device has reported its number
+    // The card that couldn't be read, if the device has reported its number.
     int LastErrorChipNr = 0;
     bool KeepQuiet = false;        // sends TChipErrorMsg instead of showing errors
     bool ReceivingPunches = false; // the window wants punches instead of cards
@@ -102,13 +102,13 @@ public:
 
     // --- The port ---
 
-    // closes the port and sets the baud rate aktDeviceBR
+    // Closes the port, and sets the baud rate aktDeviceBR.
     void InitComPort(const QString& deviceName);
     void PresetComPort(); // sets the usual baud rate of such devices
     // Only opens the port, for devices that never answer. If another program uses the port, shows a
     // message box even with KeepQuiet, since windows open the port as a reaction to TChipErrorMsg.
     void OpenPort();
-    // opens the port, checks that the device answers, and sets the driver idle
+    // Opens the port, checks that the device answers, and sets the driver idle.
     void StartLeseStation();
     void ClosePort();
     bool IsPortOpen() const { return ComPort.IsOpen(); }

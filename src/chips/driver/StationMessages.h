@@ -12,7 +12,8 @@ struct TStationResultMsg : TZNMessageOf<0x40B> {
     static constexpr int ClockSet = -4;     // Value: 1 if the clock is right
     static constexpr int CodeNrSet = -5;    // Value: the new code
 
-    TStationResultMsg(int what, int value) : CodeOrRejectedCount(what), Value(value) {}
+    TStationResultMsg(int codeOrRejectedCount, int value)
+        : CodeOrRejectedCount(codeOrRejectedCount), Value(value) {}
     int CodeOrRejectedCount;
     int Value; // after a backup, the number of stored cards
 };

@@ -76,6 +76,6 @@ private:
 
 class TSIOnlineStempelList : public TBaseOnlineStempelList {
 public:
-    // adds a TSIOnlineStempel
+    // Adds a TSIOnlineStempel with these values.
     void Add(int opTyp, int codeNr, int chipNr, int codeTag, int codeZeit);
 };

@@ -5,7 +5,7 @@
 #include "chips/sportident/PostenDaten.h"
 #include "chips/sportident/SIFrames.h"
 
-// size of card blocks and settings, and the maximum data of a frame
+// The size of card blocks and settings, and the maximum data of a frame.
 constexpr int SIBlockSize = 128;
 
 // Returns the card number for the three bytes that stations and cards of type 5 store.

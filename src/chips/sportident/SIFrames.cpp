@@ -23,7 +23,8 @@ std::optional<TSIFrame> DecodeFrameAtStart(QByteArray& input, bool isStale) {
     const int size = length + Overhead;
     if (input.size() < size && !isStale) return std::nullopt;
     if (input.size() < size || SINumber(input, size - 1) != End) {
-        // the length may be wrong, and the next frame may begin within these bytes
+        // Skips only the beginning, since the length may be wrong and the next frame may begin
+        // within these bytes.
         input.remove(0, 2);
         return TSIFrame{};
     }

@@ -48,7 +48,7 @@ struct TSIFrame {
 };
 
 int SICheckSum(const QByteArray& commandLengthData);
-// also contains the byte that wakes up a station
+// The result begins with the byte that wakes up a station.
 QByteArray EncodeSIFrame(int command, const QByteArray& data);
 
 // Removes the first frame and any noise before it from the input, and returns it. Returns

@@ -15,12 +15,12 @@ constexpr int FastRate = 38400, SlowRate = 4800;
 constexpr int DetectTime = 300;
 constexpr int AnswerTime = 900;
 constexpr int StaleTime = 300; // silence after which an incomplete frame is broken
-// multiplied by the number of refusals, so that the retries don't follow the station's rhythm
+// Multiplied by the number of refusals, so that the retries don't follow the station's rhythm.
 constexpr int RefusalPause = 40;
 constexpr int CardTime = 4000; // how long a command waits while a card is being read
 
 constexpr int Tries = 3;
-// a station that lies on the connected one needs some retries to wake up
+// A station that lies on the connected one needs some retries to wake up.
 constexpr int Refusals = 5;
 constexpr int RingSize = SIBackupEnd - SIBackupStart;
 constexpr std::size_t RememberedPunches = 1000;
@@ -74,7 +74,7 @@ struct TSITreiber::TState {
 
     std::deque<std::tuple<int, int, int>> Delivered; // code, card and time of the last punches
     int Followed = 0;                                // serial number of the connected station
-    // address in the backup memory; punches before it are older than this session
+    // An address in the backup memory. Punches before it are older than this session.
     int FirstAddress = -1;
     int LastAddress = -1;          // address of the last punch of the connected station
     bool MayHaveLostPunch = false; // damaged data has been received since the last punch

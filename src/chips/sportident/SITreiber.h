@@ -44,7 +44,7 @@ public:
     // afterwards. Reads both early in a second, so that they show the same second if the station's
     // clock is right.
     void Checktime(QDateTime& stationZeit, QDateTime& pcZeit, char msMode, bool isBS7);
-    // sets the PC's time if `zeit` is invalid
+    // Sets the station to this time, or to the PC's time if `zeit` is invalid.
     void SetTime(const QDateTime& zeit, char msMode, bool isBS7);
     void PostenEraseBackup(bool isBS7);
     void PostenTurnOff();

@@ -144,7 +144,7 @@ void TBahnImport::AssignTo(int katNr, const QList<int>& legs, bool isStated) {
     QSet<int>& choice = candidateBahnen_[katNr];
     if (!isStated) choice += AktBahnNr();
     const bool isOpen = !isStated && choice.size() > 1;
-    // true if the file gives a leg a second course, such as for forks that are courses of their own
+    // Whether the file gives a leg a second course, for example because forks are separate courses.
     bool hasOther = false;
     DBs.KatDB.Edit();
     for (const int leg : legs) {

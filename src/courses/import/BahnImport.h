@@ -42,7 +42,7 @@ public:
     // Rejects a record that can't be imported as a course, also considering that old courses may be
     // deleted first. Changes nothing.
     virtual void CheckRecord(const TImportLine& first) = 0;
-    // called for all records before the first import
+    // Called for all records before the first one is imported.
     virtual void CollectVarianten(const TRecord&) {}
     // Counts failures, and writes them into the protocol.
     virtual void ImportRecord(const TRecord& record) = 0;
@@ -114,7 +114,7 @@ protected:
     TVarianten Varianten;
 
 private:
-    // `former` is the number of the former course
+    // `former` is the number of the former course.
     void MergeFormerVarianten(int bahnNr, int former);
 
     QSet<int> posten_;
@@ -123,6 +123,6 @@ private:
     // import.
     TKatBahnenListe kats_;
     std::set<std::pair<int, int>> statedLegs_;
-    // by class; courses that the file gives a class without naming legs
+    // By class: the courses that the file gives it without naming legs.
     QHash<int, QSet<int>> candidateBahnen_;
 };

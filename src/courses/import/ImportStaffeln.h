@@ -24,7 +24,7 @@ public:
     TStaffel& Staffel(int startNr);
     TKatBahnen& KatOf(const TStaffel& staffel);
     static TLaeuferKombi& Laeufer(TStaffel& staffel, int lNr);
-    // a place for an unknown runner with the leg's next map; returns its LNr
+    // Adds a place for an unknown runner with the leg's next map, and returns its LNr.
     int AddEmptyLaeufer(TStaffel& staffel, int leg);
 
     // Stores the combination in all records of the runner. If the place lNr is empty and gets no

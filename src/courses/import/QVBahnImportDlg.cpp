@@ -72,7 +72,7 @@ void TQVBahnImportForm::ReadImportOptions() {
 
 void TQVBahnImportForm::ReadSettings() {
     TOLImportBaseForm::ReadSettings();
-    // other formats determine by themselves how courses are found
+    // The other formats determine by themselves how courses are found.
     ident_.Group->setEnabled(rb_CSV->isChecked());
     if (!rb_OCADTxt->isChecked()) return;
     fld_Dateiname->Extensions = {".*"};

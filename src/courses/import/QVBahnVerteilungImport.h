@@ -9,7 +9,7 @@ struct TVerteilungImportOptions {
     void Write(const QString& iniFilename) const;
 
     bool IsKurzFormat = false; // CSV with one line for each team
-    // in the short format, variants in simple mode are given by their imported names
+    // In the short format, variants in simple mode are given by their imported names.
     bool UseImportiert = false;
 };
 

@@ -91,7 +91,7 @@ void TQVRptBahnImportForm::BeforeImport() {
     deletedPosten_ = plan.CodeNrs;
     for (const QString& bahn : plan.BahnTexts) LogLoss("Bahnen", bahn);
     for (const int codeNr : plan.CodeNrs) LogLoss("Postens", QString::number(codeNr));
-    // the file contains a new distribution
+    // Deletes the old distribution, since the file contains a new one.
     if (IsOCADTxt() && DeletesVerteilung()) ClearVerteilung();
 }
 
@@ -149,17 +149,17 @@ void TQVRptBahnImportForm::AfterImport() {
             }
         });
     }
-    TBahnSnapshot now(dbs_);
-    changedBahnen_ = FindChangedBahnen(*before_, now);
-    now.RestoreLostBahnen(*before_);
+    TBahnSnapshot current(dbs_);
+    changedBahnen_ = FindChangedBahnen(*before_, current);
+    current.RestoreLostBahnen(*before_);
     if (DeletesVerteilung() && !IsOCADTxt()) {
-        wrongMaps_ = FindObsoleteMaps(*before_, now);
+        wrongMaps_ = FindObsoleteMaps(*before_, current);
         obsoleteKombis_.clear();
         ClearVerteilung();
     } else {
-        wrongMaps_ = FindWrongMaps(*before_, now);
-        renumberedVarianten_ = FindRenumberedVarianten(*before_, now);
-        obsoleteKombis_ = FindObsoleteKombis(*before_, now, importedTeile_);
+        wrongMaps_ = FindWrongMaps(*before_, current);
+        renumberedVarianten_ = FindRenumberedVarianten(*before_, current);
+        obsoleteKombis_ = FindObsoleteKombis(*before_, current, importedTeile_);
     }
     const TImportStaffeln staffeln(dbs_);
     Findings = PruefeVerteilung(dbs_, staffeln);

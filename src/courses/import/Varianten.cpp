@@ -73,7 +73,7 @@ QList<TVariante>& TVarianten::Of(int bahnNr) {
 QList<int> TVarianten::FindStoredNumbers(int bahnNr, const QList<TVariante>& varianten) {
     enum { Corrected, Controls, Name, Both }; // from the weakest to the surest match
     std::multimap<std::tuple<int, int, bool>, std::pair<qsizetype, int>, std::greater<>> matches;
-    // all runners have this variant
+    // If there is only one variant, all runners have it.
     const bool isOnlyOne = varianten.size() == 1 && Of(bahnNr).size() == 1;
     for (qsizetype i = 0; i < varianten.size(); ++i) {
         const auto& [unused, name, posten] = varianten[i];
@@ -133,9 +133,9 @@ QString TVarianten::TruncatedName(const QString& name) const {
 void CopyVarianteNumbers(int bahnNr, int former, const TKarteiTable& bahnTeilDB) {
     TTableCursor teile(bahnTeilDB);
     TVarianten varianten(teile);
-    const QList<TVariante>& its = varianten.Of(bahnNr);
-    const QList<int> numbers = varianten.FindStoredNumbers(former, its);
-    if (!std::ranges::is_permutation(numbers, its, {}, {}, &TVariante::TbNr)) return;
+    const QList<TVariante>& newVarianten = varianten.Of(bahnNr);
+    const QList<int> numbers = varianten.FindStoredNumbers(former, newVarianten);
+    if (!std::ranges::is_permutation(numbers, newVarianten, {}, {}, &TVariante::TbNr)) return;
     TTableTransaction transaction({&teile});
     FilterBahnTeile(teile, bahnNr);
     teile.First();

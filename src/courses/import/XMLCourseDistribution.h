@@ -17,7 +17,7 @@ private:
     TChild ReadRaceChild(const TTag& tag) override;
     TChild ReadTeamChild(const TTag& tag);
     TChild ReadMemberChild(const TTag& tag);
-    // two different forms exist
+    // IOF XML 2.0.3. It has two different forms for distributions.
     TChild ReadDataChildV2(const TTag& tag) override;
     TChild ReadTeamCourseCombinationChild(const TTag& tag);
     TChild ReadCourseAssignmentChild(const TTag& tag);

@@ -14,14 +14,15 @@ void TLegColumns::SetCaptions() {
 }
 
 void TLegColumns::WarnIfTooFewColumns() {
-    const int shown = form_.ReportWriter.GetAnzReihenFelder(layout_, feldId_);
-    const std::pair layout(form_.fld_LayoutNamen->currentText(), shown);
-    if (std::exchange(checked_, layout) == layout || shown >= MaxLegs) return;
+    const int columnCount = form_.ReportWriter.GetAnzReihenFelder(layout_, feldId_);
+    const std::pair layout(form_.fld_LayoutNamen->currentText(), columnCount);
+    if (std::exchange(checked_, layout) == layout || columnCount >= MaxLegs) return;
     TKarteiTable katDB = AktWK()->CreateWKTable(Kat::Table);
     OpenTable(katDB);
-    int most = 1;
-    for (const TKatBahnen& kat : ReadKatBahnen(katDB)) most = std::max(most, kat.AnzL());
-    if (shown >= most) return;
+    int maxLegCount = 1;
+    for (const TKatBahnen& kat : ReadKatBahnen(katDB))
+        maxLegCount = std::max(maxLegCount, kat.AnzL());
+    if (columnCount >= maxLegCount) return;
     ShowMeldung(&form_, "Ueberpruefen Sie die Spaltenanzahl",
                 "Das Layout zeigt zu wenig Spalten für die Strecken.\\\\nPassen Sie das "
                 "Berichtslayout an!");

@@ -67,7 +67,7 @@ void TQVRptBahnBahnenForm::AdjustColumnHeaders() {
 }
 
 void TQVRptBahnBahnenForm::WriteBahn(int bahnNr) {
-    // lines of a forked course that aren't separated by a page break
+    // The lines of a forked course that must fit on the page before it begins.
     constexpr int MostTogether = 6;
     const bool simpleModus = BahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean();
     const int anzVar = BahnenDB.FieldByName(Bahnen::AnzVar).AsInteger();

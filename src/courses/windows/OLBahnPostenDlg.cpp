@@ -56,10 +56,10 @@ TOLBahnPostenForm::TOLBahnPostenForm(QWidget* owner, QList<int>& postenListe)
     ConnectMouse();
 }
 
-TZNGridView* TOLBahnPostenForm::AddView(QBoxLayout* layout, const char* group,
+TZNGridView* TOLBahnPostenForm::AddView(QBoxLayout* lists, const char* group,
                                         const QString& caption, const char* grid,
                                         const char* name) {
-    auto* place = AddControl<TZNGrid>(AddGroup(layout, group, caption), grid);
+    auto* place = AddControl<TZNGrid>(AddGroup(lists, group, caption), grid);
     place->setMinimumSize(MinGridSize);
     place->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     TZNGridView* view = place->AddView(name);

@@ -36,7 +36,7 @@ protected:
     void DoClose() override;
 
 private:
-    TZNGridView* AddView(QBoxLayout* layout, const char* group, const QString& caption,
+    TZNGridView* AddView(QBoxLayout* lists, const char* group, const QString& caption,
                          const char* grid, const char* name);
     void ConnectKeys();
     void ConnectMouse();

@@ -343,7 +343,7 @@ void TQVBahnBahnenForm::EditPosten() {
     activateWindow();
     const bool lacksLength =
         BahnTeilDB.Active() && BahnTeilDB.FieldByName(BahnTeil::BahnKm).IsNull();
-    // the user enters it next
+    // The user enters the length next.
     if (lacksLength) tvBahnteil->FocusColumn(&tvBahnteil->Column(BahnTeil::BahnKm));
     FocusDetails(); // in the upper grid, typing would change the course's number
 }

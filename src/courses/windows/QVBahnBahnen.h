@@ -41,7 +41,7 @@ private:
     void BuildTeileView(TZNGrid& grid);
 
     bool IsBahnenView() const { return WorkGrid->ActiveView() == tvWorkGridDB; }
-    // of the stored course, which its parts match, not of the edited one
+    // Returns the mode of the stored course, which its parts match, not that of the edited one.
     bool IsSimpleModus() const;
     int BahnNr() const;
     void HandleViewChange();

@@ -16,7 +16,7 @@ protected:
 private:
     void AddLegColumn(int leg);
     void HandleFirstLegChange();
-    // of forked courses; runners refer to these numbers
+    // Restores the numbers of the variants, since runners refer to them.
     void RestoreVarianteNumbers(const TBahnDefs& bahnen);
 
     TKarteiTable& BahnenDB = AddTable(Bahnen::Table);

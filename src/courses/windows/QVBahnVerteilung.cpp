@@ -65,7 +65,7 @@ void TQVBahnVerteilungForm::BuildTeamView() {
     });
     for (TZNGridColumn* column : view.VisibleColumns()) column->Editing = column->Focusing = false;
     view.Column(Teiln::StartNr).SetSortOrder(soAscending);
-    // after a draw the team has another number, and the row another map
+    // After a draw, another team may have this number, with another map.
     view.Column(Teiln::StartNr).IdentifiesRecord = true;
     TZNGridColumn& kat = view.Column(Teiln::KatNr);
     kat.Alignment = Qt::AlignLeft;

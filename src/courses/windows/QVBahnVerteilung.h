@@ -43,7 +43,7 @@ private:
     void ShowKombis(TGridRecord row, const TLaeuferKombis& laeufer);
     void ShowExampleKombis();
     QStringList TypedKombis(int legs) const;
-    // for text that the user has typed
+    // Brings text that the user has typed into its stored form.
     QString NormalizeTypedKombi(const QString& text, const TBahnDef& bahn);
     void StoreKombis(const std::function<void()>& store);
     void miKombiAutoClick();

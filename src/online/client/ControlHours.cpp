@@ -3,7 +3,7 @@
 #include "chips/card/ControlCard.h"
 
 static constexpr int MostHours = 2;            // UTC in summer
-// tolerance for clocks that were set, and for the transfer
+// The tolerance for clocks that were set, including the time of the transfer.
 static constexpr int Drift = 2 * Zeit::Minute;
 
 int TControlHours::FindNewHourOffset(int codeNr, int uhrzeit, const QDateTime& now) {

@@ -114,7 +114,7 @@ void TOLSpMonOnlineClientBaseForm::BeforeClose() {
 
 void TOLSpMonOnlineClientBaseForm::Tick() {
     if (isStoreFailing_) ProcessPunches();
-    // so that a removable drive can be unplugged
+    // Closes the file, so that a removable drive can be unplugged.
     if (extLog_ && extLog_->IsIdle()) extLog_->CloseUntilNeeded();
     if (extLog_ && extLog_->IsDone()) std::exchange(extLog_, {})->Close();
     if (gb_Transfer->IsEndedByUser()) return;

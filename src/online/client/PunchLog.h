@@ -29,7 +29,7 @@ public:
     int AnzNotTransferred() const; // without those that are being sent for the first time
     bool IsIdle() const { return queue_.IsIdle(); }
     bool IsRetryDue() { return queue_.IsRetryDue(); } // whether it is time to retry
-    // whether all sent punches are marked in the table
+    // Returns whether all sent punches are marked in the table.
     bool IsDone() const { return queue_.IsDone(); }
     bool IsFailing() const { return isFailing_; } // whether the last transfer failed
 

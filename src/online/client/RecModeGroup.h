@@ -14,6 +14,6 @@ public:
     TZNRadioButton *fld_RecModeFunkposten, *fld_RecModeFixed;
     TZNCombobox* fld_RecModeOpTyp;
 
-    // std::nullopt if the defined radio controls determine the type
+    // Returns std::nullopt if the defined radio controls determine the type.
     std::optional<int> FixedOpTyp(int codeNr) const;
 };

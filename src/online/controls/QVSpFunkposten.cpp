@@ -93,7 +93,7 @@ void TQVSpFunkpostenForm::OpenTables() {
 
 void TQVSpFunkpostenForm::AfterVisible() {
     if (!tvWorkGridDB->Column(SpKat::PNr).Visible()) RestoreOrgGridLayout();
-    // the first rows are the stations, above the classes
+    // The first rows are the stations, above the classes.
     if (tvWorkGridDB->RowCount() > 0) tvWorkGridDB->FocusRow(0);
     EnableControls();
     CheckPNrFilled();

@@ -75,7 +75,7 @@ std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
     const bool isFinish = punch.opTyp == OpTyp::Finish && IsRadioFinishOfficial(wk.ChipOptions);
 
     TTableCursor punches(wk.CreateWKTable(SpPunch::Table)), teams(teilnDB), runners(teilnStDB);
-    // the next runner's start changes, and his card is checked again
+    // Needed for the next runner: his start changes, and his card is checked again.
     TTableCursor chips(wk.CreateWKTable(Chip::Table));
     TTableTransaction transaction(isFinish ? std::vector{&punches, &teams, &runners, &chips}
                                            : std::vector{&punches});

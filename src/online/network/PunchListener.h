@@ -28,7 +28,7 @@ public:
     // Reports invalid or incomplete records. After an incomplete record or several invalid ones in
     // a row, the connection is closed, since the beginning of the next record is unknown.
     TEvent<const QString& /*text for people*/> OnError;
-    // closed without sending a byte, such as a test or port scan
+    // Called if a connection is closed without sending a byte, for example by a test or port scan.
     TEvent<const QString& /*address*/> OnSilentPeer;
 
 private:

@@ -32,7 +32,7 @@ public:
     void DiscardFailed() { unsent_.clear(); }
     bool IsIdle() const { return wanted_.empty() && inFlight_ == 0 && failed_.empty(); }
     bool IsRetryDue(); // the queue is idle, and the last retry was two seconds ago
-    // whether all rows are marked as transferred
+    // Returns whether all rows are marked as transferred.
     bool IsDone() const { return IsIdle() && claims_.empty() && unsent_.empty(); }
     void Close(); // marks the arrived rows; sends and reports nothing more
 

@@ -65,16 +65,16 @@ TPunchForwarding::TCounts TPunchForwarding::Count(bool hasReceiver) {
     return counts;
 }
 
-void TPunchForwarding::AddRowsOfOthers(const std::set<int>& own) {
+void TPunchForwarding::AddRowsOfOthers(const std::set<int>& ownIdNrs) {
     OpenOrRefresh(spPunchDB_);
     TRecordReader row(spPunchDB_, QStringList{SpPunch::IdNr, SpPunch::opTyp});
     row.ToEnd();
-    bool isThere = row.Prior();
-    const int newest = isThere ? row.Value(0).toInt() : 0;
+    bool hasRow = row.Prior();
+    const int newest = hasRow ? row.Value(0).toInt() : 0;
     const int former = std::exchange(newest_, newest).value_or(newest);
-    for (; isThere && row.Value(0).toInt() > former; isThere = row.Prior()) {
+    for (; hasRow && row.Value(0).toInt() > former; hasRow = row.Prior()) {
         const int idNr = row.Value(0).toInt();
-        if (!own.contains(idNr) && IsForwardedOpTyp(row.Value(1).toInt())) Queue.Add(idNr);
+        if (!ownIdNrs.contains(idNr) && IsForwardedOpTyp(row.Value(1).toInt())) Queue.Add(idNr);
     }
 }
 

@@ -27,7 +27,7 @@ public:
     void Resend(TResendChoice choice);
     // Adds the rows that other windows or PCs have stored since the last call, such as the
     // reconciliation or manual entries. `own` are the server's rows.
-    void AddRowsOfOthers(const std::set<int>& own);
+    void AddRowsOfOthers(const std::set<int>& ownIdNrs);
 
     void Close() noexcept;
 

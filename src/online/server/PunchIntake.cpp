@@ -169,11 +169,11 @@ void TPunchIntake::MoveRadioPunches(const std::vector<TListedCard>& cards,
     if (spPunchDB_.IsEmpty()) return move();
     HasReceiver = true; // only the server knows whether there is a receiver
     const auto moveAll = [&] {
-        std::vector<TOnlineStempelRec> taken;
-        for (const TListedCard& card : cards) RemovePunchesOfCard(card, taken);
+        std::vector<TOnlineStempelRec> removedPunches;
+        for (const TListedCard& card : cards) RemovePunchesOfCard(card, removedPunches);
         move();
         ReadAdditionalChips();
-        for (const TOnlineStempelRec& punch : taken) {
+        for (const TOnlineStempelRec& punch : removedPunches) {
             const TPunchResult::TOutcome outcome = StoreForRunner(punch, {}).Outcome;
             if (outcome != TPunchResult::Stored && outcome != TPunchResult::Ignored) {
                 StoreUnassigned(punch);
@@ -184,14 +184,14 @@ void TPunchIntake::MoveRadioPunches(const std::vector<TListedCard>& cards,
     }
 }
 
-// Removes the punches of a card and adds them to `taken`: those of the runner who ran with it,
+// Removes the punches of a card and adds them to removedPunches: those of the runner who ran with it,
 // together with the finish from these punches; those of runners who were entered with this card but
 // have another one now; and unassigned ones.
 //
 // A runner whose card isn't read yet may have the punches of the card with which he was entered,
 // although a teammate has run with that card.
 void TPunchIntake::RemovePunchesOfCard(const TListedCard& card,
-                                       std::vector<TOnlineStempelRec>& taken) {
+                                       std::vector<TOnlineStempelRec>& removedPunches) {
     if (!LocateRunner(card.IdNr)) return;
     if (card.Laeufer) LocateRunnerAgain(*card.Laeufer, teilnStDB_);
     const int chipNr = card.ChipNr > 0 ? card.ChipNr : Number(teilnStDB_, TeilnSt::ChipNr);
@@ -216,7 +216,7 @@ void TPunchIntake::RemovePunchesOfCard(const TListedCard& card,
             spPunchDB_.Next();
             continue;
         }
-        TOnlineStempelRec& punch = taken.emplace_back();
+        TOnlineStempelRec& punch = removedPunches.emplace_back();
         punch.opTyp = Number(spPunchDB_, SpPunch::opTyp);
         punch.CodeNr = Number(spPunchDB_, SpPunch::CodeNr);
         punch.ChipNr = chipNr;
@@ -297,8 +297,8 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
         if (stored == Zeit::Keine) return {};
         if (IsOfficialFinish(punch)) DeleteFinishOfPunch(stored);
     } else if (IsOfficialFinish(punch) && punch.Ziel < Zeit::Keine && ziel.Wert == punch.Ziel) {
-        // the same punch was sent again after a failure; the finish may have the result code "N
-        // Ang" by now
+        // The same punch was sent again after a failure. The finish may have the result code "N
+        // Ang" by now.
         return {};
     } else if (punch.opTyp == OpTyp::Finish && IsBeforeStart(punch.WKZeit)) {
         result.Outcome = TPunchResult::BeforeStart;
@@ -379,18 +379,19 @@ struct TPunchIntake::TRun {
 TPunchIntake::TRun TPunchIntake::BuildRun(const TPunch& punch) {
     TRun run{ReadCardHolder(teilnStDB_, teilnDB_, katDB_), punch};
     const TChipSatz zeiten(wk_);
-    TPunch& his = run.Punch;
-    his.TeamStart = run.Runner.KatStart;
-    his.WKZeit = zeiten.GetWKZeitsc6(punch.CodeTag, punch.CodeZeit);
-    his.Ziel = zeiten.GetWKZeitsc6(punch.CodeTag,
-                                   CutZeit(punch.CodeZeit, wk_.ChipOptions.WKCalcZeitFormat));
+    TPunch& runPunch = run.Punch;
+    runPunch.TeamStart = run.Runner.KatStart;
+    runPunch.WKZeit = zeiten.GetWKZeitsc6(punch.CodeTag, punch.CodeZeit);
+    runPunch.Ziel = zeiten.GetWKZeitsc6(punch.CodeTag,
+                                        CutZeit(punch.CodeZeit, wk_.ChipOptions.WKCalcZeitFormat));
     const int begin = LastKnownStart(GetTeilnStLNr(teilnStDB_));
-    const int days = DayCorrection(his.WKZeit, punch.opTyp, his.TeamStart, begin, wk_.ChipOptions);
-    his.WKZeit += days;
-    his.Ziel += days;
-    const int stored = FindRowAndTime(his);
+    const int days =
+        DayCorrection(runPunch.WKZeit, punch.opTyp, runPunch.TeamStart, begin, wk_.ChipOptions);
+    runPunch.WKZeit += days;
+    runPunch.Ziel += days;
+    const int stored = FindRowAndTime(runPunch);
     if (run.Runner.Ziel >= Zeit::Keine) run.Runner.Ziel = stored;
-    run.Runner.Punch = his.WKZeit;
+    run.Runner.Punch = runPunch.WKZeit;
     return run;
 }
 

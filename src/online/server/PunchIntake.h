@@ -104,7 +104,8 @@ private:
                                 const TOnRunnerLocated& atRunner);
     void StoreUnassigned(const TOnlineStempelRec& punch);
     void UnassignRowOfOtherCard(TPunch& punch);
-    void RemovePunchesOfCard(const TListedCard& card, std::vector<TOnlineStempelRec>& taken);
+    void RemovePunchesOfCard(const TListedCard& card,
+                             std::vector<TOnlineStempelRec>& removedPunches);
     bool LocateRunnerByChip(int& chipNr);
     void AddRunnerState(TPunchResult& result);
     struct TRun;

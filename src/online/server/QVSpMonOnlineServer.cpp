@@ -12,7 +12,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr std::size_t BatchSize = 25;   // punches in a transaction
-// to collect punches, since a slow disk needs 60 ms for each transaction
+// The time to collect further punches, since a slow disk needs 60 ms for each transaction.
 constexpr auto GatheringTime = 500ms;
 constexpr auto OneLockWait = 100ms;     // for a single punch, since several may be locked
 constexpr auto LastLockWait = 2000ms;   // for the last attempt before closing

@@ -325,7 +325,7 @@ void TQVSpMonOnlineClientForm::ScheduleDeviceSearch(int delay) {
 
 void TQVSpMonOnlineClientForm::TryStartDevice() {
     if (ChipTreiber->IsPortOpen()) {
-        // the station has answered before
+        // Asks the station again, since it has answered before.
         if (aktModeId < 0 && !hasReceived_) StartDevice(Automatically);
         return;
     }

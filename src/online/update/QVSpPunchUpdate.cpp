@@ -55,7 +55,7 @@ TQVSpPunchUpdateForm::TQVSpPunchUpdateForm(QWidget* owner)
     UpdateButtonStates();
 
     UpdateTimer.setSingleShot(true);
-    // since the status line shows the time of the next run
+    // Precise, since the status line shows the time of the next run.
     UpdateTimer.setTimerType(Qt::PreciseTimer);
     stepTimer_.setSingleShot(true);
     Connect(&UpdateTimer, &QTimer::timeout, this, [this] { RunUpdate(); });

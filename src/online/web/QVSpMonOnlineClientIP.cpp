@@ -158,7 +158,7 @@ void TQVSpMonOnlineClientIPForm::StartWebClient() {
     ShowWebStatusMsg({}, true);
     ClearDlgFehler();
     CheckWebSettings();
-    // reports the missing server
+    // Reports the missing server to the user.
     if (gb_Transfer->Servername().isEmpty()) gb_Transfer->ConnectExt();
     TWebCfg position = ChosenGroup().Cfg();
     const TWebCfg stored = Service().ReadCfg(IniFile(CfgFileName()), {});

@@ -62,7 +62,7 @@ private:
     std::optional<TOnlineStempelRec> AcceptOtherDayPunch(const TWebPunch& punch);
     void LogUnreadable(const QStringList& parts);
     void ReportFailure(const QString& text);
-    void LogMissingPunches(TNoPunchClock& clock, const QString& whose);
+    void LogMissingPunches(TNoPunchClock& clock, const QString& unitText);
     QString UnitText() const;
     void EndCycle();
     void WriteWebCfg();

@@ -99,7 +99,7 @@ void TQVSpMonOnlineClientIPForm::HandleAnswer(int resultCode, const QString& err
     if (resultCode == hrOK) {
         ProcessAnswer(ReadAndDeleteAnswer(fileName));
         if (Service().HasUnits()) unitClocks_[unitIndex_].Clear();
-        // an answer without punches is empty for this service
+        // An answer of this service without punches is empty, so this one has punches.
         if (&ChosenGroup() == gb_ROC) clock_.Clear();
     } else if (resultCode == hrEmpty) {
         ShowWebStatusMsg(MLText(NoPunches) + UnitText(), true);
@@ -120,8 +120,8 @@ void TQVSpMonOnlineClientIPForm::ReportFailure(const QString& text) {
     WriteMsgLogLine(failure_);
 }
 
-void TQVSpMonOnlineClientIPForm::LogMissingPunches(TNoPunchClock& clock, const QString& whose) {
-    if (clock.RegisterSilence()) WriteMsgLogLine(MLText(NoPunches) + whose);
+void TQVSpMonOnlineClientIPForm::LogMissingPunches(TNoPunchClock& clock, const QString& unitText) {
+    if (clock.RegisterSilence()) WriteMsgLogLine(MLText(NoPunches) + unitText);
 }
 
 // --- Answers ---

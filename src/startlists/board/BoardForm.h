@@ -36,11 +36,11 @@ protected:
     // Shows only the time unless overridden.
     virtual void SetColumnCaption(TBoardColumn& column);
     virtual void ApplyZeitFormat() {} // sets the time format of the window's edits and columns
-    // called when the window opens and for "Aktualisieren", after the tables were refreshed
+    // Called when the window opens and for "Aktualisieren", after the tables were refreshed.
     virtual void BeforeRefresh() {}
 
     void Rebuild(); // from the current content of the tables
-    // true while the views are being filled: their events don't come from the user
+    // True while the views are being filled. Their events don't come from the user then.
     bool Refreshing = false;
     TShownTimeSettings ShownSettings; // the settings by which the board formats its times
 

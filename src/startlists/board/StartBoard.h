@@ -61,7 +61,7 @@ public:
     void Show(std::vector<TBoardCell> cells, const std::vector<int>& furtherTimes = {});
 
     const std::vector<TBoardCell>& Cells() const { return cells_; }
-    // nullptr if there is none
+    // Returns nullptr if there is none.
     const TBoardCell* CellAt(TGridRecord record, const TZNGridColumn* column) const;
     const TBoardCell* FocusedCell() const; // nullptr if there is none
     static int ZeitOf(const TZNGridColumn& column) { return column.Tag; }

@@ -21,7 +21,7 @@ constexpr auto IndexColumn = "Index";
 constexpr int SaveImage = 3; // of imlWorkButtons
 constexpr int CancelImage = 4;
 constexpr int RemoveImage = 2;
-// short, since the user is holding the mouse button
+// Short, since the user is holding the mouse button.
 constexpr std::chrono::milliseconds DropLockWait{1500};
 
 } // namespace
@@ -68,7 +68,7 @@ void TTimeBoardForm::AddPanelButtons() {
     btn_Post->SetImage(&ImageModul().imlWorkButtons, SaveImage);
     btn_Cancel = AddPushButton(row, "btn_Cancel", "Zuruecksetzen", {}, [this] { miCancelClick(); });
     btn_Cancel->SetImage(&ImageModul().imlWorkButtons, CancelImage);
-    // also usable if the typed text is invalid, which keeps the focus in its edit
+    // Works even if the typed text is invalid, which keeps the focus in its edit.
     btn_Cancel->setFocusPolicy(Qt::TabFocus);
     btn_ResetKat =
         AddPushButton(row, "btn_ResetKat", "Entfernen", {}, [this] { btn_ResetKatClick(); });
@@ -183,7 +183,7 @@ void TTimeBoardForm::SelectKat() {
 void TTimeBoardForm::ShowPanel(const TBoardCell* cell) {
     const QScopedValueRollback updating(KatOrgUpdating, true);
     const bool hasKat = cell && KatDB.Active() && KatDB.Locate(Kat::KatNr, cell->Key.KatNr);
-    // errors of another cell that was dropped before
+    // Clears the errors of another cell that was dropped before.
     if (!hasKat || cell->Key != panelCell_.Key) ClearFehler();
     panelCell_ = hasKat ? *cell : TBoardCell();
     const auto value = [&](const char* field) {
@@ -356,7 +356,7 @@ bool TTimeBoardForm::StorePanel(TBoardKey key) {
 }
 
 int TTimeBoardForm::CountAffectedTeams(TBoardKey key) const {
-    // without a start time the class has no results
+    // A class without a start time has no results.
     if (key.LNr == 0 && panelCell_.Zeit == Zeit::Keine) return 0;
     const auto isMoved = [&](int katNr) { return katNr == key.KatNr || IsMovedAlong(katNr); };
     return CountStaffelnWithZiel(*AktWK(), isMoved, key.LNr);

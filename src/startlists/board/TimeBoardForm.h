@@ -107,7 +107,7 @@ protected:
 
     // --- State ---
 
-    // its key is false if the panel is empty
+    // The cell's key is false if the panel is empty.
     const TBoardCell& PanelCell() const { return panelCell_; }
     bool IsInMoveMode() const { return altMoveStartZ1 != Zeit::Keine; }
     // Keeps other PCs from writing to the classes. The constructor shows a message and aborts if
@@ -134,7 +134,7 @@ protected:
     // neither.
     bool FocusCell(TBoardKey key);
     void SelectKat(); // shows the focused cell of the active view in the panel
-    // the board had the focus last, not the list
+    // Returns whether the board had the focus last, not the list.
     bool IsBoardActive() const { return activeView_ == tvOrg; }
 
     // --- Hooks of the bases ---
@@ -155,7 +155,7 @@ private:
     void HandleViewEntered(TZNGridView& view);
     const TBoardCell* ActiveCell() const;
     void ShowPanel(const TBoardCell* cell);
-    // true in move mode if the class has the time that is being moved
+    // Returns whether the class has the time that is being moved. Only true in move mode.
     bool IsMovedAlong(int katNr) const;
     void SetMoveMode(int zeit);
 
@@ -169,7 +169,7 @@ private:
     bool StorePanel(TBoardKey key);
     [[noreturn]] void RejectOutdatedChange(TBoardKey key);
 
-    // counts from the key's leg on; in move mode in all moved classes
+    // Counts from the key's leg on, in move mode for all moved classes.
     int CountAffectedTeams(TBoardKey key) const;
     // Asks whether later starts move along. Aborts if the user cancels.
     void AskToMoveFollowingStarts(TBoardKey key, int from, int to);

@@ -84,7 +84,7 @@ void TQVStlErstellenKatForm::BuildKatList() {
     tvAuswKat->Column(Kat::KatKurz).SetSortOrder(soAscending);
     tvAuswKat->Column(StatusColumn).OnGetDisplayText = [this](TGridRecord row, QString& text) {
         const TStartKat* kat = startData_.Find(tvAuswKat->Value(row, Kat::KatNr).toInt());
-        // shown as a hint
+        // The text is shown as a hint.
         text = kat ? StlStatusText(static_cast<TStlStatus>(text.toInt()), *kat) : "";
     };
     tvAuswKat->OnDrawCell = [this](QPainter& canvas, TGridCell& cell) {
@@ -168,7 +168,7 @@ void TQVStlErstellenKatForm::BuildPanel() {
 
     fld_StlStatus = AddControl<TZNTextPanel>(gb_Kat, "fld_StlStatus");
     QSizePolicy policy = fld_StlStatus->sizePolicy();
-    // keeps the size of the views when another class is selected
+    // Keeps the size of the views when another class is selected.
     policy.setRetainSizeWhenHidden(true);
     fld_StlStatus->setSizePolicy(policy);
     fld_StlStatus->hide();

@@ -107,7 +107,7 @@ private:
     TKarteiTable TeilnDB;
     TKarteiTable ClubDB;
     TStartData startData_;
-    // classes that have a number twice or share one with another class
+    // The classes that have a number twice or share one with another class.
     std::set<int> katsWithDoubleNumbers_;
     std::vector<TStartRow> rows_; // rows of tvKat
     int aktKatNr_ = 0;            // 0 if the board's focused cell is empty

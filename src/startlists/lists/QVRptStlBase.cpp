@@ -213,15 +213,15 @@ void TQVRptStlBaseForm::WriteMissingStarts(std::vector<TStlStart> starts) {
     std::ranges::stable_sort(starts, {},
                              [](const TStlStart& start) { return start.Staffel->StartNr.toInt(); });
     for (const bool isFest : {true, false}) {
-        const auto isMeant = [&](const TStlStart& start) {
+        const auto isListed = [&](const TStlStart& start) {
             return start.LacksStart() && start.Strecke().IsFixedToNotstart == isFest;
         };
-        const auto count = std::ranges::count_if(starts, isMeant);
+        const auto count = std::ranges::count_if(starts, isListed);
         if (count == 0) continue;
         ReportWriter.WriteCondFF(2);
         const char* const text = isFest ? OhneNotstartText : NichtBerechnetText;
         ReportWriter.WriteLog(TLogForm::ErrorMark + MLText(text) + ": " + QString::number(count));
-        for (const TStlStart& start : starts | std::views::filter(isMeant)) WriteStart(start);
+        for (const TStlStart& start : starts | std::views::filter(isListed)) WriteStart(start);
         ReportWriter.WriteLeer();
     }
 }
@@ -291,7 +291,7 @@ void TQVRptStlBaseForm::WriteLabelFields(int idNr) {
         WriteLabel(*team);
     };
     const TRaceTeam* const staffel = Startliste().FindStaffel(*team);
-    // with empty vacant places, whose maps need labels too
+    // Includes empty vacant places, whose maps need labels too.
     ForEachTeilnSt(*team, TeilnStDB, write, staffel && staffel->IsVakant());
 }
 

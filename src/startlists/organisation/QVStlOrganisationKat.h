@@ -39,7 +39,7 @@ protected:
     void UnlockAfterDrag() override;
 
 private:
-    // of the current class of KatDB; the default if the class has no plan
+    // Returns the plan of KatDB's current class, or the default if it has none.
     int PlannedVakant() const;
 
     TKarteiTable TeilnDB;

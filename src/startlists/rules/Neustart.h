@@ -13,7 +13,7 @@
 
 bool PruefeNeustartFolge(const TRaceKat& kat); // whether each restart is later than the one before
 inline constexpr char NeustartFolgeFehler[] = "Unzulaessige Reihenfolge der Neustarts";
-// translated warnings about missing or doubtful times
+// Returns translated warnings about missing or doubtful times.
 QStringList NeustartWarnings(const TRaceKat& kat, int lNr);
 // Labels of two counts: teams that were put into a mass start without a time, and teams that would
 // get another start if the restart were calculated again.
@@ -61,7 +61,7 @@ struct TNeustartResult {
     std::vector<int> WithoutStart = {}; // IdNrs of teams in the mass start, if that has no time
     // IdNrs of teams that were in the mass start before, maybe because a user had put them there
     std::vector<int> Released = {};
-    // teams that keep their start although a new calculation gives another one
+    // Teams that keep their start although a new calculation gives another one.
     std::vector<TChangedStart> Kept = {};
 };
 // Calculates and stores the starts of a restart. Before the restart, all teams get a new start.

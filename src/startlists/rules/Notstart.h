@@ -24,7 +24,7 @@ std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat);
 // would otherwise be in the wrong order. If `from` is Zeit::Keine, only sets the time of legs
 // without one.
 void ShiftNotstart(TRaceKat& kat, int from, int to);
-// `legs` have the same time, and are sorted
+// `legs` must be sorted and have the same time.
 void ShiftNotstart(TRaceKat& kat, const std::vector<int>& legs, int to);
 
 // --- The current class ---

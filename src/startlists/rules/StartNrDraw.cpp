@@ -28,7 +28,7 @@ struct TRange {
     int First; // the lowest number; without numbers, the planned first one or NoRange
     std::set<int> StartNrs;
     int NumberedTeamCount = 0; // teams with a number
-    // how far the class has to move, so that it shares no number with the classes before it
+    // How far the class has to move, so that it shares no number with the classes before it.
     int Offset = 0;
     std::vector<TNewStartNr> Doubles = {}; // teams whose number another team of the class has too
 
@@ -37,16 +37,16 @@ struct TRange {
 
 // Gives each team with a double number the lowest free number between the first number of its class
 // and the next class. If there is none, gives it a number after all others.
-void ComputeNewNrsOfDoubles(std::vector<TRange>& ranges, std::set<int>& taken) {
+void ComputeNewNrsOfDoubles(std::vector<TRange>& ranges, std::set<int>& usedNrs) {
     for (TRange& range : ranges) {
         int startNr = range.First + range.Offset;
         for (TNewStartNr& change : range.Doubles) {
             const auto isOther = [&](const TRange& other) {
                 return &other != &range && other.First + other.Offset == startNr;
             };
-            while (taken.contains(startNr) && std::ranges::none_of(ranges, isOther)) ++startNr;
-            if (taken.contains(startNr)) startNr = *taken.rbegin() + 1;
-            taken.insert(change.After = startNr);
+            while (usedNrs.contains(startNr) && std::ranges::none_of(ranges, isOther)) ++startNr;
+            if (usedNrs.contains(startNr)) startNr = *usedNrs.rbegin() + 1;
+            usedNrs.insert(change.After = startNr);
         }
     }
 }
@@ -441,7 +441,8 @@ void SetzeStartNr1(TKarteiTable& katDB, TDataSet& teilnDB) {
     std::optional<TTableTransaction> transaction; // usually there is nothing to write
     for (const TStartKat& kat : ReadStartData(katDB, teilnDB).Kats) {
         std::optional<int> lowest;
-        // compares with all teams, since one from another class may have a lower number
+        // Whether a team has the class's first number. A team from another class may have a lower
+        // one.
         bool isHeld = false;
         for (const TStartTeam& team : kat.Teams) {
             if (!team.StartNr) continue;

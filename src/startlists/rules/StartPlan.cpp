@@ -38,7 +38,7 @@ static void MoveLaterStarts(TKarteiTable& katDB, int by) {
 }
 
 void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant,
-                TFollowingStarts later) {
+                TFollowingStarts followingStarts) {
     const int former = katDB.FieldByName(Kat::StartZ1).AsInteger();
     TTableCursor teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction(katDB, {&teams});
@@ -47,15 +47,16 @@ void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant,
     if (vakant) katDB.FieldByName(Kat::Vakant).SetValue(*vakant);
     katDB.Post();
     const bool isMoved = former < Zeit::Keine && startZ1 < Zeit::Keine && former != startZ1;
-    if (later == TFollowingStarts::Move && isMoved) MoveLaterStarts(katDB, startZ1 - former);
+    if (followingStarts == TFollowingStarts::Move && isMoved)
+        MoveLaterStarts(katDB, startZ1 - former);
     transaction.Commit();
     RecheckCardsOfKat(katDB);
 }
 
-void MoveStartZ1(TKarteiTable& katDB, int from, int to, TFollowingStarts later) {
+void MoveStartZ1(TKarteiTable& katDB, int from, int to, TFollowingStarts followingStarts) {
     if (from == to) return;
     TTableCursor teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction(katDB, {&teams});
-    while (katDB.Locate(Kat::StartZ1, from)) SetStartZ1(katDB, to, {}, later);
+    while (katDB.Locate(Kat::StartZ1, from)) SetStartZ1(katDB, to, {}, followingStarts);
     transaction.Commit();
 }

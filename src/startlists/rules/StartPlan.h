@@ -22,8 +22,8 @@ enum class TFollowingStarts { Stay, Move };
 
 // Sets the start of the current class. Changes the vacant places only if `vakant` is given.
 void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant = {},
-                TFollowingStarts later = TFollowingStarts::Stay);
+                TFollowingStarts followingStarts = TFollowingStarts::Stay);
 
 // Moves all classes that start at `from` to the start `to`. Changes the current record.
 void MoveStartZ1(TKarteiTable& katDB, int from, int to,
-                 TFollowingStarts later = TFollowingStarts::Stay);
+                 TFollowingStarts followingStarts = TFollowingStarts::Stay);

@@ -33,7 +33,7 @@ public:
     // The tables must not be filtered. With onlyKatNr, reads only the teams of that class.
     TStartliste(const TQVExportDBs& dbs, int nameLayout, std::optional<int> onlyKatNr = {});
 
-    // nullptr if there is none
+    // Returns nullptr if there is none.
     const TRaceKat* FindKat(int katNr) const { return race_.Kat(katNr); }
     const TRaceTeam* FindStaffel(int idNr) const { return race_.Team(idNr); }
     std::optional<TStlStart> FindLaeufer(int idNr) const;
