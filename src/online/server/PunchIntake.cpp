@@ -184,9 +184,11 @@ void TPunchIntake::MoveRadioPunches(const std::vector<TListedCard>& cards,
     }
 }
 
-// Removes the punches of a card and adds them to removedPunches: those of the runner who ran with it,
-// together with the finish from these punches; those of runners who were entered with this card but
-// have another one now; and unassigned ones.
+// Removes the punches of a card and adds them to removedPunches:
+//
+// - those of the runner who ran with the card, together with the finish that they gave him
+// - those of runners who were entered with this card but have another one now
+// - those without a runner
 //
 // A runner whose card isn't read yet may have the punches of the card with which he was entered,
 // although a teammate has run with that card.

@@ -36,7 +36,7 @@ private:
         bool IsErrorLogged = false; // the log already shows that the punch can't be stored
     };
 
-    // QVSpMonOnlineServer.cpp
+    // Defined in QVSpMonOnlineServer.cpp.
     bool HasReceiver() const { return !gb_Transfer->Servername().isEmpty(); }
     void CheckZielFunkposten();
     void btn_CSCfgClick();
@@ -48,7 +48,7 @@ private:
     void miSpPunchDBExtSendClick();
     void HandleForwardingFailure(const std::set<int>& idNrs);
 
-    // ServerLines.cpp
+    // Defined in ServerLines.cpp.
     TReportFelder BuildPunchLine(const TOnlineStempelRec& punch, const TPunchResult& result,
                                  const TQVExportDBs& runner);
     QString RunningTimeText(const TPunchResult& result, int wkZeit) const;

@@ -36,7 +36,7 @@ protected:
     int WaitingCount() const override { return 0; }
 
 private:
-    // QVSpMonOnlineClientIP.cpp
+    // Defined in QVSpMonOnlineClientIP.cpp.
     std::array<TServiceGroup*, 3> Groups() const { return {gb_ROC, gb_SIC, gb_Daze}; }
     TServiceGroup& ChosenGroup() const;
     const TWebService& Service() const { return ChosenGroup().Service; }
@@ -52,7 +52,7 @@ private:
     void UpdateWebControls();
     void ShowWebStatusMsg(const QString& text, bool reset); // native
 
-    // WebCycle.cpp
+    // Defined in WebCycle.cpp.
     void StartCycle();
     void SendNextRequest();
     void HandleAnswer(int resultCode, const QString& errorText, const QString& fileName);

@@ -52,7 +52,7 @@ private:
     void PruefeNotstart();
     TRaceKat WithTypedValues(TRaceKat kat) const; // returns the class with the typed times
 
-    // NotstartLaeufer.cpp
+    // Defined in NotstartLaeufer.cpp.
     void BuildTeilnView();
     void DrawTeilnCell(TGridCell& cell) const;
     TTab Tab() const { return static_cast<TTab>(WorkGrid->ActiveLevel()); }

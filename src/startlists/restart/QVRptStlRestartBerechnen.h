@@ -28,8 +28,8 @@ private:
     // appended to the name.
     QStringList TeamNamesWithTexts(const std::map<int, QString>& teams);
     std::map<int, QString> TextsOf(const std::vector<TChangedStart>& starts);
-    // Returns teams of the class with a penalty or credit. These count only in the final result, so
-    // that such teams don't finish with the gaps of the results.
+    // Returns the teams of the class with a penalty or credit. The starts don't include these, so
+    // the order at the finish isn't the final result for such teams.
     std::map<int, QString> TeamsWithStrafOrGutZeit(int katNr);
     void WriteTeamNames(const char* text, const std::map<int, QString>& teams);
 
