@@ -1,7 +1,7 @@
-// Words that files and competitions bring along from PCs with another language.
+// Finds words in files and competitions that come from PCs with another program language.
 #pragma once
 
 #include <QStringList>
 
-// The native text as it is written, and in each language of the text table.
+// Returns the native text and its translations into all languages of the text table.
 QStringList AllTranslations(const QString& text);

@@ -20,7 +20,6 @@ QFileInfoList FilesOf(const QString& verz, const QString& mask = "*") {
     return QDir(FindPath(WithSlash(verz))).entryInfoList({mask}, AllFiles);
 }
 
-// A read-only file goes too.
 bool DeleteEvenReadOnly(const QString& fileName) {
     QFile file(fileName);
     if (file.remove()) return true;
@@ -35,7 +34,7 @@ bool IsFolder(const QString& path) {
     try {
         return QFileInfo(FindPath(path)).isDir();
     } catch (const ESilentFolder&) {
-        return false; // the one that it lies in
+        return false; // its parent folder doesn't answer
     }
 }
 
@@ -99,9 +98,10 @@ void DeleteFiles(const QString& verz, const QString& mask) {
 
 bool DeleteVerz(const QString& verz) {
     if (!IsFolder(verz)) return true;
-    bool all = true;
-    for (const QFileInfo& file : FilesOf(verz)) all = DeleteEvenReadOnly(file.filePath()) && all;
-    if (!all) return false;
+    bool allDeleted = true;
+    for (const QFileInfo& file : FilesOf(verz))
+        allDeleted = DeleteEvenReadOnly(file.filePath()) && allDeleted;
+    if (!allDeleted) return false;
     const QDir folder(FindPath(verz));
     return folder.isRoot() || QDir().rmdir(folder.path());
 }
@@ -121,7 +121,8 @@ QString PrefixFileName(const QString& fileName, const QString& prefix) {
 }
 
 bool IsInternetConnected() {
-    // An interface that reaches beyond this computer is all the system knows without asking anyone.
+    // Looks for a running network interface other than loopback. The system can't tell more without
+    // a connection attempt.
     const auto interfaces = QNetworkInterface::allInterfaces();
     return std::any_of(interfaces.begin(), interfaces.end(), [](const QNetworkInterface& i) {
         const auto flags = i.flags();

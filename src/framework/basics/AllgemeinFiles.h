@@ -1,4 +1,5 @@
-// Routines for files and folders. Failures raise EFileError where nothing else is said.
+// Functions for files and folders. On failure they throw EFileError unless a comment says
+// otherwise.
 #pragma once
 
 #include "platform/system/System.h"
@@ -7,12 +8,13 @@
 
 // --- Folders ---
 
-bool IsFolder(const QString& path);           // whatever its letter case; an empty path is none
-bool FileVerzExists(const QString& fileName); // the folder that the file lies in
-// Why it is none, as people are told: it isn't there, or doesn't answer. Native.
+bool IsFolder(const QString& path); // ignores the path's letter case; false for an empty path
+bool FileVerzExists(const QString& fileName); // whether the folder of the file exists
+// Returns the native text that says why a path is no usable folder: it doesn't exist or doesn't
+// answer.
 const char* FolderErrorText(const QString& path);
-// The folder itself or the nearest above it that exists; empty when there is none. No path at all
-// gives the root of the disk.
+// Returns the folder or its nearest existing parent, or an empty text if there is none. For an
+// empty path, returns the root of the disk.
 QString GetExistingVerz(const QString& path);
 inline bool IsNetzwerkLaufwerk(const QString& path) {
     return IsNetworkPath(path);
@@ -23,26 +25,29 @@ inline QString GetAppDataVerz() {
 inline QString GetCommonProgramsVerz() {
     return CommonProgramsFolder();
 }
-// The folder's own folder "Temp", made when it is missing. When that fails the user is told, unless
-// silent, and the action ends with the silent abort.
+// Returns the subfolder "Temp" of the folder, and creates it if it is missing. If that fails, shows
+// an error message unless `silent`, and calls Abort().
 QString GetTempVerz(const QString& verz, bool silent = false);
 
-// Nobody uses its files. Without files its first sub-folder decides. A missing folder is free.
+// Returns whether nobody uses the files of the folder. If the folder has no files, checks its first
+// subfolder. A missing folder is free.
 bool IsVerzFree(const QString& verz);
 
 // --- All files of a folder, but not of its sub-folders ---
 
 int CountVerzFiles(const QString& verz);
-void CopyVerzFiles(const QString& source, const QString& destination); // replaces what is there
-void DeleteFiles(const QString& verz, const QString& mask);            // "*.IBK"
-// Deletes the files and then the folder. False when something of it is left, such as a sub-folder.
+void CopyVerzFiles(const QString& source, const QString& destination); // overwrites existing files
+void DeleteFiles(const QString& verz, const QString& mask);            // mask: such as "*.IBK"
+// Deletes the files, then the folder. Returns false if something is left, such as a subfolder.
 bool DeleteVerz(const QString& verz);
 
 // --- Files ---
 
-// Can be written. The engine's own files and programs count as free without a try.
+// Returns whether the file can be written. Programs and files of the table engine always count as
+// free.
 bool IsFileFree(const QString& fileName);
-// "lists/result.pdf" with "20240131" is "lists/20240131_result.pdf".
+// Puts the prefix in front of the file name: "lists/result.pdf" with the prefix "20240131" becomes
+// "lists/20240131_result.pdf".
 QString PrefixFileName(const QString& fileName, const QString& prefix);
 
 bool IsInternetConnected();

@@ -46,7 +46,7 @@ QString GetCSVField(const QString& line, int& position, QChar delimiter, QChar q
             }
         }
     }
-    // The whole of an unquoted field, or what a careless writer left behind the closing quote.
+    // Reads an unquoted field, or the text that a badly written line has behind the closing quote.
     return field + ReadToDelim(line, position, delimiter);
 }
 
@@ -140,7 +140,7 @@ bool IsText(const QVariant& value) {
     return value.typeId() == QMetaType::QString;
 }
 
-// Texts are numbers as people of this system write them, or with a point.
+// Texts may contain the system's decimal separator or a point.
 std::optional<double> ToNumber(const QVariant& value) {
     if (value.isNull()) return std::nullopt;
     bool ok;
@@ -173,7 +173,7 @@ int VarToIntDef(const QVariant& value, bool zero) {
     const int none = zero ? 0 : -1;
     const auto number = ToNumber(value);
     if (!number) return none;
-    const double rounded = std::nearbyint(*number); // halves to even, as the tables store them
+    const double rounded = std::nearbyint(*number); // rounds halves to even, like the tables
     if (rounded < std::numeric_limits<int>::min() || rounded > std::numeric_limits<int>::max())
         return none;
     return static_cast<int>(rounded);
@@ -216,7 +216,7 @@ QString GetDateTimeText() {
     const UserLocale& formats = GetUserLocale();
     const QLocale locale = ProgramLocale();
     const QDateTime now = QDateTime::currentDateTime();
-    // Two lists of the same minute are told apart.
+    // Includes the seconds, so that two lists of the same minute can be told apart.
     QString time = formats.ShortTimeFormat;
     if (!time.contains("ss")) time.replace("mm", "mm:ss");
     return locale.standaloneDayName(now.date().dayOfWeek(), QLocale::ShortFormat) + ' ' +
@@ -235,7 +235,7 @@ QString GetDateTimeStamp() {
 
 void ReadIniStringList(const IniFile& ini, const QString& section, QStringList& list) {
     list.clear();
-    // A damaged count may be any number.
+    // The stored count may be damaged, so it is limited to the number of keys.
     const int count = std::min<int>(ini.ReadInteger(section, "Count", 0), ini.Keys(section).size());
     for (int i = 0; i < count; ++i) list += ini.ReadString(section, QString("Item%1").arg(i));
 }

@@ -1,14 +1,15 @@
-// Texts made of several fields of a dataset's active record.
+// Texts made of several fields of a dataset's current record.
 #pragma once
 
 #include <QString>
 
 class TDataSet;
 
-// How people's names are written; the numbers stand in settings files.
+// The order in which people's names are written. Settings files store the numbers.
 enum TNameLayout { nlFirstNameFirst = 0, nlNameFirst = 1, nlNameComma = 2 };
 
-// "Anna Meier", "Meier Anna" or "Meier, Anna". Any other layout is the first.
+// Returns "Anna Meier", "Meier Anna" or "Meier, Anna". An unknown layout counts as
+// nlFirstNameFirst.
 QString FormatName(const QString& name, const QString& vorname, int layout);
-// Of the fields "Name" and "Vorname", both with the suffix.
+// Formats the name in the fields "Name" and "Vorname". The suffix is added to both field names.
 QString GetNameStr(TDataSet& dataSet, int layout, const QString& suffix = {});

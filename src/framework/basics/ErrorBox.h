@@ -1,10 +1,11 @@
-// How code below the controls tells people of an error: through the message box once the controls
-// have put it here, until then through the log.
+// Shows errors of code that can't use the controls. The controls set a function that shows a
+// message box. Until then, errors are written to the log.
 #pragma once
 
 #include <QString>
 
 #include <functional>
 
-void SetErrorBox(std::function<void(const QString& text)> box); // an empty one is the log again
+// An empty function restores the log.
+void SetErrorBox(std::function<void(const QString& text)> box);
 void ShowErrorBox(const QString& text);

@@ -10,7 +10,7 @@ struct NamedColor {
     const char* Name;
     QRgb Color;
 };
-// Where two names have one colour the first is written.
+// If two names have the same colour, ColorToText() returns the first.
 constexpr std::array<NamedColor, 32> Names{{
     {"clBlack", 0x000000},         {"clMaroon", 0x800000},      {"clGreen", 0x008000},
     {"clOlive", 0x808000},         {"clNavy", 0x000080},        {"clPurple", 0x800080},
@@ -89,12 +89,12 @@ void StrToFont(const QString& text, TZNFont& font) {
     const QStringList parts = text.split(',');
     const auto number = [&](int index, int& value) {
         bool ok;
-        const int read = parts.value(index).toInt(&ok);
-        if (ok) value = read;
+        const int parsed = parts.value(index).toInt(&ok);
+        if (ok) value = parsed;
     };
     if (!parts[0].isEmpty()) font.Name = parts[0];
     number(1, font.Size);
-    font.Size = std::clamp(font.Size, -1000, 1000); // any more can't be reckoned with
+    font.Size = std::clamp(font.Size, -1000, 1000); // damaged values would overflow later
     if (parts.size() > 2) StrToFontStyle(parts[2], font);
     number(3, font.Pitch);
     TextToColor(parts.value(4), font.Color);

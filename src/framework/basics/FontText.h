@@ -8,9 +8,9 @@
 // Colours stored as numbers are blue-green-red: 16513268 is #F4F8FB.
 QColor BGRToColor(int value);
 int ColorToBGR(const QColor& color);
-// "clRed", "clWindowText" or "$00FBF8F4".
+// Returns a colour as text: "clRed", "clWindowText" or "$00FBF8F4".
 QString ColorToText(const QColor& color);
-bool TextToColor(const QString& text, QColor& color); // false leaves the colour as it was
+bool TextToColor(const QString& text, QColor& color); // false: unreadable, `color` is unchanged
 
 enum TFontPitch { fpDefault = 0, fpVariable = 1, fpFixed = 2 };
 
@@ -28,11 +28,11 @@ struct TZNFont {
     QFont ToQFont() const; // antialiased
 };
 
-TZNFont CreateArialFont(); // the font of reports without one of their own
+TZNFont CreateArialFont(); // the default font of reports
 
-// "ARIAL,11,BI,1,clBlack,0"
+// Returns a font as text: "ARIAL,11,BI,1,clBlack,0".
 QString FontToStr(const TZNFont& font);
-// What the text lacks or what can't be read stays as it is in the font.
+// Parts that are missing in the text or unreadable keep their old value in the font.
 void StrToFont(const QString& text, TZNFont& font);
 QString FontStyleToStr(const TZNFont& font); // "BIUS"
 void StrToFontStyle(const QString& style, TZNFont& font);

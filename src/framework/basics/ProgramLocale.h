@@ -1,5 +1,5 @@
-// How the language of the program writes the names of days and months. The order of dates and the
-// separators are the system's: GetUserLocale.
+// Returns the locale for the names of days and months, which are in the program's language. For the
+// date format and the separators use GetUserLocale().
 #pragma once
 
 #include "framework/basics/ZNML.h"

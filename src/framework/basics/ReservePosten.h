@@ -1,11 +1,11 @@
-// Reserve controls: which control may stand in for one of the course when that one has failed.
+// Reserve controls. If a control of the course fails, its reserve control may replace it.
 #pragma once
 
 #include <vector>
 
 struct TReservePosten {
     int OrgCodeNr; // the control of the course
-    int ResCodeNr; // the one that may replace it
+    int ResCodeNr; // the control that may replace it
 
     auto operator<=>(const TReservePosten&) const = default;
 };
@@ -14,7 +14,7 @@ class TReservePostenListe {
 public:
     int AddObject(int orgCodeNr, int resCodeNr); // returns its index
     void Clear() { items_.clear(); }
-    void SortList(); // by the course's control, then by the other
+    void SortList(); // by OrgCodeNr, then by ResCodeNr
     void Clone(TReservePostenListe& destListe) const { destListe.items_ = items_; }
     bool HasRp(int orgCodeNr, int resCodeNr) const;
 

@@ -33,7 +33,7 @@ void TTextBlocks::Rewind() {
 }
 
 bool TTextBlocks::IsUtf8(bool isMarked) {
-    qint64 letters = 0, badBytes = 0; // letters of more than one byte
+    qint64 letters = 0, badBytes = 0; // letters: valid characters of several bytes
     while (!atEnd_) {
         const QByteArray block = ReadBytes();
         const QByteArrayView bytes(block);
@@ -54,7 +54,9 @@ bool TTextBlocks::IsUtf8(bool isMarked) {
     return true;
 }
 
-// They end behind a byte below "@", which neither UTF-8 nor a code page has inside a letter.
+// Returns the next bytes of the file. They end with a byte below "@" (0x40), and the rest is kept
+// for the next call. Neither UTF-8 nor a code page has such a byte inside a character, so no
+// character is split.
 QByteArray TTextBlocks::ReadBytes() {
     const QByteArray block = file_.read(BlockSize);
     if (file_.error() != QFileDevice::NoError) FailToRead(file_);

@@ -1,7 +1,7 @@
-// Reads a text file of unknown origin piece by piece, so that its size doesn't matter.
+// Reads a text file of unknown encoding in blocks, so that the size of the file doesn't matter.
 //
-// It is Unicode by its mark, or UTF-8 because most of what it has beyond ASCII is valid as that.
-// Any other file is 8-bit text.
+// A file with a byte order mark is Unicode. Without one, it is UTF-8 if most of its non-ASCII
+// characters are valid UTF-8. Any other file is 8-bit text.
 #pragma once
 
 #include "base/Errors.h"
@@ -11,7 +11,7 @@
 
 #include <functional>
 
-// A file is UTF-8, but not all of it.
+// Thrown if a file is UTF-8 but contains invalid bytes.
 class EEncodingError : public EError {
 public:
     EEncodingError() : EError("Die Datei enthaelt ungueltige Zeichen") {}
@@ -19,16 +19,16 @@ public:
 
 class TTextBlocks {
 public:
-    // Looks through the whole file. Raises EFileError and EEncodingError.
+    // Reads the whole file to find its encoding. Throws EFileError and EEncodingError.
     explicit TTextBlocks(const QString& fileName);
 
-    QByteArray FirstBytes; // its first bytes
-    // For a file that is no Unicode; without it the program's code page counts.
+    QByteArray FirstBytes; // up to 200 bytes from the start of the file
+    // Decodes 8-bit text. If it isn't set, the program's code page is used.
     std::function<QString(const QByteArray& bytes)> Decode8Bit;
 
     bool AtEnd() const { return atEnd_; }
-    QString Read();      // whole letters, but any part of a line; raises EFileError
-    int PercentRead() const; // of the file that has been read
+    QString Read(); // the next block; may end within a line. Throws EFileError
+    int PercentRead() const;
     void Rewind();
 
 private:
@@ -38,6 +38,6 @@ private:
     QFile file_;
     QStringDecoder unicode_; // invalid for 8-bit text
     QByteArray restBytes_;
-    QString restText_; // the first half of a letter
+    QString restText_; // first half of a surrogate pair
     bool atEnd_ = false;
 };

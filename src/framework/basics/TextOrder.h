@@ -1,4 +1,5 @@
-// Texts in the order of the user's language, whatever their case, as grids and lists show them.
+// Compares texts in the order of the user's language and without regard to case, as grids and lists
+// show them.
 #pragma once
 
 #include "tables/dataset/KeyPart.h"

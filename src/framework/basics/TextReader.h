@@ -1,5 +1,5 @@
-// Reads text files of unknown origin line by line; TextBlocks.h says how their encoding is found.
-// The file is open as long as its reader lives, and only a piece of it is in memory.
+// Reads text files of unknown encoding line by line (TextBlocks.h describes how the encoding is
+// found). The file stays open, and only one block of it is in memory.
 #pragma once
 
 #include "framework/basics/TextBlocks.h"
@@ -8,14 +8,14 @@
 
 class TTextReader {
 public:
-    explicit TTextReader(const QString& fileName); // raises EFileError and EEncodingError
+    explicit TTextReader(const QString& fileName); // throws EFileError and EEncodingError
 
     bool AtEnd() const { return position_ >= text_.size(); }
-    QString ReadLine();      // without its line end; empty behind the end
-    QStringList ReadLines(); // all that are left
+    QString ReadLine();      // without the line end; empty at the end of the file
+    QStringList ReadLines(); // all remaining lines
 
 private:
-    void AdvanceTo(qsizetype position); // behind the present piece it is the start of the next one
+    void AdvanceTo(qsizetype position); // loads the next block if `position` is behind this one
 
     TTextBlocks file_;
     QString text_;

@@ -11,7 +11,8 @@ std::u16string_view View(QStringView text) {
     return {text.utf16(), static_cast<std::size_t>(text.size())};
 }
 
-// Base letters won't do in markup: that of "≮" would begin a tag.
+// Replaces characters that the code page lacks by numeric references. In markup, base letters would
+// be unsafe: "≮" would become "<" and begin a tag.
 QString EscapeNonAnsi(const QString& text) {
     if (FitsAnsi(View(text))) return text;
     QString result;

@@ -1,13 +1,13 @@
-// Writes a text file with CR LF at the ends of its lines. The text is gathered in memory and Save
-// replaces the file in one step: until then, and when that fails, the old file is as it was.
+// Writes a text file with CR LF as line ends. The text is collected in memory, and Save() replaces
+// the file in one step. If Save() fails, the old file stays unchanged.
 #pragma once
 
 #include <QString>
 
 enum TTextEncoding {
     teAnsi,       // the 8-bit code page
-    teAnsiMarkup, // the same for XML and HTML, which can write any other letter as "&#345;"
-    teUtf8,       // with its mark in front
+    teAnsiMarkup, // the code page for XML and HTML, with other letters as "&#345;"
+    teUtf8,       // with a byte order mark
 };
 
 inline TTextEncoding MarkupEncoding(bool utf8) {
@@ -26,6 +26,7 @@ public:
     void Write(const QString& text) { Text += text; }
     void WriteLine(const QString& text = {});
 
-    // Raises EFileError, which tells a file that can't be made from a disk that doesn't take it.
+    // Throws EFileError. Its message says whether the file can't be created or the disk can't be
+    // written.
     void Save() const;
 };

@@ -1,10 +1,10 @@
-// Finds the texts that the text table lacks.
+// Finds texts that are missing in the text table.
 #pragma once
 
 #include <QString>
 
 #include <functional>
 
-// The watcher gets every text that MLText has no entry for. Among them are names and texts that
-// were translated before.
+// Sets a function that gets every text without an entry in the text table. Names and texts that are
+// already translated are among them.
 void WatchUnknownTexts(std::function<void(const QString& text)> watcher);

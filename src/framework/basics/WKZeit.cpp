@@ -18,7 +18,7 @@ bool HasHours(TWKZeitFormat format) {
     return format % 2 == 1;
 }
 
-// The user's separator is what stands behind the hours in the system's time format.
+// Returns the user's time separator: the first punctuation mark in the system's time format.
 QChar ReadTimeSeparator() {
     const QString format = QLocale::system().timeFormat(QLocale::ShortFormat);
     const auto found = std::find_if(format.begin(), format.end(),
@@ -47,7 +47,7 @@ QString TwoDigits(std::int64_t number) {
     return QString::number(number).rightJustified(2, '0');
 }
 
-// The magnitude of a time. Digits below the format's unit are left out, not rounded.
+// Formats a time without its sign. Digits below the unit of the format are cut off, not rounded.
 QString FormatUnsignedTime(std::int64_t v, TWKZeitFormat format, bool absolute) {
     QString text;
     if (HasHours(format)) {
@@ -65,7 +65,7 @@ QString FormatUnsignedTime(std::int64_t v, TWKZeitFormat format, bool absolute) 
     return text;
 }
 
-// A number of digits alone, up to max.
+// Returns the number if the text consists of digits only and the number is at most `max`.
 std::optional<int> ParseNumber(QStringView text, int max) {
     if (text.isEmpty() || text.size() > 6) return {};
     int number = 0;
@@ -81,7 +81,7 @@ qsizetype FindSeparator(QStringView text) {
     return std::find_if(text.begin(), text.end(), IsZeitSeparator) - text.begin();
 }
 
-// "m:ss", without fraction, as hundredths.
+// Parses "m:ss" into 1/100 s.
 std::optional<int> ParseMinutes(QStringView text) {
     const qsizetype separator = FindSeparator(text);
     if (text.size() != separator + 3) return {};
@@ -91,7 +91,7 @@ std::optional<int> ParseMinutes(QStringView text) {
     return *minutes * Zeit::Minute + *seconds * Zeit::Sekunde;
 }
 
-// "h:m:s" or "m:s", without fraction, as hundredths.
+// Parses "h:m:s" or "m:s" into 1/100 s.
 std::optional<int> ParseHours(QStringView text, int maxHours) {
     const qsizetype first = FindSeparator(text);
     if (first == text.size()) return {};
@@ -109,7 +109,8 @@ std::optional<int> ParseHours(QStringView text, int maxHours) {
     return *hours * Zeit::Stunde + *minutes * Zeit::Minute + *seconds * Zeit::Sekunde;
 }
 
-// Completed to the full pattern, a text ends with a separator and two digits of hundredths.
+// Appends what the format leaves out, so that the text ends with a separator and two digits for the
+// hundredths.
 QString AppendMissingZeros(QString text, TWKZeitFormat format) {
     if (format == MMM || format == SSMM) text += TimeSeparator() + QStringLiteral("00");
     if (format <= SSMM) return text + ",00";
@@ -120,17 +121,18 @@ qsizetype CountSeparators(const QString& typed) {
     return std::count_if(typed.begin(), typed.end(), IsZeitSeparator);
 }
 
-// "9:30", or in a format without seconds "9".
+// Returns whether ParseTime() reads the text as minutes and seconds: "9:30", or "9" in a format
+// without seconds.
 bool IsReadAsMinutesSeconds(const QString& typed, TWKZeitFormat format) {
     return CountSeparators(typed) + (format == MMM || format == SSMM ? 1 : 0) == 1;
 }
 
-// Nobody types a colon there: 1:05:12 is an hour, five minutes and twelve seconds.
+// A colon is no decimal mark: 1:05:12 is an hour, five minutes and twelve seconds.
 bool IsDecimalMark(QChar c) {
     return c == ',' || c == '.';
 }
 
-// An unsigned time as hundredths.
+// Parses an unsigned time into 1/100 s.
 std::optional<int> ParseTime(const QString& typed, TWKZeitFormat format, bool absolute) {
     const QString text = AppendMissingZeros(typed, format);
     if (text.size() < 3 || !IsDecimalMark(text[text.size() - 3])) return {};
@@ -188,7 +190,7 @@ TWKZeit& TWKZeit::Init(const QDateTime& uhrzeit, TWKZeitFormat format, QDate nzD
                        int nullzeit) {
     Init(Zeit::Keine, format, nullzeit, true);
     if (!uhrzeit.isValid() || !nzDatum.isValid()) return *this;
-    // By the clock's hands: a change to summer time in between doesn't count.
+    // Compares dates and times of day, so that a change to summer time in between doesn't count.
     const std::int64_t days = nzDatum.daysTo(uhrzeit.date());
     const std::int64_t wert = days * Zeit::Tag + uhrzeit.time().msecsSinceStartOfDay() / 10 -
                               TruncateToFormat(nullzeit, format);
@@ -275,8 +277,8 @@ bool TWKZeit::StrToZeit(const QString& text) {
 
 bool TWKZeit::CheckFormat(const QString& text) {
     const QScopedValueRollback format(WKZeitFormat);
-    // Fewer decimals will do, or none: the third part of a clock time is its seconds, as in
-    // 11,30,47.
+    // Also accepts fewer decimals than the format has, or none. In a time of day such as 11,30,47
+    // the third part is the seconds, not a decimal.
     const bool hasDecimals = !WKZeitAbs || CountSeparators(text) > 2;
     while (HasWKZeitFraction(WKZeitFormat) && !(hasDecimals && StrToZeit(text))) {
         WKZeitFormat = TWKZeitFormat(WKZeitFormat - (WKZeitFormat >= MMMSSHH ? 2 : 4));
@@ -286,7 +288,8 @@ bool TWKZeit::CheckFormat(const QString& text) {
 
     std::int64_t clock = std::int64_t(Wert) + Nullzeit;
     if (clock < Zeit::Stunde && IsReadAsMinutesSeconds(text, WKZeitFormat)) {
-        // Read as minutes and seconds, but meant as hours and minutes: also 09:00 and 00:30.
+        // The text was parsed as minutes and seconds, but means hours and minutes. Examples are
+        // 09:00 and 00:30.
         if (clock >= 24 * Zeit::Minute) return false;
         clock *= 60;
     }
@@ -351,8 +354,8 @@ int TWKZeitListe::AddObject(int idNr, int wert, int nc) {
 }
 
 void TWKZeitListe::SortList() {
-    // The code stands between rank and time because codes 7 and 10 share a rank, and times of
-    // different codes are not compared.
+    // Sorts by rank, result code and time. The code is needed because codes 7 and 10 share a rank,
+    // and times with different codes aren't comparable.
     const auto key = [](const TWKZeitItem& item) {
         return std::make_tuple(WKZeitStatusRang(item.ncKen), item.ncKen, item.Wert);
     };

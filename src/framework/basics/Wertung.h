@@ -1,7 +1,7 @@
-// The result codes: their numbers, ranks and words.
+// The result codes, with their numbers, ranks and texts.
 //
-// Tables, files and other PCs have the numbers, and not all are of this list: whatever is read from
-// there stays an int.
+// Tables, files and other PCs store the numbers, and may contain numbers that aren't listed here.
+// So code that reads them keeps them as int.
 #pragma once
 
 #include <iterator>
@@ -13,21 +13,21 @@ enum TCode : int {
     NichtAngetreten = 1,
     Aufgegeben = 2,
     Fehlstempel = 3,
-    Disqu = 4, // also of a complete card without its finish punch
+    Disqu = 4, // also for a complete card without a finish punch
     ZeitUeberschritten = 5,
     Absolviert = 6,
-    User1 = 7, // people choose the words of these three
+    User1 = 7, // User1 to User3: the user chooses their texts
     User2 = 8,
     User3 = 9,
-    AK = 10, // out of competition. The team's AKKen says it, and nobody chooses it as a result
+    AK = 10, // out of competition. Set by the team's AKKen, never chosen as a result
 };
-inline constexpr int Anzahl = AK; // of those that officials choose from
+inline constexpr int Anzahl = AK; // officials choose from the codes below this number
 
 struct TArt {
-    const char* Wort; // key of the text table; null: the time is shown
-    int Rang;         // in lists of results
+    const char* Wort; // key of the text table; null if the time is shown instead
+    int Rang;         // order in result lists
     const char* IOF2; // in IOF XML 2.0.3
-    const char* IOF3; // and 3.0
+    const char* IOF3; // in IOF XML 3.0
 };
 
 inline constexpr TArt Arten[] = {
@@ -45,7 +45,7 @@ inline constexpr TArt Arten[] = {
 };
 static_assert(std::size(Arten) == AK + 1);
 
-// Null for a number that isn't one of them.
+// Returns null if the code isn't listed here.
 constexpr const TArt* Art(int code) {
     return code >= 0 && code < int(std::size(Arten)) ? &Arten[code] : nullptr;
 }

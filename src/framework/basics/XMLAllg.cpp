@@ -159,7 +159,8 @@ QDateTime XMLStrToDateTime(const QString& text) {
 }
 
 QDate XMLStrToDate(const QString& text) {
-    return QDate::fromString(text.trimmed().left(10), Qt::ISODate); // a time zone may follow
+    // Ignores a time zone that may follow the date.
+    return QDate::fromString(text.trimmed().left(10), Qt::ISODate);
 }
 
 QTime XMLStrToTime(const QString& text) {
@@ -187,7 +188,7 @@ void ShiftXMLStartTime(QString& line, int hours, int minutes) {
     if (!date.isValid() || !time.isValid()) return;
     int shift = 3600 * std::abs(hours) + 60 * std::abs(minutes);
     if (hours < 0 || minutes < 0) shift = -shift;
-    // As UTC, so that no change to summer time comes between.
+    // Calculates in UTC, so that a change to summer time doesn't matter.
     line.replace(begin, end - begin,
                  DateTimeToXMLStr(QDateTime(date, time, Qt::UTC).addSecs(shift)));
 }
@@ -234,7 +235,8 @@ void TXMLImport::Finalize() {
     throw EFileError("Datei konnte nicht gespeichert werden", Tempfilename, writeError_);
 }
 
-// A failure waits for Finalize: raised in the middle of the document it would refuse that.
+// Writes the pending lines. An error is only stored, and Finalize() throws it. An exception within
+// the document would make the scanner refuse the document.
 void TXMLImport::WritePending() {
     QFile file(FindPath(Tempfilename));
     const auto mode = std::exchange(isFileBegun_, true) ? QIODevice::Append : QIODevice::WriteOnly;
@@ -273,10 +275,10 @@ bool TXMLImport::ExplicitIgnoreEndTag(const QString& tag) {
 
 void TXMLImport::CheckIgnoreTag(const QString& tag) {
     if (!IgnoreTag || !IsTag(tag, ExplicitIgnoredTag)) return;
-    const auto place = std::lower_bound(
+    const auto insertAt = std::lower_bound(
         TagList.begin(), TagList.end(), tag,
         [](const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) < 0; });
-    if (place == TagList.end() || !IsTag(*place, tag)) TagList.insert(place, tag);
+    if (insertAt == TagList.end() || !IsTag(*insertAt, tag)) TagList.insert(insertAt, tag);
     aktFeldTyp = 0;
 }
 
@@ -318,7 +320,7 @@ void TXMLImport::WriteFields(const QStringList& fields, const QList<int>& quoted
 
 namespace {
 
-// The encoding that the XML declaration names, in lower case.
+// Returns the encoding that the XML declaration names, in lower case.
 QByteArray DeclaredEncoding(const QByteArray& head) {
     static const QRegularExpression encoding(
         "^\\s*<\\?xml[^>]*\\sencoding\\s*=\\s*[\"']([^\"']*)[\"']");
@@ -327,7 +329,8 @@ QByteArray DeclaredEncoding(const QByteArray& head) {
 
 void UseDeclaredEncoding(TTextBlocks& file) {
     const QByteArray encoding = DeclaredEncoding(file.FirstBytes);
-    // Many programs say UTF-8, or nothing, and write their system's code page.
+    // Many programs declare UTF-8 or no encoding, but write in their system's code page.
+    // TTextBlocks detects that itself.
     if (encoding.isEmpty() || encoding == "utf-8") return;
     file.Decode8Bit = [encoding](const QByteArray& bytes) {
         const icu::UnicodeString text(bytes.constData(), int(bytes.size()), encoding.constData());
@@ -335,15 +338,16 @@ void UseDeclaredEncoding(TTextBlocks& file) {
     };
 }
 
-// Turns what Qt reads into the calls that readers expect: text in one piece, and empty tags, which
-// Qt reports as a start and an end.
+// Passes what Qt reads to a TXMLImport. Joins the pieces of a text, and recognises empty tags,
+// which Qt reports as a start tag and an end tag.
 class Document {
 public:
     Document(TTextBlocks& file, TXMLImport& reader) : file_(file), reader_(reader) {
         xml_.setNamespaceProcessing(false);
     }
 
-    // False when it isn't well-formed; raises what the reader raises.
+    // Returns false if the document isn't well-formed. Throws Refused if the reader refuses the
+    // document.
     bool Read(const std::function<void()>& onPercent) {
         for (int percent = 0; !xml_.atEnd();) {
             const auto token = ReadNext();
@@ -371,8 +375,9 @@ private:
         qint64 End;
     };
 
-    // Qt has more than it needs, and behind the root element all that is left: it takes the end of
-    // what it has for that of the document there.
+    // Reads the next token. Always gives Qt more text than it needs, and the whole rest when the
+    // root element ends: there, Qt takes the end of the text that it has for the end of the
+    // document.
     QXmlStreamReader::TokenType ReadNext() {
         constexpr qint64 Ahead = 32 * 1024;
         while (!file_.AtEnd() && given_ - xml_.characterOffset() < Ahead) GiveMore();
@@ -428,7 +433,7 @@ private:
         case QXmlStreamReader::Characters:
             content_ += xml_.text();
             break;
-        case QXmlStreamReader::EntityReference: // one that no one declares
+        case QXmlStreamReader::EntityReference: // an undeclared entity
             content_ += '&' + xml_.name().toString() + ';';
             break;
         case QXmlStreamReader::Comment:
@@ -458,11 +463,11 @@ private:
 
     QXmlStreamReader xml_;
     TTextBlocks& file_;
-    qint64 given_ = 0; // characters
+    qint64 given_ = 0; // characters passed to xml_
     int filePercent_ = 0;
     int depth_ = 0;
     TXMLImport& reader_;
-    std::optional<StartTag> start_; // not yet known whether it is an empty tag
+    std::optional<StartTag> start_; // kept until it is known whether it is an empty tag
     QString content_;
 };
 

@@ -1,5 +1,5 @@
-// XML in the IOF formats 2.0.3 and 3.0: routines that write it line by line, the scanner that reads
-// it, and the base of all readers.
+// XML in the IOF formats 2.0.3 and 3.0: functions that write XML line by line, the scanner that
+// reads it, and the base class of all readers.
 #pragma once
 
 #include <QDateTime>
@@ -17,8 +17,9 @@ class TTextBlocks;
 
 // --- Writing ---
 
-// A text as it may stand between tags and in attributes. "&&", which captions hold for one "&", is
-// one "&amp;"; characters that XML can't hold are left out. All routines below escape values.
+// Escapes a text for use between tags and in attributes. "&&", which captions contain for a single
+// "&", becomes one "&amp;". Characters that XML doesn't allow are left out. All functions below
+// escape their values themselves.
 QString XMLEscape(const QString& text);
 
 using XMLAttr = std::pair<QString, QString>; // name, value
@@ -33,88 +34,95 @@ QString XMLTagAttr3(const QString& name, const XMLAttr& a, const XMLAttr& b, con
 QString XMLTagAttr4(const QString& name, const XMLAttr& a, const XMLAttr& b, const XMLAttr& c,
                     const XMLAttr& d);
 
-// The heads of documents, with the open root element. IOF 3.0 names the program's code and version
-// as the creator.
-QString GetXMLEncoding(bool utf8); // else the name of the 8-bit code page
+// XMLPrologIOF2 and XMLPrologIOF3 return the beginning of a document, up to the start tag of the
+// root element. IOF 3.0 documents name the program and its version as creator.
+QString GetXMLEncoding(bool utf8); // "utf-8", or the name of the 8-bit code page
 QString XMLPrologIOF2(const QString& root, bool utf8);
 QString XMLPrologIOF3(const QString& root, bool utf8, const QString& appVersion);
 
-QString XMLCountryId(const QString& nation); // a whole line; "other" for what IOF doesn't know
+// Returns the tag with its line end. The value is "other" if IOF doesn't know the nation.
+QString XMLCountryId(const QString& nation);
 QString NcKenToIOFStatus(int nc);
 QString XMLResultListMode(bool times);
 
-// Dates and times of the clock on the wall, without time zone. Invalid ones give an empty text.
+// Format local dates and times, without time zone. Invalid ones give an empty text.
 QString DateTimeToXMLStr(const QDateTime& dateTime);
 QString DateToXMLStr(QDate date);
 QString TimeToXMLStr(QTime time);
-// Invalid for what can't be read. A date and time with a time zone becomes this computer's time.
+// Return an invalid value if the text is unreadable. XMLStrToDateTime converts a time with a time
+// zone to this computer's local time.
 QDateTime XMLStrToDateTime(const QString& text);
 QDate XMLStrToDate(const QString& text);
 QTime XMLStrToTime(const QString& text);
-QString VarToXMLFloatStr(const QVariant& number); // as many decimals as money has; Null is empty
+// Returns the number with the decimals of the currency, or an empty text for Null.
+QString VarToXMLFloatStr(const QVariant& number);
 
-// Moves the "<StartTime>" of a line. A negative value, be it hours or minutes, moves it to earlier
-// by both.
+// Shifts the time in the "<StartTime>" element of a line. If `hours` or `minutes` is negative, both
+// are subtracted, whatever their signs.
 void ShiftXMLStartTime(QString& line, int hours, int minutes);
 
 // --- Reading ---
 
 using XMLAttributes = std::vector<XMLAttr>;
-QString XMLAttrValue(const XMLAttributes& attributes, const QString& name); // in any letter case
+// Returns the value of an attribute, or an empty text. Ignores the letter case of the name.
+QString XMLAttrValue(const XMLAttributes& attributes, const QString& name);
 
 struct TXMLAdresse {
     QString ContactType; // type of the contact element that is being read
     QString Nachname, Vorname, PLZ, Ort, Strasse, EMail, Tel, Mobil, Fax;
 };
 
-// Base of the readers. The scanner calls the Do… operations in the order of the document; a reader
-// keeps its place in record and field types of its own, where 0 is none, and writes what it finds
-// as lines into a temporary file. That is there after Finalize and goes with the reader.
+// Base class of the readers. The scanner calls the Do… functions in the order of the document. A
+// reader keeps its position in aktRecTyp and aktFeldTyp, whose values each reader defines itself (0
+// is none). It writes the data that it finds as lines into a temporary file. That file is complete
+// after Finalize(), and the destructor deletes it.
 class TXMLImport {
 public:
-    explicit TXMLImport(const QString& folder); // of the temporary file
+    explicit TXMLImport(const QString& folder); // the folder of the temporary file
     virtual ~TXMLImport();
     TXMLImport(const TXMLImport&) = delete;
     TXMLImport& operator=(const TXMLImport&) = delete;
 
-    virtual void Clear(); // the scanner calls it first
+    virtual void Clear(); // called by the scanner before each document
     virtual void ClearRecord();
-    virtual void Finalize(); // completes the temporary file; a failure raises EFileError
+    virtual void Finalize(); // completes the temporary file; a failure throws EFileError
 
     virtual void DoXmlProlog(const QString& version, const QString& encoding, bool standalone);
     virtual void DoPI(const QString& target, const QString& content) {}
-    // What these three raise refuses the document.
+    // If one of the next three functions throws, the scanner refuses the document.
     virtual void DoDtdRead(const QString& root);
     virtual void DoStartTag(const QString& tag, const XMLAttributes& attributes) {}
     virtual void DoEmptyTag(const QString& tag, const XMLAttributes& attributes) {}
     virtual void DoEndTag(const QString& tag) {}
     virtual void DoComment(const QString& text) {}
-    // All text between two tags, with single blanks; not called for blanks alone.
+    // Gets all text between two tags, with each run of white space as a single blank. Not called
+    // for white space alone.
     virtual void DoContent(const QString& text) {}
 
     void BeginRec(int recTyp);
     void BeginFeld(int feldTyp) { aktFeldTyp = feldTyp; }
-    void EndRec(int recTyp) { BeginRec(recTyp); } // the type of the record around it
+    void EndRec(int recTyp) { BeginRec(recTyp); } // recTyp: the type of the enclosing record
 
-    // Passes over an element with all it holds, up to its end tag.
+    // Ignores an element and all its contents, up to its end tag.
     void ExplicitIgnoreTag(const QString& tag);
-    bool ExplicitIgnoreEndTag(const QString& tag); // true when it ends the element passed over
-    void CheckIgnoreTag(const QString& tag);       // at the end of each start and empty tag
+    bool ExplicitIgnoreEndTag(const QString& tag); // true if this tag ends the ignored element
+    void CheckIgnoreTag(const QString& tag);       // call it last for each start tag and empty tag
 
-    static bool IsTag(const QString& tag, const QString& name); // in any letter case
+    static bool IsTag(const QString& tag, const QString& name); // ignores the letter case
     static bool IsTagPrefix(const QString& text, const QString& name) {
         return text.startsWith(name);
     }
-    // Stores a contact by the address's ContactType. The first of each kind counts, and for it the
-    // result is true.
+    // Stores `content` in the field that ContactType names. Returns false if ContactType is unknown
+    // or the field already has a value.
     static bool SetAdresseContact(TXMLAdresse& adresse, const QString& content);
 
-    // Into the temporary file. Fields are separated by ";" and stand in double quotes where they
-    // need them, or at the given places (from 0); line breaks become blanks.
+    // Write a line into the temporary file. WriteFields separates the fields by ";" and replaces
+    // line breaks by blanks. It quotes a field if necessary, or if `quoted` contains the field's
+    // index (from 0).
     void WriteLine(const QString& line);
     void WriteFields(const QStringList& fields, const QList<int>& quoted = {});
     int LineCount() const { return lineCount_; }
-    virtual bool FoundData() const { return lineCount_ > 0; } // anything to import
+    virtual bool FoundData() const { return lineCount_ > 0; } // whether there is anything to import
 
     QString XMLDocType = "Unknown";
     QString XMLVersion;
@@ -127,7 +135,7 @@ public:
     std::uint8_t aktFeldTyp = 0;
     bool IgnoreTag = false;
     QString ExplicitIgnoredTag;
-    QStringList TagList; // elements passed over: sorted, each one once
+    QStringList TagList; // names of ignored elements, sorted, without duplicates
     const QString Tempfilename;
 
 private:
@@ -136,18 +144,18 @@ private:
     QByteArray pending_; // lines that are not yet in the file
     int lineCount_ = 0;
     bool isFileBegun_ = false;
-    QString writeError_; // why some could not be written
+    QString writeError_; // why lines couldn't be written, or empty
 };
 
-// Leads a reader through a document, of which only a piece is in memory.
+// Parses an XML file and calls a reader for each part. Only one block of the file is in memory.
 class TZNXmlScanner {
 public:
-    void LoadFromFile(const QString& fileName); // raises EFileError and EEncodingError
-    void Execute(TXMLImport& reader);           // raises EFileError
-    // The document is no well-formed XML, or the reader refused it.
+    void LoadFromFile(const QString& fileName); // throws EFileError and EEncodingError
+    void Execute(TXMLImport& reader);           // throws EFileError
+    // Returns whether the document isn't well-formed XML, or the reader refused it.
     bool Stopped() const { return stopped_; }
 
-    std::function<void()> OnPercent; // whenever one more of the document has been read
+    std::function<void()> OnPercent; // called for each percent of the document that has been read
 
 private:
     std::shared_ptr<TTextBlocks> file_;

@@ -37,7 +37,8 @@ std::string_view NextLine(std::string_view& table) {
     return line;
 }
 
-// Columns count from 1; one that isn't closed is empty.
+// Returns the text of a column, counted from 1. It is empty if the line has no end mark for the
+// column.
 std::string_view Column(std::string_view line, int number) {
     size_t begin = 0;
     for (int column = 1;; column++) {
@@ -54,13 +55,13 @@ QString ToText(std::string_view column) {
 
 // --- The texts of windows ---
 
-// Qt makes a hint of the action's text where it has none of its own.
+// Returns whether an action has a hint of its own. Otherwise Qt makes one from the action's text.
 bool HasOwnHint(const QAction& action) {
     QString text = action.text();
     return action.toolTip() != text.remove('&').remove("...");
 }
 
-// The properties of a component that are words for people.
+// Returns the properties of a component that contain text for the user.
 std::vector<IMLTexts::Text> TranslatableTexts(QObject* component) {
     std::vector<IMLTexts::Text> texts;
     for (const char* name :
@@ -73,14 +74,14 @@ std::vector<IMLTexts::Text> TranslatableTexts(QObject* component) {
         texts.push_back({name, [=] { return component->property(name).toString(); },
                          [=](const QString& text) { component->setProperty(name, text); }});
     }
-    if (auto* own = dynamic_cast<IMLTexts*>(component)) {
-        for (IMLTexts::Text& text : own->MLTexts()) texts.push_back(std::move(text));
+    if (auto* textSource = dynamic_cast<IMLTexts*>(component)) {
+        for (IMLTexts::Text& text : textSource->MLTexts()) texts.push_back(std::move(text));
     }
     return texts;
 }
 
 bool NeedsTranslation(const QString& text) {
-    return !text.isEmpty() && text != "-"; // "-" is a line in a menu
+    return !text.isEmpty() && text != "-"; // "-" is a menu separator
 }
 
 bool IsSeparateWindow(const QObject* component) {
@@ -88,8 +89,8 @@ bool IsSeparateWindow(const QObject* component) {
     return widget && widget->isWindow() && widget->windowType() != Qt::Popup;
 }
 
-// Calls visit for a window and all it contains, but neither for other windows nor for the parts
-// that Qt's own widgets are made of.
+// Calls `visit` for a window and all its components, except other windows and the internal parts of
+// Qt's own widgets.
 void ForEachComponent(QObject* component, const std::function<void(QObject*)>& visit) {
     visit(component);
     const QObjectList children = component->children();
@@ -142,7 +143,7 @@ QString TMLTranslatorCfg::Translate(const QString& native) const {
 
 void TMLTranslatorCfg::SaveTranslation(const QString& native, const QString& text) {
     if (native.isEmpty()) return;
-    if (!ini_) ini_ = std::make_unique<IniFile>(fileName_); // says now why it can't be read
+    if (!ini_) ini_ = std::make_unique<IniFile>(fileName_); // throws if the file can't be read
     if (text.isEmpty()) {
         ini_->DeleteKey(OverridesSection, native);
     } else {
@@ -188,7 +189,7 @@ void TMLTranslator::ReadLanguageList() {
     try {
         file = ReadWholeFile(tableFile_);
     } catch (const EFileError&) {
-        // SetLanguage reports it.
+        // SetLanguage() reports that the table can't be read.
     }
     std::string_view table(file.constData(), file.size());
     const std::string_view head = NextLine(table);
@@ -216,7 +217,7 @@ QHash<QString, QString> TMLTranslator::LoadTable(int language) const {
         QString text = overrides.Translate(native);
         if (text.isEmpty()) text = ToText(Column(line, language)).trimmed();
         if (native.isEmpty() || text.isEmpty()) continue;
-        // Of a native text that stands twice the first one counts.
+        // If a native text occurs twice in the table, the first entry counts.
         if (const QString key = native.toUpper(); !texts.contains(key))
             texts.insert(key, UnescapeLineBreaks(text));
     }
@@ -246,7 +247,8 @@ QString TMLTranslator::Translate(const QString& text) const {
 }
 
 QStringList AllTranslations(const QString& text) {
-    static QHash<QString, QStringList> known; // the table stays as it is
+    // A cache. The text table doesn't change while the program runs.
+    static QHash<QString, QStringList> known;
     QStringList& texts = known[text];
     if (!texts.isEmpty()) return texts;
     texts += text;
@@ -261,7 +263,7 @@ QStringList AllTranslations(const QString& text) {
             break;
         }
     } catch (const EFileError& error) {
-        qWarning() << error.what(); // then only the native one is known
+        qWarning() << error.what(); // only the native text is known then
     }
     texts.removeDuplicates();
     return texts;

@@ -1,9 +1,10 @@
-// Translation. Every text that people see passes MLText where it is shown.
+// Translation. MLText translates every text that the user sees, at the place where the text is
+// shown.
 //
-// Texts are written in the code in the native language: German, partly English keys such as
-// "Club_Text1". The text table beside the program holds them with their translations; it is built
-// from resources/texts. In native texts backslash, backslash, "n" stands for a line break, which is
-// "\\\\n" in source; MLText makes "\n" of it.
+// The code contains native texts: German ones, and some English keys such as "Club_Text1". The text
+// table beside the program contains their translations. It is built from resources/texts. In native
+// texts, a line break is written as two backslashes and "n", which is "\\\\n" in source code.
+// MLText replaces it by "\n".
 #pragma once
 
 #include <QHash>
@@ -18,19 +19,19 @@
 class IniFile;
 class QWidget;
 
-// The text in the user's language, found by the whole text without regard to case. One that isn't
-// in the table comes back trimmed and with its line breaks. Placeholders are filled afterwards:
-// MLText("%1 Teams").arg(count).
+// Translates a text into the user's language. Searches the table for the whole text, without regard
+// to case. A text without an entry is returned trimmed and with its line breaks. Fill in
+// placeholders afterwards: MLText("%1 Teams").arg(count).
 QString MLText(const QString& text);
-// The text and, unless it is empty, the detail behind it in brackets.
+// Returns both texts translated, the detail in brackets. An empty detail is left out.
 QString MLTextDetail(const QString& text, const QString& detail);
-// Translates the titles, captions, hints and texts of a window and of all it contains, but not of
-// other windows that it owns. What stands in edits is the user's own and stays; list entries, tabs
-// and column heads are translated by those who fill them.
+// Translates the titles, captions, hints and texts of a window and of all its controls, but not of
+// other windows that it owns. The contents of edits stay, since users typed them. Code that fills
+// lists, tabs and column heads must translate their texts itself.
 void MLTranslateForm(QWidget* form);
 
-// A control that paints texts of its own, which are no Qt properties, names them here so that
-// MLTranslateForm finds them.
+// A control implements this if it paints texts that aren't Qt properties, so that MLTranslateForm
+// can translate them.
 class IMLTexts {
 public:
     struct Text {
@@ -42,31 +43,31 @@ public:
     virtual std::vector<Text> MLTexts() = 0;
 };
 
-// The user's own words for some native texts, such as the names of the extra fields.
+// The user's own translations of some native texts, such as the names of the extra fields.
 class TMLTranslatorCfg {
 public:
     TMLTranslatorCfg();
-    ~TMLTranslatorCfg(); // doesn't save
+    ~TMLTranslatorCfg(); // doesn't save changes
 
-    void Open(const QString& fileName);             // one that can't be read has no overrides
+    void Open(const QString& fileName);             // an unreadable file has no overrides
     QString Translate(const QString& native) const; // empty without an override
     void SaveTranslation(const QString& native, const QString& text); // an empty text deletes it
-    void Close(); // writes the changes; a failure raises EFileError
+    void Close(); // saves the changes; throws EFileError if that fails
 
 private:
     QString fileName_;
     std::unique_ptr<IniFile> ini_;
 };
 
-// The text table in the language of the moment. There is one, and the main window owns it; without
-// one every text stays as it is written.
+// Translates texts with the text table. The main window owns the only instance. While there is
+// none, all texts stay native.
 class TMLTranslator {
 public:
     // Languages are numbered by the columns of the table.
     static constexpr int Native = 1;
 
-    // Reads the names of the languages. Texts are native until SetLanguage. The owner is the window
-    // that is translated again when the language changes. No overrides file means no overrides.
+    // Reads only the names of the languages: texts stay native until SetLanguage(), which also
+    // translates the window `owner`. Without an overrides file there are no overrides.
     explicit TMLTranslator(QWidget* owner, const QString& overridesFile = {},
                            const QString& tableFile = DefaultTableFile());
     ~TMLTranslator();
@@ -74,23 +75,24 @@ public:
     TMLTranslator& operator=(const TMLTranslator&) = delete;
 
     static QString DefaultTableFile();
-    static TMLTranslator* Instance(); // null without one
+    static TMLTranslator* Instance(); // null if there is none
 
     int Language() const { return language_; }
-    // Loads the table and translates the owner anew. When the table can't be read, EFileError is
-    // raised and the old language stays.
+    // Loads the table and translates the owner again. If the table can't be read, throws EFileError
+    // and keeps the old language.
     void SetLanguage(int language);
     bool IsGerman() const;
     const QStringList& LanguageList() const { return languageList_; } // the first one is native
 
-    // Both hold from the next SetLanguage.
+    // Both take effect at the next SetLanguage().
     void SetOverridesFile(const QString& fileName);
     void SetAllowOverrides(bool allow) { allowOverrides_ = allow; }
 
-    // Remembers the owner's texts as they are written, to start from at each change of language.
+    // Saves the owner's native texts. SetLanguage() restores them before it translates.
     void SaveOwnerNative();
     void RestoreOwnerNative();
-    // The text as it was written; the property is "text", "toolTip", "windowTitle" or the like.
+    // Returns the native text that SaveOwnerNative() saved. The property is "text", "toolTip",
+    // "windowTitle" or the like.
     QString FindOwnerNative(const QObject* component, const QString& property) const;
 
     QString Translate(const QString& text) const;
