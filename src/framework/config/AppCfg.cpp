@@ -115,7 +115,8 @@ void TAppCfg::Create(bool doReadAppCfg) {
     AppInstallVerz = ProgramFolder();
     const IniFile root(GetAppRootIniDateiname());
     AppSettingsVerz = WithSlash(root.ReadString("Paths", SettingsPathKey(root)));
-    // One that is away, with its disk, isn't made anew and empty.
+    // If the stored settings folder is missing, its drive may be disconnected. So that folder isn't
+    // created again as an empty one.
     VerzRegKeyFound = IsFolder(AppSettingsVerz);
     missingSettingsVerz = VerzRegKeyFound ? QString() : AppSettingsVerz;
     if (!VerzRegKeyFound) {
@@ -137,7 +138,7 @@ void TAppCfg::Create(bool doReadAppCfg) {
 void TAppCfg::ReadAppCfg() {
     IniFile ini(GetIniDateiName());
     for (const TSetting& setting : settings_) ReadSetting(ini, setting);
-    // Who has used a server before there was the switch goes on without it.
+    // Users who entered a server before the SSL switch existed keep working without SSL.
     if (!ini.ValueExists("Web", "LastUseSSL")) LastWebUseSSL = LastWebservername.isEmpty();
     if (!ini.ValueExists("Web", "SMTPUseSSL")) LastSMTPUseSSL = LastSMTPServername.isEmpty();
     if (CSVDelimiter < 0) CSVDelimiter = DefaultCSVDelimiter;
@@ -147,7 +148,7 @@ void TAppCfg::ReadAppCfg() {
         for (const TSetting& setting : settings_) EncipherPlainText(ini, setting);
         ini.Save();
     } catch (const EFileError&) {
-        // All is read. Whoever writes settings next tells what is wrong.
+        // All settings have been read. If the file can't be written, the next Write() reports it.
     }
 }
 

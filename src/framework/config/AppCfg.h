@@ -1,8 +1,8 @@
-// The user's settings: the folders they lie in, and the main settings file.
+// The user's settings: the folders that contain them, and the main settings file.
 //
-// "Path.ini" in the user's application data names the settings folder. In it lie "Cfg" with the
-// main settings file and one file for each window, "Logs", "Report" and "Backup". Folders end with
-// "/".
+// "Path.ini" in the user's application data names the settings folder. The settings folder has four
+// subfolders: "Cfg" with the main settings file and one file for each window, "Logs", "Report" and
+// "Backup". Names of folders end with "/".
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -13,8 +13,9 @@
 #include <initializer_list>
 #include <vector>
 
-// Others read and change the fields and call the writers. Each writer opens the file for its part
-// and replaces it in one step; a failure raises EFileError and leaves the old file.
+// The settings are public fields, which any code may read and change. The Write… functions store
+// them. Each one updates its part of the settings file in one step. If it fails, it throws
+// EFileError and leaves the old file.
 class TAppCfg {
 public:
     TAppCfg(); // every field has its default
@@ -22,49 +23,51 @@ public:
     TAppCfg(const TAppCfg&) = delete;
     TAppCfg& operator=(const TAppCfg&) = delete;
 
-    // Finds the settings folder, makes what is missing of it, and reads the main settings file.
-    // Without data folders there the default ones are made.
+    // Finds the settings folder, creates its missing parts, and reads the main settings file. If
+    // that file names no data folders, creates the default ones.
     void Create(bool doReadAppCfg = true);
 
-    void ReadAppCfg(); // from the present settings folder
+    void ReadAppCfg(); // from the current settings folder
     void WriteAppCfg();
     void WriteAppCfgStdFormat() { Write({sgStdFormat}); }
     void WriteAppCfgWKVerz() { Write({sgFolders, sgLastWK}); }
     void WriteAppCfgDaze() { Write({sgDaze}); }
-    virtual void UpdateWKVerz(const QString& neuWKVerz); // the last event folder
-    void WriteAppSettingsVerz();                         // into "Path.ini"
+    virtual void UpdateWKVerz(const QString& neuWKVerz); // stores the last event folder
+    void WriteAppSettingsVerz();                         // stores AppSettingsVerz in "Path.ini"
 
-    // --- Folders and files; none is made by asking for it unless it says so ---
+    // --- Folders and files. The functions don't create them unless a comment says so ---
 
-    QString GetAppUserDatenRootVerz() const; // of "Path.ini"; made when missing
+    QString GetAppUserDatenRootVerz() const; // folder of "Path.ini"; created if missing
     QString GetAppRootIniDateiname() const;
     QString GetIniDateiName() const; // the main settings file
     QString GetAppSettingsSubVerz(const QString& subVerz) const;
-    QString GetAppDefaultVerz() const; // shipped layouts
+    QString GetAppDefaultVerz() const; // contains the shipped layouts
     QString GetAppMiscVerz() const;
     QString GetAppSettingsDefaultVerz() const;
     QString GetWKDefaultVerz() const;
     QString GetArchivDefaultVerz() const;
     QString GetAutoBackupVerz() const;
-    // Named after the last event or archive folder and the time.
+    // Returns a name made of the last event or archive folder and the current time.
     QString GetAutoBackupFile(const QString& verz, bool isArchiv) const;
     static bool IsAutoBackupFile(const QString& file);
-    QString GetAutoTempVerz() const; // named after the time
+    QString GetAutoTempVerz() const; // a new name made of the current time
 
-    void CheckAppSettingsSubFolders(); // makes what is missing
-    // The first settings file or folder that can't be written; empty when all can.
+    void CheckAppSettingsSubFolders(); // creates missing folders
+    // Returns the first settings file or folder that can't be written, or an empty text if all can.
     QString FindUnwritableSettings() const;
     bool CopyAppSettings(const QString& newFolder) const;
-    bool CopySampleBackups() const; // the shipped ones, into the backup folder
+    bool CopySampleBackups() const; // copies the shipped backups into the backup folder
 
-    // Takes the help file of the user's language; false when there is only the one of language 3.
+    // Sets HelpFile to the help in the user's language. If that file is missing, sets the English
+    // one and returns false.
     virtual bool AssignHelpFile();
-    virtual QString GetSpecialIniText() const { return {}; } // part of the names of report settings
+    // Returns a part of the file names of report settings.
+    virtual QString GetSpecialIniText() const { return {}; }
 
     QString AppInstallVerz;
     QString AppSettingsVerz;
     QString HelpFile;
-    bool VerzRegKeyFound; // "Path.ini" names a settings folder: not the first start
+    bool VerzRegKeyFound; // "Path.ini" names an existing folder; false at the first start
     bool AppIsAddon = false;
     bool LastCfgChangeOK = false; // a settings dialog changed something
     int AppId = 0;
@@ -76,7 +79,8 @@ public:
     bool UseWindowsFont;
     int dazeLeseGeraet;
 
-    bool UseReportStdFormat, UseWorkStdFormat; // one format for all reports, for all work windows
+    // Whether all reports, or all work windows, use the standard format that follows.
+    bool UseReportStdFormat, UseWorkStdFormat;
     TWKZeitFormat ReportStdZeitFormat, WorkStdZeitFormat;
     bool ReportStdZeitAbs, WorkStdZeitAbs;
     int ReportStdNameLayout, WorkStdNameLayout;
@@ -86,13 +90,14 @@ public:
     QChar CSVDelimiterChar;
     int CSVStringDelimiter;
 
-    // Root folders, and the last event and archive in them: the present ones, and the last ones on
-    // this computer and on others.
+    // Root folders of the events and of the archives, and the last event and archive in them. "akt"
+    // is the current folder, "Lokal" the last one on this computer, and "Remote" the last one on
+    // another computer.
     QString aktDatenVerz, LastDatenVerzLokal, LastDatenVerzRemote;
     QString aktArchivDatenVerz, LastArchivDatenVerzLokal, LastArchivDatenVerzRemote;
     QString LastWKVerz, LastWKVerzLokal, LastWKVerzRemote;
-    // The last event couldn't be opened. The file keeps it and its root folder for the next start,
-    // until people choose another one.
+    // Set if the last event couldn't be opened. The settings file then keeps this event and its
+    // root folder for the next start, until the user chooses another event.
     bool PreservesStoredLastWK = false;
     QString LastArchivVerz, LastArchivVerzLokal, LastArchivVerzRemote;
 
@@ -112,5 +117,5 @@ protected:
 private:
     QString SettingsPathKey(const IniFile& ini) const;
 
-    std::vector<TSetting> settings_; // point to the fields
+    std::vector<TSetting> settings_; // with pointers to the fields above
 };

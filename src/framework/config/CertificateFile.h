@@ -1,10 +1,12 @@
-// A club whose server has a certificate of the club's own making puts its authority into this file.
-// All secure connections trust it besides the system's.
+// The file for additional certificate authorities. All secure connections trust them besides the
+// system's. A club whose server has a certificate that the club made itself adds its own authority
+// here.
 #pragma once
 
 #include <QString>
 
 QString GetCertificateFile();
 
-// That a server isn't trusted, and what helps; translated, in several lines.
+// Returns the message that the server isn't trusted, and advice on what to do. It is translated and
+// has several lines.
 QString UntrustedServerText();

@@ -16,14 +16,15 @@ QString SystemDocuments() {
     return WithSlash(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
 }
 
-// The demonstrations that come with the program are nobody's data.
+// Returns whether the folder contains anything other than the sample data that comes with the
+// program.
 bool HasUserFiles(const QString& folder) {
     const QStringList names = QDir(folder).entryList(QDir::AllEntries | QDir::NoDotAndDotDot);
     return std::any_of(names.begin(), names.end(),
                        [](const QString& name) { return name != "Samples"; });
 }
 
-QStringList offeredFolders; // made by this program since its start, parents first
+QStringList offeredFolders; // created since the program's start, parents first
 
 bool IsInChosenFolder(const QString& folder) {
     const QString path = WithSlash(QFileInfo(folder).canonicalFilePath());
@@ -50,7 +51,8 @@ void DeleteUnchosenFolders() {
     for (; !offeredFolders.isEmpty(); offeredFolders.removeLast()) {
         QDir folder(offeredFolders.last());
         if (IsInChosenFolder(folder.path())) continue;
-        // By now the places of the first windows are with the chosen settings.
+        // Deletes the positions that the first windows stored here before the user chose another
+        // settings folder.
         if (folder.dirName() == "Cfg") {
             for (const QString& name : folder.entryList({"Form*.ini"})) folder.remove(name);
         }

@@ -1,25 +1,27 @@
-// Folders that nobody has chosen yet. Each ends with "/".
+// Default folders, which the program uses until the user chooses others. Their names end with "/".
 #pragma once
 
 #include <QString>
 
-QString DocumentsFolder(); // the user's; his home folder where there is none
+QString DocumentsFolder(); // the user's documents, or his home folder if there are none
 
-// The same folder where file managers show it, for one below the program's data that may be hidden.
-// What lies in the former one already goes on there.
+// Replaces a folder within the program's data folder, which file managers may hide, by the same
+// path within the user's documents. If `folder` isn't hidden, or already contains the user's files,
+// returns `folder`.
 QString VisibleFolderFor(const QString& folder);
 
-// The settings folder that was chosen, when it wasn't there at the start: with its disk, it may come
-// back. The program goes on as on a first start.
+// Returns the chosen settings folder if it was missing at the program's start, otherwise an empty
+// text. Its drive may be connected again later. Until then the program works as on its first start.
 QString MissingSettingsVerz();
 
-// Makes a folder, with its parents, that is only offered: false when it can't be made. When others
-// were chosen, what is left of such folders goes again.
+// CreateOfferedFolder creates a default folder and its parents, and returns false if it can't. If
+// the user then chooses other folders, DeleteUnchosenFolders deletes the created ones that are
+// empty.
 bool CreateOfferedFolder(const QString& folder);
 void DeleteUnchosenFolders();
 
-// The demonstrations that come with the program, in the user's language.
+// Returns the folder of the sample data that comes with the program, in the user's language.
 QString SamplesFolder();
 
-// For backups that people make. It needn't exist.
+// Returns the default folder for backups that the user makes. The folder needn't exist yet.
 QString BackupDefaultVerz();

@@ -1,4 +1,4 @@
-// The formats of the files that are exported and imported. Settings files store the numbers.
+// The file formats for export and import. Settings files store the numbers.
 #pragma once
 
 #include <QtGlobal>

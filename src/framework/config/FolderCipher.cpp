@@ -10,18 +10,19 @@
 static constexpr int BlockSize = 8;
 static const QString Mark = "$QVS$";
 
-// The result is as long as the text: what is left behind the last whole block is mixed with the
-// enciphered block before it.
+// Enciphers or deciphers bytes without changing their number. The bytes behind the last whole block
+// are XORed with the enciphered block before them.
 static QByteArray Cipher(QByteArray bytes, void (*block)(TBlowfishState&, void*)) {
     static const QByteArray key = FixedKey("FolderEntries").toLatin1();
     TBlowfishState state;
     BlowfishInit(state, key.constData(), size_t(key.size()));
-    const qsizetype whole = bytes.size() - bytes.size() % BlockSize;
-    for (qsizetype pos = 0; pos < whole; pos += BlockSize) block(state, bytes.data() + pos);
+    const qsizetype wholeBlocksSize = bytes.size() - bytes.size() % BlockSize;
+    for (qsizetype pos = 0; pos < wholeBlocksSize; pos += BlockSize)
+        block(state, bytes.data() + pos);
     char rest[BlockSize] = {};
     BlowfishEncryptCBC(state, rest);
-    for (qsizetype pos = whole; pos < bytes.size(); ++pos) {
-        bytes[pos] = static_cast<char>(bytes[pos] ^ rest[pos - whole]);
+    for (qsizetype pos = wholeBlocksSize; pos < bytes.size(); ++pos) {
+        bytes[pos] = static_cast<char>(bytes[pos] ^ rest[pos - wholeBlocksSize]);
     }
     return bytes;
 }

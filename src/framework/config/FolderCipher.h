@@ -1,13 +1,16 @@
-// Texts of settings files under the key of the folder entries, which every installation has: hidden
-// from a glance, and still readable on another PC or from a restored backup.
+// Enciphers texts in settings files with a key that is the same in every installation. The texts
+// can't be read at a glance, but another PC can still decipher them, also from a restored backup.
 #pragma once
 
 #include <QString>
 
-// Two hexadecimal digits for each byte of the text. What can't be deciphered is empty.
+// An enciphered text has two hexadecimal digits for each byte. DecipherEntry returns an empty text
+// if it can't decipher the digits.
 QString EncipherEntry(const QString& text);
 QString DecipherEntry(const QString& digits);
 
-// The same behind a mark, for texts that may look like such digits. One without the mark is plain.
+// Work like the functions above, but put a mark in front of the enciphered text, so that a plain
+// text may look like hexadecimal digits. RevealSharedSecret returns a text without the mark
+// unchanged.
 QString ProtectSharedSecret(const QString& text); // an empty text stays empty
 QString RevealSharedSecret(const QString& stored);

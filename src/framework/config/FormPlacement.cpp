@@ -15,7 +15,7 @@ const char AsidePlace[] = "AsidePlace";
 
 enum TWindowState { wsNormal, wsMinimized, wsMaximized };
 
-// One direction of a window's place: from Start, so many pixels.
+// The position and size of a window in one direction, in pixels.
 struct Span {
     int Start, Size;
 
@@ -36,12 +36,12 @@ Span MoveOntoScreen(Span form, Span screen, Span workArea) {
     return {workArea.Start + Margin, fits ? form.Size : workArea.Size - 2 * Margin};
 }
 
-// The one that shows most of the window, else the one nearest to it.
+// Returns the screen that shows most of the window, or the nearest one if none shows it.
 QScreen* ScreenOf(const QRect& place) {
     const auto distance = [&](const QScreen* screen) {
         const QRect area = screen->geometry();
-        const QRect shown = area.intersected(place);
-        if (!shown.isEmpty()) return -qint64(shown.width()) * shown.height();
+        const QRect visiblePart = area.intersected(place);
+        if (!visiblePart.isEmpty()) return -qint64(visiblePart.width()) * visiblePart.height();
         return qint64((area.center() - place.center()).manhattanLength());
     };
     const QList<QScreen*> screens = QGuiApplication::screens();
@@ -75,27 +75,27 @@ void FitOntoScreen(QWidget* window) {
 
 bool ReadFormPlacement(QWidget* form, const QString& iniFileName) {
     const IniFile ini(iniFileName);
-    const auto read = [&](const char* key) {
+    const auto readEntry = [&](const char* key) {
         const int value = ini.ReadInteger(form->objectName(), key, 0);
         return std::clamp(value, -QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
     };
-    const int width = read("Width"), height = read("Height");
-    Span across{read("Left"), width > 0 ? width : form->width()};
-    Span down{read("Top"), height > 0 ? height : form->height()};
-    const QRect stored(across.Start, down.Start, across.Size, down.Size);
+    const int width = readEntry("Width"), height = readEntry("Height");
+    Span horizontal{readEntry("Left"), width > 0 ? width : form->width()};
+    Span vertical{readEntry("Top"), height > 0 ? height : form->height()};
+    const QRect stored(horizontal.Start, vertical.Start, horizontal.Size, vertical.Size);
 
     if (form->isWindow()) {
         const QScreen* screen = ScreenOf(stored);
         const QRect all = screen->geometry(), work = screen->availableGeometry();
-        across = MoveOntoScreen(across, {all.x(), all.width()}, {work.x(), work.width()});
-        down = MoveOntoScreen(down, {all.y(), all.height()}, {work.y(), work.height()});
+        horizontal = MoveOntoScreen(horizontal, {all.x(), all.width()}, {work.x(), work.width()});
+        vertical = MoveOntoScreen(vertical, {all.y(), all.height()}, {work.y(), work.height()});
     } else {
-        across = MoveIntoParent(across, form->parentWidget()->width());
-        down = MoveIntoParent(down, form->parentWidget()->height());
+        horizontal = MoveIntoParent(horizontal, form->parentWidget()->width());
+        vertical = MoveIntoParent(vertical, form->parentWidget()->height());
     }
     form->setWindowState(Qt::WindowNoState);
-    form->resize(across.Size, down.Size);
-    form->move(across.Start, down.Start);
+    form->resize(horizontal.Size, vertical.Size);
+    form->move(horizontal.Start, vertical.Start);
     FitOntoScreen(form);
     return !form->isWindow() || IsFullyVisible(stored);
 }

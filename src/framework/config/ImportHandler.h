@@ -6,29 +6,29 @@
 #include <QString>
 #include <QStringList>
 
-// What an import does with the records that are there. Settings files store the numbers.
+// What an import does with existing records. Settings files store the numbers.
 enum TImportAction {
-    iaNeu,       // deletes them first
-    iaUpdate,    // changes them and adds none
-    iaAdd,       // leaves them and adds the others
-    iaAddUpdate, // changes them and adds the others
-    iaAddAlle,   // adds everything without looking for them
+    iaNeu,       // deletes all existing records first
+    iaUpdate,    // updates existing records, adds none
+    iaAdd,       // keeps existing records, adds new ones
+    iaAddUpdate, // updates existing records, adds new ones
+    iaAddAlle,   // adds all records without looking for existing ones
 };
 
 class TImportHandler {
 public:
     explicit TImportHandler(const QString& iniFilename) : IniFilename(iniFilename) {}
 
-    bool ReadFromIni(); // false without a file; the settings are the default ones then
-    void WriteToIni();  // a failure raises EFileError
+    bool ReadFromIni(); // false: there is no file, and the default settings are set
+    void WriteToIni();  // a failure throws EFileError
 
-    TExportTyp ImportTyp = TExportTyp::XML; // as lists usually come
+    TExportTyp ImportTyp = TExportTyp::XML; // the usual format of lists
     QString CSVFilename;
     QString XMLFilename;
     QString IniFilename;
     int ImportAction = iaAddUpdate;
     QString ImportIdentField;
-    QStringList ImportOptions; // the chosen options as the run's log tells them
+    QStringList ImportOptions; // texts of the chosen options, for the import's log
     bool HasCSVHeader = true;
-    QString CSVLabel; // what the first line of the CSV file must begin with; empty: anything
+    QString CSVLabel; // required start of the CSV file's first line; empty: any
 };

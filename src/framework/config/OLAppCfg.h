@@ -3,7 +3,7 @@
 
 #include "framework/config/AppCfg.h"
 
-// The Eventor installations that there are.
+// The existing Eventor servers: international, Sweden, Australia.
 enum TEventorInstall : std::uint8_t { eviIOF, eviSWE, eviAUS };
 
 class TOLAppCfg : public TAppCfg {
@@ -27,7 +27,7 @@ public:
     int ImportBahnAction, ImportBahnFormat;
     bool ImportPostenNeu;
 
-    int ErgLiveAnzFenster; // live-results windows that were open
+    int ErgLiveAnzFenster; // number of live-results windows that were open
 
     int TimeShiftIso8601Hour, TimeShiftIso8601Min;
     int TimeShiftIso8601HourNZ, TimeShiftIso8601MinNZ;

@@ -12,7 +12,7 @@ QString GetProgCaption() {
     return QCoreApplication::applicationName() + ' ' + GetOwnerText();
 }
 
-// Copying and installing keep the time of the file.
+// The program file's modification time is the build time, since copying and installing keep it.
 QDate GetBuildDate() {
     return QFileInfo(QCoreApplication::applicationFilePath()).lastModified().date();
 }

@@ -1,4 +1,4 @@
-// What the program calls itself. Its version is GetAppVersionText.
+// The program's name in texts for the user. For its version use GetAppVersionText().
 #pragma once
 
 #include <QDate>

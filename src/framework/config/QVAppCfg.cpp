@@ -20,7 +20,7 @@ QString CfgFile(const QString& name) {
 TQVAppCfg& AppCfg() {
     if (!appCfg) {
         auto created = std::make_unique<TQVAppCfg>();
-        created->AppId = 1; // as in the layout files that ship
+        created->AppId = 1; // the number in the shipped layout files
         created->Create();
         appCfg = std::move(created);
     }

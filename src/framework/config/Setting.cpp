@@ -36,11 +36,12 @@ void WriteText(IniFile& ini, const TSetting& s, const QString& text) {
         WriteEncIniString(ini, s.Section, s.Key, ToSystemPath(text));
         break;
     case sfSecret: {
-        // Enciphered anew it would look changed each time. One from another computer, which is
-        // empty here, stays as long as nobody enters a new one.
+        // Writes only a changed secret, since enciphering the same one again gives another text. A
+        // secret from another computer reads as empty here. It stays in the file until the user
+        // enters a new one.
         const QString stored = ini.ReadString(s.Section, s.Key);
-        const bool hidden = stored.isEmpty() || IsProtectedSecret(stored);
-        if (hidden && RevealSecret(stored) == text) break;
+        const bool isProtected = stored.isEmpty() || IsProtectedSecret(stored);
+        if (isProtected && RevealSecret(stored) == text) break;
         ini.WriteString(s.Section, s.Key, ProtectSecret(text));
         break;
     }

@@ -1,5 +1,5 @@
-// One entry of a settings file and the field it fills. Tables of them tell reading and writing what
-// there is.
+// One entry of a settings file and the field for its value. Tables of such settings define what is
+// read and written.
 #pragma once
 
 #include <QString>
@@ -11,7 +11,7 @@
 
 class IniFile;
 
-// A field of an enumeration; a stored number past the last value is damaged.
+// A field with an enumeration type. Stored numbers above `Last` are damaged and are ignored.
 struct TEnumField {
     std::uint8_t* Value;
     int Last;
@@ -22,7 +22,7 @@ TEnumField EnumField(Enum& field, Enum last) {
     return {reinterpret_cast<std::uint8_t*>(&field), static_cast<int>(last)};
 }
 
-// What writes the entry.
+// Groups of settings that are written together.
 enum TSettingGroup {
     sgGeneral,
     sgFolders,
@@ -38,8 +38,8 @@ enum TSettingGroup {
 enum TSettingForm {
     sfPlain,
     sfPath,       // "/" in the field, the system's own slash in the file
-    sfEnciphered, // a path under the key that all installations share
-    sfSecret      // under the user's key
+    sfEnciphered, // a path, enciphered with a key that all installations share
+    sfSecret      // enciphered with the user's own key
 };
 
 struct TSetting {
@@ -47,18 +47,19 @@ struct TSetting {
     QString Key;
     std::variant<bool*, int*, QChar*, QString*, TEnumField> Field;
     TSettingGroup Group;
-    QVariant Default = {}; // none is false, 0 or an empty text
+    QVariant Default = {}; // if not given: false, 0 or an empty text
     TSettingForm Form = sfPlain;
 };
 
 void SetDefault(const TSetting& setting);
 void ReadSetting(const IniFile& ini, const TSetting& setting);
 void WriteSetting(IniFile& ini, const TSetting& setting);
-// Older versions wrote folders and passwords as they are.
+// Enciphers an entry that an older version stored as plain text.
 void EncipherPlainText(IniFile& ini, const TSetting& setting);
 
-// Enciphered entries: two hexadecimal digits for each byte of the text. One that isn't hexadecimal
-// is plain; one that can't be deciphered is empty.
+// Read and write enciphered entries, which have two hexadecimal digits for each byte of the text.
+// An entry with other characters is plain text. An entry that can't be deciphered gives an empty
+// text.
 QString ReadEncIniString(const IniFile& ini, const QString& section, const QString& key);
 void WriteEncIniString(IniFile& ini, const QString& section, const QString& key,
                        const QString& text);
