@@ -10,12 +10,12 @@ namespace {
 
 qint64 ToInt(const QVariant& value) {
     return value.typeId() == QMetaType::Double
-               ? static_cast<qint64>(std::nearbyint(value.toDouble())) // halves to even
+               ? static_cast<qint64>(std::nearbyint(value.toDouble())) // rounds halves to even
                : value.toLongLong();
 }
 
-// Rounds as people do: 2.675 has two decimals too many and becomes 2.68, although the nearest
-// double lies below it. More than 15 digits of a double say nothing.
+// Rounds as people expect: 2.675 with two decimals becomes 2.68, although the nearest double is a
+// little below 2.675. So it first rounds to the 15 digits that a double can represent.
 double RoundTo(double value, int digits) {
     const double scale = std::pow(10.0, digits);
     const double rounded = std::round(QString::number(value * scale, 'g', 15).toDouble());
@@ -26,9 +26,9 @@ QString AmountText(double value) {
     const UserLocale& formats = GetUserLocale();
     const QString number = FormatLocaleNumber(std::abs(value), formats.CurrencyDecimals, true);
     const QString blank = formats.CurrencyFormat >= 2 ? " " : "";
-    const bool behind = formats.CurrencyFormat % 2 != 0;
-    return (value < 0 ? "-" : "") + (behind ? number + blank + formats.CurrencyString
-                                            : formats.CurrencyString + blank + number);
+    const bool isSymbolLast = formats.CurrencyFormat % 2 != 0;
+    return (value < 0 ? "-" : "") + (isSymbolLast ? number + blank + formats.CurrencyString
+                                                  : formats.CurrencyString + blank + number);
 }
 
 } // namespace

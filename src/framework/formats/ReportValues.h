@@ -1,29 +1,31 @@
-// Field values as lists, labels and exports write them, so that empty values, zeros, flags and
-// amounts look the same everywhere. Null is QVariant() and gives an empty text unless it says
-// otherwise. Separators and currency are those of the user's system.
+// Formats field values for lists, labels and exports, so that empty values, zeros, flags and
+// amounts look the same everywhere. Null is QVariant() and gives an empty text unless a comment
+// says otherwise. Separators and currency are those of the user's system.
 #pragma once
 
 #include <QString>
 #include <QVariant>
 
-// Without AllowZero only values above 0 show.
+// If `allowZero` is false, 0 and negative numbers give an empty text.
 QString VarToRptIntStr(const QVariant& value, bool allowZero, bool withPlus, bool allowNegative);
 QString IntFeldToRptStr(const QVariant& value, bool allowZero = false);
-QString IntFeldToRptStrNull(const QVariant& value); // every number shows
+QString IntFeldToRptStrNull(const QVariant& value); // also shows 0 and negative numbers
 
-// At least two digits: "07". Nothing for what is below 0.
+// Returns at least two digits, such as "07", and an empty text for negative numbers. With `mod100`,
+// only the last two digits count.
 QString Int2FeldToRptStrEx(const QVariant& value, bool mod100);
-QString Int2FeldToRptStr(const QVariant& value); // the last two: 1985 is "85"
+QString Int2FeldToRptStr(const QVariant& value); // the last two digits: "85" for 1985
 
-// With the decimals that money has.
+// Rounds to the decimals of the currency.
 QString ZahlFeldToRptStr(const QVariant& value, bool allowZero, bool asCurrency);
 QString BetragFeldToRptStr(const QVariant& value); // "0,00 €" for 0
 QString FloatFeldToRptStr(const QVariant& value, int digits);
 
-// True is male, Null mixed.
+// The sex of a person or class: true is male, false female, Null mixed.
 QString GeschlechtFeldToRptStr(const QVariant& value);  // translated
 QString GeschlechtFeldToKuerzel(const QVariant& value); // "M", "F", "B"
 
-QString BoolFeldToRptStr(const QVariant& value, bool translated); // yes and no, or "X" and nothing
+// Returns yes or no in the user's language if `translated`, otherwise "X" or an empty text.
+QString BoolFeldToRptStr(const QVariant& value, bool translated);
 QString BoolFeldToX(const QVariant& value);
-QString BoolFeldTo0X(const QVariant& value); // "X", else "0"
+QString BoolFeldTo0X(const QVariant& value); // "X" or "0"

@@ -1,7 +1,7 @@
 #include "framework/formats/RptFontStyle.h"
 
 TFontStyles ParseRptFontStyle(QString& text) {
-    constexpr char16_t MarksEnd = 8; // marks without a meaning go too; a TAB is text
+    constexpr char16_t MarksEnd = 8; // all characters below it are marks; a tab is text
     TFontStyles styles;
     qsizetype count = 0;
     while (count < text.size() && text[count] < QChar(MarksEnd)) {

@@ -27,7 +27,8 @@ TServerPort::TStartResult TServerPort::Start(int port) {
 
 void TServerPort::Stop() {
     server_.setMaxPendingConnections(MaxPending);
-    if (IsRunning()) server_.waitForNewConnection(0); // they may have sent already
+    // Accepts waiting clients, because they may have sent data already.
+    if (IsRunning()) server_.waitForNewConnection(0);
     server_.close();
     retryTimer_.stop();
     isOutOfFileHandles_ = hasAccepted_ = false;
@@ -40,15 +41,17 @@ void TServerPort::Accept() {
     }
     if (AreFileHandlesScarce()) return PauseAccepting();
     SetOutOfFileHandles(false);
-    // Qt takes the end of those who wait for a failure, and tells no other until it has waited in
-    // vain. Without that a lack of files would go untold, and be tried again without a pause.
+    // When no client is left to accept, Qt treats that as an error, and reports no other error
+    // until waitForNewConnection has timed out. Without this call, a lack of file handles wouldn't
+    // be reported, and Qt would retry without a pause.
     PostCall(this, [this] {
         if (IsRunning()) server_.waitForNewConnection(0);
     });
 }
 
-// Qt takes no more connections then. It also tells that error again when later there is just nobody
-// left to accept.
+// Qt stops accepting connections after an error. It may report the same error again later, when
+// there is just no client left to accept. If a connection was accepted since the last error, the
+// port therefore resumes at once.
 void TServerPort::HandleAcceptError() {
     if (std::exchange(hasAccepted_, false)) return PostCall(this, [this] { ResumeAccepting(); });
     if (server_.serverError() == QAbstractSocket::SocketResourceError) return PauseAccepting();

@@ -1,7 +1,8 @@
-// A TCP port that others connect to, on the main thread.
+// A TCP port that accepts connections on the main thread.
 //
-// As soon as files get scarce it takes nobody any more, for the windows need them: see
-// OpenFiles.h. Who connects then waits, and what he sends meanwhile is read later.
+// If the program runs short of file handles, the port stops accepting connections, because the
+// windows need the handles (OpenFiles.h). Clients that connect meanwhile have to wait, and what
+// they send is read later.
 #pragma once
 
 #include "framework/controls/forms/Event.h"
@@ -12,19 +13,20 @@
 class TServerPort : public QObject {
 public:
     enum TStartResult { Started, PortInUse, Failed };
-    TStartResult Start(int port); // anew; 0 is any free one
+    TStartResult Start(int port); // restarts a running port; 0 is any free port
     virtual void Stop();
     bool IsRunning() const { return server_.isListening(); }
     int Port() const { return server_.serverPort(); }
 
-    // Nobody can connect, since the program has too many files open. It goes on trying.
+    // Returns whether clients can't connect because the program has too many files open. The port
+    // keeps retrying.
     bool IsOutOfFileHandles() const { return isOutOfFileHandles_; }
-    TEvent<> OnOutOfFileHandlesChanged; // begins, or has ended
+    TEvent<> OnOutOfFileHandlesChanged; // called when the lack of file handles begins or ends
 
 protected:
     TServerPort();
 
-    virtual void HandleConnection(QTcpSocket& socket) = 0; // and gives it a parent
+    virtual void HandleConnection(QTcpSocket& socket) = 0; // must give the socket a parent
 
 private:
     void Accept();
@@ -35,7 +37,7 @@ private:
     void SetOutOfFileHandles(bool isLacking);
 
     bool isOutOfFileHandles_ = false;
-    bool hasAccepted_ = false; // since the last failure
+    bool hasAccepted_ = false; // whether there was a connection since the last error
     QTcpServer server_;
     QTimer retryTimer_;
 };

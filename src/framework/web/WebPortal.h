@@ -1,5 +1,5 @@
-// What the main window asks of the link between the open competition and an online service. The
-// shell and the services do not know each other; src/app/ puts the links in here.
+// The main window's interface to the online services. The code of the main window doesn't depend on
+// the services: src/app/ registers a factory for each service here.
 #pragma once
 
 #include <QString>
@@ -14,14 +14,16 @@ public:
     virtual ~IWebPortal() = default;
 
     virtual bool HasCfgTable() const = 0; // the competition has settings for the service
-    virtual bool IsLinked() const = 0; // and belongs to one of its events
-    // Whether clubs and runners can be downloaded into the archive.
+    virtual bool IsLinked() const = 0;    // the competition belongs to an event of the service
+    // Returns whether the service offers clubs and runners for the archive.
     virtual bool HasArchivDownloads() const { return true; }
     virtual bool IsTestServer() const { return false; }
 };
 
-// Makes the link for a competition's folder. It is made anew for each competition that is opened.
+// Creates the portal for the competition in this folder. It is called for each competition that is
+// opened.
 using TPortalFactory = std::function<std::unique_ptr<IWebPortal>(const QString& wkVerz)>;
-TPortalFactory SetPortalFactory(TPortal portal, TPortalFactory create); // returns the former one
-// Null without a factory.
+// Returns the previous factory.
+TPortalFactory SetPortalFactory(TPortal portal, TPortalFactory create);
+// Returns null if the portal has no factory.
 std::unique_ptr<IWebPortal> CreatePortal(TPortal portal, const QString& wkVerz);

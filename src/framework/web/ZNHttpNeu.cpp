@@ -14,7 +14,7 @@ constexpr QColor RunningColor(0x33, 0xE0, 0x33);
 constexpr QColor DoneColor(0xDD, 0xFF, 0xDD);
 constexpr QColor FailedColor(255, 77, 77);
 constexpr int BarSteps = 1000;
-constexpr int Waiting = -1; // in place of a bar's value
+constexpr int Waiting = -1; // stands for an animated bar without progress
 
 QString StatusText(int code) {
     return QString::number(std::abs(code)) + ": " + GetHttpFehlerText(code);
@@ -31,7 +31,8 @@ void UpdateBar(TZNProgressbar& bar, const QString& text, int value) {
     bar.SetStatusText(text);
 }
 
-// Shows a request in a wait box, on the caller's bar, or nowhere. Both may go at any time.
+// Shows the progress of a request in a wait box, on the caller's progress bar, or nowhere. The box
+// and the bar may be deleted at any time.
 class TRequestDisplay : public QObject {
 public:
     TRequestDisplay(const QString& servername, TWartebox* box, TZNProgressbar* bar)
@@ -79,7 +80,8 @@ private:
     const QPointer<TZNProgressbar> bar_;
 };
 
-// The wait box of a request: nobody has to wait until a silent server is given up.
+// The wait box of a request, with a button that cancels it. So users needn't wait for the timeout
+// of a silent server.
 class TRequestBox : public TWartebox {
 public:
     TRequestBox(QWidget* owner, const QString& title) : TWartebox(owner, title, {}) {
@@ -100,10 +102,11 @@ public:
 protected:
     void Construct() override {
         TWartebox::Construct();
-        qApp->installEventFilter(this); // later than the one that locks the owner
+        qApp->installEventFilter(this); // after the filter that locks the owner, so it runs first
     }
 
-    // The keys still go to the owner's window, which takes none meanwhile.
+    // Cancels the request when Escape is pressed. The keyboard focus is still in the owner's
+    // window, which is locked meanwhile.
     bool EventFilter(QObject* watched, QEvent* e) override {
         if (e->type() != QEvent::KeyPress || !Owner() || watched != Owner()->windowHandle() ||
             static_cast<QKeyEvent*>(e)->key() != Qt::Key_Escape) {
@@ -122,7 +125,8 @@ int DoRequest(QWidget* owner, const QString& userAgent, const QString& servernam
               bool useWarteBox, TZNProgressbar* progressbar, QString& text,
               const QString& upFilename, const QString& downFilename) {
     const bool isQuietPost = !doGet && !useWarteBox && !progressbar;
-    // A copy, for the arguments may be members of an owner that goes.
+    // Copies the arguments, because they may be members of an owner that is deleted during the
+    // request.
     const THttpCall call{.UserAgent = userAgent,
                          .DoGet = doGet,
                          .Secure = secure,
@@ -160,7 +164,7 @@ int DoRequest(QWidget* owner, const QString& userAgent, const QString& servernam
 struct TBackgroundRequest::TState {
     TZNHttpRequest Request;
     TRequestDisplay Display;
-    std::optional<TWorker> Worker = {}; // ends before the others
+    std::optional<TWorker> Worker = {}; // the last member, so it is destroyed first
 };
 
 TBackgroundRequest::TBackgroundRequest(const THttpCall& call, const QString& servername,

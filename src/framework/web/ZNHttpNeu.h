@@ -1,4 +1,4 @@
-// The way of every request to a web service, and what tells people its result.
+// Sends requests to web services, and shows their progress and results.
 #pragma once
 
 #include "framework/web/ZNHttpRequest.h"
@@ -8,44 +8,48 @@
 class QWidget;
 class TZNProgressbar;
 
-// Sends the request and lets events through until it has ended. Returns a THttpResultCode or minus
-// the reply's status. `text` brings the body of a JSON request and takes back the failure's text.
+// Sends the request and processes events until it has ended. Returns a THttpResultCode, or minus
+// the HTTP status of the reply. `text` is the body of a JSON request, and contains the error text
+// afterwards.
 //
-// With a wait box the owner takes no input meanwhile. Without one it may be gone afterwards, and it
-// must itself keep a second request from starting. A POST with neither box nor bar is a quiet one:
-// it gives up soon, and deletes both its files. `text` is no member of a window that may go.
+// - With a wait box, the owner accepts no input meanwhile.
+// - Without a wait box, the owner may be deleted before the function returns, and the caller must
+//   prevent a second request. `text` must not be a member of a window that may be deleted.
+// - A POST without a wait box and without a progress bar has a short timeout, and deletes both its
+//   files afterwards.
 int DoRequest(QWidget* owner, const QString& userAgent, const QString& servername,
               const QString& title, bool doGet, bool secure, int rqKind, const QString& host,
               const QString& path, const QString& username, const QString& password,
               bool useWarteBox, TZNProgressbar* progressbar, QString& text,
               const QString& upFilename, const QString& downFilename);
 
-// A request that nobody waits for, as timers need it: a wait would hold up whatever the program was
-// in the middle of when the timer fired, and be held up by the next dialog. Deleting it cancels it.
+// A request in the background, for use in timers. If a timer waited for a reply as DoRequest does,
+// it would block the action that it has interrupted. Deleting the object cancels the request.
 class TBackgroundRequest {
 public:
-    // Gets what DoRequest returns, from the event loop, and may delete the request.
+    // Called from the event loop with the result code and error text that DoRequest would return.
+    // May delete the request.
     using TDone = std::function<void(int resultCode, const QString& errorText)>;
 
     TBackgroundRequest(const THttpCall& call, const QString& servername,
                        TZNProgressbar* progressbar, TDone done);
-    ~TBackgroundRequest(); // waits up to a second for the worker
+    ~TBackgroundRequest(); // waits up to a second for the worker thread
 
-    void Cancel(); // without waiting
+    void Cancel(); // returns without waiting
 
 private:
     struct TState;
     std::unique_ptr<TState> state_;
 };
 
-// On a bar, as a request that has failed leaves it.
+// Shows a text on a progress bar in the colour of a failed request.
 void ShowRequestFailure(TZNProgressbar& bar, const QString& text);
 
 QString AddUrlParam(const QString& query, const QString& parameter);
-QString GetUrlFileName(const QString& address); // what follows the last "/"
+QString GetUrlFileName(const QString& address); // the part behind the last "/"
 
-QString GetHttpFehlerText(int code); // of a status with either sign; translated
+QString GetHttpFehlerText(int code); // translated; `code` is an HTTP status with either sign
 [[noreturn]] void ShowHttpFehler(QWidget* owner, int code);
-// Tells a failure and aborts, but for hrNotSent, which is only told. The message is native and says
-// that the connection has failed.
+// Shows the error and aborts, except for hrNotSent, which is only shown. `message` is a native text
+// that says that the connection has failed.
 void ShowHttpResult(QWidget* owner, int code, const QString& text, const QString& message);

@@ -55,7 +55,8 @@ THttpMessage TZNHttpRequest::BuildMessage() const {
     message.Url = (call_.Secure ? "https://" : "http://") + call_.Host + call_.Path;
     message.IsPost = !call_.DoGet;
     message.Body = upload_;
-    // A login is for the server that was named, and for no other that it points to.
+    // A request with a password follows no redirects, because the password is only for the server
+    // that was named.
     message.FollowsRedirects = call_.DoGet && call_.Password.trimmed().isEmpty();
     auto& headers = message.Headers;
     if (call_.rqKind == rqSICenter) {
@@ -112,7 +113,7 @@ int TZNHttpRequest::Status() const {
     return static_cast<int>(client_->Transfer.ResponseCode());
 }
 
-// The reply goes into its file as it comes, whatever its size.
+// Writes the reply into its file while it arrives, so that the size of the reply doesn't matter.
 void TZNHttpRequest::SendAndReceive() {
     std::optional<TFileReplacement> file;
     const auto keep = [&](QByteArrayView data) {
@@ -139,6 +140,6 @@ void TZNHttpRequest::SendAndReceive() {
     ResultCode = IsHttpOK(status) ? hrOK : -status;
     if (call_.rqKind == rqEventor && (status == BadRequest || status == Unprocessable))
         errorText_ = client_->ReplyHeader("Error-Message");
-    keep({}); // a reply without a body has its file too
+    keep({}); // creates the file even if the reply has no body
     if (file) file->Commit();
 }

@@ -1,5 +1,5 @@
-// One request to a web service, without any window or waiting. DoRequest (ZNHttpNeu.h) is the usual
-// way; whoever mustn't wait runs it on a worker of his own:
+// One request to a web service, without a window and without processing events. Most code calls
+// DoRequest (ZNHttpNeu.h). Code that can't wait runs the request on its own worker thread:
 //
 //     TZNHttpRequest request(call);                                       // on the main thread
 //     TWorker worker([&] { request.Execute(); }, [&] { request.Cancel(); });
@@ -9,10 +9,10 @@
 
 #include <memory>
 
-// Which headers and which body a service wants. Any other number is like the first.
+// Selects the headers and the body that a service expects. Unknown numbers count as rqLogin.
 enum TRequestKind {
-    rqLogin = 0,    // "Username" and "Password"
-    rqSICenter = 1, // the password is a key, and so with all below that have no "Username"
+    rqLogin = 0,    // sends the headers "Username" and "Password"
+    rqSICenter = 1, // sends the password as a key, without a user name
     rqOlEvents = 3,
     rqEventor = 4,
     rqOris = 5,
@@ -20,13 +20,14 @@ enum TRequestKind {
     rqOResultsJson = 8,
 };
 
-// Besides these a result is minus the status of a reply that is no success: -404.
+// If a reply isn't successful, the result is minus its HTTP status, such as -404. All other results
+// are listed here.
 enum THttpResultCode {
-    hrNotSent = -1, // a file or folder is missing; without a text somebody has cancelled it
+    hrNotSent = -1, // a file or folder is missing, or the user has cancelled
     hrOK = 0,
     hrFailed = 1,
     hrNotSaved = 2,
-    hrEmpty = 3, // a GET has brought no bytes
+    hrEmpty = 3, // the reply to a GET has no body
 };
 
 struct THttpCall {
@@ -37,36 +38,40 @@ struct THttpCall {
     bool Secure = true;
     int rqKind = rqLogin;
     QString Host;
-    QString Path; // with its query; begins with "/"
+    QString Path; // with the query; begins with "/"
     QString Username, Password;
     QString Json;
     QString UpFilename;
-    // Replaced by a whole reply only. The page of a GET that was refused goes beside it, as
-    // "<name>.Error.html". Empty: the reply isn't kept.
+    // The file for the reply. Only a complete reply replaces it. If a GET is refused, the server's
+    // error page is stored beside it as "<name>.Error.html". If the name is empty, the reply isn't
+    // stored.
     QString DownFilename;
-    std::chrono::milliseconds Timeout = DefaultTimeout; // so long the server may be silent
+    std::chrono::milliseconds Timeout = DefaultTimeout; // how long the server may send nothing
     std::chrono::milliseconds ConnectTimeout = std::chrono::seconds(60);
-    // For requests that follow one another: it keeps its connection, and has its own timeouts.
+    // For several requests in a row: the client keeps its connection open. Its own timeouts replace
+    // the two above.
     std::shared_ptr<THttpClient> Client = {};
 };
 
-std::shared_ptr<THttpClient> CreateHttpClient(const THttpCall& call); // with its timeouts
+std::shared_ptr<THttpClient> CreateHttpClient(const THttpCall& call); // with the timeouts of `call`
 
 bool IsHttpOK(int status);
 
 class TZNHttpRequest {
 public:
-    // Looks for the files: with hrNotSent as its result there is nothing to execute.
+    // Checks the files of the call. If one is missing, ResultCode is hrNotSent, and Execute() does
+    // nothing.
     explicit TZNHttpRequest(THttpCall call);
 
-    // On the worker. The total is 0 when it is unknown.
+    // Called on the worker thread. `total` is 0 if it is unknown.
     std::function<void(bool sending, qint64 done, qint64 total)> OnProgress;
 
-    void Execute();                               // blocks; a failure is a result
-    void Cancel() { client_->Transfer.Cancel(); } // from any thread
+    void Execute();                               // blocks; sets ResultCode also if it fails
+    void Cancel() { client_->Transfer.Cancel(); } // may be called from any thread
 
     int ResultCode = hrOK;
-    QString ErrorText() const; // translated, unless the server has sent it; on the main thread
+    // Returns a translated text, or the one that the server has sent. Call it on the main thread.
+    QString ErrorText() const;
 
 private:
     THttpMessage BuildMessage() const;
@@ -76,6 +81,6 @@ private:
     const THttpCall call_;
     QByteArray upload_;
     const std::shared_ptr<THttpClient> client_;
-    bool hasBody_ = false; // some of the reply's has come
+    bool hasBody_ = false; // part of the reply's body has arrived
     QString errorText_;
 };
