@@ -107,7 +107,7 @@ void TZNInputControl::ReadOnlyChanged() {
     ApplyColors();
 }
 
-// What Qt itself draws, texts and the ground of lists, takes its colours from the palette.
+// Sets the palette, from which Qt takes the colours of texts and of the background of lists.
 void TZNInputControl::ApplyColors() {
     QPalette colors = control_->palette();
     for (const auto group : {QPalette::Active, QPalette::Inactive, QPalette::Disabled}) {
@@ -168,9 +168,9 @@ void TZNInputControl::HandleControlEvent(QEvent* e) {
 
 bool TZNInputControl::ReturnFocusIfReadOnly() {
     if (!ReadOnly()) return false;
-    QWidget* before = PreviousFocusWidget();
-    if (before && before != control_ && before->isVisible()) {
-        before->setFocus();
+    QWidget* previousControl = PreviousFocusWidget();
+    if (previousControl && previousControl != control_ && previousControl->isVisible()) {
+        previousControl->setFocus();
     } else {
         control_->clearFocus();
     }

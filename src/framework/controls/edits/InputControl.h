@@ -1,8 +1,8 @@
-// What all controls share in which people enter values: colours by state, a caption beside them and
-// the hint that tells an error.
+// The base class of all controls in which users enter values. It has colours for each state, a
+// caption beside the control, and a hint that shows an error.
 //
-// Errors are marked on the fields: a window checks its fields, marks the faulty ones and goes to
-// the first. The routines at the end do that for any control.
+// To report errors, a window checks its fields, marks the faulty ones, and moves the focus to the
+// first of them. The functions at the end of this file do that for any control.
 #pragma once
 
 #include "framework/controls/ZNControlsBase.h"
@@ -13,18 +13,19 @@ public:
     virtual ~TZNInputControl();
 
     // --- Errors ---
-    void ShowFehler(const QString& text); // as it is to be read
+    void ShowFehler(const QString& text); // the text must be translated already
     void HideFehler();
-    virtual bool IsFormatFehler() { return IsMarkedUnreadable(); } // what was typed can't be read
-    virtual bool IsNull() const { return false; }             // nothing is entered
+    virtual bool IsFormatFehler() { return IsMarkedUnreadable(); } // the typed text can't be read
+    virtual bool IsNull() const { return false; }                  // nothing is entered
 
-    // --- The caption beside the control, kept at its height. Not for captions in a Qt layout. ---
+    // --- The caption beside the control, at the same height. Not for captions in a Qt layout ---
     void SetEditLabel(QWidget* label);
     QWidget* EditLabel() const { return label_; }
     void AlignEditLabel();
 
     // --- Colours ---
-    // Those of read-only controls change nothing on others. setReadOnly(true) gives the first.
+    // The first three functions set the colours of a read-only control, and do nothing for others.
+    // setReadOnly(true) calls SetReadOnlyOptions().
     void SetReadOnlyOptions();
     void SetReadOnlyOptionsWhite();
     void SetReadOnlyColor(const QColor& color, int alpha);
@@ -36,14 +37,15 @@ protected:
     virtual bool ReadOnly() const { return false; }
     TZNState State() const;
     void DrawBackground(QPainter& canvas); // fill and frame
-    void DrawStateFrame();             // over the one that Qt gives to all that scrolls
+    void DrawStateFrame(); // covers the frame that Qt draws around scrolling controls
 
     TZNFehlerHintPanel& HintPanel();
     bool IsMarkedUnreadable() const;
-    // The control passes on all its events, before it deals with them.
+    // The control must call this for each event, before it handles the event itself.
     void HandleControlEvent(QEvent* e);
-    // When it gets the focus. A read-only control gives it back and has nothing more to do; others
-    // come to the front, so that neither they nor their hint lies below a neighbour.
+    // Call these when the control gets the focus. A read-only control returns the focus to the
+    // previous control, and ReturnFocusIfReadOnly() returns true. Any other control must come to
+    // the front, so that no neighbour covers the control or its hint.
     bool ReturnFocusIfReadOnly();
     void BringToFront();
 
@@ -58,11 +60,13 @@ private:
     QPointer<TZNFehlerHintPanel> hint_;
 };
 
-// The character that the key would type, if any.
+// Returns the character that the key types, if any.
 std::optional<QChar> TypedChar(const QKeyEvent& e);
 
-// For any control; others than ours have no hint, are never empty and never wrong.
-bool ShowEditFehler(QWidget* control, const QString& text); // translates; false: can't show one
+// These functions accept any control. Controls that aren't TZNInputControls show no errors, and
+// count as neither empty nor wrong. ShowEditFehler translates the text, and returns false if the
+// control can't show it.
+bool ShowEditFehler(QWidget* control, const QString& text);
 void HideEditFehler(QWidget* control);
 bool IsEditFormatFehler(QWidget* control);
 bool IsEditLeer(const QWidget* control);

@@ -5,7 +5,8 @@
 
 TZNCheckCombobox::TZNCheckCombobox(QWidget* parent) : TZNCombobox(parent) {
     delegate_->ShowSelection = false;
-    // After the filters of the combo box itself, so before them: a click would close the list.
+    // Installs this filter after those of the combo box, so that it runs before them. Otherwise a
+    // click would close the list.
     view()->installEventFilter(this);
     view()->viewport()->installEventFilter(this);
 }
@@ -60,7 +61,7 @@ void TZNCheckCombobox::initStyleOption(QStyleOptionComboBox* option) const {
     option->currentText = GetDisplayText();
 }
 
-// There is no current entry that keys could change.
+// Keys only open the list. There is no single current entry that they could change.
 void TZNCheckCombobox::KeyPressEvent(QKeyEvent* e) {
     const int key = e->key();
     if (key == Qt::Key_Space || key == Qt::Key_Down || key == Qt::Key_Up || key == Qt::Key_F4) {

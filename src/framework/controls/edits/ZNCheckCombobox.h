@@ -1,4 +1,5 @@
-// A combo box for choosing several entries, or all of them by its first entry "Alle".
+// A combo box in which several entries can be checked. Its first entry, "Alle", stands for all
+// entries.
 #pragma once
 
 #include "framework/controls/edits/ZNCombobox.h"
@@ -7,16 +8,16 @@ class TZNCheckCombobox : public TZNCombobox {
 public:
     explicit TZNCheckCombobox(QWidget* parent = nullptr);
 
-    void ClearCheckItems(); // leaves "Alle", checked
+    void ClearCheckItems(); // keeps only "Alle", and checks it
     void AddCheckItem(const QString& text, bool checked);
     void AddCheckItemDetail(const QString& text, const QString& detail, bool checked);
     bool IsChecked(int index) const;
-    void SetChecked(int index, bool checked); // this one only
+    void SetChecked(int index, bool checked); // doesn't change other entries
     bool IsNull() const override { return GetDisplayText().isEmpty(); }
 
     QString GetDisplayText() const; // the checked entries: "1; 2; 5"
 
-    TEvent<int> OnItemCheckClick; // the user has changed this check box
+    TEvent<int> OnItemCheckClick; // the user has changed the check box of this entry
 
 protected:
     void initStyleOption(QStyleOptionComboBox* option) const override;

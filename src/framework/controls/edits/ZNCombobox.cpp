@@ -7,9 +7,9 @@ namespace {
 constexpr int Height = 21;
 constexpr int ItemHeight = 15;
 constexpr int TextMargin = 5;
-constexpr int QtMargin = 2; // that an edit within the combo box keeps at both sides
+constexpr int QtMargin = 2; // added at both sides by an edit within the combo box
 
-// The look of closed combo boxes. The style of the program draws all other parts of them.
+// Draws closed combo boxes. The program's style draws all their other parts.
 class TZNComboBoxStyleHook : public QProxyStyle {
 public:
     static QStyle* Instance() {
@@ -23,7 +23,8 @@ public:
 
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* data) const override {
-        if (hint == SH_ComboBox_Popup) return false; // a list below the control
+        // The list opens below the control, not over it.
+        if (hint == SH_ComboBox_Popup) return false;
         return QProxyStyle::styleHint(hint, option, widget, data);
     }
 
@@ -79,7 +80,8 @@ public:
     }
 };
 
-// Comes before all else: the first change of the font makes the list, which depends on the style.
+// Must be called before all other functions of the combo box. The first change of its font creates
+// the list, which depends on the style.
 QComboBox* InstallStyleHook(QComboBox* combo) {
     combo->setStyle(TZNComboBoxStyleHook::Instance());
     return combo;
@@ -96,7 +98,8 @@ TZNCombobox::TZNCombobox(QWidget* parent)
     resize(designWidth_, Height);
     view()->window()->installEventFilter(this);
     Connect(this, &QComboBox::currentTextChanged, this, [this] { HideFehler(); });
-    // The last signal of a choice; after it Qt is done with the combo box, which may end now.
+    // This is the last signal after a choice. Qt doesn't use the combo box afterwards, so OnChange
+    // may delete it.
     Connect(this, &QComboBox::textActivated, this, [this] { OnChange(); });
     Connect(this, &QComboBox::editTextChanged, this, [this] {
         if (lineEdit() && lineEdit()->isModified()) OnChange();
@@ -141,7 +144,7 @@ bool TZNCombobox::Event(QEvent* e) {
 }
 
 bool TZNCombobox::EventFilter(QObject* watched, QEvent* e) {
-    // The list closes before the choice is taken over.
+    // Calls OnCloseUp later, because the list closes before the choice takes effect.
     if (e->type() == QEvent::Hide && watched == view()->window()) {
         PostCall(this, [this] { OnCloseUp(); });
     }
@@ -181,7 +184,7 @@ TZNFontSizeCombobox::TZNFontSizeCombobox(QWidget* parent) : TZNCombobox(parent) 
 void TZNFontSizeCombobox::SetFontName(const QString& name) {
     const QString size = currentText();
     QList<int> sizes = name.isEmpty() ? QList<int>() : QFontDatabase::pointSizes(name);
-    if (sizes.isEmpty()) sizes = QFontDatabase::standardSizes(); // it isn't installed here
+    if (sizes.isEmpty()) sizes = QFontDatabase::standardSizes(); // the font isn't installed here
     clear();
     for (const int points : sizes) addItem(QString::number(points));
     setCurrentIndex(findText(size));

@@ -1,7 +1,7 @@
 // Combo boxes: the plain one and those for fonts.
 //
-// They are drop-down lists; setEditable(true) lets people type too. Entries are translated by who
-// fills them.
+// The user chooses an entry from the list. After setEditable(true), he can type a text too. Code
+// that adds entries must translate them itself.
 #pragma once
 
 #include "framework/controls/edits/InputControl.h"
@@ -15,13 +15,13 @@ public:
 
     TEvent<> OnChange; // the user has chosen an entry or typed
     TEvent<> OnEnter;
-    TEvent<> OnDropDown; // before the list opens; it can still be filled
-    TEvent<> OnCloseUp;  // the choice is made
+    TEvent<> OnDropDown; // called before the list opens; may still fill it
+    TEvent<> OnCloseUp;  // the list has closed, and the choice has taken effect
 
     bool IsNull() const override { return currentText().isEmpty() && currentIndex() < 0; }
-    void AdjustHeight(const QWidget* control); // as high as the control
+    void AdjustHeight(const QWidget* control); // makes the combo box as high as the control
 
-    // For layouts; less than the longest entry may need.
+    // Sets the width in layouts. If the longest entry needs more, the combo box is wider.
     void SetDesignWidth(int width);
 
     void showPopup() override;
@@ -32,7 +32,7 @@ protected:
     bool Event(QEvent* e) override;
     bool EventFilter(QObject* watched, QEvent* e) override;
     void FocusInEvent(QFocusEvent* e) override;
-    void WheelEvent(QWheelEvent* e) override { e->ignore(); } // scrolls what the combo box lies on
+    void WheelEvent(QWheelEvent* e) override { e->ignore(); } // scrolls the panel instead
 
     TZNItemDelegate* delegate_;
 
@@ -46,15 +46,15 @@ public:
     explicit TZNFontCombobox(QWidget* parent = nullptr);
 
     QString FontName() const { return currentText(); }
-    void SetFontName(const QString& name); // also one that isn't installed here
+    void SetFontName(const QString& name); // the font needn't be installed here
 };
 
-// The sizes of a font in points; others can be typed.
+// The sizes of a font in points. Other sizes can be typed.
 class TZNFontSizeCombobox : public TZNCombobox {
 public:
     explicit TZNFontSizeCombobox(QWidget* parent = nullptr);
 
-    void SetFontName(const QString& name); // the size stays
-    int Value() const;                     // 0 for what is no size
+    void SetFontName(const QString& name); // keeps the selected size
+    int Value() const;                     // 0 if the text is no size
     void SetValue(int size);
 };

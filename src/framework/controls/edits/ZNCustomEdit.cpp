@@ -8,10 +8,11 @@ namespace {
 
 constexpr QSize DesignSize{120, 21};
 constexpr int FrameWidth = 1;
-constexpr int QtMargin = 2; // that QLineEdit itself keeps at both sides
+constexpr int QtMargin = 2; // added by QLineEdit at both sides
 constexpr int TextMargin = 5;
 
-// The focus hasn't gone to another control of the window.
+// Returns whether the edit remains the focus widget of its window. It does if the focus has moved
+// to another window, a popup or a menu.
 bool RemainsFocusWidget(Qt::FocusReason reason) {
     return reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason ||
            reason == Qt::MenuBarFocusReason;
@@ -24,7 +25,7 @@ bool RemainsFocusWidget(Qt::FocusReason reason) {
 TZNEditButton::TZNEditButton(QWidget* edit) : TZNGraphicButton(edit) {
     setFocusPolicy(Qt::NoFocus);
     setCursor(Qt::ArrowCursor);
-    CountsQuickClicks = true; // many of them search for the next record
+    CountsQuickClicks = true; // many edit buttons search for the next record
 }
 
 void TZNEditButton::SetArrow(TArrowDirection direction) {
@@ -73,21 +74,23 @@ void TZNCustomEdit::SetTextMargins(int left, int right) {
 
 TZNCustomEdit::TZNCustomEdit(QWidget* parent) : TGuarded(parent), TZNInputControl(this) {
     resize(DesignSize);
-    setAcceptDrops(false); // texts would come in without being checked
+    setAcceptDrops(false); // dropped texts wouldn't be checked
     AlignButtons();
-    // What is pasted from a table or a letter. Lists and files have one line for each record.
+    // Replaces tabs and line breaks in pasted text by blanks, because lists and files have one line
+    // for each record.
     Connect(this, &QLineEdit::textEdited, this, [this](const QString& edited) {
         static const QRegularExpression breaks("[\\t\\r\\n\\x{2028}\\x{2029}]+");
         if (!edited.contains(breaks)) return;
         const TDeferredChange hold(this);
-        const qsizetype behind = edited.size() - cursorPosition();
+        const qsizetype charsAfterCaret = edited.size() - cursorPosition();
         setText(text().replace(breaks, " "));
-        setCursorPosition(static_cast<int>(text().size() - behind));
+        setCursorPosition(static_cast<int>(text().size() - charsAfterCaret));
     });
     Connect(this, &QLineEdit::textChanged, this, [this] {
-        // Long texts show their beginning.
+        // A long text shows its beginning.
         if (!hasFocus()) home(false);
-        // Text that can't be read keeps its mark until it can.
+        // Hides the error of the old text. The mark of an unreadable text stays until the text can
+        // be read.
         if (!IsMarkedUnreadable()) HideFehler();
         changed_ = true;
         if (deferrals_ == 0) TDeferredChange(this);
@@ -186,22 +189,23 @@ void TZNCustomEdit::FocusInEvent(QFocusEvent* e) {
     OnEnter();
 }
 
-// Comes too late to refuse anything, but program code moves the focus without asking.
+// This check comes too late to keep the user in the edit. It is needed because the program may move
+// the focus without calling AcceptInput().
 void TZNCustomEdit::FocusOutEvent(QFocusEvent* e) {
     TGuarded::FocusOutEvent(e);
     if (!entered_ || RemainsFocusWidget(e->reason())) return;
-    const bool alive = isVisible() && isEnabled();
+    const bool isUsable = isVisible() && isEnabled();
     const QPointer<TZNCustomEdit> self = this;
-    if ((alive && !AcceptInput()) || !self) return;
+    if ((isUsable && !AcceptInput()) || !self) return;
     entered_ = false;
-    if (alive && !text().isEmpty()) OnExit();
+    if (isUsable && !text().isEmpty()) OnExit();
 }
 
 // --- Events ---
 
 bool TZNCustomEdit::Event(QEvent* e) {
-    // A number, time or date is marked by the first click, as by Tab: digits typed behind the old
-    // ones would make another valid value. The next click leads to one of them.
+    // The first click into a number, time or date selects all of it, as Tab does. Otherwise, digits
+    // typed behind the old ones would give another valid value. The next click sets the caret.
     const auto markOldText = [this] {
         if (std::exchange(isOldText_, false) && RejectsLetters() && !hasSelectedText()) selectAll();
     };
@@ -209,16 +213,16 @@ bool TZNCustomEdit::Event(QEvent* e) {
     switch (e->type()) {
     case QEvent::Resize:
     case QEvent::Show:
-    case QEvent::LayoutRequest: // a button has been hidden or shown
+    case QEvent::LayoutRequest: // a button was hidden or shown
         AlignButtons();
         break;
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseMove:
         if (!ReadOnly()) break;
-        e->ignore(); // a read-only edit is like a label
+        e->ignore(); // a read-only edit behaves like a label
         return false;
-    case QEvent::ContextMenu: // on some systems before the release: it may paste
+    case QEvent::ContextMenu: // some systems open the menu before the release; it may paste
         markOldText();
         break;
     case QEvent::MouseButtonRelease: {
@@ -258,7 +262,7 @@ void TZNCustomEdit::KeyPressEvent(QKeyEvent* e) {
 
 void TZNCustomEdit::initStyleOption(QStyleOptionFrame* option) const {
     TGuarded::initStyleOption(option);
-    // Ground and frame are drawn already.
+    // DrawBackground() has already drawn the background and the frame.
     option->lineWidth = 0;
     option->palette.setColor(QPalette::Base, Qt::transparent);
 }

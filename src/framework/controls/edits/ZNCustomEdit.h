@@ -1,8 +1,9 @@
-// The base of all one-line edits, and those for texts and passwords.
+// The base class of all edits with one line, and the edits for texts and passwords.
 //
-// An edit refuses wrong keys with a beep. What was typed is checked when the user leaves the edit
-// or runs a command; wrong input keeps the focus and shows the reason. A value that the user hasn't
-// changed is never read back from its text: it may be more precise than what is shown.
+// An edit refuses wrong keys with a beep. It checks the typed text when the user leaves the edit or
+// runs a command. If the text is invalid, the edit keeps the focus and shows the reason. A value
+// that the user hasn't changed is never parsed from the shown text, because the value may be more
+// precise.
 #pragma once
 
 #include "framework/controls/GraphicButton.h"
@@ -15,7 +16,7 @@ class TZNEditButton : public TZNGraphicButton {
 public:
     explicit TZNEditButton(QWidget* edit);
 
-    bool IsImageButton = false;               // only its picture, without a ground
+    bool IsImageButton = false;               // shows only its picture, without a background
     void SetArrow(TArrowDirection direction); // instead of a picture
 
 protected:
@@ -30,58 +31,62 @@ class TZNCustomEdit : public TGuarded<QLineEdit>, public TZNInputControl, public
 public:
     explicit TZNCustomEdit(QWidget* parent = nullptr);
 
-    // How many characters can be typed, 0 for any number. Qt's own limit would cut what is set.
+    // The maximum number of characters that can be typed, or 0 for any number. Qt's own limit would
+    // also cut texts that the program sets.
     int MaxLength = 0;
     void setMaxLength(int) = delete;
 
-    TEvent<> OnChange; // the text is another one, whoever changed it
+    TEvent<> OnChange; // the text was changed by the user or by the program
     TEvent<> OnEnter;
-    TEvent<> OnExit; // not when it is left empty
-    // Before the edit sees the key; with true it doesn't see it. Enter comes only when what was
-    // typed is right.
+    TEvent<> OnExit; // not called if the edit is empty
+    // Called before the edit handles a key. If a handler sets the bool to true, the edit ignores
+    // the key. Enter is reported only if the typed text is valid.
     TEvent<QKeyEvent*, bool&> OnKeyDown;
 
-    void setText(const QString& text); // OnChange may have deleted the edit afterwards
+    void setText(const QString& text); // OnChange may delete the edit
 
-    // The first call makes the button:
+    // The first call creates the button:
     //     fld_Ordner->RightButton()->SetImage(&ImageModul().imlEditButtons, 1);
     //     fld_Ordner->RightButton()->OnClick = [this] { … };
     TZNEditButton* LeftButton() { return EnsureButton(left_, "LeftButton"); }
     TZNEditButton* RightButton() { return EnsureButton(right_, "RightButton"); }
 
-    void ShowTextRight(); // the end of a long text instead of its beginning
+    void ShowTextRight(); // shows the end of a long text instead of its beginning
 
     // --- The value ---
     virtual void ClearValue() {}
-    virtual void ShowValue() {} // as text
+    virtual void ShowValue() {} // shows the value as text
     bool IsNull() const override { return text().isEmpty(); }
     bool AcceptInput() override;
-    // Finds and marks also wrong texts that the program has set or left the edit with.
+    // Also finds and marks invalid texts that weren't checked before, because the program has set
+    // them or has moved the focus away.
     bool IsFormatFehler() override;
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
 
 protected:
-    virtual QChar MapTypedChar(QChar c) const { return c; } // what the key types in this edit
-    virtual bool CheckKey(QChar c) { return true; }    // may it be typed here?
-    virtual bool CheckText() { return true; }          // reads the text into the value
-    virtual QString TextError() const;                 // why it can't
+    virtual QChar MapTypedChar(QChar c) const { return c; } // may replace the typed character
+    // Returns whether the character may be typed at the caret.
+    virtual bool CheckKey(QChar c) { return true; }
+    virtual bool CheckText() { return true; } // parses the text into the value
+    virtual QString TextError() const;        // why CheckText() has failed
 
-    // The text with the character typed at the caret, in place of the selection.
+    // Returns the text as it would be after typing the character at the caret.
     QString TextAfterTyping(QChar c) const;
-    int CaretPosition() const; // where a typed character would go
-    // Shows the present value as this text.
+    int CaretPosition() const; // where a typed character is inserted
+    // Shows the text that stands for the current value.
     void ShowValueText(const QString& text);
-    // The user or the program has changed the text since the value was shown.
+    // Returns whether the user or the program has changed the text since the value was shown.
     bool IsTextChanged() const { return text() != valueText_; }
-    // What is seen while nobody types, such as the value with its unit.
+    // The text that is shown while the edit doesn't have the focus, such as the value with its
+    // unit.
     virtual QString DisplayText() const { return text(); }
     virtual bool ShowsDisplayText() const { return !hasFocus(); }
 
     bool ReadOnly() const override { return isReadOnly(); }
     virtual void AlignButtons();
-    void SetTextMargins(int left, int right); // the room that buttons take
+    void SetTextMargins(int left, int right); // margins for the buttons
 
     void initStyleOption(QStyleOptionFrame* option) const override;
     bool Event(QEvent* e) override;
@@ -94,12 +99,12 @@ private:
     TZNEditButton* EnsureButton(TZNEditButton*& button, const char* name);
     bool RejectsLetters() { return !CheckKey('a'); }
     bool IsTooLong() const { return MaxLength > 0 && text().size() > MaxLength; }
-    bool RejectInput(const QString& reason); // false
+    bool RejectInput(const QString& reason); // always returns false
     bool RejectLength();
     bool RejectText();
 
-    // OnChange waits until the end of the scope: Qt goes on with the edit when it has told of a
-    // change, and handlers may delete it.
+    // Delays OnChange until the end of the scope. Qt still uses the edit after it has reported a
+    // change, but handlers of OnChange may delete the edit.
     class TDeferredChange {
     public:
         explicit TDeferredChange(TZNCustomEdit* edit) : edit_(edit) { edit->deferrals_++; }
@@ -115,7 +120,7 @@ private:
     TZNEditButton* right_ = nullptr;
     QString valueText_;
     bool entered_ = false;
-    bool isOldText_ = false; // entered or finished with Enter, and nothing typed since
+    bool isOldText_ = false; // nothing typed since the edit was entered or Enter pressed
 };
 
 class TZNTextEdit : public TZNCustomEdit {
@@ -123,10 +128,10 @@ public:
     using TZNCustomEdit::TZNCustomEdit;
 };
 
-// Shows what was typed as long as its button is held.
+// An edit for passwords. It shows the typed text while its button is pressed.
 class TZNPasswordEdit : public TZNCustomEdit {
 public:
     explicit TZNPasswordEdit(QWidget* parent = nullptr);
 
-    bool AcceptInput() override { return true; } // blanks belong to the password
+    bool AcceptInput() override { return true; } // keeps blanks, which belong to the password
 };

@@ -5,7 +5,7 @@
 
 namespace {
 
-// A year of two digits lies within the fifty years before and after this one.
+// Expands a two-digit year to a year at most fifty years before or after the current one.
 int FullYear(int year, qsizetype digits) {
     if (digits > 2) return year;
     const int first = QDate::currentDate().year() - 50;
@@ -13,20 +13,22 @@ int FullYear(int year, qsizetype digits) {
     return year < first ? year + 100 : year;
 }
 
-// The day, month and year stand in the order of the system's short format; this year's may be
-// missing. Points mean day, month and year where that format has none.
+// Parses a date. Day, month and year have the order of the system's short date format, and the
+// current year may be left out. If the text contains points and that format doesn't, the order is
+// day, month, year.
 QDate ParseDate(const QString& text) {
     static const QRegularExpression noDigits("[^0-9]+");
     const QStringList parts = text.split(noDigits, Qt::SkipEmptyParts);
     if (parts.size() < 2 || parts.size() > 3) return {};
 
-    const QString usual = GetUserLocale().ShortDateFormat;
+    const QString systemFormat = GetUserLocale().ShortDateFormat;
     QString order; // such as "dMy"
-    for (const QChar c : text.contains('.') && !usual.contains('.') ? QString("dMy") : usual) {
+    for (const QChar c :
+         text.contains('.') && !systemFormat.contains('.') ? QString("dMy") : systemFormat) {
         if (QStringLiteral("dMy").contains(c) && !order.contains(c)) order += c;
     }
     if (parts.size() == 2) order.remove('y');
-    const auto part = [&](QChar which) { return parts.value(order.indexOf(which)); };
+    const auto part = [&](QChar letter) { return parts.value(order.indexOf(letter)); };
     if (parts.size() == 3 && part('y').size() != 2 && part('y').size() != 4) return {};
     const int year = parts.size() == 2 ? QDate::currentDate().year()
                                        : FullYear(part('y').toInt(), part('y').size());
@@ -56,13 +58,14 @@ public:
         navigation->addWidget(Button("MonthForward", true, false));
         navigation->addWidget(Button("YearForward", true, true));
         navigation->setSpacing(3);
-        auto* all = new QVBoxLayout(this);
-        all->setContentsMargins(5, 5, 5, 5);
-        all->setSpacing(3);
-        all->addLayout(navigation);
-        all->addWidget(days_);
+        auto* outerLayout = new QVBoxLayout(this);
+        outerLayout->setContentsMargins(5, 5, 5, 5);
+        outerLayout->setSpacing(3);
+        outerLayout->addLayout(navigation);
+        outerLayout->addWidget(days_);
 
-        // Later, when the calendar has done with the click: the change may end the window.
+        // Sets the date after the calendar has handled the click, because the change may close the
+        // window.
         const auto choose = [this, edit](QDate date) {
             close();
             PostCall(edit, [edit, date] { edit->SetDate(date); });
@@ -74,7 +77,7 @@ public:
         ShowMonth();
     }
 
-    // Below the control, or above it at the end of the screen.
+    // Opens the calendar below the control, or above it if there is too little room on the screen.
     void PopupAt(const QWidget* control) {
         adjustSize();
         const QRect screen = control->screen()->availableGeometry();
@@ -97,9 +100,9 @@ private:
     TZNCalButton* Button(const char* name, bool forward, bool large) {
         auto* button = Named(name, new TZNCalButton(this, forward, large));
         button->OnClick = [this, forward, large] {
-            const QDate shown(days_->yearShown(), days_->monthShown(), 1);
+            const QDate shownMonth(days_->yearShown(), days_->monthShown(), 1);
             const int step = forward ? 1 : -1;
-            const QDate next = large ? shown.addYears(step) : shown.addMonths(step);
+            const QDate next = large ? shownMonth.addYears(step) : shownMonth.addMonths(step);
             days_->setCurrentPage(next.year(), next.month());
         };
         return button;
@@ -163,7 +166,7 @@ bool TZNDateEdit::CheckText() {
     return IsValid();
 }
 
-// The example shows which number is the day.
+// The example shows whether the day or the month comes first.
 QString TZNDateEdit::TextError() const {
     const QDate lastDay(QDate::currentDate().year(), 12, 31);
     return MLText("Ungueltiges Datum, Beispiel: %1")

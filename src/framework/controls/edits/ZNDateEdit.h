@@ -3,7 +3,8 @@
 
 #include "framework/controls/edits/ZNCustomEdit.h"
 
-// A button of the calendar: a step back or on, a large one with double arrows.
+// A calendar button that goes one month back or forward, or one year if it is `large`. A large
+// button has a double arrow.
 class TZNCalButton : public TZNGraphicButton {
 public:
     TZNCalButton(QWidget* parent, bool forward, bool large);
@@ -19,11 +20,11 @@ class TZNDateEdit : public TZNCustomEdit {
 public:
     explicit TZNDateEdit(QWidget* parent = nullptr);
 
-    QDate Date() const; // also while it is being typed; invalid when there is none
+    QDate Date() const; // also while it is being typed; invalid if there is none
     void SetDate(const QDate& date);
     bool IsValid() const { return Date().isValid(); }
 
-    void OpenCalendar(); // opens the calendar
+    void OpenCalendar();
 
     void ClearValue() override { SetDate({}); }
     void ShowValue() override;

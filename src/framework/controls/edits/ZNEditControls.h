@@ -1,4 +1,4 @@
-// All controls in which people enter or choose values.
+// Includes all controls in which users enter or choose values.
 #pragma once
 
 #include "framework/controls/ZNListbox.h"

@@ -1,4 +1,4 @@
-// Texts of several lines.
+// Controls for texts with several lines.
 #pragma once
 
 #include "framework/controls/edits/InputControl.h"
@@ -8,12 +8,12 @@ public:
     explicit TZNMemo(QWidget* parent = nullptr);
 };
 
-// A memo that looks and behaves like the edits.
+// A control for several lines that looks and behaves like the edits.
 class TZNMemoEdit : public TZNMemo, public TZNInputControl {
 public:
     explicit TZNMemoEdit(QWidget* parent = nullptr);
 
-    int MaxLength = 0; // how many characters can be typed, 0 for any number
+    int MaxLength = 0; // how many characters can be typed; 0 for any number
 
     bool IsNull() const override { return toPlainText().isEmpty(); }
     QSize sizeHint() const override { return {150, 60}; }

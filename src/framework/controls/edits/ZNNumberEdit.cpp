@@ -12,10 +12,10 @@ std::optional<double> ParseLocaleNumber(const QString& text) {
     return plain.toDouble();
 }
 
-bool HasAtMostDecimals(const QString& text, int most) {
+bool HasAtMostDecimals(const QString& text, int maxDecimals) {
     const QString plain = text.trimmed();
     const qsizetype separator = plain.indexOf(GetUserLocale().DecimalSeparator);
-    return separator < 0 || plain.size() - separator - 1 <= most;
+    return separator < 0 || plain.size() - separator - 1 <= maxDecimals;
 }
 
 QString FormatLocaleNumber(double value, int decimals, bool grouped) {
@@ -52,7 +52,7 @@ void TZNNumberEdit::ShowValue() {
 bool TZNNumberEdit::CheckText() {
     const QVariant value = Parse(text());
     if (value.isNull() || (value.toDouble() < 0 && !NegativErlaubt)) return false;
-    SetValue(Parse(Format(Clamp(value)))); // what is entered counts as it is shown
+    SetValue(Parse(Format(Clamp(value)))); // rounds the value to the digits that are shown
     return true;
 }
 
@@ -87,7 +87,7 @@ Number ClampTo(Number value, Number min, Number max) {
 bool TZNIntegerEdit::CheckKey(QChar c) {
     if (IsSign(c) ? !CanTypeSign(c) : !IsDigit(c)) return false;
     const QString typed = TextAfterTyping(c);
-    return typed.size() == 1 || !Parse(typed).isNull(); // one sign alone is a beginning
+    return typed.size() == 1 || !Parse(typed).isNull(); // a single character may be a sign
 }
 
 QVariant TZNIntegerEdit::Parse(const QString& text) const {
@@ -120,7 +120,8 @@ bool TZNCurrencyEdit::CheckKey(QChar c) {
     return typed.size() == 1 || !Parse(typed).isNull();
 }
 
-// Whoever types "1.234,50" has "1,23450" there, and rounding would make little of his money.
+// Refuses more decimals than Decimal. The point types the decimal separator, so "1.234,50" becomes
+// "1,23450", and rounding that would give a much smaller amount.
 bool TZNCurrencyEdit::CheckText() {
     return HasAtMostDecimals(text(), Decimal) && TZNNumberEdit::CheckText();
 }
@@ -152,8 +153,8 @@ QString TZNCurrencyEdit::DisplayText() const {
     const UserLocale& formats = GetUserLocale();
     const QString number = FormatLocaleNumber(std::abs(value.toDouble()), Decimal, true);
     const QString blank = formats.CurrencyFormat >= 2 ? " " : "";
-    const bool behind = formats.CurrencyFormat % 2 != 0;
-    const QString amount =
-        behind ? number + blank + formats.CurrencyString : formats.CurrencyString + blank + number;
+    const bool isSymbolLast = formats.CurrencyFormat % 2 != 0;
+    const QString amount = isSymbolLast ? number + blank + formats.CurrencyString
+                                        : formats.CurrencyString + blank + number;
     return value.toDouble() < 0 ? '-' + amount : amount;
 }

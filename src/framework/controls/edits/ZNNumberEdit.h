@@ -3,21 +3,22 @@
 
 #include "framework/controls/edits/ZNCustomEdit.h"
 
-// As people of this system write numbers.
-std::optional<double> ParseLocaleNumber(const QString& text); // without thousands separators
-bool HasAtMostDecimals(const QString& text, int most);        // no more behind the separator
+// These functions use the number format of the user's system. ParseLocaleNumber accepts no
+// thousands separators.
+std::optional<double> ParseLocaleNumber(const QString& text);
+bool HasAtMostDecimals(const QString& text, int maxDecimals);
 QString FormatLocaleNumber(double value, int decimals, bool grouped = false);
-QChar MapDecimalKey(QChar typed); // point and comma both type the decimal separator
+QChar MapDecimalKey(QChar typed); // replaces point and comma by the decimal separator
 
-// What both share. Values are Null, which is QVariant(), or a number; VarToInt and VarToFloat of
-// AllgemeinText.h read them.
+// The base class of both edits. A value is a number, or Null, which is QVariant(). VarToInt and
+// VarToFloat (AllgemeinText.h) convert a value to a number.
 class TZNNumberEdit : public TZNCustomEdit {
 public:
     using TZNCustomEdit::TZNCustomEdit;
 
     bool NegativErlaubt = false;
 
-    // Also while it is being typed; Null as long as the text is no number.
+    // Returns the value, also while it is being typed. Returns Null if the text is no number.
     QVariant Value() const;
     void SetValue(const QVariant& value);
 
@@ -27,13 +28,14 @@ public:
 
 protected:
     bool CheckText() override;
-    // Null for what is no number of this kind.
+    // Returns Null if the text is no number of this kind.
     virtual QVariant Parse(const QString& text) const = 0;
     virtual QVariant Clamp(const QVariant& value) const = 0;
     virtual QString Format(const QVariant& value) const = 0;
-    // A sign stands only once, and in front.
+    // Returns whether the sign may be typed at the caret. It may only be the first character.
     bool CanTypeSign(QChar sign) const;
-    // Marks all: 45,50 typed in place of the part before the decimals would become 4550,00.
+    // Selects the whole number. Qt would select only the digits before the decimals, and typing
+    // 45,50 would then give 4550,00.
     void MouseDoubleClickEvent(QMouseEvent* e) override;
 
 private:
@@ -44,10 +46,11 @@ class TZNIntegerEdit : public TZNNumberEdit {
 public:
     using TZNNumberEdit::TZNNumberEdit;
 
-    // The nearer one replaces what lies outside. No limits when both are equal.
+    // A value outside the limits is replaced by the nearer limit. If both are equal, there are no
+    // limits.
     int MinValue = 0;
     int MaxValue = 0;
-    bool CheckBereich(int min, int max) const; // false without a value
+    bool CheckBereich(int min, int max) const; // false if there is no value
 
 protected:
     bool CheckKey(QChar c) override;
@@ -60,13 +63,13 @@ class TZNCurrencyEdit : public TZNNumberEdit {
 public:
     using TZNNumberEdit::TZNNumberEdit;
 
-    double MinValue = 0; // as of the integer edit
+    double MinValue = 0; // limits as in TZNIntegerEdit
     double MaxValue = 0;
     bool CheckBereich(double min, double max) const;
 
-    int Decimal = 2;           // digits behind the separator
-    bool ShowPlus = false;     // "+" before what is above 0
-    bool ShowCurrency = false; // with the currency while nobody types
+    int Decimal = 2;           // number of decimals
+    bool ShowPlus = false;     // "+" before positive numbers
+    bool ShowCurrency = false; // shows the currency while the edit has no focus
 
 protected:
     QChar MapTypedChar(QChar c) const override { return MapDecimalKey(c); }

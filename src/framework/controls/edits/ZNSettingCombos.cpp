@@ -20,7 +20,7 @@ TZNWKZeitFormatCombo::TZNWKZeitFormatCombo(QWidget* parent)
 }
 
 bool TZNWKZeitFormatCombo::CheckAbsolutFormat() {
-    // The formats with hours are the odd ones, each behind its like without.
+    // Formats with hours have odd numbers. Each one follows the same format without hours.
     if (WKZeitFormat() % 2 != 0) return true;
     SetWKZeitFormat(static_cast<TWKZeitFormat>(WKZeitFormat() + 1));
     return false;

@@ -1,5 +1,5 @@
-// Combo boxes for settings that many windows share. They fill themselves; the number of the entry
-// is the value that settings files hold.
+// Combo boxes for settings that many windows have. They add their entries themselves. Settings
+// files store the index of the selected entry.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -7,7 +7,7 @@
 
 class TZNSettingCombo : public TZNCombobox {
 public:
-    void TranslateItems(); // again, after a change of language; the selection stays
+    void TranslateItems(); // call it after a change of language; keeps the selection
 
 protected:
     TZNSettingCombo(QWidget* parent, int width, const QStringList& nativeTexts);
@@ -22,7 +22,8 @@ public:
 
     TWKZeitFormat WKZeitFormat() const { return static_cast<TWKZeitFormat>(currentIndex()); }
     void SetWKZeitFormat(TWKZeitFormat format) { setCurrentIndex(format); }
-    // Clock times need hours. A format without them becomes the one with, and false is returned.
+    // A time of day needs a format with hours. If the selected format has none, selects the same
+    // format with hours and returns false.
     bool CheckAbsolutFormat();
 };
 
@@ -30,7 +31,7 @@ class TZNWKZeitAbsCombo : public TZNSettingCombo {
 public:
     explicit TZNWKZeitAbsCombo(QWidget* parent = nullptr);
 
-    bool WKZeitAbs() const { return currentIndex() == 1; } // clock times
+    bool WKZeitAbs() const { return currentIndex() == 1; } // whether times are shown as time of day
     void SetWKZeitAbs(bool absolut) { setCurrentIndex(absolut ? 1 : 0); }
 };
 
@@ -38,15 +39,15 @@ class TZNNameLayoutCombo : public TZNSettingCombo {
 public:
     explicit TZNNameLayoutCombo(QWidget* parent = nullptr);
 
-    int NameLayout() const { return currentIndex(); } // TNameLayout
-    void SetNameLayout(int layout);                   // any other number is the first
+    int NameLayout() const { return currentIndex(); } // a TNameLayout
+    void SetNameLayout(int layout);                   // an unknown number selects the first entry
 };
 
-// How look-up lists are sorted.
+// The sort order of look-up lists.
 class TZNSortModeCombo : public TZNSettingCombo {
 public:
     explicit TZNSortModeCombo(QWidget* parent = nullptr);
 
-    bool SortByDisplay() const { return currentIndex() == 0; } // else by number
+    bool SortByDisplay() const { return currentIndex() == 0; } // otherwise by number
     void SetSortByDisplay(bool byDisplay) { setCurrentIndex(byDisplay ? 0 : 1); }
 };

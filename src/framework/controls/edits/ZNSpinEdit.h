@@ -1,4 +1,4 @@
-// A number with buttons that step it up and down; so do the arrow keys.
+// An edit for a number, with buttons that increase and decrease it. The arrow keys do the same.
 #pragma once
 
 #include "framework/basics/ZNML.h"
@@ -8,25 +8,26 @@ class TZNSpinEdit : public TZNCustomEdit, public IMLTexts {
 public:
     explicit TZNSpinEdit(QWidget* parent = nullptr);
 
-    void SetRange(double min, double max, double increment = 1); // at first 0 to 100
+    void SetRange(double min, double max, double increment = 1); // the default is 0 to 100
     double MinValue() const { return min_; }
     double MaxValue() const { return max_; }
 
-    double Value() const; // also while it is being typed; the least one when the edit is empty
+    double Value() const; // also while it is being typed; the minimum if the edit is empty
     int IntValue() const { return qRound(Value()); }
     void SetValue(double value);
-    void Step(int count); // by so many increments
+    void Step(int count); // adds `count` increments
 
-    bool IsFloat = false; // with two decimals, else whole numbers
-    // Only the buttons and arrow keys change it.
+    bool IsFloat = false; // with two decimals; otherwise whole numbers
+    // Allows changes only by the buttons and the arrow keys.
     void SetStepOnly(bool stepOnly);
 
-    // A word beside the number: "Strecke 3", "100 %". Translated with the window.
+    // A word in front of the number or behind it: "Strecke 3", "100 %". MLTranslateForm translates
+    // it.
     void SetPrefix(const QString& prefix, bool behind = false);
-    // Both buttons at the right, one above the other, instead of one at each end.
+    // Shows both buttons at the right, one above the other, instead of one at each end.
     void SetUpDownLayout(bool upDown);
 
-    TEvent<> OnLeftButtonClick; // after the step
+    TEvent<> OnLeftButtonClick; // called after the step
     TEvent<> OnRightButtonClick;
 
     void ClearValue() override;

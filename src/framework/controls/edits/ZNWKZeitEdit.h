@@ -8,8 +8,8 @@ class TZNWKZeitEdit : public TZNCustomEdit {
 public:
     using TZNCustomEdit::TZNCustomEdit;
 
-    // Hundredths of a second from the zero time; Zeit::Keine when the edit is empty. A typed time
-    // counts at once, one that can't be read not at all.
+    // The time in 1/100 s since the zero time, or Zeit::Keine if the edit is empty. A typed time
+    // counts immediately. While the text can't be read, the previous time counts.
     int Wert() const;
     void SetWert(int wert);
 
@@ -17,12 +17,12 @@ public:
     void SetWKZeitFormat(TWKZeitFormat format);
     int WKNullzeit() const { return nullzeit_; }
     void SetWKNullzeit(int nullzeit);
-    void ConvertToWKNullzeit(int nullzeit); // what is shown or being typed stays the same moment
-    bool WKZeitAbs() const { return absolut_; } // clock times
+    void ConvertToWKNullzeit(int nullzeit); // keeps the time of day that is shown or being typed
+    bool WKZeitAbs() const { return absolut_; } // whether times are shown as time of day
     void SetWKZeitAbs(bool absolut);
 
     bool NegativErlaubt = false;
-    bool ShowSIErrText = false; // device errors read "Err1" to "ErrE", else as nothing
+    bool ShowSIErrText = false; // shows device errors as "Err1" to "ErrE", otherwise as nothing
 
     void ClearValue() override { SetWert(Zeit::Keine); }
     void ShowValue() override;
