@@ -7,7 +7,7 @@
 namespace {
 
 QWidget* OwnerOf(const QWidget* form) {
-    if (auto* own = dynamic_cast<const TZNForm*>(form)) return own->Owner();
+    if (auto* ownForm = dynamic_cast<const TZNForm*>(form)) return ownForm->Owner();
     return form->parentWidget() ? form->parentWidget()->window() : nullptr;
 }
 
@@ -15,13 +15,14 @@ QRect WorkArea(const QWidget* window) {
     return (window ? window->screen() : QGuiApplication::primaryScreen())->availableGeometry();
 }
 
-void CenterOnArea(const QRect& area, QWidget* form, int highest = 0, int lowest = INT_MAX) {
-    // Before a window is shown Qt doesn't know its frame and may say less than the window itself.
+void CenterOnArea(const QRect& area, QWidget* form, int minTop = 0, int maxBottom = INT_MAX) {
+    // Until a window is shown, Qt doesn't know its frame, and frameGeometry() may be smaller than
+    // the window itself.
     const QSize size = form->frameGeometry().size().expandedTo(form->size());
     const int left = area.x() + (area.width() - size.width()) / 2;
     const int top = area.y() + (area.height() - size.height()) / 2;
     form->move(std::max(0, left),
-               std::max(0, std::min(std::max(top, highest), lowest - size.height())));
+               std::max(0, std::min(std::max(top, minTop), maxBottom - size.height())));
 }
 
 bool waiting = false;
@@ -36,7 +37,7 @@ void SetWaitCursor(bool wait) {
     }
 }
 
-// The screen as it should be, and nothing that the user does.
+// Updates the screen. Input of the user stays in the queue.
 void ProcessNonInputEvents() {
     if (!IsUnattended()) QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
 }
@@ -66,7 +67,8 @@ void CenterFormOnMonitor(QWidget* form, int monitor) {
 
 TFormPtr<QWidget> CreateDarkLayer(QWidget* owner, bool dark) {
     if (!owner || !owner->isVisible()) return {};
-    // A part of the window, since a window of its own is solid where the desktop can't blend.
+    // The layer is a part of the owner's window. A separate window would be opaque on desktops that
+    // can't blend windows.
     TFormPtr<QWidget> layer(new QWidget(owner->window()));
     layer->setObjectName("Layer");
     QPalette colors;

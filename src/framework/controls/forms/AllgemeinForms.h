@@ -1,4 +1,5 @@
-// Small routines for windows: places, the layer that darkens an owner, the waiting cursor.
+// Small functions for windows: positions, the grey layer over the owner of a dialog, and the wait
+// cursor.
 #pragma once
 
 #include "framework/controls/forms/Forms.h"
@@ -6,30 +7,31 @@
 class QLineEdit;
 class TZNGraphicButton;
 
-// --- Places ---
+// --- Positions ---
 
-// On the form's owner, else on the main window, else on the screen; never left of or above it. Over
-// the main window it stays below its title and above the lower edge of the screen.
+// Centres the form on its owner, or else on the main window, or else on the screen. The form is
+// never moved beyond the left or upper edge of the screen. On the main window, it also stays below
+// the title bar and above the lower edge of the screen.
 void CenterDlgForm(QWidget* form);
 void CenterFormOnMonitor(QWidget* form, int monitor); // -1 is the monitor of the main window
 
-// A half-transparent grey layer over the owner, to be held as long as a dialog is open. None when
-// there is no owner to be seen.
+// Covers the owner's window with a half-transparent grey layer. Keep the result as long as a dialog
+// is open. It is null if the owner is null or invisible.
 TFormPtr<QWidget> CreateDarkLayer(QWidget* owner, bool dark);
 
 // --- Waiting ---
 
-// Lets events through that wait. Whatever the caller holds may be gone afterwards.
+// Processes the waiting events. Objects that the caller uses may be deleted meanwhile.
 void ProcessMessages();
-void Delay(int milliseconds); // with events let through
+void Delay(int milliseconds); // processes events meanwhile
 
-// The waiting cursor until CursorNormal. Both let paints, timers and posted calls through; what the
-// user presses meanwhile is dealt with later.
+// Show the wait cursor until CursorNormal() is called. Both functions process paint events, timers
+// and posted calls, but input of the user is handled later.
 void CursorWait();
 void CursorNormal();
 
-// The same for a scope: on every way out the cursor is what it was before. A dialog that opens
-// while its caller waits takes the usual cursor with false.
+// Shows the wait cursor until the end of the scope, and then restores the previous one. A dialog
+// that may open while its caller waits passes false, and so shows the normal cursor.
 class TWaitCursor {
 public:
     explicit TWaitCursor(bool wait = true);
@@ -43,11 +45,12 @@ private:
 
 // --- Between windows ---
 
-// The dialog gets the picture of the button that opened it and keeps it.
+// Shows the picture of the button that opened a dialog as the dialog's icon. The dialog then keeps
+// this icon.
 void CopyFormIcon(const TZNGraphicButton* button, QWidget* form);
 
-// An edit loses its selection when the grid refuses its value. This sends the present one to the
-// form, which puts it back when the grid is done.
+// If a grid refuses the value of an edit, the edit loses its selection. PostEditSelection sends the
+// current selection to the form. The form calls RestoreEditSelection when the grid has finished.
 void PostEditSelection(QWidget* form, QLineEdit* edit);
 void RestoreEditSelection(const TRestoreSelectionMsg& message);
 

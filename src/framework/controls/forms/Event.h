@@ -1,11 +1,11 @@
-// What a control tells its window: "button->OnClick = [this] { … };"
+// An event that a control reports to its window: "button->OnClick = [this] { … };"
 #pragma once
 
 #include <functional>
 
-// Holds one handler. A handler may replace itself or delete the control that holds it while it
-// runs. It is called from events that are guarded already, so its errors reach whoever caused the
-// event in program code.
+// Holds one handler. While it runs, a handler may replace itself or delete the control that has the
+// event. Exceptions aren't caught here: events from Qt are guarded already, and program code that
+// causes an event gets the exceptions of its handler.
 template <class... Args>
 class TEvent {
 public:

@@ -3,41 +3,45 @@
 #include "framework/controls/ZNControlsBase.h"
 
 namespace {
-constexpr QMargins Around{2, 1, 4, 3}; // the text
+constexpr QMargins Around{2, 1, 4, 3}; // around the text
 constexpr int EdgeDistance = 2;        // from the parent's right and lower edge
-constexpr int MostCovered = 4;         // of the control: its frame and the room below the text
-constexpr int ButtonRoom = 24;         // at the right end of an edit
+constexpr int MostCovered = 4; // pixels of the control: its frame and the room below its text
+constexpr int ButtonRoom = 24; // for a button at the right end of an edit
 
-// People go on to another field while the text is still there, and it would seem to belong to the
-// one whose caption it hides in the same row. A list shows enough beside it.
-bool WouldHideField(const QWidget& box, const QRect& place, const QWidget& own) {
-    const QRect ownPlace(own.mapTo(&box, QPoint()), own.size());
+// Returns whether the error text at `place` would hide another field, or a caption in the same row.
+// The text stays when the user goes to another field, and would seem to belong to the field whose
+// caption it hides. Fields as high as a list don't count, because enough of them stays visible.
+bool WouldHideField(const QWidget& box, const QRect& place, const QWidget& faultyField) {
+    const QRect faultyRect(faultyField.mapTo(&box, QPoint()), faultyField.size());
     const auto fields = box.findChildren<QWidget*>();
     return std::any_of(fields.begin(), fields.end(), [&](const QWidget* field) {
-        if (!field->isVisibleTo(&box) || field == &own || field->isAncestorOf(&own) ||
-            own.isAncestorOf(field)) {
+        if (!field->isVisibleTo(&box) || field == &faultyField ||
+            field->isAncestorOf(&faultyField) || faultyField.isAncestorOf(field)) {
             return false;
         }
-        const QRect there(field->mapTo(&box, QPoint()), field->size());
+        const QRect fieldRect(field->mapTo(&box, QPoint()), field->size());
         const auto* label = qobject_cast<const QLabel*>(field);
         const bool isCaption = label && !label->text().isEmpty() &&
-                               there.top() <= ownPlace.center().y() &&
-                               there.bottom() >= ownPlace.center().y();
+                               fieldRect.top() <= faultyRect.center().y() &&
+                               fieldRect.bottom() >= faultyRect.center().y();
         if (!isCaption && !(field->focusPolicy() & Qt::TabFocus)) return false;
-        return there.height() < 3 * place.height() && (there & place).height() > MostCovered;
+        return fieldRect.height() < 3 * place.height() &&
+               (fieldRect & place).height() > MostCovered;
     });
 }
 
-// Beside the control, in its empty end, or above it.
-std::vector<QPoint> AlternativePositions(const QWidget& control, const QRect& place, QSize text) {
-    const int middle = place.center().y() - text.height() / 2;
+// Returns other positions for the error text: beside the control, in its empty right end, and above
+// it.
+std::vector<QPoint> AlternativePositions(const QWidget& control, const QRect& place,
+                                         QSize textSize) {
+    const int middle = place.center().y() - textSize.height() / 2;
     std::vector<QPoint> places{{place.right() + EdgeDistance, middle}};
     const auto* edit = qobject_cast<const QLineEdit*>(&control);
-    const int end = place.width() - ButtonRoom - text.width();
+    const int end = place.width() - ButtonRoom - textSize.width();
     if (edit && edit->fontMetrics().horizontalAdvance(edit->text()) + ButtonRoom < end) {
         places.emplace_back(place.left() + end, middle);
     }
-    places.emplace_back(place.left() + 1, place.top() - text.height());
+    places.emplace_back(place.left() + 1, place.top() - textSize.height());
     return places;
 }
 
@@ -53,8 +57,8 @@ TZNFehlerHintPanel::TZNFehlerHintPanel(QWidget* parent, QWidget* control)
 void TZNFehlerHintPanel::ShowFehlerText(const QString& text) {
     if (!control_) return;
     QRect place = control_->geometry();
-    // In a box that is hardly higher than the control the text would cover what is to be put right,
-    // and in a full one another field; it then goes into the one around that.
+    // Tries the enclosing widgets from the inside out. In one that is hardly higher than the
+    // control, the text would cover the faulty input. In a full one, it would cover another field.
     for (QWidget* box = control_->parentWidget(); box; box = box->parentWidget()) {
         if (box != parentWidget()) setParent(box);
         ActivateHintFromRect(place, text, false, true);
@@ -62,8 +66,9 @@ void TZNFehlerHintPanel::ShowFehlerText(const QString& text) {
         if (fits && WouldHideField(*box, geometry(), *control_)) {
             const auto places = AlternativePositions(*control_, place, size());
             const auto free = std::ranges::find_if(places, [&](QPoint corner) {
-                const QRect there(corner, size());
-                return box->rect().contains(there) && !WouldHideField(*box, there, *control_);
+                const QRect candidate(corner, size());
+                return box->rect().contains(candidate) &&
+                       !WouldHideField(*box, candidate, *control_);
             });
             fits = free != places.end();
             if (fits) move(*free);
@@ -94,7 +99,7 @@ void TZNFehlerHintPanel::ActivateHintFromRect(const QRect& rect, const QString& 
     }
     setFont(GetStdFont());
     const QSize room = parentWidget()->size();
-    // Wrapped only where the parent is too narrow for a single line.
+    // The text only wraps if the parent is too narrow for a single line.
     const QRect widest(0, 0, std::max(50, room.width() - Around.left() - Around.right()), 1000);
     const QSize size =
         fontMetrics().boundingRect(widest, Qt::TextWordWrap, hint).marginsAdded(Around).size();
@@ -106,7 +111,8 @@ void TZNFehlerHintPanel::ActivateHintFromRect(const QRect& rect, const QString& 
         top = autoOnTop && above >= -(size.height() / 2) ? above : lowest;
     }
     int left = rect.left() + 1;
-    // In a bar of one line it would hide the very input that is to be put right.
+    // In a bar with a single line, the text would hide the faulty input. So it is shown beside the
+    // control.
     const bool isBar = autoOnTop && room.height() < 2 * size.height();
     if (isBar && rect.right() + size.width() + EdgeDistance < room.width()) {
         left = rect.right() + EdgeDistance;
@@ -128,16 +134,16 @@ void TZNFehlerHintPanel::PaintEvent(QPaintEvent*) {
                     Qt::AlignLeft | Qt::AlignTop | Qt::TextWordWrap, LastFehlertext);
 }
 
-// In a grid it lies over another row, and people type on where they have clicked.
+// In a grid, the panel covers another row. So a click on the panel also goes to what is below.
 void TZNFehlerHintPanel::MousePressEvent(QMouseEvent* e) {
     HideFehlerText();
     QWidget* const grid = parentWidget();
-    QWidget* const below = control_ ? nullptr : grid->childAt(mapToParent(e->pos()));
-    if (!below) return;
+    QWidget* const clickTarget = control_ ? nullptr : grid->childAt(mapToParent(e->pos()));
+    if (!clickTarget) return;
     grid->setFocus(Qt::MouseFocusReason);
-    QMouseEvent press(e->type(), below->mapFrom(grid, mapToParent(e->position())),
+    QMouseEvent press(e->type(), clickTarget->mapFrom(grid, mapToParent(e->position())),
                       e->globalPosition(), e->button(), e->buttons(), e->modifiers());
-    QCoreApplication::sendEvent(below, &press);
+    QCoreApplication::sendEvent(clickTarget, &press);
 }
 
 bool TZNFehlerHintPanel::EventFilter(QObject* watched, QEvent* e) {
@@ -150,7 +156,7 @@ bool TZNFehlerHintPanel::EventFilter(QObject* watched, QEvent* e) {
             ShowFehlerText(LastFehlertext);
             break;
         case QEvent::HideToParent:
-        case QEvent::Hide: // with a page that the text may have left
+        case QEvent::Hide: // the panel may be outside the control's hidden page
             hide();
             break;
         default:

@@ -1,28 +1,32 @@
-// The error beside a field: a light red panel just below the control, or above it where there is no
-// room. It lies in the control's parent, or in the next one around it that has the room.
+// Shows an error at a field: a light red panel just below the control, or above it if there is no
+// room below. The panel is a child of the control's parent, or of the next enclosing widget with
+// enough room.
 #pragma once
 
 #include "framework/controls/forms/GuardedWidget.h"
 
 class TZNFehlerHintPanel : public TGuarded<QWidget> {
 public:
-    // Follows its control; without one, as for cells of a grid, it is placed by rectangles.
+    // The panel follows `control`. Without one, as for the cells of a grid, its position is set by
+    // rectangles.
     explicit TZNFehlerHintPanel(QWidget* parent, QWidget* control = nullptr);
 
     bool IsFehler = false;       // an error is shown
-    bool IsFormatFehler = false; // the control itself can't read what was typed
+    bool IsFormatFehler = false; // the control can't read the typed text
     QString LastFehlertext;
 
-    void ShowFehlerText(const QString& text); // as it is to be read; at the control
+    void ShowFehlerText(const QString& text); // at the control; the text must be translated already
     void HideFehlerText();
 
-    // Rectangles are the control's in the parent's coordinates; an empty one hides the panel.
+    // `rect` is the rectangle of the control or cell in the parent's coordinates. If it is empty,
+    // the panel is hidden.
     void ActivateHintFromRect(const QRect& rect, const QString& hint, bool onTop, bool autoOnTop);
-    void MovePanel(const QRect& rect); // with the same text
+    void MovePanel(const QRect& rect); // keeps the text
 
 protected:
     void PaintEvent(QPaintEvent* e) override;
-    void MousePressEvent(QMouseEvent* e) override; // hides it, and reaches what it covers in a grid
+    // Hides the panel. In a grid, the click also goes to the cell below the panel.
+    void MousePressEvent(QMouseEvent* e) override;
     bool EventFilter(QObject* watched, QEvent* e) override;
 
 private:

@@ -6,7 +6,7 @@
 #include "platform/system/System.h"
 
 void RunQuietly(const QObject* form, const std::function<void()>& step) {
-    const QString name = form->objectName(); // the step may end the form
+    const QString name = form->objectName(); // the step may delete the form
     try {
         step();
     } catch (const EAbort&) {
@@ -15,7 +15,7 @@ void RunQuietly(const QObject* form, const std::function<void()>& step) {
     }
 }
 
-// The inner ones first.
+// Updates the inner layouts first.
 void UpdateLayouts(QWidget* panel) {
     for (QObject* child : panel->children()) {
         if (auto* part = qobject_cast<QWidget*>(child)) UpdateLayouts(part);

@@ -1,17 +1,19 @@
-// What the base forms of dialogs, work windows and reports do alike while they open, check and
-// close.
+// Steps that the base forms of dialogs, work windows and reports have in common when they open,
+// check their input, and close.
 #pragma once
 
 #include "framework/controls/forms/GuardedWidget.h"
 
-// For steps whose failure must not keep a window from opening or closing: it only goes to the log.
+// Runs a step that must not keep a window from opening or closing. An error is only written to the
+// log.
 void RunQuietly(const QObject* form, const std::function<void()>& step);
 
-// Layouts of a hidden window don't hear of changes within the panels they hold.
+// Updates all layouts within a panel. While a window is hidden, its layouts don't notice changes in
+// inner panels.
 void UpdateLayouts(QWidget* panel);
 
-// Opens the pages and panels that the control lies in, so that it can be seen, and focuses it.
+// Opens the pages and panels that contain the control, scrolls to it, and sets the focus to it.
 void RevealAndFocus(QWidget* control);
-// Goes to the first control of the form that can't read what was typed, and aborts; nothing without
-// one. The control has marked itself.
+// If the typed text of a control can't be read, sets the focus to the first such control and
+// aborts. The control has already marked the error.
 void CheckInputFormats(QWidget* form);

@@ -10,7 +10,8 @@
 
 namespace {
 
-// The end of a modal loop that a form asked for. Any other code means that the program ends.
+// The exit code of a modal loop that was ended by its form. Any other code means that the program
+// ends.
 constexpr int EndOfForm = 1000;
 
 QPointer<QWidget>& MainFormPointer() {
@@ -18,9 +19,9 @@ QPointer<QWidget>& MainFormPointer() {
     return form;
 }
 
-constexpr int TypingPause = 1000; // ms without a key; then people have seen what has come up
-constexpr int ReactionTime = 400; // ms that they take at least to see a box
-QDeadlineTimer typing;            // until then they are taken to look at their paper
+constexpr int TypingPause = 1000; // ms without a key, after which users have noticed a new box
+constexpr int ReactionTime = 400; // ms that users need at least to notice a box
+QDeadlineTimer typing; // until it expires, the user may be typing without looking at the screen
 bool endsEntry = false;
 
 bool IsPrintableKey(const QKeyEvent& e) {
@@ -28,8 +29,8 @@ bool IsPrintableKey(const QKeyEvent& e) {
            e.text().front().isPrint();
 }
 
-// Shows keys to the form before the control that has the focus gets them. Keeps the second click of
-// a double click from a window that the first click has opened or uncovered.
+// Passes keys to the form before the focused control gets them. If the first click of a double
+// click opens or uncovers another window, keeps the second click from that window.
 class TKeyPreview : public QObject {
 public:
     static void Install() {
@@ -48,32 +49,34 @@ private:
             typing = {};
             if (control) pressedWindow_ = control->window()->windowHandle();
         }
-        // Refused here, since Qt moves the focus before a control gets the click. Some controls
-        // have a QWindow of their own.
+        // The second click is refused at the QWindow, because Qt moves the focus before a control
+        // gets the click. Some controls have a QWindow of their own, so the outermost one counts.
         if (e->type() == QEvent::MouseButtonDblClick && receiver->isWindowType()) {
             auto* window = static_cast<const QWindow*>(receiver);
             while (window->parent()) window = window->parent();
             return window != pressedWindow_;
         }
-        const bool down = e->type() == QEvent::KeyPress;
-        if (!control || (!down && e->type() != QEvent::KeyRelease)) return false;
-        // A key that a control doesn't want comes by again on its way through the parents.
+        const bool isKeyDown = e->type() == QEvent::KeyPress;
+        if (!control || (!isKeyDown && e->type() != QEvent::KeyRelease)) return false;
+        // If a control doesn't handle a key, Qt sends the key on to the control's parents. The form
+        // gets it only once.
         QWidget* focused = control->window()->focusWidget();
         if (control != (focused ? focused : control->window())) return false;
         auto* form = dynamic_cast<TZNForm*>(control->window());
         if (!form) return false;
         auto* key = static_cast<QKeyEvent*>(e);
-        if (down) {
+        if (isKeyDown) {
             endsEntry = !typing.hasExpired();
             if (IsPrintableKey(*key)) typing.setRemainingTime(TypingPause);
             if (IsEnter(*key)) typing = {};
         }
-        bool taken = true;
-        Guarded([&] { taken = down ? form->FormKeyDown(key) : form->FormKeyUp(key); });
-        return taken;
+        bool isHandled = true;
+        Guarded([&] { isHandled = isKeyDown ? form->FormKeyDown(key) : form->FormKeyUp(key); });
+        return isHandled;
     }
 
-    QPointer<QWindow> pressedWindow_; // by the last single or first click
+    // The window of the last click. The second click of a double click doesn't count.
+    QPointer<QWindow> pressedWindow_;
 };
 
 } // namespace
@@ -89,8 +92,8 @@ void IgnoreTypingBriefly() {
 TZNForm::TZNForm(QWidget* owner, Qt::WindowFlags flags)
     : TGuarded(owner, flags | Qt::Window), owner_(owner) {
     TKeyPreview::Install();
-    // An owner that is deleted without FreeForm deletes its forms too; this is the last moment at
-    // which they are whole.
+    // If the owner is deleted without FreeForm, it deletes its forms too. This signal is the last
+    // moment at which they are complete.
     if (owner) Connect(owner, &QObject::destroyed, this, [this] { RunDestruct(); });
 }
 
@@ -119,11 +122,12 @@ int TZNForm::ShowModal() {
     const TAttendedScope attended;
     QEventLoop loop;
     const QPointer<TZNForm> self = this;
-    // While the dialog before this one hands the focus back none is active, or the main window is
-    // for a moment. That would cover the one which this form belongs to.
+    // While the previous dialog returns the focus, no window is active for a moment, or the main
+    // window is. Activating the main window when this form closes would cover the form's owner. So
+    // the owner is activated instead.
     QWidget* const active = QApplication::activeWindow();
     const bool isPassing = !active || (active == MainForm() && Owner() && Owner()->isVisible());
-    const QPointer<QWidget> before = isPassing ? Owner() : active;
+    const QPointer<QWidget> windowToActivate = isPassing ? Owner() : active;
     modalResult_ = mrNone;
     loop_ = &loop;
     setWindowModality(Qt::ApplicationModal);
@@ -132,11 +136,11 @@ int TZNForm::ShowModal() {
     activateWindow();
 
     while (true) {
-        // A form may have its result before its loop begins.
+        // A form may get its result before its loop begins.
         const bool programEnds = self && modalResult_ == mrNone && loop.exec() != EndOfForm;
         if (!self) return mrCancel;
         if (programEnds) modalResult_ = mrCancel;
-        // A handler may have taken its result back.
+        // A handler may have reset the result.
         const int result = modalResult_;
         if (result == mrNone) continue;
         const bool closed = TryClose();
@@ -146,7 +150,7 @@ int TZNForm::ShowModal() {
     }
     loop_ = nullptr;
     hide();
-    if (before) before->activateWindow();
+    if (windowToActivate) windowToActivate->activateWindow();
     return modalResult_;
 }
 
@@ -172,7 +176,7 @@ bool TZNForm::TryClose() {
 
 void TZNForm::CloseEvent(QCloseEvent* e) {
     if (loop_) {
-        e->ignore(); // the modal loop closes it
+        e->ignore(); // the modal loop closes the form
         SetModalResult(mrCancel);
     } else {
         e->setAccepted(TryClose());
@@ -192,9 +196,9 @@ void TZNForm::HandleMessage(TZNMessage& message) {
 
 void FreeForm(QWidget* form) {
     if (!form) return;
-    const QPointer<QWidget> still = form;
-    if (auto* own = dynamic_cast<TZNForm*>(form)) own->RunDestruct();
-    if (!still) return;
+    const QPointer<QWidget> remainingForm = form;
+    if (auto* ownForm = dynamic_cast<TZNForm*>(form)) ownForm->RunDestruct();
+    if (!remainingForm) return;
     form->hide();
     form->deleteLater();
 }

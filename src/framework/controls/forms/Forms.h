@@ -1,16 +1,17 @@
-// Forms: windows with hooks, a result and a well ordered beginning and end.
+// Forms: windows with functions to override for opening and closing, and with a result.
 //
-// C++ constructors can't call what a derived class overrides. So a form is made by CreateForm,
-// which constructs it and then runs Construct, and ends by FreeForm, which runs Destruct before the
-// destructor. Nobody uses new or delete on a form. Handlers let events through, and a form may be
-// gone afterwards: hold it by QPointer, or by TFormPtr where it is to end with its scope.
+// A C++ constructor can't call functions that a derived class overrides. So create a form with
+// CreateForm, which runs Construct() after the constructor. Delete it with FreeForm, which runs
+// Destruct() before the destructor. Never use new or delete. Handlers may process events, and the
+// form may be deleted meanwhile: hold it in a QPointer, or in a TFormPtr that deletes it at the end
+// of the scope.
 #pragma once
 
 #include "framework/controls/forms/GuardedWidget.h"
 
 #include <QEventLoop>
 
-// What dialogs answer.
+// The results of dialogs.
 enum TModalResult {
     mrNone = 0,
     mrOk = 1,
@@ -26,43 +27,45 @@ class TZNForm : public TGuarded<QWidget> {
 public:
     ~TZNForm() override;
 
-    // The window it was opened from; null without one or when it is gone.
+    // The window from which the form was opened. Null if there was none or it has been deleted.
     QWidget* Owner() const { return owner_; }
 
     // The number that names the window's settings file and help page.
     int HelpContext = 0;
 
-    // Opens the form in front of all others and returns its result when it has closed. Closing it
-    // otherwise than by a result is mrCancel, and so is the end of the program or of the form.
+    // Shows the form in front of all others until it is closed, and returns its result. If the user
+    // closes the form without a result, or the form or the program ends, the result is mrCancel.
     virtual int ShowModal();
     bool IsModalLoop() const { return loop_ != nullptr; }
-    // Anything but mrNone closes a modal form when the handler that set it has returned.
+    // Setting any result except mrNone closes a modal form as soon as the current handler has
+    // returned.
     int ModalResult() const { return modalResult_; }
     void SetModalResult(int result);
 
-    // Closes as the window's close button does; false when the form refused. A modal form decides
-    // that later, when its handlers have returned.
+    // Closes the form like the window's close button. Returns false if the form refuses. For a
+    // modal form it always returns true, because the form decides later, after its handlers have
+    // returned.
     bool Close();
 
-    // Keys come here before the control that has the focus sees them; true keeps them from it.
+    // Get the keys before the focused control does. Return true to keep a key from the control.
     virtual bool FormKeyDown(QKeyEvent* e) { return false; }
     virtual bool FormKeyUp(QKeyEvent* e) { return false; }
 
 protected:
     explicit TZNForm(QWidget* owner, Qt::WindowFlags flags = Qt::Window);
 
-    // The rest of the construction. Base forms call their hooks here in their order. What it raises
-    // reaches the caller of CreateForm, and the form is freed.
+    // The second part of the construction. Base forms call their own virtual functions here. If it
+    // throws, CreateForm frees the form and rethrows the exception.
     virtual void Construct() {}
-    // The first part of the destruction, run once however the form ends.
+    // The first part of the destruction. It runs exactly once, however the form ends.
     virtual void Destruct() {}
 
     virtual void FormCloseQuery(bool& canClose) {}
-    virtual void FormClose(TCloseAction& action) {} // caHide unless it sets another
+    virtual void FormClose(TCloseAction& action) {} // the default action is caHide
     virtual void FormActivate() {}
     virtual void FormDeactivate() {}
 
-    // Takes the message that restores an edit's selection; others are for the derived forms.
+    // Handles TRestoreSelectionMsg. Derived forms handle the other messages.
     void HandleMessage(TZNMessage& message) override;
     bool Event(QEvent* e) override;
     void CloseEvent(QCloseEvent* e) override;
@@ -77,13 +80,13 @@ private:
     bool TryClose();
 
     QPointer<QWidget> owner_;
-    QEventLoop* loop_ = nullptr; // while shown modally
+    QEventLoop* loop_ = nullptr; // set while the form is shown modally
     int modalResult_ = mrNone;
     bool destructed_ = false;
 };
 
-// Makes a form. It is in the hands of its owner and ends with it at the latest. An owner that is no
-// window itself stands for the one it lies in.
+// Creates a form. If nobody frees it earlier, it is deleted together with its owner. If `owner` is
+// a control, the control's window becomes the owner.
 template <class Form, class... Args>
 Form* CreateForm(QWidget* owner, Args&&... args) {
     auto* form = new Form(owner ? owner->window() : nullptr, std::forward<Args>(args)...);
@@ -91,13 +94,13 @@ Form* CreateForm(QWidget* owner, Args&&... args) {
     return form;
 }
 
-// Hides the window, runs the closing hooks of a form and of the forms it owns, and deletes it when
-// its handlers have returned. Takes other windows too; null is no error.
+// Hides a window, and deletes it after its handlers have returned. Before that, runs Destruct() of
+// a form and of all forms that it owns. Accepts any window, and null.
 void FreeForm(QWidget* form);
 
-// Frees its window at the end of the scope:
+// A pointer that frees its window at the end of the scope:
 //     TFormPtr dialog(CreateForm<TZNNummernForm>(this, …));
-// Empty when the window has gone by itself.
+// It becomes null if the window is deleted earlier.
 template <class Window>
 class TFormPtr {
 public:
@@ -119,8 +122,8 @@ private:
     QPointer<Window> window_;
 };
 
-// The program's main window; null until it has named itself.
+// The program's main window. Null until SetMainForm() has been called.
 QWidget* MainForm();
 void SetMainForm(QWidget* form);
-// The window the user works in, else the main window.
+// The window in which the user is working, or else the main window.
 QWidget* ActiveForm();

@@ -59,7 +59,7 @@ void HandleException() noexcept {
     } catch (...) {
         try {
             Report(std::current_exception());
-        } catch (const EAbort&) { // after an error box of its own
+        } catch (const EAbort&) { // the handler aborted after its own error box
         } catch (...) {
             Log(std::current_exception());
         }

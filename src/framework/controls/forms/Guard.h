@@ -1,12 +1,13 @@
-// No exception may pass through Qt: it would leave Qt's own state half done or end the program.
+// Keeps exceptions out of Qt. An exception that passes through Qt would leave Qt's state
+// inconsistent or end the program.
 //
-// So whatever Qt calls enters program code here: a silent abort ends the action without a word, any
-// other exception goes to the program's error handler, and Qt goes on. Handlers of signals are
-// connected with Connect, later calls posted with PostCall, and event overrides of controls lie
-// behind TGuarded (GuardedWidget.h).
+// So all program code that Qt calls is guarded. EAbort, the silent abort, ends the action without a
+// message. Any other exception goes to the program's error handler. Then Qt continues. Connect
+// signals with Connect(), post later calls with PostCall(), and derive controls from TGuarded
+// (GuardedWidget.h), which guards their event handlers.
 //
-// An abort therefore ends at the handler that Qt called, not in the program code outside it. Code
-// that moves the focus asks afterwards whether it moved.
+// An abort therefore ends only the handler that Qt has called, not the program code that caused the
+// event. Code that moves the focus must check afterwards whether the focus has really moved.
 #pragma once
 
 #include <QObject>
@@ -17,16 +18,17 @@
 #include <exception>
 #include <functional>
 
-// Gets every error that is no silent abort. While it runs, say with a message box open, further
-// errors only go to the log. Without a handler all of them do.
+// Gets every exception except silent aborts. While the handler runs, for example with an open
+// message box, further errors are only written to the log. Without a handler, all errors are only
+// written there.
 using TErrorHandler = std::function<void(std::exception_ptr error)>;
 void SetErrorHandler(TErrorHandler handler);
-QString ErrorText(std::exception_ptr error); // what it says to people
+QString ErrorText(std::exception_ptr error); // the text for the user
 
-// For a catch block: deals with the exception that is being handled.
+// Handles the current exception. Call it in a catch block.
 void HandleException() noexcept;
 
-// Runs the code; false when it raised.
+// Runs the code. Returns false if it has thrown an exception.
 template <std::invocable Code>
 bool Guarded(Code&& code) noexcept {
     try {
@@ -38,7 +40,7 @@ bool Guarded(Code&& code) noexcept {
     }
 }
 
-// A handler as Qt may call it. Like any it may take fewer arguments than the signal has.
+// Wraps a handler so that Qt can call it. The handler may take fewer arguments than the signal has.
 template <class Handler>
 class TGuardedHandler {
 public:
@@ -54,7 +56,8 @@ private:
     Handler handler_;
 };
 
-// The one way to connect a signal. The handler dies with its context, usually the window it uses.
+// Connects a signal with a guarded handler. Use it for all signals. The connection ends when
+// `context` is deleted; this is usually the window that the handler uses.
 template <class Sender, class Signal, class Handler>
 QMetaObject::Connection Connect(const Sender* sender, Signal signal, const QObject* context,
                                 Handler handler, Qt::ConnectionType type = Qt::AutoConnection) {
@@ -62,7 +65,7 @@ QMetaObject::Connection Connect(const Sender* sender, Signal signal, const QObje
                             type);
 }
 
-// Runs the code on the context's thread once the events that wait now have been dealt with; not at
-// all when the context is gone by then. Worker threads report back with it.
+// Runs the code later on the context's thread, after the events that are waiting now. If the
+// context is deleted before, the code doesn't run. Worker threads report their results with it.
 void PostCall(QObject* context, std::function<void()> code);
 void PostCallAfter(QObject* context, int milliseconds, std::function<void()> code);

@@ -1,9 +1,11 @@
-// The base of all controls and forms: a Qt widget whose event handlers are guarded.
+// The base class of all controls and forms: a Qt widget whose event handlers are guarded (Guard.h).
 //
-// Override the handler with the capital letter, MousePressEvent instead of mousePressEvent; Qt's
-// own are final. What a handler raises ends there, and the event counts as handled.
+// Override the handlers that begin with a capital letter, such as MousePressEvent instead of
+// mousePressEvent. Qt's own handlers are final. If a handler throws, the exception is handled here,
+// and the event counts as handled.
 //
-// Our classes have no meta object of their own: find parts with FindPart, never with findChild.
+// These classes have no meta object of their own, so findChild() can't find them by type. Call
+// FindPart().
 #pragma once
 
 #include "framework/controls/forms/Guard.h"
@@ -17,7 +19,7 @@ public:
     using QtBase::QtBase;
 
 protected:
-    virtual void HandleMessage(TZNMessage& message) {} // from other windows
+    virtual void HandleMessage(TZNMessage& message) {} // gets messages from other windows
 
 #define QV_GUARDED(Handler, qtHandler, Event)                                                      \
 protected:                                                                                         \
@@ -57,11 +59,12 @@ private:                                                                        
 #undef QV_GUARDED
 
 protected:
-    // All events come through here first; true when it is dealt with.
+    // Gets all events first. Returns true if the event was handled.
     virtual bool Event(QEvent* e) {
         return QtBase::event(e);
     }
-    // Events of the objects that this one watches; true keeps them from the object.
+    // Gets the events of objects that this widget watches. Returns true to keep an event from the
+    // watched object.
     virtual bool EventFilter(QObject* watched, QEvent* e) {
         return QtBase::eventFilter(watched, e);
     }
@@ -86,7 +89,7 @@ private:
     }
 };
 
-// Scroll areas get the events of the part that scrolls here.
+// The base class of scroll areas. ViewportEvent() gets the events of the part that scrolls.
 template <class QtBase>
 class TGuardedArea : public TGuarded<QtBase> {
 public:
@@ -111,7 +114,7 @@ Control* Named(const char* name, Control* control) {
     return control;
 }
 
-// The part of that name and kind within a window, else null.
+// Returns the object with this name and type within a window, or null if there is none.
 template <class Part = QWidget>
 Part* FindPart(const QObject* form, const QString& name) {
     if (!form) return nullptr;

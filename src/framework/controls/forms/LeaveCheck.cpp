@@ -6,7 +6,8 @@
 
 namespace {
 
-// The control that a click there gives the focus to, found the way Qt does.
+// Returns the control that would get the focus from a click on `clicked`. Searches in the same way
+// as Qt.
 const QWidget* FindFocusTarget(const QWidget* clicked) {
     for (const QWidget* control = clicked; control; control = control->parentWidget()) {
         if (control->hasFocus()) return nullptr;
@@ -30,7 +31,7 @@ private:
     explicit TLeaveFilter(QObject* parent) : QObject(parent) {}
 
     bool eventFilter(QObject* receiver, QEvent* e) final {
-        bool refused = true; // also after an error in the control's handlers
+        bool refused = true; // stays true after an error in the control's handlers
         Guarded([&] { refused = IsRefused(receiver, e); });
         return refused;
     }
@@ -42,7 +43,7 @@ private:
             return false;
         case QEvent::MouseButtonPress:
             return refusedPress_ = IsClickRejected(receiver, *static_cast<QMouseEvent*>(e));
-        case QEvent::MouseButtonDblClick: // follows the second press
+        case QEvent::MouseButtonDblClick: // comes after the press event of the second click
             return refusedPress_;
         case QEvent::KeyPress:
             return receiver == QApplication::focusWidget() &&
@@ -57,22 +58,26 @@ private:
         }
     }
 
-    // Asks the control that has the focus. An event whose receiver is gone afterwards ends here.
+    // Asks the focused control to accept its input. Returns true if the event must be discarded,
+    // because the control refuses or the event's receiver has been deleted. With `evenIfWrong`, a
+    // refusal doesn't count.
     static bool IsInputRejected(const QObject* receiver, bool evenIfWrong = false) {
         auto* control = dynamic_cast<ILeaveCheck*>(QApplication::focusWidget());
         if (!control) return false;
-        const QPointer<const QObject> still = receiver;
+        const QPointer<const QObject> remainingReceiver = receiver;
         const bool mayLeave = control->AcceptInput();
-        return !still || !(mayLeave || evenIfWrong);
+        return !remainingReceiver || !(mayLeave || evenIfWrong);
     }
 
-    // Forms take some keys as commands before the edit sees them. Help and Esc work in any case.
+    // Returns whether a key leaves the edit. Some of these keys are commands that forms handle
+    // before the edit gets them. Help and Esc always work.
     static bool IsLeavingKey(int key) {
         return key == Qt::Key_Tab || key == Qt::Key_Backtab || key == Qt::Key_Return ||
                key == Qt::Key_Enter || (key >= Qt::Key_F2 && key <= Qt::Key_F12);
     }
 
-    // Asked when the click reaches the window: Qt moves the focus before the control gets it.
+    // Checks a click when it reaches the window, because Qt moves the focus before the control gets
+    // the click.
     static bool IsClickRejected(const QObject* receiver, const QMouseEvent& e) {
         const QWidget* focused = QApplication::focusWidget();
         if (!focused || QApplication::activePopupWidget()) return false;
@@ -91,7 +96,8 @@ private:
 } // namespace
 
 ILeaveCheck::ILeaveCheck() {
-    // Again for each control, so that it comes before the filter that shows keys to the forms.
+    // Installs the filter again for each control, so that it runs before the filter that passes
+    // keys to the forms.
     qApp->installEventFilter(TLeaveFilter::Instance());
 }
 

@@ -1,16 +1,17 @@
-// Controls that may refuse to be left.
+// Controls that can refuse to lose the focus.
 //
-// Qt tells of a lost focus only afterwards. So one filter of the application asks the control that
-// has the focus before a click, Tab, Enter or a shortcut has its effect. What would take the focus
-// away doesn't happen when the control refuses. Buttons that don't take the focus work in any case,
-// but what was typed has been taken over or marked before.
+// Qt reports a lost focus only afterwards. So an event filter of the application asks the focused
+// control before a click, Tab, Enter or a shortcut takes effect. If the control refuses, the event
+// is discarded. Buttons that don't take the focus always work, but the typed text is accepted or
+// marked as wrong before.
 #pragma once
 
 class QWidget;
 
 class ILeaveCheck {
 public:
-    // Takes over what was typed. False when it is wrong; the control has told so.
+    // Accepts the typed text as the new value. If the text is wrong, shows the error and returns
+    // false.
     virtual bool AcceptInput() = 0;
 
 protected:
@@ -18,5 +19,5 @@ protected:
     ~ILeaveCheck() = default;
 };
 
-// Who had the focus before the control that has it now.
+// Returns the control that had the focus before the current one.
 QWidget* PreviousFocusWidget();

@@ -1,8 +1,8 @@
 // Messages between windows: small typed events that carry their number and data.
 //
-// The framework's own stand here. A window with further ones declares them beside itself:
+// This file contains the framework's own messages. A window declares its own ones beside itself:
 //     struct TCardReadMsg : TZNMessageOf<0x462> { … };
-// A control or form receives them in HandleMessage.
+// Controls and forms get them in HandleMessage().
 #pragma once
 
 #include <QEvent>
@@ -15,7 +15,7 @@ public:
 
     const int Number;
 
-    // The message as one of its kind, else null.
+    // Returns the message as a `Message`, or null if it has another type.
     template <class Message>
     Message* As() {
         return dynamic_cast<Message*>(this);
@@ -29,21 +29,22 @@ public:
     TZNMessageOf() : TZNMessage(TheNumber) {}
 };
 
-// Delivers at once; the receiver's answers are in the message afterwards. No receiver is no error.
+// Delivers a message immediately. Receivers can store answers in the message. Does nothing if
+// `receiver` is null.
 void SendMsg(QObject* receiver, TZNMessage& message);
 inline void SendMsg(QObject* receiver, TZNMessage&& message) {
     SendMsg(receiver, message);
 }
 
-// Delivers when the handlers that run now have returned or process events; never to a receiver that
-// is gone by then.
+// Delivers a message from the event loop, after the current handlers have returned or when they
+// process events. If the receiver is deleted before, the message is discarded.
 void PostMsg(QObject* receiver, std::unique_ptr<TZNMessage> message);
 template <class Message, class... Args>
 void PostMsg(QObject* receiver, Args&&... args) {
     PostMsg(receiver, std::make_unique<Message>(std::forward<Args>(args)...));
 }
 
-// An edit gets its selection back after a refused value: AllgemeinForms.h.
+// Restores the selection of an edit after a grid has refused its value (AllgemeinForms.h).
 struct TRestoreSelectionMsg : TZNMessageOf<0x403> {
     TRestoreSelectionMsg(QWidget* edit, int start, int length)
         : Edit(edit), Start(start), Length(length) {}
@@ -52,17 +53,18 @@ struct TRestoreSelectionMsg : TZNMessageOf<0x403> {
     int Length;
 };
 
-// The focused value of the grid becomes the filter of its column.
+// Makes a work window filter the grid's focused column by its focused value.
 struct TColumnFilterMsg : TZNMessageOf<0x404> {};
 
-// A new work window can be seen now. Sent, not posted.
+// A new work window has become visible. This message is sent, not posted.
 struct TAfterVisibleMsg : TZNMessageOf<0x408> {};
 
-// Open sub-menus are to close: those of the receiver or, from the main window on, of all windows.
+// Closes the receiver's open sub-menus. The main window then also closes those of the active
+// window, or with `allWindows` those of all windows.
 struct TCloseSubMenusMsg : TZNMessageOf<0x410> {
     explicit TCloseSubMenusMsg(bool allWindows = false) : AllWindows(allWindows) {}
     bool AllWindows;
 };
 
-// The dialog has got the icon of the button that opened it and keeps it.
+// The dialog has got the icon of the button that opened it, and must keep this icon.
 struct TIconLockedMsg : TZNMessageOf<0x417> {};

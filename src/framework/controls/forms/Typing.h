@@ -1,9 +1,10 @@
-// What a person is doing with the keys at this moment.
+// Tells keys that belong to typed text from keys that are meant for a box that has just opened.
 #pragma once
 
-// Whether the Enter or blank that a form gets just now belongs to an entry: letters or digits came
-// shortly before it. A box that has come up meanwhile is not what it is for.
+// Returns whether the Enter or Space key that a form is just handling ends a typed text: letters or
+// digits came shortly before. Such a key isn't meant for a box that has opened meanwhile.
 bool IsKeyPartOfTyping();
 
-// What is typed while a box comes up reaches nobody. Its first key may be the end of that.
+// Treats the next keys as part of a typed text. Call it when a box opens, because the first keys
+// that the box gets may be the end of what the user was typing.
 void IgnoreTypingBriefly();

@@ -37,7 +37,8 @@ void ReportUnattendedError(std::exception_ptr error) {
     } catch (const EAbort&) {
         ReportUnattendedError(QString());
     } catch (const EDatabaseError& databaseError) {
-        ShowDatabaseError(nullptr, databaseError, {}); // comes back here with its usual text
+        // Calls ReportUnattendedError() with the usual text of the error.
+        ShowDatabaseError(nullptr, databaseError, {});
     } catch (...) {
         ReportUnattendedError(ErrorText(error));
     }

@@ -1,4 +1,5 @@
-// Work without a person at the screen: ticks, card intake, servers, uploads, automatic lists.
+// Runs work without a user at the screen: timers, card intake, servers, uploads and automatic
+// lists.
 //
 //     const TOutcome outcome = RunUnattended(LockWait, [&] {
 //         AktWK()->ReadWKCfg();
@@ -7,12 +8,14 @@
 //     });
 //     if (!outcome) WriteHint(outcome.Error); // keep the card, and try again at the next tick
 //
-// Whatever the work calls then:
-//   - shows no message box. An error goes into the outcome; a question is answered with No or
-//     Cancel, and counts as an error; a mere message goes to the log.
-//   - waits for no single lock longer than was said, and a conflict of locks closes no tables.
-//   - lets no events through with ProcessMessages or a wait cursor.
-// Report windows have it as RefreshUnattended.
+// For everything that the work calls:
+// - No message box is shown. An error is stored in the outcome. A question is answered with No or
+//   Cancel, and counts as an error. A mere message is written to the log.
+// - The work waits for a single lock no longer than `lockWait`, and a lock conflict closes no
+//   tables.
+// - ProcessMessages() and the wait cursor process no events.
+//
+// Report windows do all this in RefreshUnattended().
 #pragma once
 
 #include "engine/support/threads/LockWaitLimit.h"
@@ -24,30 +27,32 @@
 
 struct TOutcome {
     bool Ok = true;
-    QString Error;         // the first one, translated and in one line; none of a silent abort
-    bool IsLocked = false; // it was somebody's lock: a later try may well succeed
+    QString Error;         // the first error, translated, in one line; empty for an abort
+    bool IsLocked = false; // another user's lock was the reason; a retry may succeed
 
     explicit operator bool() const { return Ok; }
 };
 
-// What another PC stores at once is done by then, and nobody notices the pause. Another time needs
-// a reason and a name of its own.
+// The usual time to wait for a lock. A short write of another PC ends within this time, and users
+// don't notice the pause. If you need another time, give it a name and a reason.
 constexpr std::chrono::milliseconds LockWait{200};
 
-// Never raises. Errors that the work itself has told and then dealt with are in the outcome too.
+// Never throws. The outcome also contains errors that the work has reported and then handled
+// itself.
 [[nodiscard]] TOutcome RunUnattended(std::chrono::milliseconds lockWait,
                                      const std::function<void()>& work) noexcept;
 
-// --- For code that would tell or ask the user ---
+// --- For code that would show a message or ask the user ---
 
-const TOutcome* UnattendedOutcome(); // so far; null when a person is there
+const TOutcome* UnattendedOutcome(); // the outcome so far; null if a user is present
 inline bool IsUnattended() {
     return UnattendedOutcome() != nullptr;
 }
 void ReportUnattendedError(const QString& error, bool isLocked = false);
 void ReportUnattendedError(std::exception_ptr error);
 
-// Around an event loop: what it lets through is no part of the unattended work that it may be in.
+// Put it around an event loop. The events in this loop don't belong to the unattended work that may
+// be running.
 class TAttendedScope {
 public:
     TAttendedScope();

@@ -13,11 +13,11 @@ constexpr int Margin = 5;
 constexpr int IconMargin = 3;
 constexpr int TextMargin = 10;
 
-// What a kind of box has. Buttons stand in this order from the left.
+// The buttons of a kind of box, in their order from the left, and its icon.
 struct TKind {
     bool Yes, No, OK, Cancel;
     int Usual; // the result of the default button
-    int Icon;  // of imlMsgDlg
+    int Icon;  // index in imlMsgDlg
 };
 constexpr TKind Kinds[] = {
     {false, false, true, false, mrOk, 2}, // mdtFehler
@@ -29,7 +29,7 @@ constexpr TKind Kinds[] = {
     {true, true, true, true, mrNone, 0},  // mdtFrageAbbruchAlle
 };
 
-// The box has no frame of the system: it is dragged by this bar, off what it asks about.
+// The title bar of the box. The box has no system frame, so the user moves it by dragging this bar.
 class TCaptionBar : public TZNStyledPanel {
 public:
     using TZNStyledPanel::TZNStyledPanel;
@@ -39,7 +39,7 @@ protected:
     void MouseMoveEvent(QMouseEvent* e) override {
         if (!grip_ || e->buttons() != Qt::LeftButton) return;
         if (window()->windowHandle()->startSystemMove()) {
-            grip_.reset(); // asked twice, the system would go on after the release
+            grip_.reset(); // a second call would continue the move after the release
         } else {
             window()->move((e->globalPosition() - *grip_).toPoint());
         }
@@ -49,7 +49,7 @@ private:
     std::optional<QPointF> grip_;
 };
 
-// Breaks a word that is longer than the line, such as a path, where it must.
+// A label that also breaks words that are longer than the line, such as paths.
 class TWrappedLabel : public TGuarded<QLabel> {
 public:
     using TGuarded::TGuarded;
@@ -64,7 +64,8 @@ protected:
     }
 
 private:
-    // The flags of drawText break either between words or anywhere; only a layout does both.
+    // With its flags, drawText breaks lines either between words or anywhere. Only QTextLayout does
+    // both.
     QString Wrapped(int width) const {
         QTextOption option;
         option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
@@ -82,7 +83,8 @@ private:
     }
 };
 
-// A computer's name such as \\netz begins like the mark of a line break in native texts.
+// In native texts, two backslashes and "n" are a line break. This function keeps them in computer
+// names such as \\netz.
 QString Translated(QString text) {
     static const QRegularExpression computer(R"((^|[\s"'(])\\\\(?=n))");
     const QChar joiner(0x2060);
@@ -101,11 +103,12 @@ TZNMessageDlgForm::TZNMessageDlgForm(QWidget* owner)
     CaptionText->SetCaptionAlignment(Qt::AlignLeft);
 
     auto* middle = new TZNStyledPanel(this);
-    middle->SetFrame(Look::Frame, Qt::LeftEdge | Qt::RightEdge); // the bars have their own
+    // The bars above and below have frames of their own.
+    middle->SetFrame(Look::Frame, Qt::LeftEdge | Qt::RightEdge);
     MsgPanel = Named("MsgPanel", middle);
     imgIcon = Named("imgIcon", new QLabel(MsgPanel));
     lblText = Named("lblText", new TWrappedLabel(MsgPanel));
-    lblText->setTextFormat(Qt::PlainText); // or it would open what a name like "<img src=…>" says
+    lblText->setTextFormat(Qt::PlainText); // otherwise a name like "<img src=…>" would open a file
     TextColumn = new QVBoxLayout;
     TextColumn->setContentsMargins(TextMargin, TextMargin, TextMargin, TextMargin);
     TextColumn->addWidget(lblText);
@@ -128,12 +131,12 @@ TZNMessageDlgForm::TZNMessageDlgForm(QWidget* owner)
     btn_OK = AddButton("btn_OK", "OK", 0, mrOk);
     btn_Cancel = AddButton("btn_Cancel", "Abbrechen", 2, mrCancel);
 
-    auto* whole = new QVBoxLayout(this);
-    whole->setContentsMargins(0, 0, 0, 0);
-    whole->setSpacing(0);
-    whole->addWidget(CaptionText);
-    whole->addWidget(MsgPanel, 1);
-    whole->addWidget(BottomPanel);
+    auto* outerLayout = new QVBoxLayout(this);
+    outerLayout->setContentsMargins(0, 0, 0, 0);
+    outerLayout->setSpacing(0);
+    outerLayout->addWidget(CaptionText);
+    outerLayout->addWidget(MsgPanel, 1);
+    outerLayout->addWidget(BottomPanel);
 }
 
 TZNGraphicButton* TZNMessageDlgForm::AddButton(const char* name, const QString& caption, int image,
@@ -180,9 +183,9 @@ void TZNMessageDlgForm::ApplyMsgDlgTyp() {
     imgIcon->setFixedSize(icons.Size);
     imgIcon->setPixmap(icons.Icon(kind.Icon).pixmap(icons.Size, devicePixelRatioF()));
 
-    if (TZNGraphicButton* usual = FindDefaultButton()) {
-        usual->SetDefaultButton(true);
-        usual->setFocus();
+    if (TZNGraphicButton* defaultButton = FindDefaultButton()) {
+        defaultButton->SetDefaultButton(true);
+        defaultButton->setFocus();
     } else {
         setFocus();
     }
@@ -202,7 +205,8 @@ void TZNMessageDlgForm::AdjustLayout() {
     const int buttonsWidth = rowWidth(std::max(2, count));
     const int usualWidth = rowWidth(std::max(3, count));
 
-    // A text that ends between the buttons and the usual width makes the box as wide as itself.
+    // If the text is wider than the buttons but narrower than the usual width, the box gets the
+    // width of the text.
     auto* text = static_cast<TWrappedLabel*>(lblText);
     const int besideText = 2 * IconMargin + imgIcon->width() + 2 * TextMargin;
     const int textWidth = text->SizeFor(QWIDGETSIZE_MAX).width() + besideText;
@@ -214,7 +218,7 @@ void TZNMessageDlgForm::AdjustLayout() {
 }
 
 int TZNMessageDlgForm::ShowModal() {
-    const TWaitCursor usual(false);
+    const TWaitCursor normalCursor(false);
     ApplyMsgDlgTyp();
     AdjustLayout();
     CenterDlgForm(this);
@@ -229,7 +233,7 @@ void TZNMessageDlgForm::ShowNonModal() {
     btn_OK->OnClick = [this] { FreeForm(this); };
     ApplyMsgDlgTyp();
     AdjustLayout();
-    // In the corner it hides the least of the work.
+    // In the corner, the box hides as little as possible of the user's work.
     const QRect work = Owner()->frameGeometry() & Owner()->screen()->availableGeometry();
     move(work.bottomRight() - rect().bottomRight());
     show();
@@ -259,14 +263,14 @@ bool TZNMessageDlgForm::FormKeyDown(QKeyEvent* e) {
     case Qt::Key_Up:
     case Qt::Key_Down:
     case Qt::Key_Left:
-    case Qt::Key_Right: // nor do they choose the answer that Enter gives afterwards
+    case Qt::Key_Right: // while the user is typing, these keys are ignored too
         return IsKeyPartOfTyping();
     default:
         return false;
     }
 }
 
-// Nothing is agreed to without the user.
+// Answers a message box while no user is present. The answer never agrees to anything.
 static int AnswerUnattended(TZNMsgDlgTyp typ, const QString& text) {
     if (typ == mdtMeldung) {
         qInfo().noquote() << text;

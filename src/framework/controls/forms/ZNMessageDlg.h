@@ -1,8 +1,8 @@
-// The program's message box. Captions and texts are native texts: the box translates them.
+// The program's message box. It translates captions and texts, so pass native ones.
 //
-// A text with names or numbers in it is translated before it is put together; the box doesn't find
-// the whole in the text table and shows it as it is. An owner that is null or can't be seen stands
-// for the window the user works in.
+// If a text contains names or numbers, translate it before you insert them. The box doesn't find
+// the complete text in the text table, and shows it unchanged. If the owner is null or invisible,
+// the window in which the user is working becomes the owner.
 #pragma once
 
 #include "framework/controls/GraphicButton.h"
@@ -12,26 +12,27 @@
 enum TZNMsgDlgTyp {
     mdtFehler,
     mdtMeldung,
-    mdtFrage,            // Yes or No, Yes being the usual answer
-    mdtFrageNein,        // Yes or No, No being the usual answer
+    mdtFrage,            // Yes or No; Yes is the default
+    mdtFrageNein,        // Yes or No; No is the default
     mdtFrageIstOK,       // OK or Cancel
     mdtFrageAbbruch,     // Yes, No or Cancel
-    mdtFrageAbbruchAlle, // Yes, No, All or Cancel; none is usual
+    mdtFrageAbbruchAlle, // Yes, No, All or Cancel; without a default
 };
 
-// Shows a box and returns its answer: mrOk, mrCancel, mrYes, mrNo or mrAll. Closing it is mrCancel.
+// Shows a box and returns the answer: mrOk, mrCancel, mrYes, mrNo or mrAll. Closing the box gives
+// mrCancel.
 int ZNMsgDlg(QWidget* owner, TZNMsgDlgTyp typ, const QString& caption, const QString& text);
 
 void ShowMeldung(QWidget* owner, const QString& caption, const QString& text);
-// Beside the work, until it is clicked away: whoever types on isn't interrupted. All that isn't
-// read yet stands in one box. The text is translated.
+// Shows a message beside the work until the user closes it. It doesn't interrupt typing. All unread
+// messages are in the same box. The text must be translated already.
 void ShowNonModalMeldung(QWidget* owner, const QString& caption, const QString& text);
 void ShowFehler(QWidget* owner, const QString& text);
 [[noreturn]] void ShowFehlerAbort(QWidget* owner, const QString& text);
 void ShowFehlerCaption(QWidget* owner, const QString& caption, const QString& text);
 [[noreturn]] void ShowFehlerCaptionAbort(QWidget* owner, const QString& caption,
                                          const QString& text);
-// The file name may be empty.
+// `fileName` may be empty.
 void ShowDBFehler(QWidget* owner, const QString& message, const QString& fileName);
 void ShowNetzwerkFehler(QWidget* owner, const QString& text);
 
@@ -39,28 +40,28 @@ bool FrageJaNein(QWidget* owner, const QString& caption, const QString& text); /
 bool FrageNein(QWidget* owner, const QString& caption, const QString& text);
 bool FrageIstOK(QWidget* owner, const QString& caption, const QString& text);
 
-// Code below the controls tells its errors through the box from now on.
+// From now on, errors of code below the controls are shown in the message box (ErrorBox.h).
 void InstallErrorBox();
 
-// The box itself, for boxes with more on them: further lines go into TextColumn.
+// The message box itself. Derived boxes add further lines to TextColumn.
 class TZNMessageDlgForm : public TZNForm {
 public:
     explicit TZNMessageDlgForm(QWidget* owner);
 
     TZNMsgDlgTyp MsgDlgTyp = mdtMeldung;
-    void SetTexts(const QString& caption, const QString& text); // as they are to be read
+    void SetTexts(const QString& caption, const QString& text); // both must be translated already
 
     int ShowModal() override;
-    void ShowNonModal(); // frees itself when it is closed
+    void ShowNonModal(); // the box deletes itself when it is closed
 
 protected:
     void Construct() override;
     void Destruct() override;
     bool FormKeyDown(QKeyEvent* e) override;
 
-    // Buttons, icon and caption colour of the kind.
+    // Sets the buttons, the icon and the caption colour for MsgDlgTyp.
     virtual void ApplyMsgDlgTyp();
-    // As wide as the buttons and the text ask for; long texts wrap.
+    // Makes the box as wide as its buttons and its text need. Long texts wrap.
     virtual void AdjustLayout();
 
     TZNStyledPanel* CaptionText;

@@ -1,5 +1,5 @@
-// Draws the entries of lists and of the lists that combo boxes drop down: a check box, the caption,
-// and a detail behind it.
+// Draws the entries of list boxes and of the lists of combo boxes. An entry has a check box, a
+// caption and a detail behind it.
 #pragma once
 
 #include "framework/controls/forms/GuardedWidget.h"
@@ -13,7 +13,7 @@ public:
     int Indent = 0;
     bool ShowDetails = true;
     bool ChecksByText = false;            // a click on the caption changes the check box too
-    bool ShowSelection = true;            // else only the check box shows where the user is
+    bool ShowSelection = true;            // otherwise only the check box marks the current entry
     std::function<void(int row)> OnCheck; // the user wants to change this check box
 
     QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override;
@@ -21,7 +21,7 @@ public:
                const QModelIndex& index) const override;
 
 protected:
-    // Keys and clicks on an entry.
+    // Handles keys and clicks on an entry.
     bool editorEvent(QEvent* e, QAbstractItemModel* model, const QStyleOptionViewItem& option,
                      const QModelIndex& index) override;
 
@@ -32,5 +32,6 @@ private:
     int itemHeight_;
 };
 
-// At the left of the room, which is then what is left for the text. Nothing without an icon.
+// Draws an icon at the left of `room`, and reduces `room` to the rest, which is for the text. Does
+// nothing if the icon is null.
 void DrawItemIcon(QPainter& canvas, QRect& room, const QIcon& icon, QSize size);

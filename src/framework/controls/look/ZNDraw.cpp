@@ -6,12 +6,12 @@
 
 namespace {
 
-// A line of so many real pixels, in the lengths of the canvas.
+// Converts a line width from real pixels to the units of the canvas.
 double LineWidth(const QPainter& canvas, double pixels) {
     return pixels / ScaleFactor(canvas);
 }
 
-// A line that grows with the scale, but only by whole pixels.
+// Returns a line width that grows with the scale, but only by whole pixels.
 double ScaledLineWidth(const QPainter& canvas, int width) {
     return LineWidth(canvas, std::floor(width * ScaleFactor(canvas)));
 }
@@ -38,7 +38,7 @@ void DrawChevronLine(QPainter& canvas, const QRectF& box, const QColor& color,
                      TArrowDirection direction) {
     const TCanvasState state(canvas);
     canvas.setPen(QPen(color, ScaledLineWidth(canvas, 2), Qt::SolidLine, Qt::FlatCap));
-    // Drawn pointing down and turned about the middle.
+    // The arrow is drawn pointing down, and rotated around its centre.
     constexpr int turns[] = {180, 0, 90, -90};
     canvas.translate(box.center());
     canvas.rotate(turns[direction]);
@@ -145,14 +145,16 @@ void DrawMarkerLine(QPainter& canvas, const QRect& arrowRect, const QRect& lineR
 }
 
 void DrawScrollBar(QPainter& canvas, const TScrollBarParts& parts) {
-    const bool alive = parts.Enabled && !parts.Thumb.isEmpty();
-    canvas.fillRect(parts.Bar, alive ? Look::Track : Look::DeadTrack);
+    const bool canScroll = parts.Enabled && !parts.Thumb.isEmpty();
+    canvas.fillRect(parts.Bar, canScroll ? Look::Track : Look::DeadTrack);
     const auto fill = [&](const QRect& rect, TZNState state) {
-        FillButtonState(canvas, rect, alive ? state : csDisabled);
+        FillButtonState(canvas, rect, canScroll ? state : csDisabled);
     };
     fill(parts.FirstButton, parts.FirstState);
     fill(parts.LastButton, parts.LastState);
-    if (alive) fill(parts.Thumb, parts.ThumbState);
-    DrawArrow(canvas, parts.FirstButton, alive, SmallArrowSize, parts.Horizontal ? adLeft : adUp);
-    DrawArrow(canvas, parts.LastButton, alive, SmallArrowSize, parts.Horizontal ? adRight : adDown);
+    if (canScroll) fill(parts.Thumb, parts.ThumbState);
+    DrawArrow(canvas, parts.FirstButton, canScroll, SmallArrowSize,
+              parts.Horizontal ? adLeft : adUp);
+    DrawArrow(canvas, parts.LastButton, canScroll, SmallArrowSize,
+              parts.Horizontal ? adRight : adDown);
 }

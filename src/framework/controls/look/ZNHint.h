@@ -1,11 +1,11 @@
-// The hints of all controls: blue on light yellow.
+// The hints of all controls, in blue on light yellow.
 #pragma once
 
 #include <QString>
 
-// Once, before the first window is made. Hints are never taken for HTML.
+// Call it once, before the first window is created. Hints are never interpreted as HTML.
 void InstallHints();
 
-// For a hint that a control shows itself. Qt takes one that looks like HTML for such: a club called
-// "<b>" would show as nothing, and a team called "<img src=…>" have any file opened.
+// Escapes a hint that a control shows itself. Qt interprets a text that looks like HTML as HTML. A
+// club called "<b>" would be invisible, and a team called "<img src=…>" could open any file.
 QString EscapeHint(const QString& text);

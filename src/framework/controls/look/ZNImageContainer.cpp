@@ -15,7 +15,8 @@ QString IconFolder() {
     return ProgramFolder() + "icons/";
 }
 
-// The name of a picture without folder and extension; empty when the number has none.
+// Returns the name of a picture, without folder and extension. The name is empty if the number has
+// no picture.
 QString PictureName(const QString& list, int index) {
     static const IniFile lists(IconFolder() + "lists.ini");
     return lists.ReadString(list, QString::number(index));
@@ -34,8 +35,8 @@ void DrawPlaceholder(QPainter& canvas, const QRectF& box) {
 
 // --- The drawn pictures ---
 //
-// A sheet holds all of them in one height, each in a row of its own and left in a place of twice that
-// width (tools/draw-icons).
+// A sheet contains all pictures in the same height, one below the other. Each picture is at the
+// left of a row that is twice as wide as high (tools/draw-icons).
 
 int SheetRowOf(const QString& name) {
     static const QList<QByteArray> names = [] {
@@ -45,7 +46,8 @@ int SheetRowOf(const QString& name) {
     return name.isEmpty() ? -1 : static_cast<int>(names.indexOf(name.toUtf8()));
 }
 
-// The lowest sheet that has at least this height, else the highest.
+// Returns the sheet with the smallest pictures that have at least this height, or else the sheet
+// with the largest pictures.
 const QImage& SheetFor(int height) {
     static const std::map<int, QString> files = [] {
         std::map<int, QString> result;
@@ -64,7 +66,7 @@ const QImage& SheetFor(int height) {
     return sheet;
 }
 
-// The picture in the real pixels of the screen; empty when it is missing.
+// Returns the picture in real screen pixels. It is empty if the picture is missing.
 QPixmap RenderPicture(const QString& name, QSize size, double scale) {
     const QSize pixels = (QSizeF(size) * scale).toSize();
     const QString key = QString("icon/%1/%2x%3").arg(name).arg(pixels.width()).arg(pixels.height());
@@ -86,7 +88,8 @@ QPixmap RenderPicture(const QString& name, QSize size, double scale) {
     return picture;
 }
 
-// Lets Qt's own views and buttons show a picture of a list as sharp as ours do.
+// Draws a picture of a list as a QIcon. So Qt's own views and buttons show it as sharp as the
+// program's controls do.
 class TListIconEngine : public QIconEngine {
 public:
     TListIconEngine(const TZNImageList& list, int index) : list_(list), index_(index) {}
@@ -98,7 +101,7 @@ public:
     QPixmap pixmap(const QSize& size, QIcon::Mode mode, QIcon::State state) override {
         return scaledPixmap(size, mode, state, 1);
     }
-    // The size is in real pixels.
+    // `size` is in real pixels.
     QPixmap scaledPixmap(const QSize& size, QIcon::Mode mode, QIcon::State state,
                          qreal scale) override {
         QPixmap picture(size);
@@ -132,17 +135,17 @@ void TZNImageList::Draw(QPainter& canvas, const QRect& rect, int index, double o
     QRectF place(QPointF(), Size);
     place.moveCenter(QRectF(rect).center());
     const double scale = ScaleFactor(canvas);
-    const double before = canvas.opacity();
-    canvas.setOpacity(before * opacity);
+    const double previousOpacity = canvas.opacity();
+    canvas.setOpacity(previousOpacity * opacity);
     const QPixmap picture = RenderPicture(PictureName(Normal()->Name, index), Size, scale);
     if (picture.isNull()) {
         DrawPlaceholder(canvas, place);
     } else {
-        // On whole pixels, else it would be blurred.
-        const auto whole = [&](double length) { return std::round(length * scale) / scale; };
-        canvas.drawPixmap(QPointF(whole(place.x()), whole(place.y())), picture);
+        // The picture must begin at a whole pixel, or it would be blurred.
+        const auto roundToPixel = [&](double length) { return std::round(length * scale) / scale; };
+        canvas.drawPixmap(QPointF(roundToPixel(place.x()), roundToPixel(place.y())), picture);
     }
-    canvas.setOpacity(before);
+    canvas.setOpacity(previousOpacity);
 }
 
 QIcon TZNImageList::Icon(int index) const {

@@ -1,8 +1,8 @@
-// The program's icons: lists by purpose, pictures by number.
+// The program's icons. There is a list for each purpose, and an icon has a number in its list.
 //
-// The pictures are the SVG files of resources/icons, and lists.ini there says which one has which
-// number in which list. The build draws them at the sizes of these lists for all usual scales of the
-// screen. A number without a picture shows a crossed box.
+// The pictures are the SVG files in resources/icons, and lists.ini there gives them their lists and
+// numbers. The build renders them in the sizes of these lists, for all usual screen scales. A
+// number without a picture shows a crossed box.
 #pragma once
 
 #include <QIcon>
@@ -17,15 +17,16 @@ class QWidget;
 class TZNImageList {
 public:
     const QString Name;
-    const QSize Size; // on the window, the same for the large twin
+    const QSize Size; // on the window; the same for the large list
     const bool IsLarge;
 
     bool HasImage(int index) const;
-    // Centred in the rectangle; opacity 1 is all of it.
+    // Draws the picture in the centre of the rectangle. An opacity of 1 is fully opaque.
     void Draw(QPainter& canvas, const QRect& rect, int index, double opacity = 1) const;
     QIcon Icon(int index) const;
 
-    // The list for high resolutions: pictures of twice the pixels for the same place on the window.
+    // The list for high resolutions. Its pictures have twice as many pixels, but the same size on
+    // the window.
     const TZNImageList* Large() const { return IsLarge ? this : twin_.get(); }
     const TZNImageList* Normal() const { return IsLarge ? normal_ : this; }
 
@@ -79,7 +80,8 @@ struct TZNImageModul {
     const TZNImageList imlEventor{"imlEventor", {32, 16}};
     const TZNImageList imlKJHeats{"imlKJHeats", {20, 20}};
 
-    // The twin of the list that suits the scale of the form: the large one above 1.4.
+    // Returns the version of the list that suits the scale: the large one above 1.4, otherwise the
+    // normal one.
     static const TZNImageList* SwitchImageList(const QWidget* form, const TZNImageList* list);
     static const TZNImageList* SwitchImageList(double scaleFactor, const TZNImageList* list);
 };

@@ -56,11 +56,11 @@ public:
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* canvas,
                        const QWidget* widget) const override {
         switch (element) {
-        case PE_Frame: // of lists, memos and everything else that scrolls
+        case PE_Frame: // of lists, memos and all other scroll areas
             DrawFrame(*canvas, option->rect, Look::Frame);
             DrawInnerWhiteFrame(*canvas, option->rect, 1);
             break;
-        case PE_PanelTipLabel: // the hint has its colours and no border
+        case PE_PanelTipLabel: // hints have no border
             break;
         case PE_PanelScrollAreaCorner:
             canvas->fillRect(option->rect, Look::Track);
@@ -69,7 +69,7 @@ public:
             DrawCheckBox(*canvas, option->rect, option->state & State_On,
                          option->state & State_MouseOver ? csHot : csNormal);
             break;
-        case PE_IndicatorHeaderArrow: { // upwards for ascending, as in the grids
+        case PE_IndicatorHeaderArrow: { // an arrow up means ascending, as in the grids
             const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
             const bool ascending = header && header->sortIndicator == QStyleOptionHeader::SortDown;
             DrawArrow(*canvas, option->rect, true, SmallArrowSize, ascending ? adUp : adDown);
@@ -81,8 +81,9 @@ public:
     }
 };
 
-// Qt's own texts, such as those of the menu that a right click on an edit opens, are in the
-// program's table too: "qt_&Copy", "key_Ctrl". What it doesn't have stays English.
+// The program's text table also translates Qt's own texts, such as the menu that a right click on
+// an edit opens. Their entries look like "qt_&Copy" and "key_Ctrl". Texts without an entry stay
+// English.
 class TQtTexts : public QTranslator {
 public:
     using QTranslator::QTranslator;

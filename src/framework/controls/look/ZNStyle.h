@@ -1,6 +1,6 @@
-// The style of the whole program: Qt's own controls, such as scroll bars, frames and check marks of
-// lists, drawn in the framework's look, and their texts in the user's language.
+// The style of the whole program. It draws Qt's own controls, such as scroll bars, frames and the
+// check marks of lists, in the look of the framework, and shows their texts in the user's language.
 #pragma once
 
-// Before the first window is made.
+// Call it before the first window is created.
 void InstallZNStyle();
