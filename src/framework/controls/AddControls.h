@@ -1,4 +1,5 @@
-// Makes a control, names it and puts it behind what a panel or layout has so far. Texts are native.
+// Functions that create a control, name it and add it to the end of a panel or layout. Texts are
+// native.
 //
 //     gb_Archiv = AddGroup(tbWorkLeft, "gb_Archiv", "Archiv");
 //     fld_Auto = AddCheckbox(gb_Archiv, "fld_Auto", "Automatisch oeffnen");
@@ -13,7 +14,7 @@
 #include "framework/controls/ZNSimpleControls.h"
 #include "framework/controls/edits/ZNCombobox.h"
 
-// Where a control goes: a layout, or anything that has Items.
+// The layout that gets a new control. A layout or any panel with Items converts to it.
 struct TControlPlace {
     TControlPlace(QBoxLayout* items) : Items(items) {}
     template <class Panel>
@@ -32,23 +33,23 @@ struct TControlImage {
 };
 
 template <class Control>
-Control* AddControl(TControlPlace to, const char* name) {
+Control* AddControl(TControlPlace place, const char* name) {
     auto* control = Named(name, new Control);
-    to.Items->addWidget(control);
+    place.Items->addWidget(control);
     return control;
 }
 
-// Below its caption, as in settings panels.
+// Adds a control below its caption, as in settings panels.
 template <class Control>
-Control* AddLabeled(TControlPlace to, const char* name, const QString& caption,
+Control* AddLabeled(TControlPlace place, const char* name, const QString& caption,
                     const QString& hint = {}) {
-    to.Items->addWidget(new TZNLabel(caption));
-    auto* control = AddControl<Control>(to, name);
+    place.Items->addWidget(new TZNLabel(caption));
+    auto* control = AddControl<Control>(place, name);
     control->setToolTip(hint);
     return control;
 }
 
-// Beside its caption, as in dialogs. A width is the least one.
+// Adds a control beside its caption, as in dialogs. `width` is the minimum width.
 template <class Control>
 Control* AddRow(QFormLayout* rows, const char* name, const QString& caption, int width = 0,
                 const QString& hint = {}) {
@@ -59,21 +60,21 @@ Control* AddRow(QFormLayout* rows, const char* name, const QString& caption, int
     return control;
 }
 
-TZNGroupbox* AddGroup(TControlPlace to, const char* name, const QString& caption);
-TZNCheckbox* AddCheckbox(TControlPlace to, const char* name, const QString& caption,
+TZNGroupbox* AddGroup(TControlPlace place, const char* name, const QString& caption);
+TZNCheckbox* AddCheckbox(TControlPlace place, const char* name, const QString& caption,
                          const QString& hint = {});
-// One that shows and hides something.
-TZNCheckbox* AddVisibilityCheckbox(TControlPlace to, const char* name, const QString& caption,
+// Adds a check box that shows and hides something.
+TZNCheckbox* AddVisibilityCheckbox(TControlPlace place, const char* name, const QString& caption,
                                    bool checked, std::function<void(bool show)> change);
-TZNRadioButton* AddRadioButton(TControlPlace to, const char* name, const QString& caption);
-TZNCombobox* AddCombobox(TControlPlace to, const char* name, const QStringList& entries);
-TZNButton* AddPushButton(TControlPlace to, const char* name, const QString& caption,
+TZNRadioButton* AddRadioButton(TControlPlace place, const char* name, const QString& caption);
+TZNCombobox* AddCombobox(TControlPlace place, const char* name, const QStringList& entries);
+TZNButton* AddPushButton(TControlPlace place, const char* name, const QString& caption,
                          const QString& hint, std::function<void()> click);
 
 template <class Item = TZNMenuItem>
-Item* AddMenuItem(TControlPlace to, const char* name, const QString& caption, const QString& hint,
-                  TControlImage image, std::function<void()> click) {
-    auto* item = AddControl<Item>(to, name);
+Item* AddMenuItem(TControlPlace place, const char* name, const QString& caption,
+                  const QString& hint, TControlImage image, std::function<void()> click) {
+    auto* item = AddControl<Item>(place, name);
     item->setText(caption);
     item->setToolTip(hint);
     if (image.Images) item->SetImage(image.Images, image.Index);

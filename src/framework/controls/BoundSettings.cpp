@@ -7,7 +7,7 @@
 #include "framework/controls/edits/ZNWKZeitEdit.h"
 #include "platform/files/IniFile.h"
 
-// --- Controls. Their values are texts when they come from a file, and may be anything ---
+// --- Controls. Values from a file are texts, and may be invalid ---
 
 namespace {
 
@@ -19,7 +19,7 @@ std::optional<double> ToNumber(const QVariant& value) {
     return isNumber && fits ? std::optional(number) : std::nullopt;
 }
 
-// Passes on numbers only.
+// Returns a setter that ignores values that aren't numbers.
 std::function<void(const QVariant&)> Numbers(std::function<void(double)> set) {
     return [set = std::move(set)](const QVariant& value) {
         if (const auto number = ToNumber(value)) set(*number);
@@ -83,7 +83,7 @@ void TBoundSettings::Read(const QString& iniFileName) {
         bound.Shown = bound.Control.Get();
     }
     if (entries_.empty()) return;
-    // The defaults hold also when the file can't be read, or has nonsense.
+    // Sets the defaults first. They remain if the file can't be read or contains invalid values.
     for (const TEntry& entry : entries_) {
         entry.Control.Set(entry.Default.isValid() ? entry.Default : entry.Control.Get());
     }

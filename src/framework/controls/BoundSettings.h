@@ -1,13 +1,14 @@
-// The controls of a window whose values are remembered. Work windows, report windows and dialogs
-// have one, FormSettings; a setting is one line of their constructor:
+// Stores the values of a window's controls and restores them. Work windows, report windows and
+// dialogs have such an object, FormSettings. Each setting is one line of their constructor:
 //
 //     fld_Quick = FormSettings.Bind(AddCheckbox(gb_Archiv, "fld_Quick", "Schnell"), "QuickLoad");
 //     FormSettings.Bind(fld_Abstand, "Interval", 60);
 //     FormSettings.Bind(fld_Automatisch, &AppCfg().MldAutoArchiv);
 //     FormSettings.Bind(TRadioButtons{rb_Alle, rb_Neue}, "Mode");
 //
-// Windows read them before ReadSettings and write them before WriteSettings; dialogs before
-// InitData and, on OK, before SaveData. A combo box must have its entries when it is read.
+// Windows read these settings before ReadSettings() and write them before WriteSettings(). Dialogs
+// read them before InitData(), and on OK write them before SaveData(). A combo box must have its
+// entries before its setting is read.
 #pragma once
 
 #include <QString>
@@ -29,13 +30,13 @@ class TZNWKZeitEdit;
 
 using TRadioButtons = std::vector<TZNRadioButton*>;
 
-// What a control holds. Of combo boxes and radio buttons it is the number of the choice, from 0;
-// one that they don't have leaves them as they are.
+// Gets and sets the value of a control. The value of a combo box or of radio buttons is the index
+// of the selected entry, from 0. Setting an index that doesn't exist changes nothing.
 struct TControlValue {
     TControlValue(QAbstractButton* box);
     TControlValue(QComboBox* combo);
     TControlValue(const TRadioButtons& buttons);
-    TControlValue(TZNCustomEdit* edit); // its text
+    TControlValue(TZNCustomEdit* edit); // the value is the text
     TControlValue(TZNIntegerEdit* edit);
     TControlValue(TZNCurrencyEdit* edit);
     TControlValue(TZNSpinEdit* edit);
@@ -49,7 +50,8 @@ class TBoundSettings {
 public:
     static constexpr char DefaultSection[] = "Settings";
 
-    // To an entry of the window's own settings file. Without a default it is what the control has.
+    // Binds a control to an entry of the window's own settings file. Without `def`, the control's
+    // current value is the default.
     template <class Control>
     Control Bind(Control control, const QString& key, const QVariant& def = {},
                  const QString& section = DefaultSection) {
@@ -57,8 +59,8 @@ public:
         entries_.push_back({control, section, key, def});
         return control;
     }
-    // To one of the program's settings. It is only changed when the control was: other windows may
-    // have it too.
+    // Binds a control to one of the program's settings. Write() changes that setting only if the
+    // control has changed, because other windows may have changed the setting too.
     template <class Control, class Value>
     requires(!std::is_const_v<Value>) Control Bind(Control control, Value* field) {
         fields_.push_back({control, field, {}});
@@ -66,7 +68,7 @@ public:
     }
 
     void Read(const QString& iniFileName);
-    void Write(const QString& iniFileName); // a failure raises EFileError
+    void Write(const QString& iniFileName); // a failure throws EFileError
 
 private:
     struct TEntry {

@@ -1,4 +1,4 @@
-// The ground of all buttons: picture, caption and colours by state.
+// The base class of all buttons. It draws a picture, a caption and the colours of each state.
 #pragma once
 
 #include "framework/controls/ZNControlsBase.h"
@@ -11,15 +11,16 @@ public:
     explicit TZNGraphicButton(QWidget* parent = nullptr);
 
     TEvent<> OnClick;
-    // What the user's click does, for program code too; nothing while the button is disabled. The
-    // form gets the button's ModalResult first, so OnClick can change it.
+    // Does the same as a click of the user; the program may call it too. Does nothing while the
+    // button is disabled. The form gets the button's ModalResult before OnClick is called, so that
+    // OnClick can change it.
     virtual void Click();
     int ModalResult = 0;
     // Set for buttons that are pressed several times in a row, such as "next". The others ignore
     // the second click of a double click.
     bool CountsQuickClicks = false;
 
-    TZNButtonOptions Options; // update() shows changes
+    TZNButtonOptions Options; // call update() after changes
 
     void SetImage(const TZNImageList* list, int index);
     const TZNImageList* Images() const { return images_; }
@@ -31,7 +32,7 @@ public:
     void SetWordWrap(bool wrap);
     int Spacing = 5; // between picture and caption
 
-    // Enter presses it from anywhere on the form; it looks focused.
+    // Pressing Enter anywhere on the form presses the default button, which looks focused.
     void SetDefaultButton(bool isDefault);
     bool DefaultButton() const { return default_; }
 

@@ -1,20 +1,20 @@
-// Push buttons, also with the look of a link, and two relatives that show a picture only.
+// Push buttons, also with the look of a link, and two kinds of buttons that show only a picture.
 #pragma once
 
 #include "framework/controls/GraphicButton.h"
 
-// As wide as picture and caption; a window that wants another width fixes it.
+// A button as wide as its picture and caption. For another width, call setFixedWidth().
 class TZNButton : public TZNGraphicButton {
 public:
     explicit TZNButton(QWidget* parent = nullptr);
 
-    // A link has no ground, and is blue and underlined under the mouse.
+    // A link has no background. Under the mouse it is blue and underlined.
     void SetLinkButton(bool link);
     bool LinkButton() const { return link_; }
-    // Makes a link stand out. Nothing on other buttons.
+    // Makes a link stand out. Does nothing for other buttons.
     void SetHighlightLink(bool highlight);
 
-    // A button that wraps its caption grows in height where a layout has too little width for it.
+    // With word wrap, the button grows in height if a layout has too little width for its caption.
     void SetWordWrap(bool wrap);
     int heightForWidth(int width) const override;
     QSize minimumSizeHint() const override;
@@ -29,12 +29,12 @@ private:
     bool wraps_ = false;
 };
 
-// The light that tells the state of a connection. It can be clicked.
+// An indicator light for the state of a connection. It can be clicked.
 class TZNCSLed : public TZNGraphicButton {
 public:
     explicit TZNCSLed(QWidget* parent = nullptr);
 
-    void SetLedStatus(int status); // colours: GetLedColor
+    void SetLedStatus(int status); // see GetLedColor for the colours
     int LedStatus() const { return status_; }
 
 protected:
@@ -44,8 +44,8 @@ private:
     int status_ = 0;
 };
 
-// The icon in a window's own title bar. The window names it "FormIcon", by which CopyFormIcon
-// finds it.
+// The icon in a title bar that a window draws itself. The window must name it "FormIcon", so that
+// CopyFormIcon finds it.
 class TZNFormIcon : public TZNGraphicButton {
 public:
     explicit TZNFormIcon(QWidget* parent = nullptr);

@@ -1,19 +1,19 @@
 // Check boxes, radio buttons and switches.
 //
-// OnClick and OnChangeState tell of changes; isChecked and setChecked are Qt's.
+// OnClick and OnChangeState report changes. isChecked() and setChecked() are Qt's own functions.
 #pragma once
 
 #include "framework/controls/ZNControlsBase.h"
 #include "framework/controls/forms/Event.h"
 #include "framework/controls/forms/GuardedWidget.h"
 
-// What check boxes and radio buttons share: a mark and a caption beside it.
+// The base class of check boxes and radio buttons, which show a mark and a caption beside it.
 template <class QtButton>
 class TZNMarkButton : public TGuarded<QtButton> {
 public:
-    TEvent<> OnClick; // by the user, with the new mark
+    TEvent<> OnClick; // called after the user has changed the mark
 
-    TZNCheckBoxOptions Options; // update() shows changes
+    TZNCheckBoxOptions Options; // call update() after changes
 
     QSize sizeHint() const override;
 
@@ -29,7 +29,8 @@ class TZNCheckbox : public TZNMarkButton<QCheckBox> {
 public:
     explicit TZNCheckbox(QWidget* parent = nullptr);
 
-    // Space alone sets the mark; all other keys come here, also while it is read-only.
+    // Gets all keys except Space, which changes the mark. It gets them also while the check box is
+    // read-only.
     TEvent<int, Qt::KeyboardModifiers> OnKeyDown;
 
     void SetReadOnly(bool readOnly);
@@ -52,12 +53,13 @@ protected:
     void DrawMark(QPainter& canvas, const QRectF& box, TZNState state) override;
 };
 
-// Green on the right is on, red on the left is off.
+// A switch. When on, it is green and its thumb is on the right. When off, it is red and on the
+// left.
 class TZNSwitch : public TGuarded<QCheckBox> {
 public:
     explicit TZNSwitch(QWidget* parent = nullptr);
 
-    TEvent<> OnChangeState; // whoever changed it
+    TEvent<> OnChangeState; // changed by the user or by the program
 
     void SwitchState() { click(); }
 

@@ -21,7 +21,8 @@ QRect CellRect(int column, int row) {
     return QRect((Cell + Gap) * column + Gap, (Cell + Gap) * row + Gap, Cell, Cell);
 }
 
-// Lives from the click on the button until a colour is chosen or the focus goes elsewhere.
+// The grid of colours. It exists from the click on the button until a colour is chosen or the focus
+// moves elsewhere.
 class TZNColorGrid : public TZNStyledPanel {
 public:
     explicit TZNColorGrid(TZNColorButton* button)
@@ -62,11 +63,11 @@ protected:
     void FocusOutEvent(QFocusEvent*) override { Close(); }
 
 private:
-    // Below the button, but within the window.
+    // Returns a position below the button, but within the window.
     QPoint PlaceAt(const TZNColorButton& button) const {
-        const QRect below(button.mapTo(window(), QPoint(0, button.height())), button.size());
+        const QRect areaBelow(button.mapTo(window(), QPoint(0, button.height())), button.size());
         const QRect grid = QStyle::alignedRect(
-            Qt::LeftToRight, button.ColorGridAlignment | Qt::AlignTop, size(), below);
+            Qt::LeftToRight, button.ColorGridAlignment | Qt::AlignTop, size(), areaBelow);
         const QSize room = window()->size() - size();
         return {std::max(0, std::min(grid.x(), room.width())),
                 std::max(0, std::min(grid.y(), room.height()))};

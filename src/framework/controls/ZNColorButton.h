@@ -1,4 +1,4 @@
-// A button that shows a colour and lets people choose another one from a grid below it.
+// A button that shows a colour. A click opens a grid with other colours to choose from.
 #pragma once
 
 #include "framework/controls/GraphicButton.h"
@@ -7,12 +7,12 @@ class TZNColorButton : public TZNGraphicButton {
 public:
     explicit TZNColorButton(QWidget* parent = nullptr);
 
-    TEvent<> OnColorChanged; // whoever changed it
+    TEvent<> OnColorChanged; // changed by the user or by the program
 
     void SetColorValue(const QColor& color);
     QColor ColorValue() const { return color_; }
 
-    // Where the grid lies to the button: left, right or centred.
+    // How the grid of colours is aligned with the button: left, right or centred.
     Qt::Alignment ColorGridAlignment = Qt::AlignLeft;
 
     void Click() override;

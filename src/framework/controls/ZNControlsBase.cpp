@@ -147,7 +147,7 @@ void SetStdFont(QFont& font) {
     if (useWindowsFont) {
         font.setFamilies(QFontDatabase::systemFont(QFontDatabase::GeneralFont).families());
     } else {
-        // Systems without it have one of nearly the same width.
+        // Systems without Tahoma have one of the other fonts, which are nearly as wide.
         font.setFamilies({"Tahoma", "DejaVu Sans Condensed", "Liberation Sans"});
         font.setStyleStrategy(QFont::PreferAntialias);
     }
@@ -165,7 +165,7 @@ void InitFormFonts(QWidget* form) {
     if (font.pixelSize() == DesignHeight) font.setPixelSize(GetStdFontHeight());
     form->setFont(font);
     for (QWidget* control : form->findChildren<QWidget*>()) {
-        // Controls without a font of their own follow the form.
+        // Controls without a font of their own use the form's font.
         if (control->testAttribute(Qt::WA_SetFont)) {
             font = control->font();
             AdjustStdFont(font);
@@ -195,14 +195,15 @@ TZNFontMetrics GetFontMetrics(const QPainter& canvas) {
 
 // --- Places ---
 
-void CenterVert(const QWidget* control, QWidget* other) {
-    other->move(other->x(), control->y() + (control->height() - other->height()) / 2);
+void CenterVert(const QWidget* reference, QWidget* movedControl) {
+    movedControl->move(movedControl->x(),
+                       reference->y() + (reference->height() - movedControl->height()) / 2);
 }
 
-void AlignRightTo(QWidget* control, const QWidget* other) {
-    control->move(other->x() + other->width() - control->width(), control->y());
+void AlignRightTo(QWidget* control, const QWidget* reference) {
+    control->move(reference->x() + reference->width() - control->width(), control->y());
 }
 
-void StretchRightTo(QWidget* control, const QWidget* other) {
-    control->resize(other->x() + other->width() - control->x(), control->height());
+void StretchRightTo(QWidget* control, const QWidget* reference) {
+    control->resize(reference->x() + reference->width() - control->x(), control->height());
 }

@@ -1,8 +1,8 @@
-// The look that all windows share: colours by control state, presets of controls, fonts and the
-// routines that draw.
+// The look that all windows share: colours for each state of a control, presets for controls, fonts
+// and drawing functions.
 //
-// Lengths are pixels at 96 dpi; Qt scales them. The scale factor only decides how many real pixels
-// a line is wide and whether large icons are taken.
+// Lengths are pixels at 96 dpi, and Qt scales them. The scale factor only decides how wide a line
+// is in real pixels, and whether large icons are used.
 #pragma once
 
 #include <QColor>
@@ -18,36 +18,36 @@ enum TZNState { csNormal, csHot, csPressed, csFocused, csDisabled };
 // --- Colours ---
 
 namespace Look {
-inline const QColor Glyph{0x46, 0x62, 0x75}; // arrows and the signs on edit buttons
+inline const QColor Glyph{0x46, 0x62, 0x75}; // arrows and the symbols on edit buttons
 inline const QColor Frame{0xA2, 0xC7, 0xE4};
 inline const QColor DisabledText{0x80, 0x80, 0x80};
-inline const QColor Error{0xFF, 0xDD, 0xDD}; // hints at faulty fields, caption of error boxes
+inline const QColor Error{0xFF, 0xDD, 0xDD}; // error hints at fields, and title bars of error boxes
 inline const QColor TitleBar{0xA8, 0xD8, 0xFF};
 inline const QColor BottomPanel{0xF4, 0xF8, 0xFB};
-inline const QColor Track{0xF8, 0xFA, 0xFC}; // of scroll bars, also the ground of slide panels
+inline const QColor Track{0xF8, 0xFA, 0xFC}; // background of scroll bars and slide panels
 inline const QColor DeadTrack{0xF4, 0xF4, 0xF4};
 } // namespace Look
 
-QColor GetButtonStateColor(TZNState state); // fills
+QColor GetButtonStateColor(TZNState state); // fill colour
 QColor GetFrameStateColor(TZNState state);
 QColor GetEnabledFontColor(bool enabled);
 QColor GetStateTextColor(TZNState state);
-QColor GetCaptionColor(); // caption bars of small windows that report no error
-// By percent of the way to black or white.
+QColor GetCaptionColor(); // for title bars of small windows, except error boxes
+// Mix a colour with black or white. 0 percent changes nothing, 100 percent gives black or white.
 QColor DarkenColor(const QColor& color, int percent);
 QColor LightenColor(const QColor& color, int percent);
 QColor WithAlpha(QColor color, int alpha);
 
 // --- Presets ---
 
-using TStateColors = std::array<QColor, 5>; // by TZNState, each with its opacity
+using TStateColors = std::array<QColor, 5>; // index: TZNState; includes the opacity
 
 struct TZNButtonOptions {
     TStateColors Fill, Frame, Font, Arrow;
     int FrameWidth = 1;
     int ArrowSize = 9;
 };
-// The signs on the buttons at the ends of edits.
+// The symbols on the buttons at the ends of edits.
 struct TZNEditButtonOptions {
     TStateColors Glyph;
 };
@@ -61,7 +61,8 @@ struct TZNCheckBoxOptions {
 };
 
 void InitButtonOptions(TZNButtonOptions& options, bool withFontColors);
-void InitFlatButtonOptions(TZNButtonOptions& options); // no ground until the mouse is on it
+// The button has no background until the mouse is over it.
+void InitFlatButtonOptions(TZNButtonOptions& options);
 void InitEditButton(TZNEditButtonOptions& options);
 void InitEditOptions(TZNEditOptions& options);
 inline void InitMemoOptions(TZNEditOptions& options) {
@@ -72,22 +73,23 @@ void InitCheckMarkColors(TZNCheckBoxOptions& options, double scaleFactor);
 
 // --- Fonts ---
 
-// From the configuration, before the first window is made. The standard font also becomes the font
-// of everything that has none of its own.
+// Call it with the stored setting before the first window is created. It also makes the standard
+// font the application's default font.
 void SetUseWindowsFont(bool use);
 int GetStdFontHeight();       // pixels
-QFont GetStdFont();           // with that height
-void SetStdFont(QFont& font); // only the family; height and style stay
-// Only with the system's font: gives fonts of the usual height the standard one.
+QFont GetStdFont();           // with the standard height
+void SetStdFont(QFont& font); // sets only the family; height and style stay
+// Does nothing unless the system's font is in use. Otherwise sets the standard family, and replaces
+// the usual height by the standard one.
 void AdjustStdFont(QFont& font);
-// A control with a font of its own for its head.
+// Implemented by controls whose header has a font of its own.
 class IZNHeaderFont {
 public:
     virtual ~IZNHeaderFont() = default;
     virtual QFont HeaderFont() const = 0;
     virtual void SetHeaderFont(const QFont& font) = 0;
 };
-void InitFormFonts(QWidget* form); // the form and all controls on it
+void InitFormFonts(QWidget* form); // sets the fonts of the form and of all its controls
 
 struct TZNFontMetrics {
     int CharWidth; // average of A to Z and a to z
@@ -99,19 +101,19 @@ struct TZNFontMetrics {
 TZNFontMetrics GetFontMetrics(const QPainter& canvas);
 double GetAvgCharSize(const QFontMetricsF& metrics);
 
-// --- Places. What follows the width of its panel lies in a Qt layout instead. ---
+// --- Positions. Controls that follow the width of their panel are in a Qt layout instead ---
 
-void CenterVert(const QWidget* control, QWidget* other); // moves the other
-void AlignRightTo(QWidget* control, const QWidget* other);
-void StretchRightTo(QWidget* control, const QWidget* other);
+void CenterVert(const QWidget* reference, QWidget* movedControl);
+void AlignRightTo(QWidget* control, const QWidget* reference);
+void StretchRightTo(QWidget* control, const QWidget* reference);
 
-// --- Drawing. The canvas knows its scale factor. ---
+// --- Drawing. The functions get the scale factor from the canvas ---
 
 double ScaleFactor(const QWidget* control);
 double ScaleFactor(const QPainter& canvas);
-QColor GetGlyphColor(double scaleFactor); // thin lines are darker
+QColor GetGlyphColor(double scaleFactor); // darker at low scales, where lines are thin
 
-// An outline inside the rectangle, so many real pixels wide whatever the scale.
+// Draws a frame inside the rectangle. `width` counts real pixels, whatever the scale is.
 void DrawFrame(QPainter& canvas, const QRect& rect, const QColor& color, int width = 1,
                Qt::Edges sides = Qt::TopEdge | Qt::LeftEdge | Qt::RightEdge | Qt::BottomEdge);
 void FillButtonState(QPainter& canvas, const QRect& rect, TZNState state);
@@ -127,16 +129,16 @@ constexpr int ChevronSize = 12;
 void DrawArrow(QPainter& canvas, const QRect& rect, bool enabled, int size,
                TArrowDirection direction);
 void DrawCheckBox(QPainter& canvas, const QRect& rect, bool checked, TZNState state);
-// 0 green, 1 red, 2 purple, 3 orange, 4 black.
+// Returns the colour of a status: 0 green, 1 red, 2 purple, 3 orange, 4 black.
 QColor GetLedColor(int status);
 void DrawLed(QPainter& canvas, const QRect& rect, int status);
-// Where a dragged column would go.
+// Marks the position where a dragged column would be dropped.
 void DrawMarkerLine(QPainter& canvas, const QRect& arrowRect, const QRect& lineRect);
 
 struct TScrollBarParts {
     bool Horizontal = false;
     bool Enabled = true;
-    QRect Bar, FirstButton, LastButton, Thumb; // without a range the thumb is empty
+    QRect Bar, FirstButton, LastButton, Thumb; // the thumb is empty if nothing can be scrolled
     TZNState FirstState = csNormal, LastState = csNormal, ThumbState = csNormal;
 };
 void DrawScrollBar(QPainter& canvas, const TScrollBarParts& parts);

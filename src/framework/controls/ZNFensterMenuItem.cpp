@@ -2,7 +2,7 @@
 
 namespace {
 
-// Pictures of imlFensterItems.
+// Indices of the pictures in imlFensterItems.
 enum { iiClose = 0, iiAddFav = 1, iiRemoveFav = 2, iiOpen = 3 };
 
 TZNButton* AddSmallButton(const char* name, int image, TZNMenuPanel* line) {
@@ -13,7 +13,7 @@ TZNButton* AddSmallButton(const char* name, int image, TZNMenuPanel* line) {
     InitFlatButtonOptions(button->Options);
     button->setFixedWidth(16);
     QSizePolicy policy(QSizePolicy::Fixed, QSizePolicy::Minimum);
-    policy.setRetainSizeWhenHidden(true); // the buttons of all lines stand below each other
+    policy.setRetainSizeWhenHidden(true); // keeps the buttons of all lines aligned
     button->setSizePolicy(policy);
     line->Items->addWidget(button);
     return button;

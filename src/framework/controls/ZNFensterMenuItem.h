@@ -1,5 +1,5 @@
-// A line in the main window's list of windows and favourites. Its owner fills it and says what its
-// buttons do.
+// A line in the main window's list of windows and favourites. The owner of the line sets its texts
+// and what its buttons do.
 #pragma once
 
 #include "framework/controls/ZNMenus.h"
@@ -9,13 +9,14 @@ public:
     explicit TZNFensterMenuItem(QWidget* parent = nullptr);
 
     QPointer<TZNMenuItem> OrgMenuItem; // opens the window
-    QPointer<QWidget> OrgForm;         // the open window; none for a favourite
+    QPointer<QWidget> OrgForm;         // the open window; null for a favourite
 
     TZNButton* btnForm; // picture and caption; a long caption makes the line higher
     TZNButton* btnFav;
     TZNButton* btnClose;
 
-    // A favourite shows no close button but, while its window is open, a sign of that.
+    // Makes the line a favourite. Instead of the close button, a favourite shows whether its window
+    // is open.
     void SwitchToFav();
     bool IsFavorit() const { return isFavorit_; }
     void ShowOpenIndicator(bool open);

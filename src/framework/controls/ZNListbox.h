@@ -1,4 +1,5 @@
-// List boxes. Their entries are QListWidgetItem; they are translated by who fills the list.
+// List boxes. Their entries are QListWidgetItems. Code that fills a list must translate the entries
+// itself.
 #pragma once
 
 #include "framework/controls/edits/InputControl.h"
@@ -11,7 +12,7 @@ public:
     explicit TZNListbox(QWidget* parent = nullptr);
 
     int ItemIndent() const;
-    void SetItemIndent(int indent); // of the texts
+    void SetItemIndent(int indent); // of the texts, in pixels
 
 protected:
     TZNListbox(QWidget* parent, int itemHeight);
@@ -22,7 +23,7 @@ protected:
     TZNItemDelegate* delegate_;
 };
 
-// A list whose entries may have a check box. The detail "*" marks one yellow.
+// A list whose entries can have a check box. An entry with the detail "*" is marked yellow.
 class TZNAdvancedListbox : public TZNListbox {
 public:
     explicit TZNAdvancedListbox(QWidget* parent = nullptr);
@@ -32,9 +33,9 @@ public:
     bool IsChecked(int index) const;
     void SetChecked(int index, bool checked);
 
-    int ZNItemAtPos(int x, int y) const; // -1 when there is none
+    int ZNItemAtPos(int x, int y) const; // -1 if there is no entry
 
-    TEvent<int> OnItemCheckClick; // the user has changed this check box
+    TEvent<int> OnItemCheckClick; // the user has changed the check box of this entry
 
 protected:
     bool Event(QEvent* e) override;

@@ -39,7 +39,7 @@ void TZNMenuItem::OpenSubMenu() {
 void TZNMenuItem::Click() {
     if (!isEnabled()) return;
     const QPointer<TZNMenuItem> self = this;
-    // An edit takes its value over when it loses the focus.
+    // Moves the focus away from an edit, which then accepts the typed value.
     if (isVisible() && parentWidget()) parentWidget()->setFocus();
     ProcessMessages();
     if (!self) return;
@@ -52,7 +52,8 @@ void TZNMenuItem::Click() {
 
 TZNState TZNMenuItem::State() const {
     const TZNState focused = TZNButton::State();
-    const TZNState state = focused == csFocused ? csHot : focused; // keys have gone to it
+    // An item with the keyboard focus looks as if the mouse were over it.
+    const TZNState state = focused == csFocused ? csHot : focused;
     if (!subMenu_ || state == csDisabled) return state;
     return state != csNormal || subMenu_->isVisible() ? csHot : csNormal;
 }
@@ -91,14 +92,16 @@ TZNSubMenu::TZNSubMenu(QWidget* window)
     SetFrame(Look::Frame, {});
     columns_->setContentsMargins(Margin, Margin, Margin, Margin);
     columns_->setSpacing(Margin);
-    // Without a focus the whole window is inactive; it closes its menus itself.
-    Connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
-        if (now && isVisible() && !Contains(now)) hide();
+    // If no control has the focus, the whole window is inactive. The window then closes its menus
+    // itself.
+    Connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* newFocus) {
+        if (newFocus && isVisible() && !Contains(newFocus)) hide();
     });
 }
 
 TZNSubMenu::~TZNSubMenu() {
-    disconnect(qApp, nullptr, this, nullptr); // an open menu gives the focus away while it ends
+    // An open menu would still get the signal when it loses the focus in its destructor.
+    disconnect(qApp, nullptr, this, nullptr);
 }
 
 TZNMenuPanel* TZNSubMenu::AddColumn() {
@@ -107,7 +110,7 @@ TZNMenuPanel* TZNSubMenu::AddColumn() {
     return column;
 }
 
-// The list of a combo box is a window of its own, but lies in the menu all the same.
+// The list of a combo box in the menu counts as inside, although it is a separate window.
 bool TZNSubMenu::Contains(const QWidget* control) const {
     while (control && control != this) control = control->parentWidget();
     return control;
@@ -126,8 +129,8 @@ void TZNSubMenu::PlaceUnderItem() {
     FitIntoWindowAt(menuItem_->mapTo(parentWidget(), QPoint(0, menuItem_->height())));
 }
 
-// Moves to the left as far as needed; the window grows in height. One that can't has the menu
-// further up.
+// Moves the menu to this position, or further left if necessary. If the window is too low for the
+// menu, the window grows. If it can't grow, the menu moves up.
 void TZNSubMenu::FitIntoWindowAt(QPoint leftTop) {
     QWidget* form = parentWidget();
     const int width = std::min(sizeHint().width(), form->width());
@@ -160,7 +163,7 @@ bool TZNSubMenu::Event(QEvent* e) {
 void TZNSubMenu::HideEvent(QHideEvent* e) {
     TZNStyledPanel::HideEvent(e);
     if (menuItem_) menuItem_->update();
-    // Qt would give the focus to the next edit, which then took what is typed.
+    // Otherwise Qt would move the focus to the next edit, and the user would type into it.
     if (Contains(QApplication::focusWidget())) {
         (menuItem_ ? menuItem_->parentWidget() : parentWidget())->setFocus();
     }
@@ -178,11 +181,11 @@ TZNMenuSeparator::TZNMenuSeparator(Qt::Orientation bar, QWidget* parent) : TGuar
 
 void TZNMenuSeparator::PaintEvent(QPaintEvent*) {
     QPainter canvas(this);
-    const bool upright = width() < height();
+    const bool isVertical = width() < height();
     const QPoint centre = rect().center();
     const QRect line =
-        upright ? QRect(centre.x(), 2, 1, height() - 4) : QRect(2, centre.y(), width() - 4, 1);
-    DrawFrame(canvas, line, Look::Frame, 1, upright ? Qt::LeftEdge : Qt::TopEdge);
+        isVertical ? QRect(centre.x(), 2, 1, height() - 4) : QRect(2, centre.y(), width() - 4, 1);
+    DrawFrame(canvas, line, Look::Frame, 1, isVertical ? Qt::LeftEdge : Qt::TopEdge);
 }
 
 // --- Closing ---
@@ -200,5 +203,5 @@ void HideSubMenus(const QWidget* control) {
 
 void CloseSubMenus(const QWidget* clicked) {
     HideSubMenus(clicked);
-    SendMsg(MainForm(), TCloseSubMenusMsg()); // posted, it could close a menu that opens next
+    SendMsg(MainForm(), TCloseSubMenusMsg()); // a posted message might close a menu that opens next
 }

@@ -1,8 +1,9 @@
-// The program's own menus: items in a bar, and the panels that open below them.
+// The program's own menus: items in a menu bar, and the panels that open below them.
 //
-// A sub-menu is a child of its window, not a window itself. So it can hold edits and combo boxes,
-// and the window grows when the menu doesn't fit into it. It closes when the focus goes elsewhere,
-// when an item is clicked, and on TCloseSubMenusMsg: forms call HideSubMenus when they receive it.
+// A sub-menu is a child of its window, not a window itself. So it can contain edits and combo
+// boxes, and the window grows if the menu doesn't fit into it. A sub-menu closes when the focus
+// moves elsewhere, when an item is clicked, and on TCloseSubMenusMsg. Forms must call HideSubMenus
+// when they receive this message.
 //
 //     smFormate = Named("smFormate", new TZNSubMenu(this));
 //     smFormate->AddColumn()->Items->addWidget(gb_NameLayout);
@@ -18,13 +19,13 @@ class TZNMenuItem : public TZNButton {
 public:
     explicit TZNMenuItem(QWidget* parent = nullptr);
 
-    QString ShortCutText; // for its hint, such as "F5"
+    QString ShortCutText; // shown in the hint, such as "F5"
 
     void SetSubMenu(TZNSubMenu* subMenu);
     TZNSubMenu* SubMenu() const { return subMenu_; }
     void OpenSubMenu();
 
-    // Closes open sub-menus, opens its own, then tells OnClick.
+    // Closes open sub-menus, opens the item's own sub-menu, and then calls OnClick.
     void Click() override;
 
 protected:
@@ -35,8 +36,8 @@ private:
     QPointer<TZNSubMenu> subMenu_;
 };
 
-// Holds controls side by side or one below the other: a column of a sub-menu, a group of controls
-// in a menu bar, the bar with the buttons at the bottom of a form.
+// Contains controls side by side or one below the other. Examples are a column of a sub-menu, a
+// group of controls in a menu bar, and the bar with the buttons at the bottom of a form.
 class TZNMenuPanel : public TZNStyledPanel {
 public:
     explicit TZNMenuPanel(Qt::Orientation orientation, QWidget* parent = nullptr);
@@ -49,10 +50,11 @@ public:
     explicit TZNSubMenu(QWidget* window);
     ~TZNSubMenu() override;
 
-    // Further to the right; mostly it holds group boxes.
+    // Adds a column at the right. Most columns contain group boxes.
     TZNMenuPanel* AddColumn();
 
-    // With its upper left corner at that place of the window, or as near to it as it fits.
+    // Opens the menu with its upper left corner at this position of the window, or as near to it as
+    // possible.
     void PopupFromPos(QPoint leftTop);
 
 protected:
@@ -73,14 +75,14 @@ private:
 // A thin line between items of a bar or of a column.
 class TZNMenuSeparator : public TGuarded<QWidget> {
 public:
-    // The orientation of the bar, not of the line.
+    // `bar` is the orientation of the bar, not of the line.
     explicit TZNMenuSeparator(Qt::Orientation bar = Qt::Horizontal, QWidget* parent = nullptr);
 
 protected:
     void PaintEvent(QPaintEvent* e) override;
 };
 
-// Closes the open sub-menus of the window that the control lies in.
+// Closes the open sub-menus in the control's window.
 void HideSubMenus(const QWidget* control);
-// The same, and has the main window do it for the others: what a click outside of them does.
+// Closes the open sub-menus of all windows, as a click outside of the menus does.
 void CloseSubMenus(const QWidget* clicked);

@@ -11,7 +11,7 @@ TZNWorkTab::TZNWorkTab(QWidget* parent) : TGuarded(parent) {
     setAttribute(Qt::WA_Hover);
     setMouseTracking(true);
     setExpanding(false);
-    // The buttons that scroll tabs which don't fit.
+    // Finds the buttons with which Qt scrolls tabs that don't fit. EventFilter() draws them.
     for (auto* button : findChildren<QToolButton*>()) button->installEventFilter(this);
 }
 
@@ -69,8 +69,9 @@ bool TZNWorkTab::EventFilter(QObject* watched, QEvent* e) {
 TZNPageControl::TZNPageControl(QWidget* parent) : TGuarded(parent) {
     auto* tabs = new TZNWorkTab(this);
     setTabBar(tabs);
-    tabs->setDrawBase(false); // the frame of the pages is their line
-    // Under Qt's name the pages wouldn't be translated.
+    tabs->setDrawBase(false); // no line below the tabs, because the frame of the pages is there
+    // Removes the name that Qt has given to the pages. MLTranslateForm skips controls with Qt's
+    // names.
     for (auto* pages : findChildren<QStackedWidget*>()) pages->setObjectName({});
 }
 

@@ -1,17 +1,17 @@
-// Pages with tabs, and tabs alone.
-//
-// Captions of tabs are translated by who sets them.
+// Pages with tabs, and tab bars without pages. Code that sets the captions of tabs must translate
+// them itself.
 #pragma once
 
 #include "framework/controls/ZNControlsBase.h"
 #include "framework/controls/forms/GuardedWidget.h"
 
-// The tabs alone, such as those over the levels of a grid.
+// A tab bar without pages, such as the one above the levels of a grid.
 class TZNWorkTab : public TGuarded<QTabBar> {
 public:
     explicit TZNWorkTab(QWidget* parent = nullptr);
 
-    // Use this one: Qt's forgets to lay the tabs out when it is told twice.
+    // Call this instead of Qt's setTabVisible(). If that function is called twice with the same
+    // value, Qt doesn't arrange the tabs again.
     void SetTabVisible(int index, bool visible);
 
 protected:

@@ -44,7 +44,7 @@ protected:
             const QRect button(angle ? 0 : width() - size, 0, size, size);
             DrawArrow(canvas, button, isEnabled(), ChevronSize, panel_.ArrowDirection());
         }
-        // A turned caption begins at the arrow, whichever way it is read.
+        // A rotated caption begins at the arrow, whether it reads upwards or downwards.
         QRect room = rect().adjusted(SideMargin, 0, -RoomAtRight(), 0);
         Qt::Alignment alignment = Qt::AlignLeft;
         if (angle) {
@@ -89,7 +89,7 @@ TZNFoldPanel::TZNFoldPanel(QWidget* parent)
     UpdateHeaderHeight();
 }
 
-// A closed panel is all header.
+// A closed panel consists of its header only.
 void TZNFoldPanel::UpdateHeaderHeight() {
     Header->setMinimumHeight(headerHeight_);
     Header->setMaximumHeight(open_ ? headerHeight_ : QWIDGETSIZE_MAX);
@@ -216,7 +216,7 @@ TZNTextPanel::TZNTextPanel(QWidget* parent) : TZNStyledPanel(parent) {
 // --- TZNScrollbox ---
 
 TZNScrollbox::TZNScrollbox(QWidget* parent) : TGuardedArea(parent) {
-    viewport()->setObjectName({}); // under Qt's name its content wouldn't be translated
+    viewport()->setObjectName({}); // MLTranslateForm skips controls with Qt's names
 }
 
 void TZNScrollbox::WheelEvent(QWheelEvent* e) {

@@ -1,8 +1,8 @@
-// The panels that give windows their structure.
+// The panels from which windows are built.
 //
-// Panels lay out what is added to their Items, in its order, and follow every change of it: a
-// control that is hidden leaves no gap, and a group box is as high as its content. Other
-// arrangements go into Items as a layout of their own.
+// A panel arranges the controls in its Items in the order in which they were added, and updates the
+// layout after every change. A hidden control leaves no gap, and a group box is as high as its
+// contents. For other arrangements, add a layout to Items.
 #pragma once
 
 #include "framework/controls/forms/Event.h"
@@ -10,12 +10,12 @@
 
 class TZNFoldHeader;
 
-// A panel with a header that opens and closes it: what group boxes and slide panels share.
+// The base class of group boxes and slide panels: a panel with a header that opens and closes it.
 class TZNFoldPanel : public TGuarded<QWidget> {
 public:
     QVBoxLayout* Items;
 
-    TEvent<> OnChangeOpenState; // whoever opened or closed it
+    TEvent<> OnChangeOpenState; // opened or closed by the user or by the program
 
     void SetIsOpen(bool open);
     bool IsOpen() const { return open_; }
@@ -30,15 +30,15 @@ public:
 protected:
     explicit TZNFoldPanel(QWidget* parent);
 
-    void SetCanFold(bool canFold); // shows the arrow on the header
+    void SetCanFold(bool canFold); // also shows or hides the arrow on the header
     bool CanFold() const { return canFold_; }
-    virtual void UpdateLayout() = 0; // after a change of the open state or of the header's height
+    virtual void UpdateLayout() = 0; // called if the open state or the header's height changes
 
     friend TZNFoldHeader;
     virtual TArrowDirection ArrowDirection() const = 0;
     virtual int CaptionAngle() const { return 0; }
 
-    QVBoxLayout* Body; // header and items; the panel puts it where it belongs
+    QVBoxLayout* Body; // header and items; the derived panel adds it to its layout
     TZNFoldHeader* Header;
 
 private:
@@ -55,9 +55,9 @@ public:
     explicit TZNGroupbox(QWidget* parent = nullptr);
     explicit TZNGroupbox(const QString& caption, QWidget* parent = nullptr);
 
-    void SetShowOpenButton(bool show); // without one it is always open
+    void SetShowOpenButton(bool show); // without the button, the box is always open
     void SetHighlightHeader(bool highlight);
-    void SetIsOptionPanel(bool optionPanel); // white, and without a frame unless it can be closed
+    void SetIsOptionPanel(bool optionPanel); // white; has a frame only if it can be closed
 
 protected:
     void UpdateLayout() override;
@@ -70,25 +70,25 @@ private:
     bool optionPanel_ = false;
 };
 
-// The line at the bottom of a window.
+// The status line at the bottom of a window.
 class TZNStatusLine : public TZNStyledPanel {
 public:
     explicit TZNStatusLine(QWidget* parent = nullptr);
 
-    // The fields from the left; each is as wide as it asks.
+    // Shows the fields from left to right, each with its preferred width.
     void InitLayout(const std::vector<QWidget*>& fields);
 
 private:
     QHBoxLayout* items_;
 };
 
-// White with a frame: work areas and, with another fill, title bars.
+// A white panel with a frame, for work areas. With another fill colour it is used for title bars.
 class TZNWorkPanel : public TZNStyledPanel {
 public:
     explicit TZNWorkPanel(QWidget* parent = nullptr);
 };
 
-// A heading above some entries of a group.
+// A heading above some of the entries of a group.
 class TZNHeaderPanel : public TZNStyledPanel {
 public:
     explicit TZNHeaderPanel(QWidget* parent = nullptr);
@@ -98,7 +98,7 @@ public:
     QSize sizeHint() const override { return {CaptionWidth() + 12, 21}; }
 };
 
-// A text in a frame.
+// Shows a text in a frame.
 class TZNTextPanel : public TZNStyledPanel {
 public:
     explicit TZNTextPanel(QWidget* parent = nullptr);
@@ -106,8 +106,8 @@ public:
     QSize sizeHint() const override { return {std::max(60, CaptionWidth() + 12), 21}; }
 };
 
-// Scrolls one large widget, given with setWidget. The mouse wheel doesn't: it belongs to what lies
-// in it.
+// Scrolls one large widget, which is set with setWidget(). The mouse wheel doesn't scroll it,
+// because the controls inside use the wheel themselves.
 class TZNScrollbox : public TGuardedArea<QScrollArea> {
 public:
     explicit TZNScrollbox(QWidget* parent = nullptr);

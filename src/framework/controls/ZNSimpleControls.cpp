@@ -14,7 +14,7 @@ QString ShortenText(const QFontMetrics& metrics, const QString& text, TEllipsisK
         const QString folders = metrics.elidedText(text.left(slash), Qt::ElideRight, room);
         if (!folders.isEmpty()) return folders + last;
     }
-    // Files of one list differ at the ends of their names.
+    // Shortens paths in the middle, because files in a list differ at the ends of their names.
     return metrics.elidedText(text, kind == ekPath ? Qt::ElideMiddle : Qt::ElideRight, width);
 }
 
@@ -50,7 +50,7 @@ void TZNLabel::PaintEvent(QPaintEvent*) {
 
 namespace {
 constexpr int AnimationInterval = 40; // ms
-constexpr int AnimationSteps = 50;    // from end to end
+constexpr int AnimationSteps = 50;    // from one end to the other
 } // namespace
 
 TZNProgressbar::TZNProgressbar(QWidget* parent) : TGuarded(parent) {

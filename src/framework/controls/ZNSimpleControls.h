@@ -1,5 +1,5 @@
-// What shows something: labels, progress bars and pictures; with them the track bar and the
-// splitter.
+// Controls that show something, such as labels, progress bars and pictures. Also the track bar and
+// the splitter.
 #pragma once
 
 #include "framework/controls/forms/GuardedWidget.h"
@@ -7,18 +7,18 @@
 enum TEllipsisKind {
     ekNone,
     ekEnd,  // "Altdorf Orientier…"
-    ekPath, // "C:/Users/…/Altdorf": the last part stays as long as it fits
+    ekPath, // "C:/Users/…/Altdorf": keeps the last part if it fits
 };
 QString ShortenText(const QFontMetrics& metrics, const QString& text, TEllipsisKind kind,
                     int width);
 
-// Its text is never taken for HTML. WindowText of its palette colours it.
+// A label that never interprets its text as HTML. Its text colour is the palette's WindowText.
 class TZNLabel : public TGuarded<QLabel> {
 public:
     explicit TZNLabel(QWidget* parent = nullptr);
     explicit TZNLabel(const QString& text, QWidget* parent = nullptr);
 
-    // Lets a layout make the label narrower than its text. Only for one line.
+    // Allows a layout to make the label narrower than its text. Only for labels with one line.
     void SetEllipsis(TEllipsisKind kind);
 
     QSize minimumSizeHint() const override;
@@ -30,19 +30,19 @@ private:
     TEllipsisKind ellipsis_ = ekNone;
 };
 
-// Range and value are Qt's. A text can stand on the bar.
+// A progress bar that can show a text. Set the range and the value with Qt's functions.
 class TZNProgressbar : public TGuarded<QProgressBar> {
 public:
     explicit TZNProgressbar(QWidget* parent = nullptr);
 
-    QColor ProgressColor{0x33, 0xE0, 0x33}; // update() shows changes
+    QColor ProgressColor{0x33, 0xE0, 0x33}; // call update() after changes
     QColor TrackColor{0xF4, 0xF8, 0xFB};
 
-    void SetStatusText(const QString& text); // as it is to be read
+    void SetStatusText(const QString& text); // the text must be translated already
     QString StatusText() const { return statusText_; }
     void SetEllipsis(TEllipsisKind kind);
 
-    // A light runs along the bar while nobody knows how long it takes.
+    // Moves a light along the bar, for work of unknown duration.
     void StartAnimation();
     void StopAnimation();
 
@@ -59,7 +59,8 @@ private:
     int step_ = 0;
 };
 
-// Range and value are Qt's. The thumb jumps to where it is clicked.
+// A slider. Its thumb jumps to the clicked position. Set the range and the value with Qt's
+// functions.
 class TZNTrackBar : public TGuarded<QSlider> {
 public:
     explicit TZNTrackBar(QWidget* parent = nullptr);
@@ -78,8 +79,8 @@ private:
     void MoveThumbTo(int x);
 };
 
-// A picture as large as it fits, sharp at every scale when it comes from an image list or an SVG
-// file.
+// Shows a picture as large as it fits. Pictures from image lists and SVG files are sharp at every
+// scale.
 class TZNImage : public TGuarded<QWidget> {
 public:
     explicit TZNImage(QWidget* parent = nullptr);
@@ -93,7 +94,7 @@ private:
     QIcon picture_;
 };
 
-// Holds panels side by side or one above the other and lets people move the borders.
+// Arranges panels side by side or one above the other, with borders that the user can move.
 class TZNSplitter : public TGuarded<QSplitter> {
 public:
     explicit TZNSplitter(Qt::Orientation orientation, QWidget* parent = nullptr);

@@ -8,7 +8,7 @@ constexpr int GripSize = 5;
 
 struct TPlacement {
     Qt::Edge Edge;
-    Qt::Edge Inner; // with the grip
+    Qt::Edge Inner; // the edge with the grip
     QBoxLayout::Direction Inwards;
     TArrowDirection ToClose, ToOpen;
 };
@@ -26,7 +26,7 @@ const TPlacement& PlacementAt(Qt::Edge edge) {
 
 } // namespace
 
-// The inner border, by which an open panel is resized.
+// The inner border of the panel. The user drags it to resize an open panel.
 class TZNSlidePanel::TGrip : public TGuarded<QWidget> {
 public:
     explicit TGrip(TZNSlidePanel* panel) : TGuarded(panel), panel_(*panel) {
@@ -65,17 +65,18 @@ private:
 
 TZNSlidePanel::TZNSlidePanel(Qt::Edge placement, QWidget* parent)
     : TZNFoldPanel(parent), placement_(placement), grip_(new TGrip(this)) {
-    auto* whole = new QBoxLayout(PlacementAt(placement).Inwards, this);
-    whole->setContentsMargins(0, 0, 0, 0);
-    whole->setSpacing(0);
-    whole->addLayout(Body, 1);
-    whole->addWidget(grip_);
+    auto* outerLayout = new QBoxLayout(PlacementAt(placement).Inwards, this);
+    outerLayout->setContentsMargins(0, 0, 0, 0);
+    outerLayout->setSpacing(0);
+    outerLayout->addLayout(Body, 1);
+    outerLayout->addWidget(grip_);
 
     QFont font = GetStdFont();
     font.setPixelSize(13);
     font.setBold(true);
     SetHeaderFont(font);
-    setFocusPolicy(Qt::ClickFocus); // so that the edit that had the focus takes its value over
+    // A click on the panel takes the focus from an edit, which then accepts the typed value.
+    setFocusPolicy(Qt::ClickFocus);
     UpdateLayout();
 }
 
@@ -132,12 +133,12 @@ void TZNSlidePanel::UpdateLayout() {
 
 void TZNSlidePanel::DragTo(QPoint global) {
     const QPoint place = mapFromGlobal(global);
-    int wanted = IsAtSide() ? place.x() : place.y();
-    if (placement_ == Qt::RightEdge) wanted = width() - wanted;
-    if (placement_ == Qt::BottomEdge) wanted = height() - wanted;
-    // More than that would push the work area, or the border of the window, away.
+    int newSize = IsAtSide() ? place.x() : place.y();
+    if (placement_ == Qt::RightEdge) newSize = width() - newSize;
+    if (placement_ == Qt::BottomEdge) newSize = height() - newSize;
+    // A larger panel would push away the work area or the border of the window.
     const QSize room = parentWidget()->size() * 3 / 4;
-    SetOpenedSize(std::min(wanted, IsAtSide() ? room.width() : room.height()));
+    SetOpenedSize(std::min(newSize, IsAtSide() ? room.width() : room.height()));
 }
 
 TArrowDirection TZNSlidePanel::ArrowDirection() const {
@@ -153,7 +154,7 @@ int TZNSlidePanel::CaptionAngle() const {
 void TZNSlidePanel::PaintEvent(QPaintEvent*) {
     QPainter canvas(this);
     canvas.fillRect(rect(), Look::Track);
-    // The header reaches over the grip.
+    // The panel's header also covers the upper end of the grip.
     if (IsOpen() && IsAtSide()) {
         FillButtonState(canvas, QRect(0, 0, width(), HeaderHeight()),
                         isEnabled() ? csNormal : csDisabled);
@@ -163,7 +164,7 @@ void TZNSlidePanel::PaintEvent(QPaintEvent*) {
 
 TZNSlidePanel* CreateSettingsPanel(const char* name, QWidget* parent) {
     constexpr int width = 230;
-    constexpr int leastWidth = 200; // shows the options whole; resetting a layout goes back to it
+    constexpr int leastWidth = 200; // shows the options completely; also the width after a reset
     auto* panel = Named(name, new TZNSlidePanel(Qt::LeftEdge, parent));
     panel->SetCaption("Einstellungen");
     panel->SetHeaderHeight(SlideHeaderHeight);

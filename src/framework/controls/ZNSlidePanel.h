@@ -1,7 +1,7 @@
-// The panel at an edge of a window that opens to its size and closes to a strip, such as the
-// settings of a work window. People open and close it by its header and drag its inner border.
+// A panel at the edge of a window, such as the settings of a work window. The user opens and closes
+// it with its header, and drags its inner border to resize it. A closed panel is a narrow strip.
 //
-// It lies at the edge of a Qt layout and gives itself its width or height there.
+// Add the panel to the edge of a Qt layout. It sets its own width or height there.
 #pragma once
 
 #include "framework/controls/ZNPanels.h"
@@ -10,21 +10,22 @@ class TZNSlidePanel : public TZNFoldPanel {
 public:
     explicit TZNSlidePanel(Qt::Edge placement, QWidget* parent = nullptr);
 
-    TEvent<> OnResizeFinished; // by the user
+    TEvent<> OnResizeFinished; // called after the user has resized the panel
 
-    // The width of an open panel at the left or right, the height of one above or below. It stays
-    // within the limits.
+    // The width of an open panel at the left or right edge, or the height of one at the top or
+    // bottom. It always stays within the limits.
     void SetOpenedSize(int size);
     int OpenedSize() const;
     void SetOpenedLimits(int min, int max);
     int MinOpenedSize() const { return minOpened_; }
 
-    void SetShowSlideButton(bool show); // without one only program code opens and closes it
+    // Without the button, only the program can open and close the panel.
+    void SetShowSlideButton(bool show);
 
-    // In the section that bears the panel's object name. What is missing there is open, and 200
-    // wide or high.
+    // The section of the settings file is named after the panel's object name. Without an entry,
+    // the panel is open and 200 pixels wide or high.
     void ReadFromIni(const QString& iniFileName);
-    void WriteToIni(const QString& iniFileName) const; // a failure raises EFileError
+    void WriteToIni(const QString& iniFileName) const; // a failure throws EFileError
 
 protected:
     void UpdateLayout() override;
@@ -40,11 +41,11 @@ private:
 
     const Qt::Edge placement_;
     TGrip* grip_;
-    QSize opened_{200, 200}; // the file keeps both
+    QSize opened_{200, 200}; // the settings file stores width and height
     int minOpened_ = 100;
     int maxOpened_ = QWIDGETSIZE_MAX;
 };
 
 // The panel with the settings at the left of work and report windows.
 TZNSlidePanel* CreateSettingsPanel(const char* name, QWidget* parent);
-constexpr int SlideHeaderHeight = 25; // of all slide panels in these windows
+constexpr int SlideHeaderHeight = 25; // for all slide panels in these windows

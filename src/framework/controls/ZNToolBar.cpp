@@ -6,7 +6,7 @@ constexpr int ButtonSize = 17;
 constexpr int ScrollStep = 15;
 constexpr int ScrollInterval = 50; // ms
 
-// Scrolls as long as it is pressed.
+// A button that scrolls as long as it is pressed.
 class TScrollButton : public TZNGraphicButton {
 public:
     TScrollButton(TArrowDirection direction, QScrollBar* position, QWidget* parent)
@@ -42,23 +42,23 @@ TZNToolBar::TZNToolBar(Qt::Orientation orientation, QWidget* parent)
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setWidgetResizable(true);
-    viewport()->setObjectName({}); // under Qt's name its content wouldn't be translated
+    viewport()->setObjectName({}); // MLTranslateForm skips controls with Qt's names
     viewport()->setAutoFillBackground(false);
 
     auto* content = new QWidget;
-    auto* whole =
+    auto* outerLayout =
         new QBoxLayout(horizontal ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom, content);
-    whole->setContentsMargins(0, 0, 0, 0);
-    Items = new QBoxLayout(whole->direction());
+    outerLayout->setContentsMargins(0, 0, 0, 0);
+    Items = new QBoxLayout(outerLayout->direction());
     Items->setSpacing(0);
-    whole->addLayout(Items);
+    outerLayout->addLayout(Items);
     if (horizontal) {
-        // Items scroll before they shrink.
+        // If there is too little room, the bar scrolls instead of shrinking its items.
         content->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred);
-        whole->setAlignment(Qt::AlignLeft);
+        outerLayout->setAlignment(Qt::AlignLeft);
         setFixedHeight(35);
     } else {
-        whole->addStretch(1);
+        outerLayout->addStretch(1);
     }
     setWidget(content);
     content->setAutoFillBackground(false);
@@ -83,12 +83,12 @@ bool TZNToolBar::Event(QEvent* e) {
 }
 
 void TZNToolBar::UpdateScrollButtons() {
-    if (!forward_) return; // not made yet
+    if (!forward_) return; // not created yet
     const bool horizontal = orientation_ == Qt::Horizontal;
-    const int needed = horizontal                      ? widget()->sizeHint().width()
-                       : widget()->hasHeightForWidth() ? widget()->heightForWidth(width())
-                                                       : widget()->sizeHint().height();
-    const bool scrolls = needed > (horizontal ? width() : height());
+    const int neededSize = horizontal                      ? widget()->sizeHint().width()
+                           : widget()->hasHeightForWidth() ? widget()->heightForWidth(width())
+                                                           : widget()->sizeHint().height();
+    const bool scrolls = neededSize > (horizontal ? width() : height());
     const int room = scrolls ? ButtonSize : 0;
     if (horizontal) {
         setViewportMargins(room, 0, room, 0);

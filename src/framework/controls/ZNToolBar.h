@@ -1,24 +1,24 @@
-// Bars whose items scroll when they don't fit: the menu bar, and the column of group boxes in a
-// slide panel or in the list of windows.
+// Bars whose items can be scrolled if they don't fit. Examples are the menu bar and the columns of
+// group boxes in a slide panel and in the list of windows.
 #pragma once
 
 #include "framework/controls/GraphicButton.h"
 
 class TZNToolBar : public TGuardedArea<QScrollArea> {
 public:
-    // A horizontal bar is 35 high; a vertical one fills its place.
+    // A horizontal bar is 35 pixels high. A vertical bar fills the available height.
     explicit TZNToolBar(Qt::Orientation orientation, QWidget* parent = nullptr);
 
-    QBoxLayout* Items; // from the left or the top; a stretch moves the rest to the other end
+    QBoxLayout* Items; // from the left or top; items behind a stretch are at the other end
 
-    void SetFill(const QColor& color); // transparent without
+    void SetFill(const QColor& color); // the default is transparent
 
 protected:
     bool Event(QEvent* e) override;
     void PaintEvent(QPaintEvent* e) override;
 
 private:
-    void UpdateScrollButtons(); // when the items don't fit
+    void UpdateScrollButtons(); // shows the buttons if the items don't fit
     QScrollBar* UsedScrollBar() const;
 
     const Qt::Orientation orientation_;
