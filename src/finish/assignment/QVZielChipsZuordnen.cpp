@@ -19,7 +19,7 @@ namespace Col = CardColumn;
 static constexpr QSize FirstSize{1250, 700};
 static constexpr int ReserveWidth = 400;
 static constexpr int SearchWidth = 140, LabelGap = 6;
-static constexpr int ListsStretch = 3; // against 1 of the protocol
+static constexpr int ListsStretch = 3; // relative to 1 for the protocol
 static constexpr int SaveImage = 3;    // of imlWorkButtons
 
 TQVZielChipsZuordnenForm::TQVZielChipsZuordnenForm(QWidget* owner)
@@ -120,7 +120,7 @@ void TQVZielChipsZuordnenForm::FocusSearchedRunner() {
     const TZNGridColumn& column = tvLaeufer->Column(text[0].isDigit() ? Col::StartNr : Col::Name);
     if (tvLaeufer->LocateText(column, text, true)) return;
     SystemBeep();
-    fld_Suchen->ShowFehler(MLText("Ungueltige Eingabe")); // the runner before has the focus still
+    fld_Suchen->ShowFehler(MLText("Ungueltige Eingabe")); // the runner found before keeps the focus
 }
 
 void TQVZielChipsZuordnenForm::FocusedCardChanged() {
@@ -215,7 +215,7 @@ void TQVZielChipsZuordnenForm::ConfirmAndRun(const QString& question, const TCom
         WriteCardLines(ReportWriter, stored, db, Style());
     });
     Guarded(TFinishLog::ApplyEntryChanges);
-    fld_Suchen->setText({}); // else the next number is typed behind it
+    fld_Suchen->setText({}); // so that the next number isn't appended to this one
     ScrollToNewestLine();
     RefreshLists();
     SendMsg(MainForm(), TCheckUpdateMsg());
