@@ -32,7 +32,7 @@ namespace {
     throw EError(MLText("Der Chip wurde inzwischen neu gelesen oder geaendert.").toStdString());
 }
 
-// The tables stand on its runner afterwards.
+// Makes the runner the current record. Throws if his card isn't the one that the user saw.
 std::optional<TChipSatz> LoadUnchangedCard(TCardTables& db, TListedCard& seen) {
     if (!LocateCardRunner(db, seen)) ThrowCardChanged();
     std::optional<TChipSatz> card = db.LoadCard(seen.IdNr);
@@ -41,14 +41,15 @@ std::optional<TChipSatz> LoadUnchangedCard(TCardTables& db, TListedCard& seen) {
     return card;
 }
 
-// The number of a reserve team that has gone is given to the next team.
+// Also checks that the runner is in the reserve class: if the reserve team was deleted, a new
+// runner may have got its IdNr.
 TChipSatz LoadReserveCard(TCardTables& db, TListedCard& seen) {
     const std::optional<TChipSatz> card = LoadUnchangedCard(db, seen);
     if (!card || !db.IsReserve()) ThrowCardChanged();
     return *card;
 }
 
-// Whether the card is rented, of the runner whom the tables stand on.
+// Returns whether the current runner's card is rented.
 bool IsCardRented(const TCardTables& db) {
     return db.TeilnSt.FieldByName(TeilnSt::MietChip).AsBoolean();
 }
@@ -57,16 +58,17 @@ void SetCardRented(TCardTables& db, int idNr, bool isRented) {
     if (db.Locate(idNr)) SetInRecordAndDuplicate(db.TeilnSt, TeilnSt::MietChip, isRented);
 }
 
-// What people have said of the punches goes along with them.
+// Returns the result code that people have set for the current runner's punches. It moves along
+// with the card.
 std::optional<int> ManualNCKenOfCard(const TCardTables& db) {
     const std::optional<int> said = ManualNCKen(db.TeilnSt);
     return said && CanComeFromCard(*said) ? said : std::nullopt;
 }
 
-// The card gets a reserve team of its own, and stays rented.
+// Creates a reserve team for the card. A rented card stays rented.
 TStoredCard MoveCardToReserve(TCardTables& db, const TChipSatz& card, bool isRented,
-                              std::optional<int> said) {
-    const TStoredCard stored = StoreCard(db, CreateReserveRunner(db), card, said);
+                              std::optional<int> manualNCKen) {
+    const TStoredCard stored = StoreCard(db, CreateReserveRunner(db), card, manualNCKen);
     if (isRented) SetCardRented(db, stored.IdNr, true);
     db.LocateOrThrow(stored.IdNr);
     return stored;
@@ -79,15 +81,15 @@ TStoredCard Assign(TCardTables& db, TListedCard reserve, TListedCard runner) {
     TCardTables::TTransaction transaction(db);
     const TChipSatz card = LoadReserveCard(db, reserve);
     bool isRented = IsCardRented(db);
-    const std::optional<int> said = ManualNCKenOfCard(db);
+    const std::optional<int> manualNCKen = ManualNCKenOfCard(db);
     const std::optional<TChipSatz> former = LoadUnchangedCard(db, runner);
     if (former) {
         MoveCardToReserve(db, *former, IsCardRented(db), ManualNCKenOfCard(db));
     } else {
-        isRented |= IsCardRented(db); // his own, with which he hasn't run
+        isRented |= IsCardRented(db); // his entered card, not read yet
     }
     DeleteReserveCard(db, reserve.IdNr);
-    const TStoredCard stored = StoreCard(db, runner.IdNr, card, said);
+    const TStoredCard stored = StoreCard(db, runner.IdNr, card, manualNCKen);
     SetCardRented(db, stored.IdNr, isRented);
     db.LocateOrThrow(stored.IdNr);
     transaction.Commit();
@@ -109,11 +111,11 @@ TStoredCard Unassign(TCardTables& db, TListedCard runner) {
     TCardTables::TTransaction transaction(db);
     const std::optional<TChipSatz> card = LoadUnchangedCard(db, runner);
     if (!card) ThrowCardChanged();
-    const std::optional<int> said = ManualNCKenOfCard(db);
-    if (said) SetManualNCKen(db.TeilnSt, {});
-    const TManualDecision decided = ManualDecisionOf(db, &*card);
-    TLegResult result{.NCKen = decided.NCKen.value_or(Wertung::OK)};
-    if (!decided.Ziel && UsesZielStempel(card->ChipOptions)) result.Ziel = Zeit::Keine;
+    const std::optional<int> manualNCKen = ManualNCKenOfCard(db);
+    if (manualNCKen) SetManualNCKen(db.TeilnSt, {});
+    const TManualDecision decision = ManualDecisionOf(db, &*card);
+    TLegResult result{.NCKen = decision.NCKen.value_or(Wertung::OK)};
+    if (!decision.Ziel && UsesZielStempel(card->ChipOptions)) result.Ziel = Zeit::Keine;
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
 
     const QVariant formerChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
@@ -129,25 +131,26 @@ TStoredCard Unassign(TCardTables& db, TListedCard runner) {
     UpdateXtraChip(formerChipNr, db.Teiln, db.TeilnSt, db.Kat, &db.Chip, true);
     PromoteBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
 
-    const TStoredCard stored = MoveCardToReserve(db, *card, isRented, said);
+    const TStoredCard stored = MoveCardToReserve(db, *card, isRented, manualNCKen);
     transaction.Commit();
     return stored;
 }
 
-std::array<TStoredCard, 2> Exchange(TCardTables& db, TListedCard one, TListedCard other) {
+std::array<TStoredCard, 2> Exchange(TCardTables& db, TListedCard first, TListedCard second) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
     const auto legOf = [&](const TListedCard& seen) {
         db.LocateOrThrow(seen.IdNr);
         return GetTeilnStLNr(db.TeilnSt);
     };
-    if (legOf(other) < legOf(one)) std::swap(one, other); // whose finish is the other one's start
-    const TStoredCard ofOne = Unassign(db, one), ofOther = Unassign(db, other);
-    // Their numbers have gone with the cards.
+    // The earlier leg comes first, since its finish is the start of the later one.
+    if (legOf(second) < legOf(first)) std::swap(first, second);
+    const TStoredCard firstCard = Unassign(db, first), secondCard = Unassign(db, second);
+    // After Unassign() neither runner has a card, so the ChipNr is 0.
     const auto assign = [&](const TStoredCard& card, TListedCard to) {
         return Assign(db, {card.IdNr, card.ChipNr}, {to.IdNr, 0});
     };
-    const std::array stored{assign(ofOther, one), assign(ofOne, other)};
+    const std::array stored{assign(secondCard, first), assign(firstCard, second)};
     transaction.Commit();
     return stored;
 }
@@ -166,9 +169,9 @@ TStoredCard UnassignCard(TCardTables& db, const TListedCard& runner) {
     return RunWithRadioPunches({runner}, [&] { return Unassign(db, runner); });
 }
 
-std::array<TStoredCard, 2> SwapCards(TCardTables& db, const TListedCard& one,
-                                     const TListedCard& other) {
-    return RunWithRadioPunches({one, other}, [&] { return Exchange(db, one, other); });
+std::array<TStoredCard, 2> SwapCards(TCardTables& db, const TListedCard& first,
+                                     const TListedCard& second) {
+    return RunWithRadioPunches({first, second}, [&] { return Exchange(db, first, second); });
 }
 
 int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& correction) {
@@ -183,7 +186,7 @@ int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& c
     if (correction.Ziel) result.Ziel = CutZeit(*correction.Ziel, card.ChipOptions.WKCalcZeitFormat);
     const bool changesZiel = correction.Ziel && UsesZielStempel(card.ChipOptions);
     if (changesZiel) {
-        card.ZielStempel.CodeTag = -1; // whatever day the punch had, it counts now
+        card.ZielStempel.CodeTag = -1; // the day of the old punch doesn't apply to the typed time
         card.ZielStempel.CodeZeit = *correction.Ziel;
     }
     if (correction.Stempel) card.Stempel = *correction.Stempel;

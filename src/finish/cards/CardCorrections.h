@@ -1,8 +1,8 @@
-// What people do about cards that are stored: give them to their runners, and correct them.
+// Assigns stored cards to runners and corrects them, as the user asks.
 //
-// Runners are named by their IdNr. Each is one transaction: when it raises, nothing has changed.
-// A card that isn't as the user saw it any more, because of another PC, raises an EError. The radio
-// punches of a card go with it.
+// Each function is one transaction: if it throws, nothing has changed. It throws an EError if
+// another PC has changed the card since the user saw it. Runners are identified by their IdNr. If a
+// card moves to another runner, its punches at radio controls move too.
 #pragma once
 
 #include "data/rules/Strecken.h"
@@ -10,45 +10,47 @@
 
 #include <functional>
 
-// A card as a list showed it.
+// A card as a list showed it to the user.
 struct TListedCard {
-    int IdNr;   // of its runner
-    int ChipNr; // 0: he had none
-    // Who he is: on a leg with extra runners he may be in another record by now.
+    int IdNr;   // of the card's runner
+    int ChipNr; // 0 if the runner had no card
+    // Identifies the person, since an extra runner may have moved to another record.
     std::optional<TPersonKey> Laeufer = {};
 };
 
-// Runs a command that gives these cards to others, together with what the cards have left
-// elsewhere. The program puts here what knows the radio punches.
+// Runs a command that moves these cards to other runners, and moves their punches at radio controls
+// too. The program sets this function; the default only runs the command.
 using TMoveRadioPunches = void(const std::vector<TListedCard>& cards,
                                const std::function<void()>& command);
 extern std::function<TMoveRadioPunches> MoveRadioPunches;
 
-// Goes to the runner, and IdNr is where he is now. False when he isn't found any more.
+// Makes the runner of this card the current one, and updates seen.IdNr if he has moved to another
+// record. Returns false if he isn't found.
 bool LocateCardRunner(TCardTables& db, TListedCard& seen);
 
-// The card from the reserve class becomes the runner's, as if he had read it. One that he has goes
-// to a reserve team in exchange. What people have decided for him stays, and whoever gets a card
-// that is rented has rented it.
+// Assigns a card of the reserve class to the runner, as if he had read it. If he has a card
+// already, that one moves to a reserve team. Typed finishes and result codes of the runner stay. If
+// the card is rented, the runner has rented it.
 TStoredCard AssignCard(TCardTables& db, const TListedCard& reserve, const TListedCard& runner);
-// See MergeSecondCard.
+// Merges a card of the reserve class into the runner's card. See MergeSecondCard.
 TStoredCard MergeCards(TCardTables& db, const TListedCard& reserve, const TListedCard& runner);
-// The card isn't his: it goes to a reserve team, and what it gave him is taken back, also its
-// number: else a second reading would bring it back. What was typed for him stays.
+// Takes the card away from a runner who didn't run with it, and moves it to a reserve team. Removes
+// the results that it gave him, and its number, so that a second reading doesn't assign it to him
+// again. Typed values stay.
 TStoredCard UnassignCard(TCardTables& db, const TListedCard& runner);
 
-// Both have read their cards, and each gets that of the other. Returned in the order of their legs.
-std::array<TStoredCard, 2> SwapCards(TCardTables& db, const TListedCard& one,
-                                     const TListedCard& other);
+// Exchanges the read cards of two runners. Returns them in the order of the runners' legs.
+std::array<TStoredCard, 2> SwapCards(TCardTables& db, const TListedCard& first,
+                                     const TListedCard& second);
 
-// What isn't given stays.
+// The new values of a card. std::nullopt leaves a value as it is.
 struct TCardCorrection {
     std::optional<TTeilnStempelList> Stempel = {};
-    std::optional<int> Ziel = {}; // also of the card, where finish punches count
+    std::optional<int> Ziel = {}; // also the card's finish punch, if finish punches count
     std::optional<int> NCKen = {};
 };
 
-// The card, as LoadCard gave it, is changed, marked so and checked again. Unless a result code is
-// given it follows the check, if it followed from the card before. Returns the runner: on a leg
-// with extra runners he may be in another record by then.
+// Corrects a card and checks it again. `seen` must be the card as LoadCard() returned it. If no
+// result code is given and people haven't set one before, the new check decides it. Returns the
+// runner's IdNr, which may have changed on a leg with extra runners.
 int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& correction);

@@ -56,7 +56,7 @@ QStringList TStoredCard::Remarks() const {
     return lines;
 }
 
-// --- Steps. The tables stand on the runner ---
+// --- Steps. The runner must be the current record ---
 
 namespace {
 
@@ -64,7 +64,7 @@ bool IsXtraRunner(const TCardTables& db) {
     return db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();
 }
 
-// Of a checked card, before anything is changed.
+// The card must be checked, and nothing of it stored yet.
 TStoredCard BuildStoredCard(TCardTables& db, const TChipSatz& card) {
     TStoredCard stored;
     stored.IdNr = card.IdNr;
@@ -74,9 +74,9 @@ TStoredCard BuildStoredCard(TCardTables& db, const TChipSatz& card) {
     if (card.IsFehlstempel) stored.Missing = card.GetMissingPosten();
     stored.IsUncleared = HasOnlyOldPunches(db.WK, card);
     stored.IsTrialReading = IsTrialReading(db, card);
-    // Last week's run on a tried card would tell of a wrong clock.
+    // If the card was only tried out, last week's punches on it would look like a wrong PC clock.
     if (!stored.IsTrialReading) stored.IsPCClockRight = IsPCClockRight(db.WK, card);
-    // A race without any courses lacks none.
+    // If the competition has no courses at all, the card doesn't lack one.
     stored.HasCourse = !card.Sollposten.isEmpty() || db.HasNoCourses();
     stored.LacksZielStempel = UsesZielStempel(card.ChipOptions) && card.Ziel >= Zeit::Keine;
     stored.IsZielBeforeStart = card.Start < Zeit::Keine && card.Ziel <= card.Start;
@@ -88,7 +88,8 @@ TStoredCard BuildStoredCard(TCardTables& db, const TChipSatz& card) {
     return stored;
 }
 
-// His other number stays known: the card that has it may come too.
+// If the card is the runner's additional one, swaps both numbers, so that his other card is still
+// recognised.
 void AssignChipNr(TCardTables& db, const TChipSatz& card) {
     const auto number = [&](const char* name) { return db.TeilnSt.FieldByName(name).AsInteger(); };
     const int chipNr = number(TeilnSt::ChipNr), chipNrBck = number(TeilnSt::ChipNrBck);
@@ -103,27 +104,27 @@ void AssignChipNr(TCardTables& db, const TChipSatz& card) {
 }
 
 TStoredCard::TXtra UpdateCountingRunner(TCardTables& db) {
-    const TXtraStatus stand = PromoteBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
-    return stand == TXtraStatus::Counts         ? TStoredCard::xtCounts
-           : stand == TXtraStatus::DoesNotCount ? TStoredCard::xtDoesNotCount
-                                                : TStoredCard::xtNone;
+    const TXtraStatus status = PromoteBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
+    return status == TXtraStatus::Counts         ? TStoredCard::xtCounts
+           : status == TXtraStatus::DoesNotCount ? TStoredCard::xtDoesNotCount
+                                                 : TStoredCard::xtNone;
 }
 
-// decided is what people have said of his run before it. A finish that was typed stays, and one
-// that was taken gives way to that of the card.
+// `decision` is what people had decided for the runner before this card. A typed finish stays, but
+// a time that was taken at the finish gives way to the card's finish punch.
 TStoredCard StoreCardAndResult(TCardTables& db, TChipSatz card, bool isRepeat,
-                               TManualDecision decided) {
+                               TManualDecision decision) {
     card.CheckDazeZielStempel();
     db.Check(card);
     const bool isTrial = IsTrialReading(db, card);
     if (isTrial) card.Ziel = Zeit::Keine;
     const bool givesZiel =
         !isRepeat && UsesZielStempel(card.ChipOptions) && card.Ziel < Zeit::Keine;
-    if (givesZiel && decided.Ziel && FindMeasuredTime(db, *decided.Ziel)) decided.Ziel.reset();
-    const bool hasStarted = !isRepeat && !isTrial && decided.NCKen == Wertung::NichtAngetreten;
-    if (hasStarted) decided.NCKen = ManualNCKen(db.TeilnSt);
-    if (decided.Ziel) card.Ziel = *decided.Ziel;
-    const TLegResult result = ResultFromCard(card, decided, isTrial);
+    if (givesZiel && decision.Ziel && FindMeasuredTime(db, *decision.Ziel)) decision.Ziel.reset();
+    const bool hasStarted = !isRepeat && !isTrial && decision.NCKen == Wertung::NichtAngetreten;
+    if (hasStarted) decision.NCKen = ManualNCKen(db.TeilnSt);
+    if (decision.Ziel) card.Ziel = *decision.Ziel;
+    const TLegResult result = ResultFromCard(card, decision, isTrial);
 
     TStoredCard stored = BuildStoredCard(db, card);
     stored.NCKen = result.NCKen.value();
@@ -142,46 +143,50 @@ TStoredCard StoreCardAndResult(TCardTables& db, TChipSatz card, bool isRepeat,
     return stored;
 }
 
-// He may have gone back for a control.
+// A continued run is one for which the runner has gone back for a missed control.
 bool IsSameOrContinuedRun(const TChipSatz& former, const TChipSatz& card) {
     return IsContinuedRun(former, card) || IsSameRun(former, card);
 }
 
 TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
                         const std::optional<TChipSatz>& former,
-                        std::optional<int> saidOfCard = {}) {
+                        std::optional<int> manualNCKenOfCard = {}) {
     db.LocateOrThrow(idNr);
     const bool hadRun = former && IsRealRun(db, *former);
-    // What was said of the punches goes when another run takes their place.
-    const std::optional<int> said = ManualNCKen(db.TeilnSt);
-    const bool isOfFormer =
-        former && said && CanComeFromCard(*said) && !IsSameOrContinuedRun(*former, card);
-    if (isOfFormer || (!said && saidOfCard)) SetManualNCKen(db.TeilnSt, saidOfCard);
-    TManualDecision decided = ManualDecisionOf(db, former ? &*former : nullptr);
-    if (!decided.NCKen) decided.NCKen = saidOfCard; // it isn't his result yet
+    // A result code that people have set for the former punches doesn't apply to another run.
+    const std::optional<int> manualNCKen = ManualNCKen(db.TeilnSt);
+    const bool isOfFormer = former && manualNCKen && CanComeFromCard(*manualNCKen) &&
+                            !IsSameOrContinuedRun(*former, card);
+    if (isOfFormer || (!manualNCKen && manualNCKenOfCard))
+        SetManualNCKen(db.TeilnSt, manualNCKenOfCard);
+    TManualDecision decision = ManualDecisionOf(db, former ? &*former : nullptr);
+    if (!decision.NCKen) decision.NCKen = manualNCKenOfCard; // not stored in the result yet
     const bool hasGoneBack = hadRun && IsContinuedRun(*former, card);
     TStoredCard stored = StoreCardAndResult(db, std::move(card), false,
-                                            db.IsReserve() ? TManualDecision() : decided);
-    // Then the card says so itself, and a control that is credited counts.
+                                            db.IsReserve() ? TManualDecision() : decision);
+    // If the card itself shows the mispunch, the manual "Fehlst" isn't needed. Without it, the
+    // result changes as soon as a missing control is credited.
     const bool saysSo = !stored.IsTrialReading && !stored.Missing.empty();
-    if (decided.NCKen == Wertung::Fehlstempel && !stored.IsReserve && saysSo)
+    if (decision.NCKen == Wertung::Fehlstempel && !stored.IsReserve && saysSo)
         SetManualNCKen(db.TeilnSt, {});
     stored.HadRun = hadRun;
     stored.HasOldZiel = hasGoneBack && db.Ziel().Wert < TRaceDay(db.WK).ZeitAt(former->LeseZeit);
     return stored;
 }
 
-// Its owner hasn't run with it yet, but the race was on.
+// Returns whether the stored run is that of a borrower. It was read during the race, has enough
+// controls, and isn't the run that the owner has read now.
 bool IsBorrowersRun(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
     TChipSatz run = former;
-    run.Sollposten.clear(); // nobody knows which course it was
+    run.Sollposten.clear(); // the borrower's course isn't known
     return !db.IsReserve() && !HasFewControls(run) && !IsSameRun(former, card) &&
            !IsContinuedRun(former, card) && !WasReadBeforeRace(db, former);
 }
 
 } // namespace
 
-// Of controls that had failed, and were credited before he went back for another one or the finish.
+// Credits the controls on the new card that were credited on the former one because they had
+// failed. The runner has gone back since, for another control or the finish.
 static void CopyCreditedControls(TCardTables& db, const TChipSatz& former, TChipSatz& card) {
     for (const TTeilnStempel& punch : former.Stempel) {
         if (punch.CodeZeit != Zeit::Credited) continue;
@@ -205,11 +210,11 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
         if (former && IsSameOrContinuedRun(*former, card)) CopyCreditedControls(db, *former, read);
         return ReplaceCard(db, idNr, std::move(read), former);
     }
-    const TManualDecision decided = ManualDecisionOf(db, &*former);
+    const TManualDecision decision = ManualDecisionOf(db, &*former);
     former->LeseZeit = card.LeseZeit;
-    // He may have gone back for it, whatever has been corrected.
+    // Adds a new finish punch even if the card was corrected: the runner may have gone back for it.
     if (former->ZielStempel.CodeZeit >= Zeit::Keine) former->ZielStempel = card.ZielStempel;
-    TStoredCard stored = StoreCardAndResult(db, *former, true, decided);
+    TStoredCard stored = StoreCardAndResult(db, *former, true, decision);
     stored.IsRepeat = true;
     return stored;
 }
@@ -219,15 +224,15 @@ int CreateReserveRunner(TCardTables& db) {
     return db.IdNr();
 }
 
-TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card, std::optional<int> said) {
-    return ReplaceCard(db, idNr, std::move(card), db.LoadCard(idNr), said);
+TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card, std::optional<int> manualNCKen) {
+    return ReplaceCard(db, idNr, std::move(card), db.LoadCard(idNr), manualNCKen);
 }
 
 TStoredCard MergeSecondCard(TCardTables& db, int idNr, TChipSatz second) {
     std::optional<TChipSatz> main = db.LoadCard(idNr);
     if (!main) throw EError(MLText("Dieser Laeufer hat keinen gelesenen Chip.").toStdString());
     const TWKZeit former = db.Ziel();
-    const TManualDecision decided = ManualDecisionOf(db, &*main);
+    const TManualDecision decision = ManualDecisionOf(db, &*main);
     if (HasOnlyOldPunches(db.WK, second)) {
         throw EError(MLText("Alle Stempel sind von einem frueheren Tag").toStdString());
     }
@@ -251,7 +256,7 @@ TStoredCard MergeSecondCard(TCardTables& db, int idNr, TChipSatz second) {
     stored.IsSecondCard = true;
     stored.NCKen = former.ncKen;
     if (takesPunches || takesZiel) {
-        stored.NCKen = ResultFromCard(*main, decided, stored.IsTrialReading).NCKen.value();
+        stored.NCKen = ResultFromCard(*main, decision, stored.IsTrialReading).NCKen.value();
     }
     TLegResult result{.NCKen = stored.NCKen};
     if (takesZiel && UsesZielStempel(main->ChipOptions)) result.Ziel = main->Ziel;
@@ -291,7 +296,7 @@ TStoredCard ProcessReadCard(TCardTables& db, const TChipSatz& card,
         read.IdNr = holder;
         stored = MergeSecondCard(db, owner.IdNr, read);
     } else if (owner.IdNr >= 0) {
-        if (holder >= 0) DeleteReserveCard(db, holder); // its number has been entered meanwhile
+        if (holder >= 0) DeleteReserveCard(db, holder); // a runner was entered with this card since
         stored = StoreReading(db, owner.IdNr, read, options.OnlyIfNewer);
         stored.IsReusedInTeam = owner.IsReusedInTeam;
     } else {

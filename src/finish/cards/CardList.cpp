@@ -21,15 +21,15 @@ int Number(const TDataSet& table, const QString& field) {
     return table.FieldByName(field).AsInteger();
 }
 
-// With the reserve class, which holds second cards.
+// Includes the reserve class, which holds second cards.
 TRace ReadAllTeams(TCardTables& db) {
-    const auto own = [](const TKarteiTable& table) {
+    const auto createCursor = [](const TKarteiTable& table) {
         auto copy = std::make_unique<TTableCursor>(table);
         copy->SetLocalReadSize(ReadAhead);
         return copy;
     };
-    const auto teiln = own(db.Teiln), teilnSt = own(db.TeilnSt), kat = own(db.Kat),
-               club = own(db.Club);
+    const auto teiln = createCursor(db.Teiln), teilnSt = createCursor(db.TeilnSt),
+               kat = createCursor(db.Kat), club = createCursor(db.Club);
     return ReadRace({*teiln, *teilnSt, *kat, *club}, {.AllTeams = true});
 }
 
@@ -54,7 +54,7 @@ private:
     using TCourse = std::tuple<int, QString, int>;
 
     TCardTables& db_;
-    TChipSatz reserve_; // for its replacement controls
+    TChipSatz reserve_; // only holds the replacement controls
     std::map<TCourse, QList<int>> courses_;
 };
 
@@ -91,7 +91,7 @@ std::vector<TCardRow> ReadCardList(TCardTables& db) {
             TChipSatz* const card = found == cards.end() ? nullptr : &found->second;
             const TRaceRunner* const ofLeg = xtraNr > 0 ? team->Runner(leg) : nullptr;
             if (xtraNr > 0 && runner.IsNobody && !card) continue;
-            // Who counts for his team has a second record among the extra runners.
+            // The runner who counts for his team has a second record among the extra runners.
             if (ofLeg && PersonKeyOf(*ofLeg) == PersonKeyOf(runner)) continue;
             TCardRow& row = rows.emplace_back(TCardRow{
                 .IdNr = runner.IdNr,

@@ -17,15 +17,16 @@ struct TCardRow {
     int Ziel = Zeit::Keine;
     int NCKen = 0;
 
-    int ChipNr = 0; // of his read card; 0 when he has none, and the rest means nothing
+    int ChipNr = 0; // of the read card; if it is 0, the fields below have no meaning
     QDateTime LeseZeit, ManuellZeit;
     int PunchCount = 0;
     int MissingCount = 0;   // controls
-    bool HasCourse = false; // to check it against
+    bool HasCourse = false; // there is a course to check the card against
 };
 
-// In the order of start numbers and legs. Left out are empty places for extra runners, and the
-// second record of one who counts for his team.
+// Returns the runners by start number and leg. Leaves out empty places for extra runners, and the
+// second record of an extra runner who counts for his team.
 std::vector<TCardRow> ReadCardList(TCardTables& db);
 
-std::map<int, TChipSatz> ReadCards(TCardTables& db); // by runner, and not checked
+// Returns the read cards by the runner's IdNr. They aren't checked yet.
+std::map<int, TChipSatz> ReadCards(TCardTables& db);

@@ -17,8 +17,9 @@ std::set<int> FindEntries(TKarteiTable& log, const char* index, int value) {
     return entries;
 }
 
-// The table stands on the entry then; 0 when there is none. What was read of a card that wasn't
-// cleared is no entry of its earlier runs, whose finishes it lacks.
+// Returns the RecordIdNr of the log entry with this run and makes it the current record, or returns
+// 0 if there is none. If a card wasn't cleared between two runs, its entry doesn't count for the
+// earlier run, whose finish it lacks.
 static int FindLogEntryOfRun(const TQVWKDaten& wk, TKarteiTable& log, const TChipSatz& card) {
     for (const int recordIdNr : FindEntries(log, Chip::ByChipNr, card.ChipNr)) {
         TChipSatz entry(wk, recordIdNr);
@@ -33,7 +34,7 @@ static int FindLogEntryOfRun(const TQVWKDaten& wk, TKarteiTable& log, const TChi
 // --- The runners ---
 
 void WriteRunnersToLog(TKarteiTable& log, const std::vector<TLogEntryRunner>& cards) {
-    // With the chip number among the keys, no index fits and the whole log is searched.
+    // The keys leave out the chip number: no index has it, so the whole log would be searched.
     const QString key = Keys(Chip::RecordIdNr, Chip::TbNr);
     for (const TLogEntryRunner& card : cards) {
         TryChanges(log, [&] {
@@ -92,7 +93,7 @@ void TMemoryCards::Log(const std::vector<TChipSatz>& cards) {
     TKarteiTable log;
     wk_.CheckNotfallChipLogDB(0, log);
     WriteTo(log, cards);
-    entries_.clear(); // it names no runners
+    entries_.clear(); // the emergency log names no runners
 }
 
 void TMemoryCards::SetRunner(int card, int idNr) {

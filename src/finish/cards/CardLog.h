@@ -1,5 +1,5 @@
-// The chip log of this PC. It has every card before the competition does: those of the readout get
-// there through CardQueue.h, those of a reader's memory through TMemoryCards.
+// The chip log of this PC. Each card is written here before it is stored in the competition. Cards
+// of the readout come through CardQueue.h, cards from a reader's memory through TMemoryCards.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -8,22 +8,22 @@
 #include <map>
 #include <set>
 
-// In the IdNr of a chip log, in place of a runner.
+// Values of IdNr in a chip log for cards whose runner it doesn't name.
 namespace LogIdNr {
 constexpr int Nobody = -1;
 constexpr int Waiting = -2;
 constexpr int Notfall = -10; // read in the emergency mode
 } // namespace LogIdNr
 
-// The RecordIdNr of each entry that has the value in that index.
+// Returns the RecordIdNr of each log entry that has this value in this index.
 std::set<int> FindEntries(TKarteiTable& log, const char* index, int value);
 
-// An entry whose card has been stored, for a runner whom the log doesn't name yet.
+// A log entry that doesn't name its runner yet, although the card is stored in the competition.
 struct TLogEntryRunner {
     int RecordIdNr, ChipNr, IdNr;
 };
-void WriteRunnersToLog(TKarteiTable& log,
-                       const std::vector<TLogEntryRunner>& cards); // in its transaction
+// Call it in a transaction of the log.
+void WriteRunnersToLog(TKarteiTable& log, const std::vector<TLogEntryRunner>& cards);
 TOutcome WriteRunnersToLog(TQVWKDaten& wk, const std::vector<TLogEntryRunner>& cards);
 
 // Cards on their way from a reader's memory into the competition.
@@ -32,15 +32,16 @@ TOutcome WriteRunnersToLog(TQVWKDaten& wk, const std::vector<TLogEntryRunner>& c
 //     memory.Log(cards);
 //     … memory.SetRunner(card.IdNr, runner);
 //
-// In the log they don't wait: whoever enters them decides which are stored.
+// The log doesn't mark them as waiting: the user decides which of them are stored.
 class TMemoryCards {
 public:
     explicit TMemoryCards(TQVWKDaten& wk) : wk_(wk) {}
     TMemoryCards(const TMemoryCards&) = delete;
     ~TMemoryCards() { (void)WriteRunnersToLog(wk_, runnersToLog_); }
 
-    // Their IdNrs tell them apart. A run that the log has already gets no other entry. Where the
-    // chip log fails, the emergency log steps in; raises when that fails too.
+    // Writes the cards to the chip log or, if that fails, to the emergency log. Throws if both
+    // fail. Each card must have an IdNr of its own. A run that the log already has gets no second
+    // entry.
     void Log(const std::vector<TChipSatz>& cards);
     void SetRunner(int card, int idNr);
 

@@ -13,19 +13,19 @@
 
 namespace {
 
-constexpr int ReadAhead = 200; // records; only the chip number has an index
+constexpr int ReadAhead = 200; // records per read; most searches have no index
 
 struct TCandidate {
     int IdNr, Team, Leg;
-    bool HasChipNr;               // any
-    bool IsHolder;                // of this one
-    bool IsBckHolder;             // it is his additional one
-    TCardHolder Entry;            // without a finish: a card goes by the stored runs
-    std::optional<TChipSatz> Run; // none when his card was only tried
+    bool HasChipNr;               // the runner has any card number
+    bool IsHolder;                // the runner is entered with this card
+    bool IsBckHolder;             // this card is the runner's additional one
+    TCardHolder Entry;            // without a finish, since Run decides whether he has run
+    std::optional<TChipSatz> Run; // std::nullopt if there is no card, or it was only tried out
 };
 using TCandidates = std::vector<TCandidate>;
 
-// The values of one field in the runners who have that number in another.
+// Returns the values of the field `wanted` of all runners who have this number in `field`.
 std::set<int> RunnerValuesWhere(TCardTables& db, const char* wanted, const char* field,
                                 int number) {
     TTableCursor runners(db.WK.CreateWKTable(TeilnSt::Table));
@@ -39,7 +39,7 @@ std::set<int> RunnerValuesWhere(TCardTables& db, const char* wanted, const char*
     return values;
 }
 
-// All runners of the teams in which somebody has the number in that field.
+// Returns all runners of each team in which somebody has this card number in `field`.
 TCandidates FindCandidates(TCardTables& db, const char* field, int chipNr) {
     const bool byDazetag = field == QLatin1String(TeilnSt::Num2);
     const auto number = [&](const char* name) { return db.TeilnSt.FieldByName(name).AsInteger(); };
@@ -66,8 +66,9 @@ TCandidates FindCandidates(TCardTables& db, const char* field, int chipNr) {
     return candidates;
 }
 
-// The entered runner who has this run; -1 when there is none. Without clearing a card, a later leg
-// has all punches of an earlier one too: the shortest such run is the one.
+// Returns the entered runner who has this run, or -1. If a card wasn't cleared between two legs,
+// the later run also contains all punches of the earlier one. So the shortest run that matches is
+// returned.
 int FindRunnerOfRun(TCardTables& db, const TChipSatz& card) {
     const TKarteiTable& source = db.Chip;
     TTableCursor chips(source);
@@ -84,7 +85,8 @@ int FindRunnerOfRun(TCardTables& db, const TChipSatz& card) {
         if (!stored || db.IsReserve() || !IsSameRun(*stored, card) || !IsRealRun(db, *stored))
             continue;
         const bool isXtra = db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();
-        if (isXtra && LocateDuplicateRecord(db.TeilnSt)) continue; // he has the leg's record too
+        // His other record, that of the leg, is used.
+        if (isXtra && LocateDuplicateRecord(db.TeilnSt)) continue;
         if (found >= 0 && stored->Stempel.size() >= punches) continue;
         found = idNr;
         punches = stored->Stempel.size();
@@ -92,16 +94,17 @@ int FindRunnerOfRun(TCardTables& db, const TChipSatz& card) {
     return found;
 }
 
-// The competition times by which somebody must have started to have made that run. The station's
-// clock may be wrong, and a memory is read in the evening.
+// Returns the latest competition times at which the runner can have started: the last punch, and
+// the reading. Both are needed, since the station's clock may be wrong, and a memory may be read in
+// the evening.
 std::array<int, 2> LatestStartsOf(const TQVWKDaten& wk, const TChipSatz& card) {
     const int read = TRaceDay(wk).ZeitAt(card.LeseZeit), last = LastPunchTime(card);
     return {last < Zeit::Keine ? last : read, read};
 }
 
-// The first punch of the run if it is that of whoever started then. An uncleared card may begin
-// with the run of a mate that was never read: then its last control was also punched before that
-// start.
+// Returns when the run began, if it belongs to the runner with this start. An uncleared card may
+// begin with the unread run of a teammate. This is the case if the last control was also punched
+// before the start; then the start itself is returned.
 int BeginOfRun(const TChipSatz& card, int end, int start) {
     const auto isFormer = [&](const TTeilnStempel& punch) {
         const TTeilnStempel& last = card.Stempel.back();
@@ -111,24 +114,25 @@ int BeginOfRun(const TChipSatz& card, int end, int start) {
     return hasTwoRuns ? start : std::min(FirstPunchTime(card), end);
 }
 
-TCardOwner ChooseOwner(TCardTables& db, const TCandidates& all, const TChipSatz& card) {
+TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TChipSatz& card) {
     const std::array<int, 2> times = LatestStartsOf(db.WK, card);
     const auto find = [&](auto isWanted) {
-        const auto found = std::ranges::find_if(all, isWanted);
-        return found == all.end() ? nullptr : &*found;
+        const auto found = std::ranges::find_if(candidates, isWanted);
+        return found == candidates.end() ? nullptr : &*found;
     };
-    const TCandidate* const first = find([](auto& one) { return one.IsHolder; });
+    const TCandidate* const firstHolder = find([](auto& one) { return one.IsHolder; });
     const auto owner = [&](const TCandidate* one) {
         return TCardOwner{.IdNr = one->IdNr,
-                          .IsReusedInTeam =
-                              first && one->Team == first->Team && one->Leg > first->Leg};
+                          .IsReusedInTeam = firstHolder && one->Team == firstHolder->Team &&
+                                            one->Leg > firstHolder->Leg};
     };
     const auto hasOtherCard = [&](auto& one) {
         return one.IsBckHolder && one.Run && one.Run->ChipNr != card.ChipNr &&
                CanBeCarriedTogether(*one.Run, card);
     };
-    // Unless somebody else who is entered with the card has his start by then.
-    const auto goesOn = [&](auto isSame) {
+    // Finds the runner whose stored run this card continues. The card isn't his any more if another
+    // runner who is entered with it has started since.
+    const auto findContinued = [&](auto isSame) {
         return find([&, isSame](auto& one) {
             const auto isNext = [&](auto& other) {
                 return other.IdNr != one.IdNr && other.IsHolder && !other.Run &&
@@ -139,13 +143,15 @@ TCardOwner ChooseOwner(TCardTables& db, const TCandidates& all, const TChipSatz&
     };
 
     if (auto* one = find(hasOtherCard)) return {.IdNr = one->IdNr, .IsSecondCard = true};
-    if (auto* one = goesOn(AddsOnlyStrayPunches)) return {.IdNr = one->IdNr, .IsRunStored = true};
-    if (auto* one = goesOn(IsContinuedRun)) return owner(one);
-    // A rented card may still be entered for somebody of the morning who hasn't run with it.
+    if (auto* one = findContinued(AddsOnlyStrayPunches))
+        return {.IdNr = one->IdNr, .IsRunStored = true};
+    if (auto* one = findContinued(IsContinuedRun)) return owner(one);
+    // A rented card may still be entered for a runner of the morning who hasn't used it. So first
+    // only classes that had started by the last punch count, then by the reading, then all.
     for (const int time : {times[0], times[1], INT_MAX}) {
         std::vector<TCardHolder> holders;
         std::vector<const TCandidate*> due;
-        for (const TCandidate& one : all) {
+        for (const TCandidate& one : candidates) {
             const int katStart = one.Entry.KatStart;
             if (!one.IsHolder || one.Run || (katStart < Zeit::Keine && katStart > time)) continue;
             due.push_back(&one);
@@ -155,25 +161,26 @@ TCardOwner ChooseOwner(TCardTables& db, const TCandidates& all, const TChipSatz&
         if (const auto runner = FindRunningHolder(holders)) return owner(due[*runner]);
     }
     if (auto* one = find([](auto& c) { return c.IsBckHolder && !c.Run; })) return owner(one);
-    if (!first) return {};
+    if (!firstHolder) return {};
     const TCandidate* const free = find([&](auto& one) {
-        return one.Team == first->Team && one.Leg > first->Leg && !one.HasChipNr && !one.Run;
+        return one.Team == firstHolder->Team && one.Leg > firstHolder->Leg && !one.HasChipNr &&
+               !one.Run;
     });
     if (free && CanBeRunOf(db, free->IdNr, card)) return owner(free);
-    return {.OtherRunnerIdNr = first->IdNr};
+    return {.OtherRunnerIdNr = firstHolder->IdNr};
 }
 
-// He has the run, whatever his number is by now.
+// The run is stored for this runner, even if he is entered with another card now.
 TCardOwner OwnerOfStoredRun(TCardTables& db, int idNr, int chipNr) {
     db.LocateOrThrow(idNr);
     const int team = db.Teiln.FieldByName(Teiln::IdNr).AsInteger(), leg = GetTeilnStLNr(db.TeilnSt);
-    const auto hasItBefore = [&](const TTeilnStZeile& mate) {
+    const auto hadCardBefore = [&](const TTeilnStZeile& mate) {
         return SplitLNr(mate.LNr).Leg < leg && db.TeilnSt.Locate(TeilnSt::IdNr, mate.IdNr) &&
                db.TeilnSt.FieldByName(TeilnSt::ChipNr).AsInteger() == chipNr;
     };
     return {.IdNr = idNr,
             .IsRunStored = true,
-            .IsReusedInTeam = std::ranges::any_of(RunnersOfTeam(db, team), hasItBefore)};
+            .IsReusedInTeam = std::ranges::any_of(RunnersOfTeam(db, team), hadCardBefore)};
 }
 
 } // namespace
@@ -194,10 +201,11 @@ int PrimaryIdNr(TCardTables& db) {
                                                     : db.IdNr();
 }
 
-// Where the stations have a wrong date, the run ended shortly before the reading all the same. A
-// station's memory that is read in the days after the race still has the cards of earlier events.
+// On race day the stations may have a wrong date. So a card whose last punch is shortly before the
+// reading by the time of day is a new run. In the days after the race, a station's memory still
+// contains the cards of earlier events.
 bool HasOnlyOldPunches(const TQVWKDaten& wk, const TChipSatz& card) {
-    constexpr int KnownWeekdays = 6; // days later they still tell what was before the race
+    constexpr int KnownWeekdays = 6; // days after which a punch's weekday is ambiguous
     const TRaceDay race(wk);
     const QDateTime start = race.Nullzeit();
     const bool isRaceTime = race.IsDuringRace(card.LeseZeit);

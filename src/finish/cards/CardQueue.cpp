@@ -11,14 +11,15 @@
 #include <QElapsedTimer>
 #include <QScopeGuard>
 
-// In ms.
-static constexpr int RetryTime = 300;   // after which the reader has its turn again
+// Milliseconds.
+static constexpr int RetryTime = 300;   // for retries; then the reader has its turn again
 static constexpr int HangTime = 4000;   // more than a slow disk takes for a card
-static constexpr int LeaveAlone = 1500; // enough to read a card
+static constexpr int LeaveAlone = 1500; // pause after a call that hung; enough to read a card
 
 static constexpr char NotConfirmed[] = "Der Datentraeger hat das Speichern noch nicht bestaetigt.";
 
-// Back to the times of day, so that it is right whatever the zero time is when it is stored.
+// Converts the punches back to times of day, since the zero time may change before the card is
+// stored.
 static TBaseControlCard ToControlCard(const TChipSatz& chip) {
     const auto punch = [&](TStempelRec stempel) {
         int tag = 0;
@@ -49,7 +50,8 @@ TOutcome TCardQueue::AppendToLog(const TBaseControlCard& card, bool isNotfall, i
         TChipSatz chip = ToChipSatz(wk_, card);
         chip.IdNr = isNotfall ? LogIdNr::Notfall : LogIdNr::Waiting;
         TTableTransaction transaction(log);
-        // First, as a log that was emptied since gives the new card the number of one of them.
+        // Name the runners before writing the card: if the log was emptied since, the new entry may
+        // get the RecordIdNr of one of their cards.
         if (!isNotfall) ::WriteRunnersToLog(log, runnersToLog_);
         chip.WriteToDB(log, true);
         const int number = log.FieldByName(Chip::RecordIdNr).AsInteger();
@@ -77,12 +79,13 @@ TOutcome TCardQueue::Log(std::vector<TBaseControlCard>& cards) {
     return {};
 }
 
-// An entry that stays marked as waiting does no harm: Recover finds its card stored.
+// If an entry stays marked as waiting, no harm is done: Recover() finds its card stored.
 void TCardQueue::WriteRunnersToLog() {
     if (!::WriteRunnersToLog(wk_, runnersToLog_).IsLocked) runnersToLog_.clear();
 }
 
-// The folder of the logs may be left from a competition that had the same name.
+// Leaves cards of another race in the log: its folder may be left from a competition that had the
+// same name.
 TOutcome TCardQueue::Recover() {
     const TRaceDay race(wk_);
     std::vector<QDateTime> former;
@@ -105,7 +108,8 @@ TOutcome TCardQueue::Recover() {
     if (!former.empty()) {
         Guarded([&] { OnFormerCards(static_cast<int>(former.size()), std::ranges::max(former)); });
     }
-    // Opens the tables and makes the reserve class, which else the first card would wait for.
+    // Opens the tables and creates the reserve class now, so that the first card doesn't have to
+    // wait for it.
     const TOutcome opened = RunUnattended(LockWait, [&] {
         db_.emplace(wk_).Refresh();
         const TCardTables::TTransaction nothing(*db_);
@@ -126,11 +130,12 @@ void TCardQueue::RunUnlessFolderHangs(const std::function<void()>& work) {
     work();
 }
 
-// As the first try has left it, and what that one said is still to be told.
+// Returns whether the first try has stored the card, and the second one has changed nothing. Then
+// the first result is still to be reported.
 static bool WasStoredByFirstTry(TCardTables& db, const std::optional<TStoredCard>& first,
-                                const TStoredCard& now) {
-    if (!first || (!now.IsOutdated && !now.IsSecondCard)) return false;
-    return first->IdNr == now.IdNr || (db.Locate(first->IdNr) && PrimaryIdNr(db) == now.IdNr);
+                                const TStoredCard& second) {
+    if (!first || (!second.IsOutdated && !second.IsSecondCard)) return false;
+    return first->IdNr == second.IdNr || (db.Locate(first->IdNr) && PrimaryIdNr(db) == second.IdNr);
 }
 
 bool TCardQueue::TryToStore(TWaiting& waiting) {
@@ -151,7 +156,7 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
     });
     if (!stored) {
         waiting.IsLocked = outcome.IsLocked;
-        if (!outcome.IsLocked) db_.reset(); // after a broken connection their files are of no use
+        if (!outcome.IsLocked) db_.reset(); // after a broken connection its files can't be used
         lastError_ = outcome.Error;
         if (!hasWaited) Guarded([&] { OnWaiting(waiting.Card, outcome.Error); });
         return false;
@@ -162,45 +167,45 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
     return true;
 }
 
-// One team whose record somebody is editing must not hold up the others, so those that were tried
-// least come first. The readings of one chip keep their order, which tells their legs.
-void TCardQueue::StoreWaiting(bool again) {
+// Cards with the fewest tries come first, so that a team whose record somebody is editing doesn't
+// hold up the others. Several readings of one card keep their order, since it decides their legs.
+void TCardQueue::StoreWaiting(bool withRetries) {
     const auto nameRunners = qScopeGuard([&] {
-        if (again) WriteRunnersToLog();
+        if (withRetries) WriteRunnersToLog();
     });
     if (IsNotfallModus || IsFolderPaused()) return;
-    std::vector<std::list<TWaiting>::iterator> turn;
-    for (auto one = waiting_.begin(); one != waiting_.end(); ++one) {
-        if (again || one->Tries == 0) turn.push_back(one);
+    std::vector<std::list<TWaiting>::iterator> cardsToTry;
+    for (auto entry = waiting_.begin(); entry != waiting_.end(); ++entry) {
+        if (withRetries || entry->Tries == 0) cardsToTry.push_back(entry);
     }
-    std::ranges::stable_sort(turn, {}, [](auto one) { return one->Tries; });
-    std::vector<std::pair<int, bool>> chips; // and whether it is new
-    for (const auto one : turn) chips.emplace_back(one->Card.ChipNr, one->Tries == 0);
+    std::ranges::stable_sort(cardsToTry, {}, [](auto entry) { return entry->Tries; });
+    std::vector<std::pair<int, bool>> chips; // chip number, and whether the card is new
+    for (const auto entry : cardsToTry) chips.emplace_back(entry->Card.ChipNr, entry->Tries == 0);
 
     QElapsedTimer clock;
     clock.start();
     for (const auto& [chipNr, isNew] : chips) {
         if (!isNew && clock.elapsed() > RetryTime) return;
-        const auto isOfChip = [&](const TWaiting& one) { return one.Card.ChipNr == chipNr; };
+        const auto isOfChip = [&](const TWaiting& entry) { return entry.Card.ChipNr == chipNr; };
         bool isHeldUp = false;
-        for (auto one = waiting_.begin(); one != waiting_.end();) {
+        for (auto entry = waiting_.begin(); entry != waiting_.end();) {
             if (IsFolderPaused()) return;
             bool isStored = false;
-            if (isOfChip(*one) && !isHeldUp)
-                RunUnlessFolderHangs([&] { isStored = TryToStore(*one); });
+            if (isOfChip(*entry) && !isHeldUp)
+                RunUnlessFolderHangs([&] { isStored = TryToStore(*entry); });
             if (isStored) {
-                one = waiting_.erase(one);
+                entry = waiting_.erase(entry);
                 continue;
             }
-            if (isOfChip(*one) && std::exchange(isHeldUp, true) && one->Tries++ == 0) {
-                Guarded([&] { OnWaiting(one->Card, lastError_); });
+            if (isOfChip(*entry) && std::exchange(isHeldUp, true) && entry->Tries++ == 0) {
+                Guarded([&] { OnWaiting(entry->Card, lastError_); });
             }
-            ++one;
+            ++entry;
         }
     }
 }
 
-// A team that is being edited is locked longer.
+// A card counts only after its first try: a team that somebody is editing stays locked longer.
 bool TCardQueue::IsLockedBriefly() const {
     return std::ranges::any_of(
         waiting_, [](const TWaiting& waiting) { return waiting.IsLocked && waiting.Tries == 1; });

@@ -1,19 +1,22 @@
-// The way of a card from the reader to its runner, on which it is never lost.
+// Brings cards from the reader to their runners, and never loses one.
 //
 //     const TOutcome logged = queue.Log(treiber.ControlcardListe);
 //     if (logged) treiber.SetSignal(true);
 //     queue.StoreWaiting(false);
 //     … while cards wait, from a timer: queue.StoreWaiting(true);
 //
-// First it goes into the chip log on this PC, marked as waiting. Then card and result are stored
-// together. The log gets its runner with the next card, or with StoreWaiting(true): a commit of its
-// own would hold up this card on a slow disk. What can't be stored waits while later cards go by,
-// and what still waits when the program ends is found in the log by the next Recover. A card that
-// is stored, but not confirmed by the disk, waits too: trying again stores nothing twice.
+// - Log() writes each card to the chip log on this PC, marked as waiting.
+// - StoreWaiting() stores the card and its result together in the competition.
+// - The log entry gets its runner when the next card is logged, or by StoreWaiting(true). A commit
+//   of its own would delay the card on a slow disk.
 //
-// Nothing here raises, shows a box, lets events through or waits long for a lock. But while a share
-// hangs, a single call of the system can take ten seconds. Behind one the folder is left alone for
-// a moment, in all windows: what was put in meanwhile gets into the log, and its signal, first.
+// A card that can't be stored waits, while later cards are stored. If the program ends meanwhile,
+// the next Recover() finds the card in the log. A card that the disk hasn't confirmed yet waits
+// too; trying again stores nothing twice.
+//
+// No function throws, shows a message box, processes events or waits long for a lock. But if a
+// network share hangs, a single system call can take ten seconds. After such a call all windows
+// leave the folder alone for a moment, so that new cards are logged and signalled first.
 #pragma once
 
 #include "finish/cards/CardIntake.h"
@@ -30,40 +33,44 @@ public:
     ~TCardQueue() { WriteRunnersToLog(); }
 
     bool ReadsDazetags = false;
-    // Cards only go into the emergency log, and the competition's folder is left alone.
+    // Writes cards only to the emergency log, and leaves the competition's folder alone.
     bool IsNotfallModus = false;
 
-    // The tables are open, for the card's line in a protocol. What this raises is lost.
+    // The tables are open, so that a handler can write the card's line in a protocol. Exceptions of
+    // handlers are discarded.
     TEvent<const TStoredCard&, TCardTables&> OnStored;
     TEvent<const TBaseControlCard&, const QString& /*error*/> OnWaiting; // once for each card
-    TEvent<const TBaseControlCard&> OnNotfall;                           // it is in that log
-    // So many cards of another race wait in the log, the last from then. They stay there.
+    TEvent<const TBaseControlCard&> OnNotfall; // the card is in the emergency log
+    // The log has `count` waiting cards of another race, the last one read at `last`. They stay
+    // there.
     TEvent<int /*count*/, const QDateTime& /*last*/> OnFormerCards;
 
-    // Takes those out of the list that are on the disk, the oldest first. Where the chip log
-    // fails, the emergency log steps in.
+    // Writes the cards to the chip log or, if that fails, to the emergency log. Removes each card
+    // from the list when it is on the disk, the oldest first.
     TOutcome Log(std::vector<TBaseControlCard>& cards);
-    // Those that haven't been tried yet; with again also some of those that wait, and what the log
-    // still has to hear.
-    void StoreWaiting(bool again);
+    // Stores the cards that haven't been tried yet. `withRetries` also retries some of the waiting
+    // cards, and writes the runners of stored cards to the log.
+    void StoreWaiting(bool withRetries);
     bool HasRunnersToLog() const { return !runnersToLog_.empty(); }
-    // For whatever else the window does in the folder; not at all while that is left alone.
+    // Runs other work of a window in the competition's folder. Does nothing while the folder is
+    // left alone after a call that hung.
     static void RunUnlessFolderHangs(const std::function<void()>& work);
 
-    // Some wait only since another PC was storing something: that is over in a moment.
+    // Returns whether a card waits only because another PC was storing something, which is over in
+    // a moment.
     bool IsLockedBriefly() const;
     TOutcome Recover();
 
     QList<int> WaitingChipNrs() const;
-    QString LastError() const { return lastError_; } // why they wait
+    QString LastError() const { return lastError_; } // why cards wait
 
 private:
     struct TWaiting {
         TBaseControlCard Card;
-        int RecordIdNr = -1; // in the chip log; -1 when it is in the emergency log
+        int RecordIdNr = -1; // in the chip log; -1 if the card is in the emergency log
         int Tries = 0;
-        bool IsLocked = false;                  // it was somebody's lock, at the last try
-        std::optional<TStoredCard> Unconfirmed; // what a power cut could still undo
+        bool IsLocked = false;                  // the last try failed because of a lock
+        std::optional<TStoredCard> Unconfirmed; // stored, but a power cut could still undo it
     };
 
     TOutcome AppendToLog(const TBaseControlCard& card, bool isNotfall, int& recordIdNr);

@@ -16,8 +16,8 @@
 
 static constexpr int MostNamed = 25; // the box must fit on the screen
 
-// Who has read a card. Extra runners come last, since they may take over the record of the leg's
-// own.
+// Returns the runners who have read a card. Extra runners come last, since they may take over the
+// leg's record.
 static std::vector<int> RunnersWithCards(const TQVWKDaten& wk, const std::set<int>& teams) {
     TTableCursor cards(wk.CreateWKTable(Chip::Table)), table(wk.CreateWKTable(TeilnSt::Table));
     std::set<int> read;
@@ -25,7 +25,7 @@ static std::vector<int> RunnersWithCards(const TQVWKDaten& wk, const std::set<in
         read.insert(card.Value(0).toInt());
     }
     std::vector<int> runners;
-    if (read.empty()) return runners; // as always before the race
+    if (read.empty()) return runners; // the usual case before the race
     table.SetIndexName(TeilnSt::ByStLNr);
     for (TRecordReader runner(table, QStringList{TeilnSt::IdNr, TeilnSt::StIdNr}); runner.Next();) {
         const int idNr = runner.Value(0).toInt();
@@ -56,7 +56,7 @@ void InstallCardRecheck() {
     OnRecheckCards = [](const std::set<int>& teams) {
         QStringList texts;
         const TOutcome outcome = RunUnattended(LockWait, [&] {
-            TFinishLog::ApplyEntryChanges(); // times that were refused for the former start
+            TFinishLog::ApplyEntryChanges(); // stores times that didn't fit the former start
             RecheckAndListChanged(teams, texts);
         });
         if (!texts.isEmpty()) {
@@ -70,7 +70,7 @@ void InstallCardRecheck() {
         }
         if (texts.isEmpty()) return;
         PostCall(qApp, [texts] { // a dialog may be about to close
-            ProcessMessages();   // and the window behind it isn't active yet
+            ProcessMessages();   // activates the window behind the dialog
             if (QWidget* const form = ActiveForm())
                 ShowNonModalMeldung(form, MLText("Code-Kontrolle"), texts.join('\n'));
         });

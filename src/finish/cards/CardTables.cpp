@@ -31,7 +31,7 @@ void TCardTables::Refresh() {
     }
 }
 
-// A card is worth more than the name of the class that it is kept in.
+// If the reserve class can't be created, the card is stored all the same.
 static std::vector<TTableCursor*> PrepareTransaction(TCardTables& db) {
     TryChanges(db.Kat, [&] {
         if (!db.Kat.Locate(Kat::KatNr, ReserveKatNr)) CheckReserveKat(db.Kat);

@@ -1,10 +1,10 @@
-// The tables in which a read card meets its runner, his team and his course.
+// The tables that match a read card to its runner, his team and his course.
 //
 //     TCardTables db(*AktWK());
 //     if (const std::optional<TChipSatz> card = db.LoadCard(teilnSt)) …
 //
-// They are open as long as the object lives. Failures are raised, and no box is shown; make a new
-// one after a failure, since that may have closed them.
+// The tables are open as long as the object exists. Failures are thrown, and no message box is
+// shown. After a failure create a new object, since the tables may be closed.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -20,42 +20,48 @@ public:
 
     const TQVWKDaten& WK;
     TTableCursor Teiln, TeilnSt, Chip, Kat, Club, BahnTeil, PosReserv;
-    TTableCursor Bahnen; // open, as the rules for controls ask it
+    TTableCursor Bahnen; // stays open, since the rules for controls read it
 
     void Refresh();
     bool HasNoCourses() const { return Bahnen.IsEmpty() && BahnTeil.IsEmpty(); }
-    // Over teams, runners and cards, which are refreshed. The reserve class is there by then.
+    // A transaction over teams, runners and cards, which it refreshes first. It also creates the
+    // reserve class if that is missing.
     class TTransaction : public TTableTransaction {
     public:
         explicit TTransaction(TCardTables& db);
     };
 
-    // To the runner, his team and its class. False when runner or team is gone.
+    // Makes the runner, his team and its class the current records. Returns false if the runner or
+    // his team is gone.
     bool Locate(int idNr);
-    void LocateOrThrow(int idNr); // raises then
+    void LocateOrThrow(int idNr); // throws instead of returning false
 
-    // His stored card, checked; the tables stand on him.
+    // Returns the runner's stored card, already checked, and makes him the current record. Returns
+    // std::nullopt if he has none.
     std::optional<TChipSatz> LoadCard(int idNr);
 
-    // --- Of the runner whom the tables stand on ---
+    // --- For the current runner ---
 
     int IdNr() const;
     bool IsReserve() const; // his team is in the reserve class
-    // With his result code. It is the stored one: beside "N Ang" lists show none (RaceLegs.h).
+    // Returns the stored finish and result code. Includes the finish beside "N Ang", which lists
+    // leave out (RaceLegs.h).
     TWKZeit Ziel() const;
-    // The card gets his number, course, start and finish, and is checked.
+    // Writes the runner's IdNr, course, start and finish to the card, and checks it.
     void Check(TChipSatz& card);
 
 private:
     bool HasKat() const;
 };
 
-TChipSatz ToChipSatz(const TQVWKDaten& wk, const TBaseControlCard& card); // of nobody yet
+TChipSatz ToChipSatz(const TQVWKDaten& wk, const TBaseControlCard& card); // without a runner
 
-// Finishes are those of the cards, and not taken otherwise.
+// Returns whether finish times come from the finish punches of the cards.
 bool UsesZielStempel(const TChipOptions& options);
-// What a checked card deserves, whoever asks. Nobody has given up by missing many controls: the
-// course may be wrong, and be mended yet. A finish that was typed in is as good as a punched one.
+// Returns the result code that follows from a checked card. However many controls are missing, the
+// code is never "given up": the course may be wrong and be corrected later. A typed finish counts
+// like a finish punch.
 int NCKenFromCard(const TChipSatz& card, int typedZiel = Zeit::Keine);
-// "OK" or "Fehlst": cards give them, others are mostly set by hand (ManualDecision.h).
+// Returns whether the code is "OK" or "Fehlst". Cards give these, and people set most others
+// (ManualDecision.h).
 bool CanComeFromCard(int ncKen);

@@ -9,10 +9,10 @@
 #include "framework/basics/ZNML.h"
 #include "platform/system/System.h"
 
-static constexpr int Drift = 5 * Zeit::Minute;     // of clocks that have been set
-static constexpr int SoonRead = 15 * Zeit::Minute; // behind the last control
+static constexpr int Drift = 5 * Zeit::Minute;     // allowed between clocks that have been set
+static constexpr int SoonRead = 15 * Zeit::Minute; // from the last control to the reading
 static constexpr int ManyErrors = 5;
-static constexpr int ManyCards = 10; // more than somebody reads to try the reader
+static constexpr int ManyCards = 10; // more than people read to test the reader
 
 QString WrongDateWarning(const TQVWKDaten& wk) {
     return MLText("Der Wettkampf hat ein anderes Datum, die Chips zaehlen trotzdem:") + ' ' +
@@ -32,8 +32,9 @@ bool IsRaceOver(const TQVWKDaten& wk, const QDateTime& now) {
     });
 }
 
-// Hundredths, by the clocks of the station and of the PC that reads. None without a control of the
-// course: people are at the check at any time before their run.
+// Returns the time between the last control and the reading in 1/100 s, by the clocks of the
+// station and of this PC. Returns std::nullopt if the card has no control of the course: the check
+// station may be punched long before the run.
 static std::optional<int> TimeSinceLastPosten(const TQVWKDaten& wk, const TChipSatz& card) {
     const auto isDue = [](const TTeilnStempel& punch) {
         return punch.PNr > 0 && punch.CodeZeit < Zeit::Keine;
@@ -46,8 +47,8 @@ static std::optional<int> TimeSinceLastPosten(const TQVWKDaten& wk, const TChipS
     return static_cast<int>(punched.msecsTo(read) / 10);
 }
 
-// Nothing is read before it was punched, and few cards an hour later. Nothing is known of a card
-// that was read later still.
+// A card can't be read before its last punch, and few cards are read an hour after it: then the
+// PC's clock is probably wrong. If a card is read even later, the clock can't be judged.
 std::optional<bool> IsPCClockRight(const TQVWKDaten& wk, const TChipSatz& card) {
     const std::optional<int> since = TimeSinceLastPosten(wk, card);
     if (!since || *since >= Zeit::Stunde + SoonRead) return {};
@@ -63,7 +64,8 @@ QStringList TClockCheck::WarningsFor(const TStoredCard& card) {
         lines += MLText("Wenn nicht, stellen Sie sie, und lesen Sie noch einmal, was \"Vor dem "
                         "Lauf gelesen\" ist.");
     }
-    // Before the race people rehearse. Once it is over each card may change a result.
+    // Before the race people rehearse, so the warning needs many cards. After the race a single
+    // card is enough, since it may change a result.
     const TRaceDay race(*AktWK());
     const bool isOver = race.IsOver(card.LeseZeit);
     const bool isRehearsal = !isOver && !race.IsDuringRace(card.LeseZeit);

@@ -1,27 +1,27 @@
-// What the cards tell together: that the clock of the PC that reads them is plainly wrong, or that
-// the competition has another date than today. Nobody loses a control to either, so each is only
-// named, and once.
+// Detects from the read cards that the clock of this PC is plainly wrong, or that the competition
+// has another date than today. Neither costs a runner a control, so each is reported only once.
 //
 //     for (const QString& text : clocks.WarningsFor(storedCard)) …
 #pragma once
 
 #include "chips/card/ChipSatz.h"
 
-// Whether its clock fits the last control of the course. None when nobody can tell. The card is
-// checked.
+// Returns whether this PC's clock fits the last control on the card. Returns std::nullopt if that
+// can't be decided. The card must be checked.
 std::optional<bool> IsPCClockRight(const TQVWKDaten& wk, const TChipSatz& card);
 
 struct TStoredCard;
 
-// That cards count for a race of another day all the same; translated.
+// Returns the warning that cards count although the race is on another day; translated.
 QString WrongDateWarning(const TQVWKDaten& wk);
-// Then another event may be on, and the competition have the wrong date. A chase goes on the next
-// morning: its race isn't over on a day for which a start is planned.
+// Returns whether the race is over. If cards are still read, another event may be on, and the
+// competition may have the wrong date. A race isn't over on a day for which a start is planned,
+// e.g. a chase on the next morning.
 bool IsRaceOver(const TQVWKDaten& wk, const QDateTime& now);
 
 class TClockCheck {
 public:
-    // The race day is that of the open competition. Translated.
+    // Returns translated warnings. The race day is that of the open competition.
     QStringList WarningsFor(const TStoredCard& card);
 
 private:

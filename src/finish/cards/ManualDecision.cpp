@@ -7,14 +7,14 @@
 #include "data/schema/FieldNames.h"
 #include "tables/dataset/RecordReader.h"
 
-TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decided,
+TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision,
                           bool wasOnlyTried) {
-    TLegResult result{.NCKen = decided.NCKen};
+    TLegResult result{.NCKen = decision.NCKen};
     if (!result.NCKen) {
-        const int typed = decided.Ziel.value_or(Zeit::Keine);
+        const int typed = decision.Ziel.value_or(Zeit::Keine);
         result.NCKen = wasOnlyTried ? Wertung::OK : NCKenFromCard(card, typed);
     }
-    if (UsesZielStempel(card.ChipOptions) && !decided.Ziel) {
+    if (UsesZielStempel(card.ChipOptions) && !decision.Ziel) {
         result.Ziel = wasOnlyTried ? Zeit::Keine : card.Ziel;
     }
     return result;
@@ -40,46 +40,47 @@ void SetManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen) {
 
 TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card) {
     const TWKZeit stored = db.Ziel();
-    TManualDecision decided;
-    // Cards give no others, and what was said counts only while it is the result: another program
-    // may have changed that.
+    TManualDecision decision;
+    // A code that cards don't give was set by people. Any other code counts as set by people only
+    // if Gesagt has the same one: another program may have changed the result since.
     const bool canBeOfCard = CanComeFromCard(stored.ncKen) ||
                              (stored.ncKen == Wertung::Disqu && stored.Wert >= Zeit::Keine);
-    if (!canBeOfCard || ManualNCKen(db.TeilnSt) == stored.ncKen) decided.NCKen = stored.ncKen;
-    if (stored.Wert < Zeit::Keine && !IsPunched(stored.Wert, card)) decided.Ziel = stored.Wert;
-    return decided;
+    if (!canBeOfCard || ManualNCKen(db.TeilnSt) == stored.ncKen) decision.NCKen = stored.ncKen;
+    if (stored.Wert < Zeit::Keine && !IsPunched(stored.Wert, card)) decision.Ziel = stored.Wert;
+    return decision;
 }
 
-int ApplyManualNCKen(TCardTables& db, const TLegResult& said) {
+int ApplyManualNCKen(TCardTables& db, const TLegResult& change) {
     const TWKZeit stored = db.Ziel();
     const bool isAbsent = stored.ncKen == Wertung::NichtAngetreten;
-    const bool hasCome = isAbsent && said.Ziel.value_or(Zeit::Keine) < Zeit::Keine;
-    if (said.NCKen == Wertung::NichtAngetreten || (isAbsent && !hasCome && !said.NCKen)) {
+    const bool hasStarted = isAbsent && change.Ziel.value_or(Zeit::Keine) < Zeit::Keine;
+    if (change.NCKen == Wertung::NichtAngetreten || (isAbsent && !hasStarted && !change.NCKen)) {
         return Wertung::NichtAngetreten;
     }
     const std::optional<TChipSatz> card = db.LoadCard(db.IdNr());
     const bool hasRun = card && !IsTrialReading(db, *card);
     const int ofCard =
-        hasRun ? NCKenFromCard(*card, said.Ziel.value_or(stored.Wert)) : int(Wertung::OK);
-    // In place of "N Ang", "OK" only says that he has started.
-    if (said.NCKen && !(isAbsent && said.NCKen == Wertung::OK)) {
-        const bool isOfCard = said.NCKen == ofCard && CanComeFromCard(ofCard);
-        SetManualNCKen(db.TeilnSt, isOfCard ? std::nullopt : said.NCKen);
-        return *said.NCKen;
+        hasRun ? NCKenFromCard(*card, change.Ziel.value_or(stored.Wert)) : int(Wertung::OK);
+    // If "OK" replaces "N Ang", it only means that the runner has started.
+    if (change.NCKen && !(isAbsent && change.NCKen == Wertung::OK)) {
+        const bool isOfCard = change.NCKen == ofCard && CanComeFromCard(ofCard);
+        SetManualNCKen(db.TeilnSt, isOfCard ? std::nullopt : change.NCKen);
+        return *change.NCKen;
     }
-    if (!hasRun && !hasCome && !said.NCKen) return stored.ncKen; // then only people change it
+    // Without a run, only people change the result code.
+    if (!hasRun && !hasStarted && !change.NCKen) return stored.ncKen;
     return (isAbsent ? ManualNCKen(db.TeilnSt) : ManualDecisionOf(db, nullptr).NCKen)
         .value_or(ofCard);
 }
 
 TLegResult CompleteManualResult(const TDataSet& teilnDB, const TDataSet& teilnStDB,
-                                TLegResult said) {
+                                TLegResult change) {
     const bool isOK = StoredResult(teilnDB, teilnStDB).NCKen == Wertung::OK;
-    if (isOK && !said.NCKen && said.Ziel.value_or(Zeit::Keine) < Zeit::Keine) return said;
+    if (isOK && !change.NCKen && change.Ziel.value_or(Zeit::Keine) < Zeit::Keine) return change;
     TCardTables db(*AktWK());
     const bool isThere = db.Locate(teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
-    if (isThere) said.NCKen = ApplyManualNCKen(db, said); // else whoever stores it raises
-    return said;
+    if (isThere) change.NCKen = ApplyManualNCKen(db, change); // otherwise storing the result throws
+    return change;
 }
 
 bool HasFewControls(const TChipSatz& card) {
@@ -89,7 +90,7 @@ bool HasFewControls(const TChipSatz& card) {
     return 2 * card.GetMissingPosten().Count() > card.Sollposten.size();
 }
 
-// On the days before it people rehearse, and then what they read counts.
+// On the days before the race people rehearse, and their cards count until the race begins.
 bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartState& runner) {
     const TRaceDay race(wk);
     const QDateTime begin = race.FirstValidMoment(race.Nullzeit());
@@ -101,7 +102,8 @@ bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartSta
     if (start >= Zeit::Keine) return false;
     const int read = race.SignedZeitAt(card.LeseZeit);
     const bool isWaiting = card.Start >= Zeit::Keine && runner.Leg > 1 && !runner.IsPredecessorBack;
-    // Clocks differ, and a class may start later than anybody has entered yet.
+    // Soon after the start, a card needs many controls too: clocks differ, and the class may start
+    // later than entered.
     const bool isSoon = read < start + 15 * Zeit::Minute;
     return read < start || ((isWaiting || isSoon) && HasFewControls(card));
 }

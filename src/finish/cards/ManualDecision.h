@@ -1,14 +1,14 @@
-// What people have decided for a run, beside what its card says. Whoever runs over many records
-// asks here: a decision stays, and all else follows the card.
+// What people have decided about a run, beside what the card gives. Code that updates many runners
+// must ask here: a decision stays, and all else follows the card.
 //
-//     const TManualDecision decided = ManualDecisionOf(db, &former); // the card as it was checked
-//     until now db.Check(card);                                    // … and as it is now const
-//     TLegResult result = ResultFromCard(card, decided, IsTrialReading(db, card));
+//     const TManualDecision decision = ManualDecisionOf(db, &former); // the card as it was checked
+//     db.Check(card);                                                 // the card as it is now
+//     const TLegResult result = ResultFromCard(card, decision, IsTrialReading(db, card));
 //     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
 //
-// TeilnSt::Gesagt has the result code that people have said of him. "N Ang" isn't kept there: it
-// stands in the result alone, and what was said before holds again when he has started, since there
-// is a finish of his or a card that shows his run, or somebody says "OK" instead.
+// TeilnSt::Gesagt stores the result code that people have set for the runner. Only "N Ang" (not
+// started) is stored in the result instead. It ends when the runner gets a finish, when his card
+// shows a run, or when somebody sets "OK". Then the code in Gesagt counts again.
 #pragma once
 
 #include "data/rules/times/LegResult.h"
@@ -17,50 +17,57 @@
 struct TRaceTeam;
 
 struct TManualDecision {
-    std::optional<int> Ziel;  // typed or taken, and not the card's own
-    std::optional<int> NCKen; // said
+    std::optional<int> Ziel;  // typed or taken at the finish, not punched
+    std::optional<int> NCKen; // the result code that people have set
 };
 
 std::optional<int> ManualNCKen(const TDataSet& teilnStDB);
-void SetManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen); // none: his card tells
-// Of the runner whom the tables stand on. card is his, as it was checked when he got his result;
-// null when he has none.
+// With std::nullopt, the card decides the result code.
+void SetManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen);
+// Returns the decisions about the current runner. `card` is his card as it was checked for his
+// present result, or null if he has none.
 TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card);
-// What the card gives its runner beside that: its finish where finish punches count, and the result
-// code. One that was only tried gives neither, and takes back what it had given. The card is
-// checked. A decided finish isn't in the result, since it stands already.
-TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decided, bool wasOnlyTried);
+// Returns the result code and, if finish punches count, the finish of the card. A decided code
+// replaces the card's. A decided finish is already stored, so it isn't returned. A card that was
+// only tried out gives "OK" and removes its former finish. The card must be checked.
+TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision,
+                          bool wasOnlyTried);
 
-// Somebody says a result code of the runner whom the tables stand on, or there is another finish of
-// his (Zeit::Keine for none): returns the code that he has then. What was said is stored, and the
-// result isn't yet. "OK" and "Fehlst" aren't kept when the card gives them too.
-int ApplyManualNCKen(TCardTables& db, const TLegResult& said);
-// The whole result that is to be stored then. It opens tables of its own, for the runner that
-// teilnStDB stands on and for the caller's transaction.
+// Call this when somebody sets a result code for the current runner, or when his finish changes
+// (Zeit::Keine deletes it). Returns the code that he has then; the caller must store it in the
+// result. Remembers a code that people have set, except "OK" and "Fehlst" if the card gives them
+// too.
+int ApplyManualNCKen(TCardTables& db, const TLegResult& change);
+// Adds the result code to such a change, so that it can be stored. Opens its own tables for the
+// current runner of teilnStDB. They take part in the caller's transaction.
 TLegResult CompleteManualResult(const TDataSet& teilnDB, const TDataSet& teilnStDB,
-                                TLegResult said);
+                                TLegResult change);
 
-// Has somebody run with a card, or only tried it, maybe with last week's run on it? Whoever wants
-// to know asks here. What was read before his start was tried. While that isn't known the start of
-// his class counts, but whoever waits for a mate must have half of the course, and so must
-// everybody in the quarter of an hour after his start.
+// Returns whether the card was only tried out at the reader, maybe with last week's run on it.
+// Otherwise somebody has run with it.
 //
-// What was read on a day before the race's counts until the race begins.
+// - A card that was read before the runner's start was tried out. If his start isn't known, the
+//   start of his class counts.
+// - A card with less than half of the course was tried out if the runner is still waiting for his
+//   teammate, or if he has started less than 15 minutes ago.
+// - A card that was read on a day before the race counts as a run until the race begins.
 //
-// card is checked, and the tables stand on its runner. Cards in the reserve class are no trials.
+// The card must be checked, and its runner the current record. Returns false for the reserve class.
 bool IsTrialReading(TCardTables& db, const TChipSatz& card);
 
-// For those who have the runner from a list.
+// What IsTrialReading() must know about the start of a runner who comes from a list.
 struct TStartState {
     int Leg = 1;
     int KatStart = Zeit::Keine;     // of his class
-    bool IsPredecessorBack = false; // from the leg before, without a time that would be his start
+    bool IsPredecessorBack = false; // the leg before has ended, but without a time for his start
 };
 TStartState StartStateOf(const TRaceTeam& team, int leg);
 bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartState& runner);
 
 int FirstStart(const TQVWKDaten& wk); // of all classes
-// Before all classes: then it can't be the run of a borrower either.
+// Returns whether the card was read before the first start of all classes. Then it can't contain a
+// borrower's run either.
 bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card);
-// Nobody tries more: half of the course, or three where none is known.
+// Returns whether the card has less than half of the course or, if that isn't known, less than
+// three punches. People who only try out a card punch no more.
 bool HasFewControls(const TChipSatz& card);

@@ -10,7 +10,7 @@
 
 #include <set>
 
-// By his start number and the LNr of either record that he has.
+// Searches by the start number and by the LNr of each record that the runner has.
 std::optional<TLogRow> FindMeasuredTime(const TCardTables& db, int ziel) {
     const TKarteiTable& source = db.TeilnSt;
     TTableCursor runners(source), log(db.WK.CreateWKTable(FinishLog::Table));
@@ -36,7 +36,7 @@ void AssignTimeFromCard(TCardTables& db, const TStoredCard& card) {
     if (!isRun || card.ZielStempel >= Zeit::Keine || UsesZielStempel(db.WK.ChipOptions)) return;
     const std::optional<TChipSatz> read = db.LoadCard(card.IdNr);
     if (!read || db.Ziel().Wert < Zeit::Keine) return;
-    if (db.WK.ChipOptions.PunchZielzeit) { // the radio control's, before he was entered with it
+    if (db.WK.ChipOptions.PunchZielzeit) { // uses the punch that the radio control has sent
         const std::vector<TListedCard> cards{{card.IdNr, card.ChipNr, card.Laeufer}};
         (void)RunUnattended(LockWait, [&] { MoveRadioPunches(cards, [] {}); });
         return db.Refresh();

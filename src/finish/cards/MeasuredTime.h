@@ -1,13 +1,14 @@
-// Times that were taken, beside the cards.
+// Connects read cards with the times that were taken at the finish.
 #pragma once
 
 #include "finish/cards/CardIntake.h"
 #include "finish/timing/log/LogRow.h"
 
-// The row whose time that finish is, of the runner whom the tables stand on.
+// Returns the row of the finish log that has given the current runner this finish.
 std::optional<TLogRow> FindMeasuredTime(const TCardTables& db, int ziel);
 
-// Whom the beam or the timing has missed gets a time from the finish punch on his card, which was
-// just read or given to him. It is a guess, as in the timing (PunchMatcher.h). Where the radio
-// control's punch counts, he gets the one that came before he was entered with that card.
+// If no time was taken for the runner, assigns one by the finish punch on his card. Call it after
+// the card was read or assigned to him. The time is a guess, as in the timing (PunchMatcher.h). If
+// the punches of a radio control count as finishes, the runner gets the one that was sent before he
+// was entered with this card.
 void AssignTimeFromCard(TCardTables& db, const TStoredCard& card);

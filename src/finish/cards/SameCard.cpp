@@ -4,9 +4,9 @@
 
 namespace {
 
-using TPunches = std::set<std::pair<int, int>>; // time with its real day, and code
+using TPunches = std::set<std::pair<int, int>>; // competition time and code of each punch
 
-// A Daze reader punches the card anew each time.
+// Leaves out the punches that a Daze reader adds to the card at each reading.
 TPunches ControlPunches(const TChipSatz& card) {
     TPunches punches;
     for (const TTeilnStempel& punch : card.Stempel) {
@@ -34,7 +34,8 @@ int End(const TPunches& punches) {
 
 } // namespace
 
-// A card that wasn't cleared before its next leg has the old punches too, but later ones besides.
+// If a card wasn't cleared before its next leg, it still has the punches of the stored run, but
+// also later ones. Then it is another run.
 bool IsSameRun(const TChipSatz& stored, const TChipSatz& read) {
     if (stored.IsEqual(read)) return true;
     const TPunches known = ControlAndFinishPunches(stored), controls = ControlPunches(read);
@@ -58,28 +59,32 @@ bool IsRepeat(const TChipSatz& stored, const TChipSatz& read) {
     return IsSameRun(stored, read) && (stored.ManuellZeit.isValid() || !isNew);
 }
 
-// Who runs anew with a card that wasn't cleared punches the first controls again.
+// A runner who starts a new run with an uncleared card punches the first controls again.
 bool IsContinuedRun(const TChipSatz& stored, const TChipSatz& read) {
-    const TPunches before = ControlPunches(stored), now = ControlPunches(read);
-    if (!stored.IsFehlstempel || stored.ChipNr != read.ChipNr || before.size() == now.size() ||
-        !std::ranges::includes(now, before)) {
+    const TPunches storedPunches = ControlPunches(stored), readPunches = ControlPunches(read);
+    if (!stored.IsFehlstempel || stored.ChipNr != read.ChipNr ||
+        storedPunches.size() == readPunches.size() ||
+        !std::ranges::includes(readPunches, storedPunches)) {
         return false;
     }
     const int missing = stored.GetMissingPosten().front().PNr - 1;
-    const QList<int> had = stored.Sollposten.first(missing), due = stored.Sollposten.mid(missing);
-    return std::ranges::none_of(now, [&](auto punch) {
-        return !before.contains(punch) && had.contains(punch.second) && !due.contains(punch.second);
+    const QList<int> visited = stored.Sollposten.first(missing),
+                     remaining = stored.Sollposten.mid(missing);
+    return std::ranges::none_of(readPunches, [&](auto punch) {
+        return !storedPunches.contains(punch) && visited.contains(punch.second) &&
+               !remaining.contains(punch.second);
     });
 }
 
-// The next run with a card that wasn't cleared has a finish of its own, or as many controls.
+// If an uncleared card was used for another run, it has another finish, or many more controls.
 bool AddsOnlyStrayPunches(const TChipSatz& stored, const TChipSatz& read) {
-    const TPunches before = ControlPunches(stored), now = ControlPunches(read);
+    const TPunches storedPunches = ControlPunches(stored), readPunches = ControlPunches(read);
     const bool hasSameFinish =
         stored.ZielStempel.CodeZeit < Zeit::Keine && read.ZielStempel.CodeZeit < Zeit::Keine &&
         stored.GetZeitWithDay(stored.ZielStempel) == read.GetZeitWithDay(read.ZielStempel);
     return !stored.IsFehlstempel && stored.ChipNr == read.ChipNr && hasSameFinish &&
-           std::ranges::includes(now, before) && 2 * (now.size() - before.size()) < before.size();
+           std::ranges::includes(readPunches, storedPunches) &&
+           2 * (readPunches.size() - storedPunches.size()) < storedPunches.size();
 }
 
 int FirstPunchTime(const TChipSatz& card) {

@@ -1,32 +1,34 @@
-// What a card that has just been read has to do with one that is stored.
+// Compares a card that has just been read with a stored one.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
 
-// The same card after the same run. Its runner may have punched the finish since, and the stored
-// one may have been corrected or merged.
+// Returns whether both are the same card after the same run. The runner may have punched the finish
+// since, and the stored card may have been corrected or merged.
 bool IsSameRun(const TChipSatz& stored, const TChipSatz& read);
 
-// Nothing was punched: the card was read before its run.
+// Returns whether the card has no punches, because it was read before its run.
 bool IsEmptyCard(const TChipSatz& card);
 
-// It is the same run and brings nothing new: somebody wants a second ticket, or a log has what was
-// read before he went back.
+// Returns whether the read card has the same run as the stored one and nothing new. The runner may
+// want a second ticket, or the card comes from a log and was read before he went back for a
+// control.
 bool IsRepeat(const TChipSatz& stored, const TChipSatz& read);
 
-// He had missed something and has gone back for it: all that was on the card is there, and more.
-// The stored one has been checked.
+// Returns whether the runner had missed something and has gone back for it: the read card has all
+// punches of the stored one, and more. The stored card must be checked.
 bool IsContinuedRun(const TChipSatz& stored, const TChipSatz& read);
 
-// Nothing was missing, and he has only punched a few controls on his way home: that changes
-// nothing. The stored one has been checked.
+// Returns whether the stored run was complete, and the runner has only punched a few controls on
+// his way home since. They don't change his result. The stored card must be checked.
 bool AddsOnlyStrayPunches(const TChipSatz& stored, const TChipSatz& read);
 
-// The competition times of its first and last punch; Zeit::Keine when there is none.
+// Return the competition time of the card's first or last punch, or Zeit::Keine if there is none.
 int FirstPunchTime(const TChipSatz& card);
 int LastPunchTime(const TChipSatz& card);
-// When it was punched, as far as the card can tell.
+// Returns the date and time of each punch, as far as the card has them.
 std::vector<QDateTime> PunchMomentsOf(const TChipSatz& card);
 
-// Two cards may have been carried together: neither begins after the finish of the other.
+// Returns whether a runner may have carried both cards together: neither begins after the finish of
+// the other.
 bool CanBeCarriedTogether(const TChipSatz& a, const TChipSatz& b);

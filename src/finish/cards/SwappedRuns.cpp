@@ -7,7 +7,8 @@
 
 namespace {
 
-// Checked by the course of that runner, whom the tables stand on afterwards.
+// Checks the card against the course of this runner, but with the card's own start and finish.
+// Makes the runner the current record.
 TChipSatz CheckedFor(TCardTables& db, int idNr, TChipSatz card) {
     const int start = card.Start, ziel = card.Ziel;
     db.LocateOrThrow(idNr);
@@ -17,8 +18,8 @@ TChipSatz CheckedFor(TCardTables& db, int idNr, TChipSatz card) {
 }
 
 int CountMissingControls(TCardTables& db, int idNr, const TChipSatz& card) {
-    const TChipSatz his = CheckedFor(db, idNr, card);
-    return his.IsFehlstempel ? his.GetMissingPosten().Count() : 0;
+    const TChipSatz checked = CheckedFor(db, idNr, card);
+    return checked.IsFehlstempel ? checked.GetMissingPosten().Count() : 0;
 }
 
 } // namespace
@@ -28,26 +29,29 @@ std::optional<TListedCard> FindSwapPartner(TCardTables& db, TListedCard runner) 
     if (!card || db.IsReserve()) return {};
     const TRaceLegs legs = ReadLegs(db.Teiln, db.Kat);
     const int lNr = db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
-    // Extra runners of a leg start together, and whoever is the best stands in its record.
+    // Legs with extra runners are left out: all of them start together, and the leg's record is
+    // that of the best.
     const auto isSingle = [&](int leg) {
         return leg <= MaxLegs && !db.Kat.FieldByName(Kat::Xtra(leg)).AsBoolean();
     };
     for (const TTeilnStZeile& mate :
          RunnersOfTeam(db, db.Teiln.FieldByName(Teiln::IdNr).AsInteger())) {
         if (mate.LNr == lNr || !isSingle(lNr) || !isSingle(mate.LNr)) continue;
-        const std::optional<TChipSatz> his = db.LoadCard(mate.IdNr);
-        if (!his) continue;
+        const std::optional<TChipSatz> mateCard = db.LoadCard(mate.IdNr);
+        if (!mateCard) continue;
         const bool isLater = mate.LNr > lNr;
-        const TChipSatz &ofEarlier = isLater ? *card : *his, &ofLater = isLater ? *his : *card;
+        const TChipSatz &ofEarlier = isLater ? *card : *mateCard,
+                        &ofLater = isLater ? *mateCard : *card;
         const bool wasBack = LastPunchTime(ofLater) < LastPunchTime(ofEarlier) &&
                              LastPunchTime(ofLater) <= legs[std::max(lNr, mate.LNr)].Start;
         if (!wasBack || !CanBeRunOf(db, ofEarlier.IdNr, ofLater)) continue;
         const int missing = CountMissingControls(db, runner.IdNr, *card) +
-                            CountMissingControls(db, mate.IdNr, *his);
-        const int then = CountMissingControls(db, mate.IdNr, *card) +
-                         CountMissingControls(db, runner.IdNr, *his);
+                            CountMissingControls(db, mate.IdNr, *mateCard);
+        const int missingIfSwapped = CountMissingControls(db, mate.IdNr, *card) +
+                                     CountMissingControls(db, runner.IdNr, *mateCard);
         db.LocateOrThrow(mate.IdNr);
-        if (then <= missing) return TListedCard{mate.IdNr, his->ChipNr, TPersonKey(db.TeilnSt)};
+        if (missingIfSwapped <= missing)
+            return TListedCard{mate.IdNr, mateCard->ChipNr, TPersonKey(db.TeilnSt)};
     }
     return {};
 }

@@ -1,8 +1,8 @@
-// Two runners of whom each has run what the other one is entered for.
+// Finds two runners of a team who have each run the leg of the other.
 #pragma once
 
 #include "finish/cards/CardCorrections.h"
 
-// The mate with whom he has changed legs: whoever is entered for the later one was back before the
-// other, and before he was sent off. Both have read their cards.
+// Returns the teammate with whom the runner has changed legs. Both have read their cards. The one
+// who is entered for the later leg was back first, and before the start of that leg.
 std::optional<TListedCard> FindSwapPartner(TCardTables& db, TListedCard runner);
