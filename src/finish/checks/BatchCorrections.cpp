@@ -7,7 +7,8 @@
 
 namespace {
 
-// Without the reserve class that a card's transaction brings.
+// Calls `change` for each runner in one transaction. Doesn't create the reserve class, as
+// TCardTables::TTransaction does.
 void ChangeRunners(TCardTables& db, std::span<const int> idNrs,
                    const std::function<void(int idNr)>& change) {
     if (idNrs.empty()) return;
@@ -17,7 +18,7 @@ void ChangeRunners(TCardTables& db, std::span<const int> idNrs,
     transaction.Commit();
 }
 
-// Of the runner whom the tables stand on, with his card.
+// Stores the result of the current runner, also in his second record if he has one.
 TCorrectedRunner SetResult(TCardTables& db, const TLegResult& result) {
     const int idNr = db.IdNr();
     UpdateDuplicateRecord(TPersonKey(db.TeilnSt), db.TeilnSt, &db.Chip);
@@ -30,15 +31,16 @@ TCorrectedRunner SetResult(TCardTables& db, const TLegResult& result) {
 // --- Cards ---
 
 bool CreditControl(TChipSatz& card, int codeNr) {
-    // An empty card is no run, and the only control of a course would make it one.
+    // An empty card contains no run. Crediting the only control of a course would make it one.
     if (card.Stempel.empty()) return false;
-    const auto lacksIt = [&] {
+    const auto isMissing = [&] {
         const TTeilnStempelList missing = card.GetMissingPosten();
         return card.IsFehlstempel && std::ranges::count(missing, codeNr, &TTeilnStempel::CodeNr);
     };
     bool isCredited = false;
-    // With one visit credited the other punches may fit better without one that he did punch.
-    for (; lacksIt(); isCredited = true) {
+    // A course may visit the control several times. If one visit is credited, the other punches may
+    // match the course differently and lack another visit.
+    for (; isMissing(); isCredited = true) {
         card.InsertFehlendeCodes();
         for (TTeilnStempel& punch : card.Stempel) {
             if (punch.IsPlaceholder() && punch.CodeNr == codeNr) punch.CodeZeit = Zeit::Credited;
@@ -77,11 +79,11 @@ std::vector<TCorrectedRunner> CreditControlForRunners(TCardTables& db, std::span
         std::optional<TChipSatz> card = db.LoadCard(idNr);
         const TWKZeit ziel = db.Ziel();
         if (!card || IsTrialReading(db, *card)) return;
-        const TManualDecision decided = ManualDecisionOf(db, &*card);
+        const TManualDecision decision = ManualDecisionOf(db, &*card);
         if (!CreditControl(*card, codeNr)) return;
         card->WriteToDB(db.Chip, false);
         changed.push_back(
-            SetResult(db, {.NCKen = decided.NCKen.value_or(NCKenFromCard(*card, ziel.Wert))}));
+            SetResult(db, {.NCKen = decision.NCKen.value_or(NCKenFromCard(*card, ziel.Wert))}));
     });
     return changed;
 }
@@ -92,27 +94,28 @@ std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool
     const auto isAbsent = [&] { return db.Ziel().ncKen == Wertung::NichtAngetreten; };
     const auto isAsListed = [&](int idNr) {
         if (!db.Locate(idNr) || db.Ziel().Wert < Zeit::Keine) return false;
-        // It may have gone already with that of a mate before him.
+        // Another correction may already have removed "N Ang", together with that of a teammate
+        // before him.
         if (!isNotStarted) return isAbsent() || db.Ziel().ncKen == Wertung::OK;
         const std::optional<TChipSatz> card = db.LoadCard(idNr);
         return db.Ziel().IsNull() && (!card || IsTrialReading(db, *card));
     };
-    // Extra runners come last, since they may take over the record of the leg's own.
-    std::vector<int> inOrder(idNrs.begin(), idNrs.end());
-    std::ranges::stable_partition(inOrder, [&](int idNr) {
+    // Extra runners come last, since they may take over the leg's record.
+    std::vector<int> sortedIdNrs(idNrs.begin(), idNrs.end());
+    std::ranges::stable_partition(sortedIdNrs, [&](int idNr) {
         return !db.Locate(idNr) || !db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();
     });
-    idNrs = inOrder;
-    std::vector<int> left;
+    idNrs = sortedIdNrs;
+    std::vector<int> unchanged;
     while (!idNrs.empty()) {
         const std::size_t count = std::min(idNrs.size(), CorrectionBatchSize);
         ChangeRunners(db, idNrs.first(count), [&](int idNr) {
-            if (!isAsListed(idNr)) return left.push_back(idNr);
+            if (!isAsListed(idNr)) return unchanged.push_back(idNr);
             if (isNotStarted) SetResult(db, {.NCKen = Wertung::NichtAngetreten});
             if (!isNotStarted && isAbsent())
                 SetResult(db, {.NCKen = ApplyManualNCKen(db, {.NCKen = Wertung::OK})});
         });
         idNrs = idNrs.subspan(count);
     }
-    return left;
+    return unchanged;
 }

@@ -1,9 +1,9 @@
-// Corrections of many runners in one go: all cards are checked again, a control counts for
-// everybody, who never started is marked.
+// Corrects many runners at once: checks all cards again, credits a control to everybody, or marks
+// the runners who never started.
 //
-// Lists are made from a TZielSnapshot, and others go on working meanwhile. So what stores looks at
-// each runner again, inside its transaction. A finish that isn't the card's never changes. Failures
-// are raised.
+// The lists that choose the runners come from a TZielSnapshot, while other PCs go on working. So
+// each function checks every runner again inside its transaction. A finish that isn't the card's
+// never changes. Failures are thrown.
 #pragma once
 
 #include "data/race/RaceReader.h"
@@ -13,31 +13,33 @@
 
 #include <span>
 
-// So many runners make one transaction: other PCs wait for it.
+// Runners per transaction. The number is small because other PCs wait meanwhile.
 constexpr std::size_t CorrectionBatchSize = 25;
 
-// --- Cards. They have their course and are checked ---
+// --- Cards. They must have been checked against their course ---
 
-// Punches without a time for that control, wherever it is missing. False when it is nowhere.
+// Credits the control wherever it is missing on the card, by punches without a time. Returns false
+// if it isn't missing.
 bool CreditControl(TChipSatz& card, int codeNr);
-// What the card of a run says, if that differs from a stored code that a card can give. Where
-// people have said that one, it stays. Whoever has no finish gets that of his card; nobody loses
-// his.
+// Returns the result that the card gives, if it differs from the stored one. Returns std::nullopt
+// if the stored result code is one that cards can't give. A runner without a finish gets that of
+// his card, and nobody loses his finish. Don't call this for runners whose code people have set.
 std::optional<TLegResult> CorrectedResult(const TChipSatz& card, const TWKZeit& stored);
 
 struct TCorrectedRunner {
     int IdNr;
-    int CurrentIdNr; // on a leg with extra runners
+    int CurrentIdNr; // the record that the runner has afterwards
     TRaceLauf Lauf;
 };
-// Each is one transaction and returns whom it has changed. The second leaves alone who didn't miss
-// that control.
+// Each call is one transaction and returns the runners whom it has changed.
+// CreditControlForRunners() changes only runners who miss the control.
 std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int> idNrs);
 std::vector<TCorrectedRunner> CreditControlForRunners(TCardTables& db, std::span<const int> idNrs,
                                                       int codeNr);
 
 // --- Runners who didn't start ---
 
-// From OK to "N Ang", or back, in batches. Returns those whom it has left as they are, because they
-// have a finish or another result code: beside "N Ang" somebody has decided that it doesn't count.
+// Changes the result code from OK to "N Ang" (not started), or back, in batches. Returns the
+// runners whom it has left unchanged, because they have a finish or another result code. If a
+// runner has both a finish and "N Ang", somebody has decided that the finish doesn't count.
 std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool isNotStarted);

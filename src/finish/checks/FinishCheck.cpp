@@ -7,12 +7,13 @@
 #include "finish/cards/ManualDecision.h"
 #include "finish/cards/SameCard.h"
 
-static constexpr int ClockTolerance = Zeit::Stunde; // clocks may be ahead so much
+static constexpr int ClockTolerance = Zeit::Stunde; // by which clocks may be ahead
 
-TFinishCheck::TFinishCheck(const TQVWKDaten& wk, const TZielSnapshot& stand, const QDateTime& now)
+TFinishCheck::TFinishCheck(const TQVWKDaten& wk, const TZielSnapshot& snapshot,
+                           const QDateTime& now)
     : wk_(wk),
-      snapshot_(stand),
-      sightings_(wk, stand),
+      snapshot_(snapshot),
+      sightings_(wk, snapshot),
       race_(wk),
       now_(now),
       isRaceTime_(race_.IsDuringRace(now)) {
@@ -20,8 +21,8 @@ TFinishCheck::TFinishCheck(const TQVWKDaten& wk, const TZielSnapshot& stand, con
     for (const TZielLaeufer* unknown : unknownCards_) {
         if (TChipSatz* const card = CardOf(*unknown)) CollectPossibleHolders(*card);
     }
-    // What is asked later mustn't read tables.
-    for (const TZielStaffel& staffel : stand.Staffeln()) {
+    // Caches the answer for each runner now, since later calls mustn't read tables.
+    for (const TZielStaffel& staffel : snapshot.Staffeln()) {
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
             IsCardReadAfterRun(laeufer);
             finishes_.insert({staffel.KatNr, laeufer.Leg(), laeufer.Ziel, staffel.IdNr});
@@ -48,13 +49,14 @@ bool TFinishCheck::IsExpected(const TZielStaffel& staffel) {
     return !staffel.IsUnoccupied && !staffel.IsReserve();
 }
 
-// Nobody goes before the restart of his leg, whoever is back.
+// In a chasing start, no runner starts before its time, even if his teammate is back.
 static bool IsInNeustart(const TZielLaeufer& laeufer) {
     return laeufer.Staffel->Kat && laeufer.Staffel->Kat->IsRestartLeg(laeufer.Leg());
 }
 
-// The mass start or restart of his leg. In a restart he has a start of his own once it is
-// calculated; one before its time is a former handover.
+// Returns the mass start or chasing start of the runner's leg. In a chasing start, returns the
+// runner's own start once it is calculated. A stored start before the chasing start is only a
+// former handover.
 static int MassStartOf(const TZielLaeufer& laeufer) {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     const int leg = laeufer.Leg();
@@ -64,13 +66,13 @@ static int MassStartOf(const TZielLaeufer& laeufer) {
                : Zeit::Keine;
 }
 
-// By himself he sends nobody off.
+// A runner who didn't start or gave up doesn't hand over to the next one.
 static bool HasDroppedOut(const TZielLaeufer& laeufer) {
     return laeufer.NCKen() == Wertung::NichtAngetreten || laeufer.NCKen() == Wertung::Aufgegeben;
 }
 
-// Whoever was sent off then and has run with this card was soon at its first control. If the time
-// until then is that of a run, it is the next one's.
+// Returns whether the card shows the run of the next runner, and not that of the teammate who
+// started at `start`. The teammate would have punched the first control soon after his start.
 static bool IsRunOfNextRunner(const TChipSatz& card, int start) {
     const auto isOfRun = [](const TTeilnStempel& punch) {
         return !punch.IsFromEarlierRun && punch.CodeZeit < Zeit::Keine;
@@ -91,7 +93,7 @@ TChipSatz* TFinishCheck::CardOf(const TZielLaeufer& laeufer) const {
         for (auto& [idNr, card] : *cards_) card.ReservePosten = reserve.ReservePosten;
     }
     const auto card = cards_->find(laeufer.IdNr);
-    return card == cards_->end() ? nullptr : &card->second; // it has gone since
+    return card == cards_->end() ? nullptr : &card->second; // the card was deleted since
 }
 
 bool TFinishCheck::IsCardReadAfterRun(const TZielLaeufer& laeufer) const {
@@ -102,7 +104,7 @@ bool TFinishCheck::IsCardReadAfterRun(const TZielLaeufer& laeufer) const {
     return isRun;
 }
 
-// Only a card that may have been tried is looked at.
+// Reads the card itself only if it may have been tried out before the run.
 bool TFinishCheck::CardShowsRun(const TZielLaeufer& laeufer) const {
     if (!laeufer.IsChipRead || !sightings_.IsOfRace(laeufer.LeseZeit)) return false;
     const int ziel = laeufer.Ziel < Zeit::Keine ? laeufer.Ziel : laeufer.ChipZiel;
@@ -112,7 +114,7 @@ bool TFinishCheck::CardShowsRun(const TZielLaeufer& laeufer) const {
         std::min(ziel, read) < latest ? FindMissingPredecessor(laeufer) : nullptr;
     const int sentOff = mate ? Zeit::Keine : latest;
     const bool isRaceTime = race_.IsDuringRace(laeufer.LeseZeit);
-    // A mate has run with his card.
+    // If the finish is before the runner's start, a teammate has run with his card.
     if (isRaceTime && laeufer.Leg() > 1 && !IsZielAfterStart(ziel, sentOff)) return false;
     const bool isSure = sentOff < Zeit::Keine && laeufer.Einzel != TRaceZeit() && read >= sentOff;
     if (isSure || !isRaceTime) return true;
@@ -121,11 +123,12 @@ bool TFinishCheck::CardShowsRun(const TZielLaeufer& laeufer) const {
     card->Check({laeufer.Bahn->Sollposten, sentOff, laeufer.Ziel});
     if (mate && !IsRunOfNextRunner(*card, LatestStartOf(*mate))) return false;
     TStartState runner = StartStateOf(*laeufer.Staffel, laeufer.Leg());
-    runner.IsPredecessorBack = false; // sentOff would tell
+    runner.IsPredecessorBack = false; // if he were back, sentOff would be known
     return !IsTrialReading(wk_, *card, runner);
 }
 
-// All who have not been read and whose course it shows. Each may have sent off the next one.
+// Collects the runners who haven't read a card yet, and whose course this unknown card shows. Each
+// of them may have carried the card and handed over to the next runner.
 void TFinishCheck::CollectPossibleHolders(TChipSatz& card) {
     std::map<const TZielBahn*, bool> fits;
     for (const TZielStaffel& staffel : snapshot_.Staffeln()) {
@@ -142,8 +145,8 @@ void TFinishCheck::CollectPossibleHolders(TChipSatz& card) {
     }
 }
 
-// The stored start, which is the finish of the runner before. A finish before that one's own start
-// was none: he had tried his card.
+// Returns the stored start, which is the finish of the previous runner. Returns Zeit::Keine if that
+// finish is before the previous runner's own start, because he had only tried out his card.
 int TFinishCheck::HandoverTimeOf(const TZielLaeufer& laeufer) const {
     if (laeufer.Start >= Zeit::Keine || laeufer.Leg() <= 2) return laeufer.Start;
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
@@ -154,7 +157,8 @@ int TFinishCheck::HandoverTimeOf(const TZielLaeufer& laeufer) const {
     return wasTried ? Zeit::Keine : laeufer.Start;
 }
 
-// Zeit::Keine when it may be the finish of a card that was only tried.
+// Returns Zeit::Keine if the start may come from a card that the previous runner had only tried
+// out.
 int TFinishCheck::SureStartOf(const TZielLaeufer& laeufer) const {
     if (IsInNeustart(laeufer)) return MassStartOf(laeufer);
     if (laeufer.Leg() == 1 || laeufer.Start >= Zeit::Keine) return laeufer.Start;
@@ -167,7 +171,8 @@ int TFinishCheck::SureStartOf(const TZielLaeufer& laeufer) const {
     return isZiel ? Zeit::Keine : laeufer.Start;
 }
 
-// What came in later is surely of his run. Zeit::Keine when nobody knows.
+// Returns a time by which the runner had surely started. Punches after it belong to his run.
+// Returns Zeit::Keine if it isn't known.
 int TFinishCheck::LatestStartOf(const TZielLaeufer& laeufer) const {
     const auto known = latestStarts_.constFind(&laeufer);
     if (known != latestStarts_.cend()) return *known;
@@ -176,8 +181,9 @@ int TFinishCheck::LatestStartOf(const TZielLaeufer& laeufer) const {
     return sentOff;
 }
 
-// Without a sure start: by then the first runner of the leg before was back. When all of them
-// dropped out, he goes in the mass start, or else once the last of them has.
+// If the start isn't sure, returns when the first runner of the previous leg was back. If all
+// runners of that leg dropped out, returns the mass start or, if there is none, when the last of
+// them dropped out.
 int TFinishCheck::ComputeLatestStart(const TZielLaeufer& laeufer) const {
     const int massenstart = MassStartOf(laeufer);
     const int start = SureStartOf(laeufer);
@@ -196,8 +202,8 @@ int TFinishCheck::ComputeLatestStart(const TZielLaeufer& laeufer) const {
                     haveAllDroppedOut ? std::ranges::max(zeiten) : std::ranges::min(zeiten));
 }
 
-// The runner before him, while nobody knows whether that one is back. He may have sent him off long
-// before the mass start. Null when that is known.
+// Returns the previous runner if it isn't known whether he is back, otherwise null. He may have
+// handed over long before the mass start.
 const TZielLaeufer* TFinishCheck::FindMissingPredecessor(const TZielLaeufer& laeufer) const {
     if (SureStartOf(laeufer) < Zeit::Keine) return nullptr;
     const TZielLaeufer* unseen = nullptr;
@@ -209,7 +215,8 @@ const TZielLaeufer* TFinishCheck::FindMissingPredecessor(const TZielLaeufer& lae
     return unseen;
 }
 
-// Who didn't run was free at his start. Zeit::Keine when nobody knows.
+// Returns when the runner was back, or Zeit::Keine if it isn't known. If he didn't start, the next
+// runner could go at his start.
 int TFinishCheck::ReturnTimeOf(const TZielLaeufer& laeufer) const {
     if (laeufer.NCKen() == Wertung::NichtAngetreten) return LatestStartOf(laeufer);
     if (IsFinished(laeufer)) return laeufer.Ziel;
@@ -221,7 +228,7 @@ int TFinishCheck::ReturnTimeOf(const TZielLaeufer& laeufer) const {
     return punch && punch->IsSure ? punch->WKZeit : Zeit::Keine;
 }
 
-// A rehearsal leaves finishes too. Their day is that of the card or of the log that they are from.
+// A rehearsal leaves finishes too. The card or the finish log that they come from tells their day.
 bool TFinishCheck::IsZielOfRace(const TZielLaeufer& laeufer) const {
     const int ziel = laeufer.Ziel;
     if (ziel >= Zeit::Keine || !IsZielAfterStart(ziel, laeufer.Start)) return false;
@@ -231,13 +238,13 @@ bool TFinishCheck::IsZielOfRace(const TZielLaeufer& laeufer) const {
     return !isOfOldCard && !sightings_.IsZielOfOtherDay(laeufer);
 }
 
-// A punch may be from when he tried his card, and whose time is a guess may only have passed the
-// finish on his way.
+// Returns whether the runner has surely finished. A finish punch may come from trying out the card.
+// A guessed time may come from passing the finish during the run.
 bool TFinishCheck::IsFinished(const TZielLaeufer& laeufer) const {
     if (!IsZielOfRace(laeufer)) return false;
-    const TAssignedBy saidBy = sightings_.ZielAssignedBy(laeufer);
-    if (saidBy == TAssignedBy::Person || IsCardReadAfterRun(laeufer)) return true;
-    return saidBy == TAssignedBy::Device &&
+    const TAssignedBy assignedBy = sightings_.ZielAssignedBy(laeufer);
+    if (assignedBy == TAssignedBy::Person || IsCardReadAfterRun(laeufer)) return true;
+    return assignedBy == TAssignedBy::Device &&
            (laeufer.Leg() == 1 || laeufer.Ziel > LatestStartOf(laeufer));
 }
 
@@ -249,28 +256,32 @@ auto TFinishCheck::FinishesBetween(const TZielLaeufer& laeufer, int from, int to
                                  finishes_.upper_bound(at(to + 1)));
 }
 
-// He came in some seconds before that time, or until he punched. It matters only if another one of
-// his class and leg did so too.
+// Returns whether the runner's rank is uncertain, because his time is guessed. He may have finished
+// some seconds earlier, or later until he punched. That matters only if another runner of his class
+// and leg finished in this period.
 bool TFinishCheck::IsRankUncertain(const TZielLaeufer& laeufer) const {
-    constexpr int some = 10 * Zeit::Sekunde;
+    constexpr int tolerance = 10 * Zeit::Sekunde;
     const int ziel = laeufer.Ziel, team = laeufer.Staffel->IdNr;
     const bool counts = ziel < Zeit::Keine && laeufer.NCKen() == Wertung::OK;
     if (counts && HasCloseRival(laeufer)) return true;
     if (!counts || sightings_.ZielAssignedBy(laeufer) != TAssignedBy::Guess) return false;
     const std::optional<TSighting> punch = sightings_.FindUntimedZielStempel(laeufer);
     const int punched =
-        punch ? std::min(punch->WKZeit, ziel + MaxSameRunGap) : 0; // clocks may be wrong
-    const auto rivals = FinishesBetween(laeufer, ziel - some, std::max(ziel + some, punched));
+        // The gap is limited, since clocks may be wrong.
+        punch ? std::min(punch->WKZeit, ziel + MaxSameRunGap) : 0;
+    const auto rivals =
+        FinishesBetween(laeufer, ziel - tolerance, std::max(ziel + tolerance, punched));
     return std::ranges::any_of(rivals, [&](const auto& finish) { return finish[3] != team; });
 }
 
-// Who was first at the line needn't have been so at the station, and it decides a place.
+// Two runners may change places between the line and the finish station. That matters if it decides
+// a rank.
 bool TFinishCheck::HasCloseRival(const TZielLaeufer& laeufer) const {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     if (!kat || laeufer.Leg() != kat->AnzL) return false;
-    const auto near =
+    const auto closeFinishes =
         FinishesBetween(laeufer, laeufer.Ziel - TLogRow::Near, laeufer.Ziel + TLogRow::Near);
-    return std::ranges::any_of(near, [&](const auto& finish) {
+    return std::ranges::any_of(closeFinishes, [&](const auto& finish) {
         const TZielStaffel* const team = snapshot_.FindStaffel(finish[3]);
         if (!team->HasNearlySameTotal(*laeufer.Staffel)) return false;
         return std::ranges::any_of(LaeuferOfLeg(*team, kat->AnzL), [&](const auto* rival) {
@@ -279,7 +290,8 @@ bool TFinishCheck::HasCloseRival(const TZielLaeufer& laeufer) const {
     });
 }
 
-// Only a punch behind his start is of this run, and only when nobody else runs with his chip.
+// Only a punch after the runner's start belongs to this run, and only if nobody else runs with his
+// card.
 bool TFinishCheck::WasSeenAtFinish(const TZielLaeufer& laeufer) const {
     if (sightings_.HasSharedChip(laeufer) || !sightings_.FindSubstituteZiel(laeufer, Zeit::Keine)) {
         return false;
@@ -292,7 +304,7 @@ std::optional<TSighting> TFinishCheck::FindUntimedZielStempel(const TZielLaeufer
     std::optional<TSighting> punch = sightings_.FindUntimedZielStempel(laeufer);
     if (!punch) return {};
     const int start = LatestStartOf(laeufer);
-    if (!IsZielAfterStart(punch->WKZeit, start)) return {}; // he had tried his card
+    if (!IsZielAfterStart(punch->WKZeit, start)) return {}; // he had only tried out his card
     punch->IsSure &= start < Zeit::Keine && !sightings_.HasSharedChip(laeufer);
     return punch;
 }
@@ -302,7 +314,7 @@ std::optional<TSighting> TFinishCheck::FindUntimedZielStempel(const TZielLaeufer
 std::optional<TSighting> TFinishCheck::FindLastSighting(const TZielLaeufer& laeufer) const {
     const std::optional<TSighting> ziel = FindUntimedZielStempel(laeufer);
     if (ziel && ziel->IsSure) return ziel;
-    // A station may have lost its time, and still have seen him.
+    // A station that has lost its time may still have seen the runner.
     const auto rank = [](const TSighting& punch) {
         const bool isOfHisLeg = !punch.IsSure && punch.IsRadio;
         return std::tuple(punch.IsSure, punch.WKZeit < Zeit::Keine, isOfHisLeg, punch.WKZeit);
@@ -319,7 +331,7 @@ int TFinishCheck::StartOf(const TZielLaeufer& laeufer) const {
     return std::min(HandoverTimeOf(laeufer), MassStartOf(laeufer));
 }
 
-// A first leg whose class has no start time waits for nobody.
+// If a class has no start time, the runners of the first leg may start at any time.
 bool TFinishCheck::CanHaveStarted(const TZielLaeufer& laeufer) const {
     const int start = StartOf(laeufer);
     if (IsPast(start)) return true;
@@ -327,22 +339,25 @@ bool TFinishCheck::CanHaveStarted(const TZielLaeufer& laeufer) const {
     return HandoverTimeOf(laeufer) >= Zeit::Keine && IsHandoverPossible(laeufer);
 }
 
-// Without a known handover. Whoever came back without a time has sent off the next one all the
-// same. When he didn't run or gave up, the next one goes in the mass start, or else at once.
+// Returns whether the runner may have started although no handover is known. A teammate who came
+// back without a time has handed over all the same. If all previous runners dropped out, the runner
+// starts in the mass start or, if there is none, at once.
 bool TFinishCheck::IsHandoverPossible(const TZielLaeufer& laeufer) const {
     if (IsInNeustart(laeufer)) return false;
     const bool hasMassenstart = StartOf(laeufer) < Zeit::Keine;
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
-    const bool areAllOut = std::ranges::all_of(formers, [](auto* f) { return HasDroppedOut(*f); });
+    const bool haveAllDroppedOut =
+        std::ranges::all_of(formers, [](auto* f) { return HasDroppedOut(*f); });
     return std::ranges::any_of(formers, [&](const TZielLaeufer* former) {
-        if (HasDroppedOut(*former)) return areAllOut && !hasMassenstart && CanHaveStarted(*former);
+        if (HasDroppedOut(*former))
+            return haveAllDroppedOut && !hasMassenstart && CanHaveStarted(*former);
         const bool wasAtFinish = !sightings_.HasSharedChip(*former) &&
                                  sightings_.FindSubstituteZiel(*former, former->Start);
         return wasAtFinish || FindUntimedZielStempel(*former) || CanBeBack(*former);
     });
 }
 
-// By somebody with an unknown card.
+// Returns whether the previous runner may have come back with an unknown card.
 bool TFinishCheck::CanBeSentOffByUnknownCard(const TZielLaeufer& laeufer) const {
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
     return !IsInNeustart(laeufer) && std::ranges::any_of(formers, [this](const auto* former) {
@@ -370,7 +385,8 @@ TFinishIssue TFinishCheck::IssueOf(const TZielLaeufer& laeufer) const {
     const bool hasStart = laeufer.Start < Zeit::Keine;
     if (IsCardReadAfterRun(laeufer)) {
         if (!hasStart) return TFinishIssue::NoStartTime;
-        // Who has read his card on the way may have gone out again for the rest.
+        // A runner who has read his card on the way may have gone out again for the missing
+        // controls.
         const bool isOnTheWay = ncKen == Wertung::Fehlstempel && laeufer.Ziel >= Zeit::Keine;
         if (isOnTheWay || laeufer.Einzel == TRaceZeit()) return TFinishIssue::NoFinishTime;
         return IsRankUncertain(laeufer) ? TFinishIssue::GuessedTime : TFinishIssue::None;
@@ -381,7 +397,7 @@ TFinishIssue TFinishCheck::IssueOf(const TZielLaeufer& laeufer) const {
 
     const std::optional<TSighting> seen = FindLastSighting(laeufer);
     if (ncKen == Wertung::NichtAngetreten) {
-        // Whoever was at a control has started, whatever was entered.
+        // A runner who was at a control has started, whatever was entered.
         const bool hasRun = seen && seen->IsSure && seen->opTyp != OpTyp::Check;
         return hasRun ? TFinishIssue::Missing : TFinishIssue::None;
     }

@@ -1,10 +1,10 @@
-// What the finish has yet to attend to: who may still be out, whose result lacks something, and
-// which leg with extra runners doesn't have the right time.
+// Finds what is still open at the finish: runners who may still be out, results that lack
+// something, and legs with extra runners that don't have the right time.
 //
-// People search by this. So only what is surely of this race and of his own run takes a runner off
-// the list: his card or his finish after he was sent off, a card that shows the run, or that
-// somebody has marked him as not started or given up. A card that he tried beforehand doesn't, not
-// even with a finish punch on it.
+// People are searched for by this list. So a runner is taken off only by evidence that surely
+// belongs to this race and to his own run: his card or his finish after his start, a card that
+// shows the run, or a result code by which somebody has marked him as not started or given up. A
+// card that he only tried out beforehand doesn't count, even with a finish punch on it.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -12,65 +12,68 @@
 
 #include <QSet>
 
-// In the order of the check's sections.
+// In the order in which the finish check lists them.
 enum class TFinishIssue {
     None,
-    Missing,    // he may be out
-    NotStarted, // as far as is known: he waits for his start or for a runner who may be out
+    Missing,    // the runner may still be out
+    NotStarted, // as far as is known: waits for his start, or for a runner who may be out
     NoStartTime,
     NoFinishTime,
-    GuessedTime, // his finish is a mere guess, and it may be about a place
+    GuessedTime, // the finish is only guessed, and may decide a rank
     NoCard,
 };
 
 struct TFinishCount {
-    int Total = 0; // of runners
+    int Total = 0; // runners
     int Missing = 0;
 };
 
 class TFinishCheck {
 public:
-    // stand must outlive this. Without a day of its own a race is over: all starts are past.
-    TFinishCheck(const TQVWKDaten& wk, const TZielSnapshot& stand,
+    // The snapshot must outlive this object. All starts count as past if `now` isn't during the
+    // race, or if the competition has no date.
+    TFinishCheck(const TQVWKDaten& wk, const TZielSnapshot& snapshot,
                  const QDateTime& now = QDateTime::currentDateTime());
 
     const TSightings& Sightings() const { return sightings_; }
 
-    // Nothing is expected of vacant places where nobody is entered, nor of reserve teams.
+    // Returns false for vacant places where nobody is entered, and for reserve teams.
     static bool IsExpected(const TZielStaffel& staffel);
     TFinishIssue IssueOf(const TZielLaeufer& laeufer) const;
-    std::map<int, TFinishCount>
-    CountMissing() const; // by KatNr, of each class but the reserve class
-    // Cards of the reserve class that were read since the first start, and whose numbers nobody is
-    // entered with. Their runners are back, whoever they are.
+    std::map<int, TFinishCount> CountMissing() const; // by KatNr, without the reserve class
+    // Returns the cards of the reserve class that were read since the first start, and with whose
+    // numbers nobody is entered. Their runners are back, whoever they are.
     const std::vector<const TZielLaeufer*>& UnknownCards() const { return unknownCards_; }
 
-    // --- How that is known ---
+    // --- The evidence ---
 
-    // His punch at the finish, for which no time was taken. It isn't sure that it is of this run
-    // while nobody knows when he was sent off. His card tells; until then he may be out.
+    // Returns the runner's finish punch if no time was taken for it. While his start isn't known,
+    // the punch may be from an earlier run. Then the runner may still be out until his card is
+    // read.
     std::optional<TSighting> FindUntimedZielStempel(const TZielLaeufer& laeufer) const;
-    // That, or the latest sign that he is on his way, a sure one first: a control, the start or the
-    // check.
+    // Returns the untimed finish punch if it surely belongs to this run. Otherwise returns the
+    // latest sign that the runner is on his way: at a control, the start or the check. Sure signs
+    // come first.
     std::optional<TSighting> FindLastSighting(const TZielLaeufer& laeufer) const;
-    // By the clock, or by a handover, he could have started. So he has, as long as nobody says no.
+    // Returns whether the runner could have started, by the clock or by a handover. Then he counts
+    // as started, unless somebody has marked him as not started.
     bool CanHaveStarted(const TZielLaeufer& laeufer) const;
-    // The race is on, and his start is still ahead: by the clock, or because somebody of his team
-    // who was seen is still out.
+    // Returns whether the race is on and the runner's start is still ahead: by the clock, or
+    // because a teammate before him was seen and is still out.
     bool IsStartAhead(const TZielLaeufer& laeufer) const;
-    // His start as it is known, in a restart the calculated one, else that of the mass start or
-    // restart of his leg.
+    // Returns the runner's start as far as it is known: the handover, the mass start of his leg or,
+    // in a chasing start, his calculated time.
     int StartOf(const TZielLaeufer& laeufer) const;
-    int RunningTime(int start) const; // until now; Zeit::Keine when it can't be told
+    int RunningTime(int start) const; // until now; Zeit::Keine if it isn't known
 
-    bool IsCardReadAfterRun(const TZielLaeufer& laeufer) const; // his card, after this run
-    bool IsFinished(const TZielLaeufer& laeufer) const; // there is a time that is surely his
+    bool IsCardReadAfterRun(const TZielLaeufer& laeufer) const;
+    bool IsFinished(const TZielLaeufer& laeufer) const; // the time is surely his own
 
 private:
     TChipSatz* CardOf(const TZielLaeufer& laeufer) const;
-    bool CardShowsRun(const TZielLaeufer& laeufer) const; // his card
+    bool CardShowsRun(const TZielLaeufer& laeufer) const;
     void FindUnknownCards();
-    void CollectPossibleHolders(TChipSatz& card); // of such a card
+    void CollectPossibleHolders(TChipSatz& card); // runners who may have carried this unknown card
 
     bool IsPast(int start) const;
     int HandoverTimeOf(const TZielLaeufer& laeufer) const;
@@ -83,7 +86,7 @@ private:
     bool CanBeSentOffByUnknownCard(const TZielLaeufer& laeufer) const;
     bool CanBeBack(const TZielLaeufer& laeufer) const;
     bool IsZielOfRace(const TZielLaeufer& laeufer) const;
-    // Those of his class and leg from then to then, his own among them.
+    // Returns the finishes of the runner's class and leg between these times, including his own.
     auto FinishesBetween(const TZielLaeufer& laeufer, int from, int to) const;
     bool IsRankUncertain(const TZielLaeufer& laeufer) const;
     bool HasCloseRival(const TZielLaeufer& laeufer) const;
@@ -97,15 +100,15 @@ private:
     const bool isRaceTime_;
     std::set<std::array<int, 4>> finishes_; // KatNr, leg, time and team
     std::vector<const TZielLaeufer*> unknownCards_;
-    QSet<int> holders_; // IdNrs of those who may have had one of them
+    QSet<int> holders_; // IdNrs of runners who may have carried an unknown card
     mutable std::optional<std::map<int, TChipSatz>> cards_;
-    mutable QHash<int, bool> runs_; // by IdNr: his card shows his run
+    mutable QHash<int, bool> runs_; // by IdNr: whether the card shows the runner's run
     mutable QHash<const TZielLaeufer*, int> latestStarts_;
 };
 
-// In the order of their precedence.
+// If several apply, the first one counts.
 enum class TXtraVerdict { NotFinished, NotClassified, NotFastest, OK };
 
 std::vector<const TZielLaeufer*> LaeuferOfLeg(const TZielStaffel& staffel, int leg);
-// Whether a leg with extra runners has the right result for the team.
+// Checks whether a leg with extra runners has the right result for the team.
 TXtraVerdict GetXtraVerdict(const TZielStaffel& staffel, int leg);

@@ -12,14 +12,14 @@ namespace {
 
 constexpr int ReadAhead = 200; // records
 
-// Stations in which a card lies when its runner is back, or before he goes.
+// Returns false for stations that runners use only before or after their run.
 bool IsCourseStation(int modeId) {
     const int notOnTheWay[] = {SIMode::Maintenance, SIMode::Readout, SIMode::Drucker,
                                SIMode::AirMaintenance, SIMode::Dongle};
     return std::ranges::find(notOnTheWay, modeId) == std::end(notOnTheWay);
 }
 
-// By serial number: when its memory was read last.
+// Returns when the memory of each station was last read, by the station's serial number.
 QHash<int, QDateTime> ReadLesezeiten(const TQVWKDaten& wk) {
     TTableCursor table(wk.CreateWKTable(SIStation::Table));
     QHash<int, QDateTime> read;
@@ -33,8 +33,8 @@ QHash<int, QDateTime> ReadLesezeiten(const TQVWKDaten& wk) {
 
 } // namespace
 
-TSightings::TSightings(const TQVWKDaten& wk, const TZielSnapshot& stand) : race_(wk) {
-    for (const TZielStaffel& staffel : stand.Staffeln()) {
+TSightings::TSightings(const TQVWKDaten& wk, const TZielSnapshot& snapshot) : race_(wk) {
+    for (const TZielStaffel& staffel : snapshot.Staffeln()) {
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
             if (laeufer.ChipNr > 0) holders_.insert(laeufer.ChipNr, &laeufer);
             latestReadout_ = std::max(latestReadout_, laeufer.LeseZeit); // invalid ones are less
@@ -53,7 +53,7 @@ TSightings::TSightings(const TQVWKDaten& wk, const TZielSnapshot& stand) : race_
     ReadRadioPunches(wk);
 }
 
-// What was read on a former day counted then.
+// If a memory was read on a former day, its punches don't belong to this race.
 bool TSightings::IsOfRace(int weekday, int timeOfDay, const QDateTime& read) const {
     return IsOfRace(read) && race_.IsOfRace(weekday, timeOfDay, read);
 }
@@ -83,7 +83,8 @@ void TSightings::ReadStations(const TQVWKDaten& wk) {
     for (const auto& [key, station] : stations) stationList_.push_back(station);
 }
 
-// Their table has no days. A time that is still to come is of another one, or its clock is wrong.
+// The table of radio punches has no days. A time that is still ahead belongs to another day, or the
+// clock is wrong.
 void TSightings::ReadRadioPunches(const TQVWKDaten& wk) {
     const QDateTime now = QDateTime::currentDateTime();
     const QDateTime latest = race_.IsDuringRace(now) ? now.addSecs(3600) : QDateTime();
@@ -134,10 +135,11 @@ std::vector<TLogRow> TSightings::LoggedZieleOf(const TZielLaeufer& laeufer) cons
     const auto [begin, end] = finishLog_.equal_range(laeufer.Ziel);
     for (auto row = begin; row != end; ++row) {
         const TLogRow& ziel = row->second;
-        const bool isHis = ziel.StartNr > 0 ? ziel.StartNr == laeufer.Staffel->StartNr.toInt() &&
-                                                  SplitLNr(ziel.LNr).Leg == laeufer.Leg()
-                                            : ziel.ChipNr > 0 && ziel.ChipNr == laeufer.ChipNr;
-        if (isHis) ziele.push_back(ziel);
+        const bool isOfRunner = ziel.StartNr > 0
+                                    ? ziel.StartNr == laeufer.Staffel->StartNr.toInt() &&
+                                          SplitLNr(ziel.LNr).Leg == laeufer.Leg()
+                                    : ziel.ChipNr > 0 && ziel.ChipNr == laeufer.ChipNr;
+        if (isOfRunner) ziele.push_back(ziel);
     }
     return ziele;
 }
@@ -197,14 +199,15 @@ bool TSightings::HasSharedChip(const TZielLaeufer& laeufer) const {
     return HasOtherHolder(laeufer.ChipNr, laeufer);
 }
 
-// Somebody who went before him had the chip until he came back, or has it still.
+// Returns whether the punch belongs to a runner who had the card earlier. He had it until he came
+// back, or still has it.
 bool TSightings::IsOfOtherHolder(const TSighting& punch, const TZielLaeufer& laeufer) const {
     const auto [begin, end] = holders_.equal_range(punch.ChipNr);
     return std::any_of(begin, end, [&](const TZielLaeufer* other) {
         const bool isFormer = other != &laeufer && other->Start < laeufer.Start;
         if (!isFormer || other->NCKen() == Wertung::NichtAngetreten) return false;
         if (other->Ziel != Zeit::Keine) return punch.WKZeit <= other->Ziel;
-        if (punch.WKZeit <= other->Start) return true; // the check before his run
+        if (punch.WKZeit <= other->Start) return true; // the check punch before his run
         if (other->IsChipRead) return punch.Moment.isValid() && punch.Moment <= other->LeseZeit;
         return laeufer.Start == Zeit::Keine && other->NCKen() != Wertung::Aufgegeben;
     });
@@ -218,16 +221,16 @@ TSightings::TSightingList TSightings::SightingsOf(const TZielLaeufer& laeufer) c
             if (!IsOfOtherHolder(punch, laeufer)) punches.push_back(punch);
         }
     }
-    // Those of a leg are of all who run it. One without a chip is that of the runner who counts,
-    // and maybe one with a chip that nobody has now.
+    // The radio punches of a leg come from all its runners. A punch without a card number belongs
+    // to the runner who counts for the team. A punch of a card that nobody has now may be his too.
     const auto ofLeg = radioPunches_.find({laeufer.Staffel->IdNr, laeufer.Leg()});
     for (TSighting punch : ofLeg == radioPunches_.end() ? TSightingList() : ofLeg->second) {
-        const bool isHis = punch.ChipNr > 0 ? punch.ChipNr == chipNr : !laeufer.Xtra;
-        if (!isHis && (laeufer.Xtra || HasOtherHolder(punch.ChipNr, laeufer))) continue;
-        punch.IsSure = punch.IsSure && isHis;
+        const bool isOfRunner = punch.ChipNr > 0 ? punch.ChipNr == chipNr : !laeufer.Xtra;
+        if (!isOfRunner && (laeufer.Xtra || HasOtherHolder(punch.ChipNr, laeufer))) continue;
+        punch.IsSure = punch.IsSure && isOfRunner;
         punches.push_back(punch);
     }
-    // Those by radio have no day. They may be as old as his card.
+    // Radio punches have no day, so they may be as old as the card.
     if (laeufer.IsChipRead && !IsOfRace(laeufer.LeseZeit)) {
         for (TSighting& punch : punches) punch.IsSure = punch.IsSure && !punch.IsRadio;
     }

@@ -1,9 +1,10 @@
-// Where runners were seen without their cards: in the memories of stations that were read out, by
-// radio, and in the finish log. The tables are read in one pass; failures are raised.
+// Finds where runners were seen without their cards: in the memories of stations that were read
+// out, by radio controls, and in the finish log. Each table is read in one pass. Failures are
+// thrown.
 //
-// Memories still hold the punches of earlier events, clocks are wrong, and two runners may have the
-// same chip. So a punch tells whether it is surely of this race (RaceDay.h) and of this runner. One
-// that isn't may still mean that somebody is out.
+// Memories still contain punches of earlier events, clocks may be wrong, and two runners may have
+// the same card. So TSighting::IsSure tells whether a punch surely belongs to this race (RaceDay.h)
+// and to this runner. Even if it isn't sure, it may mean that the runner is still out.
 #pragma once
 
 #include "data/rules/times/RaceDay.h"
@@ -20,7 +21,7 @@ struct TSighting {
     int CodeNr = 0;
     int ChipNr = 0;
     int WKZeit = Zeit::Keine;
-    QDateTime Moment = {}; // as the clock had it; invalid when the day isn't known
+    QDateTime Moment = {}; // by the device's clock; invalid if the day isn't known
     bool IsRadio = false;
     bool IsSure = true;
 };
@@ -30,18 +31,19 @@ struct TReadStation {
     int CodeNr = 0;
     int ModeId = 0;
     QDateTime LeseZeit = {};
-    int PunchCount = 0;    // of its punches
-    int OldPunchCount = 0; // of them not surely of this race
+    int PunchCount = 0;
+    int OldPunchCount = 0; // punches that aren't surely of this race
 };
 
-// Whether a finish can be that of somebody who started then, if that is known. A mate who runs with
-// his card sends him off with its finish, and one of the two may be typed, some seconds beside it.
+// Returns whether a finish can belong to a runner with this start, or whether the start isn't
+// known. A finish must be at least a minute after the start: the start may be the finish of a
+// teammate with the same card, and one of the two may be typed some seconds beside the other.
 bool IsZielAfterStart(int ziel, int start);
 
 class TSightings {
 public:
-    // stand says who has which chip, and must outlive this.
-    TSightings(const TQVWKDaten& wk, const TZielSnapshot& stand);
+    // The snapshot names the runner of each card. It must outlive this object.
+    TSightings(const TQVWKDaten& wk, const TZielSnapshot& snapshot);
 
     // --- Of stations. opTyp says what they were set to: start, check, clear or finish ---
 
@@ -52,24 +54,28 @@ public:
     // --- Of stations and radio controls ---
 
     using TSightingList = std::vector<TSighting>;
-    TSightingList SightingsOf(const TZielLaeufer& laeufer) const; // of stations and then by radio
+    TSightingList SightingsOf(const TZielLaeufer& laeufer) const; // by stations, then by radio
     bool HasSharedChip(const TZielLaeufer& laeufer) const;
 
-    // His last start punch. Who has no start time gets that of his check, or else of his clearing.
+    // Returns the runner's last start punch. If he has neither this nor a start time, returns his
+    // check punch or else his clear punch.
     std::optional<int> FindSubstituteStart(const TZielLaeufer& laeufer) const;
-    // His first finish punch behind that start: one before it is of a team mate with the same chip.
+    // Returns the runner's first finish punch after this start. An earlier one belongs to a
+    // teammate with the same card.
     std::optional<int> FindSubstituteZiel(const TZielLaeufer& laeufer, int start) const;
-    // The last punch of the finish log without a time or with a guess, or whose time waits until
-    // somebody chooses between the runners of the leg.
+    // Returns the runner's last punch in the finish log that has no final time: none at all, a
+    // guessed one, or one that waits until somebody chooses between the runners of the leg.
     std::optional<TSighting> FindUntimedZielStempel(const TZielLaeufer& laeufer) const;
 
     // --- Days ---
 
-    // A card or a finish of then counts. After the race that is judged by what came in last.
+    // Returns whether a card or finish that came in then counts for this race. After the race, the
+    // moment is compared with the last one that came in, not with the current time.
     bool IsOfRace(const QDateTime& read) const { return race_.IsOfRace(read, latestReadout_); }
-    // The finish log has his finish, and only from another day.
+    // Returns whether the finish log has the runner's finish, but only from another day.
     bool IsZielOfOtherDay(const TZielLaeufer& laeufer) const;
-    // Who says his finish. Device also where it is from his card, from a station or by radio.
+    // Returns who has assigned the finish to the runner. Device includes a finish from his card, a
+    // station or a radio control.
     TAssignedBy ZielAssignedBy(const TZielLaeufer& laeufer) const;
     bool CanFinishesBeSwapped(const TZielLaeufer& laeufer, const TZielLaeufer& other) const;
 
@@ -89,5 +95,5 @@ private:
     std::map<std::pair<int, int>, TSightingList> radioPunches_; // by team and leg
     QMultiHash<int, const TZielLaeufer*> holders_;              // by chip
     std::multimap<int, TLogRow> finishLog_;                     // by time
-    QHash<int, TSightingList> untimed_;                         // of the finish log, by chip
+    QHash<int, TSightingList> untimed_; // punches of the finish log without a final time, by chip
 };

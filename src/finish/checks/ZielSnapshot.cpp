@@ -17,7 +17,8 @@ std::vector<int> TZielStaffel::XtraLegs() const {
     return legs;
 }
 
-// A number in its designation is what a former team has left on the place.
+// Returns whether somebody is entered on the team's place. A designation without letters is left
+// over from a former team.
 static bool HasEnteredRunner(const TZielStaffel& staffel) {
     static const QRegularExpression name("\\p{L}{2}");
     return staffel.StBez.contains(name) ||
@@ -30,8 +31,8 @@ static bool HasEnteredRunner(const TZielStaffel& staffel) {
 
 class TZielSnapshot::TReader {
 public:
-    TReader(TZielSnapshot& stand, const TQVWKDaten& wk)
-        : stand_(stand),
+    TReader(TZielSnapshot& snapshot, const TQVWKDaten& wk)
+        : stand_(snapshot),
           zeiten_(wk),
           bahnenDB_(wk.CreateWKTable(Bahnen::Table)),
           bahnTeilDB_(wk.CreateWKTable(BahnTeil::Table)) {}
@@ -48,7 +49,7 @@ public:
                 laeufer.ChipZiel = zeiten_.GetWKZeitsc6(laeufer.ZielTag, laeufer.ZielZeit);
             }
         }
-        staffel.Runners.clear(); // Laeufer are those who are shown
+        staffel.Runners.clear(); // Laeufer has the runners whom lists show
         staffel.IsUnoccupied = staffel.IsVakant() && !HasEnteredRunner(staffel);
     }
 

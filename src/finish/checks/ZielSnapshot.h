@@ -1,11 +1,11 @@
-// Where every runner of the competition stands at one moment: start, finish, result code, course
-// and whether his card has been read.
+// The state of all runners of the competition at one moment: start, finish, result code, course,
+// and whether the card has been read.
 //
-//     const TZielSnapshot stand(*AktWK(), nameLayout);
-//     for (const TZielStaffel& staffel : stand.Staffeln())
+//     const TZielSnapshot snapshot(*AktWK(), nameLayout);
+//     for (const TZielStaffel& staffel : snapshot.Staffeln())
 //         for (const TZielLaeufer& laeufer : staffel.Laeufer) …
 //
-// It is the race with the runners that lists print, and with their courses. Failures are raised.
+// Contains the runners whom lists show, and their courses. Failures are thrown.
 #pragma once
 
 #include "data/race/Race.h"
@@ -18,11 +18,11 @@
 class TQVWKDaten;
 struct TZielStaffel;
 
-// One combination of a course.
+// One forking of a course.
 struct TZielBahn {
-    int BahnNr = 0; // 0: there is no such course
+    int BahnNr = 0; // 0 if there is no such course
     QString Bez;
-    TKombiLaenge Laenge; // of his combination
+    TKombiLaenge Laenge; // of this forking
     QList<int> Sollposten;
 };
 
@@ -37,17 +37,17 @@ struct TZielLaeufer : TRaceRunner {
 };
 
 struct TZielStaffel : TRaceTeam {
-    // A vacant place where nobody is entered. Late entries often run before somebody has given them
-    // their club.
+    // A vacant place where nobody is entered. A late entry often runs on a vacant place until
+    // somebody enters his club.
     bool IsUnoccupied = false;
     std::vector<TZielLaeufer> Laeufer;
 
-    // They would find nobody: the runners are in Laeufer.
+    // These functions of the base class would find nobody, since the runners are in Laeufer.
     const TRaceRunner* Runner(int) const = delete;
     const TRaceRunner* RunnerById(int) const = delete;
     int ZielOf(int) const = delete;
 
-    // The legs on which the class allows extra runners beside that of an earlier one.
+    // Returns the legs on which the class allows extra runners.
     std::vector<int> XtraLegs() const;
 };
 
@@ -58,16 +58,16 @@ public:
 
     const TRaceKats& Kategorien() const { return race_.Kats; }
     const TRaceKat* FindKat(int katNr) const { return race_.Kat(katNr); }
-    const std::deque<TZielStaffel>& Staffeln() const { return staffeln_; } // by their IdNr
+    const std::deque<TZielStaffel>& Staffeln() const { return staffeln_; } // ordered by IdNr
 
-    // Null when there is none.
+    // Return null if there is none.
     const TZielStaffel* FindStaffel(int idNr) const { return staffelById_.value(idNr); }
     const TZielLaeufer* FindLaeufer(int idNr) const { return laeuferById_.value(idNr); }
 
 private:
     class TReader;
 
-    TRace race_; // without its teams, which are the next
+    TRace race_; // without its teams, which are in staffeln_
     std::map<std::tuple<int, QString, int>, TZielBahn> bahnen_; // by BahnNr, Var and TbNr
     std::deque<TZielStaffel> staffeln_;
     QHash<int, const TZielStaffel*> staffelById_;
