@@ -14,7 +14,7 @@ static QVariant DateTimeOrNull(const QDateTime& time) {
     return time.isValid() ? QVariant(time) : QVariant();
 }
 
-// In the order of the columns.
+// Returns the values in the order of the columns.
 static QVariantList CellsOf(const TCardRow& row) {
     const bool hasCard = row.ChipNr > 0;
     return {row.IdNr,
@@ -34,7 +34,7 @@ static QVariantList CellsOf(const TCardRow& row) {
             DateTimeOrNull(row.ManuellZeit)};
 }
 
-void SetUpCardGrid(TZNGridView& view, const QStringList& shown) {
+void SetUpCardGrid(TZNGridView& view, const QStringList& visibleColumns) {
     const std::vector<TGridColumnDef> columns{
         {IdNr, "Eingabereihenfolge", 130, {}, ftInteger},
         {StartNr, "Stnr", 55, {}, ftInteger},
@@ -53,7 +53,7 @@ void SetUpCardGrid(TZNGridView& view, const QStringList& shown) {
         {ManuellZeit, "Geaendert", 80, {}, ftDateTime},
     };
     for (TGridColumnDef column : columns) {
-        column.Visibility = shown.contains(column.Field) ? cvShown : cvHidden;
+        column.Visibility = visibleColumns.contains(column.Field) ? cvShown : cvHidden;
         view.AddColumn(column);
     }
     view.Options.Editing = view.Options.Inserting = view.Options.Appending = false;
@@ -71,7 +71,7 @@ void SetUpCardGrid(TZNGridView& view, const QStringList& shown) {
     showAs(LeseZeit, clock);
     showAs(ManuellZeit, clock);
     view.OnDrawCell = [&view](QPainter&, TGridCell& cell) {
-        // It is what a command acts on, wherever the focus is.
+        // Marks the selected row even without the focus, since commands act on it.
         if (cell.Selected) cell.Background = ZeitnahmeColor::Warning;
         const QString field = cell.Column ? cell.Column->FieldName() : QString();
         if (cell.Record == TGridRecord::None || (field != NCKen && field != Missing)) return;
@@ -88,7 +88,7 @@ static QVariantList PersonAt(const TZNGridView& view, TGridRecord record) {
 void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
                   const std::function<bool(const TCardRow&)>& isWanted) {
     const QVariant focused = view.FocusedValue(IdNr);
-    const int place = view.FocusedRow();
+    const int formerRow = view.FocusedRow();
     const int top = view.TopRow();
     const QVariantList person = PersonAt(view, view.FocusedRecord());
     {
@@ -100,12 +100,12 @@ void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
     }
     view.SetTopRow(top);
     TGridRecord record = view.FindRecord(IdNr, focused);
-    // An extra runner has taken the leg over, or the card has left its reserve place: all of those
-    // bear the same name, and the next one follows.
+    // An extra runner may have taken over the leg, or the card may have left its reserve place. All
+    // reserve places have the same name, so the nearest one gets the focus.
     if (PersonAt(view, record) != person) {
-        int nearest = view.RowCount() + place;
+        int nearest = view.RowCount() + formerRow;
         for (int row = 0; row < view.RowCount(); ++row) {
-            const int distance = std::abs(row - place);
+            const int distance = std::abs(row - formerRow);
             if (distance >= nearest || PersonAt(view, view.RecordAt(row)) != person) continue;
             nearest = distance;
             record = view.RecordAt(row);

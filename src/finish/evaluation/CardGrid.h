@@ -1,4 +1,4 @@
-// What the windows share that list runners with their cards.
+// Shared by the windows that list runners with their cards.
 #pragma once
 
 #include "finish/cards/CardCorrections.h"
@@ -23,20 +23,21 @@ constexpr auto LeseZeit = "LeseZeit";
 constexpr auto ManuellZeit = "ManuellZeit";
 } // namespace CardColumn
 
-// The view gets all columns and shows these. Nothing in it can be edited.
-void SetUpCardGrid(TZNGridView& view, const QStringList& shown);
-// The focus stays with its runner, in whichever record he is now.
+// Adds all columns to the view, and shows the visible ones. The view can't be edited.
+void SetUpCardGrid(TZNGridView& view, const QStringList& visibleColumns);
+// Replaces the rows of the view. The focus stays on its runner, even if he has moved to another
+// record.
 void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
                   const std::function<bool(const TCardRow&)>& isWanted);
 void UpdateFocusedCard(TZNGridView& view, const TChipSatz& card, const TWKZeit& ziel);
 std::optional<TListedCard> FocusedCard(const TZNGridView& view);
 
-// The tables of such a window, opened when they are needed.
+// The tables of a window that lists cards. They are opened when they are first needed.
 class TCardTablesOfForm {
 public:
     explicit TCardTablesOfForm(QWidget* form) : form_(form) {}
 
-    // What goes wrong is told; false then.
+    // Shows a message and returns false if `work` fails.
     bool RunShowingErrors(const std::function<void(TCardTables& db)>& work);
     void Close() { db_.reset(); }
 

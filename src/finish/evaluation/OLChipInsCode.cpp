@@ -3,7 +3,7 @@
 #include "data/competition/QVWKDaten.h"
 #include "framework/controls/AddControls.h"
 
-static constexpr int MostCodes = 10; // that are remembered
+static constexpr int MostCodes = 10; // codes that are remembered
 
 QStringList CreditedCodes() {
     return AktWK()->InsCodeList.split(QRegularExpression("\\D+"), Qt::SkipEmptyParts);

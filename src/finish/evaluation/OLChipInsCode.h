@@ -4,15 +4,15 @@
 #include "framework/controls/edits/ZNCombobox.h"
 #include "framework/dialogs/BaseDlg.h"
 
-QStringList CreditedCodes(); // in this competition; the last one comes first
+QStringList CreditedCodes(); // of this competition, the latest first
 
 class TOLChipInsCodeForm : public TBaseDlgForm {
 public:
     explicit TOLChipInsCodeForm(QWidget* owner);
 
-    TZNCombobox* fld_CodeNr; // offers those that were used last in this competition
+    TZNCombobox* fld_CodeNr; // offers the codes that were credited last
 
-    // Shows the dialog, as often as it is called. The code, or -1 when it was cancelled.
+    // Shows the dialog. Returns the entered code, or -1 if the user cancels.
     int GetInsCodeNr();
 
 protected:

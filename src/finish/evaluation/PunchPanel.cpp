@@ -101,7 +101,7 @@ TTeilnStempelList TPunchPanel::Rows() const {
         rows[row].CodeNr = tvStempel->Value(record, PunchColumn::CodeNr).toInt();
         if (zeit == rows[row].CodeZeit) continue;
         rows[row].CodeZeit = zeit;
-        rows[row].CodeTag = -1; // a typed time is one of this race
+        rows[row].CodeTag = -1; // a typed time belongs to this race
     }
     return rows;
 }
@@ -149,8 +149,8 @@ TZNGridColumn* TPunchPanel::FocusIncompletePunch() {
     const TTeilnStempelList rows = Rows();
     for (int row = 0; row < rows.Count(); ++row) {
         const TTeilnStempel& punch = rows[row];
-        const bool wasSo = punch == rows_[row] && !punch.IsPlaceholder(); // as it was read
-        const bool lacksCode = punch.CodeNr <= 0 && !punch.IsPlaceholder() && !wasSo;
+        const bool isUnchanged = punch == rows_[row] && !punch.IsPlaceholder();
+        const bool lacksCode = punch.CodeNr <= 0 && !punch.IsPlaceholder() && !isUnchanged;
         const bool lacksZeit = punch.CodeNr > 0 && punch.IsPlaceholder() && punch.PNr == 0;
         if (!lacksCode && !lacksZeit) continue;
         tvStempel->FocusRow(row);

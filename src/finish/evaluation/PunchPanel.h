@@ -1,7 +1,7 @@
-// The punches of one card with its finish and result code, to be corrected.
+// Shows the punches of one card with its finish and result code, and lets the user correct them.
 //
-// Missing controls stand among the punches, in red and without a time: one that gets a time is a
-// punch. Nothing is stored here.
+// Missing controls are shown among the punches, in red and without a time. If the user enters a
+// time, the control becomes a punch. The panel stores nothing itself.
 #pragma once
 
 #include "finish/cards/CardCorrections.h"
@@ -28,25 +28,26 @@ public:
 
     void Show(const std::optional<TChipSatz>& card, const TWKZeit& ziel);
     void SetZielFormat(const TWKZeit& anzeige);
-    const std::optional<TChipSatz>& Card() const { return card_; } // as it was shown
+    const std::optional<TChipSatz>& Card() const { return card_; } // as it was passed to Show()
 
-    // At the focused row.
-    void InsertPunch(); // before it
+    // Commands for the focused row.
+    void InsertPunch(); // above the focused row
     void DeletePunch();
-    void CreditPunch(); // a missing control counts, without a time
+    void CreditPunch(); // counts the missing control as punched, without a time
 
-    // Goes to the first punch that lacks its code or time, and returns that column; else null.
+    // Focuses the first punch that lacks its code or time, and returns the column of the missing
+    // value. Returns null if there is none.
     TZNGridColumn* FocusIncompletePunch();
     TCardCorrection Correction() const;
 
 private:
-    TTeilnStempelList Rows() const; // with what was typed
+    TTeilnStempelList Rows() const; // with the user's changes
     void ShowRows(const TTeilnStempelList& rows, int focusedRow);
     void ChangeRows(const std::function<bool(TTeilnStempelList& rows, int row)>& change);
     QString InfoOf(const TTeilnStempel& punch) const;
 
     std::optional<TChipSatz> card_;
     TTeilnStempelList rows_;
-    int ziel_ = Zeit::Keine; // as it was shown: typed once more it corrects nothing
+    int ziel_ = Zeit::Keine; // as it was shown; typing the same time again is no correction
     bool isShowing_ = false, isNCKenChosen_ = false;
 };

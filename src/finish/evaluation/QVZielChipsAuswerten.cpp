@@ -100,12 +100,13 @@ void TQVZielChipsAuswertenForm::FocusedCardChanged() {
     CheckGeaendert();
 }
 
-// Where somebody else has taken the leg over the list is read again; the focus follows the runner.
+// If another runner has taken over the leg, reads the list again. The focus follows the runner.
 void TQVZielChipsAuswertenForm::ShowFocusedCard() {
     if (!ShowStoredCard()) RefreshData();
 }
 
-// As it is stored now; its row follows. False when the runner isn't where the list has him.
+// Shows the focused card as it is stored now, and updates its row. Returns false if the runner
+// isn't in the listed record any more.
 bool TQVZielChipsAuswertenForm::ShowStoredCard() {
     bool isThere = true;
     std::optional<TChipSatz> card;
@@ -123,7 +124,7 @@ bool TQVZielChipsAuswertenForm::ShowStoredCard() {
     Punches->Show(card, ziel);
     WriteHint(mergeText);
     EnableControls();
-    if (card) UpdateFocusedCard(*tvWorkGridDB, *card, ziel); // a filter may hide it now
+    if (card) UpdateFocusedCard(*tvWorkGridDB, *card, ziel); // a filter may hide the row then
     return isThere;
 }
 
@@ -150,7 +151,7 @@ void TQVZielChipsAuswertenForm::EnableOwnControls() {
     for (TZNMenuItem* item : {miCodeKontrolle, miPostenWerten}) item->setEnabled(!Geaendert());
 }
 
-// Several punches are added and deleted before the card is saved.
+// The Insert and Delete keys change punches. Several may be changed before the card is saved.
 void TQVZielChipsAuswertenForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
     const Qt::KeyboardModifiers modifiers = e->modifiers() & ~Qt::KeypadModifier;
     const bool inserts = e->key() == Qt::Key_Insert && modifiers == Qt::NoModifier;
@@ -160,7 +161,8 @@ void TQVZielChipsAuswertenForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& hand
     if (!e->isAutoRepeat()) inserts ? miInsertClick() : miDeleteClick();
 }
 
-// The punches mean other times then, and the card may be checked otherwise.
+// If the settings have changed since, the typed times have another meaning, and the card may be
+// checked differently.
 void TQVZielChipsAuswertenForm::CheckSettingsUnchanged() {
     shownSettings_.AbortIfOutdated(this, [this] {
         SetGeaendert(false);
@@ -180,7 +182,7 @@ void TQVZielChipsAuswertenForm::PostRecord() {
     bool isStored = false;
     const auto correct = [&](TCardTables& db) {
         TCardTables::TTransaction transaction(db);
-        AktWK()->ReadWKCfgOrThrow(); // raises where the next would tell
+        AktWK()->ReadWKCfgOrThrow(); // throws if the settings can't be read
         if (!shownSettings_.IsCurrent()) return;
         runner = CorrectCard(db, Punches->Card().value(), Punches->Correction());
         transaction.Commit();
@@ -191,7 +193,7 @@ void TQVZielChipsAuswertenForm::PostRecord() {
         if (!tables_.RunShowingErrors(correct)) Abort();
     }
     SetGeaendert(false);
-    // Another runner of the leg counts now, and has changed records with him.
+    // If another runner of the leg counts now, the two have exchanged their records.
     runner == former ? ShowFocusedCard() : RefreshData();
 }
 

@@ -1,6 +1,7 @@
-// "Chips auswerten": all read cards, and beside them the punches of one, which can be corrected.
+// "Chips auswerten": lists all read cards, and shows the punches of the focused one for correction.
 //
-// Saving checks the card again (CorrectCard). New and Delete are those of punches.
+// Saving checks the card again (CorrectCard). The menu items New and Delete insert and delete
+// punches.
 #pragma once
 
 #include "finish/evaluation/CardGrid.h"
@@ -15,7 +16,7 @@ public:
     TPunchPanel* Punches;
     TZNMenuItem *miStempelWerten, *miCodeKontrolle, *miPostenWerten;
 
-    void CheckupdateForm(); // reads all again, unless something is unsaved
+    void CheckupdateForm(); // reads all cards again, unless there are unsaved changes
 
     void miInsertClick() override { Punches->InsertPunch(); }
     void miDeleteClick() override { Punches->DeletePunch(); }
