@@ -56,21 +56,21 @@ void TChipsRunForm::QueueCorrection(int idNr) {
     if (queued_.size() >= CorrectionBatchSize) CorrectQueuedRunners();
 }
 
-// A runner gets his line when he is on the disk.
+// Writes the line of a runner only when his correction is stored.
 void TChipsRunForm::CorrectQueuedRunners() {
-    const std::vector<int> due = std::exchange(queued_, {});
-    if (due.empty()) return;
+    const std::vector<int> idNrs = std::exchange(queued_, {});
+    if (idNrs.empty()) return;
     if (!tables_) tables_.emplace(*AktWK());
-    // Cards come in during the run, and may give a runner another record.
+    // A card that was read during the run may have moved a runner to another record.
     std::map<int, const TZielLaeufer*> runners;
-    std::vector<int> present;
+    std::vector<int> currentIdNrs;
     tables_->TeilnSt.Refresh();
-    for (const int idNr : due) {
+    for (const int idNr : idNrs) {
         const TZielLaeufer* const laeufer = Snapshot().FindLaeufer(idNr);
-        present.push_back(LocateRunnerAgain(PersonKeyOf(*laeufer), idNr, tables_->TeilnSt));
-        runners[present.back()] = laeufer;
+        currentIdNrs.push_back(LocateRunnerAgain(PersonKeyOf(*laeufer), idNr, tables_->TeilnSt));
+        runners[currentIdNrs.back()] = laeufer;
     }
-    for (const TCorrectedRunner& corrected : CorrectRunners(*tables_, present)) {
+    for (const TCorrectedRunner& corrected : CorrectRunners(*tables_, currentIdNrs)) {
         TZielLaeufer laeufer = *runners.at(corrected.IdNr);
         laeufer.Ziel = corrected.Lauf.Ziel.Wert;
         laeufer.Einzel = corrected.Lauf.Einzel;
@@ -87,7 +87,8 @@ void TChipsRunForm::AfterWrite() {
     Progressbar->setValue(Progressbar->maximum());
 }
 
-// A run that has failed half way has changed cards too, and its lines must stay.
+// A run that has failed half way has changed cards too, so its lines stay and the next run appends
+// to them.
 void TChipsRunForm::AfterRefresh() {
     if (std::exchange(IsAppendingReport, true)) ReportGrid->ScrollToEnd();
     if (!IsCancelled) SendMsg(MainForm(), TCheckUpdateMsg());

@@ -1,5 +1,5 @@
-// The base of the runs that correct all selected cards and list whom they have changed. A run
-// starts as soon as its window is visible; further ones add their lines below.
+// The base of windows that correct the cards of all selected runners, and list those whose result
+// has changed. A run starts as soon as the window is visible. Further runs append their lines.
 #pragma once
 
 #include "finish/checks/BatchCorrections.h"
@@ -16,14 +16,14 @@ public:
 protected:
     TChipsRunForm(QWidget* owner, const char* name, const TListInfo& info);
 
-    // Whether ChipTeilnRpt, which is checked, would be changed. Only these runners get to the next,
-    // so that the others never hold up another PC.
+    // Returns whether the card in ChipTeilnRpt, which is already checked, needs the correction.
+    // Only these runners are passed to CorrectRunners(), so that the others never delay another PC.
     virtual bool NeedsCorrection(const TZielLaeufer& laeufer) = 0;
     virtual std::vector<TCorrectedRunner> CorrectRunners(TCardTables& db,
                                                          std::span<const int> idNrs) = 0;
 
-    void WriteStartLine(const QString& text, const QString& rest = {}); // the first is native
-    bool IsCancelled = false; // the run has its first and its last line only
+    void WriteStartLine(const QString& text, const QString& rest = {}); // `text` is native
+    bool IsCancelled = false; // the run writes only its first and last line
 
     void InitStatusLine() override;
     void RestoreSelections() override { SelectEverybody(); }
@@ -38,7 +38,6 @@ private:
 
     std::optional<TCardTables> tables_;
     std::vector<int> queued_;
-    std::vector<int>
-        queuedXtras_; // come last, since they may take over the record of the leg's own
+    std::vector<int> queuedXtras_; // corrected last, since they may take over the leg's record
     int Anz = 0;
 };

@@ -4,7 +4,7 @@
 #include "framework/formats/RptFontStyle.h"
 
 static constexpr int StempelLayout = 2;
-static constexpr int MostPunches = 64; // that the rows of a runner are sure to have room for
+static constexpr int MostPunches = 64; // for which a runner's rows always have room
 
 TQVRptZielChipsBaseForm::TQVRptZielChipsBaseForm(QWidget* owner, const char* name,
                                                  const TListInfo& info)
@@ -64,10 +64,12 @@ TReportFelder TQVRptZielChipsBaseForm::BuildTeilnZeile(const TZielLaeufer& laeuf
     return zeile;
 }
 
-// The punches or the controls of the course, the finish, and behind a gap what wasn't due.
+// Returns the punches or the controls of the course, then the finish and, after a gap, the punches
+// that don't belong to the course.
 std::vector<TQVRptZielChipsBaseForm::TCell> TQVRptZielChipsBaseForm::PunchCells() const {
     const TChipSatz& card = *ChipTeilnRpt;
-    // A mispunch is discussed with the runner, who knows how long he was out.
+    // The list of mispunches shows times since the start. They are discussed with the runner, who
+    // knows how long he was out.
     const int from = IsSollReport() && card.Start <= Zeit::Max ? card.Start : 0;
     const auto zeitText = [&](int zeit) {
         return card.StempelZeitStr(zeit <= Zeit::Max ? zeit - from : zeit);

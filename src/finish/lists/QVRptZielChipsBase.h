@@ -1,5 +1,6 @@
-// The base of the lists and runs over read cards. The two lists of punches write each card as a
-// runner's line with rows of codes and times below it; the others have that line alone.
+// The base of the lists and runs over read cards. The lists "Chips" and "Fehlstempel" write a line
+// for each runner, and below it rows with the codes and times of his punches. The others write only
+// the runner's line.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -17,8 +18,8 @@ protected:
 
     std::optional<TChipSatz> ChipTeilnRpt; // the card that was loaded last, during a build
 
-    bool LoadChipTeilnRpt(const TZielLaeufer& laeufer); // checked; false when he has none
-    virtual bool AcceptChip() { return true; }          // is it listed with its punches?
+    bool LoadChipTeilnRpt(const TZielLaeufer& laeufer); // also checks it; false if there is none
+    virtual bool AcceptChip() { return true; }          // whether the card is listed
     void WriteNoChipsFound();
 
     void SetListTitel() override;

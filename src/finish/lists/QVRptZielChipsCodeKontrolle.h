@@ -1,6 +1,6 @@
-// "Code-Kontrolle": checks the cards against their courses again. Only the result codes OK and
-// "Fehlst" follow; the cards stay as they are. Where people have decided otherwise, it only tells,
-// and so it does of cards that can't be checked.
+// "Code-Kontrolle": checks the cards against their courses again. Changes only the result codes OK
+// and "Fehlst", and never the cards. Runners whose result code people have set, and cards that
+// can't be checked, are only listed.
 #pragma once
 
 #include "finish/lists/ChipsRunForm.h"
@@ -19,6 +19,6 @@ protected:
 private:
     void WriteRunners(const char* title, const std::vector<int>& idNrs);
 
-    std::vector<int> manuallyDecided_; // runners
-    std::vector<int> unchecked_; // without a course that they have
+    std::vector<int> manuallyDecided_; // runners whose result code people have set
+    std::vector<int> unchecked_;       // runners without a course to check the card against
 };

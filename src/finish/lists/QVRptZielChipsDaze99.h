@@ -1,4 +1,5 @@
-// "Daze Code 99": the controls that have marked cards with their low battery, and when.
+// "Daze Code 99": lists the controls that have marked cards because their battery was low, and
+// when.
 #pragma once
 
 #include "finish/lists/QVRptZielChipsBase.h"
@@ -12,7 +13,7 @@ protected:
 
 private:
     struct TDaze99ListeItem {
-        int CodeNr, CodeZeit; // of the punch that the mark follows
+        int CodeNr, CodeZeit; // of the punch before the mark
         int IdNr;             // of the runner
         auto operator<=>(const TDaze99ListeItem&) const = default;
     };

@@ -1,4 +1,4 @@
-// "Fehlstempel": the cards that miss a control, laid out over their courses.
+// "Fehlstempel": lists the cards that lack a control, with all controls of their courses.
 #pragma once
 
 #include "finish/lists/QVRptZielChipsBase.h"

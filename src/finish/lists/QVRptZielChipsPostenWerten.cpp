@@ -16,7 +16,7 @@ void TQVRptZielChipsPostenWertenForm::RefreshReport() {
         const TFormPtr InsCodeForm(CreateForm<TOLChipInsCodeForm>(this));
         InsCodeNr = InsCodeForm->GetInsCodeNr();
     }
-    activateWindow(); // the dialog gives way to the window that has asked for this one
+    activateWindow(); // closing the dialog has activated the window that opened this one
     IsCancelled = InsCodeNr <= 0;
     TChipsRunForm::RefreshReport();
 }

@@ -1,5 +1,6 @@
-// "Pruefstempel ueberpruefen": the runners whose check punch is too long or too shortly before
-// their start. What a check station remembers counts before the card, and is marked with "#".
+// "Pruefstempel ueberpruefen": lists the runners whose check punch was too long or too shortly
+// before their start. A punch in the memory of a check station takes precedence over that of the
+// card, and is marked with "#".
 #pragma once
 
 #include "finish/checks/Sightings.h"

@@ -40,9 +40,9 @@ TQVRptZielChipsSchnellwertungAuswahlForm::BuildTeilnZeile(const TZielLaeufer& la
 
 void TQVRptZielChipsSchnellwertungAuswahlForm::WriteLabelFields(int idNr) {
     if (!ticketTables_) ticketTables_.emplace(*AktWK());
-    const int present = LocateRunnerAgain(listed_.at(idNr), idNr, ticketTables_->TeilnSt);
+    const int currentIdNr = LocateRunnerAgain(listed_.at(idNr), idNr, ticketTables_->TeilnSt);
     LabelPrintout->WriteFeld(WKTitel, Feld::Wettkampf);
-    WriteSplitTicket(*LabelPrintout, LabelLayout, present, *ticketTables_, Style());
+    WriteSplitTicket(*LabelPrintout, LabelLayout, currentIdNr, *ticketTables_, Style());
 }
 
 void TQVRptZielChipsSchnellwertungAuswahlForm::CloseTables() {

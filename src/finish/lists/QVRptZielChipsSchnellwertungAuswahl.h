@@ -1,5 +1,6 @@
-// "Schnellwertung - Auswahl": lists the selected runners. Its labels are their tickets, as the
-// readout prints them, whichever record they have by then.
+// "Schnellwertung - Auswahl": lists the selected runners. In place of labels, it prints their
+// tickets as the readout does. A runner gets his ticket even if he has moved to another record
+// since.
 #pragma once
 
 #include "finish/cards/CardTables.h"
@@ -20,6 +21,6 @@ protected:
     TReportFelder BuildTeilnZeile(const TZielLaeufer& laeufer) override;
 
 private:
-    std::map<int, TPersonKey> listed_;        // in the lines
+    std::map<int, TPersonKey> listed_;        // runners in the report, by IdNr
     std::optional<TCardTables> ticketTables_; // while tickets are printed
 };

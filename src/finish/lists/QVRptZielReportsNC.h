@@ -1,4 +1,4 @@
-// "Teilnehmer ohne Wertung": who has another result code than OK.
+// "Teilnehmer ohne Wertung": lists the runners whose result code isn't OK.
 #pragma once
 
 #include "finish/lists/QVRptZielReportsBase.h"

@@ -1,4 +1,4 @@
-// "Zielprotokoll": who has a finish or a result code.
+// "Zielprotokoll": lists the runners who have a finish, or a result code other than OK.
 #pragma once
 
 #include "finish/lists/QVRptZielReportsBase.h"

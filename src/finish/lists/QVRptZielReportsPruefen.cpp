@@ -24,7 +24,8 @@ void TQVRptZielReportsPruefenForm::WriteSelectedRecords() {
     sections_.clear();
     TQVRptZielReportsBaseForm::WriteSelectedRecords();
 
-    // With them may have come that somebody didn't start, and then nobody misses him.
+    // If cards of earlier days are left, a "not started" of that day may be left too. Then nobody
+    // would search for the runner.
     if (const QString former = CardsFromEarlierDaysText(*AktWK()); !former.isEmpty()) {
         ReportWriter.WriteLog(RptMark::Bold + ("*** " + former));
         ReportWriter.WriteLog(CardsFromEarlierDaysAdvice());
@@ -35,13 +36,13 @@ void TQVRptZielReportsPruefenForm::WriteSelectedRecords() {
     ReportWriter.WriteLeer();
 }
 
-// Also those whose class is gone.
+// Includes runners whose class was deleted. The base class leaves them out.
 void TQVRptZielReportsPruefenForm::WriteRecord(int idNr, TGridRecord) {
     const TZielLaeufer* const laeufer = Snapshot().FindLaeufer(idNr);
     if (laeufer) sections_[check_->IssueOf(*laeufer)].push_back(laeufer);
 }
 
-// Of all runners, whoever is selected.
+// Counts all runners, whether they are selected or not.
 void TQVRptZielReportsPruefenForm::WriteSummary() {
     const auto write = [this](const QString& kat, const QString& anzahl, const QString& fehlen) {
         TReportFelder zeile(ReportWriter, 2);
@@ -68,7 +69,7 @@ void TQVRptZielReportsPruefenForm::WriteSummary() {
     WriteBlanks(2);
 }
 
-// The number in a heading is that of the lines below it.
+// Each heading contains the number of runners in the lines below it.
 void TQVRptZielReportsPruefenForm::WriteSections() {
     qsizetype selected = 0;
     for (const auto& [mangel, runners] : sections_) {
@@ -86,7 +87,7 @@ void TQVRptZielReportsPruefenForm::WriteSections() {
     }
 }
 
-// Until somebody assigns them nobody can tell whom they take off the list.
+// Until somebody assigns the unknown cards, their runners are still listed as missing.
 void TQVRptZielReportsPruefenForm::WriteUnknownCards() {
     const auto isMissing = [](const auto& kat) { return kat.second.Missing > 0; };
     if (std::ranges::none_of(check_->CountMissing(), isMissing)) return;
@@ -96,7 +97,7 @@ void TQVRptZielReportsPruefenForm::WriteUnknownCards() {
     }
     if (cards.isEmpty()) return;
     ReportWriter.WriteLog(RptMark::Bold + MLText("*** Unbekannte Chips, noch nicht zugeordnet:"));
-    constexpr qsizetype PerLine = 4; // on paper the middle of a long line is left out
+    constexpr qsizetype PerLine = 4; // the printout of a longer line omits its middle
     for (qsizetype i = 0; i < cards.size(); i += PerLine) {
         ReportWriter.WriteLog(cards.mid(i, PerLine).join(", "));
     }
@@ -106,7 +107,8 @@ void TQVRptZielReportsPruefenForm::WriteUnknownCards() {
     ReportWriter.WriteLeer();
 }
 
-// Of all runners: nobody may read "no errors" while somebody who isn't selected is out.
+// Checks all runners, so that nobody reads "no errors" while a runner who isn't selected is still
+// out.
 void TQVRptZielReportsPruefenForm::WriteVerdict() {
     qsizetype expected = 0, open = 0;
     for (const TZielStaffel& staffel : Snapshot().Staffeln()) {
@@ -130,7 +132,7 @@ void TQVRptZielReportsPruefenForm::WriteVerdict() {
 
 // --- A line ---
 
-// "11:23:10 Posten 47 (Bruecke)", "Disqu, 09:58:00 Check"
+// Returns e.g. "11:23:10 Posten 47 (Bruecke)" or "Disqu, 09:58:00 Check".
 QString TQVRptZielReportsPruefenForm::LastSeenText(const TZielLaeufer& laeufer) const {
     QStringList parts;
     if (laeufer.NCKen() != Wertung::OK) parts += laeufer.Einzel.ToWKZeit(SSMMSS).RptNCText();
@@ -153,7 +155,8 @@ TReportFelder TQVRptZielReportsPruefenForm::BuildTeilnZeile(const TZielLaeufer& 
         if (const std::optional<int> seen = check_->Sightings().FindSubstituteZiel(laeufer, start))
             zeile.WriteFeld(style.ZeitText(*seen) + '#', Feld::Zielzeit);
     } else if (isMissing && laeufer.Ziel != Zeit::Keine) {
-        zeile.WriteFeld(style.ZeitText(laeufer.Ziel) + " ?", Feld::Zielzeit); // of another day
+        // The finish may be of another day.
+        zeile.WriteFeld(style.ZeitText(laeufer.Ziel) + " ?", Feld::Zielzeit);
     }
     if (!isMissing && mangel != TFinishIssue::NotStarted) return zeile;
     zeile.WriteFeld(LastSeenText(laeufer), Feld::Text);

@@ -1,8 +1,9 @@
-// "Fehlende Teilnehmer", the finish check: how many of each class may still be out, who they are
-// and how that is known, and who has come in without a start, a finish or a card.
+// "Fehlende Teilnehmer", the finish check. Lists how many runners of each class may still be out,
+// who they are, and who has come in without a start, a finish or a card.
 //
-// A start or finish that only a station or a radio control knows is marked with "#". Who may be out
-// has the time that he has been running, and where he was seen last.
+// A start or finish that is known only from a station or a radio control is marked with "#". For
+// runners who may be out, the list shows how long they have been running and where they were seen
+// last.
 #pragma once
 
 #include "finish/checks/FinishCheck.h"

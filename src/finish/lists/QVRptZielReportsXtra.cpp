@@ -8,7 +8,7 @@
 
 static constexpr int KeysPerTeam = 100;
 
-// By TXtraVerdict.
+// Indexed by TXtraVerdict.
 static constexpr const char* VerdictTexts[] = {
     "Xtra-Strecke nicht im Ziel",
     "Xtra-Strecke nicht in Wertung",
@@ -86,7 +86,7 @@ void TQVRptZielReportsXtraForm::WriteTeamZeile(const TZielStaffel& staffel, int 
     zeile.WriteList(staffel.IdNr);
 }
 
-// "31:20", "Fehlst(31:20)", "---"
+// Returns e.g. "31:20", "Fehlst(31:20)" or "---".
 static QString ZeitText(TWKZeit zeit) {
     if (zeit.IsNull()) return "---";
     const QString text = zeit.RptText();

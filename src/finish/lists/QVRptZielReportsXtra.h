@@ -1,5 +1,5 @@
-// "Zuordnung der Xtra-Strecken": whether each team has the fastest of the runners whom it sent over
-// a leg with extra runners.
+// "Zuordnung der Xtra-Strecken": checks for each leg with extra runners whether the fastest runner
+// counts for his team.
 #pragma once
 
 #include "finish/checks/FinishCheck.h"
@@ -15,7 +15,7 @@ public:
 protected:
     void AppendAuswahlRows() override;
     void AfterShow() override { spReportLeft->SetIsOpen(true); }
-    void WriteRecord(int key, TGridRecord row) override; // the key is made of team and leg
+    void WriteRecord(int key, TGridRecord row) override; // `key` is made of team and leg
 
 private:
     void WriteTeamZeile(const TZielStaffel& staffel, int leg, TXtraVerdict verdict);

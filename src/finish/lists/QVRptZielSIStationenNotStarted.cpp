@@ -34,11 +34,11 @@ const TRunTexts& TextsOf(bool setNotStarted) {
     return setNotStarted ? DetectTexts : UndoTexts;
 }
 
-// Not the records of their table: a long card fills several, and on a leg with extra runners the
-// card that counts is there twice.
-qsizetype CountReadChips(const TZielSnapshot& stand) {
+// Counts runners, not records of the card table. A long card fills several records, and on a leg
+// with extra runners the card that counts is stored twice.
+qsizetype CountReadChips(const TZielSnapshot& snapshot) {
     qsizetype count = 0;
-    for (const TZielStaffel& staffel : stand.Staffeln()) {
+    for (const TZielStaffel& staffel : snapshot.Staffeln()) {
         count += std::ranges::count(staffel.Laeufer, true, &TZielLaeufer::IsChipRead);
     }
     return count;
@@ -159,7 +159,8 @@ TQVRptZielSIStationenNotStartedForm::FindChosenPunchKind(int opTyp) const {
     return art != punchKinds_.end() && art->Box->isChecked() ? &*art : nullptr;
 }
 
-// One that is missing here makes runners who have passed it look as if they hadn't started.
+// Lists the stations that were read out. If one is missing, runners who have passed it look as if
+// they hadn't started.
 void TQVRptZielSIStationenNotStartedForm::WriteStations() {
     ReportWriter.WriteLog(MLText("Ausgelesene Stationen dieser Arten:"));
     bool hasAny = false;
@@ -181,7 +182,7 @@ void TQVRptZielSIStationenNotStartedForm::WriteStations() {
     if (!hasAny) ReportWriter.WriteLog("    " + MLText("Keine"));
 }
 
-// Whoever passed any control has started, and what came by radio counts as a start whatever it is.
+// A runner who has passed a control has started. A radio punch of any kind also counts as a start.
 std::optional<TSighting> TQVRptZielSIStationenNotStartedForm::FindStartEvidence(
     const TFinishCheck& check, const TZielLaeufer& laeufer, bool isSure) const {
     for (const TSighting& punch : check.Sightings().SightingsOf(laeufer)) {
@@ -215,7 +216,7 @@ void TQVRptZielSIStationenNotStartedForm::WriteLaeufer(const TZielLaeufer& laeuf
         if (DoSetNotStartedReport && isMarked) startedAfterAll_.push_back(laeufer.IdNr);
         return;
     }
-    // Who has a finish has run, even when a missing handover leaves him without a leg time.
+    // A runner with a finish has run, even if he has no leg time because a handover is missing.
     const bool isOpen = laeufer.NCKen() == Wertung::OK && laeufer.Ziel == Zeit::Keine;
     if (DoSetNotStartedReport ? !isOpen || stationPunchCount_ == 0 : !isMarked) return;
     if (DoSetNotStartedReport && DeferIfUncertain(laeufer)) return;
@@ -260,7 +261,7 @@ void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
     const TRunTexts& texts = TextsOf(DoSetNotStartedReport);
     if (TeilnListe.empty()) return WriteBoldLine(MLText(texts.Nobody));
     QString question = MLText(texts.Question).arg(TeilnListe.size());
-    // No station can have seen them.
+    // No station can have seen runners without a card number.
     const auto withoutChip = std::ranges::count_if(
         TeilnListe, [&](int idNr) { return Snapshot().FindLaeufer(idNr)->ChipNr <= 0; });
     if (DoSetNotStartedReport && withoutChip > 0) {
@@ -276,26 +277,26 @@ void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
     isWanted ? StoreListedRunners() : WriteBoldLine(MLText("+++ Aktion abgebrochen"));
 }
 
-// Runners come in and are seen while the question is open.
+// Checks the runners again, since they may have come in or been seen while the question was open.
 void TQVRptZielSIStationenNotStartedForm::StoreListedRunners() {
-    const TZielSnapshot stand(*AktWK(), Style().NameLayout);
-    const TFinishCheck check(*AktWK(), stand);
+    const TZielSnapshot snapshot(*AktWK(), Style().NameLayout);
+    const TFinishCheck check(*AktWK(), snapshot);
     const auto seen = std::ranges::stable_partition(TeilnListe, [&](int idNr) {
-        const TZielLaeufer* const laeufer = stand.FindLaeufer(idNr);
+        const TZielLaeufer* const laeufer = snapshot.FindLaeufer(idNr);
         return laeufer && !FindStartEvidence(check, *laeufer, true);
     });
-    std::vector<int> left(seen.begin(), seen.end());
+    std::vector<int> unchanged(seen.begin(), seen.end());
     TeilnListe.erase(seen.begin(), seen.end());
 
     TCardTables db(*AktWK());
     for (const int idNr : SetNotStarted(db, TeilnListe, DoSetNotStartedReport)) {
-        left.push_back(idNr);
+        unchanged.push_back(idNr);
     }
     WriteBoldLine("***** " + MLText(TextsOf(DoSetNotStartedReport).Done));
-    if (left.empty()) return;
+    if (unchanged.empty()) return;
     WriteBoldLine("+++ " + MLText("Ausser diesen, die einen Stempel, eine Zielzeit oder "
                                   "eine andere Wertung haben:"));
-    for (const int idNr : left) WriteTeilnZeile(*Snapshot().FindLaeufer(idNr));
+    for (const int idNr : unchanged) WriteTeilnZeile(*Snapshot().FindLaeufer(idNr));
 }
 
 void TQVRptZielSIStationenNotStartedForm::WriteBoldLine(const QString& text) {

@@ -1,9 +1,10 @@
-// "Nicht gestartete Teilnehmer ermitteln": who has neither a card nor a time, and whom no start,
-// check or clear station and no radio control has seen, is listed and, after a question, marked.
-// The second button undoes that. The report is the protocol of all runs.
+// "Nicht gestartete Teilnehmer ermitteln": lists the runners who have neither a card nor a time,
+// and whom no start, check or clear station and no radio control has seen. After a question, marks
+// them as not started. The second button undoes this. The report is the protocol of all runs.
 //
-// Whoever is marked is no longer missing. So nobody is marked before a station of a chosen kind was
-// read out, when a punch of his may have the wrong day, or while his team mate is still out.
+// Nobody searches for a runner who is marked. So a runner isn't marked if no station of the chosen
+// kinds was read out, if one of his punches may have the wrong day, or if the teammate before him
+// is still out.
 #pragma once
 
 #include "finish/checks/FinishCheck.h"
@@ -41,24 +42,25 @@ private:
     void BuildSearch();
     void Run(bool setNotStarted);
     void CheckNotStartedEingabe();
-    const TPunchKind* FindChosenPunchKind(int opTyp) const; // null when it isn't chosen
+    const TPunchKind* FindChosenPunchKind(int opTyp) const; // null if it isn't chosen
     void WriteStations();
-    // By which he has started: surely, or maybe.
+    // Returns a punch by which the runner has surely started or, if `isSure` is false, has maybe
+    // started.
     std::optional<TSighting> FindStartEvidence(const TFinishCheck& check,
                                                const TZielLaeufer& laeufer, bool isSure) const;
     bool DeferIfUncertain(const TZielLaeufer& laeufer);
     void WriteDeferredRunners();
     void StoreListedRunners();
-    void WriteBoldLine(const QString& text); // bold, and a line of room
+    void WriteBoldLine(const QString& text); // and a blank line below it
 
     std::vector<TPunchKind> punchKinds_;
     // During a run.
     std::optional<TFinishCheck> check_;
     int stationPunchCount_ = 0;                 // of the chosen kinds
-    std::vector<const TZielLaeufer*> doubtful_; // a punch of another day
+    std::vector<const TZielLaeufer*> doubtful_; // runners with a punch that may be of another day
     std::vector<const TZielLaeufer*> startAhead_;
-    bool isRunning_ = false;           // a button has asked for this build
-    bool DoSetNotStartedReport = true; // else it undoes
+    bool isRunning_ = false;           // a button has started this build
+    bool DoSetNotStartedReport = true; // false: resets runners to OK
     std::vector<int> TeilnListe;       // the runners in the protocol of this run
-    std::vector<int> startedAfterAll_; // they are marked, though a station has seen them
+    std::vector<int> startedAfterAll_; // marked runners whom a station has seen
 };

@@ -1,5 +1,5 @@
-// How lists say where and when a runner was seen: "11:23:10 Posten 47 (Bruecke)". Where its day or
-// clock is in doubt, it is told as the clock had it: "Sa 26.12. 09:58 ? Check".
+// Formats where and when a runner was seen, e.g. "11:23:10 Posten 47 (Bruecke)". If the day or the
+// clock is in doubt, shows the date and time of the device's clock: "Sa 26.12. 09:58 ? Check".
 #pragma once
 
 #include "finish/checks/Sightings.h"

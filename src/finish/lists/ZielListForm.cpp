@@ -35,7 +35,7 @@ void TZielListForm::CloseTables() {
 
 void TZielListForm::DefineLaeuferAuswahl(TReserve reserve, QStringList columns) {
     reserve_ = reserve;
-    const std::pair<TFieldType, TGridColumnDef> all[] = {
+    const std::pair<TFieldType, TGridColumnDef> allColumns[] = {
         {ftInteger,
          {Ausw::IdNr, "Eingabereihenfolge", 130, columns.isEmpty() ? cvHidden : cvShown}},
         {ftInteger, {Ausw::StartNr, "Startnr", 80}},
@@ -54,7 +54,7 @@ void TZielListForm::DefineLaeuferAuswahl(TReserve reserve, QStringList columns) 
     };
     std::vector<TFieldDef> fields;
     std::vector<TGridColumnDef> shown;
-    for (const auto& [type, column] : all) {
+    for (const auto& [type, column] : allColumns) {
         fields.push_back({column.Field, type});
         if (columns.isEmpty() || columns.contains(column.Field)) shown.push_back(column);
     }
@@ -116,7 +116,8 @@ void TZielListForm::AppendAuswahlRows() {
     }
 }
 
-// Mostly it is the first one to look at.
+// Returns the IdNr of this runner in `runners`. Tries `first` before it searches, since that is
+// mostly right.
 std::optional<int> TZielListForm::FindIdNrOf(const TRunner& runner, const TRunners& runners,
                                              int first) {
     const auto same = runners.find(first);
@@ -125,18 +126,20 @@ std::optional<int> TZielListForm::FindIdNrOf(const TRunner& runner, const TRunne
     return other == runners.end() ? std::nullopt : std::optional(other->first);
 }
 
-// Of the runner in that row, when he was listed then. Whose name or number was corrected still has
-// his record, unless its former runner is in another one now.
+// Returns the IdNr that the row's runner had when the rows were last read, or std::nullopt if he
+// wasn't listed. If his name or card number was corrected, he still has the same record, unless its
+// former runner is in another one now.
 std::optional<int> TZielListForm::FindFormerIdNr(const TRunners& former, TGridRecord row) const {
     const int idNr = tvReportAuswahl->Value(row, AuswahlKey).toInt();
     if (former.empty()) return idNr; // the rows aren't runners
     const auto runner = listed_.find(idNr);
     if (runner != listed_.end()) {
-        if (const auto his = FindIdNrOf(runner->second, former, idNr)) return his;
+        if (const auto formerIdNr = FindIdNrOf(runner->second, former, idNr)) return formerIdNr;
     }
-    const auto before = former.find(idNr);
-    const bool isHis = before != former.end() && !FindIdNrOf(before->second, listed_, idNr);
-    return isHis ? std::optional(idNr) : std::nullopt;
+    const auto formerRunner = former.find(idNr);
+    const bool isSameRunner =
+        formerRunner != former.end() && !FindIdNrOf(formerRunner->second, listed_, idNr);
+    return isSameRunner ? std::optional(idNr) : std::nullopt;
 }
 
 bool TZielListForm::IsLegChosen(TGridRecord row) const {
@@ -157,14 +160,15 @@ void TZielListForm::BeforeWrite() {
     RefreshAuswahlRows();
 }
 
-// Who comes and who changes during the race must not be missing until somebody thinks of the
-// button. New runners are selected when everybody is, or when their leg is.
+// Reads the rows again at each build. Otherwise runners who are new or have changed during the race
+// would be missing until somebody clicks the refresh button. New runners are selected if all are
+// selected, or if their leg is.
 void TZielListForm::RefreshAuswahlRows() {
     auto* const rows = dynamic_cast<TMemTable*>(tvReportAuswahl->DataSet());
     if (!AuswahlVisible || !rows || !rows->Active()) return;
-    (void)Snapshot(); // first: what can't be read leaves the rows as they are
+    (void)Snapshot(); // read it first: if that fails, the rows stay as they are
     tvReportAuswahl->UpdateAllSelected();
-    const bool all = tvReportAuswahl->AllSelected;
+    const bool areAllSelected = tvReportAuswahl->AllSelected;
     const int focused = tvReportAuswahl->FocusedValue(AuswahlKey).toInt();
     std::set<int> selected;
     for (const TGridRecord row : tvReportAuswahl->SelectedRecords()) {
@@ -172,7 +176,7 @@ void TZielListForm::RefreshAuswahlRows() {
     }
     const TRunners former = listed_;
     {
-        const TGridUpdate still(*tvReportAuswahl);
+        const TGridUpdate update(*tvReportAuswahl);
         rows->EmptyTable();
         rows->Open();
         AppendAuswahlRows();
@@ -185,7 +189,7 @@ void TZielListForm::RefreshAuswahlRows() {
     }
     SelectRows([&](TGridRecord row) {
         const std::optional<int> idNr = FindFormerIdNr(former, row);
-        return all || (idNr ? selected.contains(*idNr) : IsLegChosen(row));
+        return areAllSelected || (idNr ? selected.contains(*idNr) : IsLegChosen(row));
     });
 }
 

@@ -1,6 +1,7 @@
-// The base of the finish's lists and runs. Each build reads a TZielSnapshot, and lines are made
-// from that. It brings the selection of runners, and the fields of a runner and of his team. Who is
-// selected stays so in whichever record of his leg he is when the rows are read anew.
+// The base of the lists and runs at the finish. Each build reads a TZielSnapshot, and makes its
+// lines from that. The class provides the selection of runners, and the fields of a runner and his
+// team. When the rows are read again, a selected runner stays selected even if he has moved to
+// another record of his leg.
 #pragma once
 
 #include "data/rules/Strecken.h"
@@ -16,15 +17,16 @@ constexpr auto IdNr = "IdNr", StartNr = "StartNr", LNr = "LNr", Club = "Club", S
 
 class TZielListForm : public TListForm {
 public:
-    TZNCheckCombobox* fld_SelectLNr = nullptr; // with the selection of runners
+    TZNCheckCombobox* fld_SelectLNr = nullptr; // null without a selection of runners
 
     void CloseTables() override;
 
 protected:
-    // It has neither labels nor an export, unless it names label layouts.
+    // There is no export. Labels exist only if `info` names their layouts.
     TZielListForm(QWidget* owner, const char* name, const TListInfo& info);
 
-    // For constructors. Without names of columns it has the usual ones.
+    // DefineLaeuferAuswahl() creates the selection of runners. Call it in the constructor. It shows
+    // the usual columns if `columns` is empty.
     enum TReserve { WithReserve, WithoutReserve };
     void DefineLaeuferAuswahl(TReserve reserve, QStringList columns = {});
     void SelectEverybody(); // for windows that remember no selection
@@ -32,21 +34,23 @@ protected:
     const TZielSnapshot&
     Snapshot(); // read when it is first needed, and kept until the tables close
 
-    // Lines in layout 1 or 2 of the selected runner, if he, his team and its class are still there.
+    // Writes the lines of a selected runner in layout 1 or 2. It is called only if he, his team and
+    // its class still exist.
     virtual void WriteLaeufer(const TZielLaeufer& laeufer);
     virtual TReportFelder BuildTeilnZeile(const TZielLaeufer& laeufer); // layout 1
     void WriteTeilnZeile(const TZielLaeufer& laeufer);
-    bool TeilnGefunden = false; // this build has made such a line
+    bool TeilnGefunden = false; // this build has written a runner's line
 
-    // A group's header and a blank line. The text is native, and rest is put behind it.
+    // Writes the header of a group and a blank line. `text` is native, and `rest` is appended to
+    // it.
     void WriteHeading(const QString& text, const QString& rest = {});
     void WriteBetweenBlanks(const QString& text);
     void WriteBlanks(int count);
-    static QString TimeOfDayText(const QDateTime& moment); // nothing for an invalid one
+    static QString TimeOfDayText(const QDateTime& moment); // empty for an invalid moment
 
     void AppendAuswahlRows() override;
     void ApplyZeitFormat() override;
-    void BeforeWrite() override; // takes new runners into the selection
+    void BeforeWrite() override; // adds new runners to the selection
     void WriteRecord(int idNr, TGridRecord row) override;
 
 private:
@@ -62,6 +66,6 @@ private:
     void RefreshAuswahlRows();
 
     std::optional<TZielSnapshot> snapshot_;
-    TRunners listed_; // in the selection
+    TRunners listed_; // runners in the selection
     TReserve reserve_ = WithReserve;
 };
