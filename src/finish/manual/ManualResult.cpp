@@ -20,7 +20,8 @@ bool TManualResult::ClearsZiel(const TRaceZeit& stored) const {
 
 namespace {
 
-// Where several are entered one may come all the same, and then nobody would miss the others.
+// Marks the runners who can't start without this leg as not started. Stops at a leg with several
+// runners: one of them may come all the same, and nobody would search for the others.
 void MarkWaitingNotStarted(TTableCursor& teams, TTableCursor& runners, TDataSet& katDB, int leg) {
     const QVariant team = teams.FieldByName(Teiln::IdNr).Value();
     runners.SetIndexName(TeilnSt::ByStLNr);
@@ -47,14 +48,14 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     TTableCursor chips(TKarteiTable(teilnDB.DatabaseName(), Chip::Table));
     TTableTransaction transaction({&teams, &runners, &chips});
     if (!isValid()) return false;
-    // A card may have let somebody else count while the official was asked.
+    // A card that was read meanwhile may have moved the runner to another record.
     if (teilnStDB.Locate(TeilnSt::IdNr, teilnStDB.FieldByName(TeilnSt::IdNr).Value())) {
         LocateRunnerAgain(laeufer, teilnStDB);
     }
     const int runner = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const bool isXtra = teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
     TLegResult result{.IsHandover = isXtra || leg < anzL};
-    // Without his record StoreResultAndPromoteBest raises.
+    // If the runner was deleted, StoreResultAndPromoteBest() throws.
     if (runners.Locate(TeilnSt::IdNr, runner) && teams.Locate(Teiln::IdNr, team)) {
         result.Ziel = typed.ZielToStore(StoredResult(teams, runners));
         result.NCKen = typed.NCKen;
@@ -63,7 +64,7 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     StoreResultAndPromoteBest(teilnDB, teilnStDB, chips, katDB, result);
     if (typed.NCKen == Wertung::NichtAngetreten && teams.Locate(Teiln::IdNr, team)) {
         teams.Refresh();
-        // Of several runners somebody else may count, or come yet.
+        // On a leg with extra runners, another one may count or still come.
         const bool isLegAbsent = teams.FieldByName(Teiln::NCKen(leg)).AsInteger() == typed.NCKen;
         if (isLegAbsent) MarkWaitingNotStarted(teams, runners, katDB, leg);
     }

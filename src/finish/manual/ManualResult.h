@@ -7,24 +7,28 @@
 #include <functional>
 #include <optional>
 
-// What isn't given merely stands there, and decides nothing.
+// std::nullopt means that the official hasn't entered this value.
 struct TManualResult {
     std::optional<int> Ziel = {}; // Zeit::Keine deletes it
     std::optional<int> NCKen = {};
 
-    // Nothing when his time stays. One that was emptied beside a result code isn't meant: the code
-    // says something about the runner, and withdrawing it does so too.
+    // Returns the time to store, or std::nullopt if the stored time stays. If the official has set
+    // or withdrawn a result code and emptied the time, only the code is meant, and the time stays.
     std::optional<int> ZielToStore(const TRaceZeit& stored) const;
-    // He would have no time any more: the official is asked.
+    // Returns whether the runner would lose his time. Ask the official before you store such a
+    // result.
     bool ClearsZiel(const TRaceZeit& stored) const;
 };
 
-// Of the runner that teilnStDB stands on, with teilnDB on his team and katDB on its class.
+// Stores the result for the current runner of teilnStDB. teilnDB must be on his team, and katDB on
+// its class.
 //
-// A time alone keeps the code that somebody has said; one that followed from his card follows it
-// again (ManualDecision.h). When he hasn't started, neither have those who wait for him.
+// A time alone doesn't change a result code that people have set. A code that followed from the
+// card follows it again (ManualDecision.h). If the runner hasn't started, the runners who wait for
+// him haven't either.
 //
-// It is on the disk afterwards; when it raises, nothing has changed. isValid is asked when nobody
-// can change teams or settings any more: with false nothing is stored.
+// Calls isValid() when other PCs can't change teams or settings any more. If that returns false,
+// stores nothing and returns false. Otherwise the result is on the disk afterwards. If the function
+// throws, nothing has changed.
 bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                        const TManualResult& typed, const std::function<bool()>& isValid);

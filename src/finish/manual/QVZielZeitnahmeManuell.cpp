@@ -48,7 +48,7 @@ void TQVZielZeitnahmeManuellForm::AfterVisible() {
     Tickets.Start();
 }
 
-// Enter in the time saves, so the numeric keypad needs a way of its own to the result code.
+// The + key leads to the result code, since Enter in the time edit saves the entry.
 bool TQVZielZeitnahmeManuellForm::FormKeyDown(QKeyEvent* e) {
     const int key = e->key();
     if (key == Qt::Key_Plus && BottomPanel->isAncestorOf(focusWidget())) {
@@ -81,12 +81,13 @@ TManualResult TQVZielZeitnahmeManuellForm::TypedResult() const {
     return typed;
 }
 
-// A stopwatch shows how long he has run, and that is a time of day at night.
+// Asks whether the typed time is really a time of day if the runner would have run very long. It
+// may be his running time from a stopwatch, which looks like a time at night.
 void TQVZielZeitnahmeManuellForm::ConfirmLongRun(const TManualResult& typed) {
     if (!typed.Ziel || !fld_Ziel->WKZeitAbs()) return;
     const bool isLong = AktWK()->ChipOptions.WKDauerSI == WKDauerUeber24h;
     if (isLong && formerTimes_.Start >= Zeit::Keine)
-        return; // all later legs end more than half a day on
+        return; // in such a race, later legs always end after more than half a day
     const int start = formerTimes_.Start < Zeit::Keine ? formerTimes_.Start : 0;
     const int running = SubWKZeit(*typed.Ziel, start);
     if (running >= Zeit::Keine || running <= Zeit::Tag / 2) return;
@@ -108,7 +109,7 @@ void TQVZielZeitnahmeManuellForm::CheckInput() {
     formerCountingRunner_ = NameOnLeg(GetTeilnStLNr(TeilnStDB));
     ConfirmLongRun(TypedResult());
     if (TypedResult().ClearsZiel(ResultOf(formerTimes_)) &&
-        !FrageNein(this, FormCaption, // whoever types on answers with Enter
+        !FrageNein(this, FormCaption, // a stray Enter answers "No"
                    "Dieser Teilnehmer hat bereits eine gueltige Zielzeit.\\\\nSoll sie "
                    "geloescht werden?")) {
         ClearEntry();
@@ -135,7 +136,7 @@ QStringList TQVZielZeitnahmeManuellForm::TypedValues() const {
 void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
     CheckInput();
     const auto isValid = [this] {
-        AktWK()->ReadWKCfgOrThrow(); // raises where the next would tell
+        AktWK()->ReadWKCfgOrThrow(); // throws if the settings can't be read
         return Settings.IsCurrent();
     };
     const TManualResult typed = TypedResult();
@@ -199,27 +200,28 @@ QString TQVZielZeitnahmeManuellForm::NameOnLeg(int leg) {
     return isFound ? GetNameStr(runners, Style().NameLayout) : QString();
 }
 
-// Who counts now on a leg with extra runners, those who can't start without him, or could all the
-// same, and those who are still expected at the next mass start.
+// Lists the runners whom the entry affects: the one who now counts on a leg with extra runners,
+// those who can't start without this runner or can start after all, and those who may still start
+// in the next mass start.
 void TQVZielZeitnahmeManuellForm::WriteAffectedRunners(const TRaceLegs& legs, int leg) {
     const QString gewertet = NameOnLeg(leg);
     if (gewertet != formerCountingRunner_ && legs[leg].Ziel < Zeit::Keine) {
         WriteMessage(Indent + MLText("Fuer die Staffel zaehlt jetzt:") + ' ' + gewertet);
     }
-    const auto isAbsent = [](const TRaceLeg& other) {
-        return other.Einzel.NCKen == Wertung::NichtAngetreten;
+    const auto isAbsent = [](const TRaceLeg& raceLeg) {
+        return raceLeg.Einzel.NCKen == Wertung::NichtAngetreten;
     };
     QStringList absent, present, expected;
     int massStart = Zeit::Keine;
     for (int later = leg + 1; later <= MaxLegs; ++later) {
-        const TRaceLeg& other = legs[later];
-        massStart = std::min(massStart, other.NotstartZeit);
-        const bool isOpen = other.Einzel.NCKen == Wertung::OK && other.Ziel >= Zeit::Keine;
+        const TRaceLeg& raceLeg = legs[later];
+        massStart = std::min(massStart, raceLeg.NotstartZeit);
+        const bool isOpen = raceLeg.Einzel.NCKen == Wertung::OK && raceLeg.Ziel >= Zeit::Keine;
         QStringList* names = nullptr;
-        if (isAbsent(other) != isAbsent(formerLegs_[later])) {
-            names = isAbsent(other) ? &absent : &present;
+        if (isAbsent(raceLeg) != isAbsent(formerLegs_[later])) {
+            names = isAbsent(raceLeg) ? &absent : &present;
         } else if (isAbsent(legs[leg]) && isOpen && massStart < Zeit::Keine &&
-                   other.NotstartZeit == massStart) {
+                   raceLeg.NotstartZeit == massStart) {
             names = &expected;
         }
         if (names) *names += (QString::number(later) + ' ' + NameOnLeg(later)).trimmed();

@@ -1,5 +1,5 @@
 // "Zielzeiten eingeben": an official types start number, leg, finish time and result code. Each
-// entry is in the team at once, and in the log; the runner can get a ticket.
+// entry is stored in the team at once, and listed in the log. The runner can get a ticket.
 #pragma once
 
 #include "finish/manual/ManualResult.h"
@@ -23,7 +23,7 @@ protected:
     void DoLabels() override;
     bool FormKeyDown(QKeyEvent* e) override;
 
-    void CheckInput() override; // the tables stand on the runner afterwards
+    void CheckInput() override; // makes the runner the current record
     void SaveEntry() override { SaveZielzeit(); }
     void ClearEntry() override;
     QStringList TypedValues() const override;
@@ -31,18 +31,18 @@ protected:
 private:
     void SaveZielzeit();
     TManualResult TypedResult() const;
-    void ConfirmLongRun(const TManualResult& typed); // aborts if it was no time of day
+    void ConfirmLongRun(const TManualResult& typed); // aborts if it was a running time
     void WriteZielzeitLog(const TManualResult& typed);
     void WriteOldResult();
     void WriteAffectedRunners(const TRaceLegs& legs, int leg);
-    QString NameOnLeg(int leg); // of the leg's own runner, who counts
+    QString NameOnLeg(int leg); // of the runner who counts on this leg
     void PrintFullTicketSheets();
 
     TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table, BahnTeil::ByTbNrVar);
-    // Before the entry
+    // The state before the entry.
     TRunnerTimes formerTimes_;
     TRaceLegs formerLegs_;
     QString formerCountingRunner_; // on a leg with extra runners
 
-    bool isOKChosen_ = false; // it was chosen or confirmed; else it merely stands there
+    bool isOKChosen_ = false; // "OK" was chosen or confirmed, and isn't only the default
 };

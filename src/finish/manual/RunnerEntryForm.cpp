@@ -30,7 +30,7 @@ TRunnerEntryForm::TRunnerEntryForm(QWidget* owner, const char* name, const TList
                                    const QString& zeitCaption)
     : TLogForm(owner, name, info) {
     WorkPanel->Items->removeWidget(BottomPanel);
-    WorkPanel->Items->addWidget(BottomPanel); // below the runners: it stays put when they come
+    WorkPanel->Items->addWidget(BottomPanel); // so that it doesn't move
     BottomPanel->Items->setContentsMargins(BarMargin, BarMargin, BarMargin, BarMargin);
     BottomPanel->Items->setSpacing(BarMargin);
     BottomPanel->show();
@@ -45,9 +45,10 @@ TRunnerEntryForm::TRunnerEntryForm(QWidget* owner, const char* name, const TList
     OnEnterKey(fld_LNr, [this] { fld_Ziel->isEnabled() ? FocusEdit(fld_Ziel) : Save(); });
     OnEnterKey(fld_Ziel, [this] { Save(); });
     XtraChoice.OnChosen = [this] { Save(); };
-    focusWatch_ = Connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
-        if (now && BottomPanel->isAncestorOf(now)) XtraChoice.Hide();
-    });
+    focusWatch_ =
+        Connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* focused) {
+            if (focused && BottomPanel->isAncestorOf(focused)) XtraChoice.Hide();
+        });
 }
 
 void TRunnerEntryForm::FocusEdit(TZNCustomEdit* edit) {
@@ -68,7 +69,7 @@ void TRunnerEntryForm::ClearEntry() {
 }
 
 QStringList TRunnerEntryForm::TypedValues() const {
-    if (!fld_Ziel->isEnabled()) return {}; // it shows the clock
+    if (!fld_Ziel->isEnabled()) return {}; // the edit shows the clock
     if (!fld_Ziel->text().isEmpty()) return {fld_Ziel->text()};
     return isZielDeleted_ ? QStringList("-") : QStringList();
 }
@@ -79,7 +80,7 @@ QString TRunnerEntryForm::EntryText(const QVariant& startNr) const {
     return texts.join(", ");
 }
 
-// Another number may correct the one before, or begin the next runner's entry.
+// A new start number may correct the former one, or begin the entry of the next runner.
 void TRunnerEntryForm::StartNrLeft() {
     const QVariant former = std::exchange(entryNr_, fld_StartNr->Value());
     if (former.isNull() || former == entryNr_) return;
@@ -126,7 +127,7 @@ void TRunnerEntryForm::SaveGridLayout() {
 
 void TRunnerEntryForm::ApplyZeitFormat() {
     Settings.MarkAsShown();
-    fld_Ziel->ConvertToWKNullzeit(AktWK()->NullZeit); // what has been typed stays the same moment
+    fld_Ziel->ConvertToWKNullzeit(AktWK()->NullZeit); // the typed time remains the same moment
     SetZeitEditFormat(fld_Ziel);
 }
 
@@ -164,7 +165,7 @@ void TRunnerEntryForm::Save() {
     XtraChoice.Hide();
 }
 
-// The clock's time needs no second try.
+// If the time comes from the clock, it is only shown anew, since the user doesn't have to check it.
 void TRunnerEntryForm::CheckSettingsUnchanged() {
     const bool isTyped = fld_Ziel->isEnabled();
     if (!isTyped && !Settings.IsCurrent()) ApplyZeitFormat();
@@ -197,7 +198,7 @@ int TRunnerEntryForm::LocateTeamAndLeg() {
         RejectInput(fld_StartNr, "Kategorie unbekannt");
     }
     const int anzL = KatDB.FieldByName(Kat::AnzL).AsInteger();
-    if (anzL == 1 && fld_LNr->IsNull()) return 1; // there is no other one
+    if (anzL == 1 && fld_LNr->IsNull()) return 1; // the class has only this leg
     CheckEingabe(fld_LNr);
     CheckDlgFehler();
     if (!fld_LNr->CheckBereich(1, anzL)) {

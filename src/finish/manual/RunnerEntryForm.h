@@ -1,6 +1,6 @@
-// The base of log windows in which an official types times, one runner after the other: a bar with
-// start number, leg and time that Enter leads through, and the choice among extra runners. The leg
-// stays for the next one, and the time doesn't.
+// The base of log windows in which an official types times for one runner after the other. It
+// provides a bar with start number, leg and time, through which the Enter key leads, and the choice
+// among extra runners. After an entry, the leg stays for the next runner, and the time is cleared.
 //
 // A window adds its own edits to BottomPanel, and saves in SaveEntry:
 //
@@ -29,28 +29,31 @@ protected:
     TRunnerEntryForm(QWidget* owner, const char* name, const TListInfo& info,
                      const QString& zeitCaption);
 
-    // Checks, stores and logs what is typed; raises or aborts with nothing changed. The tables are
-    // open and refreshed.
+    // Checks, stores and logs the typed values. If it throws or aborts, nothing has changed. The
+    // tables are open and refreshed.
     virtual void SaveEntry() = 0;
-    void Save();          // runs it, and goes back to the start number
-    void CheckSettingsUnchanged(); // else the time is shown anew, told and asked for again
-    // When it is stored, and when another start number follows a refused one: what was typed for
-    // that runner isn't meant for the next.
+    void Save();                   // calls SaveEntry(), and focuses the start number
+    void CheckSettingsUnchanged(); // otherwise shows the time anew, and aborts
+    // Clears the typed values. Called after they are stored. Also called if an entry was refused
+    // and the user types another start number: the values aren't meant for the next runner.
     virtual void ClearEntry();
 
     // --- Steps of SaveEntry. They mark what is wrong, and abort ---
 
-    void CheckInputs(std::initializer_list<QWidget*> required); // the time can be read, too
-    int LocateTeamAndLeg();                                     // and its class; returns the leg
+    // Marks the edits whose input is missing. Also checks that the time can be read.
+    void CheckInputs(std::initializer_list<QWidget*> required);
+    int LocateTeamAndLeg(); // also locates the class; returns the leg
     void CheckZielTyped();
     void LocateRunner(int leg); // see TXtraChoice
-    // Of a time of day that is the last one, or the first one behind that start: see TRaceDay.
+    // Returns the typed time. For a time of day, the day is deduced: it is the last such time or,
+    // if `start` is given, the first one after the start (TRaceDay).
     int TypedZeit(int start = Zeit::Keine) const;
-    [[noreturn]] void RejectInput(QWidget* control, const QString& text); // native
+    [[noreturn]] void RejectInput(QWidget* control, const QString& text); // `text` is native
 
     static void FocusEdit(TZNCustomEdit* edit); // with its text selected
 
-    // A time, or "-" for none. Enter in an empty edit says nothing.
+    // Returns whether the user has typed a time, or "-" to delete the stored time. If the edit is
+    // empty, the stored time stays.
     bool IsZielTyped() const { return isZielDeleted_ || !fld_Ziel->IsNull(); }
     void ClearZiel(bool isDeleted = false);
     virtual QStringList TypedValues() const; // what the next Save() would store
@@ -71,17 +74,17 @@ protected:
     void FocusGrid() override;
     void FreeObjects() override;
 
-    TShownTimeSettings Settings; // by which the time is typed
+    TShownTimeSettings Settings; // the settings by which the time is typed
 
 private:
     void StartNrLeft();
-    // The bib number with what was typed for it; empty if nothing was.
+    // Returns the bib number with the values typed for it, or an empty text if there are none.
     QString EntryText(const QVariant& startNr) const;
 
     bool isZielDeleted_ = false;
-    // The bib number to which the typed values belong. None once they are stored, and while the
-    // number itself is wrong.
+    // The bib number to which the typed values belong. Null once they are stored, and while the bib
+    // number is wrong.
     QVariant entryNr_;
-    bool isRefused_ = false; // Save() has refused them
+    bool isRefused_ = false; // Save() has refused the typed values
     QMetaObject::Connection focusWatch_;
 };

@@ -71,7 +71,7 @@ void TXtraChoice::Hide() {
     form_.spAuswahl->hide();
 }
 
-// Nobody is marked, so that Enter alone decides nothing.
+// No runner is selected at first, so that Enter alone doesn't choose one.
 void TXtraChoice::Show() {
     form_.spAuswahl->show();
     form_.spAuswahl->SetIsOpen(true);
@@ -127,8 +127,8 @@ QVariant TXtraChoice::ChosenRunner() {
     return tvTeilnAusw->FocusedValue(TeilnSt::IdNr);
 }
 
-// Another PC may have deleted the chosen runner or put him on another leg meanwhile, or a card has
-// let somebody else count. The next pass offers those who are there now.
+// Another PC may have deleted the chosen runner or moved him to another leg meanwhile. Or a card
+// may have made another runner count. Then the next pass offers the present runners.
 void TXtraChoice::CheckChosenRunner(TKarteiTable* runner) {
     const auto& [team, leg] = shownFor_;
     const TPersonKey chosen(tvTeilnAusw->FocusedValue(TeilnSt::Name).toString(),
@@ -144,7 +144,8 @@ void TXtraChoice::CheckChosenRunner(TKarteiTable* runner) {
     ShowRecordDeletedAbort(&form_, name.trimmed());
 }
 
-// Null when the leg has none. Shows several, and aborts.
+// Returns the only runner of the leg, or null if there is none. If there are several, shows them
+// and aborts.
 QVariant TXtraChoice::FindOnlyRunnerOrAsk(TDataSet& teilnDB, const TKarteiTable& teilnStDB,
                                           TDataSet& katDB, TDataSet& clubDB, int leg) {
     TTableCursor runners(teilnStDB);

@@ -1,21 +1,22 @@
-// Who of the runners of a leg is meant, when its class allows extra runners: the panel in which the
-// user picks one, for report windows without a selection of their own.
+// Lets the user choose between the runners of a leg if its class allows extra runners. The panel is
+// for report windows without a selection of their own.
 //
-// An entry is saved in two passes. The first finds several runners, shows them and aborts; when the
-// user has picked one, OnChosen has the window save again, and the second pass goes to him:
+// An entry is saved in two passes. The first pass finds several runners, shows them and aborts.
+// When the user has chosen one, OnChosen makes the window save again, and the second pass finds the
+// chosen runner:
 //
 //     XtraChoice.OnChosen = [this] { Save(); };
 //     … XtraChoice.LocateRunner(TeilnDB, TeilnStDB, KatDB, ClubDB, leg);
 //
-// It is a member of the window, which passes on the reading and saving of its grid layout, and
-// hides it when the user goes back to the entry.
+// The object is a member of the window. The window calls its layout functions when it reads and
+// saves its own grid layout, and Hide() when the user goes back to the entry.
 #pragma once
 
 #include "reports/window/BaseReport.h"
 
 class TXtraChoice {
 public:
-    explicit TXtraChoice(TBaseReportForm& form); // while that is constructed
+    explicit TXtraChoice(TBaseReportForm& form); // call it in the constructor of the form
     TXtraChoice(const TXtraChoice&) = delete;
 
     TZNGrid* TeilnAuswGrid;
@@ -26,8 +27,9 @@ public:
     bool IsShown() const;
     void Hide();
 
-    // teilnDB stands on the team and katDB on its class. Moves teilnStDB to the runner of the leg,
-    // or aborts: the user has to choose first, or was told that the runner is missing.
+    // Makes the runner of the leg the current record of teilnStDB. teilnDB must be on the team, and
+    // katDB on its class. Aborts if the user has to choose first, or after reporting that the
+    // runner is missing.
     void LocateRunner(TDataSet& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB, TDataSet& clubDB,
                       int leg);
 
@@ -37,7 +39,8 @@ public:
 
 private:
     QVariant ChosenRunner();
-    void CheckChosenRunner(TKarteiTable* runner); // goes to the chosen one as he is now, or aborts
+    // Locates the chosen runner again, or aborts if he is gone. `runner` is null if his record is.
+    void CheckChosenRunner(TKarteiTable* runner);
     QVariant FindOnlyRunnerOrAsk(TDataSet& teilnDB, const TKarteiTable& teilnStDB, TDataSet& katDB,
                                  TDataSet& clubDB, int leg);
     void Show();
