@@ -1,4 +1,5 @@
-// Who is entered with a chip, for lists of punches and logged cards. Failures are raised.
+// Finds the runner who is entered with a card, for lists of punches and of logged cards. Failures
+// are thrown.
 #pragma once
 
 #include "data/race/Race.h"
@@ -11,10 +12,10 @@ class TChipHolders {
 public:
     explicit TChipHolders(const TQVWKDaten& wk);
 
-    // None when there is no such runner, or he has no team.
+    // Returns std::nullopt if there is no such runner, or if he has no team.
     std::optional<TRaceTeamRunner> FindByIdNr(int idNr) const;
     std::optional<TRaceTeamRunner>
-    FindByChipNr(int chipNr) const; // of several the first that was entered
+    FindByChipNr(int chipNr) const; // the first that was entered, if there are several
 
 private:
     TRace race_;

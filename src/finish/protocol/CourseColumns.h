@@ -1,10 +1,11 @@
-// A runner's course in a line of a list: its number and name, his variant, and that one's length.
+// Writes a runner's course into a line of a list: the course's number and name, and the runner's
+// forking with its length.
 #pragma once
 
 #include "data/export/QVExport.h"
 
 class ILabelFields;
 
-// TeilnDB stands on the team and TeilnStDB on the runner; BahnTeilDB is needed. Nothing is written
-// when his leg has no course.
+// TeilnDB must be on the team, TeilnStDB on the runner, and BahnTeilDB must be set. Writes nothing
+// if the leg has no course.
 void WriteCourseColumns(ILabelFields& zeile, const TQVExportDBs& dbs, TDataSet& bahnenDB);

@@ -1,13 +1,13 @@
-// Who it was, in a line of a protocol: the columns of a runner and his team, which the logs of the
-// finish and of the radio controls share.
+// Writes the columns of a runner and his team into a line of a protocol. The logs of the finish and
+// of the radio controls share them.
 //
 //     TReportFelder zeile(ReportWriter, 1);
 //     WriteRunnerColumns(zeile, {TeilnDB, TeilnStDB, ClubDB, KatDB}, Style());
 //     zeile.WriteFeld(MLText("neu eingetragen"), Feld::Text);
 //     zeile.WriteList(idNr);
 //
-// TeilnDB stands on the team and TeilnStDB on the runner, and both stay there; the tables of
-// classes and clubs move. A column that is written afterwards has that text instead.
+// TeilnDB must be on the team and TeilnStDB on the runner, and both stay there. The current records
+// of classes and clubs change. To replace the text of a column, write the column again afterwards.
 #pragma once
 
 #include "data/export/QVExport.h"
@@ -18,12 +18,12 @@
 enum class TLegColumn {
     Starred,        // "2", and "*2" for an extra runner
     Plain,          // "2" for both
-    PlainNoReserve, // the same, and nothing in the reserve class
+    PlainNoReserve, // "2" for both, and nothing in the reserve class
 };
 
 struct TRunnerColumnOptions {
     TLegColumn Leg = TLegColumn::Starred;
-    // Instead of the leg's as they are stored; the leg time is the one between them then.
+    // Written instead of the stored start and finish. The leg time is then the time between them.
     std::optional<int> Start = {};
     std::optional<int> Ziel = {};
 };
@@ -34,12 +34,13 @@ struct TRunnerTimes {
     TWKZeit Einzelzeit; // with the result code
 };
 
-// Class, club with nation and region, team, start number and the free fields.
+// Writes class, club with nation and region, team, start number and the free fields.
 void WriteTeamColumns(ILabelFields& zeile, const TQVExportDBs& dbs);
 
-// The same, and names, leg, chip, start, finish and leg time. Returns the times that it has shown.
+// Writes the columns of the team, and name, leg, card, start, finish and leg time. Returns the
+// times that it has written.
 TRunnerTimes WriteRunnerColumns(ILabelFields& zeile, const TQVExportDBs& dbs,
                                 const TListStyle& style, const TRunnerColumnOptions& options = {});
 
-// As they are stored now.
+// Returns the runner's stored times.
 TRunnerTimes GetRunnerTimes(const TQVExportDBs& dbs, const TListStyle& style);
