@@ -1,4 +1,4 @@
-// A stored card in the protocol of a window: its line in layout 1, and its remarks below that.
+// Writes a stored card into the protocol of a window: a line in layout 1, and the remarks below it.
 #pragma once
 
 #include "finish/cards/CardIntake.h"
@@ -8,22 +8,23 @@ class TZNReportWriter;
 
 TQVExportDBs ExportDBs(TCardTables& db);
 
-// The tables stand on its runner afterwards, and his times are returned. Lets no events through.
+// Makes the card's runner the current record, and returns his times. Processes no events.
 TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TCardTables& db,
                             const TListStyle& style);
-// "12-1   Muster Max   Altdorf 1", of the runner whom the tables stand on; of the one who has
-// another run of the card, if there is such one.
+// RunnerText() describes the current runner: "12-1   Muster Max   Altdorf 1". OtherRunnerText()
+// describes the runner who has another run with this card, or returns an empty text if there is
+// none.
 QString RunnerText(TCardTables& db, const TListStyle& style);
 QString OtherRunnerText(const TStoredCard& card, TCardTables& db, const TListStyle& style);
-// What is wrong with the times of his leg, which the tables stand on: the runner before him has no
-// finish or a later one, or his own was taken at another time than punched. Translated.
+// Translated warnings about the times of the current runner's leg. The previous runner has no
+// finish or a later one, or the runner's own finish doesn't fit his punches.
 struct TTimeWarnings {
     QStringList Lines; // for the protocol
-    QString Short;     // to be seen from some steps away; empty when all is well
+    QString Short;     // large enough to be read from some steps away; may be empty
 };
 TTimeWarnings TimeWarnings(const TStoredCard& card, TCardTables& db, const TRunnerTimes& times);
 void WriteChipColumns(ILabelFields& zeile, int chipNr, const QDateTime& leseZeit,
                       const QString& text);
-// Of a card that has no runner. The text is as it is to be read.
+// Writes the line of a card that has no runner. `text` must be translated already.
 void WriteChipLine(TZNReportWriter& report, int chipNr, const QDateTime& leseZeit,
                    const QString& text);

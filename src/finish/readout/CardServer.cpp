@@ -18,7 +18,7 @@ constexpr int MaxCodeNr = 9998;
 constexpr int LoginTime = 10000; // ms
 constexpr char PasswordWord[] = "password ";
 
-// Hashes are compared, so that the time it takes tells nothing about the password.
+// Passwords are compared by their hashes, so that the time this takes reveals nothing about them.
 QByteArray Hash(const QByteArray& password) {
     return QCryptographicHash::hash(password, QCryptographicHash::Sha256);
 }
@@ -75,11 +75,12 @@ public:
     }
     void Answer(const QByteArray& line) {
         Socket.write(line + '\n');
-        Socket.flush(); // the window may be busy for a while
+        Socket.flush(); // sends it now, since the window may be busy for a while
     }
     QString Address() const { return Socket.peerAddress().toString().remove("::ffff:"); }
 
-    // Strangers come before readers, and among them who has been silent for longest.
+    // Connections that haven't logged in are closed first, and among them the one that has been
+    // silent for longest.
     bool ClosesBefore(const TSender& other) const {
         return std::tie(IsAdmitted, LastHeard) < std::tie(other.IsAdmitted, other.LastHeard);
     }
@@ -87,7 +88,7 @@ public:
     QTcpSocket& Socket;
     bool IsAdmitted = false;
     std::chrono::steady_clock::time_point LastHeard = std::chrono::steady_clock::now();
-    QByteArray LastRejected; // a sender may repeat it for hours
+    QByteArray LastRejected; // reported once, since a sender may repeat it for hours
 };
 
 void TCardServer::Start(int port, const QString& password) {
@@ -104,7 +105,7 @@ void TCardServer::Stop() {
     for (QTcpSocket* socket : findChildren<QTcpSocket*>()) socket->abort();
 }
 
-// What it has sent is read before: it may be a password, or a card.
+// Reads what each connection has sent before one is closed: it may be a password or a card.
 void TCardServer::CloseConnectionIfFull() {
     std::vector<TSender*> open;
     for (QTcpSocket* socket : findChildren<QTcpSocket*>()) {

@@ -1,10 +1,12 @@
-// Takes cards from readers on other PCs over TCP, one in each line of text: docs/card-server.md.
+// Receives cards from readers on other PCs over TCP. Each line of text contains one card: see
+// docs/card-server.md.
 //
-// A sender's first line is the password. A card is acknowledged only when the owner says that it is
-// on the disk.
+// A sender's first line is the password. A card is acknowledged only when the server's owner
+// reports that it is on the disk.
 //
-// It keeps 64 connections. Another one takes the place of the longest silent of those that haven't
-// logged in, or else of the longest silent of all: a reader connects again with its next card.
+// The server keeps 64 connections. If another one comes, it closes the connection that has been
+// silent for longest, first among those that haven't logged in. A reader connects again with its
+// next card.
 #pragma once
 
 #include "chips/card/ControlCard.h"
@@ -15,7 +17,8 @@
 #include <deque>
 #include <optional>
 
-// "card 8123456 day=0 31=10:05:10 finish=10:30:01.25"; none when anything in it is wrong.
+// Parses e.g. "card 8123456 day=0 31=10:05:10 finish=10:30:01.25". Returns std::nullopt if anything
+// in the line is wrong.
 std::optional<TBaseControlCard> ParseCardLine(const QString& line, bool isDaze);
 
 class TCardServer : public TServerPort {
@@ -26,13 +29,13 @@ public:
     std::vector<TBaseControlCard> Cards; // oldest first; the owner takes them from the front
     TEvent<> OnCard;
     TEvent<const QString& /*address*/, bool /*isAdmitted*/> OnLogin;
-    TEvent<const QString& /*address*/> OnRejected; // a line that is no card
+    TEvent<const QString& /*address*/> OnRejected; // a line that isn't a card
 
-    // Raises an EError, also for an empty password.
+    // Throws an EError if the port can't be opened or the password is empty.
     void Start(int port, const QString& password);
     void Stop() override;
 
-    void AcknowledgeCards(int count); // so many have been taken from Cards
+    void AcknowledgeCards(int count); // call it when `count` cards from Cards are on the disk
 
 private:
     class TSender;

@@ -13,7 +13,8 @@ static constexpr std::pair<int, const char*> DazeReaders[]{
     {DazeTyp::MTR, "MTR"},
     {DazeTyp::Dazetag, "ECU/MTR5"},
 };
-static constexpr int LyingPause = 5000; // ms after which a Daze card was put on the reader anew
+// Milliseconds. After a longer pause, a Daze card was put on the reader again.
+static constexpr int LyingPause = 5000;
 
 void TQVZielChipsLesenForm::BuildDeviceSettings() {
     gb_CSDevice = new TGeraetGroup("CS", "Geraet");
@@ -47,7 +48,7 @@ TDazeTreiber* TQVZielChipsLesenForm::DazeTreiber() const {
 
 // --- As the source of cards ---
 
-// Another window of this kind may have the remembered device.
+// Looks for a free device, since another window of this kind may use the remembered one.
 void TQVZielChipsLesenForm::StartCardSource() {
     ChipTreiber =
         CreateChipTreiber(AktWK()->ChipSystem,
@@ -80,15 +81,15 @@ std::vector<TBaseControlCard>& TQVZielChipsLesenForm::IncomingCards() {
     return ChipTreiber->ControlcardListe;
 }
 
-// The signal is for the card that is in the reader now, so none may be left over. Looking for one
-// may bring one.
+// The signal is for the card that is in the reader now, so it is given only if no other card waits.
+// SetSignal(false) processes received data, which may bring another card.
 void TQVZielChipsLesenForm::AcknowledgeCards(int count) {
     checkedCards_ -= std::min<std::size_t>(checkedCards_, count);
     ChipTreiber->SetSignal(false);
     if (IncomingCards().empty()) ChipTreiber->SetSignal(true);
 }
 
-// A card that stays on a Daze reader comes again and again.
+// If a card stays on a Daze reader, it is read again and again.
 void TQVZielChipsLesenForm::DiscardRepeatedCards() {
     std::vector<TBaseControlCard>& cards = ChipTreiber->ControlcardListe;
     while (checkedCards_ < cards.size()) {
@@ -106,7 +107,7 @@ void TQVZielChipsLesenForm::DiscardRepeatedCards() {
 // --- Connecting ---
 
 void TQVZielChipsLesenForm::ConnectCSDevice(bool byUser) {
-    if (!ChipTreiber || isConnecting_) return; // events go on while a device is asked
+    if (!ChipTreiber || isConnecting_) return; // events are processed while the device is queried
     const QString device = gb_CSDevice->fld_Device->currentText();
     setWindowTitle(device.isEmpty() ? FormCaption : FormCaption + " - " + device);
     FormTitleText->setText(windowTitle());
@@ -120,7 +121,7 @@ void TQVZielChipsLesenForm::ConnectCSDevice(bool byUser) {
     const QPointer<QWidget> self = this;
     isConnecting_ = true;
     QString error;
-    const auto connect = [&] { // without a person no box: the reader may be back behind it
+    const auto connect = [&] { // shows no message box unless the user has asked for the connection
         if (byUser) return Guarded([this] { CheckStation(); });
         const TOutcome outcome = RunUnattended({}, [this] { CheckStation(); });
         error = outcome.Error;
@@ -157,9 +158,9 @@ void TQVZielChipsLesenForm::CheckStation() {
     ShowFehlerAbort(this, "Diese Station ist keine Lesestation.");
 }
 
-void TQVZielChipsLesenForm::ShowOffline(const QString& why) {
-    ShowStatus(why.isEmpty() ? "Offline" : why);
-    LastCard->Show(TLastCardPanel::Bad, MLText("Offline"), why);
+void TQVZielChipsLesenForm::ShowOffline(const QString& reason) {
+    ShowStatus(reason.isEmpty() ? "Offline" : reason);
+    LastCard->Show(TLastCardPanel::Bad, MLText("Offline"), reason);
 }
 
 void TQVZielChipsLesenForm::ApplyDazeTyp() {
@@ -168,17 +169,18 @@ void TQVZielChipsLesenForm::ApplyDazeTyp() {
     queue_->ReadsDazetags = DazeTreiber()->dazeTyp == DazeTyp::Dazetag;
 }
 
-// When the reader's plug is pulled, the other devices of this PC are those of other windows. So
-// only one that comes is tried.
-void TQVZielChipsLesenForm::HandleDeviceChange(const QString& name, bool came) {
+// Connects only to a device that was just plugged in. If the reader was unplugged, the other
+// devices of this PC belong to other windows.
+void TQVZielChipsLesenForm::HandleDeviceChange(const QString& name, bool wasAdded) {
     if (!IsComPortName(name)) return;
-    const bool takesIt = came && !ChipTreiber->IsPortOpen() && !isConnecting_;
+    const bool takesIt = wasAdded && !ChipTreiber->IsPortOpen() && !isConnecting_;
     if (takesIt) ChipTreiber->aktDeviceName = name;
     gb_CSDevice->FillDeviceList();
     if (takesIt) ConnectCSDevice(false);
 }
 
-// The card's number, and who runs with it: whoever has pulled it out too early can be called back.
+// Returns the card's number and its runner, so that a runner who has pulled out his card too early
+// can be called back.
 QString TQVZielChipsLesenForm::HolderText(int chipNr) {
     QString text = MLText("Chip") + ' ' + QString::number(chipNr);
     (void)RunUnattended(LockWait, [&] {
@@ -192,7 +194,7 @@ QString TQVZielChipsLesenForm::HolderText(int chipNr) {
     return text;
 }
 
-// A card that was pulled out too early leaves the reader as it is.
+// The reader stays connected if a card was only pulled out too early.
 void TQVZielChipsLesenForm::HandleChipTreiberError() {
     if (isConnecting_) return;
     const ChipFehler code = std::exchange(ChipTreiber->LastErrorCode, ChipFehler::NoError);

@@ -1,6 +1,6 @@
 #include "finish/readout/LastCardPanel.h"
 
-static constexpr int MaxNumbers = 5; // of those that wait
+static constexpr int MaxNumbers = 5; // of waiting cards
 static constexpr int MaxMissing = 3; // more would push the verdict out of its line
 
 static QString MissingText(TTeilnStempelList missing) {
@@ -67,13 +67,13 @@ void TLastCardPanel::Show(const TStoredCard& card, const QString& runner, const 
     }
 }
 
-void TLastCardPanel::ShowWaiting(const QList<int>& chipNrs, const QString& why) {
+void TLastCardPanel::ShowWaiting(const QList<int>& chipNrs, const QString& reason) {
     QStringList numbers;
     for (const int chipNr : chipNrs.mid(0, MaxNumbers)) numbers += QString::number(chipNr);
     if (chipNrs.size() > MaxNumbers) numbers += "...";
     fld_Waiting->SetCaption(QString(" %1 %2 (%3)   %4")
                                 .arg(MLText("Wartende Chips:"), QString::number(chipNrs.size()),
-                                     numbers.join(", "), why));
-    fld_Waiting->setToolTip(why);
+                                     numbers.join(", "), reason));
+    fld_Waiting->setToolTip(reason);
     fld_Waiting->setVisible(!chipNrs.isEmpty());
 }

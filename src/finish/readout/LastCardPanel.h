@@ -1,5 +1,5 @@
-// Above the log of the readout: how the last card was, to be seen from some steps away, and how
-// many cards wait.
+// The panel above the log of the readout. It shows the result of the last card in large letters,
+// and how many cards wait.
 #pragma once
 
 #include "finish/cards/CardIntake.h"
@@ -9,18 +9,18 @@ class TLastCardPanel : public TZNMenuPanel {
 public:
     static constexpr QColor Good{150, 225, 150};
     static constexpr QColor Bad{255, 150, 150};
-    static constexpr QColor Attention{255, 221, 128}; // somebody has to do something about it
+    static constexpr QColor Attention{255, 221, 128}; // an official has to do something
 
     TLastCardPanel();
 
     TZNTextPanel* fld_Verdict;
     TZNTextPanel* fld_Details;
-    TZNTextPanel* fld_Waiting; // hidden while none does
+    TZNTextPanel* fld_Waiting; // hidden if no card waits
 
-    // Texts are as they are to be read.
+    // The texts must be translated already.
     void Show(const QColor& color, const QString& verdict, const QString& details = {});
-    // The doubt is about a card that is in order by itself.
+    // `doubt` is a short warning about a card that is in order by itself.
     void Show(const TStoredCard& card, const QString& runner, const QString& zeit,
               const QString& doubt = {});
-    void ShowWaiting(const QList<int>& chipNrs, const QString& why);
+    void ShowWaiting(const QList<int>& chipNrs, const QString& reason);
 };

@@ -34,9 +34,9 @@ TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner, const char* name,
     Tickets.TeilnStDB = [this]() -> TKarteiTable& { return ticketTables_.value().TeilnSt; };
     Tickets.OnPrintError = [this](const QString& text) { WriteMessage(ErrorMark + text); };
     Tickets.OnSetUp = [this] {
-        // At once: after a crash the runners get their tickets as before.
+        // Stores the settings at once, so that runners get their tickets as before after a crash.
         RunQuietly(this, [this] { FormSettings.Write(GetReportIniDateiName()); });
-        FocusGrid(); // in a list a stray key would change the settings
+        FocusGrid(); // otherwise a stray key could change a setting
         PrintTickets();
     };
     retryTimer_.setSingleShot(true); // the pause counts from the end of a try
@@ -49,7 +49,7 @@ void TQVZielChipsLesenForm::InitStatusLine() {
     ReportStatusLine->InitLayout({CSLed, stf_Geaendert, sep_Geaendert, stf_Hint});
 }
 
-// The device comes first: cards are read behind the dialog of the tickets.
+// The device starts before the tickets, so that cards are read while the tickets' dialog is open.
 void TQVZielChipsLesenForm::AfterVisible() {
     TLogForm::AfterVisible();
     Guarded([this] { AktWK()->CheckChipOptions(FormIcon, true); });
@@ -113,11 +113,12 @@ void TQVZielChipsLesenForm::CloseQuery(bool& canClose) {
 
 void TQVZielChipsLesenForm::BeforeClose() {
     RunQuietly(this, [this] { StopCardSource(); });
-    StoreIncomingCards(false); // what has come during the questions
+    StoreIncomingCards(false); // cards that came during the questions
     TLogForm::BeforeClose();
 }
 
-// The competition may end before the window is deleted.
+// The competition may be closed before the window is deleted. So everything that uses it is freed
+// here.
 void TQVZielChipsLesenForm::FreeObjects() {
     retryTimer_.stop();
     queue_.reset();
@@ -135,14 +136,14 @@ void TQVZielChipsLesenForm::HandleMessage(TZNMessage& message) {
     if (message.As<TChipErrorMsg>() && ChipTreiber) HandleChipTreiberError();
 }
 
-void TQVZielChipsLesenForm::StoreIncomingCards(bool again) {
+void TQVZielChipsLesenForm::StoreIncomingCards(bool withRetries) {
     if (!queue_) return;
     std::vector<TBaseControlCard>& cards = IncomingCards();
     const std::size_t before = cards.size();
     if (before > 0) lastChipNr_ = cards.back().ChipNr;
     const TOutcome logged = queue_->Log(cards);
     if (cards.size() < before) AcknowledgeCards(static_cast<int>(before - cards.size()));
-    queue_->StoreWaiting(again);
+    queue_->StoreWaiting(withRetries);
     ShowLogFailure(logged ? QString() : MLText("Log-Datei:") + ' ' + logged.Error);
     UpdateWaitingCards();
     TCardQueue::RunUnlessFolderHangs([this] { PrintTickets(); });
@@ -166,9 +167,10 @@ void TQVZielChipsLesenForm::HandleStoredCard(const TStoredCard& card, TCardTable
     if (!card.IsOutdated) Tickets.Add(card.IdNr, card.Laeufer);
     const bool isInOrder = card.NCKen == Wertung::OK && !card.IsReserve;
     if (!isInOrder) SystemBeep(Beep::Warning);
-    // One that has waited must not be taken for that of the runner who stands there now.
+    // A card that has waited isn't shown as the last one, since another runner is at the reader
+    // now.
     const bool isLast = card.ChipNr == lastChipNr_;
-    // First without its runner, who may be out of reach again.
+    // Shows the card without its runner first, since the tables may be unreachable again.
     if (isLast) LastCard->Show(card, MLText("Chipnr") + ' ' + QString::number(card.ChipNr), {});
     AssignTimeFromCard(db, card);
     const TRunnerTimes times = WriteCardLines(ReportWriter, card, db, Style());
@@ -260,11 +262,11 @@ void TQVZielChipsLesenForm::DoLabels() {
     CloseTables();
 }
 
-// Tables that stayed open would keep the files of a broken connection.
+// Closes the tables afterwards. Otherwise they would keep the files of a broken connection open.
 void TQVZielChipsLesenForm::PrintTickets() {
     if (!queue_ || queue_->IsNotfallModus || Closing || IsDoingLabels) return;
     if (dynamic_cast<TZNLabelPrintDlgForm*>(QApplication::activeModalWidget()))
-        return; // no sheet yet
+        return; // the print dialog is still open
     const TOutcome outcome = Tickets.PrintFullSheetsUnattended();
     CloseTables();
     const QString error =

@@ -1,7 +1,8 @@
-// "Chips einlesen": cards from a reader become results, without a key being pressed.
+// "Chips einlesen": stores cards from a reader as results, without a key being pressed.
 //
-// Their way is that of TCardQueue. The reader gives its signal as soon as a card is in a log. Once
-// it runs, the window tells everything in its log and above it, and shows no box by itself.
+// Cards go through a TCardQueue. The reader gives its signal as soon as a card is in a log. After
+// the start, the window reports everything in its log and above it, and shows no message box by
+// itself.
 #pragma once
 
 #include "finish/cards/CardQueue.h"
@@ -23,7 +24,7 @@ public:
     TZNCheckbox* fld_NotfallModus;
     TTicketQueue Tickets{*this, FormSettings};
 
-    void OpenTables() override; // those of the tickets
+    void OpenTables() override; // the tables for the tickets
     void CloseTables() override;
     void WriteLabelFields(int idNr) override;
     bool ConfirmClose() override;
@@ -36,10 +37,10 @@ protected:
     virtual void StartCardSource();
     virtual void StopCardSource();
     virtual std::vector<TBaseControlCard>& IncomingCards(); // oldest first
-    virtual void AcknowledgeCards(int count);               // so many have left it for a log
-    virtual bool IsReading() const;                    // cards may come
+    virtual void AcknowledgeCards(int count);               // `count` cards are in a log now
+    virtual bool IsReading() const;                         // cards may still come
 
-    void ShowStatus(const QString& text); // native; with the time of day
+    void ShowStatus(const QString& text); // `text` is native; the time of day is added
 
     void DefineLabelFields() override;
     bool ReadLabelLayout() override;
@@ -54,7 +55,7 @@ protected:
     void HandleMessage(TZNMessage& message) override;
 
 private:
-    void StoreIncomingCards(bool again);
+    void StoreIncomingCards(bool withRetries);
     void HandleStoredCard(const TStoredCard& card, TCardTables& db);
     void HandleWaitingCard(const TBaseControlCard& card, const QString& error);
     void HandleNotfallCard(const TBaseControlCard& card);
@@ -67,27 +68,26 @@ private:
     void BuildDeviceSettings();
     void ConnectCSDevice(bool byUser);
     void CheckStation();
-    void HandleDeviceChange(const QString& name, bool came);
+    void HandleDeviceChange(const QString& name, bool wasAdded);
     void HandleChipTreiberError();
     QString HolderText(int chipNr);
-    void ShowOffline(const QString& why);
+    void ShowOffline(const QString& reason);
     void ApplyDazeTyp();
     void DiscardRepeatedCards();
     TDazeTreiber* DazeTreiber() const;
 
-    std::optional<TCardQueue> queue_; // while cards are taken
+    std::optional<TCardQueue> queue_; // exists while cards are read
     TClockCheck clockCheck_;
     std::optional<TCardTables> ticketTables_;
     QTimer retryTimer_;
-    int lastChipNr_ = 0;            // that was read
-    QString logError_, printError_; // told already
+    int lastChipNr_ = 0;            // of the card that was read last
+    QString logError_, printError_; // errors that were already reported
 
     std::unique_ptr<TBaseChipTreiber> ChipTreiber;
     std::vector<TBaseControlCard> noCards_;
     bool isConnecting_ = false;
-    bool isProgramClosing_ = false; // while the main window asks
-    int LetzteECardNr =
-        -1; // the Daze card that lies on the reader, and when it was last seen there
-    QDateTime lastSeen_;
-    std::size_t checkedCards_ = 0; // of the driver's list, against that
+    bool isProgramClosing_ = false; // the main window asks whether to close
+    int LetzteECardNr = -1;         // the Daze card on the reader
+    QDateTime lastSeen_;            // when the reader last had that card
+    std::size_t checkedCards_ = 0;  // cards of the driver's list that aren't repetitions
 };

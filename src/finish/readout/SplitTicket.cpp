@@ -13,7 +13,7 @@ std::vector<TSplitCell> GetSplitCells(TChipSatz card, TWKZeitFormat format, int 
         const int zeit = SubWKZeit(to, from);
         return TWKZeit().Init(zeit >= 0 ? zeit : Zeit::Keine, format).RptText();
     };
-    // A runner may come in before his start is known; he gets clock times then.
+    // If the card is read before the runner's start is known, the ticket shows times of day.
     const auto laufzeit = [&](int zeit) {
         if (zeit >= Zeit::Keine) return MLText("-----");
         if (card.Start < Zeit::Keine) return text(card.Start, zeit);
@@ -21,10 +21,10 @@ std::vector<TSplitCell> GetSplitCells(TChipSatz card, TWKZeitFormat format, int 
         card.GetAbsStempelZeitsc6(zeit, tag, zeit);
         return TWKZeit().Init(zeit, SSMMSS).RptText();
     };
-    int before = card.Start;
+    int previousZeit = card.Start;
     const auto split = [&](int zeit) {
-        if (zeit == Zeit::Credited) return before = Zeit::Keine, card.StempelZeitStr(zeit);
-        return (laufzeit(zeit) + "  " + text(std::exchange(before, zeit), zeit)).trimmed();
+        if (zeit == Zeit::Credited) return previousZeit = Zeit::Keine, card.StempelZeitStr(zeit);
+        return (laufzeit(zeit) + "  " + text(std::exchange(previousZeit, zeit), zeit)).trimmed();
     };
 
     if (!card.Sollposten.isEmpty()) card.CalcErgStempel();
@@ -53,7 +53,8 @@ bool WriteSplitTicket(ILabelPrint& label, const TZNLabelLayout& layout, int idNr
     if (!WriteTicketFields(label, idNr, ExportDBs(db), style)) return false;
     std::optional<TChipSatz> card = db.LoadCard(idNr);
     if (!card) return true;
-    card->Ziel = ReadLauf(db.TeilnSt, db.Teiln, db.Kat).Ziel.Wert; // as the ticket's head has it
+    // Uses the same finish as the top of the ticket.
+    card->Ziel = ReadLauf(db.TeilnSt, db.Teiln, db.Kat).Ziel.Wert;
     const auto places = std::ranges::count(layout.FeldListe, Feld::Stempel.Id, &TLabelFeld::FeldId);
     int index = 0;
     for (const TSplitCell& cell : GetSplitCells(*card, MMMSS, int(places))) {

@@ -1,5 +1,5 @@
-// The ticket of a runner with the split times of his card. Beside what TicketFields.h has, it
-// offers two series: the nth field "Posten" and the nth field "Zwischenzeit" belong together.
+// The ticket of a runner with the split times of his card. It has the fields of TicketFields.h and
+// two series of fields: the nth field "Posten" belongs to the nth field "Zwischenzeit".
 #pragma once
 
 #include "finish/cards/CardTables.h"
@@ -8,22 +8,22 @@
 class TBaseReportForm;
 class TZNLabelLayout;
 
-constexpr int SplitTicketLayout = 1; // among those of TicketLabelId that ship
+constexpr int SplitTicketLayout = 1; // id of the label layout that is delivered for split times
 
 struct TSplitCell {
-    QString Posten; // "3(45)", the finish, "*47" for a punch that isn't due
-    QString Zeit;   // from the start, and from the control before: "12:40  2:10"
+    QString Posten; // "3(45)", the finish, or "*47" for a punch outside the course
+    QString Zeit;   // since the start, and since the previous control: "12:40  2:10"
 };
-// Of a checked card. Where there are more than fit, the finish still has its place.
+// The card must be checked. Returns at most `places` cells, and always includes the finish.
 std::vector<TSplitCell> GetSplitCells(TChipSatz card, TWKZeitFormat format, int places);
 
 void DefineSplitTicketFields(ILabelFieldDefs& labelLayout);
-// For WriteLabelFields; false when the runner is gone.
+// Call it in WriteLabelFields(). Returns false if the runner was deleted.
 bool WriteSplitTicket(ILabelPrint& label, const TZNLabelLayout& layout, int idNr, TCardTables& db,
                       const TListStyle& style);
 
-// The file of the layouts is shared with the tickets of typed results, which have no split times.
-// So each window remembers by itself which layout it uses. For ReadLabelLayout, with that of the
-// window's base, and for SaveLayoutGeneral.
+// The tickets of typed results have no split times, but use the same file of layouts. So each
+// window remembers its own layout. Call ReadSplitTicketLayout() in ReadLabelLayout() and pass the
+// base class's function. Call SaveSplitTicketLayout() in SaveLayoutGeneral().
 bool ReadSplitTicketLayout(TBaseReportForm& form, const std::function<bool()>& readAsUsual);
 void SaveSplitTicketLayout(TBaseReportForm& form);
