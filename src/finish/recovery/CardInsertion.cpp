@@ -21,7 +21,8 @@ TInsertedCard BuildRejection(const QString& text, int idNr = -1) {
 
 constexpr char IsThere[] = "!!! Chip ist schon vorhanden";
 
-// Empty when the mode lets the card take the place of the former, or of none.
+// Returns why the mode refuses the card, or an empty text. `former` is the card that it would
+// replace, if any.
 QString ModeRejection(TInsertMode mode, const std::optional<TChipSatz>& former,
                       const TChipSatz& card) {
     if (mode == TInsertMode::InsertOnly && former) return IsThere;
@@ -33,12 +34,13 @@ QString ModeRejection(TInsertMode mode, const std::optional<TChipSatz>& former,
     return {};
 }
 
-// The runner with that value has lost his team.
+// Returns whether the runner with this value exists, but his team doesn't.
 bool HasLostTeam(TCardTables& db, const char* field, int value) {
     return value > 0 && db.TeilnSt.Locate(field, value) && !db.Locate(db.IdNr());
 }
 
-// Reserve teams go when their cards are assigned, and their numbers come again.
+// Runners of the reserve class don't count. When their cards are assigned, their teams are deleted,
+// and new teams get the same numbers.
 bool IsEntered(TCardTables& db, int idNr) {
     return db.Locate(idNr) && !db.IsReserve();
 }
@@ -53,14 +55,15 @@ QVariant ChipNrOf(TCardTables& db, int idNr) {
     return db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
 }
 
-// The team mate who has run with the card of that runner; -1 when there is no sign of that.
+// Returns the teammate who has run with this runner's card, or -1 if nothing suggests that.
 int FindMateByCourse(TCardTables& db, int idNr, TChipSatz card) {
     const auto hasRun = [&](int runner) {
         const std::optional<TChipSatz> stored = db.LoadCard(runner);
         return stored && IsRealRun(db, *stored);
     };
     const int chipNr = ChipNrOf(db, idNr).toInt();
-    const bool isOtherNumber = chipNr > 0 && chipNr != card.ChipNr; // no chips to exchange
+    // If the runner is entered with another card, the two have not mixed up their cards.
+    const bool isOtherNumber = chipNr > 0 && chipNr != card.ChipNr;
     if (isOtherNumber || hasRun(idNr)) return -1;
     db.Check(card);
     if (!card.IsFehlstempel) return -1;
@@ -71,26 +74,28 @@ int FindMateByCourse(TCardTables& db, int idNr, TChipSatz card) {
         if (mateLeg == leg || hasRun(mate.IdNr)) continue;
         db.LocateOrThrow(mate.IdNr);
         db.Check(card);
-        // Who has taken his mate's map is back before that one goes.
+        // If the first punch is before the mate's start, the runner has only run with the mate's
+        // map.
         const bool wasSentOff = mateLeg < leg || card.Start <= FirstPunchTime(card);
-        const bool isHis = wasSentOff && !card.IsFehlstempel && !card.Sollposten.isEmpty();
-        return isHis ? mate.IdNr : -1;
+        const bool isCardOfMate = wasSentOff && !card.IsFehlstempel && !card.Sollposten.isEmpty();
+        return isCardOfMate ? mate.IdNr : -1;
     }
     return -1;
 }
 
-// The mate who has run with his card gets its number from the reading, and he that one's.
+// The mate gets the number of this card when the card is stored. The runner gets the mate's number
+// here.
 void SwapChipNrs(TCardTables& db, int mate, int idNr) {
     const std::vector<TField*> fields =
         db.TeilnSt.FieldList(Keys(TeilnSt::ChipNr, TeilnSt::MietChip));
     db.LocateOrThrow(mate);
-    const QVariantList ofMate = ValuesOf(fields);
+    const QVariantList mateValues = ValuesOf(fields);
     db.LocateOrThrow(idNr);
-    const QVariantList former = ValuesOf(fields);
-    db.TeilnSt.StoreValues(fields, ofMate);
-    UpdateXtraChip(former[0], db.Teiln, db.TeilnSt, db.Kat, nullptr, false);
+    const QVariantList formerValues = ValuesOf(fields);
+    db.TeilnSt.StoreValues(fields, mateValues);
+    UpdateXtraChip(formerValues[0], db.Teiln, db.TeilnSt, db.Kat, nullptr, false);
     db.LocateOrThrow(mate);
-    SetInRecordAndDuplicate(db.TeilnSt, TeilnSt::MietChip, former[1]);
+    SetInRecordAndDuplicate(db.TeilnSt, TeilnSt::MietChip, formerValues[1]);
 }
 
 TInsertedCard InsertIntoNewReserve(TCardTables& db, const TChipSatz& card) {
@@ -115,7 +120,7 @@ public:
           loggedRunner_(options.KeepsAssignment && isOfRace_ && card_.IdNr > 0 ? card_.IdNr : -1) {
         if (card_.IdNr == LogIdNr::Notfall) options_.Mode = TInsertMode::InsertUpdate;
         if (card_.IdNr == LogIdNr::Nobody)
-            options_.IsReaderMemory = true; // the log has it from there
+            options_.IsReaderMemory = true; // such entries come from a reader's memory
         card_.IdNr = -1;
         card_.CheckDazeZielStempel();
     }
@@ -139,7 +144,8 @@ public:
             return BuildRejection(IsThere, owner.OtherRunnerIdNr);
         }
         if (!isRunInReserve_ && IsEntered(db_, loggedRunner_) && IsTrialReadingOf(loggedRunner_)) {
-            return BuildRejection(TriedOnly, loggedRunner_); // with a number that he has no more
+            // The named runner isn't entered with this card any more.
+            return BuildRejection(TriedOnly, loggedRunner_);
         }
         TInsertedCard inserted = InsertUnknown();
         inserted.Stored.OtherRunnerIdNr = owner.OtherRunnerIdNr;
@@ -151,16 +157,19 @@ private:
     static constexpr char Inconsistent[] = "Datenbank inkonsistent";
     static constexpr char TriedOnly[] = "!!! Vor dem Lauf gelesen";
 
-    // Nobody who is entered has the run. The log names who has read it, but what people have done
-    // with it since counts more.
+    // Call it if no entered runner has the run yet. Chooses the runner whom the log names, unless
+    // people have moved the run since.
     void PreferLoggedRunner(TCardOwner& owner) {
         const bool isNamed = loggedRunner_ > 0 && IsEntered(db_, loggedRunner_);
-        // Those of one leg have changed their records if an extra runner has taken it over.
-        const bool isHe = isNamed && TeamAndLeg(db_, owner.IdNr) == TeamAndLeg(db_, loggedRunner_);
+        // Compares team and leg, since the runners of a leg exchange their records if an extra
+        // runner takes over the leg.
+        const bool isOwnerNamed =
+            isNamed && TeamAndLeg(db_, owner.IdNr) == TeamAndLeg(db_, loggedRunner_);
         if (isRunInReserve_) {
-            // It was taken away from him, as far as can be told. Others are entered with it since.
-            if (isHe || options_.IsReaderMemory) owner = {};
-        } else if (isHe) {
+            // Somebody has probably taken the run away from the named runner, so he doesn't get it
+            // back. Any other owner was entered with the card since.
+            if (isOwnerNamed || options_.IsReaderMemory) owner = {};
+        } else if (isOwnerNamed) {
             owner.IsReusedInTeam = false;
         } else if (isNamed) {
             const std::optional<TChipSatz> stored = db_.LoadCard(loggedRunner_);
@@ -177,8 +186,9 @@ private:
         });
     }
 
-    // Somebody else is entered with the card, and the runner whom the log names isn't. In a log of
-    // another PC, or from before a backup was restored, his number may be another person's.
+    // Returns whether another runner is entered with the card, and the one whom the log names
+    // isn't. If the log is from another PC, or from before a backup was restored, its runner's IdNr
+    // may belong to another person.
     bool IsLoggedRunnerReplaced(const TCardOwner& owner) {
         const int entered = owner.IdNr >= 0 ? owner.IdNr : owner.OtherRunnerIdNr;
         return loggedRunner_ > 0 && IsEntered(db_, loggedRunner_) && !owner.IsRunStored &&
@@ -192,15 +202,15 @@ private:
         db_.Check(seen);
         return seen;
     }
-    // Before his run or after clearing it: that is nobody's run.
+    // A card that was read before the run, or after it was cleared, contains no run.
     bool HasNoRealRunFor(int idNr) { return !IsRealRun(db_, CardCheckedFor(idNr)); }
     bool IsTrialReadingOf(int idNr) {
         return (options_.IsReaderMemory && IsEmptyCard(card_)) ||
                IsTrialReading(db_, CardCheckedFor(idNr));
     }
 
-    // A memory doesn't tell when a card was read. Without a finish it was soon after the last
-    // punch.
+    // A reader's memory doesn't contain the time of reading. If there is no finish, the card was
+    // probably read soon after the last punch.
     TChipSatz CardWithEstimatedLeseZeit() const {
         TChipSatz seen = card_;
         if (!options_.IsReaderMemory || card_.ZielStempel.CodeZeit < Zeit::Keine) return seen;
@@ -222,7 +232,7 @@ private:
         const std::optional<TChipSatz> former = db_.LoadCard(idNr);
         const bool isKnown = former && IsSameRun(*former, card_);
         if (options_.IsReaderMemory && isKnown)
-            card_.LeseZeit = former->LeseZeit; // it knows that better
+            card_.LeseZeit = former->LeseZeit; // the stored card has the real time
         return StoreReading(db_, idNr, card_, false);
     }
 
@@ -238,7 +248,8 @@ private:
         return {{}, StoreFor(reserveHolder_)};
     }
 
-    // It never takes the place of his first one. It is there when the reserve class has it.
+    // The second card never replaces the runner's first one. If the reserve class has it, it counts
+    // as already stored.
     TInsertedCard InsertSecondCard(int idNr) {
         const QString text = FindRejection(reserveHolder_, isRunInReserve_);
         if (!text.isEmpty()) return BuildRejection(text, idNr);
@@ -256,7 +267,7 @@ private:
         const bool takesFreeLeg = owner.IsReusedInTeam && ChipNrOf(db_, idNr).toInt() <= 0;
         if (mate >= 0) SwapChipNrs(db_, mate, owner.IdNr);
         if (reserveHolder_ >= 0)
-            DeleteReserveCard(db_, reserveHolder_); // its number has been entered meanwhile
+            DeleteReserveCard(db_, reserveHolder_); // a runner was entered with this card since
         TStoredCard stored = StoreFor(idNr);
         stored.IsReusedInTeam = owner.IsReusedInTeam;
         stored.LoggedRunnerIdNr = replacedRunner_;
@@ -268,10 +279,10 @@ private:
     TChipSatz card_;
     TInsertOptions options_;
     const bool isOfRace_;
-    int loggedRunner_;            // the runner whom the log names, if that counts
-    int replacedRunner_ = -1;     // the same, if it doesn't since somebody else has the card
-    int reserveHolder_ = -1;      // who has this card in the reserve class
-    bool isRunInReserve_ = false; // and this run
+    int loggedRunner_;            // the runner whom the log names, if he may get the card
+    int replacedRunner_ = -1;     // the runner whom the log names, if another one has the card now
+    int reserveHolder_ = -1;      // the runner in the reserve class with this card
+    bool isRunInReserve_ = false; // he also has this run
 };
 
 } // namespace

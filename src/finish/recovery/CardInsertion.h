@@ -1,13 +1,14 @@
-// A card of a chip log goes into the competition, as if it had been read at the finish. The log may
-// be that of a readout, on any PC, or hold the memory of a reader.
+// Inserts a card of a chip log into the competition, as if it had been read at the finish. The log
+// may be that of a readout, on any PC, or contain the memory of a reader. The card's runner is
+// found in this order:
 //
-// A run stays with whom the desk has given it to, or on its reserve place. Only where nobody has it
-// yet, the runner counts whom the log names, if he has no other and that is to be kept, unless
-// somebody else is entered with the card and he isn't. Else it is found as at the readout
-// (CardOwner.h). A card that is refused changes nothing, and one that is
-// taken is one transaction.
+// - If the run is already stored for a runner or on a reserve place, it stays there.
+// - The runner whom the log names gets the card if he has no other run. This needs KeepsAssignment,
+//   and doesn't apply if another runner is entered with the card and he isn't.
+// - Otherwise the runner is found as at the readout (CardOwner.h).
 //
-// Of another race (RaceDay.h) a log names nobody, and its cards replace no result.
+// A refused card changes nothing. An accepted card is stored in one transaction. If the card is
+// from another race (RaceDay.h), the log's runner is ignored, and the card replaces no result.
 #pragma once
 
 #include "finish/cards/CardIntake.h"
@@ -15,28 +16,29 @@
 // Which cards are written.
 enum class TInsertMode {
     InsertUpdate,  // all
-    InsertOnly,    // where the runner has none
-    UpdateOnly,    // where he has one
-    UpdateIfNewer, // where his was read earlier
-    AllToReserve,  // all, each to a reserve team of its own
+    InsertOnly,    // cards whose runner has none yet
+    UpdateOnly,    // cards whose runner has one already
+    UpdateIfNewer, // cards that were read later than their runner's stored one
+    AllToReserve,  // all, each for a reserve team of its own
 };
 
 struct TInsertOptions {
     TInsertMode Mode = TInsertMode::InsertUpdate;
-    bool IgnoresUnknown = false; // else a chip that is nobody's gets a reserve team
+    bool IgnoresUnknown = false; // otherwise an unknown card gets a reserve team
     bool KeepsAssignment = false;
-    // A card that fits the course of the first team mate without one, and not its runner's, is the
-    // mate's: they have mixed up their chips. The protocol tells of every runner who was guessed.
+    // If the card doesn't fit its runner's course, but that of the first teammate without a card,
+    // assigns it to the teammate: they have mixed up their cards. The protocol marks each runner
+    // who was guessed.
     bool GuessesRunner = false;
     bool IsDazetag = false;      // see TReadCardOptions
-    bool IsReaderMemory = false; // of a reader, which has no time of reading
+    bool IsReaderMemory = false; // the log is a reader's memory, which has no reading times
 };
 
 struct TInsertedCard {
-    QString Rejection;  // native; empty when it was taken
-    TStoredCard Stored; // of a refused one only IdNr, if its runner was found
+    QString Rejection;  // native; empty if the card was accepted
+    TStoredCard Stored; // of a refused card only IdNr, if its runner was found
 };
 
-// The card's IdNr is that of its entry in the log. One of the emergency mode has never been stored:
-// the mode doesn't hold for it. What people have decided stays.
+// The card's IdNr must be that of its log entry. The mode doesn't apply to a card of the emergency
+// mode, since that was never stored. What people have decided stays.
 TInsertedCard InsertLoggedCard(TCardTables& db, TChipSatz card, const TInsertOptions& options);

@@ -100,7 +100,8 @@ TChipLogForm::TModeButton TChipLogForm::ChosenMode() const {
     return chosen == modes_.end() ? modes_.front() : *chosen;
 }
 
-// Nobody gets a result by it, and each team has to go again.
+// Asks before all cards go to reserve teams: no runner gets a result then, and each team must be
+// deleted again.
 bool TChipLogForm::ConfirmStart() {
     if (!fld_AllToReserve->isChecked()) return true;
     const QString text =
@@ -134,7 +135,7 @@ void TChipLogForm::AfterVisible() {
 
 // --- The list. Its runners only inform: a run looks for them anew ---
 
-// A reader's memory doesn't tell when the card was read: soon after its last punch.
+// A reader's memory doesn't contain the time of reading, which was soon after the last punch.
 static QDateTime LastPunchMoment(TKarteiTable& log, int recordIdNr) {
     TChipSatz card(*AktWK(), recordIdNr);
     card.ReadFromDB(log);
@@ -154,7 +155,7 @@ void TChipLogForm::AppendAuswahlRows() {
         const int idNr = entry.Value(1).toInt(), chipNr = entry.Value(2).toInt();
         std::optional<TRaceTeamRunner> holder = holders.FindByChipNr(chipNr);
         if (keepsAssignment) {
-            // Unless somebody else has got the card since.
+            // Shows the runner whom the log names, unless another one is entered with the card now.
             const std::optional<TRaceTeamRunner> named = holders.FindByIdNr(idNr);
             const bool isEntered = named && !named->Staffel->IsReserve();
             if (isEntered && (!holder || named->Laeufer->ChipNr == chipNr)) holder = named;
@@ -194,8 +195,8 @@ void TChipLogForm::LogCards(TMemoryCards& memory, const std::vector<int>& record
     memory.Log(cards);
 }
 
-// In the order in which they were read, however the list is sorted: that tells the legs of a chip
-// that was used twice.
+// Inserts the cards in the order in which they were read, however the list is sorted. If a card was
+// used twice, this order decides the legs.
 void TChipLogForm::WriteSelectedRecords() {
     const TInsertOptions options = InsertOptions();
     const std::vector<int> selected = SelectedIdNrs();

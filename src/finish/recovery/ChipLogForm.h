@@ -1,6 +1,6 @@
-// The base of the windows that list the cards of a chip log with their runners and put the selected
-// ones into the competition (CardInsertion.h). Each card gets one line in the protocol. The
-// settings aren't remembered: every opening begins with the usual ones.
+// The base of the windows that list the cards of a chip log with their runners, and insert the
+// selected cards into the competition (CardInsertion.h). Each card gets one line in the protocol.
+// The settings aren't remembered: the window always opens with the defaults.
 #pragma once
 
 #include "finish/recovery/CardInsertion.h"
@@ -17,11 +17,11 @@ public:
 protected:
     TChipLogForm(QWidget* owner, const char* name, const TListInfo& info, TTexts texts);
 
-    void AddInsertSettings(); // to gb_Settings, behind the window's own
+    void AddInsertSettings(); // to gb_Settings, after the window's own settings
     virtual TInsertOptions InsertOptions() const;
 
-    bool IsNotfallLog = false; // it has cards of the emergency mode
-    bool IsReaderMemory = false; // its cards have to get into this PC's chip log first
+    bool IsNotfallLog = false;   // the log has cards of the emergency mode
+    bool IsReaderMemory = false; // the cards must be written to this PC's chip log first
 
     void AppendAuswahlRows() override;
     void AfterShow() override;

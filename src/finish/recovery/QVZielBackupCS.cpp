@@ -56,7 +56,7 @@ void TQVZielBackupCSForm::FillAuswahl() {
     }
 }
 
-// A reading that began during a run would fill the list anew under it.
+// Disables the reading dialog during a run, since a reading would fill the list anew.
 void TQVZielBackupCSForm::EnableControls(bool enable) {
     if (LeseForm) LeseForm->Form().setEnabled(enable);
     TChipLogForm::EnableControls(enable);
@@ -107,7 +107,7 @@ void TQVZielBackupCSForm::btn_ReadBackupClick() {
         LeseForm = CreateLeseForm();
     }
     LeseForm->ShowBesideOwner();
-    ReportWriter.BeginUpdate(); // the protocol takes the place of the instructions
+    ReportWriter.BeginUpdate(); // shows the protocol in place of the instructions
 }
 
 void TQVZielBackupCSForm::HandleMessage(TZNMessage& message) {

@@ -1,6 +1,6 @@
-// "Lesegeraet-Backup einlesen": cards come back into the competition from the memory of a reader.
-// A dialog reads them into a chip log that lasts as long as this window, and what it does stands in
-// the protocol too.
+// "Lesegeraet-Backup einlesen": inserts the cards in a reader's memory into the competition. A
+// dialog reads them into a chip log that exists as long as this window. The protocol also lists
+// what the dialog does.
 #pragma once
 
 #include "finish/recovery/ChipLogForm.h"
@@ -39,9 +39,9 @@ private:
     void WriteDriverError();
     bool ConfirmDiscardCards();
 
-    int dazeLeseGeraet_ = -1; // that LeseForm was made for
+    int dazeLeseGeraet_ = -1; // the type of reader for which LeseForm was created
     int AnzChipsGelesen = 0, AnzChipsGelesenInv = 0;
-    std::set<int> insertedCards_; // the cards of complete runs; the others were never selected
-    bool hasNewCards_ = false; // that are in no complete run
-    bool isOnlyCopy_ = false;  // of such cards: a memory has been erased since
+    std::set<int> insertedCards_; // cards that were selected in a complete run
+    bool hasNewCards_ = false;    // some cards weren't selected in any complete run
+    bool isOnlyCopy_ = false;     // a memory was erased, so this log is the only copy of them
 };

@@ -1,4 +1,4 @@
-// "Log-Dateien einlesen": cards come back into the competition from this PC's chip log, from its
+// "Log-Dateien einlesen": inserts cards into the competition from this PC's chip log, from its
 // emergency log, or from a log file of another PC.
 #pragma once
 
