@@ -41,7 +41,7 @@ void TDazeAuslesenForm<SettingsDialog>::btn_OKClick() {
     this->IsReading = true;
     Guarded([this] { ReadAndStore(); });
     this->pb_Status->StopAnimation();
-    ProcessMessages(); // an error that the driver has posted goes to the owner only while reading
+    ProcessMessages(); // delivers a posted driver error while IsReading is still true
     this->IsReading = false;
     this->EnableControls();
     this->btn_OK->setFocus();
@@ -94,7 +94,7 @@ QString TOLChipDazeStationenAuslesenForm::UnitText() const {
 
 namespace {
 
-// Ctrl, Alt and the right button.
+// Calls a function when a control is clicked with Ctrl, Alt and the right button.
 class TSampleClick : public QObject {
 public:
     TSampleClick(QWidget* control, std::function<void()> click)
@@ -137,7 +137,7 @@ QString TOLChipDazetagStationenAuslesenForm::UnitText() const {
     return fld_Typ->text() + ' ' + fld_CodeNr->text() + "  " + fld_GeraetNr->text();
 }
 
-// What it looks like after a reading, for those who write instructions and have no unit.
+// Shows how the dialog looks after a reading, for people who write instructions and have no unit.
 void TOLChipDazetagStationenAuslesenForm::ShowSample() {
     constexpr int Cards = 15;
     if (IsBusy()) return;

@@ -1,6 +1,6 @@
-// The dialogs that read the cards in the memory of a Daze unit into a chip log; see
-// StationDialog.h. They are its settings dialogs with another task for the first button. A reading
-// can't be stopped.
+// The dialogs that read the cards in the memory of a Daze unit into a chip log: see
+// StationDialog.h. They derive from the settings dialogs of these units, but their first button
+// reads the memory. A reading can't be stopped.
 #pragma once
 
 #include "chips/daze/DazeSetDlg.h"
@@ -20,8 +20,9 @@ public:
 protected:
     TDazeAuslesenForm(QWidget* owner, const char* name, const QString& caption);
 
-    void SetTargetLog(const TKarteiTable& chipLogDB); // which outlives the dialog
-    // Into the driver's list, from the open unit. Returns how many entries gave no card.
+    void SetTargetLog(const TKarteiTable& chipLogDB); // the log must outlive the dialog
+    // Reads the memory of the open unit into the driver's list. Returns how many entries contained
+    // no card.
     virtual int ReadBackup() = 0;
     virtual QString UnitText() const = 0;
 

@@ -74,7 +74,7 @@ void TOLChipSIStationenAuslesenForm::InitData() {
     ChipTreiber->KeepQuiet = true;
     ChipTreiber->OnDeviceArrival = [this](const QString&) { FillDeviceList(); };
     ChipTreiber->OnDeviceRemoved = [this](const QString&) { FillDeviceList(); };
-    CSLed->setToolTip({}); // it restarts nothing here
+    CSLed->setToolTip({}); // a click restarts nothing here
 }
 
 void TOLChipSIStationenAuslesenForm::SetParametersChips(const TKarteiTable& chipLogDB) {
@@ -163,9 +163,9 @@ bool TOLChipSIStationenAuslesenForm::RunWithStation(bool& flag, const std::funct
     ChipTreiber->ClosePort();
     pb_Status->StopAnimation();
     canStop_ = false;
-    ProcessMessages(); // the driver's error is posted
+    ProcessMessages(); // handles errors that the driver has posted
     flag = false;
-    FillDeviceList(); // a plug may have been pulled meanwhile
+    FillDeviceList(); // a device may have been unplugged meanwhile
     EnableControls();
     (focus ? focus.data() : btn_OK)->setFocus();
     return isDone;
@@ -184,7 +184,8 @@ void TOLChipSIStationenAuslesenForm::HandleMessage(TZNMessage& message) {
     pb_Status->SetStatusText(CountText("Verarbeite_CS", ++ChipAnzComputed));
 }
 
-// A pulled plug is reported by the port, and again by the next command.
+// If the station is unplugged, the port reports an error, and the next command reports it again.
+// Only the first error is shown.
 void TOLChipSIStationenAuslesenForm::ShowDriverError() {
     if (std::exchange(hasFailed_, true)) return;
     const ChipFehler code = ChipTreiber->LastErrorCode;
@@ -226,7 +227,7 @@ void TOLChipSIStationenAuslesenForm::CheckStation() {
     }
 }
 
-// Ends the reading without an error of the device. The text may be empty.
+// Ends the reading although the device has reported no error. Shows `text` unless it is empty.
 void TOLChipSIStationenAuslesenForm::AbortReading(const QString& text) {
     ChipTreiber->LastErrorCode = ChipFehler::NoError;
     ShowDriverError();
@@ -248,7 +249,7 @@ void TOLChipSIStationenAuslesenForm::ReadMemory(
         if (hasFailed_) Abort();
         if (isStopped_) AbortReading({});
     }
-    ChipTreiber->ClosePort(); // what happens to the station from now on doesn't matter
+    ChipTreiber->ClosePort(); // the station isn't needed any more
     canStop_ = false;
     EnableControls();
 }
@@ -262,7 +263,7 @@ void TOLChipSIStationenAuslesenForm::ReadCards() {
     });
     ChipAnzComputed = 0;
     ChipTreiber->ShowProgress = true;
-    ChipTreiber->ControlcardListe.clear(); // of a card that was put in meanwhile
+    ChipTreiber->ControlcardListe.clear(); // a card may have been put in meanwhile
     ChipTreiber->ComputeBackupSICards(blocks);
     std::vector cards = std::exchange(ChipTreiber->ControlcardListe, {});
     const QDateTime latest =
@@ -320,8 +321,8 @@ void TOLChipSIStationenAuslesenForm::CheckClock(bool doSet) {
     });
     if (!isDone) return;
     pb_Status->SetStatusText(MLText(isRight ? "OK" : "Fehler"));
-    const int what = doSet ? TStationResultMsg::ClockSet : TStationResultMsg::ClockChecked;
-    SendMsg(Owner(), TStationResultMsg(what, isRight));
+    const int resultCode = doSet ? TStationResultMsg::ClockSet : TStationResultMsg::ClockChecked;
+    SendMsg(Owner(), TStationResultMsg(resultCode, isRight));
 }
 
 void TOLChipSIStationenAuslesenForm::btn_EraseClick() {

@@ -1,6 +1,7 @@
 // "SI-Station auslesen": reads the memory of a SportIdent station, checks and sets its clock,
-// erases it and switches it off; see StationDialog.h. The owner says once which kind of stations it
-// is for. Nothing is stored before the whole memory has been read.
+// erases it and switches it off: see StationDialog.h. The owner calls one of the SetParameters
+// functions to choose the kind of stations. Nothing is stored before the whole memory has been
+// read.
 #pragma once
 
 #include "chips/sportident/SITreiber.h"
@@ -12,11 +13,11 @@ class TOLChipSIStationenAuslesenForm : public TBaseDlgForm, public IStationDialo
 public:
     explicit TOLChipSIStationenAuslesenForm(QWidget* owner);
 
-    // The tables only say where to store; they outlive the dialog and needn't be open.
+    // The tables name the files to write to. They must outlive the dialog, and may be closed.
     void SetParametersChips(const TKarteiTable& chipLogDB); // card readers
     void SetParametersStempel(const TKarteiTable& siPunchDB, const TKarteiTable& siStationDB);
 
-    std::unique_ptr<TSITreiber> ChipTreiber; // quiet
+    std::unique_ptr<TSITreiber> ChipTreiber; // shows no messages by itself
 
     TZNButton *hd_CSDevice, *btn_Stop, *btn_TurnOff, *btn_Erase;
     TZNCombobox *fld_CSDevice, *fld_MSMode;
@@ -50,14 +51,16 @@ private:
     void EnableControls();
     void ShowProgressText(const QString& status);
 
-    // Sets the flag while the work runs with the open station. False when that was given up.
+    // Opens the station and runs `work`. `flag` is true meanwhile. Returns false if the work was
+    // aborted.
     bool RunWithStation(bool& flag, const std::function<void()>& work);
     void ReadStationSettings();
     void ShowDriverError();
 
     void CheckStation();
     [[noreturn]] void AbortReading(const QString& text);
-    // Calls readBlock, which moves the address on, until it says that it was the last.
+    // Calls readBlock until it returns true, which means that it has read the last block. readBlock
+    // advances the address.
     void ReadMemory(const std::function<bool(int& address, int end)>& readBlock);
     void ReadCards();
     void ReadPunches();
@@ -73,6 +76,6 @@ private:
     bool IsReading = false, IsComputing = false;
     bool canStop_ = false;   // the memory is still being read
     bool isStopped_ = false; // by the user
-    bool hasFailed_ = false; // the running command; that is told only once
+    bool hasFailed_ = false; // the running command has failed, and this was reported
     int ChipAnzComputed = 0;
 };

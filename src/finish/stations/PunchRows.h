@@ -10,13 +10,13 @@ constexpr auto IdNr = "IdNr";
 constexpr auto Name = "Name";
 constexpr auto Vorname = "Vorname";
 constexpr auto Boardnumber = "Boardnumber";
-constexpr auto TeilnstIdNr = "TeilnstIdNr"; // Null when the chip is nobody's
+constexpr auto TeilnstIdNr = "TeilnstIdNr"; // Null if nobody is entered with the card
 constexpr std::array Times{"WKZeit", "Start", "Ziel"};
 } // namespace PunchRow
 
 std::vector<TGridColumnDef> PunchRowColumns();
-void SetUpPunchRowTexts(TZNGridView& view); // that has them
+void SetUpPunchRowTexts(TZNGridView& view); // for a view with these columns
 QVariantList PunchRowCells(const TStationPunch& punch,
-                           const TChipHolders& holders); // in their order
+                           const TChipHolders& holders); // in the order of the columns
 
-void ShowAsStationMode(TZNGridColumn& column); // it holds a ModeId
+void ShowAsStationMode(TZNGridColumn& column); // the column contains ModeIds

@@ -1,4 +1,5 @@
-// "SI-Stationen": a line for each reading of a control station, with the punches that it has here.
+// "SI-Stationen": lists each reading of a control station, with the number of the station's
+// punches.
 #pragma once
 
 #include "reports/window/ListForm.h"

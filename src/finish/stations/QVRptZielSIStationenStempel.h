@@ -1,4 +1,4 @@
-// The list of the punches of control stations: a line for each whose chip is somebody's.
+// Lists the punches of control stations, except those whose card belongs to no runner.
 #pragma once
 
 #include "reports/window/ListForm.h"

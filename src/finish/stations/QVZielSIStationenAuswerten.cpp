@@ -123,7 +123,7 @@ void TQVZielSIStationenAuswertenForm::RefreshData() {
     try {
         UpdateWKZeiten(*AktWK());
     } catch (const EDatabaseError& error) {
-        qWarning() << error.what(); // what is shown doesn't depend on them
+        qWarning() << error.what(); // the list doesn't use the stored times
     }
     try {
         LoadPunches();
@@ -178,7 +178,7 @@ void TQVZielSIStationenAuswertenForm::ShowAuswahlAnz() {
         QString("  %1/%2").arg(tvWorkGridDB->SelectedCount()).arg(tvWorkGridDB->RecordCount()));
 }
 
-// Only rows that can be seen: a filter keeps the others from being deleted.
+// Selects only visible rows, so that punches that a filter hides aren't deleted.
 void TQVZielSIStationenAuswertenForm::SelectPunches(
     const std::function<bool(TGridRecord row)>& isWanted) {
     TZNGridView& view = *tvWorkGridDB;

@@ -1,5 +1,5 @@
-// "SI-Stationen auswerten": the punches that were read out of control stations, with their runners.
-// Further stations are read from here, and punches that must not count are deleted.
+// "SI-Stationen auswerten": shows the punches that were read out of control stations, with their
+// runners. The user can read further stations here, and delete punches that must not count.
 #pragma once
 
 #include "finish/stations/OLChipSIStationenAuslesenDlg.h"
@@ -11,7 +11,7 @@ public:
 
     TZNMenuItem *miStempelLoeschen, *miStempelLesen, *miRptZielSIStationen,
         *miRptZielSIStationenStempel;
-    TZNGroupbox* gb_Loeschen; // only in the delete mode
+    TZNGroupbox* gb_Loeschen; // visible only in the delete mode
     TZNButton *btn_AuswStation, *btn_AuswUnbekannt, *btn_AuswReset, *btn_StempelLoeschen,
         *btn_Cancel;
     TOLChipSIStationenAuslesenForm* SIStationenLeseForm = nullptr;
@@ -44,7 +44,7 @@ private:
     void btn_AuswUnbekanntClick();
     void DeleteSelectedStempel();
 
-    TKarteiTable SIStationDB; // with WorkDB, for the dialog
+    TKarteiTable SIStationDB; // the reading dialog writes to this table and to WorkDB
     bool StempelDeleting = false;
-    bool isSelecting_ = false; // many rows at once
+    bool isSelecting_ = false; // many rows are being selected at once
 };

@@ -34,7 +34,7 @@ QString CountText(const QString& text, int count) {
     return MLText(text) + ": " + QString::number(count);
 }
 
-// False when it isn't on the disk; the first reason is kept.
+// Returns false if the card isn't on the disk. `error` keeps the first reason.
 static bool WriteCard(TKarteiTable& log, const TBaseControlCard& card, QString& error) {
     try {
         if (!log.Active()) log.Open();

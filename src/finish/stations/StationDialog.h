@@ -1,6 +1,6 @@
-// What the dialogs that read a device's memory have in common. They aren't modal: they stay above
-// their owner, live as long as it does, and tell it what happens (StationMessages.h). The messages
-// are sent, so the owner can ask the dialog about its device while it handles them.
+// The interface of the dialogs that read a device's memory. They aren't modal: they stay above
+// their owner, exist as long as it does, and send it messages about what happens
+// (StationMessages.h). The owner can query the dialog about its device while it handles a message.
 #pragma once
 
 #include "chips/driver/ChipTreiber.h"
@@ -12,11 +12,11 @@ class TZNProgressbar;
 class IStationDialog {
 public:
     virtual TBaseDlgForm& Form() = 0;
-    virtual bool IsBusy() const = 0; // neither it nor its owner may close
+    virtual bool IsBusy() const = 0; // neither the dialog nor its owner may close then
     virtual const TBaseChipTreiber& Treiber() const = 0;
 
-    // The device that was asked last, translated, for protocols: in one line, and in several of
-    // which the first is a heading.
+    // Describe the device that was queried last, translated, for protocols. DeviceText() is a
+    // single line. The first of the DeviceLines() is a heading.
     virtual QString DeviceText() const = 0;
     virtual QStringList DeviceLines() const = 0;
 
@@ -28,14 +28,16 @@ protected:
 
 // --- For the dialogs ---
 
-// Its second button closes it, and its owner gets the keyboard back.
+// Makes the dialog's second button close it and return the keyboard focus to the owner.
 void MakeModeless(TBaseDlgForm& dialog);
-void AppendToCaption(TBaseDlgForm& dialog, QString& formCaption, const QString& word); // native
+// Appends `word`, which is native, to the dialog's caption.
+void AppendToCaption(TBaseDlgForm& dialog, QString& formCaption, const QString& word);
 
-QString CountText(const QString& text, int count); // native; "Lese: 12"
+QString CountText(const QString& text, int count); // "Lese: 12"; `text` is native
 
-// The cards of a memory go into the chip log and are on the disk afterwards; the owner hears of it,
-// and the bar shows it. What is damaged or can't be written counts as faulty, as do the unusable
-// entries that gave no card at all. The log needn't be open. Lets events through.
+// Writes the cards of a memory to the chip log. They are on the disk afterwards. Shows the progress
+// in the bar, and reports the result to the dialog's owner. Cards that are damaged or can't be
+// written count as faulty, and so do the `unusable` entries that contained no card. The log may be
+// closed. Processes events.
 void StoreBackupCards(TBaseDlgForm& dialog, TZNProgressbar& bar, const TKarteiTable& chipLogDB,
                       const std::vector<TBaseControlCard>& cards, int unusable);

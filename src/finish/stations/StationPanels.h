@@ -1,4 +1,4 @@
-// The two groups of the SportIdent dialog. They only show.
+// The two groups in the dialog for SportIdent stations. They only display values.
 #pragma once
 
 #include "chips/sportident/PostenDaten.h"
@@ -14,12 +14,12 @@ public:
     TZNCheckbox *fld_ExtProtocol, *fld_Autosend, *fld_ExtTimer, *fld_192, *fld_RTClock;
 
     void Show(const TPostenDaten& station, char msMode);
-    // What it shows; see IStationDialog.
+    // Describe the displayed station as text: see IStationDialog.
     QString DeviceText() const;
     QStringList DeviceLines() const;
 };
 
-// Its clock beside that of the PC.
+// The station's clock beside that of the PC.
 class TClockGroup : public TZNGroupbox {
 public:
     TClockGroup();

@@ -60,7 +60,7 @@ void AppendStation(TKarteiTable& table, const TPostenDaten& station) {
                        {SIStation::EndeZeit, DateOrNull(period.EndeZeit)}});
 }
 
-// False when it was there already. The table is in the order of ByChipNr.
+// Returns false if the punch was stored already. The table must use the index ByChipNr.
 bool StorePunch(TKarteiTable& table, const TPostenDaten& station, const TBaseOnlineStempel& punch,
                 int newIdNr) {
     const int codeNr = station.wPeriod.CodeNr;

@@ -1,8 +1,8 @@
-// The punches that were read out of the memories of control stations: the tables SIPunch and
-// SIStation. Failures are raised.
+// Reads and writes the punches from the memories of control stations: the tables SIPunch and
+// SIStation. Failures are thrown.
 //
-// A punch's competition time is computed from its day and time whenever it is read here. The stored
-// WKZeit is wrong once the zero time has changed: don't show it.
+// These functions compute a punch's competition time from its day and time whenever they read it.
+// Don't show the stored WKZeit: it is wrong once the zero time has changed.
 #pragma once
 
 #include "chips/punches/OnlineStempel.h"
@@ -18,32 +18,33 @@ class TQVWKDaten;
 
 struct TStationPunch {
     int IdNr = 0;
-    int Boardnumber = 0; // of its station, as the next two
+    int Boardnumber = 0; // the station's serial number
     int CodeNr = 0;
-    int ModeId = 0; // GetSIModeOpTyp tells what that makes of the punch
+    int ModeId = 0; // the station's mode; GetSIModeOpTyp returns the kind of punch
     int ChipNr = 0;
-    int WKZeit = Zeit::Keine; // or the mark of a station's error
-    int CodeTag = -1;         // weekday and time of day, as the station's clock had them
+    int WKZeit = Zeit::Keine; // or a value that marks a station's error
+    int CodeTag = -1;         // weekday and time of day, by the station's clock
     int CodeZeit = Zeit::Keine;
 };
 using TStationPunches = std::vector<TStationPunch>;
 
-// The one that the table stands on. zeiten is any TChipSatz of the competition.
+// Reads the current record. `zeiten` may be any TChipSatz of the competition.
 TStationPunch ReadStationPunch(const TDataSet& siPunchDB, const TChipSatz& zeiten);
 
-TStationPunches ReadStationPunches(const TQVWKDaten& wk); // in the order of their storing
+TStationPunches ReadStationPunches(const TQVWKDaten& wk); // in the order in which they were stored
 
 struct TStoredPunches {
     int Inserted = 0;
-    int Updated = 0; // they were there from an earlier reading, and have been written again
+    int Updated = 0; // punches from an earlier reading, which were written again
 };
-// Stores a station's memory in batches, between which onStep hears how many are done. The station
-// gets its record last. The tables only say where; they needn't be open.
+// Stores a station's memory in batches. Calls onStep after each batch with the number of punches
+// that are stored. Writes the station's record last. The tables only name the files, and may be
+// closed.
 TStoredPunches StoreStationPunches(const TKarteiTable& siPunchDB, const TKarteiTable& siStationDB,
                                    const TPostenDaten& station,
                                    std::span<const TBaseOnlineStempel> punches,
                                    const std::function<void(int done)>& onStep);
 
-void UpdateWKZeiten(const TQVWKDaten& wk); // the stored ones, where they differ
-// All or none; those that are gone already are passed over.
+void UpdateWKZeiten(const TQVWKDaten& wk); // corrects stored times that are wrong
+// Deletes all of these punches or none. Ignores punches that are gone already.
 void DeleteStationPunches(const TQVWKDaten& wk, const std::vector<int>& idNrs);
