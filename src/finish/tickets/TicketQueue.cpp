@@ -18,8 +18,8 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr std::chrono::milliseconds RetryInterval = 5s;
-constexpr std::chrono::milliseconds UsualTime = 1s; // in which a printer takes a sheet
-constexpr std::chrono::milliseconds Patience = 10s; // of somebody who closes the window
+constexpr std::chrono::milliseconds UsualTime = 1s; // in which a printer accepts a sheet
+constexpr std::chrono::milliseconds Patience = 10s; // for which a user waits who closes the window
 
 const QString Caption = "Schnellwertung";
 const QString AutoCaption = "Automatisch";
@@ -69,16 +69,16 @@ void TTicketQueue::AddSchnellwertung(const TTicket& ticket) {
     if (!SchnellwListe.contains(ticket)) SchnellwListe.append(ticket);
 }
 
-// Nobody is left in the reserve team of an unknown chip when that was given to its runner. Whose
-// name or number was corrected is still in his record.
+// If the card of a reserve team was assigned to its runner, the ticket of the reserve team is
+// dropped. If a runner's name or number was corrected, he still has the same record.
 void TTicketQueue::UpdateTicketRunners() {
     TKarteiTable& runners = TeilnStDB();
     QList<TTicket> found;
     for (const TTicket& ticket : std::as_const(SchnellwListe)) {
         const int idNr = LocateRunnerAgain(ticket.Laeufer, ticket.IdNr, runners);
         if (idNr < 0) continue;
-        const TTicket now{idNr, TPersonKey(runners)};
-        if (!found.contains(now)) found.append(now);
+        const TTicket currentTicket{idNr, TPersonKey(runners)};
+        if (!found.contains(currentTicket)) found.append(currentTicket);
     }
     SchnellwListe = found;
 }
@@ -115,7 +115,7 @@ bool TTicketQueue::ConfirmClose() {
 // --- The mode ---
 
 void TTicketQueue::Start() {
-    // The mode may come from the time when there was a printer, or from nobody's choice.
+    // The mode may have been chosen when there still was a printer, or may never have been chosen.
     const QString& printer = form_.LabelLayout.Drucker;
     if (Mode() == TTicketMode::Automatic && printer != PdfPrinterName && !HasPrinter()) {
         const bool mayComeBack = !printer.isEmpty() && !DoesPrintServiceAnswer();
@@ -139,7 +139,7 @@ void TTicketQueue::fld_SchnellwModusClick() {
     OnSetUp();
 }
 
-// The output reads the layout from its file.
+// Saves the settings, since the output reads the layout from its file.
 bool TTicketQueue::ConfirmSheet(const QString& button) {
     TZNLabelLayout& layout = form_.LabelLayout;
     form_.LastLabelOK = form_.ShowLabelPrintDialog = false;
@@ -194,7 +194,7 @@ void TTicketQueue::Print() {
 }
 
 bool TTicketQueue::PrintSheets(bool onlyDue) {
-    if (isPrinting_) return true; // the running one takes them along
+    if (isPrinting_) return true; // the running call prints these tickets too
     const QScopedValueRollback printing(isPrinting_, true);
     const QScopedValueRollback doing(form_.IsDoingLabels, true);
     const bool withDialog = !onlyDue && form_.ShowLabelPrintDialog;
@@ -211,15 +211,16 @@ bool TTicketQueue::PrintSheets(bool onlyDue) {
     return !hasFailed_;
 }
 
-// Boxes let events through. A runner whose result changes meanwhile gets another ticket.
+// Message boxes process events. If a runner's result changes meanwhile, he gets another ticket.
 void TTicketQueue::ComposeSheet() {
     TZNLabelPrintout labels(form_.ReportWriter.ListTitel, form_.LabelLayout);
-    const bool isFile = CurrentPrinterName() == PdfPrinterName; // one for all: each asks for a name
+    // All tickets go into one file, since each file asks for a name.
+    const bool isFile = CurrentPrinterName() == PdfPrinterName;
     const QList<TTicket> sheet = SchnellwListe.mid(0, isFile ? -1 : TicketsPerSheet());
     SchnellwListe.remove(0, sheet.size());
     try {
         const QString& printer = form_.LabelLayout.Drucker;
-        // The file that takes the place of a silent printer would never reach the runner.
+        // If the printer is silent, a PDF file in its place would never reach the runner.
         if (isFile && printer != PdfPrinterName && !DoesPrintServiceAnswer())
             throw EPrinterError(PrinterErrorText(printer).toStdString());
         labels.ShowBox = false;
@@ -277,7 +278,7 @@ void TTicketQueue::ReportPrintError(const QString& text) {
     OnPrintError(MLText("Schnellwertung nicht gedruckt:") + ' ' + text.simplified());
 }
 
-// Until all are taken, one is refused or the time is over.
+// Waits until all sheets are accepted, one is refused, or the time is over.
 void TTicketQueue::AwaitPrinter(std::chrono::milliseconds limit) {
     if (!isSendingSheet_) return;
     const TWaitCursor busy(true);
@@ -290,8 +291,8 @@ void TTicketQueue::AwaitPrinter(std::chrono::milliseconds limit) {
     }
 }
 
-// Composed sheets become waiting tickets again, for another printer or layout; or all are dropped.
-// One that the printer is being asked to take can't be called back.
+// Turns composed sheets into waiting tickets again, for another printer or layout. With `drop`,
+// discards them. A sheet that is being sent can't be called back.
 void TTicketQueue::RequeueSheets(bool drop) {
     QList<TTicket> tickets;
     while (sheets_.size() > (isSendingSheet_ ? 1 : 0)) {

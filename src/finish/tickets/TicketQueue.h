@@ -1,8 +1,8 @@
-// The tickets ("Schnellwertung") that a report window has yet to print: one label for each runner,
-// printed when the user asks, or by themselves as soon as they fill a sheet.
+// The tickets ("Schnellwertung") that a report window still has to print, one label for each
+// runner. They are printed when the user asks, or automatically as soon as they fill a sheet.
 //
-// It is a member of the window. It brings the group with the mode into the settings, has the mode
-// remembered, and takes the label item of the menu over. The window fills a ticket in its
+// The queue is a member of the window. It adds a group with the mode to the settings, remembers the
+// mode, and takes over the label item of the menu. The window fills a ticket in its
 // WriteLabelFields (TicketFields.h), and calls:
 //
 //     TTicketQueue Tickets{*this, FormSettings};
@@ -11,12 +11,13 @@
 //     void CloseQuery(bool& canClose) override { canClose = Tickets.ConfirmClose(); }
 //     … Tickets.Add(idNr, laeufer); Tickets.PrintFullSheets();   // after each result
 //
-// They are for persons: on a leg with extra runners somebody else may have the record when they are
-// printed.
+// A ticket belongs to a person, not to a record: on a leg with extra runners, another runner may
+// have the record when the ticket is printed.
 //
-// Each sheet is a job of its own, and its tickets leave the queue only when the printer has taken
-// it. Sheets are composed here and handed over beside the main thread, in their order: a print
-// service that doesn't answer holds up nothing else. Only a PDF file is written at once.
+// Each sheet is a print job of its own, and its tickets leave the queue only when the printer has
+// accepted it. The main thread composes the sheets, and another thread sends them to the printer in
+// their order. So a print service that doesn't answer blocks nothing else. Only a PDF file is
+// written at once.
 #pragma once
 
 #include "data/rules/Strecken.h"
@@ -28,43 +29,44 @@ enum class TTicketMode { None, Queue, Automatic };
 
 class TTicketQueue {
 public:
-    TTicketQueue(TBaseReportForm& form, TBoundSettings& settings); // the window and its own
+    TTicketQueue(TBaseReportForm& form, TBoundSettings& settings); // the window and its settings
     TTicketQueue(const TTicketQueue&) = delete;
 
     TZNGroupbox* gb_Schnellwertung;
     TZNCombobox* fld_SchnellwModus;
-    TEvent<> OnSetUp; // the user is done with mode, layout and dialog: the focus can go back
+    TEvent<> OnSetUp; // the user has set up the printing, so the focus can go back
 
-    // The printer has refused a sheet, which is offered to it again every few seconds. The text is
-    // for people, and told once until a sheet gets through.
+    // The printer has refused a sheet, which is sent again every few seconds. The text is for
+    // users. The same text isn't reported again until a sheet succeeds.
     TEvent<const QString&> OnPrintError;
 
-    // The form's own, which is open while tickets are written.
+    // Returns the window's own table, which is open while tickets are written.
     std::function<TKarteiTable&()> TeilnStDB;
 
     TTicketMode Mode() const;
-    int Count() const; // with those that the printer hasn't taken yet
+    int Count() const; // includes tickets that the printer hasn't accepted yet
 
-    // The automatic mode that was chosen before asks for printer and sheet. Without a printer there
-    // are no tickets until somebody chooses a mode; where the print service doesn't answer they
-    // wait.
+    // If the remembered mode is the automatic one, asks for printer and sheet. Without a printer,
+    // there are no tickets until somebody chooses a mode. If the print service doesn't answer, the
+    // tickets wait.
     void Start();
 
-    // Of a runner and the record that he has now, unless he has one waiting or the mode is without
-    // tickets. Prints nothing and lets no events through.
+    // Adds a ticket for this runner, with his present record. Does nothing if he already has a
+    // waiting ticket, or if the mode is without tickets. Prints nothing and processes no events.
     void Add(int idNr, const TPersonKey& laeufer);
 
-    // The full sheets of the automatic mode; never raises. A failure to compose them is told in a
-    // box. After that it is tried again without one each time, and the outcome says whether it
-    // still fails.
+    // Prints the full sheets in the automatic mode, and never throws. Shows a message if composing
+    // a sheet fails for the first time. Later calls try again without a message, and the outcome
+    // says whether it still fails.
     TOutcome PrintFullSheets();
-    TOutcome PrintFullSheetsUnattended(); // never a box
+    TOutcome PrintFullSheetsUnattended(); // never shows a message
 
-    // All of them, with the dialog the first time after a change of mode or layout. Tells what goes
-    // wrong, and never raises.
+    // Prints all tickets. Shows the print dialog the first time after the mode or layout has
+    // changed. Shows a message if it fails, and never throws.
     void Print();
 
-    // Offers to print those that wait. False when the user wants them and they weren't printed.
+    // Offers to print the waiting tickets. Returns false if the user wants that and they weren't
+    // printed.
     bool ConfirmClose();
 
 private:
@@ -91,7 +93,7 @@ private:
     void RequeueSheets(bool drop);
 
     TBaseReportForm& form_;
-    // Composed, and not taken yet by the printer, which is being asked to take the first one.
+    // A composed sheet that the printer hasn't accepted yet. The first one is being sent.
     struct TSheet {
         QList<TTicket> Tickets;
         std::function<void()> Job;
@@ -101,10 +103,10 @@ private:
     std::deque<TSheet> sheets_;
     bool isSendingSheet_ = false;
     QTimer retryTimer_;
-    int AnzSchnellwAuto = 0; // so many are printed by themselves; 0: each at once
+    int AnzSchnellwAuto = 0; // number that is printed automatically; 0: each at once
     bool isStarted_ = false;
     bool isPrinting_ = false;
-    bool isOverflowAccepted_ = false; // that fields don't fit on it has been agreed to
-    bool hasFailed_ = false;    // the last printing
-    QString reportedError_;     // told already
+    bool isOverflowAccepted_ = false; // the user has accepted that fields don't fit on the label
+    bool hasFailed_ = false;          // the last sheet couldn't be composed
+    QString reportedError_;           // the error that was reported last
 };
