@@ -8,11 +8,11 @@
 
 using namespace std::chrono_literals;
 
-static constexpr auto LookupTime = 5s; // of the receiver's name
+static constexpr auto LookupTime = 5s; // to look up the receiver's name
 static constexpr auto ConnectTime = 1500ms;
 static constexpr auto WriteTime = 5s;
 static constexpr auto RetryTime = 2s;
-static constexpr auto HangUpTime = 250ms; // of a receiver that does it after each record
+static constexpr auto HangUpTime = 250ms; // for a receiver to hang up after a record
 
 TRecordSender::TRecordSender() {
     for (QTimer* timer : {&sendTimer_, &writeTimeout_, &arrivalTimer_}) timer->setSingleShot(true);
@@ -54,14 +54,14 @@ void TRecordSender::ClearStateHandlers() {
 
 // --- Connecting ---
 
-// It is told once, and never from within this call, as Qt would do.
+// Calls `opened` once, and never from within this function, as Qt would do.
 QTcpSocket* TRecordSender::ConnectNewSocket(std::function<void(bool ok)> opened) {
     auto* const socket = new QTcpSocket(this);
     auto* const timeout = new QTimer(socket);
     timeout->setSingleShot(true);
     socket->setProxy(QNetworkProxy::NoProxy);
     const auto end = [this, socket, timeout, opened = std::move(opened)](bool ok) {
-        const auto tell = opened; // the handlers go now, and this with them
+        const auto tell = opened; // copied, since disconnecting destroys this lambda
         socket->disconnect(this);
         timeout->disconnect(this);
         timeout->stop();
@@ -80,7 +80,7 @@ QTcpSocket* TRecordSender::ConnectNewSocket(std::function<void(bool ok)> opened)
 
 static void DiscardSocket(QTcpSocket* socket) {
     if (socket->state() != QAbstractSocket::UnconnectedState) socket->abort();
-    socket->deleteLater(); // it may be in the middle of a signal
+    socket->deleteLater(); // the socket may be emitting a signal
 }
 
 void TRecordSender::TestConnection(std::function<void(bool ok)> done) {
@@ -125,10 +125,12 @@ void TRecordSender::CloseConnection() {
 void TRecordSender::ContinueSending() {
     if (waiting_.empty() || writeTimeout_.isActive()) return;
     if (!socket_) return ConnectToReceiver();
-    if (!IsConnected()) return; // it connects
+    if (!IsConnected()) return; // still connecting
     // The receiver may have closed while this thread was busy; a write would still seem to work.
+    // The receiver may have closed the connection while this thread was busy. A write would still
+    // seem to work.
     socket_->waitForReadyRead(0);
-    if (!IsConnected()) return; // Break was called
+    if (!IsConnected()) return; // HandleBrokenConnection() was called
     if (doesReceiverHangUp_) {
         const auto left = std::chrono::ceil<std::chrono::milliseconds>(quietUntil_ - TClock::now());
         if (left > 0ms) return sendTimer_.start(left);
@@ -186,12 +188,12 @@ void TRecordSender::HandleBrokenConnection() {
 
 void TRecordSender::RequeueWrittenRecords(bool isHangUp) {
     arrivalTimer_.stop();
-    std::deque<TEntry> again, arrived;
+    std::deque<TEntry> repeated, arrived;
     for (TEntry& entry : std::exchange(written_, {})) {
-        const bool isKnown = isHangUp && ++entry.HangUps > 1;
-        (isKnown ? arrived : again).push_back(std::move(entry));
+        const bool hasArrived = isHangUp && ++entry.HangUps > 1;
+        (hasArrived ? arrived : repeated).push_back(std::move(entry));
     }
-    waiting_.insert(waiting_.begin(), again.begin(), again.end());
+    waiting_.insert(waiting_.begin(), repeated.begin(), repeated.end());
     for (const TEntry& entry : arrived) ReportState(entry, Arrived);
 }
 

@@ -3,14 +3,14 @@
 //     sender.SetReceiver("ZIEL-PC", 10000);
 //     sender.Send(record.ToBytes(), [this, idNr](TRecordSender::TState state) { … });
 //
-// Records go out in the order in which they were given. It connects when there is something to
-// send, and stays connected.
+// Records are sent in the order in which they were passed to Send(). The sender connects when there
+// is something to send, and stays connected.
 //
-// Receivers don't answer: that the system has taken the bytes doesn't say that anybody got them. So
-// each record is kept until its connection has held for two minutes. When that breaks before, the
-// record goes again, before all newer ones and in the old order, since later ones may take back
-// what earlier ones say. Some receivers hang up after each record: where it was the receiver who
-// did, a record goes only once more.
+// Receivers don't answer, and bytes that the system has accepted may still be lost. So each record
+// is kept until its connection has lasted for two minutes. If the connection breaks earlier, the
+// record is sent again, in the old order and before all newer records, since later records may
+// revoke earlier ones. Some receivers hang up after each record. If the receiver has hung up, a
+// record is repeated only once.
 #pragma once
 
 #include "framework/controls/forms/Event.h"
@@ -25,40 +25,40 @@ class QTcpSocket;
 class TRecordSender : public QObject {
 public:
     enum TState {
-        Written, // may still be lost, and then comes again or is followed by Failed
-        Arrived, // as far as anybody can know
-        Failed   // nobody can be reached
+        Written, // may still be lost; then Written or Failed follows
+        Arrived, // as far as this can be known
+        Failed   // the receiver can't be reached
     };
-    // Never called from within Send, nor when the sender has ended. Arrived is the last news, and
-    // so is Failed unless it keeps trying.
+    // Reports the state of a record. Never called from within Send(), nor after the sender's
+    // destruction. Arrived is the last report. So is Failed, unless KeepsTrying is set.
     using TStateHandler = std::function<void(TState state)>;
 
     TRecordSender();
     ~TRecordSender() override;
 
-    // For callers that don't keep the records themselves: they wait here, and it tries again every
-    // two seconds.
+    // Set this if the caller doesn't keep the records itself. If the receiver can't be reached, the
+    // records wait in the sender, which tries again every two seconds.
     bool KeepsTrying = false;
-    // Shorter in tests.
+    // Tests set shorter times.
     static inline std::chrono::milliseconds HoldTime = std::chrono::minutes(2);
     static inline std::chrono::seconds DeadTime{25}; // until a silent connection counts as broken
 
-    void SetReceiver(const QString& host, int port); // another one than before disconnects
+    void SetReceiver(const QString& host, int port); // disconnects if the receiver changes
     const QString& Host() const { return host_; }
 
     void Send(const QByteArray& record, TStateHandler report = {});
-    // Whether the receiver can be reached, by a connection of its own.
+    // Tests whether the receiver can be reached. Uses a connection of its own.
     void TestConnection(std::function<void(bool ok)> done);
-    // All that isn't known to have arrived has failed when it returns. Nothing connects again
-    // before the next Send or Test.
+    // When this returns, all records that may not have arrived are reported as Failed. There is no
+    // new connection before the next Send() or TestConnection().
     void Disconnect();
-    void ClearStateHandlers(); // of what has been given to it; the records go out nevertheless
+    void ClearStateHandlers(); // the records are still sent
 
     bool IsConnected() const;
     int WaitingCount() const { return static_cast<int>(waiting_.size()); }
 
     TEvent<> OnConnected;
-    TEvent<> OnBroken; // nobody answers any more, or the receiver has ended
+    TEvent<> OnBroken; // the receiver doesn't answer any more, or has closed
 
 private:
     using TClock = std::chrono::steady_clock;
@@ -66,7 +66,7 @@ private:
         QByteArray Record;
         TStateHandler OnState;
         TClock::time_point WrittenAt{};
-        int HangUps = 0; // of the receiver, after it was written
+        int HangUps = 0; // how often the receiver hung up after this record
         bool IsFailed = false;
     };
 
@@ -86,13 +86,14 @@ private:
     QString host_;
     int port_ = 0;
     QTcpSocket* socket_ = nullptr; // a new one for each connection
-    std::deque<TEntry> waiting_;   // the first one may be on its way into the socket
+    std::deque<TEntry> waiting_;   // the first one may be being written
     std::deque<TEntry> written_;
     QTimer sendTimer_;
-    QTimer writeTimeout_;     // runs while the first of those that wait is written
-    QTimer arrivalTimer_;     // until the oldest written one has arrived
+    QTimer writeTimeout_;     // runs while the first waiting record is written
+    QTimer arrivalTimer_;     // until the oldest written record counts as arrived
     bool hasWritten_ = false; // on this connection
-    // The receiver has hung up. It gets one record at a time, and a moment to do so again.
+    // The receiver has hung up. So it gets one record at a time, with a pause in which it may hang
+    // up again.
     bool doesReceiverHangUp_ = false;
     TClock::time_point quietUntil_{};
 };

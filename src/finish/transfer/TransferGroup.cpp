@@ -57,7 +57,7 @@ QString TTransferGroup::Servername() const {
                                                   : QString(name).remove('\\').trimmed();
 }
 
-// What waits for the former receiver goes to the new one.
+// Records that wait for the former receiver are sent to the new one.
 void TTransferGroup::ApplyReceiverChoice() {
     if (std::exchange(chosen_, Receiver()) == Receiver()) return;
     if (!ChangesWithTest) {
@@ -125,7 +125,8 @@ void TTransferGroup::ConnectExt() {
     TestConnection(true);
 }
 
-// People are typing on elsewhere when a field has been left: the status says enough then.
+// If the test was started by leaving a field, the user is already typing elsewhere. Then only the
+// status shows a failure.
 void TTransferGroup::TestConnection(bool isAsked) {
     fld_PortExt->SetValue(Port());
     chosen_ = Receiver();
@@ -141,7 +142,8 @@ void TTransferGroup::TestConnection(bool isAsked) {
         if (ok || !isAsked) return;
         SystemBeep();
         SystemBeep();
-        // Later: the records that have failed with the test don't wait for the box.
+        // Shows the message later, so that the records that have failed with the test don't wait
+        // for it.
         PostCall(this, [this] {
             ShowNetzwerkFehler(this, "Empfaenger/Port nicht gefunden.\\\\nUeberpruefen Sie, ob der "
                                      "passende Empfaenger-Prozess auf dem richtigen PC und Port "
@@ -158,8 +160,8 @@ void TTransferGroup::ShowServerStatus(TStatus status) {
                    status == stConnected);
 }
 
-void TTransferGroup::ShowStatusText(const QString& what, bool isGood) {
-    const QString text = GetTimeText() + ' ' + what;
+void TTransferGroup::ShowStatusText(const QString& status, bool isGood) {
+    const QString text = GetTimeText() + ' ' + status;
     QPalette colors = fld_ServerStatusExt->palette();
     colors.setColor(QPalette::WindowText, isGood ? Qt::darkGreen : Qt::red);
     fld_ServerStatusExt->setPalette(colors);

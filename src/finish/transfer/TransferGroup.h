@@ -1,8 +1,8 @@
-// The box of a settings panel in which people choose the PC that records are sent to, and see how
-// the connection is.
+// The settings box in which the user chooses the PC that receives the records, and sees the state
+// of the connection.
 //
-// The chosen receiver holds as soon as its field is left; the button tests it. Nothing here makes
-// the window wait.
+// A chosen receiver is used as soon as its field is left. The button tests the connection. No
+// function makes the window wait.
 #pragma once
 
 #include "finish/transfer/RecordSender.h"
@@ -19,10 +19,10 @@ public:
     explicit TTransferGroup(const QString& caption, const QString& noneText = "- Nicht verwendet -",
                             int usualPort = DefaultPort);
 
-    // For windows that send by themselves while a name is half typed: the receiver of the last test
-    // holds, and another one is tested when its field is left.
+    // Set this in windows that send automatically, even while the user is typing a name. Then the
+    // receiver of the last test is used, and another one is tested when its field is left.
     bool ChangesWithTest = false;
-    std::function<QString()> Objection; // to the receiver that is to be tested; native
+    std::function<QString()> Objection; // why the receiver can't be used, or empty; native
     TEvent<bool /*ok*/> OnTested;
     TEvent<> OnReceiverChosen; // another receiver, or none
 
@@ -31,37 +31,37 @@ public:
     TZNLabel* fld_ServerStatusExt;
     TZNMenuItem *btn_ConnectExt, *btn_DisConnectExt;
 
-    // The sections "Server" and "ServerList".
+    // Use the sections "Server" and "ServerList".
     void ReadSettings(const IniFile& ini);
     void WriteSettings(IniFile& ini) const;
 
-    QString Servername() const; // empty: none is used
-    // As TRecordSender::Send; a failure shows in the box.
+    QString Servername() const; // empty if none is used
+    // Does the same as TRecordSender::Send(), and also shows a failure in the box.
     void Send(const QByteArray& record, TRecordSender::TStateHandler report = {});
-    // For windows that don't keep their records: the box does, and goes on trying.
+    // For windows that don't keep their records: the box keeps them and tries again.
     void EnableRetries() { sender_.KeepsTrying = true; }
     int UnsentCount() const { return Servername().isEmpty() ? 0 : sender_.WaitingCount(); }
     void ClearStateHandlers() { sender_.ClearStateHandlers(); }
-    void Disconnect(); // what may not have arrived has failed when it returns
-    bool IsEndedByUser() const { return isEnded_; } // by a person, and nothing was sent since
-    void ConnectExt();                        // the test; the user is told when it fails
-    void TestConnection(bool isAsked);        // else the status says so
+    void Disconnect(); // records that may not have arrived have failed then
+    bool IsEndedByUser() const { return isEnded_; } // and nothing was sent since
+    void ConnectExt();                              // tests it; shows a message on failure
+    void TestConnection(bool isAsked);              // if not, only the status shows a failure
     bool IsConnected() const { return sender_.IsConnected(); }
     int Port() const;
 
 private:
     enum TStatus { stConnected, stNotFound, stInterrupted };
 
-    QStringList Servernames() const; // with a typed one
+    QStringList Servernames() const; // includes a typed name
     QString Receiver() const { return Servername() + ':' + QString::number(Port()); }
     void ApplyReceiverChoice();
     void FillServerList(const QStringList& names, const QString& chosen);
     void ShowServerStatus(TStatus status);
-    void ShowStatusText(const QString& what, bool isGood); // translated
+    void ShowStatusText(const QString& status, bool isGood); // translated
 
     const QString noneText_;
     const int usualPort_;
     TRecordSender sender_;
     bool isEnded_ = false;
-    QString chosen_; // Receiver
+    QString chosen_; // the Receiver() that was chosen last
 };
