@@ -13,12 +13,12 @@ TFinishLogImport::TFinishLogImport(const TQVWKDaten& wk)
       teilnStDB_(wk.aktWKVerz, TeilnSt::Table) {
     for (TKarteiTable* table : {&logDB_, &teilnDB_, &teilnStDB_}) table->Open();
     teams_.Open();
-    ReadRows(); // while nobody waits
+    ReadRows(); // before a transaction, so that no other PC waits
 }
 
 // --- What the finish log has ---
 
-// Rows of older versions have no moment.
+// Rows of older versions don't have the moment at which the time was taken.
 TFinishLogImport::TKey TFinishLogImport::TimeKey(const TLogRow& row) {
     if (row.Lesezeit.isValid()) return {row.Lesezeit.toMSecsSinceEpoch(), row.Zeit, 0, 0};
     return {0, row.Zeit, 0, row.CodeNr};
@@ -28,7 +28,8 @@ TFinishLogImport::TKey TFinishLogImport::PunchKey(const TLogRow& row, int chipNr
     return {0, Zeit::Keine, chipNr, row.ChipStempel};
 }
 
-// A punch may have got its time since, and by hand another runner, whose chip the row has then.
+// A punch may have got its time since. If the row was corrected by hand, it may have the card
+// number of another runner, so it is also indexed without the number.
 void TFinishLogImport::IndexRow(const TLogRow& row) {
     if (row.IsMeasured()) stored_.try_emplace(TimeKey(row), row);
     if (row.ChipStempel >= Zeit::Keine) return;
@@ -36,10 +37,11 @@ void TFinishLogImport::IndexRow(const TLogRow& row) {
     if (row.ChipCnt & LogFlag::Corrected) stored_.try_emplace(PunchKey(row, AnyChip), row);
 }
 
-const TLogRow* TFinishLogImport::FindStored(const TLogRow& taken) const {
+const TLogRow* TFinishLogImport::FindStored(const TLogRow& logRow) const {
     const std::vector<TKey> keys =
-        taken.IsMeasured() ? std::vector{TimeKey(taken)}
-                           : std::vector{PunchKey(taken, taken.ChipNr), PunchKey(taken, AnyChip)};
+        logRow.IsMeasured()
+            ? std::vector{TimeKey(logRow)}
+            : std::vector{PunchKey(logRow, logRow.ChipNr), PunchKey(logRow, AnyChip)};
     for (const TKey& key : keys) {
         if (const auto found = stored_.find(key); found != stored_.end()) return &found->second;
     }
@@ -58,7 +60,7 @@ void TFinishLogImport::ReadRows() {
 
 // --- One time ---
 
-// The team from the chip or the chip from the team, as the time taking would have found them.
+// Finds the team by the card or the card by the team, as the time taking would have done.
 void TFinishLogImport::CompleteRunner(TLogRow& row, bool isOfRace) {
     if (row.StartNr <= 0) {
         if (!isOfRace) return;
@@ -82,8 +84,9 @@ void TFinishLogImport::CompleteRunner(TLogRow& row, bool isOfRace) {
     }
 }
 
-// Who has typed another finish, or corrected a time, knew better, and so did whoever has taken one
-// that is only worked out here. One that the log has from before gives way, as in the time taking.
+// Returns whether the runner has a finish that must stay. A typed finish or a corrected time stays.
+// If the imported time was only computed, any finish stays. A time that the finish log had before
+// gives way, as in the time taking.
 bool TFinishLogImport::HasPreferredFinish(const TLogRow& row) const {
     if (!row.HasZeit() || teams_.LegFinish(row) == Zeit::Keine) return false;
     if (teams_.MatchesLegFinish(row)) return false;
@@ -96,12 +99,13 @@ bool TFinishLogImport::HasPreferredFinish(const TLogRow& row) const {
     });
 }
 
-// Nobody's is 0 or Null, and leg 2 is stored as 200 while it is open who of its runners it was.
-bool TFinishLogImport::IsChanged(const TLogRow& stored, const TLogRow& taken) {
+// A missing number is 0 or Null. Leg 2 is stored as 200 while it is open which of its runners it
+// was.
+bool TFinishLogImport::IsChanged(const TLogRow& stored, const TLogRow& logRow) {
     const auto runner = [](const TLogRow& row) {
         return std::pair(std::max(row.StartNr, 0), SortLNr(std::max(row.LNr, 0)));
     };
-    if (runner(stored) != runner(taken)) return true;
+    if (runner(stored) != runner(logRow)) return true;
     if (!stored.HasZeit() || stored.FCode != LogFehler::None) return false;
     return std::ranges::none_of(stored_, [&](const auto& entry) {
         return entry.second.IsOfRunner(stored) && teams_.MatchesLegFinish(entry.second);
@@ -122,14 +126,15 @@ TFinishLogImport::TImported TFinishLogImport::ImportLogZeit(TDataSet& notfallLog
 
     const bool keepsFinish = HasPreferredFinish(row);
     keepsFinish ? void(teams_.CheckRunner(row)) : teams_.ApplyLegResult(row);
-    // His card may have been read meanwhile, and brought the punch alone.
+    // The runner's card may have been read meanwhile. Then the finish log has a row with only his
+    // punch, and the time is written to that row.
     const auto punch = row.IsMeasured() ? stored_.find(PunchKey(row, row.ChipNr)) : stored_.end();
-    const bool isThere = punch != stored_.end() && !punch->second.IsMeasured() &&
-                         logDB_.Locate(FinishLog::IdNr, punch->second.IdNr);
-    isThere ? logDB_.Edit() : logDB_.Append();
+    const bool hasPunchRow = punch != stored_.end() && !punch->second.IsMeasured() &&
+                             logDB_.Locate(FinishLog::IdNr, punch->second.IdNr);
+    hasPunchRow ? logDB_.Edit() : logDB_.Append();
     row.WriteTo(logDB_);
-    isThere ? logDB_.Post() : PostWithNewIdNr(logDB_);
-    if (isThere) stored_.erase(punch);
+    hasPunchRow ? logDB_.Post() : PostWithNewIdNr(logDB_);
+    if (hasPunchRow) stored_.erase(punch);
     row = TLogRow::ReadFrom(logDB_);
     IndexRow(row);
     return {row, keepsFinish ? stKeepsFinish : stInserted};

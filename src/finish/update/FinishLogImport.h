@@ -1,13 +1,15 @@
-// Brings the times of an emergency log into the finish log of the competition, and to their teams.
+// Imports the times of an emergency log into the finish log of the competition, and writes them to
+// the teams.
 //
 //     TFinishLogImport import(*AktWK());
 //     for (const auto& [row, state] : import.ImportRecords(notfallLogDB, someIdNrs)) …
 //
-// A time that the finish log has already is left alone, whoever has it by now: it is known by the
-// moment at which it was taken. So a log can be read any number of times. What people have typed
-// since stays the finish. A time of another race (RaceDay.h) is nobody's by its chip, and replaces
-// no finish.
-// Failures are raised; nothing is shown, and no events are let through.
+// A time is recognised by the moment at which it was taken. If the finish log already has the time,
+// it stays as it is, even if it belongs to another runner by now. So a log can be imported any
+// number of times. A finish that people have typed since stays. A time of another race (RaceDay.h)
+// isn't assigned by its card, and replaces no finish.
+//
+// Failures are thrown. No message is shown, and no events are processed.
 #pragma once
 
 #include "data/rules/times/RaceDay.h"
@@ -23,17 +25,18 @@ public:
 
     enum TState {
         stInserted,
-        stKeepsFinish, // inserted, but its runner has a finish from elsewhere
+        stKeepsFinish, // inserted, but its runner keeps another finish
         stFound,
-        stChanged, // found, with another runner or finish by now
-        stOtherDay // left out: it would have replaced the finish of its runner
+        stChanged, // found, but with another runner or finish by now
+        stOtherDay // not inserted, since it would replace its runner's finish
     };
     struct TImported {
         TLogRow Row; // as the competition has it
         TState State;
     };
-    // The records with these numbers in one transaction: keep them few, as other PCs wait. Those
-    // that are gone are left out. After a failure none is stored, and the object is of no more use.
+    // Imports the records with these numbers in one transaction. Keep them few, since other PCs
+    // wait meanwhile. Records that are gone are left out. If this throws, nothing is stored, and
+    // the object can't be used any more.
     std::vector<TImported> ImportRecords(TDataSet& notfallLogDB, std::span<const int> idNrs);
 
 private:
@@ -43,15 +46,15 @@ private:
 
     void ReadRows();
     void IndexRow(const TLogRow& row);
-    const TLogRow* FindStored(const TLogRow& taken) const;
+    const TLogRow* FindStored(const TLogRow& logRow) const;
     void CompleteRunner(TLogRow& row, bool isOfRace);
     bool HasPreferredFinish(const TLogRow& row) const;
-    bool IsChanged(const TLogRow& stored, const TLogRow& taken);
+    bool IsChanged(const TLogRow& stored, const TLogRow& logRow);
     TImported ImportLogZeit(TDataSet& notfallLogDB);
 
     const TRaceDay race_;
     TLogTeams teams_;
     TKarteiTable logDB_, teilnDB_, teilnStDB_;
     std::map<TKey, TLogRow> stored_;  // the finish log
-    std::optional<TChangeMark> mark_; // of it when it was read
+    std::optional<TChangeMark> mark_; // of the finish log when it was read
 };

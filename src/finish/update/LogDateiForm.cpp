@@ -164,7 +164,7 @@ void TLogDateiForm::OpenChosenLog() {
         fits = SameFieldStructure(chosen, reference) && SameFieldStructure(reference, chosen);
         chosen.Close();
     } catch (const EDatabaseError& error) {
-        qWarning() << error.what(); // it is no table at all
+        qWarning() << error.what(); // the file isn't a table
     }
     if (!fits) ShowFehlerAbort(this, "Das ist keine passende Log-Datei!");
     SwitchLog(chosen);

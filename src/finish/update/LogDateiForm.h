@@ -1,10 +1,11 @@
-// The base of windows that read a log table back into the competition: the records of the log are
-// the selection, "Start" runs the report over those that are selected, and the protocols of all
-// runs follow each other. The log can be another file of its kind, and can be emptied.
+// The base of windows that import the records of a log table into the competition. The selection
+// lists the records of the log. "Start" runs the report over the selected records, and the
+// protocols of all runs follow each other. The user can open another log file of the same kind, and
+// can empty the log.
 //
-// A window declares a DefineMemAuswahl with the field ChipLesezeit and fills it from LogDB, and
-// imports in WriteRecord or WriteSelectedRecords, calling StepProgress. What was taken at another
-// race (RaceDay.h) is listed, but the user has to select it himself.
+// A window calls DefineMemAuswahl() with the field ChipLesezeit, and fills the selection from
+// LogDB. It imports in WriteRecord() or WriteSelectedRecords(), and calls StepProgress(). Records
+// of another race (RaceDay.h) are listed, but the user has to select them himself.
 #pragma once
 
 #include "framework/controls/ZNSimpleControls.h"
@@ -24,11 +25,11 @@ public:
     void EnableControls(bool enable) override;
 
 protected:
-    // Native.
+    // Native texts.
     struct TTexts {
         QString Instruction; // before the first run
         QString NoneSelected;
-        QString OneRecord = "1 gelesener Chip"; // what deleting costs
+        QString OneRecord = "1 gelesener Chip"; // what is lost if the log is emptied
         QString Records = "%1 gelesene Chips";
     };
     TLogDateiForm(QWidget* owner, const char* name, const TListInfo& info, TTexts texts);
@@ -36,22 +37,22 @@ protected:
     TZNMenuPanel* FilePanel; // above the list
     TKarteiTable LogDB;      // open with the window's other tables
 
-    virtual void LinkDefaultLog(TKarteiTable& table) = 0;   // the one that is shown first
-    virtual void LinkReferenceLog(TKarteiTable& table) = 0; // another file must have its fields
-    virtual void UpgradeLog(TKarteiTable& table) {}         // such a file, before it is checked
+    virtual void LinkDefaultLog(TKarteiTable& table) = 0;   // the log that is shown first
+    virtual void LinkReferenceLog(TKarteiTable& table) = 0; // whose fields a file must have
+    virtual void UpgradeLog(TKarteiTable& table) {} // a chosen file, before its fields are checked
     virtual bool ConfirmClear();
     virtual bool ConfirmStart() { return true; }
-    void SetUpLesezeitColumn();                // with its day
-    void SwitchLog(const TKarteiTable& table); // from now on
+    void SetUpLesezeitColumn();                // shows each time with its day
+    void SwitchLog(const TKarteiTable& table); // shows this log from now on
     void ReloadLog();
 
-    // In the order of the log, however the list is sorted.
+    // Returns the selected records in the order of the log, however the list is sorted.
     std::vector<int> SelectedIdNrs() const;
     virtual void WriteRunBegin();
     virtual void WriteRunEnd(bool isComplete);
     virtual void WriteSettingLines() {} // at the head of a protocol
-    virtual void WriteCountLines() {}   // at its end
-    void StepProgress(int records);     // shows the log's new lines; lets events through
+    virtual void WriteCountLines() {}   // at the end of a protocol
+    void StepProgress(int records);     // shows the protocol's new lines; processes events
 
     void InitStatusLine() override;
     void LinkTables() override;
@@ -74,5 +75,5 @@ private:
 
     const TTexts texts_;
     bool isRunning_ = false;
-    bool LogDateiOK = false; // the run has come to its end
+    bool LogDateiOK = false; // the run was completed
 };

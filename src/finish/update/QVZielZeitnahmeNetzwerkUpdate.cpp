@@ -13,10 +13,10 @@
 
 namespace {
 
-constexpr std::size_t BatchSize = 25; // times in a transaction; a readout PC waits so long at most
+constexpr std::size_t BatchSize = 25; // times in a transaction, for which other PCs wait
 constexpr char OrtAbk[] = "OrtAbk";
 
-// What the protocol says in its narrow first column, and why in the last one.
+// The protocol shows Status in its narrow first column, and Reason in the last one.
 struct TStateText {
     const char *Status, *Reason;
 };
@@ -28,7 +28,7 @@ const std::map<TFinishLogImport::TState, TStateText> StateTexts{
     {TFinishLogImport::stOtherDay, {"!!! Bleibt", "Von einem anderen Tag, ueberschreibt nichts"}},
 };
 
-// With a star for extra runners, and while it is open who of the runners of a leg it was.
+// Adds a star for a leg with extra runners, and while it is open which runner of the leg it was.
 QString LogLegText(int lNr, bool hasXtras = false) {
     const bool isStarred = lNr > 0 && (hasXtras || lNr >= LNrsPerLeg);
     return (isStarred ? "*" : "") + LegText(SplitLNr(lNr).Leg);
@@ -168,8 +168,8 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::AppendAuswahlRows() {
 
 // --- The import ---
 
-// In the order in which they were taken, however the list is sorted: a leg needs the finish of the
-// one before it.
+// Imports the times in the order in which they were taken, however the list is sorted: a leg needs
+// the finish of the previous one.
 void TQVZielZeitnahmeNetzwerkUpdateForm::WriteSelectedRecords() {
     const std::vector<int> idNrs = SelectedIdNrs();
     const TChipSatz zeiten(*AktWK());

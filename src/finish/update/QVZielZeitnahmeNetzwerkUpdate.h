@@ -1,5 +1,5 @@
-// "Zeitnahme - Netzwerk-Update": the times that a time-taking window has kept in its emergency log
-// while the network was down are listed, chosen and brought into the competition.
+// "Zeitnahme - Netzwerk-Update": lists the times that a time-taking window has kept in its
+// emergency log while the network was down, and imports the selected ones into the competition.
 #pragma once
 
 #include "finish/update/FinishLogImport.h"
@@ -23,12 +23,12 @@ protected:
 
 private:
     bool LocateTeam(const TLogRow& row);
-    bool LocateRunner(const TLogRow& row); // in that team
+    bool LocateRunner(const TLogRow& row); // in the current team
     void WriteLogZeitZeile(const TFinishLogImport::TImported& imported, const TChipSatz& zeiten);
 
     TKarteiTable& KatDB = AddTable(Kat::Table);
     TKarteiTable& ClubDB = AddTable(Club::Table);
     TKarteiTable& TeilnDB = AddTable(Teiln::Table);
     TKarteiTable& TeilnStDB = AddTable(TeilnSt::Table, TeilnSt::ByStLNr);
-    std::map<TFinishLogImport::TState, int> Anz; // of the present run
+    std::map<TFinishLogImport::TState, int> Anz; // counts of the present run
 };
