@@ -3,7 +3,7 @@
 
 #include "framework/controls/AddControls.h"
 
-// Their numbers in imlWorkZiel.
+// Numbers of the images in imlWorkZiel.
 enum class TZielImage {
     First = 20,
     Last,
