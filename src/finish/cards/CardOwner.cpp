@@ -85,7 +85,7 @@ int FindRunnerOfRun(TCardTables& db, const TChipSatz& card) {
         if (!stored || db.IsReserve() || !IsSameRun(*stored, card) || !IsRealRun(db, *stored))
             continue;
         const bool isXtra = db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();
-        // His other record, that of the leg, is used.
+        // The runner also has the leg's record, which is used instead.
         if (isXtra && LocateDuplicateRecord(db.TeilnSt)) continue;
         if (found >= 0 && stored->Stempel.size() >= punches) continue;
         found = idNr;

@@ -205,7 +205,8 @@ void TCardQueue::StoreWaiting(bool withRetries) {
     }
 }
 
-// A card counts only after its first try: a team that somebody is editing stays locked longer.
+// Looks only at cards that were tried once. If a card is still locked later, somebody is editing
+// its team, which takes longer.
 bool TCardQueue::IsLockedBriefly() const {
     return std::ranges::any_of(
         waiting_, [](const TWaiting& waiting) { return waiting.IsLocked && waiting.Tries == 1; });

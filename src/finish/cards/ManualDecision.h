@@ -22,7 +22,7 @@ struct TManualDecision {
 };
 
 std::optional<int> ManualNCKen(const TDataSet& teilnStDB);
-// With std::nullopt, the card decides the result code.
+// If ncKen is std::nullopt, the card decides the result code.
 void SetManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen);
 // Returns the decisions about the current runner. `card` is his card as it was checked for his
 // present result, or null if he has none.
@@ -38,8 +38,9 @@ TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision
 // result. Remembers a code that people have set, except "OK" and "Fehlst" if the card gives them
 // too.
 int ApplyManualNCKen(TCardTables& db, const TLegResult& change);
-// Adds the result code to such a change, so that it can be stored. Opens its own tables for the
-// current runner of teilnStDB. They take part in the caller's transaction.
+// Completes a manual change with the result code that is to be stored. See ApplyManualNCKen().
+// Opens its own tables for the current runner of teilnStDB. They take part in the caller's
+// transaction.
 TLegResult CompleteManualResult(const TDataSet& teilnDB, const TDataSet& teilnStDB,
                                 TLegResult change);
 

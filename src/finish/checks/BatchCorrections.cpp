@@ -7,8 +7,8 @@
 
 namespace {
 
-// Calls `change` for each runner in one transaction. Doesn't create the reserve class, as
-// TCardTables::TTransaction does.
+// Calls `change` for each runner in one transaction. Unlike TCardTables::TTransaction, this doesn't
+// create the reserve class.
 void ChangeRunners(TCardTables& db, std::span<const int> idNrs,
                    const std::function<void(int idNr)>& change) {
     if (idNrs.empty()) return;

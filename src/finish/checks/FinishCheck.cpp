@@ -228,7 +228,8 @@ int TFinishCheck::ReturnTimeOf(const TZielLaeufer& laeufer) const {
     return punch && punch->IsSure ? punch->WKZeit : Zeit::Keine;
 }
 
-// A rehearsal leaves finishes too. The card or the finish log that they come from tells their day.
+// A finish may be left from a rehearsal. Its day is that of the card or of the finish log from
+// which it comes.
 bool TFinishCheck::IsZielOfRace(const TZielLaeufer& laeufer) const {
     const int ziel = laeufer.Ziel;
     if (ziel >= Zeit::Keine || !IsZielAfterStart(ziel, laeufer.Start)) return false;

@@ -26,7 +26,7 @@ private:
     void WriteVerdict();
     QString LastSeenText(const TZielLaeufer& laeufer) const;
 
-    // During a build.
+    // These members exist only during a build.
     QDateTime now_;
     std::optional<TFinishCheck> check_;
     std::optional<TSightingText> sightingText_;

@@ -54,7 +54,7 @@ private:
     void WriteBoldLine(const QString& text); // and a blank line below it
 
     std::vector<TPunchKind> punchKinds_;
-    // During a run.
+    // These members have values only during a run.
     std::optional<TFinishCheck> check_;
     int stationPunchCount_ = 0;                 // of the chosen kinds
     std::vector<const TZielLaeufer*> doubtful_; // runners with a punch that may be of another day

@@ -30,7 +30,8 @@ TRunnerEntryForm::TRunnerEntryForm(QWidget* owner, const char* name, const TList
                                    const QString& zeitCaption)
     : TLogForm(owner, name, info) {
     WorkPanel->Items->removeWidget(BottomPanel);
-    WorkPanel->Items->addWidget(BottomPanel); // so that it doesn't move
+    // The bar is below the choice of runners, so that it doesn't move when that appears.
+    WorkPanel->Items->addWidget(BottomPanel);
     BottomPanel->Items->setContentsMargins(BarMargin, BarMargin, BarMargin, BarMargin);
     BottomPanel->Items->setSpacing(BarMargin);
     BottomPanel->show();

@@ -39,7 +39,8 @@ public:
 
 private:
     QVariant ChosenRunner();
-    // Locates the chosen runner again, or aborts if he is gone. `runner` is null if his record is.
+    // Checks that the chosen runner is still on the leg, and finds him if he has changed records.
+    // Aborts otherwise. `runner` is null if his record is gone.
     void CheckChosenRunner(TKarteiTable* runner);
     QVariant FindOnlyRunnerOrAsk(TDataSet& teilnDB, const TKarteiTable& teilnStDB, TDataSet& katDB,
                                  TDataSet& clubDB, int leg);

@@ -144,7 +144,7 @@ public:
             return BuildRejection(IsThere, owner.OtherRunnerIdNr);
         }
         if (!isRunInReserve_ && IsEntered(db_, loggedRunner_) && IsTrialReadingOf(loggedRunner_)) {
-            // The named runner isn't entered with this card any more.
+            // The runner whom the log names isn't entered with this card any more.
             return BuildRejection(TriedOnly, loggedRunner_);
         }
         TInsertedCard inserted = InsertUnknown();

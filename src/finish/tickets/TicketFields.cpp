@@ -24,7 +24,7 @@ bool WriteTicketFields(ILabelPrint& label, int idNr, const TQVExportDBs& dbs,
 
     const TWKZeitFormat format = style.Anzeige.WKZeitFormat;
     const TRaceLauf lauf = ReadLauf(dbs.TeilnStDB, dbs.TeilnDB, dbs.KatDB);
-    label.DeleteFields(Feld::Startzeit); // that of the team
+    label.DeleteFields(Feld::Startzeit); // removes the team's start
     label.WriteFeld(style.ZeitText(lauf.Start), Feld::Startzeit);
     label.WriteFeld(style.ZeitText(lauf.Ziel.Wert), Feld::Zielzeit);
     label.WriteFeld(lauf.Einzel.ToWKZeit(format).RptText(), Feld::Zeit);

@@ -44,8 +44,8 @@ public:
     void ClearStateHandlers() { sender_.ClearStateHandlers(); }
     void Disconnect(); // records that may not have arrived have failed then
     bool IsEndedByUser() const { return isEnded_; } // and nothing was sent since
-    void ConnectExt();                              // tests it; shows a message on failure
-    void TestConnection(bool isAsked);              // if not, only the status shows a failure
+    void ConnectExt();                              // tests the connection and reports a failure
+    void TestConnection(bool isAsked);              // if it isn't, only the status shows a failure
     bool IsConnected() const { return sender_.IsConnected(); }
     int Port() const;
 
