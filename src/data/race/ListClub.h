@@ -1,5 +1,5 @@
-// Lists by club have all teams: those without a club, and those whose club is gone, stand together
-// under a name and a number of their own.
+// Lists by club print the teams without a known club as one group. These are the teams without a
+// club, and those whose club was deleted.
 #pragma once
 
 #include "data/race/Race.h"

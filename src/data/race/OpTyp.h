@@ -1,4 +1,4 @@
-// What kind of punch it is: opTyp.
+// Kinds of punches: the values of the field opTyp.
 #pragma once
 
 namespace OpTyp {
@@ -7,9 +7,9 @@ constexpr int Start = 1;
 constexpr int Clear = 2;
 constexpr int Check = 3;
 constexpr int Finish = 9;
-constexpr int Impuls = 255; // of a light beam or a button: a time without a chip, ChipNr is -1
+constexpr int Impuls = 255; // a time from a light beam or button, without a card: ChipNr is -1
 } // namespace OpTyp
 
-// The finish, where a control's code is expected. No control has it, whatever the finish station's
-// own code is.
+// Stands for the finish wherever the code of a control is expected. No control has this number, and
+// the finish station's own code doesn't matter.
 constexpr int ZielCodeNr = 999;

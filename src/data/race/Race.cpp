@@ -16,7 +16,7 @@ static const Item* FindBy(const Items& items, int Item::*key, int value) {
     return found == items.end() ? nullptr : &*found;
 }
 
-// For a number that its table doesn't have.
+// Returns the text for the number of a deleted class or club.
 static QString UnknownText(int nr) {
     return nr < 0 ? "" : "???";
 }
@@ -46,7 +46,8 @@ TPersonKey PersonKeyOf(const TRaceRunner& runner) {
 
 std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& runners) {
     std::vector<const TRaceRunner*> listed;
-    const TRaceRunner* ofLeg = nullptr; // until the record that repeats him was left out
+    // The leg's own runner, or null once a second record of the same person was left out.
+    const TRaceRunner* ofLeg = nullptr;
     for (const TRaceRunner& runner : runners) {
         if (runner.Xtra) {
             const bool repeats =
@@ -102,8 +103,8 @@ int TRaceTeam::ZielOf(int lNr) const {
     return runner ? runner->Ziel : Zeit::Keine;
 }
 
-// When the leg has begun, as far as anything tells: its start, the finish of the runner before, its
-// mass start, or a control that its own runner has punched.
+// Returns when the leg began. If its start isn't known, estimates it from the previous runner's
+// finish punch, the mass start and the punches at controls.
 int TRaceTeam::EstimatedStart(int lNr) const {
     int begin = ExpectedLeg(lNr).Start;
     if (lNr <= 1 || begin < Zeit::Keine) return begin;
@@ -125,7 +126,7 @@ bool TRaceTeam::IsBeforeRun(const TRacePunch& punch) const {
 }
 
 const TRacePunch* TRaceTeam::FinishPunch(int lNr) const {
-    // An extra runner who is out counts no more, though he came in first.
+    // An extra runner with a result code doesn't count for the team, even if he finished first.
     const TRaceRunner* const own = HasXtra(lNr) ? Runner(lNr) : nullptr;
     const auto isOut = [&](const TRacePunch& punch) {
         if (!own || punch.ChipNr <= 0 || punch.ChipNr == own->ChipNr) return false;
@@ -149,7 +150,7 @@ const TRacePunch* TRaceTeam::UnreadFinishPunch(int lNr) const {
     const TRacePunch* const first = FinishPunch(lNr);
     if (!hasResult || !first) return first;
     if (first->ChipNr <= 0 || first->WKZeit >= leg.Ziel) return nullptr;
-    // Of his two records one may have no result.
+    // A runner may have two records on the leg, and only one of them may have the result.
     bool isKnown = false;
     for (const TRaceRunner& runner : Runners) {
         if (runner.Leg() != lNr || runner.ChipNr != first->ChipNr) continue;
@@ -159,7 +160,7 @@ const TRacePunch* TRaceTeam::UnreadFinishPunch(int lNr) const {
     return isKnown ? first : nullptr;
 }
 
-// In the order of the legs, for each begins with the finish of the one before.
+// Legs are updated in order, since each leg starts at the finish of the previous one.
 void TRaceTeam::ApplyUnreadFinishPunches() {
     for (int lNr = 1; Kat && lNr <= Kat->AnzL; ++lNr) {
         const TRacePunch* const punch = UnreadFinishPunch(lNr);
@@ -167,7 +168,8 @@ void TRaceTeam::ApplyUnreadFinishPunches() {
     }
 }
 
-// When the leg has begun or, while nobody knows, when the runners before were last seen.
+// Returns when the leg began. If that isn't known, returns when a runner of an earlier leg last
+// punched at a control.
 int TRaceTeam::HandoverOrLastSeen(int lNr) const {
     if (lNr <= 1 || ExpectedLeg(lNr).Start < Zeit::Keine) return ExpectedLeg(lNr).Start;
     if (const TRacePunch* const handover = FinishPunch(lNr - 1)) return handover->WKZeit;
@@ -185,14 +187,14 @@ const TRacePunch* TRaceTeam::CountedPunch(int lNr, int codeNr, int preferredChip
     if (codeNr == ZielCodeNr) return FinishPunch(lNr);
     const int begin = HandoverOrLastSeen(lNr);
     const TRacePunch* first = nullptr;
-    const auto isHis = [=](const TRacePunch& punch) {
+    const auto isPreferred = [=](const TRacePunch& punch) {
         return preferredChipNr > 0 && punch.ChipNr == preferredChipNr;
     };
     for (const TRacePunch& punch : Punches) {
         if (punch.LNr != lNr || !punch.IsAt(codeNr) || IsBeforeRun(punch)) continue;
-        const bool isFirst = !first || (isHis(punch) == isHis(*first)
+        const bool isFirst = !first || (isPreferred(punch) == isPreferred(*first)
                                             ? IsFirstPunch(punch.WKZeit, first->WKZeit, begin)
-                                            : isHis(punch));
+                                            : isPreferred(punch));
         if (isFirst) first = &punch;
     }
     return first;
@@ -204,8 +206,8 @@ TRaceStanding TRaceTeam::StandingAfter(int lNr) const {
     return StandingWithZiel(lNr, leg.Ziel);
 }
 
-// Where a leg before has no finish, nobody knows when he went. Who didn't wait for a start has run
-// on as if both were one leg.
+// If an earlier leg has no finish, the start of this leg isn't known. Unless the runner started in
+// a mass start or restart, the two legs are then counted as one.
 TRaceStanding TRaceTeam::StandingWithZiel(int lNr, int ziel) const {
     if (!Kat || ziel >= Zeit::Keine) return {};
     if (ExpectedLeg(lNr).Gesamt.NCKen != 0) return {ExpectedLeg(lNr).Gesamt, false, ziel};
@@ -229,8 +231,8 @@ bool TRaceTeam::UsedNotstart(int lNr) const {
     const TRaceStanding stand = StandingAfter(lNr);
     if (stand.Gesamt.Counts()) return stand.UsedNotstart;
     if (ExpectedLeg(lNr).ImNotstart || ExpectedLeg(lNr - 1).UsedNotstart) return true;
-    // Who is seen under way after the mass start, with nobody back before it, went there: the
-    // runner before him may come in much later.
+    // A runner who punches at a control after the mass start, before any handover is known, has
+    // started in the mass start. The previous runner may finish much later.
     return std::ranges::any_of(Punches, [&](const TRacePunch& punch) {
         const int leg = punch.LNr;
         if (leg <= 1 || leg > lNr || !Kat || Kat->IsRestartLeg(leg)) return false;
@@ -240,7 +242,6 @@ bool TRaceTeam::UsedNotstart(int lNr) const {
     });
 }
 
-// As far as anything tells.
 bool TRaceTeam::StartedAtHandover(int lNr, int ziel) const {
     const int massStart = Leg(lNr).NotstartZeit;
     return !Kat->IsRestartLeg(lNr) && (massStart >= ziel || EstimatedStart(lNr) < massStart);

@@ -1,8 +1,8 @@
-// The race at one moment, as plain values: what results, start lists, finish lists, finish log and
-// speaker rank and filter.
+// The race at one moment, as plain values. Results, start lists, finish lists, the finish log and
+// the speaker rank and filter these values.
 //
-// RaceReader.h reads it in one pass over each table. Whatever is made of it needs no table any
-// more, so a folder that can't be reached leaves the last standings whole.
+// RaceReader.h reads them in one pass over each table. Nothing in this header accesses a table, so
+// the last standings stay complete if the data folder can't be reached any more.
 #pragma once
 
 #include "data/competition/ExtraFelder.h"
@@ -18,11 +18,12 @@
 struct TPersonKey;
 
 struct TRaceClub {
-    int ClubNr = -1; // -1 for a team without one
+    int ClubNr = -1; // -1 if the team has no club
     bool IsKnown = false;
     QString Abk, Ort, Nat, ClubOrt, Region;
 
-    // "OLG Altdorf", or "Altdorf, OLG". As LookupTexts.h has it for a number that isn't there.
+    // Returns "OLG Altdorf" or "Altdorf, OLG". Returns "???" if the club was deleted, and an empty
+    // text if the team has no club.
     QString Text(bool abkFirst) const;
     QString NrText() const { return IsKnown ? QString::number(ClubNr) : QString(); }
 };
@@ -37,34 +38,34 @@ struct TRacePunch {
     int WKZeit = Zeit::Keine;
 
     bool operator==(const TRacePunch&) const = default;
-    bool IsAt(int codeNr) const; // a finish punch is at ZielCodeNr, whatever its station's code
+    bool IsAt(int codeNr) const; // a finish punch is always at ZielCodeNr
 };
 
-// What is told of a read card.
+// When a runner's card was read, and the finish punch on the card.
 struct TRaceCard {
     bool IsChipRead = false;
     QDateTime LeseZeit;
     int ZielTag = -1,
-        ZielZeit = Zeit::Keine; // of its finish punch; TChipSatz makes one time of them
+        ZielZeit = Zeit::Keine; // the finish punch's time of day; ZielTag is its weekday
 };
 
 struct TRaceRunner : TRaceCard {
     int IdNr = -1;
-    int LNr = 0; // as stored: XtraLNr.h
+    int LNr = 0; // an extra runner of leg 2 has 201, 202 … (XtraLNr.h)
     bool Xtra = false;
     int ChipNr = 0; // 0 is none
-    QString Name;   // in the layout that was asked for
+    QString Name;   // in the layout TRaceScope::NameLayout
     QString Nachname, Vorname;
     QVariant Jgg, Maennlich;
-    QString Var; // his combination, or in simple mode his course; -1 is none
-    int TbNr = -1;
-    int Ziel = Zeit::Keine; // the leg's; of an extra runner his own
+    QString Var;            // the combination, such as "ABA"
+    int TbNr = -1;          // in simple mode the number of the runner's course, else -1
+    int Ziel = Zeit::Keine; // the finish of the leg, or of the extra runner
     TRaceZeit Einzel;
-    bool IsDecided = false; // people have said his result code
-    // Nobody is entered here: no chip, no first name, "N.N.".
+    bool IsDecided = false; // a person has set the result code
+    // The place is empty: it has no card, no first name, and the name "N.N.".
     bool IsNobody = false;
 
-    // With TRaceScope::Details only.
+    // These fields are only read with TRaceScope::Details.
     QString DBIdNr, IOFIdNr;
     int ChipNrBck = 0;
     bool MietChip = false;
@@ -73,13 +74,13 @@ struct TRaceRunner : TRaceCard {
     QString KombiText() const; // "ABA", "#3"
 };
 
-// The runners as lists print them: without places where nobody is entered beside another runner,
-// and nobody twice on a leg.
+// Returns the runners whom lists print. Leaves out empty places if the leg has another runner, and
+// the second record of a runner who has two on the same leg.
 std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& runners);
 
-TPersonKey PersonKeyOf(const TRaceRunner& runner); // Strecken.h
+TPersonKey PersonKeyOf(const TRaceRunner& runner); // TPersonKey is in Strecken.h
 
-// What every list shows of a team.
+// The fields of a team that every list shows.
 struct TTeamInfo {
     int IdNr = -1;
     int KatNr = -1;
@@ -89,10 +90,10 @@ struct TTeamInfo {
     TExtraValues Extra;
 };
 
-// A team after a leg.
+// The standing of a team after a leg.
 struct TRaceStanding {
     TRaceZeit Gesamt;
-    bool UsedNotstart = false; // on this leg or one before
+    bool UsedNotstart = false; // a mass start was used for this leg or an earlier one
     int Ziel = Zeit::Keine;    // the leg's finish, recorded or punched
 };
 
@@ -100,45 +101,49 @@ struct TRaceTeam : TTeamInfo {
     QString StBez, NCKommentar;
     bool AK = false;
     int StrafZeit = Zeit::Keine, GutZeit = Zeit::Keine;
-    const TRaceKat* Kat = nullptr;   // of the TRace; null when the class is gone
+    const TRaceKat* Kat = nullptr;   // points into TRace::Kats; null if the class was deleted
     const TRaceClub* Club = nullptr; // never null
     TRaceLegs Legs;
-    std::vector<TRaceRunner> Runners; // by leg, extra runners behind the leg's own
-    std::vector<TRacePunch> Punches;  // by leg, type and code
+    std::vector<TRaceRunner> Runners; // sorted by leg, extra runners after the leg's own runner
+    std::vector<TRacePunch> Punches;  // sorted by leg, type and code
 
     QString KatKurz() const;
     QString KatLang() const;
     bool IsVakant() const { return Club->ClubNr == VakantClubNr; }
-    bool IsVakantWithoutZiel() const; // a vacant one that nobody has taken
-    bool IsVakantUntouched() const;   // and there is no result code and no punch either
-    bool IsReserve() const { return KatNr == ReserveKatNr; } // only holds a second chip
+    bool IsVakantWithoutZiel() const; // vacant, and no runner has finished
+    bool IsVakantUntouched() const;   // vacant, without any finish, result code or punch
+    // Returns whether the team only holds read cards of others (ReserveTeiln.h).
+    bool IsReserve() const { return KatNr == ReserveKatNr; }
     const TRaceLeg& Leg(int lNr) const { return Legs[lNr]; }
-    // As it will be once the missing cards are read: with the finishes that are only punched.
+    // Returns the leg as it will be once the missing cards are read. Finish punches already count
+    // as finishes.
     const TRaceLeg& ExpectedLeg(int lNr) const { return ExpectedLegs()[lNr]; }
-    void RemoveUnlistedRunners(); // of the runners, those of ListedRunners
+    void RemoveUnlistedRunners(); // keeps only those that ListedRunners() returns
     const TRaceRunner* Runner(int lNr) const;
     const TRaceRunner* RunnerById(int idNr) const;
-    int ZielOf(int lNr) const; // of that runner; Zeit::Keine without him
+    int ZielOf(int lNr) const; // Zeit::Keine if there is no such runner
     bool HasXtra(int leg) const { return Kat && Kat->HasXtra(leg); }
-    // The one that counts there (FirstPunch.h); with a chip, of those of that chip if there are
-    // any. At ZielCodeNr it is FinishPunch.
+    // Returns the runner's punch that counts at this control (FirstPunch.h), or nullptr. Prefers
+    // punches of the card `preferredChipNr`. For ZielCodeNr it returns FinishPunch().
     const TRacePunch* CountedPunch(int lNr, int codeNr, int preferredChipNr = 0) const;
-    // The earliest finish of the leg, whichever of its runners it is.
+    // Returns the earliest finish punch of the leg, whichever of the leg's runners made it.
     const TRacePunch* FinishPunch(int lNr) const;
-    // The same as long as it is the leg's finish: nobody's is recorded yet or, of several runners,
-    // only that of a slower one.
+    // Returns FinishPunch() if the finish of the leg isn't stored yet, or if only a slower runner
+    // of the same leg has a stored finish. Otherwise returns nullptr.
     const TRacePunch* UnreadFinishPunch(int lNr) const;
-    void ApplyUnreadFinishPunches(); // into Known, once Punches has them all
-    // Who waits for the handover may walk over the finish, or try his card at a control.
+    void ApplyUnreadFinishPunches(); // call it once Punches is complete
+    // Returns whether the punch was made before the runner's start. While waiting for the handover,
+    // a runner may cross the finish line or try the card at a control.
     bool IsBeforeRun(const TRacePunch& punch) const;
-    // As the results have it. From the finish punch on until that is recorded it is what they will
-    // have, and not what the class's clock shows: who waited for a mass start was on it meanwhile.
+    // Returns the standing as the results show it. Between the finish punch and the reading of the
+    // card, it is the standing that the results will show.
     TRaceStanding StandingAfter(int lNr) const;
-    TRaceStanding StandingWithZiel(int lNr, int ziel) const; // if the leg's finish is that one
-    // On the leg or one before, also for who is still under way.
+    TRaceStanding StandingWithZiel(int lNr, int ziel) const; // as if the leg's finish were `ziel`
+    // Returns whether a mass start was used for the leg or an earlier one, even if the runner is
+    // still running.
     bool UsedNotstart(int lNr) const;
-    // Returns whether the two teams would swap places if they swapped finishes up to two seconds
-    // apart: that changes both totals.
+    // Returns whether the two teams would swap places if they swapped two finish times that are up
+    // to two seconds apart. Such a swap changes both totals.
     bool HasNearlySameTotal(const TRaceTeam& other) const;
 
 private:
@@ -147,10 +152,10 @@ private:
     bool StartedAtHandover(int lNr, int ziel) const;
     int HandoverOrLastSeen(int lNr) const;
 
-    std::optional<TRaceLegs> expectedLegs_; // where it isn't Legs
+    std::optional<TRaceLegs> expectedLegs_; // only set if they differ from Legs
 };
 
-struct TRaceTeamRunner { // a runner with his team
+struct TRaceTeamRunner { // a runner with the team
     const TRaceTeam* Staffel = nullptr;
     const TRaceRunner* Laeufer = nullptr;
 };
@@ -166,13 +171,14 @@ struct TRaceControl {
 
     QString Text() const; // "1 (31)"
 };
-// How far on the leg each of its controls is, from their PNr: those of one number are its forks.
+// Returns for each control of a leg its position, counted from 1. Controls with the same PNr are
+// variants of a fork and share a position.
 std::vector<int> PositionsOnLeg(const std::vector<int>& pNrs);
 
-// Its teams point to its classes and clubs, so it can be moved and not copied.
+// Teams point to classes and clubs of the same TRace, so it can be moved but not copied.
 struct TRace {
     TRaceKats Kats;                 // in the order of their table
-    std::map<int, TRaceClub> Clubs; // by ClubNr, with those that teams have and the table hasn't
+    std::map<int, TRaceClub> Clubs; // by ClubNr, including deleted clubs that teams still have
     std::map<int, TRaceTeam> Teams; // by IdNr
 
     TRace() = default;
@@ -182,8 +188,9 @@ struct TRace {
     const TRaceKat* Kat(int katNr) const;
     const TRaceTeam* Team(int idNr) const;
 
-    // The last restart up to the leg. Its leader is that of the starts (RestartLeader.h) of the
-    // teams that count; where they disagree, the first or the last team at its very time leads.
+    // Returns the last restart on or before the leg. Its leader is the one from whose total the
+    // teams' starts were calculated (RestartLeader.h). `counts` selects the teams. If their starts
+    // give several leaders equally often, `choice` decides.
     enum TLeaderChoice { FirstTeam, LastTeam };
     TRestart LastRestart(const TRaceKat& kat, int lNr, TLeaderChoice choice,
                          const std::function<bool(const TRaceTeam&)>& counts) const;

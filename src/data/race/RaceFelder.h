@@ -1,10 +1,11 @@
-// The fields of teams and runners that all lists and labels of the race have.
+// Writes the fields of teams and runners that all lists and labels of the race share.
 #pragma once
 
 #include "data/export/LabelFields.h"
 #include "data/race/Race.h"
 
-// Class, club, name, start number and the free fields.
+// Writes class, club, name, start number and the free fields.
 void WriteStaffelFelder(ILabelFields& to, const TRaceTeam& staffel);
-// Leg, names, year of birth, sex, ids and chip. Index n is the nth runner of a label.
+// Writes leg, names, year of birth, sex, ids and card. `index` is the runner's position on a label
+// for several runners.
 void WriteLaeuferFelder(ILabelFields& to, const TRaceRunner& laeufer, int index = 0);

@@ -1,5 +1,5 @@
-// A class as the race needs it: when its legs start. The first one starts together, later ones at
-// the handover, in a mass start or in a restart.
+// A class with the starts of its legs. In leg 1 all teams start together. In a later leg a runner
+// starts at the handover, in a mass start or in a restart.
 #pragma once
 
 #include "data/schema/QVTables.h"
@@ -12,10 +12,11 @@
 #include <vector>
 
 template <class T>
-using TByLeg = std::array<T, MaxLegs + 1>; // legs count from 1
+using TByLeg = std::array<T, MaxLegs + 1>; // index 0 is unused, since legs count from 1
 using TZeitByLeg = TByLeg<int>;
 
-// What stands at 0, which is none, for a number that no leg has.
+// Returns the value of a leg. If there is no such leg, returns the value at index 0, which means
+// "none".
 template <class T>
 const T& ValueOfLeg(const TByLeg<T>& values, int lNr) {
     return values[lNr >= 1 && lNr <= MaxLegs ? lNr : 0];
@@ -27,52 +28,56 @@ constexpr TZeitByLeg NoTimes = [] {
     return zeiten;
 }();
 
-// From where on a class's clock shows the time of a restart's leader.
+// A restart, and the leader of the class at that time. From then on the clock of the class shows
+// the leader's time.
 struct TRestart {
-    int LNr = -1;
-    int LeaderTotal = Zeit::Keine; // his total before that leg
+    int LNr = -1;                  // -1 if there was no restart
+    int LeaderTotal = Zeit::Keine; // the leader's total before that leg
 };
 
 struct TRaceKat {
     int KatNr = 0;
     QString KatKurz = {}, KatLang = {}, KatTx = {};
     QVariant KatTyp1 = {};
-    int AnzL = 0; // 1 to MaxLegs; 0 stands for a class that isn't there
+    int AnzL = 0; // 1 to MaxLegs; 0 if there is no such class
     int StartZ1 = Zeit::Keine;
-    // Zeit::Keine where there is none, and so in leg 1 and behind the last one.
+    // Zeit::Keine if the leg has none. Leg 1 and legs after the last one never have one.
     TZeitByLeg Notstart = NoTimes;
     TZeitByLeg RestartZ = NoTimes;
-    TZeitByLeg RestartL = NoTimes;    // the largest gap to the leader that still restarts
-    TByLeg<int> BahnNr = {};          // 0 without a course
-    TByLeg<bool> Xtra = {};           // others may run the leg beside the team's runner
+    TZeitByLeg RestartL = NoTimes; // the largest gap to the leader with which a team still restarts
+    TByLeg<int> BahnNr = {};       // 0 if the leg has no course
+    TByLeg<bool> Xtra = {};        // whether the leg may have extra runners
 
     bool IsReserve() const { return KatNr == ReserveKatNr; }
     bool HasStart() const { return StartZ1 < Zeit::Keine; }
-    bool HasNotstart() const { return std::ranges::min(Notstart) < Zeit::Keine; } // in any leg
+    bool HasNotstart() const { return std::ranges::min(Notstart) < Zeit::Keine; } // on any leg
     bool HasXtra(int lNr) const { return lNr >= 1 && lNr <= AnzL && Xtra[lNr]; }
     bool IsRestartLeg(int lNr) const {
         return lNr >= 2 && lNr <= AnzL && RestartZ[lNr] < Zeit::Keine;
     }
-    int LastRestartLNr(int lNr) const; // at or before the leg; -1 without one
+    int LastRestartLNr(int lNr) const; // the last restart leg up to this one, or -1
     bool HatRestart() const { return LastRestartLNr(AnzL) > 0; }
-    // Everybody would start the leg in its mass start, whatever was calculated for him.
+    // Returns whether the mass start of the leg is before its restart. Then all runners start in
+    // the mass start.
     bool IsNotstartBeforeRestart(int lNr) const {
         return IsRestartLeg(lNr) && Notstart[lNr] < RestartZ[lNr];
     }
-    std::vector<int> Bahnen() const; // of its legs
-    // Those from 2 on that have this time, or this lack of one, in Notstart or RestartZ.
+    std::vector<int> Bahnen() const;
+    // Returns the legs from 2 on whose time in `zeiten` is `zeit`. Pass Notstart or RestartZ as
+    // `zeiten`. Zeit::Keine finds the legs without a time.
     std::vector<int> LegsWithZeit(const TZeitByLeg& zeiten, int zeit) const;
-    // The time that the class has been running at that moment. After a restart it is the leader's
-    // time at the restart and the time since.
+    // Returns how long the class has been running at `zeit`. After a restart this is the leader's
+    // total at the restart plus the time since.
     int ElapsedZeit(int zeit, const TRestart& restart) const;
 };
 
-using TRaceKats = std::deque<TRaceKat>; // whatever is added, teams can point to their classes
+using TRaceKats = std::deque<TRaceKat>; // a deque, since adding a class keeps pointers valid
 
-TRaceKat ReadKat(TDataSet& katDB); // of the active record
-// In the table's order, without the reserve class. The table is moved.
+TRaceKat ReadKat(TDataSet& katDB); // reads the active record
+// Returns the classes in the table's order, without the reserve class. Moves the table's active
+// record.
 TRaceKats ReadKats(TDataSet& katDB);
-// The times that any of the classes has there.
+// Returns the distinct times of all classes in `zeiten`, such as all mass starts.
 std::set<int> DistinctZeiten(const TRaceKats& kats, TZeitByLeg TRaceKat::*zeiten);
 
 QString LegsText(const std::vector<int>& legs); // "2,3"

@@ -17,7 +17,8 @@ bool IsWithoutHandover(const TRaceZeit& ziel) {
     return hasDroppedOut && ziel.Wert >= Zeit::Keine;
 }
 
-// Nobody sends him off: somebody before him has dropped out, and no leg between them has a start.
+// Returns whether the runner of the leg waits in vain for a handover: an earlier runner has dropped
+// out, and no leg in between has a start of its own.
 static bool GetsNoHandover(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
     for (int before = lNr - 1; before >= 1; --before) {
         const TStoredLeg& leg = team.Legs[before];
@@ -37,11 +38,12 @@ static int StartOf(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
                                  GetsNoHandover(kat, team, lNr);
         return waitsInVain ? kat.Notstart[lNr] : Zeit::Keine;
     }
-    // The mark stands above every time, and also above "no mass start".
+    // Zeit::Notstart is greater than any time and than Zeit::Keine, so the minimum is the mass
+    // start if there is one.
     return std::min(leg.Start, kat.Notstart[lNr]);
 }
 
-// Of the first leg that has a result code. Whoever doesn't start later has given up as a team.
+// Returns the first result code of the legs. A team whose later runner didn't start has given up.
 static int TeamNCKen(const TStoredTeam& team, int legCount) {
     for (int lNr = 1; lNr <= legCount; ++lNr) {
         const int nc = team.Legs[lNr].NCKen;
@@ -50,7 +52,8 @@ static int TeamNCKen(const TStoredTeam& team, int legCount) {
     return 0;
 }
 
-// Up to the first leg that started in its mass start; the sum of the leg times finds the others.
+// Returns whether all legs have a finish. Stops at the first leg that started in its mass start and
+// sets `usedNotstart`: the sum of the leg times then shows missing finishes.
 static bool HasAllZiele(const TRaceKat& kat, const TStoredTeam& team, int legCount,
                         bool& usedNotstart) {
     for (int lNr = 1; lNr <= legCount && !usedNotstart; ++lNr) {
@@ -61,7 +64,7 @@ static bool HasAllZiele(const TRaceKat& kat, const TStoredTeam& team, int legCou
     return true;
 }
 
-// A credit may bring the total below 0.
+// The total may be negative because of a credit.
 static int WithPenaltyAndCredit(int zeit, const TStoredTeam& team) {
     if (team.StrafZeit < Zeit::Keine) zeit = AddWKZeit(zeit, team.StrafZeit);
     if (team.GutZeit < Zeit::Keine) zeit = SubWKZeit(zeit, team.GutZeit);
@@ -90,9 +93,11 @@ TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team)
         if (kat.IsReserve()) continue;
         leg.Gesamt.NCKen = TeamNCKen(team, lNr);
         if (leg.Gesamt.NCKen != 0 || !HasAllZiele(kat, team, lNr, leg.UsedNotstart)) continue;
-        // Waiting for a restart or a mass start doesn't count, so the legs are added up.
+        // The waiting time before a restart or mass start doesn't count. So the total is then the
+        // sum of the leg times.
         const bool isSum = kat.HatRestart() || leg.UsedNotstart;
-        // Where mates have run in another order, the team came in with somebody else.
+        // If an earlier leg has a later finish, the runners ran in another order, so this finish
+        // isn't the team's.
         const auto isLater = [&](const TStoredLeg& other) { return other.Ziel >= leg.Ziel; };
         if (!isSum && std::any_of(&team.Legs[1], &team.Legs[lNr], isLater)) continue;
         const int zeit = isSum ? sum : SubWKZeit(leg.Ziel, kat.StartZ1);
@@ -107,7 +112,7 @@ TRaceLegs TRaceLegs::WithZiel(const TRaceKat& kat, int lNr, int ziel) const {
     TStoredLeg& leg = team.Legs.at(lNr);
     if (lNr < kat.AnzL && !kat.IsRestartLeg(lNr + 1)) {
         TStoredLeg& next = team.Legs[lNr + 1];
-        if (next.Start == leg.Ziel) next.Start = ziel; // at the handover, if there was one yet
+        if (next.Start == leg.Ziel) next.Start = ziel; // the next leg started at the handover
     }
     leg.Ziel = ziel;
     leg.NCKen = Wertung::OK;

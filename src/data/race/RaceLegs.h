@@ -1,10 +1,11 @@
-// The rules of a relay: from the stored starts and finishes of a team to its times. The places that
-// follow from them are in data/rules/times/Ranking.h.
+// The rules of a relay: computes the times of a team from its stored starts and finishes. Places
+// are computed in data/rules/times/Ranking.h.
 //
-// Stored times count from the competition's zero time; Zeit::Keine is no time. Leg 1 starts at the
-// class's StartZ1. A later leg starts at the handover, or in its mass start when that came first,
-// and when nobody can send its runner off: the one before gave up or never came, or waits in vain
-// himself. That start is worked out and not stored: a stored one was fixed by a person.
+// Stored times count from the competition's zero time; Zeit::Keine means no time. Leg 1 starts at
+// the class's StartZ1. A later leg starts at the handover, or in its mass start if that comes
+// first. It also starts in the mass start if no handover is possible, because the previous runner
+// gave up, didn't start or waits in vain himself. The start in a mass start is computed, not
+// stored. A stored mass start was set by a person.
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -17,21 +18,22 @@ struct TRaceZeit {
 
     bool operator==(const TRaceZeit&) const = default;
     bool Counts() const { return NCKen == 0 && Wert < Zeit::Keine; }
-    // Of a stored one: who hasn't started has no finish. One that stands beside "N Ang" is his
-    // again once that is taken back.
+    // Returns the result that counts. A runner with the result code "N Ang" (not started) has no
+    // finish, but the stored time stays and counts again once the code is removed.
     TRaceZeit EffectiveResult() const {
         return {NCKen == Wertung::NichtAngetreten ? Zeit::Keine : Wert, NCKen};
     }
-    // Result codes come behind all times and behind "no time"; who did not start is last.
+    // Sorts results with a result code after all times and after "no time". Runners who didn't
+    // start come last.
     int SortWert() const;
     TWKZeit ToWKZeit(TWKZeitFormat format) const { return TWKZeit().Init(Wert, NCKen, format); }
 };
 
-// The fields of a team from which its times are made.
+// The fields of a team from which its times are computed.
 struct TStoredLeg {
     static constexpr int NoStart = std::numeric_limits<int>::max(); // the field is Null
 
-    int Start = Zeit::Keine; // or Zeit::Notstart
+    int Start = Zeit::Keine; // Zeit::Notstart if a person has set the mass start
     int Ziel = Zeit::Keine;
     int NCKen = 0;
 };
@@ -40,19 +42,19 @@ struct TStoredTeam {
     int StrafZeit = Zeit::Keine, GutZeit = Zeit::Keine;
 };
 
-// A leg of a team. Behind the last one of its class, or without a class, it has no times but a
-// finish that is stored there.
+// The times of a team on one leg. A leg after the last one of the class, or of a team without a
+// class, has no times except a stored finish.
 struct TRaceLeg {
-    int Start = Zeit::Keine; // as it counts; none while the runner waits
+    int Start = Zeit::Keine; // the start that counts; Zeit::Keine while the runner waits
     int Ziel = Zeit::Keine;
     TRaceZeit Einzel;
-    TRaceZeit Gesamt;            // the team after this leg
-    int NotstartZeit = Zeit::Keine; // of the leg: who still waits starts then
-    bool IsFixedToNotstart = false; // in the mass start, whenever the handover is
-    bool ImNotstart = false;     // this leg started in its mass start
-    bool UsedNotstart = false;   // this one or one before did, as far as the total tells
-    bool IsRestartUncalculated = false; // it restarts, but nothing says when
-    bool StartedAtRestart = false;      // it started at the very time of the leg's restart
+    TRaceZeit Gesamt;                   // the team's total after this leg
+    int NotstartZeit = Zeit::Keine;     // the leg's mass start, for runners who are still waiting
+    bool IsFixedToNotstart = false;     // the runner starts in the mass start even after a handover
+    bool ImNotstart = false;            // the runner started in the mass start
+    bool UsedNotstart = false;          // this or an earlier leg did, if the total is known
+    bool IsRestartUncalculated = false; // the leg has a restart, but the start isn't calculated yet
+    bool StartedAtRestart = false;      // the runner started exactly when the restart began
 };
 
 class TRaceLegs {
@@ -60,18 +62,17 @@ public:
     TRaceLegs() = default;
     TRaceLegs(const TRaceKat& kat, const TStoredTeam& team);
 
-    const TRaceLeg&
-    operator[](int lNr) const; // one without times when there is none of that number
-    // As they are once the leg has that finish, and no result code.
+    const TRaceLeg& operator[](int lNr) const; // a leg without times if the number is invalid
+    // Returns the legs as they would be if the leg had the finish `ziel` and no result code.
     TRaceLegs WithZiel(const TRaceKat& kat, int lNr, int ziel) const;
-    // As they are once that start is stored for the leg.
+    // Returns the legs as they would be if `start` were stored for the leg.
     TRaceLegs WithStart(const TRaceKat& kat, int lNr, int start) const;
-    // The same once the class has other times.
+    // Returns the legs as they would be with the times of `kat`.
     TRaceLegs WithKat(const TRaceKat& kat) const { return {kat, stored_}; }
-    const TRaceLeg& Last() const { return (*this)[anzL_]; } // its total is the team's
+    const TRaceLeg& Last() const { return (*this)[anzL_]; } // its total is the team's result
     bool HasZiel() const;                                   // on any leg
-    bool HasErgebnis() const;        // a finish or a result code, on any leg of the class
-    bool IsOutBefore(int lNr) const; // an earlier leg has a result code: he has given up, say
+    bool HasErgebnis() const;        // any leg of the class has a finish or a result code
+    bool IsOutBefore(int lNr) const; // an earlier leg has a result code, such as "given up"
 
 private:
     TStoredTeam stored_;
@@ -79,7 +80,8 @@ private:
     int anzL_ = 0;
 };
 
-// He gave up or never came, and has no finish. Whoever has only lost his card did hand over.
+// Returns whether the runner gave up or didn't start, and has no finish. A runner who only lost the
+// card did hand over.
 bool IsWithoutHandover(const TRaceZeit& ziel);
-// The time of a runner who started then. His finish keeps its result code.
+// Returns the running time for a start and a finish. Keeps the result code of the finish.
 TRaceZeit Laufzeit(int start, const TRaceZeit& ziel);

@@ -18,7 +18,7 @@ int ZeitOrKeine(const QVariant& value) {
     return value.isNull() ? Zeit::Keine : value.toInt();
 }
 
-// Gives the fields of the active record as TRecordReader does those of its own.
+// Reads the fields of a table's active record with the syntax of TRecordReader.
 struct TActiveRecord {
     TDataSet& Table;
     QVariant operator[](std::string_view field) const {
@@ -54,7 +54,8 @@ TStoredTeam StoredTeamOf(TRecord&& record) {
     return team;
 }
 
-// An extra runner has a finish of his own, the leg's runner that of the leg.
+// The finish of an extra runner is stored with the runner, and that of the leg's own runner with
+// the team.
 TRaceZeit RunnerZiel(int lNr, const TRaceLeg& leg, const QVariant& ziel, const QVariant& ncKen) {
     if (lNr <= MaxLegs) return {leg.Ziel, leg.Einzel.NCKen};
     return TRaceZeit{ZeitOrKeine(ziel), ncKen.toInt()}.EffectiveResult();
@@ -74,12 +75,12 @@ void AddClub(TRace& race, TRecord&& club) {
 
 using TTeams = std::map<int, TRaceTeam>;
 
-// Its class and club are those of the race.
+// Adds the team with pointers to its class and club in `race`.
 template <class TRecord>
 TRaceTeam& AddTeam(TTeams& teams, TRace& race, TRecord&& record) {
     static const TRaceKat noKat;
     const int katNr = VarToInt(record[Teiln::KatNr]), idNr = record[Teiln::IdNr].toInt();
-    // One that another PC moves meanwhile may come twice.
+    // If another PC moves the record during the pass, it may be read twice.
     TRaceTeam& team = teams[idNr] = {};
     team.IdNr = idNr;
     team.KatNr = katNr;
@@ -179,7 +180,7 @@ void SortRunners(TRaceTeam& team) {
 
 // --- The race ---
 
-using TCardOwners = QMultiHash<int, TRaceTeamRunner>; // by card
+using TCardOwners = QMultiHash<int, TRaceTeamRunner>; // by card number
 
 static TCardOwners CardOwnersOf(const TRace& race) {
     TCardOwners owners;
@@ -191,11 +192,12 @@ static TCardOwners CardOwnersOf(const TRace& race) {
     return owners;
 }
 
-// Who has the card now may have been entered with it only behind the punch, which is his if it can
-// be of his run. False when it stays with whom it is stored for.
+// Assigns a punch to the runner who has the card now, if the punch can belong to that runner's run.
+// The card may have been entered only after the punch. Returns false if the punch stays with the
+// runner for whom it is stored.
 static bool AssignToCardOwner(TRacePunch& punch, const TCardOwners& owners) {
     int latest = INT_MIN;
-    TRacePunch given = punch;
+    TRacePunch assigned = punch;
     const auto [begin, end] = owners.equal_range(punch.ChipNr);
     for (const auto& [team, runner] : std::ranges::subrange(begin, end)) {
         const int leg = runner->Leg(), start = team->Leg(leg).Start;
@@ -203,17 +205,17 @@ static bool AssignToCardOwner(TRacePunch& punch, const TCardOwners& owners) {
         const bool isOfRun = start < punch.WKZeit && punch.WKZeit < runner->Ziel + MaxSameRunGap;
         if (!isOfRun || start <= latest) continue;
         latest = start;
-        given.StIdNr = team->IdNr;
-        given.LNr = leg;
+        assigned.StIdNr = team->IdNr;
+        assigned.LNr = leg;
     }
-    return std::exchange(punch, given) != given;
+    return std::exchange(punch, assigned) != assigned;
 }
 
-// A punch counts at its own control, and at one that this replaces.
+// A punch counts at its own control and also at a control that this one replaces.
 static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
                         TWKZeitFormat calcFormat) {
     const TCardOwners owners = CardOwnersOf(race);
-    QMultiHash<int, int> replaced; // by the code of the other one
+    QMultiHash<int, int> replaced; // replaced controls by the code of the replacement
     if (posReservDB) {
         for (TRecordReader pair(*posReservDB); pair.Next();) {
             replaced.insert(pair[PosReserv::ReserveCodeNr].toInt(),
@@ -240,10 +242,12 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
         return std::tuple(placeOf(each.first), each.second, each.first.WKZeit);
     });
     for (const auto& [punch, isGiven] : punches) {
-        std::vector<TRacePunch>& his = race.Teams[punch.StIdNr].Punches;
-        // It may have been sent again since, and of his own the first one counts.
-        if (isGiven && !his.empty() && placeOf(his.back()) == placeOf(punch)) continue;
-        his.push_back(punch);
+        std::vector<TRacePunch>& teamPunches = race.Teams[punch.StIdNr].Punches;
+        // The punch may have been sent again for its new owner. The first of the owner's punches
+        // counts.
+        if (isGiven && !teamPunches.empty() && placeOf(teamPunches.back()) == placeOf(punch))
+            continue;
+        teamPunches.push_back(punch);
     }
     for (auto& [idNr, team] : race.Teams) team.ApplyUnreadFinishPunches();
 }
@@ -258,8 +262,8 @@ static void ClearDisquWithoutFinish(TRaceTeam& team) {
     }
 }
 
-// Cards before teams: a card is stored together with its finish, so that nobody who comes in
-// meanwhile seems to have a card and no time.
+// Cards are read before teams. Since a card is stored together with its finish, no runner who
+// finishes meanwhile appears with a card and without a time.
 TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
     TRace race;
     for (sources.Kat.First(); !sources.Kat.Eof(); sources.Kat.Next()) {
@@ -281,8 +285,7 @@ TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
     return race;
 }
 
-// Its class and its club get their present values too. When this fails, the race keeps the team
-// that it has.
+// Also refreshes the team's class and club. If reading fails, `race` keeps the former team.
 void RefreshTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope) {
     if (TRaceKat kat = ReadKatOfTeam(sources.Teiln, sources.Kat); kat.AnzL > 0) {
         const auto known = std::ranges::find(race.Kats, kat.KatNr, &TRaceKat::KatNr);

@@ -1,58 +1,60 @@
-// Reads the race as it is stored from its tables, each in one pass. Only that of the classes is
-// moved. Failures are raised.
+// Reads the stored race in one pass over each table. Moves the active record of the class table
+// only. Throws if a table can't be read.
 //
 //     const TRace race = ReadRace({teilnDB, teilnStDB, katDB, clubDB}, {.KatNr = 3});
 //
-// Whoever works on single records gets their times from the functions at the end.
+// For the times of single records, call the functions at the end.
 #pragma once
 
 #include "data/race/Race.h"
 
-struct TRaceSources { // open, and without filters
+struct TRaceSources { // the tables must be open and without filters
     TDataSet& Teiln;
     TDataSet& TeilnSt;
     TDataSet& Kat;
     TDataSet& Club;
-    TDataSet* Chip = nullptr;      // for cards
-    TDataSet* SpPunch = nullptr;   // for the punches at radio controls
-    TDataSet* PosReserv = nullptr; // for those at replacement controls
+    TDataSet* Chip = nullptr;      // needed for TRaceScope::WithCards
+    TDataSet* SpPunch = nullptr;   // optional: punches at radio controls
+    TDataSet* PosReserv = nullptr; // optional: replacement controls, whose punches also count
 };
 
-// What is wanted.
+// Which parts of the race ReadRace() reads, and how.
 struct TRaceScope {
-    std::optional<int> KatNr; // the teams of one class only
+    std::optional<int> KatNr; // only the teams of this class
     bool WithCards = false;
-    bool IsProvisional = false; // who lacks only his finish has no result yet: LacksOnlyFinish
+    bool IsProvisional = false; // a missing finish is no "Disqu" yet: see LacksOnlyFinish
     int NameLayout = 0;
-    bool AllTeams = false; // also those of the reserve class, and of a class that is gone
-    bool Details = false;  // of runners: their ids and further chips; of cards: their times
-    // Finish punches are cut to it, as the finishes will be that are made of the cards.
+    bool AllTeams = false; // also teams of the reserve class and of deleted classes
+    bool Details = false;  // ids and further cards of runners; finish punches of cards
+    // Finish punches are cut to this precision, like the finishes that are computed from cards.
     TWKZeitFormat CalcZeitFormat = SSMMSSHH;
 
     bool operator==(const TRaceScope&) const = default;
 };
 
 TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope);
-// Anew the team that Teiln stands on, and whose runners TeilnSt shows. Kat and Club are moved.
+// Reads one team again. Teiln must be on the team, and TeilnSt must be filtered to its runners.
+// Moves the active records of Kat and Club.
 void RefreshTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope);
 
-TRacePunch ReadPunch(TDataSet& spPunchDB); // of the active record
+TRacePunch ReadPunch(TDataSet& spPunchDB); // reads the active record
 
-// A complete card without a finish is stored as "Disqu". As long as people are about to type his
-// time, nobody has disqualified that runner, unless they have said so.
+// Returns whether a result says "Disqu" only because the finish is missing: a complete card without
+// a finish is stored like that. While officials are still typing finish times, it is no
+// disqualification unless a person has set it (`isDecided`).
 bool LacksOnlyFinish(const TRaceZeit& ziel, bool isDecided);
 
 // --- Of the team that teilnDB stands on. katDB goes to its class when it stands on another one ---
 
-TRaceKat ReadKatOfTeam(TDataSet& teilnDB, TDataSet& katDB); // without legs when there is none
+TRaceKat ReadKatOfTeam(TDataSet& teilnDB, TDataSet& katDB); // AnzL is 0 if there is no class
 TRaceLegs ReadLegs(TDataSet& teilnDB, TDataSet& katDB);
 
-// Of the runner that teilnStDB stands on, and whose team teilnDB stands on.
+// The times of the current runner of teilnStDB. teilnDB must be on the runner's team.
 struct TRaceLauf {
     int Leg = 0;
     int Start = Zeit::Keine;
     TRaceZeit Ziel;
     TRaceZeit Einzel;
-    TRaceZeit Gesamt; // the team after this leg
+    TRaceZeit Gesamt; // the team's total after this leg
 };
 TRaceLauf ReadLauf(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB);

@@ -1,5 +1,5 @@
-// Whether a runner's card was read, by the first record of his card (TbNr 1): what it counts as
-// readings, and the number of the card.
+// Returns whether a runner's card was read. Pass the values of the card's first record (TbNr 1):
+// the number of readings and the card number.
 #pragma once
 
 constexpr bool WasCardRead(int chipCnt, int chipNr) {

@@ -1,6 +1,6 @@
-// The total from which the starts of a restart were made, as most of them tell it. That of the team
-// in front may have been corrected since, or it was disqualified; the others still go by what it
-// was.
+// Finds the leader's total from which the starts of a restart were calculated. Each team's start
+// gives one total, and the most frequent total wins. The leading team's present total may differ,
+// because it was corrected or disqualified after the calculation.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -11,7 +11,8 @@ class TRestartLeader {
 public:
     explicit TRestartLeader(int restartZ) : restartZ_(restartZ) {}
 
-    // The team's total before the restart and its start in it; nothing when one of them is no time.
+    // Adds a team with its total before the restart and its start in the restart. Ignores the team
+    // if one of them is missing.
     void Add(int gesamt, int start) {
         if (gesamt >= Zeit::Keine || start >= Zeit::Keine || start < restartZ_) return;
         const int leader = gesamt - (start - restartZ_);
@@ -20,13 +21,14 @@ public:
         sign.IsInFront |= start == restartZ_;
         if (gesamt_ == Zeit::Keine || sign >= votes_[gesamt_]) gesamt_ = leader;
     }
-    // Of several that are told alike the last one; Zeit::Keine without any.
+    // Returns the most frequent total. If several are equally frequent, prefers one whose team
+    // started first, then the last one. Returns Zeit::Keine if no team was added.
     int Gesamt() const { return gesamt_; }
 
 private:
     struct TVotes {
         int Teams = 0;
-        bool IsInFront = false; // a team that has this very total started first
+        bool IsInFront = false; // a team with this total started first
         auto operator<=>(const TVotes&) const = default;
     };
 
