@@ -18,7 +18,7 @@ QString TArchivDaten::GetDatenUnvollstText() const {
 }
 
 void TArchivDaten::SetDirectories() {
-    if (aktWKVerz.isEmpty()) Abort(); // none is chosen yet
+    if (aktWKVerz.isEmpty()) Abort(); // no archive is chosen yet
     TUrWKDaten::SetDirectories();
 }
 
@@ -71,7 +71,7 @@ void TArchivDaten::UpdateDB() {
     static constexpr struct {
         const char* From;
         const char* To;
-        void (*Tables)(TTableUpgrade& step); // beside the settings table
+        void (*Tables)(TTableUpgrade& step); // converts all tables but the settings table
     } steps[]{
         {"V110BE", "V120AA", [](TTableUpgrade&) {}},
         {"V120AA", "V120AB", UpdateKat},

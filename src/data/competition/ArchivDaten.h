@@ -1,10 +1,10 @@
-// The runner and club archive, a folder of tables that outlives the competitions: entries take
+// The archive of runners and clubs: a folder of tables that outlives the competitions. Entries take
 // runners and clubs from it.
 //
 //     TArchivDaten archiv;
 //     archiv.Create(AppCfg().LastArchivVerz);
 //
-// ArchivTables.h has its tables, ArchivExport.h what lists and files say about its runners.
+// ArchivTables.h defines its tables. ArchivExport.h formats its runners for lists and files.
 #pragma once
 
 #include "data/competition/WKDatenAllg.h"
@@ -18,7 +18,7 @@ public:
     void SetWKCfgFields(TDataSet& table, int context, int index) override;
     void GetWKCfgFields(TDataSet& table) override;
 
-    int GetAktNullzeit(int) override { return 0; } // it has no times
+    int GetAktNullzeit(int) override { return 0; } // an archive has no times
     QStringList GetKatTypList() override;
 
 protected:

@@ -1,9 +1,9 @@
-// Advice on the option that opens the archive quickly: it pays from some size on.
+// Advises when to use the option that opens the archive quickly: it pays only for large archives.
 #pragma once
 
 class QWidget;
 
 constexpr int LargeArchivSize = 20000; // runners
 
-// False when the user wants the option changed.
+// Returns false if the user wants to change the option.
 bool CheckArchivSchnellOeffnen(QWidget* owner, int anzTeiln, bool schnellOeffnen);

@@ -6,7 +6,7 @@
 
 #include <array>
 
-// TChipOptions::WKDauerSI of a competition that lasts longer than a day.
+// The value of TChipOptions::WKDauerSI if the competition lasts longer than a day.
 constexpr int WKDauerUeber24h = 24;
 
 struct TChipOptions {
@@ -14,15 +14,16 @@ struct TChipOptions {
     int WKDauerSI = 0;
     bool PunchStartzeit = false; // the start time comes from a start punch
     bool PunchZielzeit = true;   // the finish time comes from a finish punch
-    int ZielpostenTyp = 0; // with PunchZielzeit: 1 is a radio control, its punches are in SpPunch
-    TWKZeitFormat WKCalcZeitFormat = SSMMSS; // times are calculated as exactly as it shows them
+    int ZielpostenTyp = 0;       // 1: a radio control, whose punches are in SpPunch
+    TWKZeitFormat WKCalcZeitFormat = SSMMSS; // also the precision of calculated times
     bool StPAlleKat = true;
     bool ChipOptionsOK = false;                    // the user has confirmed the chip settings
     std::array<int, 3> DazeZielCodeNr{-1, -1, -1}; // codes of Daze finish stations; -1 is none
 
     bool IsDazeZielCode(int code) const;  // of a finish station that isn't a radio control
     bool IsDazeZielCode1(int code) const; // of a radio control
-    // Of any finish station. chipSystem is the competition's; with SportIdent there is none.
+    // Returns whether `code` is the code of any finish station. `chipSystem` is the competition's
+    // system; with SportIdent the answer is always false.
     bool IsDazeZielPosten(int code, TChipSystem chipSystem) const;
     bool HasDazeZielCode() const;
 

@@ -12,7 +12,7 @@ void SetDamagedWKVerz(const QString& wkVerz) {
 
 QString WKVerzToRepair() {
     if (AktWK()) return AktWK()->aktWKVerz;
-    // It may have been deleted since.
+    // The folder may have been deleted since.
     const bool isThere = IsFolder(damagedWKVerz);
     return isThere ? damagedWKVerz : QString();
 }

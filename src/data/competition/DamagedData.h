@@ -6,14 +6,16 @@
 
 #include <QString>
 
-// Ends the opening; the user has been told which table it is and what to do.
+// Thrown to stop opening damaged data. The user was already told which table is damaged and what to
+// do.
 struct EDamagedData : EAbort {};
 
-// Sent to the main window: the damaged competition can be opened now.
+// Sent to the main window after a repair: the competition can be opened now.
 struct TWKRepairedMsg : TZNMessageOf<0x430> {};
 
-// The competition that was chosen or to be opened last and is damaged; empty when there is none.
+// Remembers the damaged competition that the user tried to open last. Pass an empty folder if there
+// is none.
 void SetDamagedWKVerz(const QString& wkVerz);
-// What "Reparieren" works on: the folder of the open competition, else that of the damaged one,
-// else empty.
+// Returns the folder on which the command "Reparieren" works: that of the open competition, or else
+// that of the damaged one. Empty if there is neither.
 QString WKVerzToRepair();

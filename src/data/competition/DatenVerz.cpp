@@ -75,7 +75,7 @@ void CloseAllTables() {
     try {
         GetDefaultSession().Close();
     } catch (...) {
-        // A table whose handler refuses is closed all the same.
+        // The session closes its tables even if an event handler throws.
     }
     OpenDefaultSession();
 }
@@ -89,8 +89,8 @@ static bool IsInUseError(const EKarteiEngineError& error) {
     return std::find(std::begin(codes), std::end(codes), error.ErrorCode) != std::end(codes);
 }
 
-// The tables that have been tried stay taken until all have been: nobody can open the competition
-// meanwhile.
+// Keeps each table open for exclusive use until all are tested, so that nobody can open the
+// competition meanwhile.
 bool HasOpenTables(const QString& verz) {
     std::vector<std::unique_ptr<TKarteiTable>> tables;
     for (const QString& name : QDir(FindPath(verz)).entryList({"*.dat"}, QDir::Files)) {
@@ -100,7 +100,7 @@ bool HasOpenTables(const QString& verz) {
             table->Open();
         } catch (const EKarteiEngineError& error) {
             if (IsInUseError(error)) return true;
-        } catch (const EDatabaseError&) {
+        } catch (const EDatabaseError&) { // Damaged tables don't count as open.
             // Damaged.
         }
         tables.push_back(std::move(table));
@@ -121,7 +121,7 @@ QString UnusedRepairVerz(const QString& verz) {
     return path;
 }
 
-// What has an index beside it is a table, even if nobody can open it any more.
+// A file with an index file beside it is a table, even if it is too damaged to be opened.
 void DeleteTables(const QString& verz) {
     GetDefaultSession().DropConnections();
     for (const QString& index : QDir(FindPath(verz)).entryList({"*.idx"}, QDir::Files)) {
@@ -131,7 +131,8 @@ void DeleteTables(const QString& verz) {
     for (const char* name : WKIniFiles) DeleteFiles(verz, name);
 }
 
-// Former versions didn't note who uses a log folder: so the known roots are asked too.
+// Former versions didn't record which competitions use a log folder. So this also looks in all
+// known root folders for a competition with the same log folder.
 static bool IsLogVerzShared(const QString& verz) {
     if (!OtherWKsInLogVerz(verz).isEmpty()) return true;
     const TAppCfg& cfg = AppCfg();
@@ -147,7 +148,8 @@ static bool IsLogVerzShared(const QString& verz) {
     });
 }
 
-// An interrupted upgrade leaves the others. A "Reparatur 2026" is the user's.
+// Returns whether the program created the folder, for a repair or for an upgrade that was
+// interrupted. A folder such as "Reparatur 2026" belongs to the user.
 static bool IsFolderMadeByProgram(const QString& name) {
     static const QStringList own{"Temp.upgrade", "Temp_alt", "Temp_weg"};
     static const QRegularExpression repair(R"(^Reparatur \d{4}-\d\d-\d\d \d\d\.\d\d( \(\d+\))?$)");
@@ -159,7 +161,7 @@ TDeletionResult DeleteWKVerz(const TDataKind& art, const QString& verz) {
     const bool hasRaceLogs =
         art.IsArchiv() && !QDir(FindPath(logVerz)).entryList({"*.dat"}, QDir::Files).isEmpty();
     const bool areLogsShared = hasRaceLogs || IsLogVerzShared(verz);
-    GetDefaultSession().DropConnections(); // else the folder would count as in use
+    GetDefaultSession().DropConnections(); // otherwise the folder would count as in use
     TDeletionResult rest;
     RemoveWKFromLogVerz(verz);
     if (!areLogsShared && !DeleteVerz(logVerz)) rest.NotDeleted += logVerz;

@@ -1,14 +1,15 @@
-// The root folders in which competitions and archives lie, and their deletion.
+// The root folders that contain competitions and archives, and the deletion of a competition or
+// archive.
 //
-// A root is on this PC or in the network. The settings remember both, with the competition or
-// archive that was last open there, so that people can switch between them.
+// A root folder is on this PC or in the network. The settings remember one of each, with the
+// competition or archive that was last open there, so that users can switch between them.
 #pragma once
 
 #include "framework/config/AppCfg.h"
 
 class QWidget;
 
-// Where the settings keep the folders of the one kind or of the other, and what people call it.
+// The settings and texts that differ between competitions and archives.
 struct TDataKind {
     struct TVerzSettings {
         QString TAppCfg::*DatenVerz; // the root folder
@@ -23,42 +24,44 @@ struct TDataKind {
 extern const TDataKind WettkampfKind;
 extern const TDataKind ArchivKind;
 
-// The folder is the present one from now on, and the last one on this PC or in the network.
+// Saves the folder as the current one, and as the last one on this PC or in the network.
 void SaveLastVerz(const TDataKind& art, const QString& datenVerz, const QString& verz);
 
-// The folder holds data of another kind, be their settings readable or not.
+// Returns whether the folder holds data of another kind, even if its settings can't be read.
 bool HasDataOfOtherKind(const TDataKind& art, const QString& verz);
 constexpr auto VerzExistsText = "Ordner besteht bereits. Bitte geben Sie einen neuen Ordner ein.";
 
-// Settings in the network are everybody's: the user has to agree, or it aborts.
+// Asks before settings on a network drive are changed, since they apply to all users. Throws EAbort
+// if the user declines.
 void ConfirmNetworkChange(QWidget* owner, const QString& verz);
 
-// Ends the engine's session, and with it all tables of the program, and begins a new one.
+// Closes the engine's session with all open tables of the program, and opens a new session.
 void CloseAllTables();
 
-// Anybody has a table of the folder open, be it this program. Damaged tables don't count: nobody
-// can work with them.
+// Returns whether any program, including this one, has a table of the folder open. Ignores damaged
+// tables, since no program can work with them.
 bool HasOpenTables(const QString& verz);
-// The same after all tables of the program have been closed.
+// Closes all tables of this program first, and then returns HasOpenTables().
 bool IsInUseAfterClosingTables(const QString& verz);
-// What people are told then.
+// The message to show if other programs have tables of the folder open.
 constexpr auto NeedsExclusiveText =
     "Fuer diese Aufgabe wird exclusiver Zugriff auf die Daten benoetigt.\\\\nBeenden Sie alle "
     "anderen Programme, die auf diesen Wettkampf zugreifen.";
 
-// A new sub-folder for the files that a repair replaces. People delete it, or the whole
-// competition.
+// Returns an unused name for a subfolder that keeps the files replaced by a repair. Users delete
+// that subfolder, or the whole competition.
 QString UnusedRepairVerz(const QString& verz);
 
-// Deletes the tables of a folder that gets a new competition, and its links to online services: it
-// would send its results to the former event.
+// Deletes the tables in a folder before a new competition is created there. Also deletes the links
+// to online services, which would send the new results to the former event.
 void DeleteTables(const QString& verz);
 
-// Deletes a competition or an archive with its logs, for which nobody may use it. What people keep
-// in its folder stays. So do logs that another one uses too (LogVerzWKs.h), and of an archive's
-// name all tables: those are a competition's.
+// The result of DeleteWKVerz().
 struct TDeletionResult {
-    QStringList NotDeleted; // folders that still hold something of the program's own
-    QStringList UserFiles;  // what people keep in the competition's folder
+    QStringList NotDeleted; // folders that still hold files of the program
+    QStringList UserFiles;  // the user's own files in the competition's folder
 };
+// Deletes a competition or archive with its logs. No program may have it open. Keeps the user's own
+// files in the folder. Also keeps the logs if another competition uses the same log folder
+// (LogVerzWKs.h), or if an archive's log folder contains tables: only a competition has log tables.
 TDeletionResult DeleteWKVerz(const TDataKind& art, const QString& verz);

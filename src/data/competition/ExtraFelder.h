@@ -1,5 +1,5 @@
-// The fields that organisers fill as they like and can give names of their own. Teams and the
-// archive's runners have them.
+// The free fields of teams and archive runners. Organisers fill them as they like and can give them
+// their own names.
 #pragma once
 
 #include "data/export/LabelFields.h"
@@ -8,13 +8,13 @@
 #include <array>
 
 extern const std::array<const char*, 6> TeamExtraFields; // three numbers, then three texts
-using TExtraValues = std::array<QVariant, 6>;            // theirs
+using TExtraValues = std::array<QVariant, 6>;            // values of TeamExtraFields
 
 struct TExtraFelder {
     QString NUm1, Num2, Num3, Text1, Text2, Text3;
 };
 TExtraFelder ExtraFelderOf(const TExtraValues& values);
-void FillExtraFelder(TExtraFelder& felder, TDataSet& table); // of the active record
+void FillExtraFelder(TExtraFelder& felder, TDataSet& table); // reads the active record
 
 void DefineExtraLabelFields(ILabelFieldDefs& labelLayout);
 void WriteExtraLabelFields(ILabelFields& label, const TExtraFelder& felder);

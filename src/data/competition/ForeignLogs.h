@@ -1,8 +1,8 @@
-// Log tables that were copied from other PCs, which may run an older version.
+// Converts log tables that were copied from other PCs, which may run an older version.
 #pragma once
 
 class TKarteiTable;
 
-// Gives the closed table the present layout. One that is no log of punches stays as it is.
+// Converts a closed log of punches to the present layout. Leaves any other table unchanged.
 void UpdatePunchLogDB(TKarteiTable& log);
-void UpdateChipLogDB(TKarteiTable& log); // the same for logs of cards
+void UpdateChipLogDB(TKarteiTable& log); // the same for a log of cards

@@ -3,7 +3,7 @@
 #include "data/schema/FieldNames.h"
 #include "data/schema/OLTables.h"
 
-static constexpr int HighestKatTyp = 1000; // beyond it a number is damaged
+static constexpr int HighestKatTyp = 1000; // a higher number is damaged
 
 QStringList ReadKatTypList(TKarteiTable& katTypDB) {
     QStringList names;

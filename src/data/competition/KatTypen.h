@@ -1,14 +1,16 @@
-// The class types of a competition or an archive, which are numbered from 1. InitKatTypDB in
-// OLTables.h makes those of a new one.
+// The class types of a competition or archive, numbered from 1. InitKatTypDB in OLTables.h creates
+// the default ones.
 #pragma once
 
 #include "data/schema/TableUpgrade.h"
 
-// Their names, type n at place n - 1. Opens the table, and raises where that can't be read.
+// Returns the names of the class types: type n is at index n - 1. Opens the table, and throws if it
+// can't be read.
 QStringList ReadKatTypList(TKarteiTable& katTypDB);
 
-// Gives the classes of an older version the present layout and the present types, which are in the
-// table "<katName>Typ". There they counted from 0, and where nobody used them there are none now.
+// Converts the class table `katName` of an older version and its class types, which are in the
+// table "<katName>Typ". Old types were numbered from 0. If no class used them, the classes have no
+// type afterwards.
 void UpgradeKatTypen(TTableUpgrade& step, const QString& katName,
                      const TTableUpgrade::TCreateTable& createKat,
                      const TTableUpgrade::TInitRec& initKat);

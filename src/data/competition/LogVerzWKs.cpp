@@ -53,7 +53,8 @@ void RemoveWKFromLogVerz(const QString& wkVerz) {
     });
 }
 
-// Somebody may have deleted one without the program. Then its data folder is still there.
+// If the user deleted a competition without this program, its folder is missing, but the root
+// folder still exists.
 static bool MayVerzExist(const QString& wkVerz) {
     return !DoesFolderAnswer(WithSlash(wkVerz).toStdString()) ||
            QFileInfo::exists(FindPath(wkVerz + "/WKCfg.dat")) ||
@@ -71,11 +72,11 @@ QStringList OtherWKsInLogVerz(const QString& wkVerz) {
 }
 
 void MergeWKsOfLogVerz(const QString& fromLogVerz, const QString& toLogVerz) {
-    QStringList more;
-    ChangeWKsOfLogVerz(fromLogVerz, [&](const QStringList& users) { more = users; });
-    if (more.isEmpty()) return;
+    QStringList fromUsers;
+    ChangeWKsOfLogVerz(fromLogVerz, [&](const QStringList& users) { fromUsers = users; });
+    if (fromUsers.isEmpty()) return;
     ChangeWKsOfLogVerz(toLogVerz, [&](QStringList& users) {
-        users += more;
+        users += fromUsers;
         users.removeDuplicates();
     });
 }

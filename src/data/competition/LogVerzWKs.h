@@ -1,18 +1,19 @@
-// Which competitions and archives use a log folder. It is named after theirs (GetLogVerzName), so
-// those of one name in different data folders share it: "2025/Staffel" and "2026/Staffel".
+// Lists the competitions and archives that use a log folder. A log folder is named after the
+// competition's folder (GetLogVerzName), so "2025/Staffel" and "2026/Staffel" share one.
 //
-// A text file in it names them from their first opening on. Nothing is raised: without a note it is
-// as if nobody else used the folder.
+// The list is a text file in the log folder, and each competition is added when it is first opened.
+// The functions don't throw: if the file can't be read, the log folder seems to have no other
+// users.
 #pragma once
 
 #include <QStringList>
 
-constexpr auto LogVerzWKsFile = "Wettkaempfe.lst"; // no log
+constexpr auto LogVerzWKsFile = "Wettkaempfe.lst"; // the list, not a log table
 
 void AddWKToLogVerz(const QString& wkVerz);
-// That one is gone. Without any other the note goes too.
+// Removes a deleted competition from the list. Deletes the list if it is empty afterwards.
 void RemoveWKFromLogVerz(const QString& wkVerz);
-// The others that are still there, or may be on a disk that isn't connected.
+// Returns the other competitions that still exist, or may exist on a disk that isn't connected.
 QStringList OtherWKsInLogVerz(const QString& wkVerz);
-// The logs of that folder have come to the other one.
+// Call this after the logs of the first folder were moved to the second one.
 void MergeWKsOfLogVerz(const QString& fromLogVerz, const QString& toLogVerz);

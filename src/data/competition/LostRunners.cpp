@@ -21,7 +21,7 @@ static TLostRunners Find(TTableCursor& katDB, TTableCursor& clubDB, TTableCursor
     for (TRecordReader club(clubDB, QStringList{Club::ClubNr}); club.Next();) {
         clubs.insert(club.Value(0).toInt());
     }
-    std::map<int, int> legs{{ReserveKatNr, 1}}; // a damaged class has no number that can be right
+    std::map<int, int> legs{{ReserveKatNr, 1}}; // legs by class; 1 if the stored number is damaged
     for (TRecordReader kat(katDB, QStringList{Kat::KatNr, Kat::AnzL}); kat.Next();) {
         const int anzL = kat.Value(1).toInt();
         legs[kat.Value(0).toInt()] = anzL <= MaxLegs ? anzL : 1;
@@ -85,7 +85,7 @@ TLostRunners FindLostRunners(const QString& wkVerz) {
         teilnStDB(TKarteiTable(wkVerz, TeilnSt::Table));
     for (TTableCursor* table : {&teilnDB, &teilnStDB}) table->PrefetchAll();
     if (Find(katDB, clubDB, teilnDB, teilnStDB).IsEmpty()) return {};
-    // Another PC may just have stored a team.
+    // Another PC may just have stored a team. So this checks again while nobody can write.
     const TTableTransaction nobodyWrites({&katDB, &clubDB, &teilnDB, &teilnStDB});
     for (TTableCursor* table : {&katDB, &clubDB, &teilnDB, &teilnStDB}) table->Refresh();
     return Find(katDB, clubDB, teilnDB, teilnStDB);
@@ -95,7 +95,8 @@ void CheckForLostRunners(const QString& wkVerz) {
     TLostRunners lost;
     const TOutcome outcome = RunUnattended(LockWait, [&] { lost = FindLostRunners(wkVerz); });
     if (!outcome || lost.IsEmpty()) return;
-    // Else the next team would get them.
+    // Otherwise the next new team would get the number of the missing team, and with it these
+    // runners.
     if (!lost.RunnersWithoutTeam.empty()) {
         SkipIdNrs(TKarteiTable(wkVerz, Teiln::Table), lost.RunnersWithoutTeam.rbegin()->first);
     }
@@ -119,7 +120,7 @@ void CheckForLostRunners(const QString& wkVerz) {
 void RepairLostRunners(const QString& wkVerz, const TLostRunners& lost) {
     TTableCursor kats(TKarteiTable(wkVerz, Kat::Table)), teams(TKarteiTable(wkVerz, Teiln::Table)),
         runners(TKarteiTable(wkVerz, TeilnSt::Table));
-    const int end = GetNewIdNr(teams) + 100'000; // behind that the number itself is damaged
+    const int end = GetNewIdNr(teams) + 100'000; // higher numbers are damaged
     for (const int team : lost.RunnersWithoutTeam | std::views::keys) {
         if (team >= end) break;
         teams.Append();

@@ -1,6 +1,6 @@
-// Teams and runners that have lost each other, or their classes and clubs. The program never stores
-// them so: their tables are of different days, as a half copied folder leaves them, or the end of
-// one is gone.
+// Finds runners and teams that don't fit together, and missing classes and clubs. The program never
+// stores such data. It results from a partly copied folder, whose tables are from different days,
+// or from a table that has lost its end.
 #pragma once
 
 #include <QStringList>
@@ -9,23 +9,25 @@
 #include <set>
 
 struct TLostRunners {
-    std::map<int, QString> TeamsWithoutRunners; // that lack runners, by their numbers
-    std::map<int, QStringList>
-        RunnersWithoutTeam;                  // by the numbers of their teams, which aren't there
-    std::set<int> MissingKats, MissingClubs; // numbers that teams have, and nothing else
+    std::map<int, QString> TeamsWithoutRunners;    // team names by team number
+    std::map<int, QStringList> RunnersWithoutTeam; // names by the number of the missing team
+    std::set<int> MissingKats, MissingClubs;       // numbers that only teams refer to
 
     bool IsEmpty() const {
         return TeamsWithoutRunners.empty() && RunnersWithoutTeam.empty() && MissingKats.empty() &&
                MissingClubs.empty();
     }
-    // Translated.
+    // The lines are translated.
     QStringList TeamLines() const;              // one for each team that a repair can mend
-    QStringList MissingKatAndClubLines() const; // the missing classes and clubs
+    QStringList MissingKatAndClubLines() const;
 };
-// Failures are raised, such as a lock when there seem to be some: it is another PC's change then.
+// Throws if the tables can't be read. If something seems to be missing and another PC has locked
+// the tables, it throws too, since that PC may just be storing a team.
 TLostRunners FindLostRunners(const QString& wkVerz);
 
-// Once it is open: says which tables don't fit together, and what helps.
+// Call this after opening a competition. Tells the user which tables don't fit together, and what
+// helps.
 void CheckForLostRunners(const QString& wkVerz);
-// For a repair: the teams get empty places, and the runners a team without a class.
+// Adds empty places to teams without runners, and a team without a class for runners whose team is
+// missing.
 void RepairLostRunners(const QString& wkVerz, const TLostRunners& lost);

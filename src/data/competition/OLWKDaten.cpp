@@ -38,12 +38,12 @@ void TOLWKDaten::WriteInsCodes() {
 
 namespace {
 
-// Logs that lack the field are of an older version; the others have the present layout.
+// A log table that lacks the field NewField is from an older version and must be converted.
 struct TLogKind {
     const char* NewField;
     TTableUpgrade::TCreateTable Create;
     TTableUpgrade::TInitRec InitRec;
-    QVariant (*ValueOf)(TDataSet& log); // of that field in the old records
+    QVariant (*ValueOf)(TDataSet& log); // returns the value of NewField for an old record
 };
 
 const TLogKind ChipLogKind{Chip::TbNr, CreateChipLogDB, InitChipRec,
@@ -95,11 +95,11 @@ void UpdateExistingLogDB(const QString& folder, const QString& name, const TLogK
     try {
         if (log.Exists()) UpdateLogDB(log, kind);
     } catch (const EError&) {
-        // Whoever needs the log next tries again, and tells it then.
+        // The next caller that needs the log tries again, and reports the error.
     }
 }
 
-// Where the emergency logs are, which all competitions share.
+// Returns the folder of the emergency logs, which all competitions share.
 QString NotfallLogVerz() {
     return AppCfg().GetAppSettingsSubVerz("Logs");
 }

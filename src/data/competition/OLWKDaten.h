@@ -1,7 +1,6 @@
-// What every orienteering competition has: chip system, fees, start numbers, logs.
+// The settings that all orienteering competitions share: chip system, fees, start numbers and logs.
 //
-// Its tables are made by the functions in OLTables.h; addresses, clubs and classes are exported by
-// functions in headers of their own.
+// OLTables.h creates the tables. Other headers export addresses, clubs and classes.
 #pragma once
 
 #include "data/competition/ChipSystem.h"
@@ -9,8 +8,9 @@
 
 #include <array>
 
-// The present data version of competitions. The last step of schema/QVUpgrade.cpp leads to it.
-// Programs of V120AD open them too: the only difference is TeilnSt::Gesagt, which they don't know.
+// The data version of competitions that this program writes. The last step in schema/QVUpgrade.cpp
+// converts to it. Programs with version V120AD can open such data too: they only ignore the new
+// field TeilnSt::Gesagt.
 inline constexpr char OLDBVersion[] = "V120AD1";
 
 class TOLWKDaten : public TUrWKDaten {
@@ -22,17 +22,17 @@ public:
     int StlDefVakant = 0, StlDefVakantUnit = 0; // vacant places in start lists
     int StlStartNr1 = 0, StlVakant = 0;
     bool StlStartNrKat = false; // start numbers by class
-    QString InsCodeList;        // controls that were put into courses afterwards
+    QString InsCodeList;        // codes of controls that were added to courses later
     int LastInscode = -1;
     double StgAdd = 0; // surcharge of late entries
     int StgAddUnit = 0;
-    QDateTime MldLateDatum; // from then on
+    QDateTime MldLateDatum; // entries from this time on are late
 
-    void ReadInsCodes(); // InsCodeList and LastInscode alone
+    void ReadInsCodes(); // reads only InsCodeList and LastInscode
     void WriteInsCodes();
 
-    // --- Log tables. They bind the closed table to the log of the stage, made or brought to the
-    // present layout where needed. The emergency logs are one for all competitions ---
+    // --- Log tables. Each function binds the closed table to the log of the stage, and creates or
+    // converts the log if necessary. All competitions share the emergency logs ---
 
     void CheckChipLogDB(int etappe, TKarteiTable& chipLogDB);
     void CheckPunchLogDB(int etappe, TKarteiTable& punchLogDB);
@@ -42,13 +42,13 @@ public:
     // --- Texts ---
 
     QString GetCSXMLStr() const { return ChipSystem == TChipSystem::Daze ? "Daze" : "SI"; }
-    // Of an error code of the finish time taking; empty for others.
+    // Returns the text of an error code of the finish log, or an empty text for other codes.
     static QString GetZeitnahmeFehlerText(int fCode);
-    // IOF XML 2.0.3: a course in the place of a class, for lists by course.
+    // Returns a course in the place of a class in IOF XML 2.0.3, for lists by course.
     static QString LoadExportXMLBahn(int idNr, TDataSet& bahnenDB, const QString& xmlTyp);
 
 protected:
-    // The logs of this competition that were made by an older version get the present layout.
+    // Converts logs of this competition from older versions to the present layout.
     void UpdateLogDBs();
 
     QString GetNotFoundText() const override;

@@ -11,7 +11,8 @@
 
 #include <optional>
 
-// "open Anmeldung 2 4711.lck", which its program holds. On a disk of its own PC it ends otherwise.
+// The name of a mark contains PC and process id: "open Anmeldung 2 4711.lck". In a folder on the
+// PC's own disk it ends in "-lokal.lck". The program keeps the file locked.
 static const QString Start = "open ", End = ".lck", LocalMarkSuffix = "-lokal.lck";
 
 static QString OpenMarkFileName(const QString& verz) {
@@ -30,7 +31,7 @@ void MarkAsOpen(const QString& verz) {
     if (verz.isEmpty()) return;
     try {
         mark.emplace(WithSlash(FindPath(verz)) + OpenMarkFileName(verz));
-        mark->AllowReading(); // or no service would copy it
+        mark->AllowReading(); // otherwise a synchronisation service couldn't copy the file
     } catch (const EKarteiEngineError& error) {
         qWarning() << error.what();
     }
@@ -42,7 +43,7 @@ QStringList PCsWithOpenWK(const QString& verz) {
     for (const QString& name : folder.entryList({Start + '*' + End}, QDir::Files)) {
         const QString path = folder.filePath(name);
         if (name == OpenMarkFileName(verz) || DeleteUnusedFile(path))
-            continue; // its program was killed
+            continue; // the program that made the mark was killed
         if (QFileInfo::exists(path)) pcs += PCOfOpenMark(name);
     }
     pcs.removeDuplicates();

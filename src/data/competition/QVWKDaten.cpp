@@ -17,7 +17,7 @@ static std::unique_ptr<TQVWKDaten> aktWK;
 
 namespace {
 
-// The open competition as the framework's windows know it.
+// Gives the framework's windows access to the open competition.
 class TAktWKDaten : public IWKDaten {
 public:
     void LinkDB(TKarteiTable& table) override { aktWK->LinkDB(table); }
@@ -51,7 +51,7 @@ void TQVWKDaten::InitWKDBList() {
 
 namespace {
 
-// A field of the settings table and what holds its value here.
+// A field of the settings table, and the member that holds its value.
 struct TCfgField {
     QString Name;
     std::variant<QString*, int*, bool*, double*, QDateTime*, TWKZeitFormat*, TChipSystem*> Value;
@@ -99,16 +99,17 @@ std::vector<TCfgField> CfgFields(TQVWKDaten& wk) {
     return fields;
 }
 
-// What a window writes, by its number; any other one writes everything.
+// The settings that a window writes, by the number of the window. Windows that aren't listed write
+// all settings.
 struct TCfgPart {
     int Context;
-    QStringList Fields; // their names begin so
+    QStringList Fields; // beginnings of field names
 };
 const TCfgPart CfgParts[]{
-    {2010, {WKCfg::WKStgAdd}}, // and its unit
+    {2010, {WKCfg::WKStgAdd}}, // also WKStgAddUnit
     {2060, {WKCfg::WKMietChipPreis, "WKSondergeld"}},
     {2140, {WKCfg::WKStgAdd, WKCfg::WKMldLateDatum}},
-    {4010, {WKCfg::WKStlDefVakant}}, // and its unit
+    {4010, {WKCfg::WKStlDefVakant}}, // also WKStlDefVakantUnit
     {4070, {WKCfg::WKStlVakant, "WKStlStartNr"}},
     {5500, {WKCfg::WKNotstartAmEnde}},
     {6030, {"WKDazeZielCodeNr"}},
@@ -173,7 +174,7 @@ QVariant ValueOf(const TCfgField& field) {
 
 void TQVWKDaten::GetWKCfgFields(TDataSet& table) {
     for (const TCfgField& field : CfgFields(*this)) {
-        // Older layouts lack some.
+        // Settings tables of older versions lack some fields.
         const TField* const stored = table.FindField(field.Name);
         QVariant value = stored ? stored->Value() : GetWKCfgDefault(field.Name);
         if (value.isNull() && field.IfNull != 0) value = field.IfNull;
@@ -183,9 +184,9 @@ void TQVWKDaten::GetWKCfgFields(TDataSet& table) {
     ChipOptions.PunchStartzeit = false;
     ChipOptions.StPAlleKat = true;
 
-    TTimeBasis now{NullZeit, NzDatum.date(), ChipSystem, ChipOptions};
-    now.Options.ChipOptionsOK = true; // that somebody confirms them changes nothing
-    if (now != std::exchange(timeBasis_, now)) ++timeBasisVersion_;
+    TTimeBasis timeBasis{NullZeit, NzDatum.date(), ChipSystem, ChipOptions};
+    timeBasis.Options.ChipOptionsOK = true; // confirming the settings doesn't change any time
+    if (timeBasis != std::exchange(timeBasis_, timeBasis)) ++timeBasisVersion_;
 }
 
 void TQVWKDaten::SetWKCfgFields(TDataSet& table, int context, int) {
@@ -201,8 +202,8 @@ void TQVWKDaten::SetWKCfgFields(TDataSet& table, int context, int) {
 void TQVWKDaten::MergeChangesOfOtherPCs(const TSettings& shown) {
     for (const TCfgField& field : CfgFields(*this)) {
         if (ValueOf(field) != shown.value(field.Name)) continue;
-        const QVariant now = storedSettings_.value(field.Name);
-        std::visit([&](auto* target) { ReadValue(now, *target); }, field.Value);
+        const QVariant storedValue = storedSettings_.value(field.Name);
+        std::visit([&](auto* target) { ReadValue(storedValue, *target); }, field.Value);
     }
 }
 
@@ -230,7 +231,9 @@ QString TQVWKDaten::LoadExportXMLV3WK() const {
 
 // --- Older data ---
 
-// Programs of V120AD copy and repair competitions of this version without its field.
+// Programs with the data version V120AD may have copied or repaired the competition. Then the
+// version is the present one, but the field Gesagt is missing, and the data must be converted
+// again.
 bool TQVWKDaten::HasAktDBVersionPrefix() const {
     TKarteiTable runners = CreateWKTable(TeilnSt::Table);
     const TOutcome outcome = RunUnattended(LockWait, [&] { runners.Open(); });
@@ -238,7 +241,8 @@ bool TQVWKDaten::HasAktDBVersionPrefix() const {
 }
 
 bool TQVWKDaten::ConfirmDBUpdate() {
-    if (DBVersion >= "V120AD") return true; // programs of that version still open it afterwards
+    // Programs with the version V120AD can still open the competition after the conversion.
+    if (DBVersion >= "V120AD") return true;
     if (!DBVersion.startsWith("V110") || DBVersion == "V110BL") {
         return TOLWKDaten::ConfirmDBUpdate();
     }
@@ -279,8 +283,8 @@ void TQVWKDaten::EditChipOptions(QWidget* owner, const TZNGraphicButton* item, b
     SendMsg(MainForm(), TOpenFunkpostenMsg());
 }
 
-// A window asks as it opens, when it isn't the active one yet: without it as the owner the main
-// window would come to the front of it, and stay there.
+// This may be called while a window opens and isn't active yet. That window must own the message:
+// otherwise the main window would come to the front and stay there.
 void TQVWKDaten::CheckChipOptions(const TZNGraphicButton* item, bool allowCheckFps) {
     if (ChipOptions.ChipOptionsOK) return;
     QWidget* const owner = item ? item->window() : MainForm();

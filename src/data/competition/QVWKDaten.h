@@ -25,56 +25,56 @@ struct TOpenFunkpostenMsg : TZNMessageOf<0x414> {};
 
 class TQVWKDaten : public TOLWKDaten {
 public:
-    bool WasUpdateAI = false; // the upgrade changed a chip setting
+    bool WasUpdateAI = false; // the last upgrade changed a chip setting
     QDateTime NzDatum;        // the day of the competition
-    int NullZeit = 0;         // its zero time: all stored times count from it
+    int NullZeit = 0;         // the zero time, from which all stored times count
     TChipOptions ChipOptions;
     bool NotstartAmEnde = false; // teams that used a mass start are ranked after the others
 
-    // Only what differs from what was read last: the rest may be of another PC by now.
+    // Writes only the fields that have changed since they were read. Another PC may have changed
+    // the others.
     void SetWKCfgFields(TDataSet& table, int context, int index) override;
     void GetWKCfgFields(TDataSet& table) override;
 
-    // For dialogs, in which somebody sees the settings for a while and changes a few:
+    // For dialogs that show the settings for a while and then change a few of them:
     //
-    //     shown_ = wk.Settings();               // in InitData, after ReadWKCfg
+    //     shown_ = wk.Settings();             // in InitData, after ReadWKCfg
     //
-    //     wk.ReadWKCfg();                       // in SaveData
+    //     wk.ReadWKCfg();                     // in SaveData
     //     wk.NullZeit = fld_Nullzeit->Wert(); …
-    //     wk.MergeChangesOfOtherPCs(shown_);                // the rest is as other PCs have set it
-    //     meanwhile wk.WriteWKCfg(HelpContext);
-    using TSettings = QHash<QString, QVariant>;  // by the names of their fields
-    TSettings Settings() const { return storedSettings_; } // as they were read last
+    //     wk.MergeChangesOfOtherPCs(shown_);  // settings that the user didn't change
+    //     wk.WriteWKCfg(HelpContext);
+    using TSettings = QHash<QString, QVariant>;            // by field name
+    TSettings Settings() const { return storedSettings_; } // as last read
     void MergeChangesOfOtherPCs(const TSettings& shown);
 
-    // Reads the settings, and tells by another number than before that stored times, or what is
-    // made of cards, mean something else now: zero time, day, chip system or chip options have
-    // changed. Whoever shows or types times keeps the number, and asks again before he stores:
+    // Reads the settings and returns a version number. It changes when stored times or read cards
+    // get another meaning, because the zero time, day, chip system or chip options have changed. A
+    // window that shows or accepts times keeps the number, and compares it before storing:
     //
-    //     if (AktWK()->ReadTimeBasisVersion() != shown_) … show the times anew, and let them be
-    //     checked
+    //     if (AktWK()->ReadTimeBasisVersion() != shown_) … show the times again for checking
     //
-    // Within a transaction on the teams the answer holds until its end.
+    // Within a transaction on the teams the number stays valid until the end of the transaction.
     int ReadTimeBasisVersion();
-    int LastTimeBasisVersion() const {
-        return timeBasisVersion_;
-    } // as they were read last, by whomever
+    // Returns the version number of the settings that were last read.
+    int LastTimeBasisVersion() const { return timeBasisVersion_; }
 
-    // Another competition may be copied into the folder.
+    // Includes the date, since another competition may be copied into the same folder.
     QString WKIdentity() const override { return aktWKVerz + ' ' + NzDatum.toString("yyyy-MM-dd"); }
     int GetAktNullzeit(int) override { return NullZeit; }
     QStringList GetKatTypList() override;
     QString LoadExportXMLV3WK() const; // IOF XML 3.0: the event with its date and zero time
 
-    // --- Chip system. Its windows put themselves into the hooks at program start ---
+    // --- Chip system. Its windows set the callbacks at program start ---
 
-    // item is the button whose picture the dialog takes; it may be null.
+    // Shows the chip settings dialog. `item` is the button whose icon the dialog shows; it may be
+    // null.
     void EditChipOptions(QWidget* owner, const TZNGraphicButton* item, bool allowNullzeit,
                          bool allowCheckFp);
-    // Asks for the settings as long as nobody has confirmed them.
+    // Shows the chip settings dialog if nobody has confirmed the settings yet.
     void CheckChipOptions(const TZNGraphicButton* item, bool allowCheckFps);
     void CheckStempelZeiten() override { CheckStempelZeiten(ChipOptions); }
-    void CheckStempelZeiten(const TChipOptions& former); // after the chip settings have changed
+    void CheckStempelZeiten(const TChipOptions& former); // call it after changing the chip settings
 
     struct TChipDialogResult {
         QString Caption;         // of the dialog
@@ -84,7 +84,7 @@ public:
     static std::function<TChipDialogResult(QWidget* owner, const TZNGraphicButton* item,
                                            bool allowNullzeit)>
         OnEditChipOptions;
-    // Derives start and finish times again from read cards, radio controls and finish log.
+    // Computes start and finish times again from read cards, radio controls and the finish log.
     static std::function<void(TQVWKDaten& wk, const TChipOptions& former)> OnCheckStempelZeiten;
 
 protected:
@@ -111,4 +111,4 @@ private:
 
 // The competition that the program works with; null while none is open.
 TQVWKDaten* AktWK();
-void SetAktWK(std::unique_ptr<TQVWKDaten> wk); // the former one ends
+void SetAktWK(std::unique_ptr<TQVWKDaten> wk); // destroys the former one

@@ -1,12 +1,13 @@
-// Around the conversion of a folder's tables.
+// Helpers for converting the tables of a folder.
 #pragma once
 
 #include <QString>
 
 #include <functional>
 
-// With the waiting cursor. What goes wrong with a table or a file is told and ends in EAbort.
+// Calls `change` with the wait cursor. If a table or file can't be converted, tells the user and
+// throws EAbort.
 void RunTableConversion(const std::function<void()>& change);
 
-// What the engine leaves of tables that it has rebuilt.
+// Deletes the backup files that the engine leaves after rebuilding tables.
 void DeleteBackupFiles(const QString& folder);

@@ -31,8 +31,8 @@ static constexpr char DamagedText[] = "Die Tabelle %1 ist beschaedigt.";
     throw EDamagedData();
 }
 
-// Opens a table of the folder. What is wrong is told in one box, with the way out where a repair is
-// one.
+// Opens a table of the folder. If that fails, shows one message with the reason, suggests a repair
+// if that would help, and throws.
 static void OpenTableOrAbort(TKarteiTable& table, const QString& incomplete) {
     try {
         table.Open();
@@ -44,7 +44,7 @@ static void OpenTableOrAbort(TKarteiTable& table, const QString& incomplete) {
         ShowDamageAbort(incomplete, NeedsRepair(error) ? DamagedText : "Die Tabelle %1 fehlt.",
                         table.TableName());
     } catch (const EDatabaseError&) {
-        OpenTable(table); // tells it
+        OpenTable(table); // shows the error
     }
 }
 
@@ -63,7 +63,7 @@ void TUrWKDaten::Create(const QString& wkVerz) {
             TUpgradeLock::DeleteLeftovers(verz);
         }
     }
-    // Without tables the folder is something else, which reading it tells.
+    // A folder without tables is no competition. ReadWKCfg() tells the user so.
     const bool holdsTables = HasTablesOfApp(aktWKVerz, GetWKApp());
     if (holdsTables || QFileInfo::exists(FindPath(aktWKVerz + "/WKCfg.Dat"))) {
         TKarteiTable settings = CreateWKTable(WKCfg::Table);
@@ -88,7 +88,7 @@ bool TUrWKDaten::IsRemote() const {
 
 void TUrWKDaten::SetDirectories() {
     if (IsFolder(aktWKVerz)) return;
-    FindPath(WithSlash(aktWKVerz)); // one that doesn't answer may well be there
+    FindPath(WithSlash(aktWKVerz)); // throws if the disk doesn't answer: the folder may exist
     ShowFehlerAbort(nullptr, GetNotFoundText());
 }
 
@@ -102,7 +102,7 @@ void TUrWKDaten::CheckWKTables() {
         }
         CloseTable(table);
     }
-    // Of programs that left the engine at its own settings.
+    // Programs that used the engine's default settings have left this lock file.
     DeleteUnusedFile(WithSlash(aktWKVerz) + "kartei.lck");
 }
 
@@ -140,18 +140,18 @@ void TUrWKDaten::CheckDBVersion() {
     };
     checkOthers();
     if (!ConfirmDBUpdate()) Abort();
-    checkOthers(); // somebody may have come during the question
+    checkOthers(); // another PC may have opened it during the question
     ConfirmNetworkChange(nullptr, aktWKVerz);
     QString damagedTable;
     RunTableConversion([&] {
         const TUpgradeLock lock(aktWKVerz);
-        ReadWKCfg(); // another PC may have been quicker
+        ReadWKCfg(); // another PC may have converted it meanwhile
         if (HasAktDBVersionPrefix()) return;
         try {
             UpdateDB();
         } catch (const EKarteiEngineError& error) {
             damagedTable = FromAnsi(error.Names.TableName);
-            // Only damaged records can have the same number.
+            // Two records with the same number only occur in damaged tables.
             const bool isDamage = NeedsRepair(error) || error.ErrorCode == kartei::KARTEI_KEYVIOL;
             if (!isDamage || damagedTable.isEmpty()) throw;
             return;
@@ -190,7 +190,8 @@ void TUrWKDaten::RunWithCachedWKCfg(const std::function<void(TKarteiTable& table
         cachedWKCfg_ = std::make_shared<TKarteiTable>(aktWKVerz, WKCfg::Table);
         cachedWKCfg_->ClosesWithOthers = true;
     }
-    // After a failure its files may be of no use. A tick can come here while that is told.
+    // The cached table isn't kept if reading throws, since its files may be unusable then. While
+    // the error is shown, a timer may call this function again.
     const std::shared_ptr<TKarteiTable> table = std::exchange(cachedWKCfg_, nullptr);
     read(*table);
     cachedWKCfg_ = table;
@@ -210,7 +211,7 @@ void TUrWKDaten::ReadWKCfgOrThrow() {
     });
 }
 
-// The others' changes are read with it: object and record are the same afterwards.
+// Reads the settings again afterwards, since the record may contain changes by other PCs.
 void TUrWKDaten::WriteWKCfg(int context, int index) {
     RunWithWKCfg(true, [&](TDataSet& table) { SetWKCfgFields(table, context, index); });
     ReadWKCfg();

@@ -17,86 +17,91 @@ public:
     TUrWKDaten(const TUrWKDaten&) = delete;
     virtual ~TUrWKDaten() = default;
 
-    // Opens the folder: reads the settings, brings older data to the present version after asking,
-    // and tries every table. Whatever is wrong is told and ends in EAbort; the object is of no use
-    // then.
+    // Opens the folder: reads the settings, converts older data after asking, and opens every table
+    // as a test. If anything fails, tells the user and throws EAbort. Don't use the object after
+    // that.
     virtual void Create(const QString& wkVerz);
 
     QString App; // "QV" relay competition, "AM" archive
-    QString Bez; // its name
+    QString Bez; // the name of the competition or archive
     QString RptZus1, RptZus2; // further header lines of reports
     bool RptPrintExtraLine = false;
-    QString aktDBVersion; // of this program
-    QString DBVersion;    // of the folder
-    QStringList WKDBList; // its tables beside the settings table
+    QString aktDBVersion; // data version of this program
+    QString DBVersion;    // data version of the folder
+    QStringList WKDBList; // all tables but the settings table
     QString aktWKVerz;    // without "/" at its end
 
-    // For what is remembered outside of the folder by numbers of its records, such as rows that
-    // were selected: it counts only as long as this is the same.
+    // Identifies the opened data. Record numbers that are kept outside of the folder, such as those
+    // of selected rows, are only valid as long as this value is the same.
     virtual QString WKIdentity() const { return aktWKVerz; }
 
-    // On another computer. It is asked once: while the folder is away that takes long.
+    // Returns whether the folder is on another computer. The answer is cached, since asking takes
+    // long while the folder can't be reached.
     bool IsRemote() const;
 
-    // --- Settings: the one record of the table WKCfg. Failures are told and end in EAbort ---
+    // --- Settings: the single record of the table WKCfg. Failures are shown to the user and throw
+    // EAbort ---
 
-    // As they are now, also those that another PC has just written. On a share this costs one short
-    // read while any window has tables open, and more only when they have changed.
+    // Reads the present settings, including changes by other PCs. On a network share this costs one
+    // short read while any window has tables open, and more only if the settings have changed.
     virtual void ReadWKCfg();
-    // The same within a transaction, where nothing can be told: failures are raised.
+    // Does the same within a transaction, where no message may be shown. Throws the original
+    // exception.
     void ReadWKCfgOrThrow();
-    // context is the number of the calling window and writes its part; 0 writes everything.
+    // `context` is the number of the calling window, and only the settings of that window are
+    // written. 0 writes all settings.
     virtual void WriteWKCfg(int context, int index = 0);
     virtual void SetWKCfgFields(TDataSet& table, int context, int index) = 0;
     virtual void GetWKCfgFields(TDataSet& table) = 0;
 
     virtual int GetAktNullzeit(int etappe) = 0;
-    virtual QStringList GetKatTypList() = 0; // type n at place n - 1
-    // The stored start and finish times follow changed chip settings.
+    virtual QStringList GetKatTypList() = 0; // type n is at index n - 1
+    // Updates the stored start and finish times after the chip settings have changed.
     virtual void CheckStempelZeiten() {}
 
     // --- Tables ---
 
-    // Binds the closed table to the folder, in its own order.
+    // Binds the closed table to the folder.
     void LinkDB(TKarteiTable& table) const;
     TKarteiTable CreateWKTable(const QString& tableName) const {
         return TKarteiTable(aktWKVerz, tableName);
     }
 
-    // --- Logs: tables in a folder on this PC. Stages count from 1; 0 is a competition without ---
+    // --- Logs: tables in a folder on this PC. Stages count from 1; 0 means a competition without
+    // stages ---
 
-    QString GetAktLogVerz() const; // made when missing
+    QString GetAktLogVerz() const; // creates the folder if it is missing
     QString GetChipLogDBName(int etappe) const;
     QString GetFinishLogDBName(int etappe) const;
     QString GetPunchLogDBName(int etappe) const;
 
     // --- CSV exports ---
 
-    // The first field of the header line, with the delimiter: see GetCSVDelimiter.
+    // Returns the first field of the header line, followed by the delimiter (GetCSVDelimiter).
     QString InitCSVLabel(const QString& idCSV, int delimiter = -1, QChar delimiterChar = ' ') const;
-    // Every other line begins with an empty field.
+    // Returns the beginning of all other lines: an empty first field.
     QString InitCSVLine() const;
 
 protected:
     TUrWKDaten() = default;
 
-    virtual QString GetWKApp() const = 0;             // a folder with another App is refused
-    virtual QString GetNotFoundText() const = 0;      // it is missing, or refused
-    virtual QString GetDatenUnvollstText() const = 0; // a table can't be opened
+    virtual QString GetWKApp() const = 0;             // folders with another App are refused
+    virtual QString GetNotFoundText() const = 0;      // shown if the folder is missing or refused
+    virtual QString GetDatenUnvollstText() const = 0; // shown if a table can't be opened
     virtual void SetDirectories();                    // refuses a folder that doesn't exist
     virtual void InitWKDBList() { WKDBList.clear(); }
 
     virtual void SetAktDBVersion() = 0;
-    virtual bool IsKnownDBVersion() const;      // not newer than the program
-    virtual bool HasAktDBVersionPrefix() const; // the program's, with something behind it
+    virtual bool IsKnownDBVersion() const;      // the data isn't newer than the program
+    virtual bool HasAktDBVersionPrefix() const; // DBVersion begins with aktDBVersion
     virtual void CheckDBVersion();
     virtual bool ConfirmDBUpdate();
-    // Runs the steps that lead from DBVersion to aktDBVersion, each with a TTableUpgrade, and sets
-    // DBVersion after each. What it raises is told to the user.
+    // Converts the data step by step from DBVersion to aktDBVersion. Each step uses a TTableUpgrade
+    // and sets DBVersion at its end. The caller shows exceptions to the user.
     virtual void UpdateDB() = 0;
 
-    // Works with the record of the settings table, in edit state if asked to. What goes wrong with
-    // the table is told and ends in EAbort.
+    // Calls `work` with the record of the settings table, in edit state if `edit` is set. If the
+    // table can't be read or written, tells the user and throws EAbort.
     void RunWithWKCfg(bool edit, const std::function<void(TDataSet& table)>& work);
 
 private:
@@ -105,6 +110,6 @@ private:
     void RunWithCachedWKCfg(const std::function<void(TKarteiTable& table)>& read);
     void CheckWKTables();
 
-    mutable std::pair<QString, bool> isRemote_; // and of which folder
-    std::shared_ptr<TKarteiTable> cachedWKCfg_; // open as long as another table of the folder is
+    mutable std::pair<QString, bool> isRemote_; // folder, and whether it is remote
+    std::shared_ptr<TKarteiTable> cachedWKCfg_; // open while another table of the folder is open
 };

@@ -22,7 +22,8 @@ void CreateWKFolder(const QString& wkVerz, std::span<const TNewWKTable> tables) 
     if (!QDir().mkpath(wkVerz)) ShowFehlerAbort(nullptr, "Ordner kann nicht erstellt werden");
     QString name;
     try {
-        // Nobody misses half of it after a power cut, so all of it is flushed once.
+        // The files are flushed only once at the end. After a power cut, a half-created competition
+        // is no loss.
         TKarteiSession& session = GetDefaultSession();
         const bool isFlushed = session.ForceBufferFlush();
         const auto flushAgain = qScopeGuard([&] { session.SetForceBufferFlush(isFlushed); });
@@ -48,7 +49,7 @@ const TWKSummary& LastInspectedWK() {
     return wkGlob;
 }
 
-// A crash in the middle of a repair leaves the table aside, until the engine finds its journal.
+// After a crash during a repair the settings table is missing until the engine finds its journal.
 static bool HasWKCfgTable(const QString& folder) {
     if (QFileInfo::exists(FindPath(WithSlash(folder) + "WKCfg.Dat"))) return true;
     if (!QFileInfo::exists(FindPath(WithSlash(folder) + "tessari.znlc.jnl"))) return false;
@@ -59,19 +60,20 @@ static bool HasWKCfgTable(const QString& folder) {
     }
 }
 
-// They stay where another PC still uses them.
+// Lock files that another PC still uses stay.
 static void DeleteStaleLockFiles(const QString& folder) {
     for (const char* name : {"tessari.znlc", "kartei.lck"}) {
         DeleteUnusedFile(WithSlash(folder) + name);
     }
 }
 
-// Of a new competition that was being copied or restored when the program was killed.
+// Deletes what is left of a new competition if the program was killed while copying or restoring
+// it.
 static void DeleteInterruptedCopy(const QString& wkVerz) {
     if (!TUpgradeLock::HasLeftovers(wkVerz)) return;
     for (const QString& verz : {wkVerz, GetLogVerzName(wkVerz)}) {
         TUpgradeLock::DeleteLeftovers(verz);
-        QDir().rmdir(verz); // only an empty one goes
+        QDir().rmdir(verz); // removes only an empty folder
     }
 }
 
@@ -99,7 +101,8 @@ bool HasTablesOfApp(const QString& wkVerz, const QString& wkApp) {
     return QFileInfo::exists(FindPath(WithSlash(wkVerz) + table + ".dat"));
 }
 
-// By the hash too: a wrong zero time would make all times wrong, and nothing else would tell it.
+// Checks the hash of the record too: a damaged zero time would make all times wrong without being
+// noticed.
 bool AreSettingsSound(TKarteiTable& wkCfg) {
     static const QRegularExpression app("^[A-Z]{2}$"), dbVersion("^V\\d{3}[A-Z]");
     const TField* const fields[]{wkCfg.FindField(WKCfg::WKApp),
@@ -145,7 +148,7 @@ void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB
     memDB.Open();
     if (!IsFolder(datenVerz)) return;
     if (HasLocalLocksOnly(datenVerz)) CheckMount(datenVerz);
-    GetDefaultSession().DropConnections(); // an outage may have broken them
+    GetDefaultSession().DropConnections(); // an outage may have broken the connections
     DeleteStaleLockFiles(datenVerz);
     const QDir folder(FindPath(datenVerz));
     for (const QString& name :
@@ -196,6 +199,6 @@ void RemoveObsoleteLogVerz(const QString& nichtDasWKVerz) {
         const auto all = QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot;
         if (folder.entryList(all) == QStringList(LogVerzWKsFile))
             QFile::remove(folder.filePath(LogVerzWKsFile));
-        logs.rmdir(name); // only an empty one goes
+        logs.rmdir(name); // removes only an empty folder
     }
 }

@@ -1,4 +1,4 @@
-// Folders of competitions and archives, made or looked at without opening them.
+// Creates and inspects folders of competitions and archives without opening them.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -12,12 +12,12 @@ struct TNewWKTable {
     const char* Name;
     void (*Create)(const QString& wkVerz, const QString& tableName);
 };
-// Makes the tables in the folder, and that too when it is missing. A failure is told and ends in
-// EAbort.
+// Creates the folder if it is missing, and the tables in it. If that fails, tells the user and
+// throws EAbort.
 void CreateWKFolder(const QString& wkVerz, std::span<const TNewWKTable> tables);
 
-// The folder that IsWKOfApp last looked at. Only the windows where people choose a competition or
-// an archive read it, since a cancelled choice changes it too.
+// Describes the folder that IsWKOfApp() last inspected. Only the windows where people choose a
+// competition or archive read it, since a cancelled choice changes it too.
 struct TWKSummary {
     QString Bez;
     QDateTime NzDatum;
@@ -27,32 +27,38 @@ struct TWKSummary {
 };
 const TWKSummary& LastInspectedWK();
 
-// What the folder holds, for an application: "QV" relay competitions, "AM" archives. Where an
-// upgrade stopped with the settings out of their place, it is taken back first.
+// What a folder holds, as seen by an application: "QV" for relay competitions, "AM" for archives.
 enum TWKContent { wiNothing, wiThisApp, wiOtherApp, wiUnreadable };
-// The folder has the tables of that application, whatever became of the settings.
+// Returns whether the folder has the tables of the application, even if its settings are missing or
+// damaged.
 bool HasTablesOfApp(const QString& wkVerz, const QString& wkApp);
-// The record is as it was stored, and says that it is of a competition or an archive.
+// Returns whether the settings record is undamaged and belongs to a competition or archive.
 bool AreSettingsSound(TKarteiTable& wkCfg);
+// Returns what the folder holds. If an interrupted upgrade has left the settings table in another
+// place, undoes the upgrade first. With `keepQuiet` no message is shown.
 TWKContent InspectWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
-// Whether it is one of the application's own.
+// Returns whether the folder holds data of the application.
 bool IsWKOfApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
 
-// The competitions or archives in a data folder, one record each: WKOrdner (name of the folder),
-// WKBez, WKNzDatum, WKNullzeit (text), WKIstEtappenAnz. Those whose settings can't be read are
-// there too, under the name of their folder. The table has these fields and is open afterwards.
+// Lists the competitions or archives of a data folder in memDB, which is open afterwards. It must
+// have the fields WKOrdner (name of the folder), WKBez, WKNzDatum, WKNullzeit (text) and
+// WKIstEtappenAnz. Competitions whose settings can't be read are listed under the name of their
+// folder.
 void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB);
 
-// Settings of a competition for all PCs, which lie in its folder beside the tables: the services
-// that bring its radio punches, the columns of its intermediate results, and what imports
-// remember of its teams (imports/LastImportLines.h). That goes with the teams. "Laeufer.txt" lies
-// only in older ones.
+// Text files with settings that all PCs share. They are beside the tables in the competition's
+// folder:
+// - the services that deliver the radio punches
+// - the columns of the intermediate results
+// - what imports remember of the teams (imports/LastImportLines.h); it is deleted with the teams
+// - "Laeufer.txt", which only older competitions have
 constexpr auto WebPunchIni = "SpClientIP.ini";
 constexpr auto LastLinesFile = "Importe.txt";
 constexpr const char* WKIniFiles[]{WebPunchIni, "SpResult.ini", LastLinesFile, "Laeufer.txt"};
 
-// Where the logs of a competition lie: on this PC, whatever disk the competition is on.
+// Returns the folder with the logs of a competition. It is always on this PC, even if the
+// competition isn't.
 QString GetLogVerzName(const QString& wkVerz);
 QString GetLogVerzName(const QString& wkVerz, bool isRemote);
-// Removes empty log folders except that of the given competition.
+// Removes all empty log folders but that of the given competition.
 void RemoveObsoleteLogVerz(const QString& nichtDasWKVerz);

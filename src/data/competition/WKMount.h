@@ -3,9 +3,11 @@
 
 #include <QString>
 
-// No table there may be opened, not even for a look: that could undo what another PC is writing.
+// Returns whether PCs don't see each other's locks in this folder. Open no table there, not even
+// for reading: that could undo what another PC is writing.
 bool HasLocalLocksOnly(const QString& verz);
 
-// Before a folder is used. Says how to mount a refused one, and aborts. Of a share that is unsafe
-// only beside a program on the server itself it warns, once while the program runs.
+// Call this before using a folder. If the folder is unsafe, explains how to mount it and throws
+// EAbort. If it is unsafe only while a program on the server itself uses it too, shows a warning
+// once per program run.
 void CheckMount(const QString& verz);

@@ -1,12 +1,13 @@
-// Competitions of one name are told apart by their folders: a backup that was restored beside the
-// original, or a copy.
+// Distinguishes competitions with the same name by their folders. Such competitions are copies, or
+// backups that were restored beside the original.
 #pragma once
 
 #include <QString>
 
-// A name for the folder of a further competition, made of its own; none in the root has it yet.
+// Returns a folder name for a further competition, made from its name `bez`. No folder in
+// `datenVerz` has it yet.
 QString UnusedFolderName(const QString& datenVerz, const QString& bez);
 
-// As title and lists show it: "Pokal [Pokal_2]". Without the folder where the name gives it anyway,
-// as at most one of them has that.
+// Returns the name as titles and lists show it: "Pokal [Pokal_2]". Leaves out the folder if it is
+// named after the competition, which at most one of them can be.
 QString BezWithFolderName(const QString& bez, const QString& wkVerz);
