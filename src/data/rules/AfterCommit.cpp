@@ -6,7 +6,7 @@ namespace {
 
 using TWork = std::vector<std::function<void()>>;
 
-std::map<TKarteiDatabase*, TWork>& Open() { // transactions, one for each folder
+std::map<TKarteiDatabase*, TWork>& Open() { // deferred work by folder, while a transaction is open
     static std::map<TKarteiDatabase*, TWork> open;
     return open;
 }

@@ -1,10 +1,10 @@
-// What is to be done once a change is on the disk, although it may be part of a larger one:
+// Runs work once a change is committed, even if the change is a part of a larger transaction:
 //
 //     transaction.Commit();
 //     RunAfterCommit(*table.Database(), [] { … });
 //
-// It is done at once where no TTableTransaction of the folder is open any more, else after the
-// outermost one has been committed, and never when that is undone. Nothing may be raised.
+// If no TTableTransaction of the folder is open any more, the work runs at once. Otherwise it runs
+// after the outermost one is committed, or never if that is rolled back. The work must not throw.
 #pragma once
 
 #include <functional>
@@ -17,5 +17,5 @@ void RunAfterCommit(TKarteiDatabase& database, std::function<void()> work);
 // --- For TTableTransaction ---
 
 void BeginDeferredWork(TKarteiDatabase& database);
-// What has been left until then.
+// Returns the work that was deferred since BeginDeferredWork().
 std::vector<std::function<void()>> EndDeferredWork(TKarteiDatabase& database);

@@ -50,14 +50,14 @@ TWKSnapshot ReadWKSnapshot(const TQVWKDaten& wk, std::optional<int> katNr) {
                                                bahn.Value(3).toInt(), bahn.Value(4).toInt()};
     }
     for (; !teile.Eof(); teile.Next()) {
-        const auto its = stand.Bahnen.find(teile.FieldByName(BahnTeil::BahnNr).AsInteger());
-        if (its == stand.Bahnen.end()) continue;
+        const auto bahnEntry = stand.Bahnen.find(teile.FieldByName(BahnTeil::BahnNr).AsInteger());
+        if (bahnEntry == stand.Bahnen.end()) continue;
         const QList<int> posten = ReadQVBahnPostenFromDB(teile);
-        its->second.Posten.insert(posten.begin(), posten.end());
+        bahnEntry->second.Posten.insert(posten.begin(), posten.end());
     }
     TRecordReader control(funk, QStringList{SpKat::IdNr, SpKat::KatNr, SpKat::LNr, SpKat::CodeNr});
     while (control.Next()) {
-        if (control.Value(1).toInt() <= 0) continue; // of a station's type
+        if (control.Value(1).toInt() <= 0) continue; // no radio control of a class
         stand.Funkposten.push_back({.IdNr = control.Value(0).toInt(),
                                     .KatNr = control.Value(1).toInt(),
                                     .LNr = control.Value(2).toInt(),
@@ -75,9 +75,10 @@ bool IsOnRaceDay(int startZ1, bool isLong) {
 
 namespace {
 
-constexpr int LatestLeg = 22 * Zeit::Stunde; // somebody may need two hours for it
+// Times end after 24 hours, and a runner may need two hours for the leg.
+constexpr int LatestLeg = 22 * Zeit::Stunde;
 
-// Takes what a rule finds.
+// Collects what the rules find.
 class TFindings {
 public:
     void AddForKat(const TRaceKat& kat, int leg, const QString& text, int detail = 0) {
@@ -87,7 +88,7 @@ public:
         const QString startNr = team.StartNr.toInt() > 0 ? team.StartNr.toString() + "  " : "";
         Add({regel_, 0, team.IdNr, lNr}, startNr + team.Staffel, SplitLNr(lNr).Leg, text);
     }
-    // text has a place for the other team.
+    // `text` has a placeholder for the other team.
     void AddForTeamPair(const TRaceTeam& team, const TRaceTeam& other, const char* text) {
         AddForTeam(team, 0, MLText(text).arg(other.Staffel + ' ' + other.KatKurz()));
         std::get<1>(All.back().Key) = other.IdNr;
@@ -115,7 +116,7 @@ void CheckKombisExist(const TWKSnapshot& stand, TFindings& funde) {
     const auto hasKombi = [](const TRaceRunner& runner) {
         return !runner.Var.isEmpty() || runner.TbNr > 0;
     };
-    std::set<int> distributed; // classes: in others nobody has begun yet
+    std::set<int> distributed; // classes with combinations: in others none was assigned yet
     for (const TRaceTeam& team : stand.Race.Teams | std::views::values) {
         if (std::ranges::any_of(team.Runners, hasKombi)) distributed.insert(team.KatNr);
     }
@@ -149,7 +150,7 @@ void CheckLegsHaveBahn(const TWKSnapshot& stand, TFindings& funde) {
 }
 
 void CheckStartOrder(const TWKSnapshot& stand, TFindings& funde) {
-    // Several legs may have one mass start.
+    // Several legs may share a mass start, but no two legs share a restart.
     const std::tuple<TZeitByLeg TRaceKat::*, int, const char*, const char*> kinds[] = {
         {&TRaceKat::Notstart, 0, "Notstartzeit frueher als Startzeit",
          "Unzulaessige Reihenfolge der Notstarts"},
@@ -157,15 +158,15 @@ void CheckStartOrder(const TWKSnapshot& stand, TFindings& funde) {
          "Unzulaessige Reihenfolge der Neustarts"},
     };
     for (const TRaceKat& kat : stand.Race.Kats) {
-        for (int kind = 0; const auto& [zeiten, least, beforeStart, beforeLeg] : kinds) {
+        for (int kind = 0; const auto& [zeiten, minimumGap, beforeStart, beforeLeg] : kinds) {
             ++kind;
             int latest = -Zeit::Keine;
             for (int leg = 2; leg <= kat.AnzL; ++leg) {
                 const int zeit = (kat.*zeiten)[leg];
                 if (zeit >= Zeit::Keine) continue;
-                if (kat.HasStart() && zeit < kat.StartZ1 + least) {
+                if (kat.HasStart() && zeit < kat.StartZ1 + minimumGap) {
                     funde.AddForKat(kat, leg, MLText(beforeStart), kind);
-                } else if (zeit < latest + least) {
+                } else if (zeit < latest + minimumGap) {
                     funde.AddForKat(kat, leg, MLText(beforeLeg), kind);
                 }
                 latest = std::max(latest, zeit);
@@ -203,7 +204,8 @@ void CheckStartNrsUnique(const TWKSnapshot& stand, TFindings& funde) {
     }
 }
 
-// One name may be in two teams: he runs twice. A whole team was entered twice.
+// The same name may occur in two teams, since a runner may run twice. But two teams with the same
+// runners are one team that was entered twice.
 void CheckNoTeamEnteredTwice(const TWKSnapshot& stand, TFindings& funde) {
     std::map<QStringList, const TRaceTeam*> first;
     for (const TRaceTeam& team : stand.Race.Teams | std::views::values) {
@@ -237,7 +239,7 @@ void CheckFunkpostenOnBahn(const TWKSnapshot& stand, TFindings& funde) {
 
 struct TRuleEntry {
     TRule Regel;
-    const char* Ausweg; // native
+    const char* Ausweg; // German, translated by MLText
 };
 constexpr TRuleEntry Rules[] = {
     {CheckKombisExist, "Bahnen, Bahnverteilung"},

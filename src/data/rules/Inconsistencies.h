@@ -1,8 +1,8 @@
-// What must hold between classes, courses, combinations, starts and start numbers. Each window
-// looks after its own data; what goes wrong lies between them. The checks show these lines, and an
-// import's protocol those that are new because of it.
+// Finds contradictions between classes, courses, combinations, starts and start numbers. Each
+// window checks only its own data. The checks of the program list all findings, and the log of an
+// import lists those that the import has caused.
 //
-// A rule is a function over plain values, and one line of the list in the source.
+// Each rule is a function over plain values, and an entry of the list `Rules` in the source file.
 #pragma once
 
 #include "data/race/Race.h"
@@ -12,41 +12,44 @@
 class TQVWKDaten;
 
 struct TInconsistency {
-    // Tells it from others, whatever the record is called by now.
+    // Identifies the finding, even if the record was renamed meanwhile.
     using TKey = std::tuple<int, int, int, int>;
 
     TKey Key;
-    QString Subject; // translated, as all texts: "H21", "203  OLG Altdorf 1, Strecke 2"
+    QString Subject; // "H21", "203  OLG Altdorf 1, Strecke 2"; all texts are translated
     QString Problem; // "Die Bahn Lang hat keine Kombination ABC"
-    QString Remedy;  // the windows that help: "Bahnen, Bahnverteilung"
+    QString Remedy;  // the windows in which to correct it: "Bahnen, Bahnverteilung"
 
     QString Text() const; // all of it in one line
 };
 
-// What the rules look at.
+// The data that the rules check.
 struct TWKSnapshot {
     struct TBahn {
         QString Bez;
         bool SimpleModus = false;
         int AnzTb = 0, AnzVar = 0;
-        std::set<int> Posten = {}; // of all its parts
+        std::set<int> Posten = {}; // controls of all parts of the course
 
-        bool HasKombi(const TRaceRunner& runner) const; // the one that he has
-        bool HasSingleKombi() const; // it needs no distribution: everybody runs the same
+        // Returns whether the course has the runner's combination.
+        bool HasKombi(const TRaceRunner& runner) const;
+        bool HasSingleKombi() const; // all runners run the same, so none needs a combination
     };
     TRace Race; // without the reserve class
     std::map<int, TBahn> Bahnen;
-    std::vector<TRaceControl> Funkposten; // of classes
+    std::vector<TRaceControl> Funkposten; // radio controls of classes
     bool IsLong = false;                  // the race lasts more than 24 hours
 
-    const TBahn* BahnOf(const TRaceKat& kat, int leg) const; // null without one, or when it is gone
+    // Returns null if the leg has no course, or if the course was deleted.
+    const TBahn* BahnOf(const TRaceKat& kat, int leg) const;
 };
-// The tables as they are stored. With katNr only the teams of that class. Failures are raised.
+// Reads the tables. With `katNr` reads only the teams of that class. Throws if a table can't be
+// read.
 TWKSnapshot ReadWKSnapshot(const TQVWKDaten& wk, std::optional<int> katNr = {});
 
 std::vector<TInconsistency> FindInconsistencies(const TWKSnapshot& stand);
 
-// Typed as 9:30 with a zero time of 10:00, a class's start is that of the next day.
+// A class start that was typed as 9:30 with a zero time of 10:00 counts as 9:30 on the next day.
 inline constexpr char StartAfterRaceDayText[] =
     "Die Startzeit ist mehr als 12 Stunden nach der Nullzeit";
 bool IsOnRaceDay(int startZ1, bool isLong);

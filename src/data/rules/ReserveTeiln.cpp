@@ -7,7 +7,8 @@
 #include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
 
-// The name, or the one with "01" behind where another record has it; empty when that is taken too.
+// Returns the name, or the name with "01" appended if another record has it. Returns an empty text
+// if both are taken.
 static QString UnusedName(TDataSet& table, const char* field, const QString& name) {
     for (const QString& free : {name, name + "01"}) {
         if (!table.Locate(field, free, loCaseInsensitive)) return free;

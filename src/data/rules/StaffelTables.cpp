@@ -21,7 +21,7 @@
 const QStringList RaceDataTables{Chip::Table, SIStation::Table, SIPunch::Table, SpPunch::Table,
                                  FinishLog::Table};
 
-// FCodes of the finish log.
+// Error codes (FCode) of the finish log.
 static constexpr int StartNrUnknown = 1;
 static constexpr int ChipNotFound = 4;
 
@@ -33,12 +33,12 @@ TStaffelTables::TStaffelTables(const QString& wkVerz)
       SpPunch(TKarteiTable(wkVerz, SpPunch::Table)),
       FinishLog(TKarteiTable(wkVerz, FinishLog::Table)) {
     TeilnSt.BeforeDelete = [this](TDataSet&) { DeleteDependentRecords(); };
-    // MatchRunnersToClass says nothing of what goes wrong.
+    // MatchRunnersToClass() ignores errors, so these events record them.
     const auto note = [this](TDataSet&, const EDatabaseError&, TDataAction&) {
         failure_ = std::current_exception();
     };
     TeilnSt.OnEditError = TeilnSt.OnPostError = TeilnSt.OnDeleteError = note;
-    TeilnSt.AfterPost = [this](TDataSet&) { failure_ = nullptr; }; // it tries again
+    TeilnSt.AfterPost = [this](TDataSet&) { failure_ = nullptr; }; // a second attempt has succeeded
 }
 
 bool TStaffelTables::LocateUnchanged(const QVariant& team, const QString& seen) {
@@ -64,7 +64,8 @@ void TStaffelTables::MatchAllTeamsToKat(TDataSet& katDB) {
 
 // --- Deleting ---
 
-// For a change by which a record leaves the filter.
+// Calls `change` for each record that matches the filter. The change must be such that the record
+// doesn't match any more.
 static void ChangeAllMatching(TDataSet& table, const QString& filter,
                               const std::function<void()>& change) {
     const TFilterGuard guard(table);
@@ -73,7 +74,8 @@ static void ChangeAllMatching(TDataSet& table, const QString& filter,
     for (table.First(); !table.IsEmpty(); table.First()) change();
 }
 
-// By which the finish log knows the team; 0 where another team has the number too.
+// Returns the start number by which the finish log identifies the team, or 0 if another team has
+// the same number.
 static int StartNrInFinishLog(const TKarteiTable& teilnDB, const QVariant& team) {
     TTableCursor teams(teilnDB);
     const auto isChipTeam = [&] {
@@ -111,8 +113,8 @@ void TStaffelTables::DeleteDependentRecords() {
     if (!isDeletingTeam_) DeletePunches();
 }
 
-// The LNr under which the runner is on his leg once more: who counts has an extra runner's record
-// too. Null when he isn't.
+// Returns the LNr of the runner's second record on the same leg, or Null if there is none. A runner
+// who counts for the team may have an extra runner's record too.
 static QVariant DuplicateLNr(const TKarteiTable& teilnStDB) {
     TTableCursor runners(teilnStDB);
     if (!runners.Locate(TeilnSt::IdNr, teilnStDB.FieldByName(TeilnSt::IdNr).Value())) return {};
@@ -125,7 +127,8 @@ void TStaffelTables::DeleteAdresse() {
     if (Adress.Locate(Adress::IdNr, adresse)) Adress.Delete();
 }
 
-// The leg's own runner goes only together with the leg.
+// The leg's own runner is only deleted together with the leg. So all punches of the leg are deleted
+// then.
 void TStaffelTables::DeletePunches() {
     const QVariant team = TeilnSt.FieldByName(TeilnSt::StIdNr).Value();
     const int lNr = TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
@@ -134,15 +137,17 @@ void TStaffelTables::DeletePunches() {
     const QVariant otherLNr = xtraNr > 0 ? DuplicateLNr(TeilnSt) : QVariant();
 
     if (xtraNr == 0 || (otherLNr.isNull() && !chipNr.isNull())) {
-        QString his = FilterText(SpPunch::StIdNr, team) + " and " + FilterText(SpPunch::LNr, leg);
-        if (xtraNr > 0) his += " and " + FilterText(SpPunch::ChipNr, chipNr);
-        ChangeAllMatching(SpPunch, his, [this] { SpPunch.Delete(); });
+        QString filter =
+            FilterText(SpPunch::StIdNr, team) + " and " + FilterText(SpPunch::LNr, leg);
+        if (xtraNr > 0) filter += " and " + FilterText(SpPunch::ChipNr, chipNr);
+        ChangeAllMatching(SpPunch, filter, [this] { SpPunch.Delete(); });
     }
     if (const int startNr = StartNrInFinishLog(Teiln, team); startNr > 0) {
-        const QString his = FilterText(FinishLog::StartNr, startNr) + " and ";
-        ReassignFinishTimes(his + FilterText(FinishLog::LNr, lNr), otherLNr);
-        // While it is open who of the leg it was.
-        if (xtraNr == 0) ReassignFinishTimes(his + FilterText(FinishLog::LNr, XtraLNr(leg, 0)));
+        const QString startNrFilter = FilterText(FinishLog::StartNr, startNr) + " and ";
+        ReassignFinishTimes(startNrFilter + FilterText(FinishLog::LNr, lNr), otherLNr);
+        // Times with this LNr belong to the leg, but it isn't known to which of its runners.
+        if (xtraNr == 0)
+            ReassignFinishTimes(startNrFilter + FilterText(FinishLog::LNr, XtraLNr(leg, 0)));
     }
 }
 
@@ -173,7 +178,7 @@ void TStaffelTables::MoveLaeufer(int lNr) {
     }
 }
 
-// move gets the teams, the finish log and the number by which that knows the active team.
+// `move` gets the teams, the finish log, and the start number that the active team has in the log.
 static void
 MoveFinishTimes(const TKarteiTable& teilnDB,
                 const std::function<void(TTableCursor&, TTableCursor&, int startNr)>& move) {
@@ -200,7 +205,7 @@ void MoveFinishTimes(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs
             while (!times.Eof() && !lNrs.contains(lNr.AsInteger())) times.Next();
             return !times.Eof();
         };
-        if (!goToNext()) return; // most of them have no time of the leg's own runner
+        if (!goToNext()) return; // most teams have no such times, and need no transaction
         TTableTransaction transaction({&times});
         for (times.First(); goToNext(); times.Next()) {
             times.StoreValues({&lNr}, {lNrs.at(lNr.AsInteger())});
@@ -216,12 +221,14 @@ void MoveFinishTimes(const TKarteiTable& teilnDB, int formerStartNr) {
         const auto has = [&](int nr) { return times.Locate(FinishLog::StartNr, nr); };
         if (!has(formerStartNr) && !has(startNr)) return;
         TTableTransaction transaction({&times});
-        // What was typed while no team had the number stays: it may be this one's by mistake.
+        // Times that were typed while no team had the number stay: the number may be a typing
+        // error.
         const auto timesOfTeam = [](int nr) {
             return FilterText(FinishLog::StartNr, nr) + " and " +
                    FilterText(FinishLog::FCode, StartNrUnknown, "<>");
         };
-        // Who had the number before has none now.
+        // The team that had the new number before has no number now, so its times belong to no
+        // runner.
         ChangeAllMatching(times, timesOfTeam(startNr), [&] { Release(times); });
         ChangeAllMatching(times, timesOfTeam(formerStartNr), [&] {
             times.StoreValues(times.FieldList(FinishLog::StartNr), {startNr});
@@ -232,7 +239,8 @@ void MoveFinishTimes(const TKarteiTable& teilnDB, int formerStartNr) {
 
 // --- All of them ---
 
-// A row that was made for a punch alone knows only its day of the week.
+// Returns when the time was taken. A row that was made for a punch alone has only the weekday and
+// the time of day.
 static QDateTime MomentOfFinishTime(const TDataSet& finishLogDB, const QDateTime& now) {
     const auto value = [&](const char* field) { return finishLogDB.FieldByName(field).Value(); };
     const QDateTime taken = finishLogDB.FieldByName(FinishLog::ChipLesezeit).AsDateTime();
@@ -265,7 +273,7 @@ void DeleteAllStaffeln(const TQVWKDaten& wk) {
         if (name == Adress::Table || name == FinishLog::Table) continue;
         for (table.First(); !table.IsEmpty();) table.Delete();
     }
-    // During a race over several days "today" begins with its first.
+    // In a race over several days, "today" begins with the first day of the race.
     const QDateTime now = QDateTime::currentDateTime();
     const QDateTime today = TRaceDay(wk).FirstValidMoment(now);
     TTableCursor& times = tables.at(FinishLog::Table);
@@ -288,7 +296,7 @@ void DeleteKategorie(TKarteiTable& katDB) {
     TTableCursor controls(TKarteiTable(katDB.DatabaseName(), SpKat::Table));
     const QVariant katNr = katDB.FieldByName(Kat::KatNr).Value();
     TTableTransaction transaction({&kats, &controls});
-    if (!kats.Locate(Kat::KatNr, katNr)) return; // another PC was quicker
+    if (!kats.Locate(Kat::KatNr, katNr)) return; // another PC has deleted it
     if (kats.RecordHash() != katDB.RecordHash()) {
         throw EKarteiEngineError(kartei::KARTEI_KEYORRECDELETED, {.TableName = Kat::Table});
     }
@@ -316,9 +324,9 @@ bool IsAdresseShared(const TKarteiTable& teilnStDB) {
         FilterText(TeilnSt::AdressIdNr, teilnStDB.FieldByName(TeilnSt::AdressIdNr).Value()));
     runners.SetFiltered(true);
     for (runners.First(); !runners.Eof(); runners.Next()) {
-        const bool isHe = runners.FieldByName(TeilnSt::IdNr).Value() == runner ||
-                          runners.FieldByName(TeilnSt::LNr).Value() == otherLNr;
-        if (!isHe) return true;
+        const bool isSameRunner = runners.FieldByName(TeilnSt::IdNr).Value() == runner ||
+                                  runners.FieldByName(TeilnSt::LNr).Value() == otherLNr;
+        if (!isSameRunner) return true;
     }
     return false;
 }

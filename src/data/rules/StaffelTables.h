@@ -1,15 +1,16 @@
-// For changes to teams that touch their runners too, and the one way to delete teams and runners.
+// Changes teams together with their runners. Teams and runners are deleted only with this class.
 //
 //     TStaffelTables staffeln(*AktWK());
 //     TTableTransaction transaction = staffeln.Begin();
 //     if (staffeln.Teiln.Locate(Teiln::IdNr, team)) staffeln.DeleteStaffel();
 //     transaction.Commit();
 //
-// What hangs on a runner goes with him, however he is deleted here: his address, his read cards and
-// his radio punches. Nobody could find them any more. His times in the finish log were really
-// taken: they stay, with the card's number, and are nobody's.
+// Deleting a runner also deletes the address, the read cards and the radio punches, since nobody
+// could find them any more. The runner's times in the finish log were really taken, so they stay
+// with the card's number, but belong to no runner.
 //
-// Without Commit nothing has changed. What fails is raised. Datasets that show these records see
+// Without Commit() nothing is changed. The functions throw if they fail. Datasets that show these
+// records see the changes after a refresh. TableChanges.h has the rules for transactions.
 // the changes after a refresh. See TableChanges.h for what holds during a transaction.
 #pragma once
 
@@ -36,27 +37,29 @@ public:
         return TTableTransaction({&Teiln, &TeilnSt, &Adress, &Chip, &SpPunch, &FinishLog});
     }
 
-    // Goes to the team. False when another PC has deleted it. KARTEI_KEYORRECDELETED is raised when
-    // its RecordHash isn't the one the user saw: nobody removes what he doesn't know of, such as a
-    // finish that has come in.
+    // Moves Teiln to the team. Returns false if another PC has deleted the team. Throws
+    // KARTEI_KEYORRECDELETED if another PC has changed it, so that its RecordHash isn't `seen` any
+    // more: the user shall not delete data without knowing of it, such as a new finish.
     bool LocateUnchanged(const QVariant& team, const QString& seen);
 
-    // --- Of the team that Teiln stands on ---
+    // --- Functions for the current team of Teiln ---
 
-    // One runner for each leg of the class that katDB stands on, which may be being edited, and the
-    // first extra runner where the class has them; all others go.
+    // Creates one runner for each leg of katDB's current class, and the first extra runner where
+    // the class allows extra runners. Deletes runners of other legs, and extra runners where the
+    // class allows none. katDB may be in edit state.
     void MatchTeamToKat(TDataSet& katDB);
     void DeleteLaeufer();
-    void DeleteStaffel(); // with its runners
+    void DeleteStaffel(); // deletes its runners too
 
-    // The same for all teams of the class that katDB stands on.
+    // Does the same for all teams of katDB's current class.
     void MatchAllTeamsToKat(TDataSet& katDB);
 
-    // The runner that TeilnSt stands on gets another LNr in his team, and keeps his taken times.
+    // Gives the current runner of TeilnSt another LNr in the team. The runner's times in the finish
+    // log get the new LNr too.
     void MoveLaeufer(int lNr);
 
 private:
-    void DeleteDependentRecords(); // of the runner who is about to be deleted
+    void DeleteDependentRecords(); // call it before the runner is deleted
     void DeleteAdresse();
     void DeletePunches();
     void ReassignFinishTimes(const QString& filter, const QVariant& newLNr = {});
@@ -65,27 +68,29 @@ private:
     std::exception_ptr failure_;
 };
 
-// Runners of that team have other LNrs now, and their taken times know them by these. It is done
-// once the caller's transaction is on the disk, since card readers don't lock the finish log.
+// Call this after runners of the active team have got other LNrs. `lNrs` maps the old numbers to
+// the new ones. Their times in the finish log get the new LNrs once the caller's transaction is
+// committed, since card readers don't lock the finish log.
 void MoveFinishTimes(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs);
-// The same once the active team has another start number: they go with it.
+// Call this after the active team has got another start number. Its times in the finish log get the
+// new number.
 void MoveFinishTimes(const TKarteiTable& teilnDB, int formerStartNr);
 
-// What a race leaves behind beside the teams' own results: read cards, station memories, radio
-// punches and taken times.
+// The tables with the data of a race that isn't stored in the teams: read cards, station memories,
+// radio punches and the finish log.
 extern const QStringList RaceDataTables;
 
-// All teams go, with the addresses of their runners and with RaceDataTables; only times that were
-// taken today stay in the finish log, and are nobody's. It all happens in one transaction, or
-// nothing. Never empty Teiln and TeilnSt instead: their numbers would begin anew, and whatever
-// still knows an old one (a card log, a window, another PC) would take a new runner for the old.
+// Deletes all teams with the addresses of their runners, and the records of RaceDataTables, in one
+// transaction. Only times that were taken today stay in the finish log, and belong to no runner.
+// Don't empty Teiln and TeilnSt instead: new records would get the old numbers again, and a card
+// log, window or other PC that remembers a number would take a new runner for the old one.
 void DeleteAllStaffeln(const TQVWKDaten& wk);
 
-// The class that katDB stands on goes, with its radio controls. It has no teams any more. Raised as
-// by LocateUnchanged when another PC has changed it.
+// Deletes katDB's current class with its radio controls. The class must have no teams any more.
+// Throws like LocateUnchanged() if another PC has changed the class.
 void DeleteKategorie(TKarteiTable& katDB);
-// It has got another number, and takes its radio controls along.
+// Call this after the class has got another number. Its radio controls get the new number.
 void MoveFunkpostenToKat(const TKarteiTable& katDB, int formerKatNr);
 
-// Somebody else in the runner's team has the same address.
+// Returns whether another runner of the team has the same address.
 bool IsAdresseShared(const TKarteiTable& teilnStDB);

@@ -26,7 +26,7 @@ bool LocateRunner(TDataSet& teilnStDB, int team, int lNr) {
     return teilnStDB.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr});
 }
 
-// Which of the courses of a leg someone runs.
+// The variant of the leg's course that a runner runs.
 struct TBahn {
     QVariant TbNr;
     QVariant Var;
@@ -140,7 +140,8 @@ void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bo
         Keys(TeilnSt::Name, TeilnSt::Vorname, TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::DBIdNr,
              TeilnSt::IOFIdNr, TeilnSt::AdressIdNr, TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen);
     if (doSwapChipNr) person += ";ChipNr;ChipNrBck;MietChip";
-    // Of the others the leg has the result, and so what was said of it stays too.
+    // The result of a leg's own runner is stored with the team and stays with the leg. So Gesagt,
+    // the result code set by a person, is only copied between two extra runners.
     if (std::min(lNr1, lNr2) > MaxLegs) person = Keys(person, TeilnSt::Gesagt);
     const std::vector<TField*> fields = runners.FieldList(person);
     const auto put = [&](int runner, const QVariantList& values) {
@@ -183,8 +184,8 @@ bool TPersonKey::operator==(const TPersonKey& other) const {
 
 namespace {
 
-// Goes to the first extra runner's record of the leg of which that holds. When there is none,
-// xtraLNr is the next free one.
+// Moves to the first extra runner's record of the leg for which isWanted() returns true. If there
+// is none, returns false, and xtraLNr is the next free LNr.
 template <class TWanted>
 bool LocateXtra(TDataSet& teilnStDB, int team, int leg, const TWanted& isWanted, int& xtraLNr) {
     for (xtraLNr = XtraLNr(leg, 1); LocateRunner(teilnStDB, team, xtraLNr); ++xtraLNr) {
@@ -193,7 +194,7 @@ bool LocateXtra(TDataSet& teilnStDB, int team, int leg, const TWanted& isWanted,
     return false;
 }
 
-// Of somebody who stands in that record, to his other one.
+// Moves from a runner's current record to the other one, which has the key `laeufer`.
 bool LocateDuplicateOf(TDataSet& teilnStDB, const TPersonKey& laeufer) {
     if (laeufer.IsNobody()) return false;
     const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
@@ -206,12 +207,13 @@ bool LocateDuplicateOf(TDataSet& teilnStDB, const TPersonKey& laeufer) {
     return LocateXtra(teilnStDB, team, leg, isHe, xtraLNr);
 }
 
-// A read card is one record or several.
+// A read card consists of one or more records.
 void DeleteCard(TKarteiTable& cards, int runner) {
     while (cards.Locate(Chip::IdNr, runner)) cards.Delete();
 }
 
-// The runner who has none leaves the other's as it is.
+// Replaces the read card of runner `to` by a copy of that of runner `from`. If `from` has none,
+// changes nothing and returns false.
 bool CopyCard(TTableCursor& cards, int from, int to) {
     if (!cards.Locate(Chip::IdNr, from)) return false;
     DeleteCard(cards, to);
@@ -224,7 +226,8 @@ bool CopyCard(TTableCursor& cards, int from, int to) {
     return true;
 }
 
-// What goes from one runner's record to another: all but its place in the team and its start there.
+// Returns the fields that are copied from one runner's record to another: all but number, LNr and
+// start.
 std::vector<TField*> RunnerFields(const TDataSet& teilnStDB, const QStringList& without = {}) {
     std::vector<TField*> fields;
     for (int i = 0; i < teilnStDB.FieldCount(); ++i) {
@@ -254,7 +257,8 @@ void SetInRecordAndDuplicate(TKarteiTable& teilnStDB, const QString& field, cons
     teilnStDB.Refresh();
 }
 
-// Returns the IdNr of the other record, or -1.
+// Copies the runner's data to the second record. Returns the IdNr of that record, or -1 if there is
+// none.
 static int CopyToDuplicateRecord(const TPersonKey& former, TTableCursor& runners, int runner) {
     if (!runners.Locate(TeilnSt::IdNr, runner)) return -1;
     const std::vector<TField*> fields =
@@ -264,7 +268,8 @@ static int CopyToDuplicateRecord(const TPersonKey& former, TTableCursor& runners
     if (!LocateDuplicateOf(runners, former)) return -1;
     const int other = IdNrOf(runners);
     if (values != ValuesOf(fields)) runners.StoreValues(fields, values);
-    // Nobody is entered any more, so the two aren't one: the result stays with the leg.
+    // If the place is empty now, the records belong to different people from now on. The result
+    // stays with the leg, and is deleted in the extra runner's record.
     if (isLeer) {
         if (!runners.FieldByName(TeilnSt::Xtra).AsBoolean()) runners.Locate(TeilnSt::IdNr, runner);
         runners.StoreValues(ResultFields(runners), {Zeit::Keine, 0, QVariant()});
@@ -287,7 +292,7 @@ bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnSt
 
 namespace {
 
-// The leg of a runner who counts, with its result as the team has it.
+// A leg of the runner who counts, with the result that the team has for it.
 struct TCountedLeg {
     int Team;
     int LNr;
@@ -300,7 +305,7 @@ struct TCountedLeg {
     }
 };
 
-// None when the class allows no extra runners on the leg.
+// Returns std::nullopt for an extra runner, and if the class allows no extra runners on the leg.
 std::optional<TCountedLeg> CountedLegWithXtras(TDataSet& teilnDB, TDataSet& teilnStDB,
                                                TDataSet& katDB) {
     if (teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) return {};
@@ -319,8 +324,9 @@ bool HasRunnerResult(const TDataSet& teilnStDB) {
     return TCountedLeg{0, 0, result[0], result[1]}.HasResult();
 }
 
-// runners stands on the runner of the leg, and afterwards on the record that keeps his result: his
-// own, or for somebody who isn't entered any place where nobody is.
+// Copies the result of the leg's own runner to an extra runner's record, and moves `runners` to
+// that record. It is the runner's second record or a new one. If nobody is entered for the leg, any
+// empty place without a result will do.
 void StoreResultInDuplicate(TTableCursor& runners, TTableCursor& cards,
                             const TCountedLeg& strecke) {
     const int runner = IdNrOf(runners);
@@ -370,15 +376,16 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     const QVariantList result = ValuesOf(ResultFields(runners));
     const int ziel = result[0].isNull() ? Zeit::Keine : result[0].toInt();
     const TPersonKey laeufer(runners);
-    std::map<int, int> moved; // whose taken times have to follow, by their LNr
-    if (laeufer.IsNobody()) { // he isn't known again, so he can't have two records
+    std::map<int, int> moved; // new LNrs of taken times, by their former LNr
+    if (laeufer.IsNobody()) { // an unnamed runner can't be recognised in a second record
         runners.StoreValues(ResultFields(runners), {Zeit::Keine, 0, QVariant()});
         moved[XtraLNr(lNr, xtraNr)] = lNr;
     }
 
     if (!LocateRunner(runners, IdNrOf(teams), lNr)) return -1;
     const int runner = IdNrOf(runners);
-    // When he counts already, there is only his own former result, and nothing to keep.
+    // If this runner counts already, the team only has the runner's own former result, and nothing
+    // must be kept.
     std::optional<TCountedLeg> former;
     if (laeufer.IsNobody() || !(TPersonKey(runners) == laeufer)) {
         former = CountedLegWithXtras(teams, runners, katDB);
@@ -389,7 +396,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
         StoreResultInDuplicate(runners, cards, *former);
         kept = IdNrOf(runners);
         moved[lNr] = runners.FieldByName(TeilnSt::LNr).AsInteger();
-        // His result is that of the card he had read last.
+        // The kept result belongs to the card that was last read for this runner.
         if (kept != xtra) CopyCard(cards, runner, kept);
     }
 
@@ -397,7 +404,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     runners.StoreValues(fields, values);
     SetLegResult(teams, katDB, lNr, {ziel, result[1].toInt()});
     teams.CheckBrowseMode();
-    // The card of the other one is kept with his result by now.
+    // The former runner's card was already copied to the record that keeps the result.
     if (!CopyCard(cards, xtra, runner) && former) DeleteCard(cards, runner);
     if (!moved.empty()) MoveFinishTimes(teams, moved);
     transaction.Commit();

@@ -1,9 +1,10 @@
-// The runners of a team: one for each leg of its class, and extra runners, who run the same leg
+// The runners of a team: one for each leg of the class, and extra runners, who run the same leg
 // outside the team's result. Extra runner j of leg i has the LNr i * 100 + j.
 //
-// The team's Ziel and NCKen of a leg are those of the runner who counts; an extra runner has his
-// own. While extra runners are allowed on the leg, the one who counts has an extra runner's record
-// too: it keeps his result when another one takes the leg over.
+// The team's record has the result of each leg (Ziel, NCKen), which is that of the runner who
+// counts. An extra runner's result is in the runner's own record. If the leg allows extra runners,
+// the runner who counts has an extra runner's record too. It keeps the result if another runner
+// counts later.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -12,44 +13,45 @@
 #include <map>
 #include <vector>
 
-// Makes the runner records of the team match its class, both tables standing on them. What fails
-// is left as it is, without a word.
+// Creates and deletes runner records so that the team matches its class. katDB must be on the
+// class, and teilnDB on the team. Ignores errors.
 void MatchRunnersToClass(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB);
-// All of them go, for a team that is about to be deleted. A failure is raised, and the team must
-// stay, as its runners do.
+// Deletes all runners of a team that is about to be deleted. If it throws, the runners still exist,
+// and the team must not be deleted.
 void DeleteRunners(TDataSet& teilnDB, TKarteiTable& teilnStDB);
 
-// A new record for a runner of the team, with its defaults. It is numbered when it is posted:
-// PostWithNewIdNr.
+// Appends a runner with default values to the team. Post it with PostWithNewIdNr(), which gives it
+// a number.
 void AppendTeilnSt(TKarteiTable& teilnStDB, int team, int lNr);
 
-// Nobody is entered here: no chip, no first name, "N.N.".
+// Returns whether the place in the team is empty: no card, no first name, and the name "N.N.".
 bool IsNobodyEntered(const QString& name, const QString& vorname, int chipNr);
 bool TeilnStLeer(const TDataSet& teilnStDB);
 
-// The runner of leg lNr1 also, or in exchange, on leg lNr2; the table shows one team's runners.
-// Course, calculated start and read card stay with the leg. When it raises, nothing has changed.
+// Copies the runner of leg lNr1 to leg lNr2, or swaps the two runners. The table must show one
+// team's runners only. Courses, calculated starts and read cards stay with the legs. If it throws,
+// nothing has changed.
 void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bool doSwapChipNr);
 
-// The extra runners of the leg up to maxXtraLNr exist. Who has no course yet gets that of the leg's
-// runner. The table shows one team's runners.
+// Creates the missing extra runners of leg orgLNr up to maxXtraLNr. Extra runners without a course
+// get that of the leg's own runner. The table must show one team's runners only.
 void CheckXtras(TKarteiTable& teilnStDB, int orgLNr, int maxXtraLNr);
 
 // --- One person in two records ---
 
-// Who somebody is, as far as the table tells. By that his two records know each other, so whoever
-// changes one of them changes both:
+// Identifies a person by name and card. A runner who has two records on a leg has the same key in
+// both. A change must be made in both records:
 //
 //     const TPersonKey former(teilnStDB);
-//     … change his record, and post it
+//     … change the runner's record, and post it
 //     UpdateDuplicateRecord(former, teilnStDB, &chipDB);
 //
-// Places where nobody is entered look the same, and are no person.
+// Empty places have equal keys too, but aren't the same person.
 struct TPersonKey {
     explicit TPersonKey(const TDataSet& teilnStDB);
     TPersonKey(QString name, QString vorname, int chipNr)
         : Name(std::move(name)), Vorname(std::move(vorname)), ChipNr(std::max(0, chipNr)) {}
-    static TPersonKey BeforeEdit(const TDataSet& teilnStDB); // as he was before
+    static TPersonKey BeforeEdit(const TDataSet& teilnStDB); // the key before the edit
 
     bool IsNobody() const;
     bool operator==(const TPersonKey& other) const;
@@ -58,31 +60,34 @@ struct TPersonKey {
     int ChipNr; // 0 is none
 };
 
-// From the record of a leg's runner to the extra runner's record that keeps his result, or the
-// other way. False when he has only one; the table may stand anywhere then.
+// Moves from one record of a runner to the other: from the leg's own record to the extra runner's
+// record that keeps the result, or back. Returns false if the runner has only one record. The table
+// may be on any record then.
 bool LocateDuplicateRecord(TDataSet& teilnStDB);
-// A value of the runner that teilnStDB stands on, in both his records.
+// Sets the field in the current record of teilnStDB and, if the runner has two records, in both.
 void SetInRecordAndDuplicate(TKarteiTable& teilnStDB, const QString& field, const QVariant& value);
 
-// All that belongs to him goes to the other record that he had when he was former. His results
-// don't: see LegResult.h. With chipDB his read card goes too, and when he has none, that there has
-// it no more. It is for the caller's transaction. False when he has only one.
+// Copies the current runner's data to the second record, which still has the key `former`. Results
+// aren't copied: see LegResult.h. If chipDB is given, the read card is copied too, or deleted there
+// if the runner has none. Call this within a transaction. Returns false if the runner has only one
+// record.
 bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnStDB,
                            const TKarteiTable* chipDB);
 
-// --- After a result came in. The tables stand on the runner and his team, and stay there; katDB
-// goes to the team's class ---
+// --- After a new result. The tables must be on the runner and the team, and stay there. katDB
+// moves to the team's class ---
 
-// Keeps the result of the leg's runner in an extra runner's record.
+// Stores the result of the leg's own runner in an extra runner's record too.
 void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
-// The extra runner becomes the one who counts, with his finish and read card; the other one keeps
-// his result, and his taken times mean him as before. Returns the IdNr of the record that is his
-// then; -1 when there is nobody else. When it raises, nothing has changed.
+// Makes the extra runner the one who counts for the team, with finish and read card. An extra
+// runner's record keeps the result of the runner who counted before, and that runner's taken times.
+// Returns the IdNr of this record, or -1 if there was no such runner. If it throws, nothing has
+// changed.
 int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
-// The same as UpdateDuplicateRecord for somebody whose chip number was altChipNr, and who is the
-// same otherwise. Without chipDB read cards stay as they are.
+// Does the same as UpdateDuplicateRecord() for a runner whose card number was altChipNr, and who is
+// unchanged otherwise. Without chipDB read cards stay as they are.
 void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                     TDataSet& katDB, TKarteiTable* chipDB, bool deleteChip);
 
@@ -92,19 +97,19 @@ struct TTeilnStZeile {
     int IdNr;
     int LNr;
     int LNrSort; // leg 3: 300, its extra runners 301, 302 …
-    int Order;   // on the leg: 1, and from 2 for extra runners
+    int Order;   // position on the leg: 1 for its own runner, from 2 for extra runners
 };
 using TTeilnStListe = std::vector<TTeilnStZeile>;
 
-// Of the one team that the table shows, in the order of the legs: without places where nobody is
-// entered beside another runner, and nobody twice on a leg.
+// Returns the runners of the one team that the table shows, sorted by leg. Leaves out empty places
+// if the leg has another runner, and the second record of a runner who has two on a leg.
 //
-// Maps are printed for more: whoever takes a vacant start place may bring extra runners. So with
-// isVakant all runners of such a place are there.
+// With isVakant all runners of a vacant start place are returned. Their maps are printed, since the
+// team that takes the place may bring extra runners.
 TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool isVakant = false);
-// The same of all teams, by their numbers, in one pass over the table.
+// Returns these lists for all teams, by team number, in one pass over the table.
 std::map<int, TTeilnStListe>
 SortedRunnersByTeam(TDataSet& teilnStDB, const std::function<bool(int team)>& isVakant = {});
 
-// Of an error code of the finish time taking, relay ones included.
+// Returns the text of an error code of the finish log, including those that only relays have.
 QString GetZeitnahmeFehlerTextQV(int fCode);

@@ -1,4 +1,4 @@
-// For rules that change several records, while other PCs work on the same tables.
+// Helpers for changing several records while other PCs work on the same tables.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -7,35 +7,37 @@
 #include <vector>
 
 // A further dataset on an open table, in its primary order. Filter, active record and events of the
-// caller's dataset don't matter to it; that one sees the changes after a refresh.
+// caller's dataset don't affect it. The caller's dataset sees the changes after a refresh.
 class TTableCursor : public TKarteiTable {
 public:
     explicit TTableCursor(const TKarteiTable& source);
 
-    void AppendCopy(); // of the active record
-    // Stores them in the active record.
+    void AppendCopy(); // appends a copy of the active record
+    // Stores the values in the given fields of the active record.
     void StoreValues(const std::vector<TField*>& fields, const QVariantList& values);
 };
 
 QVariantList ValuesOf(const std::vector<TField*>& fields);
 
-// Posts the new record with a number of its own in the first field, which no deleted one had
-// either: GetNewIdNr. When another PC takes that number at the same moment, it gets the one after.
+// Posts the new record with an unused number in its first field. The number was never used before,
+// not even by a deleted record (GetNewIdNr). If another PC takes it at the same moment, tries the
+// next one.
 void PostWithNewIdNr(TKarteiTable& table);
 
-// Changes that belong together: all of them are stored, or none.
+// A transaction: either all of its changes are stored, or none.
 //
 //     TTableTransaction transaction({&teams, &runners});
 //     … change records
 //     transaction.Commit();
 //
-// Without Commit they are undone when the scope ends. Inside another transaction of the folder they
-// are a part of that one. Nobody else can write to the tables meanwhile, so nothing may be asked or
-// told: use a TTableCursor for each, made before.
+// Without Commit() the changes are undone at the end of the scope. Inside another transaction of
+// the folder, they become a part of that one. Nobody else can write to the tables during a
+// transaction, so don't show any message in it. Use a TTableCursor for each table, and create it
+// before.
 class TTableTransaction {
 public:
-    explicit TTableTransaction(const std::vector<TTableCursor*>& tables); // of one folder
-    // A table whose events neither ask nor tell, and others.
+    explicit TTableTransaction(const std::vector<TTableCursor*>& tables); // tables of one folder
+    // For a table whose events show no messages, and further tables.
     explicit TTableTransaction(TKarteiTable& table, const std::vector<TTableCursor*>& others = {});
     TTableTransaction(const TTableTransaction&) = delete;
     ~TTableTransaction();
@@ -46,9 +48,9 @@ private:
     void Start();
 
     std::vector<TKarteiTable*> tables_;
-    TKarteiDatabase* database_ = nullptr; // whose transaction this is to end
+    TKarteiDatabase* database_ = nullptr; // the database, if this object started its transaction
 };
 
-// For records that are brought into step with others, as far as that is possible: what fails
-// cancels the pending change of the table and goes no further.
+// Runs changes that match records to others as far as possible. If a change throws, cancels the
+// table's pending edit and ignores the error.
 void TryChanges(TDataSet& table, const std::function<void()>& changes) noexcept;

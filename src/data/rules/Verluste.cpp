@@ -115,7 +115,7 @@ std::set<int> ReadRunnersWithCard(const TUrWKDaten& wk) {
     return runners;
 }
 
-// Nobody counts twice who has a second record, which keeps his result beside an extra runner's.
+// A runner with two records on a leg counts only once.
 TVerluste CountLaeuferVerluste(const TUrWKDaten& wk, const std::map<int, TTeam>& teams,
                                const TLaeuferFilter& goes, const TDataSet* edited = nullptr) {
     const std::set<int> cards = ReadRunnersWithCard(wk);

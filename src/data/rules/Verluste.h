@@ -1,5 +1,5 @@
-// What a change would cost people: what they have entered, read or decided. A command counts it
-// before it begins, and asks only when there is something to lose.
+// Counts the data that a change would delete and that people have entered, read or decided. A
+// command calls this before it begins, and asks the user only if something would be lost.
 //
 //     const TVerluste lost = StaffelVerluste(wk, [&](int team) { return team == idNr; });
 //     if (!ConfirmVerluste(this, FormCaption, "Staffel loeschen?", lost.Text())) return;
@@ -12,70 +12,73 @@
 
 class TVerluste {
 public:
-    // In the order in which people are told.
+    // In the order in which Text() lists them.
     enum TArt {
         Staffeln,
-        Teilnehmer,   // of the archive
+        Teilnehmer,   // people in the archive
         Laeufer,      // with a name or a chip
-        MietChips,    // that they have rented
-        CardReadouts, // that were read
+        MietChips,    // rented cards
+        CardReadouts, // cards that were read
         Ergebnisse,   // finishes and statuses
         Payments,
         SpecialFees,
         StartNrs,
         Startgelder,
-        Kombis, // forks of runners
+        Kombis, // combinations of runners
         Vereine,
-        Adressen, // of clubs and runners who come back without them
+        Adressen, // of clubs and runners; an import may not bring them back
         Kategorien,
         Bahnen,
         Postenlisten, // of the parts and variants of courses
         Posten,
         Funkposten,
-        RunnerNames, // of runners who stay
+        RunnerNames, // names that change while the runner's record stays
         ChipNrs,
-        AKMarks,          // that a team runs out of competition, or not
-        ArchivRunnerData, // of the archive, who stay
+        AKMarks,          // a team runs out of competition, or doesn't any more
+        ArchivRunnerData, // data of archive runners whose records stay
         ArtCount
     };
     int& operator[](TArt art) { return counts_[art]; }
     int operator[](TArt art) const { return counts_[art]; }
     TVerluste& operator+=(const TVerluste& other);
 
-    // While all are of one team: the names of these runners, the numbers of rented chips, and what
-    // was paid.
+    // Details that Text() adds if all losses are of one team: names of the runners, numbers of the
+    // rented cards, and the amount paid.
     QStringList RunnerNameTexts, MietChipNrTexts;
     QString PaidAmountText; // "36,00 €"
 
     bool IsEmpty() const;
-    QString Text() const; // translated, without what isn't lost: "45 Staffeln, 149 gelesene Chips",
-                          // and of one team "1 Laeufer (Kai Baerlocher), 1 Leihchip (8123456)"
+    // Returns the losses, translated, such as "45 Staffeln, 149 gelesene Chips". For a single team
+    // it adds details: "1 Laeufer (Kai Baerlocher), 1 Leihchip (8123456)".
+    QString Text() const;
 
 private:
     std::array<int, ArtCount> counts_{};
 };
 
-// What goes with whole teams. Those of the reserve class only hold cards.
+// Counts what is lost if the teams are deleted for which `goes` returns true. Of the reserve class
+// only read cards count.
 TVerluste StaffelVerluste(const TUrWKDaten& wk, const std::function<bool(int team)>& goes);
 
-// All that the folder of a competition or archive holds. Nothing when that is too damaged to be
-// counted.
+// Counts everything in the folder of a competition or archive. Returns no losses if the data is too
+// damaged to be counted.
 TVerluste VerzVerluste(const QString& verz, bool isArchiv);
 
-// What goes with the active club: its own payment and special fees.
+// Counts what is lost with the active club: its own payment and special fees.
 TVerluste ClubVerluste(const TDataSet& clubDB);
 
-// What goes with single runners, while their teams stay. An extra runner of leg 2 has the LNr 201.
-// The one whom edited stands on, if any, counts as he is typed there.
+// Counts what is lost with single runners while their teams stay. An extra runner of leg 2 has the
+// LNr 201. If `edited` is given, its current runner is counted with the values that were typed but
+// not stored yet.
 TVerluste LaeuferVerluste(const TUrWKDaten& wk, const std::function<bool(int team, int lNr)>& goes,
                           const TDataSet* edited = nullptr);
 
-// The control lists of these variants of parts of courses.
+// Counts the control lists that are lost with these variants of course parts.
 TVerluste
 PostenlistenVerluste(const TUrWKDaten& wk,
                      const std::function<bool(int bahnNr, int tbNr, const QString& var)>& goes);
 
-// How many teams of these classes have a finish on that leg or a later one: their results change
-// with its start.
+// Counts the teams of these classes that have a finish on leg `fromLeg` or a later one. Their
+// results change if the start of that leg changes.
 int CountStaffelnWithZiel(const TUrWKDaten& wk, const std::function<bool(int katNr)>& kats,
                           int fromLeg);

@@ -1,5 +1,5 @@
-// The leg numbers of extra runners. The runner of leg 2 has the LNr 2; those who run that leg
-// beside him, outside the team's result, have 201, 202 …
+// The leg numbers of extra runners. The runner of leg 2 has the LNr 2. Extra runners run the same
+// leg outside the team's result, and have the LNrs 201, 202 …
 #pragma once
 
 #include <QString>
@@ -9,8 +9,8 @@
 
 constexpr int LNrsPerLeg = 100;
 
-// The LNr of the nth extra runner of a leg. With n = 0 it is the number by which the leg's own
-// runner is sorted before them.
+// Returns the LNr of the nth extra runner of a leg. With n = 0 it returns the number that sorts the
+// leg's own runner before the extra ones, such as 200.
 constexpr int XtraLNr(int leg, int n) {
     using TLimits = std::numeric_limits<int>; // a file may name any leg
     return static_cast<int>(
@@ -21,18 +21,19 @@ struct TLegOfLNr {
     int Leg;
     int XtraNr; // 0 for the leg's own runner
 };
-// Of any LNr, and of a number for sorting: 2 and 200 give {2, 0}, 201 gives {2, 1}.
+// Splits an LNr into its leg and extra number: 2 gives {2, 0}, and 201 gives {2, 1}. The sort
+// number 200 gives {2, 0} too.
 constexpr TLegOfLNr SplitLNr(int lNr) {
     if (lNr < LNrsPerLeg) return {lNr, 0};
     return {lNr / LNrsPerLeg, lNr % LNrsPerLeg};
 }
 
-// Puts a team's runners in the order of their legs, extra runners behind the leg's own.
+// Returns a number that sorts runners by leg, and extra runners after the leg's own runner.
 constexpr int SortLNr(int lNr) {
     return XtraLNr(SplitLNr(lNr).Leg, SplitLNr(lNr).XtraNr);
 }
 
-// As lists show it: "2", and "*2" for an extra runner. Empty without a leg.
+// Returns the LNr as lists show it: "2", or "*2" for an extra runner. Empty if there is no leg.
 inline QString LegText(int lNr) {
     const auto [leg, xtraNr] = SplitLNr(lNr);
     return leg <= 0 ? QString() : (xtraNr > 0 ? "*" : "") + QString::number(leg);

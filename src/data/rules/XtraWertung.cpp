@@ -11,23 +11,24 @@
 
 namespace {
 
-// The smaller one counts. Who has started comes before those who haven't.
+// The rank of a result: its kind, then the time. The smallest one counts. Among runners without a
+// finish, those who started come first.
 using TPriority = std::pair<int, int>;
 enum { Valid, WithResultCode, MayStillRun, DroppedOut, NobodyEntered };
 
-// Nobody runs where nobody is entered.
+// `isLeer` means that no runner is entered, so nobody may still run.
 TPriority PriorityOf(const TRaceZeit& ziel, bool isLeer = false) {
     if (ziel.Wert < Zeit::Keine) return {ziel.NCKen != 0 ? WithResultCode : Valid, ziel.Wert};
     if (ziel.NCKen == 0) return {isLeer ? NobodyEntered : MayStillRun, 0};
     return {DroppedOut, ziel.SortWert()};
 }
 
-// Of the runner whom the tables stand on.
+// Returns the priority of the current runner.
 TPriority PriorityOf(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {
     return PriorityOf(ReadLauf(teilnStDB, teilnDB, katDB).Ziel, TeilnStLeer(teilnStDB));
 }
 
-// The leg of the runner whom they stand on; 0 when it has no extra runners.
+// Returns the leg of the current runner, or 0 if the leg has no extra runners.
 int LegWithXtras(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {
     const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
     const int leg = GetTeilnStLNr(teilnStDB);
@@ -46,21 +47,22 @@ int RunnerIdNrOf(const TDataSet& teilnStDB) {
     return teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
 }
 
-// Goes to the best of the leg's extra runners, if he counts before that. Whoever is left out may
-// have a record among theirs.
+// Moves to the best extra runner of the leg who is better than `rankToBeat`. Skips all records of
+// the runner `skipped`.
 bool LocateBetterXtra(TTableCursor& runners, TDataSet& teilnDB, TDataSet& katDB, int leg,
-                      TPriority than, const std::optional<TPersonKey>& without = {}) {
+                      TPriority rankToBeat, const std::optional<TPersonKey>& skipped = {}) {
     int better = 0;
     for (int lNr = XtraLNr(leg, 1); LocateRunner(runners, teilnDB, lNr); ++lNr) {
         const TPriority rang = PriorityOf(runners, teilnDB, katDB);
-        if (rang >= than || (without && TPersonKey(runners) == *without)) continue;
-        than = rang;
+        if (rang >= rankToBeat || (skipped && TPersonKey(runners) == *skipped)) continue;
+        rankToBeat = rang;
         better = lNr;
     }
     return better > 0 && LocateRunner(runners, teilnDB, better);
 }
 
-// The one whom runners stands on takes the leg over. teilnStDB follows its runner.
+// Makes the current runner of `runners` the one who counts for the leg. If the current runner of
+// teilnStDB gets another record, teilnStDB moves to it.
 void PromoteXtraRunner(TTableCursor& runners, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                        TKarteiTable& chipDB, TDataSet& katDB) {
     const int kept = InsertXtraLeg(teilnDB, runners, chipDB, katDB);
@@ -88,14 +90,15 @@ TXtraStatus PromoteBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TK
     if (!teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) return TXtraStatus::NoXtra;
     runners.Locate(TeilnSt::IdNr, RunnerIdNrOf(teilnStDB));
     if (!LocateDuplicateRecord(runners)) return TXtraStatus::DoesNotCount;
-    if (!hasBetter) { // his card may be a new one
+    if (!hasBetter) { // the runner's card may have been read again
         runners.Locate(TeilnSt::IdNr, RunnerIdNrOf(teilnStDB));
         PromoteXtraRunner(runners, teilnDB, teilnStDB, chipDB, katDB);
     }
     return TXtraStatus::Counts;
 }
 
-// Whether he counts, and somebody else would before that result: runners goes to that one.
+// Returns whether the runner counts now, but another one would count once `result` is stored. Moves
+// `runners` to the other one then.
 static bool LocateRunnerToPromote(TTableCursor& runners, TDataSet& teilnDB, TDataSet& katDB,
                                   const TLegResult& result) {
     const int leg = GetTeilnStLNr(runners);
@@ -117,7 +120,7 @@ TXtraStatus StoreResultAndPromoteBest(TKarteiTable& teilnDB, TKarteiTable& teiln
     }
     TTableCursor teams(teilnDB), runners(teilnStDB), cards(chipDB);
     TTableTransaction transaction({&teams, &runners, &cards});
-    // When one is gone, WriteRunnerResult raises.
+    // If the team or runner was deleted, WriteRunnerResult() throws.
     const bool isThere = teams.Locate(Teiln::IdNr, teilnDB.FieldByName(Teiln::IdNr).Value()) &&
                          runners.Locate(TeilnSt::IdNr, RunnerIdNrOf(teilnStDB));
     if (isThere && LocateRunnerToPromote(runners, teams, katDB, result)) {

@@ -1,5 +1,5 @@
-// Whose punch it is when several are entered with a card: on two legs of a team, or in two teams
-// that run one after the other.
+// Decides who made a punch if several runners are entered with the same card: on two legs of a
+// team, or in two teams that run one after the other.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -7,20 +7,22 @@
 #include <optional>
 #include <span>
 
-// What is known of one of them. Zeit::Keine is nothing.
+// A runner who is entered with the card, and what is known of the run. Zeit::Keine means that a
+// time isn't known.
 struct TCardHolder {
     int IdNr = -1;
-    int Punch = Zeit::Keine;    // as a competition time if it is his; of a card the run's first one
-    int KatStart = Zeit::Keine; // of his class
-    int Start = Zeit::Keine;    // of his leg
-    int Ziel = Zeit::Keine;     // or what else shows that he was back
-    bool IsOut = false;         // he is said not to have started, or to have given up
+    int Punch = Zeit::Keine;    // competition time of the punch; of a read card the first punch
+    int KatStart = Zeit::Keine; // start of the runner's class
+    int Start = Zeit::Keine;    // start of the runner's leg
+    int Ziel = Zeit::Keine;     // finish, or another time when the runner was back
+    bool IsOut = false;         // entered as not started or as given up
 };
 
-// Closer together, two punches at the finish or at a control are of one runner.
+// Two punches at the same station that are closer together are those of one runner.
 constexpr int MaxSameRunGap = 3 * Zeit::Minute;
 
-// The index of the one who was running then: his class had started, he hasn't been back for three
-// minutes, and of those his leg, or else his class, had started last. When all are back, who came
-// last. Of equals it is the first.
+// Returns the index of the runner who was running at the time of the punch. The runner's class must
+// have started, and the runner mustn't have been back for three minutes. Of several such runners it
+// is the one whose leg, or else whose class, started last. If all of them are back, it is the one
+// who came back last. Of equals it is the first.
 std::optional<std::size_t> FindRunningHolder(std::span<const TCardHolder> holders);

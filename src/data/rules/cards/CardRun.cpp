@@ -7,11 +7,11 @@
 namespace {
 
 constexpr int LongestLeg = 12 * Zeit::Stunde;
-constexpr int LongestFinish = 30 * Zeit::Minute; // from the last control
-constexpr int Drift = 5 * Zeit::Minute;          // of clocks that have been set
-constexpr int MaxMinutesOff = 30 * Zeit::Minute; // by which one is off that nobody has set lately
-constexpr int MaxHoursOff = 2; // by which one is set wrong: summer time, another country
-constexpr int MaxDaysOff = 6;  // a weekday tells no more
+constexpr int LongestFinish = 30 * Zeit::Minute; // from the last control to the finish
+constexpr int Drift = 5 * Zeit::Minute;          // between clocks that were set for the race
+constexpr int MaxMinutesOff = 30 * Zeit::Minute; // error of a clock that wasn't set for long
+constexpr int MaxHoursOff = 2; // error of a clock with a wrong time zone or summer time
+constexpr int MaxDaysOff = 6;  // a larger error can't be seen from a weekday
 
 bool HasZeit(const TRunPunch& punch) {
     return punch.Zeit < Zeit::Keine;
@@ -29,7 +29,9 @@ struct TPart {
     int Duration() const { return Last - First; }
 };
 
-// What was punched from first to last belongs between the two once the clock is put right.
+// Returns whether the punches from `first` to `last` fit between `from` and `to` once the error of
+// the station's clock is corrected. The clock may be wrong by up to `mostHours`, and slow by up to
+// `mostDays`.
 bool FitsAfterClockCorrection(int first, int last, int from, int to, int mostHours, int mostDays) {
     for (int days = 0; days <= mostDays; ++days) {
         for (int hours = -mostHours; hours <= mostHours; ++hours) {
@@ -56,9 +58,13 @@ TCardRun::TCardRun(std::vector<TRunPunch> punches, const TRunStart& start)
     }
 }
 
-// A card knows the weekday alone. The run of a week ago, later in the day, seems to be still to
-// come when the card is read. Clocks that are ahead show a way that fits in. Where the PC's is slow
-// all seems so but for a control that is slow too, and that one doesn't look like the run.
+// A card stores only the weekday of a punch. If a run of a week ago ended at a later time of day,
+// its punches seem to be in the future when the card is read. This function moves such punches back
+// by a week.
+//
+// It moves nothing if the punches fit into the present run once a fast station clock is corrected.
+// It also moves nothing if the PC's clock may be slow. Then nearly all punches seem to be in the
+// future, and the few others don't look like a run.
 void TCardRun::ShiftPunchesOfLastWeek() {
     const auto next = std::ranges::find_if(
         punches_, [this](const TRunPunch& punch) { return punch.Zeit <= start_.Read + Drift; });
@@ -85,7 +91,7 @@ void TCardRun::ShiftPunchesOfLastWeek() {
     }
 }
 
-// It leaves the fewest punches on the wrong side of that time.
+// Returns the index that leaves the fewest punches on the wrong side of `zeit`.
 int TCardRun::SplitIndex(int zeit) const {
     int place = 0, wrong = 0, fewest = 0;
     for (int i = 0; i < std::ssize(punches_); ++i) {
@@ -97,8 +103,9 @@ int TCardRun::SplitIndex(int zeit) const {
     return place;
 }
 
-// The clock of the start may be ahead, and then the first controls seem to be older than it. But
-// the rest between two runs is longer than the way from one control to the next.
+// The clock that took the start may be ahead, so that the first controls of the run seem to be
+// older than the start. But the rest between two runs is longer than the way between two controls.
+// So this moves the begin of the run back to the longest rest.
 int TCardRun::IndexAfterRest(int place, int zeit) const {
     const auto way = [this](int to) {
         const bool isKnown = HasZeit(punches_[to - 1]) && HasZeit(punches_[to]);
@@ -111,8 +118,9 @@ int TCardRun::IndexAfterRest(int place, int zeit) const {
     return begin;
 }
 
-// One control by itself whose clock is an hour or a day slow: it comes again there, or is older
-// than the one before it.
+// Returns whether the punch belongs to the run although it is older than `zeit`, because the
+// station's clock is an hour or a day slow. Then the same control is also among the earlier
+// punches, or the punch before it is younger.
 bool TCardRun::HasSlowClock(int place, int zeit) const {
     const TRunPunch& first = punches_[place];
     if (place < std::max(begin_, 1) || !HasZeit(first) || first.Zeit >= zeit) return false;
@@ -130,9 +138,10 @@ bool TCardRun::IsPunchedTooOften(int codeNr) const {
            std::ranges::find_if(punches_, isIt)->CountOnCourse;
 }
 
-// Behind the place most controls come again, or the card had a rest there.
+// Returns whether a run ends before `place`: most controls after it were punched before it too, or
+// there was a long rest.
 bool TCardRun::IsRunBoundary(int place, int zeit) const {
-    TPart before, behind; // without those on the wrong side
+    TPart before, behind; // without punches whose time is on the wrong side of `zeit`
     for (int i = 0; i < std::ssize(punches_); ++i) {
         const bool isBefore = i < place;
         if (!HasZeit(punches_[i]) || isBefore != (punches_[i].Zeit < zeit)) continue;
@@ -140,7 +149,7 @@ bool TCardRun::IsRunBoundary(int place, int zeit) const {
     }
     if (before.Codes.empty() || behind.Codes.empty()) return false;
     const bool isCleared = start_.Clear < Zeit::Keine && start_.Clear > before.Last;
-    if (isCleared) return false; // nothing on it is older than that
+    if (isCleared) return false; // no punch is older than the clearing of the card
 
     const auto again = std::ranges::count_if(behind.Codes, [&](int codeNr) {
         return before.Codes.contains(codeNr) && IsPunchedTooOften(codeNr);
@@ -158,7 +167,7 @@ bool TCardRun::IsZielOfRun(int ziel) const {
     const std::span run = std::span(punches_).subspan(static_cast<std::size_t>(begin_));
     const auto last = std::find_if(run.rbegin(), run.rend(), HasZeit);
     if (last == run.rend()) return true;
-    // That of the runner before him, who had the same chip.
+    // At this time the previous runner of the team finished, perhaps with the same card.
     if (ziel >= start_.LegStart && ziel < start_.LegStart + Zeit::Sekunde) return false;
 
     if (start_.LegStart < Zeit::Keine && ziel > start_.LegStart + Drift) return true;
@@ -169,7 +178,8 @@ bool TCardRun::IsZielOfRun(int ziel) const {
     const bool isBehindStart = start_.LegStart >= Zeit::Keine || ziel > start_.LegStart;
     if (isBehindRun && isBehindStart) return true;
 
-    // On a card with two runs the older finish looks like one of a clock that is an hour slow.
+    // If the card has two runs, the older finish punch looks like one of a clock that is an hour
+    // slow. So such an error is only assumed if the card has a single run.
     const int to = last->Zeit + LongestFinish;
     const int slowest = last->Zeit - MaxHoursOff * Zeit::Stunde - Drift;
     return (begin_ == 0 && ziel >= slowest && ziel <= to + MaxHoursOff * Zeit::Stunde) ||

@@ -1,14 +1,14 @@
 // At a control the first punch of a leg's run counts, and not a second one on the way back.
 //
-// Who waits for his handover may try his chip there. As long as nobody knows when he started, any
-// of his punches may be the first one of his run: all are stored, and whoever reads them chooses
-// anew.
+// A runner who waits for the handover may try the card at a control. While the start of the leg
+// isn't known, any punch may be the first one of the run. So all punches are stored, and the one
+// that counts is chosen whenever they are read.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
 
-// Of two punches at one control, does this one go before the other? Zeit::Keine is an unknown
-// begin.
+// Returns whether the punch at the time `zeit` counts rather than the one at the time `other`, both
+// at the same control. `begin` is the start of the run, or Zeit::Keine if it isn't known.
 constexpr bool IsFirstPunch(int zeit, int other, int begin) {
     const bool isOfRun = begin >= Zeit::Keine || zeit > begin;
     const bool isOtherOfRun = begin >= Zeit::Keine || other > begin;

@@ -1,11 +1,12 @@
-// Cards that were read before the race's day, at a rehearsal, and still count for entered runners.
-// Nothing is deleted: people may have raced on two days. They are only told.
+// Finds cards that were read before the day of the race, such as at a rehearsal, and still count
+// for entered runners. They aren't deleted, since the competition may have two race days. The user
+// is only told.
 #pragma once
 
 class TQVWKDaten;
 class QString;
 
-int CountCardsFromEarlierDays(const TQVWKDaten& wk); // none until the race's day has come
-// Both are translated; the first is empty when there are none.
+int CountCardsFromEarlierDays(const TQVWKDaten& wk); // 0 before the day of the race
+// The texts are translated. The first one is empty if there are no such cards.
 QString CardsFromEarlierDaysText(const TQVWKDaten& wk);
 QString CardsFromEarlierDaysAdvice();

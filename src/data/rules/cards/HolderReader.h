@@ -1,5 +1,5 @@
-// Reads from the tables who is entered with a card, for the rule in CardHolder.h. Failures are
-// raised.
+// Reads the runners who are entered with a card, for the rule in CardHolder.h. Throws if a table
+// can't be read.
 #pragma once
 
 #include "data/rules/cards/CardHolder.h"
@@ -8,10 +8,11 @@
 
 #include <functional>
 
-// The runner that the tables stand on, without a punch.
+// Returns what the tables know of the current runner. Punch isn't set.
 TCardHolder ReadCardHolder(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB);
 
-// Calls it while the tables stand on each runner who has that number in that field, in the order of
-// their legs and of their entry. The reserve class is left out.
+// Calls `atHolder` for each runner who has the number `chipNr` in `field`, sorted by leg and then
+// by entry. During the call the tables are on the runner, the team and the class. Leaves out the
+// reserve class.
 void ForEachCardHolder(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB, int chipNr,
                        const std::function<void()>& atHolder, const char* field = TeilnSt::ChipNr);

@@ -1,13 +1,14 @@
-// Forking: a course has parts, each in several variants "A", "B" …; a runner's combination "ABA"
-// names one for each part. In simple mode the parts are courses of their own, all in variant "A".
+// Forking. A course has parts, and each part has variants "A", "B" … A runner's combination names
+// one variant for each part, such as "ABA". In simple mode the parts are separate courses instead,
+// each with the single variant "A".
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
 
 constexpr int MaxKombi = 9999;
 
-int RechneKombi(int anzTb, int anzVar);      // how many combinations there are, at most MaxKombi
-int RechneKombiDB(const TDataSet& bahnenDB); // of the course that the table stands on
+int RechneKombi(int anzTb, int anzVar);      // the number of combinations, at most MaxKombi
+int RechneKombiDB(const TDataSet& bahnenDB); // the same for the current course
 
 struct TKombiLaenge {
     double Km = 0;
@@ -15,8 +16,9 @@ struct TKombiLaenge {
     int AnzPosten = 0;
     QString Kombi; // as people read it: "ABA", "#3 long"
 };
-// simpleTbNr is the runner's part in simple mode, else below 1. Without a combination it is that of
-// a course which has only one; otherwise Kombi is empty.
+// Returns length, climb and number of controls for a runner's combination. `simpleTbNr` is the
+// runner's part in simple mode, and otherwise less than 1. For a runner without a combination,
+// returns the values of the only one that the course has. If it has several, Kombi is empty.
 TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& kombi,
                              int simpleTbNr);
 

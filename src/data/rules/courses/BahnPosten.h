@@ -1,36 +1,37 @@
-// The controls of courses, as their codes in running order and without the start. See BahnKombi.h
-// for parts and combinations.
+// The controls of courses: their codes in running order, without the start. BahnKombi.h explains
+// parts and combinations.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
 
 #include <functional>
 
-constexpr int MaxTeilPosten = 64; // of a part
+constexpr int MaxTeilPosten = 64; // per part
 
-// Letter case doesn't count: so the index of the table serves the search.
+// Ignores letter case, like the table's index, which makes the search fast.
 bool LocateBahnTeil(TDataSet& bahnTeilDB, int bahnNr, int tbNr, const QString& var);
 
-// Of the part that the table stands on.
+// Returns the controls of the current part.
 QList<int> ReadQVBahnPostenFromDB(const TDataSet& bahnTeilDB);
-// As many as fit, into the part that is being edited.
+// Sets the controls of the part that is being edited. Drops controls after the first MaxTeilPosten.
 void SetQVBahnPosten(TDataSet& bahnTeilDB, const QList<int>& posten);
-// Edits and posts it too. A failure cancels its edit and is raised.
+// Stores the controls in the current part and posts it. If that fails, cancels the edit and throws.
 void WriteQVBahnPostenToDB(TDataSet& bahnTeilDB, const QList<int>& posten);
 
-// The parts that a runner runs, with their variants: his own in simple mode, or with simpleTbNr -1
-// those of his combination. None when the course hasn't that very one. A course without forks is
-// everybody's, whatever he has from a former course or class.
+// Returns the parts that a runner runs, with their variants. In simple mode `simpleTbNr` is the
+// runner's part. Otherwise it is -1, and `kombi` is the runner's combination. Returns an empty list
+// if the course has no such part or combination. On a course without forks all runners run the
+// same, whatever combination is stored for them.
 using TKombiTeile = QList<std::pair<int, QString>>;
 TKombiTeile TeileOfKombi(int bahnNr, const QString& kombi, int simpleTbNr, TDataSet& bahnTeilDB);
-// The same of a course that was read before.
+// Does the same for a course that was read before.
 struct TBahnStructure {
     std::function<bool(int tbNr, const QString& var)> HasTeil;
     std::function<bool()> IsSimpleModus;
 };
 TKombiTeile TeileOfKombi(const QString& kombi, int simpleTbNr, const TBahnStructure& bahn);
 
-// The controls of these parts. One that stands there twice in a row, as where two parts meet, is
-// punched once.
+// Returns the controls that the runner has to punch. If the same control comes twice in a row, such
+// as where two parts meet, it is listed once.
 QList<int> BerechneQVSollPosten(int bahnNr, const QString& kombi, int simpleTbNr,
                                 TDataSet& bahnTeilDB);

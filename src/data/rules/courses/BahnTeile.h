@@ -10,13 +10,15 @@ inline QString VarName(int number) { // 1 is "A"
     return QChar('A' + number - 1);
 }
 
-void FilterBahnTeile(TDataSet& bahnTeilDB, int bahnNr); // as they are stored now
+void FilterBahnTeile(TDataSet& bahnTeilDB, int bahnNr); // refreshes the table too
 void AppendBahnTeil(TKarteiTable& bahnTeilDB, int bahnNr, int tbNr,
-                    const QString& var); // and posts
+                    const QString& var); // posts the record
 
-// Whether a course with these numbers, which may be being edited, has such a part.
+// Returns whether the course has this part and variant, by its fields AnzTb and AnzVar. It may be
+// in edit state.
 bool HasBahnTeil(const TDataSet& bahnenDB, int tbNr, const QString& var);
 
-// Makes the part records of the course match the new numbers: at most 10 variants, or courses in
-// simple mode without limit. The part table shows only them afterwards.
+// Creates and deletes part records of the course so that they match the new numbers. There are at
+// most 10 variants, but in simple mode any number of courses. The part table shows only this course
+// afterwards.
 void MatchBahnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar);

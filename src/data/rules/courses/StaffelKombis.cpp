@@ -76,7 +76,7 @@ void WriteKombi(TDataSet& teilnStDB, TLaeuferKombi& runner, const TKombi& kombi)
     teilnStDB.Post();
 }
 
-// By their numbers, and then those of whoever has gone in front of others.
+// Returns the combinations of the leg by map number, followed by those of places without a map.
 static QList<TKombi> KombisOfLeg(const TLaeuferKombis& staffel, int leg) {
     QList<TKombi> karten, freie;
     for (const TLaeuferKombi& place : staffel) {

@@ -1,8 +1,9 @@
-// The combinations that the runners of teams have, read in one pass over each table.
+// The combinations of all runners of a team, read in one pass over each table.
 //
-// A leg that several run has a map for each of them, and each place keeps its own, whoever is
-// entered there. They count from 1 in the order of the places. A free place in front of others has
-// none, as IOF XML enters them behind the leg's own place; it only has the one that they all have.
+// If several runners run a leg, each of them has a map. Maps belong to places in the team, whoever
+// is entered there, and are numbered from 1 in the order of the places. An empty place before an
+// occupied one has no map, since IOF XML imports enter runners behind the leg's own place. It only
+// gets a combination if all maps of the leg have the same one.
 #pragma once
 
 #include "data/rules/XtraLNr.h"
@@ -10,65 +11,72 @@
 
 #include <map>
 
-// As a runner's record has it: letters, or in simple mode "A" and the number of the variant.
+// A combination as a runner's record stores it: letters, or in simple mode "A" and the number of
+// the variant.
 struct TKombi {
-    static constexpr int NoTbNr = -1; // Null
+    static constexpr int NoTbNr = -1; // stored as Null
 
     QString Var = {};
     int TbNr = NoTbNr;
 
     bool operator==(const TKombi&) const = default;
 };
-TKombi GetKombi(const TDataSet& teilnStDB); // of the runner that the table stands on
+TKombi GetKombi(const TDataSet& teilnStDB); // reads the current runner
 
 struct TLaeuferKombi {
     int IdNr = 0;
     int LNr = 0;
     TKombi Kombi = {};
-    int MapNr = 1;        // which one of the leg's maps he gets; 0 is none
-    bool IsNobody = true; // nobody is entered there
+    int MapNr = 1;        // number of the runner's map on the leg; 0 if there is none
+    bool IsNobody = true; // the place is empty
 
     int Leg() const { return SplitLNr(LNr).Leg; }
     bool IsXtra() const { return Leg() != LNr; }
 };
 using TLaeuferKombis = QList<TLaeuferKombi>; // of one team
 
-// All that the table shows, by the number of their team, in the order of its legs.
+// Returns the runners that the table shows, by the number of their team and in the order of the
+// legs.
 QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB);
-// Those of them for whom maps are printed, in the order of lists: see SortTeilnstDB. Where the maps
-// of a leg differ, that of a free place waits for somebody.
+// Returns the runners for whom maps are printed, by team and in the order of lists (SortTeilnstDB).
+// If the maps of a leg differ, empty places of the leg are included, since a runner may still be
+// entered there.
 QHash<int, TLaeuferKombis> ReadRunnersWithMaps(TDataSet& teilnDB, TDataSet& teilnStDB);
-// Of one team. The table shows only its runners afterwards.
+// Returns the runners of one team. The table shows only this team afterwards.
 TLaeuferKombis ReadLaeuferKombis(TDataSet& teilnStDB, int stIdNr);
 
-// Unless he has this combination already.
+// Stores the combination, unless the runner has it already.
 void WriteKombi(TDataSet& teilnStDB, TLaeuferKombi& runner, const TKombi& kombi);
 
-// The first who runs the leg; nobody when the team hasn't that leg.
+// Returns the first runner of the leg. If the team doesn't have the leg, the result has the LNr 0.
 TLaeuferKombi FirstRunnerOfLeg(const TLaeuferKombis& staffel, int leg);
 // The leg's map of that number. Where it has none, that of all, or nothing when theirs differ: a
 // guess would make him a mispuncher.
 TKombi KombiOfMap(const TLaeuferKombis& staffel, int leg, int karte);
 // He has a map, and those of his leg differ.
+// Returns whether the runner has a combination, and the maps of the leg differ.
 bool HasIndividualKombi(const TLaeuferKombis& staffel, const TLaeuferKombi& place);
-// On each leg, however many run there with one map.
+// Returns whether the teams have the same combinations on each leg. If all maps of a leg are the
+// same, the number of runners doesn't matter.
 bool HaveSameKombis(const TLaeuferKombis& one, const TLaeuferKombis& other);
-// To be called when places of the leg have got others: gives the free ones in front what is theirs.
+// Call this after runners of the leg have got other combinations. Gives empty places without a map
+// the combination that all maps of the leg have.
 void WriteKombiOfFreePlaces(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg);
-// The team gets them all: a map that nobody runs with yet gets a place.
+// Gives the team all combinations of the team `vorlage`. If a leg of `vorlage` has more maps, adds
+// extra runners' places.
 void CopyKombis(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
                 const TLaeuferKombis& vorlage);
-// For the next map of a leg with extra runners; its LNr.
+// Adds an empty extra runner's place for the next map of the leg. Returns its LNr.
 int AppendXtraRunner(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffel, int leg);
 
-// The numbers of the teams by their class, in the table's order.
+// Returns the numbers of the teams by class, in the table's order.
 QHash<int, QList<int>> ReadStaffelnByKat(TDataSet& teilnDB);
 
-// The controls that runners have to visit; each combination of a course is looked up once.
+// Returns the controls that runners have to punch. Looks up each combination of a course only once.
 class TSollPosten {
 public:
     explicit TSollPosten(TDataSet& bahnTeilDB) : bahnTeilDB_(bahnTeilDB) {}
-    const QList<int>& Of(int bahnNr, const TKombi& kombi); // none without a course
+    const QList<int>& Of(int bahnNr, const TKombi& kombi); // empty if bahnNr is 0
 
 private:
     TDataSet& bahnTeilDB_;

@@ -38,7 +38,7 @@ TStartNrKombis::TStartNrKombis(TStaffelTables& staffeln)
 
 // --- Who gets what ---
 
-// Those without a number come last.
+// Returns the teams of each class sorted by start number. Teams without a number come last.
 std::map<int, TStartNrKombis::TStaffeln>
 TStartNrKombis::ByKat(const std::vector<TStaffel>& staffeln) {
     std::map<int, TStaffeln> kats;
@@ -51,16 +51,16 @@ TStartNrKombis::ByKat(const std::vector<TStaffel>& staffeln) {
     return kats;
 }
 
-std::map<int, const TStartNrKombis::TStaffel*> TStartNrKombis::KombiSourcesOf(TStaffeln now,
-                                                                              TStaffeln before) {
+std::map<int, const TStartNrKombis::TStaffel*>
+TStartNrKombis::KombiSourcesOf(TStaffeln staffeln, TStaffeln formerStaffeln) {
     std::map<int, const TStaffel*> sources;
     const auto take = [&](const std::function<bool(const TStaffel&, const TStaffel&)>& fits) {
-        std::erase_if(now, [&](const TStaffel* staffel) {
+        std::erase_if(staffeln, [&](const TStaffel* staffel) {
             const auto source = std::ranges::find_if(
-                before, [&](const TStaffel* former) { return fits(*staffel, *former); });
-            if (source == before.end()) return false;
+                formerStaffeln, [&](const TStaffel* former) { return fits(*staffel, *former); });
+            if (source == formerStaffeln.end()) return false;
             sources[staffel->IdNr] = *source;
-            before.erase(source);
+            formerStaffeln.erase(source);
             return true;
         });
     };
@@ -70,21 +70,22 @@ std::map<int, const TStartNrKombis::TStaffel*> TStartNrKombis::KombiSourcesOf(TS
     const auto isSame = [](const TStaffel& staffel, const TStaffel& former) {
         return staffel.IdNr == former.IdNr;
     };
-    // Two teams may have had one number.
+    // Two teams may have had the same number. Then the one that still has it keeps its
+    // combinations.
     take([&](const auto& a, const auto& b) { return isSame(a, b) && isSameNr(a, b); });
     take(isSameNr);
     take([](const auto& a, const auto& b) { return a.StartNr > 0 && b.StartNr > 0; });
     take(isSame);
-    take([](const auto&, const auto&) { return true; }); // nothing that was distributed gets lost
+    take([](const auto&, const auto&) { return true; }); // so that no combination gets lost
     return sources;
 }
 
 void TStartNrKombis::ReassignKombis() {
-    const std::vector<TStaffel> now = Read();
-    std::map<int, TStaffeln> before = ByKat(formerStaffeln_);
-    for (const auto& [katNr, staffeln] : ByKat(now)) {
-        const TStaffeln& former = before[katNr];
-        // The first one has a number if any of them has.
+    const std::vector<TStaffel> currentStaffeln = Read();
+    std::map<int, TStaffeln> formerByKat = ByKat(formerStaffeln_);
+    for (const auto& [katNr, staffeln] : ByKat(currentStaffeln)) {
+        const TStaffeln& former = formerByKat[katNr];
+        // The teams are sorted, so if any of them has a number, the first one has.
         if (former.empty() || former.front()->StartNr == 0) continue;
         std::map<int, const TStaffel*> sources = KombiSourcesOf(staffeln, former);
         for (const TStaffel* staffel : staffeln) {
@@ -92,10 +93,12 @@ void TStartNrKombis::ReassignKombis() {
             const bool wasHere = std::ranges::any_of(
                 former, [&](const TStaffel* other) { return other->IdNr == staffel->IdNr; });
             if (!source && !wasHere) continue;
-            // Whoever was there keeps his map, also when one of his mates is gone.
+            // A team that gets its own combinations back keeps each runner's map, even if another
+            // runner of the team was removed.
             const bool isSame = source && source->IdNr == staffel->IdNr;
             if (isSame && !std::ranges::all_of(source->Laeufer, &TLaeuferKombi::IsNobody)) continue;
-            // Without a source its maps are somebody else's now.
+            // If no former team is left for this one, its maps belong to another team now, and it
+            // gets empty combinations.
             CopyKombis(staffeln_.TeilnSt, staffel->IdNr, staffel->Laeufer,
                        source ? source->Laeufer : TLaeuferKombis());
         }
@@ -103,15 +106,15 @@ void TStartNrKombis::ReassignKombis() {
 }
 
 int TStartNrKombis::CountStartNrsWithOtherKombis() {
-    std::multimap<int, const TStaffel*> before;
+    std::multimap<int, const TStaffel*> formerByStartNr;
     std::set<int> numbered; // classes: others have no maps by numbers yet
     for (const TStaffel& staffel : formerStaffeln_) {
-        before.emplace(staffel.StartNr, &staffel);
+        formerByStartNr.emplace(staffel.StartNr, &staffel);
         if (staffel.StartNr > 0) numbered.insert(staffel.KatNr);
     }
     return static_cast<int>(std::ranges::count_if(Read(), [&](const TStaffel& staffel) {
         if (staffel.StartNr == 0) return false;
-        const auto [first, last] = before.equal_range(staffel.StartNr);
+        const auto [first, last] = formerByStartNr.equal_range(staffel.StartNr);
         if (first == last) return staffel.HasKombis() && numbered.contains(staffel.KatNr);
         return std::none_of(
             first, last, [&](const auto& former) { return staffel.HasSameKombis(*former.second); });

@@ -1,14 +1,15 @@
-// Maps are printed for start numbers, and distributions are imported by them: so the combinations
-// of runners belong to the numbers of a class, and not to its teams. Whatever gives several teams
-// other numbers keeps to it:
+// Keeps the combinations of runners with the start numbers of a class. Maps are printed by start
+// number, and distributions are imported by start number. So if several teams get other numbers,
+// they also get the combinations of these numbers:
 //
 //     TStartNrKombis kombis(staffeln);   // within the transaction, before anything changes
 //     … teams get other start numbers
 //     kombis.ReassignKombis();
 //
-// A number that its class keeps has the combinations that it had; those of numbers given up go to
-// the class's new ones, in order: so a single team takes them along to a free number. They stay
-// with the teams of a class that had no numbers yet.
+// A number that the class still uses keeps its combinations. Those of numbers that aren't used any
+// more go to the new numbers of the class, in order. So if a single team gets an unused number, it
+// keeps its combinations. If the class had no numbers before, its teams keep their combinations
+// too.
 #pragma once
 
 #include "data/rules/StaffelTables.h"
@@ -19,14 +20,15 @@ public:
     explicit TStartNrKombis(TStaffelTables& staffeln);
 
     void ReassignKombis();
-    int CountStartNrsWithOtherKombis(); // numbers of classes that were numbered, which have another
-                                        // map than before
+    // Returns how many start numbers have other combinations than before. Ignores classes that had
+    // no start numbers.
+    int CountStartNrsWithOtherKombis();
 
 private:
     struct TStaffel {
         int IdNr = 0;
         int KatNr = 0;
-        int StartNr = 0; // 0 is none
+        int StartNr = 0; // 0 if there is none
         TLaeuferKombis Laeufer = {};
 
         bool HasKombis() const;
@@ -36,7 +38,8 @@ private:
 
     std::vector<TStaffel> Read();
     static std::map<int, TStaffeln> ByKat(const std::vector<TStaffel>& staffeln);
-    static std::map<int, const TStaffel*> KombiSourcesOf(TStaffeln now, TStaffeln before);
+    static std::map<int, const TStaffel*> KombiSourcesOf(TStaffeln staffeln,
+                                                         TStaffeln formerStaffeln);
 
     TStaffelTables& staffeln_;
     std::vector<TStaffel> formerStaffeln_;

@@ -22,7 +22,7 @@ static QVariant CopyAdress(bool useArchivNr, TKarteiTable& adressDB, TDataSet& a
     return adressDB.FieldByName(Adress::IdNr).Value();
 }
 
-// The same for the club.
+// Appends a copy of the archive's club with its addresses, and returns its number.
 static QVariant CopyClub(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTable& adressDB,
                          TDataSet& archivClubDB, TDataSet& archivAdressDB) {
     static const char* const adressFields[]{"AdressIdNr1", "AdressIdNr2", "AdressIdNr3"};

@@ -1,14 +1,14 @@
-// Clubs that a competition takes over from the archive.
+// Copies clubs from the archive into a competition.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
 
-// Clubs that an archive doesn't know get numbers above those of the archive.
+// Clubs that aren't in the archive get numbers from this one on.
 constexpr int FirstClubNrBeyondArchiv = 90001;
 
-// Copies the club that the archive's table stands on, with its addresses; clubDB stands on the new
-// one then. Where the club keeps its number, so do those of its addresses whose number is free.
-// Raises EError "Verein kann nicht eingefuegt werden" with its name when nothing was
-// copied.
+// Copies the current club of the archive's table with its addresses. clubDB is on the new club
+// afterwards. With useArchivClubNr the club keeps its number, and its addresses keep theirs if they
+// are still unused. If the club can't be copied, throws EError "Verein kann nicht eingefuegt
+// werden" with its name, and nothing has changed.
 void InsertClubFromArchiv(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTable& adressDB,
                           TDataSet& archivClubDB, TDataSet& archivAdressDB);

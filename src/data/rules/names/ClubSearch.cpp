@@ -13,11 +13,11 @@ bool LocateClubByOrtAbk(const QString& ort, const QString& abk, TDataSet& clubDB
                              loCaseInsensitive);
     };
     if (isThere(ort, abk)) return true;
-    // The whole name may stand in the place.
+    // The field for the place may contain the whole name.
     if (clubDB.Locate(Club::Ort, FormatClubAbkOrt(ort, abk), loCaseInsensitive)) return true;
     if (!abk.isEmpty()) return false;
 
-    // The place may begin with the abbreviation: "OLG Altdorf", "OLG Altdorf Nord".
+    // `ort` may begin with the abbreviation: "OLG Altdorf", "OLG Altdorf Nord".
     QStringList words;
     SplitStr(ort, ' ', '"', words);
     for (const int placeWords : {1, 2}) {
@@ -30,7 +30,8 @@ bool LocateClubByOrtAbk(const QString& ort, const QString& abk, TDataSet& clubDB
     return false;
 }
 
-// The record ID of the club with that name; 0 when there is none. The table may be being edited.
+// Returns the record ID of the club with this name, or 0. Uses a copy of the dataset, since clubDB
+// may be in edit state.
 static int FindClubRecordID(const TKarteiTable& clubDB, const QString& ort, const QString& abk) {
     TKarteiTable clone;
     AssignTableLink(clubDB, clone);
@@ -52,8 +53,8 @@ bool IsClubUnique(TKarteiTable& clubDB, const QString& ort, const QString& abk, 
 int GetNextClubNr(TKarteiTable& clubDB) {
     const int next = GetNextIdNr(clubDB, {}, 1);
     if (next < BckClubNr) return next;
-    // Special clubs come behind the ordinary ones, and 999999 may be taken too: then the number
-    // that begins the last gap.
+    // Special clubs have the highest numbers, so the next number isn't one for an ordinary club.
+    // Uses the first number of the last gap below BckClubNr instead.
     TKarteiTable clone;
     AssignTableLink(clubDB, clone);
     clone.SetIndexName({});

@@ -1,16 +1,16 @@
-// Clubs by their name, and the numbers of new ones.
+// Finds clubs by name, and finds numbers for new clubs.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
 
-// Goes to the club whose name people typed or imported, in whatever way it is divided into place
-// and abbreviation: "OLG Altdorf" finds Altdorf with the abbreviation OLG. False when there is
-// none.
+// Moves to the club with this name. The name may be divided into place and abbreviation in any way:
+// "OLG Altdorf" finds Altdorf with the abbreviation OLG. Returns false if there is no such club.
 bool LocateClubByOrtAbk(const QString& ort, const QString& abk, TDataSet& clubDB);
 
-// No club but the one being edited has the name. Without any name: false.
+// Returns whether no club but the one being edited has the name. Returns false if the name is
+// empty.
 bool IsClubFieldUnique(const TField& field, const QString& ort, const QString& abk);
-// With mustBeAbsent no club at all may have it.
+// Does the same. With mustBeAbsent the club being edited mustn't have the name either.
 bool IsClubUnique(TKarteiTable& clubDB, const QString& ort, const QString& abk, bool mustBeAbsent);
 
-int GetNextClubNr(TKarteiTable& clubDB); // of an ordinary club
+int GetNextClubNr(TKarteiTable& clubDB); // the next number for an ordinary club

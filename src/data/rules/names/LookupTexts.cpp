@@ -5,7 +5,8 @@
 
 static const QString Unknown = "???";
 
-// The text of the record with that number.
+// Moves to the record whose key field has the value `key`, and returns text(). Returns notFound if
+// there is none.
 template <class TText>
 static QString LookUp(TDataSet& table, const char* keyField, const QVariant& key,
                       const QString& notFound, TText text) {
@@ -17,7 +18,7 @@ static QString LookUp(TDataSet& table, const char* keyField, const QVariant& key
     }
 }
 
-// The same for numbers that are only valid from 0.
+// Returns a field of the record with this key. Negative keys give an empty text.
 static QString LookUpField(TDataSet& table, const char* keyField, const QVariant& key,
                            const char* field) {
     if (!key.isNull() && VarToIntDef(key, true) < 0) return {};

@@ -1,8 +1,9 @@
-// What lists and reports show for the number of a club, class, class type or address.
+// Returns the texts that lists and reports show for the number of a club, class, class type or
+// address.
 //
-// Null gives an empty text, and so do a negative club, class or class type and the class type 0,
-// which new classes have; a number that isn't in the table gives "???". The table stands on the
-// record afterwards, if there is one.
+// The text is empty for Null, for a negative number of a club, class or class type, and for class
+// type 0, which new classes have. It is "???" if the table has no record with the number. Otherwise
+// the table is on the record afterwards.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
@@ -15,6 +16,6 @@ QString GetKatKurz(const QVariant& katNr, TDataSet& katDB);
 QString GetKatLang(const QVariant& katNr, TDataSet& katDB);
 QString GetKatTypName(const QVariant& idNr, TDataSet& katTypDB);
 
-// An address that isn't there is empty.
+// Returns an empty text if there is no such address.
 QString GetAdressText(const QVariant& idNr, TDataSet& adressDB, bool withName);
-QString FormatAdressText(TDataSet& adressDB, bool withName); // of the active record
+QString FormatAdressText(TDataSet& adressDB, bool withName); // formats the active record

@@ -1,14 +1,15 @@
-// Names of people, clubs and classes as they are compared: whatever the case, and some lists write
-// "ue" for "ü".
+// Compares names of people, clubs and classes. Ignores letter case, and treats "ue" like "ü", since
+// some lists write names that way.
 #pragma once
 
 #include <QStringList>
 
 QString NameKey(const QString& name);
 
-// One is "Gruenwald" and the other one "Grünwald": whoever reads that hasn't got a new name.
+// Returns whether the names differ only in spelling, such as "Gruenwald" and "Grünwald". Then a
+// list with the other spelling contains no new name.
 bool IsSpellingVariant(const QString& name, const QString& other);
 
-// For tables, which can only be searched for one after the other: the name itself first, then
-// "gruenwald", "grünwald".
+// Returns all spellings under which a table may have the name, since a table finds only one
+// spelling at a time. The name itself comes first, then "gruenwald" and "grünwald".
 QStringList SpellingsOf(const QString& name);

@@ -22,13 +22,14 @@ bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort
     const QString itsName = FormatClubAbkOrt(itsOrt, itsAbk);
     const QString name = FormatClubAbkOrt(ort, abk);
     const bool mayHaveAbk = abk.isEmpty() || itsAbk.isEmpty() || IsSameName(abk, itsAbk);
-    // Both together may have been cut as one.
+    // Place and abbreviation may have been joined and then cut to the length of the field.
     return (mayHaveAbk && IsSameName(AsStored(ortField, ort), itsOrt)) ||
            IsSameName(AsStored(ortField, name), AsStored(ortField, itsName)) ||
            IsSameName(AsStored(ortField, name), itsOrt);
 }
 
-// By a name that was cut somewhere, so that it can't be taken apart.
+// Finds a club by a name that was cut to the length of a field, so that it can't be divided into
+// place and abbreviation.
 static std::optional<int> FindClubByCutName(TDataSet& clubDB, const QString& abk,
                                             const QString& ort) {
     if (FormatClubAbkOrt(ort, abk).size() < clubDB.FieldByName(Club::Ort).Def().Size) return {};
@@ -64,8 +65,10 @@ int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
 
 // --- Classes ---
 
-// A name that was cut when it was stored is compared only with the field that it went into. Where
-// a class has a single one that is the long name: "Herren Elite" may be the beginning of several.
+// Names are cut when they are stored. A name that was cut is compared only with the field that it
+// was stored in. If a file has a single name for a class and it is too long for the short name, it
+// is the long name. The cut name, such as "Herren Elite", may be the beginning of several long
+// names.
 bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& katLang) {
     const TField& kurz = katDB.FieldByName(Kat::KatKurz);
     const TField& lang = katDB.FieldByName(Kat::KatLang);
@@ -78,7 +81,8 @@ bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& k
            IsSameName(katLang, kurz.AsString());
 }
 
-// Several classes may have the same long name; it is one's own then no longer.
+// Returns std::nullopt if several classes have this long name, since it doesn't identify one of
+// them then.
 static std::optional<int> FindKatByLongName(TDataSet& katDB, const QString& katLang) {
     std::optional<int> found;
     TRecordReader kat(katDB, QStringList{Kat::KatNr, Kat::KatLang});
@@ -117,7 +121,8 @@ bool IsKatKurzFree(TDataSet& katDB, const QString& katKurz) {
     return !stored.isEmpty() && !katDB.Locate(Kat::KatKurz, stored, loCaseInsensitive);
 }
 
-// The reserve class stands far behind the others.
+// The reserve class has a much higher number than the others, so it doesn't count for the highest
+// number.
 int UnusedKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved) {
     if (wanted > 0 && wanted != ReserveKatNr && !katDB.Locate(Kat::KatNr, wanted)) return wanted;
     QSet<int> taken = reserved;

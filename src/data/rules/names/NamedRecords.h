@@ -1,9 +1,9 @@
-// Which club or class of a competition or an archive a file or another competition means.
+// Finds the club or class that a file or another competition refers to.
 //
-// A number from outside isn't an identity, for every source counts from 1: the same number means
-// the same record only together with its name. Else the name alone decides, and what isn't there
-// yet gets a free number. A line that has a number and no name can mean only the record with that
-// number.
+// A number from another source doesn't identify a record, since every source counts from 1. It
+// refers to the record with the same number only if the name is the same too. Otherwise the name
+// alone decides, and a record that doesn't exist yet gets a free number. A line with a number but
+// without a name refers to the record with that number.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -12,27 +12,27 @@
 
 #include <optional>
 
-// They return the record's own number, and the table stands on it; none when it isn't there. A
-// number below 0 is none.
+// These return the record's number in the table, and the table is on the record afterwards. They
+// return std::nullopt if there is no such record. A negative number counts as missing.
 std::optional<int> FindNamedClub(TDataSet& clubDB, int clubNr, const QString& abk,
                                  const QString& ort);
 std::optional<int> FindNamedKat(TDataSet& katDB, int katNr, const QString& katKurz,
                                 const QString& katLang);
 
-// For a new record: the wanted number when no other has it, else the next free one. None of the
-// reserved ones is given instead of another.
+// These return the number for a new record: `wanted` if no record has it, otherwise the next free
+// number that isn't in `reserved`.
 int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved = {});
 int UnusedKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved = {});
 bool IsKatKurzFree(TDataSet& katDB, const QString& katKurz); // false for an empty one
 
-// The number of the class type with this name, in any letter case; Null for an empty name. A new
-// one is made, and its name added to the list.
+// Returns the number of the class type with this name in any letter case, or Null if the name is
+// empty. Creates a missing class type, and adds its name to newNames.
 QVariant FindOrAppendKatTyp(TKarteiTable& katTypDB, const QString& name, QStringList& newNames);
 
 // --- Names ---
 
-// The club that the table stands on may be called so: "OLG Altdorf" is Altdorf with the
-// abbreviation OLG, and so is "Altdorf".
+// Returns whether the current club may be meant by this name. Altdorf with the abbreviation OLG is
+// meant by "OLG Altdorf" and by "Altdorf".
 bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort);
-// The same for a class; many files know only one of its names.
+// Returns whether the current class may be meant by these names. Many files have only one of them.
 bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& katLang);

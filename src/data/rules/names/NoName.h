@@ -1,10 +1,11 @@
-// What runners are called whom nobody has entered yet.
+// The name of a place in a team for which no runner is entered yet.
 #pragma once
 
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 
-// Also as competitions from PCs in another language have it.
+// Returns the German name and the translated one, since a competition may come from a PC with
+// another language.
 inline QStringList NoNameTexts() {
     QStringList names{"N.N.", MLText("N.N.")};
     names.removeDuplicates();

@@ -1,4 +1,4 @@
-// Texts of runners, teams and controls.
+// Formats the names of runners, teams and controls.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
@@ -7,10 +7,10 @@ int GetTeilnStLNr(TDataSet& teilnStDB); // the leg of a runner, extra runners in
 QString GetTeamBezText(TDataSet& teilnDB, TDataSet& clubDB);
 QString GetStaffelText(TDataSet& teilnDB, TDataSet& clubDB); // "12  OLG Altdorf 1"
 QString FormatTeamBez(const QString& club, const QString& stBez);
-// "3 (47)": place in the course and code; code 999 is the finish.
+// Returns the position of a control in the course and its code: "3 (47)". Code 999 is the finish.
 QString GetZielstempelText(int pos, int code);
 void ParseZielstempelText(const QString& text, int& pos, int& code);
 
-// Of runners in a restart that isn't calculated yet.
+// The hint for runners in a restart whose starts aren't calculated yet.
 inline constexpr char NichtBerechnetText[] =
     "Ohne Startzeit, denn sie ist noch nicht berechnet (Fenster \"Neustart\")";

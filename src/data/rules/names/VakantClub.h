@@ -1,4 +1,4 @@
-// Vacant start places are the teams of one club, VakantClubNr.
+// Vacant start places are teams of the club VakantClubNr.
 #pragma once
 
 #include <QSet>
@@ -8,6 +8,6 @@ class TDataSet;
 
 bool IsVakantName(const QString& name); // in any language
 
-void EnsureVakantClub(TDataSet& clubDB); // makes it when it is missing
+void EnsureVakantClub(TDataSet& clubDB); // creates the club if it is missing
 
-QSet<int> ReadVakantTeams(TDataSet& teilnDB); // the numbers of these teams
+QSet<int> ReadVakantTeams(TDataSet& teilnDB); // the numbers of vacant start places

@@ -1,4 +1,5 @@
-// Whether a team has a finish, for whoever reads more of its record than the race has (data/race/).
+// Finds a team's first finish, for callers that read the team's record themselves instead of
+// reading the whole race (data/race/).
 #pragma once
 
 #include "data/schema/QVTables.h"
@@ -6,7 +7,8 @@
 
 #include <QVariant>
 
-// The first leg that has one; 0 without any. ziel gives the field's value for a leg.
+// Returns the first leg from `fromLeg` on that has a finish, or 0. `ziel` returns the field's value
+// for a leg.
 template <class Ziel>
 int FirstZielLNr(const Ziel& ziel, int fromLeg = 1) {
     for (int lNr = std::max(fromLeg, 1); lNr <= MaxLegs; ++lNr) {

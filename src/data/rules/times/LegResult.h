@@ -1,17 +1,19 @@
-// The one way in which a finish or a result code gets to a team, whatever its source: a read card,
-// the time taking, a radio control, the keyboard.
+// Stores a runner's finish or result code in the team. All sources use these functions: read cards,
+// the time taking, radio controls and the keyboard.
 //
 //     WriteRunnerResult(teilnDB, teilnStDB, katDB, {.Ziel = ziel, .NCKen = 0});
 //
-// The finish of a leg is the handover: it is the start of the next leg too, and taking it back
-// (Zeit::Keine) takes that start back. Leg 10 has no next one, a restart leg keeps its calculated
-// start, and a runner who is marked for the mass start stays so.
+// The finish of a leg is the handover, so it is stored as the start of the next leg too. Deleting
+// the finish (Zeit::Keine) deletes that start. The start doesn't change if the next leg is a
+// restart, or if its runner is marked for the mass start. Leg 10 has no next leg.
 //
-// Who gets a finish has started: without another code it takes "N Ang" back. With that of a leg
-// goes that of the legs behind it that waited for him. "N Ang" deletes no finish: it doesn't count
-// beside it, neither as a time nor as a handover, and counts again without it.
+// A runner with a finish has started. So a finish without a result code removes the code "N Ang"
+// (not started). Later legs that waited for this runner lose "N Ang" too. Setting "N Ang" doesn't
+// delete a stored finish. The finish doesn't count as a time or handover then, but counts again
+// once the code is removed.
 //
-// teilnDB stands on the team and katDB is moved to its class. Failures are raised; no box is shown.
+// teilnDB must be on the team, and katDB moves to its class. If a function fails, it throws and
+// shows no message.
 #pragma once
 
 #include "data/race/RaceLegs.h"
@@ -22,49 +24,54 @@
 #include <optional>
 #include <set>
 
-// What isn't given stays as it is stored.
+// A new result. A value that isn't given stays as it is stored.
 struct TLegResult {
     std::optional<int> Ziel = {};
     std::optional<int> NCKen = {};
-    bool IsHandover = true; // false: nobody runs after him, and the next start stays in any case
+    bool IsHandover = true; // false: nobody starts at this finish, and the next start stays
 };
 
-// A leg of that team has a finish or a result code: somebody has run it, or never will.
+// Returns whether the leg has a finish or a result code. Then nobody will run it any more.
 bool HasResult(const TDataSet& teilnDB, int lNr);
 
-// Of the runner that teilnStDB stands on: as it is stored, also beside "N Ang".
+// Returns the stored result of teilnStDB's current runner. Includes the finish even if "N Ang"
+// keeps it from counting.
 TRaceZeit StoredResult(const TDataSet& teilnDB, const TDataSet& teilnStDB);
-// What somebody with that result has then.
+// Returns the result that a runner with the result `stored` has after `result` is stored.
 TRaceZeit MergeResult(const TRaceZeit& stored, const TLegResult& result);
 
-// A taken time as it is stored for a team: cut to the competition's WKCalcZeitFormat.
+// Cuts a taken time to the precision with which teams store it, the competition's WKCalcZeitFormat.
 int CutZeit(int zeit, TWKZeitFormat calcFormat);
 
-// For leg 1 to 10. It only sets the fields, for a caller who changes more of the team and posts it;
-// the team is in edit state afterwards if anything differs.
+// Sets the result of leg 1 to 10 without posting it, for callers that change more fields of the
+// team. If anything differs, the team is in edit state afterwards.
 void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult& result);
 
-// The later legs that can't start without that one: up to a mass start or restart, or somebody who
-// has run or has given up. katDB is moved to the class of the team that teilnDB stands on.
+// Returns the later legs that can't start without the finish of this one. They end before a mass
+// start or restart, and before a leg whose runner has finished or given up. teilnDB must be on the
+// team, and katDB moves to its class.
 std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr);
 
-// The result of the runner that teilnStDB stands on. That of a leg's runner is the team's, an extra
-// runner has his own, and one who is both (Strecken.h) gets it in both places. Where a class allows
-// extra runners another one may count then: whoever stores nothing else calls
-// StoreResultAndPromoteBest (XtraWertung.h) instead.
+// Stores the result of teilnStDB's current runner. The result of a leg's own runner is stored in
+// the team's record, and that of an extra runner in the runner's record. A runner who has both
+// records (Strecken.h) gets it in both.
 //
-// It is on the disk afterwards, or a part of the caller's transaction over Teiln and TeilnSt; when
-// it raises, nothing has changed. What other PCs have changed in the team meanwhile stays. Both
-// tables are in browse state, and show the new values afterwards.
+// If the class allows extra runners on the leg, another runner may count for the team afterwards.
+// So callers that store nothing else call StoreResultAndPromoteBest() (XtraWertung.h) instead.
+//
+// The result is committed at once, or with the caller's transaction over Teiln and TeilnSt. If the
+// function throws, nothing has changed. It keeps what other PCs have changed in the team. Both
+// tables are in browse state afterwards and show the new values.
 void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                        const TLegResult& result);
 
-// Somebody has changed the starts, classes or combinations of teams. Cards that were read before
-// are checked again once that is on the disk, and whoever has another result then is named.
+// Call these functions after changing starts, classes or combinations of teams. Once the change is
+// committed, the cards that were read before are checked again. The user sees the runners whose
+// result has changed.
 //
 //     transaction.Commit();
 //     RecheckCardsOfKat(katDB);
-void RecheckCardsOfKat(const TKarteiTable& katDB); // the class that it stands on
+void RecheckCardsOfKat(const TKarteiTable& katDB); // all teams of the current class
 void RecheckCardsOfTeams(TKarteiDatabase& database, const std::set<int>& teams);
-// The program puts the run of "Code-Kontrolle" here.
+// Set at program start. Runs the command "Code-Kontrolle" for the teams.
 extern std::function<void(const std::set<int>& teams)> OnRecheckCards;

@@ -15,34 +15,35 @@ bool IsTime(const TField& field) {
     return !field.IsNull() && field.AsInteger() < Zeit::Keine;
 }
 
-void ShiftTime(TField& field, int by) {
+void ShiftTime(TField& field, int shift) {
     if (!IsTime(field)) return;
     if (field.DataSet().State() == dsBrowse) field.DataSet().Edit();
-    field.SetValue(field.AsInteger() + by);
+    field.SetValue(field.AsInteger() + shift);
 }
 
-void ShiftAllTimes(TTableCursor& table, const char* fieldName, int by) {
+void ShiftAllTimes(TTableCursor& table, const char* fieldName, int shift) {
     TField& field = table.FieldByName(fieldName);
     for (table.First(); !table.Eof(); table.Next()) {
-        ShiftTime(field, by);
+        ShiftTime(field, shift);
         table.CheckBrowseMode();
     }
 }
 
-// What came before the former zero time, and was put behind midnight, may be of the race now.
-void ShiftFinishLog(TTableCursor& log, const TRaceDay& race, int by) {
+// A time shortly before the former zero time was stored as one of the next day. With the new zero
+// time it may be an ordinary time of the race.
+void ShiftFinishLog(TTableCursor& log, const TRaceDay& race, int shift) {
     TField& zeit = log.FieldByName(FinishLog::Zeit);
     for (log.First(); !log.Eof(); log.Next()) {
         const QDateTime read = log.FieldByName(FinishLog::ChipLesezeit).AsDateTime();
-        const bool isDayOff = IsTime(zeit) && zeit.AsInteger() + by >= Zeit::Tag &&
-                              race.IsBeforeNullzeit(zeit.AsInteger() + by, read);
-        ShiftTime(zeit, isDayOff ? by - Zeit::Tag : by);
+        const bool isDayOff = IsTime(zeit) && zeit.AsInteger() + shift >= Zeit::Tag &&
+                              race.IsBeforeNullzeit(zeit.AsInteger() + shift, read);
+        ShiftTime(zeit, isDayOff ? shift - Zeit::Tag : shift);
         log.CheckBrowseMode();
     }
 }
 
-// Legs whose starts are handovers. A restart was calculated from a planned time, but whoever had
-// run before it keeps his handover.
+// Returns the legs whose starts are handovers. The start of a restart leg was calculated from a
+// planned time, but a runner who started before the restart has a handover.
 std::vector<int> HandoverLegs(TTableCursor& teams, TTableCursor& kats) {
     std::vector<int> legs;
     const TRaceKat kat = ReadKatOfTeam(teams, kats);
@@ -54,20 +55,21 @@ std::vector<int> HandoverLegs(TTableCursor& teams, TTableCursor& kats) {
     return legs;
 }
 
-// Extra runners have their own finish, and the start of the leg.
-void ShiftXtraLaeufer(TTableCursor& runners, int team, const std::vector<int>& handovers, int by) {
+// An extra runner's record has the runner's own finish and the start of the leg.
+void ShiftXtraLaeufer(TTableCursor& runners, int team, const std::vector<int>& handovers,
+                      int shift) {
     runners.SetRange({team}, {team});
     for (runners.First(); !runners.Eof(); runners.Next()) {
         const auto [leg, xtraNr] = SplitLNr(runners.FieldByName(TeilnSt::LNr).AsInteger());
         if (xtraNr == 0) continue;
-        ShiftTime(runners.FieldByName(TeilnSt::Ziel), by);
+        ShiftTime(runners.FieldByName(TeilnSt::Ziel), shift);
         if (std::ranges::count(handovers, leg) > 0)
-            ShiftTime(runners.FieldByName(TeilnSt::Start), by);
+            ShiftTime(runners.FieldByName(TeilnSt::Start), shift);
         runners.CheckBrowseMode();
     }
 }
 
-void StoreSettingsAndShiftedTimes(TQVWKDaten& wk, int by, int context) {
+void StoreSettingsAndShiftedTimes(TQVWKDaten& wk, int shift, int context) {
     TTableCursor settings(wk.CreateWKTable(WKCfg::Table)), teams(wk.CreateWKTable(Teiln::Table)),
         runners(wk.CreateWKTable(TeilnSt::Table)), kats(wk.CreateWKTable(Kat::Table)),
         punches(wk.CreateWKTable(SpPunch::Table)), finishLog(wk.CreateWKTable(FinishLog::Table));
@@ -78,25 +80,27 @@ void StoreSettingsAndShiftedTimes(TQVWKDaten& wk, int by, int context) {
     runners.SetIndexName(TeilnSt::ByStLNr);
     for (teams.First(); !teams.Eof(); teams.Next()) {
         const std::vector<int> handovers = HandoverLegs(teams, kats);
-        for (int lNr = 1; lNr <= MaxLegs; ++lNr) ShiftTime(teams.FieldByName(Teiln::Ziel(lNr)), by);
-        for (const int lNr : handovers) ShiftTime(teams.FieldByName(Teiln::Start(lNr)), by);
+        for (int lNr = 1; lNr <= MaxLegs; ++lNr)
+            ShiftTime(teams.FieldByName(Teiln::Ziel(lNr)), shift);
+        for (const int lNr : handovers) ShiftTime(teams.FieldByName(Teiln::Start(lNr)), shift);
         teams.CheckBrowseMode();
-        ShiftXtraLaeufer(runners, teams.FieldByName(Teiln::IdNr).AsInteger(), handovers, by);
+        ShiftXtraLaeufer(runners, teams.FieldByName(Teiln::IdNr).AsInteger(), handovers, shift);
     }
-    ShiftAllTimes(punches, SpPunch::WKZeit, by);
-    ShiftFinishLog(finishLog, TRaceDay(wk), by);
+    ShiftAllTimes(punches, SpPunch::WKZeit, shift);
+    ShiftFinishLog(finishLog, TRaceDay(wk), shift);
     transaction.Commit();
 }
 
 } // namespace
 
 void StoreNullzeitAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int context) {
-    // Without a date its former settings are lost, and the times count from that of the race.
+    // Without a date the former settings were lost. Then the stored times already count from the
+    // new zero time.
     const bool wasKnown = wk.Settings().value(WKCfg::WKNzDatum).toDateTime().isValid();
-    const int by = wasKnown ? formerNullzeit - wk.NullZeit : 0;
-    if (by == 0) return wk.WriteWKCfg(context);
+    const int shift = wasKnown ? formerNullzeit - wk.NullZeit : 0;
+    if (shift == 0) return wk.WriteWKCfg(context);
     auto undo = qScopeGuard([&] { wk.NullZeit = formerNullzeit; });
-    StoreSettingsAndShiftedTimes(wk, by, context);
+    StoreSettingsAndShiftedTimes(wk, shift, context);
     undo.dismiss();
     wk.ReadWKCfg();
 }

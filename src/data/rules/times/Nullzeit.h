@@ -1,11 +1,13 @@
-// Another zero time. All stored times count from it. Planned ones (starts of classes, mass starts,
-// restarts) keep their distance from it, as the plan does; taken ones (finishes, handovers, radio
-// punches, the finish log) keep their time of day, as those of read cards do by themselves. Nothing
-// moves when a repair has lost the settings, and somebody enters them again.
+// Changes the zero time, from which all stored times count. Planned times (starts of classes, mass
+// starts, restarts) keep their distance from the zero time. Taken times (finishes, handovers, radio
+// punches, the finish log) keep their time of day, so their stored values change. Read cards store
+// the time of day and need no change. If the settings were lost in a repair and are entered again,
+// no stored time changes.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
 
-// Stores the settings of that context (WriteWKCfg), and with another zero time than the former one
-// the times that it moves. It all happens, or nothing; then the former zero time counts again.
+// Stores the settings of the window `context`, like WriteWKCfg(). If the zero time isn't
+// `formerNullzeit` any more, also changes the taken times. If it throws, nothing is stored, and
+// `wk` has the former zero time again.
 void StoreNullzeitAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int context);

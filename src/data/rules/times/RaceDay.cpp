@@ -4,8 +4,8 @@
 
 static constexpr int HalfDay = 12 * 3600;       // seconds
 static constexpr int ClockTolerance = 3 * 3600; // when a race begins soon after midnight
-static constexpr int DaysOfWeek = 7;
-static constexpr int Evening = 17 * Zeit::Stunde; // whoever begins later runs in the dark
+static constexpr int DaysOfWeek = 7; // seconds before a zero time that is soon after midnight
+static constexpr int Evening = 17 * Zeit::Stunde; // races that begin later are night races
 
 TRaceDay::TRaceDay(const TQVWKDaten& wk)
     : TRaceDay(wk.NzDatum.date(), wk.NullZeit, wk.ChipOptions.WKDauerSI == WKDauerUeber24h) {}
@@ -15,8 +15,8 @@ TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
     if (!day.isValid()) return;
     null_ = QDateTime(day, QTime::fromMSecsSinceStartOfDay(nullzeit_ * 10));
     dayBegin_ = std::min(day.startOfDay(), null_.addSecs(-ClockTolerance));
-    // A night race may have the date of its morning by mistake: at midnight it is under way, and
-    // its zero time still far ahead.
+    // A night race may have the date of its second day by mistake. Then it is already running at
+    // midnight, while its zero time is still far ahead.
     raceBegin_ = std::max(dayBegin_, null_.addSecs(-HalfDay));
     end_ = null_.addDays(isLong ? DaysOfWeek : 1);
     hasClockChange_ =
@@ -72,12 +72,13 @@ int TRaceDay::WithDeducedDay(int zeit, int start, const QDateTime& now) const {
 
 int TRaceDay::WithDayOf(int zeit, int former) const {
     if (std::max(zeit, former) >= Zeit::Keine || (!isLong_ && former < Zeit::Tag)) return zeit;
-    constexpr int AroundMidnight = 18 * Zeit::Stunde; // apart, had they the same date
+    // if two times on one date differ by more, one belongs to another date
+    constexpr int AroundMidnight = 18 * Zeit::Stunde;
     const auto day = [this](int time) { return (nullzeit_ + time) / Zeit::Tag; };
-    int same = zeit + (day(former) - day(zeit)) * Zeit::Tag;
-    if (same - former > AroundMidnight) same -= Zeit::Tag;
-    if (former - same > AroundMidnight) same += Zeit::Tag;
-    return same < 0 ? same + Zeit::Tag : same;
+    int sameDay = zeit + (day(former) - day(zeit)) * Zeit::Tag;
+    if (sameDay - former > AroundMidnight) sameDay -= Zeit::Tag;
+    if (former - sameDay > AroundMidnight) sameDay += Zeit::Tag;
+    return sameDay < 0 ? sameDay + Zeit::Tag : sameDay;
 }
 
 bool TRaceDay::IsDuringRace(const QDateTime& read) const {
@@ -89,14 +90,14 @@ bool TRaceDay::IsOver(const QDateTime& now) const {
     return !IsDuringRace(now) || (!isLong_ && now.date() > day_ && now >= null_.addSecs(HalfDay));
 }
 
-// On another day nobody knows when the race began, and it may have run over midnight.
+// On another day the begin of the race isn't known, and it may have been before midnight.
 QDateTime TRaceDay::FirstValidMoment(const QDateTime& read) const {
     if (IsDuringRace(read)) return dayBegin_;
     return std::min(read.date().startOfDay(), read.addSecs(-HalfDay));
 }
 
-// Clocks are up to an hour ahead. What was punched in the hour before the zero time was early, and
-// not half a day late. A long race has both half days.
+// Clocks may be up to an hour ahead. A punch in the hour before the zero time was early, not half a
+// day late. A long race covers both half days, so it has no such limit.
 QDateTime TRaceDay::LatestTwelveHourMoment(const QDateTime& read) const {
     constexpr int Hour = 3600;
     const QDateTime latest = read.addSecs(Hour);
@@ -110,7 +111,7 @@ bool TRaceDay::IsOfRace(const QDateTime& taken, const QDateTime& read) const {
 
 bool TRaceDay::IsOfRace(int weekday, int timeOfDay, const QDateTime& read) const {
     if (IsOfRace(LastMomentWith(weekday, timeOfDay, read), read)) return true;
-    // Weeks later a weekday may be that of the race itself.
+    // If a card is read weeks later, its weekdays may be those of the race.
     return day_.isValid() && read >= end_ &&
            IsOfRace(LastMomentWith(weekday, timeOfDay, end_), read);
 }

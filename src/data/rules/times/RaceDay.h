@@ -1,89 +1,101 @@
-// Is a time from outside of this race? Cards, station memories, logs and radio controls also hold
-// the times of earlier events, of a rehearsal and of yesterday's test.
+// Decides whether a time belongs to this race. Cards, station memories, logs and radio controls
+// also hold times of earlier events, of a rehearsal and of yesterday's test.
 //
 //     const TRaceDay race(*AktWK());
 //     if (!race.IsOfRace(punch.CodeTag, punch.CodeZeit, read)) …
 //
-// What was taken before the race's day doesn't count. When something is read on another day, for a
-// rehearsal, a demonstration or in a competition whose date is wrong, the day of reading counts
-// too. That is the moment at which the time came to a PC first, such as a card's LeseZeit, and not
-// that of a later check: so a rehearsal stays as it was, and is old on the race's day.
+// Times from before the day of the race don't count. If something is read on another day, times of
+// that day count too: it may be a rehearsal, a demonstration, or a competition with a wrong date.
+// `read` is the moment when the time first came to a PC, such as a card's LeseZeit, and not the
+// moment of a later check. So cards of a rehearsal keep their results, but punches of the rehearsal
+// don't count on a card that is read on the day of the race.
 //
-// It needs neither tables nor windows. What can't be told, for want of a date, counts.
+// The class uses neither tables nor windows. If the competition has no date, every time counts.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
 
 class TQVWKDaten;
 
-// Of a time that is ahead.
+// The message for a time in the future.
 inline constexpr char FutureTimeText[] = "Diese Zeit liegt noch in der Zukunft.";
 
-// Of a race that isn't long and should be.
+// The message for a time that only a long race can have.
 inline constexpr char WKDauerFehler[] =
     "Zielzeiten nach mehr als 24 Stunden brauchen die Einstellung \"Dauer des Wettkampfs\"";
 
 class TRaceDay {
 public:
     explicit TRaceDay(const TQVWKDaten& wk);
-    // The day may be invalid. A long race lasts more than 24 hours and less than a week.
+    // `day` may be invalid. A long race lasts more than 24 hours and less than a week.
     TRaceDay(QDate day, int nullzeit, bool isLong);
 
     bool IsOfRace(const QDateTime& taken,
                   const QDateTime& read = QDateTime::currentDateTime()) const;
-    // From weekday (Sunday 0, none -1) and time of day.
+    // Does the same for a weekday (0 is Sunday, -1 is unknown) and a time of day.
     bool IsOfRace(int weekday, int timeOfDay,
                   const QDateTime& read = QDateTime::currentDateTime()) const;
 
-    const QDateTime& Nullzeit() const { return null_; } // invalid without a day
+    const QDateTime& Nullzeit() const { return null_; } // invalid if the competition has no date
 
-    // The competition time of a moment at which a PC has taken something. It goes by the clock, as
-    // the starts that people plan do, also those of later days. Only a race of up to 24 hours whose
-    // zero time is in the evening runs through the night: when the clocks change in it, nobody sets
-    // the stations, and what has gone by counts. A long race has days; else, and on another day
-    // than the race's, it is the first such time of day behind the zero time.
+    // Returns the competition time of a moment at which a PC has taken a time. Normally it is the
+    // difference between the two times of day, like that of planned starts. In a long race it
+    // includes the days.
+    //
+    // A race of up to 24 hours whose zero time is in the evening runs through the night. If the
+    // clocks change in that night, nobody sets the stations, so the time that has really passed
+    // counts. Outside of the race it is the time of day after the zero time.
     int ZeitAt(const QDateTime& moment) const;
-    // The same with the real day: below zero before the zero time. Zeit::Keine without a day.
+    // Returns the same time with its real day: it is negative before the zero time. Zeit::Keine if
+    // the competition has no date.
     int SignedZeitAt(const QDateTime& moment) const;
-    // The way back: when it is this competition time. Invalid without a day.
+    // Returns the moment of a competition time. Invalid if the competition has no date.
     QDateTime MomentAt(int zeit) const;
-    // That ZeitAt or people have put behind midnight, although it came half a day earlier than
-    // that: it was before the zero time.
+    // Returns whether the time was taken before the zero time. ZeitAt() and people put such a time
+    // on the next day, so that it seems to be more than half a day later than `read`.
     bool IsBeforeNullzeit(int zeit, const QDateTime& read) const;
-    // During the race, by more than clocks differ: whoever has typed it was mistaken.
+    // Returns whether the time is still ahead during the race, by more than clocks differ. Then it
+    // was typed wrongly.
     bool IsInFuture(int zeit, const QDateTime& now = QDateTime::currentDateTime()) const;
-    // By how many seconds the clocks of stations are ahead of a PC's then, or behind it below zero:
-    // an hour after such a night's change, else 0.
+    // Returns by how many seconds the clocks of stations are ahead of a PC's clock at that moment;
+    // negative if they are behind. It is an hour after the clocks have changed in a night race, and
+    // otherwise 0.
     int StationClockOffset(const QDateTime& moment) const;
-    // As SignedZeitAt, of what a station's clock has shown.
+    // Returns the same as SignedZeitAt() for a moment that a station's clock has shown.
     int SignedZeitOfStation(const QDateTime& moment) const;
-    // A time of day by which people or a device have named one: in a long race it is the last such
-    // one before now, or the first one behind that start.
+    // Adds the day to a time of day that a person or a device has given. In a long race it is the
+    // first such time after `start` or, without a start, the last one before `now`. In other races
+    // the time stays as it is.
     int WithDeducedDay(int zeit, int start = Zeit::Keine,
                        const QDateTime& now = QDateTime::currentDateTime()) const;
-    // A time of day that people type in place of another planned time: it is of the same date,
-    // unless the two lie close together around midnight. Times of a race of up to 24 hours have no
-    // other day.
+    // Adds the day to a time of day that people type to replace the planned time `former`. The new
+    // time has the same date, unless the two are close together around midnight. In a race of up to
+    // 24 hours the time stays as it is.
     int WithDayOf(int zeit, int former) const;
 
-    // The first moment that counts for what is read then.
+    // Returns the first moment that counts if a time is read at the moment `read`.
     QDateTime FirstValidMoment(const QDateTime& read) const;
-    // That is on the race's day, or as long afterwards as the race can last.
+    // Returns whether the moment is on the day of the race, or later but within the longest
+    // duration of the race.
     bool IsDuringRace(const QDateTime& read) const;
-    // Another event may be on by then. A race in the night isn't over at midnight.
+    // Returns whether the race is over, so that another event may have begun. A night race isn't
+    // over at midnight.
     bool IsOver(const QDateTime& now) const;
 
-    // The times of a twelve-hour clock that is read then are the last ones before this moment.
+    // Returns the limit for the times of a twelve-hour clock that are read at the moment `read`.
+    // Each means the last such time before the limit.
     QDateTime LatestTwelveHourMoment(const QDateTime& read) const;
 
 private:
     QDate day_;
     int nullzeit_;
     bool isLong_;
-    bool hasClockChange_ = false;                 // of the clocks
-    QDateTime null_, dayBegin_, raceBegin_, end_; // many punches are compared with them
+    bool hasClockChange_ = false; // the clocks change during a night race
+    // stored, since many punches are compared with them
+    QDateTime null_, dayBegin_, raceBegin_, end_;
 };
 
-// The last moment before the reading with this weekday and time. Clocks may be ahead by up to half
-// a day. Invalid without weekday, time or reading.
+// Returns the last moment before `read` with this weekday and time of day. It may be up to half a
+// day after `read`, since clocks may be ahead. Invalid if the weekday, the time or `read` is
+// missing.
 QDateTime LastMomentWith(int weekday, int timeOfDay, const QDateTime& read);

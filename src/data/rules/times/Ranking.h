@@ -1,15 +1,16 @@
-// Places, the same way everywhere: of teams by their totals, of a leg, after a leg, at a control,
-// of several classes, in official lists as for the speaker.
+// Computes places by the same rules everywhere: for totals, single legs, standings after a leg,
+// times at a control and several classes together. Official lists and the speaker use it.
 #pragma once
 
 #include "data/race/RaceLegs.h"
 
 // A time in a ranking, and how lists show it.
 struct TErgWert : TRaceZeit {
-    int Pl = 0;             // 0 is none
-    int Diff = Zeit::Keine; // behind the first
+    int Pl = 0;             // 0 if there is no place
+    int Diff = Zeit::Keine; // gap to the first
 
-    // A result code of its own goes before being out of competition.
+    // If `isAK` is set, the result gets the code AK (out of competition), unless it has another
+    // result code.
     static TErgWert Of(const TRaceZeit& zeit, bool isAK);
 
     void Set(const TRaceZeit& zeit) { TRaceZeit::operator=(zeit); }
@@ -20,7 +21,7 @@ struct TErgWert : TRaceZeit {
     bool HasZeit() const { return Wert <= Zeit::Max && (NCKen == 0 || NCKen == Wertung::AK); }
     bool HasNCKen() const { return NCKen != 0 && NCKen != Wertung::AK; }
     bool IsEmpty() const { return !HasZeit() && !HasNCKen(); }
-    // For lists in the order of places. Whoever has a time and no result code has a place.
+    // Returns a value for sorting lists by place. Results without a place come last.
     int SortPlatz() const { return Pl > 0 ? Pl : std::max(SortWert(), Zeit::Keine); }
 
     QString ZeitText(TWKZeitFormat format) const; // or the word of the result code
@@ -28,26 +29,27 @@ struct TErgWert : TRaceZeit {
     QString DiffText(TWKZeitFormat format) const; // "+2:10"; nothing for the first
 };
 
-// Where a time stands among the others. Without a time or with a result code there is no place.
+// How a time is ranked. A result without a time, or with a result code, never gets a place.
 enum class TRankingRule : std::uint8_t {
     Normal,
     BehindAll,    // behind all others
-    WithoutPlace, // with a gap only
+    WithoutPlace, // only gets the gap to the first
 };
 
-// Of a team's total, with the competition's rule "Notstart hinten klassieren".
+// Returns the rule for a team's total. `notstartAmEnde` is the setting "Notstart hinten
+// klassieren".
 constexpr TRankingRule RankingRuleOf(bool usedNotstart, bool notstartAmEnde) {
     return usedNotstart && notstartAmEnde ? TRankingRule::BehindAll : TRankingRule::Normal;
 }
 
-// Gives places and gaps to times that outlive it. Equal ones share a place, and the next one leaves
-// a gap: 1, 1, 3.
+// Writes places and gaps into the results that were added, which must still exist then. Equal times
+// share a place, and the next place is left out: 1, 1, 3.
 class TErgRanking {
 public:
     void Add(TErgWert& wert, TRankingRule rang = TRankingRule::Normal) {
         werte_.push_back({&wert, rang});
     }
-    int ComputePlaces(); // returns the time of the first; Zeit::Keine when nobody has a place
+    int ComputePlaces(); // returns the first's time, or Zeit::Keine if nobody has a place
 
 private:
     struct TItem {

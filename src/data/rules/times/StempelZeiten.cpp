@@ -41,15 +41,15 @@ void TStempelZeiten::ReadFinishLog() {
         if (row.Value(fZTyp).toInt() != OpTyp::Finish || zeit >= Zeit::Keine) continue;
         if (!race_.IsOfRace(row.Value(fLesezeit).toDateTime())) continue;
         const int startNr = std::max(0, row.Value(fStartNr).toInt());
-        // Who counts before extra runners has the LNr of one in the log.
+        // In the log, a runner who counts may have the LNr of an extra runner.
         const int leg = startNr > 0 ? SplitLNr(row.Value(fLNr).toInt()).Leg : 0;
         if (chipNr > 0) finishLog_.insert({{chipNr, startNr, leg}, zeit});
         if (startNr > 0) finishLog_.insert({{0, startNr, leg}, zeit});
     }
 }
 
-// Who has passed the finish on his way has several. That one is meant which he has, or else the
-// last.
+// A runner who crossed the finish line during the run has several times. This returns the one
+// closest to the stored finish `ziel`, or the last one if none is stored.
 int TStempelZeiten::ZeitInFinishLog(int chipNr, int startNr, int leg, int ziel) const {
     const auto [begin, end] = finishLog_.equal_range({chipNr, startNr, leg});
     const auto found = std::min_element(begin, end, [ziel](const auto& one, const auto& other) {
@@ -58,7 +58,7 @@ int TStempelZeiten::ZeitInFinishLog(int chipNr, int startNr, int leg, int ziel) 
     return found == end ? Zeit::Keine : found->second;
 }
 
-// One card may run several legs, so a row that names another leg or team isn't this runner's.
+// A card may be used on several legs. So a row with another leg or team isn't this runner's.
 int TStempelZeiten::ZielInFinishLog(int lNr) const {
     const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
     if (chipNr <= 0) return Zeit::Keine;
@@ -68,7 +68,8 @@ int TStempelZeiten::ZielInFinishLog(int lNr) const {
     return own < Zeit::Keine ? own : ZeitInFinishLog(chipNr, 0, 0, ziel);
 }
 
-// The finish log still has what the former settings have cut.
+// Returns the time from the finish log if the stored finish `ziel` is that time, cut to the former
+// precision.
 int TStempelZeiten::UncutZiel(int lNr, int ziel) const {
     const int startNr = teilnDB_.FieldByName(Teiln::StartNr).AsInteger();
     for (const int taken : {ZielInFinishLog(lNr), ZeitInFinishLog(0, startNr, lNr, ziel)}) {
@@ -103,7 +104,7 @@ void TStempelZeiten::CorrectTimes() {
     }
 }
 
-// Between the teams: OnStep may let events through.
+// This is called between the transactions of two teams, since OnStep may process events.
 void TStempelZeiten::ReportSteps() {
     for (; steps_ > 0; --steps_) {
         if (OnStep) OnStep();
@@ -124,7 +125,8 @@ bool TStempelZeiten::CheckTeam(bool correct) {
     return differs;
 }
 
-// Behind CheckTeam, whose class is active, and once that is stored: another one may count by now.
+// Call this after CheckTeam() and after its changes are posted, since another runner may count by
+// then. katDB_ must still be on the team's class.
 bool TStempelZeiten::CheckXtraRunners(bool correct) {
     bool differs = false;
     for (int leg = 1; leg <= MaxLegs; ++leg) {
@@ -138,7 +140,7 @@ bool TStempelZeiten::CheckXtraRunners(bool correct) {
     return differs;
 }
 
-// teilnStDB stands on the runner, who may be an extra one.
+// teilnStDB_ must be on the runner, who may be an extra runner.
 bool TStempelZeiten::CheckLeg(int lNr, bool correct) {
     const int start = ReadLegs(teilnDB_, katDB_)[lNr].Start;
     const int stored = StoredResult(teilnDB_, teilnStDB_).Wert;
@@ -168,12 +170,13 @@ bool TStempelZeiten::IsTypedZiel(int lNr, int start, int ziel,
     const int source = MeasuredZiel(lNr, start, *former_);
     const int former = fromCard && card ? card->FormerZiel : source;
     const auto cut = [&](int zeit) { return CutZeit(zeit, former_->WKCalcZeitFormat); };
-    // One that is off by whole days is from the time when date or zero time were wrong.
+    // If the two differ by whole days, the finish wasn't typed: the date or the zero time were
+    // wrong when it was stored.
     return former >= Zeit::Keine || (cut(ziel) - cut(former)) % Zeit::Tag != 0;
 }
 
-// From radio control or finish log, else none. Who waits for his handover may have crossed the
-// line, and that is no finish.
+// Returns the finish from the radio control or the finish log, or Zeit::Keine. A time before the
+// start is no finish: a runner who waits for the handover may cross the line.
 int TStempelZeiten::MeasuredZiel(int lNr, int start, const TChipOptions& options) {
     const auto isFinish = [start](int zeit) {
         return zeit < Zeit::Keine && (start >= Zeit::Keine || zeit > start);
@@ -183,7 +186,7 @@ int TStempelZeiten::MeasuredZiel(int lNr, int start, const TChipOptions& options
         ziel = ZielInFinishLog(lNr);
     } else if (options.ZielpostenTyp == 1) {
         const QVariantList leg{teilnDB_.FieldByName(Teiln::IdNr).Value(), lNr, OpTyp::Finish};
-        // Beside extra runners it has to be his own.
+        // If the leg has extra runners, the punch must be from this runner's card.
         const bool isXtraLeg = katDB_.FieldByName(Kat::Xtra(lNr)).AsBoolean();
         const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
         spPunchDB_.SetRange(leg, leg);
@@ -197,21 +200,22 @@ int TStempelZeiten::MeasuredZiel(int lNr, int start, const TChipOptions& options
     return isFinish(ziel) ? ziel : Zeit::Keine;
 }
 
-// True when the leg has another finish.
+// Returns whether the new finish differs from the stored one.
 bool TStempelZeiten::CheckZiel(int lNr, int ziel, bool correct) {
     ziel = CutZeit(ziel, options_.WKCalcZeitFormat);
     if (ziel >= Zeit::Keine) return false;
     const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
     const bool differs = stored.Wert != ziel;
     if (!correct) return differs;
-    const TLegResult result{.Ziel = ziel, .NCKen = stored.NCKen}; // even "N Ang" stays
+    // keeps the result code, even "N Ang"
+    const TLegResult result{.Ziel = ziel, .NCKen = stored.NCKen};
     if (teilnStDB_.FieldByName(TeilnSt::Xtra).AsBoolean()) {
         runnersDB_.Locate(TeilnSt::IdNr, teilnStDB_.FieldByName(TeilnSt::IdNr).Value());
         StoreResultAndPromoteBest(teilnDB_, runnersDB_, chipDB_, katDB_, result);
         return differs;
     }
     SetLegResult(teilnDB_, katDB_, lNr, result);
-    // A runner who counts before extra runners has his result in two records.
+    // A runner who counts may have an extra runner's record too, which must get the same finish.
     if (katDB_.FieldByName(Kat::Xtra(lNr)).AsBoolean() &&
         runnersDB_.Locate(TeilnSt::IdNr, teilnStDB_.FieldByName(TeilnSt::IdNr).Value()) &&
         LocateDuplicateRecord(runnersDB_)) {

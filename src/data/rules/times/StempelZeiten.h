@@ -1,14 +1,14 @@
-// Brings the stored finish times and handovers into line with the timing settings after these have
-// changed. The finish of a leg comes from its radio control or the finish log, as the settings say,
-// and then from the runner's read card.
+// Corrects the stored finish times and handovers after the timing settings have changed. Depending
+// on the settings, the finish of a leg comes from its radio control, the finish log or the runner's
+// read card.
 //
 //     TStempelZeiten zeiten(wk, readCard);
 //     if (zeiten.HasDifference()) zeiten.CorrectTimes();
 //
-// Where no source has a time, the stored one stays, as exactly as the finish log has it. So does
-// one that was typed in: the sources didn't yield it under the former settings either. Others may
-// work on the tables meanwhile; what they have locked raises an error, and the teams before it are
-// corrected by then.
+// If no source has a time, the stored finish stays, with the precision of the finish log. A typed
+// finish stays too: it is one that the sources didn't yield under the former settings either. Other
+// PCs may use the tables meanwhile. If they have locked a record, CorrectTimes() throws; the teams
+// before it are corrected by then.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -22,20 +22,21 @@
 class TStempelZeiten {
 public:
     struct TCardZiel {
-        int Ziel = Zeit::Keine;       // as the card has it under the present settings
+        int Ziel = Zeit::Keine;       // the card's finish under the present settings
         bool IsChanged = false;       // another punch is the finish punch now
-        int FormerZiel = Zeit::Keine; // as it had it under the former settings
+        int FormerZiel = Zeit::Keine; // the card's finish under the former settings
     };
-    // The card of a runner by his IdNr, with start and finish as the team has them. When it is
-    // changed and store is set, it has been stored: within the transaction of his team.
+    // Returns the card of the runner with the IdNr `teilnSt`. `start` and `ziel` are those of the
+    // team. If `store` is set and the card has changed, stores it within the transaction of the
+    // runner's team.
     using TReadCard =
         std::function<std::optional<TCardZiel>(int teilnSt, int start, int ziel, bool store)>;
 
-    // Without former settings nothing is known of typed finishes.
+    // Without `former`, the settings before the change, typed finishes aren't recognised.
     TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard,
                    const std::optional<TChipOptions>& former = {});
 
-    int StepCount(); // at most so often each of the two calls OnStep
+    int StepCount(); // the most calls of OnStep by each function below
     std::function<void()> OnStep;
 
     bool HasDifference(); // stops at the first team that has one
@@ -60,8 +61,9 @@ private:
     TReadCard readCard_;
     TTableCursor teilnDB_, chipDB_, runnersDB_; // what a correction changes
     TKarteiTable teilnStDB_, katDB_, spPunchDB_, finishLogDB_;
-    // Chip number, start number and leg → time. The last two are 0 in rows without a start number;
-    // those with one are there without a chip number too.
+    // Maps {card number, start number, leg} to the finish time. In a row without a start number,
+    // start number and leg are 0. A row with a start number has a second entry with the card number
+    // 0.
     std::multimap<std::array<int, 3>, int> finishLog_;
-    int steps_ = 0; // not yet told
+    int steps_ = 0; // not reported yet
 };
