@@ -20,7 +20,7 @@
 
 static const QString LogsFolder = "Logs";
 
-// Of a table's data file; a native line, empty when it is sound.
+// Returns a translated line if the table's data file is damaged, otherwise an empty text.
 static QString DamageText(const QFileInfo& file, const QByteArray& content) {
     const QString name = file.completeBaseName();
     kartei::TKarteiDataHeader header;
@@ -40,7 +40,7 @@ static QString DamageText(const QFileInfo& file, const QByteArray& content) {
     return count < 0 ? name : MLText("%1: %2 Datensaetze").arg(name).arg(count);
 }
 
-// Without them nobody can restore the others. Native lines.
+// Returns a translated line for each missing table. A backup that lacks a table can't be restored.
 static QStringList MissingTableLines(const QString& verz) {
     const auto missing = [&](const TRepairSchema& art) {
         QStringList lines;
@@ -54,7 +54,8 @@ static QStringList MissingTableLines(const QString& verz) {
                             &QStringList::size);
 }
 
-// Packing comes later: others wait only while the files are read. Returns what is damaged.
+// Reads all files first and packs them afterwards, so that other PCs wait only while the files are
+// read. Returns a line for each damaged table.
 static QStringList PackAndCheckFiles(TZipWriter& zip, const QString& verz,
                                      const QString& inFolder) {
     std::vector<std::pair<QFileInfo, QByteArray>> files;
@@ -100,7 +101,7 @@ static bool HasWebPunchKey(const QString& verz) {
 
 bool HasServiceKey(const QString& verz) try {
     if (HasWebPunchKey(verz)) return true;
-    // The links of src/services/ that hold one.
+    // The tables of src/services/ that may contain a key, and the field with the key.
     static constexpr std::pair<const char*, const char*> keys[]{{"OResultsCfg", "WKApiKey"},
                                                                 {"olEventsCfg", "WKToken"}};
     return std::ranges::any_of(keys, [&](const auto& key) {
@@ -141,7 +142,7 @@ QString OtherWKNameInVerz(const QString& extractedVerz, const QString& verz) try
     const QString other = read(extractedVerz);
     return other == read(verz) ? QString() : other;
 } catch (const EDatabaseError&) {
-    return {}; // one that can't be opened any more is what backups are for
+    return {}; // the folder may be damaged, which is what backups are for
 }
 
 void RestoreBackup(const QString& extractedVerz, const QString& verz) {

@@ -1,5 +1,5 @@
-// Backup files: zip archives with the files of a competition or an archive, and its logs below
-// "Logs". Failures are raised.
+// Backup files: zip archives with the files of a competition or archive, and its logs in the
+// subfolder "Logs". The functions throw if they fail.
 #pragma once
 
 #include <QStringList>
@@ -8,23 +8,25 @@
 
 constexpr auto BackupExt = ".znb";
 
-// The tables are those of one moment, also while other PCs work with them. Backups that lie in the
-// folder are left out. A former one of that name stays until the new one is whole. When tables are
-// damaged, onDamage gets a native line for each before anything is written, and may raise.
+// Writes a backup. Its tables are all of the same moment, even if other PCs are working with them.
+// Backups that are in the folder are left out. An existing backup with this name stays until the
+// new one is complete. If tables are damaged, calls onDamage with a translated line for each before
+// anything is written. onDamage may throw to cancel the backup.
 void WriteBackup(const QString& verz, const QString& fileName,
                  const std::function<void(const QStringList& damaged)>& onDamage = {});
 
-// Whether the competition knows a key that an online service has given people: backups take it
-// along.
+// Returns whether the competition's folder contains a key for an online service. Backups contain
+// this key too.
 bool HasServiceKey(const QString& verz);
 
-// The name of what the file is a backup of, unless it is the competition or archive in the folder.
-// Empty also for any other file.
+// Returns the name of the competition or archive in the backup. Returns an empty text if it is the
+// same as in the folder `verz`, or if the file isn't a backup.
 QString OtherWKNameInBackup(const QString& fileName, const QString& verz);
 
-// The same of what was extracted from a backup, with its date: clubs use one name every year.
+// Does the same for an extracted backup. Also compares and returns the date, since clubs use the
+// same name every year.
 QString OtherWKNameInVerz(const QString& extractedVerz, const QString& verz);
 
-// Puts what was extracted from a backup into the folder, which may be new; its other files stay.
-// It may close all tables of the program.
+// Copies an extracted backup into the folder, which may be new. Other files in the folder stay. May
+// close all tables of the program.
 void RestoreBackup(const QString& extractedVerz, const QString& verz);

@@ -24,8 +24,8 @@ static bool IsLock(const QFileInfo& file) {
 
 static const QStringList TableParts{"dat", "idx", "blb", "dbk", "ibk", "bbk", "dup", "iup", "bup"};
 
-// "Teiln~4711.dat", "Teiln.dat~4711", and what CreateReplacementFile makes for a moment; a
-// "Karte~1.pdf" is the user's.
+// Returns whether the file is a leftover: "Teiln~4711.dat", "Teiln.dat~4711", or a temporary file
+// of CreateReplacementFile(). A file such as "Karte~1.pdf" belongs to the user.
 static bool IsLeftover(const QFileInfo& file) {
     static const QRegularExpression newFile("~[0-9a-f]{12}$");
     const QString suffix = file.suffix().toLower();
@@ -58,7 +58,7 @@ QStringList ImportHistoryFiles(const QString& verz) {
     return files;
 }
 
-// What has an index beside it is a table, even if nobody can open it any more.
+// A file with an index file beside it is a table, even if it is too damaged to be opened.
 static bool IsTablePart(const QFileInfo& file) {
     static const QStringList names = RepairSchemaOfWK().Tables + RepairSchemaOfArchiv().Tables;
     const QString name = file.completeBaseName();
@@ -117,7 +117,7 @@ void ShowCurrentException(QWidget* owner) {
     try {
         throw;
     } catch (const EAbort&) {
-        // It has been told.
+        // The user was already told.
     } catch (const EDatabaseError& error) {
         ShowDatabaseError(owner, error, {});
     } catch (const EFileError& error) {

@@ -3,33 +3,35 @@
 
 #include <QStringList>
 
-// The paths of all files of the folder, but not of its sub-folders. Locks, the journal and
-// leftovers aren't among them.
+// Returns the paths of all files of the folder, without its subfolders. Leaves out locks, the
+// journal and leftovers.
 QStringList DataFiles(const QString& verz);
 
-// The same for backups and copies, which leave out the backups that somebody keeps there: each
-// would hold all former ones.
+// Does the same for backups and copies. Leaves out backup files in the folder, since each new
+// backup would contain all former ones.
 QStringList FilesWithoutBackups(const QString& verz);
 
-// Those that say something of the teams alone, and aren't in every competition: what imports have
-// read, and who was typed over. Beside other teams they would be wrong.
+// Returns the files that only describe the present teams: what imports have read, and which runners
+// were overwritten. They would be wrong for other teams. Not every competition has such files.
 QStringList ImportHistoryFiles(const QString& verz);
 
-// What a killed program has left of sorting, and of tables that it was building. Where a table is
-// missing this may be all that is left of it.
+// Returns files that a killed program has left while it was sorting or building tables. If a table
+// is missing, they may be all that is left of it.
 QStringList Leftovers(const QString& verz);
 
-// The names of what a service that synchronises folders has put beside the tables of a competition
-// when two PCs had changed one: "Teiln-LAPTOP.dat", "Teiln (1).dat". No table reads it.
+// Returns the names of conflict copies, such as "Teiln-LAPTOP.dat" and "Teiln (1).dat". A service
+// that synchronises folders creates them beside a table if two PCs have changed it. The program
+// doesn't read them.
 QStringList ConflictCopies(const QString& verz);
 
-// All that the program itself makes in the folder of a competition or an archive. People may keep
-// other files there: backups, maps, lists.
+// Returns all files that the program itself has created in the folder of a competition or archive.
+// Users may keep other files there, such as backups, maps and lists.
 QStringList FilesMadeByProgram(const QString& verz);
 
-// Which of the files, all of one folder, a backup or a copy may bring to another one. What people
-// keep there stays as it is: theirs may be newer, and the other remains where it comes from.
+// Returns those of the files that a backup or copy may write to the folder `verz`. Leaves out the
+// user's own files that exist there already, since they may be newer. All files must be from one
+// folder.
 QStringList ExcludeUserFiles(const QStringList& files, const QString& verz);
 
-// For a catch block: tells the user what went wrong, unless it is the silent abort.
+// Call this in a catch block. Shows the exception to the user, unless it is EAbort.
 void ShowCurrentException(class QWidget* owner);

@@ -21,7 +21,7 @@ QString NameWithTimestamp(const QString& name) {
 struct TLogContent {
     bool IsReadable = false;
     QString First;
-    QStringList RecordHashes; // the checksums of all, sorted
+    QStringList RecordHashes; // checksums of all records, sorted
 
     static TLogContent Of(const QString& folder, const QString& name) try {
         TKarteiTable table(folder, name);
@@ -31,14 +31,15 @@ struct TLogContent {
         log.RecordHashes.sort();
         return log;
     } catch (const EDatabaseError&) {
-        return {}; // it may still be repaired
+        return {}; // a damaged log may still be repaired
     }
 
     bool Contains(const TLogContent& other) const {
         return IsReadable && other.IsReadable &&
                std::ranges::includes(RecordHashes, other.RecordHashes);
     }
-    // Both began as the same log, and this one has become the longer since.
+    // Returns whether both are versions of the same log, and this one is longer. They are if they
+    // have the same first record. An unreadable log counts as shorter.
     bool IsLongerVersionOf(const TLogContent& other) const {
         return IsReadable &&
                (!other.IsReadable ||
@@ -46,7 +47,7 @@ struct TLogContent {
     }
 };
 
-// New files for the folder `To` are made in `New`.
+// The folders of a merge. New files for the folder `To` are created in `New`.
 struct TLogFolders {
     QString From, To, New;
     bool IsShared;

@@ -1,17 +1,17 @@
-// Logs that come to others: cards that were read, times that were taken. One that is there too is
-// only replaced by one that has all its records. Where each has some of its own both stay, one of
-// them under a name with the date.
+// Merges logs of read cards and taken times into a folder that may have such logs already. An
+// existing log is only replaced by one that contains all of its records. If each of the two logs
+// has records of its own, both stay, and one of them gets a name with the date.
 #pragma once
 
 #include <QString>
 
 class TFileSwap;
 
-// From one log folder to another, whose swap this is. Raises EFileError or EDatabaseError. In one
-// that another competition uses too (LogVerzWKs.h), the log that is there keeps its name: it may be
-// this year's.
+// Merges the logs of one log folder into another one, to which `swap` must belong. Throws
+// EFileError or EDatabaseError. Set isShared if another competition uses the target folder too
+// (LogVerzWKs.h). Then the log that is there keeps its name, since it may be this year's.
 void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap, bool isShared = false);
 
-// The same from one "Logs" folder to another, with those of each competition: they go along when
-// the settings folder changes.
+// Does the same for two "Logs" folders with the logs of all competitions. Call this when the
+// settings folder changes.
 void MergeAllLogs(const QString& from, const QString& to);

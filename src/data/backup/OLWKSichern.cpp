@@ -57,7 +57,7 @@ void TOLWKSichernForm::InitData() {
     const bool isFirst = LastFile().isEmpty();
     if (isFirst) QDir().mkpath(BackupDefaultVerz());
     fld_Dateiname->SetDateiname(isFirst ? BackupDefaultVerz() : LastFile());
-    // It tells when the backup was made.
+    // An automatic name contains the time of the backup, so it must be a new one.
     if (isFirst || TAppCfg::IsAutoBackupFile(LastFile())) btn_AutoNameClick();
 }
 
@@ -65,7 +65,7 @@ void TOLWKSichernForm::btn_AutoNameClick() {
     const QString text = fld_Dateiname->Dateiname();
     QString verz = IsFolder(text) ? text : text.left(text.lastIndexOf('/') + 1);
     if (!QDir::isAbsolutePath(verz)) verz = BackupDefaultVerz();
-    // OK says what is wrong with one that can't be made.
+    // If the folder can't be created, OK reports the error.
     RunQuietly(this, [&] { QDir().mkpath(FindPath(verz)); });
     fld_Dateiname->SetDateiname(AppCfg().GetAutoBackupFile(verz, IsArchiv));
     fld_Dateiname->setFocus();
@@ -79,7 +79,7 @@ void TOLWKSichernForm::ValidateData() {
     ConfirmIfInUse(this, SourceVerz());
 }
 
-// The file of the last backup is proposed, whichever competition that was of.
+// The dialog proposes the file of the last backup, which may be that of another competition.
 void TOLWKSichernForm::ConfirmOverwrite(const QString& fileName) {
     const QFileInfo file(FindPath(fileName));
     if (!file.exists()) return;
@@ -91,7 +91,7 @@ void TOLWKSichernForm::ConfirmOverwrite(const QString& fileName) {
     if (!FrageNein(this, FormCaption, text + '\n' + MLText("Ueberschreiben?"))) Abort();
 }
 
-// A good backup may be all that is left of them.
+// Asks before damaged tables are backed up: a good former backup may be all that is left of them.
 void TOLWKSichernForm::ConfirmDamagedTables(const QStringList& damaged) {
     const bool isThere = QFileInfo::exists(FindPath(LastFile()));
     const char* question =

@@ -33,4 +33,4 @@ private:
 // --- Also for the dialog that restores ---
 
 [[noreturn]] void ShowNoRightsAbort(QWidget* owner, const QString& fileName);
-void ConfirmIfInUse(QWidget* owner, const QString& verz); // "No" aborts
+void ConfirmIfInUse(QWidget* owner, const QString& verz); // throws EAbort if the user answers "No"

@@ -24,8 +24,8 @@ namespace {
 
 constexpr auto InvalidText = "Datensicherung: ungueltiges Dateiformat";
 
-// Ends the name of an extracted copy that the dialog still needs. One that a failed run has left
-// for people has lost it, and stays as it is.
+// The folder of an extracted copy has this ending while the dialog needs it. If restoring fails and
+// the copy is left for the user, the folder is renamed without the ending, and isn't deleted.
 const QString InUse = ".temp";
 
 QString UnusedTempVerz() {
@@ -41,7 +41,7 @@ QString PreserveTempVerz(const QString& tempVerz) {
     return QDir().rename(tempVerz, kept) ? kept : tempVerz;
 }
 
-// Backups are often write-protected, and needn't be more than readable.
+// Backups are often write-protected, so they only have to be readable.
 void CheckBackupReadable(QWidget* owner, const QString& fileName) {
     if (!QFile(FindPath(fileName)).open(QIODevice::ReadOnly)) ShowNoRightsAbort(owner, fileName);
 }
@@ -52,9 +52,9 @@ QString LastChangeText(const QString& verz) {
     return tables.isEmpty() ? QString() : MomentText(tables.first().lastModified());
 }
 
-// Below the question: whose backup it is and when it was made, when the folder was changed last,
-// and what it holds. A line is missing for damaged data: they are often why somebody restores a
-// backup.
+// Returns the lines below the question: the name and date of the backup, the last change in the
+// folder, and what would be overwritten. If the data is damaged, lines that can't be determined are
+// left out, since damage is often the reason for restoring a backup.
 QString OverwriteDetailsText(const QString& fileName, const QString& extractedVerz,
                              const QString& verz, bool isArchiv) {
     const QDateTime moment = ZipCreationTime(fileName);
@@ -110,14 +110,14 @@ void TOLWKWiederherstellenForm::InitData() {
     SetWKApp();
     DeleteStaleTempVerz();
     const TAppCfg& cfg = AppCfg();
-    fld_CreateNewRestoreEvent->setChecked(true); // who overwrites has to say so each time
+    fld_CreateNewRestoreEvent->setChecked(true); // the user must choose overwriting each time
     fld_CreateNewRestoreEvent->setEnabled(!VerzToOverwrite().isEmpty());
 
     QString fileName = LastFile();
     if (fileName.isEmpty()) fileName = IsArchiv ? cfg.LastArchivBackupFile : cfg.LastWKBackupFile;
     if (fileName.isEmpty()) {
         fileName = BackupDefaultVerz();
-        // Until somebody has made a backup there are only the shipped ones.
+        // Until the user has made a backup, there are only the backups shipped with the program.
         if (!IsFolder(fileName)) fileName = cfg.GetAutoBackupVerz();
         QDir().mkpath(fileName);
     }
@@ -162,11 +162,12 @@ void TOLWKWiederherstellenForm::DeleteTempVerz() {
     if (TempVerz.isEmpty()) return;
     CloseAllTables();
     RemoveWKFromLogVerz(TempVerz);
-    QDir().rmdir(GetLogVerzName(TempVerz)); // opening the copy has made it
+    QDir().rmdir(GetLogVerzName(TempVerz)); // opening the copy has created this folder
     QDir(std::exchange(TempVerz, {})).removeRecursively();
 }
 
-// Of programs that were killed here. Another PC with the same settings may be at work on a new one.
+// Deletes copies that a killed program has left. Newer copies stay, since another PC with the same
+// settings may be using them.
 void TOLWKWiederherstellenForm::DeleteStaleTempVerz() {
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
     const QDir backups(AppCfg().GetAutoBackupVerz());
@@ -198,10 +199,11 @@ bool TOLWKWiederherstellenForm::Extract(const QString& fileName) {
         ExtractZip(fileName, TempVerz);
         return true;
     } catch (const EFileError& error) {
-        // A full disk is no fault of the backup.
+        // If another file can't be written, for example because the disk is full, the backup itself
+        // may be fine.
         if (error.FileName != fileName) ShowCurrentException(this);
     } catch (const EAbort&) {
-        // It has been told.
+        // The user was already told.
     }
     return false;
 }
@@ -211,7 +213,8 @@ bool TOLWKWiederherstellenForm::Extract(const QString& fileName) {
 void TOLWKWiederherstellenForm::ValidateData() {
     fld_Dateiname->CheckSourceFile(*this);
     CheckBackupReadable(this, fld_Dateiname->Dateiname());
-    // A failed run has left its copy behind, or the stick with the file has only just come.
+    // There is no extracted copy if a failed run has left it for the user, or if the drive with the
+    // file has only just been connected.
     if (TempVerz.isEmpty()) {
         const QString ordner = fld_aktWKVerz->text();
         CheckRestoreFile();
@@ -231,7 +234,8 @@ void TOLWKWiederherstellenForm::CheckNewVerz() {
     CheckEingabe(fld_aktWKVerz);
     CheckFehler();
     RestoreVerz = WithSlash(AppCfg().*Kind().Akt.DatenVerz) + fld_aktWKVerz->text();
-    // What people keep in the folder of a deleted one is no reason to give it another name.
+    // The folder of a deleted competition may still contain the user's own files. It can be used
+    // again.
     if (!FilesMadeByProgram(RestoreVerz).isEmpty()) SetFehler(fld_aktWKVerz, VerzExistsText);
     CheckFehler();
 }

@@ -1,7 +1,7 @@
-// Brings a backup back: over the open competition or archive, or into a new folder beside it.
+// Restores a backup, either over the open competition or archive, or into a new folder beside it.
 //
-// The file is extracted into a folder of the dialog's own, and tried and brought to the present
-// version there. After OK the settings name the restored folder as the one to open.
+// The dialog extracts the file into a temporary folder, opens it there as a test, and converts
+// older data. After OK the settings name the restored folder as the one to open.
 #pragma once
 
 #include "data/competition/DatenVerz.h"
@@ -23,7 +23,7 @@ public:
 protected:
     TOLWKWiederherstellenForm(QWidget* owner, const char* name);
 
-    virtual void OpenRestoreDaten() = 0; // WKDaten on TempVerz; tells what is wrong, and raises
+    virtual void OpenRestoreDaten() = 0; // opens WKDaten in TempVerz; shows errors and throws
     virtual void SetWKApp() = 0;
 
     void InitForm() override;
@@ -35,12 +35,12 @@ protected:
     bool IsArchiv = false; // set by the constructor of the archive's dialog
     QString WKapp;
     QString TempVerz;
-    QString RestoreVerz; // the target, while OK runs
+    QString RestoreVerz; // the target folder, while OK runs
     std::unique_ptr<TUrWKDaten> WKDaten;
 
 private:
     const TDataKind& Kind() const { return IsArchiv ? ArchivKind : WettkampfKind; }
-    QString VerzToOverwrite() const; // that would be overwritten; empty when there is none
+    QString VerzToOverwrite() const; // the folder to overwrite, or empty
     QString& LastFile() const;
     bool IsNew() const { return fld_CreateNewRestoreEvent->isChecked(); }
 

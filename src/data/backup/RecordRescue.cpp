@@ -8,11 +8,12 @@ namespace {
 
 using enum kartei::TKarteiErrorCode;
 
-// How far above all others the number of a damaged record may be. New numbers count on from the
-// highest one, and there must be some left.
+// If the number of a damaged record is higher than all others by more than this, the number is
+// considered wrong. New records get numbers above the highest one, and these must not run out.
 constexpr qint64 MaxNumberGap = 100'000;
 
-// The record itself is refused, as against a full disk.
+// Returns whether the engine refused the record because of its values, and not because of a full
+// disk or the like.
 bool IsRecordRefused(const EKarteiEngineError& error) {
     static constexpr std::uint16_t codes[]{KARTEI_KEYVIOL, KARTEI_MINVALERR, KARTEI_MAXVALERR,
                                            KARTEI_REQDERR};
@@ -57,7 +58,7 @@ public:
         if (isDamaged && !HasPlausibleKey()) return SkipRecord();
         for (const auto& [from, to] : fields_) {
             const QVariant value = isDamaged ? PlausibleValue(*from) : from->Value();
-            // In a damaged record it may be Null only because it is gone.
+            // In a damaged record, a Null may be a lost value. Then the default value stays.
             if (!isDamaged || !value.isNull()) to->SetValue(value);
         }
         try {
@@ -88,16 +89,16 @@ private:
     void SkipRecord() {
         target_.Cancel();
         const QString text = DescribeRecord(source_, defaults_);
-        if (!text.isEmpty()) Result.LeftOut << text; // else it counts as unreadable
+        if (!text.isEmpty()) Result.LeftOut << text; // otherwise the record counts as unreadable
     }
 
     TKarteiTable& source_;
     TKarteiTable& target_;
     const std::function<void(TDataSet& table)>& initRec_;
-    std::vector<std::pair<TField*, TField*>> fields_; // that both tables have
+    std::vector<std::pair<TField*, TField*>> fields_; // pairs of fields that both tables have
     QHash<QString, QVariant> defaults_;
     std::vector<TField*> keys_; // the fields of the primary index
-    qint64 highest_ = -1;       // number of a sound record
+    qint64 highest_ = -1;       // highest number of an undamaged record
 };
 
 } // namespace
@@ -118,7 +119,7 @@ QVariant PlausibleValue(const TField& field) {
     }
     case QMetaType::Double: {
         constexpr double most = 1e9;
-        return std::abs(value.toDouble()) < most ? value : QVariant(); // false for no number too
+        return std::abs(value.toDouble()) < most ? value : QVariant(); // also false for NaN
     }
     default:
         return value;

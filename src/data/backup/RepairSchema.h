@@ -1,26 +1,29 @@
-// What a repair knows of competitions and of archives: their tables as the program makes them.
+// What a repair must know of competitions and archives: their tables as this program version
+// creates them.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
 
 struct TRepairSchema {
     const char* WKApp;                                  // see IsWKOfApp
-    QString DBVersion;                                  // of this program
+    QString DBVersion;                                  // data version of this program
     QStringList Tables;                                 // the settings table first
-    void (*CreateNew)(const QString& verz);             // all tables, empty
-    QHash<QString, void (*)(TDataSet& table)> InitRecs; // by table: the defaults of a new record
+    // For each table a function that sets the default values of a new record.
+    void (*CreateNew)(const QString& verz);
+    // by table: sets the default values of a new record
+    QHash<QString, void (*)(TDataSet& table)> InitRecs;
 
-    // The data versions before this one, the oldest first, each with the tables to which the
-    // upgrade from it gives another layout.
+    // The data versions before the present one, the oldest first. ChangedTables are those whose
+    // layout the upgrade from this version changes.
     struct TVersion {
         QString DBVersion;
         QStringList ChangedTables;
     };
     std::vector<TVersion> FormerVersions;
 
-    // Of data in that version the table has the present layout.
+    // Returns whether the table already has its present layout in data of the version `dbVersion`.
     bool HasCurrentLayout(const QString& tableName, const QString& dbVersion) const;
-    // The newest version in which all these tables still had another layout.
+    // Returns the newest version in which all these tables still have a former layout.
     QString VersionWithFormerLayouts(const QStringList& tables) const;
 };
 

@@ -43,7 +43,7 @@ static QByteArray ReadDataFile(const QString& verz, const QString& tableName) {
     return file.endsWith(".dat", Qt::CaseInsensitive) ? ReadWholeFile(file) : QByteArray();
 }
 
-// A data file that ends within its header, as a power cut can leave one, holds no record.
+// After a power cut a data file may end within its header. Then it holds no record.
 static bool IsMissing(const QString& verz, const QString& tableName) {
     if (!TKarteiTable(verz, tableName).Exists()) return true;
     const QString dataFile = TableFiles(verz, tableName).value(0);
@@ -73,7 +73,7 @@ static std::span<const std::uint8_t> Bytes(const QByteArray& data) {
     return {reinterpret_cast<const std::uint8_t*>(data.data()), std::size_t(data.size())};
 }
 
-// The records of the data file when it has the fields of the other one.
+// Returns the records of the file `data`, read with the fields of the file `layout`.
 static TKarteiStoredRecords DecodeRecords(const QByteArray& data, const QByteArray& layout,
                                           const QString& password) {
     const kartei::TKarteiPassword key(ToAnsi(password), kartei::MakeBlowfishCipher);
@@ -104,7 +104,7 @@ static QStringList DefinitionsOf(const QString& verz, const QString& tableName) 
 TTableRepair::TTableRepair(const QString& verz, const TRepairSchema& art, const QString& tempVerz)
     : verz_(verz), schema_(art), tempVerz_(tempVerz) {}
 
-// It calls another constructor so that a failure in here ends in the destructor too.
+// Delegates to the private constructor, so that the destructor runs even if this one throws.
 TTableRepair::TTableRepair(const QString& verz, const TRepairSchema& art)
     : TTableRepair(verz, art, GetTempVerz(verz)) {
     if (!readVerz_.isValid()) {
@@ -129,7 +129,7 @@ void TTableRepair::ReadTable(const QString& tableName) {
     const QByteArray data = ReadDataFile(verz_, tableName);
     if (befund.IsMissing) {
         befund.RecordsBefore =
-            std::max<int>(HeaderOf(data).RecordCount, 0); // of one that was cut off
+            std::max<int>(HeaderOf(data).RecordCount, 0); // negative if the header is damaged
     } else {
         CopyTableFiles(verz_, readVerz_.path(), tableName);
         tabelle.HasStoredLayout = !HasCurrentLayout(tableName, data);
@@ -148,7 +148,7 @@ void TTableRepair::ReadTable(const QString& tableName) {
     }
 }
 
-// Of the copy.
+// Returns whether the copy of the table in readVerz_ is undamaged.
 bool TTableRepair::IsSound(const QString& tableName) const {
     try {
         TKarteiTable table(readVerz_.path(), tableName);
@@ -162,7 +162,8 @@ bool TTableRepair::IsSound(const QString& tableName) const {
     }
 }
 
-// Where the file says otherwise, the checksums of the records tell who is right.
+// If the record size isn't that of the present layout, the layout with more valid record checksums
+// is taken.
 bool TTableRepair::HasCurrentLayout(const QString& tableName, const QByteArray& data) const {
     const bool isExpected = dbVersion_.isEmpty() || schema_.HasCurrentLayout(tableName, dbVersion_);
     const QByteArray present = ReadDataFile(tempVerz_, tableName);
@@ -174,7 +175,7 @@ bool TTableRepair::HasCurrentLayout(const QString& tableName, const QByteArray& 
     return byPresent == byOwn ? isExpected && !HasFieldDefinitions(data) : byPresent > byOwn;
 }
 
-// The engine makes the index by itself: that of the record IDs.
+// Writes only the data file. The engine creates the index of the record IDs by itself.
 void TTableRepair::ReadByCurrentLayout(const QString& tableName, const QByteArray& data) {
     const TKarteiStoredRecords records =
         DecodeRecords(data, ReadDataFile(tempVerz_, tableName), PasswordOf(tempVerz_, tableName));
@@ -187,7 +188,7 @@ void TTableRepair::ReadByCurrentLayout(const QString& tableName, const QByteArra
     tabelle.TableResult.RecordsBefore = records.FormerCount();
 }
 
-// False when there is no way.
+// Returns false if the table can't be read at all.
 bool TTableRepair::ReadByStoredLayout(const QString& tableName) {
     static const QRegularExpression damaged("^Checksum .*logical record ID of (\\d+)");
     static const QRegularExpression deleted("(physical record # \\d+).*record deleted$");
@@ -204,10 +205,10 @@ bool TTableRepair::ReadByStoredLayout(const QString& tableName) {
     try {
         table.UpgradeTable();
     } catch (const EDatabaseError&) {
-        // The repair mends it.
+        // RepairTable() below handles this.
     }
     for (const QString& index : {QString(), readVerz_.filePath(tableName + ".idx")}) {
-        if (!index.isEmpty()) DeleteUnusedFile(index); // the engine makes another one
+        if (!index.isEmpty()) DeleteUnusedFile(index); // the engine creates a new index
         try {
             table.RepairTable(true);
             return true;
@@ -220,7 +221,7 @@ bool TTableRepair::ReadByStoredLayout(const QString& tableName) {
 
 // --- The version of the data ---
 
-// Empty when it can't be read for certain.
+// Returns an empty text if the version can't be read reliably.
 QString TTableRepair::StoredDBVersion() const {
     const QString& settings = schema_.Tables.front();
     const TTableState tabelle = tabellen_[settings];
@@ -248,7 +249,7 @@ TTableRepair::CopyRecords(const QString& tableName,
     TTableState& tabelle = tabellen_[tableName];
     TTableResult& befund = tabelle.TableResult;
     const bool isSettings = tableName == schema_.Tables.front();
-    // Lost settings get the present layout, which the upgrade takes as well.
+    // Lost settings are created in the present layout, which the upgrade accepts too.
     const bool isLost = befund.IsMissing || (isSettings && areSettingsLost_);
     if (tabelle.HasStoredLayout && !isLost && HasFormerDBVersion()) {
         CopyWithStoredLayout(tabelle, tableName);
@@ -271,7 +272,7 @@ TTableRepair::CopyRecords(const QString& tableName,
             if (initRec) initRec(table);
         },
         onProgress);
-    target.IncreaseLastRecordIDTo(source.LastRecordID()); // numbers are given once
+    target.IncreaseLastRecordIDTo(source.LastRecordID()); // so that no record ID is used twice
     befund.RecordsAfter = rescued.Count;
     befund.LeftOut << rescued.LeftOut;
     befund.Doubtful = rescued.Doubtful;
@@ -279,7 +280,7 @@ TTableRepair::CopyRecords(const QString& tableName,
     return befund;
 }
 
-// The upgrade knows what to do with its fields.
+// Copies the table without changing its layout. The upgrade converts it when the folder is opened.
 void TTableRepair::CopyWithStoredLayout(TTableState& tabelle, const QString& tableName) {
     CopyTableFiles(readVerz_.path(), tempVerz_, tableName);
     TKarteiTable table(tempVerz_, tableName);
@@ -292,7 +293,7 @@ void TTableRepair::CopyWithStoredLayout(TTableState& tabelle, const QString& tab
     }
 }
 
-// None of their numbers is above that of the zero time.
+// No number in the settings is greater than the largest zero time, so a greater one is damaged.
 static QVariant PlausibleSetting(const TField& field) {
     const QVariant value = PlausibleValue(field);
     const bool isNumber = value.typeId() == QMetaType::Int;
@@ -322,7 +323,7 @@ void TTableRepair::CopySettings(TTableState& tabelle) {
         if (bez.IsNull()) bez.SetValue(QDir(verz_).dirName());
         TField* const system = settings.FindField(WKCfg::WKChipSystem);
         if (system && system->IsNull()) system->SetValue(int(TChipSystem::SportIdent));
-        // The program asks for them before it uses them.
+        // The program asks for the chip settings before it uses them.
         if (TField* const chip = settings.FindField(WKCfg::WKChipOptionsOK)) chip->SetValue(false);
     }
     settings.Post();
@@ -355,7 +356,7 @@ QString TTableRepair::ReplaceOldTables() {
             }
         });
     } catch (const EError&) {
-        // Only now, when the old tables are back in their places.
+        // The message is shown only now, when the old tables are back in their places.
         if (isChanged) ShowFehlerAbort(nullptr, NeedsExclusiveText);
         throw;
     }

@@ -1,14 +1,14 @@
-// Repairs the tables of a competition or an archive.
+// Repairs the tables of a competition or archive.
 //
 //     TTableRepair repair(wkVerz, RepairSchemaOfWK());
 //     for (const QString& name : repair.Tables()) repair.ReadTable(name);
 //     for (const QString& name : repair.Tables()) repair.CopyRecords(name);
 //     const QString oldFiles = repair.ReplaceOldTables();
 //
-// Tables of the present version are read by the layouts with which the program makes them, whatever
-// their own files say of themselves. Older ones are read by their own, and keep them until the
-// folder is opened. All tables take the places of the old ones together. Failures are raised, and
-// then the folder is as it was.
+// Tables of the present data version are read with the layouts that the program creates, even if
+// the damaged files say otherwise. Older tables are read with the layouts in their own files, and
+// keep them until the folder is opened. ReplaceOldTables() replaces all tables together. If
+// anything fails, the functions throw, and the folder is unchanged.
 #pragma once
 
 #include "data/backup/RepairSchema.h"
@@ -22,39 +22,43 @@
 class TTableRepair {
 public:
     TTableRepair(const QString& verz, const TRepairSchema& art);
-    ~TTableRepair(); // the new tables go, whatever has failed
+    ~TTableRepair(); // deletes new tables that aren't in place
 
     const QStringList& Tables() const { return schema_.Tables; }
     const QString& TempVerz() const { return tempVerz_; } // where the new tables are
 
-    // What became of a table. Records are told by those of their fields that can still be read.
+    // The result for one table. A record is described by the fields that can still be read.
     struct TTableResult {
-        bool IsMissing = false;  // there was nothing to read: the table is empty now
-        bool WasDamaged = false; // in whatever way
-        int RecordsBefore = 0, RecordsAfter = 0; // records
-        QStringList LeftOut;                     // couldn't be kept
-        QStringList Doubtful;                    // were kept although they are damaged
+        bool IsMissing = false;  // the table couldn't be found, and is empty now
+        bool WasDamaged = false; // damaged in any way
+        int RecordsBefore = 0, RecordsAfter = 0;
+        QStringList LeftOut;  // descriptions of records that were lost
+        QStringList Doubtful; // descriptions of damaged records that were kept
 
-        // Records of which nothing is left.
+        // Returns the number of records that were lost without a description.
         int UnreadableCount() const {
             return std::max(RecordsBefore - RecordsAfter - int(LeftOut.size()), 0);
         }
     };
 
     void ReadTable(const QString& tableName);
-    // Of a missing table the new one stays as it is.
+    // Copies the records that were read into the new table. If the old table is missing, the new
+    // one stays as it is.
     const TTableResult& CopyRecords(const QString& tableName,
                                     const std::function<void(int count)>& onProgress = {});
-    // After all tables: what it has mended between teams and their runners. Older ones wait until
-    // the folder has been opened.
+    // Call this after all tables were copied. Repairs runners without a team and teams without
+    // runners, and returns a line for each. Does nothing for data of an older version, which must
+    // be converted first by opening the folder.
     QStringList RepairTeamsAndRunners() const;
-    // Name, date, zero time and the like are those of a new competition, or may be wrong.
+    // Returns whether the settings were lost. Then name, date, zero time and so on are those of a
+    // new competition, or may be wrong.
     bool AreSettingsLost() const { return areSettingsLost_; }
 
-    // Returns the folder that has the old files from now on. When somebody else has a table open or
-    // has changed one since it was read, the user is told and it aborts.
+    // Puts the new tables in place. Returns the folder in which the old files are now. If another
+    // program has a table open, or has changed one since it was read, tells the user and throws
+    // EAbort.
     QString ReplaceOldTables();
-    // False when something stays in the folder, such as files that the user has put there.
+    // Returns false if files stay in the folder, such as files of the user.
     bool DeleteTempVerz() const;
 
 private:
@@ -62,8 +66,8 @@ private:
 
     struct TTableState {
         TTableResult TableResult;
-        QByteArray Digest;               // of what it held when it was read
-        bool HasStoredLayout = false;    // was read by it
+        QByteArray Digest;               // hash of the table's files when they were read
+        bool HasStoredLayout = false;    // the table was read with the layout in its own file
         std::unordered_set<int> Damaged; // record IDs
     };
 
@@ -81,8 +85,8 @@ private:
     const QString verz_;
     TRepairSchema schema_;
     const QString tempVerz_;
-    const QTemporaryDir readVerz_; // the tables as far as they could be read
+    const QTemporaryDir readVerz_; // the old tables, as far as they could be read
     QMap<QString, TTableState> tabellen_;
-    QString dbVersion_; // of the data; known after the settings table
+    QString dbVersion_; // version of the data; known once the settings table is read
     bool areSettingsLost_ = false;
 };

@@ -1,11 +1,11 @@
-// Dialogs that either make a new competition or overwrite the open one say which in colour.
+// Shows by colour whether a dialog creates a new competition or overwrites the open one.
 #pragma once
 
 #include "framework/basics/ZNML.h"
 #include "framework/controls/ZNCheckControls.h"
 #include "framework/controls/ZNSimpleControls.h"
 
-// Green while the box for a new one is checked, else red. The text is native.
+// Shows the translated text in green while `createNew` is checked, otherwise in red.
 inline void ShowTargetWarning(TZNCheckbox* createNew, TZNLabel* line, const QString& text) {
     QPalette colors;
     colors.setColor(QPalette::WindowText,

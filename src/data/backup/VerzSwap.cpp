@@ -22,7 +22,7 @@ TVerzSwap::TVerzSwap(const QString& verz)
 
 TVerzSwap::~TVerzSwap() {
     daten_.reset();
-    if (isNew_) QDir().rmdir(verz_); // only an empty one goes
+    if (isNew_) QDir().rmdir(verz_); // removes only an empty folder
 }
 
 void TVerzSwap::ReplaceImportHistory(const QString& sourceVerz) {
@@ -39,12 +39,14 @@ void TVerzSwap::MergeLogs(const QString& sourceVerz) {
     MergeLogFolder(sourceVerz, logVerz, *logs_, !OtherWKsInLogVerz(verz_).isEmpty());
 }
 
-// Trying the tables also settles the journals, which would else be applied to the new files.
+// HasOpenTables() also opens the tables. So the engine finishes old journals, which it would
+// otherwise apply to the new files.
 void TVerzSwap::Commit(const std::function<void(const QString& oldVerz)>& check) {
     const auto isInUse = [this] {
         return HasOpenTables(verz_) || (logs_ && HasOpenTables(GetLogVerzName(verz_)));
     };
-    // Not without need: while an archive is repaired, windows of the competition may be at work.
+    // Closes the tables only if one is in use. While an archive is repaired, windows may be working
+    // with the competition.
     if (isInUse()) {
         CloseAllTables();
         if (isInUse()) ShowFehlerAbort(nullptr, NeedsExclusiveText);

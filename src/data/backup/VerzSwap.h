@@ -1,11 +1,11 @@
-// New data for a competition or an archive, and for its logs.
+// Replaces the data of a competition or archive, and merges its logs.
 //
 //     TVerzSwap swap(wkVerz);
 //     swap.Daten().Add(fileName);
 //     swap.MergeLogs(otherLogVerz);
 //     swap.Commit();
 //
-// Nothing of the old data changes before all the new is on their disks. Failures are raised.
+// No old file changes before all new ones are on the disk. Failures throw.
 #pragma once
 
 #include "data/schema/TableUpgrade.h"
@@ -14,19 +14,21 @@
 
 class TVerzSwap {
 public:
-    // Makes the folder when it is missing; without a Commit it then goes again.
+    // Creates the folder if it is missing. Without a Commit() the new folder is deleted again.
     explicit TVerzSwap(const QString& verz);
     ~TVerzSwap();
 
     TFileSwap& Daten() { return *daten_; }
-    // With other teams come their ImportHistoryFiles, or none.
+    // Call this if the teams are replaced. Replaces the files that describe them
+    // (ImportHistoryFiles) by those of sourceVerz, or removes them.
     void ReplaceImportHistory(const QString& sourceVerz); // may be empty
-    // No card and no time gets lost: the folder may be that of another competition too
-    // (LogVerzWKs.h), and have cards that were read after a backup.
+    // Adds the logs of another folder, without losing any card or time. Another competition may use
+    // this log folder too (LogVerzWKs.h), and it may have cards that were read after the backup.
     void MergeLogs(const QString& sourceVerz);
 
-    // When a table of the folder is open, all tables of the program are closed. When somebody else
-    // has it, the user is told and it aborts. The check is that of TFileSwap::Commit.
+    // Puts the new files in place. If a table of the folder is open, closes all tables of the
+    // program first. If another program has one open, tells the user and throws EAbort. `check` is
+    // that of TFileSwap::Commit().
     void Commit(const std::function<void(const QString& oldVerz)>& check = {});
 
 private:

@@ -37,8 +37,9 @@ constexpr const char* StartNrSettings[]{WKCfg::WKStlStartNr1, WKCfg::WKStlStartN
 
 using TValues = std::vector<std::pair<QString, QVariant>>;
 
-// EventorCfg, OrisCfg …: the link to an event of an online service. The copy would send its results
-// to the former event, and take that one's entries.
+// Returns whether the file belongs to a table that links the competition to an event of an online
+// service, such as olEventsCfg. With this link the copy would send its results to the former event,
+// and would import its entries.
 bool IsServiceLinkTable(const QString& file) {
     const QString name = QFileInfo(file).completeBaseName();
     return name.endsWith("Cfg", Qt::CaseInsensitive) &&
@@ -114,7 +115,7 @@ void TWKCopier::StepProgress(const QString& text) {
     if (kopie_.OnStep) kopie_.OnStep(text, ++step_, steps_);
 }
 
-// Of what the folder held, the links to online services go too.
+// Also removes the links to online services that the folder has.
 void TWKCopier::CreateZielWK() {
     for (const QFileInfo& index : QDir(FindPath(kopie_.ZielVerz)).entryInfoList({"*.idx"})) {
         for (const QString& file : TableFiles(kopie_.ZielVerz, index.completeBaseName())) {
@@ -168,7 +169,7 @@ void TWKCopier::CopyWKCfg() {
     }
     if (kopie_.CopiesSettings() && kopie_.Datum.isValid()) {
         values.emplace_back(WKCfg::WKNzDatum, kopie_.Datum.startOfDay());
-        // Else all entries of the next event would be late ones.
+        // Otherwise all entries of the next event would count as late.
         if (source.FieldByName(WKCfg::WKNzDatum).AsDateTime().date() != kopie_.Datum) {
             values.emplace_back(WKCfg::WKMldLateDatum, Null);
         }
@@ -179,7 +180,7 @@ void TWKCopier::CopyWKCfg() {
                 values.emplace_back(name, source.FieldByName(name).Value());
             }
         };
-        if (!kopie_.KatClearStl) take({{WKCfg::WKNullzeit}}); // from which its starts count
+        if (!kopie_.KatClearStl) take({{WKCfg::WKNullzeit}}); // the starts of classes count from it
         if (kopie_.Teiln && !kopie_.TeilnClearZiel) take(ZeitSettings);
         if (kopie_.Teiln && !kopie_.TeilnClearStartnr) take(StartNrSettings);
     }
@@ -210,7 +211,8 @@ bool TWKCopier::HasTargetWebPunchIni() const {
     return !kopie_.IsNew && QFileInfo::exists(FindPath(WithSlash(kopie_.ZielVerz) + WebPunchIni));
 }
 
-// Of the services that bring radio punches, addresses and keys stay.
+// Removes the event numbers of services that deliver radio punches. The addresses and keys of the
+// services stay.
 void TWKCopier::ClearWebEventIds() {
     IniFile ini(WithSlash(neuVerz_) + WebPunchIni);
     if (!ini.Existed()) return;
@@ -232,7 +234,7 @@ void TWKCopier::CopyClubs() {
     if (!kopie_.Teiln) EditAllRecords(Club::Table, ClearPayments);
 }
 
-// Those that the copied table names.
+// Copies the addresses that the copied table refers to.
 void TWKCopier::CopyAdressen(const QString& tableName, const QStringList& fields) {
     TOpenedTable quellDB(kopie_.QuellVerz, Adress::Table);
     TOpenedTable zielDB(neuVerz_, Adress::Table, true);
@@ -265,7 +267,7 @@ void TWKCopier::CopyKat() {
     if (!kopie_.IsNew && !kopie_.Bahnen) RestoreKatBahnen();
 }
 
-// The open competition keeps its courses, and so does each class that it has too.
+// The courses aren't copied. So classes that the open competition already has keep their courses.
 void TWKCopier::RestoreKatBahnen() {
     TOpenedTable formerDB(kopie_.ZielVerz, Kat::Table);
     EditAllRecords(Kat::Table, [&](TDataSet& katDB) {
@@ -301,7 +303,7 @@ void TWKCopier::CopyBahnen() {
     if (!kopie_.IsNew && !kopie_.Kat) RemapKatBahnen();
 }
 
-// Its classes run those that are called the same as before.
+// Gives each class of the open competition the copied course with the same name as its former one.
 void TWKCopier::RemapKatBahnen() {
     const TWriteFreeze still(kopie_.ZielVerz);
     CopyTables(kopie_.ZielVerz, {Kat::Table});
@@ -347,7 +349,7 @@ void TWKCopier::ClearTeilnData() {
     }
     if (kopie_.TeilnClearStartnr) {
         team.emplace_back(Teiln::StartNr, Null);
-        // Else they would be the times of whoever gets those numbers.
+        // Otherwise the times would later belong to the teams that get these numbers.
         SetInAllRecords(FinishLog::Table, {{FinishLog::StartNr, Null}, {FinishLog::LNr, Null}});
     }
     const bool takesBahnen = kopie_.All || kopie_.Bahnen;
@@ -356,7 +358,7 @@ void TWKCopier::ClearTeilnData() {
     SetInAllRecords(TeilnSt::Table, runner);
 }
 
-// Their teams are there only for read cards.
+// Deletes the teams of the reserve class, since they only hold read cards.
 void TWKCopier::DeleteReserveTeams() {
     QSet<int> teams;
     const auto deleteFrom = [&](const char* tableName, auto isReserve) {
@@ -374,8 +376,8 @@ void TWKCopier::DeleteReserveTeams() {
     });
 }
 
-// Whoever counted on a leg with extra runners has a second record, which kept his result. Without
-// one it is a place again that somebody else can get.
+// On a leg with extra runners, the runner who counted has a second record, which keeps the result.
+// Without results this record becomes an empty place for another runner.
 void TWKCopier::ClearDuplicateRecords() {
     TOpenedTable runners(neuVerz_, TeilnSt::Table, true);
     const auto leg = [&] {

@@ -8,14 +8,15 @@
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 
-// Planned starts are typed as times of day, and people expect them to stay so.
+// Planned starts keep their distance from the zero time, so their times of day change. The user
+// typed them as times of day and may not expect that.
 static bool ConfirmPlannedStarts(QWidget* owner, const TQVWKDaten& wk, int nullzeit) {
     TTableCursor kats(wk.CreateWKTable(Kat::Table));
     const TRaceKats all = ReadKats(kats);
     const auto kat = std::ranges::find_if(all, &TRaceKat::HasStart);
     if (kat == all.end()) return true;
-    const auto text = [&](int its) {
-        return TWKZeit().Init(kat->StartZ1, SSMMSS, its, true).RptText();
+    const auto text = [&](int zeroTime) {
+        return TWKZeit().Init(kat->StartZ1, SSMMSS, zeroTime, true).RptText();
     };
     return FrageJaNein(
         owner, "Nullzeit",
@@ -25,7 +26,7 @@ static bool ConfirmPlannedStarts(QWidget* owner, const TQVWKDaten& wk, int nullz
 }
 
 bool ConfirmNullzeitChange(QWidget* owner, const TQVWKDaten& wk, int nullzeit) {
-    if (nullzeit == wk.NullZeit || !wk.NzDatum.isValid()) return true; // it moves nothing
+    if (nullzeit == wk.NullZeit || !wk.NzDatum.isValid()) return true; // no stored time changes
     const int count = CountStaffelnWithZiel(
         wk, [](int) { return true; }, 1);
     if (count == 0) return ConfirmPlannedStarts(owner, wk, nullzeit);
@@ -37,8 +38,9 @@ bool ConfirmNullzeitChange(QWidget* owner, const TQVWKDaten& wk, int nullzeit) {
             .arg(count));
 }
 
-// Whoever makes last year's competition this year's has all that was run and paid then. A race in
-// the night may only have had the date of its morning.
+// If the user changes last year's competition to this year's date, it still has last year's results
+// and payments, so this asks. A change by one day needs no question: a night race may have had the
+// date of its second day.
 bool ConfirmDateChange(QWidget* owner, const TQVWKDaten& wk, QDate date) {
     const QDate former = wk.NzDatum.date();
     if (!former.isValid() || std::abs(former.daysTo(date)) <= 1) return true;

@@ -1,4 +1,4 @@
-// Asks once before the zero time or the date of a competition with results changes.
+// Asks for confirmation before the zero time or the date of a competition with results is changed.
 #pragma once
 
 class QDate;

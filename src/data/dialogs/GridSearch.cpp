@@ -6,10 +6,10 @@
 #include "platform/system/System.h"
 #include "tables/dataset/DatasetGuards.h"
 
-// The index that sorts by the field, by which the view is then sorted too.
+// A field by which the grid can be sorted, and the table's index for it.
 struct TSortField {
     const char* Field;
-    const char* Index; // "" is the primary one
+    const char* Index; // "" is the primary index
 };
 static constexpr TSortField SortFields[]{
     {ArTeiln::Name, ArTeiln::ByName},     {ArTeiln::Vorname, ArTeiln::ByName},
@@ -63,7 +63,7 @@ void SortGridByColumn(TZNGridColumn& column, TKarteiTable& table) {
     SortGridByIndex(view, table);
 }
 
-// Goes to the first record of the class or club whose name is nearest to the text.
+// Moves to the first record of the class or club whose name is nearest to the text.
 static void LocateByName(const QString& text, TKarteiTable& table, const char* keyField,
                          TKarteiTable& names, const char* nameIndex) {
     const TIndexGuard index(names);

@@ -1,4 +1,4 @@
-// Ties the order of a grid of the archive's runners to an index of their table.
+// Sorts and searches a grid of the archive's runners by the indexes of their table.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -6,16 +6,17 @@
 class TZNGridColumn;
 class TZNGridView;
 
-// The view's first sort column decides: view and table are sorted by it when the table has an index
-// for it. Otherwise nothing changes.
+// Sorts view and table by the view's first sort column if the table has an index for it. Otherwise
+// changes nothing.
 void SortGridByIndex(TZNGridView& view, TKarteiTable& table);
 
-// The same, but an order for which the table has no index gives way to that of the names.
+// Does the same, but sorts by name if the table has no index for the column.
 void SortGridByIndexOrName(TZNGridView& view, TKarteiTable& table);
-// For a click on the column's head. Without an index for it, it beeps.
+// Call this after a click on the column's head. If the table has no index for the column, it only
+// beeps.
 void SortGridByColumn(TZNGridColumn& column, TKarteiTable& table);
 
-// Goes to the record nearest to what people typed, in the table's present order. By class and club
-// it is their names that count.
+// Moves to the record nearest to the typed text, in the table's present order. If the table is
+// sorted by class or club, the text is compared with the names of these.
 void LocateByIndexText(const QString& text, TKarteiTable& table, TKarteiTable& katDB,
                        TKarteiTable& clubDB);

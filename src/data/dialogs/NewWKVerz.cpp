@@ -27,7 +27,7 @@ void TNewWKVerz::Check(const std::function<void()>& checkOthers) {
     dialog_.CheckFehler();
 
     verz_ = WithSlash(AppCfg().*art_.Akt.DatenVerz) + name;
-    // Logs of competitions in the network lie in folders that end so.
+    // "_R" is the ending of log folders for competitions in the network.
     if (name.endsWith("_R")) {
         dialog_.SetFehler(&ordner_, "Dieser Name ist nicht erlaubt fuer Wettkampf-Ordner");
     } else if (HasDataOfOtherKind(art_, verz_)) {
@@ -38,7 +38,8 @@ void TNewWKVerz::Check(const std::function<void()>& checkOthers) {
     ConfirmNetworkChange(&dialog_, verz_);
     if (!QFileInfo::exists(FindPath(verz_))) return;
     SystemBeep();
-    // The proposed name is always the same: two times Enter must not cost a competition.
+    // The proposed name is always the same, so pressing Enter twice must not overwrite a
+    // competition.
     if (!FrageNein(&dialog_, dialog_.windowTitle(), art_.OverwriteQuestion)) Abort();
 }
 

@@ -1,5 +1,5 @@
-// The folder of a new competition or archive, in the dialog that makes it: its name follows what
-// people call the new one, is checked, and is cleared of what it held.
+// Handles the folder of a new competition or archive in the dialog that creates it. Proposes a name
+// for the folder, checks it, and deletes tables that are already there.
 #pragma once
 
 #include "data/competition/DatenVerz.h"
@@ -11,16 +11,17 @@ class TZNTextEdit;
 
 class TNewWKVerz {
 public:
-    // The edit has the folder's name within the present root folder.
+    // `ordner` is the input control for the name of the folder within the present root folder.
     TNewWKVerz(TBaseDlgForm& dialog, const TDataKind& art, TZNTextEdit& ordner)
         : dialog_(dialog), art_(art), ordner_(ordner) {}
 
-    void ProposeName(const QString& bez); // until the user gives the folder a name of its own
+    void ProposeName(const QString& bez); // until the user types another name
 
-    // For ValidateData: marks, asks and aborts. The dialog's other fields are checked in between.
+    // Call this in ValidateData. Marks errors, asks the user, and throws EAbort if the folder can't
+    // be used. checkOthers checks the dialog's other fields before the user is asked.
     void Check(const std::function<void()>& checkOthers);
-    // For SaveData: has the tables made in the checked folder, which is the present one afterwards.
-    // When that fails, a folder that wasn't there goes again.
+    // Call this in SaveData. Creates the tables in the checked folder, which is the current one
+    // afterwards. If that fails, deletes the folder again, unless it existed before.
     void Create(const std::function<void(const QString& verz)>& createTables);
 
 private:

@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr int NetworkImage = 9; // of imlMenuSpeaker
-constexpr int LayoutImage = 3;  // of imlMenuExtras
+constexpr int NetworkImage = 9; // index in imlMenuSpeaker
+constexpr int LayoutImage = 3;  // index in imlMenuExtras
 constexpr int Margin = 3;
 constexpr QSize DesignSize{620, 420};
 
@@ -36,7 +36,7 @@ void TOLWKAuswLoeBaseForm::AddTopPanel() {
     fld_AktDatenVerz = Named("fld_AktDatenVerz", new TZNVerzEdit);
     fld_AktDatenVerz->OnChange = [this] { DatenVerzChanged(); };
     fld_AktDatenVerz->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
-        handled = IsEnter(*e); // it means the folder, and none of the list yet
+        handled = IsEnter(*e); // Enter confirms the folder, and selects no row yet
         if (handled) AcceptTypedDatenVerz();
     };
     fld_AktDatenVerz->OnSelect = [this] { fld_WKListe->setFocus(); };
@@ -93,7 +93,7 @@ void TOLWKAuswLoeBaseForm::ShowMissing(const QString& verz) {
 
 void TOLWKAuswLoeBaseForm::ShowInitialDatenVerz() {
     QString verz = AppCfg().*Kind.Akt.DatenVerz;
-    // For competitions the main window has done this when the program started.
+    // For competitions the main window already does this at program start.
     if (Kind.IsArchiv() && !IsFolder(verz) && IsNetzwerkLaufwerk(verz)) {
         ShowMeldung(
             this, "Warnung",
@@ -108,7 +108,7 @@ void TOLWKAuswLoeBaseForm::ShowInitialDatenVerz() {
     fld_AktDatenVerz->SetVerz(verz);
 }
 
-// The list stays as long as the text is no folder.
+// While the typed text isn't a folder, the list stays as it is.
 void TOLWKAuswLoeBaseForm::DatenVerzChanged() {
     const QString verz = fld_AktDatenVerz->Verz();
     if (!fld_AktDatenVerz->Exists() || verz == NeuaktDatenVerz) return;
@@ -165,7 +165,7 @@ void TOLWKAuswLoeBaseForm::ReadWKListe() {
     }
     FocusLastWK();
     btn_OK->setEnabled(tvWKListe->RowCount() > 0);
-    // Who types a path goes on with it.
+    // If the user is typing a path, the focus stays there.
     if (fld_AktDatenVerz->hasFocus()) return;
     QWidget* const next =
         btn_OK->isEnabled() ? static_cast<QWidget*>(fld_WKListe) : fld_AktDatenVerz;

@@ -1,5 +1,6 @@
-// The base of the dialogs that select and delete competitions or archives: the root folder, whether
-// it is on this PC or in the network, and the list of what lies in it.
+// The base of the dialogs that select and delete competitions or archives. It shows the root
+// folder, whether that is on this PC or in the network, and the list of its competitions or
+// archives.
 #pragma once
 
 #include "data/competition/DatenVerz.h"
@@ -22,15 +23,16 @@ public:
 protected:
     TOLWKAuswLoeBaseForm(QWidget* owner, const char* name, const TDataKind& art);
 
-    // Derived forms call these first where they override them.
+    // Derived forms that override these functions must call them first.
     void InitForm() override;
     void InitData() override;
     void AfterShow() override;
     void FreeObjects() override;
 
-    // Reads what lies in the root folder, and goes to the competition that was last open.
+    // Reads the competitions of the root folder, and moves to the one that was open last.
     void ReadWKListe();
-    // The folder of the focused row. Marks a root folder that is none, and aborts without a row.
+    // Returns the folder of the focused row. If the root folder doesn't exist, marks it as wrong.
+    // Throws EAbort if no row is focused.
     QString CheckSelectedWKVerz();
 
     const TDataKind& Kind;

@@ -7,8 +7,8 @@ class TOLWKAuswaehlenForm : public TOLWKAuswLoeBaseForm {
 protected:
     TOLWKAuswaehlenForm(QWidget* owner, const char* name, const TDataKind& art);
 
-    // Opens the folder as a try, which also brings older data to the present version. Tells what is
-    // wrong, and raises.
+    // Opens the folder as a test, which also converts older data. If that fails, tells the user and
+    // throws.
     virtual void OpenWKDaten(const QString& wkVerz) = 0;
 
     void ValidateData() override;

@@ -1,14 +1,14 @@
-// Deletes competitions or archives, as many as people want: the dialog stays open.
+// Deletes competitions or archives. The dialog stays open, so that the user can delete several.
 //
-// When the open one is gone, the settings name none any more. The main window sees it when the
-// dialog has closed.
+// If the open competition was deleted, the settings don't name an open competition any more. The
+// main window reacts to that once the dialog is closed.
 #pragma once
 
 #include "data/dialogs/OLWKAuswLoeBase.h"
 
 class TOLWKLoeschenForm : public TOLWKAuswLoeBaseForm {
 protected:
-    // The question stands under the dialog's title.
+    // `question` is the text with which the dialog asks for confirmation.
     TOLWKLoeschenForm(QWidget* owner, const char* name, const TDataKind& art,
                       const QString& question);
 
@@ -17,7 +17,7 @@ protected:
     void CloseOK() override {}
 
 private:
-    void ShowRemainingFiles(const QStringList& names); // that stay in the folder
+    void ShowRemainingFiles(const QStringList& names); // files that stay in the folder
 
     const QString question_;
 };

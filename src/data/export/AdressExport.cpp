@@ -24,7 +24,8 @@ TOLAdressExport FillAdressExport(const QVariant& idNr, TDataSet* adressDB) {
 
 // --- CSV ---
 
-// Lists call it "Nachname" alone. In a file there are the runner's own name and his club's place.
+// Lists call this column only "Nachname". A file also has columns for the runner's name and the
+// club's place, so the columns of the address begin with "Adr.".
 QString AdressCSVLabel(const QString& suffix) {
     const auto ofAdress = [&](const char* text) {
         const QString label = MLText(text);

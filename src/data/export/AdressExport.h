@@ -1,7 +1,7 @@
-// Addresses in exports and on labels, of a competition as of the archive.
+// Writes addresses of a competition or the archive into exports and labels.
 //
-// An address that isn't there, also for want of a table, gives an empty text, and in CSV its
-// columns without any.
+// If there is no such address or no address table, the text is empty, and the address's CSV columns
+// are empty.
 #pragma once
 
 #include "data/export/LabelFields.h"
@@ -9,27 +9,27 @@
 #include "tables/dataset/Dataset.h"
 
 struct TOLAdressExport {
-    bool AdressOK = false; // it was found
+    bool AdressOK = false; // the address was found
     QString NachName, Vorname, Strasse, Zus, PLZ, Ort;
     QString Tel, Mobil, Fax, EMail;
 };
-// The table stands on the address afterwards.
+// Reads an address. The table is on the address afterwards.
 TOLAdressExport FillAdressExport(const QVariant& idNr, TDataSet* adressDB);
 
 QString AdressCSVLabel(const QString& suffix = {});
 QString AdressCSVLine(const QVariant& idNr, TDataSet* adressDB);
 
 void AdressLabelFields(ILabelFieldDefs& labelLayout);
-// False when there is no such address; the fields stay as they are then.
+// Returns false if there is no such address, and leaves the fields unchanged.
 bool AdressLabelLoad(ILabelFields& label, const QVariant& idNr, TDataSet* adressDB, int index,
                      int nameLayout);
 
-// IOF XML 2.0.3: a contact of a club.
+// Returns the address as a contact of a club in IOF XML 2.0.3.
 QString AdressXMLElement(const QVariant& idNr, TDataSet* adressDB);
-// IOF XML 3.0.
+// Returns the address in IOF XML 3.0.
 QString AdressXMLV3Element(const QVariant& idNr, TDataSet* adressDB, bool doAdress, bool doContact);
 
-// The same of an address already read: 2.0.3 has it in this form inside persons.
+// These write an address that was already read. IOF XML 2.0.3 uses this form inside persons.
 void WriteAdressXML(TXMLWriter& xml, const TOLAdressExport& adress);
 void WriteAdressXMLV3(TXMLWriter& xml, const TOLAdressExport& adress);
 void WriteContactXMLV3(TXMLWriter& xml, const TOLAdressExport& adress);

@@ -1,19 +1,19 @@
-// Runners of the archive in exports and on labels.
+// Writes runners of the archive into exports and labels.
 //
-// A runner who isn't there gives the CSV line "???", else an empty text.
+// If there is no such runner, the CSV line is "???", and other texts are empty.
 #pragma once
 
 #include "data/competition/ExtraFelder.h"
 #include "data/export/PersonExport.h"
 
-// A text for each column.
+// A runner of the archive, with a text for each column.
 struct TArchivTeilnExport : TPersonExport, TExtraFelder {
     bool TeilnOK = false; // the runner was found
     QString ClubNr, KatNr, KatKurz, KatLang;
     QString ChipNr, ChipNrDaze, MietChip;
     QString Rang, RangPunkte;
 };
-// Both tables stand on what was found.
+// Reads a runner. The tables are on the runner and the runner's class afterwards.
 TArchivTeilnExport LoadArTeilnExport(const QVariant& idNr, TDataSet& teilnDB, TDataSet& katDB);
 
 QString LoadExportCSVLabelArTeiln();
@@ -22,14 +22,14 @@ QString LoadExportCSVArTeiln(const QVariant& idNr, TDataSet& teilnDB, TDataSet& 
 QString LoadExportCSVLabelArKat();
 
 void DefineArTeilnLabelFields(ILabelFieldDefs& labelLayout);
-// False when there is no such runner; the fields stay as they are then.
+// Returns false if there is no such runner, and leaves the fields unchanged.
 bool LoadLabelArTeiln(ILabelFields& label, const QVariant& idNr, TDataSet& teilnDB, TDataSet& katDB,
                       int nameLayout);
 
-// IOF XML 2.0.3 and 3.0: a competitor.
+// These return a runner as a competitor in IOF XML 2.0.3 and 3.0.
 QString LoadExportXMLArTeiln(const QVariant& idNr, TDataSet& teilnDB, TDataSet& adressDB,
                              TDataSet& clubDB, TDataSet& katDB);
 QString LoadExportXMLV3ArTeiln(const QVariant& idNr, TDataSet& teilnDB, TDataSet& adressDB,
                                TDataSet& clubDB, TDataSet& katDB);
-// 3.0: a class with its fees and ages.
+// Returns a class with its fees and ages in IOF XML 3.0.
 QString LoadExportXMLV3ArKatExt(const QVariant& katNr, TDataSet& katDB);

@@ -5,15 +5,15 @@
 
 #include <QRegularExpression>
 
-// Line breaks would end the line: files are read line by line.
+// Files are read line by line, so a line break would end the line.
 static QString ReplaceLineBreaks(QString text) {
     static const QRegularExpression lineBreak("\\s*[\\r\\n]\\s*");
     if (text.contains('\n') || text.contains('\r')) text.replace(lineBreak, " ");
     return text;
 }
 
-// Spreadsheets would calculate it. Imports trim what they read. "-12,50" stays an amount, and
-// "+41 41 870" a telephone number.
+// Adds a leading blank to a text that a spreadsheet would calculate. Imports remove the blank
+// again. An amount such as "-12,50" and a telephone number such as "+41 41 870" stay as they are.
 static QString EscapeFormula(const QString& text) {
     static const QRegularExpression formula(R"(^(?!-\d[\d.,]*$|\+[\d ]+$)[=+@-])");
     return formula.match(text).hasMatch() ? ' ' + text : text;

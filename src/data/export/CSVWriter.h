@@ -1,18 +1,19 @@
-// Columns of CSV files in the format that the user has chosen. Each column ends with the delimiter,
-// so that a line is put together from blocks:
+// Writes columns of CSV files in the format that the user has chosen. Each column ends with the
+// delimiter, so a line can be joined from several parts:
 //
 //     InitCSVLine() + CSVValues({r.KatNr}) + CSVTexts({r.KatKurz, r.KatLang})
 //
-// A value never shifts the columns: GetCSVField reads back what it holds.
+// A value never shifts the columns, whatever it contains. GetCSVField reads the same value back.
 #pragma once
 
 #include <QStringList>
 
-// In text delimiters; without any only where the text needs them, and these are double quotes then.
-// What a spreadsheet would take for a formula begins with a blank.
+// Puts each text between text delimiters. If the user has chosen none, only texts that need
+// delimiters get double quotes. A text that a spreadsheet would take for a formula gets a leading
+// blank.
 QString CSVTexts(const QStringList& texts);
-// Numbers, times and marks: in text delimiters only where they need them.
+// Writes numbers, times and marks. They get text delimiters only if they need them.
 QString CSVValues(const QStringList& values);
-// Heads of columns: translated, each with the suffix.
+// Returns the translated heads of columns, each followed by the suffix.
 QString CSVLabels(const QStringList& texts, const QString& suffix = {});
 QString CSVEmptyColumns(int count);

@@ -25,7 +25,7 @@ TOLClubExport LoadClubExport(const QVariant& clubNr, TDataSet& clubDB) {
             .Text2 = text(Club::Text2)};
 }
 
-// Of the club that the table stands on.
+// Returns the address numbers of the current club.
 static QVariantList AdressIdNrs(TDataSet& clubDB) {
     QVariantList idNrs;
     for (const int typ : {1, 2, 3}) {
@@ -36,7 +36,8 @@ static QVariantList AdressIdNrs(TDataSet& clubDB) {
 
 // --- CSV ---
 
-// Mail merges and other programs go by these heads, so the club's name keeps its first one.
+// Mail merges and other programs find the columns by these heads. So the head of the club's name is
+// still "Ort".
 QString ClubCSVLabel(bool mitAdresse) {
     const QString club = CSVLabels({"Club-Nr.", "Abk", "Ort", "Nat", "Club_Location", "Region"});
     if (!mitAdresse) return club;
@@ -99,7 +100,7 @@ QString ClubXMLV3Element(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adr
     xml.Value("Name", name);
     xml.Value("ShortName", name);
     xml.ValueIfAny("Country", club.Nat, {{"code", club.Nat}});
-    // The format wants all addresses before the first contact.
+    // The format requires all addresses before the first contact.
     std::vector<TOLAdressExport> adressen;
     for (const QVariant& idNr : AdressIdNrs(clubDB)) {
         adressen.push_back(FillAdressExport(idNr, adressDB));

@@ -1,27 +1,27 @@
-// Clubs in exports and on labels, of a competition as of the archive.
+// Writes clubs of a competition or the archive into exports and labels.
 //
-// A club that isn't there gives an empty text, and in CSV its six columns without any. The table
-// stands on the club afterwards. Without a table of addresses none are written.
+// If there is no such club, the text is empty, and its six CSV columns are empty. The table is on
+// the club afterwards. Without an address table no addresses are written.
 #pragma once
 
 #include "data/export/LabelFields.h"
 #include "tables/dataset/Dataset.h"
 
 struct TOLClubExport {
-    bool ClubOK = false; // it was found
+    bool ClubOK = false; // the club was found
     QString ClubNr, Abk, Ort, Nat, ClubOrt, Region;
     QString Num1, Num2, Text1, Text2;
 };
 TOLClubExport LoadClubExport(const QVariant& clubNr, TDataSet& clubDB);
 
-// With the free fields and three addresses, if wanted.
+// With mitAdresse there are also columns for the free fields and three addresses.
 QString ClubCSVLabel(bool mitAdresse);
 QString ClubCSVLine(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adressDB, bool mitAdresse);
 
 void ClubLabelFields(ILabelFieldDefs& labelLayout);
-// False when there is no such club; the fields stay as they are then.
+// Returns false if there is no such club, and leaves the fields unchanged.
 bool ClubLabelLoad(ILabelFields& label, const QVariant& clubNr, TDataSet& clubDB);
 
-// IOF XML 2.0.3 and 3.0.
+// These return a club in IOF XML 2.0.3 and 3.0.
 QString ClubXMLElement(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adressDB);
 QString ClubXMLV3Element(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adressDB);

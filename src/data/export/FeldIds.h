@@ -1,5 +1,6 @@
-// What a column of a report and a field of a label can hold. Layout files store the numbers, so a
-// number never changes its meaning. A field is taken wherever its number is asked for:
+// The fields that columns of reports and labels can show. Layout files store the numbers, so a
+// number must never change its meaning. A TFeld can be passed wherever the number of a field is
+// expected:
 //
 //     label.WriteFeld(team.StartNr, Feld::StartNr);
 //     labelLayout.InsertFeldDefs({Feld::StartNr, Feld::KatKurz.As("Kat")});
@@ -7,7 +8,7 @@
 
 struct TFeld {
     int Id;
-    // Native; under it the label editor offers the field. Empty: only reports have it.
+    // The German name of the field in the label editor. Empty if only reports have the field.
     const char* Caption = "";
 
     constexpr operator int() const { return Id; }
@@ -17,7 +18,7 @@ struct TFeld {
 namespace Feld {
 
 // --- Everywhere ---
-constexpr TFeld Text{0, "Text"}; // the layout's own text; in protocols the message
+constexpr TFeld Text{0, "Text"}; // the layout's own text; in logs the message
 constexpr TFeld Linie{11, "Linie"};
 constexpr TFeld Wettkampf{12, "Wettkampfbezeichnung"};
 constexpr TFeld LeereSpalte{56};
@@ -47,8 +48,10 @@ constexpr TFeld DBIdNr{47, "Datenbank Id"};
 constexpr TFeld IOFIdNr{192, "IOF Id"};
 constexpr TFeld ChipNr{25, "Chipnr"};
 constexpr TFeld ChipNrBck{198, "2 Chipnr"};
+// In lists of fees it is the number of rented cards, or the fee for them.
 constexpr TFeld ChipNrDaze{152, "Chipnr Daze"};
-constexpr TFeld MietChip{62, "Gemietet"}; // in fee lists their number or amount
+// in fee lists the number of rented cards, or the fee for them
+constexpr TFeld MietChip{62, "Gemietet"};
 constexpr TFeld Rang{150, "Rang"};
 constexpr TFeld RangPunkte{151, "Ranglistenpunkte"};
 
@@ -109,7 +112,7 @@ constexpr TFeld SimpleModus{164};
 constexpr TFeld ImportVar{189};
 constexpr TFeld Posten{72}; // the code of a control
 constexpr TFeld PBes{71};
-constexpr TFeld PNr{137}; // its place in the course
+constexpr TFeld PNr{137}; // the control's position on the course
 
 // --- Times and places ---
 constexpr TFeld Startzeit{4, "Startzeit"};
@@ -118,7 +121,7 @@ constexpr TFeld Zeit{16, "Zeit"};
 constexpr TFeld Gesamtzeit{28, "Gesamtzeit"};
 constexpr TFeld Platz{26, "Platz"};
 constexpr TFeld Rueckstand{122, "Rueckstand"};
-constexpr TFeld GesamtPlatz{230, "Gesamtplatz"}; // of the team after a runner's leg
+constexpr TFeld GesamtPlatz{230, "Gesamtplatz"}; // place of the team after the runner's leg
 constexpr TFeld GutZeit{154, "Gutschrift -"};
 constexpr TFeld StrafZeit{155, "Zuschlag +"};
 constexpr TFeld NCKommentar{156, "Kommentar"};
@@ -135,7 +138,7 @@ constexpr TFeld AnzUnterwegs{235};
 
 // --- Punches and read cards ---
 constexpr TFeld CodeNr{22};
-constexpr TFeld Stempel{23}; // the time of a punch; as a series the cells of all controls
+constexpr TFeld Stempel{23}; // time of a punch; in a series the cells of all controls
 constexpr TFeld StempelPlatz{119};
 constexpr TFeld OpTyp{135};
 constexpr TFeld Lesezeit{76};
@@ -154,6 +157,6 @@ constexpr TFeld ProdDate{121};
 
 // --- Protocols of imports ---
 constexpr TFeld ImportZeile{193};
-constexpr TFeld ImportGrund{194}; // why it was refused
+constexpr TFeld ImportGrund{194}; // why the line was refused
 
 } // namespace Feld

@@ -16,7 +16,7 @@ TOLKatExport LoadKatExport(const QVariant& katNr, TDataSet& katDB, TDataSet* kat
     kat.Startgeld2 = ZahlFeldToRptStr(value(Kat::Startgeld2), true, false);
     if (katTypDB) kat.KatTyp = GetKatTypName(value(Kat::KatTyp1), *katTypDB);
     if (const TField* katTx = katDB.FindField(Kat::KatTx)) kat.KatTx = katTx->AsString();
-    if (katDB.FindField(ArKat::Maennlich)) { // the archive's
+    if (katDB.FindField(ArKat::Maennlich)) { // a class of the archive
         kat.Geschlecht = value(ArKat::Maennlich);
         kat.KatDoResult = value(ArKat::KatDoResult).toBool();
         kat.AlterVon = IntFeldToRptStrNull(value(ArKat::AlterVon));

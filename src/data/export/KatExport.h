@@ -1,7 +1,7 @@
-// Classes in exports and on labels, of a competition as of the archive. Relays have more to say
-// about theirs: see QVExportXML.h.
+// Writes classes of a competition or the archive into exports and labels. QVExportXMLV3.h exports
+// more fields of a relay's classes.
 //
-// A class that isn't there gives an empty text. The table stands on the class afterwards.
+// If there is no such class, the text is empty. The table is on the class afterwards.
 #pragma once
 
 #include "data/export/LabelFields.h"
@@ -9,25 +9,27 @@
 #include "tables/dataset/Dataset.h"
 
 struct TOLKatExport {
-    bool KatOK = false; // it was found
+    bool KatOK = false; // the class was found
     QString KatNr, KatKurz, KatLang;
     QString KatTx; // classes of the archive have none
     QString KatTyp;
     QString AlterVon = "0", AlterBis = "0";
     QString Startgeld, Startgeld2;
-    QVariant Geschlecht; // true is male, Null both
+    QVariant Geschlecht; // true is male; Null is both
     bool KatDoResult = true;
 };
-// The name of the class type only with the table of them.
+// Reads a class. The name of the class type is only read if katTypDB is given.
 TOLKatExport LoadKatExport(const QVariant& katNr, TDataSet& katDB, TDataSet* katTypDB = nullptr);
 
 void KatLabelFields(ILabelFieldDefs& labelLayout, bool isArchiv);
-// False when there is no such class; the fields stay as they are then.
+// Returns false if there is no such class, and leaves the fields unchanged.
 bool KatLabelLoad(ILabelFields& label, const QVariant& katNr, TDataSet& katDB);
 
-// IOF XML 2.0.3: a reference; xmlTyp is the kind of list that it goes into, "StartList".
+// Returns a reference to the class in IOF XML 2.0.3. `xmlTyp` is the kind of list that contains the
+// reference, such as "StartList".
 QString KatXMLElement(const QVariant& katNr, TDataSet& katDB, const QString& xmlTyp);
-QString KatXMLV3Element(const QVariant& katNr, TDataSet& katDB); // 3.0
-// 3.0: a fee in the element of that name; nothing without an amount.
+QString KatXMLV3Element(const QVariant& katNr, TDataSet& katDB); // the same in IOF XML 3.0
+// Writes a fee in IOF XML 3.0, as an element with the name `element`. Writes nothing if there is no
+// amount.
 void WriteFeeXMLV3(TXMLWriter& xml, const QString& element, const QString& name,
                    const QVariant& amount);

@@ -1,5 +1,6 @@
-// How the data of a competition reach labels. The label layout offers the fields that a report has
-// for its labels; the label output takes their texts.
+// Brings the data of a competition to labels. A label layout implements ILabelFieldDefs and offers
+// the fields that a report has for labels. The label output implements ILabelFields and gets the
+// texts.
 #pragma once
 
 #include "data/export/FeldIds.h"
@@ -21,7 +22,8 @@ public:
 class ILabelFields {
 public:
     virtual ~ILabelFields() = default;
-    // Into the label begun last. Index n is the nth field of that id on the label, 0 all of them.
-    // A label without the field leaves the text out.
+    // Writes the text into the current label. If the label has the field several times, `index` n
+    // selects the nth one, and 0 selects all of them. Does nothing if the label doesn't have the
+    // field.
     virtual void WriteFeld(const QString& text, int feldId, int index = 0) = 0;
 };

@@ -1,4 +1,4 @@
-// What exports say about a person, be it a relay's runner or one of the archive.
+// Exports a person, who is a runner of a relay or of the archive.
 #pragma once
 
 #include "data/export/AdressExport.h"
@@ -6,14 +6,14 @@
 struct TPersonExport {
     QString DBIdNr, IOFIdNr, NachName, Vorname, Jgg;
     bool Maennlich = false;
-    int XMLJgg = -1; // year of birth; -1 when it is none that a date could have
+    int XMLJgg = -1; // year of birth; -1 if no date can have it
 };
-// Of the active record; both tables of runners have these fields.
+// Reads the active record. The table may be that of a relay's runners or that of the archive's.
 void FillPersonExport(TPersonExport& person, TDataSet& teilnDB);
 
-// IOF XML 2.0.3. The address may be one that wasn't found.
+// Writes the person in IOF XML 2.0.3. `adress` may be empty.
 void WritePersonXML(TXMLWriter& xml, const TPersonExport& person, const TOLAdressExport& adress,
                     const XMLAttributes& dateFormat = {});
-// IOF XML 3.0.
+// Returns the person in IOF XML 3.0.
 QString LoadExportXMLV3Person(const TPersonExport& person, const QVariant& adressIdNr,
                               TDataSet* adressDB);

@@ -15,7 +15,7 @@
 
 static QString ZeitText(int wert, TWKZeit anzeige) {
     anzeige.Wert = wert;
-    anzeige.ncKen = 0; // it has a column of its own
+    anzeige.ncKen = 0; // the result code has its own column
     return AppCfg().ExcelFormat ? anzeige.RptExcelText() : anzeige.RptText();
 }
 

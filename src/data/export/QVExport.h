@@ -1,10 +1,10 @@
-// Teams and runners of a relay as exports and labels show them, with one text for each column.
+// Reads teams and runners of a relay for exports and labels, with a text for each column.
 //
-// How times are shown is told by a TWKZeit whose value doesn't count:
+// The parameter `anzeige` only says how times are shown; its own value is ignored:
 //
 //     const auto t = FillTeilnExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs);
 //
-// The program's setting ExcelFormat writes times as spreadsheets read them.
+// If the program's setting ExcelFormat is on, times are written as spreadsheets read them.
 #pragma once
 
 #include "data/competition/ExtraFelder.h"
@@ -17,8 +17,8 @@
 
 class TRaceLegs;
 
-// The open tables that are read. They stand on the last team and runner afterwards, KatDB on the
-// team's class.
+// The open tables to read from. Afterwards they are on the last team and runner that were read, and
+// KatDB is on the team's class.
 struct TQVExportDBs {
     TDataSet& TeilnDB;
     TDataSet& TeilnStDB;
@@ -26,13 +26,13 @@ struct TQVExportDBs {
     TDataSet& KatDB;
     TDataSet* BahnTeilDB = nullptr; // for courses
     TDataSet* AdressDB = nullptr;   // for the addresses of runners and clubs
-    bool IsProvisional = false;     // results of a race that goes on: LacksOnlyFinish
-    bool ShowsForks = true;         // else only courses without any
+    bool IsProvisional = false;     // the race is still running: see LacksOnlyFinish
+    bool ShowsForks = true;         // false: exports only courses without forks
 };
 
 struct TQVTeilnExport : TExtraFelder {
     bool TeilnOK = false; // the team was found
-    bool KatOK = false;   // and its class
+    bool KatOK = false;   // the team's class was found
     QString StartNr, EntryIdNr, StBez, StBlock, AKKen;
     QString ClubNr, KatNr, KatKurz, KatLang, AnzL;
     QString Start, Ziel; // of the first and the last leg
@@ -40,7 +40,8 @@ struct TQVTeilnExport : TExtraFelder {
     QString IstStartgeld, Bezahlt;
     int XMLStart = Zeit::Keine;
 };
-// A list that has reckoned the team's times gives them; else they are those that are stored.
+// Reads a team. If the caller has already computed the team's times, it passes them as `reckoned`.
+// Otherwise the stored times are used.
 TQVTeilnExport FillTeilnExport(int idNr, const TWKZeit& anzeige, const TQVExportDBs& dbs,
                                const TRaceLegs* reckoned = nullptr);
 
@@ -50,25 +51,26 @@ struct TQVTeilnStExport : TPersonExport {
     QString Xtra;
     QString LNr;    // "3", and "*3" for an extra runner
     QString OrgLNr; // the leg
-    QString XLNr;   // 1, and from 2 for extra runners
+    QString XLNr;   // position on the leg: 1, extra runners from 2
     QString ChipNr, ChipNrBck, MietChip, Kombi;
     QString Start, Ziel, Zeit, NCKen;
     int XMLStart = Zeit::Keine, xmlZiel = Zeit::Keine, xmlZeit = Zeit::Keine;
     int xmlOrgLNr = 0, xmlncKen = 0;
     int SimpleTbNr = -1; // the course in simple mode
 };
-// An idNr below 0 means the runner that TeilnStDB stands on.
+// Reads a runner. If idNr is negative, this is the current runner of TeilnStDB.
 TQVTeilnStExport FillTeilnStExport(int idNr, const TWKZeit& anzeige, const TQVExportDBs& dbs);
 
-// The course of the runner who was read last; BahnNr is -1 when he hasn't any.
+// The course of the runner who was read last. BahnNr is -1 if the runner has none.
 struct TQVBahnExport {
     int BahnNr = -1;
     TKombiLaenge Laenge;
 };
 TQVBahnExport FillBahnExport(const TQVTeilnStExport& runner, const TQVExportDBs& dbs);
 
-// Goes to each runner of the team as lists print them, and returns how many there are. TeilnStDB
-// shows only the team's afterwards. For isVakant see SortTeilnstDB.
+// Calls `work` for each runner of the team whom lists print, while TeilnStDB is on the runner.
+// Returns the number of runners. TeilnStDB shows only this team afterwards. SortTeilnstDB explains
+// isVakant.
 int ForEachTeilnSt(int stIdNr, TDataSet& teilnStDB,
                    const std::function<void(const TTeilnStZeile& runner)>& work,
                    bool isVakant = false);

@@ -1,5 +1,5 @@
-// CSV columns of a relay's teams, runners, classes and courses. A whole file begins with
-// InitCSVLabel, its other lines with InitCSVLine: see WKDatenAllg.h.
+// CSV columns for a relay's teams, runners, classes and courses. The first line of a file begins
+// with InitCSVLabel(), and all other lines with InitCSVLine() (WKDatenAllg.h).
 #pragma once
 
 #include "data/export/QVExport.h"
@@ -7,24 +7,25 @@
 constexpr int CSVRunnersPerTeam = 20;
 constexpr int CSVColumnsPerRunner = 15;
 
-// A team with its class and club, then fifteen columns for each runner. The heads always name
-// twenty runners. A team that isn't there gives "???".
+// These write a team with its class and club, and then fifteen columns for each runner. There are
+// always heads for twenty runners. If there is no such team, the line is "???".
 QString LoadExportCSVLabelTeiln();
 QString LoadExportCSVTeiln(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs,
-                           int platz = 0, // 0 is none
+                           int platz = 0, // 0 if there is no place
                            const TRaceLegs* reckoned = nullptr);
 
-// The runner's fifteen columns; tl is what their heads end with. See FillTeilnStExport for idNr.
-// A runner who isn't there gives an empty text.
+// These write the fifteen columns of a runner. `tl` is appended to each head. FillTeilnStExport
+// explains idNr. If there is no such runner, the text is empty.
 QString LoadExportCSVLabelTeilnSt(const QString& tl, bool mitAdresse);
 QString LoadExportCSVTeilnSt(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs,
                              bool mitStartNr); // start number and entry number in front
 
-// What tells a runner's team, behind his other columns: lists of runners go to the clubs and come
-// back when numbers have been drawn.
+// These write the columns that identify a runner's team, to be put after the runner's other
+// columns. Lists of runners go to the clubs, and are imported again after the start numbers were
+// drawn.
 QString LoadExportCSVLabelTeam();
-QString LoadExportCSVTeam(const TQVExportDBs& dbs); // that TeilnDB stands on
+QString LoadExportCSVTeam(const TQVExportDBs& dbs); // of TeilnDB's current team
 
-// Heads alone: the windows of classes and courses write the lines.
+// These return only the heads. The windows of classes and courses write the lines.
 QString LoadExportCSVLabelKat();
 QString LoadExportCSVLabelBahn(); // three lines

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Each kind of list has its own elements.
+// The names of the XML elements, by kind of list.
 const char* const TeamElement[]{"Entry", "TeamStart", "TeamResult"};
 const char* const RunnerElement[]{"TeamCompetitor", "PersonStart", "PersonResult"};
 const char* const RaceElement[]{"", "Start", "Result"};
@@ -45,7 +45,7 @@ void WriteCCard(TXMLWriter& xml, const QString& chipNr, const QString& chipSyste
     xml.End();
 }
 
-// The runner that TeilnStDB stands on.
+// Writes the current runner of TeilnStDB.
 void WriteRunner(TXMLWriter& xml, TXMLListe liste, const TQVWKDaten& wk, const TWKZeit& anzeige,
                  const TQVExportDBs& dbs, int order) {
     const TQVTeilnStExport r = FillTeilnStExport(-1, anzeige, dbs);
@@ -69,7 +69,7 @@ void WriteRunner(TXMLWriter& xml, TXMLListe liste, const TQVWKDaten& wk, const T
         if (bahn.BahnNr > 0) {
             xml.Value("CourseLength", QString::number(std::lround(bahn.Laenge.Km * 1000)));
         } else if (liste == xlStart) {
-            xml.Value("CourseLength", QString()); // the standard knows no start without it
+            xml.Value("CourseLength", QString()); // required in a start by the standard
         }
         xml.End();
     }
@@ -93,7 +93,7 @@ QString LoadExportXMLTeiln(TXMLListe liste, const TQVWKDaten& wk, int idNr, TWKZ
     const TQVTeilnExport t =
         FillTeilnExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs, reckoned);
     if (!t.TeilnOK) return {};
-    // Clock times need hours.
+    // Times of day always need hours.
     const auto withHours = static_cast<TWKZeitFormat>(format | SSMMSS);
     const TWKZeit uhrzeit = TWKZeit().Init(Zeit::Keine, withHours, wk.NullZeit, true);
 

@@ -1,4 +1,4 @@
-// A relay's teams as IOF XML 2.0.3.
+// Writes a relay's teams in IOF XML 2.0.3.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -7,7 +7,8 @@
 // The kind of list that teams are written for.
 enum TXMLListe : quint8 { xlEntry, xlStart, xlResult };
 
-// A team that isn't there gives an empty text. In results a team may have a place; 0 is none.
+// Returns a team, or an empty text if there is no such team. `platz` is the team's place in a list
+// of results, or 0.
 QString LoadExportXMLTeiln(TXMLListe liste, const TQVWKDaten& wk, int idNr, TWKZeitFormat format,
                            const TQVExportDBs& dbs, int platz = 0,
                            const TRaceLegs* reckoned = nullptr);

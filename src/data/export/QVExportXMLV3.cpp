@@ -18,7 +18,7 @@ TWKZeitFormat XMLZeitFormat(TWKZeitFormat format) {
     return HasWKZeitFraction(format) ? static_cast<TWKZeitFormat>(format | SSMMSS) : SSMMSS;
 }
 
-// Date and time of the clock. The race may go on after midnight.
+// Returns date and time of day. A time after midnight gets the next date.
 static QString XMLDateTimeText(const TQVWKDaten& wk, int wert, TWKZeitFormat format) {
     TWKZeit zeit = TWKZeit().Init(AddWKZeit(wert, wk.NullZeit), format);
     if (zeit.IsNull()) return {};
@@ -34,7 +34,7 @@ namespace {
 const char* const TeamElement[]{"TeamEntry", "TeamStart", "TeamResult"};
 const char* const RunnerElement[]{"TeamEntryPerson", "TeamMemberStart", "TeamMemberResult"};
 
-// What all parts of an export need.
+// The objects that all parts of an export need.
 struct TExportContext {
     const TQVWKDaten& WK;
     TWKZeitFormat Format;
@@ -59,8 +59,8 @@ void WriteLeg(TExportContext& e, const TQVTeilnStExport& r, int order) {
     e.XML.Value("LegOrder", QString::number(order));
 }
 
-// Nobody knows the handovers beforehand, so all have the start of their team; but those of a
-// restart are calculated.
+// Handovers aren't known before the race, so each runner gets the start of the team. Only the
+// starts of a restart are calculated in advance.
 int StartInStartList(TExportContext& e, const TQVTeilnExport& t, const TQVTeilnStExport& r) {
     const bool isRestart = t.KatOK && r.XMLStart < Zeit::Keine &&
                            ReadKatOfTeam(e.DBs.TeilnDB, e.DBs.KatDB).IsRestartLeg(r.xmlOrgLNr);
@@ -85,7 +85,8 @@ void WriteOverallResult(TExportContext& e, const TErgWert& gesamt) {
     e.XML.End();
 }
 
-// Of who has no result. A restart also gives a start to legs that nobody runs.
+// Returns the status of a runner without a result: "Active" while the runner is on the course. A
+// restart also gives a start to teams that never started, so these are left out.
 QString StatusWithoutResult(const TExportContext& e, int start,
                             const std::optional<TErgWert>& gesamt) {
     const bool isOut = e.DBs.IsProvisional && start < Zeit::Keine &&
@@ -106,13 +107,15 @@ void WriteResult(TExportContext& e, const TQVTeilnStExport& r, int order,
     e.XML.Value("Status", hasResult ? NcKenToIOFStatus(r.xmlncKen)
                                     : StatusWithoutResult(e, r.XMLStart, lauf.Gesamt));
     if (lauf.Gesamt) WriteOverallResult(e, *lauf.Gesamt);
-    if (hasResult) WriteCourse(e, r); // online services mustn't know forks that nobody has run
+    // online services must not know a fork before somebody has run it
+    // Online services must not know a fork before somebody has run it.
+    if (hasResult) WriteCourse(e, r);
     e.XML.Lines(lauf.SplitTimes);
     e.XML.ValueIfAny("ControlCard", r.ChipNr);
     e.XML.End();
 }
 
-// The runner that TeilnStDB stands on.
+// Writes the current runner of TeilnStDB.
 void WriteRunner(TExportContext& e, TXMLListe liste, const TQVTeilnExport& t, int order,
                  const TXMLRunnerResult& lauf) {
     const TWKZeit anzeige = TWKZeit().Init(Zeit::Keine, e.Format, e.WK.NullZeit, true);
@@ -150,7 +153,7 @@ void WriteAssignedFee(TExportContext& e, const QString& name, const QVariant& am
     e.XML.End();
 }
 
-// What the team pays for runners beyond the legs of its class.
+// Returns the fee for the team's runners beyond the number of legs.
 QVariant XtraFee(const TQVTeilnExport& t, TDataSet& katDB, int runnerCount) {
     const int xtraCount = runnerCount - t.AnzL.toInt();
     if (!t.KatOK || xtraCount <= 0) return {};

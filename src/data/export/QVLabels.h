@@ -1,4 +1,4 @@
-// A relay's teams, runners and courses on labels.
+// Writes a relay's teams, runners and courses on labels.
 #pragma once
 
 #include "data/export/QVExport.h"
@@ -7,11 +7,12 @@ void DefineTeilnLabelFields(ILabelFieldDefs& labelLayout);
 void DefineTeilnStLabelFields(ILabelFieldDefs& labelLayout);
 void DefineBahnLabelFields(ILabelFieldDefs& labelLayout);
 
-// Each is false when there is no such record; the fields stay as they are then.
+// The functions below return false if there is no such record, and leave the fields unchanged.
 
 bool LoadLabelTeiln(ILabelFields& label, int idNr, const TWKZeit& anzeige, const TQVExportDBs& dbs);
-// serienNr numbers the runners on a label with a whole team; below 0 it has only one. See
-// FillTeilnStExport for idNr. showXtraName marks extra runners: "+ Meier".
+// If the label is for a whole team, serienNr is the runner's number on the label. If it is for one
+// runner, serienNr is negative. showXtraName marks extra runners: "+ Meier". FillTeilnStExport
+// explains idNr.
 bool LoadLabelTeilnSt(ILabelFields& label, int idNr, int serienNr, int nameLayout,
                       bool showXtraName, const TQVExportDBs& dbs);
 bool LoadLabelBahn(ILabelFields& label, int bahnNr, TDataSet& bahnenDB, int index);

@@ -1,11 +1,11 @@
-// Pieces of IOF XML documents, each tag or element on a line of its own:
+// Writes parts of IOF XML documents. Each tag or element is on a line of its own:
 //
 //     TXMLWriter xml;
 //     xml.Begin("Name");
 //     xml.Value("Family", r.NachName);
 //     xml.End();
 //
-// What the values hold never breaks the document: see XMLEscape.
+// Values are escaped (XMLEscape), so they can't break the document.
 #pragma once
 
 #include "framework/basics/XMLAllg.h"
@@ -13,17 +13,18 @@
 class TXMLWriter {
 public:
     void Begin(const QString& name, const XMLAttributes& attributes = {});
-    void End(); // of the element begun last
+    void End(); // ends the element that was begun last
     void Value(const QString& name, const QString& value, const XMLAttributes& attributes = {});
-    // Nothing for an empty value.
+    // Writes nothing if the value is empty.
     void ValueIfAny(const QString& name, const QString& value,
                     const XMLAttributes& attributes = {});
-    // A comment stands inside the element.
+    // Writes an element without a value. The comment is written inside the element.
     void EmptyElement(const QString& name, const XMLAttributes& attributes = {},
                       const QString& comment = {});
-    void Lines(const QString& lines) { text_ += lines; } // written already
+    void Lines(const QString& lines) { text_ += lines; } // adds lines that are XML already
 
-    // With a line break at the end, or without one, as whole records are handed over.
+    // Text() ends with a line break. TextWithoutLineEnd() doesn't, for callers that need a whole
+    // record.
     const QString& Text() const { return text_; }
     QString TextWithoutLineEnd() const;
 

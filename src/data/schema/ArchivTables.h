@@ -1,5 +1,5 @@
-// Tables of the runner and club archive: layouts, creators and the defaults of new records, as
-// OLTables.h has them, and a whole new archive.
+// The tables of the runner and club archive: layouts, functions that create them, and default
+// values of new records, like those in OLTables.h. Also creates a whole new archive.
 #pragma once
 
 #include "data/schema/OLTables.h"
@@ -7,7 +7,7 @@
 // The data version of archives.
 inline constexpr char ArchivDBVersion[] = "V120AC";
 
-void CreateArWKCfgDB(const QString& wkVerz, const QString& tableName); // with its one record
+void CreateArWKCfgDB(const QString& wkVerz, const QString& tableName); // with its single record
 void CreateArTeilnDB(const QString& wkVerz, const QString& tableName);
 void CreateArKatDB(const QString& wkVerz, const QString& tableName);
 void CreateArAdressDB(const QString& wkVerz, const QString& tableName);
@@ -18,6 +18,6 @@ void InitArTeilnRec(TDataSet& table);
 void InitArKatRec(TDataSet& table);
 inline void InitArClubRec(TDataSet&) {}
 
-// All six tables in the folder, which is made when it is missing. A failure is told and ends in
-// EAbort. The class types are filled by the caller: InitKatTypDB.
+// Creates the folder if it is missing, and all six tables in it. If that fails, tells the user and
+// throws EAbort. The caller must fill the class types with InitKatTypDB().
 void CreateNeuesArchiv(const QString& wkVerz);

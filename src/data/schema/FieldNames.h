@@ -1,5 +1,5 @@
-// The names of the stored tables, their fields and their indexes (By…), so that a typo doesn't
-// compile. The layouts in this folder are made of them.
+// The names of the stored tables, their fields and their indexes (By…) as constants, so that the
+// compiler finds typing errors. The layouts in this folder use them too.
 //
 //     TKarteiTable katDB{{}, Kat::Table};
 //     katDB.Locate(Kat::KatNr, teilnDB.FieldByName(Teiln::KatNr).Value());
@@ -15,7 +15,7 @@ struct TNumberedField {
     QString operator()(int number) const { return QLatin1String(Stem) + QString::number(number); }
 };
 
-// Several fields where one text names them: "StIdNr;LNr".
+// Joins field names for functions that take several fields in one text: "StIdNr;LNr".
 template <class... TNames>
 QString Keys(const QString& first, const TNames&... more) {
     return (first + ... + (';' + QString(more)));
@@ -104,7 +104,7 @@ constexpr auto Start = "Start";
 constexpr auto Ziel = "Ziel";
 constexpr auto Zeit = "Zeit";
 constexpr auto NCKen = "NCKen";
-constexpr auto Gesagt = "Gesagt"; // by people: see ManualDecision.h
+constexpr auto Gesagt = "Gesagt"; // result code set by a person; see ManualDecision.h
 constexpr auto MergeText = "MergeText";
 constexpr auto ArchivIdNr = "ArchivIdNr";
 constexpr auto AdressIdNr = "AdressIdNr";
@@ -239,7 +239,7 @@ constexpr auto CodeNr = "CodeNr";
 constexpr auto ReserveCodeNr = "ReserveCodeNr";
 } // namespace PosReserv
 
-namespace Chip { // read cards, and their log, which alone has RecordIdNr
+namespace Chip { // read cards, and the log of cards, which also has RecordIdNr
 constexpr auto Table = "Chip";
 constexpr auto RecordIdNr = "RecordIdNr";
 constexpr auto IdNr = "IdNr";
@@ -307,7 +307,7 @@ constexpr auto WeckZeit = "WeckZeit";
 constexpr auto EndeZeit = "EndeZeit";
 } // namespace SIStation
 
-namespace SIPunch { // the punches in their memories
+namespace SIPunch { // punches from the memories of stations
 constexpr auto Table = "SIPunch";
 constexpr auto IdNr = "IdNr";
 constexpr auto Boardnumber = "Boardnumber";
@@ -407,7 +407,7 @@ constexpr auto ByChipNr = "ChipNr";
 constexpr auto ByChipNrDaze = "ChipNrDaze";
 } // namespace ArTeiln
 
-namespace ArKat { // its classes
+namespace ArKat { // classes of the archive
 constexpr auto Table = "ArKat";
 constexpr auto KatNr = "KatNr";
 constexpr auto KatKurz = "KatKurz";
@@ -426,14 +426,14 @@ constexpr auto Num3 = "Num3";
 constexpr auto ByKatKurz = "KatKurz";
 } // namespace ArKat
 
-namespace ArClub { // its clubs, with the fields of Club
+namespace ArClub { // clubs of the archive, with the fields of Club
 constexpr auto Table = "ArClub";
 } // namespace ArClub
 
-namespace ArAdress { // its addresses, with those of Adress
+namespace ArAdress { // addresses of the archive, with the fields of Adress
 constexpr auto Table = "ArAdress";
 } // namespace ArAdress
 
-namespace ArKatTyp { // its class types, with those of KatTyp
+namespace ArKatTyp { // class types of the archive, with the fields of KatTyp
 constexpr auto Table = "ArKatTyp";
 } // namespace ArKatTyp

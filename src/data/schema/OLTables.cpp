@@ -9,7 +9,7 @@ static constexpr TIndexOptions Primary = ixPrimary | ixUnique;
 
 using TFields = std::vector<TLayoutField>;
 
-// "Text1" to "Text3" and the like.
+// Adds numbered fields, such as "Text1" to "Text3".
 static void AddNumbered(TFields& fields, const QString& stem, int count, TFieldType type,
                         int size = 0, const QVariant& defaultValue = {}) {
     for (int i = 1; i <= count; ++i) {
@@ -82,10 +82,10 @@ void InitClubSGFelder(TDataSet& clubDB, bool isArchiv) {
 }
 
 void InitKatTypDB(TKarteiTable& table) {
-    TTableTransaction transaction(table); // flushed once
+    TTableTransaction transaction(table); // so that the table is flushed only once
     for (int n = 1; n <= 10; ++n) {
         const QString name = MLText("Cat_type_" + QString::number(n));
-        if (name == QString::number(n)) break; // the language has no more of them
+        if (name == QString::number(n)) break; // there are no more class types in this language
         table.Append();
         table.FieldByName(KatTyp::IdNr).SetValue(n);
         table.FieldByName(KatTyp::Name).SetValue(name);
@@ -96,7 +96,7 @@ void InitKatTypDB(TKarteiTable& table) {
 
 // --- Read cards ---
 
-// A punch: code of the station, mark of the day, time.
+// Adds the fields of a punch: station code, day and time.
 static void AddPunch(TFields& fields, const QString& stem, const QString& number = {}) {
     fields.push_back({stem + "P" + number, ftSmallint});
     fields.push_back({stem + "Tag" + number, ftSmallint});

@@ -1,5 +1,5 @@
-// Tables that the orienteering programs have in common: layouts, creators (Create…DB) and the
-// defaults of new records (Init…Rec). See TableLayout.h for what both do.
+// The tables that all orienteering programs share: layouts, functions that create them (Create…DB),
+// and default values of new records (Init…Rec). TableLayout.h describes what both do.
 #pragma once
 
 #include "data/schema/TableLayout.h"

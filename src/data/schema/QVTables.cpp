@@ -12,7 +12,7 @@ static constexpr TIndexOptions Primary = ixPrimary | ixUnique;
 
 using TFields = std::vector<TLayoutField>;
 
-// Fields that exist ten times, all of them for leg 1 first, then for leg 2 …
+// Adds fields that exist once per leg: first all of them for leg 1, then for leg 2 …
 static void AddLegFields(TFields& fields, const TFields& stems) {
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
         for (TLayoutField field : stems) {

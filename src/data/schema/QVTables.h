@@ -1,12 +1,13 @@
-// Tables of a relay competition beside those in OLTables.h, and a whole new competition.
+// The tables that only a relay competition has (the others are in OLTables.h), and the creation of
+// a new competition.
 #pragma once
 
 #include "data/schema/OLTables.h"
 
 constexpr int MaxLegs = 10;
 
-void CreateWKCfgDB(const QString& wkVerz, const QString& tableName); // with its one record
-QVariant GetWKCfgDefault(const QString& fieldName);                  // that a new competition has
+void CreateWKCfgDB(const QString& wkVerz, const QString& tableName); // with its single record
+QVariant GetWKCfgDefault(const QString& fieldName); // the value in a new competition
 void CreateTeilnDB(const QString& wkVerz, const QString& tableName);
 void CreateTeilnStDB(const QString& wkVerz, const QString& tableName);
 void CreateKatDB(const QString& wkVerz, const QString& tableName);
@@ -23,6 +24,6 @@ void InitBahnTeilRec(TDataSet& table);
 void InitSpKatRec(TDataSet& table);
 void InitSpPunchRec(TDataSet& table);
 
-// All 17 tables in the folder, which is made when it is missing. A failure is told and ends in
-// EAbort. The class types are filled by the caller: InitKatTypDB.
+// Creates the folder if it is missing, and all 17 tables in it. If that fails, tells the user and
+// throws EAbort. The caller must fill the class types with InitKatTypDB().
 void CreateNeuenWK(const QString& wkVerz);

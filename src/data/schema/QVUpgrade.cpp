@@ -44,7 +44,8 @@ static void DeleteSpKatFinish(TKarteiTable& spKatDB) {
     }
 }
 
-// Finish stations had one kind more: 1 was none, 2 is now 0, 3 is now 1.
+// WKZielPostenTyp had three values. 1 meant that there is no finish station, which WKPunchZielzeit
+// says now. 2 and 3 become 0 and 1.
 static void ConvertChipSettings(TKarteiTable& wkCfg) {
     TField& punchZielzeit = wkCfg.FieldByName(WKCfg::WKPunchZielzeit);
     TField& zielPostenTyp = wkCfg.FieldByName(WKCfg::WKZielPostenTyp);
@@ -76,7 +77,8 @@ static void UpdateDBV120AC(TTableUpgrade& step) {
     step.Rebuild("TeilnSt", CreateTeilnStDB, InitTeilnStRec);
 }
 
-// "OK" for a card that people have changed they have said: it may lack controls.
+// Former versions didn't record which results a person has set. If somebody has changed a read
+// card, its "OK" counts as set by a person, since the card may lack controls.
 static void UpdateDBV120AD(TTableUpgrade& step) {
     TKarteiTable teams(step.Folder(), Teiln::Table), cards(step.Folder(), Chip::Table);
     teams.Open();
@@ -97,8 +99,8 @@ QString RunUpgradeStep(const QString& wkVerz, const QString& dbVersion) {
     struct TStep {
         const char* From;
         const char* To;
-        void (*Tables)(TTableUpgrade& step);             // beside the settings table
-        void (*Settings)(TKarteiTable& wkCfg) = nullptr; // beside its new layout
+        void (*Tables)(TTableUpgrade& step);             // converts all other tables
+        void (*Settings)(TKarteiTable& wkCfg) = nullptr; // converts settings beyond the new layout
     };
     static constexpr TStep steps[]{
         {"V110BL", "V120AA", UpdateDBV110BL, ConvertChipSettings},
@@ -112,7 +114,8 @@ QString RunUpgradeStep(const QString& wkVerz, const QString& dbVersion) {
         return std::ranges::find_if(steps, [&](const TStep& step) { return from == step.From; });
     };
     auto found = stepFrom(dbVersion);
-    // Programs of V120AD leave later fields out. Two later versions were never delivered.
+    // Two versions after V120AD were never released. Their data is upgraded like that of V120AD,
+    // whose programs don't keep newer fields.
     if (found == std::end(steps) && dbVersion > "V120AD") found = stepFrom("V120AD");
     if (found == std::end(steps)) return {};
     TTableUpgrade step(wkVerz);

@@ -1,8 +1,9 @@
-// The steps that bring the data of older program versions to the present one.
+// Upgrades the data of older program versions step by step.
 #pragma once
 
 #include <QString>
 
-// Takes the folder from this version to the next one and returns that; empty for a version that no
-// step knows. Within a TUpgradeLock; raises, and then the folder is as it was.
+// Upgrades the folder from the version `dbVersion` to the next one, and returns that. Returns an
+// empty text if no step begins with this version. The caller must hold a TUpgradeLock. If it
+// throws, the folder is unchanged.
 QString RunUpgradeStep(const QString& wkVerz, const QString& dbVersion);

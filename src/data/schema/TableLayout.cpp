@@ -21,7 +21,7 @@ void CreateLayoutTable(const QString& folder, const QString& tableName, const TT
                        .Encrypted = !password.isEmpty(),
                        .Password = password,
                        .LastAutoIncValue = 0});
-    // So that a table that can't be used shows now.
+    // Opens the new table once, so that a fault is reported now.
     table.Open();
     table.Close();
 }

@@ -1,10 +1,8 @@
-// Layouts of the tables that the program creates, written as tables: fields with their defaults,
-// and indexes.
+// The layouts of the tables that the program creates: fields with default values, and indexes.
 //
-//     const TTableLayout layout{{{"IdNr", ftInteger}, {"Name", ftString, 60}, {"Xtra", ftBoolean,
-//     0,
-//                                false}},
-//                               {{"", "IdNr", ixPrimary | ixUnique}, {"Name", "Name"}}};
+//     const TTableLayout layout{
+//         {{"IdNr", ftInteger}, {"Name", ftString, 60}, {"Xtra", ftBoolean, 0, false}},
+//         {{"", "IdNr", ixPrimary | ixUnique}, {"Name", "Name"}}};
 //     CreateLayoutTable(folder, "Teiln", layout);
 #pragma once
 
@@ -16,11 +14,11 @@ struct TLayoutField {
     QString Name;
     TFieldType Type;
     int Size = 0;          // characters
-    QVariant Default = {}; // what InitLayoutRec puts into a new record; Null leaves the field alone
+    QVariant Default = {}; // value in new records; Null sets nothing
 };
 
 struct TLayoutIndex {
-    QString Name; // the primary index has none
+    QString Name; // empty for the primary index
     QString Fields;
     TIndexOptions Options = {};
     TIndexCompression Compression = icFull;
@@ -31,11 +29,14 @@ struct TTableLayout {
     std::vector<TLayoutIndex> Indexes;
 };
 
-// Replaces a table of that name; its records are lost. Engine errors pass on.
+// Creates the table, and encrypts it if a password is given. Replaces an existing table with this
+// name and all its records. Throws the engine's errors.
 void CreateLayoutTable(const QString& folder, const QString& tableName, const TTableLayout& layout,
-                       const QString& password = {}); // with one the table is encrypted
+                       const QString& password = {});
 
-// Sets the defaults of a record being inserted or edited. It neither posts nor numbers it.
+// Sets the default values in the record that is being inserted or edited. Neither posts the record
+// nor gives it a number.
 void SetLayoutDefaults(TDataSet& table, const TTableLayout& layout);
-// The same; of a table that lacks a field the EDatabaseError says that it is damaged.
+// Does the same. If the table lacks a field, throws an EDatabaseError which says that the table is
+// damaged.
 void InitLayoutRec(TDataSet& table, const TTableLayout& layout);

@@ -10,9 +10,9 @@
 #include <QDir>
 #include <QScopeGuard>
 
-// In the folder that is upgraded: the new tables until Commit, the old ones while it runs, and
-// the same when all new ones have their places. Renaming OldTablesFolder to ReplacedTablesFolder is
-// what decides.
+// Subfolders of the folder that is upgraded. They hold the new tables until Commit(), the old ones
+// while Commit() runs, and the old ones once all new tables are in place. Renaming OldTablesFolder
+// to ReplacedTablesFolder completes the upgrade.
 static const QString NewTablesFolder = "Temp.upgrade"; // "Temp" may hold the user's own files
 static const QString OldTablesFolder = "Temp_alt";
 static const QString ReplacedTablesFolder = "Temp_weg";
@@ -51,8 +51,9 @@ static bool IsTablePart(const QString& fileName) {
     return parts.contains(QFileInfo(fileName).suffix(), Qt::CaseInsensitive);
 }
 
-// Somebody may have a table open, and its place may be written in another letter case. To look
-// through the folder for each of thousands of photos would take a minute.
+// Another program may have a table open, and the name of its file may differ in letter case. So
+// table files are moved by RenameUnusedFile(), which searches the folder. For thousands of photos
+// that would take a minute.
 static void MoveInto(const QString& fileName, const QString& folder) {
     const QString place = WithSlash(folder) + QFileInfo(fileName).fileName();
     if (IsTablePart(fileName)) return RenameUnusedFile(fileName, place);
@@ -60,7 +61,8 @@ static void MoveInto(const QString& fileName, const QString& folder) {
     if (!file.rename(place)) throw EFileError(NotSaved, fileName, file.errorString());
 }
 
-// Each old file replaces the new one of its name. It can be called again where it stopped.
+// Moves the old files back, over new ones with the same name. If it was interrupted, it can be
+// called again.
 static void RestoreOldTables(const QString& folder) {
     const QDir old(SubFolder(folder, OldTablesFolder));
     for (const QString& name : old.entryList(QDir::Files | QDir::Hidden)) {
@@ -70,8 +72,9 @@ static void RestoreOldTables(const QString& folder) {
     DeleteSubFolder(folder, OldTablesFolder);
 }
 
-// The moves take old files into OldTablesFolder and new ones into the folder. With a name for them
-// the old ones stay.
+// Calls `moves`, which must move old files to OldTablesFolder and new files to the folder. If that
+// fails, brings the old files back. If keptName is given, the old files stay in a subfolder with
+// this name.
 static void SwapFiles(const QString& folder, const std::function<void()>& moves,
                       const QString& keptName = {}) {
     EnsureSubFolder(folder, OldTablesFolder);
@@ -85,7 +88,8 @@ static void SwapFiles(const QString& folder, const std::function<void()>& moves,
         try {
             RestoreOldTables(folder);
         } catch (...) {
-            // The next TUpgradeLock goes on with it. The first failure is the one to tell.
+            // The next TUpgradeLock brings the old files back. The first error is the one to
+            // report.
         }
         throw;
     }
@@ -123,7 +127,7 @@ void TUpgradeLock::DeleteLeftovers(const QString& folder) {
     try {
         const TUpgradeLock lock(folder);
     } catch (const EDatabaseError&) {
-        // Another PC is making them.
+        // Another PC is creating these files just now.
     }
 }
 
@@ -150,7 +154,7 @@ void TFileSwap::Add(const QString& fileName) {
     TFileReplacement copy(WithSlash(NewVerz()) + QFileInfo(fileName).fileName(), false,
                           "Datei konnte nicht kopiert werden", !IsTablePart(fileName));
     copy.WriteCopy(fileName);
-    copy.Commit(false); // all are flushed in the end
+    copy.Commit(false); // all files are flushed at the end
 }
 
 void TFileSwap::Remove(const QString& fileName) {
@@ -163,7 +167,8 @@ void TFileSwap::Commit(const std::function<void(const QString& oldVerz)>& check)
     // The folder keeps its own lock file and journal.
     const QString lockFile = QString::fromStdString(GetDefaultEngine().Settings().LockFileName);
     newFiles.removeIf([&](const QFileInfo& file) { return file.fileName().startsWith(lockFile); });
-    // By its settings a list knows a new folder, also when the program is killed before the rest.
+    // The settings table is moved first. Then lists show the new competition even if the program is
+    // killed before the other files are moved.
     std::ranges::stable_partition(newFiles, [](const QFileInfo& file) {
         return file.completeBaseName().compare(WKCfg::Table, Qt::CaseInsensitive) == 0;
     });
@@ -229,7 +234,7 @@ void TTableUpgrade::Create(const QString& tableName, const TCreateTable& create,
     newTables_ << tableName;
 }
 
-// The fields that both tables have.
+// Returns the pairs of fields that both tables have.
 static std::vector<std::pair<TField*, TField*>> CommonFields(TDataSet& source, TDataSet& target) {
     std::vector<std::pair<TField*, TField*>> fields;
     for (int i = 0; i < source.FieldCount(); ++i) {

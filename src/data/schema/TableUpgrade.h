@@ -1,4 +1,4 @@
-// New forms of a folder's tables, as the steps of an upgrade make them.
+// Replaces the tables of a folder by new ones, in one step of an upgrade.
 //
 //     const TUpgradeLock lock(aktWKVerz);
 //     TTableUpgrade step(aktWKVerz);
@@ -6,8 +6,8 @@
 //     step.Replace("ArKatTyp", CreateArKatTypDB);
 //     step.Commit();
 //
-// All are built in a sub-folder and take their places together in Commit. Until then, and
-// whenever anything fails, the old tables stay as they are. Failures are raised.
+// The new tables are built in a subfolder, and Commit() puts all of them in place together. Until
+// then, and whenever anything fails, the old tables stay as they are. Failures throw.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -16,44 +16,45 @@
 #include <functional>
 #include <string_view>
 
-// One PC alone upgrades a folder, as long as this lives. It first brings back the old tables where
-// a PC stopped in the middle of a Commit, and removes what was left of new ones.
+// Makes sure that only one PC upgrades a folder. If a PC has stopped in the middle of a Commit(),
+// the constructor first brings the old tables back. It also deletes what was left of new tables.
 class TUpgradeLock {
 public:
-    explicit TUpgradeLock(const QString& folder); // raises while another PC has it
+    explicit TUpgradeLock(const QString& folder); // throws while another PC has the lock
 
-    static bool IsInterrupted(const QString& folder); // a Commit that stopped in the middle
-    static bool HasLeftovers(const QString& folder);  // of a program that ended before a Commit
+    static bool IsInterrupted(const QString& folder); // a Commit() was interrupted
+    static bool HasLeftovers(const QString& folder);  // new files that were never committed
     static void DeleteLeftovers(const QString& folder);
-    // … at the settings table, so that nothing tells what the folder holds.
+    // Returns whether a Commit() was interrupted while the settings table was moved. Then nothing
+    // shows what the folder holds.
     static bool IsInterruptedAtSettings(const QString& folder);
 
 private:
     TFileLock lock_;
 };
 
-// Files of a folder make way for others: all of them or none, also when the program is killed.
+// Replaces files of a folder by new ones: all of them or none, even if the program is killed.
 //
 //     TFileSwap swap(wkVerz);
 //     swap.Add(fileName);
 //     swap.Commit();
 //
-// The new ones are gathered in a sub-folder, on the folder's own disk.
+// The new files are collected in a subfolder, so that they are on the same disk as the folder.
 class TFileSwap {
 public:
     explicit TFileSwap(const QString& folder);
-    ~TFileSwap(); // without a Commit the new files go
+    ~TFileSwap(); // deletes new files that weren't committed
     TFileSwap(const TFileSwap&) = delete;
 
-    QString NewVerz() const; // what lies there at the Commit is new; tables may be made in it
-    void Add(const QString& fileName);    // a checked copy of it
-    void Remove(const QString& fileName); // of the folder; it goes although there is no new one
-    // The old files stay, in this new sub-folder.
+    QString NewVerz() const; // the subfolder of the new files; tables may be created there
+    void Add(const QString& fileName);    // copies the file and checks the copy
+    void Remove(const QString& fileName); // removes a file of the folder without a new one
+    // Makes Commit() keep the old files in a new subfolder with this name.
     void SetOldFilesFolder(const QString& subFolder) { keptName_ = subFolder; }
 
-    // A new table replaces all files of the old one. Raises when anybody has an old file open.
-    // The check gets the folder with the old files when nobody can change them any more, and may
-    // refuse by raising.
+    // Puts the new files in place. A new table replaces all files of the old one. Throws if any
+    // program has an old file open. `check` is called with the folder of the old files when nobody
+    // can change them any more. If it throws, the old files are brought back.
     void Commit(const std::function<void(const QString& oldVerz)>& check = {});
 
 private:
@@ -63,14 +64,15 @@ private:
     QString keptName_;
 };
 
-// The paths of those files of the table that exist.
+// Returns the paths of the table's files that exist.
 QStringList TableFiles(const QString& folder, const QString& tableName);
-// Appends all records: each starts with its defaults and takes the fields that both tables have.
+// Appends all records of `source` to `target`. Each one begins with its default values and gets the
+// fields that both tables have.
 void CopyRecords(TDataSet& source, TDataSet& target,
                  const std::function<void(TDataSet& table)>& initRec);
 
-// Whether each of these steps begins where the one before ends, and the last ends with this
-// version. A version without a step of its own would mark folders as new whose tables are old.
+// Returns whether each step begins with the version that the previous step ends with, and the last
+// one ends with `version`. Otherwise a folder with old tables could be marked as up to date.
 template <class TStep, size_t count>
 constexpr bool StepsLeadTo(std::string_view version, const TStep (&steps)[count]) {
     for (size_t i = 1; i < count; ++i) {
@@ -86,27 +88,28 @@ public:
     using TChange = std::function<void(TKarteiTable& table)>;
 
     explicit TTableUpgrade(const QString& folder);
-    ~TTableUpgrade(); // without a Commit the new tables go
+    ~TTableUpgrade(); // deletes new tables that weren't committed
     TTableUpgrade(const TTableUpgrade&) = delete;
 
     const QString& Folder() const { return folder_; }
 
-    // The table in its present layout with all its records: each starts with its defaults and takes
-    // every field of the old record that still exists. The change then works on the open new table.
-    // A table that doesn't exist is left out: false.
+    // Creates the table in its present layout, with all records. Each record begins with its
+    // default values and gets every field of the old record that still exists. Then `change` is
+    // called with the new table. Returns false if there is no old table.
     bool Rebuild(const QString& tableName, const TCreateTable& create, const TInitRec& initRec,
                  const TChange& change = {});
-    // A new table instead of the old one.
+    // Replaces the old table by a new one without its records.
     void Replace(const QString& tableName, const TCreateTable& create, const TChange& change = {});
-    // The settings table, whose one record takes over the old fields and the new version.
+    // Rebuilds the settings table. Its single record keeps the old fields and gets the new version.
     void RebuildWKCfg(const TCreateTable& create, const QString& dbVersion,
                       const TChange& change = {});
 
-    // When one can't take its place, all old ones come back.
+    // Puts all new tables in place. If one of them can't replace its old table, brings all old ones
+    // back.
     void Commit();
 
 private:
-    // Nobody else may write to the old table until the new one has its place.
+    // Opens the old table so that nobody else can write to it until the new one is in place.
     TKarteiTable* OpenOld(const QString& tableName);
     void Create(const QString& tableName, const TCreateTable& create, const TChange& change);
 

@@ -50,8 +50,9 @@ void WriteKombi(TDataSet& teilnStDB, TLaeuferKombi& runner, const TKombi& kombi)
 
 // Returns the first runner of the leg. If the team doesn't have the leg, the result has the LNr 0.
 TLaeuferKombi FirstRunnerOfLeg(const TLaeuferKombis& staffel, int leg);
-// The leg's map of that number. Where it has none, that of all, or nothing when theirs differ: a
-// guess would make him a mispuncher.
+// Returns the combination of the leg's map with the number `karte`. If there is no such map,
+// returns the combination that all maps of the leg have. If these differ, returns an empty
+// combination, since a wrong guess would lead to a mispunch.
 TKombi KombiOfMap(const TLaeuferKombis& staffel, int leg, int karte);
 // He has a map, and those of his leg differ.
 // Returns whether the runner has a combination, and the maps of the leg differ.

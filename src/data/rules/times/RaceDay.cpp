@@ -72,7 +72,8 @@ int TRaceDay::WithDeducedDay(int zeit, int start, const QDateTime& now) const {
 
 int TRaceDay::WithDayOf(int zeit, int former) const {
     if (std::max(zeit, former) >= Zeit::Keine || (!isLong_ && former < Zeit::Tag)) return zeit;
-    // if two times on one date differ by more, one belongs to another date
+    // If two times with the same date seem to be further apart, one of them belongs to another
+    // date.
     constexpr int AroundMidnight = 18 * Zeit::Stunde;
     const auto day = [this](int time) { return (nullzeit_ + time) / Zeit::Tag; };
     int sameDay = zeit + (day(former) - day(zeit)) * Zeit::Tag;

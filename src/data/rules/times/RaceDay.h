@@ -91,7 +91,8 @@ private:
     int nullzeit_;
     bool isLong_;
     bool hasClockChange_ = false; // the clocks change during a night race
-    // stored, since many punches are compared with them
+    // The moments between which times count. They are stored, since many punches are compared with
+    // them.
     QDateTime null_, dayBegin_, raceBegin_, end_;
 };
 

@@ -207,7 +207,7 @@ bool TStempelZeiten::CheckZiel(int lNr, int ziel, bool correct) {
     const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
     const bool differs = stored.Wert != ziel;
     if (!correct) return differs;
-    // keeps the result code, even "N Ang"
+    // The result code stays, even "N Ang".
     const TLegResult result{.Ziel = ziel, .NCKen = stored.NCKen};
     if (teilnStDB_.FieldByName(TeilnSt::Xtra).AsBoolean()) {
         runnersDB_.Locate(TeilnSt::IdNr, teilnStDB_.FieldByName(TeilnSt::IdNr).Value());
