@@ -23,8 +23,9 @@ bool HasServiceKey(const QString& verz);
 // same as in the folder `verz`, or if the file isn't a backup.
 QString OtherWKNameInBackup(const QString& fileName, const QString& verz);
 
-// Does the same for an extracted backup. Also compares and returns the date, since clubs use the
-// same name every year.
+// Returns the name and date of the competition or archive in an extracted backup. Returns an empty
+// text if both are the same as in the folder `verz`. The date counts too, since clubs use the same
+// name every year.
 QString OtherWKNameInVerz(const QString& extractedVerz, const QString& verz);
 
 // Copies an extracted backup into the folder, which may be new. Other files in the folder stay. May

@@ -7,8 +7,8 @@
 // journal and leftovers.
 QStringList DataFiles(const QString& verz);
 
-// Does the same for backups and copies. Leaves out backup files in the folder, since each new
-// backup would contain all former ones.
+// Returns the files of the folder that a backup or copy takes. Leaves out backup files in the
+// folder, since each new backup would contain all former ones.
 QStringList FilesWithoutBackups(const QString& verz);
 
 // Returns the files that only describe the present teams: what imports have read, and which runners
@@ -28,7 +28,7 @@ QStringList ConflictCopies(const QString& verz);
 // Users may keep other files there, such as backups, maps and lists.
 QStringList FilesMadeByProgram(const QString& verz);
 
-// Returns those of the files that a backup or copy may write to the folder `verz`. Leaves out the
+// Returns those of `files` that a backup or copy may write to the folder `verz`. Leaves out the
 // user's own files that exist there already, since they may be newer. All files must be from one
 // folder.
 QStringList ExcludeUserFiles(const QStringList& files, const QString& verz);

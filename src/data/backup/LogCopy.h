@@ -12,6 +12,6 @@ class TFileSwap;
 // (LogVerzWKs.h). Then the log that is there keeps its name, since it may be this year's.
 void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap, bool isShared = false);
 
-// Does the same for two "Logs" folders with the logs of all competitions. Call this when the
+// Merges one "Logs" folder into another one, with the logs of all competitions. Call this when the
 // settings folder changes.
 void MergeAllLogs(const QString& from, const QString& to);

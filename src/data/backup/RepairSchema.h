@@ -10,7 +10,7 @@ struct TRepairSchema {
     QStringList Tables;                                 // the settings table first
     // For each table a function that sets the default values of a new record.
     void (*CreateNew)(const QString& verz);
-    // by table: sets the default values of a new record
+    // For each table a function that sets the default values of a new record.
     QHash<QString, void (*)(TDataSet& table)> InitRecs;
 
     // The data versions before the present one, the oldest first. ChangedTables are those whose

@@ -376,8 +376,9 @@ void TWKCopier::DeleteReserveTeams() {
     });
 }
 
-// On a leg with extra runners, the runner who counted has a second record, which keeps the result.
-// Without results this record becomes an empty place for another runner.
+// Clears second records once the results were deleted. On a leg with extra runners, the runner who
+// counted has a second record, which only kept the result. It becomes an empty place for another
+// runner.
 void TWKCopier::ClearDuplicateRecords() {
     TOpenedTable runners(neuVerz_, TeilnSt::Table, true);
     const auto leg = [&] {

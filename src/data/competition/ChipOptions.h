@@ -1,4 +1,4 @@
-// How the competition evaluates read cards. Each evaluation gets its own copy.
+// The settings by which a competition evaluates read cards. Each evaluation gets its own copy.
 #pragma once
 
 #include "data/competition/ChipSystem.h"

@@ -5,4 +5,4 @@ class TKarteiTable;
 
 // Converts a closed log of punches to the present layout. Leaves any other table unchanged.
 void UpdatePunchLogDB(TKarteiTable& log);
-void UpdateChipLogDB(TKarteiTable& log); // the same for a log of cards
+void UpdateChipLogDB(TKarteiTable& log); // converts a closed log of cards

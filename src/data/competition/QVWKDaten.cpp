@@ -283,7 +283,7 @@ void TQVWKDaten::EditChipOptions(QWidget* owner, const TZNGraphicButton* item, b
     SendMsg(MainForm(), TOpenFunkpostenMsg());
 }
 
-// This may be called while a window opens and isn't active yet. That window must own the message:
+// A window may call this while it opens and isn't active yet. That window must own the message:
 // otherwise the main window would come to the front and stay there.
 void TQVWKDaten::CheckChipOptions(const TZNGraphicButton* item, bool allowCheckFps) {
     if (ChipOptions.ChipOptionsOK) return;

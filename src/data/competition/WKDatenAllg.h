@@ -45,8 +45,8 @@ public:
     // Reads the present settings, including changes by other PCs. On a network share this costs one
     // short read while any window has tables open, and more only if the settings have changed.
     virtual void ReadWKCfg();
-    // Does the same within a transaction, where no message may be shown. Throws the original
-    // exception.
+    // Reads the present settings within a transaction, where no message may be shown. If that
+    // fails, throws the original exception.
     void ReadWKCfgOrThrow();
     // `context` is the number of the calling window, and only the settings of that window are
     // written. 0 writes all settings.
@@ -79,7 +79,7 @@ public:
 
     // Returns the first field of the header line, followed by the delimiter (GetCSVDelimiter).
     QString InitCSVLabel(const QString& idCSV, int delimiter = -1, QChar delimiterChar = ' ') const;
-    // Returns the beginning of all other lines: an empty first field.
+    // Returns the beginning of all lines after the header line: an empty first field.
     QString InitCSVLine() const;
 
 protected:

@@ -10,7 +10,8 @@ class TZNGridView;
 // changes nothing.
 void SortGridByIndex(TZNGridView& view, TKarteiTable& table);
 
-// Does the same, but sorts by name if the table has no index for the column.
+// Sorts view and table by the view's first sort column. If the table has no index for it, sorts by
+// name.
 void SortGridByIndexOrName(TZNGridView& view, TKarteiTable& table);
 // Call this after a click on the column's head. If the table has no index for the column, it only
 // beeps.

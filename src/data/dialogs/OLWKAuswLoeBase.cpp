@@ -93,7 +93,8 @@ void TOLWKAuswLoeBaseForm::ShowMissing(const QString& verz) {
 
 void TOLWKAuswLoeBaseForm::ShowInitialDatenVerz() {
     QString verz = AppCfg().*Kind.Akt.DatenVerz;
-    // For competitions the main window already does this at program start.
+    // If a competition's network folder is missing, the main window already switches to the local
+    // folder at program start.
     if (Kind.IsArchiv() && !IsFolder(verz) && IsNetzwerkLaufwerk(verz)) {
         ShowMeldung(
             this, "Warnung",

@@ -29,7 +29,7 @@ QString AdressXMLElement(const QVariant& idNr, TDataSet* adressDB);
 // Returns the address in IOF XML 3.0.
 QString AdressXMLV3Element(const QVariant& idNr, TDataSet* adressDB, bool doAdress, bool doContact);
 
-// These write an address that was already read. IOF XML 2.0.3 uses this form inside persons.
+// Writes an address that was already read. IOF XML 2.0.3 uses this form inside persons.
 void WriteAdressXML(TXMLWriter& xml, const TOLAdressExport& adress);
 void WriteAdressXMLV3(TXMLWriter& xml, const TOLAdressExport& adress);
 void WriteContactXMLV3(TXMLWriter& xml, const TOLAdressExport& adress);

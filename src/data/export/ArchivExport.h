@@ -26,7 +26,7 @@ void DefineArTeilnLabelFields(ILabelFieldDefs& labelLayout);
 bool LoadLabelArTeiln(ILabelFields& label, const QVariant& idNr, TDataSet& teilnDB, TDataSet& katDB,
                       int nameLayout);
 
-// These return a runner as a competitor in IOF XML 2.0.3 and 3.0.
+// Returns a runner as a competitor in IOF XML: 2.0.3, and 3.0 with "V3" in the name.
 QString LoadExportXMLArTeiln(const QVariant& idNr, TDataSet& teilnDB, TDataSet& adressDB,
                              TDataSet& clubDB, TDataSet& katDB);
 QString LoadExportXMLV3ArTeiln(const QVariant& idNr, TDataSet& teilnDB, TDataSet& adressDB,

@@ -36,8 +36,8 @@ static QVariantList AdressIdNrs(TDataSet& clubDB) {
 
 // --- CSV ---
 
-// Mail merges and other programs find the columns by these heads. So the head of the club's name is
-// still "Ort".
+// Mail merges and other programs find the columns by their heads. So the column with the club's
+// name is still called "Ort".
 QString ClubCSVLabel(bool mitAdresse) {
     const QString club = CSVLabels({"Club-Nr.", "Abk", "Ort", "Nat", "Club_Location", "Region"});
     if (!mitAdresse) return club;

@@ -22,6 +22,6 @@ void ClubLabelFields(ILabelFieldDefs& labelLayout);
 // Returns false if there is no such club, and leaves the fields unchanged.
 bool ClubLabelLoad(ILabelFields& label, const QVariant& clubNr, TDataSet& clubDB);
 
-// These return a club in IOF XML 2.0.3 and 3.0.
+// Returns a club in IOF XML: 2.0.3, and 3.0 with "V3" in the name.
 QString ClubXMLElement(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adressDB);
 QString ClubXMLV3Element(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adressDB);

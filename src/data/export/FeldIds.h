@@ -50,7 +50,7 @@ constexpr TFeld ChipNr{25, "Chipnr"};
 constexpr TFeld ChipNrBck{198, "2 Chipnr"};
 // In lists of fees it is the number of rented cards, or the fee for them.
 constexpr TFeld ChipNrDaze{152, "Chipnr Daze"};
-// in fee lists the number of rented cards, or the fee for them
+// In lists of fees this field is the number of rented cards, or the fee for them.
 constexpr TFeld MietChip{62, "Gemietet"};
 constexpr TFeld Rang{150, "Rang"};
 constexpr TFeld RangPunkte{151, "Ranglistenpunkte"};

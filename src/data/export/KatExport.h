@@ -28,7 +28,7 @@ bool KatLabelLoad(ILabelFields& label, const QVariant& katNr, TDataSet& katDB);
 // Returns a reference to the class in IOF XML 2.0.3. `xmlTyp` is the kind of list that contains the
 // reference, such as "StartList".
 QString KatXMLElement(const QVariant& katNr, TDataSet& katDB, const QString& xmlTyp);
-QString KatXMLV3Element(const QVariant& katNr, TDataSet& katDB); // the same in IOF XML 3.0
+QString KatXMLV3Element(const QVariant& katNr, TDataSet& katDB); // a reference in IOF XML 3.0
 // Writes a fee in IOF XML 3.0, as an element with the name `element`. Writes nothing if there is no
 // amount.
 void WriteFeeXMLV3(TXMLWriter& xml, const QString& element, const QString& name,

@@ -107,7 +107,6 @@ void WriteResult(TExportContext& e, const TQVTeilnStExport& r, int order,
     e.XML.Value("Status", hasResult ? NcKenToIOFStatus(r.xmlncKen)
                                     : StatusWithoutResult(e, r.XMLStart, lauf.Gesamt));
     if (lauf.Gesamt) WriteOverallResult(e, *lauf.Gesamt);
-    // online services must not know a fork before somebody has run it
     // Online services must not know a fork before somebody has run it.
     if (hasResult) WriteCourse(e, r);
     e.XML.Lines(lauf.SplitTimes);

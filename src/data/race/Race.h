@@ -135,8 +135,8 @@ struct TRaceTeam : TTeamInfo {
     // Returns whether the punch was made before the runner's start. While waiting for the handover,
     // a runner may cross the finish line or try the card at a control.
     bool IsBeforeRun(const TRacePunch& punch) const;
-    // Returns the standing as the results show it. Between the finish punch and the reading of the
-    // card, it is the standing that the results will show.
+    // Returns the team's standing after the leg, as the results show it. If the card of a finished
+    // runner isn't read yet, returns the standing that the results will show.
     TRaceStanding StandingAfter(int lNr) const;
     TRaceStanding StandingWithZiel(int lNr, int ziel) const; // as if the leg's finish were `ziel`
     // Returns whether a mass start was used for the leg or an earlier one, even if the runner is

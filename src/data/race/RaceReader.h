@@ -44,7 +44,7 @@ TRacePunch ReadPunch(TDataSet& spPunchDB); // reads the active record
 // disqualification unless a person has set it (`isDecided`).
 bool LacksOnlyFinish(const TRaceZeit& ziel, bool isDecided);
 
-// --- Of the team that teilnDB stands on. katDB goes to its class when it stands on another one ---
+// --- Functions for teilnDB's current team. They move katDB to the team's class ---
 
 TRaceKat ReadKatOfTeam(TDataSet& teilnDB, TDataSet& katDB); // AnzL is 0 if there is no class
 TRaceLegs ReadLegs(TDataSet& teilnDB, TDataSet& katDB);

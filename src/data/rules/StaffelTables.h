@@ -11,7 +11,6 @@
 //
 // Without Commit() nothing is changed. The functions throw if they fail. Datasets that show these
 // records see the changes after a refresh. TableChanges.h has the rules for transactions.
-// the changes after a refresh. See TableChanges.h for what holds during a transaction.
 #pragma once
 
 #include "data/competition/WKDatenAllg.h"
@@ -51,7 +50,7 @@ public:
     void DeleteLaeufer();
     void DeleteStaffel(); // deletes its runners too
 
-    // Does the same for all teams of katDB's current class.
+    // Creates and deletes runners so that all teams of katDB's current class match it.
     void MatchAllTeamsToKat(TDataSet& katDB);
 
     // Gives the current runner of TeilnSt another LNr in the team. The runner's times in the finish

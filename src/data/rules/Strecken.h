@@ -86,8 +86,8 @@ void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
 // changed.
 int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
-// Does the same as UpdateDuplicateRecord() for a runner whose card number was altChipNr, and who is
-// unchanged otherwise. Without chipDB read cards stay as they are.
+// Copies the current runner's data to the runner's second record, which still has the former card
+// number altChipNr and is equal otherwise. Without chipDB read cards stay as they are.
 void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                     TDataSet& katDB, TKarteiTable* chipDB, bool deleteChip);
 
@@ -107,7 +107,8 @@ using TTeilnStListe = std::vector<TTeilnStZeile>;
 // With isVakant all runners of a vacant start place are returned. Their maps are printed, since the
 // team that takes the place may bring extra runners.
 TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool isVakant = false);
-// Returns these lists for all teams, by team number, in one pass over the table.
+// Returns the runners of each team as lists print them, by team number, in one pass over the table.
+// For isVakant see SortTeilnstDB.
 std::map<int, TTeilnStListe>
 SortedRunnersByTeam(TDataSet& teilnStDB, const std::function<bool(int team)>& isVakant = {});
 

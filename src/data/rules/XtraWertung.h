@@ -36,6 +36,7 @@ TXtraStatus StoreResultAndPromoteBest(TKarteiTable& teilnDB, TKarteiTable& teiln
 // the one that counts. Returns false if no record has the key `laeufer`, because name or card
 // number were corrected.
 bool LocateRunnerAgain(const TPersonKey& laeufer, TKarteiTable& teilnStDB);
-// Does the same for a list that remembers the runner's record `idNr`. Returns the runner's present
-// IdNr, or `idNr` if the runner isn't found. Returns -1 if the record was deleted.
+// Finds a runner again for a list that remembers the runner's record `idNr`, after another runner
+// may have been promoted. Returns the runner's present IdNr, or `idNr` if the runner isn't found.
+// Returns -1 if the record was deleted.
 int LocateRunnerAgain(const TPersonKey& laeufer, int idNr, TKarteiTable& teilnStDB);

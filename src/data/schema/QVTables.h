@@ -1,5 +1,4 @@
-// The tables that only a relay competition has (the others are in OLTables.h), and the creation of
-// a new competition.
+// Tables of a relay competition, beside those in OLTables.h, and the creation of a new competition.
 #pragma once
 
 #include "data/schema/OLTables.h"

@@ -37,6 +37,6 @@ void CreateLayoutTable(const QString& folder, const QString& tableName, const TT
 // Sets the default values in the record that is being inserted or edited. Neither posts the record
 // nor gives it a number.
 void SetLayoutDefaults(TDataSet& table, const TTableLayout& layout);
-// Does the same. If the table lacks a field, throws an EDatabaseError which says that the table is
-// damaged.
+// Sets the default values in the record that is being inserted or edited. If the table lacks a
+// field, throws an EDatabaseError which says that the table is damaged.
 void InitLayoutRec(TDataSet& table, const TTableLayout& layout);

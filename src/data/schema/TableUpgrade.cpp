@@ -127,7 +127,7 @@ void TUpgradeLock::DeleteLeftovers(const QString& folder) {
     try {
         const TUpgradeLock lock(folder);
     } catch (const EDatabaseError&) {
-        // Another PC is creating these files just now.
+        // Another PC is just upgrading the folder, so the files aren't leftovers.
     }
 }
 

@@ -1,4 +1,4 @@
-// Replaces the tables of a folder by new ones, in one step of an upgrade.
+// Converts the tables of a folder in one step of an upgrade.
 //
 //     const TUpgradeLock lock(aktWKVerz);
 //     TTableUpgrade step(aktWKVerz);

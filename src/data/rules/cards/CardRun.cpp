@@ -167,7 +167,8 @@ bool TCardRun::IsZielOfRun(int ziel) const {
     const std::span run = std::span(punches_).subspan(static_cast<std::size_t>(begin_));
     const auto last = std::find_if(run.rbegin(), run.rend(), HasZeit);
     if (last == run.rend()) return true;
-    // At this time the previous runner of the team finished, perhaps with the same card.
+    // The leg starts at the finish of the previous runner. If the finish punch has this time, it is
+    // that runner's, who had the same card.
     if (ziel >= start_.LegStart && ziel < start_.LegStart + Zeit::Sekunde) return false;
 
     if (start_.LegStart < Zeit::Keine && ziel > start_.LegStart + Drift) return true;

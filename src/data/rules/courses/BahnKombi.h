@@ -8,7 +8,7 @@
 constexpr int MaxKombi = 9999;
 
 int RechneKombi(int anzTb, int anzVar);      // the number of combinations, at most MaxKombi
-int RechneKombiDB(const TDataSet& bahnenDB); // the same for the current course
+int RechneKombiDB(const TDataSet& bahnenDB); // combinations of the current course
 
 struct TKombiLaenge {
     double Km = 0;

@@ -24,14 +24,14 @@ void WriteQVBahnPostenToDB(TDataSet& bahnTeilDB, const QList<int>& posten);
 // same, whatever combination is stored for them.
 using TKombiTeile = QList<std::pair<int, QString>>;
 TKombiTeile TeileOfKombi(int bahnNr, const QString& kombi, int simpleTbNr, TDataSet& bahnTeilDB);
-// Does the same for a course that was read before.
+// The structure of a course that was already read, for finding the parts that a runner runs.
 struct TBahnStructure {
     std::function<bool(int tbNr, const QString& var)> HasTeil;
     std::function<bool()> IsSimpleModus;
 };
 TKombiTeile TeileOfKombi(const QString& kombi, int simpleTbNr, const TBahnStructure& bahn);
 
-// Returns the controls that the runner has to punch. If the same control comes twice in a row, such
+// Returns the controls that a runner has to punch. If the same control comes twice in a row, such
 // as where two parts meet, it is listed once.
 QList<int> BerechneQVSollPosten(int bahnNr, const QString& kombi, int simpleTbNr,
                                 TDataSet& bahnTeilDB);

@@ -54,7 +54,6 @@ TLaeuferKombi FirstRunnerOfLeg(const TLaeuferKombis& staffel, int leg);
 // returns the combination that all maps of the leg have. If these differ, returns an empty
 // combination, since a wrong guess would lead to a mispunch.
 TKombi KombiOfMap(const TLaeuferKombis& staffel, int leg, int karte);
-// He has a map, and those of his leg differ.
 // Returns whether the runner has a combination, and the maps of the leg differ.
 bool HasIndividualKombi(const TLaeuferKombis& staffel, const TLaeuferKombi& place);
 // Returns whether the teams have the same combinations on each leg. If all maps of a leg are the

@@ -1,6 +1,6 @@
 // Keeps the combinations of runners with the start numbers of a class. Maps are printed by start
-// number, and distributions are imported by start number. So if several teams get other numbers,
-// they also get the combinations of these numbers:
+// number, and distributions are imported by start number. So if several teams get other start
+// numbers, their runners get the combinations that belong to these numbers:
 //
 //     TStartNrKombis kombis(staffeln);   // within the transaction, before anything changes
 //     … teams get other start numbers

@@ -10,7 +10,8 @@ bool LocateClubByOrtAbk(const QString& ort, const QString& abk, TDataSet& clubDB
 // Returns whether no club but the one being edited has the name. Returns false if the name is
 // empty.
 bool IsClubFieldUnique(const TField& field, const QString& ort, const QString& abk);
-// Does the same. With mustBeAbsent the club being edited mustn't have the name either.
+// Returns whether no club but the one being edited has the name. With mustBeAbsent not even that
+// one may have it. Returns false if the name is empty.
 bool IsClubUnique(TKarteiTable& clubDB, const QString& ort, const QString& abk, bool mustBeAbsent);
 
 int GetNextClubNr(TKarteiTable& clubDB); // the next number for an ordinary club

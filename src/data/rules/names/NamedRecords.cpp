@@ -65,10 +65,9 @@ int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
 
 // --- Classes ---
 
-// Names are cut when they are stored. A name that was cut is compared only with the field that it
-// was stored in. If a file has a single name for a class and it is too long for the short name, it
-// is the long name. The cut name, such as "Herren Elite", may be the beginning of several long
-// names.
+// A name that was cut when it was stored is only compared with the field that it was stored in. If
+// the class's long name begins with a cut short name, the short name isn't compared at all: a cut
+// name such as "Herren Elite" may be the beginning of several names.
 bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& katLang) {
     const TField& kurz = katDB.FieldByName(Kat::KatKurz);
     const TField& lang = katDB.FieldByName(Kat::KatLang);

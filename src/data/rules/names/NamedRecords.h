@@ -12,15 +12,16 @@
 
 #include <optional>
 
-// These return the record's number in the table, and the table is on the record afterwards. They
-// return std::nullopt if there is no such record. A negative number counts as missing.
+// Finds a club or class by number and name. Returns its number in the table, and the table is on
+// the record afterwards. Returns std::nullopt if there is no such record. A negative number counts
+// as missing.
 std::optional<int> FindNamedClub(TDataSet& clubDB, int clubNr, const QString& abk,
                                  const QString& ort);
 std::optional<int> FindNamedKat(TDataSet& katDB, int katNr, const QString& katKurz,
                                 const QString& katLang);
 
-// These return the number for a new record: `wanted` if no record has it, otherwise the next free
-// number that isn't in `reserved`.
+// Returns the number for a new record: `wanted` if no record has it, otherwise the next free number
+// that isn't in `reserved`.
 int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved = {});
 int UnusedKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved = {});
 bool IsKatKurzFree(TDataSet& katDB, const QString& katKurz); // false for an empty one

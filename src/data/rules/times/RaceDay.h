@@ -32,7 +32,8 @@ public:
 
     bool IsOfRace(const QDateTime& taken,
                   const QDateTime& read = QDateTime::currentDateTime()) const;
-    // Does the same for a weekday (0 is Sunday, -1 is unknown) and a time of day.
+    // Returns whether the time is of this race, for a weekday (0 is Sunday, -1 is unknown) and a
+    // time of day.
     bool IsOfRace(int weekday, int timeOfDay,
                   const QDateTime& read = QDateTime::currentDateTime()) const;
 
@@ -46,8 +47,8 @@ public:
     // clocks change in that night, nobody sets the stations, so the time that has really passed
     // counts. Outside of the race it is the time of day after the zero time.
     int ZeitAt(const QDateTime& moment) const;
-    // Returns the same time with its real day: it is negative before the zero time. Zeit::Keine if
-    // the competition has no date.
+    // Returns the competition time of a moment with its real day: it is negative before the zero
+    // time. Zeit::Keine if the competition has no date.
     int SignedZeitAt(const QDateTime& moment) const;
     // Returns the moment of a competition time. Invalid if the competition has no date.
     QDateTime MomentAt(int zeit) const;
@@ -91,8 +92,7 @@ private:
     int nullzeit_;
     bool isLong_;
     bool hasClockChange_ = false; // the clocks change during a night race
-    // The moments between which times count. They are stored, since many punches are compared with
-    // them.
+    // Computed once in the constructor, since many punches are compared with them.
     QDateTime null_, dayBegin_, raceBegin_, end_;
 };
 

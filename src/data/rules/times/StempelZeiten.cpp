@@ -104,7 +104,7 @@ void TStempelZeiten::CorrectTimes() {
     }
 }
 
-// This is called between the transactions of two teams, since OnStep may process events.
+// Must be called between the transactions of two teams, since OnStep may process events.
 void TStempelZeiten::ReportSteps() {
     for (; steps_ > 0; --steps_) {
         if (OnStep) OnStep();
