@@ -23,7 +23,7 @@ struct TRepairSchema {
 
     // Returns whether the table already has its present layout in data of the version `dbVersion`.
     bool HasCurrentLayout(const QString& tableName, const QString& dbVersion) const;
-    // Returns the newest version in which all these tables still have a former layout.
+    // Returns the newest data version in which all the given tables still have a former layout.
     QString VersionWithFormerLayouts(const QStringList& tables) const;
 };
 

@@ -292,7 +292,7 @@ bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnSt
 
 namespace {
 
-// A leg of the runner who counts, with the result that the team has for it.
+// A leg of the runner who counts for the team, with the result that the team's record has.
 struct TCountedLeg {
     int Team;
     int LNr;

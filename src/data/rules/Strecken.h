@@ -77,7 +77,8 @@ bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnSt
 // --- After a new result. The tables must be on the runner and the team, and stay there. katDB
 // moves to the team's class ---
 
-// Stores the result of the leg's own runner in an extra runner's record too.
+// Copies the result of the leg's own runner to an extra runner's record, which keeps it if another
+// runner counts for the team later.
 void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
 // Makes the extra runner the one who counts for the team, with finish and read card. An extra

@@ -97,8 +97,8 @@ void TStartNrKombis::ReassignKombis() {
             // runner of the team was removed.
             const bool isSame = source && source->IdNr == staffel->IdNr;
             if (isSame && !std::ranges::all_of(source->Laeufer, &TLaeuferKombi::IsNobody)) continue;
-            // If no former team is left for this one, its maps belong to another team now, and it
-            // gets empty combinations.
+            // If no combinations are left for this team, it gets empty ones, since its former maps
+            // belong to another team now.
             CopyKombis(staffeln_.TeilnSt, staffel->IdNr, staffel->Laeufer,
                        source ? source->Laeufer : TLaeuferKombis());
         }

@@ -41,7 +41,8 @@ void TStempelZeiten::ReadFinishLog() {
         if (row.Value(fZTyp).toInt() != OpTyp::Finish || zeit >= Zeit::Keine) continue;
         if (!race_.IsOfRace(row.Value(fLesezeit).toDateTime())) continue;
         const int startNr = std::max(0, row.Value(fStartNr).toInt());
-        // In the log, a runner who counts may have the LNr of an extra runner.
+        // In the finish log, the runner who counts for the team may have the LNr of an extra
+        // runner.
         const int leg = startNr > 0 ? SplitLNr(row.Value(fLNr).toInt()).Leg : 0;
         if (chipNr > 0) finishLog_.insert({{chipNr, startNr, leg}, zeit});
         if (startNr > 0) finishLog_.insert({{0, startNr, leg}, zeit});
@@ -215,7 +216,8 @@ bool TStempelZeiten::CheckZiel(int lNr, int ziel, bool correct) {
         return differs;
     }
     SetLegResult(teilnDB_, katDB_, lNr, result);
-    // A runner who counts may have an extra runner's record too, which must get the same finish.
+    // On a leg with extra runners, the runner who counts for the team also has an extra runner's
+    // record. It must get the same finish.
     if (katDB_.FieldByName(Kat::Xtra(lNr)).AsBoolean() &&
         runnersDB_.Locate(TeilnSt::IdNr, teilnStDB_.FieldByName(TeilnSt::IdNr).Value()) &&
         LocateDuplicateRecord(runnersDB_)) {
