@@ -6,12 +6,12 @@ namespace {
 
 struct TCellNumber {
     double Value = 0;
-    bool HasDecimals = false; // others than zeros
-    bool IsAmbiguous = false; // its only sign may be that of decimals
+    bool HasDecimals = false; // other decimals than zeros
+    bool IsAmbiguous = false; // "1.200": thousands or decimals
 };
 
 std::optional<TCellNumber> ParseCellNumber(const QString& cell) {
-    if (cell.isEmpty()) return {}; // as most
+    if (cell.isEmpty()) return {}; // shortcut, since most cells are empty
     static const QRegularExpression number(
         R"(^([+-]?)(\d{1,3}(?:([.,'’ ])\d{3})(?:\3\d{3})*|\d+)(?:(?!\3)[.,](\d+))?$)");
     const QRegularExpressionMatch match = number.match(cell.simplified());
@@ -22,7 +22,7 @@ std::optional<TCellNumber> ParseCellNumber(const QString& cell) {
         .Value = (match.captured(1) + whole + '.' + decimals).toDouble(),
         .HasDecimals = !QString(decimals).remove('0').isEmpty(),
         .IsAmbiguous = (group == "." || group == ",") && decimals.isEmpty() &&
-                       match.capturedLength(2) <= 7, // one group
+                       match.capturedLength(2) <= 7, // at most one group of thousands
     };
 }
 
@@ -32,16 +32,17 @@ std::optional<int> ParseWholeNumber(const QString& cell) {
     bool isWhole = false;
     const int plain = cell.toInt(&isWhole);
     if (isWhole) return plain;
-    const std::optional<TCellNumber> read = ParseCellNumber(cell);
-    if (!read || read->HasDecimals || std::abs(read->Value) > std::numeric_limits<int>::max()) {
+    const std::optional<TCellNumber> number = ParseCellNumber(cell);
+    if (!number || number->HasDecimals ||
+        std::abs(number->Value) > std::numeric_limits<int>::max()) {
         return {};
     }
-    return static_cast<int>(read->Value);
+    return static_cast<int>(number->Value);
 }
 
 std::optional<double> ParseAmount(const QString& cell) {
     static const QRegularExpression currency(R"(\p{Sc}|[A-Z]{3}|Euro|Fr\.|Kč|kr)");
     static const QRegularExpression noCents(R"([.,][-–—]+\s*$)");
-    const auto read = ParseCellNumber(QString(cell).remove(currency).remove(noCents));
-    return read && !read->IsAmbiguous ? std::optional(read->Value) : std::nullopt;
+    const auto number = ParseCellNumber(QString(cell).remove(currency).remove(noCents));
+    return number && !number->IsAmbiguous ? std::optional(number->Value) : std::nullopt;
 }

@@ -1,5 +1,6 @@
-// Numbers as people and spreadsheets write them into the cells of a list. None where they can't be
-// read without doubt, as "8,7E+06", which has lost its last digits.
+// Parse numbers as people and spreadsheets write them into the cells of a list. They return
+// std::nullopt if the number is ambiguous or incomplete, such as "8,7E+06", which has lost its last
+// digits.
 #pragma once
 
 #include <QString>
@@ -7,5 +8,6 @@
 #include <optional>
 
 std::optional<int> ParseWholeNumber(const QString& cell); // "8.700.001", "8700001,0"
-// "36,00 €", "36,-", "1.234,50". "1.200" is none: thousands, or three decimals.
+// Accepts "36,00 €", "36,-" and "1.234,50". Returns std::nullopt for "1.200", which may be
+// thousands or have three decimals.
 std::optional<double> ParseAmount(const QString& cell);

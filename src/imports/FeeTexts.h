@@ -1,4 +1,5 @@
-// How protocols tell fees that a list of classes or entries changes, or has otherwise.
+// Formats fees for import protocols: fees that an imported list has changed, and fees that differ
+// from the list.
 #pragma once
 
 #include "framework/formats/ReportValues.h"
@@ -12,7 +13,7 @@ inline QString FeeChangeText(const QString& name, double former, double fee) {
     return name + ": " + FeeText(former) + " -> " + FeeText(fee);
 }
 
-// "H21: 20.00 (25.00)"
+// "H21: 20.00 (25.00)": the fee that is kept, and the fee in the file
 inline QString KeptFeeText(const QString& name, double fee, double inFile) {
     return name + ": " + FeeText(fee) + " (" + FeeText(inFile) + ')';
 }

@@ -1,10 +1,10 @@
-// A group of radio buttons in an import dialog, each of which stands for a value. One that deletes
-// has to be chosen each time: it is never preselected, whatever was chosen the last time.
+// A group of radio buttons in an import dialog. Each button stands for a value. A button that
+// deletes data is never preselected: the user has to choose it anew for each import.
 //
 //     Action.AddTo(OptionItems, "gb_Kat", "Kategorien",
 //                  {{"rb_KatAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
 //                   TImportChoice::DeletingButton("rb_KatNeu", iaNeu), …});
-//     Action.LinkDeletion(Clubs); // theirs only together with this one
+//     Action.LinkDeletion(Clubs); // clubs can be deleted only if Action deletes too
 //     Action.Show(ImportHandler.ImportAction);               // ReadImportOptions
 //     ImportHandler.ImportAction = Action.Value().toInt();   // WriteImportOptions
 #pragma once
@@ -13,7 +13,7 @@
 
 #include <functional>
 
-// A member of the dialog; the controls are the dialog's.
+// Declare it as a member of the dialog. The dialog owns the controls.
 class TImportChoice {
 public:
     struct TButton {
@@ -23,7 +23,7 @@ public:
             : Name(name), Caption(caption), Value(value) {}
 
         const char* Name;
-        QString Caption; // native
+        QString Caption; // German, not translated
         QVariant Value;
         bool Deletes = false;
     };
@@ -33,12 +33,13 @@ public:
 
     TZNGroupbox* Group = nullptr; // further controls go below the buttons
 
-    // Without a button for it, or with a deleting one, the first; the result is false then.
+    // Selects the button with this value. If there is none, or if it deletes data, selects the
+    // first button that doesn't delete, and returns false.
     bool Show(const QVariant& value);
     QVariant Value() const;
     bool Deletes() const { return CurrentChoice().Deletes; }
 
-    // What comes along can be deleted only while this choice deletes too.
+    // Allows `other` or `box` to delete data only while this choice deletes too.
     void LinkDeletion(TImportChoice& other);
     void LinkDeletion(TZNCheckbox& box);
     QString OptionText() const; // for the protocol: "Kategorien: Hinzufügen und ändern"
@@ -50,11 +51,11 @@ private:
         bool Deletes;
     };
     const TChoice& CurrentChoice() const;
-    const TChoice& DefaultChoice() const; // the first that doesn't delete
+    const TChoice& DefaultChoice() const; // the first button that doesn't delete
     void EnableDeletion(bool on);
     void WhenDeletionChanges(const std::function<void(bool deletes)>& handler);
 
     std::vector<TChoice> choices_;
 };
 
-QString OptionText(const TZNCheckbox& box); // for the protocol: its caption, and yes or no
+QString OptionText(const TZNCheckbox& box); // for the protocol: the caption with "Ja" or "Nein"

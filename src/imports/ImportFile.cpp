@@ -6,8 +6,9 @@
 #include <QFile>
 #include <QRegularExpression>
 
-// The label is there, but something else follows: people have to choose that delimiter. Without it
-// the file is another one, or somebody has renamed its first caption.
+// If the file begins with the label, but another character than the delimiter follows, the user has
+// to choose that delimiter. Without the label it is the wrong file, or somebody has renamed its
+// first caption.
 static QString WrongFormatAdvice(const QString& first, const QString& label) {
     if (first.startsWith(label) || first.startsWith('"' + label + '"')) {
         return MLText("Waehlen Sie oben das Trennzeichen, das die Datei hat!");
@@ -30,7 +31,7 @@ static QString WrongFormatAdvice(const QString& first, const QString& label) {
            label;
 }
 
-// Only where the quotes then fit: a stray one costs no other line.
+// Joins lines only if they then form a valid record. A stray quote therefore affects no other line.
 static QStringList JoinMultilineCells(const QStringList& lines, const TCSVFormat& format) {
     const QString quote = QRegularExpression::escape(format.Quote);
     const QString delimiter = QRegularExpression::escape(format.Delimiter);
@@ -68,7 +69,7 @@ QStringList ReadImportFile(const QString& fileName, const QString& label,
         fail(MLText("Falsches Format der Import-Datei") + ":\n" + first.left(ShownLength) +
              "...\n" + WrongFormatAdvice(first, label));
     }
-    // What a crash or a broken copy leaves in a file.
+    // A crash or an incomplete copy can leave null characters in the file.
     if (std::ranges::any_of(lines, [](const QString& line) { return line.contains(QChar()); })) {
         fail(MLText("Die Datei enthaelt ungueltige Zeichen"));
     }
@@ -94,11 +95,11 @@ bool IsFileTruncated(const QString& fileName, const QStringList& lines, const TC
 }
 
 bool HasMovedColumns(const QString& head, const QString& columns, const TCSVFormat& format) {
-    const TImportLine its(head, format), own(format.Delimiter + columns, format);
-    const QStringList captions = own.Texts(1, own.Count());
-    for (int field = 2; field <= its.Count(); ++field) {
-        const QString caption = its.Text(field);
-        if (caption.isEmpty() || caption == own.Text(field)) continue;
+    const TImportLine fileHead(head, format), ownHead(format.Delimiter + columns, format);
+    const QStringList captions = ownHead.Texts(1, ownHead.Count());
+    for (int field = 2; field <= fileHead.Count(); ++field) {
+        const QString caption = fileHead.Text(field);
+        if (caption.isEmpty() || caption == ownHead.Text(field)) continue;
         if (captions.contains(caption)) return true;
     }
     return false;

@@ -1,25 +1,26 @@
-// Reading the text file of an import, for its dialog and its run alike.
+// Reads the text file of an import. Used by the import's dialog and by its run.
 #pragma once
 
 #include "framework/basics/TextReader.h"
 #include "imports/ImportLine.h"
 
-// All lines; one whose quoted cells have line breaks is one, with spaces for them. Unless the label
-// is empty, the first one must begin with it, also in double quotes, and the delimiter. Raises
-// EEncodingError, or an EError that tells people in their language what is wrong.
+// Returns all lines of the file. A record with line breaks in quoted cells becomes a single line,
+// with spaces for the line breaks. Unless `label` is empty, the first line must begin with the
+// label (also in double quotes) and the delimiter. Throws EEncodingError, or an EError with a
+// translated message.
 QStringList ReadImportFile(const QString& fileName, const QString& label, const TCSVFormat& format);
 
-// Of a file with these lines, which should all have the same columns: the last one lacks its line
-// end, and has fewer columns than the first one and the one before it. Where the last columns are
-// groups, of that many columns each, a line may end with any of them.
+// Returns whether the file seems to be cut off: the last line has no line end, and fewer columns
+// than the first line and the line before it. If the last columns are groups of `groupColumns`
+// columns each, a line may end after any group.
 bool IsFileTruncated(const QString& fileName, const QStringList& lines, const TCSVFormat& format,
                      int groupColumns = 0);
 
-// Whether somebody has moved, inserted or deleted columns: one has the caption that belongs to
-// another. columns are the captions of the program's own files, behind the label. Those of another
-// language or a program of its own tell nothing.
+// Returns whether columns were moved, inserted or deleted: a column has the caption that belongs to
+// another column. `head` is the first line of the file. `columns` are the captions in the program's
+// own exports, without the label. Unknown captions, such as those of another language, are ignored.
 bool HasMovedColumns(const QString& head, const QString& columns, const TCSVFormat& format);
 
-// What people are asked after an EEncodingError; native.
+// Shown after an EEncodingError. German, not translated.
 constexpr auto ConvertToUtf8Text =
     "Bitte konvertieren Sie die Import-Datei ins Format UTF8-kodiert.";

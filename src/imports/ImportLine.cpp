@@ -5,13 +5,15 @@
 #include "framework/config/QVAppCfg.h"
 #include "imports/CellNumbers.h"
 
-// Without a text delimiter exports still put in double quotes what would shift the fields.
+// If the user has chosen no text delimiter, exports still use double quotes for texts that contain
+// the field delimiter.
 TCSVFormat TCSVFormat::Configured() {
     const QString quote = GetCSVStringDelimiter();
     return {GetCSVDelimiter(), quote.isEmpty() ? QChar('"') : quote[0], true};
 }
 
-// Behind its label. A head that is nothing but a label tells nothing of the columns.
+// Reads which columns have a caption. If the header consists only of the file's label, all columns
+// count.
 void TCSVFormat::ParseColumns(const QString& headLine) {
     const TImportLine head(headLine, {Delimiter, Quote});
     Columns = QBitArray(head.Count());
@@ -67,11 +69,12 @@ std::optional<bool> TImportLine::YesOrNo(int field) const {
     static const QStringList yes{"X", "J", "JA", "Y", "YES"}, no{"0", "-", "N", "NEIN", "NO"};
     const QString text = Text(field).toUpper();
     if (yes.contains(text) || (IsFromOwnExport() && text == "1"))
-        return true; // in XML it may be an amount
+        return true; // in XML a "1" may be an amount
     return CheckReadable(field, no.contains(text) ? std::optional(false) : std::nullopt);
 }
 
-// "F", "w", "weiblich"; "B" for a class of both.
+// Accepts "F", "w", "weiblich" and the like. "B" is a class for both sexes and returns
+// std::nullopt.
 std::optional<bool> TImportLine::Maennlich(int field) const {
     const QString first = Text(field).left(1).toUpper();
     if (first == "M" || first == "B") return first == "M" ? std::optional(true) : std::nullopt;

@@ -1,4 +1,5 @@
-// One line of an import as its fields, and how rules refuse it.
+// A line of an imported file, split into fields, and the functions with which import rules reject
+// it.
 //
 //     const QString reason = TryImport("Verein wurde nicht importiert", [&] {
 //         if (line.Int(2) < 1) Reject("Club-Nr. fehlt");
@@ -18,56 +19,59 @@
 #include <memory>
 #include <set>
 
-// By default that of the lines which XML readers write.
+// How a line is split into fields. The defaults fit the lines that XML readers write.
 struct TCSVFormat {
     QChar Delimiter = ';';
     QChar Quote = '"';
-    // In the program's own files an empty field says that there is nothing. In XML it says nothing.
+    // Whether this program has exported the file. An empty field then clears the stored value. In
+    // XML an empty field leaves the stored value as it is.
     bool IsOwnExport = false;
-    // Those of them that have a caption, from the first field on; empty: all that a line has.
+    // Which columns have a caption, from the first field on. If it is empty, all fields of a line
+    // count.
     QBitArray Columns = {};
-    // Collects what can't be read: of each line its fields. For a run that names them.
+    // If set, collects the fields that can't be read, by the raw line.
     std::shared_ptr<QHash<QString, std::set<int>>> UnreadableFields = {};
 
-    static TCSVFormat Configured(); // the program's own files, as the user has chosen
+    static TCSVFormat Configured(); // the program's own files, with the user's delimiters
     void ParseColumns(const QString& headLine);
 };
 
-// Ends a record of several lines.
+// The last line of a record that has several lines.
 constexpr auto EndOfRecord = "//***";
 
-// Fields count from 1 and are trimmed. Those that the line lacks are empty.
+// Fields count from 1 and are trimmed. Fields beyond the end of the line are empty.
 class TImportLine {
 public:
     explicit TImportLine(const QString& raw, const TCSVFormat& format = {});
-    // For a format of its own: what protocols show, and its fields as an XML reader would have
-    // them.
+    // For files that aren't CSV: `raw` is the text for protocols, `fields` are in the order that
+    // XML readers write.
     static TImportLine FromFields(const QString& raw, const QStringList& fields);
 
     const QString& Raw() const { return raw_; }
-    bool IsFromOwnExport() const { return format_.IsOwnExport; } // of the program's own files
+    bool IsFromOwnExport() const { return format_.IsOwnExport; }
     int Count() const { return static_cast<int>(fields_.size()); }
     bool IsEmpty() const { return fields_.join(QString()).isEmpty(); }
 
-    // Whether the line says anything about it. What it doesn't say stays as it is: a file that ends
-    // after the names takes nobody's card away.
+    // Returns whether the line has a value for this field. An import must not change other values:
+    // a file whose lines end after the names deletes no card numbers.
     bool IsStated(int field) const;
     QString Text(int field) const { return fields_.value(field - 1); }
     int Int(int field) const { return WholeNumber(field).value_or(-1); }
     bool IsYes(int field) const { return YesOrNo(field).value_or(false); }
-    // None: it is empty, or can't be read.
+    // These return std::nullopt if the field is empty or can't be read. An unreadable amount from
+    // XML is 0.
     std::optional<int> WholeNumber(int field) const;
     std::optional<double> Amount(int field) const;
-    std::optional<bool> YesOrNo(int field) const; // "X" for yes, or what people write instead
+    std::optional<bool> YesOrNo(int field) const; // "X", "ja", "nein", "-" …
     std::optional<bool> Maennlich(int field) const;
-    // As States, but not for a number that can't be read.
+    // Like IsStated(), but false if the number can't be read.
     bool IsNumberStated(int field) const { return IsValueStated(field, WholeNumber(field)); }
     bool IsAmountStated(int field) const { return IsValueStated(field, Amount(field)); }
     QStringList Texts(int first, int count) const;
 
-    QString JoinedFields() const; // in the default format
-    // With the fields empty that say the same as in the former line. For lines whose empty fields
-    // say nothing.
+    QString JoinedFields() const; // in the default TCSVFormat
+    // Returns a copy in which each field is empty that equals the field of the former line. Use it
+    // only for lines whose empty fields change nothing.
     TImportLine ChangesSince(const TImportLine& former) const;
 
 private:
@@ -82,38 +86,40 @@ private:
     QStringList fields_;
 };
 
-double ParseXMLAmount(QString text); // as XML has it, with either decimal sign; 0 when it is none
+double ParseXMLAmount(QString text); // accepts "." and ","; 0 if it isn't a number
 
-// A line whose fields are these, in the default format.
+// Joins fields to a line in the default TCSVFormat.
 QString JoinFields(const QStringList& fields);
 
-// what() is the reason, in the native language.
+// A line or record was rejected. what() is the reason, in German and not translated.
 class ERejected : public EError {
 public:
     using EError::EError;
 };
 [[noreturn]] void Reject(const QString& reason);
 
-// Empty when the work was done. Else the reason that it gave to Reject, or for any other failure
-// the one given here, which the work may change as it goes. Edits it has begun are still pending.
+// Runs `work`. Returns an empty text if it succeeds, otherwise the reason that was passed to
+// Reject(). After any other exception it returns `reason`, which `work` may change while it runs.
+// Doesn't cancel pending edits.
 QString TryImport(const QString& reason, const std::function<void()>& work);
 
-// What became of the records of one table.
+// Counts the imported records of one table.
 struct TImportCounts {
     int Inserts = 0;
-    int Updates = 0; // changed, or only found
+    int Updates = 0; // changed or only found
     int Fehler = 0;
 };
 
-// Where rules tell what they refused or did.
+// The protocol of an import. Import rules report rejected lines and changed records to it.
 class IImportProtokoll {
 public:
-    virtual void WriteErrorLine(const QString& line, const QString& reason) = 0; // translates
-    // What it has cost, of which kind ("Vereine", native) and by its name. At the end the protocol
-    // has a list of each kind, with its sum.
+    // translates `reason`
+    virtual void WriteErrorLine(const QString& line, const QString& reason) = 0;
+    // Logs a deleted record with its name. `kind` is a German word such as "Vereine". The protocol
+    // ends with a list and a count for each kind.
     virtual void LogLoss(const QString& kind, const QString& name) = 0;
     virtual void LogRenaming(const QString& kind, const QString& from, const QString& to) = 0;
-    // The same for anything else that people look for: what is native.
+    // Logs any other change. `what` is a German text such as "zu lang, gekuerzt".
     virtual void LogChange(const QString& kind, const char* what, const QString& item) = 0;
 
 protected:

@@ -53,8 +53,8 @@ void TImportTables::Open() {
     Lock();
 }
 
-// Who types at another PC has his record until he has saved it, and begins the next one soon. He
-// isn't held up by tables that wait for the others.
+// A user at another PC locks his record until he has saved it, and soon edits the next one.
+// Therefore TryLock() releases all tables after a failed attempt, so that he can go on working.
 void TImportTables::Lock() {
     const QDeadlineTimer end(IsUnattended() ? 0 : MaxLockWait);
     while (!TryLock(end.hasExpired())) QThread::msleep(20);
@@ -95,7 +95,7 @@ void TImportTables::Cancel() {
 
 // --- Emptying ---
 
-// They are all held before the first one is emptied.
+// Opens all tables exclusively before it empties the first one.
 static void EmptyAll(const QString& folder, const QStringList& tableNames) {
     std::list<TKarteiTable> tables;
     for (const QString& name : tableNames) {

@@ -1,4 +1,4 @@
-// The tables of one import: opened and locked together, emptied together, and written in batches.
+// The tables of one import. They are opened, locked and emptied together, and written in batches.
 #pragma once
 
 #include "data/competition/DatenVerz.h"
@@ -12,34 +12,36 @@ class TUrWKDaten;
 
 enum TTableUse {
     tuRead,
-    tuLocked, // written; nobody else writes to it as long as it is open
-    tuShared, // written; other PCs write between two batches
+    tuLocked, // written; locked against other writers while open
+    tuShared, // written; other PCs may write between two batches
 };
 
 class TImportTables {
 public:
-    // A second cursor on a table that is written is tuRead.
+    // To read a table that is also written, add it a second time with tuRead.
     TKarteiTable& Add(const QString& tableName, TTableUse use, const QString& indexName = {});
     void Link(const TUrWKDaten& daten);
 
-    // In the order of their index and without a filter, whatever the last run left. When it
-    // raises, some may be open.
+    // Opens all tables, sorted by their index and without a filter. If it throws, some tables may
+    // be open.
     void Open();
-    void Close();  // never raises
-    void Cancel(); // whatever is being edited
-    // How long Open waits for what others are typing, in milliseconds. Tests are less patient.
+    void Close();  // never throws
+    void Cancel(); // discards all pending edits
+    // How long Open() waits until users at other PCs have saved their records, in milliseconds.
+    // Tests set a shorter time.
     inline static int MaxLockWait = 20000;
 
-    // Others while the tables are as they were, on all PCs.
+    // Two results are equal if no PC has changed any of the tables in between.
     using TChangeMarks = std::vector<TChangeMark>;
     TChangeMarks ChangeMarks() const;
 
-    // All of them, or none: when somebody else has one open, in this program too, it raises EError.
-    // Afterwards they are open and locked as before, in any case.
+    // Empties either all of these tables or none. Throws EError if one of them is open elsewhere,
+    // even in another window of this program. Afterwards the tables are open and locked again, also
+    // if it throws.
     void EmptyTables(const QStringList& tableNames);
 
-    // One transaction over the tables that are written. What the work has posted is stored even
-    // when it raises; in a trial nothing is.
+    // Runs `work` in one transaction over all tables that are written. If `work` throws, the
+    // records that it has posted are stored nevertheless. With isTrial nothing is stored.
     void RunInTransaction(const std::function<void()>& work, bool isTrial = false);
 
 private:

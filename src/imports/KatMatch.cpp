@@ -46,7 +46,8 @@ std::optional<int> TKatMatch::FindKat(const TKatKey& kat) const {
     return katDB_.Locate(Kat::KatNr, kat.KatNr) ? std::optional(kat.KatNr) : std::nullopt;
 }
 
-// A class that is found by its name gets the number that people have given it in their own list.
+// In the program's own lists users can renumber a class. If the class was found by its name, it
+// gets the number from the list.
 int TKatMatch::ComputeKatNr(const TKatKey& kat, std::optional<int> found) const {
     if (!found) return UnusedKatNr(katDB_, kat.KatNr, reserved_);
     if (!isOwnList_ || kat.KatNr < 0 || kat.KatNr == found) return *found;
@@ -54,8 +55,9 @@ int TKatMatch::ComputeKatNr(const TKatKey& kat, std::optional<int> found) const 
     return kat.KatNr;
 }
 
-// What the list leaves out stays. One from outside that knows a single name for each class means
-// the one that ours has of them, and isn't particular about capitals and umlauts.
+// Keeps stored names that the list leaves out. A list from another program may have only one name
+// for each class. If it equals one of the stored names, apart from letter case and umlauts, the
+// stored name is kept.
 void TKatMatch::UseStoredNames(TKatKey& kat) const {
     const QString kurz = katDB_.FieldByName(Kat::KatKurz).AsString();
     const QString lang = katDB_.FieldByName(Kat::KatLang).AsString();
@@ -73,7 +75,7 @@ void TKatMatch::UseStoredNames(TKatKey& kat) const {
     if (kat.KatLang.isEmpty()) kat.KatLang = lang;
 }
 
-// Many lists have a single name for each class.
+// Many lists have only one name for each class, which then becomes both names.
 void TKatMatch::FillMissingNames(TKatKey& kat) const {
     if (kat.KatKurz.isEmpty()) {
         kat.KatKurz = AsStored(katDB_.FieldByName(Kat::KatKurz), kat.KatLang);
@@ -84,13 +86,14 @@ void TKatMatch::FillMissingNames(TKatKey& kat) const {
     kat.IsRenamed = true;
 }
 
-// The longer one is cut to the field, and may then be taken as well.
-QString TKatMatch::UnusedKatKurz(const TKatKey& kat, std::optional<int> self) const {
+// Tries the prefix with the short name first. Cut to the length of the field, it may belong to
+// another class too.
+QString TKatMatch::UnusedKatKurz(const TKatKey& kat, std::optional<int> ownKatNr) const {
     const QString prefix = PlaceholderName(kat.KatNr);
     for (const QString& name : {QString(prefix + ' ' + kat.KatKurz), prefix}) {
         const QString stored = AsStored(katDB_.FieldByName(Kat::KatKurz), name);
         const std::optional<int> owner = FindKatByKurz(katDB_, stored);
-        if (!owner || owner == self) return stored;
+        if (!owner || owner == ownKatNr) return stored;
     }
     Reject("Kurzbezeichnung schon vorhanden");
 }

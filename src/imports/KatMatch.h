@@ -1,5 +1,5 @@
-// Which class of a competition or an archive the line of a class list means, and what it may be
-// called. What is refused raises ERejected (ImportLine.h).
+// Finds the class of a competition or an archive that a line of a class list refers to, and
+// determines the names to store. Throws ERejected (ImportLine.h) if the line can't be imported.
 #pragma once
 
 #include "framework/config/ImportHandler.h"
@@ -10,21 +10,23 @@
 
 #include <optional>
 
-// How every line of a class begins, behind its empty field.
+// The number and names of a class. Each line of a class list begins with an empty field and these
+// three.
 struct TKatKey {
     enum { fKatNr = 2, fKatKurz, fKatLang };
-    TKatKey(const TImportLine& line,
-            const TDataSet& katDB); // with the names as that would hold them
+    // Converts the names to the form in which katDB stores them.
+    TKatKey(const TImportLine& line, const TDataSet& katDB);
 
-    int KatNr; // -1: none
+    int KatNr; // -1 if the line has none
     QString KatKurz, KatLang;
-    bool IsRenamed = false; // the class isn't called as its line says
+    bool IsRenamed = false; // the stored name differs from the one in the line
 };
 
 class TKatMatch {
 public:
-    // In the program's own lists the number is sign enough: people correct names there in a
-    // spreadsheet. reserved are the numbers that the list gives to its classes.
+    // If isOwnList is set, the program has exported the list, and the number alone identifies a
+    // class: users correct the names in a spreadsheet. `reserved` are the class numbers in the
+    // list.
     TKatMatch(TKarteiTable& katDB, const TImportHandler& settings, bool isOwnList,
               QSet<int> reserved = {})
         : katDB_(katDB),
@@ -32,9 +34,9 @@ public:
           isOwnList_(isOwnList),
           reserved_(std::move(reserved)) {}
 
-    // The number that the class has so far, and the table stands on it; none for a new one. The key
-    // gets the number and names that it is to have. A short name that another class has is
-    // replaced: "IMP12 H21".
+    // Returns the current number of the class and makes it katDB's current record. Returns
+    // std::nullopt for a new class. Sets in `kat` the number and the names to store. If another
+    // class has the same short name, replaces it with one like "IMP12 H21".
     std::optional<int> Find(TKatKey& kat) const;
 
 private:
@@ -42,7 +44,7 @@ private:
     int ComputeKatNr(const TKatKey& kat, std::optional<int> found) const;
     void UseStoredNames(TKatKey& kat) const;
     void FillMissingNames(TKatKey& kat) const;
-    QString UnusedKatKurz(const TKatKey& kat, std::optional<int> self) const;
+    QString UnusedKatKurz(const TKatKey& kat, std::optional<int> ownKatNr) const;
 
     TKarteiTable& katDB_;
     const TImportHandler& settings_;

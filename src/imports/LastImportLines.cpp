@@ -23,8 +23,9 @@ TLastImportLines::TLastImportLines(const QString& wkVerz, int command)
 void TLastImportLines::WriteLines() const {
     QStringList lines = ReadLines(fileName_);
     lines.removeIf([this](const QString& line) { return line.startsWith(command_); });
-    for (const auto& [number, its] : lines_) {
-        for (const QString& line : its) lines += command_ + QString::number(number) + ';' + line;
+    for (const auto& [number, numberLines] : lines_) {
+        for (const QString& line : numberLines)
+            lines += command_ + QString::number(number) + ';' + line;
     }
     if (lines.isEmpty() && !QFileInfo::exists(fileName_)) return;
     lines += QString();

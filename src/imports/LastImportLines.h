@@ -1,10 +1,11 @@
-// What lists from elsewhere have said the last time. Such a list comes every day, and most of it is
-// old: only what is new in it changes something, so that the desk's changes stay.
+// Remembers the lines of the last import of another program's list. Such a list is often imported
+// every day, and most of its lines are unchanged. Only lines and fields that are new in it are
+// applied, so that changes made by hand since then stay.
 //
-// Each import command has its own lines. All lie in one text file in the competition's folder, with
-// the command's window code and a number in front: "2010015;17;;5;45;…". It may be missing, or of
-// another state of the competition; then everything is new. Only who holds the locks of an import
-// writes it.
+// Each import command has its own lines. All lines are stored in one text file in the competition's
+// folder, after the command's window code and a number: "2010015;17;;5;45;…". If the file is
+// missing or doesn't fit the competition, everything counts as new. Write it only while an import
+// has locked its tables.
 #pragma once
 
 #include <QStringList>
@@ -15,12 +16,12 @@ class TLastImportLines {
 public:
     TLastImportLines(const QString& wkVerz, int command);
 
-    // By what each command counts.
+    // Lines by a number that the import command chooses.
     using TLines = std::map<int, QStringList>;
     const TLines& AllLines() const { return lines_; }
     void SetLines(int number, const QStringList& lines) { lines_[number] = lines; }
     void Clear() { lines_.clear(); }
-    void WriteLines() const; // a failure raises EError
+    void WriteLines() const; // throws EError if it fails
 
 private:
     const QString fileName_;

@@ -15,7 +15,7 @@ public:
         scanner.Execute(*this);
     }
 
-    QString Created, Name, FirstDay, LastDay; // a cup runs for months
+    QString Created, Name, FirstDay, LastDay; // dates; a cup lasts for months
 
 private:
     TChildReader BeginList(const TTag& root) override {
@@ -24,7 +24,7 @@ private:
         return &TEventReader::ReadListChild;
     }
     TChild ReadListChild(const TTag& tag) {
-        if (!tag.Is("Event")) Abort(); // the entries follow
+        if (!tag.Is("Event")) Abort(); // only entries follow
         return TElement{&TEventReader::ReadEventChild};
     }
     TChild ReadEventChild(const TTag& tag) {

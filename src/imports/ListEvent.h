@@ -1,13 +1,14 @@
-// The event whose entries an IOF XML 3.0 list has. Last year's list lies in the same folder and has
-// many of the same people.
+// Reads from an IOF XML 3.0 entry list which event it belongs to. This detects last year's list,
+// which may be in the same folder and contains many of the same people.
 #pragma once
 
 #include <QDateTime>
 #include <QString>
 
-// "Pokal, 12.05.2024" when it is more than two weeks from that day; empty where the list doesn't
-// say. Reads no more than the head of the file.
+// Returns the event's name and date ("Pokal, 12.05.2024") if it is more than two weeks from `day`.
+// Otherwise, or if the list has no date, returns an empty text. Reads only the beginning of the
+// file.
 QString EventTextIfFarFrom(const QString& fileName, const QString& tempFolder, QDate day);
 
-// When it was made; invalid where it doesn't say.
+// Returns an invalid time if the list has none.
 QDateTime ListCreationTime(const QString& fileName, const QString& tempFolder);

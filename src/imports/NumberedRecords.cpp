@@ -53,7 +53,8 @@ std::optional<int> FindOrAppendClub(TKarteiTable& clubDB, TInitRecord initClub,
         return found;
     }
     int clubNr = isVakant ? VakantClubNr : UnusedClubNr(clubDB, wanted);
-    // The numbers just above the others may be those of clubs that come later in the file.
+    // If the wanted number is taken, choose one far above all others. The next free numbers may
+    // belong to clubs that come later in the file.
     if (wanted > 0 && clubNr > 0 && clubNr != wanted) {
         clubNr = UnusedClubNr(clubDB, std::max(clubNr, FirstClubNrBeyondArchiv));
     }
@@ -106,16 +107,16 @@ void Renumber(TKarteiTable& members, int from, int to) {
     }
 }
 
-QStringList NumbersWithoutRecord(TDataSet& members, TDataSet& table, int least) {
+QStringList NumbersWithoutRecord(TDataSet& members, TDataSet& table, int minimum) {
     const QString field = table.Fields(0).FieldName();
     std::set<int> numbers;
     for (TRecordReader member(members, QStringList{field}); member.Next();) {
         const QVariant number = member.Value(0);
-        if (!number.isNull() && number.toInt() >= least) numbers.insert(number.toInt());
+        if (!number.isNull() && number.toInt() >= minimum) numbers.insert(number.toInt());
     }
-    QStringList lost;
+    QStringList missing;
     for (const int number : numbers) {
-        if (!table.Locate(field, number)) lost += QString::number(number);
+        if (!table.Locate(field, number)) missing += QString::number(number);
     }
-    return lost;
+    return missing;
 }

@@ -1,5 +1,5 @@
-// Clubs and classes as other records and the lines of imports name them: by their number, which is
-// their first field.
+// Finds, creates and renumbers the clubs and classes that imported lines refer to. Their number is
+// the first field of their table.
 #pragma once
 
 #include "imports/ImportLine.h"
@@ -8,28 +8,29 @@
 #include <functional>
 #include <optional>
 
-using TInitRecord = void (*)(TDataSet& table); // gives a new one its defaults
+using TInitRecord = void (*)(TDataSet& table); // sets the defaults of a new record
 
-QString PlaceholderName(int nr); // "IMP12", for one whose own name is missing or taken
+QString PlaceholderName(int nr); // "IMP12", if a record's name is missing or taken
 
-// --- Those that a line of teams or runners names: made where they aren't there yet. What became of
-// them is counted; one that can't be made refuses the line ---
+// --- Find the club or class that a line refers to, or create it. They update `counts`, and reject
+// the line if the record can't be created ---
 
-// From the field first on the line has the club's number, Abk, Ort, Nat, ClubOrt and Region. None
-// when it names no club.
+// `first` is the field with the club's number. Abk, Ort, Nat, ClubOrt and Region follow it. Returns
+// std::nullopt if the line names no club.
 std::optional<int> FindOrAppendClub(TKarteiTable& clubDB, TInitRecord initClub,
                                     const TImportLine& line, int first, TImportCounts& counts,
                                     IImportProtokoll& protokoll);
-// append makes the class under that number and short name.
+// `append` must create the class with the number and the short name that it gets.
 int FindOrAppendKat(TKarteiTable& katDB, int katNr, const QString& katKurz, const QString& katLang,
                     TImportCounts& counts,
                     const std::function<void(int katNr, const QString& katKurz)>& append);
 
 // --- Their members ---
 
-// They follow a club or class that gets another number. The table's order begins with that number.
+// Moves the teams or runners of a club or class to its new number. The index of `members` must
+// begin with that number.
 void Renumber(TKarteiTable& members, int from, int to);
 
-// In rising order: those from least on that members have, in a field of the same name, but no
-// record.
-QStringList NumbersWithoutRecord(TDataSet& members, TDataSet& table, int least);
+// Returns the numbers in `members` for which `table` has no record, in ascending order. Both tables
+// have the number in a field of the same name. Numbers below `minimum` are ignored.
+QStringList NumbersWithoutRecord(TDataSet& members, TDataSet& table, int minimum);

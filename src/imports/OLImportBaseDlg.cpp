@@ -38,7 +38,7 @@ void TOLImportBaseForm::Construct() {
     ReadSettings();
 }
 
-// None where the name doesn't say it.
+// Returns nullptr if the file name has neither of the two extensions.
 TZNRadioButton* TOLImportBaseForm::FormatOfFile() const {
     const QString dateiname = fld_Dateiname->Dateiname();
     if (dateiname.endsWith(".xml", Qt::CaseInsensitive)) return rb_XML;

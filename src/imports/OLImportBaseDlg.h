@@ -1,9 +1,9 @@
-// The base of the dialogs in front of every import. It asks for file and format, refuses a CSV file
-// of another layout, and stores the choices where the run (OLRptImportBase.h) reads them. It needs
-// no open competition.
+// The base of all import dialogs. It asks for file and format, rejects a CSV file with another
+// layout, and stores the choices for the import run (OLRptImportBase.h). It needs no open
+// competition.
 //
-// A dialog puts its own options into OptionItems (see ImportChoice.h) and fills in the two hooks;
-// QVImportKategorien.h is the shortest example.
+// A derived dialog adds its own options to OptionItems (see ImportChoice.h) and overrides
+// ReadImportOptions() and WriteImportOptions(). QVImportKategorien.h is the shortest example.
 #pragma once
 
 #include "framework/config/ImportHandler.h"
@@ -21,44 +21,49 @@ public:
     TZNGroupbox* gb_Datei;
     TZNDateiEdit* fld_Dateiname;
 
-    // How the first line of the chosen CSV file has to begin, without the delimiter; empty: anyhow.
+    // Returns how the first line of the CSV file must begin, without the delimiter. An empty text
+    // allows any beginning.
     QString CSVLabel() const;
 
 protected:
     TOLImportBaseForm(QWidget* owner, const char* name, const QString& iniDateiName);
 
     QVBoxLayout* OptionItems;                                            // above format and file
-    TZNRadioButton* AddFormatButton(const char* name, const QString& caption); // a further one
+    // besides XML and CSV
+    TZNRadioButton* AddFormatButton(const char* name, const QString& caption);
 
     // --- The hooks, in the order in which they run ---
 
-    // The handler into the dialog's own controls. CSVId is set here: InitData resets it before.
+    // Shows the settings of ImportHandler in the dialog's own controls. Must also set CSVId, which
+    // InitData() has reset.
     virtual void ReadImportOptions() = 0;
-    // Delimiters and file name follow the format; also whenever another one is chosen.
+    // Shows the delimiters and the last file of the chosen format. Called again whenever the user
+    // chooses another format.
     virtual void ReadSettings();
-    // The controls into the handler, with ImportOptions for the protocol. What the dialog writes to
-    // the handler's file by itself is kept.
+    // Writes the dialog's own controls to ImportHandler, and to its ImportOptions the texts for the
+    // protocol. Other settings in the handler's file are kept.
     virtual void WriteImportOptions() = 0;
 
     void InitData() override;
     void ValidateData() override;
     void SaveData() override;
 
-    QString FormatText() const; // the first of the ImportOptions
+    QString FormatText() const; // for ImportOptions
 
     TImportHandler ImportHandler;
-    // The first line of a CSV file begins with a program's code and the layout: "QV" "0001_V12".
+    // A CSV file begins with a program code and the id of its layout, such as "QV" and "0001_V12".
+    // CSVId is the id of the layout.
     QString CSVId;
-    QString CSVApp;         // where it is neither the competitions' nor the archives'
+    QString CSVApp;         // program code, if it isn't "QV" or "AM"
     bool IsArchive = false; // the import goes into the archive
 
     void Construct() override;
 
 private:
     TZNRadioButton* FormatOfFile() const;
-    void SelectFormatOfFile(); // that was chosen or typed
-    void LoadFormatSettings(); // with its last file, unless the present one may have it
+    void SelectFormatOfFile(); // called when the user has chosen or typed a file
+    void LoadFormatSettings(); // keeps a file that the user has named if it has this format
     void CheckImportFormat();
 
-    bool isFileNamed_ = false; // somebody has named the file
+    bool isFileNamed_ = false; // by the user
 };

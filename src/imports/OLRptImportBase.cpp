@@ -29,11 +29,11 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto BatchTime = 200ms;   // between two moves of the progress bar
-constexpr auto BatchLockWait = 10s; // a batch that fails ends the import
-constexpr auto FocusWait = 500ms;   // it may never come: people may be in another program
+constexpr auto BatchLockWait = 10s; // longest wait for a locked record; then the import ends
+constexpr auto FocusWait = 500ms; // longest wait for the focus; the user may be in another program
 constexpr auto ImportingText = "Importiere neue Daten ...";
 
-// It lets events through, and the main menu must not start anything inside the run.
+// The box processes events. It is modal, so that the main menu can't start anything during the run.
 class TImportBox : public TWartebox {
 public:
     TImportBox(QWidget* owner, const QString& title) : TWartebox(owner, title, ImportingText) {
@@ -43,8 +43,9 @@ public:
         setAttribute(Qt::WA_ShowWithoutActivating, false);
     }
 
-    // Qt drops the focus that the protocol gets while the box is up. It comes again only when the
-    // box has had it, and a short run would be over before that.
+    // Waits until the box has the focus. Qt drops the focus that the protocol receives while the
+    // box is open, and restores it only if the box has had the focus. A short run would end before
+    // that.
     void ShowFocused() {
         Show();
         for (const QDeadlineTimer end(FocusWait);
@@ -64,7 +65,7 @@ TOLRptImportBaseForm::TOLRptImportBaseForm(QWidget* owner, const char* name,
                                            const TImportInfo& info)
     : TBaseReportForm(owner, name), Info(info) {
     IsWorkReport = true;
-    // A protocol has neither names and times, nor labels or exports.
+    // An import protocol needs no menu items for name and time formats, labels and exports.
     for (QWidget* item : std::initializer_list<QWidget*>{
              miFormate, miLabel, miLabelPdf, miExport, sepReportLayout, miResetLabelToDefault,
              miDeleteLabelLayout, miAddLabelLayout, miLabelLayout, mpLabelLayout}) {
@@ -115,14 +116,16 @@ void TOLRptImportBaseForm::AfterVisible() {
     DoRefresh();
 }
 
-// A list from elsewhere, or one that only adds, replaces nothing else than its news.
+// No question is needed if the import only adds records, or if it applies only what is new in
+// another program's list.
 bool TOLRptImportBaseForm::OverwritesData() const {
     const int action = ImportHandler.ImportAction;
     return AsksBeforeOverwriting && action != iaAdd && (IsOwnExport() || action == iaUpdate);
 }
 
-// While people read the question the tables are free. When others have changed them by then, and
-// the run costs something else, it is asked once more.
+// The tables are closed while the user reads the question, so that others can go on working. If
+// others have changed the tables in the meantime, and the run would now delete or replace other
+// data, asks once more.
 bool TOLRptImportBaseForm::ConfirmRun() {
     if (!DeletesFirst() && ImportHandler.ImportAction != iaAddAlle && !OverwritesData()) {
         return ConfirmStart() && OpenAndLockTables();
@@ -130,21 +133,24 @@ bool TOLRptImportBaseForm::ConfirmRun() {
     const auto forget = qScopeGuard([this] { Zeilen.clear(); });
     if (!DeletesFirst()) {
         const TWaitCursor wait;
-        TryImport({}, [this] { ReadZeilen(); }); // what is wrong with the file is told by the run
+        TryImport({}, [this] { ReadZeilen(); }); // the run reports errors in the file
     }
     auto close = qScopeGuard([this] { Guarded([this] { CloseTables(); }); });
-    std::optional<QString> asked;
+    std::optional<QString> confirmed;
     for (TImportTables::TChangeMarks marks; OpenAndLockTables();) {
-        const QString cost = asked && Tables.ChangeMarks() == marks ? *asked : VerlusteQuestion();
-        if (asked && (cost.isEmpty() || cost == asked)) {
+        const QString question =
+            confirmed && Tables.ChangeMarks() == marks ? *confirmed : VerlusteQuestion();
+        if (confirmed && (question.isEmpty() || question == confirmed)) {
             close.dismiss();
             return true;
         }
         marks = Tables.ChangeMarks();
         CloseTables();
-        const QString news = asked ? MLText("Die Daten wurden inzwischen geaendert.") + '\n' : "";
-        if (!(cost.isEmpty() ? ConfirmStart() : ConfirmWithFileInfo(news + cost))) return false;
-        asked = cost;
+        const QString news =
+            confirmed ? MLText("Die Daten wurden inzwischen geaendert.") + '\n' : "";
+        if (!(question.isEmpty() ? ConfirmStart() : ConfirmWithFileInfo(news + question)))
+            return false;
+        confirmed = question;
     }
     return false;
 }
@@ -163,19 +169,20 @@ static const char* ActionDescription(int action) {
     }
 }
 
-// It says of what event and day the file is. What is wrong with it is told by the run.
+// Adds to the question when the file was created, and of which event it is if that is another one.
+// The run reports errors in the file.
 bool TOLRptImportBaseForm::ConfirmWithFileInfo(const QString& question, bool isHarmless) {
     QString event;
-    QDateTime made;
+    QDateTime created;
     if (ImportsEntries && IsXMLImport()) {
         TryImport({}, [&] {
             event = EventTextIfFarFrom(ImportDateiname, XMLTempFolder(), AktWK()->NzDatum.date());
-            made = ListCreationTime(ImportDateiname, XMLTempFolder());
+            created = ListCreationTime(ImportDateiname, XMLTempFolder());
         });
     }
     QString text = question;
-    if (made.isValid()) {
-        text.prepend(MLText("Die Datei ist vom %1.").arg(MomentText(made)) + '\n');
+    if (created.isValid()) {
+        text.prepend(MLText("Die Datei ist vom %1.").arg(MomentText(created)) + '\n');
     }
     if (event.isEmpty()) return (isHarmless ? FrageJaNein : FrageNein)(this, FormCaption, text);
     text.prepend(MLText("Die Datei ist von einem anderen Wettkampf: %1.").arg(event) + '\n');
@@ -228,8 +235,8 @@ QString TOLRptImportBaseForm::VerlusteQuestion() {
 }
 
 TVerluste TOLRptImportBaseForm::CountOverwrittenValues() {
-    const TEnteredValues before = EnteredValues();
-    std::optional<TEnteredValues> now;
+    const TEnteredValues valuesBefore = EnteredValues();
+    std::optional<TEnteredValues> valuesAfter;
     ImportFehler = ImportInserts = ImportAnz = ImportUpdates = 0;
     collectsErrors_ = true;
     const TOutcome outcome = RunUnattended(BatchLockWait, [&] {
@@ -237,15 +244,15 @@ TVerluste TOLRptImportBaseForm::CountOverwrittenValues() {
             InitImport();
             BeforeImport();
             IsXMLImport() ? ImportTempLines() : ImportCSVFile();
-            now = EnteredValues();
+            valuesAfter = EnteredValues();
         };
         Tables.RunInTransaction(tryLines, true);
     });
     collectsErrors_ = false;
     errorLines_.clear();
-    if (!now) throw EError(outcome.Error.toStdString());
+    if (!valuesAfter) throw EError(outcome.Error.toStdString());
     TVerluste replaced;
-    for (const auto& fact : before) replaced[fact.first] += !now->contains(fact);
+    for (const auto& value : valuesBefore) replaced[value.first] += !valuesAfter->contains(value);
     return replaced;
 }
 
@@ -253,9 +260,9 @@ bool TOLRptImportBaseForm::OpenAndLockTables() {
     if (TryImport(NeedsExclusiveText, [this] { OpenTables(); }).isEmpty()) return true;
     Guarded([this] { CloseTables(); });
     const QStringList pcs = EditingPCs(Daten().aktWKVerz);
-    const QString open = MLText("Ein Datensatz ist noch nicht gespeichert. Speichern Sie ihn "
-                                "zuerst.");
-    ShowFehler(this, pcs.isEmpty() ? NeedsExclusiveText : open + "\nPC: " + pcs.join(", "));
+    const QString unsaved = MLText("Ein Datensatz ist noch nicht gespeichert. Speichern Sie ihn "
+                                   "zuerst.");
+    ShowFehler(this, pcs.isEmpty() ? NeedsExclusiveText : unsaved + "\nPC: " + pcs.join(", "));
     return false;
 }
 
@@ -263,7 +270,7 @@ void TOLRptImportBaseForm::DisableDeletion() {
     if (ImportHandler.ImportAction == iaNeu) ImportHandler.ImportAction = iaAddUpdate;
 }
 
-// Nor does anybody want all teams twice.
+// A repeated run deletes nothing, and doesn't add all teams a second time.
 void TOLRptImportBaseForm::PrepareRepetition() {
     if (ImportHandler.ImportAction == iaAddAlle) ImportHandler.ImportAction = iaAddUpdate;
     if (!DeletesFirst()) return;
@@ -291,9 +298,10 @@ void TOLRptImportBaseForm::WriteAll() {
     box->ShowFocused();
     const QScopedValueRollback<TWartebox*> shown(Wartebox, box.get());
     changes_.clear();
-    std::set<QString> cut; // one club may stand in many lines
-    const TCutTexts telling([&](const QString& text, const QString& kept) {
-        if (cut.insert(text).second) LogChange("Texte", "zu lang, gekuerzt", text + " -> " + kept);
+    std::set<QString> cutTexts; // logs each text once; a club may be in many lines
+    const TCutTexts listener([&](const QString& text, const QString& kept) {
+        if (cutTexts.insert(text).second)
+            LogChange("Texte", "zu lang, gekuerzt", text + " -> " + kept);
     });
     try {
         RunImport();
@@ -358,7 +366,7 @@ void TOLRptImportBaseForm::ImportFile() {
     LogNewInconsistencies(before);
 }
 
-// Of the open competition. The import goes on when its tables can't be read.
+// Reads the open competition. If its tables can't be read, the import continues without this check.
 std::vector<TInconsistency> TOLRptImportBaseForm::ReadInconsistencies() {
     std::vector<TInconsistency> all;
     const auto read = [&] { all = FindInconsistencies(ReadWKSnapshot(*AktWK())); };
@@ -367,7 +375,7 @@ std::vector<TInconsistency> TOLRptImportBaseForm::ReadInconsistencies() {
 }
 
 void TOLRptImportBaseForm::LogNewInconsistencies(const std::vector<TInconsistency>& before) {
-    constexpr int first = 25; // the checks show all
+    constexpr int maxItems = 25; // the check windows show all
     std::set<TInconsistency::TKey> known;
     for (const TInconsistency& each : before) known.insert(each.Key);
     QStringList news;
@@ -375,10 +383,10 @@ void TOLRptImportBaseForm::LogNewInconsistencies(const std::vector<TInconsistenc
         if (!known.contains(each.Key)) news += each.Text();
     }
     if (news.isEmpty()) return;
-    changes_.push_back({MLText("Das passt jetzt nicht mehr zusammen"), news, first});
+    changes_.push_back({MLText("Das passt jetzt nicht mehr zusammen"), news, maxItems});
 }
 
-// The file may have been replaced since the dialog has seen it.
+// The file may have been replaced since the dialog checked it.
 void TOLRptImportBaseForm::ReadCSVFile() {
     Zeilen = ReadImportFile(ImportDateiname, ImportHandler.CSVLabel, csvFormat_);
     if (ImportHandler.HasCSVHeader) csvFormat_.ParseColumns(Zeilen.value(0));
@@ -480,9 +488,9 @@ bool TOLRptImportBaseForm::HasImportableLine(const QString& reason,
     return false;
 }
 
-// Of Chinese or Arabic letters nothing is left in the tables.
+// The tables can't store Chinese or Arabic letters. Logs texts of which nothing would be left.
 void TOLRptImportBaseForm::LogUnstorableNames(const QString& line) {
-    constexpr QChar FirstForeign(0x0500); // Latin, Greek and Cyrillic stand before it
+    constexpr QChar FirstForeign(0x0500); // Latin, Greek and Cyrillic letters come before it
     if (std::ranges::none_of(line, [=](QChar c) { return c >= FirstForeign && c.isLetter(); })) {
         return;
     }
@@ -494,7 +502,7 @@ void TOLRptImportBaseForm::LogUnstorableNames(const QString& line) {
     }
 }
 
-// By the row and column where people find it.
+// Logs each cell with its row and its column's caption.
 void TOLRptImportBaseForm::LogUnreadableCells() {
     const auto unread = std::exchange(csvFormat_.UnreadableFields, {});
     const TImportLine head = ParseLine(Zeilen.value(0));
@@ -526,7 +534,7 @@ void TOLRptImportBaseForm::DeleteRecords(TDataSet& table, const QVariantList& nu
 }
 
 void TOLRptImportBaseForm::RunSteps(int count, const std::function<void(int)>& step) {
-    if (!Wartebox) { // a trial, which is one transaction
+    if (!Wartebox) { // a trial run, which is a single transaction
         for (int i = 0; i < count; ++i) step(i);
         return;
     }
@@ -535,7 +543,7 @@ void TOLRptImportBaseForm::RunSteps(int count, const std::function<void(int)>& s
         const int first = next;
         const std::size_t formerErrors = errorLines_.size();
         const std::vector<TChanges> formerChanges = changes_;
-        std::exception_ptr error, raised;
+        std::exception_ptr error, stepError;
         const TOutcome outcome = RunUnattended(BatchLockWait, [&] {
             const QDeadlineTimer end(BatchTime);
             try {
@@ -544,7 +552,7 @@ void TOLRptImportBaseForm::RunSteps(int count, const std::function<void(int)>& s
                         do step(next++);
                         while (next < count && !end.hasExpired());
                     } catch (...) {
-                        raised = std::current_exception();
+                        stepError = std::current_exception();
                         throw;
                     }
                 });
@@ -552,14 +560,14 @@ void TOLRptImportBaseForm::RunSteps(int count, const std::function<void(int)>& s
                 error = std::current_exception();
             }
         });
-        if (error != raised) { // it couldn't be stored, and nothing that it has told is true
+        if (error != stepError) { // the batch couldn't be stored, so its protocol lines are wrong
             errorLines_.resize(std::min(formerErrors, errorLines_.size()));
             changes_ = formerChanges;
         }
         try {
             if (error) std::rethrow_exception(error);
         } catch (const EAbort&) {
-            // What would have been told in a box.
+            // The text that would have been shown in a message box.
             if (!outcome.Error.isEmpty()) throw EError(outcome.Error.toStdString());
             throw;
         }

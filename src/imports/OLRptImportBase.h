@@ -1,18 +1,18 @@
-// The base of all import runs: a report window that carries an import out and is its protocol.
+// The base of all import runs: a report window that runs an import and shows its protocol.
 //
-// It opens after the import's dialog, whose window code is its report id, asks, and runs; only
-// "Aktualisieren" asks and runs again, and then nothing is deleted. It reads the whole file before
-// anything is changed: one that is wrong, damaged or without data never reaches BeforeImport.
-// Meanwhile the program takes no input.
+// The window opens after the import's dialog, and its report id is the dialog's window code. It
+// asks for confirmation and runs the import. "Aktualisieren" asks and runs it again, but then
+// nothing is deleted. The whole file is read before anything is changed: if it is wrong, damaged or
+// empty, BeforeImport() isn't called. During a run the program accepts no input.
 //
-// All imports keep to these rules:
-//   - They change only what the file says: see TImportLine::IsStated, and StatedFields.h.
-//   - A number of the file is ours only with a second sign: see NamedRecords.h.
-//   - The program's own lists are taken as they stand; the question says what that replaces. Of
-//     others only the news count: see LastImportLines.h.
-//   - They delete only when somebody has chosen that, and only what nobody uses any more.
-//     CountRecordsToDelete says beforehand what that costs.
-//   - The protocol tells every loss and every renaming: LogLoss, LogRenaming.
+// All imports follow these rules:
+// - They change only values that the file contains: see TImportLine::IsStated and StatedFields.h.
+// - A number in the file identifies a record only if the name fits too: see NamedRecords.h.
+// - A list that this program has exported replaces all stored values. The question before the run
+//   says which. From other lists only new lines and values are applied: see LastImportLines.h.
+// - They delete only if the user has chosen that, and only records that are no longer used.
+//   CountRecordsToDelete() counts these for the question before the run.
+// - The protocol lists each deleted and each renamed record: LogLoss(), LogRenaming().
 //
 //     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);   // a member
 //
@@ -31,7 +31,7 @@
 //         });
 //     }
 //
-// All runs have the layout resources/Default/Import.znrpt.
+// All runs use the report layout resources/Default/Import.znrpt.
 #pragma once
 
 #include "data/rules/Verluste.h"
@@ -45,19 +45,20 @@
 #include <set>
 
 struct TImportInfo {
-    QString Title; // native
+    QString Title; // German, not translated
     int ReportId = 0;
     int Help = 0;
 };
 
-using TEnteredValues =
-    std::set<std::pair<TVerluste::TArt, QString>>; // each with what it belongs to
+// Values that users have entered: the kind of value, and a text that identifies the record and the
+// value.
+using TEnteredValues = std::set<std::pair<TVerluste::TArt, QString>>;
 
 struct TInconsistency;
 
 class TOLRptImportBaseForm : public TBaseReportForm, public IImportProtokoll {
 public:
-    void OpenTables() override; // those of Tables, with their locks
+    void OpenTables() override; // opens and locks Tables
     void CloseTables() override;
     void WriteErrorLine(const QString& line, const QString& reason) override;
     void LogLoss(const QString& kind, const QString& name) override;
@@ -69,120 +70,131 @@ protected:
 
     // --- Hooks while the window is made ---
 
-    virtual TUrWKDaten& Daten(); // whose tables Tables are: the open competition's
-    // The handler has been read. May change it, InsertOnly and ImportDateiname.
+    virtual TUrWKDaten& Daten(); // owner of Tables; by default the open competition
+    // Called after ImportHandler has been read. May change ImportHandler, InsertOnly and
+    // ImportDateiname.
     virtual void InitImportOptions() {}
 
     // --- Before a run ---
 
-    // Asks, and tells when the tables can't be had. False: no run; else they are open for it.
+    // Asks the user, and reports tables that can't be opened. Returns true if the run may start;
+    // the tables are open then.
     bool ConfirmRun();
     virtual bool DeletesFirst() const { return ImportHandler.ImportAction == iaNeu; }
-    // What the run deletes before it takes the lines; the tables are open. The question names it.
+    // Counts the records that the run deletes before it imports the lines. The question before the
+    // run shows the counts. The tables are open.
     virtual TVerluste CountRecordsToDelete() { return {}; }
-    // For a run that is repeated: nothing is deleted any more. Those who delete more than
-    // ImportAction says forget that too.
+    // Called before a run is repeated, since a repeated run deletes nothing. Override it if other
+    // settings than ImportAction cause deletions.
     virtual void DisableDeletion();
-    // With iaAddAlle: how many teams of the file are there already, and would then be there twice.
-    // The tables are open, and Zeilen holds the file.
+    // Used with iaAddAlle. Returns how many teams of the file exist already and would be
+    // duplicated. The tables are open, and Zeilen contains the file.
     virtual int CountDuplicateTeams() { return 0; }
-    // With the other actions: what the file replaces or empties. The tables are open, and Zeilen
-    // holds the file. By default its lines are taken as in a run, up to AfterImport, and those of
-    // the Facts counted that aren't there any more; then all is taken back.
+    // Used with the other actions. Counts the stored values that the file replaces or clears. The
+    // tables are open, and Zeilen contains the file. By default it imports the lines in a trial,
+    // without AfterImport(), and counts which EnteredValues() are missing afterwards. Then it rolls
+    // the trial back.
     virtual TVerluste CountOverwrittenValues();
     virtual TEnteredValues EnteredValues() { return {}; }
-    virtual bool IsOwnExport() const {
-        return !IsXMLImport();
-    } // a list that the program has written
+    // CSV files are lists that this program has exported.
+    virtual bool IsOwnExport() const { return !IsXMLImport(); }
 
-    // --- Hooks of each run, in this order. What they raise ends it, and the protocol says so ---
+    // --- Hooks of each run, in this order. An exception ends the run and is written to the
+    // protocol ---
 
-    virtual void RunImport();    // calls all the others; a run without a file does that itself
-    virtual void InitImport() {} // resets the window's own counts
-    virtual QString GetFehlerTitel() const; // above the rejected lines of a CSV file; native
-    // The captions of the columns that the program itself writes, behind the label. A file that has
-    // them in another order is refused.
+    virtual void RunImport();    // calls all other hooks; override it for a run without a file
+    virtual void InitImport() {} // resets the counts of the derived window
+    virtual QString GetFehlerTitel() const; // German heading above the rejected lines of a CSV file
+    // Returns the captions of the columns in the program's own export, without the file's label. A
+    // file with the same captions in another order is rejected.
     virtual QString GetCSVColumns() const { return {}; }
-    virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // with XMLTempFolder()
-    virtual bool HasData() { return true; }                // for formats with lines that are none
-    virtual bool AcceptFile() { return true; }             // else it has written why not
-    // What people can do when every line is refused for that reason; native, empty without advice.
+    virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // pass XMLTempFolder() to the reader
+    virtual bool HasData() { return true; } // false if the file has only lines without data
+    // if false, it has written the reason to the protocol
+    virtual bool AcceptFile() { return true; }
+    // Returns a German text that says what the user can do if all lines are rejected for this
+    // reason. An empty text means that there is no advice.
     virtual QString AdviceFor(const QString& reason) const { return {}; }
     static constexpr char AddMissingText[] =
         "Waehlen Sie \"Hinzufuegen und aendern\", dann kommt dazu, was noch fehlt.";
-    virtual void BeforeImport() {} // deletes old data; Zeilen holds the file by now
-    // One of these two goes through Zeilen, with RunSteps. Both count ImportAnz and call the next.
+    virtual void BeforeImport() {} // deletes old data; Zeilen is filled already
+    // Process all lines with RunSteps(), for a CSV or an XML file. For each line they increment
+    // ImportAnz and call AcceptLine() and ImportLine().
     virtual void ImportCSVFile();
     virtual void ImportTempLines();
-    virtual bool AcceptLine(const TImportLine& line) { return true; } // else it is passed over
-    virtual void ImportLine(const TImportLine& line) = 0;             // inside a batch
+    virtual bool AcceptLine(const TImportLine& line) { return true; } // false skips the line
+    virtual void ImportLine(const TImportLine& line) = 0;             // runs within a transaction
     virtual void AfterXMLImport() {}
     virtual void AfterImport() {}
-    // These two also after a file that was refused or has no data.
+    // The next two are also called if the file was rejected or has no data.
     virtual void WriteTotals() {} // below the main count line
     virtual void WriteWarnings() {}
 
     // --- For the hooks ---
 
-    void
-    WriteLastImportLines(const TLastImportLines& lines); // at the end; a failure is in the protocol
+    // Call it at the end of a run. A failure is written to the protocol.
+    void WriteLastImportLines(const TLastImportLines& lines);
 
     bool IsXMLImport() const { return ImportHandler.ImportTyp == TExportTyp::XML; }
-    static QString XMLTempFolder();                   // for the temporary file of a reader
-    TImportLine ParseLine(const QString& line) const; // in the format of Zeilen
+    static QString XMLTempFolder();                   // for the temporary file of an XML reader
+    TImportLine ParseLine(const QString& line) const; // `line` is one of Zeilen
     struct TDataLines {
         int Count;
         std::function<QString()> Next;
     };
-    TDataLines DataLines() const; // all but a header, from the first one
+    TDataLines DataLines() const; // without the header
 
-    // For AcceptFile, before old data is given up: true when check takes one of the lines. Else the
-    // protocol has them all with their reasons, as from TryLine.
+    // Call it in AcceptFile(), before old data is deleted. Returns true if `check` accepts at least
+    // one line. Otherwise writes all lines with their reasons to the protocol.
     bool HasImportableLine(const QString& reason,
                            const std::function<void(const TImportLine& line)>& check);
-    // All or none of them; see TImportTables::EmptyTables. It comes before any other deletion.
+    // Empties either all of these tables or none: see TImportTables::EmptyTables. Call it before
+    // any other deletion.
     void EmptyTables(const QStringList& tableNames);
-    void DeleteRecords(TDataSet& table, const QVariantList& numbers); // of its first field
-    // Calls step(0) to step(count - 1) and moves the progress bar. The steps run in batches, each
-    // one transaction: they show no box and let no events through.
+    // `numbers` are values of the table's first field
+    void DeleteRecords(TDataSet& table, const QVariantList& numbers);
+    // Calls step(0) to step(count - 1) and moves the progress bar. The steps run in batches. Each
+    // batch is one transaction, in which no message box is shown and no events are processed.
     void RunSteps(int count, const std::function<void(int index)>& step);
-    // As TryImport. A failure cancels the edits of Tables, counts in ImportFehler and is written.
+    // Runs `work` like TryImport(). If it fails, discards the edits of Tables, increments
+    // ImportFehler, writes the line and the reason to the protocol, and returns false.
     bool TryLine(const QString& line, const QString& reason, const std::function<void()>& work);
 
-    // --- The protocol. Texts are native ---
+    // --- The protocol. Texts are German and get translated ---
 
-    void WriteTitel(const QString& text); // a header, and a blank line below it
-    // The header "Ergebnis", with how many there were of that and how long it took.
+    void WriteTitel(const QString& text); // with a blank line below
+    // Writes the heading "Ergebnis", then the count with its label, and the duration.
     void WriteResultHead(const QString& label, int count, qint64 milliseconds);
     void WriteCaptionLine(const QString& first, const QString& second, const QString& third);
-    void WriteCountLine(const QString& label, int first, int second = -1,
-                        int third = -1); // -1: none
+    // A count of -1 leaves its column empty.
+    void WriteCountLine(const QString& label, int first, int second = -1, int third = -1);
     void WriteCountLine(const QString& label, const TImportCounts& counts);
-    // How many they are, and below it the first hundred, ten to a line.
-    void WriteNumberList(const QString& label, const QStringList& numbers, int most = 100);
-    // The same for longer texts: the first 25, each on its line.
-    void WriteTextList(const QString& label, const QStringList& texts, int most = 25);
-    void WriteItems(const QString& label, const QStringList& items, int perLine, int most);
-    void WriteChanges(); // losses and renamings; for a Run of one's own
+    // Writes the count, and below it the first numbers, ten to a line.
+    void WriteNumberList(const QString& label, const QStringList& numbers, int maxItems = 100);
+    // Writes the count, and below it the first texts, each on its own line.
+    void WriteTextList(const QString& label, const QStringList& texts, int maxItems = 25);
+    void WriteItems(const QString& label, const QStringList& items, int perLine, int maxItems);
+    void WriteChanges(); // losses and renamings; call it if you override RunImport()
     static constexpr int AllItems = std::numeric_limits<int>::max();
 
     TImportInfo Info; // a derived window's constructor may replace it
     TImportTables Tables;
     TImportHandler ImportHandler{{}};
     QString ImportDateiname;
-    QString txImportResult = "???"; // label of the main count line; native
-    bool InsertOnly = false;        // its second count is of records found, not changed
-    bool AsksBeforeOverwriting = false; // before a run, by CountOverwrittenValues
-    bool HasFixedColumns = false;   // so that a CSV file that was cut off can be known, and refused
-    int ColumnsPerGroup = 0;        // then its lines may end behind any group of that many columns
-    bool ImportsEntries = false;    // of an event, which a list from XML may name: see ListEvent.h
-    // For lists of any size: the lines from XML stay in their file, and Zeilen is empty.
+    QString txImportResult = "???";     // German label of the main count line
+    bool InsertOnly = false;            // the second count is of records found, not changed
+    bool AsksBeforeOverwriting = false; // the question shows CountOverwrittenValues()
+    bool HasFixedColumns = false;       // a CSV file that was cut off is detected and rejected
+    int ColumnsPerGroup = 0;            // if > 0, a line may end after any group of so many columns
+    bool ImportsEntries = false;        // warns if an XML list is of another event: see ListEvent.h
+    // For lists of any size: the lines from XML are read one by one from a temporary file, and
+    // Zeilen stays empty.
     bool StreamsXML = false;
     int ImportFehler = 0, ImportInserts = 0, ImportAnz = 0, ImportUpdates = 0;
 
-    // While a run works:
-    QStringList Zeilen;                    // of a text file with its header, or the XML reader's
-    std::unique_ptr<TXMLImport> XMLImport; // up to AfterXMLImport
+    // Valid only during a run:
+    QStringList Zeilen; // lines of a CSV file with its header, or of the XML reader
+    std::unique_ptr<TXMLImport> XMLImport; // until AfterXMLImport() has returned
     TWartebox* Wartebox = nullptr;
 
     void InitForm() override;
@@ -195,26 +207,28 @@ protected:
 private:
     bool ConfirmWithFileInfo(const QString& question, bool isHarmless = false);
     bool ConfirmStart();
-    bool OverwritesData() const; // also what is no news
+    bool OverwritesData() const;
     bool OpenAndLockTables();
-    QString VerlusteQuestion(); // as a question; empty: nothing gets lost. The tables are open
-    void ReadZeilen(); // without a protocol
+    // Returns the question that names what the run deletes or replaces, or an empty text if nothing
+    // gets lost. The tables must be open.
+    QString VerlusteQuestion();
+    void ReadZeilen(); // for the question before a run
     void PrepareRepetition();
     void ImportFile();
     void ReadCSVFile();
     bool ScanXMLFile();
     void ImportDataLines();
     void LogUnstorableNames(const QString& line);
-    void LogUnreadableCells(); // cells of a text file
+    void LogUnreadableCells(); // of a CSV file
     static std::vector<TInconsistency> ReadInconsistencies();
-    void LogNewInconsistencies(const std::vector<TInconsistency>& before); // those that are new
+    void LogNewInconsistencies(const std::vector<TInconsistency>& before);
 
     // OLRptImportProtokoll.cpp
-    // While the lines are taken they are kept: when all are refused for one reason, that is told
-    // once.
+    // Rejected lines are collected during the import. If all lines are rejected for the same
+    // reason, the protocol shows the reason only once.
     struct TErrorLine {
         QString Line, Reason;
-        bool IsRejected; // the whole line
+        bool IsRejected; // by TryLine(); otherwise only reported
     };
     void AddErrorLine(const TErrorLine& error);
     void WriteErrorLines();
@@ -228,14 +242,14 @@ private:
     struct TChanges {
         QString Label; // translated
         QStringList Items;
-        int MaxItems = AllItems; // of them are written
+        int MaxItems = AllItems; // the others are only counted
     };
 
-    bool LeerAnzeige = true; // the user has not yet agreed
+    bool LeerAnzeige = true; // true until the user has confirmed the run
     bool hasRun_ = false;
     bool isDeletionDisabled_ = false;
-    std::vector<TChanges> changes_; // of the present run
+    std::vector<TChanges> changes_; // of the current run
     bool collectsErrors_ = false;
     std::vector<TErrorLine> errorLines_;
-    TCSVFormat csvFormat_; // as the dialog left it
+    TCSVFormat csvFormat_; // chosen in the dialog
 };

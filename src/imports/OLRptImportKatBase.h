@@ -1,7 +1,7 @@
-// What the runs that import classes into a competition and into an archive share: finding the
-// class, its number, names and type, and the protocol. A class that is found by its short name and
-// gets another number takes its teams or runners along. "Loeschen und neu erzeugen" deletes those
-// that have none; the others stay, and are changed by their line.
+// The base of the runs that import classes into a competition or an archive. It finds the class of
+// each line, writes its number, names and type, and completes the protocol. If a class is found by
+// its short name and gets another number, its teams or runners move with it. "Loeschen und neu
+// erzeugen" deletes only classes without teams or runners; the others are changed by their lines.
 #pragma once
 
 #include "imports/KatMatch.h"
@@ -13,9 +13,9 @@ protected:
     struct TKatTables {
         const char* Kategorien;
         const char* Typen;
-        const char* Members; // teams or runners, with an index of their class
+        const char* Members; // table of teams or runners, indexed by class
         TInitRecord InitKat;
-        int TypField; // of a line
+        int TypField; // field of a line with the class type
     };
     TOLRptImportKatBaseForm(QWidget* owner, const char* name, const TImportInfo& info,
                             const TKatTables& tables);
@@ -34,34 +34,34 @@ protected:
 
     // --- For each line, in this order ---
 
-    virtual void CheckKat(const TImportLine& line) const {} // may refuse it
-    // All other fields, into the record being edited; that has its number and names already.
+    virtual void CheckKat(const TImportLine& line) const {} // calls Reject() to refuse the line
+    // Writes all other fields to the record being edited, which has its number and names already.
     virtual void SetKatFields(const TImportLine& line) = 0;
     virtual void RenumberMembers(int from, int to);
-    // A new class gets all fields of its line.
+    // Returns true for all fields of a new class.
     bool MustWriteField(const TImportLine& line, int field) const {
         return KatDB.State() == dsInsert || line.IsStated(field);
     }
 
     // --- Deleting ---
 
-    QList<int> UnusedKats();  // without those of the program's own
-    virtual void DeleteKat(); // that KatDB stands on; it has no members
+    QList<int> UnusedKats();  // without teams or runners; excludes the reserve class
+    virtual void DeleteKat(); // deletes KatDB's current record, which has no members
 
     TKarteiTable& KatDB;
     TKarteiTable& KatTypDB;
-    TKarteiTable& TeilnDB; // in the order of the classes
+    TKarteiTable& TeilnDB; // sorted by class
 
 private:
     TKatKey ParseKatKey(const TImportLine& line) const;
     QSet<int> KatNrsOfFile() const;
-    QString KatText(); // "12 H21 Herren" of the class that KatDB stands on
+    QString KatText(); // "12 H21 Herren", of KatDB's current record
 
     const TKatTables tables_;
 
-    // Of the present run.
+    // State of the current run:
     std::optional<TKatMatch> match_;
     QStringList neuKatTypList;
-    QStringList KatKurzFehlerList; // classes that are stored under other names
-    QStringList KatNrLost;         // numbers that members have, and no class
+    QStringList KatKurzFehlerList; // classes whose stored name differs from the file
+    QStringList KatNrLost;         // class numbers of teams or runners without a class
 };

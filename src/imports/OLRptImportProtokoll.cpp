@@ -1,4 +1,4 @@
-// What an import run writes into its protocol.
+// Writes the protocol of an import run.
 #include "data/export/FeldIds.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
@@ -14,10 +14,11 @@ constexpr int CountLayout = 2;
 constexpr int TagsPerLine = 8;
 constexpr auto Indent = "     ";
 
-// What it has written since comes first: people may read no further.
-void MoveToTop(TZNReportWriter& report, std::size_t since) {
+// Moves the lines from index `firstNew` on to the top of the report, since many users read only its
+// beginning.
+void MoveToTop(TZNReportWriter& report, std::size_t firstNew) {
     std::vector<TReportZeile>& lines = report.ZeilenListe;
-    std::ranges::rotate(lines, lines.begin() + static_cast<std::ptrdiff_t>(since));
+    std::ranges::rotate(lines, lines.begin() + static_cast<std::ptrdiff_t>(firstNew));
 }
 
 QString CountText(int count) {
@@ -51,16 +52,16 @@ void TOLRptImportBaseForm::AddErrorLine(const TErrorLine& error) {
     zeile.WriteList(TReportZeile::KeinSatz);
 }
 
-// Where the run doesn't say which lines it has refused, all of them are such.
+// Only TryLine() marks lines as rejected. If no line is marked, all lines count as rejected.
 void TOLRptImportBaseForm::WriteErrorLines() {
     collectsErrors_ = false;
     const std::vector<TErrorLine> lines = std::exchange(errorLines_, {});
-    const bool isSaid = std::ranges::any_of(lines, &TErrorLine::IsRejected);
+    const bool hasMarkedLines = std::ranges::any_of(lines, &TErrorLine::IsRejected);
     const TErrorLine* first = nullptr;
     int count = 0;
     bool isOneReason = ImportInserts + ImportUpdates == 0;
     for (const TErrorLine& line : lines) {
-        if (isSaid && !line.IsRejected) continue;
+        if (hasMarkedLines && !line.IsRejected) continue;
         if (!first) first = &line;
         isOneReason &= line.Reason == first->Reason;
         ++count;
@@ -68,7 +69,7 @@ void TOLRptImportBaseForm::WriteErrorLines() {
     isOneReason &= count > 1;
     const auto writeOthers = [&] {
         for (const TErrorLine& line : lines) {
-            if (!isOneReason || (isSaid && !line.IsRejected)) AddErrorLine(line);
+            if (!isOneReason || (hasMarkedLines && !line.IsRejected)) AddErrorLine(line);
         }
     };
     if (!isOneReason) return writeOthers();
@@ -76,8 +77,8 @@ void TOLRptImportBaseForm::WriteErrorLines() {
                                           "wurden: %1")
                                        .arg(count));
     ReportWriter.WriteLog("*** " + MLText(first->Reason));
-    const QString wayOut = AdviceFor(first->Reason);
-    if (!wayOut.isEmpty()) ReportWriter.WriteLog("*** " + MLText(wayOut));
+    const QString advice = AdviceFor(first->Reason);
+    if (!advice.isEmpty()) ReportWriter.WriteLog("*** " + MLText(advice));
     WriteLeer(1);
     AddErrorLine(*first);
     writeOthers();
@@ -106,23 +107,24 @@ void TOLRptImportBaseForm::WriteCountLine(const QString& label, const TImportCou
 // --- Lists of warnings ---
 
 void TOLRptImportBaseForm::WriteItems(const QString& label, const QStringList& items, int perLine,
-                                      int most) {
+                                      int maxItems) {
     const int count = static_cast<int>(items.size());
     WriteCountLine(label, count);
-    for (int i = 0; i < std::min(count, most); i += perLine) {
+    for (int i = 0; i < std::min(count, maxItems); i += perLine) {
         ReportWriter.WriteLog(Indent + items.mid(i, perLine).join(' '));
     }
-    if (count <= most) return;
-    ReportWriter.WriteLog(Indent + (".....>>.....>>.....>>..... + " + CountText(count - most)));
+    if (count <= maxItems) return;
+    ReportWriter.WriteLog(Indent + (".....>>.....>>.....>>..... + " + CountText(count - maxItems)));
 }
 
 void TOLRptImportBaseForm::WriteNumberList(const QString& label, const QStringList& numbers,
-                                           int most) {
-    WriteItems(label, numbers, 10, most);
+                                           int maxItems) {
+    WriteItems(label, numbers, 10, maxItems);
 }
 
-void TOLRptImportBaseForm::WriteTextList(const QString& label, const QStringList& texts, int most) {
-    WriteItems(label, texts, 1, most);
+void TOLRptImportBaseForm::WriteTextList(const QString& label, const QStringList& texts,
+                                         int maxItems) {
+    WriteItems(label, texts, 1, maxItems);
 }
 
 // --- What the run has cost ---

@@ -1,4 +1,4 @@
-// The dialog in front of the import of classes into the competition.
+// The dialog before an import of classes into the competition.
 #pragma once
 
 #include "imports/OLImportBaseDlg.h"
@@ -19,7 +19,7 @@ private:
     TImportChoice ident_;
 };
 
-// The same in the menu of the entries.
+// The same dialog, opened from the menu of the entries.
 class TQVMldImportKategorienForm : public TQVImportKategorienForm {
 public:
     using TQVImportKategorienForm::TQVImportKategorienForm;

@@ -1,5 +1,6 @@
-// Writes into the record being edited what a line states and can be read, and leaves all else as it
-// is. The fields of a line count from 1. An empty number is Null.
+// Writes the values that an imported line contains into the record being edited. Values that the
+// line doesn't state, or that can't be read, stay as they are. The fields of a line count from 1.
+// An empty number is stored as Null.
 //
 //     const TStatedFields stated(ClubDB, line);
 //     stated.WriteText(Club::Nat, ClubFeld::Nat);
@@ -16,7 +17,8 @@ public:
     void WriteText(const QString& name, int field) const;
     void WriteNumber(const QString& name, int field) const;
     void WriteAmount(const QString& name, int field) const;
-    // These are said only by a text: the program's own files have "0" and "M" for the other case.
+    // An empty text changes nothing here: the program's own files contain "0" for no and "M" for
+    // male.
     void WriteYesOrNo(const QString& name, int field) const;
     void WriteMaennlich(const QString& name, int field) const;
 

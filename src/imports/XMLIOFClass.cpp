@@ -14,7 +14,7 @@ TXMLImportIOFClass::TXMLImportIOFClass(const QString& folder)
 
 // --- The document ---
 
-// Here the two versions have different roots.
+// The root "ClassData" exists only in version 2.0.3. "ClassList" without a version is 3.0.
 bool TXMLImportIOFClass::IsVersion3(const TTag& root) const {
     if (root.Is("ClassData")) return false;
     return root["iofVersion"].isEmpty() || TXMLImportIOF::IsVersion3(root);
@@ -29,7 +29,7 @@ TXMLImportIOFClass::TChildReader TXMLImportIOFClass::BeginList(const TTag& root)
 TXMLImportIOFClass::TElement TXMLImportIOFClass::BeginClass(const TTag& tag,
                                                             TChildReader children) {
     kat_ = {};
-    kat_.Geschlecht = tag["sex"] == "B" ? "B" : Sex(tag); // both
+    kat_.Geschlecht = tag["sex"] == "B" ? "B" : Sex(tag); // both sexes
     kat_.AlterVon = tag[IsIOFV3 ? "minAge" : "lowAge"];
     kat_.AlterBis = tag[IsIOFV3 ? "maxAge" : "highAge"];
     const QString results = tag[IsIOFV3 ? "resultListMode" : "timePresentation"];
@@ -71,8 +71,8 @@ TXMLImportIOFClass::TChild TXMLImportIOFClass::ReadClassTypeChild(const TTag& ta
 }
 
 TXMLImportIOFClass::TElement TXMLImportIOFClass::ReadLeg(const TTag& tag) {
-    const QString most = tag["maxNumberOfCompetitors"];
-    kat_.Xtra += most.isEmpty() || most == "1" ? "0" : "X";
+    const QString maxRunners = tag["maxNumberOfCompetitors"];
+    kat_.Xtra += maxRunners.isEmpty() || maxRunners == "1" ? "0" : "X";
     return {&TXMLImportIOFClass::ReadLegChild};
 }
 
@@ -119,7 +119,8 @@ void TXMLImportIOFClass::SetFeeAmount(const QString& amount) {
     fee = FirstNonEmpty(fee, amount);
 }
 
-// --- IOF XML 2.0.3. Other elements have ids and names too, so none is looked through ---
+// --- IOF XML 2.0.3. Unknown elements are skipped with their children, since these may have ids and
+// names too ---
 
 TXMLImportIOFClass::TChild TXMLImportIOFClass::ReadListChildV2(const TTag& tag) {
     if (tag.Is("Class")) return BeginClass(tag, &TXMLImportIOFClass::ReadClassChildV2);

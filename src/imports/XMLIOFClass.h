@@ -1,8 +1,8 @@
-// Reads an IOF XML list of classes, 3.0 or 2.0.3, into lines of the layout "AM0011_V12", as
-// archives have them, or with IsRelay of the layout "QV0003_V12".
+// Reads an IOF XML class list, version 3.0 or 2.0.3. Writes its classes as lines of the CSV layout
+// "AM0011_V12" for archives or, if IsRelay is set, "QV0003_V12" for competitions.
 //
-// What a list doesn't say about the legs of a relay class, their number or whether they have extra
-// runners, stays empty in its line.
+// If the list doesn't contain how many legs a relay class has, or which legs have extra runners,
+// these fields stay empty.
 #pragma once
 
 #include "imports/XMLImportIOF.h"
@@ -12,22 +12,23 @@ public:
     explicit TXMLImportIOFClass(const QString& folder);
 
     bool IsRelay = false;
-    // In lists of this creator the name of an archive's class ends before "(". It is
-    // "ClassNotesCreator" in the section "Import" of the main settings file; empty: none.
+    // In lists of this creator the name of a class ends before "(", and a note follows. Applies
+    // only to archives. Read from "ClassNotesCreator" in the section "Import" of the main settings
+    // file; usually empty.
     QString NotesCreator;
 
 private:
     struct TClass {
         QString KatNr, KatKurz, KatLang, AlterVon, AlterBis, Geschlecht, KatTypName;
-        QString Startgeld, Startgeld2; // of the class or team: in time, and late
-        QString Startgeld3;            // of each runner
-        QString aktStartgeldTyp;       // the last one that a fee has named
-        bool IsRaceStg = false;        // the fee that is being read is one for each runner
+        QString Startgeld, Startgeld2; // fee of the class or team: normal, late
+        QString Startgeld3;            // fee of each runner
+        QString aktStartgeldTyp;       // type of the last fee that had one
+        bool IsRaceStg = false;        // the fee being read is for each runner
         QString KatDoResult;           // "X" or "0"
-        QString KatAnzTeiln;           // the most runners in the first race
+        QString KatAnzTeiln;           // maximum number of runners in the first race
         int aktEtappe = 1;
-        QString AnzL;     // 2.0.3
-        QStringList Xtra; // 3.0: the mark of each leg
+        QString AnzL;     // number of legs, only in 2.0.3
+        QStringList Xtra; // only in 3.0: "X" for each leg with extra runners, else "0"
     };
 
     bool IsVersion3(const TTag& root) const override;

@@ -1,5 +1,6 @@
-// Reads an IOF XML list of clubs, 3.0 or 2.0.3, into lines as the list "Vereine" exports them: an
-// empty field, the number, Abk, Ort, Nat, ClubOrt, Region, four free fields and three addresses.
+// Reads an IOF XML club list, version 3.0 or 2.0.3. Writes the clubs as lines in the layout of the
+// exported list "Vereine": an empty field, the number, Abk, Ort, Nat, ClubOrt, Region, four free
+// fields and three addresses.
 #pragma once
 
 #include "imports/XMLImportIOF.h"

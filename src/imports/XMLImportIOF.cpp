@@ -33,7 +33,7 @@ void TXMLImportIOF::DoStartTag(const QString& name, const XMLAttributes& attribu
     } else if (IsIOFV3) {
         openElements_.push_back(Ignore(tag));
     } else {
-        openElements_.push_back({children}); // its children count as those of the element around it
+        openElements_.push_back({children}); // its children are read as if they were its parent's
     }
 }
 
@@ -66,7 +66,7 @@ TXMLImportIOF::TElement TXMLImportIOF::TextAppendedTo(QString& field) {
     return {.Content = [&field](const QString& text) { field = (field + ' ' + text).trimmed(); }};
 }
 
-// Only for the list of ignored tags: openElements_ knows where the element ends.
+// Only adds the tag to the list of ignored tags. openElements_ tracks where the element ends.
 TXMLImportIOF::TElement TXMLImportIOF::Ignore(const TTag& tag) {
     ExplicitIgnoreTag(tag.Name);
     CheckIgnoreTag(tag.Name);
@@ -94,7 +94,7 @@ QStringList TXMLImportIOF::AdressFields(const TXMLAdresse& a) {
 
 void TXMLImportIOF::CorrectOrisClub() {
     if (!IsOris()) return;
-    // It names the contact person in the address and once more in a role.
+    // ORIS writes the contact person into the address and once more into a role.
     TXMLAdresse& address = club_.Adressen[0];
     TXMLAdresse& person = club_.Adressen[1];
     const auto isNamed = [&](const QString& name) {

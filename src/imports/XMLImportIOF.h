@@ -1,6 +1,6 @@
-// The base of readers of IOF XML lists, 3.0 or 2.0.3. It walks through the elements, and knows
-// those of a club and a runner. A reader has a function for each element with children, which says
-// what to do with one:
+// The base of readers of IOF XML lists, version 3.0 or 2.0.3. It walks through the elements, and
+// can read clubs and runners. A derived reader has a function for each element that has children.
+// The function says what to do with one of these children:
 //
 //     TChild TMyReader::ReadClassChild(const TTag& tag) {
 //         if (tag.Is("Id")) return TextInto(katNr_);
@@ -8,8 +8,9 @@
 //         return {};
 //     }
 //
-// An element that isn't known is ignored in 3.0, and the protocol names it. In 2.0.3 it is looked
-// through, so that "Family" is found inside "PersonName".
+// In version 3.0 an unknown element is ignored, and the protocol names it. In version 2.0.3 the
+// children of an unknown element are read as if they were its parent's, so that "Family" is found
+// inside "PersonName".
 #pragma once
 
 #include "framework/basics/XMLAllg.h"
@@ -29,7 +30,7 @@ public:
     void DoContent(const QString& text) override;
 
 protected:
-    // What the reader does inside one element.
+    // A start tag with its attributes.
     struct TTag {
         const QString& Name;
         const XMLAttributes& Attributes;
@@ -39,8 +40,8 @@ protected:
         }
     };
     struct TElement;
-    using TChild = std::optional<TElement>; // none: a child that the element doesn't know
-    // A function of this reader or of one derived from it.
+    using TChild = std::optional<TElement>; // std::nullopt if the child is unknown
+    // A member function of this reader or of a derived reader.
     struct TChildReader {
         TChildReader() : Read(nullptr) {}
         template <class Reader>
@@ -48,36 +49,37 @@ protected:
             : Read(static_cast<decltype(Read)>(read)) {}
         TChild (TXMLImportIOF::*Read)(const TTag& tag);
     };
+    // What the reader does inside an element.
     struct TElement {
-        TChildReader Children = {}; // none: all of them are passed over without a word
+        TChildReader Children = {}; // if not set, the children are skipped silently
         std::function<void(const QString& text)> Content = {};
         std::function<void()> End = {};
     };
     static TElement TextInto(QString& field);
-    static TElement FirstTextInto(QString& field);  // while it is empty
-    static TElement TextAppendedTo(QString& field); // behind a blank
-    TElement Ignore(const TTag& tag);          // with all it holds; the protocol names it
+    static TElement FirstTextInto(QString& field);  // only if `field` is empty
+    static TElement TextAppendedTo(QString& field); // separated by a space
+    TElement Ignore(const TTag& tag); // skips the element with its children; the protocol names it
 
-    // Aborts for a version that isn't known. A root with attributes is one of 3.0.
+    // Aborts if the version isn't supported. A root with attributes is version 3.0.
     virtual bool IsVersion3(const TTag& root) const;
-    // The version is known by now. Aborts for the root of another kind of list.
+    // Returns the function that reads the children of the root. Must abort if the root belongs to
+    // another kind of list. The version is known already.
     virtual TChildReader BeginList(const TTag& root) = 0;
 
     bool IsOris() const { return IsTag(Creator, "ORIS"); }
-    static QString FirstNonEmpty(const QString& a, const QString& b,
-                                 const QString& c = {});         // that isn't empty
-    static QStringList AdressFields(const TXMLAdresse& adresse); // the ten of a line
-    static QString Sex(const TTag& tag); // "M" or "F"; empty when it isn't said
+    static QString FirstNonEmpty(const QString& a, const QString& b, const QString& c = {});
+    static QStringList AdressFields(const TXMLAdresse& adresse); // the ten address fields of a line
+    static QString Sex(const TTag& tag);                         // "M", "F" or empty
 
     // --- Clubs and addresses ---
 
     struct TClub {
         QString Nr, Name, ShortName, MediaName, Nat, Region, CzeAbk;
         bool IsNamed() const { return !(Nr + Name + ShortName + MediaName).isEmpty(); }
-        int AdrNr = 0; // of the address that is being filled, from 1
+        int AdrNr = 0; // number of the address being read, from 1
         std::array<TXMLAdresse, 3> Adressen;
     };
-    void CorrectOrisClub(); // before it is written
+    void CorrectOrisClub(); // call it before the club is written
 
     // IOF XML 3.0
     TChild ReadOrganisationChild(const TTag& tag);
@@ -88,20 +90,20 @@ protected:
     TChild ReadAddressOrTele(const TTag& tag);
 
     TClub club_;
-    TXMLAdresse* adresse_ = &ignoredAdresse_; // that is being filled
+    TXMLAdresse* adresse_ = &ignoredAdresse_; // the address being read
     bool KeepsLastContact = false;            // in 2.0.3 a fourth address replaces the third
 
     // --- Runners ---
 
     struct TPerson {
         QString Family, Given, Sex, Jgg, DBIdNr, IOFIdNr;
-        QString Card, DazeCard, SICard; // Card: while its system isn't known
+        QString Card, DazeCard, SICard; // Card: the punching system isn't known yet
         TXMLAdresse Adresse;
     };
     TElement ReadPerson(const TTag& tag);   // in both versions
     TChild ReadCCardChild(const TTag& tag); // 2.0.3
 
-    TPerson* person_ = nullptr; // that is being filled
+    TPerson* person_ = nullptr; // the runner being read
 
 private:
     void BeginDocument(const TTag& root);
@@ -119,6 +121,6 @@ private:
     TChild ReadPersonChildV2(const TTag& tag);
     TChild ReadPersonNameChild(const TTag& tag);
 
-    std::vector<TElement> openElements_; // from the root inwards
-    TXMLAdresse ignoredAdresse_;         // for which there is no room
+    std::vector<TElement> openElements_; // from the root to the innermost element
+    TXMLAdresse ignoredAdresse_;         // receives addresses beyond the third
 };
