@@ -36,7 +36,8 @@ std::vector<TFinBlock> ParseFinBlocks(const QStringList& lines) {
             blocks.back().Lines += line;
         }
     }
-    // A blank line keeps the place of a leg only where a later runner follows.
+    // A blank line stands for a leg without a runner. Blank lines at the end of a block are
+    // removed.
     for (TFinBlock& block : blocks) {
         while (block.Lines.back().trimmed().isEmpty()) block.Lines.removeLast();
     }

@@ -1,4 +1,4 @@
-// What teams have to pay that the entry import writes.
+// The fees and payments of teams in the entry import.
 #include "data/competition/QVWKDaten.h"
 #include "entries/import/QVRptMldImport.h"
 #include "framework/basics/XMLAllg.h"
@@ -14,31 +14,34 @@ bool TQVRptMldImportForm::NeedsZuschlag(const TImportLine& line) const {
     return UseStgAdd && !(entered.isValid() && late.isValid() && entered < late);
 }
 
-// In lists from elsewhere the usual fee of its class says nothing of a team: who is late pays more.
+// If the list of another program contains the usual fee of the class, the fee is computed here
+// instead, since late entries cost more.
 void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     TField& fee = TeilnDB.FieldByName(Teiln::IstStartgeld);
     const TField& kat = TeilnDB.FieldByName(Teiln::KatNr);
-    const QVariant own = fee.Value();
-    const TKatStartgelder asked = StartgelderOf(kat.Value());
-    const bool isNew = TeilnDB.State() == dsInsert || own.isNull(); // or was a vacant place
-    std::optional<double> stated;
-    if (isNew || isNews) stated = line.Amount(TeamFeld::Startgeld);
-    const bool isUsual = !stated || (!line.IsFromOwnExport() && stated == asked.FirstFee);
-    double amount = isUsual ? own.toDouble() : *stated;
+    const QVariant formerFee = fee.Value();
+    const TKatStartgelder katFees = StartgelderOf(kat.Value());
+    // a vacant place has no fee
+    const bool isNew = TeilnDB.State() == dsInsert || formerFee.isNull();
+    std::optional<double> fileFee;
+    if (isNew || isNews) fileFee = line.Amount(TeamFeld::Startgeld);
+    const bool isUsual = !fileFee || (!line.IsFromOwnExport() && fileFee == katFees.FirstFee);
+    double amount = isUsual ? formerFee.toDouble() : *fileFee;
     if (isUsual && isNew) {
-        amount = asked.FeeFor({.WithZuschlag = NeedsZuschlag(line)});
+        amount = katFees.FeeFor({.WithZuschlag = NeedsZuschlag(line)});
     } else if (isUsual && kat.OldValue() != kat.Value()) {
-        amount = StartgeldAfterKatChange(own.toDouble(), StartgelderOf(kat.OldValue()), asked,
-                                         NeedsZuschlag(line));
+        amount = StartgeldAfterKatChange(formerFee.toDouble(), StartgelderOf(kat.OldValue()),
+                                         katFees, NeedsZuschlag(line));
     }
     const bool isVakant = TeilnDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
-    fee.SetValue(isVakant ? QVariant() : amount < 0 ? own.toDouble() : amount);
-    if (!own.isNull() && fee.AsFloat() != own.toDouble()) {
-        NewStartgeldList += FeeChangeText(TeamText(), own.toDouble(), fee.AsFloat());
+    fee.SetValue(isVakant ? QVariant() : amount < 0 ? formerFee.toDouble() : amount);
+    if (!formerFee.isNull() && fee.AsFloat() != formerFee.toDouble()) {
+        NewStartgeldList += FeeChangeText(TeamText(), formerFee.toDouble(), fee.AsFloat());
     }
 }
 
-// Our own lists have the mark, others the amount. What was paid before may do for another fee.
+// The program's own lists contain a mark for paid fees, other lists the paid amount. If the fee has
+// changed, the amount is compared with it again.
 void TQVRptMldImportForm::SetBezahlt(const TImportLine& line, bool isNews) {
     const TField& stored = TeilnDB.FieldByName(Teiln::IstStartgeld);
     TField& mark = TeilnDB.FieldByName(Teiln::Bezahlt);
@@ -59,7 +62,7 @@ void TQVRptMldImportForm::SetBezahlt(const TImportLine& line, bool isNews) {
         return LogTeamChange("jetzt als bezahlt angekreuzt",
                              MLText("%1, beim Verein dazu %2").arg(FeeText(fee), FeeText(club)));
     }
-    const double open = fee - std::max(paid, stored.OldValue().toDouble());
-    if (ToCents(open) > 0)
-        LogTeamChange("als bezahlt angekreuzt, aber jetzt teurer", FeeText(open));
+    const double unpaid = fee - std::max(paid, stored.OldValue().toDouble());
+    if (ToCents(unpaid) > 0)
+        LogTeamChange("als bezahlt angekreuzt, aber jetzt teurer", FeeText(unpaid));
 }

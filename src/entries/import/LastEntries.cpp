@@ -1,11 +1,11 @@
 #include "entries/import/LastEntries.h"
 
 TLastEntries::TLastEntries(const QString& wkVerz, int command, TFileTeams& lines,
-                           const TIdentityOf& signsOf)
+                           const TIdentityOf& identityOf)
     : TLastImportLines(wkVerz, command) {
-    for (const auto& [number, its] : AllLines()) {
+    for (const auto& [number, teamLines] : AllLines()) {
         numbers_.push_back(number);
-        formerTeams_.push_back(signsOf(TImportLine(its.front())));
+        formerTeams_.push_back(identityOf(TImportLine(teamLines.front())));
     }
     formerIndexes_ = FindTeams(lines, formerTeams_);
     for (std::size_t line = 0; line < lines.size(); ++line) {
@@ -21,9 +21,9 @@ void TLastEntries::Clear() {
     std::ranges::fill(formerIndexes_, -1);
 }
 
-void TLastEntries::SetTeamLines(int line, const QStringList& its) {
+void TLastEntries::SetTeamLines(int line, const QStringList& teamLines) {
     const int next = AllLines().empty() ? 1 : std::max(AllLines().rbegin()->first, 0) + 1;
-    SetLines(WasListed(line) ? numbers_[formerIndexes_[line]] : next, its);
+    SetLines(WasListed(line) ? numbers_[formerIndexes_[line]] : next, teamLines);
 }
 
 TFileTeams TLastEntries::MissingTeams() const {

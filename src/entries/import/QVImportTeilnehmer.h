@@ -1,4 +1,4 @@
-// The dialog in front of the import of teams with their results (QVRptImportTeilnehmer.h).
+// The dialog before the import of teams with their results (QVRptImportTeilnehmer.h).
 #pragma once
 
 #include "framework/controls/edits/ZNSettingCombos.h"

@@ -76,12 +76,13 @@ void TQVMldImportForm::ReadImportOptions() {
     wk.ReadWKCfg();
     const QDate late = wk.MldLateDatum.date();
     fld_MldLateDatum->SetDate(late);
-    isZuschlagProposed_ = late.isValid(); // without a surcharge there is no such day
+    isZuschlagProposed_ = late.isValid(); // the date is stored only with a surcharge
     fld_StgAdd->SetValue(wk.StgAdd);
     fld_StgAddUnit->setCurrentIndex(wk.StgAddUnit == 1 ? 1 : 0);
 }
 
-// Only XML says when a team was entered. Of another list all would pay the proposed surcharge.
+// Only XML lists contain the time of entry. In a CSV list all teams would pay the surcharge, so it
+// is preselected only for XML.
 void TQVMldImportForm::ReadSettings() {
     TOLImportBaseForm::ReadSettings();
     PreselectTeamIdent(ident_, ImportHandler, rb_XML->isChecked());

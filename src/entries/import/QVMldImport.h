@@ -1,12 +1,12 @@
-// The dialog in front of the entry import (QVRptMldImport.h). Beside the import's own settings it
-// stores the surcharge for late entries, which is the competition's.
+// The dialog before the entry import (QVRptMldImport.h). It also stores the surcharge for late
+// entries in the competition's settings.
 #pragma once
 
 #include "framework/controls/edits/ZNDateEdit.h"
 #include "framework/controls/edits/ZNNumberEdit.h"
 #include "imports/OLImportBaseDlg.h"
 
-// In the settings file of an import of entries.
+// Keys in the settings file of an entry import.
 namespace MldImportKey {
 constexpr auto Section = "Import";
 constexpr auto ClubNew = "ClubNew";
@@ -47,6 +47,7 @@ private:
     TImportChoice ident_;
     TImportChoice clubs_;
     TImportChoice kategorien_;
-    bool isZuschlagProposed_ =
-        false; // by the day that the last list from XML had, until somebody decides
+    // Whether the surcharge is preselected because the competition has a date for late entries.
+    // False after the user has clicked the checkbox.
+    bool isZuschlagProposed_ = false;
 };

@@ -41,7 +41,7 @@ void TQVMldImportFinForm::ReadImportOptions() {
     PreselectTeamAction(action_, ImportHandler);
 }
 
-// The format has delimiters of its own.
+// The format has fixed delimiters.
 void TQVMldImportFinForm::ReadSettings() {
     TOLImportBaseForm::ReadSettings();
     Delimiters.SetEnabled(false);

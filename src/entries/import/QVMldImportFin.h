@@ -1,5 +1,5 @@
-// The dialog in front of the import of entries in the Finnish format (QVRptMldImportFin.h). Its
-// clubs have no numbers, so it always works with the archive.
+// The dialog before the import of entries in the Finnish format (QVRptMldImportFin.h). The format
+// has no club numbers, so clubs are always looked up in the archive.
 #pragma once
 
 #include "imports/OLImportBaseDlg.h"

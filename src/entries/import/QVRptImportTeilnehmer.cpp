@@ -92,7 +92,7 @@ void TQVRptImportTeilnehmerForm::DeleteOldData() {
     });
 }
 
-// --- Classes. As clubs do, they stay when their line is refused later ---
+// --- Classes. New classes and clubs stay, even if their line is rejected later ---
 
 void TQVRptImportTeilnehmerForm::AppendKat(const TImportLine& line, int katNr,
                                            const QString& katKurz) {
@@ -117,7 +117,7 @@ void TQVRptImportTeilnehmerForm::AppendKat(const TImportLine& line, int katNr,
 
 // --- The lines ---
 
-// The team stays when a runner is refused, and so do the other runners.
+// If a runner is rejected, the team and its other runners are imported nevertheless.
 void TQVRptImportTeilnehmerForm::ImportLine(const TImportLine& line) {
     TTeamFinder::TTarget target = TTeamFinder::ttSkipped;
     const bool isAccepted = TryLine(line.Raw(), "Staffel wurde nicht importiert", [&] {
@@ -146,7 +146,8 @@ void TQVRptImportTeilnehmerForm::CheckZeiten(const QStringList& texts) {
     }
 }
 
-// Without a credit or penalty the file may only be older than the jury's decision.
+// An empty credit or penalty in the file doesn't clear the stored one: the file may be older than
+// the jury's decision.
 void TQVRptImportTeilnehmerForm::WriteTeam(const TImportLine& line, bool isNew) {
     EditOrAppendTeam(TeilnDB, isNew);
     SetTeamFields(TeilnDB, line);
@@ -180,22 +181,22 @@ void TQVRptImportTeilnehmerForm::WriteRunner(TRunnerWriter& writer, const TRunne
     TQVRptMldImportForm::WriteRunner(writer, runner);
     const TRaceLauf former = ReadLauf(TeilnStDB, TeilnDB, KatDB);
     WriteImportedResult(runner, ZeitFormat, KatDB, TeilnDB, TeilnStDB, ChipDB);
-    const TRaceLauf now = ReadLauf(TeilnStDB, TeilnDB, KatDB);
-    LogReplacedTime("Startzeiten", {former.Start, 0}, {now.Start, 0});
-    LogReplacedTime("Zielzeiten", former.Ziel, now.Ziel);
+    const TRaceLauf current = ReadLauf(TeilnStDB, TeilnDB, KatDB);
+    LogReplacedTime("Startzeiten", {former.Start, 0}, {current.Start, 0});
+    LogReplacedTime("Zielzeiten", former.Ziel, current.Ziel);
 }
 
 void TQVRptImportTeilnehmerForm::LogReplacedTime(const char* kind, const TRaceZeit& former,
-                                                 const TRaceZeit& now) {
-    if (former == TRaceZeit() || now == former) return;
-    const QString who = QString("%1-%2 %3: ")
-                            .arg(TeilnDB.FieldByName(Teiln::StartNr).AsString(),
-                                 LegText(TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger()),
-                                 GetNameStr(TeilnStDB, 0));
-    LogChange(kind, "Ersetzt", who + ResultText(former) + " -> " + ResultText(now));
+                                                 const TRaceZeit& current) {
+    if (former == TRaceZeit() || current == former) return;
+    const QString runnerText = QString("%1-%2 %3: ")
+                                   .arg(TeilnDB.FieldByName(Teiln::StartNr).AsString(),
+                                        LegText(TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger()),
+                                        GetNameStr(TeilnStDB, 0));
+    LogChange(kind, "Ersetzt", runnerText + ResultText(former) + " -> " + ResultText(current));
 }
 
-// "10:30:00 Disqu"
+// Example: "10:30:00 Disqu"
 QString TQVRptImportTeilnehmerForm::ResultText(const TRaceZeit& ziel) const {
     const QString zeit = TWKZeit().Init(ziel.Wert, ZeitFormat, AktWK()->NullZeit, true).RptText();
     const QString code =
@@ -204,8 +205,8 @@ QString TQVRptImportTeilnehmerForm::ResultText(const TRaceZeit& ziel) const {
     return text.isEmpty() ? "-" : text;
 }
 
-// It is calculated, and comes out wrong when the class here lacks a restart or starts at another
-// time.
+// The total time is calculated, not imported. Reports if it differs from the file. This happens if
+// the class here has no mass restart or another start time.
 void TQVRptImportTeilnehmerForm::CheckGesamtzeit(const TImportLine& line) {
     const int expected = ParseZeit(line.Text(TeamFeld::Zeit), ZeitFormat).value();
     if (expected == Zeit::Keine) return;

@@ -1,5 +1,5 @@
-// The run that takes whole teams with their results from a file of the layout "QV0001_V12", as
-// another competition has exported it. Clubs and classes are made where they are missing.
+// Imports whole teams with their results from a file of the layout "QV0001_V12", which another
+// competition has exported. Creates missing clubs and classes.
 #pragma once
 
 #include "data/race/RaceLegs.h"
@@ -28,17 +28,17 @@ private:
     void CheckZeiten(const QStringList& texts);
     void WriteTeam(const TImportLine& line, bool isNew);
     void WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner) override;
-    void LogReplacedTime(const char* kind, const TRaceZeit& former, const TRaceZeit& now);
+    void LogReplacedTime(const char* kind, const TRaceZeit& former, const TRaceZeit& current);
     QString ResultText(const TRaceZeit& ziel) const;
     void CheckGesamtzeit(const TImportLine& line);
 
     TKarteiTable& SpKatDB = Tables.Add(SpKat::Table, tuShared, SpKat::ByKatNr);
 
-    bool ImportKatNeu = false; // together with all teams
+    bool ImportKatNeu = false; // also delete all classes
     TWKZeitFormat ZeitFormat = SSMMSS;
 
-    // Of the present run.
-    std::map<int, TKatLegs> katLegs_; // by the numbers of the file
+    // State of the current run:
+    std::map<int, TKatLegs> katLegs_; // by the class numbers in the file
     TImportCounts ClubCounts;
     int TeilnZeitFehler = 0;
 };

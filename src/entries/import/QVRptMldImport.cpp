@@ -88,7 +88,7 @@ void TQVRptMldImportForm::DisableDeletion() {
     ImportClubNeu = false;
 }
 
-// Also where the action doesn't look for them.
+// Searches as iaAdd does, since iaAddAlle doesn't look for existing teams.
 int TQVRptMldImportForm::CountDuplicateTeams() {
     TImportHandler settings = ImportHandler;
     settings.ImportAction = iaAdd;
@@ -138,7 +138,8 @@ std::unique_ptr<TXMLImport> TQVRptMldImportForm::CreateXMLImport() {
 
 std::vector<TImportLine> TQVRptMldImportForm::TeamLines() {
     std::vector<TImportLine> lines;
-    // The first line is the header, or from XML a club, as is each one behind the end of a record.
+    // Skips the first line, which is a CSV header or an XML club. In lines from XML, a club line
+    // also follows each EndOfRecord.
     for (qsizetype i = 1; i < Zeilen.size(); ++i) {
         if (Zeilen[i] != EndOfRecord && Zeilen[i - 1] != EndOfRecord) {
             lines.push_back(ParseLine(Zeilen[i]));
@@ -169,7 +170,7 @@ bool TQVRptMldImportForm::AcceptFile() {
 }
 
 void TQVRptMldImportForm::BeforeImport() {
-    // In lines from XML the club's number stands in the first line of each record.
+    // In lines from XML the club's number is in the first line of each record.
     for (qsizetype i = 0; i < Zeilen.size(); ++i) {
         if (!IsXMLImport()) {
             ClubImport->ReserveClubNr(ParseLine(Zeilen[i]).Int(TeamFeld::ClubNr));
@@ -197,11 +198,13 @@ void TQVRptMldImportForm::ReadLastEntries(TFileTeams lines) {
     }
     finder_.MatchTeams(std::move(lines), IsOwnExport());
     if (!lastEntries_) return;
-    // Who has deleted all teams begins anew, such as in a copy of last year's event.
+    // If all teams were deleted, all lines count as new. This is the case in a copy of last year's
+    // competition, for example.
     const auto isVakant = [](const TTeamIdentity& team) { return team.ClubNr == VakantClubNr; };
     if (DeletesFirst() || std::ranges::all_of(finder_.Teams(), isVakant)) lastEntries_->Clear();
-    // A club that the list calls as before is the one with its teams: the desk may have renamed it.
-    constexpr int several = -1;
+    // If the list names a club as in the last import, the club is identified by its teams here. It
+    // may have been renamed.
+    constexpr int SeveralClubs = -1;
     const int first = IsXMLImport() ? TClubLineImport::NrField : TeamFeld::ClubNr;
     for (int line = 0; line < finder_.Count(); ++line) {
         const TTeamIdentity* const team = finder_.Team(line);
@@ -211,19 +214,19 @@ void TQVRptMldImportForm::ReadLastEntries(TFileTeams lines) {
         const bool isAlone =
             ClubImport->FormerClubs.value(key, {team->ClubNr.toInt(), club}).ClubNr ==
             team->ClubNr.toInt();
-        ClubImport->FormerClubs[key] = {isAlone ? team->ClubNr.toInt() : several, club};
+        ClubImport->FormerClubs[key] = {isAlone ? team->ClubNr.toInt() : SeveralClubs, club};
     }
 }
 
-// Also of a line whose class or club isn't here.
+// Also works for a line whose class or club doesn't exist here.
 TTeamIdentity TQVRptMldImportForm::TeamIdentityOf(const TImportLine& line) {
-    const auto numberOf = [](std::optional<int> found, const QStringList& said) -> QVariant {
+    const auto numberOf = [](std::optional<int> found, const QStringList& texts) -> QVariant {
         if (found) return *found;
-        return said.join(QString()).isEmpty() ? QVariant() : TTeamIdentity::UnknownNr;
+        return texts.join(QString()).isEmpty() ? QVariant() : TTeamIdentity::UnknownNr;
     };
     const QStringList club = line.Texts(TeamFeld::ClubNr, 3), kat = line.Texts(TeamFeld::KatNr, 3);
     const bool isByEntry = ImportHandler.ImportIdentField == Teiln::EntryIdNr;
-    TTeamIdentity signs{
+    TTeamIdentity identity{
         .ClubNr = numberOf(FindNamedClub(ClubDB, line.Int(TeamFeld::ClubNr), club[1], club[2]),
                            club[0] == "0" ? club.mid(1) : club),
         .KatNr = numberOf(FindKatOfTeam(KatDB, line), kat),
@@ -232,19 +235,19 @@ TTeamIdentity TQVRptMldImportForm::TeamIdentityOf(const TImportLine& line) {
         .IsNumberEntryId = isByEntry,
         // If the import only adds teams, a line with other runners is another team.
         .IsFromOwnExport = line.IsFromOwnExport() && !InsertOnly};
-    if (IsVakantName(club[2])) signs.ClubNr = VakantClubNr; // in any language
+    if (IsVakantName(club[2])) identity.ClubNr = VakantClubNr; // in any language
     for (const TRunnerFields& runner : RunnersOf(line, FirstRunnerField())) {
-        signs.AddRunner(::RunnerIdentityOf(runner, TeilnStDB));
+        identity.AddRunner(::RunnerIdentityOf(runner, TeilnStDB));
     }
-    return signs;
+    return identity;
 }
 
 TFileTeams TQVRptMldImportForm::TeamsOfFile() {
-    TFileTeams signs;
+    TFileTeams teams;
     for (const TImportLine& line : TeamLines()) {
-        signs.push_back(AcceptLine(line) ? std::optional(TeamIdentityOf(line)) : std::nullopt);
+        teams.push_back(AcceptLine(line) ? std::optional(TeamIdentityOf(line)) : std::nullopt);
     }
-    return signs;
+    return teams;
 }
 
 void TQVRptMldImportForm::DeleteOldData() {
@@ -258,7 +261,7 @@ void TQVRptMldImportForm::DeleteOldData() {
     if (ImportClubNeu) DeleteClubs();
 }
 
-// No team has one any more. Addresses go with the clubs that have them.
+// All teams are deleted already, so no team refers to a club. The clubs' addresses are deleted too.
 void TQVRptMldImportForm::DeleteClubs() {
     const QVariantList adressen = ClubAdressIdNrs(ClubDB);
     QVariantList clubNrs;
@@ -274,7 +277,8 @@ void TQVRptMldImportForm::DeleteClubs() {
     RunSteps(1, [this](int) { EnsureVakantClub(ClubDB); });
 }
 
-// Before there are start numbers a club may have the same team in two classes.
+// Adds the class, because a club can have the same designation in two classes before start numbers
+// are assigned.
 QString TQVRptMldImportForm::TeamText() {
     const QVariant katNr = TeilnDB.FieldByName(Teiln::KatNr).Value();
     return ::TeamText(TeilnDB, ClubDB) + " (" +
@@ -307,7 +311,7 @@ void TQVRptMldImportForm::ImportTempLines() {
 }
 
 void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
-    if (line.IsEmpty()) return; // spreadsheets leave such rows
+    if (line.IsEmpty()) return; // an empty row of a spreadsheet
     const std::optional<TImportLine> former = LineInLastImport();
     const TImportLine news = former ? line.ChangesSince(*former) : line;
     if (WasDeletedAtDesk(line)) return;
@@ -361,13 +365,13 @@ std::optional<TImportLine> TQVRptMldImportForm::LineInLastImport() const {
 }
 
 bool TQVRptMldImportForm::WasDeletedAtDesk(const TImportLine& line) {
-    const bool hasTeams = !finder_.Teams().empty(); // else people begin anew
+    const bool hasTeams = !finder_.Teams().empty(); // otherwise all lines count as new
     const bool isKnown = lastEntries_ && hasTeams && ImportHandler.ImportAction == iaAddUpdate;
     if (!isKnown || !lastEntries_->WasListed(ImportAnz - 1) || finder_.Team(ImportAnz - 1))
         return false;
     QStringList team = line.Texts(TeamFeld::ClubTexts + 1, 1) + line.Texts(TeamFeld::StBez, 1) +
                        line.Texts(TeamFeld::KatKurz, 2);
-    // No bill has what was paid since.
+    // The deleted team is on no bill, so the protocol reports what was paid since the last list.
     const TImportLine former = lastEntries_->FormerTeamLine(ImportAnz - 1);
     const double paid = ParseXMLAmount(line.Text(TeamFeld::Bezahlt)) -
                         ParseXMLAmount(former.Text(TeamFeld::Bezahlt));
@@ -377,11 +381,12 @@ bool TQVRptMldImportForm::WasDeletedAtDesk(const TImportLine& line) {
               isOld ? "hier nicht mehr da, bleibt weg"
                     : "hier nicht mehr da, vielleicht neu gemeldet",
               team.join(' ').simplified());
-    RememberLine(line); // told once
+    RememberLine(line); // so that it is reported only once
     return true;
 }
 
-// The desk may have renamed the class, or merged it with another one.
+// If the list names the class as before, returns the team's class here: it may have been renamed or
+// merged.
 bool TQVRptMldImportForm::LocateKat(const TImportLine& line,
                                     const std::optional<TImportLine>& former) {
     const bool isOld =
@@ -396,7 +401,7 @@ TTeamFinder::TTarget TQVRptMldImportForm::FindTeam(const TImportLine& line) {
     return target;
 }
 
-// A team that was found without its number keeps it.
+// If the line has no number, the team keeps its own.
 void TQVRptMldImportForm::SetTeamKeys(const TImportLine& line,
                                       const std::optional<TImportLine>& former) {
     const bool isNew = TeilnDB.State() == dsInsert;
@@ -422,44 +427,46 @@ void TQVRptMldImportForm::LogTeamChange(const char* what, const QString& item) {
 
 void TQVRptMldImportForm::LogChangedTeamFields() {
     if (TeilnDB.State() == dsInsert) return;
-    const auto tell = [&](const char* name, const char* what, const auto& textOf) {
+    const auto logChange = [&](const char* name, const char* what, const auto& textOf) {
         const TField& field = TeilnDB.FieldByName(name);
         if (field.Value() == field.OldValue()) return;
         LogTeamChange(what, textOf(field.OldValue()) + " -> " + textOf(field.Value()));
     };
     if (TeilnDB.FieldByName(Teiln::StartNr).OldValue().toInt() > 0) {
-        tell(Teiln::StartNr, "Startnummer geaendert", [](const QVariant& startNr) {
+        logChange(Teiln::StartNr, "Startnummer geaendert", [](const QVariant& startNr) {
             return startNr.isNull() ? QString("-") : startNr.toString();
         });
     }
-    tell(Teiln::KatNr, "Kategorie geaendert",
-         [this](const QVariant& katNr) { return GetKatKurz(katNr, KatDB); });
-    tell(Teiln::ClubNr, "Verein geaendert",
-         [this](const QVariant& clubNr) { return GetClubText(clubNr, ClubDB, true); });
-    tell(Teiln::AKKen, "AK geaendert",
-         [](const QVariant& ak) { return QString(ak.toBool() ? "X" : "-"); });
-    tell(Teiln::StBez, "Bezeichnung geaendert",
-         [](const QVariant& stBez) { return '"' + stBez.toString() + '"'; });
+    logChange(Teiln::KatNr, "Kategorie geaendert",
+              [this](const QVariant& katNr) { return GetKatKurz(katNr, KatDB); });
+    logChange(Teiln::ClubNr, "Verein geaendert",
+              [this](const QVariant& clubNr) { return GetClubText(clubNr, ClubDB, true); });
+    logChange(Teiln::AKKen, "AK geaendert",
+              [](const QVariant& ak) { return QString(ak.toBool() ? "X" : "-"); });
+    logChange(Teiln::StBez, "Bezeichnung geaendert",
+              [](const QVariant& stBez) { return '"' + stBez.toString() + '"'; });
     KatDB.Locate(Kat::KatNr, TeilnDB.FieldByName(Teiln::KatNr).Value());
 }
 
 // --- Its runners ---
 
-// Whose leg is empty in the list now has gone.
+// Adds an empty runner for each leg that had a runner in the last list and has none now.
 static void AddVacatedLegs(std::vector<TRunnerFields>& runners,
                            const std::vector<TRunnerFields>& former, int legs) {
-    if (runners.empty()) return; // it tells nothing of them
-    for (const TRunnerFields& one : former) {
-        const auto isThere = [&](const TRunnerFields& its) { return its.Leg == one.Leg; };
-        const bool hadPlace = one.XtraNr == 0 && IsInRange(one.Leg, 1, legs);
+    if (runners.empty()) return; // the line contains no runners at all
+    for (const TRunnerFields& formerRunner : former) {
+        const auto isThere = [&](const TRunnerFields& runner) {
+            return runner.Leg == formerRunner.Leg;
+        };
+        const bool hadPlace = formerRunner.XtraNr == 0 && IsInRange(formerRunner.Leg, 1, legs);
         if (!hadPlace || std::ranges::any_of(runners, isThere)) continue;
-        TRunnerFields& nobody = runners.emplace_back();
-        nobody.Leg = one.Leg;
-        nobody.Name = MLText("N.N.");
+        TRunnerFields& emptyRunner = runners.emplace_back();
+        emptyRunner.Leg = formerRunner.Leg;
+        emptyRunner.Name = MLText("N.N.");
     }
 }
 
-// One who is refused costs nobody else his place.
+// If a runner is rejected, the others are imported nevertheless.
 std::vector<int> TQVRptMldImportForm::WriteRunners(const TImportLine& line,
                                                    const std::optional<TImportLine>& former,
                                                    bool isNew) {
@@ -510,10 +517,10 @@ void TQVRptMldImportForm::LogMissingTeams() {
     std::erase_if(others, [&](const TTeamIdentity& team) {
         return team.ClubNr == VakantClubNr || listed.contains(team.IdNr);
     });
-    for (const int place : FindTeams(lastEntries_->MissingTeams(), others)) {
-        if (place < 0 || !TeilnDB.Locate(Teiln::IdNr, others[place].IdNr)) continue;
-        // Two may have the same name, since a portal numbers the others anew.
-        const bool hasRunner = TeilnStDB.Locate(TeilnSt::StIdNr, others[place].IdNr);
+    for (const int index : FindTeams(lastEntries_->MissingTeams(), others)) {
+        if (index < 0 || !TeilnDB.Locate(Teiln::IdNr, others[index].IdNr)) continue;
+        // Adds a runner's name, since a club may have several teams with the same designation.
+        const bool hasRunner = TeilnStDB.Locate(TeilnSt::StIdNr, others[index].IdNr);
         LogChange("Staffeln", "nicht mehr in der Liste, bleibt",
                   TeamText() + (hasRunner ? ": " + PersonText(TeilnStDB) : QString()));
     }
@@ -527,7 +534,7 @@ void TQVRptMldImportForm::CollectKatChanges() {
         if (!former || katNr == former->KatNr) continue;
         const QString team = GetStaffelText(TeilnDB, ClubDB) + ": ";
         if (former->Legs.HasZiel()) {
-            const TRaceKat* const kat = raceBefore_.Race.Kat(katNr); // null when it is a new one
+            const TRaceKat* const kat = raceBefore_.Race.Kat(katNr); // nullptr for a new class
             KatChangeList +=
                 team + KatStartText(former->KatNr, KatDB) + " -> " + KatStartText(katNr, KatDB);
             if (kat && kat->HatRestart()) {
@@ -545,7 +552,8 @@ void TQVRptMldImportForm::AfterImport() {
     if (lastEntries_) WriteLastImportLines(*lastEntries_);
     RunSteps(1, [this](int) {
         followUp_->Apply(TeilnDB, KatDB);
-        kombis_->ReassignKombis(); // who has taken over a number there has its forks
+        // a team with a new start number gets the forkings of that number
+        kombis_->ReassignKombis();
     });
     for (TKarteiTable* table : {&TeilnDB, &TeilnStDB}) table->Refresh();
     CollectKatChanges();

@@ -1,8 +1,10 @@
-// The run of the entry import: teams with their clubs, runners and fees, from a file of the layout
-// "QV0001_V12" or an IOF XML entry list. Other imports of entries derive from it.
+// Imports entries: teams with their clubs, runners and fees, from a file of the layout "QV0001_V12"
+// or an IOF XML entry list. Other imports of entries derive from it.
 //
-// The program's own lists are taken as they stand: people edit them in a spreadsheet, or bring a
-// former state back. Of a list from elsewhere the last one is kept, and what a line had said there
+// A list that this program has exported replaces all stored values: users edit such a list in a
+// spreadsheet, or restore a former state with it. From the list of another program only values are
+// written that have changed since its last import, so that changes made here stay. With iaUpdate
+// all values are written.
 // changes nothing any more, so that the desk's changes stay; iaUpdate writes all that it says.
 #pragma once
 
@@ -53,31 +55,35 @@ protected:
     void AfterImport() override;
     void WriteTotals() override;
     void WriteWarnings() override;
-    void WriteTeamWarnings(); // what the file has changed for teams that were here
+    void WriteTeamWarnings(); // changes of teams that existed before
 
-    // The lines of teams, in the order in which ImportAnz counts them.
+    // Returns the lines of teams, in the order in which ImportAnz counts them.
     virtual std::vector<TImportLine> TeamLines();
-    // Old data is given up only for a file with a team that can be taken. Refuses as its import
-    // would; counts nothing.
+    // Rejects a line whose team can't be imported. Old data is deleted only if at least one team
+    // passes this check. It must not change any counts.
     virtual void CheckTeam(const TImportLine& line);
 
-    virtual void DeleteOldData(); // all teams, and the clubs if that was chosen
+    virtual void DeleteOldData(); // all teams, and all clubs if the user has chosen that
 
     // --- For the team of a line, in this order ---
 
-    // What the action does with it; TeilnDB stands on one that is there.
+    // Returns whether the team is new, found or skipped. A team that exists becomes TeilnDB's
+    // current record.
     TTeamFinder::TTarget FindTeam(const TImportLine& line);
-    // What the last list had said of that team; none where all of the line counts.
+    // Returns the team's line from the last import. Returns std::nullopt if the whole new line is
+    // to be written.
     std::optional<TImportLine> LineInLastImport() const;
-    // The record being edited, new or not, gets its number, club and class, which KatDB stands on.
+    // Writes number, club and class into the record being edited. The class is KatDB's current
+    // record.
     void SetTeamKeys(const TImportLine& line, const std::optional<TImportLine>& former);
-    // ImportStartgeld.cpp: the fee of the file, else that of the class. A team that is there keeps
-    // its own unless the file says another one that is new, or puts it into another class.
+    // Writes the fee of the file, otherwise that of the class. An existing team keeps its fee
+    // unless the file has another fee that is new (isNews), or moves the team to another class. See
+    // ImportStartgeld.cpp.
     void SetStartgeld(const TImportLine& line, bool isNews);
-    // Marks the team when the list has its whole fee as paid. No list takes a mark away: the desk
-    // may have taken the money.
+    // Marks the team as paid if its whole fee is paid according to the list. Never removes the
+    // mark, since the team may have paid on site.
     void SetBezahlt(const TImportLine& line, bool isNews);
-    // Tells which of the line's runners were refused, counted from 0.
+    // Returns the indexes of the line's runners that were rejected, counted from 0.
     std::vector<int> WriteRunners(const TImportLine& line, const std::optional<TImportLine>& former,
                                   bool isNew);
     virtual void WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner);
@@ -89,20 +95,20 @@ protected:
     TKarteiTable& TeilnDB = Tables.Add(Teiln::Table, tuLocked);
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuLocked, TeilnSt::ByStLNr);
 
-    bool ImportClubNeu = false; // together with all teams
-    bool MldMitArchiv = true;   // clubs may come from the archive
+    bool ImportClubNeu = false; // also delete all clubs
+    bool MldMitArchiv = true;   // clubs may be copied from the archive
     bool UsearchivClubNr = true;
-    bool UseStgAdd = false; // entries that come late cost more
+    bool UseStgAdd = false; // late entries pay a surcharge
 
-    // Of the present run.
+    // State of the current run:
     std::optional<TStaffelTables> Staffeln;
     std::optional<TClubLineImport> ClubImport;
     TImportCounts TeilnStCounts, TeilnStAdrCounts, KatCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList, KatKurzFehlerList;
-    QStringList NewStartgeldList;   // teams that had another fee
-    QStringList PartialPaymentList; // teams of which the list has only a part as paid
-    QStringList KatChangeList;      // teams with results that got another class
-    QStringList OtherBahnList;      // teams that run another course in theirs
+    QStringList NewStartgeldList;   // teams whose fee was changed
+    QStringList PartialPaymentList; // teams that have paid only a part, according to the list
+    QStringList KatChangeList;      // teams with results that were moved to another class
+    QStringList OtherBahnList;      // teams whose new class has another course
 
 private:
     void DeleteClubs();
@@ -112,28 +118,29 @@ private:
     TTeamIdentity TeamIdentityOf(const TImportLine& line);
     TFileTeams TeamsOfFile();
     void ReadLastEntries(TFileTeams lines);
-    // The last list had that team, and the desk has deleted it since, or given up its place: then
-    // it stays away, and the protocol says so.
+    // Returns true if the last list contained the team, but it was deleted here since, or its place
+    // was made vacant. The team isn't imported again then, and the protocol reports it.
     bool WasDeletedAtDesk(const TImportLine& line);
-    // For the next list, in which refused runners are still news; nothing with one of our own.
+    // Stores the line for the next import of such a list. Rejected runners will count as new then.
+    // Does nothing for the program's own lists.
     void RememberLine(const TImportLine& line, const std::vector<int>& refused = {});
     bool LocateKat(const TImportLine& line, const std::optional<TImportLine>& former);
     void LogTeamChange(const char* what, const QString& item);
     void LogChangedTeamFields();
     void CollectKatChanges();
-    void LogMissingTeams(); // teams that have gone from the list: only the desk withdraws one
-    QString TeamText(); // of the team that TeilnDB stands on: "12 OLG Altdorf 1 (H21)"
+    void LogMissingTeams(); // teams that the list no longer contains; they aren't deleted
+    QString TeamText();     // "12 OLG Altdorf 1 (H21)", of TeilnDB's current record
     TKatStartgelder StartgelderOf(const QVariant& katNr);
-    bool NeedsZuschlag(const TImportLine& line) const; // pays the surcharge
+    bool NeedsZuschlag(const TImportLine& line) const; // the team pays the surcharge
 
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
-    TWKSnapshot raceBefore_; // as the import has found it
+    TWKSnapshot raceBefore_; // before the import
     std::optional<TTeamFollowUp> followUp_;
     std::optional<TStartNrKombis> kombis_;
-    std::optional<TLastEntries> lastEntries_; // while it takes a list from elsewhere
-    QString clubLine_;                 // from XML, of the present record
-    QString teamText_;                 // of the present line; empty for a new one
-    // Held for what hangs on runners who go.
+    std::optional<TLastEntries> lastEntries_; // only set for lists of other programs
+    QString clubLine_;                        // of the current XML record
+    QString teamText_;                        // of the current line; empty for a new team
+    // Included in each transaction, since deleting a runner changes these tables too.
     TKarteiTable& SpPunchDB = Tables.Add(SpPunch::Table, tuShared);
     TKarteiTable& FinishLogDB = Tables.Add(FinishLog::Table, tuShared);
     TImportTables archivTables_;

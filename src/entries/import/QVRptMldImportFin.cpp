@@ -6,8 +6,8 @@ TQVRptMldImportFinForm::TQVRptMldImportFinForm(QWidget* owner)
     : TQVRptMldImportForm(owner, "QVRptMldImportFinForm",
                           {"Meldungen importieren - Finnland (Pirilae)", Command, 2180}) {}
 
-// The format knows only name and card of a runner. More of them than the class has legs are left
-// out.
+// The format contains only name and card of a runner. Runners beyond the number of legs of the
+// class are left out.
 std::vector<TImportLine> TQVRptMldImportFinForm::TeamLines() {
     std::vector<TImportLine> lines;
     for (const TFinBlock& block : ParseFinBlocks(Zeilen)) {

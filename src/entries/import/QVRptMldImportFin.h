@@ -1,5 +1,5 @@
-// The run of the entry import for the Finnish format (FinEntries.h). Each block is taken as the
-// line of a team.
+// Imports entries in the Finnish format (FinEntries.h). Converts each block to a team line of the
+// layout "QV0001_V12".
 #pragma once
 
 #include "entries/import/FinEntries.h"

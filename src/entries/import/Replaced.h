@@ -1,4 +1,5 @@
-// What people have entered for the teams that are here, and an import may replace or empty.
+// Returns the values that users have entered for existing teams, and that an import may replace or
+// clear.
 #pragma once
 
 #include "imports/OLRptImportBase.h"

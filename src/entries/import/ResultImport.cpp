@@ -44,7 +44,8 @@ void TKatLegs::AddTeam(const TImportLine& line, TWKZeitFormat format) {
     }
 }
 
-// Nobody starts after the mass start.
+// If the last start of a leg was before the handover, it is the time of the mass restart, since
+// nobody starts after that.
 void TKatLegs::WriteTo(TDataSet& katDB) const {
     for (int lNr = 1; lNr <= katDB.FieldByName(Kat::AnzL).AsInteger(); ++lNr) {
         const TLeg& leg = legs_[lNr - 1];
@@ -57,9 +58,9 @@ void TKatLegs::WriteTo(TDataSet& katDB) const {
 
 // --- Results ---
 
-// The file has the time at which the runner left. Of one in the mass start the team stores his
-// later handover, or the mark: only by them are its legs added up. Nothing is stored of a start
-// that is worked out, since nobody could send him off.
+// Corrects an imported start that equals the mass restart. If the start follows from other data,
+// none is stored. Otherwise the team stores the runner's later handover or, without one,
+// Zeit::Notstart: the total time is computed from these values.
 static void NormalizeNotstart(int lNr, TDataSet& katDB, TDataSet& teilnDB) {
     TField& start = teilnDB.FieldByName(Teiln::Start(lNr));
     const QVariant notstart = katDB.FieldByName(Kat::NotStartZ1(lNr)).Value();
@@ -72,7 +73,8 @@ static void NormalizeNotstart(int lNr, TDataSet& katDB, TDataSet& teilnDB) {
     start.SetValue(isLater ? handover : Zeit::Notstart);
 }
 
-// Somebody of the leg before has handed over, but another one of them counts here.
+// Returns whether an extra runner of the previous leg has handed over at this start time, while
+// another runner's result counts for that leg.
 static bool IsHandoverFromXtra(int lNr, std::optional<int> start, TDataSet& katDB,
                                const TDataSet& teilnDB, const TKarteiTable& teilnStDB) {
     if (!katDB.FieldByName(Kat::Xtra(lNr - 1)).AsBoolean()) return false;
@@ -88,7 +90,8 @@ static bool IsHandoverFromXtra(int lNr, std::optional<int> start, TDataSet& katD
     return false;
 }
 
-// Without a finish "0" only means that there is no result yet.
+// Returns whether the file has a result code. Without a finish, "0" only means that there is no
+// result yet.
 static bool HasNCKen(const TRunnerFields& runner) {
     return runner.NCKen.toInt() != 0 || (!runner.NCKen.isEmpty() && !runner.Ziel.isEmpty());
 }
@@ -102,7 +105,7 @@ void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDat
     const bool hasStarted = ncKen == Wertung::OK && stored.NCKen == Wertung::NichtAngetreten;
     if (hasNCKen && ncKen != stored.NCKen && ncKen != Wertung::NichtAngetreten && !hasStarted) {
         SetInRecordAndDuplicate(teilnStDB, TeilnSt::Gesagt,
-                                QString::number(ncKen)); // whatever his card gives
+                                QString::number(ncKen)); // takes precedence over the card's result
     }
     if (hasXtras) {
         TLegResult result;

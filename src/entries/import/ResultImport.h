@@ -1,4 +1,4 @@
-// The results in lines of the layout "QV0001_V12". Their times count from the zero time.
+// Imports results from lines of the layout "QV0001_V12". Their times count from the zero time.
 #pragma once
 
 #include "data/race/RaceReader.h"
@@ -9,15 +9,16 @@
 #include <array>
 #include <optional>
 
-// Zeit::Keine for an empty text; none for what is no time in that format.
+// Returns Zeit::Keine for an empty text, and std::nullopt for a text that isn't a time in this
+// format.
 std::optional<int> ParseZeit(const QString& text, TWKZeitFormat format);
 
-// That the text says nothing else than that time, as the format shows it.
+// Returns whether the text is the time `wert`, rounded as the format shows it.
 bool IsSameZeit(const QString& text, TWKZeitFormat format, int wert);
 
-// The layout doesn't name a class's mass starts and its legs with extra runners. Without them a
-// class that is made from it would refuse runners and add times up wrongly, so they are read off
-// its teams.
+// Finds out from the teams in the file which legs of their class have a mass restart or extra
+// runners, since the layout doesn't contain this. Without it a new class would reject runners and
+// have wrong total times.
 class TKatLegs {
 public:
     void AddTeam(const TImportLine& line, TWKZeitFormat format);
@@ -27,14 +28,15 @@ private:
     struct TLeg {
         bool HasXtras = false;
         std::optional<int> LastStart;
-        std::optional<int> BeforeHandover; // the last start of those who didn't wait for theirs
+        std::optional<int> BeforeHandover; // last start before the handover, as in a mass restart
     };
     std::array<TLeg, MaxLegs> legs_;
 };
 
-// Stores what the fields have of the result of the runner whom teilnStDB stands on. The other
-// tables stand on his team and its class. On a leg with extra runners the best one counts, whom the
-// file has for that or not; teilnStDB stands on the same runner afterwards.
-// Where it says the same as is stored, that stays to the hundredth.
+// Writes the imported result of teilnStDB's current runner. The other tables' current records must
+// be his team and its class. On a leg with extra runners the best result counts, whichever runner
+// counts in the file. teilnStDB's current record stays the same runner.
+//
+// A stored time stays exact to 1/100 s if it equals the file's time after rounding.
 void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDataSet& katDB,
                          TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB);

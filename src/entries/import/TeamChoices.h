@@ -1,26 +1,28 @@
-// The groups of options that the dialogs of several imports of teams have.
+// Groups of radio buttons that several dialogs for importing teams have in common.
 #pragma once
 
 #include "framework/config/ImportHandler.h"
 #include "imports/ImportChoice.h"
 
-// Its value is a TImportAction.
+// The value of the choice is a TImportAction.
 void AddTeamActionChoice(TImportChoice& choice, TControlPlace to,
                          const QString& caption = "Staffeln");
-// As in the last import of entries, but for iaUpdate, which takes all that a file says: people want
-// that once, and the next list would undo what the desk has changed.
+// Selects the action of the last entry import, but iaAddUpdate instead of iaUpdate. iaUpdate writes
+// all values of the file, so importing the next list with it would undo changes made here.
 void PreselectTeamAction(TImportChoice& choice, const TImportHandler& last);
-void AddFixedTeamAction(TImportChoice& choice, TControlPlace to); // only says that none is added
-void AddTeamIdentChoice(TImportChoice& choice,
-                        TControlPlace to); // Teiln::StartNr or Teiln::EntryIdNr
-// As in the last import. In the other format it is what such files have: XML knows no start
-// numbers.
+// a disabled button: no teams are added
+void AddFixedTeamAction(TImportChoice& choice, TControlPlace to);
+// The value of the choice is Teiln::StartNr or Teiln::EntryIdNr.
+void AddTeamIdentChoice(TImportChoice& choice, TControlPlace to);
+// Selects the field of the last import. If that had another file format, selects the usual field of
+// this format: XML lists contain no start numbers.
 void PreselectTeamIdent(TImportChoice& choice, const TImportHandler& last, bool isXML);
 
 enum TUseOrNew { ccUse, ccNeu };
 void AddClubChoice(TImportChoice& choice, TControlPlace to);
 void AddKatChoice(TImportChoice& choice, TControlPlace to);
-void AddFixedKatChoice(TImportChoice& choice, TControlPlace to); // only says that the classes stay
+// a disabled button: existing classes stay
+void AddFixedKatChoice(TImportChoice& choice, TControlPlace to);
 
-// Tells it and aborts when no archive is chosen, or it can't be opened.
+// Shows a message and aborts if no archive is chosen or it can't be opened.
 void CheckArchiv(QWidget* dialog);

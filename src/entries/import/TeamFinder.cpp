@@ -8,51 +8,52 @@
 // --- Signs ---
 
 static bool HaveSimilarRunner(const QSet<QString>& runners, const QSet<QString>& others) {
-    return std::ranges::any_of(runners, [&](const QString& he) {
-        return std::ranges::any_of(others,
-                                   [&](const QString& one) { return AreNamesSimilar(he, one); });
+    return std::ranges::any_of(runners, [&](const QString& runner) {
+        return std::ranges::any_of(
+            others, [&](const QString& other) { return AreNamesSimilar(runner, other); });
     });
 }
 
-// How sure it is that they are the same team; 0: they aren't.
+// Returns how certain it is that both are the same team. 0: they are different teams.
 static int MatchScore(const TTeamIdentity& line, const TTeamIdentity& team) {
     const bool isNumber = line.Number > 0 && line.Number == team.Number;
     const bool isClub = line.ClubNr == team.ClubNr, isKat = line.KatNr == team.KatNr;
     const bool isBez = isClub && line.StBez.compare(team.StBez, Qt::CaseInsensitive) == 0;
     if (!isNumber && !isBez) return 0;
     const bool isName = isBez && isKat;
-    const auto isHere = [&](const QString& he) { return team.RunnerKeys.contains(he); };
+    const auto isHere = [&](const QString& runner) { return team.RunnerKeys.contains(runner); };
     const auto runners = static_cast<int>(std::ranges::count_if(line.RunnerKeys, isHere));
-    // A club may call teams of several classes "1", and families run in all of them.
-    bool isIt =
+    // A similar name alone isn't enough: a club may have a team "1" in several classes, and members
+    // of a family in each of them.
+    bool isSameTeam =
         runners > 0 || ((isKat || isNumber) && HaveSimilarRunner(line.RunnerKeys, team.RunnerKeys));
-    if (!isIt && (line.RunnerKeys.isEmpty() || team.RunnerKeys.isEmpty())) {
-        // The desk may have renamed the club of one that the list had before.
+    if (!isSameTeam && (line.RunnerKeys.isEmpty() || team.RunnerKeys.isEmpty())) {
+        // If the last list contained the team, its club may have been renamed here since.
         const bool mayBeClub = isClub || line.ClubNr.isNull() || team.ClubNr.isNull() ||
                                team.ClubNr == VakantClubNr || line.WasListedById;
-        isIt = (isNumber && mayBeClub) || isName;
-    } else if (!isIt) {
-        isIt = (isNumber && (line.ClubNr.isNull() || (isClub && line.WasListedById))) ||
-               (isName && (isNumber || (line.IsFromOwnExport && !line.StBez.isEmpty())));
+        isSameTeam = (isNumber && mayBeClub) || isName;
+    } else if (!isSameTeam) {
+        isSameTeam = (isNumber && (line.ClubNr.isNull() || (isClub && line.WasListedById))) ||
+                     (isName && (isNumber || (line.IsFromOwnExport && !line.StBez.isEmpty())));
     }
-    if (!isIt) return 0;
+    if (!isSameTeam) return 0;
     // Some portals give their teams new ids each day, so an id alone proves little.
     const bool isEntryId = isNumber && line.IsNumberEntryId && isName;
     return 1 + 4 * (runners + isEntryId) + 2 * (isBez + isKat) + isNumber;
 }
 
 std::vector<int> FindTeams(const TFileTeams& lines, const std::vector<TTeamIdentity>& teams) {
-    std::vector<std::tuple<int, int, int>> pairs; // the surest first
+    std::vector<std::tuple<int, int, int>> pairs; // best match first
     for (int line = 0; line < std::ssize(lines); ++line) {
         for (int team = 0; lines[line] && team < std::ssize(teams); ++team) {
-            const int sureness = MatchScore(*lines[line], teams[team]);
-            if (sureness > 0) pairs.emplace_back(-sureness, line, team);
+            const int score = MatchScore(*lines[line], teams[team]);
+            if (score > 0) pairs.emplace_back(-score, line, team);
         }
     }
     std::ranges::sort(pairs);
     std::vector<int> teamOf(lines.size(), -1);
     std::vector<bool> isTaken(teams.size());
-    for (const auto& [sureness, line, team] : pairs) {
+    for (const auto& [score, line, team] : pairs) {
         if (teamOf[line] >= 0 || isTaken[team]) continue;
         teamOf[line] = team;
         isTaken[team] = true;
@@ -62,7 +63,7 @@ std::vector<int> FindTeams(const TFileTeams& lines, const std::vector<TTeamIdent
 
 // --- Finding ---
 
-// Only our own lists know the number of a vacant place.
+// Only the program's own lists contain the number of a vacant place.
 void TTeamFinder::ReadTeams(bool isOwn) {
     teams_.clear();
     QHash<int, TTeamIdentity> runners;
@@ -102,22 +103,24 @@ TTeamFinder::TTarget TTeamFinder::Find(int line) {
     const int action = settings_.ImportAction;
     if (action == iaNeu || action == iaAddAlle) return ttNew;
     if (!lines_.at(line)) Reject("Staffel wurde nicht importiert");
-    const TTeamIdentity& signs = *lines_[line];
-    const auto hasNumber = [&](const TTeamIdentity& team) { return team.Number == signs.Number; };
-    const auto count = signs.Number > 0 ? std::ranges::count_if(teams_, hasNumber) : 0;
+    const TTeamIdentity& identity = *lines_[line];
+    const auto hasNumber = [&](const TTeamIdentity& team) {
+        return team.Number == identity.Number;
+    };
+    const auto count = identity.Number > 0 ? std::ranges::count_if(teams_, hasNumber) : 0;
     const bool isByEntry = settings_.ImportIdentField == Teiln::EntryIdNr;
     const QString ident = isByEntry ? "Melde Id" : "Startnummer";
-    if (count > 1 && signs.ClubNr.isNull()) Reject(ident + " nicht eindeutig");
+    if (count > 1 && identity.ClubNr.isNull()) Reject(ident + " nicht eindeutig");
     if (Team(line) && teilnDB_.Locate(Teiln::IdNr, Team(line)->IdNr)) {
         return action == iaAdd ? ttSkipped : ttFound;
     }
-    // Two sources may give the same ids, but nobody else can start with that number.
+    // Two programs may assign the same entry ids, but two teams can't have the same start number.
     if (count > 0 && (action == iaUpdate || !isByEntry)) {
         Reject("Unter dieser Nummer ist eine andere Staffel");
     }
     const bool hasAny =
-        !signs.ClubNr.isNull() || !signs.StBez.isEmpty() || !signs.RunnerKeys.empty();
-    if (signs.Number < 1 && (action == iaUpdate || !hasAny)) Reject(ident + " fehlt");
+        !identity.ClubNr.isNull() || !identity.StBez.isEmpty() || !identity.RunnerKeys.empty();
+    if (identity.Number < 1 && (action == iaUpdate || !hasAny)) Reject(ident + " fehlt");
     if (action == iaUpdate) Reject(ident + " unbekannt");
     return ttNew;
 }

@@ -28,7 +28,8 @@ void PostTeam(TKarteiTable& teilnDB) {
     teilnDB.Post();
 }
 
-// Whoever gives a team another class in our own list may change nothing but the short name.
+// In the program's own lists the short name decides: a user who moves a team to another class may
+// change only that name.
 std::optional<int> FindKatOfTeam(TDataSet& katDB, const TImportLine& line) {
     const QString kurz = line.Text(TeamFeld::KatKurz);
     if (line.IsFromOwnExport() && !kurz.isEmpty() && !IsKatKurzFree(katDB, kurz)) {
@@ -110,7 +111,7 @@ void LogKeptChip(const TDataSet& teilnStDB, int chipNr, const char* reason,
                              reason);
 }
 
-// A read card is one record or several.
+// A card that was read can have several records.
 void UpdateChipNr(TKarteiTable& chipDB, const TKarteiTable& teilnStDB) {
     const int runner = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const int chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr).AsInteger();
@@ -149,7 +150,8 @@ QStringList DuplicateStartNrs(TDataSet& teilnDB) {
     return Duplicates(std::move(numbers));
 }
 
-// Who counts on a leg with extra runners has two records, and one card.
+// On a leg with extra runners, the runner who counts has two records with the same card. Only one
+// of them is in the sorted list.
 QStringList DuplicateChipNrs(TDataSet& teilnStDB) {
     std::set<int> listed;
     for (const auto& [team, runners] : SortedRunnersByTeam(teilnStDB)) {

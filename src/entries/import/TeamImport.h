@@ -1,4 +1,5 @@
-// Teams and runners from the lines of imports. What is refused raises ERejected (ImportLine.h).
+// Reads teams and runners from imported lines and writes them. Throws ERejected (ImportLine.h) for
+// a line that can't be imported.
 #pragma once
 
 #include "data/export/QVExportCSV.h"
@@ -8,7 +9,8 @@
 
 #include <optional>
 
-// The fields of a team's line in the layout "QV0001_V12". Files and services rely on their places.
+// The field numbers in a team's line of the layout "QV0001_V12". Files and online services rely on
+// them.
 namespace TeamFeld {
 constexpr int StartNr = 2;
 constexpr int EntryIdNr = 3;
@@ -27,10 +29,10 @@ constexpr int KatNr = 20;
 constexpr int KatKurz = 21;
 constexpr int KatLang = 22;
 constexpr int AnzL = 23;
-constexpr int Num1 = 24;  // and two more
-constexpr int Text1 = 27; // and two more
+constexpr int Num1 = 24;  // followed by Num2 and Num3
+constexpr int Text1 = 27; // followed by Text2 and Text3
 constexpr int Startgeld = 30;
-constexpr int Bezahlt = 31;   // "X", in lines from XML the amount
+constexpr int Bezahlt = 31;   // "X", or in lines from XML the paid amount
 constexpr int EntryTime = 32; // only in lines from XML
 constexpr int FirstRunnerCSV = 32;
 constexpr int FirstRunnerXML = 33;
@@ -38,59 +40,62 @@ constexpr int FirstRunnerXML = 33;
 
 // --- Teams ---
 
-// A new team with its defaults, or the one that the table stands on.
+// Appends a new team with its defaults, or edits the current record.
 void EditOrAppendTeam(TKarteiTable& teilnDB, bool isNew);
 void PostTeam(TKarteiTable& teilnDB);
-// The class that its line names; katDB stands on it.
+// Finds the class that a team's line names, and makes it katDB's current record.
 std::optional<int> FindKatOfTeam(TDataSet& katDB, const TImportLine& line);
 QString TeamText(TDataSet& teilnDB, TDataSet& clubDB); // "12 OLG Altdorf 1", for protocols
-// Into the record being edited: all that an entry states, but for club, class and fee. Payments are
-// made at the desk, and no file takes one back.
+// Writes all fields of an entry into the record being edited, except club, class and fee. Never
+// removes the mark for a paid fee, since teams pay on site.
 void SetTeamFields(TDataSet& teilnDB, const TImportLine& line);
 
 // --- Runners ---
 
-// The fields of a runner, CSVColumnsPerRunner in every layout that has them.
+// The fields of a runner. Each runner has CSVColumnsPerRunner columns in all layouts.
 struct TRunnerFields {
-    static constexpr int FamilyField = 3; // behind the first field
-    static constexpr int CardField = 11;  // and then whether it is rented
+    static constexpr int FamilyField = 3; // surname, counted from the runner's first field
+    static constexpr int CardField = 11;  // card; the next field says whether it is rented
     TRunnerFields() = default;
     TRunnerFields(const TImportLine& line, int first);
 
-    bool IsMissing = false; // no runner: the line has no more of them
-    int Leg = -1;       // -1 when it can't be read
-    int XtraNr = 0;     // 0 for the leg's own runner
+    bool IsMissing = false; // the line contains no further runner
+    int Leg = -1;           // -1 if it can't be read
+    int XtraNr = 0;         // 0 if he isn't an extra runner
     int LNr() const { return XtraNr > 0 ? XtraLNr(Leg, XtraNr) : Leg; }
     QString Name, Vorname;
     bool IsFromOwnExport = false; // from the program's own file
-    // None: not stated.
+    // std::nullopt if the line doesn't contain the value.
     std::optional<QString> DBIdNr, IOFIdNr;
-    std::optional<int> Jgg, ChipNr; // -1: nothing, or unreadable
+    std::optional<int> Jgg, ChipNr; // -1 if empty or unreadable
     std::optional<bool> Maennlich, MietChip;
-    QString Start, Ziel, Zeit, NCKen; // as they are written
-    bool HasOnlyChanges = false;      // only what is new since the last list
+    QString Start, Ziel, Zeit, NCKen; // as written in the file
+    bool HasOnlyChanges = false;      // only values that are new since the last list
 };
 
 std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int first);
 
 QString PersonText(const TDataSet& teilnStDB); // "Meier Anna"
 
-// What the protocols call changes of the desk that a list from elsewhere doesn't take back.
+// Reported if a value was changed here, and the list of another program therefore doesn't replace
+// it.
 constexpr char KeptDeskChangeText[] = "hier geaendert, bleibt";
 
-// That the runner whom teilnStDB stands on keeps his card, though the file has that one.
+// Reasons for LogKeptChip(). It reports that teilnStDB's current runner keeps his card, although
+// the file has another one (`chipNr`).
 constexpr char KeptRentedChipText[] =
     "Gemieteter Chip steht noch hier, die Datei hat einen anderen";
 constexpr char KeptReadChipText[] = "Gelesener Chip bleibt, die Datei hat einen anderen";
 void LogKeptChip(const TDataSet& teilnStDB, int chipNr, const char* reason,
                  IImportProtokoll& protokoll);
 
-// The card that was read for the runner whom teilnStDB stands on gets his chip number, if he has
-// one.
+// Assigns the card number of teilnStDB's current runner to the card that was read for him. Does
+// nothing if he has no card number.
 void UpdateChipNr(TKarteiTable& chipDB, const TKarteiTable& teilnStDB);
 
-// --- Afterwards. In rising order; a number that n records have is there n - 1 times ---
+// --- After the import. Results are in ascending order. A number that n records have is returned n
+// - 1 times ---
 
-QStringList Duplicates(std::vector<int> numbers); // of those above 0
+QStringList Duplicates(std::vector<int> numbers); // ignores numbers below 1
 QStringList DuplicateStartNrs(TDataSet& teilnDB);
 QStringList DuplicateChipNrs(TDataSet& teilnStDB);

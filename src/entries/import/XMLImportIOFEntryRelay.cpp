@@ -11,7 +11,7 @@
 namespace {
 
 constexpr std::size_t MaxMembers = 40;
-constexpr int NoteLength = 20; // of each of the team's texts
+constexpr int NoteLength = 20; // of a team's free text fields
 constexpr int OrtLength = 30;  // of a club's name
 
 int NumberOr10(const QString& text) {
@@ -31,7 +31,7 @@ TXMLImportIOFEntryRelay::TXMLImportIOFEntryRelay(const QString& folder, TChipSys
       ChipSystem(chipSystem),
       OlEventsCreator(
           IniFile(AppCfg().GetIniDateiName()).ReadString("olEvents", "Creator", "olEvents")) {
-    KeepsLastContact = true; // it is the one for this entry
+    KeepsLastContact = true; // the last contact is the one for this entry
 }
 
 // --- The document ---
@@ -65,8 +65,8 @@ TXMLImportIOFEntryRelay::TElement TXMLImportIOFEntryRelay::ReadLegOrder() {
 
 // --- The lines ---
 
-// An abbreviation alone, such as TV or TuS, may be that of several clubs. So may the beginning of a
-// name.
+// An abbreviation such as TV or TuS may belong to several clubs, so the full name is used instead.
+// If that is too long for the field, it would be cut off and might be ambiguous too.
 QString TXMLImportIOFEntryRelay::ClubName() const {
     const QString &kurz = club_.ShortName, &name = club_.Name;
     const auto capitals = std::ranges::count_if(kurz, [](QChar c) { return c.isUpper(); });
@@ -103,7 +103,7 @@ QStringList TXMLImportIOFEntryRelay::TeamFields() const {
     return fields << team.Fee << team.Paid << team.EntryTime;
 }
 
-// On a leg with several runners all of them are extra runners, whose numbers begin with 2.
+// If a leg has several runners, all of them are extra runners. Their numbers begin with 2.
 QStringList TXMLImportIOFEntryRelay::MemberFields(const TMember& member) const {
     const bool isXtra = team_.XtraLegs.contains(NumberOr10(member.Leg));
     const QString order = isXtra ? QString::number(NumberOr10(member.Order) + 1) : member.Order;

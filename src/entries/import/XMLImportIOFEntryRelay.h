@@ -1,9 +1,10 @@
-// Reads an IOF XML entry list of relay teams, 3.0 or 2.0.3, into lines of the program's layouts.
+// Reads an IOF XML entry list of relay teams, version 3.0 or 2.0.3, and converts it to lines of the
+// program's layouts.
 //
-// Each record is a club line (ClubLineImport.h), its team lines (TeamImport.h) and EndOfRecord.
-// With IsLegs there is only a line of the layout "QV0018_V12" for each runner. Behind that it has
-// what tells his team: club, class, designation and the team's place in the file. Entries of single
-// runners are passed over.
+// Each record consists of a club line (ClubLineImport.h), its team lines (TeamImport.h) and
+// EndOfRecord. If IsLegs is set, there is only a line of the layout "QV0018_V12" for each runner.
+// At its end are fields that identify his team: club, class, designation and the team's number in
+// the file. Entries of single runners are skipped.
 #pragma once
 
 #include "data/competition/ChipSystem.h"
@@ -15,10 +16,10 @@ class TXMLImportIOFEntryRelay : public TXMLImportIOF {
 public:
     TXMLImportIOFEntryRelay(const QString& folder, TChipSystem chipSystem);
 
-    const TChipSystem ChipSystem; // which of the cards in a 2.0.3 list counts
+    const TChipSystem ChipSystem; // selects the card in a 2.0.3 list
     bool IsLegs = false;
-    // What the lists of olEvents name as their creator; "Creator" in the section "olEvents" of the
-    // main settings file.
+    // The creator in lists of the service olEvents. Read from "Creator" in the section "olEvents"
+    // of the main settings file.
     QString OlEventsCreator;
 
     void Clear() override;
@@ -29,10 +30,10 @@ private:
         QString Leg, Order;
     };
     struct TTeam {
-        bool IsTeam = false; // and no single runner's entry
+        bool IsTeam = false; // false for the entry of a single runner
         QString EntryIdNr, EntryTime, KatNr, KatKurz, KatLang, StartNr, StBez, Fee, Paid, CzeNote;
         std::vector<TMember> Members;
-        std::set<int> XtraLegs; // with several runners
+        std::set<int> XtraLegs; // legs with several runners
     };
 
     TChildReader BeginList(const TTag& root) override;

@@ -1,5 +1,5 @@
-// The elements of an entry list in IOF XML 2.0.3. One that isn't known is looked through, so that
-// "Family" is found inside "PersonName".
+// Reads the elements of an entry list in IOF XML 2.0.3. The children of an unknown element are read
+// as if they were its parent's, so that "Family" is found inside "PersonName".
 #include "entries/import/XMLImportIOFEntryRelay.h"
 
 TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadListChildV2(const TTag& tag) {
@@ -33,7 +33,7 @@ TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadEntryChild(const TT
     if (tag.Is("EntryId")) return TextInto(team_.EntryIdNr);
     if (tag.Is("EntryDate")) return TElement{&TXMLImportIOFEntryRelay::ReadEntryDateChild};
     if (tag.Is("EntryClass")) return TElement{&TXMLImportIOFEntryRelay::ReadEntryClassChild};
-    if (tag.Is("AllocationControl")) return TElement(); // names persons of other teams
+    if (tag.Is("AllocationControl")) return TElement(); // contains persons of other teams
     if (tag.Is("TeamName")) {
         team_.IsTeam = true;
         return FirstTextInto(team_.StBez);
@@ -43,7 +43,8 @@ TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadEntryChild(const TT
         AddMember();
         return TElement{&TXMLImportIOFEntryRelay::ReadTeamCompetitorChild};
     }
-    // The standard itself has the runners' elements one after the other in the entry.
+    // In the IOF standard itself, the elements of all runners follow each other directly in the
+    // entry.
     if (tag.Is("Person") || tag.Is("PersonId")) AddMember();
     return team_.Members.empty() ? TChild() : ReadTeamCompetitorChild(tag);
 }

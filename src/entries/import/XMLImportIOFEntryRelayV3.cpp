@@ -1,10 +1,10 @@
-// The elements of an entry list in IOF XML 3.0. One that isn't known is ignored with all it holds,
-// and the protocol names it.
+// Reads the elements of an entry list in IOF XML 3.0. An unknown element is skipped with its
+// children, and the protocol names it.
 #include "entries/import/TeamImport.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
 
 TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadListChild(const TTag& tag) {
-    if (tag.Is("Event")) return TElement(); // see ListEvent.h
+    if (tag.Is("Event")) return TElement(); // ListEvent.h reads it
     if (!tag.Is("TeamEntry")) return {};
     club_ = {};
     team_ = {};
@@ -27,7 +27,7 @@ TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadTeamEntryChild(cons
     if (tag.Is("Extensions") && (IsOris() || IsTag(Creator, OlEventsCreator))) {
         return TElement{&TXMLImportIOFEntryRelay::ReadTeamExtension};
     }
-    // A team of several clubs has an element for each.
+    // A team of several clubs has an element for each club. The first one counts.
     if (tag.Is("Organisation")) {
         return club_.IsNamed() ? TElement()
                                : TElement{&TXMLImportIOFEntryRelay::ReadOrganisationChild};
@@ -42,11 +42,11 @@ TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadTeamEntryChild(cons
 TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadClassChild(const TTag& tag) {
     if (tag.Is("Id")) return FirstTextInto(team_.KatNr);
     if (tag.Is("ShortName")) return FirstTextInto(team_.KatKurz);
-    if (tag.Is("Name")) return FirstTextInto(team_.KatLang); // often the only one
+    if (tag.Is("Name")) return FirstTextInto(team_.KatLang); // often the only name
     return {};
 }
 
-// An entry has one for each thing that is to be paid.
+// An entry has a separate amount for each item to be paid.
 TXMLImportIOFEntryRelay::TElement TXMLImportIOFEntryRelay::AmountAddedTo(QString& sum) {
     return {.Content = [&sum](const QString& amount) {
         sum = sum.isEmpty() ? amount

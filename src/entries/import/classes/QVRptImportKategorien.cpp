@@ -17,7 +17,7 @@ namespace {
 
 enum TKatFeld {
     fAnzL = 5,
-    fXtra, // of each leg
+    fXtra, // one field for each leg
     fStartgeld = fXtra + MaxLegs,
     fStartgeldXtra,
     fStartgeld2,
@@ -40,7 +40,7 @@ TQVRptImportKategorienForm::TQVRptImportKategorienForm(QWidget* owner, const cha
     : TOLRptImportKatBaseForm(owner, name, info,
                               {Kat::Table, KatTyp::Table, Teiln::Table, InitKatRec, fKatTyp}) {}
 
-// --- Legs. The tables stand on the class or the team ---
+// --- Legs of the current class or team ---
 
 TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::LegsOfKat() const {
     TLegs legs;
@@ -119,7 +119,8 @@ void TQVRptImportKategorienForm::CheckKat(const TImportLine& line) const {
     }
 }
 
-// Nobody loses his place by a list: where runners are entered the class keeps its legs.
+// An import removes no runners: if runners are entered on a leg that the list lacks, the class
+// keeps all its legs.
 TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::WithOccupiedLegs(TLegs legs) {
     const TLegs former = LegsOfKat();
     if (legs == former) return legs;
@@ -142,20 +143,21 @@ TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::WithOccupiedLegs(T
     return legs;
 }
 
-// A fee that the class has may have been corrected by hand, and a list from outside doesn't know.
-// One of our own counts, but not in silence.
+// The list of another program doesn't replace a fee that the class has already, since it may have
+// been corrected by hand. A fee in the program's own list replaces it, and the protocol reports
+// that.
 void TQVRptImportKategorienForm::SetFee(const char* name, const TImportLine& line, int field) {
     const QString katKurz = KatDB.FieldByName(Kat::KatKurz).AsString();
-    const double own = KatDB.FieldByName(name).AsFloat();
+    const double formerFee = KatDB.FieldByName(name).AsFloat();
     TStatedFields(KatDB, line).WriteAmount(name, field);
-    const double stated = KatDB.FieldByName(name).AsFloat();
-    if (own == 0 || own == stated) return;
+    const double fileFee = KatDB.FieldByName(name).AsFloat();
+    if (formerFee == 0 || formerFee == fileFee) return;
     if (line.IsFromOwnExport()) {
-        NewStartgeldList += FeeChangeText(katKurz, own, stated);
+        NewStartgeldList += FeeChangeText(katKurz, formerFee, fileFee);
         return;
     }
-    KatDB.FieldByName(name).SetValue(own);
-    KeptStartgeldList += KeptFeeText(katKurz, own, stated);
+    KatDB.FieldByName(name).SetValue(formerFee);
+    KeptStartgeldList += KeptFeeText(katKurz, formerFee, fileFee);
 }
 
 void TQVRptImportKategorienForm::SetKatFields(const TImportLine& line) {
@@ -182,8 +184,8 @@ void TQVRptImportKategorienForm::RenumberMembers(int from, int to) {
 
 // --- Afterwards ---
 
-// A class's first team stands for all. Teams of additional chips are in the reserve class, but have
-// the runners of the team that they belong to.
+// Compares only the first team of each class with the class. Skips the reserve class: its teams
+// only hold additional cards, and have the runners of the teams to which they belong.
 void TQVRptImportKategorienForm::AfterImport() {
     TOLRptImportKatBaseForm::AfterImport();
     TStaffelTables staffeln(Daten());

@@ -1,6 +1,6 @@
-// The run that imports classes into the competition, from a file of the layout "QV0003_V12" or an
-// IOF XML list. Afterwards all teams have the runners that their class asks for. The downloads of
-// classes derive from it.
+// Imports classes into the competition, from a file of the layout "QV0003_V12" or an IOF XML list.
+// Afterwards adjusts the runners of all teams to the legs of their class. The downloads of class
+// lists derive from it.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -15,7 +15,7 @@ public:
 protected:
     TQVRptImportKategorienForm(QWidget* owner, const char* name, const TImportInfo& info);
 
-    TVerluste CountRecordsToDelete() override; // radio controls go with their class
+    TVerluste CountRecordsToDelete() override; // includes the radio controls of deleted classes
     void InitImport() override;
     QString GetCSVColumns() const override;
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
@@ -29,7 +29,7 @@ protected:
 private:
     struct TLegs {
         int AnzL = 0;
-        std::set<int> Xtra; // those with extra runners
+        std::set<int> Xtra; // legs with extra runners
         bool operator==(const TLegs&) const = default;
     };
     TLegs LegsOfKat() const;
@@ -41,8 +41,8 @@ private:
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuRead, TeilnSt::ByStLNr);
     TKarteiTable& SpKatDB = Tables.Add(SpKat::Table, tuShared, SpKat::ByKatNr);
 
-    // Of the present run.
+    // State of the current run:
     QStringList KeptStreckenList, KeptStartgeldList, NewStartgeldList;
     QStringList KatNrAnzL; // short names of the classes whose teams were adjusted
-    int TeilnNeuAnzL = 0;  // these teams
+    int TeilnNeuAnzL = 0;  // number of these teams
 };

@@ -27,7 +27,7 @@ bool IsAdresseEmpty(const TImportLine& line, int first) {
     return line.Texts(first, AdressFieldCount).join(QString()).isEmpty();
 }
 
-// The person of an address, as it is compared; empty without one.
+// Returns the key by which persons are compared. It is empty if the address names no person.
 QString PersonKeyOf(TKarteiTable& adressDB) {
     return RunnerKey(adressDB.FieldByName(Adress::Name).AsString(),
                      adressDB.FieldByName(Adress::Vorname).AsString());
@@ -38,7 +38,7 @@ QString PersonKeyOf(TKarteiTable& adressDB, const TImportLine& line, int first) 
                      AsStored(adressDB.FieldByName(Adress::Vorname), line.Text(first + 1)));
 }
 
-// The table stands on it afterwards; true for a new one.
+// Stores the address and makes it adressDB's current record. Returns whether it is new.
 bool StoreAdresseOfLine(TKarteiTable& adressDB, const QVariant& idNr, const TImportLine& line,
                         int first) {
     const bool isNew = idNr.toInt() <= 0 || !adressDB.Locate(Adress::IdNr, idNr);
@@ -48,7 +48,7 @@ bool StoreAdresseOfLine(TKarteiTable& adressDB, const QVariant& idNr, const TImp
     } else {
         adressDB.Edit();
     }
-    // XML has the whole name in one element: it doesn't replace the surname of the same person.
+    // XML has the whole name in one element. It must not replace the surname of the same person.
     const bool isWholeName = !isNew && !line.IsStated(first + 1) &&
                              !adressDB.FieldByName(Adress::Vorname).AsString().isEmpty() &&
                              PersonKeyOf(adressDB) == PersonKeyOf(adressDB, line, first);
@@ -91,8 +91,8 @@ void ImportAdresse(const TImportLine& line, int first, TField& link, TKarteiTabl
 
 namespace {
 
-// Which of the club's three places an address of a foreign file belongs in; 0 when there is no
-// room.
+// Chooses which of the club's three addresses an address in another program's file becomes. Returns
+// 0 if all three belong to other persons.
 class TAdressSlots {
 public:
     TAdressSlots(TDataSet& clubDB, TKarteiTable& adressDB) {
@@ -105,8 +105,8 @@ public:
 
     int AssignSlot(const QString& person, int usual) {
         int place = person.isEmpty() ? usual : 0;
-        for (const auto& [its, name] : persons_) {
-            if (!person.isEmpty() && name == person) place = its;
+        for (const auto& [knownPlace, name] : persons_) {
+            if (!person.isEmpty() && name == person) place = knownPlace;
         }
         if (place == 0 && IsSlotFree(usual)) place = usual;
         for (int free = 1; place == 0 && free <= AdressenPerClub; ++free) {
@@ -118,11 +118,11 @@ public:
 
 private:
     bool IsSlotFree(int place) const {
-        const auto its = persons_.find(place);
-        return its == persons_.end() || its->second.isEmpty();
+        const auto found = persons_.find(place);
+        return found == persons_.end() || found->second.isEmpty();
     }
 
-    std::map<int, QString> persons_; // of the addresses that are there
+    std::map<int, QString> persons_; // by position: the key of the person
 };
 
 } // namespace

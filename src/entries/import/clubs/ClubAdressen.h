@@ -1,4 +1,4 @@
-// The addresses of clubs and runners in the lines of imports: ten fields each.
+// Imports the addresses of clubs and runners. In a line, each address has ten fields.
 #pragma once
 
 #include "imports/ImportLine.h"
@@ -7,18 +7,18 @@
 constexpr int AdressFieldCount = 10;
 constexpr int AdressenPerClub = 3;
 
-// Stores what the line states of the address that begins at that field, unless it is all empty.
-// link is the field with its number in the record of its owner, who stays stored when the address
-// fails.
+// Stores the address that begins at the field `first`, unless all its fields are empty. `link` is
+// the field with the address number in the record of its owner, a club or runner. If the address
+// can't be stored, the owner is imported nevertheless.
 void ImportAdresse(const TImportLine& line, int first, TField& link, TKarteiTable& adressDB,
                    TImportCounts& counts, IImportProtokoll& protokoll);
 
-// The same for the three addresses of the club that clubDB stands on. In the program's own files
-// each has its place. Other files list whom they know: a contact person is found by his name, and
-// nobody takes the place of another.
+// Stores the three addresses of clubDB's current club. In the program's own files each address has
+// a fixed position. In other files a contact person is found by name, and never replaces another
+// person.
 void ImportClubAdressen(const TImportLine& line, int first, TDataSet& clubDB,
                         TKarteiTable& adressDB, TImportCounts& counts, IImportProtokoll& protokoll);
 
-// The numbers of the addresses that all clubs or all runners have.
+// Return the numbers of the addresses of all clubs, or of all runners.
 QVariantList ClubAdressIdNrs(TDataSet& clubDB);
 QVariantList RunnerAdressIdNrs(TDataSet& teilnStDB);

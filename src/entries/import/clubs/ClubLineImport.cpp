@@ -37,8 +37,8 @@ QString TClubLineImport::KeyOf(const TImportLine& line, int first) {
     return NameKey(line.Texts(first, 3).join(';'));
 }
 
-// Without what the former one has said already. An address is new as a whole: people find it by its
-// name.
+// Returns the line without the values of the former line. An address with any change is kept
+// completely, since it is found by the person's name.
 static TImportLine ChangesOfClub(const TImportLine& line, const TImportLine& former) {
     QStringList fields = line.ChangesSince(former).Texts(1, line.Count());
     for (int first = FirstAdresse; first <= line.Count(); first += AdressFieldCount) {
@@ -54,7 +54,8 @@ bool TClubLineImport::ImportClubLine(const TImportLine& line) {
     if (!ImportClubFields(line, NrField)) return false;
     if (aktClubNr < 0 || match_ == mtFromArchiv) return true;
     const auto former = FormerClubs.constFind(KeyOf(line, NrField));
-    // All of it for a club without an address: our own list may have made it anew.
+    // If the club has no address here, all addresses are imported. The club may have been created
+    // again from the program's own list.
     const bool hasAdresse = !std::ranges::all_of(ValuesOf(AdressLinks(clubDB_)), &QVariant::isNull);
     const bool isOld = match_ == mtExisting && former != FormerClubs.constEnd() && hasAdresse;
     ImportClubAdressen(isOld ? ChangesOfClub(line, former->Line) : line, FirstAdresse, clubDB_,
@@ -102,11 +103,11 @@ QString TClubLineImport::ClubProtokollText() const {
            FormatClubOrtAbk(clubTexts_[1], clubTexts_[0]);
 }
 
-// --- Which club it is. The archive's table stands on the one to take from there ---
+// --- Finding the club. A club to be copied is ArchivClubDB's current record ---
 
 TClubLineImport::TMatch TClubLineImport::MatchClub(int lineClubNr, const TFormerClub* former) {
     if (IsVakantName(Ort())) {
-        EnsureVakantClub(clubDB_); // a new competition lacks it
+        EnsureVakantClub(clubDB_); // a new competition has none
         aktClubNr = VakantClubNr;
         return mtExisting;
     }
@@ -146,12 +147,12 @@ int TClubLineImport::ComputeClubNr(int lineClubNr, bool isInArchiv) {
     return UnusedClubNr(clubDB_, lineClubNr, reserved_);
 }
 
-// What the line doesn't state stays. Where it isn't the program's own, or names the club without
-// its number, the whole name may stand in Ort: "OLG Altdorf" is Altdorf with the abbreviation OLG.
+// Keeps stored texts that the line doesn't contain. If the line is from another program or has no
+// club number, Ort may contain the whole name: "OLG Altdorf" is Altdorf with the abbreviation OLG.
 void TClubLineImport::UseStoredTexts(const TImportLine& line, int first) {
     clubDB_.Locate(Club::ClubNr, aktClubNr);
     const QStringList stored = ClubTextsOf(clubDB_);
-    if (aktClubNr == VakantClubNr) { // whose name is only in another language
+    if (aktClubNr == VakantClubNr) { // its name may be in another language
         for (int i = 0; i < clubTexts_.size(); ++i) clubTexts_[i] = stored[i];
         return;
     }
@@ -187,7 +188,7 @@ void TClubLineImport::CheckClubName(TMatch match) {
     if (isTaken || Ort().isEmpty()) LogAndReject("Verein (Ort/Abk) doppelt/fehlt");
 }
 
-// --- Writing. The table stands on the club afterwards ---
+// --- Writing. Afterwards the club is clubDB_'s current record ---
 
 void TClubLineImport::SetClubTexts() {
     for (int i = 0; i < ClubFields.size(); ++i) {

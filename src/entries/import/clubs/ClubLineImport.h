@@ -1,8 +1,8 @@
-// The clubs that imported entries name: found in the competition (NamedRecords.h), taken from the
-// archive, or made.
+// Imports the clubs of an entry list. A club is found in the competition (NamedRecords.h), copied
+// from the archive, or created.
 //
 // A club line has an empty field, the number, Abk, Ort, Nat, ClubOrt, Region, and three addresses
-// of ten fields each. One object serves one run.
+// of ten fields each. Use a new object for each run.
 #pragma once
 
 #include "entries/import/clubs/ClubAdressen.h"
@@ -17,35 +17,36 @@ public:
     TClubLineImport(TKarteiTable& clubDB, TKarteiTable& adressDB, IImportProtokoll& protokoll)
         : clubDB_(clubDB), adressDB_(adressDB), protokoll_(protokoll) {}
 
-    static constexpr int NrField = 2; // of a line
+    static constexpr int NrField = 2; // field of the club number in a club line
 
-    // With these tables clubs may come from the archive.
+    // If these tables are set, missing clubs are copied from the archive.
     TDataSet* ArchivClubDB = nullptr;
     TDataSet* ArchivAdressDB = nullptr;
     bool UsearchivClubNr = false;
 
-    // What a list from elsewhere has said of a club before, and which it is here by now: the desk
-    // may have called it otherwise.
+    // A club in the last list of another program, and its number here. The club may have been
+    // renamed here since.
     struct TFormerClub {
         int ClubNr = -1;
         TImportLine Line{QString()};
     };
     QHash<QString, TFormerClub> FormerClubs;                  // by KeyOf
-    static QString KeyOf(const TImportLine& line, int first); // its number and names, as compared
+    static QString KeyOf(const TImportLine& line, int first); // compares number and names
 
-    // A club that comes without a number never gets one of these: the file gives it to another.
+    // Reserves a number that the file assigns to a club. Clubs without a number don't get it.
     void ReserveClubNr(int clubNr) { reserved_.insert(clubNr); }
 
-    // False when the club is refused; the protocol says why. A line that names none is accepted.
+    // Returns false if the club was rejected; the protocol contains the reason. A line without a
+    // club is accepted.
     bool ImportClubLine(const TImportLine& line);
-    // The same for a line that has the club's number and texts from another field on.
+    // Does the same for a line in which the club's number and texts begin at the field `first`.
     bool ImportClubFields(const TImportLine& line, int first);
     QString ClubProtokollText() const; // "12 Altdorf, OLG"
 
-    int aktClubNr = -1; // of the last line; -1: it names no club
+    int aktClubNr = -1; // of the last line; -1 if it names no club
     QVariant TeamClubNr() const { return aktClubNr < 0 ? QVariant() : aktClubNr; }
 
-    TImportCounts ClubCounts; // Updates: found, changed or not
+    TImportCounts ClubCounts; // Updates: clubs that were found, changed or not
     TImportCounts AdressCounts;
     int ClubArchivInserts = 0;
     int ClubNrFehler = 0; // new clubs with another number than in their line
@@ -71,8 +72,9 @@ private:
     TKarteiTable& clubDB_;
     TKarteiTable& adressDB_;
     IImportProtokoll& protokoll_;
-    QStringList clubTexts_ = QStringList(5); // of the club, as its table would hold them
+    // Abk, Ort, Nat, ClubOrt and Region, as clubDB_ stores them
+    QStringList clubTexts_ = QStringList(5);
     TMatch match_ = mtNew;               // of the last line
     QSet<int> reserved_;
-    QSet<int> loggedClubNrs_; // clubs that the desk calls otherwise, as the protocol has told
+    QSet<int> loggedClubNrs_; // clubs that were renamed here, as the protocol has reported
 };
