@@ -55,7 +55,7 @@ TQVRptMldMeldungenBaseForm::TQVRptMldMeldungenBaseForm(QWidget* owner, const cha
     if (!liste_.RentedId) gb_Staffeln->hide();
     BuildExportMenue();
 
-    Line(1).Add(LaeuferFelder(TeilnStDB)); // of the list of rented chips
+    Line(1).Add(LaeuferFelder(TeilnStDB)); // line of the list of rented cards
     Line(RunnerLine).Add(LaeuferFelder(TeilnStDB));
 }
 
@@ -68,7 +68,7 @@ void TQVRptMldMeldungenBaseForm::BuildExportMenue() {
     miExportLegs = AddMenuItem(group, "miExportLegs", "QV_Strecken einzeln", "", image,
                                [this] { miExportLegsClick(); });
     miExportLegs->setEnabled(false);
-    if (!liste_.RentedId) return; // the one export that a list of fees has needs no menu
+    if (!liste_.RentedId) return; // a list of fees has only one export, and needs no menu
     miExport->OnClick = [] {};
     miExport->SetSubMenu(menu);
 }
@@ -189,7 +189,8 @@ void TQVRptMldMeldungenBaseForm::WriteStaffel(const TMldStaffel& staffel, int lf
     zeile.WriteList(staffel.IdNr);
     if (!showsRunners_) return;
     for (const TTeilnStZeile& laeufer : staffel.Laeufer) {
-        const auto line = runnerLines_.find(laeufer.IdNr); // none: just added on another PC
+        // missing if he was just added on another PC
+        const auto line = runnerLines_.find(laeufer.IdNr);
         if (line != runnerLines_.end()) line->second.WriteList(laeufer.IdNr);
     }
     ReportWriter.WriteLeer();

@@ -1,9 +1,9 @@
-// The base of the lists of entered teams and of their fees: the lines of teams and runners, the
-// label of a team, and the exports. A window adds its selection and says what makes a group.
+// The base of the lists of entries and fees. It writes the lines of teams and runners, the labels
+// of teams, and the exports. A derived window defines the selection and the groups.
 //
-// With "Nur gemietete Chips" a list of entries is another report, with an id and layouts of its
-// own, that has a line for each runner with a rented chip. The settings count from the next build:
-// until then labels and exports go by the report that is shown.
+// With "Nur gemietete Chips" a list of entries becomes another report, which has its own id and
+// layouts and a line for each runner with a rented card. Changed settings take effect at the next
+// refresh. Until then labels and exports follow the displayed report.
 #pragma once
 
 #include "data/export/QVExport.h"
@@ -29,9 +29,9 @@ public:
 
 protected:
     struct TMldListe {
-        QString Title; // native
+        QString Title; // German, not translated
         int ReportId = 0;
-        int RentedId = 0; // none: a list of fees, without runners, rented chips and XML
+        int RentedId = 0; // 0 for lists of fees, which have no runners, rented cards or XML
         int LabelId = 2010900;
     };
     TQVRptMldMeldungenBaseForm(QWidget* owner, const char* name, const TMldListe& liste);
@@ -43,14 +43,16 @@ protected:
     void BeforeWrite() override;
     void AfterWrite() override;
 
-    // Read when it is first asked for, and valid until the tables are closed.
+    // Reads the entries on the first call. They are valid until the tables are closed.
     const TMeldungen& Meldungen();
     TQVExportDBs ExportDBs();
 
     // A class or club under its header; nothing when it has no line.
+    // Writes the header and the teams of a class or club. Writes nothing if there are no lines.
     void WriteGroup(TReportFelder header, int idNr, const TMldStaffeln& staffeln);
     static QString WithCount(const QString& name, const TMldStaffeln& staffeln); // "H21  (24)"
-    // With its runners, if they are wanted; or its rented chips. A running number of 0 isn't shown.
+    // Writes the team's line, followed by its runners if they are shown. In the list of rented
+    // cards writes only these. A running number of 0 isn't shown.
     void WriteStaffel(const TMldStaffel& staffel, int lfdNr);
     virtual void WriteTeamLine(TReportFelder& zeile, const TMldStaffel& staffel, int lfdNr);
 
@@ -76,9 +78,9 @@ private:
     TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table);
 
     const TMldListe liste_;
-    bool showsRunners_ = false; // the report that is shown has the runners below their teams
+    bool showsRunners_ = false; // the displayed report has the runners below their teams
     std::optional<TMeldungen> meldungen_;
-    std::unordered_map<int, TReportFelder> runnerLines_; // by the runner's IdNr, during a build
+    std::unordered_map<int, TReportFelder> runnerLines_; // by the runner's IdNr, during a refresh
     int AnzGemietet = 0;
 };
 

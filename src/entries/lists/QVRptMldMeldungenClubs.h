@@ -1,5 +1,5 @@
-// The list "Meldungen nach Vereinen", which can be mailed to each club. The fees of clubs derive
-// from it.
+// The list "Meldungen nach Vereinen", which can be mailed to each club. The lists of clubs' fees
+// derive from it.
 #pragma once
 
 #include "entries/lists/QVRptMldMeldungenBase.h"
@@ -8,7 +8,7 @@ class TQVRptMldMeldungenClubsForm : public TQVRptMldMeldungenBaseForm {
 public:
     explicit TQVRptMldMeldungenClubsForm(QWidget* owner);
 
-    // IOF XML 2.0.3 has the teams inside their clubs, 3.0 has no groups.
+    // IOF XML 2.0.3 groups the teams by club. IOF XML 3.0 has no groups.
     void InitXMLExport() override;
     QString WriteXMLRecord(int idNr) override;
     QString WriteXMLGroup(int clubNr) override;

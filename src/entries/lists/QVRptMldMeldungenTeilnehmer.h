@@ -1,5 +1,5 @@
-// The list "Meldungen - Staffeln einzeln": the selected teams, without groups. The fees of teams
-// derive from it.
+// The list "Meldungen - Staffeln einzeln": the selected teams, without groups. The list of teams'
+// fees derives from it.
 #pragma once
 
 #include "entries/lists/QVRptMldMeldungenBase.h"

@@ -43,7 +43,8 @@ TQVRptMldStartgeldForm::TQVRptMldStartgeldForm(QWidget* owner)
 
 // --- The heads ---
 
-// These commands store the layout, and the row of prices is none of the user's.
+// These menu items store the layout. The header row with the prices isn't part of the user's
+// layout, so it is removed during the click.
 void TQVRptMldStartgeldForm::HidePricesDuringClick(TZNMenuItem& item) {
     item.OnClick = [this, click = item.OnClick] {
         const QPointer<QWidget> alive = this;

@@ -1,7 +1,8 @@
-// The list "Startgelder - Uebersicht": a line for each club with all it owes, then the totals.
+// The list "Startgelder - Uebersicht": a line for each club with everything that it owes, then the
+// totals.
 //
-// Line layout 2 has no lines. It is made from layout 1 for each build, and its captions are the
-// second row of heads: the unit prices.
+// Line layout 2 is copied from layout 1 at each refresh. No lines use it: only its captions are
+// shown, as a second header row with the unit prices.
 #pragma once
 
 #include "entries/lists/QVRptMldMeldungenClubs.h"
@@ -20,5 +21,5 @@ protected:
 private:
     void HidePricesDuringClick(TZNMenuItem& item);
 
-    TRechnung gesamt_; // of the clubs that are listed
+    TRechnung gesamt_; // of all listed clubs
 };

@@ -15,7 +15,7 @@ namespace {
 constexpr int SummaryLine = 2;
 constexpr int MailCode = 2010210;
 
-// Receipts and exports have the rented chips first, then the special fees.
+// Receipts and exports contain the rented cards first, then the special fees.
 QStringList RechnungItemNames() {
     QStringList namen{MLText(MietChipText)};
     for (const QString& name : AktWK()->SondergeldName) namen += name;
@@ -28,8 +28,8 @@ std::vector<TRechnungItem> RechnungItems(const TRechnung& rechnung) {
     return posten;
 }
 
-// On a blank receipt. A fee without a price has only the name that it had from the start, and
-// leaves its line for what is written in by hand.
+// Writes the names of the items on a blank receipt. Omits special fees without a price, so that
+// their lines can be filled in by hand.
 void WriteItemNames(ILabelFields& label) {
     const QStringList namen = RechnungItemNames();
     label.WriteFeld(namen[0], Feld::SondergeldName, 1);
@@ -59,7 +59,8 @@ void TQVRptMldStartgeldClubsForm::WriteRecord(int clubNr, TGridRecord) {
     constexpr int TeamsKept = 5, LinesOfHeader = 2;
     const TMldClub* const club = Meldungen().FindClub(clubNr);
     if (!club) return;
-    // Whoever has paid and withdrawn gets it back.
+    // A club that has paid and then withdrawn its teams is listed too, because it gets the money
+    // back.
     const TRechnung rechnung = ClubRechnung(*club, *AktWK());
     if (club->Staffeln.empty() && rechnung.Summe() == 0 && rechnung.Bezahlt == 0) return;
     const int count = static_cast<int>(club->Staffeln.size());
@@ -93,7 +94,7 @@ void TQVRptMldStartgeldClubsForm::WriteSummaryLine(const QString& text,
     zeile.WriteList(TReportZeile::KeinSatz);
 }
 
-// It has a header of its own, so that it is no part of what the last club gets.
+// The summary has its own header, so that it isn't part of the last club's statement.
 void TQVRptMldStartgeldClubsForm::AfterWrite() {
     if (!ReportWriter.SeitenTrennen) ReportWriter.WriteFF();
     WriteHeader(TReportZeile::KeinSatz);

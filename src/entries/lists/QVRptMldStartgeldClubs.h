@@ -1,5 +1,5 @@
-// The list "Startgelder nach Vereinen": for each club with teams a statement of them and its bill,
-// then a page that sums all of them up. There is one receipt and one exported record for each club.
+// The list "Startgelder nach Vereinen": for each club a statement with its teams and its bill, then
+// a page with the totals. Each club has one receipt and one exported record.
 #pragma once
 
 #include "entries/lists/QVRptMldMeldungenClubs.h"
@@ -24,8 +24,8 @@ protected:
     void AfterWrite() override;
 
 private:
-    // The number of a special fee, or 0.
+    // `number` is the number of a special fee, or 0.
     void WriteSummaryLine(const QString& text, std::optional<TCents> betrag, int number = 0);
 
-    TRechnung gesamt_; // of the clubs that are listed
+    TRechnung gesamt_; // of all listed clubs
 };

@@ -1,5 +1,5 @@
-// The list "Startgelder nach Staffeln": a line for each team, then their bill. Its labels are
-// receipts.
+// The list "Startgelder nach Staffeln": a line for each team, then one bill for all of them. Its
+// labels are receipts.
 #pragma once
 
 #include "entries/lists/QVRptMldMeldungenTeilnehmer.h"
@@ -23,5 +23,5 @@ protected:
     void AfterWrite() override;
 
 private:
-    TRechnung gesamt_; // of the teams that are listed
+    TRechnung gesamt_; // of all listed teams
 };

@@ -1,33 +1,33 @@
-// What the fees of teams and the statements of clubs share: the lines of a bill, and receipts that
-// are printed blank, to be filled in by hand.
+// Functions for the lists of fees: the lines of a bill, and blank receipts to be filled in by hand.
 #pragma once
 
 #include "entries/rules/Rechnung.h"
 #include "reports/window/BaseReport.h"
 
-constexpr auto MietChipText = "Leihgebuehr fuer Chips"; // native
+constexpr auto MietChipText = "Leihgebuehr fuer Chips"; // German, not translated
 
-// Entry fees, what else is owed, sum, paid and open amount, as lines of layout 1.
+// Writes entry fees, other items, sum, paid amount and open amount as lines of layout 1.
 void WriteRechnung(TZNReportWriter& report, const TRechnung& rechnung);
 int CountRechnungLines(const TRechnung& rechnung);
-// Into the line of a team: what its rented chips cost, if it has any.
+// Writes the price of a team's rented cards into its line, if it has any.
 void WriteMietChipBetrag(ILabelFields& zeile, const TMldStaffel& staffel);
 
-// A member of the window, to whose menu it adds its item.
+// Declare it as a member of the window. It adds an item to the window's menu.
 class TLeereQuittungen {
 public:
     explicit TLeereQuittungen(TBaseReportForm& form);
 
     TZNMenuItem* miQuittungLeer;
 
-    // For the window's WriteLabels; false unless blank ones are being printed. Each gets dots in
-    // all its fields and the name of the competition, and then goes to fill.
+    // Call it in the window's WriteLabels(). Returns false if the user hasn't asked for blank
+    // receipts. Otherwise writes them: each has the name of the competition and dots in all other
+    // fields. Then `fill` can change them.
     bool WriteLabels(const std::function<void(ILabelPrint& label)>& fill = {}) const;
 
 private:
     void miQuittungLeerClick();
 
     TBaseReportForm& form_;
-    int AnzLeereLabels = 0; // asked for last
+    int AnzLeereLabels = 0; // last number that the user has entered
     bool PrintingLeereLabels = false;
 };

@@ -55,12 +55,12 @@ void TAdressPanel::ReplaceAdresse(const TDataSet* source) {
     });
 }
 
-void TAdressPanel::ReplaceForNewRunner(const std::map<QString, QString>& own) {
-    if (replaced_ || (LinkField().IsNull() && own.empty())) return;
+void TAdressPanel::ReplaceForNewRunner(const std::map<QString, QString>& ownTexts) {
+    if (replaced_ || (LinkField().IsNull() && ownTexts.empty())) return;
     ReplaceTexts([&](const QString& field, const TFeldText& shown) {
         if (shown.IsGeaendert()) return shown.Text;
-        const auto his = own.find(field);
-        return his == own.end() ? QString() : his->second;
+        const auto found = ownTexts.find(field);
+        return found == ownTexts.end() ? QString() : found->second;
     });
 }
 
@@ -93,6 +93,7 @@ void TAdressPanel::SaveInTransaction(TTableCursor& adressDB, const std::function
         if (link != LinkField().Value()) LinkField().SetValue(link);
         throw;
     }
-    TryChanges(adressDB_, [this] { adressDB_.Refresh(); }); // all is stored in any case
+    // everything is stored, even if this fails
+    TryChanges(adressDB_, [this] { adressDB_.Refresh(); });
     ResetChanges();
 }

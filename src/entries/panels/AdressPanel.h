@@ -1,4 +1,5 @@
-// The address of a runner, in a competition or an archive. It bears his name.
+// Shows and edits the address of a runner, in a competition or an archive. The address is stored
+// under the runner's name.
 #pragma once
 
 #include "framework/work/DetailPanel.h"
@@ -7,24 +8,27 @@ class TTableCursor;
 
 class TAdressPanel : public TDetailPanel {
 public:
-    // The window's own dataset, to look up in; it is moved and refreshed.
+    // adressDB is the window's own dataset. The panel reads addresses with it, which changes its
+    // current record, and refreshes it.
     TAdressPanel(TBaseWorkForm& form, TKarteiTable& adressDB);
 
-    // In the runner's own transaction, through a dataset of it, also when only his name has
-    // changed: store writes the runner and commits. What fails is raised, and the runner's link is
-    // as it was.
+    // Stores the address in the same transaction as the runner. adressDB is a cursor of that
+    // transaction, and `store` must write the runner and commit. Call it also if only the runner's
+    // name has changed. If it throws, the runner has the same address as before.
     void SaveInTransaction(TTableCursor& adressDB, const std::function<void()>& store);
 
-    // The runner who is being edited gets the source's active address instead of his own, or none
-    // without a source; also while the panel is hidden. Nothing is stored before he is.
+    // Replaces the address of the runner being edited by the current address of `source`, or by an
+    // empty one if `source` is nullptr. Also works while the panel is hidden. The address is stored
+    // together with the runner.
     void ReplaceAdresse(const TDataSet* source);
-    // Somebody else is entered in his place: with what was typed for that one, and else with the
-    // address that he has had himself, by field.
-    void ReplaceForNewRunner(const std::map<QString, QString>& own = {});
-    void DiscardReplacement() { replaced_.reset(); } // when the editing of a runner begins
+    // Call it if another runner is entered in the same place. Fields that the user has changed
+    // stay. The others get the new runner's own address (ownTexts, by field).
+    void ReplaceForNewRunner(const std::map<QString, QString>& ownTexts = {});
+    void DiscardReplacement() { replaced_.reset(); } // call it when a runner's editing begins
 
     TZNGraphicButton* btn_CloseAdresse; // the window handles and enables it
-    // Somebody else has the same address: emptying the panel then only takes it from this runner.
+    // Returns whether another runner has the same address. Clearing the panel then removes the
+    // address only from this runner.
     std::function<bool()> IsShared;
 
 private:
@@ -36,7 +40,7 @@ private:
     TKarteiTable& adressDB_;
     TPanelFelder felder_;
     struct TReplaced {
-        QVariant ObsoleteIdNr; // of the address that goes; Null when none does
+        QVariant ObsoleteIdNr; // address to be deleted; Null if there is none
         TFeldTexte Texts;
     };
     std::optional<TReplaced> replaced_;

@@ -41,7 +41,7 @@ TArchivPanel::TArchivPanel(QWidget* window)
     BuildView();
 }
 
-// The view lives longer than the tables.
+// The grid view outlives the tables, so it must release them.
 TArchivPanel::~TArchivPanel() {
     Guarded([this] { tvArchiv->SetDataSet(nullptr); });
 }
@@ -184,7 +184,7 @@ void TArchivPanel::LinkArchiv() {
         ArchivDaten = OpenAktArchiv();
         for (TKarteiTable* table : Tables()) ArchivDaten->LinkDB(*table);
     } catch (...) {
-        // Entries are made without one.
+        // The user can enter teams without an archive.
     }
     mnArchiv->setVisible(HasArchiv());
 }
@@ -270,7 +270,8 @@ void TArchivPanel::Search(bool fromStart) {
     tvArchiv->SetTopRow(tvArchiv->FocusedRow() - tvArchiv->VisibleRowCount() / 2);
 }
 
-// As the archive's indexes compare: "larchner" begins Lärchner, and "sorensen" Sørensen.
+// Compares as the archive's indexes do: "larchner" matches Lärchner, and "sorensen" matches
+// Sørensen.
 bool TArchivPanel::IsSearchMatchFocused() {
     const auto textOf = [](const QString& text) { return TKeyPart::Of(ftString, text); };
     const TKeyPart typed = textOf(fld_ArchivSuchen->text().trimmed());
@@ -308,8 +309,9 @@ void TArchivPanel::GridKeyDown(QKeyEvent* e, bool& handled) {
     if (HandleEnterKey(*e)) {
         handled = true;
     } else if (isLetter && IsOpen()) {
-        // The box shows whom Enter would have to find. The grid's own search forgets letters that
-        // lead nowhere, and would read record after record where the box goes by the index.
+        // Typing in the grid continues in the search box. The box shows what Enter looks for, and
+        // searches with the index. The grid's own search ignores letters without a match, and would
+        // read one record after the other.
         handled = true;
         fld_ArchivSuchen->setFocus();
         fld_ArchivSuchen->setText(e->text());

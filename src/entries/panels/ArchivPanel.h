@@ -1,7 +1,7 @@
-// The runners of the archive below the entries, to look up and take over.
+// Shows the runners of the archive below the entries, so that users can find and enter them.
 //
-// It is bound to the archive that was used last, and has its tables open only on request. What
-// "Oeffnen", "Teilnehmer" and "Verein" do is the window's matter.
+// The panel uses the archive that was opened last, and opens its tables only on request. The window
+// handles the menu items "Oeffnen", "Teilnehmer" and "Verein".
 #pragma once
 
 #include "data/competition/ArchivDaten.h"
@@ -10,8 +10,8 @@
 #include "framework/controls/edits/ZNCustomEdit.h"
 #include "framework/grid/ZNGrid.h"
 
-// The archive that the settings name. One that can't be opened is told, aborts, and is no longer
-// theirs; but a damaged one stays the one that "Reparieren" works on.
+// Opens the archive that is named in the settings. If that fails, reports it, aborts, and removes
+// the archive from the settings. A damaged archive stays there, so that "Reparieren" can repair it.
 std::unique_ptr<TArchivDaten> OpenAktArchiv();
 
 // Either Enter key, without Shift, Ctrl or Alt.
@@ -22,34 +22,34 @@ public:
     explicit TArchivPanel(QWidget* window);
     ~TArchivPanel() override;
 
-    TKarteiTable ArTeilnDB;                     // stands on the focused runner
-    TKarteiTable ArClubDB, ArKatDB, ArAdressDB; // painting moves them
+    TKarteiTable ArTeilnDB;                     // its current record is the focused runner
+    TKarteiTable ArClubDB, ArKatDB, ArAdressDB; // painting changes their current records
 
     TZNMenuBar* mnArchiv;
     TZNMenuItem* miArchivOeffnen;
     TZNTextEdit* fld_ArchivSuchen;
-    TZNMenuItem* miArchivTeiln; // Enter and a double click press it
+    TZNMenuItem* miArchivTeiln; // Enter and a double click press it too
     TZNMenuItem* miArchivClub;
     TZNMenuItem* miArchivColumns;
     TZNMenuItem* miRestoreArchiv;
     TZNGrid* ArchivGrid;
     TZNGridView* tvArchiv;
 
-    void LinkArchiv(); // an archive that can't be used is told of, and forgotten
+    void LinkArchiv(); // reports and removes an archive that can't be opened
     bool HasArchiv() const { return ArchivDaten != nullptr; }
     QString Caption() const;
 
-    // The tables open first, which is quick whatever their size; then the runners are shown. With
-    // gridMode only those are read that can be seen. What fails is raised, and leaves it closed.
+    // OpenTables() is quick for any size of the archive. ShowRunners() then fills the grid; with
+    // gridMode it reads only the visible runners. If one of them throws, the archive is closed.
     void OpenTables();
     void ShowRunners(bool gridMode);
     void Close();
     bool IsOpen() const { return ArTeilnDB.Active(); }
     void Refresh();
 
-    void SetClubFilter(std::optional<int> clubNr); // none shows all
+    void SetClubFilter(std::optional<int> clubNr); // std::nullopt shows all runners
     void EnableControls(bool canOpen, bool canTakeRunner);
-    void RestoreLayout(const QString& iniFile); // the designed one
+    void RestoreLayout(const QString& iniFile); // restores the default layout
 
 private:
     std::array<TKarteiTable*, 4> Tables() { return {&ArKatDB, &ArClubDB, &ArAdressDB, &ArTeilnDB}; }
@@ -58,14 +58,15 @@ private:
     void ShowAsText(const char* field, std::function<QString(const QVariant& nr)> textOf);
     void HeaderClick(TZNGridColumn& column, Qt::KeyboardModifiers modifiers, bool& handled);
     void Search(bool fromStart);
-    bool IsSearchMatchFocused(); // by what stands in the box
+    bool IsSearchMatchFocused(); // does the focused runner match the search text?
     void ShowNotFound();
     void SearchKeyDown(QKeyEvent* e, bool& handled);
     void GridKeyDown(QKeyEvent* e, bool& handled);
-    bool HandleEnterKey(const QKeyEvent& e); // Enter takes the runner, Ctrl+Enter his club
+    bool HandleEnterKey(const QKeyEvent& e); // Enter enters the runner, Ctrl+Enter his club
     void ClickOrBeep(TZNMenuItem* item);
 
     std::unique_ptr<TArchivDaten> ArchivDaten;
     std::optional<int> aktArchivClubNr;
-    QHash<std::pair<const char*, int>, QString> texts_; // by field and number: sorting asks for all
+    // by field and number; a cache, since sorting needs all texts
+    QHash<std::pair<const char*, int>, QString> texts_;
 };

@@ -56,11 +56,11 @@ bool TClubPanel::IsClubRecord() const {
 
 // --- Showing ---
 
-// "Praesident (Adresse 1)" where people have given the address a name of its own.
+// Returns "Praesident (Adresse 1)" if users have given the address type its own name.
 static QString AdressCaption(int k) {
-    const QString own = MLText("Club_Address" + QString::number(k));
-    const QString usual = MLText("Adresse") + ' ' + QString::number(k);
-    return VarEqual(own, usual) ? usual : own + " (" + usual + ')';
+    const QString customName = MLText("Club_Address" + QString::number(k));
+    const QString defaultName = MLText("Adresse") + ' ' + QString::number(k);
+    return VarEqual(customName, defaultName) ? defaultName : customName + " (" + defaultName + ')';
 }
 
 void TClubPanel::ClearEdits() {
@@ -114,7 +114,7 @@ void TClubPanel::BeginNewClub(const QString& name) {
     BeginNewRecord([&] {
         ClearEdits();
         ProposeClubNr(0);
-        // People type it as the list has the others: "Altdorf, OLG".
+        // `name` may be written as in the list of clubs: "Altdorf, OLG".
         club_.Edit(Club::Abk)->setText(name.section(", ", 1));
         club_.Edit(Club::Ort)->setText(name.isEmpty() ? MLText("Verein") + ' ' + proposedNr_
                                                       : name.section(", ", 0, 0));
@@ -136,7 +136,7 @@ TClubDetails TClubPanel::Details() const {
     return details;
 }
 
-// The panel has no club that exists, and the record has got another one since.
+// Returns whether the record has got a club since, while the panel shows a new club or none.
 bool TClubPanel::HasClubChanged(const QVariant& clubNr) const {
     const bool exists = !IsNewRecord() && !clubNr.isNull();
     return !exists && !LinkField().IsNull() && LinkField().Value() != assignedNr_;
@@ -151,7 +151,7 @@ void TClubPanel::ProposeClubNr(int wanted) {
 void TClubPanel::Check() {
     if ((!IsGeaendert() && !IsNewRecord()) || IsClubRecord()) return;
     if (HasClubChanged(Details().ClubNr)) return Show(Record());
-    // Another PC may have taken the proposed one meanwhile.
+    // Another PC may have taken the proposed number in the meantime.
     const bool isProposed = IsNewRecord() && club_.Edit(Club::ClubNr)->text() == proposedNr_;
     if (isProposed) ProposeClubNr(proposedNr_.toInt());
     const TClubDetails details = Details();
@@ -173,7 +173,7 @@ void TClubPanel::Write(TTableCursor& clubDB, TTableCursor& adressDB) {
     }
 }
 
-// All is stored, whatever fails here.
+// Everything is stored already, even if refreshing fails.
 void TClubPanel::RefreshAfterSave() {
     ResetChanges();
     for (TKarteiTable* table : {&adressDB_, &clubDB_}) {

@@ -1,5 +1,5 @@
-// The details of a club with its three addresses, in a competition or an archive. For a team or
-// runner it shows the club that the record names; for a record of the club table itself only the
+// Shows and edits a club with its three addresses, in a competition or an archive. For a team or
+// runner it shows the club of that record. For a record of the club table itself it shows only the
 // addresses. ClubDetails.h has the rules.
 #pragma once
 
@@ -10,21 +10,23 @@ struct TClubDetails;
 
 class TClubPanel : public TDetailPanel {
 public:
-    // The window's own datasets, to look up in; they are moved and refreshed.
+    // Both datasets are the window's own. The panel reads clubs and addresses with them, which
+    // changes their current records, and refreshes them.
     TClubPanel(TBaseWorkForm& form, TKarteiTable& clubDB, TKarteiTable& adressDB);
 
-    // Also gives the record the number of a new club, unless it has got another one since: then the
-    // new one isn't made.
+    // Also assigns the number of a new club to the record. If the record has got another club
+    // since, the new club is discarded.
     void Check() override;
-    void Save(); // what fails is told and aborts
-    // The same in the record's own transaction, through datasets of it: store writes the record and
-    // commits. What fails is raised, and record and panel are as they were.
+    void Save(); // shows a message and aborts if it fails
+    // Stores the club in the same transaction as the record. clubDB and adressDB are cursors of
+    // that transaction, and `store` must write the record and commit. If it throws, record and
+    // panel are as before.
     void SaveInTransaction(TTableCursor& clubDB, TTableCursor& adressDB,
                            const std::function<void()>& store);
-    // For the record, under the next free number; the panel must be shown.
+    // Begins a new club for the record, with the next free number. The panel must be visible.
     void BeginNewClub(const QString& name = {});
 
-    TZNButton* btn_NeuerClub; // the window handles and enables both
+    TZNButton* btn_NeuerClub; // the window handles and enables both buttons
     TZNGraphicButton* btn_CloseClub;
 
 private:
@@ -42,8 +44,8 @@ private:
 
     TKarteiTable& clubDB_;
     TKarteiTable& adressDB_;
-    QString proposedNr_; // of a new club
-    QVariant assignedNr_; // the record has it from the panel, but a save was refused since
+    QString proposedNr_;  // number of a new club
+    QVariant assignedNr_; // number of the new club in the record, before it is stored
     TZNGroupbox* gb_Club;
     std::array<TZNGroupbox*, AdressCount> gb_Adressen{};
     TPanelFelder club_;

@@ -59,7 +59,7 @@ void TKatTypPanel::Check() {
     Form.CheckFehler();
 }
 
-// A name for a class that has no type makes a new one too.
+// If the class has no type, typing a name creates a new type.
 QVariant TKatTypPanel::Write(TTableCursor& katTypDB) {
     const QVariant idNr = fld_Nr->IsNull() ? QVariant() : QVariant(fld_Nr->text().toInt());
     return SaveKatTypName(katTypDB, idNr, fld_Name->text().trimmed());
@@ -73,7 +73,7 @@ void TKatTypPanel::Save() {
     StoreInTransaction(&Form, {&katTypDB}, [&] { idNr = Write(katTypDB); });
     ResetChanges();
     katTypDB_.Refresh();
-    if (isNeu) LinkField().SetValue(idNr); // the panel follows
+    if (isNeu) LinkField().SetValue(idNr); // this also updates the panel
 }
 
 void TKatTypPanel::SaveInTransaction(TTableCursor& katTypDB, const std::function<void()>& store) {
@@ -88,5 +88,6 @@ void TKatTypPanel::SaveInTransaction(TTableCursor& katTypDB, const std::function
         throw;
     }
     ResetChanges();
-    TryChanges(katTypDB_, [this] { katTypDB_.Refresh(); }); // all is stored in any case
+    // everything is stored, even if this fails
+    TryChanges(katTypDB_, [this] { katTypDB_.Refresh(); });
 }

@@ -1,4 +1,4 @@
-// The class type of a class, in a competition or an archive.
+// Shows and edits the class type of a class, in a competition or an archive.
 #pragma once
 
 #include "framework/work/DetailPanel.h"
@@ -7,15 +7,16 @@ class TTableCursor;
 
 class TKatTypPanel : public TDetailPanel {
 public:
-    // The window's own dataset, to look up in; it is refreshed.
+    // katTypDB is the window's own dataset. The panel reads class types with it and refreshes it.
     TKatTypPanel(TBaseWorkForm& form, TKarteiTable& katTypDB);
 
     void Check() override;
-    // Also gives the class the number of a new type, unless it has got another one since: then the
-    // new one isn't made. What fails is told and aborts.
+    // Also assigns the number of a new type to the class. If the class has got another type since,
+    // the new type is discarded. Shows a message and aborts if it fails.
     void Save();
-    // The same in the class's own transaction, through a dataset of it: store writes the class and
-    // commits. What fails is raised, and class and panel are as they were.
+    // Stores the type in the same transaction as the class. katTypDB is a cursor of that
+    // transaction, and `store` must write the class and commit. If it throws, class and panel are
+    // as before.
     void SaveInTransaction(TTableCursor& katTypDB, const std::function<void()>& store);
 
 private:

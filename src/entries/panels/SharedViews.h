@@ -1,4 +1,4 @@
-// What the entry window and the archive's window have in common in their grids and settings.
+// The grids and settings that the entry window and the archive's window have in common.
 #pragma once
 
 #include "framework/work/BaseWork.h"
@@ -10,16 +10,17 @@ void SetUpKatTypListe(TZNGridView& view);
 
 // --- Views ---
 
-// A further level of the window's grid, edited like the first one. It is still to be attached.
+// Adds another level to the window's grid, with the options of the first one. The caller has to
+// attach it.
 TZNGridView* AddWorkView(TBaseWorkForm& form, const char* name, const char* level,
                          const QString& caption);
-// The column has the number of an address; people see what it says.
+// Shows the text of an address in a column that contains its number.
 void ShowAsAdresse(TZNGridColumn& column, TDataSet& adressDB, bool withName);
-// The columns with which a view of clubs begins: number, name and origin.
+// Adds the first columns of a view of clubs: number, name and origin.
 void AddClubNameColumns(TZNGridView& view);
-// Those of a club's three addresses, and the extra fields behind them.
+// Adds the columns of a club's three addresses, and of its extra fields.
 void AddClubAdressColumns(TZNGridView& view, TDataSet& adressDB, TColumnVisibility visibility);
-// A click on the head of the place sorts by the abbreviation too.
+// A click on the header of the column Ort sorts by the abbreviation too.
 void EnableOrtAbkSorting(TZNGridView& view);
 
 // --- Order of teams or runners, who have a club and a class ---
@@ -29,5 +30,5 @@ void GroupByClubOrKat(TZNGridView& view, const TZNCombobox& choice);
 TZNSortModeCombo* AddSortModeCombo(TZNGroupbox* group, const char* name);
 void SetSortMode(TZNGridView& view, bool byDisplay);
 
-// The box that opens the archive quickly.
+// Adds the checkbox for opening large archives quickly.
 TZNCheckbox* AddArchivQuickLoadBox(TZNGroupbox* group);

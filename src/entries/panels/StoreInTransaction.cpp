@@ -11,7 +11,8 @@ void StoreInTransaction(QWidget* owner, const std::vector<TTableCursor*>& tables
                         const std::function<void()>& store) {
     try {
         RunWithLockRetry(*tables.front(), [&] {
-            for (TTableCursor* table : tables) table->Cancel(); // of the last try
+            // discards the edits of a failed attempt
+            for (TTableCursor* table : tables) table->Cancel();
             TTableTransaction transaction(tables);
             store();
             transaction.Commit();
@@ -23,10 +24,10 @@ void StoreInTransaction(QWidget* owner, const std::vector<TTableCursor*>& tables
 }
 
 void DeleteRecordAndAdressen(QWidget* window, TKarteiTable& table, TKarteiTable& adressDB) {
-    // After a refusal too: people have to see what another PC has changed.
+    // Refreshes the tables after a failure too, so that the user sees what another PC has changed.
     const auto refresh = qScopeGuard([&] {
-        for (TKarteiTable* shown : {&adressDB, &table}) {
-            TryChanges(*shown, [&] { shown->Refresh(); });
+        for (TKarteiTable* dataset : {&adressDB, &table}) {
+            TryChanges(*dataset, [&] { dataset->Refresh(); });
         }
     });
     TTableCursor owners(table), addresses(adressDB);

@@ -4,8 +4,9 @@
 
 class QWidget;
 
-// Runs a change in one transaction. What fails is told and aborts.
+// Runs `store` in one transaction. If it fails, shows a message and aborts.
 void StoreInTransaction(QWidget* owner, const std::vector<TTableCursor*>& tables,
                         const std::function<void()>& store);
-// Deletes the table's active runner or club with its addresses in that way, and refreshes both.
+// Deletes the table's current runner or club with its addresses in one transaction. Then refreshes
+// both tables.
 void DeleteRecordAndAdressen(QWidget* window, TKarteiTable& table, TKarteiTable& adressDB);

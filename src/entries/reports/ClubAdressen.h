@@ -1,4 +1,4 @@
-// The addresses that a club can have: 1 to 3.
+// The addresses of a club. It can have up to three, of the types 1 to 3.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -7,20 +7,22 @@
 
 constexpr int AnzClubAdressen = 3;
 
-// Where a list finds clubs and their addresses: a competition and the archive keep them alike.
+// The tables of clubs and their addresses. Those of a competition and of an archive have the same
+// fields.
 struct TClubTables {
     const char* Clubs = Club::Table;
     const char* Adressen = Adress::Table;
 };
 
-inline QString GetAdressTypName(int typ) { // native
+inline QString GetAdressTypName(int typ) { // German, not translated
     return "Club_Address" + QString::number(typ);
 }
-// What the user calls them, translated.
+// Returns the address type's name as the user has set it, translated.
 inline QString GetAdressTypText(int typ) {
     return MLText(GetAdressTypName(typ));
 }
-// Null or 0 when the club that the table stands on hasn't that one.
+// Returns the number of an address of clubDB's current club. Null or 0 if the club has no address
+// of this type.
 inline QVariant GetClubAdressIdNr(TDataSet& clubDB, int typ) {
     return clubDB.FieldByName(Club::AdressIdNr(typ)).Value();
 }

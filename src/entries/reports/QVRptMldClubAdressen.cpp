@@ -91,7 +91,7 @@ void TQVRptMldClubAdressenForm::AppendAuswahlRows() {
             const QVariant idNr = GetClubAdressIdNr(ClubDB, typ);
             if (idNr.toInt() <= 0 || !AdressDB.Locate(Adress::IdNr, idNr)) continue;
             AppendAuswahlRow(
-                {&ClubDB, &AdressDB}, // Ort is the one of the address
+                {&ClubDB, &AdressDB}, // both have Ort; the address's Ort is used
                 {{ClubAdresse::Club, ClubDB.FieldByName(Club::Ort).Value()},
                  {Adress::PLZ, AdressDB.FieldByName(Adress::PLZ).AsString().rightJustified(10)},
                  {ClubAdresse::AdressTyp, typ}});
@@ -113,7 +113,7 @@ bool TQVRptMldClubAdressenForm::LocateRecord(int idNr) {
     return LocateAdresse(adressen_.value(idNr));
 }
 
-// By the row: an address may be in several.
+// Takes club and type from the row, since several clubs may have the same address.
 void TQVRptMldClubAdressenForm::WriteRecord(int idNr, TGridRecord row) {
     if (LocateAdresse({.IdNr = idNr,
                        .ClubNr = tvReportAuswahl->Value(row, Club::ClubNr),

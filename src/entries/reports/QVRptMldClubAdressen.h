@@ -22,17 +22,19 @@ protected:
     void WriteRecord(int idNr, TGridRecord row) override;
 
 private:
-    // Whose address it is, and which of his. ClubNr is Null when it isn't in the selection.
+    // An address with its club, and its type there. ClubNr is Null if the address isn't in the
+    // selection.
     struct TClubAdresse {
         int IdNr = 0;
         QVariant ClubNr = {};
         int AdressTyp = 0;
     };
-    bool LocateAdresse(const TClubAdresse& adresse); // the tables go to it and its club
+    // makes the address and its club the current records
+    bool LocateAdresse(const TClubAdresse& adresse);
     void DeclareAuswahl();
 
     TKarteiTable& ClubDB;
     TKarteiTable& AdressDB;
-    QHash<int, TClubAdresse> adressen_; // the first row of each address in the selection
+    QHash<int, TClubAdresse> adressen_; // by IdNr: the first row of each address in the selection
     int adressTyp_ = 0;                 // of the address found last
 };

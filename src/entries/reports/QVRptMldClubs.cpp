@@ -81,7 +81,7 @@ void TQVRptMldClubsForm::DefineLabelFields() {
     Line(AdressLine).InsertFeldDefsInto(LabelLayout);
 }
 
-// On labels with an address nobody is to find a blank one.
+// If the labels have address fields, clubs without a selected address get none.
 bool TQVRptMldClubsForm::NeedsLabel(int clubNr) {
     if (clubNr == VakantClubNr) return false;
     const std::vector<int> typen = SelectedAdressTypen();
@@ -99,7 +99,8 @@ void TQVRptMldClubsForm::WriteLabels() {
     TListForm::WriteLabels();
 }
 
-// The first wanted address goes into the first fields of their kind on the label, and so on.
+// The first selected address is written into the label's first address fields, the second one into
+// the next, and so on.
 void TQVRptMldClubsForm::WriteLabelFields(int clubNr) {
     TListForm::WriteLabelFields(clubNr);
     if (!LocateRecord(clubNr)) return;

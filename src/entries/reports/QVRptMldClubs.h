@@ -1,4 +1,4 @@
-// The list "Vereine": the clubs, each followed by those of its addresses that are wanted.
+// The list "Vereine": each club, followed by its addresses of the selected types.
 #pragma once
 
 #include "entries/reports/ClubAdressen.h"
@@ -30,7 +30,7 @@ protected:
 
 private:
     TZNCheckbox* AddAdressCheckbox(const char* name, int typ);
-    std::vector<int> SelectedAdressTypen() const; // that are wanted
+    std::vector<int> SelectedAdressTypen() const; // by the checkboxes
     bool NeedsLabel(int clubNr);
 
     TKarteiTable& AdressDB;

@@ -16,7 +16,7 @@ protected:
     TKarteiTable& KatDB = AddTable(Kat::Table);
 
 private:
-    // Of the class that KatDB stands on
+    // Both describe KatDB's current class:
     QString GetKatTypText();
     QString GetXtraText(); // the legs with extra runners: "1,3"
 

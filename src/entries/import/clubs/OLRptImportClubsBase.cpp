@@ -125,7 +125,7 @@ QStringList TOLRptImportClubsBaseForm::AdressRecordHashes() {
     return records;
 }
 
-// In the program's own lists the number is sign enough: people correct names there in a
+// In the program's own lists the number alone identifies a club, since users correct the names in a
 // spreadsheet.
 std::optional<int> TOLRptImportClubsBaseForm::FindClub(const TImportLine& line, TClubKey& club) {
     const int action = ImportHandler.ImportAction;
@@ -141,7 +141,7 @@ std::optional<int> TOLRptImportClubsBaseForm::FindClub(const TImportLine& line, 
     club.ClubNr = ComputeClubNr(line, club.ClubNr, found);
     if (found && ClubDB.Locate(Club::ClubNr, *found)) UseStoredName(line, club);
 
-    // Two clubs can't be called the same.
+    // Two clubs can't have the same name.
     const QString ort = club.Ort;
     if (club.Ort.isEmpty()) club.Ort = PlaceholderName(club.ClubNr);
     if (LocateClubByOrtAbk(club.Ort, club.Abk, ClubDB) &&
@@ -157,12 +157,14 @@ std::optional<int> TOLRptImportClubsBaseForm::FindClub(const TImportLine& line, 
     return found;
 }
 
-// A club that is found by its name gets the number that people have given it in their own list.
+// In the program's own lists users can renumber a club. If the club was found by its name, it gets
+// the number from the list.
 int TOLRptImportClubsBaseForm::ComputeClubNr(const TImportLine& line, int clubNr,
                                              std::optional<int> found) {
     const bool isGiven = line.IsFromOwnExport() && clubNr >= 0;
     if (!found) {
-        // Behind the last number there would be none left for new clubs.
+        // The highest possible number isn't accepted, since new clubs get numbers above the last
+        // one.
         const bool isLast = clubNr == INT_MAX;
         if (isGiven && !isLast && !ClubDB.Locate(Club::ClubNr, clubNr)) return clubNr;
         if (isLast) WriteErrorLine(line.Raw(), "Club-Nr. geaendert");
@@ -173,7 +175,8 @@ int TOLRptImportClubsBaseForm::ComputeClubNr(const TImportLine& line, int clubNr
     return clubNr;
 }
 
-// Other lists have the whole name in one piece: "OLG Altdorf" is Altdorf with the abbreviation OLG.
+// Lists of other programs may have the whole name in Ort: "OLG Altdorf" is Altdorf with the
+// abbreviation OLG.
 void TOLRptImportClubsBaseForm::UseStoredName(const TImportLine& line, TClubKey& club) {
     const QString ort = ClubDB.FieldByName(Club::Ort).AsString();
     const QString abk = ClubDB.FieldByName(Club::Abk).AsString();

@@ -1,7 +1,6 @@
-// What the runs that import clubs into a competition and into an archive share: nearly everything.
-// A club that is found by its name and gets another number takes its teams or runners along.
-// "Loeschen und neu erzeugen" deletes those that have none; the others stay, and are changed by
-// their line.
+// The base of the runs that import clubs into a competition or an archive. If a club is found by
+// its name and gets another number, its teams or runners move with it. "Loeschen und neu erzeugen"
+// deletes only clubs without teams or runners; the others are changed by their lines.
 #pragma once
 
 #include "imports/NumberedRecords.h"
@@ -21,7 +20,7 @@ protected:
     struct TClubTables {
         const char* Clubs;
         const char* Adressen;
-        const char* Members; // teams or runners, with an index of their club
+        const char* Members; // table of teams or runners, indexed by club
         TInitRecord InitClub;
     };
     TOLRptImportClubsBaseForm(QWidget* owner, const char* name, const TImportInfo& info,
@@ -41,38 +40,39 @@ protected:
         return reason == "Verein unbekannt" ? AddMissingText : QString();
     }
 
-    QVariantList UnusedClubs(); // without those of the program's own
+    QVariantList UnusedClubs(); // without teams or runners; excludes the program's special clubs
     void DeleteUnusedClubs();   // with their addresses
-    // Of a line that can be read. One that isn't accepted is passed over, and no error.
+    // Returns false if the club is to be skipped. This isn't an error. Called only for lines that
+    // can be read.
     virtual bool AcceptClub(const TImportLine& line) { return true; }
-    virtual void WriteSkippedClubs() {} // the first of the warnings
-    void WriteLostClubs();            // the last: what AfterImport has found
+    virtual void WriteSkippedClubs() {} // first of the warnings
+    void WriteLostClubs();              // last of the warnings, from AfterImport()
 
     TKarteiTable& ClubDB;
     TKarteiTable& AdressDB;
-    TKarteiTable& TeilnDB; // in the order of the clubs
+    TKarteiTable& TeilnDB; // sorted by club
 
 private:
     struct TClubKey {
-        int ClubNr; // -1: none
+        int ClubNr; // -1 if the line has none
         QString Ort, Abk;
     };
-    TClubKey ParseClubKey(const TImportLine& line) const; // refuses one without number and name
-    // The number that the club has so far, and ClubDB stands on it; none for a new one. The key
-    // gets the number and the name that it is to have.
+    TClubKey ParseClubKey(const TImportLine& line) const; // rejects a line without number and name
+    // Returns the current number of the club and makes it ClubDB's current record. Returns
+    // std::nullopt for a new club. Sets in `club` the number and the name to store.
     std::optional<int> FindClub(const TImportLine& line, TClubKey& club);
     int ComputeClubNr(const TImportLine& line, int clubNr, std::optional<int> found);
     void UseStoredName(const TImportLine& line, TClubKey& club);
     void WriteClub(const TImportLine& line, const TClubKey& club, bool isNew);
-    // Of the club that ClubDB stands on.
+    // Both describe ClubDB's current record:
     QString ClubText(); // "12 Altdorf, OLG"
     QStringList AdressRecordHashes();
 
     const TInitRecord initClub_;
 
-    // Of the present run.
-    QSet<int> reserved_; // numbers that the file gives
+    // State of the current run:
+    QSet<int> reserved_; // numbers that the file assigns to clubs
     TImportCounts ClubAdrCounts;
-    QStringList ClubOrtFehlerList; // clubs that don't keep the name of their line
-    QStringList ClubNrLost;        // numbers that members have, and no club
+    QStringList ClubOrtFehlerList; // clubs whose stored name differs from the file
+    QStringList ClubNrLost;        // club numbers of teams or runners without a club
 };

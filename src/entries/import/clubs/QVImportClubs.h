@@ -1,4 +1,4 @@
-// The dialog in front of the import of clubs (QVRptImportClubs.h).
+// The dialog before the import of clubs (QVRptImportClubs.h).
 #pragma once
 
 #include "imports/OLImportBaseDlg.h"

@@ -1,5 +1,5 @@
-// The run that imports clubs with their addresses into the competition, from a file of the layout
-// "QV0004" or an IOF XML list.
+// Imports clubs with their addresses into the competition, from a file of the layout "QV0004" or an
+// IOF XML list.
 #pragma once
 
 #include "entries/import/clubs/OLRptImportClubsBase.h"

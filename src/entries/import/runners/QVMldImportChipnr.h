@@ -1,4 +1,4 @@
-// The dialog in front of the import of chip numbers (QVRptMldImportChipnr.h).
+// The dialog before the import of card numbers (QVRptMldImportChipnr.h).
 #pragma once
 
 #include "imports/OLImportBaseDlg.h"

@@ -1,4 +1,4 @@
-// The dialog in front of the import of runners' names (QVRptMldImportStrecken.h).
+// The dialog before the import of runners' names (QVRptMldImportStrecken.h).
 #pragma once
 
 #include "imports/OLImportBaseDlg.h"

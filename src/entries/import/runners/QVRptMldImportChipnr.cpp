@@ -10,7 +10,7 @@ namespace {
 
 enum TChipFeld { fIOFIdNr = 2, fDBIdNr, fChipNr = 6, fChipNrBck };
 
-// The star tells errors from what is only information.
+// Marks errors with a star. Lines without a star are only information.
 QString WithErrorStar(const QString& reason) {
     return "* " + MLText(reason);
 }
@@ -30,7 +30,8 @@ void TQVRptMldImportChipnrForm::ReadSettings() {
     OverwriteChipNr = ini.ReadBool(MldImportKey::Section, MldImportKey::OverwriteChipnr, true);
 }
 
-// The ids have no index, and a file may hold a whole federation.
+// Reads all ids in advance: they have no index, and the file may contain all runners of a
+// federation.
 void TQVRptMldImportChipnrForm::BeforeImport() {
     runners_.clear();
     for (TRecordReader runner(TeilnStDB, QStringList{TeilnSt::IdNr, IdField()}); runner.Next();) {
@@ -47,11 +48,12 @@ void TQVRptMldImportChipnrForm::ImportLine(const TImportLine& line) {
     }
     int count = 0;
     for (const int idNr : runners_.value(id)) {
-        // Another PC may have put somebody else in his place.
+        // Another PC may have replaced the runner since the import began.
         if (!TeilnStDB.Locate(TeilnSt::IdNr, idNr) ||
             TeilnStDB.FieldByName(IdField()).AsString() != id)
             continue;
-        // Who counts on a leg with extra runners is there twice.
+        // On a leg with extra runners, the runner who counts has two records. Only one of them is
+        // written here.
         const bool isXtra = TeilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
         if (isXtra && LocateDuplicateRecord(TeilnStDB)) continue;
         TeilnStDB.Locate(TeilnSt::IdNr, idNr);
@@ -66,7 +68,7 @@ void TQVRptMldImportChipnrForm::ImportLine(const TImportLine& line) {
 }
 
 void TQVRptMldImportChipnrForm::WriteRunner(const TImportLine& line) {
-    TChipCounts chips = chips_, bckChips = bckChips_; // count once he is stored
+    TChipCounts chips = chips_, bckChips = bckChips_; // copies, so that a failure isn't counted
     const TPersonKey former(TeilnStDB);
     TeilnStDB.Edit();
     SetChip(TeilnSt::ChipNr, line.WholeNumber(fChipNr), chips);
@@ -79,7 +81,7 @@ void TQVRptMldImportChipnrForm::WriteRunner(const TImportLine& line) {
     ++ImportUpdates;
 }
 
-// Why the runner keeps the number he has; null when he needn't.
+// Returns why the runner keeps his present card, or nullptr if it may be replaced.
 const char* TQVRptMldImportChipnrForm::ReasonToKeepChip(const char* field) {
     if (field != QString(TeilnSt::ChipNr) || TeilnStDB.FieldByName(field).AsInteger() <= 0) {
         return nullptr;
@@ -89,26 +91,26 @@ const char* TQVRptMldImportChipnrForm::ReasonToKeepChip(const char* field) {
     return isRead ? KeptReadChipText : nullptr;
 }
 
-// A line without a number takes no card away, nor does a list of people's own cards one that was
-// rented at the desk or read.
+// A line without a number removes no card. A card that was rented or read here isn't replaced by
+// the runner's own card from the file.
 void TQVRptMldImportChipnrForm::SetChip(const char* field, std::optional<int> chipNr,
                                         TChipCounts& counts) {
-    const bool hadOne = !TeilnStDB.FieldByName(field).Value().isNull();
-    if (!chipNr && !hadOne) ++counts.None;
-    if (!chipNr || (hadOne && !OverwriteChipNr)) return;
+    const bool hadChip = !TeilnStDB.FieldByName(field).Value().isNull();
+    if (!chipNr && !hadChip) ++counts.None;
+    if (!chipNr || (hadChip && !OverwriteChipNr)) return;
     if (const char* const reason = ReasonToKeepChip(field)) {
         if (TeilnStDB.FieldByName(field).AsInteger() != chipNr) {
             LogKeptChip(TeilnStDB, *chipNr, reason, *this);
         }
         return;
     }
-    const QString former = hadOne ? TeilnStDB.FieldByName(field).AsString() : "-";
+    const QString former = hadChip ? TeilnStDB.FieldByName(field).AsString() : "-";
     TeilnStDB.FieldByName(field).SetValue(*chipNr);
-    ++(hadOne ? counts.Update : counts.Neu);
-    const QString now = TeilnStDB.FieldByName(field).AsString();
-    if (now == former) return;
+    ++(hadChip ? counts.Update : counts.Neu);
+    const QString newText = TeilnStDB.FieldByName(field).AsString();
+    if (newText == former) return;
     LogChange(field == QString(TeilnSt::ChipNr) ? "Chips" : "Zusatz-Chips", "Geaendert",
-              PersonText(TeilnStDB) + ": " + former + " -> " + now);
+              PersonText(TeilnStDB) + ": " + former + " -> " + newText);
 }
 
 void TQVRptMldImportChipnrForm::WriteTotals() {

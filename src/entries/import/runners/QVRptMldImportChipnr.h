@@ -1,5 +1,6 @@
-// The run that gives runners their chip and additional chip, from a file of the layout "KJ0031_V12"
-// that names them by their database or IOF id. It locks no table: other PCs go on meanwhile.
+// Assigns cards and additional cards to runners, from a file of the layout "KJ0031_V12" that
+// identifies runners by their database id or IOF id. It locks no tables, so that other PCs can go
+// on working.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -19,7 +20,7 @@ protected:
 
 private:
     struct TChipCounts {
-        int Neu = 0, Update = 0, None = 0; // set, overwritten, still without
+        int Neu = 0, Update = 0, None = 0; // set, overwritten, still without a card
     };
     bool IsByDBIdNr() const { return ImportHandler.ImportIdentField == TeilnSt::DBIdNr; }
     const char* IdField() const { return IsByDBIdNr() ? TeilnSt::DBIdNr : TeilnSt::IOFIdNr; }
@@ -31,7 +32,7 @@ private:
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuRead);
     bool OverwriteChipNr = true;
 
-    // Of the present run.
-    QHash<QString, QList<int>> runners_; // by their id, exactly as it is written
+    // State of the current run:
+    QHash<QString, QList<int>> runners_; // IdNrs by database or IOF id, exactly as stored
     TChipCounts chips_, bckChips_;
 };

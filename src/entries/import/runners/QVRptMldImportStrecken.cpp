@@ -9,15 +9,15 @@
 #include "entries/import/XMLImportIOFEntryRelay.h"
 #include "entries/import/clubs/ClubLineImport.h"
 
-// A line begins as that of a team does, with start number and entry id.
+// Like a team's line, a runner's line begins with start number and entry id.
 static constexpr int RunnerField = 4;
 static constexpr int AdressField = RunnerField + CSVColumnsPerRunner;
 
-// Of his team. Older files end before them.
+// Fields that identify the runner's team. Older files end before them.
 static constexpr int ClubField = AdressField + AdressFieldCount;
 static constexpr int KatField = ClubField + 1; // number and name
 static constexpr int StBezField = KatField + 2;
-static constexpr int TeamField = StBezField + 1; // only from XML: its place in the list
+static constexpr int TeamField = StBezField + 1; // only from XML: the team's number in the list
 
 TQVRptMldImportStreckenForm::TQVRptMldImportStreckenForm(QWidget* owner)
     : TQVRptMldImportStreckenForm(owner, "QVRptMldImportStreckenForm",
@@ -62,23 +62,24 @@ std::unique_ptr<TXMLImport> TQVRptMldImportStreckenForm::CreateXMLImport() {
 
 // --- Whose runners they are ---
 
-void TQVRptMldImportStreckenForm::AddLineToTeam(const TImportLine& line, TTeamIdentity& signs) {
-    signs.AddRunner(RunnerIdentityOf(TRunnerFields(line, RunnerField), TeilnStDB));
+void TQVRptMldImportStreckenForm::AddLineToTeam(const TImportLine& line, TTeamIdentity& identity) {
+    identity.AddRunner(RunnerIdentityOf(TRunnerFields(line, RunnerField), TeilnStDB));
     const bool isByEntry = ImportHandler.ImportIdentField == Teiln::EntryIdNr;
-    signs.Number = line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr);
-    signs.IsNumberEntryId = isByEntry;
-    signs.StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(StBezField));
+    identity.Number = line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr);
+    identity.IsNumberEntryId = isByEntry;
+    identity.StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(StBezField));
     const QString club = line.Text(ClubField);
     if (!club.isEmpty()) {
-        signs.ClubNr = FindNamedClub(ClubDB, -1, {}, club).value_or(TTeamIdentity::UnknownNr);
+        identity.ClubNr = FindNamedClub(ClubDB, -1, {}, club).value_or(TTeamIdentity::UnknownNr);
     }
     if (!line.Texts(KatField, 2).join(QString()).isEmpty()) {
-        signs.KatNr = FindNamedKat(KatDB, line.Int(KatField), line.Text(KatField + 1), {})
-                          .value_or(TTeamIdentity::UnknownNr);
+        identity.KatNr = FindNamedKat(KatDB, line.Int(KatField), line.Text(KatField + 1), {})
+                             .value_or(TTeamIdentity::UnknownNr);
     }
 }
 
-// Teams without any number are told apart by their legs: each has a first one.
+// If lines have neither start number nor entry id, a leg that occurs a second time belongs to the
+// next team.
 TQVRptMldImportStreckenForm::TTeams TQVRptMldImportStreckenForm::ReadTeams() {
     TTeams teams;
     QHash<QString, int> places, legs;
@@ -110,7 +111,7 @@ void TQVRptMldImportStreckenForm::BeforeImport() {
 
 // --- The lines ---
 
-// Nobody runs for a vacant place.
+// Rejects a runner whose team is a vacant place, unless the place is vacant in the file too.
 void TQVRptMldImportStreckenForm::LocateTeam(int fileTeam) {
     finder_.Find(fileTeam);
     const bool isVakant = finder_.Team(fileTeam)->ClubNr == VakantClubNr;

@@ -1,8 +1,9 @@
-// The run that puts runners, with their chips and addresses, into the teams that are entered: from
-// a file of the layout "QV0018_V12" or an IOF XML entry list. It makes extra runners, but no team.
+// Imports runners with their cards and addresses into existing teams, from a file of the layout
+// "QV0018_V12" or an IOF XML entry list. It creates missing extra runners, but no teams.
 //
-// A line has one runner, and his team is told by all of its lines together. They are taken as they
-// stand, whoever has written them; the question says what that replaces.
+// Each line contains one runner. His team is identified by all of its lines together. All values of
+// the file are written, whichever program has created it. The question before the run says what
+// they replace.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -35,14 +36,14 @@ protected:
     void WriteWarnings() override;
 
 private:
-    // The teams of the file, and to which of them each line belongs.
+    // The teams of the file, their runners, and for each line the index of its team.
     struct TTeams {
         TFileTeams Teams;
         std::vector<std::vector<TRunnerFields>> Runners;
         std::vector<int> OfLine;
     };
     TTeams ReadTeams();
-    void AddLineToTeam(const TImportLine& line, TTeamIdentity& signs);
+    void AddLineToTeam(const TImportLine& line, TTeamIdentity& identity);
     void LocateTeam(int fileTeam);
     void WriteRunner(const TImportLine& line);
 
@@ -53,11 +54,11 @@ private:
     TKarteiTable& TeilnDB = Tables.Add(Teiln::Table, tuLocked);
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuLocked, TeilnSt::ByStLNr);
 
-    // Held for what hangs on runners who go.
+    // Included in each transaction, since deleting a runner changes these tables too.
     TKarteiTable& SpPunchDB = Tables.Add(SpPunch::Table, tuShared);
     TKarteiTable& FinishLogDB = Tables.Add(FinishLog::Table, tuShared);
 
-    // Of the present run.
+    // State of the current run:
     std::optional<TStaffelTables> staffeln_;
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
     TTeams fileTeams_;

@@ -69,14 +69,15 @@ const char* TRunnerWriter::RejectionReason(const TRunnerFields& runner) const {
 // --- Who is who ---
 
 TRunnerWriter::TRunners TRunnerWriter::StoredRunners() {
-    TRunners here;
+    TRunners stored;
     for (TRecordReader record(teilnStDB_, TRunnerIdentity::Fields); record.Next();) {
-        here.emplace_back(record);
+        stored.emplace_back(record);
     }
-    return here;
+    return stored;
 }
 
-// Namesakes are told by id or card, and somebody who runs twice by his legs.
+// Persons with the same name are distinguished by id or card. A person who runs twice is
+// distinguished by leg.
 static std::tuple<TLikeness, bool, bool> MatchScore(const TRunnerIdentity& a,
                                                     const TRunnerIdentity& b) {
     const TLikeness likeness = Compare(a, b);
@@ -84,56 +85,63 @@ static std::tuple<TLikeness, bool, bool> MatchScore(const TRunnerIdentity& a,
     return {likeness, isName && HaveSameIdOrChip(a, b), isName && a.LNr == b.LNr};
 }
 
-// Which of them he is: not one whom somebody else of the list fits better.
-int TRunnerWriter::Find(const TRunnerIdentity& he, const TRunners& others) const {
+// Returns the runner's index in `others`, or NotFound. Skips records that another runner of the
+// list matches better.
+int TRunnerWriter::Find(const TRunnerIdentity& runner, const TRunners& others) const {
     int found = NotFound;
-    std::tuple<TLikeness, bool, bool> surest;
+    std::tuple<TLikeness, bool, bool> bestScore;
     for (int i = 0; i < std::ssize(others); ++i) {
-        const auto its = MatchScore(he, others[i]);
+        const auto score = MatchScore(runner, others[i]);
         const auto fitsBetter = [&](const TRunnerIdentity& mate) {
-            return MatchScore(mate, others[i]) > its;
+            return MatchScore(mate, others[i]) > score;
         };
-        if (std::get<TLikeness>(its) == lkNone || its <= surest ||
+        if (std::get<TLikeness>(score) == lkNone || score <= bestScore ||
             std::ranges::any_of(listedRunners_, fitsBetter)) {
             continue;
         }
-        surest = its;
+        bestScore = score;
         found = i;
     }
     return found;
 }
 
-int TRunnerWriter::FindInFormerList(const TRunnerIdentity& he) const {
-    if (!he.HasNoName()) return Find(he, formerIdentities_);
-    const auto isSame = [&](const TRunnerIdentity& its) {
-        return its.HasNoName() && its.LNr == he.LNr;
+int TRunnerWriter::FindInFormerList(const TRunnerIdentity& runner) const {
+    if (!runner.HasNoName()) return Find(runner, formerIdentities_);
+    const auto isSame = [&](const TRunnerIdentity& former) {
+        return former.HasNoName() && former.LNr == runner.LNr;
     };
-    const auto its = std::ranges::find_if(formerIdentities_, isSame);
-    return its == formerIdentities_.end() ? NotFound
-                                          : static_cast<int>(its - formerIdentities_.begin());
+    const auto former = std::ranges::find_if(formerIdentities_, isSame);
+    return former == formerIdentities_.end() ? NotFound
+                                             : static_cast<int>(former - formerIdentities_.begin());
 }
 
-// Returns the place of a new runner in `here`, or None. The first of these that is there counts:
-// the place of the runner who had this leg in the former list, the leg itself if it is free, the
-// place of another runner who has gone from the list. Runners whom the desk has entered stay.
-int TRunnerWriter::FindReplacedRunner(const TRunnerIdentity& he, const TRunners& here) const {
-    const auto isOwn = [&](const TRunnerIdentity& one) { return one.LNr == he.LNr; };
+// Returns the index of the record that a new runner takes over, or NotFound. The first of these
+// that exists is chosen:
+// - the record of the runner who had this leg in the last list
+// - the leg itself if it is free
+// - the record of another runner who is no longer in the list Runners who were entered here stay.
+int TRunnerWriter::FindReplacedRunner(const TRunnerIdentity& runner, const TRunners& stored) const {
+    const auto hasSameLNr = [&](const TRunnerIdentity& candidate) {
+        return candidate.LNr == runner.LNr;
+    };
     int found = NotFound;
     std::tuple<bool, bool, bool> best;
-    for (int i = 0; i < std::ssize(here); ++i) {
-        const TRunnerIdentity& one = here[i];
+    for (int i = 0; i < std::ssize(stored); ++i) {
+        const TRunnerIdentity& candidate = stored[i];
         // Extra runners are replaced on their leg.
-        const bool isLeg = one.Leg() == he.Leg();
-        if (!isLeg && (one.LNr != one.Leg() || he.LNr != he.Leg())) continue;
-        const int former = Find(one, formerIdentities_);
+        const bool isLeg = candidate.Leg() == runner.Leg();
+        if (!isLeg && (candidate.LNr != candidate.Leg() || runner.LNr != runner.Leg())) continue;
+        const int former = Find(candidate, formerIdentities_);
         const bool isGone = former != NotFound,
-                   hadLeg = isGone && formerIdentities_[former].LNr == he.LNr;
-        const bool isFree = isOwn(one) && (one.HasNoName() || !hasFormer_);
-        const auto isHe = [&](const TRunnerIdentity& its) { return Find(its, here) == i; };
-        if (!(isGone || isFree) || std::ranges::any_of(listedRunners_, isHe)) continue;
-        const std::tuple its(hadLeg, isOwn(one), isLeg);
-        if (found != NotFound && its <= best) continue;
-        best = its;
+                   hadLeg = isGone && formerIdentities_[former].LNr == runner.LNr;
+        const bool isFree = hasSameLNr(candidate) && (candidate.HasNoName() || !hasFormer_);
+        const auto keepsRecord = [&](const TRunnerIdentity& listed) {
+            return Find(listed, stored) == i;
+        };
+        if (!(isGone || isFree) || std::ranges::any_of(listedRunners_, keepsRecord)) continue;
+        const std::tuple priority(hadLeg, hasSameLNr(candidate), isLeg);
+        if (found != NotFound && priority <= best) continue;
+        best = priority;
         found = i;
     }
     return found;
@@ -141,32 +149,33 @@ int TRunnerWriter::FindReplacedRunner(const TRunnerIdentity& he, const TRunners&
 
 // --- Their places ---
 
-bool TRunnerWriter::NeedsReordering(const TRunners& here) const {
-    return !hasFormer_ || std::ranges::any_of(listedRunners_, [&](const TRunnerIdentity& he) {
-        const int former = Find(he, formerIdentities_), place = Find(he, here);
-        return (former != NotFound && formerIdentities_[former].Leg() != he.Leg()) ||
-               (place != NotFound && here[place].Leg() > LastLeg());
+bool TRunnerWriter::NeedsReordering(const TRunners& stored) const {
+    return !hasFormer_ || std::ranges::any_of(listedRunners_, [&](const TRunnerIdentity& runner) {
+        const int former = Find(runner, formerIdentities_), place = Find(runner, stored);
+        return (former != NotFound && formerIdentities_[former].Leg() != runner.Leg()) ||
+               (place != NotFound && stored[place].Leg() > LastLeg());
     });
 }
 
 void TRunnerWriter::ApplyListOrder() {
     const TRunners before = StoredRunners();
     if (!NeedsReordering(before)) return;
-    TRunners here = before;
-    for (const TRunnerIdentity& he : listedRunners_) {
-        const int place = Find(he, here);
-        if (place == NotFound || here[place].Leg() == he.Leg()) continue;
-        if (!teilnStDB_.FindKey({teamIdNr_, here[place].LNr})) continue;
-        SwapLaeufer(staffeln_, teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), he.LNr);
+    TRunners current = before;
+    for (const TRunnerIdentity& runner : listedRunners_) {
+        const int place = Find(runner, current);
+        if (place == NotFound || current[place].Leg() == runner.Leg()) continue;
+        if (!teilnStDB_.FindKey({teamIdNr_, current[place].LNr})) continue;
+        SwapLaeufer(staffeln_, teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger(), runner.LNr);
         teilnStDB_.Refresh();
-        here = StoredRunners();
+        current = StoredRunners();
     }
-    for (std::size_t i = 0; i < std::min(here.size(), before.size()); ++i) {
-        const auto text = [](const TRunnerIdentity& one) {
-            return (one.Name + ' ' + one.Vorname).trimmed();
+    for (std::size_t i = 0; i < std::min(current.size(), before.size()); ++i) {
+        const auto text = [](const TRunnerIdentity& runner) {
+            return (runner.Name + ' ' + runner.Vorname).trimmed();
         };
-        if (here[i].Key == before[i].Key) continue;
-        LogChange(here[i].LNr, "Laeufers", "Geaendert", text(before[i]) + " -> " + text(here[i]));
+        if (current[i].Key == before[i].Key) continue;
+        LogChange(current[i].LNr, "Laeufers", "Geaendert",
+                  text(before[i]) + " -> " + text(current[i]));
     }
 }
 
@@ -184,9 +193,9 @@ void TRunnerWriter::MatchTeamToKat() {
 }
 
 void TRunnerWriter::PrepareTeam() {
-    ApplyListOrder(); // whoever stays must not be on a leg that goes
+    ApplyListOrder(); // first, to free legs that will be deleted
     MatchTeamToKat();
-    ApplyListOrder(); // also on the legs that have come
+    ApplyListOrder(); // again, to use legs that were created
 }
 
 void TRunnerWriter::LogChange(int lNr, const char* kind, const char* what, const QString& item) {
@@ -194,7 +203,7 @@ void TRunnerWriter::LogChange(int lNr, const char* kind, const char* what, const
     protokoll_.LogChange(kind, what, teamText_ + " / " + LegText(lNr) + ": " + item);
 }
 
-// --- What belongs to one of them ---
+// --- The data of a runner ---
 
 static std::optional<TRunnerFields> ChangedFields(const TRunnerFields& runner,
                                                   const TRunnerFields& former) {
@@ -218,29 +227,29 @@ static std::optional<TRunnerFields> ChangedFields(const TRunnerFields& runner,
 }
 
 bool TRunnerWriter::Write(const TRunnerFields& runner) {
-    // Refuses a substitute even if the desk has entered him in the team. The desk's data stay.
+    // Rejects a substitute even if he was entered in the team here. The stored data stay.
     if (const char* const reason = RejectionReason(runner)) Reject(reason);
-    const TRunnerIdentity he = RunnerIdentityOf(runner, teilnStDB_);
-    const int former = FindInFormerList(he);
+    const TRunnerIdentity identity = RunnerIdentityOf(runner, teilnStDB_);
+    const int former = FindInFormerList(identity);
     std::optional<TRunnerFields> news = runner;
     if (former != NotFound) news = ChangedFields(runner, formerRunners_[former]);
     if (!news) return false;
-    const TRunners here = StoredRunners();
-    int place = Find(he, here);
+    const TRunners stored = StoredRunners();
+    int place = Find(identity, stored);
     if (place == NotFound)
-        place = former != NotFound ? Find(formerIdentities_[former], here)
-                                   : FindReplacedRunner(he, here);
+        place = former != NotFound ? Find(formerIdentities_[former], stored)
+                                   : FindReplacedRunner(identity, stored);
     if (place != NotFound) {
-        news->Leg = here[place].Leg();
-        news->XtraNr = SplitLNr(here[place].LNr).XtraNr;
-    } else if (const bool isLeg = teilnStDB_.FindKey({teamIdNr_, he.LNr});
+        news->Leg = stored[place].Leg();
+        news->XtraNr = SplitLNr(stored[place].LNr).XtraNr;
+    } else if (const bool isLeg = teilnStDB_.FindKey({teamIdNr_, identity.LNr});
                isLeg || former != NotFound) {
         QString item = (runner.Name + ' ' + runner.Vorname).trimmed();
         if (news->ChipNr.value_or(0) > 0)
             item += ", " + MLText("Chipnr") + ' ' + QString::number(*news->ChipNr);
-        const QString here = isLeg ? PersonText(teilnStDB_) + ' ' : QString();
-        if (!he.HasNoName())
-            LogChange(he.LNr, "Laeufers", KeptDeskChangeText, here + '(' + item + ')');
+        const QString storedName = isLeg ? PersonText(teilnStDB_) + ' ' : QString();
+        if (!identity.HasNoName())
+            LogChange(identity.LNr, "Laeufers", KeptDeskChangeText, storedName + '(' + item + ')');
         return false;
     }
     WriteFields(*news);
@@ -248,26 +257,29 @@ bool TRunnerWriter::Write(const TRunnerFields& runner) {
 }
 
 bool TRunnerWriter::IsCurrentRunner(const TRunnerFields& runner) const {
-    const TRunnerIdentity here(teilnStDB_), signs = RunnerIdentityOf(runner, teilnStDB_);
-    return Compare(signs, here) || (signs.HasNoName() && here.IsNobody());
+    const TRunnerIdentity current(teilnStDB_), identity = RunnerIdentityOf(runner, teilnStDB_);
+    return Compare(identity, current) || (identity.HasNoName() && current.IsNobody());
 }
 
 void TRunnerWriter::WriteFields(const TRunnerFields& runner) {
     const bool isXtra = runner.XtraNr > 0;
     const int lNr = runner.LNr();
-    if (isXtra) CheckXtras(teilnStDB_, runner.Leg, lNr); // with those that are missing below him
+    // also creates missing extra runners before him
+    if (isXtra) CheckXtras(teilnStDB_, runner.Leg, lNr);
     if (!teilnStDB_.FindKey({teamIdNr_, lNr})) Reject("Laeufer wurde nicht importiert");
     const TPersonKey former(teilnStDB_);
     const QString formerText = PersonText(teilnStDB_);
-    const bool isHe = runner.HasOnlyChanges || runner.Name.isEmpty() || IsCurrentRunner(runner);
-    // One that stands with nobody was entered for whoever comes.
+    const bool isSameRunner =
+        runner.HasOnlyChanges || runner.Name.isEmpty() || IsCurrentRunner(runner);
+    // An address without a runner's name was entered for the next runner, so it stays.
     const QVariant adresse = teilnStDB_.FieldByName(TeilnSt::AdressIdNr).Value();
-    const bool isLeft = !isHe && !adresse.isNull() && !TRunnerIdentity(teilnStDB_).HasNoName();
+    const bool isLeft =
+        !isSameRunner && !adresse.isNull() && !TRunnerIdentity(teilnStDB_).HasNoName();
     const bool isShared = isLeft && IsAdresseShared(teilnStDB_);
     teilnStDB_.Edit();
     if (isLeft) teilnStDB_.FieldByName(TeilnSt::AdressIdNr).Clear();
-    SetFields(runner, isHe);
-    // Without a name of its own the place would count as free.
+    SetFields(runner, isSameRunner);
+    // A record without a name would count as free.
     if (isXtra && TeilnStLeer(teilnStDB_)) {
         teilnStDB_.FieldByName(TeilnSt::Name).SetValue("N.N. - " + MLText("Xtra"));
     }
@@ -280,64 +292,68 @@ void TRunnerWriter::WriteFields(const TRunnerFields& runner) {
     if (HasXtras(runner.Leg) && UpdateDuplicateRecord(former, teilnStDB_, nullptr)) {
         teilnStDB_.Refresh();
     }
-    const QString now = PersonText(teilnStDB_);
-    if (now != formerText) LogChange(lNr, "Laeufers", "Geaendert", formerText + " -> " + now);
+    const QString newText = PersonText(teilnStDB_);
+    if (newText != formerText)
+        LogChange(lNr, "Laeufers", "Geaendert", formerText + " -> " + newText);
     const int chipNr = TPersonKey(teilnStDB_).ChipNr;
     if (chipNr == former.ChipNr) return;
     const auto text = [](int number) { return number > 0 ? QString::number(number) : "-"; };
-    LogChange(lNr, "Chips", "Geaendert", now + ": " + text(former.ChipNr) + " -> " + text(chipNr));
+    LogChange(lNr, "Chips", "Geaendert",
+              newText + ": " + text(former.ChipNr) + " -> " + text(chipNr));
 }
 
-// What a file leaves out stays as it is. But somebody new doesn't inherit it from the former one.
-void TRunnerWriter::SetFields(const TRunnerFields& runner, bool isHe) {
+// Keeps values that the file doesn't contain. However, a new runner doesn't inherit them from the
+// former one.
+void TRunnerWriter::SetFields(const TRunnerFields& runner, bool isSameRunner) {
     const auto field = [this](const char* name) -> TField& { return teilnStDB_.FieldByName(name); };
-    // Nor has anybody of our own lists another first name than they say.
+    // If the program's own list changes the surname, an empty first name is written too.
     const TField& name = field(TeilnSt::Name);
     const bool isRenamed = runner.IsFromOwnExport && !runner.Name.isEmpty() &&
                            AsStored(name, runner.Name) != name.AsString();
     if (!runner.Name.isEmpty()) field(TeilnSt::Name).SetValue(runner.Name);
-    if (!isHe || isRenamed || !runner.Vorname.isEmpty()) {
+    if (!isSameRunner || isRenamed || !runner.Vorname.isEmpty()) {
         field(TeilnSt::Vorname).SetValue(runner.Vorname);
     }
-    if (!isHe || runner.DBIdNr) field(TeilnSt::DBIdNr).SetValue(runner.DBIdNr.value_or(QString()));
-    if (!isHe || runner.IOFIdNr) {
+    if (!isSameRunner || runner.DBIdNr)
+        field(TeilnSt::DBIdNr).SetValue(runner.DBIdNr.value_or(QString()));
+    if (!isSameRunner || runner.IOFIdNr) {
         field(TeilnSt::IOFIdNr).SetValue(runner.IOFIdNr.value_or(QString()));
     }
-    if (!isHe || runner.Jgg) {
+    if (!isSameRunner || runner.Jgg) {
         const int jgg = runner.Jgg.value_or(-1);
         field(TeilnSt::Jgg).SetValue(jgg < 0 ? QVariant() : ExpandYear2(jgg));
     }
     if (runner.Maennlich) field(TeilnSt::Maennlich).SetValue(*runner.Maennlich);
-    SetChip(runner, isHe);
+    SetChip(runner, isSameRunner);
 }
 
-// A rented card stays with its place, unless our own list says that another one is rented there, or
-// has it with somebody else of the team. Nor does another program know with which card somebody has
-// run.
-void TRunnerWriter::SetChip(const TRunnerFields& runner, bool isHe) {
+// A rented card stays with its place, except if the program's own list has another rented card
+// there, or assigns the card to another runner of the team. A card that was read stays too if the
+// list is from another program, since that can't know with which card the runner has started.
+void TRunnerWriter::SetChip(const TRunnerFields& runner, bool isSameRunner) {
     TField& chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr);
     TField& mietChip = teilnStDB_.FieldByName(TeilnSt::MietChip);
-    const int own = chipNr.AsInteger();
+    const int storedNr = chipNr.AsInteger();
     const bool hasNumber = runner.ChipNr.value_or(-1) > 0;
-    const bool isOther = hasNumber && runner.ChipNr != own;
-    const auto hasOwn = [&](const TRunnerFields& mate) { return mate.ChipNr == own; };
+    const bool isOther = hasNumber && runner.ChipNr != storedNr;
+    const auto hasStoredNr = [&](const TRunnerFields& mate) { return mate.ChipNr == storedNr; };
     const bool isGivenUp =
-        runner.IsFromOwnExport && runner.ChipNr && runner.ChipNr != own &&
-        ((isOther && runner.MietChip == true) || std::ranges::any_of(runners_, hasOwn));
-    if (mietChip.AsBoolean() && own > 0 && !isGivenUp) {
+        runner.IsFromOwnExport && runner.ChipNr && runner.ChipNr != storedNr &&
+        ((isOther && runner.MietChip == true) || std::ranges::any_of(runners_, hasStoredNr));
+    if (mietChip.AsBoolean() && storedNr > 0 && !isGivenUp) {
         if (isOther) LogKeptChip(teilnStDB_, *runner.ChipNr, KeptRentedChipText, protokoll_);
         return;
     }
-    const bool isChanged = own > 0 && (isOther || !isHe) && !runner.IsFromOwnExport;
+    const bool isChanged = storedNr > 0 && (isOther || !isSameRunner) && !runner.IsFromOwnExport;
     if (isChanged &&
         staffeln_.Chip.Locate(Chip::IdNr, teilnStDB_.FieldByName(TeilnSt::IdNr).Value())) {
         if (isOther) LogKeptChip(teilnStDB_, *runner.ChipNr, KeptReadChipText, protokoll_);
         return;
     }
-    if (!isHe || runner.ChipNr || (runner.MietChip == true && !mietChip.AsBoolean())) {
+    if (!isSameRunner || runner.ChipNr || (runner.MietChip == true && !mietChip.AsBoolean())) {
         chipNr.SetValue(IntToVar(runner.ChipNr.value_or(-1)));
     }
-    if (!isHe || runner.MietChip || (hasNumber && !runner.IsFromOwnExport)) {
+    if (!isSameRunner || runner.MietChip || (hasNumber && !runner.IsFromOwnExport)) {
         mietChip.SetValue(runner.MietChip.value_or(false));
     }
 }

@@ -1,13 +1,13 @@
-// Writes the runners of a team's line into the team that is here.
+// Writes the runners of an imported team line into the team's records.
 //
 //     TRunnerWriter writer(katDB, teilnDB, teilnStDB, staffeln, protokoll, team, runners);
-//     writer.SetFormerRunners(former); // only what is new since then
+//     writer.SetFormerRunners(former); // from now on writes only changes since then
 //     writer.PrepareTeam();
 //     for (const TRunnerFields& runner : runners) writer.Write(runner);
 //
-// Whoever has another leg in the list than before changes places with the one there, and takes his
-// card along. Somebody new runs for whom the list doesn't have any more. All others keep the order
-// of the desk.
+// If a runner has another leg in the list than before, he changes places with the runner on that
+// leg, and keeps his card. A new runner replaces a runner who is no longer in the list. All others
+// keep the order that was entered here.
 #pragma once
 
 #include "data/rules/StaffelTables.h"
@@ -16,15 +16,15 @@
 
 #include <span>
 
-// With his name as the table would store it.
+// Converts the name to the form in which teilnStDB stores it.
 TRunnerIdentity RunnerIdentityOf(const TRunnerFields& runner, const TDataSet& teilnStDB);
 
 class TRunnerWriter {
 public:
-    // Of the team that teilnDB stands on; katDB stands on its class. teilnStDB is in the order
-    // TeilnSt::ByStLNr, and shows only this team as long as the writer exists. runners are all of
-    // the team's line; they outlive the writer. The protocol names the changes in a team that was
-    // there: team is what people call it. Empty: a new one.
+    // Writes into teilnDB's current team. katDB's current record must be the team's class.
+    // teilnStDB must use the index TeilnSt::ByStLNr, and shows only this team as long as the writer
+    // exists. `runners` are all runners of the line, and must outlive the writer. `team` is the
+    // team's name for the protocol. If it is empty, the team is new, and its changes aren't logged.
     TRunnerWriter(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB,
                   TStaffelTables& staffeln, IImportProtokoll& protokoll, const QString& team,
                   std::span<const TRunnerFields> runners);
@@ -32,32 +32,33 @@ public:
     TRunnerWriter(const TRunnerWriter&) = delete;
 
     void SetFormerRunners(std::vector<TRunnerFields> former);
-    // Comes before the first of them is written. The team gets the runner records that its class
-    // asks for; those who are one too many go with all that hangs on them.
+    // Call it before the first Write(). Creates and deletes runner records so that the team has the
+    // legs of its class. Other data of deleted runners are deleted too.
     void PrepareTeam();
-    // The table stands on him afterwards. False when nothing is new, or somebody else runs for him
-    // by now; then the protocol says so.
+    // Makes the runner teilnStDB's current record. Returns false if nothing has changed, or if
+    // another runner was entered in his place here. The protocol reports the latter.
     bool Write(const TRunnerFields& runner);
 
 private:
     using TRunners = std::vector<TRunnerIdentity>;
 
     TRunners StoredRunners();
-    int Find(const TRunnerIdentity& he, const TRunners& others) const;
-    int FindInFormerList(const TRunnerIdentity& he) const;
-    int FindReplacedRunner(const TRunnerIdentity& he, const TRunners& here) const;
-    bool NeedsReordering(const TRunners& here) const;
+    int Find(const TRunnerIdentity& runner, const TRunners& others) const;
+    int FindInFormerList(const TRunnerIdentity& runner) const;
+    int FindReplacedRunner(const TRunnerIdentity& runner, const TRunners& stored) const;
+    bool NeedsReordering(const TRunners& stored) const;
     void ApplyListOrder();
     void MatchTeamToKat();
     int LastLeg() const;
     bool HasXtras(int leg) const;
-    // Of the class: a substitute has none. Null: it has one.
+    // Returns why the class has no place for the runner, as for a substitute. Returns nullptr if it
+    // has one.
     const char* RejectionReason(const TRunnerFields& runner) const;
 
     void WriteFields(const TRunnerFields& runner);
-    void SetFields(const TRunnerFields& runner, bool isHe);
-    void SetChip(const TRunnerFields& runner, bool isHe);
-    bool IsCurrentRunner(const TRunnerFields& runner) const; // he, where the table stands
+    void SetFields(const TRunnerFields& runner, bool isSameRunner);
+    void SetChip(const TRunnerFields& runner, bool isSameRunner);
+    bool IsCurrentRunner(const TRunnerFields& runner) const; // is he teilnStDB's current record?
     void LogChange(int lNr, const char* kind, const char* what, const QString& item);
 
     TDataSet& katDB_;
@@ -67,8 +68,8 @@ private:
     const int teamIdNr_;
     const QString teamText_;
     const std::span<const TRunnerFields> runners_;
-    TRunners listedRunners_; // those of them who have a place
+    TRunners listedRunners_; // runners_ for whom the class has a leg
     std::vector<TRunnerFields> formerRunners_;
-    TRunners formerIdentities_; // theirs
+    TRunners formerIdentities_; // of formerRunners_
     bool hasFormer_ = false;
 };
