@@ -29,7 +29,7 @@ TQVRptMldTeilnStAdressenForm::TQVRptMldTeilnStAdressenForm(QWidget* owner)
         AdressFelder(AdressDB, KeyFromField(AdressDB, Adress::IdNr)),
         ClubFelder(ClubDB, KeyFromField(TeilnDB, Teiln::ClubNr)),
     });
-    // Labels are addressed to the name in the address, the list tells who runs.
+    // Labels contain the name in the address. The list shows the runner's name instead.
     Line(1).Add({
         {Feld::AdrName, PersonName(TeilnStDB)},
         {Feld::AdrNachname, Text(TeilnStDB, TeilnSt::Name)},
@@ -80,7 +80,7 @@ void TQVRptMldTeilnStAdressenForm::AppendAuswahlRows() {
             continue;
         }
         AppendAuswahlRow(
-            {&AdressDB, &TeilnDB, &TeilnStDB}, // number and name are the runner's
+            {&AdressDB, &TeilnDB, &TeilnStDB}, // fields with the same name come from the runner
             {{TeilnSt::LNr, SortLNr(TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger())},
              {Adress::PLZ, AdressDB.FieldByName(Adress::PLZ).AsString().rightJustified(10)},
              {ClubText, GetClubText(TeilnDB.FieldByName(Teiln::ClubNr).Value(), ClubDB, false)},

@@ -1,15 +1,17 @@
-// The lists "Teilnehmerzahlen": how many teams and runners each club or class has, and all of them.
+// The lists "Teilnehmerzahlen": the numbers of teams and runners of each club or class, and the
+// totals.
 #pragma once
 
 #include "entries/reports/QVRptMldClubs.h"
 #include "entries/reports/QVRptMldKategorien.h"
 #include "entries/rules/Meldungen.h"
 
-// A blank line, and below it one whose native text goes into that column.
+// Writes a blank line and then a line with `text` in `column`. The text is German and gets
+// translated.
 void WriteTotalLine(TZNReportWriter& report, TFeld column, const QString& text,
                     const QString& anzahl, const QString& laeufer = {});
 
-// The counts of one build of either list.
+// The counts of one refresh of either list.
 class TTeilnehmerzahlen {
 public:
     TTeilnehmerzahlen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet& teilnStDB)
@@ -17,10 +19,10 @@ public:
 
     const TMeldungen Meldungen;
 
-    // Puts the counts of these teams into the line of their group, and that into the report. Those
-    // in no group have no number.
+    // Writes the numbers of teams and runners into the line of their club or class, and the line
+    // into the report. Pass TReportZeile::KeinSatz as idNr for teams without a club.
     void WriteCountLine(TReportFelder zeile, int idNr, const TMldStaffeln& staffeln);
-    // The texts go into that column; groupsText is native.
+    // Writes the totals, with their texts in `column`. groupsText is German and gets translated.
     void WriteTotals(TZNReportWriter& report, TFeld column, const QString& groupsText,
                      int allGroups) const;
 

@@ -1,14 +1,15 @@
-// Runners of the archive in the entries. chipSystem is the competition's.
+// Copies runners from the archive to the entries. chipSystem is that of the competition.
 #pragma once
 
 #include "data/competition/ChipSystem.h"
 #include "tables/engine/KarteiTable.h"
 
-// Puts the archive's active runner into the leg runner who is being edited, but for the address.
-// With setGemietet he rents a chip when he has none. One that was rented for his place or read
-// there stays: the archive can't know of it.
+// Copies the archive's current runner, except his address, into the runner being edited. With
+// setGemietet a runner without a card is marked as renting one. A card that was rented for this
+// place or read here stays, since the archive can't know of it.
 void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, const TKarteiTable& chipDB,
                        TChipSystem chipSystem, bool setGemietet);
 
-// Whatever the dataset shows; it stays where it is.
+// Returns whether the card belongs to the archive's rented ones. Ignores the dataset's filter and
+// doesn't move it.
 bool IsMietChip(const TKarteiTable& arTeilnDB, int chipNr, TChipSystem chipSystem);

@@ -1,4 +1,4 @@
-// Chip numbers of runners: where one that was read goes, and who has one.
+// Finds the field into which a card that was read is entered, and the runners who have a card.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -6,13 +6,15 @@
 #include <QSet>
 
 struct TChipField {
-    const char* Field = nullptr; // of the runner; null when both of his numbers are taken
-    bool HasAllChips = false;    // he then has all that he needs
+    const char* Field = nullptr; // field of the runner; nullptr if both his numbers are taken
+    bool HasAllChips = false;    // he needs no further card then
 };
-// Of the active runner. Who has only one chip gets it replaced.
+// Returns the field for the current runner's card. If he needs only one card, the field may have a
+// number already, which is replaced.
 TChipField FindChipField(const TDataSet& teilnStDB, bool twoChips);
 
-// The teams with a runner who has the chip, or none for Null; whatever the dataset shows.
+// Returns the teams that have a runner with this card number, or with no number if it is Null.
+// Ignores the dataset's filter.
 QSet<int> TeamsWithChip(const TKarteiTable& teilnStDB, const QVariant& chipNr);
-// Nobody has the active runner's chip on another leg, or in another team.
+// Returns true if nobody has the current runner's card on another leg or in another team.
 bool IsOnlyChipHolder(const TKarteiTable& teilnStDB);

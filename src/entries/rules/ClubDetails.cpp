@@ -61,17 +61,18 @@ QVariant SaveAdresse(TTableCursor& adressDB, const QVariant& idNr, const TFeldTe
 }
 
 void RenameAdresse(TTableCursor& adressDB, const TDataSet& runner) {
-    const QString names = Keys(Adress::Name, Adress::Vorname); // the runner's are called so too
-    QStringList former, now, its;
+    // the runner's fields have the same names
+    const QString names = Keys(Adress::Name, Adress::Vorname);
+    QStringList former, current, stored;
     for (const TField* field : runner.FieldList(names)) {
         former += field->OldValue().toString();
-        now += field->AsString();
+        current += field->AsString();
     }
     const QVariant link = runner.FieldByName(TeilnSt::AdressIdNr).Value();
-    if (former == now || link.isNull() || !adressDB.Locate(Adress::IdNr, link)) return;
+    if (former == current || link.isNull() || !adressDB.Locate(Adress::IdNr, link)) return;
     const std::vector<TField*> fields = adressDB.FieldList(names);
-    for (const TField* field : fields) its += field->AsString();
-    if (its == former) adressDB.StoreValues(fields, {now[0], now[1]});
+    for (const TField* field : fields) stored += field->AsString();
+    if (stored == former) adressDB.StoreValues(fields, {current[0], current[1]});
 }
 
 std::vector<TField*> AdressLinks(const TDataSet& owner) {

@@ -1,8 +1,9 @@
-// Clubs, addresses and class types as the panels of the entry window edit them.
+// Stores clubs, addresses and class types that were edited in the panels of the entry window.
 //
-// Texts travel by the names of their fields. What is stored is stored in the caller's transaction.
-// Of a record that exists only those are stored that were changed in the panel: another PC may have
-// changed the others. When it has changed the same one, KARTEI_KEYORRECDELETED is raised.
+// Texts are identified by field names. All functions write within the caller's transaction. In an
+// existing record they write only the texts that were changed in the panel, since another PC may
+// have changed the others. If another PC has changed the same text, they throw
+// KARTEI_KEYORRECDELETED.
 #pragma once
 
 #include "data/rules/TableChanges.h"
@@ -15,16 +16,17 @@
 
 bool AreTextsEmpty(const TFeldTexte& texts);
 bool AreTextsChanged(const TFeldTexte& texts);
-// Stores the texts in the address with that number, in a new one when it is Null. Returns the
-// number; without any text the address goes and it is Null. One that is gone is made anew.
+// Stores the texts in the address with this number, or in a new one if it is Null. Returns the
+// number of the address. If no text is left, deletes the address and returns Null. If another PC
+// has deleted the address, creates it again.
 QVariant SaveAdresse(TTableCursor& adressDB, const QVariant& idNr, const TFeldTexte& texts);
-// The runner is being edited, and maybe spelt otherwise now or married: his address follows. One
-// that bears another name, as his parents', keeps it.
+// Call it while the runner is being edited. If his name was changed, his address gets the new name
+// too. An address with another name, such as his parents', keeps that.
 void RenameAdresse(TTableCursor& adressDB, const TDataSet& runner);
-// The fields of a runner or club that have the numbers of its addresses.
+// Returns the fields in which a runner or club has the numbers of its addresses.
 std::vector<TField*> AdressLinks(const TDataSet& owner);
-// Deletes the runner or club that `seen` stands on, and then its addresses. KARTEI_KEYORRECDELETED
-// is raised when another PC has changed it since.
+// Deletes the current runner or club of `seen`, and then its addresses. Throws
+// KARTEI_KEYORRECDELETED if another PC has changed the record since `seen` was read.
 void DeleteWithAdressen(TTableCursor& ownerDB, TTableCursor& adressDB, TKarteiTable& seen);
 
 // --- Clubs ---
@@ -37,11 +39,11 @@ struct TClubDetails {
 };
 void CheckClub(IEingabeCheck& check, const TKarteiTable& clubDB, const TClubDetails& details);
 void SaveClub(TTableCursor& clubDB, TTableCursor& adressDB, const TClubDetails& details);
-// Of the club that is being edited.
+// Stores the addresses of the club that is being edited.
 void SaveClubAdressen(TDataSet& clubDB, TTableCursor& adressDB,
                       const std::array<TFeldTexte, 3>& adressen);
 
 // --- Class types ---
 
-// A Null number makes a new one. Returns its number.
+// Creates a new class type if idNr is Null. Returns the number of the type.
 QVariant SaveKatTypName(TTableCursor& katTypDB, const QVariant& idNr, const QString& name);

@@ -7,33 +7,33 @@
 #include "tables/dataset/FilterText.h"
 
 static TPersonalData PersonalDataOf(const TKarteiTable& runner) {
-    const QVariantList its =
+    const QVariantList values =
         ValuesOf(runner.FieldList(Keys(TeilnSt::DBIdNr, TeilnSt::IOFIdNr, TeilnSt::ChipNr,
                                        TeilnSt::MietChip, TeilnSt::AdressIdNr)));
-    TPersonalData own{its[0], its[1], its[2], its[3], {}};
-    const QVariant& link = its[4];
-    if (link.isNull()) return own;
+    TPersonalData data{values[0], values[1], values[2], values[3], {}};
+    const QVariant& link = values[4];
+    if (link.isNull()) return data;
     TTableCursor addresses(TKarteiTable(runner.DatabaseName(), Adress::Table));
-    if (!addresses.Locate(Adress::IdNr, link)) return own;
+    if (!addresses.Locate(Adress::IdNr, link)) return data;
     for (int i = 0; i < addresses.FieldCount(); ++i) {
-        own.Adresse[addresses.Fields(i).FieldName()] = addresses.Fields(i).AsString();
+        data.Adresse[addresses.Fields(i).FieldName()] = addresses.Fields(i).AsString();
     }
-    return own;
+    return data;
 }
 
-// As he stands in another place of his club.
+// Finds the same runner in another place of his club.
 static std::optional<TPersonalData> FindSameRunnerInClub(const TKarteiTable& teilnStDB,
                                                          int clubNr) {
-    const TRunnerIdentity now(teilnStDB);
-    if (now.HasNoName() || clubNr <= VakantClubNr) return {};
+    const TRunnerIdentity typed(teilnStDB);
+    if (typed.HasNoName() || clubNr <= VakantClubNr) return {};
     TTableCursor runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
-    runners.SetFilter(FilterText(TeilnSt::Name, now.Name));
+    runners.SetFilter(FilterText(TeilnSt::Name, typed.Name));
     runners.SetFiltered(true);
     for (; !runners.Eof(); runners.Next()) {
         const bool isHere = runners.FieldByName(TeilnSt::IdNr).Value() ==
                             teilnStDB.FieldByName(TeilnSt::IdNr).Value();
         const QVariant team = runners.FieldByName(TeilnSt::StIdNr).Value();
-        if (!isHere && TRunnerIdentity(runners).Key == now.Key &&
+        if (!isHere && TRunnerIdentity(runners).Key == typed.Key &&
             teams.Lookup(Teiln::IdNr, team, Teiln::ClubNr) == clubNr) {
             return PersonalDataOf(runners);
         }
@@ -42,38 +42,38 @@ static std::optional<TPersonalData> FindSameRunnerInClub(const TKarteiTable& tei
 }
 
 bool IsPersonReplaced(const TDataSet& runner, bool isKnown) {
-    const auto named = [](const TPersonKey& its) {
-        return TRunnerIdentity({its.Name, its.Vorname, 0});
+    const auto named = [](const TPersonKey& person) {
+        return TRunnerIdentity({person.Name, person.Vorname, 0});
     };
     const TRunnerIdentity former = named(TPersonKey::BeforeEdit(runner)),
-                          now = named(TPersonKey(runner));
-    if (former.HasNoName()) return !now.HasNoName();
-    if (Compare(former, now)) return false;
+                          current = named(TPersonKey(runner));
+    if (former.HasNoName()) return !current.HasNoName();
+    if (Compare(former, current)) return false;
     const auto keeps = [&](const char* name) {
         const TField& field = runner.FieldByName(name);
         return !field.AsString().isEmpty() && field.Value() == field.OldValue();
     };
     const bool isMarried = keeps(TeilnSt::Vorname) && keeps(TeilnSt::Jgg) && keeps(TeilnSt::ChipNr);
-    return now.HasNoName() || isKnown || !isMarried;
+    return current.HasNoName() || isKnown || !isMarried;
 }
 
 std::optional<TPersonalData> TFormerRunners::Find(const TKarteiTable& teilnStDB, int clubNr) const {
     const QString key = TRunnerIdentity(teilnStDB).Key;
     if (key == TRunnerIdentity(TPersonKey::BeforeEdit(teilnStDB)).Key) return {};
-    const auto own = FindSameRunnerInClub(teilnStDB, clubNr);
-    const auto his = typedOver_.find({clubNr, key});
-    return own || his == typedOver_.end() ? own : his->second;
+    const auto inClub = FindSameRunnerInClub(teilnStDB, clubNr);
+    const auto overwritten = typedOver_.find({clubNr, key});
+    return inClub || overwritten == typedOver_.end() ? inClub : overwritten->second;
 }
 
 std::optional<TPersonalData> TFormerRunners::Exchange(const TKarteiTable& teilnStDB, int clubNr) {
     const TRunnerIdentity former(TPersonKey::BeforeEdit(teilnStDB));
-    const std::optional<TPersonalData> own = Find(teilnStDB, clubNr);
+    const std::optional<TPersonalData> newData = Find(teilnStDB, clubNr);
     TTableCursor runners(teilnStDB);
     const QVariant place = teilnStDB.FieldByName(TeilnSt::IdNr).Value();
     if (!former.HasNoName() && runners.Locate(TeilnSt::IdNr, place)) {
         typedOver_[{clubNr, former.Key}] = PersonalDataOf(runners);
     }
-    if (!IsPersonReplaced(teilnStDB, own.has_value())) return {};
-    // What stands with nobody was entered for whoever comes.
-    return own || former.HasNoName() ? own : TPersonalData();
+    if (!IsPersonReplaced(teilnStDB, newData.has_value())) return {};
+    // If the place had no name before, its data were entered for the next runner, and stay.
+    return newData || former.HasNoName() ? newData : TPersonalData();
 }

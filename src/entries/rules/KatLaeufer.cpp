@@ -16,12 +16,12 @@ TVerluste VerlusteInKat(const TUrWKDaten& wk, const TDataSet& katDB,
     for (int leg = 1; leg <= anzL; ++leg) {
         if (katDB.FieldByName(Kat::Xtra(leg)).AsBoolean()) xtraLegs.insert(leg);
     }
-    const auto goes = [&](int team, int lNr) {
+    const auto isDeleted = [&](int team, int lNr) {
         const auto [leg, xtraNr] = SplitLNr(lNr);
-        const bool stays = leg <= anzL && (xtraNr == 0 || xtraLegs.contains(leg));
-        return !stays && teams(team);
+        const bool isKept = leg <= anzL && (xtraNr == 0 || xtraLegs.contains(leg));
+        return !isKept && teams(team);
     };
-    return LaeuferVerluste(wk, goes, edited);
+    return LaeuferVerluste(wk, isDeleted, edited);
 }
 
 std::optional<TRaceKat> FindKat(const QVariant& katNr, const TKarteiTable& katDB) {
@@ -41,18 +41,18 @@ QString KatStartText(const QVariant& katNr, const TKarteiTable& katDB) {
            (kat->HasStart() ? ZeitText(kat->StartZ1) : MLText("Ohne Startzeit"));
 }
 
-// "Strecke 3: Notstart 11:34:00 -> 12:35:00"
+// Example: "Strecke 3: Notstart 11:34:00 -> 12:35:00"
 static QStringList StartChangeTexts(const TRaceKat& former, const TRaceKat& kat) {
     QStringList texts;
     for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
         for (const auto& [zeiten, name] :
              {std::pair(&TRaceKat::Notstart, "Notstart"), {&TRaceKat::RestartZ, "Neustart"}}) {
-            const int before = (former.*zeiten)[lNr], now = (kat.*zeiten)[lNr];
-            if (before == now) continue;
+            const int formerZeit = (former.*zeiten)[lNr], newZeit = (kat.*zeiten)[lNr];
+            if (formerZeit == newZeit) continue;
             texts += QString("%1 %2: %3 %4 -> %5")
                          .arg(MLText("Strecke"))
                          .arg(lNr)
-                         .arg(MLText(name), ZeitText(before), ZeitText(now));
+                         .arg(MLText(name), ZeitText(formerZeit), ZeitText(newZeit));
         }
     }
     return texts;
@@ -76,7 +76,7 @@ QString ChangedResultsWarning(int staffeln, const QVariant& katNrVon, const QVar
 }
 
 bool HasOtherBahn(const TWKSnapshot& stand, const TRaceTeam& team, int katNr) {
-    const TRaceKat* const kat = stand.Race.Kat(katNr); // null when it is a new one
+    const TRaceKat* const kat = stand.Race.Kat(katNr); // nullptr for a new class
     return team.Kat && std::ranges::any_of(team.Runners, [&](const TRaceRunner& runner) {
                const int leg = runner.Leg();
                const auto* const bahn = stand.BahnOf(*team.Kat, leg);

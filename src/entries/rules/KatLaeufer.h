@@ -1,5 +1,5 @@
-// What it costs when teams get the legs of another class, or fewer legs in theirs. TeamFollowUp.h
-// has what follows.
+// Finds out what is lost when teams move to another class, or when their class gets fewer legs.
+// TeamFollowUp.h then updates the dependent data.
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -9,15 +9,15 @@
 
 #include <set>
 
-// The runners whom TStaffelTables::MatchTeamToKat would delete: katDB stands on the class, which
-// may be being edited, and so may one of them.
+// Counts the data of the runners whom TStaffelTables::MatchTeamToKat would delete. The class is
+// katDB's current record. The class and one of the runners (`edited`) may be unsaved.
 TVerluste VerlusteInKat(const TUrWKDaten& wk, const TDataSet& katDB,
                         const std::function<bool(int team)>& teams,
                         const TDataSet* edited = nullptr);
 
 std::optional<TRaceKat> FindKat(const QVariant& katNr, const TKarteiTable& katDB);
 QString KatStartText(const QVariant& katNr, const TKarteiTable& katDB); // "H21 10:00:00"
-// For teams with results that get into a class with a restart.
+// Shown if teams with results move to a class with a chasing start.
 inline constexpr char NeustartBerechnenText[] =
     "Berechnen Sie danach den Neustart der neuen Kategorie noch einmal.";
 // Before teams with results get another class: how many they are, and what differs between the
@@ -25,14 +25,14 @@ inline constexpr char NeustartBerechnenText[] =
 QString ChangedResultsWarning(int staffeln, const QVariant& katNrVon, const QVariant& katNrNach,
                               const TKarteiTable& katDB);
 
-// Whether that class has another course on a leg for which the team has a combination, or needs
-// none. stand has the team in its former class.
+// Returns whether the team's new class has another course on a leg for which the team has a
+// forking, or needs none. `stand` must contain the team in its former class.
 bool HasOtherBahn(const TWKSnapshot& stand, const TRaceTeam& team, int katNr);
-// Before these teams of a class get another one: that the maps which are printed for them don't
-// count there; translated. Empty when all do.
+// Returns a warning if the maps that were printed for these teams aren't valid in their new class.
+// Translated; empty if all are valid.
 QString WrongMapsWarning(const TQVWKDaten& wk, int katNrVon, int katNrNach,
                          const std::function<bool(int team)>& teams);
 
-// All teams that have this class now.
+// All teams that are in this class at the time of the call.
 std::set<int> TeamIdNrsOfKat(const TKarteiTable& teilnDB, int katNr);
 std::function<bool(int team)> TeamFilterForKat(const TKarteiTable& teilnDB, int katNr);

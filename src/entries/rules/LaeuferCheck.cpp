@@ -27,11 +27,11 @@ int LegOf(const TDataSet& runner) {
     return SplitLNr(runner.FieldByName(TeilnSt::LNr).AsInteger()).Leg;
 }
 
-// Who has the chip already. In one team several may share it, but not two who run together. And of
-// two who run one after the other the second has mostly got it because his mate has put it in
-// twice.
+// Returns another runner who has the card already. Runners of the same team may share a card, but
+// not at the same time. If the runner on the next leg has the last card that was read, that is
+// reported too: usually his teammate has inserted his own card twice.
 std::optional<QString> FindOtherChipHolder(const TKarteiTable& teilnStDB, int chipNr,
-                                           int letzteChipNr, bool comesAlong) {
+                                           int letzteChipNr, bool movesWithRunner) {
     TTableCursor runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetFilter(FilterText(TeilnSt::ChipNr, chipNr));
@@ -43,16 +43,20 @@ std::optional<QString> FindOtherChipHolder(const TKarteiTable& teilnStDB, int ch
         if (isOwn || (teams.Locate(Teiln::IdNr, team) && IsInReserve(teams))) continue;
         const bool isMate = team == teilnStDB.FieldByName(TeilnSt::StIdNr).Value();
         const TRunnerIdentity holder(runners);
-        const bool isHimself = !holder.HasNoName() && holder.Key == TRunnerIdentity(teilnStDB).Key;
+        const bool isSamePerson =
+            !holder.HasNoName() && holder.Key == TRunnerIdentity(teilnStDB).Key;
         const int apart = std::abs(LegOf(runners) - LegOf(teilnStDB));
-        const bool isShared = isHimself || apart > 1 || (apart == 1 && chipNr != letzteChipNr);
-        if (!(isHimself && comesAlong) && (!isMate || !isShared)) return RunnerAndTeamText(runners);
+        const bool isShared = isSamePerson || apart > 1 || (apart == 1 && chipNr != letzteChipNr);
+        if (!(isSamePerson && movesWithRunner) && (!isMate || !isShared))
+            return RunnerAndTeamText(runners);
     }
     return {};
 }
 
-// His card was read, and maybe only tried. On a reserve place that is sure before the race alone.
-// While he waits for his start, a mate may have run with it, and on another fork.
+// Returns whether the runner's card contains a run, and not only a trial reading. A trial reading
+// with at least half of the expected punches counts as a run, since a teammate may have run with
+// the card on another forking. On a reserve place only a reading before the race is certainly a
+// trial.
 bool HasRun(int runner) {
     TCardTables db(*AktWK());
     const std::optional<TChipSatz> card = db.LoadCard(runner);
@@ -66,8 +70,8 @@ bool HasRun(int runner) {
     return !WasReadBeforeRace(db, *card);
 }
 
-// Where a run that was read with this card stays; translated, and empty without one. A mate on an
-// earlier leg has handed the card on.
+// Returns a translated text that says where a run with this card stays, or an empty text if there
+// is none. Ignores the run of a teammate on an earlier leg, who has handed on the card.
 QString OtherRunWithChipText(const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                              int chipNr) {
     TTableCursor cards(chipDB), runners(teilnStDB),
@@ -104,27 +108,30 @@ bool LocateChipRecord(TDataSet& cards, const TDataSet& teilnStDB) {
                         QVariantList{teilnStDB.FieldByName(TeilnSt::IdNr).Value(), 1});
 }
 
-// Unless a card has come with his name, or was read here. He has it in both places then, until
-// somebody is typed over him there.
+// If another runner's name was typed, asks whether his card moves with him. Doesn't ask if a card
+// number was entered too, or if a card was read here. The runner then has the card in both places,
+// until another name is typed in his former place.
 bool AskToMoveChip(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
-                   const std::optional<TPersonalData>& own) {
+                   const std::optional<TPersonalData>& personalData) {
     TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
-    const bool isOther = own && own->ChipNr.toInt() > 0 && own->ChipNr != chipNr.Value() &&
+    const bool isOther = personalData && personalData->ChipNr.toInt() > 0 &&
+                         personalData->ChipNr != chipNr.Value() &&
                          chipNr.Value() == chipNr.OldValue();
     TTableCursor cards(chipDB);
     if (!isOther || LocateChipRecord(cards, teilnStDB)) return false;
-    const TPersonKey his(teilnStDB);
-    const QString text = MLText("%1 hatte bisher den Chip %2. Kommt der Chip mit?")
-                             .arg((his.Vorname + ' ' + his.Name).trimmed(), own->ChipNr.toString());
+    const TPersonKey runner(teilnStDB);
+    const QString text =
+        MLText("%1 hatte bisher den Chip %2. Kommt der Chip mit?")
+            .arg((runner.Vorname + ' ' + runner.Name).trimmed(), personalData->ChipNr.toString());
     if (!check.Confirm({}, text, false)) return false;
-    chipNr.SetValue(own->ChipNr);
-    teilnStDB.FieldByName(TeilnSt::MietChip).SetValue(own->MietChip);
+    chipNr.SetValue(personalData->ChipNr);
+    teilnStDB.FieldByName(TeilnSt::MietChip).SetValue(personalData->MietChip);
     return true;
 }
 
 void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
-                 const TChipReading& lesung, const std::optional<TPersonalData>& own) {
-    const bool comesAlong = AskToMoveChip(check, teilnStDB, chipDB, own);
+                 const TChipReading& lesung, const std::optional<TPersonalData>& personalData) {
+    const bool movesWithRunner = AskToMoveChip(check, teilnStDB, chipDB, personalData);
     TField& field = teilnStDB.FieldByName(TeilnSt::ChipNr);
     if (field.IsNull()) return;
     const int chipNr = field.AsInteger();
@@ -133,9 +140,10 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKar
 
     QStringList lines;
     std::optional<QString> holder;
-    // Who corrects a name says nothing of the card beside it.
-    const bool isMeant = field.Value() != field.OldValue() || IsPersonReplaced(teilnStDB);
-    if (isMeant) holder = FindOtherChipHolder(teilnStDB, chipNr, lesung.LetzteChipNr, comesAlong);
+    // If only the runner's name was corrected, his card isn't checked.
+    const bool isChipNew = field.Value() != field.OldValue() || IsPersonReplaced(teilnStDB);
+    if (isChipNew)
+        holder = FindOtherChipHolder(teilnStDB, chipNr, lesung.LetzteChipNr, movesWithRunner);
     if (holder) lines += MLText("Diese Chipnummer hat schon:") + ' ' + *holder;
     if (field.Value() != field.OldValue()) lines += OtherRunWithChipText(teilnStDB, chipDB, chipNr);
     lines.removeAll(QString());
@@ -198,7 +206,7 @@ TChipRecordAction CheckChipRecord(IEingabeCheck& check, const TDataSet& teilnStD
         check.SetFehler(TeilnSt::ChipNr, Geaendert);
     }
     check.CheckFehler();
-    return caKeep; // moved under another number it would take that along, which is a mate's
+    return caKeep; // the run keeps its card number; the new card may be a teammate's
 }
 
 } // namespace
@@ -233,7 +241,7 @@ void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB) {
 TChipRecordAction CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB,
                                const TKarteiTable& chipDB, const TLaeuferSpalten& spalten,
                                const TChipReading& lesung,
-                               const std::optional<TPersonalData>& own) {
+                               const std::optional<TPersonalData>& personalData) {
     CheckPerson(check, teilnStDB);
     if (spalten.ChipNrBck && teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean() &&
         !teilnStDB.FieldByName(TeilnSt::ChipNrBck).IsNull()) {
@@ -242,7 +250,7 @@ TChipRecordAction CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB,
     check.CheckFehler();
     TChipRecordAction folge = caKeep;
     if (spalten.ChipNr) {
-        CheckChipNr(check, teilnStDB, chipDB, lesung, own);
+        CheckChipNr(check, teilnStDB, chipDB, lesung, personalData);
         folge = CheckChipRecord(check, teilnStDB, chipDB);
     }
     return folge;

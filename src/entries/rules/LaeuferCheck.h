@@ -1,43 +1,45 @@
-// What is checked and asked before a changed runner is saved.
+// Checks a changed runner before he is saved, and asks the user where necessary.
 //
-// The table stands on the runner who is being edited. Other runners count as all PCs have stored
-// them.
+// The table's current record is the runner being edited. Other runners are read as all PCs have
+// stored them.
 #pragma once
 
 #include "data/rules/TableChanges.h"
 #include "entries/rules/FormerRunners.h"
 #include "framework/work/EingabeCheck.h"
 
-// Only what people see is checked.
+// The visible columns. Hidden ones aren't checked.
 struct TLaeuferSpalten {
     bool ChipNr = true;
     bool ChipNrBck = true;
 };
 
-// What the chip reader has put into the runner's record.
+// What the card reader has entered in the runner's record.
 struct TChipReading {
     int LetzteChipNr = 0; // the last chip that was read
-    QVariant OrgChipNr;   // the runner's number before that; Null when he had none
+    QVariant OrgChipNr;   // the runner's number before that; Null if he had none
 };
 
-// What becomes of the runner's read card.
+// What happens to the record of the card that was read for the runner.
 enum TChipRecordAction : quint8 {
     caKeep,
-    caDelete,       // he has no chip any more, or it held no punches
-    caUpdateChipNr, // it was only tried, and follows the new chip number
+    caDelete,       // he has no card any more, or it contains no punches
+    caUpdateChipNr, // it is only a trial reading, and gets the new card number
 };
 
-// "Hans Meier, 12  OLG Altdorf 1"; the table stands on him.
+// Returns a text such as "Hans Meier, 12  OLG Altdorf 1" for the table's current runner.
 QString RunnerAndTeamText(const TKarteiTable& runners);
-// Name, sex and year of birth; also of a runner in the archive.
+// Checks name, sex and year of birth. Also works for a runner in the archive.
 void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB);
-// Marks, asks and refuses, but stores nothing. ApplyChipRecordAction does what follows from the
-// answers. own: of whoever is typed over another one.
+// Marks errors, asks the user and may abort, but stores nothing. Pass the result to
+// ApplyChipRecordAction(). If another runner's name was typed, personalData are the data of the new
+// runner.
 TChipRecordAction CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB,
                                const TKarteiTable& chipDB, const TLaeuferSpalten& spalten = {},
                                const TChipReading& lesung = {},
-                               const std::optional<TPersonalData>& own = {});
-// Asks whether a chip that the archive knows as a rented one is so in the competition too.
+                               const std::optional<TPersonalData>& personalData = {});
+// If the archive has the runner's card as a rented one, asks whether it is rented in the
+// competition too.
 void AskMietChip(IEingabeCheck& check, TDataSet& teilnStDB, const TKarteiTable& chipDB,
                  const std::function<bool(int chipNr)>& isLeihchip);
 void ApplyChipRecordAction(TChipRecordAction folge, const TDataSet& teilnStDB,

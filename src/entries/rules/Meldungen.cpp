@@ -32,7 +32,7 @@ QString TMldStaffel::Name() const {
 
 TMeldungen::TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB) {
     unknownKat_.KatKurz = unknownKat_.KatLang = unknownClub_.Ort = "???";
-    unknownClub_.ClubNr = noClub_.ClubNr = NoClubGroupNr; // 0 is that of vacant places
+    unknownClub_.ClubNr = noClub_.ClubNr = NoClubGroupNr; // 0 is the club of vacant places
     ReadKats(katDB);
     ReadClubs(clubDB);
     ReadStaffeln(teilnDB);
@@ -89,7 +89,8 @@ void TMeldungen::ReadClubs(TDataSet& clubDB) {
 void TMeldungen::ReadStaffeln(TDataSet& teilnDB) {
     using namespace Teiln;
     for (TRecordReader record(teilnDB); record.Next();) {
-        // Another PC may move a team ahead of the reader, which then meets it again.
+        // Another PC may change a team's place in the index while it is being read, so that the
+        // reader returns the team twice.
         const auto [place, isNew] = staffeln_.try_emplace(record[IdNr].toInt());
         if (!isNew) continue;
         TMldStaffel& staffel = place->second;

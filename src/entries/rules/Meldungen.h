@@ -1,5 +1,5 @@
-// The entries of a competition: teams with their classes, clubs and runners. A copy of the tables,
-// read in one pass each, from which entries are listed and counted and fees are worked out.
+// The entries of a competition: teams with their classes, clubs and runners. They are copied from
+// the tables, each of which is read once. Lists, counts and fees are computed from this copy.
 #pragma once
 
 #include "data/competition/ExtraFelder.h"
@@ -13,13 +13,13 @@ constexpr int AnzSondergelder = 5;
 
 class TUrWKDaten;
 struct TMldStaffel;
-using TMldStaffeln = std::vector<const TMldStaffel*>; // in the order that the table had
+using TMldStaffeln = std::vector<const TMldStaffel*>; // in the order of the table
 
 struct TMldKat {
     QString KatKurz, KatLang;
     int StartZ1 = Zeit::Keine;
     int AnzL = 0;
-    TCents StartgeldXtra = 0; // for each runner beyond the legs
+    TCents StartgeldXtra = 0; // for each runner beyond the number of legs
     TMldStaffeln Staffeln = {};
 };
 
@@ -27,8 +27,8 @@ struct TMldClub {
     int ClubNr = 0;
     QString Abk, Ort, Nat, ClubOrt, Region, Text1, Text2;
     QVariant Num1, Num2;
-    std::array<int, AnzSondergelder> SGAnz{}; // how many of each special fee it owes
-    TCents SG1 = 0;                           // what it has paid beside its teams
+    std::array<int, AnzSondergelder> SGAnz{}; // how many of each special fee the club owes
+    TCents SG1 = 0;                           // paid by the club, in addition to its teams
     TMldStaffeln Staffeln;
 
     QString NrText() const;
@@ -41,24 +41,25 @@ struct TMldStaffel {
     bool AKKen = false, Bezahlt = false;
     TCents IstStartgeld = 0;
     TExtraValues Extra;
-    bool IsReserve = false; // or of an additional chip
-    // Never null. One that isn't in its table has no teams, and "???" as its name.
+    bool IsReserve = false; // in the reserve class, as are teams for additional cards
+    // Never nullptr. A class or club that isn't in its table has no teams, and "???" as its name.
     const TMldKat* Kat = nullptr;
     const TMldClub* Club = nullptr;
-    TTeilnStListe Laeufer; // as lists print them
-    int AnzMieten = 0;     // those of them with a rented chip
+    TTeilnStListe Laeufer; // in the order of printed lists
+    int AnzMieten = 0;     // runners with a rented card
 
     QString Name() const; // "OLG Altdorf 1"
 };
 
 class TMeldungen {
 public:
-    // The tables stay on their records. Runners that a filter hides don't count; without their
-    // table the teams have none.
+    // The tables keep their current records. Runners that a filter hides don't count. Without
+    // teilnStDB the teams have no runners.
     TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB);
     TMeldungen(const TMeldungen&) = delete;
 
-    // Null for what isn't there. NoClubGroupNr has the teams without a club, if there are any.
+    // Return nullptr if there is no such record. NoClubGroupNr stands for the teams without a club,
+    // if there are any.
     const TMldKat* FindKat(int katNr) const;
     const TMldClub* FindClub(int clubNr) const;
     const TMldStaffel* FindStaffel(int idNr) const;
@@ -79,5 +80,5 @@ private:
     TMldClub noClub_, unknownClub_;
 };
 
-// As all PCs have stored them. With an IdNr only that team.
+// Reads the entries as all PCs have stored them. With an IdNr reads only that team.
 TMeldungen ReadMeldungen(const TUrWKDaten& wk, int idNr = 0);

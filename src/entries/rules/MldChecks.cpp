@@ -16,7 +16,7 @@
 
 namespace {
 
-// All records of a table as they are stored now, also by other PCs.
+// A cursor on all records of a table as they are stored now, also by other PCs.
 class TStoredTable : public TTableCursor {
 public:
     explicit TStoredTable(const TKarteiTable& table) : TTableCursor(table) { Refresh(); }
@@ -39,14 +39,14 @@ bool HasZusatzTeam(const TKarteiTable& teilnDB, int startNr) {
                                         QVariantList{startNr, ReserveKatNr, BckClubNr});
 }
 
-// Additional-chip teams bear the number of their team.
+// Ignores teams for additional cards, which have the start number of their team.
 bool IsStartNrTaken(TKarteiTable& teilnDB) {
     TStoredTable teams(teilnDB);
     teams.SetFilter(FilterText(Teiln::StartNr, teilnDB.FieldByName(Teiln::StartNr).Value()));
     teams.SetFiltered(true);
-    const int self = teilnDB.State() == dsInsert ? 0 : teilnDB.RecordID();
+    const int ownRecord = teilnDB.State() == dsInsert ? 0 : teilnDB.RecordID();
     for (; !teams.Eof(); teams.Next()) {
-        if (teams.RecordID() != self && !IsZusatzTeam(teams)) return true;
+        if (teams.RecordID() != ownRecord && !IsZusatzTeam(teams)) return true;
     }
     return false;
 }
@@ -55,7 +55,7 @@ bool HasErgebnis(const TDataSet& teilnDB) {
     return FirstZielLNr([&](int lNr) { return teilnDB.FieldByName(Teiln::Ziel(lNr)).Value(); }) > 0;
 }
 
-// On a leg where others run another variant.
+// Returns whether the team has a forking on a leg where other teams run another variant.
 bool HasGabelung(const TQVWKDaten& wk, int katNr, int idNr) {
     const TWKSnapshot stand = ReadWKSnapshot(wk, katNr);
     const TRaceTeam* const team = stand.Race.Team(idNr);
@@ -103,7 +103,8 @@ void RejectZusatzTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB) {
     }
 }
 
-// Lists bring teams without, which may stay so.
+// Returns false if the field was empty already. Imported teams may lack some values, and can be
+// saved without them.
 static bool NeedsValue(const TDataSet& teilnDB, const char* name) {
     return teilnDB.State() == dsInsert || !teilnDB.FieldByName(name).OldValue().isNull();
 }
@@ -163,10 +164,10 @@ void ConfirmKatChange(IEingabeCheck& check, const TKarteiTable& teilnDB, const T
     const int katNr = NrOf(teilnDB, Teiln::KatNr), former = FormerNr(teilnDB, Teiln::KatNr);
     TStoredTable kat(katDB);
     if (former == -1 || katNr == former || !kat.Locate(Kat::KatNr, katNr)) return;
-    const auto isIt = [idNr = NrOf(teilnDB, Teiln::IdNr)](int team) { return team == idNr; };
-    const TVerluste verluste = VerlusteInKat(wk, kat, isIt, edited);
+    const auto isThisTeam = [idNr = NrOf(teilnDB, Teiln::IdNr)](int team) { return team == idNr; };
+    const TVerluste verluste = VerlusteInKat(wk, kat, isThisTeam, edited);
     QStringList texts{ChangedResultsWarning(HasErgebnis(teilnDB) ? 1 : 0, former, katNr, katDB),
-                      WrongMapsWarning(wk, former, katNr, isIt)};
+                      WrongMapsWarning(wk, former, katNr, isThisTeam)};
     texts.removeAll(QString());
     if (verluste.IsEmpty() && texts.isEmpty()) return;
     const char* const question =
@@ -177,9 +178,9 @@ void ConfirmKatChange(IEingabeCheck& check, const TKarteiTable& teilnDB, const T
     if (!check.FrageNein({}, texts.join('\n'))) check.FocusFieldAndAbort(Teiln::KatNr);
 }
 
-void ConfirmClubChange(IEingabeCheck& check, const QString& its) {
-    if (its.isEmpty()) return;
-    const QString question = MLText("Diese Staffel hat schon: %1").arg(its) + '\n' +
+void ConfirmClubChange(IEingabeCheck& check, const QString& teamData) {
+    if (teamData.isEmpty()) return;
+    const QString question = MLText("Diese Staffel hat schon: %1").arg(teamData) + '\n' +
                              MLText("Soll sie damit den Verein wechseln?");
     if (!check.FrageNein({}, question)) check.FocusFieldAndAbort(Teiln::ClubNr);
 }
@@ -187,14 +188,14 @@ void ConfirmClubChange(IEingabeCheck& check, const QString& its) {
 void ConfirmDuplicateTeamName(IEingabeCheck& check, const TKarteiTable& teilnDB) {
     const QString name = Keys(Teiln::KatNr, Teiln::ClubNr, Teiln::StBez);
     QVariantList values;
-    bool isOther = teilnDB.State() == dsInsert;
+    bool isNameChanged = teilnDB.State() == dsInsert;
     for (const TField* field : teilnDB.FieldList(name)) {
         values += field->Value();
-        isOther |= field->Value() != field->OldValue();
+        isNameChanged |= field->Value() != field->OldValue();
     }
     const bool hasName =
         NrOf(teilnDB, Teiln::ClubNr) > VakantClubNr && !values[2].toString().isEmpty();
-    if (!isOther || !hasName || !TStoredTable(teilnDB).Locate(name, values)) return;
+    if (!isNameChanged || !hasName || !TStoredTable(teilnDB).Locate(name, values)) return;
     constexpr char question[] = "In der Kategorie hat dieser Verein schon eine Staffel mit diesem "
                                 "Namen.\\\\nTrotzdem speichern?";
     if (!check.FrageNein({}, question)) check.FocusFieldAndAbort(Teiln::StBez);
@@ -261,7 +262,7 @@ void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB) {
         if (lNr > anzL) xtra.SetValue(false);
         hasXtra = hasXtra || xtra.AsBoolean();
     }
-    // A race without fees has none for them either.
+    // In a race without fees, extra runners pay nothing either.
     const bool isFrei = katDB.FieldByName(Kat::Startgeld).AsFloat() == 0;
     TField& startgeldXtra = katDB.FieldByName(Kat::StartgeldXtra);
     if (hasXtra && isFrei && startgeldXtra.IsNull()) startgeldXtra.SetValue(0);

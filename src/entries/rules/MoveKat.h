@@ -1,11 +1,11 @@
-// Two classes become one.
+// Merges two classes.
 #pragma once
 
 #include "data/rules/StaffelTables.h"
 #include "entries/rules/Meldungen.h"
 
-// Moves the teams of one class into the one that katDB stands on, whose teams all get the runners
-// that it asks for. Returns how many were moved; fees, start numbers and clubs stay.
+// Moves all teams of a class to katDB's current class. Then adjusts the runners of all its teams to
+// its legs. Returns how many teams were moved. Their fees, start numbers and clubs stay.
 int MoveTeamsToKat(TStaffelTables& staffeln, int katNrVon, TKarteiTable& katDB);
-// "OLG Altdorf 1", which a club has called several of them.
+// Returns the names that a club has given to several of its teams, such as "OLG Altdorf 1".
 QStringList DuplicateTeamNames(const TMldStaffeln& staffeln);

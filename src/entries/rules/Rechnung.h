@@ -1,5 +1,5 @@
-// What teams and clubs owe and have paid. Every list of fees, its labels and its export add up
-// these bills, and so agree to the cent.
+// Computes what teams and clubs owe and have paid. All lists of fees, their labels and their
+// exports use these bills, and therefore agree to the cent.
 #pragma once
 
 #include "entries/rules/Meldungen.h"
@@ -9,11 +9,11 @@ class TOLWKDaten;
 // Rented chips, or one of the special fees.
 struct TRechnungItem {
     int Anzahl = 0;
-    TCents Betrag = 0; // for all of them
+    TCents Betrag = 0; // total price
 };
 
 struct TRechnung {
-    TCents Startgeld = 0; // with that of extra runners
+    TCents Startgeld = 0; // includes the fee for extra runners
     TRechnungItem MietChips;
     std::array<TRechnungItem, AnzSondergelder> Sondergeld;
     TCents Bezahlt = 0;
@@ -24,10 +24,11 @@ struct TRechnung {
     TRechnung& operator+=(const TRechnung& other);
 };
 
-// For the runners beyond the legs of its class.
+// Returns the fee for the runners beyond the number of legs of the class.
 TCents CalcStartgeldXtra(const TMldStaffel& staffel);
-// A team that is marked as paid has paid all that it owes now, also for its rented chips.
+// A team marked as paid has paid everything that it owes now, including its rented cards.
 TRechnung StaffelRechnung(const TMldStaffel& staffel, const TOLWKDaten& wk);
-TRechnung StaffelRechnung(int idNr, const TOLWKDaten& wk); // as it is stored; nothing without it
-// That of its teams, with its special fees and its own payment.
+// reads the stored team; empty if there is none
+TRechnung StaffelRechnung(int idNr, const TOLWKDaten& wk);
+// Adds up the bills of the club's teams, its special fees and its own payment.
 TRechnung ClubRechnung(const TMldClub& club, const TOLWKDaten& wk);

@@ -33,7 +33,8 @@ TRunnerIdentity::TRunnerIdentity(TRecordReader& record)
           {record.Value(1).toString(), record.Value(2).toString(), record.Value(5).toInt()},
           record.Value(0).toInt(), record.Value(3).toString(), record.Value(4).toString()) {}
 
-// A letter or two in one place, as in "Meier" and "Maier".
+// Returns whether the words differ only in one place, and by at most a third of their letters:
+// "Meier" and "Maier".
 static bool IsMisspelt(const QString& word, const QString& other) {
     const auto [shorter, longer] = std::minmax({word.size(), other.size()});
     const qsizetype same = std::ranges::mismatch(word, other).in1 - word.begin();
@@ -44,7 +45,7 @@ static bool IsMisspelt(const QString& word, const QString& other) {
     return 3 * (longer - same - behind) <= longer;
 }
 
-// The words that only one of two names has.
+// Returns the words that only one of the two names has.
 static std::pair<QStringList, QStringList> Differences(const QString& key, const QString& other) {
     QStringList words = key.split(' '), others = other.split(' ');
     words.removeIf([&](const QString& word) { return others.removeOne(word); });
@@ -55,8 +56,9 @@ bool AreNamesSimilar(const QString& key, const QString& other) {
     auto [words, others] = Differences(key, other);
     if (words.size() > others.size()) std::swap(words, others);
     return std::ranges::all_of(words, [&](const QString& word) {
-        return std::ranges::any_of(others, [&](const QString& its) {
-            return its.startsWith(word) || word.startsWith(its) || IsMisspelt(word, its);
+        return std::ranges::any_of(others, [&](const QString& otherWord) {
+            return otherWord.startsWith(word) || word.startsWith(otherWord) ||
+                   IsMisspelt(word, otherWord);
         });
     });
 }
@@ -76,7 +78,8 @@ static bool HaveSameIdNr(const TRunnerIdentity& a, const TRunnerIdentity& b) {
     return IsSameId(a.DBIdNr, b.DBIdNr) || IsSameId(a.IOFIdNr, b.IOFIdNr);
 }
 
-// A card may stay where it is while two relatives exchange their legs.
+// The same card proves nothing if the ids differ: two relatives may have exchanged their legs, but
+// not their cards.
 bool HaveSameIdOrChip(const TRunnerIdentity& a, const TRunnerIdentity& b) {
     const bool isSameCard = a.ChipNr > 0 && a.ChipNr == b.ChipNr;
     return HaveSameIdNr(a, b) || (isSameCard && !HaveDifferentIds(a, b));

@@ -1,5 +1,5 @@
-// Who is who: what a list, a record or the desk tells of a runner, and whether two of them are one
-// person. All imports of entries and the desk ask here.
+// Decides whether two runners are the same person. They may come from an imported list, a record or
+// the keyboard. All imports of entries and the entry window use these functions.
 #pragma once
 
 #include "data/rules/Strecken.h"
@@ -7,17 +7,18 @@
 
 class TRecordReader;
 
-// As names are compared, whatever their order: not every list knows which one is the family's, and
-// some write "ue" for "ü". Empty where nobody is entered.
+// Returns the key by which names are compared. It is independent of the order of the words, since
+// some lists exchange first name and surname, and of spellings such as "ue" for "ü". Empty if
+// nobody is entered.
 QString RunnerKey(const QString& name, const QString& vorname);
-// One of two such names was corrected, made longer or shorter.
+// Returns whether one name may be a corrected, longer or shorter form of the other.
 bool AreNamesSimilar(const QString& key, const QString& other);
 
 struct TRunnerIdentity : TPersonKey {
     explicit TRunnerIdentity(const TPersonKey& runner, int lNr = 0, QString dBIdNr = {},
                              QString iOFIdNr = {});
     explicit TRunnerIdentity(const TDataSet& teilnStDB);
-    explicit TRunnerIdentity(TRecordReader& record); // whose first fields are Fields
+    explicit TRunnerIdentity(TRecordReader& record); // its first fields must be Fields
     static const QStringList Fields;
 
     int Leg() const { return SplitLNr(LNr).Leg; }
@@ -25,16 +26,16 @@ struct TRunnerIdentity : TPersonKey {
 
     int LNr;
     QString DBIdNr, IOFIdNr;
-    QString Key; // his name as it is compared
+    QString Key; // from RunnerKey()
 };
 
-// What tells that two are one person; the last one is the surest.
+// How certain it is that two runners are the same person, in ascending order.
 enum TLikeness {
-    lkNone,        // somebody else
-    lkSimilarName, // the names are; another id is another person
-    lkSameId, // the same id and a part of the name: people marry. A relative may have the card, so
-              // that tells only who has the first name too
+    lkNone,        // different persons
+    lkSimilarName, // similar names, and no different ids
+    // same id and a common part of the name, as after a marriage; or same card and first name
+    lkSameId,
     lkSameName,
 };
 TLikeness Compare(const TRunnerIdentity& a, const TRunnerIdentity& b);
-bool HaveSameIdOrChip(const TRunnerIdentity& a, const TRunnerIdentity& b); // or card
+bool HaveSameIdOrChip(const TRunnerIdentity& a, const TRunnerIdentity& b);

@@ -17,7 +17,7 @@ TZuschlag ZuschlagOf(const TOLWKDaten& wk) {
 
 double TKatStartgelder::FeeFor(TStartgeldKind art) const {
     const double fee =
-        art.IsSecond && SecondFee != 0 ? SecondFee : FirstFee; // many have no second one
+        art.IsSecond && SecondFee != 0 ? SecondFee : FirstFee; // many classes have no second fee
     if (!art.WithZuschlag) return fee;
     const TCents cents = ToCents(fee), amount = ToCents(Zuschlag.Amount);
     if (Zuschlag.IsAmount) return FromCents(cents + amount);
@@ -61,10 +61,11 @@ TNewStartgelder ComputeNewStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
     for (TRecordReader team(teilnDB, fields); team.Next();) {
         const bool isVakant = team.Value(2).isNull();
         if (team.Value(1) != katNr || isVakant || team.Value(3).toBool()) continue;
-        const double own = team.Value(2).toDouble();
-        if (own < von.FirstFee && !von.FindKind(own, false)) continue; // agreed
-        const double fee = StartgeldAfterKatChange(own, von, nach, false);
-        if (fee != own && fee >= 0) fees[team.Value(0).toInt()] = fee;
+        const double currentFee = team.Value(2).toDouble();
+        // agreed individually
+        if (currentFee < von.FirstFee && !von.FindKind(currentFee, false)) continue;
+        const double fee = StartgeldAfterKatChange(currentFee, von, nach, false);
+        if (fee != currentFee && fee >= 0) fees[team.Value(0).toInt()] = fee;
     }
     return fees;
 }

@@ -9,7 +9,7 @@
 class TOLWKDaten;
 class TTableCursor;
 
-// Amounts are typed with two decimals. In whole cents sums are exact, and so is half a cent.
+// An amount in whole cents, in which sums are exact. Users type amounts with two decimals.
 using TCents = qint64;
 TCents ToCents(double amount);
 inline double FromCents(TCents cents) {
@@ -19,41 +19,41 @@ inline double FromCents(TCents cents) {
 // The surcharge of late entries.
 struct TZuschlag {
     double Amount = 0;
-    bool IsAmount = false; // else percent of the fee
+    bool IsAmount = false; // if false, Amount is a percentage of the fee
     bool operator==(const TZuschlag&) const = default;
 };
 TZuschlag ZuschlagOf(const TOLWKDaten& wk);
 
-// Which of its class's fees a team pays, unless another one was agreed.
+// Which fee of its class a team pays, unless another fee was agreed.
 struct TStartgeldKind {
     bool IsSecond = false;
     bool WithZuschlag = false;
 };
 
-// What a class asks for: nothing where there is no class.
+// The fees of a class. They are 0 if there is no such class.
 struct TKatStartgelder {
     double FirstFee = 0, SecondFee = 0;
     TZuschlag Zuschlag;
     bool operator==(const TKatStartgelder&) const = default;
 
-    // With the surcharge in whole cents, half a cent to the even one. A reduction may give less
-    // than nothing.
+    // Includes the surcharge, rounded to whole cents (half a cent to the even one). The surcharge
+    // may be a reduction, and the result may then be negative.
     double FeeFor(TStartgeldKind art) const;
-    // None for one that was agreed. Where both cost the same, isLate says whether it has the
-    // surcharge.
+    // Returns std::nullopt if the fee isn't a regular one of the class. If the fee is the same with
+    // and without the surcharge, isLate decides.
     std::optional<TStartgeldKind> FindKind(double fee, bool isLate) const;
 };
 TKatStartgelder KatStartgelder(const QVariant& katNr, TDataSet& katDB, const TZuschlag& zuschlag);
 
-// What a team with that fee pays in another class. It stays of its kind, or free; one that was
-// agreed, or has another surcharge, changes by as much as the first fees differ. Where the former
-// class asked for nothing a list has said the fee, and it stays.
+// Returns what a team with this fee pays after moving to another class. A regular fee becomes the
+// same kind of fee there. Any other fee changes by the difference between the first fees. Two fees
+// stay: 0, and a fee in a class that had none, since that came from an imported list.
 double StartgeldAfterKatChange(double fee, const TKatStartgelder& von, const TKatStartgelder& nach,
                                bool isLate);
 
-// When a class gets other fees, its teams keep theirs. But who types them too late means these too:
-// those that haven't paid and would pay another one now, by their IdNr. Who pays less than the
-// class asks for has agreed on it. katDB has the class being edited.
+// Returns the new fees of existing teams, by IdNr, after the fees of their class were changed.
+// katDB is editing the class. Leaves out teams that have paid, whose fee stays the same, or who pay
+// less than the class's fee by agreement.
 using TNewStartgelder = std::map<int, double>;
 TNewStartgelder ComputeNewStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
                                       const TZuschlag& zuschlag);

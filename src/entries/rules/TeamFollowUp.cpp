@@ -11,7 +11,7 @@
 
 namespace {
 
-struct TAnzahl { // of a class's teams
+struct TAnzahl { // the numbers of a class's teams
     int Alle = 0, Vakant = 0;
 };
 using TAnzahlen = std::map<int, TAnzahl>; // by class
@@ -25,7 +25,8 @@ TAnzahlen Count(const auto& plaetze) {
     return kats;
 }
 
-using TGabelungen = std::map<int, std::vector<int>>; // by class: each leg's forked course, or 0
+// by class: for each leg its forked course, or 0
+using TGabelungen = std::map<int, std::vector<int>>;
 
 TGabelungen ReadGabelungen(const TKarteiTable& katDB) {
     TTableCursor kats(katDB), bahnen(TKarteiTable(katDB.DatabaseName(), Bahnen::Table));
@@ -42,21 +43,22 @@ TGabelungen ReadGabelungen(const TKarteiTable& katDB) {
     return gabelungen;
 }
 
-// On a leg that both classes have.
-bool HaveDifferentGabelungen(const std::vector<int>& former, const std::vector<int>& now) {
-    const auto [before, after] = std::ranges::mismatch(former, now);
-    return before != former.end() && after != now.end();
+// Compares only the legs that both classes have.
+bool HaveDifferentGabelungen(const std::vector<int>& former, const std::vector<int>& current) {
+    const auto [before, after] = std::ranges::mismatch(former, current);
+    return before != former.end() && after != current.end();
 }
 
-void UpdateVakantPlan(TTableCursor& kats, TAnzahlen before, TAnzahlen now) {
+void UpdateVakantPlan(TTableCursor& kats, TAnzahlen before, TAnzahlen after) {
     TryChanges(kats, [&] {
         for (kats.First(); !kats.Eof(); kats.Next()) {
             const int katNr = kats.FieldByName(Kat::KatNr).AsInteger();
-            const TAnzahl had = before[katNr], has = now[katNr];
+            const TAnzahl formerCount = before[katNr], newCount = after[katNr];
             TField& plan = kats.FieldByName(Kat::Vakant);
-            const bool follows = plan.AsInteger() == had.Vakant || (had.Alle > 0 && has.Alle == 0);
-            if (plan.IsNull() || !follows || plan.AsInteger() == has.Vakant) continue;
-            kats.StoreValues({&plan}, {has.Vakant});
+            const bool follows = plan.AsInteger() == formerCount.Vakant ||
+                                 (formerCount.Alle > 0 && newCount.Alle == 0);
+            if (plan.IsNull() || !follows || plan.AsInteger() == newCount.Vakant) continue;
+            kats.StoreValues({&plan}, {newCount.Vakant});
         }
     });
 }
@@ -88,17 +90,17 @@ void TTeamFollowUp::Apply(const TKarteiTable& teilnDB, const TKarteiTable& katDB
         TGabelungen gabelungen = ReadGabelungen(katDB);
         TTableCursor runners(TKarteiTable(katDB.DatabaseName(), TeilnSt::Table));
         for (const int team : moved) {
-            const int former = before_.at(team).KatNr, now = plaetze.at(team).KatNr;
-            if (!HaveDifferentGabelungen(gabelungen[former], gabelungen[now])) continue;
+            const int former = before_.at(team).KatNr, newKatNr = plaetze.at(team).KatNr;
+            if (!HaveDifferentGabelungen(gabelungen[former], gabelungen[newKatNr])) continue;
             CopyKombis(runners, team, ReadLaeuferKombis(runners, team), {});
         }
     }
     RecheckCardsOfTeams(*katDB.Database(), moved);
     const auto follow = [verz = katDB.DatabaseName(), before = Count(before_),
-                         now = Count(plaetze)] {
+                         after = Count(plaetze)] {
         const TOutcome outcome = RunUnattended(LockWait, [&] {
             TTableCursor kats(TKarteiTable(verz, Kat::Table));
-            UpdateVakantPlan(kats, before, now);
+            UpdateVakantPlan(kats, before, after);
         });
         if (!outcome) qWarning().noquote() << "Teams changed:" << outcome.Error;
     };

@@ -1,18 +1,20 @@
-// What follows by itself when teams get another class, come, go or give up their places:
+// Updates the data that depend on the classes of teams. Use it when teams move to another class,
+// are added or deleted, or become vacant places:
 //
 //     TTeamFollowUp folgen(teilnDB);          // before the change
-//     … in a transaction: they get another class, and the runners that it asks for
+//     … in a transaction: change the teams and adjust their runners
 //     folgen.Apply(teilnDB, katDB);        // at its end
 //
-// - Where a leg has other forks there, they have no combinations any more: these would name forks
-//   that nobody has chosen.
-// - Their cards are checked with the courses there. Their starts stay: a restart is calculated in
-//   its own window, and the class may have been mistyped.
-// - A class that planned as many vacant places as it had plans as many as it has now: its start
-//   numbers still fit. One that has lost its last team plans none: the next draw would make them.
+// - If a leg of the new class has another forked course, the forkings of moved teams are deleted,
+//   since nobody has chosen a variant there.
+// - The cards of moved teams are checked with their new courses. Their starts stay: a chasing start
+//   is calculated in its own window, and the class may have been a typing error.
+// - If a class had exactly the planned number of vacant places, the planned number follows the
+//   actual one, since the drawn start numbers still fit. If a class has lost its last team, no
+//   vacant places are planned any more, since the next draw would create them.
 //
-// Cards and plans follow once the change is on the disk, and fail without a word: it holds,
-// whatever becomes of them.
+// Cards and planned numbers are updated after the commit. If that fails, the user isn't told,
+// because the change itself is stored.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -23,7 +25,8 @@ class TTeamFollowUp {
 public:
     explicit TTeamFollowUp(const TKarteiTable& teilnDB) : before_(Read(teilnDB)) {}
 
-    // All teams have been deleted since, and others come. What was planned is still to be made.
+    // Call it after all teams were deleted, before others are added. The planned vacant places then
+    // still have to be created.
     void DiscardVakantCounts();
     void Apply(const TKarteiTable& teilnDB, const TKarteiTable& katDB) const;
 

@@ -26,7 +26,8 @@ bool HasChipRecord(const TKarteiTable& chipDB, int runner) {
     return TTableCursor(chipDB).Locate(Chip::IdNr, runner);
 }
 
-// They have only tried them, as far as was known. On the other leg it may be a run.
+// Exchanges the cards that were read for two runners. They seem to be trial readings, but one may
+// turn out to be a run on the other leg, so they are checked again.
 void SwapChipRecords(TStaffelTables& staffeln, int team, const std::map<int, int>& runnersByLeg) {
     constexpr int nobody = -1;
     const int one = runnersByLeg.begin()->second, other = runnersByLeg.rbegin()->second;
@@ -77,8 +78,9 @@ QString MoveToPlaceWithMap(TTableCursor& runners, int runner, bool isLegRun) {
     if (!runners.Locate(TeilnSt::IdNr, runner)) return {};
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
     const TLaeuferKombis staffel = ReadLaeuferKombis(runners, team);
-    const auto he = std::ranges::find(staffel, runner, &TLaeuferKombi::IdNr);
-    // By then the leg's own place is that of whoever counts, and somebody may have run unnamed.
+    const auto ownPlace = std::ranges::find(staffel, runner, &TLaeuferKombi::IdNr);
+    // If the leg has a result, its first place belongs to the runner who counts. Others may have
+    // run without a name.
     const auto hasRun = [&](const TLaeuferKombi& place) {
         if (!isLegRun || !place.IsXtra()) return isLegRun;
         runners.Locate(TeilnSt::IdNr, place.IdNr);
@@ -86,14 +88,16 @@ QString MoveToPlaceWithMap(TTableCursor& runners, int runner, bool isLegRun) {
         return runners.FieldByName(TeilnSt::NCKen).AsInteger() != 0 ||
                (!ziel.IsNull() && ziel.AsInteger() < Zeit::Keine);
     };
-    if (he == staffel.end() || he->IsNobody || he->Kombi != TKombi() || hasRun(*he)) return {};
+    if (ownPlace == staffel.end() || ownPlace->IsNobody || ownPlace->Kombi != TKombi() ||
+        hasRun(*ownPlace))
+        return {};
     const auto free = std::ranges::find_if(staffel, [&](const TLaeuferKombi& place) {
-        return place.Leg() == he->Leg() && place.IsNobody && place.Kombi != TKombi() &&
+        return place.Leg() == ownPlace->Leg() && place.IsNobody && place.Kombi != TKombi() &&
                !hasRun(place);
     });
     if (free == staffel.end()) {
         const bool hasMaps = std::ranges::any_of(staffel, [&](const TLaeuferKombi& mate) {
-            return mate.Leg() == he->Leg() && mate.Kombi != TKombi();
+            return mate.Leg() == ownPlace->Leg() && mate.Kombi != TKombi();
         });
         return hasMaps ? "Keine Karte mehr auf dieser Strecke, die Posten werden nicht geprueft"
                        : "";
@@ -101,12 +105,12 @@ QString MoveToPlaceWithMap(TTableCursor& runners, int runner, bool isLegRun) {
     const std::vector<TField*> place = runners.FieldList(
         Keys(TeilnSt::LNr, TeilnSt::Xtra, TeilnSt::Start, TeilnSt::Var, TeilnSt::TbNr));
     runners.Locate(TeilnSt::IdNr, runner);
-    const QVariantList his = ValuesOf(place);
+    const QVariantList ownValues = ValuesOf(place);
     runners.Locate(TeilnSt::IdNr, free->IdNr);
-    const QVariantList others = ValuesOf(place);
-    runners.StoreValues(place, his);
+    const QVariantList freeValues = ValuesOf(place);
+    runners.StoreValues(place, ownValues);
     runners.Locate(TeilnSt::IdNr, runner);
-    runners.StoreValues(place, others);
+    runners.StoreValues(place, freeValues);
     return "Jetzt auf dem freien Platz der Strecke, fuer den es eine Karte gibt";
 }
 
@@ -122,8 +126,8 @@ bool ConfirmDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB,
                                : "Teilnehmer wirklich loeschen?");
 }
 
-// Whoever moves up keeps his record and only gets another LNr: so nothing that belongs to him can
-// be left behind.
+// A runner who moves up keeps his record and only gets another LNr, so that all his data stay with
+// him.
 void DeleteXtra(TStaffelTables& staffeln, int runner) {
     TTableCursor& runners = staffeln.TeilnSt;
     if (!runners.Locate(TeilnSt::IdNr, runner)) return;
@@ -160,7 +164,7 @@ bool SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr) {
     TTableCursor teams(source);
     teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value());
     const int team = teams.FieldByName(Teiln::IdNr).AsInteger();
-    // Who has only tried his card has no result, and takes it along.
+    // A runner who has only a trial reading has no result, and takes his card along.
     const auto hasRun = [&](int idNr, int place) {
         return HasChipRecord(staffeln.Chip, idNr) && HasResult(teams, SplitLNr(place).Leg);
     };
@@ -190,7 +194,7 @@ void CheckCanBecomeVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSe
     }
 }
 
-// By the leg, as its class has them.
+// Returns the sex of the runners by leg, as the class defines it.
 static std::map<int, QVariant> SexesOf(TTableCursor& runners, const QVariant& team) {
     std::map<int, QVariant> sexes;
     TRecordReader runner(runners, QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::Maennlich});

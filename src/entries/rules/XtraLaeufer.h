@@ -1,45 +1,50 @@
 // Extra runners of a leg, the order of a team's runners, and teams that become vacant places.
 //
-// Each change has two steps, since nothing can be asked while the tables are locked. First the
-// check, on a table that shows the runners of one team and stands on the runner in question; it may
-// refuse. Then the change, within a transaction of the TStaffelTables. It does nothing when another
-// PC has deleted the runner meanwhile.
+// Each change has two steps, since the user can't be asked while the tables are locked:
+// - The check may reject the change. Its table shows the runners of one team, and its current
+//   record is the runner in question.
+// - The change runs within a transaction of TStaffelTables. It does nothing if another PC has
+//   deleted the runner since.
 #pragma once
 
 #include "data/rules/StaffelTables.h"
 #include "data/rules/names/VakantClub.h"
 #include "framework/work/EingabeCheck.h"
 
-constexpr int MaxXtraPerLeg = 9;   // extra runners of one leg
-constexpr int MaxXtraPerTeam = 10; // of a team
+constexpr int MaxXtraPerLeg = 9;   // extra runners of a leg
+constexpr int MaxXtraPerTeam = 10; // extra runners of a team
 
-// --- Extra runners: teilnStDB stands on one of the leg ---
+// --- Extra runners. teilnStDB's current record is a runner of the leg ---
 
-// The LNr that the next extra runner of the leg gets.
+// Returns the LNr for the next extra runner of the leg.
 int UnusedXtraLNrOrReject(IEingabeCheck& check, TDataSet& teilnStDB);
-// With the map that all of the runner's leg have. Where theirs differ MoveToPlaceWithMap finds one.
+// Adds an extra runner with the forking that all runners of the leg have. If their forkings differ,
+// he gets none, and MoveToPlaceWithMap() finds one later.
 void AddXtra(TStaffelTables& staffeln, int runner, int lNr);
-// For whoever was entered where nobody had been: when his place has no map, he changes it for a
-// free one of his leg that has. Returns what to tell about it; empty when nothing has changed and
-// nothing is missing. The table shows only his team afterwards. isLegRun: the leg has a result.
+// Call it after a name was entered in a free place. If the place has no map, the runner moves to a
+// free place of his leg that has one. Returns a message for the user. It is empty if nothing has
+// changed and no map is missing. Afterwards `runners` shows only his team. isLegRun: the leg has a
+// result already.
 QString MoveToPlaceWithMap(TTableCursor& runners, int runner, bool isLegRun);
 
-// True when the user agrees that he goes, with his read card if there is one.
+// Returns whether the user agrees to delete the runner and the card that was read for him, if any.
 bool ConfirmDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKarteiTable& chipDB);
-// Those behind him move up, with all they have. The first place of the leg stays, if only empty.
+// Deletes the runner. The extra runners behind him move up with all their data. If he was the only
+// one, an empty place stays.
 void DeleteXtra(TStaffelTables& staffeln, int runner);
 
 // --- Order ---
 
-// He and the runner of leg lNr change places. Courses and read cards stay with the leg, and so do
-// the chips as soon as one of the two has run: false then. Who has only tried his card takes it
-// along.
+// The runner and the one on leg lNr change places. Courses and read cards stay with the leg. If one
+// of the two has run already, the card numbers stay there too, and the result is false. A card with
+// only a trial reading moves with its runner.
 bool SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr);
 
 // --- Vacant places ---
 
-// Nobody of the team has run yet. katDB goes to its class.
+// Rejects a team that has a result. Makes its class katDB's current record.
 void CheckCanBecomeVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB);
-// Keeps number and name of the team that staffeln.Teiln stands on, and the combinations, since the
-// maps of the place are printed, but no start of its runners. katDB stands on its class.
+// Makes staffeln.Teiln's current team a vacant place. Its number, name and forkings stay, since the
+// maps are printed for the place, but the starts of its runners are deleted. The team's class must
+// be katDB's current record.
 void SetVakant(TStaffelTables& staffeln, TDataSet& katDB);

@@ -1,4 +1,4 @@
-// Runners and clubs from the archive. ArchivPanel.h shows and searches it.
+// Enters runners and clubs from the archive. ArchivPanel.h shows and searches the archive.
 #include "data/competition/ArchivSchnellOeffnen.h"
 #include "data/rules/Strecken.h"
 #include "data/rules/XtraLNr.h"
@@ -19,11 +19,11 @@
 namespace {
 
 constexpr int NoClubNr = -1;
-constexpr int MinArchivHeight = 150; // shows some runners
+constexpr int MinArchivHeight = 150; // enough for some runners
 constexpr auto ClubIsThere = "Verein bereits im Wettkampf eingetragen";
 
-// The number that the other table's active club has here. With sharesNrs both tables may know it by
-// the same one.
+// Finds the other table's current club in clubDB, and returns its number there. sharesNrs: the same
+// number may mean the same club.
 std::optional<int> FindSameClub(const TDataSet& other, bool sharesNrs, TDataSet& clubDB) {
     return FindNamedClub(clubDB, sharesNrs ? other.FieldByName(Club::ClubNr).AsInteger() : NoClubNr,
                          other.FieldByName(Club::Abk).AsString(),
@@ -66,7 +66,8 @@ void TQVMldTeilnehmerForm::LinkArchiv() {
     usesArchivClubNrs_ = Archiv->HasArchiv() && AppCfg().UseArchivClubNr;
 }
 
-// The size is tested before any runner is read: that is what takes long in the wrong mode.
+// Tests the size of the archive before any runner is read, because reading takes long in the wrong
+// mode.
 void TQVMldTeilnehmerForm::OpenArchiv(bool testSize) {
     if (!Archiv->HasArchiv()) return;
     const auto show = qScopeGuard([this] { Guarded([this] { EnableControls(); }); });
@@ -126,19 +127,19 @@ void TQVMldTeilnehmerForm::InsertArchivTeiln() {
                        MLText("Auch hier eintragen?"))) {
         return;
     }
-    EditRecord(TeilnStDB);      // another PC may have entered him meanwhile
-    const auto signs = [this] { // without his card, which may stay with whoever is next
+    EditRecord(TeilnStDB);           // another PC may have entered a runner since
+    const auto identityOf = [this] { // without the card, which may stay with the next runner
         TRunnerIdentity runner(TeilnStDB);
         runner.ChipNr = 0;
         return runner;
     };
-    const TRunnerIdentity former = signs();
+    const TRunnerIdentity former = identityOf();
     CopyArchivLaeufer(Archiv->ArTeilnDB, TeilnStDB, ChipDB, AktWK()->ChipSystem,
                       fld_SetArchivGemietet->isChecked());
     isFromArchiv_ = true;
     const QVariant adresse = Archiv->ArTeilnDB.FieldByName(ArTeiln::AdressIdNr).Value();
     const bool hasAdresse = !adresse.isNull() && Archiv->ArAdressDB.Locate(Adress::IdNr, adresse);
-    if (hasAdresse || !Compare(former, signs())) {
+    if (hasAdresse || !Compare(former, identityOf())) {
         spAdresse->ReplaceAdresse(hasAdresse ? &Archiv->ArAdressDB : nullptr);
     }
     if (!fld_MldQuickEnter->isChecked()) return FocusDetails();
@@ -149,8 +150,9 @@ void TQVMldTeilnehmerForm::InsertArchivTeiln() {
     Archiv->tvArchiv->setFocus();
 }
 
-// Where the archive's runner runs in the focused team already; empty if he doesn't. The focused
-// place itself doesn't count: one Enter too many fills him in there again.
+// Returns the leg that the archive's current runner already has in the focused team, or an empty
+// text. Ignores the focused place itself, so that pressing Enter twice enters him again without a
+// question.
 QString TQVMldTeilnehmerForm::LegOfArchivTeiln() {
     const QString key = RunnerKey(Archiv->ArTeilnDB.FieldByName(ArTeiln::Name).AsString(),
                                   Archiv->ArTeilnDB.FieldByName(ArTeiln::Vorname).AsString());
@@ -159,7 +161,7 @@ QString TQVMldTeilnehmerForm::LegOfArchivTeiln() {
     const QVariant team = TeilnStDB.FieldByName(TeilnSt::StIdNr).Value();
     TTableCursor runners(TeilnStDB);
     runners.Locate(TeilnSt::IdNr, place);
-    // On a leg with extra runners he may have a second record himself.
+    // On a leg with extra runners, the focused runner may have a second record.
     const QVariant other =
         LocateDuplicateRecord(runners) ? runners.FieldByName(TeilnSt::IdNr).Value() : QVariant();
     runners.SetFilter(FilterText(TeilnSt::StIdNr, team));
@@ -189,7 +191,7 @@ void TQVMldTeilnehmerForm::InsertArchivClub() {
             "Die vorhandene Club-Nr. unterscheidet sich vom Archiv.\\\\nDiese wird verwendet.");
     }
     if (keepsNr && clubs.Locate(Club::ClubNr, clubNr)) {
-        return ShowFehlerCaption(this, "Club-Nr. schon vorhanden", // of another club
+        return ShowFehlerCaption(this, "Club-Nr. schon vorhanden", // it belongs to another club
                                  "Ohne die Option \"Club-Nr. vom Archiv\" bekommt der Verein eine "
                                  "freie Nummer.");
     }

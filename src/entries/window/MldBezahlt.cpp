@@ -1,4 +1,4 @@
-// What the mark "Bezahlt" means: all that the team costs now is paid.
+// Payments in the entry window. The mark "Bezahlt" means that everything the team owes now is paid.
 #include "data/rules/TableChanges.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/Rechnung.h"
@@ -35,7 +35,7 @@ QString TQVMldTeilnehmerForm::BezahltChangeText(const TDataSet& table) const try
     const QVariant clubNr = table.FieldByName(Teiln::ClubNr).Value();
     const TCents club =
         ToCents(TTableCursor(ClubDB).Lookup(Club::ClubNr, clubNr, Club::SG(1)).toDouble());
-    if (paid == fee && club == 0) return {}; // the fee stands beside the mark
+    if (paid == fee && club == 0) return {}; // the fee is visible beside the mark
     return MLText("Bezahlt: %1 (Startgeld %2, Leihchips und Xtra-Laeufer %3), beim Verein dazu %4")
         .arg(Betrag(paid), Betrag(fee), Betrag(paid - fee), Betrag(club));
 } catch (const EDatabaseError& error) { // the record is saved already
@@ -43,7 +43,7 @@ QString TQVMldTeilnehmerForm::BezahltChangeText(const TDataSet& table) const try
     return {};
 }
 
-// The view asks for every row it draws, so all clubs are summed at once.
+// Adds up the payments of all clubs at once, because the view asks for each row that it draws.
 double TQVMldTeilnehmerForm::GetClubBezahlt(int clubNr) {
     if (!bezahlt_) {
         bezahlt_.emplace();
