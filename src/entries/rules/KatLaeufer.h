@@ -20,8 +20,9 @@ QString KatStartText(const QVariant& katNr, const TKarteiTable& katDB); // "H21 
 // Shown if teams with results move to a class with a chasing start.
 inline constexpr char NeustartBerechnenText[] =
     "Berechnen Sie danach den Neustart der neuen Kategorie noch einmal.";
-// Before teams with results get another class: how many they are, and what differs between the
-// starts, mass starts and restarts; translated. Empty without any.
+// Returns a warning for `staffeln` teams with results that are about to move to another class. It
+// lists the differences between the starts, mass restarts and chasing starts. Translated; empty if
+// there are no such teams.
 QString ChangedResultsWarning(int staffeln, const QVariant& katNrVon, const QVariant& katNrNach,
                               const TKarteiTable& katDB);
 

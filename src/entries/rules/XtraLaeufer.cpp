@@ -29,10 +29,14 @@ bool HasChipRecord(const TKarteiTable& chipDB, int runner) {
 // Exchanges the cards that were read for two runners. They seem to be trial readings, but one may
 // turn out to be a run on the other leg, so they are checked again.
 void SwapChipRecords(TStaffelTables& staffeln, int team, const std::map<int, int>& runnersByLeg) {
-    constexpr int nobody = -1;
-    const int one = runnersByLeg.begin()->second, other = runnersByLeg.rbegin()->second;
-    if (!HasChipRecord(staffeln.Chip, one) && !HasChipRecord(staffeln.Chip, other)) return;
-    for (const auto& [from, to] : {std::pair(one, nobody), {other, one}, {nobody, other}}) {
+    constexpr int NoRunner = -1;
+    const int firstRunner = runnersByLeg.begin()->second,
+              secondRunner = runnersByLeg.rbegin()->second;
+    if (!HasChipRecord(staffeln.Chip, firstRunner) && !HasChipRecord(staffeln.Chip, secondRunner))
+        return;
+    for (const auto& [from, to] : {std::pair(firstRunner, NoRunner),
+                                   {secondRunner, firstRunner},
+                                   {NoRunner, secondRunner}}) {
         while (staffeln.Chip.Locate(Chip::IdNr, from)) {
             staffeln.Chip.StoreValues({&staffeln.Chip.FieldByName(Chip::IdNr)}, {to});
         }

@@ -1,4 +1,4 @@
-// The chip reader at the entry desk, and finding runners by their chips.
+// The card reader in the entry window, and the search for runners by their cards.
 #include "chips/daze/DazeTreiber.h"
 #include "chips/sportident/SITreiber.h"
 #include "data/rules/names/NoName.h"
@@ -17,14 +17,14 @@
 namespace {
 
 constexpr int SettingsImage = 7;  // of imlNCButtons
-constexpr int TypingTimeout = 2000; // milliseconds since the last key; a card waits for who types
+constexpr int TypingTimeout = 2000; // ms since the last key, in which no card is accepted
 constexpr auto NextChipHint = "Naechster Teilnehmer ohne Chip";
 
 bool IsDaze() {
     return AktWK() && AktWK()->ChipSystem == TChipSystem::Daze;
 }
 
-// Nothing has been typed in the cell of that field.
+// Returns whether the user has typed nothing into the field's cell.
 bool IsUntouched(IGridEditor* editor, const TField& field) {
     return !editor || (editor->Validate() && VarEqual(editor->EditValue(), field.Value()));
 }
@@ -57,8 +57,8 @@ void TQVMldTeilnehmerForm::BuildChipSystem() {
     CSLed = Named("CSLed", new TZNCSLed(WorkStatusLine));
     CSLed->setToolTip("Lesegeraet starten");
     CSLed->OnClick = [this] { StartChipSystem(); };
-    Connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
-        if (isAncestorOf(now)) typingDeadline_.setRemainingTime(TypingTimeout);
+    Connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* focused) {
+        if (isAncestorOf(focused)) typingDeadline_.setRemainingTime(TypingTimeout);
     });
 }
 
@@ -99,12 +99,12 @@ void TQVMldTeilnehmerForm::StartReader() {
     ShowHint();
 }
 
-// That its plug is pulled the driver tells itself. What can't be started then may be another
-// device, or not ready yet: the reader is still wanted.
-void TQVMldTeilnehmerForm::HandleDeviceChange(const QString& name, bool came) {
+// The driver itself reports that its reader was unplugged. If the reader can't be started here, it
+// stays wanted: the new device may be another one, or not ready yet.
+void TQVMldTeilnehmerForm::HandleDeviceChange(const QString& name, bool isConnected) {
     if (!IsComPortName(name)) return;
     const bool isWanted = CSActive && !isChipBusy_ && !ChipTreiber->IsPortOpen();
-    if (isWanted && came) ChipTreiber->aktDeviceName = name;
+    if (isWanted && isConnected) ChipTreiber->aktDeviceName = name;
     UpdateChipDevices();
     if (!CSActive || isChipBusy_ || ChipTreiber->IsPortOpen() || fld_CSDevice->count() == 0) return;
     (void)RunUnattended({}, [this] { StartReader(); });
@@ -140,8 +140,8 @@ bool TQVMldTeilnehmerForm::IsChipNrFocused() const {
            tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::ChipNr);
 }
 
-// Whoever has gone on from a runner's name to his card's number waits for it, and so does who has
-// only chosen a runner.
+// A card is accepted if the user has only chosen a runner, or if he has typed the name and now
+// waits in the column of the card number.
 bool TQVMldTeilnehmerForm::IsTyping() const {
     const bool isAtWork = !typingDeadline_.hasExpired();
     if (!TeilnStGrid->isAncestorOf(focusWidget())) {
@@ -158,12 +158,12 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
     const std::vector<TBaseControlCard> cards = std::exchange(ChipTreiber->ControlcardListe, {});
     if (cards.empty()) return;
     if (ChipTreiber->IsPortOpen()) ChipTreiber->ShowLED(ChipLSReady);
-    // A Daze card comes again and again while it lies on the reader.
+    // A Daze card is read again and again while it lies on the reader.
     if (IsDaze() && cards.back().ChipNr == ChipReading.LetzteChipNr) return;
-    // While a question is open the runner isn't free for another card, nor while somebody is
-    // typing: what he types on would reach the next runner. The reader then gives no signal, and
-    // people put the card in once more. Whoever has gone to another field doesn't see at once where
-    // he is now.
+    // Rejects the card while a question is open or the user is typing, because the rest of his text
+    // would get into the next runner. The reader then gives no signal, so the card is inserted
+    // again. wasInField: the user was in another field, and doesn't notice at once where the focus
+    // is now.
     const bool wasInField = dynamic_cast<const QLineEdit*>(focusWidget()) && !IsChipNrFocused();
     if (IsTyping() || isChipBusy_ || PostPressed || QApplication::activeModalWidget() ||
         !CanFillLaeufer()) {
@@ -176,7 +176,8 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
     if (!self) return;
     isChipBusy_ = false;
     tvTeilnSt->setFocus();
-    // The next one's name is what people type behind a card, but a year isn't his card's number.
+    // After a card, users type the next runner's name. In other columns their text may be meant for
+    // the former field, such as a year of birth.
     const bool isAtName = tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::Name);
     if (wasInField && !isAtName) tvTeilnSt->HoldTyping();
 }
@@ -184,7 +185,7 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
 void TQVMldTeilnehmerForm::SetGelesenenChip() {
     tvTeilnSt->Column(TeilnSt::ChipNr).SetVisible(true);
     const bool wasEdited = IsDetailEdited();
-    EditRecord(TeilnStDB); // reads him again: another PC may have given him a chip
+    EditRecord(TeilnStDB); // reads the runner again: another PC may have entered his card
     const bool twoChips = tvTeilnSt->Column(TeilnSt::ChipNrBck).Visible();
     const TChipField platz = FindChipField(TeilnStDB, twoChips);
     if (!platz.Field) {
@@ -194,22 +195,22 @@ void TQVMldTeilnehmerForm::SetGelesenenChip() {
             this, FormCaption,
             "Vorhandene Chipnummern koennen nicht von der Lesestation ueberschrieben werden.");
     }
-    // His own chip once more replaces nothing.
+    // If the runner's own card is read again, it replaces nothing.
     const QVariant former = TeilnStDB.FieldByName(TeilnSt::ChipNr).Value();
     ChipReading.OrgChipNr = former == ChipReading.LetzteChipNr ? QVariant() : former;
     tvTeilnSt->FocusColumn(&tvTeilnSt->Column(platz.Field));
     TeilnStDB.FieldByName(platz.Field).SetValue(ChipReading.LetzteChipNr);
     ChipTreiber->SetSignal(true);
-    QString who = QString::number(ChipReading.LetzteChipNr) + ": " + RunnerAndTeamText(TeilnStDB);
+    QString hint = QString::number(ChipReading.LetzteChipNr) + ": " + RunnerAndTeamText(TeilnStDB);
     if (platz.HasAllChips) {
         TeilnStDB.Post();
-        if (const QString paid = BezahltChangeText(WorkDB); !paid.isEmpty()) who += "    " + paid;
+        if (const QString paid = BezahltChangeText(WorkDB); !paid.isEmpty()) hint += "    " + paid;
         FocusNextLaeufer();
     }
-    WriteHint(who); // the list shows the next one by now
+    WriteHint(hint); // the focus is on the next runner already
 }
 
-// Goes to the runner who gets the next card: the next one in the grid, or behind the last one the
+// Focuses the runner who gets the next card: the next one in the grid or, after the last one, the
 // first runner of the next team.
 void TQVMldTeilnehmerForm::FocusNextLaeufer() {
     if (const int next = tvTeilnSt->FocusedRow() + 1; next < tvTeilnSt->RowCount()) {
@@ -220,8 +221,7 @@ void TQVMldTeilnehmerForm::FocusNextLaeufer() {
             !TeilnStDB.FieldByName(TeilnSt::ChipNr).IsNull())
             return;
         FocusChipNr();
-        // Who types each name before its card goes on with the next one's, as behind a typed
-        // number.
+        // If the user types each name before its card, continues with the next runner's name.
         if (isNamed && IsNoName(name.Value())) {
             tvTeilnSt->FocusColumn(&tvTeilnSt->Column(TeilnSt::Name));
         }
@@ -232,7 +232,7 @@ void TQVMldTeilnehmerForm::FocusNextLaeufer() {
     if (row >= tvWorkGridDB->RowCount()) return;
     tvWorkGridDB->FocusRow(row);
     FocusChipNr();
-    tvTeilnSt->HoldTyping(); // the names of the former team may still have to be typed
+    tvTeilnSt->HoldTyping(); // the user may still be typing names of the former team
 }
 
 // --- Searching ---
@@ -246,15 +246,15 @@ void TQVMldTeilnehmerForm::SearchChip() {
         SetFehler(fld_ChipSuchen, isEmpty ? "Eingabe fehlt" : "Chip nicht gefunden");
     }
     CheckFehler();
-    const bool isHis = tvTeilnSt->FocusedValue(TeilnSt::ChipNr) == chipNr;
-    if (FocusLaeuferWithChip(chipNr, !isHis)) return;
-    if (isHis && IsOnlyChipHolder(TeilnStDB)) return FocusChipNr();
+    const bool isFocusedRunner = tvTeilnSt->FocusedValue(TeilnSt::ChipNr) == chipNr;
+    if (FocusLaeuferWithChip(chipNr, !isFocusedRunner)) return;
+    if (isFocusedRunner && IsOnlyChipHolder(TeilnStDB)) return FocusChipNr();
     ShowMeldung(this, "Chip suchen", "Chip nicht gefunden");
     fld_ChipSuchen->setFocus();
 }
 
 void TQVMldTeilnehmerForm::miNextChipClick() {
-    // Enter has gone on to the next one's name. He may be without a chip, too.
+    // If Enter has moved the focus to the next runner's name, that runner may have no card either.
     const bool isAsked = TeilnStGrid->isAncestorOf(focusWidget()) &&
                          tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::ChipNr);
     if (!isAsked && FocusChipInTeam({}, tvTeilnSt->FocusedRow())) return;
@@ -288,13 +288,13 @@ bool TQVMldTeilnehmerForm::FocusLaeuferWithChip(const QVariant& chipNr, bool fro
          ++row) {
         if (goTo(tvWorkGridDB->RecordAt(row))) return true;
     }
-    // The team may be in a closed group.
+    // The team may be in a collapsed group.
     return fromStart && std::ranges::any_of(teams, [&](int idNr) {
                return goTo(tvWorkGridDB->FindRecord(Teiln::IdNr, idNr));
            });
 }
 
-// In a vacant place nobody waits for a chip.
+// Skips vacant places in the search for runners without a card.
 bool TQVMldTeilnehmerForm::IsTeamSearched(TGridRecord team, const QVariant& chipNr) const {
     return !chipNr.isNull() || tvWorkGridDB->Value(team, Teiln::ClubNr) != VakantClubNr;
 }
@@ -302,10 +302,11 @@ bool TQVMldTeilnehmerForm::IsTeamSearched(TGridRecord team, const QVariant& chip
 bool TQVMldTeilnehmerForm::FocusChipInTeam(const QVariant& chipNr, int firstRow) {
     if (BottomPanel->isHidden() || !IsTeamSearched(tvWorkGridDB->FocusedRecord(), chipNr))
         return false;
-    // A team whose runners are gone has no focused row.
+    // If the team's runners were deleted, no row is focused.
     for (int row = std::max(firstRow, 0); row < tvTeilnSt->RowCount(); ++row) {
-        const QVariant his = tvTeilnSt->Value(tvTeilnSt->RecordAt(row), TeilnSt::ChipNr);
-        if (his.isNull() != chipNr.isNull() || his.toInt() != chipNr.toInt()) continue;
+        const QVariant runnerChipNr = tvTeilnSt->Value(tvTeilnSt->RecordAt(row), TeilnSt::ChipNr);
+        if (runnerChipNr.isNull() != chipNr.isNull() || runnerChipNr.toInt() != chipNr.toInt())
+            continue;
         tvTeilnSt->FocusRow(row);
         FocusChipNr();
         return true;

@@ -1,4 +1,4 @@
-// What the entry window is made of: menus, settings, areas, views with their columns.
+// Builds the entry window: menus, settings, panels, and views with their columns.
 #include "chips/driver/ChipTreiber.h"
 #include "data/rules/TableChanges.h"
 #include "data/rules/names/NamedRecords.h"
@@ -68,7 +68,7 @@ void TQVMldTeilnehmerForm::BuildWorkMenue() {
 
     mpTeiln = Named("mpTeiln", new TZNMenuPanel(Qt::Horizontal));
     mpTeiln->Items->setSpacing(0);
-    // A wide window must not pull its items apart.
+    // Keeps the items together in a wide window.
     mpTeiln->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred);
     bar->addWidget(mpTeiln);
     miClubDetails = AddMenuItem<TMenuToggle>(mpTeiln, "miClubDetails", "Verein",
@@ -94,7 +94,7 @@ void TQVMldTeilnehmerForm::BuildWorkMenue() {
     };
     mpTeiln->Items->addWidget(fld_ChipSuchen, 0, Qt::AlignVCenter);
 
-    // Beside the items for optimising and resetting the layout.
+    // Next to the menu items for optimising and resetting the layout.
     auto* layouts = qobject_cast<QBoxLayout*>(miRestoreWorkGrid->parentWidget()->layout());
     for (const bool isNachmeldung : {true, false}) {
         auto* item = Named(isNachmeldung ? "miLayoutNachmeldungen" : "miLayoutVoranmeldungen",
@@ -115,7 +115,8 @@ void TQVMldTeilnehmerForm::BuildSettings() {
     gb_Meldungen = AddGroup(tbWorkLeft, "gb_Meldungen", "Meldungen");
     fld_SetArchivGemietet =
         AddCheckbox(gb_Meldungen, "fld_SetArchivGemietet", "Gemieteten Chip setzen");
-    // What one desk ticks for one competition would be wrong at others, and for the next one.
+    // These settings are stored for this PC and this competition. They would be wrong at other PCs
+    // and for the next competition.
     const QString wk = AktWK() ? AktWK()->WKIdentity() : QString();
     FormSettings.Bind(fld_SetArchivGemietet, "SetRented", false, wk);
     fld_MldSetBezahlt = AddCheckbox(gb_Meldungen, "fld_MldSetBezahlt", "Bezahlt setzen");
@@ -125,7 +126,7 @@ void TQVMldTeilnehmerForm::BuildSettings() {
     fld_MldUseStgAdd = AddCheckbox(gb_Meldungen, "fld_MldUseStgAdd", "Startgeld-Zuschlag addieren");
     FormSettings.Bind(fld_MldUseStgAdd, "UseSurCharge", false, wk);
     for (TZNCheckbox* box : {fld_SetArchivGemietet, fld_MldSetBezahlt, fld_MldUseStgAdd}) {
-        // At once: after a crash the next team pays what the one before did.
+        // Stores the settings at once, so that they still apply after a crash.
         box->OnClick = [this] {
             RunQuietly(this, [this] { FormSettings.Write(FormIniDateiName); });
         };
@@ -165,7 +166,7 @@ void TQVMldTeilnehmerForm::BuildSettings() {
     FormSettings.Bind(fld_UseArchivClubNr, &cfg.UseArchivClubNr);
     fld_SortModeArchiv = AddSortModeCombo(gb_Archiv, "fld_SortModeArchiv");
 
-    // Whoever clicks on one of them types on where he was.
+    // A click on a setting leaves the focus where it is, so that the user can go on typing.
     spWorkLeft->setFocusPolicy(Qt::NoFocus);
     for (auto* tick : tbWorkLeft->findChildren<QCheckBox*>()) tick->setFocusPolicy(Qt::TabFocus);
 }
@@ -239,7 +240,8 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     kat.UnknownText = "KatKurz unbekannt";
 
     view.OnEditing = [this](TZNGridColumn&, bool&) {
-        // The empty row may have stood there for long.
+        // The empty row may have been open for a long time, so its start number and fee may be
+        // outdated.
         if (WorkDB.State() != dsInsert || WorkDB.Modified()) return;
         ReplaceTakenStartNr(WorkDB);
         SetStartgeld();
@@ -247,12 +249,12 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
         changed(column);
         if (column.FieldName() == Teiln::StartNr) edited_.IsNrProposed = false;
-        // People tick one below the other.
+        // Saves the team at once, since users often tick one team after the other.
         const bool isTicked = column.FieldName() == Teiln::Bezahlt && WorkDB.State() == dsEdit;
         if (isTicked) PostCall(this, [this] { miPostClick(); });
         if (column.FieldName() != Teiln::KatNr || Closing) return;
         const QScopedValueRollback wanted(PostPressed, true);
-        WorkDB.UpdateRecord(); // the choice is still in the editor
+        WorkDB.UpdateRecord(); // takes the choice from the editor
         KatNrChanged();
     };
     view.OnFocusedRecordChanged = [this] { FocusedTeilnChanged(); };

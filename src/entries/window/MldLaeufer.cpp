@@ -156,21 +156,21 @@ void TQVMldTeilnehmerForm::ConnectLaeuferEvents() {
         table.FieldByName("LNrSort").SetValue(SortLNr(lNr));
     };
     TeilnStDB.AfterEdit = [this](TDataSet&) {
-        // All are of an editing that was cancelled.
+        // Resets what an edit that was cancelled may have left.
         ChipReading.OrgChipNr = {};
         isFromArchiv_ = false;
         spAdresse->DiscardReplacement();
     };
-    // At a desk that lends cards each card that a runner gets is rented. Elsewhere one in place of
-    // another is the runner's own when it is read, or typed behind another name.
+    // If "Gemieteten Chip setzen" is ticked, each card that a runner gets is rented. Otherwise a
+    // new card is the runner's own if it was read, or if another name was typed too.
     TeilnStSrc.OnDataChange = [this](TDataChange, const TField* field) {
         if (!field || field->FieldName() != TeilnSt::ChipNr) return;
         const bool lends = fld_SetArchivGemietet->isChecked();
-        const bool isOther = !field->OldValue().isNull() && IsPersonReplaced(TeilnStDB);
-        if (!lends && !isOther && ChipReading.OrgChipNr.isNull()) return;
+        const bool isOtherPerson = !field->OldValue().isNull() && IsPersonReplaced(TeilnStDB);
+        if (!lends && !isOtherPerson && ChipReading.OrgChipNr.isNull()) return;
         TField& mietChip = TeilnStDB.FieldByName(TeilnSt::MietChip);
-        const bool isHis = field->Value() == field->OldValue();
-        mietChip.SetValue(isHis ? mietChip.OldValue() : lends && !field->IsNull());
+        const bool isFormerNr = field->Value() == field->OldValue();
+        mietChip.SetValue(isFormerNr ? mietChip.OldValue() : lends && !field->IsNull());
     };
     TeilnStDB.BeforePost = [this](TDataSet&) { TeilnStBeforePost(); };
     TeilnStDB.OnStore = [this](const std::function<void()>& store) { StoreTeilnSt(store); };
@@ -188,10 +188,11 @@ void TQVMldTeilnehmerForm::CheckTeilnSt() {
     });
 }
 
-// Nothing is stored before all of runner and team is right.
+// Nothing is stored before both the runner and his team are valid.
 void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     const bool isSave = PostPressed;
-    const QScopedValueRollback wanted(PostPressed, true); // checks read what is being typed
+    // so that the checks also read unfinished input
+    const QScopedValueRollback wanted(PostPressed, true);
     isTeilnChecked_ = false;
     ClearFehler();
     CheckControls();
@@ -208,7 +209,8 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     refused.dismiss();
 }
 
-// A card's number that people don't want is taken back, and may have been all that was changed.
+// If the user rejects a card number, the former one is restored. If nothing else was changed,
+// editing ends.
 void TQVMldTeilnehmerForm::CancelUnchangedLaeufer() {
     if (!IsDetailEdited() || WorkDB.Modified()) return;
     for (const TDetailPanel* panel : DetailPanels()) {
@@ -221,30 +223,31 @@ void TQVMldTeilnehmerForm::CancelUnchangedLaeufer() {
     TeilnStDB.Cancel();
 }
 
-// The new runner has neither ids nor address of the former one, but gets back his own.
+// A new runner doesn't keep the ids and address of the former one, but gets back his own.
 void TQVMldTeilnehmerForm::ReplacePersonalData(const TPersonKey& former) {
-    const auto own =
+    const auto personalData =
         formerRunners_.Exchange(TeilnStDB, WorkDB.FieldByName(Teiln::ClubNr).AsInteger());
-    if (!own || isFromArchiv_) return;
-    for (const auto& [name, id] :
-         {std::pair(TeilnSt::DBIdNr, own->DBIdNr), {TeilnSt::IOFIdNr, own->IOFIdNr}}) {
+    if (!personalData || isFromArchiv_) return;
+    for (const auto& [name, id] : {std::pair(TeilnSt::DBIdNr, personalData->DBIdNr),
+                                   {TeilnSt::IOFIdNr, personalData->IOFIdNr}}) {
         TField& field = TeilnStDB.FieldByName(name);
         if (field.IsNull() || field.Value() == field.OldValue()) field.SetValue(id);
     }
-    // An address that stands with nobody was entered for the new runner.
-    const bool isForAnybody = TRunnerIdentity(former).HasNoName() && own->Adresse.empty();
-    if (!isForAnybody) spAdresse->ReplaceForNewRunner(own->Adresse);
+    // An address without a runner's name was entered for the new runner, so it stays.
+    const bool isForAnybody = TRunnerIdentity(former).HasNoName() && personalData->Adresse.empty();
+    if (!isForAnybody) spAdresse->ReplaceForNewRunner(personalData->Adresse);
 }
 
-// The runner, his read card and his address: all of them or none. On a leg with extra runners he
-// may have two records.
+// Stores the runner, the card that was read for him and his address in one transaction. On a leg
+// with extra runners he may have two records.
 void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
     const TPersonKey former = TPersonKey::BeforeEdit(TeilnStDB);
-    const std::vector<TField*> his = TeilnStDB.FieldList(Keys(TeilnSt::DBIdNr, TeilnSt::IOFIdNr));
-    // If the new runner can't be stored, somebody else may be typed in his place.
-    auto refused = qScopeGuard([&his, values = ValuesOf(his)] {
+    const std::vector<TField*> idFields =
+        TeilnStDB.FieldList(Keys(TeilnSt::DBIdNr, TeilnSt::IOFIdNr));
+    // If the new runner can't be stored, restores the ids, since another name may be typed next.
+    auto refused = qScopeGuard([&idFields, values = ValuesOf(idFields)] {
         Guarded([&] {
-            for (std::size_t i = 0; i < his.size(); ++i) his[i]->SetValue(values[i]);
+            for (std::size_t i = 0; i < idFields.size(); ++i) idFields[i]->SetValue(values[i]);
         });
     });
     if (TRunnerIdentity(former).Key != TRunnerIdentity(TeilnStDB).Key) ReplacePersonalData(former);
@@ -270,7 +273,7 @@ void TQVMldTeilnehmerForm::DetailAfterPost() {
     const int katNr = edited_.KatNr;
     TBaseWorkForm::DetailAfterPost();
     if (edited_.KatNr != katNr) Abort(); // the team has other runners now
-    if (PostPressed) return;             // the team's save follows, and writes the hint
+    if (PostPressed) return;             // the team is saved next, and writes the hint
     ShowHint();
     if (const QString paid = BezahltChangeText(WorkDB); !paid.isEmpty()) WriteHint(paid);
 }
@@ -278,15 +281,15 @@ void TQVMldTeilnehmerForm::DetailAfterPost() {
 // --- Focus ---
 
 void TQVMldTeilnehmerForm::FocusLaeufer() {
-    if (spClubDetails->IsNewRecord()) miPostClick(); // its form has the cursor behind the question
+    if (spClubDetails->IsNewRecord()) miPostClick(); // saves the new club first
     if (!CancelEmptyNewRecord() || BottomPanel->isHidden()) return;
     tvTeilnSt->FocusColumn(&tvTeilnSt->Column(TeilnSt::Name));
     FocusDetails();
 }
 
-// Enter and Tab behind the last field go on to the next runner's name, which saves this one; behind
-// the last runner to the team, where another one can begin. Enter does so from the card's number
-// too: what stands behind it hardly anybody fills in.
+// Enter and Tab in the last column move to the next runner's name, which saves this runner. After
+// the last runner they move to the team, where a new one can begin. Enter does this in the column
+// of the card number too, since the columns behind it are rarely used.
 void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
     const bool isTab = e.key() == Qt::Key_Tab;
     if (e.key() == Qt::Key_Backtab || (isTab && e.modifiers() == Qt::ShiftModifier)) {
@@ -297,7 +300,8 @@ void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
     const TZNGridColumn* const focused = tvTeilnSt->FocusedColumn();
     const bool isCard = focused == &tvTeilnSt->Column(TeilnSt::ChipNr);
     if (columns.empty() || (focused != columns.back() && (isTab || !isCard))) return;
-    if (isTab && !Geaendert() && spAdresse->isVisible()) return; // to his address
+    // Tab moves to the runner's address
+    if (isTab && !Geaendert() && spAdresse->isVisible()) return;
     handled = true;
     if (e.isAutoRepeat()) return;
     const int next = tvTeilnSt->FocusedRow() + 1;
@@ -309,7 +313,7 @@ void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
     FocusWorkGrid();
 }
 
-// Before the first field the same way back, to the last field of the runner before.
+// Shift+Tab in the first column moves to the last column of the previous runner.
 void TQVMldTeilnehmerForm::LaeuferBackTab(const QKeyEvent& e, bool& handled) {
     if (e.modifiers() != Qt::ShiftModifier || tvTeilnSt->FocusedRow() < 1) return;
     const std::vector<TZNGridColumn*> columns = tvTeilnSt->VisibleColumns();

@@ -41,7 +41,7 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
     ChangeWithFollowUp(move);
     if (moved == 0) return ShowMeldung(this, windowTitle(), "Keine Staffeln gefunden");
     RefreshData();
-    tvWorkGridDB->ReapplyOrder(); // in groups they stand below their new class
+    tvWorkGridDB->ReapplyOrder(); // a grouped view then shows the teams below their new class
     QString text = MLText("Anzahl Staffeln, die verschoben wurden:") + ' ' + QString::number(moved);
     const TMeldungen meldungen(KatDB, ClubDB, WorkDB, nullptr);
     const TMldKat* const kat = meldungen.FindKat(dialog->KatNrNach);

@@ -1,4 +1,4 @@
-// Opening and closing the panels with club, address and class type.
+// Opens and closes the panels for club, address and class type.
 #include "data/rules/StaffelTables.h"
 #include "data/schema/FieldNames.h"
 #include "entries/window/QVMldTeilnehmer.h"
@@ -53,19 +53,20 @@ void TQVMldTeilnehmerForm::BeginNewClub(const QString& name) {
 void TQVMldTeilnehmerForm::ConfirmNewClub(const QString& name) {
     const auto& clubs =
         static_cast<const TGridLookupProperties&>(tvWorkGridDB->Column(Teiln::ClubNr).Properties());
-    TGridRecord alike = TGridRecord::None; // most mistakes aren't at the beginning
-    for (qsizetype n = name.size(); n > 2 && alike == TGridRecord::None; --n) {
-        alike = clubs.FindText(name.left(n));
+    // with the same beginning, since most typing errors come later
+    TGridRecord similar = TGridRecord::None;
+    for (qsizetype n = name.size(); n > 2 && similar == TGridRecord::None; --n) {
+        similar = clubs.FindText(name.left(n));
     }
     QString question = name + '\n' + MLText("Soll dieser Verein neu angelegt werden?");
-    if (alike != TGridRecord::None) {
-        question += '\n' + MLText("Aehnlich heisst: %1").arg(clubs.Text(alike));
+    if (similar != TGridRecord::None) {
+        question += '\n' + MLText("Aehnlich heisst: %1").arg(clubs.Text(similar));
     }
     if (!FrageNein(this, "Verein unbekannt", question)) {
         if (IGridEditor* const editor = tvWorkGridDB->Editor()) editor->SelectAll();
         return;
     }
-    tvWorkGridDB->DiscardEditorInput(); // the team gets its number from the panel
+    tvWorkGridDB->DiscardEditorInput(); // the panel will enter the new club's number
     BeginNewClub(name);
 }
 

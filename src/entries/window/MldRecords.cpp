@@ -1,4 +1,4 @@
-// How the entry window saves, makes and deletes teams, classes and clubs. MldChecks.h has the
+// Saves, creates and deletes teams, classes and clubs in the entry window. MldChecks.h has the
 // rules.
 #include "base/Abort.h"
 #include "data/rules/StaffelTables.h"
@@ -29,7 +29,8 @@ void SetValues(TDataSet& table, const std::vector<std::pair<const char*, QVarian
     for (const auto& [field, value] : values) table.FieldByName(field).SetValue(value);
 }
 
-// In a transaction, so that it stays so. Raises for the first of the team's runners who is locked.
+// Throws if one of the team's runners is being edited. Call it within a transaction, so that nobody
+// can begin to edit them afterwards.
 void CheckNobodyEdits(TTableCursor& runners, const QVariant& team) {
     const QString place = Keys(TeilnSt::StIdNr, TeilnSt::LNr);
     for (int lNr = 1; runners.Locate(place, QVariantList{team, lNr}); ++lNr) {
@@ -46,7 +47,7 @@ void TQVMldTeilnehmerForm::ConnectRecordEvents() {
                    .ClubNr = FormerNr(WorkDB, Teiln::ClubNr),
                    .KatStartgeld = WorkDB.FieldByName(Teiln::IstStartgeld).Value()};
         if (teamBezahlt_ != 0 && WorkDB.FieldByName(Teiln::Bezahlt).AsBoolean()) return;
-        // Only a hint needs it, so a failure shows no box.
+        // Only a hint uses this amount, so a failure shows no message.
         (void)RunUnattended(LockWait, [this] { teamBezahlt_ = ReadBezahlt(); });
     };
     WorkDB.OnStore = [this](const std::function<void()>& store) { StoreTeiln(store); };
@@ -58,7 +59,8 @@ void TQVMldTeilnehmerForm::ConnectRecordEvents() {
 
 // --- Saving ---
 
-// Runner and team are one record to the user: the runner's save may have checked the team already.
+// For the user, runner and team are one record. Saving the runner may have checked the team
+// already.
 void TQVMldTeilnehmerForm::PostRecord() {
     const auto done = qScopeGuard([this] { isTeilnChecked_ = false; });
     isTeilnChecked_ = false;
@@ -97,8 +99,8 @@ bool TQVMldTeilnehmerForm::IsNewRecordEmpty() const {
            !spClubDetails->IsNewRecord();
 }
 
-// One Enter too many after a save, and the next row would be one more team with its fee. Whoever
-// has gone on from its first cell has looked, and wants another one like the one before.
+// Rejects a new team in which nothing was typed, since pressing Enter once too often would save it.
+// If the focus has left the first column, the user wants a team with the proposed values.
 void TQVMldTeilnehmerForm::RejectUntouchedTeiln(IEingabeCheck& check) const {
     const TZNGridColumn* const focused = tvWorkGridDB->FocusedColumn();
     if (!IsNewRecordEmpty() || !focused || focused != tvWorkGridDB->VisibleColumns().front())
@@ -128,8 +130,8 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
     ConfirmStartNrChange(check, WorkDB, *AktWK());
 }
 
-// With what follows from it: all of it is stored, or none. Of two PCs that were proposed the same
-// number the second one gets another, also when both save at the same moment.
+// Stores the team and everything that depends on it, or nothing. If two PCs were proposed the same
+// start number, the second one gets another number, even if both save at the same moment.
 void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
     const TField &idNr = WorkDB.FieldByName(Teiln::IdNr), &katNr = WorkDB.FieldByName(Teiln::KatNr),
                  &startNr = WorkDB.FieldByName(Teiln::StartNr);
@@ -156,7 +158,7 @@ void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
             }
             if (!isNew) {
                 CheckNobodyEdits(staffeln.TeilnSt, idNr.Value());
-                store(); // it can't be repeated
+                store(); // last, since it can't be repeated after a failure
             }
             if (folgen) folgen->Apply(staffeln.Teiln, kat);
             transaction.Commit();
@@ -186,7 +188,6 @@ void TQVMldTeilnehmerForm::CheckKat() {
     WorkDB.Refresh();
 }
 
-// All of it is stored, or none, and then the user is told.
 void TQVMldTeilnehmerForm::ChangeInTransaction(const std::function<void(TStaffelTables&)>& change) {
     const TWaitCursor wait;
     try {
@@ -218,7 +219,7 @@ void TQVMldTeilnehmerForm::RemoveIfUnchanged(const QVariant& team, const QString
 }
 
 void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
-    const QString paid = BezahltChangeText(table); // the next record may begin
+    const QString paid = BezahltChangeText(table); // before the next record can begin
     if (&table == &WorkDB) RefreshSavedTeiln();
     if (&table == &KlKatDB && edited_.KatNr > 0) {
         Guarded([this] { MoveFunkpostenToKat(KlKatDB, edited_.KatNr); });
@@ -228,12 +229,12 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
     RefreshLists(table);
 }
 
-// It may have other runners now.
+// The team may have other runners now.
 void TQVMldTeilnehmerForm::RefreshSavedTeiln() {
     const int katNr = WorkDB.FieldByName(Teiln::KatNr).AsInteger();
     if (std::exchange(edited_.KatNr, katNr) == katNr && !TeilnStDB.IsEmpty()) return;
     RefreshTeilnSt();
-    // People may have written the proposed one on papers.
+    // Reports the new number, because users may have written down the proposed one.
     if (const int startNr = edited_.TakenStartNr) {
         ShowNonModalMeldung(
             this, MLText("Startnummer inzwischen vergeben"),
@@ -241,7 +242,7 @@ void TQVMldTeilnehmerForm::RefreshSavedTeiln() {
     }
 }
 
-// What other views and lists show of the table.
+// Refreshes the other views and lists that show this table.
 void TQVMldTeilnehmerForm::RefreshLists(const TDataSet& changed) {
     if (&changed == &KlKatDB) {
         KatDB.Refresh();
@@ -260,25 +261,25 @@ int TQVMldTeilnehmerForm::NextClubNr() {
 
 void TQVMldTeilnehmerForm::BeforeInsert() {
     const TDataSet& active = *WorkGrid->ActiveView()->DataSet();
-    const auto present = [&](const char* field) {
+    const auto currentValue = [&](const char* field) {
         return active.IsEmpty() ? QVariant() : active.FieldByName(field).Value();
     };
     switch (View()) {
     case vwTeiln:
-        neuKatNr = present(Teiln::KatNr);
-        neuClubNr = present(Teiln::ClubNr);
+        neuKatNr = currentValue(Teiln::KatNr);
+        neuClubNr = currentValue(Teiln::ClubNr);
         break;
     case vwClub:
         neuClubNr = NextClubNr();
         break;
     case vwKat:
         neuKatNr = UnusedKatNr(KlKatDB, 0);
-        neuKatKurz = present(Kat::KatKurz).toString();
-        neuKatLang = present(Kat::KatLang).toString();
-        neuAnzL = active.IsEmpty() ? 3 : present(Kat::AnzL);
-        neuStartgeld = present(Kat::Startgeld);
-        neuStartgeld2 = present(Kat::Startgeld2);
-        neuKatTyp = present(Kat::KatTyp1);
+        neuKatKurz = currentValue(Kat::KatKurz).toString();
+        neuKatLang = currentValue(Kat::KatLang).toString();
+        neuAnzL = active.IsEmpty() ? 3 : currentValue(Kat::AnzL);
+        neuStartgeld = currentValue(Kat::Startgeld);
+        neuStartgeld2 = currentValue(Kat::Startgeld2);
+        neuKatTyp = currentValue(Kat::KatTyp1);
         break;
     }
 }
@@ -327,7 +328,7 @@ void TQVMldTeilnehmerForm::BeforeDelete() {
     }
 }
 
-// As people call a team: "12  OLG Altdorf 1  H21".
+// Returns the text by which users know a team: "12  OLG Altdorf 1  H21".
 QString TQVMldTeilnehmerForm::DeletedRecordText() const {
     if (View() != vwTeiln) return TBaseWorkForm::DeletedRecordText();
     TTableCursor teams(WorkDB), clubs(ClubDB), kats(KatDB);
@@ -336,7 +337,7 @@ QString TQVMldTeilnehmerForm::DeletedRecordText() const {
            GetKatKurz(WorkDB.FieldByName(Teiln::KatNr).Value(), kats);
 }
 
-// The same of a team that may be gone already.
+// Takes the text from the grid, because the team may be deleted already.
 QString TQVMldTeilnehmerForm::RecordText(const TDataSet& table) const {
     if (&table != &WorkDB) return TBaseWorkForm::RecordText(table);
     QStringList parts;
@@ -353,7 +354,7 @@ QString TQVMldTeilnehmerForm::DeletedVerluste() const {
     if (View() != vwTeiln) return {};
     const int idNr = WorkDB.FieldByName(Teiln::IdNr).AsInteger();
     TVerluste verluste = StaffelVerluste(*AktWK(), [idNr](int team) { return team == idNr; });
-    verluste[TVerluste::Staffeln] = 0; // the question names it
+    verluste[TVerluste::Staffeln] = 0; // the question names the team already
     const TCents gezahlt = StaffelRechnung(idNr, *AktWK()).Bezahlt;
     verluste[TVerluste::Payments] = gezahlt != 0;
     verluste.PaidAmountText = BetragFeldToRptStr(FromCents(gezahlt));
@@ -371,7 +372,7 @@ void TQVMldTeilnehmerForm::DeleteFocusedRecord() {
     }
 }
 
-// A team goes together with its runners or not at all, so it isn't the dataset that deletes it.
+// Deletes the team together with its runners, in one transaction. The dataset alone can't do that.
 void TQVMldTeilnehmerForm::DeleteTeiln() {
     WorkDB.CheckBrowseMode();
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();

@@ -8,7 +8,7 @@ double TQVMldTeilnehmerForm::CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB
         .FeeFor({useStartgeld2, fld_MldUseStgAdd->isChecked()});
 }
 
-// Another PC may just have changed the class's fee or the surcharge.
+// Reads the settings again, since another PC may have just changed the surcharge.
 void TQVMldTeilnehmerForm::SetStartgeld() {
     if (TypedStgAdd() == stgAdd_) {
         AktWK()->ReadWKCfgOrThrow();
@@ -19,7 +19,7 @@ void TQVMldTeilnehmerForm::SetStartgeld() {
     if (fee >= 0) WorkDB.FieldByName(Teiln::IstStartgeld).SetValue(fee);
 }
 
-// A vacant place has no fee before somebody takes it.
+// If the team had a vacant place, there is no former fee to convert.
 void TQVMldTeilnehmerForm::KatNrChanged() {
     if (Creating || (WorkDB.State() != dsEdit && WorkDB.State() != dsInsert)) return;
     if (WorkDB.State() == dsInsert) return SetStartgeld();
@@ -40,14 +40,14 @@ void TQVMldTeilnehmerForm::fld_Startgeld2Click() {
     if (!Creating && WorkDB.State() == dsInsert) SetStartgeld();
 }
 
-// The team that takes the place pays as every late entry does. A fee that was typed for it stays.
+// A team that takes a vacant place pays like any late entry. A fee that was typed stays.
 void TQVMldTeilnehmerForm::SetFeeForVakantPlace() {
     const TField& fee = WorkDB.FieldByName(Teiln::IstStartgeld);
     if (VarEqual(fee.Value(), edited_.KatStartgeld)) {
         SetStartgeld();
         edited_.KatStartgeld = fee.Value();
     }
-    // Only once: a save that was refused may come again.
+    // Only at the first attempt: after an error the user may save again.
     if (std::exchange(edited_.HasVakantPlace, true) || !fld_MldSetBezahlt->isChecked()) return;
     WorkDB.FieldByName(Teiln::Bezahlt).SetValue(true);
 }

@@ -1,4 +1,4 @@
-// The views of the entry window: what changes with them, what is enabled, order and layouts.
+// The views of the entry window: switching between them, enabled controls, order and layouts.
 #include "data/schema/FieldNames.h"
 #include "entries/window/QVMldTeilnehmer.h"
 #include "framework/basics/ZNML.h"
@@ -12,7 +12,7 @@ struct TViewTexts {
     const char* DeleteConfirm;
     const char* Hint;
 };
-// By TView
+// Indexed by TView.
 constexpr TViewTexts ViewTexts[] = {
     {2010, "Staffel wirklich loeschen?", "<F8>: Staffeln<->Laeufer"},
     {2090, "Verein wirklich loeschen?", ""},
@@ -41,7 +41,7 @@ void TQVMldTeilnehmerForm::ViewChanged() {
     HelpContext = texts.HelpContext;
     txDeleteConfirm = MLText(texts.DeleteConfirm);
     ShowHint();
-    UseAutoIncIdNr = View() == vwTeiln; // the others are numbered by people
+    UseAutoIncIdNr = View() == vwTeiln; // users number clubs and classes themselves
     spWorkBottom->setVisible(View() == vwTeiln && fld_ShowBottomSlider->isChecked());
     spKatTyp->setVisible(View() == vwKat);
 }
@@ -50,7 +50,7 @@ void TQVMldTeilnehmerForm::ShowHint() {
     WriteHint(ViewTexts[View()].Hint);
 }
 
-// People go on with the club or class of the team they were at.
+// Moves to the club or class of the team that had the focus.
 void TQVMldTeilnehmerForm::LocateClubOrKatOfTeam() {
     if (!WorkDB.Active() || WorkDB.IsEmpty()) return;
     const QString field = View() == vwClub ? Teiln::ClubNr : Teiln::KatNr;
@@ -73,7 +73,7 @@ void TQVMldTeilnehmerForm::UpdatePanels() {
 void TQVMldTeilnehmerForm::FocusedTeilnChanged() {
     if (Creating || View() != vwTeiln) return;
     teamBezahlt_ = 0;
-    ShowHint(); // another one spoke of the team before
+    ShowHint(); // replaces a hint about the former team
     UpdateDetailsVisibility();
     UpdatePanels();
 }
@@ -148,8 +148,8 @@ void TQVMldTeilnehmerForm::CheckSlidePanels() {
     }
 }
 
-// Columns in their order, hidden ones with "-". Those with "+" are for late entries: before the day
-// of the race there are no start numbers, payments and rented chips.
+// `columns` lists the columns in their order. "-" hides a column. "+" shows it only for late
+// entries: before the day of the race there are no start numbers, payments and rented cards.
 void TQVMldTeilnehmerForm::SetColumnLayout(bool isNachmeldung) {
     const auto apply = [&](TZNGridView& view, const QString& columns) {
         const TGridUpdate update(view);

@@ -1,4 +1,5 @@
-// What people do with the order of a team's runners. XtraLaeufer.h has the rules.
+// Moves, adds and deletes runners of a team, and makes teams vacant places. XtraLaeufer.h has the
+// rules.
 #include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/XtraLaeufer.h"
@@ -18,14 +19,14 @@ bool TQVMldTeilnehmerForm::CanChangeLaeufer(bool isXtra) {
         SystemBeep();
         return false;
     }
-    EditRecord(TeilnStDB); // another PC may have entered somebody else there
+    EditRecord(TeilnStDB); // reads the runner again: another PC may have replaced him
     TeilnStDB.Cancel();
     TSpaltenCheck check(*this, *tvWorkGridDB);
     RejectZusatzTeamChange(check, WorkDB);
     return true;
 }
 
-// Afterwards the focus is on the runner with that LNr, or on the one before.
+// Afterwards focuses the runner with this LNr, or the one before him.
 void TQVMldTeilnehmerForm::ChangeLaeufer(
     int lNr, const std::function<void(TStaffelTables& staffeln)>& change) {
     const auto show = qScopeGuard([this, lNr] {
@@ -49,15 +50,16 @@ void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {
     ChangeLaeufer(lNr, [&](auto& staffeln) { withChips = SwapLaeufer(staffeln, runner, lNr); });
     if (withChips) return ShowHint();
     for (const int place : {lNr - direction, lNr}) {
-        const auto his = [&](const char* field) {
+        const auto textOf = [&](const char* field) {
             return TeilnStDB.Lookup(TeilnSt::LNr, place, field).toString();
         };
-        if (HasResult(WorkDB, place) || his(TeilnSt::ChipNr).isEmpty()) continue;
-        // He is still out, maybe with his own.
-        return WriteHint(MLText("Nur die Namen sind getauscht, denn ein Chip ist schon ausgelesen. "
-                                "%1 hat jetzt den Chip %2.")
-                             .arg((his(TeilnSt::Vorname) + ' ' + his(TeilnSt::Name)).trimmed(),
-                                  his(TeilnSt::ChipNr)));
+        if (HasResult(WorkDB, place) || textOf(TeilnSt::ChipNr).isEmpty()) continue;
+        // This runner has no result yet, and may be running with his own card.
+        return WriteHint(
+            MLText("Nur die Namen sind getauscht, denn ein Chip ist schon ausgelesen. "
+                   "%1 hat jetzt den Chip %2.")
+                .arg((textOf(TeilnSt::Vorname) + ' ' + textOf(TeilnSt::Name)).trimmed(),
+                     textOf(TeilnSt::ChipNr)));
     }
     WriteHint("Nur die Namen sind getauscht, denn ein Chip ist schon ausgelesen. Die Chips tauscht "
               "\"Chips zuordnen\".");
@@ -101,7 +103,7 @@ void TQVMldTeilnehmerForm::miVakantClick() {
     }
     const auto show = qScopeGuard([this] {
         RefreshData();
-        tvTeilnSt->AcknowledgeFocusedRecord(); // people know that the place has new runners
+        tvTeilnSt->AcknowledgeFocusedRecord(); // the user knows that the place has new runners
     });
     RemoveIfUnchanged(team, seen, [this](TStaffelTables& staffeln) {
         TTableCursor kat(KatDB);

@@ -82,7 +82,7 @@ void TOLMldStgCfgForm::ValidateData() {
     for (TZNCurrencyEdit* preis : fld_SGPreis) CheckEingabe(preis);
 }
 
-// Others may have stored settings since the dialog opened.
+// Reads the settings again, since others may have changed them while the dialog was open.
 void TOLMldStgCfgForm::SaveData() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();

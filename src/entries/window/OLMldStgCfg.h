@@ -1,4 +1,4 @@
-// What clubs pay besides the entry fees: rented chips and five special fees of the organiser's.
+// The dialog for the prices of rented cards and of five special fees, which the organiser names.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"

@@ -28,7 +28,7 @@ void TOLMoveKatForm::InitData() {
     FillKatListe(fld_KatNach);
 }
 
-// The teams of the reserve class hold read cards and don't run.
+// Leaves out the reserve class, whose teams only hold cards that were read.
 void TOLMoveKatForm::FillKatListe(TZNCombobox* list) {
     for (TRecordReader kat(KatDB, KatDB.FieldList(Keys(Kat::KatKurz, Kat::KatNr))); kat.Next();) {
         if (kat.Value(1).toInt() != ReserveKatNr) list->addItem(kat.Value(0).toString());

@@ -1,4 +1,4 @@
-// Which class goes into which other one.
+// The dialog that asks which class is to be merged into which.
 #pragma once
 
 #include "framework/controls/edits/ZNCombobox.h"
@@ -7,13 +7,13 @@
 
 class TOLMoveKatForm : public TBaseDlgForm {
 public:
-    // katDB tells where the classes are.
+    // Reads the classes from the same table as katDB.
     TOLMoveKatForm(QWidget* owner, const TKarteiTable& katDB);
 
     TZNCombobox* fld_KatVon;
     TZNCombobox* fld_KatNach;
 
-    // After OK.
+    // The chosen classes, valid after OK.
     int KatNrVon = -1;
     int KatNrNach = -1;
 

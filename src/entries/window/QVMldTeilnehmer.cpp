@@ -1,4 +1,4 @@
-// Life cycle of the entry window: its tables and settings.
+// Opens, refreshes and closes the entry window with its tables and settings.
 #include "entries/window/QVMldTeilnehmer.h"
 
 #include "chips/driver/ChipTreiber.h"
@@ -34,7 +34,7 @@ void TQVMldTeilnehmerForm::TranslateForm() {
     SetSondergeldCaptions();
 }
 
-// People give the special fees of a competition their names.
+// Shows the names that the organiser has given the special fees.
 void TQVMldTeilnehmerForm::SetSondergeldCaptions() {
     if (!AktWK()) return;
     for (int k = 1; k <= 5; ++k) {
@@ -87,7 +87,7 @@ TZuschlag TQVMldTeilnehmerForm::TypedStgAdd() const {
     return {fld_StgAdd->Value().toDouble(), fld_StgAddUnit->currentIndex() == 1};
 }
 
-// Another PC may have changed the rest of the surcharge, or other settings, since they were shown.
+// Writes only what was changed here, since another PC may have changed other settings.
 void TQVMldTeilnehmerForm::WriteStgAdd() {
     const TZuschlag typed = TypedStgAdd();
     if (!AktWK() || typed == stgAdd_) return;
@@ -111,16 +111,18 @@ void TQVMldTeilnehmerForm::AfterShow() {
 void TQVMldTeilnehmerForm::AfterVisible() {
     UpdatePanels();
     if (fld_MldAutoArchiv->isChecked()) OpenArchiv(false);
-    if (fld_CSDevice->count() > 0) WriteHint("Das Lesegeraet ist aus."); // an import closes it too
+    // the reader doesn't start by itself
+    if (fld_CSDevice->count() > 0) WriteHint("Das Lesegeraet ist aus.");
     ShowRaceIsOver();
 }
 
-// Last year's event often has the same name. Once is enough for who corrects its results.
+// Reports once that the race is over: the user may have opened last year's event by mistake, since
+// it often has the same name.
 void TQVMldTeilnehmerForm::ShowRaceIsOver() {
-    static QString told;
+    static QString reportedVerz;
     const TQVWKDaten& wk = *AktWK();
-    if (!TRaceDay(wk).IsOver(QDateTime::currentDateTime()) || told == wk.aktWKVerz) return;
-    told = wk.aktWKVerz;
+    if (!TRaceDay(wk).IsOver(QDateTime::currentDateTime()) || reportedVerz == wk.aktWKVerz) return;
+    reportedVerz = wk.aktWKVerz;
     const QString date = wk.NzDatum.date().toString(GetUserLocale().ShortDateFormat);
     ShowNonModalMeldung(this, windowTitle(), MLText("Dieser Wettkampf ist vorbei: %1.").arg(date));
 }
@@ -139,14 +141,14 @@ void TQVMldTeilnehmerForm::RefreshData() {
     const bool isTyped = TypedStgAdd() != stgAdd_;
     bezahlt_.reset();
     {
-        const TGridUpdate update(*tvWorkGridDB); // it also shows texts of the other tables
+        const TGridUpdate update(*tvWorkGridDB); // the view also shows texts of the other tables
         try {
             for (TKarteiTable* table : Tables()) {
                 if (table != &WorkDB && table != &TeilnStDB && table->Active()) table->Refresh();
             }
             Archiv->Refresh();
         } catch (...) {
-            // The base meets the same and tells it.
+            // RefreshData() of the base class fails in the same way, and reports it.
         }
         TBaseWorkForm::RefreshData();
     }

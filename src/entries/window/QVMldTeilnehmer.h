@@ -1,11 +1,11 @@
 // The window "Meldungen": teams with their runners, clubs and classes.
 //
-// Three views of the competition lie in the work grid, one behind each tab. Below the teams are the
-// runners of the focused one; at the right open the details of that team's club, at the runners the
-// address of the focused one, and beside the classes their class type.
+// The work grid has three views, each behind a tab: teams, clubs and classes. Below the teams are
+// the runners of the focused team. Panels open on request: on the right the club of the team,
+// beside the runners the address of the focused runner, and beside the classes the class type.
 //
-// Its sources by what they do. The rules that they call work on datasets alone: MldChecks.h,
-// LaeuferCheck.h, StaffelTables.h, XtraLaeufer.h, Startgeld.h, ClubDetails.h and MoveKat.h.
+// The source files. They call rules that work only on datasets: MldChecks.h, LaeuferCheck.h,
+// StaffelTables.h, XtraLaeufer.h, Startgeld.h, ClubDetails.h and MoveKat.h.
 //     QVMldTeilnehmer.cpp   life cycle, tables, settings
 //     MldFrame.cpp          menus, settings panel, views and their columns
 //     MldViews.cpp          changing views, what is enabled, layouts
@@ -19,9 +19,9 @@
 //     MldChips.cpp          the chip reader; finding runners by their chips
 //     MldMoveKat.cpp        merging classes
 //
-// How a save goes. Runner and team are one record to the user: while one is being edited the other
-// is too. All checks and questions come first, and only then anything is stored: the runner with
-// his address, the club's details, the team, and its runners when its class is another one.
+// For the user, runner and team are one record: while one of them is being edited, the other is
+// too. Saving begins with all checks and questions. Only then everything is stored: the runner with
+// his address, the club's details, the team and, if its class has changed, all its runners.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -50,16 +50,16 @@ public:
     enum TView { vwTeiln, vwClub, vwKat };
     TView View() const { return static_cast<TView>(WorkGrid->ActiveLevel()); }
 
-    // --- Tables. WorkDB has the teams. Rules that look at other records have their own datasets,
-    // so that no filter stays behind in these ---
+    // --- Tables. WorkDB contains the teams. Rules that read other records use datasets of their
+    // own, so that they leave no filter in these ---
     TKarteiTable TeilnStDB;     // runners of the focused team
     TKarteiTable ClClubDB;      // the view of clubs
     TKarteiTable KlKatDB;       // the view of classes
-    TKarteiTable ClubDB;        // lists to choose from
-    TKarteiTable KatDB;         //
-    TKarteiTable KatTypListeDB; //
+    TKarteiTable ClubDB;        // lookup list of clubs
+    TKarteiTable KatDB;         // lookup list of classes
+    TKarteiTable KatTypListeDB; // lookup list of class types
     TKarteiTable AdressDB;      // addresses of runners and clubs
-    TKarteiTable ChipDB;        // read cards
+    TKarteiTable ChipDB;        // cards that were read
 
     // --- Views ---
     TZNGridView* tvClubDB;
@@ -69,14 +69,14 @@ public:
     TZNGridView* tvKatTypListe;
 
     // --- Work menu ---
-    TZNMenuPanel* mpTeiln; // what only the view of teams has
+    TZNMenuPanel* mpTeiln; // menu items for the view of teams
     TZNMenuItem* miVakant;
     TZNMenuItem* miNextChip;
     TZNTextEdit* fld_ChipSuchen;
     TZNMenuItem* miMoveKat;
     TMenuToggle* miClubDetails;
     TZNMenuItem* miNeuerClub;
-    TMenuToggle* miClubAdressen; // view of clubs
+    TMenuToggle* miClubAdressen; // for the view of clubs
 
     // --- Chip reader ---
     TZNMenuItem* miChipSystem; // in the title bar, with the next four in its sub-menu
@@ -108,7 +108,7 @@ public:
 
     // --- The areas beside and below the grid ---
     TZNSplitter* spTeilnSt;    // between teams and runners; the latter are in BottomPanel
-    TClubPanel* spClubDetails; // at the right, as the next
+    TClubPanel* spClubDetails; // on the right, as spKatTyp
     TKatTypPanel* spKatTyp;
     TAdressPanel* spAdresse = nullptr; // beside the runners
     TArchivPanel* Archiv;              // in spWorkBottom
@@ -130,13 +130,13 @@ protected:
     void CloseTables() override;
     void RefreshData() override;
 
-    std::vector<TKarteiTable*> Tables(); // all of them
+    std::vector<TKarteiTable*> Tables();
     void SetSondergeldCaptions();
 
     TZuschlag TypedStgAdd() const; // an empty field is 0
     void ShowStgAdd();
-    void WriteStgAdd(); // when it was changed here
-    TZuschlag stgAdd_;  // as the competition had it
+    void WriteStgAdd(); // if the user has changed it
+    TZuschlag stgAdd_;  // as last read from the competition
 
     // ================= Controls and columns: MldFrame.cpp =================
     void BuildWorkMenue();
@@ -162,8 +162,8 @@ protected:
 
     void ViewChanged();
     void ShowHint() override;
-    void UpdatePanels();        // what lies beside and below the view, for its record
-    void FocusedTeilnChanged(); // another team
+    void UpdatePanels(); // beside and below the view, for its focused record
+    void FocusedTeilnChanged();
     void FocusedClubChanged();
     void FocusedKatChanged();
     void LocateClubOrKatOfTeam(); // of the focused team
@@ -185,18 +185,21 @@ protected:
 
     void ConnectRecordEvents();
 
-    // The checks and questions before the team is stored, without storing anything. Also the runner
-    // is only stored after them: the team's save then doesn't ask again.
+    // Checks the team and asks the user, but stores nothing. Saving a runner calls it too. The
+    // team's own save then doesn't repeat it.
     void CheckTeiln();
     void RejectUntouchedTeiln(IEingabeCheck& check) const;
     bool IsNewRecordEmpty() const override;
     bool isTeilnChecked_ = false;
     void CheckKat();
-    // Runs a change of teams and runners in one transaction. What fails is told and aborts.
+    // Runs a change of teams and runners in one transaction. If it fails, shows a message and
+    // aborts.
     void ChangeInTransaction(const std::function<void(TStaffelTables& staffeln)>& change);
-    // The same, where teams go or get another class (TeamFollowUp.h).
+    // Does the same for a change that deletes teams or moves them to another class
+    // (TeamFollowUp.h).
     void ChangeWithFollowUp(const std::function<void(TStaffelTables& staffeln)>& change);
-    // Deletes the team that people have seen so, or gives up its place.
+    // Calls `remove`, which deletes the team or makes it a vacant place. Does nothing if another PC
+    // has changed the team since the user saw it: `seen` is the hash of its record.
     void RemoveIfUnchanged(const QVariant& team, const QString& seen,
                            const std::function<void(TStaffelTables& staffeln)>& remove);
     void StoreTeiln(const std::function<void()>& store);
@@ -207,35 +210,36 @@ protected:
     void DeleteClub();
     void DeleteKat();
 
-    // Of the record that is being edited or was just saved. It is made anew with each, so that
-    // nothing of the one before counts.
+    // About the record that is being edited or was just saved. Reset for each record.
     struct {
-        // Before it was edited: the class, or the team with these. -1 in a new one.
+        // Before the edit: the number of the class, or class and club of the team. -1 if it is new.
         int KatNr = -1, ClubNr = -1;
-        bool IsNrProposed = false;       // of a new team or club: nobody has typed it
-        int TakenStartNr = 0;            // the new team was proposed it, and has another one
-        QVariant KatStartgeld = {};      // the team's, unless a person has typed another one
-        bool HasVakantPlace =
-            false;             // the team takes a vacant place, and is marked as late entries are
-        TCents Gezahlt = 0;    // by the club, before
+        bool IsNrProposed = false;  // number of a new team or club that nobody has typed
+        int TakenStartNr = 0;       // proposed to the new team, but taken by another PC
+        QVariant KatStartgeld = {}; // the team's fee, unless the user has typed one
+        // The team takes a vacant place, and was marked as paid if late entries are.
+        bool HasVakantPlace = false;
+        TCents Gezahlt = 0; // by the club, before the edit
     } edited_;
-    // What the next new record starts with.
+    // Initial values of the next new record.
     QVariant neuKatNr, neuClubNr, neuAnzL, neuKatTyp, neuStartgeld, neuStartgeld2;
     QString neuKatKurz, neuKatLang;
 
     // ================= Runners: MldLaeufer.cpp =================
-    // Makes everything in BottomPanel: menu bar with the buttons for extra runners, runners,
-    // spAdresse. TeilnStDB has the details of the window.
+    // Builds everything in BottomPanel: the menu bar with the buttons for extra runners, the grid
+    // of runners, and spAdresse. TeilnStDB becomes the window's detail table.
     void BuildTeilnSt();
     void BuildTeilnStMenue();
     void BuildTeilnStView();
     void ConnectLaeuferEvents();
-    // Shows the runners of the focused team as they are stored now; not while one is being edited.
+    // Shows the runners of the focused team as they are stored now. Does nothing while a runner is
+    // being edited.
     void ShowTeilnSt();
     void RefreshTeilnSt() { ShowTeilnSt(); }
-    // The checks and questions before the runner is stored, without storing anything.
+    // Checks the runner and asks the user, but stores nothing.
     void CheckTeilnSt();
-    // F8 in the teams. In the next new one it goes back to the one just saved.
+    // Moves the focus from the team to its runners (F8). If an empty new team has the focus,
+    // discards it and moves to the runners of the team that was saved last.
     void FocusLaeufer();
     void LaeuferKeyDown(const QKeyEvent& e, bool& handled);
     void LaeuferBackTab(const QKeyEvent& e, bool& handled);
@@ -246,8 +250,8 @@ protected:
     void StoreTeilnSt(const std::function<void()>& store);
     void DetailAfterPost() override;
     void RestoreTeilnStLayout();
-    // Whether archive or chip reader can fill in the focused runner: not while there is none, or a
-    // cell is typed wrong.
+    // Returns whether the archive or the card reader can fill in the focused runner. Returns false
+    // if there is no runner, or if a cell contains invalid input.
     bool CanFillLaeufer();
 
     TZNGrid* TeilnStGrid = nullptr;
@@ -255,7 +259,7 @@ protected:
     TZNMenuBar* mnTeilnSt = nullptr;
     TWorkColumnChooser* smTeilnStColumns = nullptr;
     TMenuToggle* miAdresse = nullptr;
-    TChipReading ChipReading; // for the chip reader
+    TChipReading ChipReading; // the last card from the reader
     TChipRecordAction chipRecordAction_ = caKeep;
 
     // ================= Extra runners, order, vacant places: MldXtraLaeufer.cpp =================
@@ -263,7 +267,8 @@ protected:
     void btn_MoveClick(int direction); // -1 up, 1 down
     void btn_XtraInsertClick();
     void btn_XtraDeleteClick();
-    // False, with a beep or a message, when the focused runner can't be moved or deleted now.
+    // Returns false, after a beep or a message, if the focused runner can't be moved or deleted
+    // now.
     bool CanChangeLaeufer(bool isXtra);
     void ChangeLaeufer(int lNr, const std::function<void(TStaffelTables& staffeln)>& change);
 
@@ -273,25 +278,26 @@ protected:
     TZNGraphicButton* btn_XtraDelete = nullptr;
 
     // ================= Fees: MldStartgeld.cpp =================
-    // Of the team that teilnDB stands on; katDB has the classes.
+    // Returns the fee for teilnDB's current team. katDB contains the classes.
     double CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB, TDataSet& katDB);
-    // Puts the fee into the team that is being edited, unless it is negative.
+    // Writes the fee into the team being edited, unless it is negative.
     void SetStartgeld();
     void KatNrChanged(); // the user has chosen another class for the team
     void fld_Startgeld2Click();
-    void SetFeeForVakantPlace(); // a team that is about to be saved there
+    void SetFeeForVakantPlace(); // for a team that takes a vacant place
 
     // ================= What is paid: MldBezahlt.cpp =================
-    // Returns what the focused team costs as it is stored, or 0 if it isn't marked.
+    // Returns what the focused team costs as it is stored, or 0 if it isn't marked as paid.
     TCents ReadBezahlt() const;
-    // Returns the hint after a save in the table that has changed a paid sum, otherwise nothing.
+    // Returns a hint if saving a record of this table has changed a paid amount, otherwise an empty
+    // text.
     QString BezahltChangeText(const TDataSet& table) const;
-    // What the focused team had paid when it got the focus, or 0 if it wasn't marked. Several
-    // rented cards are one sum for the customer.
+    // The amount that the focused team had paid when it got the focus, or 0 if it was not marked as
+    // paid. It stays during several edits, since the customer pays the difference in one sum.
     TCents teamBezahlt_ = 0;
 
-    double GetClubBezahlt(int clubNr);          // what its teams have paid
-    std::optional<QHash<int, TCents>> bezahlt_; // by club, until the view or its data are new
+    double GetClubBezahlt(int clubNr);          // paid by the club's teams
+    std::optional<QHash<int, TCents>> bezahlt_; // by club; a cache, reset with the view or its data
 
     // ================= Panels: MldPanels.cpp =================
     std::array<TDetailPanel*, 3> DetailPanels() const {
@@ -302,10 +308,11 @@ protected:
 
     void ShowClubDetails();
     void OpenClubPanel();
-    void miClubDetailsClick(); // the toggles of both views
+    void miClubDetailsClick(); // for both miClubDetails and miClubAdressen
     void miNeuerClubClick() { BeginNewClub({}); }
     void BeginNewClub(const QString& name);
-    void ConfirmNewClub(const QString& name); // typed for a team, and unknown
+    // asks whether to create a club that was typed but doesn't exist
+    void ConfirmNewClub(const QString& name);
     void btn_CloseClubClick();
     void CloseClubPanel(); // without asking
 
@@ -325,8 +332,9 @@ protected:
     void InsertArchivTeiln();
     QString LegOfArchivTeiln();
     void InsertArchivClub();
-    bool isFromArchiv_ = false;      // it has brought the ids of the runner who is being edited
-    bool usesArchivClubNrs_ = false; // as the window opened: new clubs keep clear of them
+    bool isFromArchiv_ = false; // the runner being edited has his ids from the archive
+    // setting at opening; new clubs then avoid the archive's numbers
+    bool usesArchivClubNrs_ = false;
 
     // ================= Chips: MldChips.cpp =================
     void BuildChipSystem();
@@ -334,29 +342,29 @@ protected:
     void UpdateChipDevices();
     void StartChipSystem();
     void StartReader();
-    void HandleDeviceChange(const QString& name, bool came);
+    void HandleDeviceChange(const QString& name, bool isConnected);
     void miCSEinstellungenClick();
     void HandleMessage(TZNMessage& message) override;
     void ProcessReadChip();
     bool FormKeyDown(QKeyEvent* e) override;
     bool IsChipNrFocused() const;
-    bool IsTyping() const; // where a card would take the cursor away
+    bool IsTyping() const; // would a card interrupt the user?
     void SetGelesenenChip();
     void FocusNextLaeufer();
 
     void SearchChip();
     void miNextChipClick();
     void tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) override;
-    // To the first runner with the chip, or without one for Null: of all, or behind the focused
-    // one.
+    // Focuses the first runner with this card, or without a card if it is Null. Searches from the
+    // first team or from the focused runner on.
     bool FocusLaeuferWithChip(const QVariant& chipNr, bool fromStart);
     bool IsTeamSearched(TGridRecord team, const QVariant& chipNr) const;
     bool FocusChipInTeam(const QVariant& chipNr, int firstRow); // of the focused team
     void FocusChipNr();
 
-    QDeadlineTimer typingDeadline_; // until then somebody types, or is about to
-    bool CSActive = false;    // the user has started the reader; it comes back with its plug
-    bool isChipBusy_ = false; // with the reader or a card, while events go on
+    QDeadlineTimer typingDeadline_; // the user is assumed to be typing until then
+    bool CSActive = false;          // started by the user; restarts when it is plugged in again
+    bool isChipBusy_ = false;       // while the reader starts or a card is processed
 
     // ================= Merging classes: MldMoveKat.cpp =================
     void miMoveKatClick();
