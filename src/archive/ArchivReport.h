@@ -1,5 +1,6 @@
-// Makes a list or the run of an import one of the current archive, whose name it bears. It needs no
-// open competition. When the archive can't be opened, that is told and the window isn't made.
+// Lets a list or an import run work on the current archive, and shows the archive's name. It needs
+// no open competition. If the archive can't be opened, the user gets a message and the window isn't
+// created.
 //
 //     class TMyRunForm : public TArchivReport<TOLRptImportBaseForm> {
 #pragma once

@@ -40,12 +40,13 @@ void TQVRptArchivClubKopierenForm::RunImport() {
     InitImport();
     WriteSourceInfo();
 
-    // An archive that can't be read to its end is found out before anything is changed.
+    // Reads the whole archive first. If it is damaged, the run then ends before anything is
+    // changed.
     Zeilen = ArchivLines();
     BeforeImport();
     Wartebox->WriteLabel("Kopiere Vereine");
     Wartebox->WriteStatus({});
-    // As from a foreign list: what the archive lacks says nothing.
+    // Fields that are empty in the archive don't clear the competition's values.
     TCSVFormat format = TCSVFormat::Configured();
     format.IsOwnExport = false;
     RunSteps(static_cast<int>(Zeilen.size()),
@@ -81,7 +82,8 @@ QStringList TQVRptArchivClubKopierenForm::ArchivLines() {
     return lines;
 }
 
-// Those of vacant places and additional chips are the program's own in every competition.
+// Skips the clubs for vacant places and additional cards, which the program creates in every
+// competition.
 bool TQVRptArchivClubKopierenForm::AcceptClub(const TImportLine& line) {
     const int clubNr = line.Int(ClubFeld::ClubNr);
     return clubNr != VakantClubNr && clubNr != BckClubNr;

@@ -1,7 +1,6 @@
-// The run that takes the clubs of the current archive and their addresses over into the
-// competition. It is the import of clubs, with the archive in place of a file: clubs that are there
-// already are known by their names, and keep their numbers and what teams have paid. Nothing is
-// deleted.
+// Copies the clubs of the current archive with their addresses into the competition. It works like
+// an import of clubs, with the archive instead of a file. Clubs that exist already are identified
+// by name, and keep their numbers and payments. Nothing is deleted.
 #pragma once
 
 #include "data/competition/ArchivDaten.h"

@@ -1,5 +1,5 @@
-// What the imports into the current archive share. Their runs are TArchivReports, and their dialogs
-// name the archive:
+// The common parts of the imports into the current archive. Their runs derive from TArchivReport.
+// Their dialogs derive from TArchivImportDialog, which shows the archive's name:
 //
 //     class TMyForm : public TArchivImportDialog<TOLImportBaseForm> {
 #pragma once
@@ -8,14 +8,14 @@
 #include "framework/controls/AddControls.h"
 #include "framework/controls/edits/ZNCustomEdit.h"
 
-// In the section "Import" of an import's settings file, beside those of MldImportKey.
+// Keys in the section "Import" of an import's settings file. MldImportKey has the other keys.
 namespace ArchivImportKey {
 constexpr auto MaxClubNr = "maxImpClubNo";
 constexpr auto DoMaxClubNr = "DomaxImpClubNo";
 } // namespace ArchivImportKey
 constexpr int DefaultMaxImportClubNr = 100000;
 
-// The group "Archiv" with an edit, which is returned, that only shows a text.
+// Adds the group "Archiv" with a read-only field for the archive's name, and returns the field.
 inline TZNTextEdit* AddArchivGroup(TControlPlace to) {
     TZNGroupbox* const group = AddGroup(to, "gb_Archiv", "Archiv");
     group->SetShowOpenButton(false);

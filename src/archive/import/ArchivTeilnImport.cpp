@@ -11,7 +11,7 @@
 // --- Finding ---
 
 struct TArchivTeilnFinder::TIdent {
-    const char* Index; // called like its first field
+    const char* Index; // has the name of its first field
     QStringList Fields;
     int FirstOfLine;
     const char* Missing;
@@ -64,7 +64,7 @@ TArchivTeilnFinder::TArchivTeilnFinder(TKarteiTable& teilnDB, const QString& ide
     teilnDB_.SetIndexName(ident_.Index);
 }
 
-// As the table would hold it.
+// Returns the line's key in the form in which the table stores it.
 QStringList TArchivTeilnFinder::KeyOf(const TImportLine& line) const {
     QStringList key;
     int place = ident_.FirstOfLine;
@@ -81,7 +81,8 @@ QStringList TArchivTeilnFinder::KeyOf(const TImportLine& line) const {
     return key;
 }
 
-// Under which the index may have the key. It is one of them from now on.
+// Returns all spellings under which the index may contain the key. Adds this one to the known
+// spellings.
 std::vector<QStringList> TArchivTeilnFinder::KnownSpellings(const QStringList& key) {
     const QString& id = key.front();
     if (ident_.FirstOfLine != ArTeilnFeld::DBIdNr || id.toUpper() == id.toLower()) return {key};
@@ -92,8 +93,8 @@ std::vector<QStringList> TArchivTeilnFinder::KnownSpellings(const QStringList& k
     return spellings;
 }
 
-// Both names, or one of them and the year of birth: people marry, but brothers and sisters share
-// cards.
+// Both names must agree, or one of them and the year of birth. People who marry may change their
+// surname, but brothers and sisters may share a card.
 bool TArchivTeilnFinder::IsSamePerson(const TImportLine& line, const TPerson& runner) const {
     const auto fits = [&](int field, const char* name, const QString& stored) {
         const QString text = AsStored(teilnDB_.FieldByName(name), line.Text(field));
@@ -106,7 +107,7 @@ bool TArchivTeilnFinder::IsSamePerson(const TImportLine& line, const TPerson& ru
            ((hasName || hasVorname) && jgg >= 0 && runner.Jgg == ExpandYear2(jgg));
 }
 
-// Father and son may have one name.
+// Distinguishes a father and son with the same name.
 static bool HasOtherJgg(const TImportLine& line, int jgg) {
     const int stated = line.Int(ArTeilnFeld::Jgg);
     return stated >= 0 && jgg > 0 && jgg != ExpandYear2(stated);
@@ -129,14 +130,14 @@ bool TArchivTeilnFinder::IsNamesake(const TImportLine& line, int idNr) const {
 std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustExist) {
     const QStringList key = KeyOf(line);
     const int idField = static_cast<int>(key.size());
-    QSet<int> same, alike;
+    QSet<int> exactMatches, looseMatches;
     for (const QStringList& spelling : KnownSpellings(key)) {
         const QVariantList values(spelling.begin(), spelling.end());
         teilnDB_.SetRange(values, values);
         TRecordReader runner(teilnDB_, ident_.Fields + QStringList{ArTeiln::IdNr, ArTeiln::Name,
                                                                    ArTeiln::Vorname, ArTeiln::Jgg});
-        while (same.size() < 2 && runner.Next()) {
-            // The index ignores accents too, but Müller isn't Muller.
+        while (exactMatches.size() < 2 && runner.Next()) {
+            // The index also ignores accents, but Müller and Muller are different names.
             const auto fits = [&](Qt::CaseSensitivity sensitivity) {
                 for (int i = 0; i < key.size(); ++i) {
                     if (key[i].compare(runner.Value(i).toString(), sensitivity) != 0) return false;
@@ -149,11 +150,11 @@ std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustEx
             const bool isOther = HasOtherJgg(line, person.Jgg) || IsNamesake(line, idNr);
             if (ident_.FirstOfLine == ArTeilnFeld::Name && isOther) continue;
             if (needsName_ && !IsSamePerson(line, person)) continue;
-            if (fits(Qt::CaseSensitive)) same += idNr;
-            if (fits(Qt::CaseInsensitive)) alike += idNr;
+            if (fits(Qt::CaseSensitive)) exactMatches += idNr;
+            if (fits(Qt::CaseInsensitive)) looseMatches += idNr;
         }
     }
-    const QSet<int>& found = same.isEmpty() ? alike : same;
+    const QSet<int>& found = exactMatches.isEmpty() ? looseMatches : exactMatches;
     if (found.size() > 1) Reject(ident_.Ambiguous);
     if (!found.isEmpty()) return *found.begin();
     if (mustExist) Reject(ident_.Unknown);
@@ -189,7 +190,7 @@ void SetArTeilnFields(TDataSet& teilnDB, const TImportLine& line) {
     if (line.IsStated(Feld::RangPunkte)) {
         SetCurrencyFieldFromText(teilnDB, ArTeiln::RangPunkte, line.Text(Feld::RangPunkte), false);
     }
-    // Federations know nothing of the cards that a club rents out.
+    // Lists of federations don't contain the cards that a club rents out.
     if (!line.IsFromOwnExport() && teilnDB.FieldByName(ArTeiln::MietChip).AsBoolean()) return;
     stated.WriteNumber(ArTeiln::ChipNr, Feld::ChipNr);
     stated.WriteYesOrNo(ArTeiln::MietChip, Feld::MietChip);
@@ -205,7 +206,7 @@ bool EmptiesArTeilnFields(const TDataSet& teilnDB, const TImportLine& line) {
     return std::ranges::any_of(Numbers, emptiesOne) || std::ranges::any_of(Texts, emptiesOne) ||
            empties(ArTeiln::ChipNr, Feld::ChipNr) || empties(ArTeiln::Jgg, Feld::Jgg) ||
            empties(ArTeiln::RangPunkte, Feld::RangPunkte) ||
-           // A club or class may also be named.
+           // the club or class may be given by name instead
            empties(ArTeiln::ClubNr, Feld::ClubNr, 3) || empties(ArTeiln::KatNr, Feld::KatNr, 3);
 }
 
@@ -214,7 +215,7 @@ bool EmptiesArTeilnFields(const TDataSet& teilnDB, const TImportLine& line) {
 TArchivDoubletten::TArchivDoubletten(TDataSet& teilnDB) {
     enum { fChipNr, fChipNrDaze, fDBIdNr, fName, fVorname };
     std::vector<int> chipNrs, chipNrsDaze;
-    QHash<QString, int> ids, names; // how often each has come so far
+    QHash<QString, int> ids, names; // how often each has occurred so far
     TRecordReader runner(teilnDB, {ArTeiln::ChipNr, ArTeiln::ChipNrDaze, ArTeiln::DBIdNr,
                                    ArTeiln::Name, ArTeiln::Vorname});
     while (runner.Next()) {

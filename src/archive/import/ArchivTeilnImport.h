@@ -1,5 +1,5 @@
-// Runners of the archive from the lines of imports. What is refused raises ERejected
-// (ImportLine.h).
+// Finds and writes runners of the archive for imports. Throws ERejected (ImportLine.h) for a line
+// that can't be imported.
 #pragma once
 
 #include "imports/ImportLine.h"
@@ -9,7 +9,7 @@
 
 #include <optional>
 
-// The fields of a runner's line in the layout "AM0009a".
+// The field numbers in a runner's line of the layout "AM0009a".
 namespace ArTeilnFeld {
 constexpr int ChipNr = 2;
 constexpr int ChipNrDaze = 3;
@@ -18,36 +18,37 @@ constexpr int Name = 5;
 constexpr int Vorname = 6;
 constexpr int Jgg = 7;
 constexpr int Sex = 8;
-constexpr int ClubNr = 9; // and Abk, Ort, Nat, ClubOrt, Region
+constexpr int ClubNr = 9; // followed by Abk, Ort, Nat, ClubOrt and Region
 constexpr int KatNr = 15;
 constexpr int KatKurz = 16;
 constexpr int KatLang = 17;
 constexpr int Rang = 18;
 constexpr int RangPunkte = 19;
-constexpr int Num1 = 20;    // and two more
-constexpr int Text1 = 23;   // and two more
+constexpr int Num1 = 20;    // followed by Num2 and Num3
+constexpr int Text1 = 23;   // followed by Text2 and Text3
 constexpr int Adresse = 26; // ten fields
 constexpr int MietChip = 36;
 constexpr int IOFIdNr = 37;
 } // namespace ArTeilnFeld
 
-// Finds the runner of a line by one of his cards, his name or his database id, through the index.
-// Letter case only counts where it tells several runners apart. One object serves one run, during
-// which only runners that it was asked for are written.
+// Finds the runner of a line by a card number, his name or his database id, using an index. Letter
+// case matters only if several runners fit otherwise. Use a new object for each run. During the
+// run, write a runner only after Find() was called for his line.
 //
-// Cards change hands, and every source has its own ids: with needsName another person isn't found.
-// Nor is one by his name who was born in another year.
+// With needsName the name must fit too, since cards change hands and every source has its own ids.
+// A search by name ignores runners with another year of birth.
 class TArchivTeilnFinder {
 public:
-    // The table is a cursor of its own. identField is ArTeiln::ChipNr, ChipNrDaze or Name; any
-    // other means the database id.
+    // teilnDB must be a separate cursor. identField is ArTeiln::ChipNr, ChipNrDaze or Name. Any
+    // other value means the database id.
     TArchivTeilnFinder(TKarteiTable& teilnDB, const QString& identField, bool needsName = false);
 
-    // His IdNr. Refuses a line without the value, one that several runners fit, and with mustExist
-    // one that none does.
+    // Returns the runner's IdNr, or std::nullopt if there is none. Rejects a line without the value
+    // and a line that fits several runners. With mustExist also rejects a line that fits none.
     std::optional<int> Find(const TImportLine& line, bool mustExist);
-    // The line was that runner's. By his name another line of the run means him only with the same
-    // club or card: lists have namesakes.
+    // Remembers that the line belonged to this runner. In a search by name, other lines of the run
+    // then find him only if club or card agree, since a list may contain several people with the
+    // same name.
     void RememberMatch(int idNr, const TImportLine& line);
 
 private:
@@ -65,7 +66,8 @@ private:
     TKarteiTable& teilnDB_;
     const TIdent& ident_;
     const bool needsName_;
-    // The index of the database ids tells letter cases apart: how each is written, by its capitals.
+    // All spellings of each database id in the table, by the id in capitals. The index
+    // distinguishes upper and lower case.
     QHash<QString, QStringList> dbIdNrs_;
     struct TMatch {
         QStringList Club;
@@ -74,13 +76,13 @@ private:
     QHash<int, TMatch> matches_; // by IdNr
 };
 
-// Into the record being edited: what the line states, but for his club, his class and his address.
+// Writes the line's values into the record being edited, except club, class and address.
 void SetArTeilnFields(TDataSet& teilnDB, const TImportLine& line);
-// Whether the line takes something away that the runner has, also his club or class.
+// Returns whether the line clears a value that the runner has, including his club and class.
 bool EmptiesArTeilnFields(const TDataSet& teilnDB, const TImportLine& line);
 
-// What several runners of the archive have, in rising order and whatever the letter case. A card or
-// an id that n of them have is there n - 1 times, a name once.
+// Values that several runners of the archive have, in ascending order and regardless of letter
+// case. A card or id that n runners have is listed n - 1 times, a name once.
 struct TArchivDoubletten {
     TArchivDoubletten() = default;
     explicit TArchivDoubletten(TDataSet& teilnDB);

@@ -1,4 +1,4 @@
-// The dialog in front of the import of clubs into the archive (OLRptArchivImportClubs.h).
+// The dialog before the import of clubs into the archive (OLRptArchivImportClubs.h).
 #pragma once
 
 #include "archive/import/ArchivImport.h"

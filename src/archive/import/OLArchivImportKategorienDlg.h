@@ -1,4 +1,4 @@
-// The dialog in front of the import of classes into the archive (OLRptArchivImportKategorien.h).
+// The dialog before the import of classes into the archive (OLRptArchivImportKategorien.h).
 #pragma once
 
 #include "archive/import/ArchivImport.h"

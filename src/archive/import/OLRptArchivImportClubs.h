@@ -1,5 +1,5 @@
-// The run that imports clubs with their addresses into the archive, from a file of the layout
-// "AM0010" or an IOF XML list. The downloads of clubs derive from it.
+// Imports clubs with their addresses into the archive, from a file of the layout "AM0010" or an IOF
+// XML list. The downloads of club lists derive from it.
 #pragma once
 
 #include "archive/import/ArchivImport.h"
@@ -17,9 +17,9 @@ protected:
     bool AcceptClub(const TImportLine& line) override;
     void WriteSkippedClubs() override;
 
-    bool DomaxImportClubNr = false; // clubs from the next number on are passed over
+    bool DomaxImportClubNr = false; // skip clubs whose number is maxImportClubNr or higher
     int maxImportClubNr = DefaultMaxImportClubNr;
 
 private:
-    int ClubMaxClubNr = 0; // how many they were in the present run
+    int ClubMaxClubNr = 0; // number of skipped clubs in the current run
 };

@@ -28,7 +28,8 @@ void TOLRptArchivImportKategorienForm::SetKatFields(const TImportLine& line) {
     stated.WriteMaennlich(ArKat::Maennlich, fSex);
     const bool isNew = KatDB.State() == dsInsert;
     const QString sex = line.Text(fSex).toUpper();
-    if (sex == "B" || (isNew && sex.isEmpty())) KatDB.FieldByName(ArKat::Maennlich).Clear(); // both
+    // both sexes
+    if (sex == "B" || (isNew && sex.isEmpty())) KatDB.FieldByName(ArKat::Maennlich).Clear();
     stated.WriteYesOrNo(ArKat::KatDoResult, fDoResult);
     stated.WriteAmount(ArKat::Startgeld, fStartgeld);
     stated.WriteAmount(ArKat::Startgeld2, fStartgeld2);

@@ -1,5 +1,4 @@
-// The run that imports classes into the archive, from a file of the layout "AM0011_V12" or an IOF
-// XML list.
+// Imports classes into the archive, from a file of the layout "AM0011_V12" or an IOF XML list.
 #pragma once
 
 #include "archive/import/ArchivImport.h"

@@ -31,7 +31,7 @@ void TOLRptArchivImportTeilnehmerForm::InitImportOptions() {
     ImportKatNeu = isNeu && ini.ReadBool(MldImportKey::Section, MldImportKey::ClassNew, false);
     InsertOnly = ImportHandler.ImportAction == iaAdd || ImportHandler.ImportAction == iaAddAlle;
     AsksBeforeOverwriting = !IsXMLImport(); // what an XML list leaves out stays
-}
+} // an XML list clears no values
 
 // --- Before the lines ---
 
@@ -52,7 +52,7 @@ std::unique_ptr<TXMLImport> TOLRptArchivImportTeilnehmerForm::CreateXMLImport() 
     return std::make_unique<TXMLImportIOFCompetitor>(XMLTempFolder());
 }
 
-// All runners go, so that clubs and classes have no users left.
+// All runners are deleted, so no club or class is used any more.
 TVerluste TOLRptArchivImportTeilnehmerForm::CountRecordsToDelete() {
     TVerluste verluste;
     verluste[TVerluste::Teilnehmer] = TeilnDB.RecordCount();
@@ -100,7 +100,7 @@ void TOLRptArchivImportTeilnehmerForm::LogAllAsLost(const QString& kind, TDataSe
     }
 }
 
-// Addresses go with the runners and clubs that have them.
+// The addresses of deleted runners and clubs are deleted too.
 void TOLRptArchivImportTeilnehmerForm::BeforeImport() {
     if (ImportHandler.ImportAction != iaNeu) return;
     QStringList tables{TeilnDB.TableName()};
@@ -118,8 +118,8 @@ void TOLRptArchivImportTeilnehmerForm::BeforeImport() {
     DeleteRecords(AdressDB, adressen);
 }
 
-// --- The lines. Clubs and classes stay when their runner is refused, and he when his address is
-// ---
+// --- The lines. If a runner is rejected, his new club and class stay. If an address is rejected,
+// its runner stays ---
 
 void TOLRptArchivImportTeilnehmerForm::ImportLine(const TImportLine& line) {
     bool isWritten = false;
@@ -162,14 +162,14 @@ TOLRptArchivImportTeilnehmerForm::ImportKat(const TImportLine& line) {
         KatDB.FieldByName(ArKat::KatNr).SetValue(nr);
         KatDB.FieldByName(ArKat::KatKurz).SetValue(name);
         KatDB.FieldByName(ArKat::KatLang).SetValue(lang.isEmpty() ? name : lang);
-        KatDB.FieldByName(ArKat::Maennlich).Clear(); // a name doesn't say who runs in it
+        KatDB.FieldByName(ArKat::Maennlich).Clear(); // the name doesn't tell the sex
         KatDB.Post();
         if (name == kurz) return;
         LogChange("Kategorien", "Kurzbezeichnung geaendert", QString::number(nr) + ' ' + name);
     });
 }
 
-// An empty field takes the runner's club away only in the program's own files.
+// An empty number clears the runner's club or class only in files that this program has exported.
 static void SetStatedNumber(TField& field, std::optional<int> number, bool isStated) {
     if (number || isStated) field.SetValue(number ? QVariant(*number) : QVariant());
 }

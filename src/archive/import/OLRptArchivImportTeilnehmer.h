@@ -1,6 +1,6 @@
-// The run that imports runners with their addresses into the archive, from a file of the layout
-// "AM0009a" or an IOF XML list. The clubs and classes that they name are made where they are
-// missing. The downloads of runners derive from it; AcceptLine leaves lines out.
+// Imports runners with their addresses into the archive, from a file of the layout "AM0009a" or an
+// IOF XML list. Creates missing clubs and classes. The downloads of runners derive from it, and
+// skip lines by overriding AcceptLine().
 #pragma once
 
 #include "archive/import/ArchivImport.h"
@@ -35,15 +35,15 @@ protected:
     TKarteiTable& ClubDB = Tables.Add(ArClub::Table, tuLocked);
     TKarteiTable& KatDB = Tables.Add(ArKat::Table, tuLocked);
 
-    // These are deleted first together with the runners.
+    // Whether all clubs or classes are deleted too when the run first deletes all runners.
     bool ImportClubNeu = false;
     bool ImportKatNeu = false;
 
 private:
-    QString TeilnName() const; // of the runner that TeilnDB stands on
+    QString TeilnName() const; // of TeilnDB's current runner
     void LogAllAsLost(const QString& kind, TDataSet& table, const char* name, const char* second);
-    std::optional<int> FindTeiln(const TImportLine& line); // his IdNr; none for a new one
-    using TNumber = std::optional<int>;                    // our own; none when the line names none
+    std::optional<int> FindTeiln(const TImportLine& line); // IdNr; std::nullopt for a new runner
+    using TNumber = std::optional<int>; // in the archive; std::nullopt if the line names none
     TNumber ImportClub(const TImportLine& line);
     TNumber ImportKat(const TImportLine& line);
     void WriteTeiln(const TImportLine& line, std::optional<int> idNr, TNumber clubNr,
@@ -51,8 +51,8 @@ private:
 
     TKarteiTable& RefTeilnDB = Tables.Add(ArTeiln::Table, tuRead);
 
-    // Of the present run.
-    std::optional<TArchivTeilnFinder> finder_; // unless all lines are added
+    // State of the current run:
+    std::optional<TArchivTeilnFinder> finder_; // not set if all lines are added as new
     TImportCounts ClubCounts, KatCounts, TeilnAdrCounts;
     TArchivDoubletten doubletten_;
 };

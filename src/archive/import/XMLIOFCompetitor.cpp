@@ -36,7 +36,7 @@ TXMLImportIOFCompetitor::TChild TXMLImportIOFCompetitor::ReadCompetitorChild(con
     return TextInto(isRang ? Teilnehmer.Rang : Teilnehmer.RangPunkte);
 }
 
-// A card of any other system counts as one of SportIdent, unless the runner has a real one.
+// A card of an unknown system counts as a SportIdent card, unless the runner has one of those too.
 TXMLImportIOFCompetitor::TElement TXMLImportIOFCompetitor::ReadControlCard(const TTag& tag) {
     const QString system = tag["punchingSystem"];
     if (IsTag(system, "Daze")) return TextInto(Teilnehmer.DazeCard);
@@ -70,7 +70,8 @@ TXMLImportIOFCompetitor::TChild TXMLImportIOFCompetitor::ReadCompetitorChildV2(c
     return {};
 }
 
-// Its country has a name too, and its addresses have countries.
+// The country in a club element has a name too, which must not replace the club's name. Addresses
+// contain countries as well.
 TXMLImportIOFCompetitor::TChild TXMLImportIOFCompetitor::ReadRunnerClubChildV2(const TTag& tag) {
     if (tag.Is("ClubId")) return TextInto(club_.Nr);
     if (tag.Is("Name") || tag.Is("ShortName")) return TextInto(club_.Name);

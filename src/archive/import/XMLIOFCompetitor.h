@@ -1,6 +1,6 @@
-// Reads an IOF XML list of competitors, 3.0 or 2.0.3, into lines of the layout "AM0009a"
-// (ArchivTeilnImport.h). Of several classes or clubs the first one counts: they stand in
-// the order of preference.
+// Reads an IOF XML list of competitors, version 3.0 or 2.0.3, and converts it to lines of the
+// layout "AM0009a" (ArchivTeilnImport.h). If a runner has several classes or clubs, the first one
+// counts, since they are in the order of preference.
 #pragma once
 
 #include "imports/XMLImportIOF.h"

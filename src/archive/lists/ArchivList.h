@@ -1,4 +1,5 @@
-// Makes a list one of the current archive, whose name it bears. It needs no open competition.
+// Lets a list work on the current archive, and shows the archive's name. It needs no open
+// competition.
 //
 //     class TOLRptArchivKategorienForm : public TArchivList<TListForm> {
 #pragma once

@@ -1,5 +1,5 @@
-// What the lists of the archive's runners share: a runner's line and label, and the exports as CSV
-// and as an IOF XML list of competitors.
+// The base of the lists of the archive's runners. It writes a runner's line and label, and exports
+// runners as CSV and as an IOF XML list of competitors.
 #pragma once
 
 #include "archive/lists/ArchivList.h"
@@ -20,8 +20,8 @@ protected:
     struct TKatTexte {
         QString Kurz, Lang;
     };
-    // Of the runner that TeilnDB stands on. Each club and class is looked up once while the tables
-    // are open.
+    // Return the texts for TeilnDB's current runner. Each club and class is looked up only once
+    // while the tables are open.
     const TClubTexte& ClubTexte();
     const TKatTexte& KatTexte();
 
@@ -34,6 +34,6 @@ private:
     void DeclareLineFields();
     void DeclareLabelFields();
 
-    std::map<QString, TClubTexte> clubs_; // by their number; Null is the empty text
+    std::map<QString, TClubTexte> clubs_; // by number; the key for Null is an empty text
     std::map<QString, TKatTexte> kategorien_;
 };

@@ -10,7 +10,8 @@ void TOLRptArchivTeilnGruppenForm::OpenTables() {
     SetSubIndex(TeilnDB);
 }
 
-// One pass for all groups: in another order than its own, a group is spread over the whole index.
+// Reads the runners of all groups in one pass. Unless the runners are sorted by group, reading each
+// group alone would search the whole index.
 void TOLRptArchivTeilnGruppenForm::BeforeWrite() {
     QStringList selected;
     for (const TGridRecord row : tvReportAuswahl->SelectedRecords()) {

@@ -1,5 +1,5 @@
 // The lists "Archiv - Teilnehmer nach Vereinen" and "nach Kategorien": the runners of each selected
-// club or class under a header with their number.
+// club or class, under a header with the number of runners.
 #pragma once
 
 #include "archive/lists/OLRptArchivTeilnBase.h"
@@ -11,8 +11,8 @@ public:
 protected:
     using TOLRptArchivTeilnBaseForm::TOLRptArchivTeilnBaseForm;
 
-    // The groups are the records of that table. Their key is that of the selection, and the runners
-    // have a field of the same name.
+    // Sets the table whose records are the groups. Its key must be the key of the selection, and
+    // the runners' table must have a field with the same name.
     void SetGruppenTable(TDataSet& table) { gruppenDB_ = &table; }
     QString WithCount(const QString& name) const; // for the header: "OLG Altdorf  (3)"
 
@@ -27,8 +27,8 @@ private:
     };
 
     TDataSet* gruppenDB_ = nullptr;
-    std::map<int, std::vector<TZeile>> zeilen_; // of each group, while the report is built
-    int count_ = 0;                             // of the group that is being written
+    std::map<int, std::vector<TZeile>> zeilen_; // by group, while the report is built
+    int count_ = 0;                             // runners in the group that is being written
 };
 
 class TOLRptArchivTeilnClubsForm : public TOLRptArchivTeilnGruppenForm {

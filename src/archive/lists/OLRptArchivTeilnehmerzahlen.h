@@ -1,20 +1,20 @@
-// The lists "Archiv - Teilnehmerzahlen": how many runners each club or class has, and all of them.
-// They export their clubs and classes as the lists of those do.
+// The lists "Archiv - Teilnehmerzahlen": the number of runners in each club or class, and the
+// total. The exports are the same as those of the lists of clubs and classes.
 #pragma once
 
 #include "archive/lists/OLRptArchivClubs.h"
 #include "archive/lists/OLRptArchivKategorien.h"
 #include "data/race/ListClub.h"
 
-// Writes the counts of either list. The runners' table is in the order of what they are counted by.
-// Texts are native and go into the column of the group's name.
+// Writes the counts of either list. teilnDB must be sorted by club or class. All texts are German,
+// get translated, and are written into nameColumn.
 class TArchivZahlen {
 public:
     TArchivZahlen(TZNReportWriter& report, TKarteiTable& teilnDB, TFeld nameColumn)
         : report_(report), teilnDB_(teilnDB), nameColumn_(nameColumn) {}
 
-    void BeginWithUngrouped(
-        const QString& withoutText); // with a line for those in no group, if there are any
+    // Begins the list with a line for the runners without a club or class, if there are any.
+    void BeginWithUngrouped(const QString& withoutText);
     void WriteCountLine(TReportFelder zeile, int nr);
     void WriteTotals(const QString& groupsText, int allGroups) const;
 

@@ -17,6 +17,6 @@ void TOLArchivAuswaehlenForm::OpenWKDaten(const QString& wkVerz) {
     try {
         TArchivDaten().Create(wkVerz);
     } catch (const EDamagedData&) {
-        // It can be chosen too: only then can it be repaired.
+        // A damaged archive can be selected too, since only the current archive can be repaired.
     }
 }

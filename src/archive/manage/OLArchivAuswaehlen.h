@@ -1,4 +1,4 @@
-// Selects the archive that the program works with.
+// The dialog that selects the current archive.
 #pragma once
 
 #include "data/dialogs/OLWKAuswaehlen.h"

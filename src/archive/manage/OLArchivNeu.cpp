@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int BezLength = 60; // as the settings table has it
+constexpr int BezLength = 60; // of the field in the settings table
 constexpr int EditWidth = 360;
 constexpr int DateWidth = 120;
 

@@ -1,4 +1,4 @@
-// Creates an archive in the present root folder; it becomes the one that the program works with.
+// The dialog that creates an archive in the current root folder, and makes it the current archive.
 #pragma once
 
 #include "data/dialogs/NewWKVerz.h"

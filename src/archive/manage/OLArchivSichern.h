@@ -1,4 +1,4 @@
-// Writes the present archive into a backup file.
+// Writes the current archive into a backup file.
 #pragma once
 
 #include "data/backup/OLWKSichern.h"
@@ -14,5 +14,6 @@ protected:
     void InitData() override;
 };
 
-// Puts the group with the archive's name above a dialog's other controls; also for restoring.
+// Adds the group with the archive's name above all other controls of a dialog. Also used by the
+// dialog that restores a backup.
 TZNLabel* AddArchivBez(QVBoxLayout* items);

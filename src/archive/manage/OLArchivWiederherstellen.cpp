@@ -14,7 +14,8 @@ protected:
     }
 };
 
-// It isn't opened: an archive that is damaged or gone is just the one to be restored.
+// Reads the name without opening the archive, which may be damaged or missing if it has to be
+// restored.
 QString AktArchivBez() {
     const QString verz = AppCfg().LastArchivVerz;
     if (verz.isEmpty()) return "- " + MLText("Kein Archiv ausgewaehlt") + " -";

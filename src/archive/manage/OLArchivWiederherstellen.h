@@ -7,7 +7,7 @@ class TOLArchivWiederherstellenForm : public TOLWKWiederherstellenForm {
 public:
     explicit TOLArchivWiederherstellenForm(QWidget* owner);
 
-    TZNLabel* fld_ArchivBez; // of the present archive
+    TZNLabel* fld_ArchivBez; // name of the current archive
 
 protected:
     void InitData() override;

@@ -19,7 +19,8 @@ void TOLRptArchivReparierenForm::InitForm() {
 
 void TOLRptArchivReparierenForm::OpenRepairWK() {
     const QString verz = AppCfg().LastArchivVerz;
-    // A competition that lies there by now would get the archive's settings table.
+    // If the folder contains a competition now, the repair would give it the archive's settings
+    // table.
     if (HasDataOfOtherKind(ArchivKind, verz)) {
         ShowFehlerAbort(nullptr, MLText("Archiv nicht gefunden") + ": " + ToSystemPath(verz));
     }

@@ -1,4 +1,4 @@
-// Repairs the present archive.
+// Repairs the current archive.
 #pragma once
 
 #include "reports/repair/OLRptWKReparierenBase.h"

@@ -1,4 +1,4 @@
-// The panels with club, address and class type beside the archive's grid.
+// The panels for club, address and class type beside the archive's grid.
 #include "archive/window/OLArchivBearbeiten.h"
 
 void TOLArchivBearbeitenForm::BuildPanels() {
@@ -33,7 +33,7 @@ TDetailPanel& TOLArchivBearbeitenForm::AdressenPanel() const {
 }
 
 void TOLArchivBearbeitenForm::TogglePanel(TDetailPanel& panel) {
-    EnablePanels(); // the click has pressed or released the item, whatever comes of it
+    EnablePanels(); // the click has toggled the item, even if the panel stays as it is
     panel.isHidden() ? OpenPanel(panel) : ClosePanel(panel);
 }
 
@@ -74,7 +74,8 @@ void TOLArchivBearbeitenForm::EnablePanels() {
 
 // --- Focus ---
 
-// From the grid through the open panels and back. Without one, that of the addresses opens.
+// Moves the focus from the grid through all open panels and back to the grid. If no panel is open,
+// opens the one with addresses.
 void TOLArchivBearbeitenForm::FocusNextPanel() {
     if (!WorkGrid->ActiveView()->CloseEditor()) return;
     if (std::ranges::all_of(Panels(), &QWidget::isHidden)) OpenPanel(AdressenPanel());
@@ -86,7 +87,7 @@ void TOLArchivBearbeitenForm::FocusNextPanel() {
     next ? next->FocusFirstEdit() : FocusWorkGrid();
 }
 
-// What is wrong in a panel keeps the focus there.
+// If a panel contains an error, the focus stays there.
 void TOLArchivBearbeitenForm::FocusAfterCheck() {
     for (const TDetailPanel* panel : Panels()) {
         if (panel->isAncestorOf(focusWidget())) return;

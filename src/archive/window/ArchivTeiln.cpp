@@ -1,5 +1,5 @@
-// The archive's runners. In the quick mode their view reads only what can be seen, and order,
-// search and doublets go by an index of the table.
+// The archive's runners. In quick mode their view reads only visible runners. Sorting, searching
+// and finding duplicates then use an index of the table.
 #include "archive/window/Doubletten.h"
 #include "archive/window/OLArchivBearbeiten.h"
 #include "data/competition/ArchivSchnellOeffnen.h"
@@ -87,7 +87,8 @@ void TOLArchivBearbeitenForm::GroupByChanged() {
 
 // --- The quick mode ---
 
-// Reading all of a large archive takes long, so that waits for the answer to the advice.
+// Reading a large archive takes long. Therefore it is read only after the user was advised to use
+// the quick mode.
 void TOLArchivBearbeitenForm::AfterShow() {
     fld_LastArchivVerz->ShowTextRight();
     if (IsQuickMode() || WorkDB.RecordCount() < LargeArchivSize) ShowRunners();
@@ -108,7 +109,7 @@ void TOLArchivBearbeitenForm::ShowRunners() {
     view.SetDataSet(nullptr);
     view.NoDataText = "Keine Teilnehmer gefunden";
     view.Options.GridMode = IsQuickMode();
-    view.Options.IncSearch = !IsQuickMode(); // it would read record after record
+    view.Options.IncSearch = !IsQuickMode(); // this search would read one record after the other
     view.OptionsChanged();
     SortByIndex();
     view.SetDataSet(&WorkDB);
@@ -139,8 +140,8 @@ void TOLArchivBearbeitenForm::SwitchArchivModus() {
 
 void TOLArchivBearbeitenForm::SearchGrid(const QString& text, bool fromStart) {
     if (View() != vwTeiln || !IsQuickMode()) return TBaseWorkForm::SearchGrid(text, fromStart);
-    TTableCursor classes(KatDB),
-        clubs(ClubDB); // those of the lists would be read anew in each order
+    // Uses cursors of its own: if the order of the lookup lists changed, they would be read again.
+    TTableCursor classes(KatDB), clubs(ClubDB);
     LocateByIndexText(text, WorkDB, classes, clubs);
     tvWorkGridDB->SetTopRow(tvWorkGridDB->FocusedRow() - tvWorkGridDB->VisibleRowCount() / 2);
 }
@@ -149,7 +150,7 @@ void TOLArchivBearbeitenForm::miJumpDoubletteClick() {
     TZNGridView& view = *tvWorkGridDB;
     const QStringList fields = SortingFields(view);
     if (fields.isEmpty()) return SystemBeep();
-    view.ReapplyOrder(); // doublets are neighbours
+    view.ReapplyOrder(); // duplicates are next to each other then
     bool isFound = false;
     {
         const TWaitCursor wait;
@@ -157,7 +158,7 @@ void TOLArchivBearbeitenForm::miJumpDoubletteClick() {
             IsQuickMode() ? LocateNextDoublette(WorkDB, fields) : FocusNextDoublette(view, fields);
     }
     if (isFound) {
-        view.SetTopRow(view.FocusedRow() - view.VisibleRowCount() / 2); // with the row above
+        view.SetTopRow(view.FocusedRow() - view.VisibleRowCount() / 2); // also shows the row above
     } else {
         ShowMeldung(this, FormCaption, "Keine weiteren Doubletten gefunden");
     }

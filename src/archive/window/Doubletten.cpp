@@ -6,7 +6,8 @@
 
 namespace {
 
-// Is shown the records one after the other.
+// Compares each record with the previous one. Call MatchesPrevious() for all records in their
+// order.
 class TDoublettenTest {
 public:
     explicit TDoublettenTest(qsizetype fieldCount) : above_(fieldCount) {}
@@ -24,7 +25,7 @@ public:
     }
 
 private:
-    QVariantList above_; // empty at first, so the first record is none
+    QVariantList above_; // values of the previous record; empty before the first one
 };
 
 } // namespace
@@ -45,7 +46,7 @@ bool FocusNextDoublette(TZNGridView& view, const QStringList& fields) {
     for (const QString& field : fields) columns.push_back(&view.Column(field));
     TDoublettenTest test(fields.size());
     for (int row = view.FocusedRow(); row < view.RowCount(); ++row) {
-        const TGridRecord record = view.RecordAt(row); // that of a group row has no values
+        const TGridRecord record = view.RecordAt(row); // a group row has no values
         if (test.MatchesPrevious([&](int field) { return view.Value(record, *columns[field]); })) {
             view.FocusRow(row);
             return true;

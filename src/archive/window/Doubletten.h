@@ -1,7 +1,9 @@
-// Doublets: records that are the same as the one before in all that a list is sorted by. Texts
-// count whatever their case, and records that have nothing there are no doublets.
+// Finds duplicates: records that agree with the previous record in all fields by which a list is
+// sorted. Letter case doesn't matter. Records in which all these fields are empty aren't
+// duplicates.
 //
-// Both go to the next one behind the present record, the second of its pair. False when there is
+// Both functions move from the current record to the next duplicate, which is the second record of
+// a pair. They return false if there is none.
 // none.
 #pragma once
 
@@ -10,9 +12,9 @@
 class TDataSet;
 class TZNGridView;
 
-// In the order of the dataset, of which no more is read than those fields.
+// In the order of the dataset. Reads only these fields.
 bool LocateNextDoublette(TDataSet& table, const QStringList& fields);
-// In the order of the rows.
+// In the order of the grid's rows.
 bool FocusNextDoublette(TZNGridView& view, const QStringList& fields);
 
-QStringList SortingFields(const TZNGridView& view); // with those by which it is grouped
+QStringList SortingFields(const TZNGridView& view); // also those by which the view is grouped

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int BezLength = 60; // as the settings table has it
+constexpr int BezLength = 60; // of the field in the settings table
 constexpr QSize FirstSize{1150, 680};
 
 struct TViewInfo {
@@ -27,7 +27,7 @@ struct TViewInfo {
     void (*InitRec)(TDataSet& table);
     QStringList CarriedFields; // fields that a new record takes over from the focused one
 };
-// By TView
+// Indexed by TView.
 const TViewInfo Views[]{
     {8010,
      "Teilnehmer wirklich loeschen?",
@@ -128,7 +128,7 @@ void TOLArchivBearbeitenForm::TranslateForm() {
     FillGroupBy(*fld_GroupBy);
 }
 
-// Those whose texts the others show come first.
+// Tables whose texts are shown in other tables come first.
 std::vector<TKarteiTable*> TOLArchivBearbeitenForm::Tables() {
     return {&AdressDB, &KatTypListeDB, &KatDB, &ClubDB, &KlKatDB, &ClClubDB, &WorkDB};
 }
@@ -159,7 +159,7 @@ void TOLArchivBearbeitenForm::CloseQuery(bool& canClose) {
     RevealAndFocus(fld_WKBez);
 }
 
-// Only what was changed here: another PC may have changed the rest since the window opened.
+// Writes only what was changed here, since another PC may have changed the other settings.
 void TOLArchivBearbeitenForm::WriteSettings() {
     const QString bez = fld_WKBez->text();
     const QDate datum = fld_nzDatum->Date();
@@ -182,7 +182,7 @@ TKarteiTable& TOLArchivBearbeitenForm::ActiveTable() {
 void TOLArchivBearbeitenForm::WorkGridFocusedViewChanged() {
     if (Creating) return;
     for (TDetailPanel* panel : Panels()) panel->Close();
-    // People go on with the club or class of the runner they were at.
+    // Moves to the club or class of the runner that had the focus.
     const bool wasTeiln = std::exchange(formerView_, View()) == vwTeiln;
     if (wasTeiln && View() != vwTeiln && WorkDB.Active() && !WorkDB.IsEmpty()) {
         const char* const field = View() == vwClub ? ArTeiln::ClubNr : ArTeiln::KatNr;
@@ -198,7 +198,7 @@ void TOLArchivBearbeitenForm::ViewChanged() {
     HelpContext = view.HelpContext;
     txDeleteConfirm = MLText(view.DeleteConfirm);
     ShowHint();
-    UseAutoIncIdNr = View() == vwTeiln; // the others are numbered by people
+    UseAutoIncIdNr = View() == vwTeiln; // users number clubs and classes themselves
     miJumpDoublette->setVisible(View() == vwTeiln);
     miClubEdit->setVisible(View() == vwTeiln);
     miAdresse->setVisible(View() != vwKat);
@@ -234,8 +234,8 @@ void TOLArchivBearbeitenForm::RefreshData() {
     RefreshOtherTables();
 }
 
-// What lists, panels and the other views show of clubs, classes and addresses. The runners, who may
-// be many, are only read when their own view asks for it.
+// Refreshes the clubs, classes and addresses that lists, panels and the other views show. The
+// runners are read only when their own view asks for it, since there may be many.
 void TOLArchivBearbeitenForm::RefreshOtherTables() {
     for (TKarteiTable* table : Tables()) {
         if (table == &WorkDB || table == &ActiveTable() || !table->Active()) continue;
@@ -309,8 +309,8 @@ void TOLArchivBearbeitenForm::DeleteFocusedRecord() {
         WorkDBBeforeDelete(ActiveTable());
         DeleteRecordAndAdressen(this, ActiveTable(), AdressDB);
     }
-    // The table has gone on in its own order; who works through doublets goes on in that of the
-    // rows.
+    // The table has moved to the next record in its own order. The user expects the next row of the
+    // grid, for example when he deletes one duplicate after the other.
     view.FocusRow(std::min(row, view.RowCount() - 1));
     view.SetTopRow(topRow);
     RefreshOtherTables();

@@ -1,12 +1,13 @@
-// The window "Archiv bearbeiten": the runners, clubs and classes of the present archive, each in a
+// The window "Archiv bearbeiten": the runners, clubs and classes of the current archive, each in a
 // view of the work grid. It needs no open competition.
 //
-// At the right open the club and the address of the focused runner, the addresses of the focused
-// club, and the type of the focused class. Panels and checks are those of the entry window. All
-// checks come first; then a record is stored with what its panels hold in one transaction.
+// Panels open on the right: the club and the address of the focused runner, the addresses of the
+// focused club, or the type of the focused class. The entry window uses the same panels and checks.
+// When a record is saved, all checks come first. Then the record and the contents of its panels are
+// stored in one transaction.
 //
 //     OLArchivBearbeiten.cpp   life cycle, settings, changing views, what all records share
-//     ArchivTeiln.cpp          runners: their view, the quick mode, searching, doublets
+//     ArchivTeiln.cpp          runners: their view, the quick mode, searching, duplicates
 //     ArchivClubs.cpp          clubs
 //     ArchivKat.cpp            classes
 //     ArchivPanels.cpp         opening and closing the panels
@@ -32,7 +33,7 @@ public:
     // --- Tables. WorkDB has the runners. Rules and panels write through datasets of their own ---
     TKarteiTable ClClubDB{{}, ArClub::Table}; // the view of clubs
     TKarteiTable KlKatDB{{}, ArKat::Table};   // the view of classes
-    TKarteiTable ClubDB{{}, ArClub::Table};   // these three are lists to choose from
+    TKarteiTable ClubDB{{}, ArClub::Table};   // lookup list, as the next two
     TKarteiTable KatDB{{}, ArKat::Table};
     TKarteiTable KatTypListeDB{{}, ArKatTyp::Table};
     TKarteiTable AdressDB{{}, ArAdress::Table};
@@ -43,7 +44,7 @@ public:
     // --- Work menu ---
     TZNMenuItem* miJumpDoublette;
     TMenuToggle* miClubEdit;
-    TMenuToggle* miAdresse; // of the runner, or those of the club
+    TMenuToggle* miAdresse; // address of the runner, or addresses of the club
 
     // --- Settings panel ---
     TZNCheckbox* fld_ArchivQuickLoad;
@@ -107,13 +108,13 @@ private:
 
     std::unique_ptr<TArchivDaten> ArchivDaten;
     TView formerView_ = vwTeiln;
-    QVariant nextNr_;            // that the next new club or class gets
-    QVariantList carriedValues_; // what it takes over from the record before
+    QVariant nextNr_;            // number of the next new club or class
+    QVariantList carriedValues_; // values that a new record takes over from the focused one
 
     // ArchivTeiln.cpp
     void BuildTeilnView();
     bool IsQuickMode() const { return fld_ArchivQuickLoad->isChecked(); }
-    void ShowRunners(); // in the mode that the box says
+    void ShowRunners(); // in quick mode if the checkbox is ticked
     void SortByIndex();
     void SwitchArchivModus();
     void miJumpDoubletteClick();
@@ -133,11 +134,11 @@ private:
     // ArchivPanels.cpp
     void BuildPanels();
     std::array<TDetailPanel*, 3> Panels() const { return {spAdresse, spClub, spKatTyp}; }
-    TDetailPanel& AdressenPanel() const; // that miAdresse shows
+    TDetailPanel& AdressenPanel() const; // the panel that miAdresse opens
     void OpenPanel(TDetailPanel& panel);
-    void ClosePanel(TDetailPanel& panel); // refused while something is changed
+    void ClosePanel(TDetailPanel& panel); // does nothing if there are unsaved changes
     void TogglePanel(TDetailPanel& panel);
-    void UpdatePanels(); // fills those of the view for its record
+    void UpdatePanels(); // shows the data of the view's focused record
     void EnablePanels();
     void FocusNextPanel();
 };
