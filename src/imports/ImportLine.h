@@ -113,7 +113,7 @@ struct TImportCounts {
 // The protocol of an import. Import rules report rejected lines and changed records to it.
 class IImportProtokoll {
 public:
-    // translates `reason`
+    // `reason` is German and gets translated.
     virtual void WriteErrorLine(const QString& line, const QString& reason) = 0;
     // Logs a deleted record with its name. `kind` is a German word such as "Vereine". The protocol
     // ends with a list and a count for each kind.

@@ -29,7 +29,7 @@ protected:
     TOLImportBaseForm(QWidget* owner, const char* name, const QString& iniDateiName);
 
     QVBoxLayout* OptionItems;                                            // above format and file
-    // besides XML and CSV
+    // Adds another format besides XML and CSV.
     TZNRadioButton* AddFormatButton(const char* name, const QString& caption);
 
     // --- The hooks, in the order in which they run ---
@@ -48,7 +48,7 @@ protected:
     void ValidateData() override;
     void SaveData() override;
 
-    QString FormatText() const; // for ImportOptions
+    QString FormatText() const; // format and delimiters, for ImportOptions
 
     TImportHandler ImportHandler;
     // A CSV file begins with a program code and the id of its layout, such as "QV" and "0001_V12".

@@ -110,7 +110,7 @@ protected:
     virtual QString GetCSVColumns() const { return {}; }
     virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // pass XMLTempFolder() to the reader
     virtual bool HasData() { return true; } // false if the file has only lines without data
-    // if false, it has written the reason to the protocol
+    // If it returns false, it must have written the reason to the protocol.
     virtual bool AcceptFile() { return true; }
     // Returns a German text that says what the user can do if all lines are rejected for this
     // reason. An empty text means that there is no advice.
@@ -151,7 +151,7 @@ protected:
     // Empties either all of these tables or none: see TImportTables::EmptyTables. Call it before
     // any other deletion.
     void EmptyTables(const QStringList& tableNames);
-    // `numbers` are values of the table's first field
+    // `numbers` are values of the table's first field.
     void DeleteRecords(TDataSet& table, const QVariantList& numbers);
     // Calls step(0) to step(count - 1) and moves the progress bar. The steps run in batches. Each
     // batch is one transaction, in which no message box is shown and no events are processed.
@@ -228,7 +228,7 @@ private:
     // reason, the protocol shows the reason only once.
     struct TErrorLine {
         QString Line, Reason;
-        bool IsRejected; // by TryLine(); otherwise only reported
+        bool IsRejected; // rejected by TryLine(), not only reported
     };
     void AddErrorLine(const TErrorLine& error);
     void WriteErrorLines();

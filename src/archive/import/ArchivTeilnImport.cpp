@@ -11,7 +11,7 @@
 // --- Finding ---
 
 struct TArchivTeilnFinder::TIdent {
-    const char* Index; // has the name of its first field
+    const char* Index; // also the name of its first field
     QStringList Fields;
     int FirstOfLine;
     const char* Missing;
@@ -206,7 +206,7 @@ bool EmptiesArTeilnFields(const TDataSet& teilnDB, const TImportLine& line) {
     return std::ranges::any_of(Numbers, emptiesOne) || std::ranges::any_of(Texts, emptiesOne) ||
            empties(ArTeiln::ChipNr, Feld::ChipNr) || empties(ArTeiln::Jgg, Feld::Jgg) ||
            empties(ArTeiln::RangPunkte, Feld::RangPunkte) ||
-           // the club or class may be given by name instead
+           // The club or class may be given by name instead.
            empties(ArTeiln::ClubNr, Feld::ClubNr, 3) || empties(ArTeiln::KatNr, Feld::KatNr, 3);
 }
 

@@ -30,8 +30,8 @@ void TOLRptArchivImportTeilnehmerForm::InitImportOptions() {
     ImportClubNeu = isNeu && ini.ReadBool(MldImportKey::Section, MldImportKey::ClubNew, false);
     ImportKatNeu = isNeu && ini.ReadBool(MldImportKey::Section, MldImportKey::ClassNew, false);
     InsertOnly = ImportHandler.ImportAction == iaAdd || ImportHandler.ImportAction == iaAddAlle;
-    AsksBeforeOverwriting = !IsXMLImport(); // what an XML list leaves out stays
-} // an XML list clears no values
+    AsksBeforeOverwriting = !IsXMLImport(); // an XML list clears no values
+}
 
 // --- Before the lines ---
 

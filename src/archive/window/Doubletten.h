@@ -4,7 +4,6 @@
 //
 // Both functions move from the current record to the next duplicate, which is the second record of
 // a pair. They return false if there is none.
-// none.
 #pragma once
 
 #include <QStringList>

@@ -21,7 +21,7 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     const TField& kat = TeilnDB.FieldByName(Teiln::KatNr);
     const QVariant formerFee = fee.Value();
     const TKatStartgelder katFees = StartgelderOf(kat.Value());
-    // a vacant place has no fee
+    // A vacant place has no fee.
     const bool isNew = TeilnDB.State() == dsInsert || formerFee.isNull();
     std::optional<double> fileFee;
     if (isNew || isNews) fileFee = line.Amount(TeamFeld::Startgeld);

@@ -5,7 +5,6 @@
 // spreadsheet, or restore a former state with it. From the list of another program only values are
 // written that have changed since its last import, so that changes made here stay. With iaUpdate
 // all values are written.
-// changes nothing any more, so that the desk's changes stay; iaUpdate writes all that it says.
 #pragma once
 
 #include "data/rules/Inconsistencies.h"

@@ -10,7 +10,7 @@ void AddTeamActionChoice(TImportChoice& choice, TControlPlace to,
 // Selects the action of the last entry import, but iaAddUpdate instead of iaUpdate. iaUpdate writes
 // all values of the file, so importing the next list with it would undo changes made here.
 void PreselectTeamAction(TImportChoice& choice, const TImportHandler& last);
-// a disabled button: no teams are added
+// Adds a disabled button which says that no teams are added.
 void AddFixedTeamAction(TImportChoice& choice, TControlPlace to);
 // The value of the choice is Teiln::StartNr or Teiln::EntryIdNr.
 void AddTeamIdentChoice(TImportChoice& choice, TControlPlace to);
@@ -21,7 +21,7 @@ void PreselectTeamIdent(TImportChoice& choice, const TImportHandler& last, bool 
 enum TUseOrNew { ccUse, ccNeu };
 void AddClubChoice(TImportChoice& choice, TControlPlace to);
 void AddKatChoice(TImportChoice& choice, TControlPlace to);
-// a disabled button: existing classes stay
+// Adds a disabled button which says that existing classes stay.
 void AddFixedKatChoice(TImportChoice& choice, TControlPlace to);
 
 // Shows a message and aborts if no archive is chosen or it can't be opened.

@@ -30,7 +30,7 @@ struct TTeamIdentity {
     QString StBez;           // as it is stored
     QSet<QString> RunnerKeys; // TRunnerIdentity::Key, without empty places
     int Number = 0;           // below 1 if there is none
-    bool IsNumberEntryId = false; // Number is an entry id, which no draw changes
+    bool IsNumberEntryId = false; // Number is an entry id, not a start number
     bool IsFromOwnExport = false; // from the program's own list; all runners may have changed
     int IdNr = 0;                 // of an existing team
     bool WasListedById = false;   // the last list contained the team with this entry id
@@ -39,7 +39,7 @@ struct TTeamIdentity {
         if (!runner.HasNoName()) RunnerKeys += runner.Key;
     }
 };
-// std::nullopt: the line isn't imported
+// The team of each line in a file. std::nullopt if the line isn't imported.
 using TFileTeams = std::vector<std::optional<TTeamIdentity>>;
 
 // Returns for each line the index of its team, or -1. If several teams match, the one that agrees

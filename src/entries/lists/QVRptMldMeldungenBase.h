@@ -47,7 +47,6 @@ protected:
     const TMeldungen& Meldungen();
     TQVExportDBs ExportDBs();
 
-    // A class or club under its header; nothing when it has no line.
     // Writes the header and the teams of a class or club. Writes nothing if there are no lines.
     void WriteGroup(TReportFelder header, int idNr, const TMldStaffeln& staffeln);
     static QString WithCount(const QString& name, const TMldStaffeln& staffeln); // "H21  (24)"

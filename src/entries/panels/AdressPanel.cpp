@@ -93,7 +93,7 @@ void TAdressPanel::SaveInTransaction(TTableCursor& adressDB, const std::function
         if (link != LinkField().Value()) LinkField().SetValue(link);
         throw;
     }
-    // everything is stored, even if this fails
+    // Everything is stored already, even if refreshing fails.
     TryChanges(adressDB_, [this] { adressDB_.Refresh(); });
     ResetChanges();
 }

@@ -67,6 +67,6 @@ private:
 
     std::unique_ptr<TArchivDaten> ArchivDaten;
     std::optional<int> aktArchivClubNr;
-    // by field and number; a cache, since sorting needs all texts
+    // Caches the displayed texts by field and number, since sorting needs all of them.
     QHash<std::pair<const char*, int>, QString> texts_;
 };

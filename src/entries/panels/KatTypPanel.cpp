@@ -88,6 +88,6 @@ void TKatTypPanel::SaveInTransaction(TTableCursor& katTypDB, const std::function
         throw;
     }
     ResetChanges();
-    // everything is stored, even if this fails
+    // Everything is stored already, even if refreshing fails.
     TryChanges(katTypDB_, [this] { katTypDB_.Refresh(); });
 }

@@ -11,7 +11,7 @@ void StoreInTransaction(QWidget* owner, const std::vector<TTableCursor*>& tables
                         const std::function<void()>& store) {
     try {
         RunWithLockRetry(*tables.front(), [&] {
-            // discards the edits of a failed attempt
+            // Discards the edits of a failed attempt.
             for (TTableCursor* table : tables) table->Cancel();
             TTableTransaction transaction(tables);
             store();

@@ -29,7 +29,7 @@ private:
         QVariant ClubNr = {};
         int AdressTyp = 0;
     };
-    // makes the address and its club the current records
+    // Makes the address and its club the current records.
     bool LocateAdresse(const TClubAdresse& adresse);
     void DeclareAuswahl();
 

@@ -75,7 +75,7 @@ void TQVRptMldTeilnehmerzahlenKatForm::WriteRecord(int katNr, TGridRecord) {
 }
 
 void TQVRptMldTeilnehmerzahlenKatForm::AfterWrite() {
-    const int reserve = KatDB.Locate(Kat::KatNr, ReserveKatNr) ? 1 : 0; // isn't counted
+    const int reserve = KatDB.Locate(Kat::KatNr, ReserveKatNr) ? 1 : 0; // not counted
     zahlen_->WriteTotals(ReportWriter, Feld::KatLang, "Anzahl Kategorien",
                          KatDB.RecordCount() - reserve);
 }

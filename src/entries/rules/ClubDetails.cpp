@@ -61,7 +61,7 @@ QVariant SaveAdresse(TTableCursor& adressDB, const QVariant& idNr, const TFeldTe
 }
 
 void RenameAdresse(TTableCursor& adressDB, const TDataSet& runner) {
-    // the runner's fields have the same names
+    // The name fields of runners and addresses are called the same.
     const QString names = Keys(Adress::Name, Adress::Vorname);
     QStringList former, current, stored;
     for (const TField* field : runner.FieldList(names)) {

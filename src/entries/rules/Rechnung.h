@@ -28,7 +28,7 @@ struct TRechnung {
 TCents CalcStartgeldXtra(const TMldStaffel& staffel);
 // A team marked as paid has paid everything that it owes now, including its rented cards.
 TRechnung StaffelRechnung(const TMldStaffel& staffel, const TOLWKDaten& wk);
-// reads the stored team; empty if there is none
+// Reads the stored team. Returns an empty bill if there is none.
 TRechnung StaffelRechnung(int idNr, const TOLWKDaten& wk);
 // Adds up the bills of the club's teams, its special fees and its own payment.
 TRechnung ClubRechnung(const TMldClub& club, const TOLWKDaten& wk);

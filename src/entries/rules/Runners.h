@@ -33,7 +33,7 @@ struct TRunnerIdentity : TPersonKey {
 enum TLikeness {
     lkNone,        // different persons
     lkSimilarName, // similar names, and no different ids
-    // same id and a common part of the name, as after a marriage; or same card and first name
+    // Same id and a common part of the name, as after a marriage. Or the same card and first name.
     lkSameId,
     lkSameName,
 };

@@ -11,7 +11,7 @@
 
 namespace {
 
-struct TAnzahl { // the numbers of a class's teams
+struct TAnzahl { // how many teams a class has
     int Alle = 0, Vakant = 0;
 };
 using TAnzahlen = std::map<int, TAnzahl>; // by class
@@ -25,7 +25,7 @@ TAnzahlen Count(const auto& plaetze) {
     return kats;
 }
 
-// by class: for each leg its forked course, or 0
+// By class: the forked course of each leg, or 0 if its course isn't forked.
 using TGabelungen = std::map<int, std::vector<int>>;
 
 TGabelungen ReadGabelungen(const TKarteiTable& katDB) {

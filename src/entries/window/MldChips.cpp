@@ -17,7 +17,7 @@
 namespace {
 
 constexpr int SettingsImage = 7;  // of imlNCButtons
-constexpr int TypingTimeout = 2000; // ms since the last key, in which no card is accepted
+constexpr int TypingTimeout = 2000; // ms after a key press, in which cards are rejected
 constexpr auto NextChipHint = "Naechster Teilnehmer ohne Chip";
 
 bool IsDaze() {
@@ -99,8 +99,9 @@ void TQVMldTeilnehmerForm::StartReader() {
     ShowHint();
 }
 
-// The driver itself reports that its reader was unplugged. If the reader can't be started here, it
-// stays wanted: the new device may be another one, or not ready yet.
+// The driver itself reports that its reader was unplugged. If the reader can't be started here,
+// CSActive stays true, so that the next device is tried too: the new one may be another device, or
+// not ready yet.
 void TQVMldTeilnehmerForm::HandleDeviceChange(const QString& name, bool isConnected) {
     if (!IsComPortName(name)) return;
     const bool isWanted = CSActive && !isChipBusy_ && !ChipTreiber->IsPortOpen();

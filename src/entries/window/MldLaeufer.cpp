@@ -191,7 +191,7 @@ void TQVMldTeilnehmerForm::CheckTeilnSt() {
 // Nothing is stored before both the runner and his team are valid.
 void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     const bool isSave = PostPressed;
-    // so that the checks also read unfinished input
+    // With PostPressed the checks also read unfinished input.
     const QScopedValueRollback wanted(PostPressed, true);
     isTeilnChecked_ = false;
     ClearFehler();
@@ -300,7 +300,7 @@ void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
     const TZNGridColumn* const focused = tvTeilnSt->FocusedColumn();
     const bool isCard = focused == &tvTeilnSt->Column(TeilnSt::ChipNr);
     if (columns.empty() || (focused != columns.back() && (isTab || !isCard))) return;
-    // Tab moves to the runner's address
+    // Tab moves to the runner's address.
     if (isTab && !Geaendert() && spAdresse->isVisible()) return;
     handled = true;
     if (e.isAutoRepeat()) return;

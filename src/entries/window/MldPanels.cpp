@@ -53,7 +53,7 @@ void TQVMldTeilnehmerForm::BeginNewClub(const QString& name) {
 void TQVMldTeilnehmerForm::ConfirmNewClub(const QString& name) {
     const auto& clubs =
         static_cast<const TGridLookupProperties&>(tvWorkGridDB->Column(Teiln::ClubNr).Properties());
-    // with the same beginning, since most typing errors come later
+    // Finds a club whose name has the same beginning, since most typing errors come later.
     TGridRecord similar = TGridRecord::None;
     for (qsizetype n = name.size(); n > 2 && similar == TGridRecord::None; --n) {
         similar = clubs.FindText(name.left(n));

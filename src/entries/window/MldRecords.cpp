@@ -219,7 +219,7 @@ void TQVMldTeilnehmerForm::RemoveIfUnchanged(const QVariant& team, const QString
 }
 
 void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
-    const QString paid = BezahltChangeText(table); // before the next record can begin
+    const QString paid = BezahltChangeText(table); // read before the next record can begin
     if (&table == &WorkDB) RefreshSavedTeiln();
     if (&table == &KlKatDB && edited_.KatNr > 0) {
         Guarded([this] { MoveFunkpostenToKat(KlKatDB, edited_.KatNr); });

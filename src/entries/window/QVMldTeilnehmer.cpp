@@ -111,7 +111,7 @@ void TQVMldTeilnehmerForm::AfterShow() {
 void TQVMldTeilnehmerForm::AfterVisible() {
     UpdatePanels();
     if (fld_MldAutoArchiv->isChecked()) OpenArchiv(false);
-    // the reader doesn't start by itself
+    // The reader doesn't start by itself.
     if (fld_CSDevice->count() > 0) WriteHint("Das Lesegeraet ist aus.");
     ShowRaceIsOver();
 }

@@ -135,8 +135,8 @@ protected:
 
     TZuschlag TypedStgAdd() const; // an empty field is 0
     void ShowStgAdd();
-    void WriteStgAdd(); // if the user has changed it
-    TZuschlag stgAdd_;  // as last read from the competition
+    void WriteStgAdd(); // stores the surcharge if the user has changed it
+    TZuschlag stgAdd_;  // surcharge, as last read from the competition
 
     // ================= Controls and columns: MldFrame.cpp =================
     void BuildWorkMenue();
@@ -162,7 +162,7 @@ protected:
 
     void ViewChanged();
     void ShowHint() override;
-    void UpdatePanels(); // beside and below the view, for its focused record
+    void UpdatePanels(); // shows the focused record in the panels
     void FocusedTeilnChanged();
     void FocusedClubChanged();
     void FocusedKatChanged();
@@ -217,9 +217,10 @@ protected:
         bool IsNrProposed = false;  // number of a new team or club that nobody has typed
         int TakenStartNr = 0;       // proposed to the new team, but taken by another PC
         QVariant KatStartgeld = {}; // the team's fee, unless the user has typed one
-        // The team takes a vacant place, and was marked as paid if late entries are.
+        // The team takes a vacant place, and has got the mark "Bezahlt" if that is set for new
+        // teams.
         bool HasVakantPlace = false;
-        TCents Gezahlt = 0; // by the club, before the edit
+        TCents Gezahlt = 0; // paid by the club before the edit
     } edited_;
     // Initial values of the next new record.
     QVariant neuKatNr, neuClubNr, neuAnzL, neuKatTyp, neuStartgeld, neuStartgeld2;
@@ -311,7 +312,7 @@ protected:
     void miClubDetailsClick(); // for both miClubDetails and miClubAdressen
     void miNeuerClubClick() { BeginNewClub({}); }
     void BeginNewClub(const QString& name);
-    // asks whether to create a club that was typed but doesn't exist
+    // Asks whether to create the club whose name was typed, because it doesn't exist.
     void ConfirmNewClub(const QString& name);
     void btn_CloseClubClick();
     void CloseClubPanel(); // without asking
@@ -333,7 +334,7 @@ protected:
     QString LegOfArchivTeiln();
     void InsertArchivClub();
     bool isFromArchiv_ = false; // the runner being edited has his ids from the archive
-    // setting at opening; new clubs then avoid the archive's numbers
+    // The setting when the window was opened. If it is on, new clubs avoid the archive's numbers.
     bool usesArchivClubNrs_ = false;
 
     // ================= Chips: MldChips.cpp =================

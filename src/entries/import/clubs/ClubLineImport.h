@@ -31,7 +31,7 @@ public:
         TImportLine Line{QString()};
     };
     QHash<QString, TFormerClub> FormerClubs;                  // by KeyOf
-    static QString KeyOf(const TImportLine& line, int first); // compares number and names
+    static QString KeyOf(const TImportLine& line, int first); // key from number and names
 
     // Reserves a number that the file assigns to a club. Clubs without a number don't get it.
     void ReserveClubNr(int clubNr) { reserved_.insert(clubNr); }
@@ -72,7 +72,7 @@ private:
     TKarteiTable& clubDB_;
     TKarteiTable& adressDB_;
     IImportProtokoll& protokoll_;
-    // Abk, Ort, Nat, ClubOrt and Region, as clubDB_ stores them
+    // Abk, Ort, Nat, ClubOrt and Region, as clubDB_ stores them.
     QStringList clubTexts_ = QStringList(5);
     TMatch match_ = mtNew;               // of the last line
     QSet<int> reserved_;

@@ -264,7 +264,7 @@ bool TRunnerWriter::IsCurrentRunner(const TRunnerFields& runner) const {
 void TRunnerWriter::WriteFields(const TRunnerFields& runner) {
     const bool isXtra = runner.XtraNr > 0;
     const int lNr = runner.LNr();
-    // also creates missing extra runners before him
+    // Also creates missing extra runners before him.
     if (isXtra) CheckXtras(teilnStDB_, runner.Leg, lNr);
     if (!teilnStDB_.FindKey({teamIdNr_, lNr})) Reject("Laeufer wurde nicht importiert");
     const TPersonKey former(teilnStDB_);
