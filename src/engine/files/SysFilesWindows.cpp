@@ -26,7 +26,7 @@ const DWORD ForeignPause = 20; // milliseconds
 
 const DWORD ShareAll = FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE;
 
-std::wstring Wide(const std::string& name) {
+std::wstring WidePath(const std::string& name) {
     const std::u16string text = Utf8ToUnicode(name);
     return LongPath({text.begin(), text.end()});
 }
@@ -52,7 +52,7 @@ public:
     }
 
     explicit operator bool() const { return FFile != INVALID_HANDLE_VALUE; }
-    HANDLE Answers() const { return FFile; }
+    HANDLE Get() const { return FFile; }
     TSysFile Release() {
         return reinterpret_cast<TSysFile>(std::exchange(FFile, INVALID_HANDLE_VALUE));
     }
@@ -90,7 +90,7 @@ TOpenedFile OpenOnce(const std::wstring& name, const TWish& wish) {
     const DWORD share = wish.Exclusive ? 0 : FILE_SHARE_READ | FILE_SHARE_WRITE;
     TOpenedFile file(CreateFileW(name.c_str(), wish.Access, share, nullptr, wish.Disposition,
                                  wish.Flags, nullptr));
-    return file && LockOpenByte(file.Answers(), wish.Exclusive) ? std::move(file) : TOpenedFile();
+    return file && LockOpenByte(file.Get(), wish.Exclusive) ? std::move(file) : TOpenedFile();
 }
 
 // Returns whether the file is in use only by programs that don't lock its open byte, such as virus
@@ -99,31 +99,31 @@ bool IsHeldByForeigner(const std::wstring& name) {
     for (const DWORD access : {GENERIC_READ | GENERIC_WRITE, GENERIC_READ}) {
         const TOpenedFile file(
             CreateFileW(name.c_str(), access, ShareAll, nullptr, OPEN_EXISTING, 0, nullptr));
-        if (file) return LockOpenByte(file.Answers(), true);
+        if (file) return LockOpenByte(file.Get(), true);
     }
     return false;
 }
 
 // Returns false if the file was renamed, deleted or replaced before its byte was locked. Programs
 // on the server itself can do this, since sharing modes don't apply to them.
-bool HasStillName(HANDLE file, const std::wstring& name) {
+bool IsStillNamed(HANDLE file, const std::wstring& name) {
     const TOpenedFile again(
         CreateFileW(name.c_str(), 0, ShareAll, nullptr, OPEN_EXISTING, 0, nullptr));
     BY_HANDLE_FILE_INFORMATION opened, named;
     if (!again) return GetLastError() != ERROR_FILE_NOT_FOUND;
     return !GetFileInformationByHandle(file, &opened) ||
-           !GetFileInformationByHandle(again.Answers(), &named) ||
+           !GetFileInformationByHandle(again.Get(), &named) ||
            (opened.nFileIndexLow == named.nFileIndexLow &&
             opened.nFileIndexHigh == named.nFileIndexHigh);
 }
 
 TOpenedFile Open(const std::string& path, const TWish& wish) {
-    const std::wstring name = Wide(path);
+    const std::wstring name = WidePath(path);
     const bool isOnNetwork = SysIsOnNetwork(path);
     for (int attempt = 1;; ++attempt) {
         TOpenedFile file = OpenOnce(name, wish);
         if (file) {
-            if (!isOnNetwork || attempt >= MaxAttempts || HasStillName(file.Answers(), name))
+            if (!isOnNetwork || attempt >= MaxAttempts || IsStillNamed(file.Get(), name))
                 return file;
             continue;
         }
@@ -190,7 +190,7 @@ TSysFile SysCreateFile(const std::string& name, bool temporary, bool hidden) {
                                    .Exclusive = true,
                                    .Disposition = OPEN_ALWAYS,
                                    .Flags = Attributes(temporary, hidden)});
-    const auto handle = reinterpret_cast<TSysFile>(file.Answers());
+    const auto handle = reinterpret_cast<TSysFile>(file.Get());
     const bool isEmpty = file && (SysFileSize(handle) == 0 || SysTruncateFile(handle, 0));
     return isEmpty ? file.Release() : InvalidSysFile;
 }
@@ -254,13 +254,13 @@ bool SysUnlockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
 }
 
 bool SysFileExists(const std::string& name) {
-    const DWORD attributes = GetFileAttributesW(Wide(name).c_str());
+    const DWORD attributes = GetFileAttributesW(WidePath(name).c_str());
     return attributes != INVALID_FILE_ATTRIBUTES &&
            (!(attributes & FILE_ATTRIBUTE_DIRECTORY) || Fail(ERROR_FILE_NOT_FOUND));
 }
 
 int SysFileReadOnly(const std::string& name) {
-    const DWORD attributes = GetFileAttributesW(Wide(name).c_str());
+    const DWORD attributes = GetFileAttributesW(WidePath(name).c_str());
     if (attributes == INVALID_FILE_ATTRIBUTES) return -1;
     return attributes & FILE_ATTRIBUTE_READONLY ? 1 : 0;
 }
@@ -269,7 +269,7 @@ std::vector<std::string> SysFileNames(const std::string& folder) {
     const DWORD others = FILE_ATTRIBUTE_DIRECTORY | FILE_ATTRIBUTE_HIDDEN | FILE_ATTRIBUTE_SYSTEM;
     std::vector<std::string> names;
     WIN32_FIND_DATAW entry;
-    const HANDLE search = FindFirstFileW(Wide(folder + '*').c_str(), &entry);
+    const HANDLE search = FindFirstFileW(WidePath(folder + '*').c_str(), &entry);
     if (search == INVALID_HANDLE_VALUE) return names;
     do {
         const std::wstring_view name = entry.cFileName;
@@ -283,24 +283,23 @@ std::vector<std::string> SysFileNames(const std::string& folder) {
 bool SysDeleteFile(const std::string& name) {
     const TOpenedFile file = OpenAlone(name);
     FILE_DISPOSITION_INFO info = {TRUE};
-    return file &&
-           SetFileInformationByHandle(file.Answers(), FileDispositionInfo, &info, sizeof info);
+    return file && SetFileInformationByHandle(file.Get(), FileDispositionInfo, &info, sizeof info);
 }
 
 bool SysRenameFile(const std::string& name, const std::string& newName) {
-    const std::wstring target = Wide(newName);
+    const std::wstring target = WidePath(newName);
     {
         const TOpenedFile file = OpenAlone(name);
         if (!file) return false;
-        if (RenameOpened(file.Answers(), target)) return true;
+        if (RenameOpened(file.Get(), target)) return true;
         if (GetLastError() != ERROR_NOT_SAME_DEVICE) return false;
     }
-    return MoveFileExW(Wide(name).c_str(), target.c_str(),
+    return MoveFileExW(WidePath(name).c_str(), target.c_str(),
                        MOVEFILE_COPY_ALLOWED | MOVEFILE_WRITE_THROUGH);
 }
 
 bool SysReplaceFile(const std::string& name, const std::string& newName) {
-    return MoveFileExW(Wide(name).c_str(), Wide(newName).c_str(),
+    return MoveFileExW(WidePath(name).c_str(), WidePath(newName).c_str(),
                        MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH);
 }
 
@@ -310,7 +309,7 @@ bool SysFlushFolder(const std::string&) {
 
 bool SysIsOnNetwork(const std::string& folder) {
     return BackToForwardSlashes(folder).starts_with("//") ||
-           GetDriveTypeW(Wide(folder.substr(0, 3)).c_str()) == DRIVE_REMOTE;
+           GetDriveTypeW(WidePath(folder.substr(0, 3)).c_str()) == DRIVE_REMOTE;
 }
 
 // Does nothing, since files inherit the rights of their folder.
