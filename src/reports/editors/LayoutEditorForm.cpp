@@ -110,7 +110,7 @@ TZNMenuItem* TLayoutEditorForm::AddBarItem(const char* name, const QString& capt
 
 TZNMenuPanel* TLayoutEditorForm::AddItemColumn(TZNSubMenu* menu) {
     TZNMenuPanel* column = menu->AddColumn();
-    column->SetFill(Look::BottomPanel); // the menu's own colour is that of the item at the mouse
+    column->SetFill(Look::BottomPanel); // the menu's own colour is that of the item under the mouse
     column->Items->setContentsMargins(3, 3, 3, 3);
     return column;
 }
@@ -154,9 +154,9 @@ void TLayoutEditorForm::Construct() {
     InitFormFonts(this);
     RunQuietly(this, [this] { RestoreWindowPlacement(); });
     MLTranslateForm(this);
-    const bool joined = ShowsOwnerCaption && Owner();
-    if (joined) setWindowTitle(windowTitle() + " - " + Owner()->windowTitle());
-    FormTitleText->setText(windowTitle()); // isn't translated once more
+    const bool showsBoth = ShowsOwnerCaption && Owner();
+    if (showsBoth) setWindowTitle(windowTitle() + " - " + Owner()->windowTitle());
+    FormTitleText->setText(windowTitle()); // already translated
     Load();
 }
 
@@ -172,7 +172,8 @@ int TLayoutEditorForm::ShowModal() {
 }
 
 void TLayoutEditorForm::ShowEvent(QShowEvent* e) {
-    QCoreApplication::sendPostedEvents(this, TZNMessage::EventType()); // its icon
+    // so that the window's icon is set before it is shown
+    QCoreApplication::sendPostedEvents(this, TZNMessage::EventType());
     TZNTitleForm::ShowEvent(e);
     if (std::exchange(shown_, true)) return;
     FocusLayout();

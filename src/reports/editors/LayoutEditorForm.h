@@ -1,8 +1,8 @@
-// What the windows of the layout editors share: the layout's name, saving and resetting, the
-// question at closing, the scroller with its ruler and the status line.
+// The base class of the layout editors: the layout's name, saving and resetting, the question on
+// closing, the scroll area with its ruler, and the status line.
 //
-// An editor is modal and works on the layouts of its report window, in place. That window reads its
-// layout file again afterwards, so only what was saved survives.
+// An editor is modal and changes the layouts of its report window directly. The report window reads
+// its layout file again afterwards, so unsaved changes are lost.
 #pragma once
 
 #include "framework/basics/FontText.h"
@@ -15,7 +15,7 @@
 class TPrinterDlgBase;
 class TReportLayouts;
 
-// Pictures of menu items, in imlReportButtons.
+// Indexes of the menu items' pictures in imlReportButtons.
 enum TEditorImage {
     eiNone = -1,
     eiPrint = 1,
@@ -54,61 +54,62 @@ public:
     TZNTextPanel* stf_Geaendert;
     TZNTextPanel* stf_Hint;
 
-    bool Geaendert() const { return FGeaendert; } // also after it has closed
+    bool Geaendert() const { return FGeaendert; } // still valid after the editor has closed
 
     int ShowModal() override;
 
 protected:
-    // The name is that of its section in the settings file of the help context.
+    // `name` is also the editor's section in the settings file of the help context.
     TLayoutEditorForm(QWidget* owner, const char* name, int helpContext, TReportLayouts& layouts);
 
-    // --- What an editor does its own way ---
+    // --- Functions that each editor implements ---
 
-    virtual void LoadLayout() = 0; // from the layouts into the window
-    // Back into the layouts and their file. False when that can't be written; aborts when the user
-    // thinks better of it.
+    virtual void LoadLayout() = 0; // shows the current layout in the window
+    // Stores the edited layout in the report's layouts and in the file. Returns false if the file
+    // can't be written. Aborts if the user cancels.
     virtual bool SaveLayout() = 0;
-    virtual void ResetLayout();        // reads the file again; LoadLayout follows
-    virtual void AfterLoadAndSave() {} // the window can be seen
+    virtual void ResetLayout();        // reads the file again; LoadLayout is called afterwards
+    virtual void AfterLoadAndSave() {} // called when the window is visible
     virtual void UpdateMenuState();
-    virtual void FocusLayout() = 0; // after every command
+    virtual void FocusLayout() = 0; // called after every command
 
     // --- For building the window ---
 
-    QHBoxLayout* WorkArea; // ends with the scroller
+    QHBoxLayout* WorkArea; // the scroll area is its last item
 
-    // The command runs, and the layout has the focus again.
+    // Adds a menu item. After its command has run, the layout gets the focus again.
     TZNMenuItem* AddItem(TControlPlace to, const char* name, const QString& caption,
                          const QString& hint, TEditorImage image, std::function<void()> click);
-    // One that always changes the layout.
+    // Adds a menu item whose command always changes the layout.
     TZNMenuItem* AddEditItem(TControlPlace to, const char* name, const QString& caption,
                              const QString& hint, TEditorImage image, std::function<void()> edit);
-    // An item of the upper bar, in front of "Speichern".
+    // Adds an item to the upper bar, before "Speichern".
     TZNMenuItem* AddBarItem(const char* name, const QString& caption, const QString& hint,
                             TEditorImage image, std::function<void()> click);
     static TZNMenuPanel* AddItemColumn(TZNSubMenu* menu);
-    // "Ausrichtung" with a button for each format of a text.
+    // Adds the line "Ausrichtung" with a button for each text format.
     void AddAlignmentItems(TControlPlace to, std::function<void(int format)> setFormat);
     void ShowAlignment(int format, bool enabled = true);
 
-    // --- For its commands ---
+    // --- For the commands of derived editors ---
 
     void SetGeaendert(bool geaendert = true);
-    void AskSaveChanges(); // aborts when the user wants them saved and they aren't
+    void AskSaveChanges(); // aborts if the user wants to save the changes and that fails
 
-    // Dialogs with the picture of the item; nothing when the user cancels.
+    // Show a dialog with the picture of the menu item. They return nothing if the user cancels.
     std::optional<TZNFont> AskFont(const TZNMenuItem& item, const TZNFont& font);
     std::optional<QString> AskText(const TZNMenuItem& item, const QString& caption,
                                    const QString& text);
-    bool AskPrinterSettings(const TZNMenuItem& item, TPrinterDlgBase& dialog); // without printing
+    // changes the printer settings without printing
+    bool AskPrinterSettings(const TZNMenuItem& item, TPrinterDlgBase& dialog);
 
-    // The mouse is back where it was at the end of the scope.
+    // Moves the mouse back to its present position at the end of the scope.
     static auto RestoreMouseAtExit() {
         return qScopeGuard([place = QCursor::pos()] { QCursor::setPos(place); });
     }
 
-    bool Creating = true;          // what controls tell is not the user's doing
-    bool ShowsOwnerCaption = true; // in the title, behind its own
+    bool Creating = true;          // while set, changes of controls don't come from the user
+    bool ShowsOwnerCaption = true; // shows the report window's title after the editor's own
 
     void Construct() override;
     void Destruct() override;

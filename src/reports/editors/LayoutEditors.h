@@ -1,4 +1,4 @@
-// Plugs the editors of list and label layouts into the menus of all report windows.
+// Registers the editors of list and label layouts for the menus of all report windows.
 #pragma once
 
 void InstallLayoutEditors();

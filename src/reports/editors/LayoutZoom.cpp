@@ -7,7 +7,8 @@
 namespace {
 
 constexpr double MMPerInch = 25.4;
-constexpr int FarAway = 1'000'000; // millimetres; a damaged file may have any number
+// mm, limit for sizes, since a damaged file may contain any number
+constexpr int FarAway = 1'000'000;
 
 double LayoutZoom = 1;
 int pixPerMM = 4;

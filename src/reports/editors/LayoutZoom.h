@@ -1,5 +1,5 @@
-// Millimetres and pixels of the layout editors. There is one zoom for all of them; who changes it
-// lays out again what he shows.
+// Converts between millimetres and pixels in the layout editors. All editors share one zoom. After
+// changing it, update the editor's window.
 #pragma once
 
 int PixPerMM(); // at least 1
@@ -8,6 +8,6 @@ void ChangeZoom(int dpi, double faktor); // multiplies the zoom
 void ResetZoom(int dpi);
 
 int MMToPix(int mm);
-// The nearest; a half goes down, and what is below 0 goes toward it.
+// Rounds to the nearest millimetre, and halves down. Negative values are rounded towards 0.
 int PixToMM(int pixels);
-int PixToMMRoundedUp(int pixels); // the first whole millimetre at that place or behind it
+int PixToMMRoundedUp(int pixels); // rounds up to a whole millimetre

@@ -13,8 +13,8 @@ TPageMeasures MeasurePage(const TPrinterPage& page, const QMargins& margins) {
         return Rounded(std::max(Rounded(tenths * faktor / 10), unreached) / faktor);
     };
     const double horz = page.HorzFaktor, vert = page.VertFaktor;
-    // What a margin takes from the part that the printer reaches.
-    const auto taken = [&](int tenths, int unreached) {
+    // Returns by how much a margin reduces the printable width.
+    const auto reduction = [&](int tenths, int unreached) {
         return std::max(0, tenths - Rounded(10 * unreached / horz)) / 10;
     };
     return {.Paper = {Rounded(page.Paper.width() / horz), Rounded(page.Paper.height() / vert)},
@@ -22,8 +22,8 @@ TPageMeasures MeasurePage(const TPrinterPage& page, const QMargins& margins) {
                         margin(margins.top(), border.top(), vert),
                         margin(margins.right(), border.right(), horz),
                         margin(margins.bottom(), border.bottom(), vert)},
-            .LineWidth = Rounded(area.width() / horz) - taken(margins.left(), border.left()) -
-                         taken(margins.right(), border.right())};
+            .LineWidth = Rounded(area.width() / horz) - reduction(margins.left(), border.left()) -
+                         reduction(margins.right(), border.right())};
 }
 
 TPageMeasures MeasurePage(const TZNReportWriter& report) {

@@ -1,4 +1,4 @@
-// The page of a report as the editors show it, in whole millimetres.
+// The sizes of a report's page in the layout editors, in whole millimetres.
 #pragma once
 
 #include "platform/devices/Printers.h"
@@ -9,10 +9,11 @@ class TZNReportWriter;
 
 struct TPageMeasures {
     QSize Paper;
-    QMargins Margins; // none is less than the border that the printer doesn't reach
-    int LineWidth;    // the room for the columns of a line
+    QMargins Margins; // at least the border that the printer can't reach
+    int LineWidth;    // width available for the columns of a line
 };
 
-// The margins are tenths of a millimetre from the edge of the paper.
+// `margins` are in tenths of a millimetre from the edge of the paper.
 TPageMeasures MeasurePage(const TPrinterPage& page, const QMargins& margins);
-TPageMeasures MeasurePage(const TZNReportWriter& report); // takes its printer into use
+// makes the report's printer the current one
+TPageMeasures MeasurePage(const TZNReportWriter& report);

@@ -31,7 +31,8 @@ TZNFontForm::TZNFontForm(QWidget* owner, const TZNFont& font)
     fld_Example = AddControl<TZNLabel>(Items, "fld_Example");
     fld_Example->setAlignment(Qt::AlignCenter);
     fld_Example->setFixedHeight(ExampleHeight);
-    fld_Example->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // however large the font
+    // a large font must not widen the dialog
+    fld_Example->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
 }
 
 TZNCheckbox* TZNFontForm::AddStyleCheckbox(QBoxLayout* to, const char* name, const QString& caption,

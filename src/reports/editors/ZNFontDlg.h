@@ -1,4 +1,4 @@
-// Chooses a font for a layout, with an example of it.
+// The dialog for choosing the font of a layout, with an example text.
 #pragma once
 
 #include "framework/basics/FontText.h"
@@ -10,7 +10,7 @@ class TZNFontForm : public TBaseDlgForm {
 public:
     TZNFontForm(QWidget* owner, const TZNFont& font);
 
-    TZNFont Font; // what the example shows
+    TZNFont Font; // the chosen font, which the example shows
 
     TZNFontCombobox* fld_Name;
     TZNFontSizeCombobox* fld_Size;

@@ -74,5 +74,5 @@ void TZNLayoutScroller::Skaliere(double faktor) {
 }
 
 void TZNLayoutScroller::WheelEvent(QWheelEvent* e) {
-    TGuardedArea::WheelEvent(e); // nothing in a layout has a use for it
+    TGuardedArea::WheelEvent(e); // no control in a layout uses the wheel
 }

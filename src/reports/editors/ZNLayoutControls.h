@@ -1,4 +1,4 @@
-// The rulers of the layout editors, and the box that scrolls a layout along them.
+// The rulers of the layout editors, and the scroll area that moves them with the layout.
 #pragma once
 
 #include "framework/controls/ZNPanels.h"
@@ -7,10 +7,10 @@ class TZNRuler : public TGuarded<QWidget> {
 public:
     static constexpr int Thickness = 20;
 
-    // The horizontal one spans the column of the vertical one too: its 0 is at Thickness.
+    // The horizontal ruler also covers the column of the vertical one, so its 0 is at Thickness.
     explicit TZNRuler(Qt::Orientation orientation);
 
-    int ScrollOffset() const { return scrollOffset_; } // how far the layout is scrolled, in pixels
+    int ScrollOffset() const { return scrollOffset_; } // pixels by which the layout is scrolled
     void SetScrollOffset(int position);
 
 protected:
@@ -27,13 +27,13 @@ class TZNLayoutScroller : public TZNScrollbox {
 public:
     explicit TZNLayoutScroller(QWidget* form); // resets the zoom
 
-    // A ruler that follows the scrolling from now on; the window gives it its place.
+    // Creates a ruler that follows the scrolling. The caller adds it to the window.
     TZNRuler* CreateRuler(Qt::Orientation orientation);
-    void Skaliere(double faktor); // the zoom
+    void Skaliere(double faktor); // multiplies the zoom
 
 protected:
     void WheelEvent(QWheelEvent* e) override;
-    // Tab doesn't scroll sideways to the middle of a wide line.
+    // Skips the base class, which would scroll sideways to the middle of a wide line.
     bool focusNextPrevChild(bool next) override { return QWidget::focusNextPrevChild(next); }
 
 private:

@@ -1,4 +1,4 @@
-// Asks for the text of a field that always shows the same one, in a layout of lists or labels.
+// The dialog for the text of a fixed text field, in a layout of lists or labels.
 #pragma once
 
 #include "framework/dialogs/BaseDlg.h"
@@ -7,10 +7,10 @@ class TZNTextEdit;
 
 class TZNLayoutTextForm : public TBaseDlgForm {
 public:
-    // The caption stands in the title as it is.
+    // The caption is shown in the title, and must be translated.
     TZNLayoutTextForm(QWidget* owner, const QString& caption, const QString& fixedText);
 
-    QString Fixedtext; // a new one after OK
+    QString Fixedtext; // the new text after OK
 
     TZNLabel* fld_Label;
     TZNTextEdit* fld_FixedText;

@@ -2,17 +2,20 @@
 
 #include <map>
 
-// Where each column stood before; -1 for a new one. Those of one field keep their order.
-static std::vector<int> FindFormerColumns(const TRptLabelListe& now, const TRptLabelListe& before) {
+// Returns for each new column its former index, or -1 if it is new. Columns with the same field
+// keep their order.
+static std::vector<int> FindFormerColumns(const TRptLabelListe& columns,
+                                          const TRptLabelListe& formerColumns) {
     std::vector<int> places;
-    std::vector<bool> isTaken(before.Count());
-    for (const TRptLabel& column : now) {
+    std::vector<bool> isTaken(formerColumns.Count());
+    for (const TRptLabel& column : columns) {
         int place = 0;
-        while (place < before.Count() && (isTaken[place] || before[place].FeldId != column.FeldId ||
-                                          before[place].SerienIndex != column.SerienIndex)) {
+        while (place < formerColumns.Count() &&
+               (isTaken[place] || formerColumns[place].FeldId != column.FeldId ||
+                formerColumns[place].SerienIndex != column.SerienIndex)) {
             ++place;
         }
-        if (place == before.Count()) place = -1;
+        if (place == formerColumns.Count()) place = -1;
         if (place >= 0) isTaken[place] = true;
         places.push_back(place);
     }
@@ -28,7 +31,7 @@ void TFormerColumns::Restore() const {
 }
 
 void TFormerColumns::RearrangeLines() const {
-    std::map<int, std::vector<int>> sources; // by the type of the line
+    std::map<int, std::vector<int>> sources; // former column indexes by line type
     for (TReportZeile& zeile : report_.ZeilenListe) {
         if (zeile.zTyp != ztHeader && zeile.zTyp <= ztListe) continue;
         const auto [source, isNew] = sources.try_emplace(zeile.zTyp);

@@ -1,8 +1,8 @@
-// The columns of a report before they change. The lines that are there have to go along with them:
-// a protocol is never built again.
+// Remembers the columns of a report before they change, and rearranges the existing lines to fit
+// the new columns. A protocol needs this because it is never built again.
 //
 //     const TFormerColumns former(report);
-//     … // changes its columns
+//     … // change the columns of `report`
 //     former.RearrangeLines();
 #pragma once
 
@@ -13,7 +13,7 @@ public:
     explicit TFormerColumns(TZNReportWriter& report);
 
     void RearrangeLines() const;
-    void Restore() const; // instead: the report gets its columns back
+    void Restore() const; // undoes the change of the columns
 
 private:
     TZNReportWriter& report_;

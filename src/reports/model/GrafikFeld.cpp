@@ -14,15 +14,15 @@ QString TGrafikFeld::WritetoIniString() const {
 }
 
 bool TGrafikFeld::ReadFromIniString(const QString& text) {
-    // File names have commas too, so the numbers are looked for at the end.
+    // File names can contain commas too, so the expression finds the numbers from the end.
     static const QRegularExpression parts(
         R"(^(.*?)[,;]\s*([+-]?\d+)\s*[,;]\s*([+-]?\d+)\s*[,;]\s*([+-]?\d+)\s*(?:[,;]([^,;]*))?[,;]?$)");
     const auto match = parts.match(text);
     if (!match.hasMatch()) return false;
     Dateiname = NormalizePath(match.captured(1));
-    constexpr int Most = 10'000; // far beyond any paper
+    constexpr int maximum = 10'000; // mm, far larger than any paper
     const auto number = [&](int part) {
-        return std::clamp(match.captured(part).toInt(), -Most, Most);
+        return std::clamp(match.captured(part).toInt(), -maximum, maximum);
     };
     XPos = number(2);
     YPos = number(3);

@@ -5,16 +5,18 @@
 
 #include <vector>
 
-// Millimetres from the upper left corner of the label or page. The height follows from the picture.
+// Sizes are in millimetres, positions from the upper left corner of the label or page. The height
+// follows from the picture.
 struct TGrafikFeld {
     QString Dateiname;
     int XPos = -1;
     int YPos = -1; // lower edge
     int Breite = 0;
-    bool IsDazeLabel = false; // each label fills it with a picture of its own
+    bool IsDazeLabel = false; // each label replaces it by a picture of its own
 
     QString WritetoIniString() const;
-    bool ReadFromIniString(const QString& text); // false: as it was
+    // false: the text is invalid, and nothing has changed
+    bool ReadFromIniString(const QString& text);
     bool operator==(const TGrafikFeld&) const = default;
 };
 

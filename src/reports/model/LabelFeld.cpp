@@ -22,7 +22,7 @@ QString TLabelFeld::WritetoIniString() const {
 }
 
 bool TLabelFeld::ReadFromIniString(const QString& text) {
-    // The user's own name for a field may have a comma.
+    // Searches for a comma with a quotation mark, since the name may contain commas itself.
     const qsizetype nameEnd = text.indexOf(",\"");
     if (nameEnd < 0) return false;
 

@@ -6,14 +6,14 @@
 #include <optional>
 #include <vector>
 
-// Field ids that mean the same on all labels. The others come from the report window.
+// Field ids with the same meaning on all labels. The report window defines the others.
 enum TLabelFeldId { lfText = 0, lfLinie = 11, lfWettkampf = 12 };
 
 struct TLabelFeld {
-    static constexpr int GanzeBreite = 1000; // reaches to the label's right edge
+    static constexpr int GanzeBreite = 1000; // mm; the field reaches to the label's right edge
 
-    QString Feldname; // translated where it is shown
-    // Of a text or line. A text of the program's own has none: it is its name.
+    QString Feldname; // native
+    // The text of a text field or line. Empty for the program's own texts: they show Feldname.
     QString FixedText;
     // Millimetres from the label's upper left corner.
     int XPos = -1;
@@ -21,13 +21,14 @@ struct TLabelFeld {
     int Breite = -1;
     int Format = 0; // 0 left, 1 centred, 2 right
     int FeldId = lfText;
-    std::optional<TZNFont> Font; // none: the layout's
+    std::optional<TZNFont> Font; // std::nullopt: the layout's font
 
-    QString GetDescription() const; // its name for people
-    QString GetFixedText() const;   // of a text, as it is drawn
+    QString GetDescription() const; // the name shown to users
+    QString GetFixedText() const;   // the text to draw, for text fields
 
     QString WritetoIniString() const;
-    bool ReadFromIniString(const QString& text); // false: as it was
+    // false: the text is invalid, and nothing has changed
+    bool ReadFromIniString(const QString& text);
     bool operator==(const TLabelFeld&) const = default;
 };
 

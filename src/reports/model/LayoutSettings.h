@@ -1,4 +1,5 @@
-// Entries of layout files whose section bears the number of the layout: "L2_PDF".
+// Reads and writes the sections of layout files whose names begin with the layout's number:
+// "L2_PDF".
 #pragma once
 
 #include "framework/config/Setting.h"
@@ -14,8 +15,8 @@ void ReadLayoutSettings(const IniFile& ini, const QString& section,
 void WriteLayoutSettings(IniFile& ini, const QString& section,
                          const std::vector<TSetting>& settings);
 
-// Columns, fields or pictures: one in each key that begins so. False when one of them can't be
-// read; the others are added.
+// Reads the columns, fields or pictures of a section: one item for each key that begins with
+// keyStart. Returns false if an item can't be read, but adds all others.
 template <class Item, class Add>
 bool ReadLayoutItems(const IniFile& ini, const QString& section, const QString& keyStart, Add add) {
     bool ok = true;

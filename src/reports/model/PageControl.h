@@ -2,7 +2,7 @@
 
 #include "reports/model/ZNReportWriter.h"
 
-// A line of this type shows nothing: it breaks or renumbers the pages.
+// Returns whether lines of this type show nothing, and only break or renumber the pages.
 inline bool IsPageControl(int zTyp) {
     return zTyp == ztFF || zTyp == ztCondFF || zTyp == ztResetPageNo;
 }

@@ -1,4 +1,5 @@
-// The report's part of its layout file: columns, and the settings of the outputs.
+// The part of TZNReportWriter that reads and writes its layout file: columns, and settings of the
+// outputs.
 
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
@@ -17,7 +18,7 @@ QString LinePartName(int n) {
     return QString("Line%1").arg(n);
 }
 
-// False when a column can't be read; the others are there.
+// Returns false if a column can't be read, but adds all others.
 bool ReadColumns(const IniFile& ini, const QString& section, TRptLabelListe& liste) {
     liste.Name = ini.ReadString(section, "Name");
     liste.SerienSpalten = ini.ReadString(section, "SerCol");
@@ -56,14 +57,15 @@ const TReportLayouts::TKind& TZNReportWriter::Kind() {
 // --- General ---
 
 QString TZNReportWriter::ReadReleaseDate(const IniFile& ini) const {
-    // Without a standard list there is nothing that a newer one could replace.
+    // A file without a standard layout counts as the newest, since no shipped layout could replace
+    // its own.
     return ini.SectionExists("L0_Line1") ? TReportLayouts::ReadReleaseDate(ini) : "99999999";
 }
 
 void TZNReportWriter::ReadGeneralSettings(const IniFile& ini) {
-    constexpr int standard = 75, most = 1000; // beyond that sizes leave their range
-    ZoomFaktor = ini.ReadInteger("General", "Zoom", standard);
-    if (!IsInRange(ZoomFaktor, 1, most)) ZoomFaktor = standard;
+    constexpr int defaultZoom = 75, maximum = 1000; // larger zooms make sizes overflow
+    ZoomFaktor = ini.ReadInteger("General", "Zoom", defaultZoom);
+    if (!IsInRange(ZoomFaktor, 1, maximum)) ZoomFaktor = defaultZoom;
 }
 
 void TZNReportWriter::WriteGeneralSettings(IniFile& ini) {
@@ -138,7 +140,8 @@ void TZNReportWriter::ReadOutputSettings(const IniFile& ini) {
     ReadIniStringList(ini, "EMailText", EMailtext);
 }
 
-// Only the file of the kind that was written: the others still start in the last folder.
+// Stores only the file name of the chosen export type. The other types still start in the folder of
+// the last export.
 bool TZNReportWriter::SaveExportSettings(const QString& fileName) {
     return Save(fileName, [this](IniFile& ini) {
         WriteLayoutSettings(ini, "Files", ExportSettings());
@@ -231,7 +234,7 @@ bool TZNReportWriter::SaveLayoutSettings(const QString& fileName, bool doOverrid
     return Save(fileName, [&](IniFile& ini) {
         if (doOverrideName) WriteNameAndDate(ini);
         WriteLayout(ini);
-        WritePrinterSettings(ini); // in the same step, or a full disk could leave half a layout
+        WritePrinterSettings(ini); // in the same step: a full disk must not leave half a layout
     });
 }
 

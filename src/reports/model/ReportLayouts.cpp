@@ -20,7 +20,7 @@ QString LayoutKey(int id) {
     return 'L' + QString::number(id);
 }
 
-// Below 0 when the key names no layout.
+// Returns -1 or less if the key doesn't name a layout.
 int LayoutIdOf(const QString& key) {
     bool isNumber;
     const int id = key.mid(1).toInt(&isNumber);
@@ -37,7 +37,7 @@ bool FileExists(const QString& fileName) {
     return !fileName.isEmpty() && QFileInfo::exists(FindPath(fileName));
 }
 
-// An earlier one may hold the only copy of the user's layouts, so it is never overwritten.
+// Returns a name that isn't in use: an earlier backup may hold the only copy of the user's layouts.
 QString NewBackupName(const QString& fileName) {
     QString name = fileName + ".bak";
     for (int number = 2; FileExists(name); ++number) {
@@ -256,7 +256,7 @@ void TReportLayouts::WriteNameAndDate(IniFile& ini) const {
 
 bool TReportLayouts::SavePrinterSettings(const QString& fileName) {
     return Save(fileName, [this](IniFile& ini) {
-        // The font is the editor's, and another window may have changed it.
+        // Keeps the font in the file: the layout editor sets it, perhaps in another window since.
         const QString font = ini.ReadString(SectionName("Printer"), "DefaultFont");
         WritePrinterSettings(ini);
         if (!font.isEmpty()) ini.WriteString(SectionName("Printer"), "DefaultFont", font);
@@ -311,7 +311,7 @@ bool TReportLayouts::ResetToDefault() {
     FileOK = FileExists(defaultFile);
     if (!FileOK) return false;
     try {
-        // The user's file never gives way to one that can't be read either.
+        // Checks the shipped file before it replaces the user's.
         const IniFile shipped(defaultFile);
         if (!IsLayoutFile(shipped) || !ReadVersion(shipped)) return false;
         BackupFileName = FileExists(fileName) ? NewBackupName(fileName) : QString();
@@ -364,14 +364,15 @@ int TReportLayouts::InsertNewShippedLayouts() {
     return saved ? count : 0;
 }
 
-// The new standard layout takes its place; the user keeps the old one under the new number. Both
-// have his logos, paper and margins.
+// Moves the standard layout to the new key `target`, so that a new standard layout can replace it
+// and the user keeps the old one. Both have the user's pictures, paper and PDF margins.
 void TReportLayouts::MoveStandardLayout(IniFile& ini, const QString& target) const {
     const QString standard = LayoutKey(0);
     ini.WriteString(Names, target, MLText(ini.ReadString(Names, standard)));
     ini.WriteString(Dates, target, ini.ReadString(Dates, standard, RelDatum));
     const QStringList shared{"PDF", "Pictures"};
-    for (const QString& part : shared) ini.EraseSection(target + '_' + part); // of a deleted one
+    // may be left from a deleted layout
+    for (const QString& part : shared) ini.EraseSection(target + '_' + part);
     CopySections(ini, standard, ini, target, kind_.Parts + shared);
     for (const QString& part : kind_.Parts) ini.EraseSection(standard + '_' + part);
 }

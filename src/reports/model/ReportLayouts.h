@@ -1,9 +1,9 @@
-// The layouts of a report. There are two kinds, each in a file of its own: those of its lines
-// (TZNReportWriter) and those of its labels (TZNLabelLayout).
+// The layouts of a report. There are two kinds, each with its own file: layouts of the report's
+// lines (TZNReportWriter) and layouts of its labels (TZNLabelLayout).
 //
-// One layout is in use and stands in the fields; layout 0 is always there. The user's file lies in
-// the settings folder. When it is missing or can't be read it is made from the one that ships
-// beside the program, and what was there before stays beside it as ".bak", ".bak2" and so on.
+// The fields hold the current layout. Layout 0 always exists. The user's layout file is in the
+// settings folder. If it is missing or can't be read, it is replaced by a copy of the file that
+// ships with the program. The former file is kept as ".bak", ".bak2" and so on.
 #pragma once
 
 #include "framework/basics/FontText.h"
@@ -46,13 +46,15 @@ public:
 
     const QPointer<QWidget> ReportForm; // null for a report without a window
 
-    // The number of the report names the files. Without one (0 or below) nothing is stored.
+    // The number of the report, which is part of its file names. If it is 0 or less, nothing is
+    // stored.
     int ReportId = 0;
-    QString ReportIdStr; // with nine digits
+    QString ReportIdStr; // nine digits
     void SetReportId(int reportId);
     QString GetLayoutFileName() const;
-    QString GetDefaultLayoutFileName() const; // ships beside the program
-    QString SharedDefaultName; // of one that ships for several reports, without its extension
+    QString GetDefaultLayoutFileName() const; // the file that ships with the program
+    // name without extension of a default file that several reports share
+    QString SharedDefaultName;
 
     // --- The layout in use ---
 
@@ -60,11 +62,11 @@ public:
     QString aktLayoutName;
     QString aktLayoutDatum; // "20240131"
 
-    QString Drucker; // empty: the system's usual printer
+    QString Drucker; // empty: the system's default printer
     TOrientation Orientation = poPortrait;
-    int DmPaper = 9; // the system's number of the paper, 9 is A4; -1: the printer has no list
-    int DmBin = 7;   // the same for the paper source, 7 is automatic
-    int DmDuplex = -1, DmColor = -1; // both sides, colour; -1 is the printer's own choice
+    int DmPaper = 9; // the system's paper number; 9: A4, -1: the printer has no list of papers
+    int DmBin = 7;   // the system's number of the paper source; 7: automatic
+    int DmDuplex = -1, DmColor = -1; // -1: the printer's default
     TZNFont DefaultFont = CreateArialFont();
     TGrafikFeldListe GrafikListe;
 
@@ -81,74 +83,79 @@ public:
     bool PdfToWeb = false;
     TWebServer PdfHost;
 
-    TUploadFiles UploadFiles; // what the last output wrote
+    TUploadFiles UploadFiles; // the files that the last output has written
 
-    // --- Reading. An empty file name means the user's file. Nothing here raises. ---
+    // --- Reading. With an empty file name these functions read the user's file. They don't throw
+    // ---
 
-    // Layout -1 is the one that was in use when the window was closed. A layout that isn't there is
-    // refused, or with autoreset replaced by layout 0. False also when a part of the layout can't
-    // be read; the rest is in the fields then.
+    // Reads a layout; -1 is the one that was current when the window was closed. If the layout
+    // doesn't exist, fails or, with autoreset, reads layout 0 instead. Also returns false if only a
+    // part of the layout can't be read; the fields hold the rest then.
     virtual bool ReadFromFile(const QString& fileName, int layoutId, bool autoreset);
-    bool SwitchLayout(int newIndex); // nothing to do when it is in use
-    // The one in use as the file has it now: another window may have changed it.
+    bool SwitchLayout(int newIndex); // does nothing if it is the current one
+    // Reads the current layout again, since another window may have changed it.
     virtual bool RefreshLayout() { return ReadFromFile({}, aktLayoutId, false); }
     std::vector<TLayoutName> ReadLayoutNamen() const;
 
-    // Why reading failed: without the file FileOK is false, and with another program's format
-    // CheckVersion.
+    // The reason if reading has failed: FileOK is false if the file doesn't exist, and
+    // CheckVersion() returns false if it has another program's format.
     bool FileOK = false;
     QString Version;
     bool CheckVersion() const;
 
-    // --- Saving. False when the file can't be written; it is as it was then. ---
+    // --- Saving. If the file can't be written, these functions return false and leave it unchanged
+    // ---
 
     bool SavePrinterSettings(const QString& fileName = {});
     bool SavePdfSettings(const QString& fileName = {});
-    bool SaveGeneralSettings(const QString& fileName = {}); // which layout is in use
+    bool SaveGeneralSettings(const QString& fileName = {}); // saves which layout is current
 
-    bool AddNewLayout(); // a copy of the one in use, and in use from then on
-    // Index -1 is the one in use. Layout 0 is never deleted, and in use afterwards.
+    bool AddNewLayout(); // copies the current layout and switches to the copy
+    // Deletes a layout, by default the current one, and switches to layout 0, which can't be
+    // deleted.
     bool DeleteLayout(int index = -1);
 
     // --- The layouts that ship with the program ---
 
-    // Replaces all of the user's layouts.
+    // Replaces all of the user's layouts by those that ship with the program.
     bool ResetToDefault();
-    QString BackupFileName; // where it has kept them; empty when there were none
-    // False when there are newer ones than the user's file has seen.
+    QString BackupFileName; // the user's former file; empty if there was none
+    // Returns false if newer layouts have shipped since the user's file was updated.
     bool CheckRelDatum() const;
-    int InsertNewShippedLayouts();  // returns how many; read the layout again afterwards
-    bool IsLayoutAvailable() const; // some ship for this report
+    int InsertNewShippedLayouts();  // returns their number; call ReadFromFile() afterwards
+    bool IsLayoutAvailable() const; // whether layouts for this report ship with the program
 
-    QString RelDatum; // of the user's file
+    QString RelDatum; // release date of the user's file
 
 protected:
-    // What makes the two kinds of layouts different. A layout's sections are "L<number>_<part>".
+    // The differences between the two kinds of layouts. A layout's sections are named
+    // "L<number>_<part>".
     struct TKind {
         const char* Extension;
-        const char* StandardDate; // before anything is read
-        const char* MissingDate;  // of a layout without one
+        const char* StandardDate; // date of the layout before a file is read
+        const char* MissingDate;  // date of a layout without a date
         const char* StandardRelDate;
-        const char* ShippedRelDate; // of a shipped file without one
+        const char* ShippedRelDate; // release date of a shipped file without a date
         const char* NewName;
-        QStringList Parts;    // go with the layout when it is moved or deleted
-        QStringList NewParts; // come with one that ships
+        QStringList Parts;    // sections that are moved or deleted with the layout
+        QStringList NewParts; // sections that are copied from a shipped layout
     };
-    TReportLayouts(QWidget* reportForm, const TKind& kind); // keeps the reference
+    TReportLayouts(QWidget* reportForm, const TKind& kind); // stores a reference to `kind`
 
-    QString SectionName(const QString& part) const; // of the layout in use
+    QString SectionName(const QString& part) const; // of the current layout
     bool Save(const QString& fileName, const std::function<void(IniFile& ini)>& write) const;
 
     virtual bool IsLayoutFile(const IniFile& ini) const;
     virtual QString ReadReleaseDate(const IniFile& ini) const;
     virtual void ReadGeneralSettings(const IniFile& ini) {
-    } // only with the layout that was in use last
+    } // called only when the last used layout is read
     virtual void WriteGeneralSettings(IniFile& ini) {}
-    // Columns or fields, and the settings of printer and files. False when something was left out.
+    // Reads columns or fields, and the settings of printer and files. Returns false if a part
+    // couldn't be read.
     virtual bool ReadLayout(const IniFile& ini) = 0;
     virtual void WriteLayout(IniFile& ini) = 0;
     virtual void WritePrinterSettings(IniFile& ini) = 0;
-    virtual void WriteSheetSettings(IniFile& ini) {} // what PDF and printer share
+    virtual void WriteSheetSettings(IniFile& ini) {} // settings for both PDF and printer
 
     void WriteNameAndDate(IniFile& ini) const;
     void ReadFont(const IniFile& ini);

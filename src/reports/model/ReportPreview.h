@@ -1,5 +1,5 @@
-// What a report needs of the control that shows it. The control has one row for each line of the
-// report and draws it from there; it keeps no texts of its own.
+// The interface between a report and the control that shows it. The control has one row for each
+// line of the report, and draws the report's texts without copying them.
 #pragma once
 
 class TZNReportWriter;
@@ -8,22 +8,24 @@ class IReportPreview {
 public:
     virtual ~IReportPreview() = default;
 
-    // The report that is shown from now on; null when it goes.
+    // Sets the report to show, or nullptr when the report is destroyed.
     virtual void SetReportWriter(TZNReportWriter* writer) = 0;
 
-    // Between the two the report is built. A log window stays visible and grows line by line; any
-    // other preview shows its caption instead of the lines until EndUpdate. Both let events
-    // through.
+    // The report is built between BeginUpdate and EndUpdate. Meanwhile a log window stays visible
+    // and grows line by line; any other preview shows its caption instead of the lines. Both
+    // functions process events.
     virtual void BeginUpdate(bool isLogWindow) = 0;
     virtual void EndUpdate(bool isLogWindow) = 0;
 
-    // In log windows, for every line: must be quick. The last one is to be seen after ScrollToEnd.
+    // Called for every new line of a log window, so it must be quick. Only ScrollToEnd has to make
+    // the new lines visible.
     virtual void LineAppended() = 0;
     virtual void FirstLinesRemoved(int count) = 0;
     virtual void ScrollToEnd() = 0;
 
     virtual void LinesCleared() = 0;
-    // CalcSizes ran, or a line was wider than all before: take maxZeilenBreite and HeaderHeight.
+    // Called after CalcSizes, and when a line is wider than all before. The control reads
+    // maxZeilenBreite and HeaderHeight again.
     virtual void SizesChanged() = 0;
-    virtual void Repaint() = 0; // captions and lines
+    virtual void Repaint() = 0; // of captions and lines
 };

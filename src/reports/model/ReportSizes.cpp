@@ -1,5 +1,5 @@
-// The report on the screen: what its layouts, which are in tenths of a millimetre, measure there.
-// Fonts are taken in pixels at 96 dpi, as all controls are, whatever the screen says of itself.
+// Converts the sizes of layouts, which are in tenths of a millimetre, to pixels on the screen.
+// Fonts are measured at 96 dpi, like those of all controls, whatever resolution the screen reports.
 
 #include "reports/model/ReportPreview.h"
 #include "reports/model/Rounded.h"

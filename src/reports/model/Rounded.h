@@ -1,5 +1,4 @@
-// Lengths in layouts and outputs become whole numbers here: the nearest, and of a half the even
-// one.
+// Rounds lengths in layouts and outputs to the nearest whole number, and halves to the even one.
 #pragma once
 
 #include <cmath>

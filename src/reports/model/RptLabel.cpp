@@ -5,7 +5,8 @@
 
 namespace {
 
-// "Posten 12" of the column 12. Translations have no blank at their end.
+// Returns the translated caption with its number, such as "Posten 12". Adds the blank again because
+// translations don't end with one.
 QString SerienText(const TRptLabel& column) {
     const QString blank = column.OrgTextRoot.endsWith(' ') ? " " : "";
     return MLText(column.OrgTextRoot).trimmed() + blank + QString::number(column.SerienIndex);
@@ -31,7 +32,7 @@ bool TRptLabel::IsDefaultDisplaytext() const {
 }
 
 void TRptLabel::SplitSerienText() {
-    // The text table has "Posten", and no line for each of its numbers.
+    // Removes the number because only "Posten" has a translation, not "Posten 12".
     const bool isNumbered = !OrgText.isEmpty() && OrgText.back().isDigit();
     const QString text = isNumbered ? OrgText : GetDescription();
     qsizetype root = text.size();
@@ -59,7 +60,8 @@ bool TRptLabel::ReadFromIniString(const QString& text) {
     LabelText = parts.ReadQuoted();
     int show = ShowField;
     for (int* number : {&FeldId, &show, &XPos, &Breite, &Format}) parts.ReadNumber(*number);
-    // Far beyond any paper, and small enough to be added up and turned into pixels.
+    // Limits that are larger than any paper, but small enough for sums and for the conversion to
+    // pixels.
     constexpr int MaxBreite = 10'000, MaxXPos = 1'000'000;
     Breite = std::clamp(Breite, -1, MaxBreite);
     XPos = std::clamp(XPos, -1, MaxXPos);

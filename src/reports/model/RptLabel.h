@@ -1,42 +1,42 @@
-// A column of a report's line: what it shows, and where.
+// A column of a report line: its field, caption, position and format.
 #pragma once
 
 #include "framework/basics/FontText.h"
 
 #include <optional>
 
-// Field ids that mean the same in all reports. The others come from the report window.
+// Field ids with the same meaning in all reports. The report window defines the others.
 enum TRptFeldId { rfText = 0, rfLeer = 56 };
 
 struct TRptLabel {
-    // The text shown above the column. Reports may change it while they are built; otherwise it is
-    // GetDisplayText.
+    // The text shown above the column. By default it is GetDisplayText(), but reports may change it
+    // while they are built.
     QString Caption;
 
-    QString OrgText;     // the default caption; translated where it is shown
-    QString OrgTextRoot; // of a column in a series: the default caption without its number
+    QString OrgText;     // native default caption
+    QString OrgTextRoot; // in a series: the default caption without the column's number
     QString LabelText;   // the user's own caption
     bool ShowField = true;
     int XPos = -1; // tenths of a millimetre from the left margin
     int Breite = -1;
     int Format = 0; // 0 left, 1 centred, 2 right
     int FeldId = -1;
-    int SerienIndex = -1;        // 1, 2 … of several columns with one field id
-    std::optional<TZNFont> Font; // none: the report's
+    int SerienIndex = -1;        // number in a series of columns with the same field id: 1, 2 …
+    std::optional<TZNFont> Font; // std::nullopt: the report's font
 
-    // Place and width on the screen in pixels, and the width in letters for lists in text files;
-    // all by TZNReportWriter::CalcSizes.
+    // Set by TZNReportWriter::CalcSizes: position and width in pixels on the screen, and width in
+    // characters for text files.
     int rgXPos = -1;
     int rgBreite = -1;
     int AnzSpalten = 0;
 
-    QString GetDisplayText() const; // the caption by default
-    QString GetDescription() const; // its name in the layout editor
+    QString GetDisplayText() const; // the default of Caption
+    QString GetDescription() const; // the column's name in the layout editor
     bool IsDefaultDisplaytext() const;
 
-    // Makes "Posten 12" the column 12 of the series "Posten ".
+    // Splits a caption such as "Posten 12" into the series name "Posten " and the number 12.
     void SplitSerienText();
 
     QString WriteToIniString() const;
-    bool ReadFromIniString(const QString& text); // false: of no use
+    bool ReadFromIniString(const QString& text); // false: the text is invalid
 };

@@ -7,7 +7,8 @@
 
 namespace {
 
-// Where the field of a column stands in a line's text; Begin is -1 when the line has none.
+// The position of a column's field in a line's text. Begin is -1 if the line doesn't have the
+// field.
 struct TFieldPlace {
     qsizetype Begin;
     qsizetype Length;
@@ -70,7 +71,7 @@ void TRptLabelListe::CalculateXPos() {
     std::stable_sort(order.begin(), order.end(),
                      [](const auto* a, const auto* b) { return a->XPos < b->XPos; });
     int x = 0;
-    int hidden = 0; // hidden columns keep their place behind the shown one before them
+    int hidden = 0; // hidden columns stay just behind the shown column before them
     for (TRptLabel* column : order) {
         if (column->ShowField) {
             column->XPos = hidden = x;
@@ -125,7 +126,7 @@ void TRptLabelListe::WriteRptColumn(QString& zeile, const QString& text, int fel
     if (column < 0) return;
     const TFieldPlace place = FindField(zeile, column);
     if (place.Begin < 0) return;
-    // A TAB that somebody typed would move all fields behind it.
+    // Replaces TABs that a user has typed, since they would separate fields.
     zeile.replace(place.Begin, place.Length,
                   text.contains('\t') ? QString(text).replace('\t', ' ') : text);
 }

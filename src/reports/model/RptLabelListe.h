@@ -1,7 +1,7 @@
-// The layout of one kind of report line: its columns, in the order of the fields in a line's text.
+// The layout of one type of report line: its columns, in the order of the fields in a line's text.
 //
-// A line's text holds one field for each column, shown or not, and each field ends with one TAB.
-// Columns are found by field id; of a series by field id and number.
+// A line's text has one field for each column, shown or hidden, and a TAB after each field. Columns
+// are found by field id, and columns of a series by field id and number.
 #pragma once
 
 #include "framework/controls/ZNControlsBase.h"
@@ -10,18 +10,19 @@
 #include <functional>
 #include <vector>
 
-// Measures a font where the line is going to be drawn.
+// Returns the size of a font on the screen, printer or page where the line will be drawn.
 using TFontMeasure = std::function<TZNFontMetrics(const TZNFont&)>;
 
 class TRptLabelListe {
 public:
-    QString Name;                // translated where it is shown
-    bool HeaderAusgeben = false; // shows the captions of its columns above the report
+    QString Name;                // native
+    bool HeaderAusgeben = false; // shows the captions of these columns above the report
     QString SerienSpalten;       // field ids of the series, each followed by a comma: "23,40,"
 
-    // Height of a line and the largest descent of its fonts, on which all texts stand.
+    // Height of a line, and the distance of the baseline from its lower edge (the largest descent
+    // of its fonts).
     int LineH = 0, LineDist = 0;     // on the screen, in pixels
-    int prLineH = 0, prLineDist = 0; // in the units of the output that runs
+    int prLineH = 0, prLineDist = 0; // in the units of the current output
 
     // --- Columns ---
 
@@ -34,47 +35,51 @@ public:
     auto begin() const { return columns_.begin(); }
     auto end() const { return columns_.end(); }
 
-    void Clear() { columns_.clear(); } // only the columns
+    void Clear() { columns_.clear(); } // keeps the other settings
     void Add(TRptLabel column) { columns_.push_back(std::move(column)); }
     void InsertLabel(const QString& text, int feldId, bool showField, int xPos, int breite,
                      int format, const TZNFont* font = nullptr);
-    void InsertLeerSpalten(int count); // hidden ones, for the user's own texts
+    void InsertLeerSpalten(int count); // hidden columns for the user's own texts
     void ClearSerienSpalten() { SerienSpalten.clear(); }
-    void CopyListFelder(TRptLabelListe& dest) const; // all but columns and series
+    // copies the settings without columns and series
+    void CopyListFelder(TRptLabelListe& dest) const;
 
-    // The columns that SerienSpalten names get their numbers.
+    // Numbers the columns of the series that SerienSpalten lists.
     void ApplySerienSpalten();
-    // Moves the shown columns together, in the order in which they stand.
+    // Closes the gaps between the shown columns. They keep their order.
     void CalculateXPos();
 
-    // AIndex above 0 is the number in a series; without one the first column counts. -1: none.
+    // Returns the index of the first column with this field id, or -1 if there is none. With index
+    // above 0 only the column with this number in the series matches.
     int GetRptColumnIndex(int feldId, int index = 0) const;
-    bool IsVisible() const; // some column is shown
+    bool IsVisible() const; // true if any column is shown
     int GetAnzReihenFelder(int feldId, bool visibleOnly) const;
-    void SetAnzReihenFelder(int feldId, int count); // shows at least so many
+    void SetAnzReihenFelder(int feldId, int count); // shows hidden columns until there are `count`
 
     // --- Texts of lines ---
 
     QString InitRptZeile() const { return QString(Count(), '\t'); }
-    // A line without that column stays as it is.
+    // Does nothing if the line has no such column.
     void WriteRptColumn(QString& zeile, const QString& text, int feldId, int index = 0) const;
     QString GetRptColumnText(const QString& zeile, int feldId, int index = 0) const;
 
     // --- Captions ---
 
     QString GetRptColumnHeader(int feldId, int index = 0) const;
-    // A caption that the user has given only gives way to an empty one.
+    // Changes the caption. If the user has set one, only an empty `text` replaces it.
     void UpdateRptColumnHeader(const QString& text, int feldId, int index = 0);
-    void StripRptSerienColumnHeader(int feldId, int index = 0); // without the number
-    bool IsDefaultHeader(int feldId, int index = 0) const;      // also when there is no such column
-    void InsertHTMLLinkHeaderText(const QString& text);         // of the last column
+    // removes the number from the caption
+    void StripRptSerienColumnHeader(int feldId, int index = 0);
+    bool IsDefaultHeader(int feldId, int index = 0) const; // also true if the column doesn't exist
+    void InsertHTMLLinkHeaderText(const QString& text);    // sets the caption of the last column
 
     // --- Sizes ---
 
     int GetGesamtBreite() const;        // pixels on the screen
     int GetPrinterGesamtBreite() const; // tenths of a millimetre
     int GetSpaltenAnz() const;          // characters
-    // Columns without a font of their own have the default font's height and descent.
+    // defH and defDist are the height and descent of the default font, for columns without a font
+    // of their own.
     void SetLineHeight(const TFontMeasure& measure, int defH, int defDist);
     void SetPrinterLineHeight(const TFontMeasure& measure, int defH, int defDist);
 

@@ -1,5 +1,6 @@
-// The parts of a column or label field as layout files store them: quoted texts, then numbers
-// separated by commas or semicolons, then the text of a font, which has commas itself.
+// Reads a column or label field from its text in a layout file. The text has three parts: quoted
+// texts, then numbers separated by commas or semicolons, then the description of a font, which
+// contains commas itself.
 #pragma once
 
 #include <QString>
@@ -10,11 +11,11 @@ class TStoredParts {
 public:
     explicit TStoredParts(const QString& text) : rest_(text) {}
 
-    // Up to the quote and comma that end it; inside, a doubled quote is one. Empty, and nothing is
-    // taken, when there is no such text.
+    // Reads a quoted text and the comma after it. Two quotation marks in it stand for one. If no
+    // complete quoted text follows, returns an empty string and reads nothing.
     QString ReadQuoted();
-    // Up to the next separator. A part that is missing leaves the number as it is; one that is no
-    // number is an error.
+    // Reads up to the next separator. If the text has ended, `value` stays unchanged. If the part
+    // isn't a number, OK() returns false from then on.
     void ReadNumber(int& value);
     const QString& Rest() const { return rest_; }
 
@@ -27,5 +28,6 @@ private:
 
 QString QuoteText(QString text);
 
-// The field ids of "23,119,", up to the first that is no number or has no comma behind it.
+// Returns the field ids of a text such as "23,119,". Stops at the first part that isn't a number or
+// has no comma after it.
 std::vector<int> ParseSerienFeldIds(const QString& serienSpalten);

@@ -1,4 +1,4 @@
-// The files that an output has written, in that order: what is uploaded or e-mailed afterwards.
+// The files that an output has written, in this order, for a later upload or e-mail.
 #pragma once
 
 #include <QStringList>
@@ -6,11 +6,12 @@
 #include <vector>
 
 struct TUploadFile {
-    static constexpr int KeinHeader = -1; // the whole report, a main page, a style sheet
+    // the file doesn't belong to a single group, such as a style sheet
+    static constexpr int KeinHeader = -1;
 
     QString FileName;
-    // Of the header line in ZeilenListe whose group the file holds. The order of the files doesn't
-    // tell it: a group may have no file, or several.
+    // The index in ZeilenListe of the header line whose group is in the file. It can't be derived
+    // from the order of the files, since a group may have no file or several.
     int HeaderIndex = KeinHeader;
 
     bool operator==(const TUploadFile&) const = default;

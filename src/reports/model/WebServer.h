@@ -1,4 +1,4 @@
-// Where the files of an output are uploaded to.
+// The web server and folder to which an output's files are uploaded.
 #pragma once
 
 #include <QString>
@@ -10,9 +10,11 @@ struct TWebServer {
     QString Password;
     bool UseSSL = false;
 
-    // One value of a layout file, with the password under the user's key.
+    // Returns all fields as one value for a layout file. The password is encrypted for the current
+    // user.
     QString WritetoIniString() const;
-    // An empty text leaves everything as it is. A password that this user can't decipher is empty.
+    // An empty text changes nothing. If the current user can't decrypt the password, it becomes
+    // empty.
     bool ReadFromIniString(const QString& text);
 
     bool operator==(const TWebServer&) const = default;

@@ -9,10 +9,11 @@
 
 namespace {
 
-constexpr int SameRow = 1; // millimetres between two baselines
+constexpr int SameRow = 1; // mm, largest difference between baselines of one row
 
-// Row by row, then from left to right. The order says what belongs together in series of fields,
-// and it must not change when the mouse has moved one of a row a little.
+// Sorts fields or pictures by rows, and within a row from left to right. Series of fields are
+// numbered in this order, so it must not change if the user moves a field of a row slightly up or
+// down.
 template <class Items>
 Items Sorted(Items items) {
     using Item = Items::value_type;
@@ -21,7 +22,8 @@ Items Sorted(Items items) {
     for (auto row = items.begin(); row != items.end();) {
         auto end = std::adjacent_find(row, items.end(), isGap);
         if (end != items.end()) ++end;
-        // Two rows, when a field of each was moved towards the other.
+        // A chain of small differences can join two rows if a field of each was moved towards the
+        // other row.
         if (std::prev(end)->YPos - row->YPos > 2 * SameRow) {
             end = std::find_if(row, end, [&](const Item& a) { return isGap(*row, a); });
         }
@@ -76,7 +78,8 @@ void TZNLabelLayout::CalcLabelSize() {
     HorzFaktor = page.HorzFaktor;
     VertFaktor = page.VertFaktor;
 
-    // Margins count from the edge of the paper; what the printer can't reach is part of them.
+    // Margins are measured from the edge of the paper, so they include the area that the printer
+    // can't reach.
     const QRect& area = page.Printable;
     const auto margin = [](int mm, double factor, int unreached) {
         return std::max(0, Rounded(mm * factor) - unreached);
@@ -115,7 +118,8 @@ bool TZNLabelLayout::ReadFromFile(const QString& fileName, int layoutId, bool au
 }
 
 bool TZNLabelLayout::IsLayoutFile(const IniFile& ini) const {
-    // A label that the user has emptied has no fields, but still its sheet.
+    // Either section is enough: a label from which the user has deleted all fields still has sheet
+    // settings.
     return TReportLayouts::IsLayoutFile(ini) &&
            (ini.SectionExists("L0_FieldList") || ini.SectionExists("L0_Printer"));
 }
@@ -164,6 +168,6 @@ bool TZNLabelLayout::SaveLayoutSettings(const QString& fileName) {
     return Save(fileName, [this](IniFile& ini) {
         WriteNameAndDate(ini);
         WriteLayout(ini);
-        WritePrinterSettings(ini); // in the same step, or a full disk could leave half a layout
+        WritePrinterSettings(ini); // in the same step: a full disk must not leave half a layout
     });
 }

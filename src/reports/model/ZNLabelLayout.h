@@ -1,4 +1,4 @@
-// The label layouts of a report: how many labels a sheet has, and what stands on one of them.
+// The label layouts of a report: the number of labels on a sheet, and the fields of a label.
 #pragma once
 
 #include "data/export/LabelFields.h"
@@ -11,24 +11,24 @@ public:
 
     // --- The layout in use ---
 
-    int AnzSpalten = 1, AnzReihen = 1; // labels side by side and one below the other, 1 to 99
+    int AnzSpalten = 1, AnzReihen = 1; // labels in a row and in a column of the sheet, 1 to 99
     // Printer margins in millimetres from the edge of the paper.
     int ORandMM = 0, URandMM = 0, LRandMM = 0, RRandMM = 0;
     TLabelFeldListe FeldListe;
 
-    // --- The same in the printer's pixels, by CalcLabelSize ---
+    // --- Sizes in pixels of the printer, set by CalcLabelSize ---
 
-    int LRand = 0, RRand = 0, URand = 0, ORand = 0; // from the edge of what it can print on
+    int LRand = 0, RRand = 0, URand = 0, ORand = 0; // from the edge of the printable area
     int LabelBreite = 0, LabelHoehe = 0;            // of one label
-    int DruckBreite = 0, Druckhoehe = 0;            // inside the margins
-    double HorzFaktor = 1, VertFaktor = 1;          // pixels in a millimetre
+    int DruckBreite = 0, Druckhoehe = 0;            // the area inside the margins
+    double HorzFaktor = 1, VertFaktor = 1;          // pixels per millimetre
 
-    void CalcLabelSize(); // for the printer in use
+    void CalcLabelSize(); // for the layout's printer
 
     // --- What this report offers for its labels ---
 
     struct TFeldDef {
-        QString Feldname; // translated where it is shown
+        QString Feldname; // native
         int FeldId;
     };
     std::vector<TFeldDef> DefListe;
@@ -37,7 +37,7 @@ public:
 
     // --- Files; see TReportLayouts ---
 
-    // Also takes the layout's printer into use and calculates the sizes.
+    // Also selects the layout's printer and calculates the sizes for it.
     bool ReadFromFile(const QString& fileName, int layoutId, bool autoreset) override;
     bool SaveLayoutSettings(const QString& fileName = {});
 

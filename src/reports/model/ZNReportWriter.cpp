@@ -11,12 +11,12 @@
 
 void TZNReportWriter::AddLine(int zTyp, const QString& zeile, int idNr) {
     QString text = zeile;
-    text.squeeze(); // filled column by column it takes up to twice the memory
+    text.squeeze(); // appending the columns has reserved up to twice the memory
     ZeilenListe.push_back({zTyp, idNr, std::move(text)});
     if (IsLogWindow && ReportGrid) ReportGrid->LineAppended();
 }
 
-// Many at a time, so that a full log window takes new lines as quickly as an empty one.
+// Deletes many lines at a time, so that appending to a full log window stays quick.
 void TZNReportWriter::ReduceLines() {
     const int lines = static_cast<int>(ZeilenListe.size());
     if (!IsLogWindow || lines <= LogLinesLimit) return;
@@ -27,7 +27,7 @@ void TZNReportWriter::ReduceLines() {
 
 void TZNReportWriter::ScrollToNewestLine() {
     if (ReportGrid) ReportGrid->ScrollToEnd();
-    ProcessMessages(); // the report may be gone now
+    ProcessMessages(); // the user may have closed the window, and the report with it
 }
 
 QString TZNReportWriter::GetDatum() const {
@@ -67,7 +67,7 @@ void TZNReportWriter::WriteLeer() {
 }
 
 void TZNReportWriter::WriteStrich() {
-    AddLine(ztStrich, " "); // outputs draw the rule once for each field
+    AddLine(ztStrich, " "); // outputs draw the line once for each field
 }
 
 void TZNReportWriter::WriteFF() {

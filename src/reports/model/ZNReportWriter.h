@@ -1,7 +1,7 @@
-// The report model: every list of the program is a flat list of typed lines, laid out by one layout
-// for group headers and five for other lines.
+// The report model. Every list of the program is a sequence of typed lines. One layout describes
+// the group headers, and five layouts, numbered 1 to 5, describe the other lines.
 //
-// A report window owns one, and builds a report like this:
+// A report window owns a TZNReportWriter, and builds a report like this:
 //
 //     writer.BeginUpdate();
 //     writer.CalcSizes();
@@ -11,7 +11,7 @@
 //     writer.WriteList(1, zeile, idNr);
 //     writer.EndUpdate();
 //
-// The outputs read lines, layouts and settings and change nothing. Layouts are numbered 1 to 5.
+// The outputs read lines, layouts and settings, but don't change them.
 #pragma once
 
 #include "framework/config/ExportTyp.h"
@@ -23,19 +23,19 @@
 class IReportPreview;
 
 enum TZeilenTyp {
-    ztHeader = 1, // of a group: class, club, course…
+    ztHeader = 1, // header of a group: class, club, course …
     ztLog,        // a message
     ztLeer,
-    ztStrich,      // a rule across the page
+    ztStrich,      // horizontal line across the page
     ztFF,          // page break
-    ztCondFF,      // page break unless so many lines still fit
-    ztResetPageNo, // pages count from 1 again
-    ztListe = 100, // and the number of the layout: 101 to 105
+    ztCondFF,      // page break if fewer lines than Zeilentext says fit on the page
+    ztResetPageNo, // page numbers start again at 1
+    ztListe = 100, // plus the number of the layout: 101 to 105
 };
 
 struct TReportZeile {
-    static constexpr int KeinSatz = -1;      // shows no record
-    static constexpr int Fortsetzung = -100; // belongs to the record's line before it
+    static constexpr int KeinSatz = -1;      // the line doesn't show a record
+    static constexpr int Fortsetzung = -100; // the line continues the record of the line before
 
     int zTyp;
     int IdNr; // of the record that the line shows
@@ -45,7 +45,7 @@ struct TReportZeile {
 enum class TPublishTyp : quint8 { TXT, HTML, PDF };
 enum TTeilnReportTyp { trtKeine, trtKategorie, trtClub, trtBahn, trtNation, trtRegion };
 
-// One of something for each of the five layouts, numbered from 1.
+// An array with one item for each of the five layouts, with indexes from 1.
 template <class T>
 class TPerLayout {
 public:
@@ -63,7 +63,7 @@ private:
 
 class TZNReportWriter : public TReportLayouts {
 public:
-    // Neither is owned; both may be null. The preview must outlive the report.
+    // Both pointers may be null. The report owns neither, and the preview must outlive it.
     TZNReportWriter(QWidget* reportForm, IReportPreview* reportGrid);
     ~TZNReportWriter() override;
 
@@ -73,7 +73,7 @@ public:
 
     std::vector<TReportZeile> ZeilenListe;
 
-    void ClearReport(); // leaves a blank line
+    void ClearReport(); // afterwards the report has one blank line
     void BeginUpdate();
     void EndUpdate();     // appends a blank line and shows the report
     void RefreshReport(); // repaints
@@ -85,18 +85,19 @@ public:
     void WriteFF();
     void WriteCondFF(int anz);
     void ResetPageNo();
-    // What is written between the two stays on one page if it fits on one.
+    // Keeps the lines written between BeginPageBlock and EndPageBlock on one page, if they fit on
+    // one.
     [[nodiscard]] std::size_t BeginPageBlock();
     void EndPageBlock(std::size_t block);
-    // A message; an empty one writes nothing. Online shows it at once in a log window and lets
-    // events through: the window may be gone afterwards.
+    // Appends a message if the text isn't empty. If `online` is set, a log window scrolls to the
+    // newest line and processes events, so the window may be closed afterwards.
     void WriteLog(const QString& zeile, bool online = false, int idNr = TReportZeile::KeinSatz);
-    // A message with columns, in layout 1.
+    // Appends a message with the columns of layout 1.
     void WriteLogFormat(const QString& zeile, bool online = false,
                         int idNr = TReportZeile::KeinSatz);
 
-    // A log window shows every line at once, and loses a fifth of its lines, the oldest, when there
-    // are more than the limit.
+    // A log window shows every line at once. If it has more lines than LogLinesLimit, the oldest
+    // ones are deleted, a fifth of the limit at a time.
     bool IsLogWindow = false;
     int LogLinesLimit = 1000;
 
@@ -104,15 +105,17 @@ public:
 
     TPerLayout<TRptLabelListe> RptLabelListe;
     TRptLabelListe HeaderLabelListe;
-    // The layout that a line's fields follow. Messages and the like have that of layout 1.
+    // Returns the layout that describes the fields of a line type. For messages and other lines
+    // without a layout it is layout 1.
     const TRptLabelListe& GetLabelListe(int zTyp) const;
 
-    // Lines of one layout can be headings inside a group, which are repeated after a page break.
+    // If set, lines of layout SubHeaderLabelNr are headings inside a group, and are repeated after
+    // a page break.
     bool SubHeaderAktiv = false;
     int SubHeaderLabelNr = 1;
 
-    // The last line of this layout is repeated on a new page when lines that belong to it go on
-    // there; 0 is none.
+    // If a page break separates a line of this layout from the lines that belong to it, the line is
+    // repeated on the new page. 0: none.
     int BlockLabelNr = 0;
 
     QString InitRptZeile(int n) const { return RptLabelListe[n].InitRptZeile(); }
@@ -159,25 +162,25 @@ public:
         HeaderLabelListe.InsertLabel(text, feldId, showField, xPos, breite, format, font);
     }
 
-    // --- For the outputs. Only group headers and lines of the five layouts have records. ---
+    // --- For the outputs. Only group headers and lines of the five layouts can have records ---
 
-    QString FindFirstzTypLine(int zTyp) const; // the first one with a record
+    QString FindFirstzTypLine(int zTyp) const; // the first line with a record
     int CountzTypRecords(int zTyp) const;
-    QString GetExportDateiname() const; // with the time in front where the user wants it
+    QString GetExportDateiname() const; // starts with the time if the user has chosen that
 
     // --- On the screen, in pixels at 96 dpi ---
 
     int ZoomFaktor = 75; // percent
     int maxZeilenBreite = 0;
-    int ColW = 0; // width of a letter: the margin on the left and the gap between columns
+    int ColW = 0; // average character width; left margin and gap between columns
     int DefaultRowHeight = 19;
-    int HeaderHeight = 0; // of the captions above the lines
+    int HeaderHeight = 0; // height of the captions above the lines
 
-    void CalcSizes(); // after a change of layout or zoom
+    void CalcSizes(); // call it after a change of layout or zoom
     int CalcRowHeight(int index) const;
     void UpdateMaxLineWidth(int width);
-    int ScaleToScreen(double value) const;          // by the zoom
-    QFont GetScreenFont(const TZNFont& font) const; // as it is drawn
+    int ScaleToScreen(double value) const;          // applies the zoom
+    QFont GetScreenFont(const TZNFont& font) const; // with the zoom
 
     static int GetMMFromPixel(int pixel); // tenths of a millimetre
     static int GetPixelFromMM(int zehntelMM);
@@ -192,7 +195,7 @@ public:
     // --- Settings for all layouts of the report ---
 
     QString ListTitel;
-    QString ListDatum; // when a list was built; logs tell when they are written
+    QString ListDatum; // when the list was built; empty for logs, which use the current time
     QString GetDatum() const;
     bool EditErlaubt = true; // the layout editor may change the columns
 
@@ -214,7 +217,7 @@ public:
     bool HTMLCSSinSeiten = false;
     bool HTMLSeitentrennen = false; // each group on a page of its own
     bool HTMLColorEven = true;
-    TPerLayout<bool> HTMLColorZeile; // whose lines are coloured in turn
+    TPerLayout<bool> HTMLColorZeile; // layouts whose lines have alternating colours
 
     QString EMailBetreff;
     QStringList EMailtext;
@@ -224,13 +227,13 @@ public:
     bool AllowXML3 = false; // IOF 3.0
     bool AllowXML = false;  // IOF 2.0.3
     bool AllowHTML = true;
-    int TeilnReportTyp = trtKeine; // what the groups are, for links between HTML pages
+    int TeilnReportTyp = trtKeine; // the kind of groups, for links between HTML pages
 
-    bool RefreshLayout() override; // the lines follow the columns
+    bool RefreshLayout() override; // also rearranges the lines to fit the new columns
 
     // --- Saving; see TReportLayouts ---
 
-    // With the name and date of the layout, which otherwise stay as they are.
+    // If doOverrideName is set, also saves the name and date of the layout.
     bool SaveLayoutSettings(const QString& fileName = {}, bool doOverrideName = true);
     bool SaveExportSettings(const QString& fileName = {});
     bool SavePublishSettings(const QString& fileName = {});

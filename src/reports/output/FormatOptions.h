@@ -1,11 +1,11 @@
-// For dialogs that offer several formats of a file.
+// Helpers for dialogs that offer several file formats.
 #pragma once
 
 #include <QBoxLayout>
 
 class TZNDateiEdit;
 
-// Room for the options of the format whose radio button was added last, set in below its caption.
+// Adds an indented layout for the options of the format whose radio button was added last.
 inline QBoxLayout* AddFormatOptions(QBoxLayout* to) {
     constexpr int Indent = 22;
     auto* options = new QVBoxLayout;
@@ -14,8 +14,9 @@ inline QBoxLayout* AddFormatOptions(QBoxLayout* to) {
     return options;
 }
 
-// The edit shows each format's last file. What the user has typed or chosen stays when he changes
-// the format, with the other extension; so does any name where that format never had one.
+// Fills the file name edit with the last file of the chosen format. If the user has typed or chosen
+// another name, it stays when the format changes, with the extension of the new format. The name
+// also stays if there is no last file of the new format.
 class TProposedFileName {
 public:
     void Show(TZNDateiEdit& edit, const QString& extension, const QString& lastFile);

@@ -19,14 +19,15 @@ QString AsFileName(const QString& text) {
     return QString(text).replace(notInNames, " ").simplified();
 }
 
-// The folder of the last output of that kind, unless it was on a stick that is gone.
+// Returns the folder of the last output of this kind, or the documents folder if it no longer
+// exists, for example on a removed USB stick.
 QString OutputFolder(const QString& extension) {
     const bool isExport = extension == ".csv" || extension == ".xml";
     const QString& verz = isExport ? AppCfg().LastExportVerz : AppCfg().LastPublishVerz;
     return IsFolder(verz) ? WithSlash(NormalizePath(verz)) : DocumentsFolder();
 }
 
-// An archive's lists are named after the archive.
+// The title of an archive's lists is the name of the archive.
 QString CompetitionPrefix(const QWidget* report) {
     const auto* list = dynamic_cast<const TBaseReportForm*>(report);
     const QString text = AsFileName(list ? list->WKTitel : QString());
@@ -46,8 +47,9 @@ QString ProposedFileName(const QWidget* report, const QString& title, const QStr
 QString LastOrProposedFile(const QWidget* report, const QString& title, const QString& extension,
                            const QString& lastFile) {
     const QString last = NormalizePath(lastFile);
-    const bool isThere = IsFolder(last.left(last.lastIndexOf('/') + 1)); // no stick that is gone
-    if (!IsFileName(last) || !isThere) return ProposedFileName(report, title, extension);
+    // false if a USB stick was removed
+    const bool folderExists = IsFolder(last.left(last.lastIndexOf('/') + 1));
+    if (!IsFileName(last) || !folderExists) return ProposedFileName(report, title, extension);
     const QString name = AsFileName(title) + extension;
     if (!last.endsWith(" - " + name)) return lastFile;
     return last.left(last.lastIndexOf('/') + 1) + CompetitionPrefix(report) + name;
@@ -79,7 +81,8 @@ QStringList FindNumberedFiles(const QString& mainFileName, int first) {
 
 void DeleteNumberedFiles(const QString& mainFileName, int first) {
     QStringList files = FindNumberedFiles(mainFileName, first);
-    // From the last one on: what a failure leaves is still a row, and is found the next time.
+    // Deletes from the last file backwards. If a deletion fails, the remaining files are still
+    // numbered without a gap, and the next call finds them.
     while (!files.isEmpty()) {
         QFile file(files.takeLast());
         if (file.remove()) continue;

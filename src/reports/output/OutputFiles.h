@@ -1,4 +1,4 @@
-// Names of the files of an output that gives each group one of its own.
+// File names for outputs, including those that write a separate file for each group.
 #pragma once
 
 #include <QStringList>
@@ -7,35 +7,41 @@ class QWidget;
 class TBaseDlgForm;
 class TZNDateiEdit;
 
-// False for a folder, which a layout or a dialog names until the user has chosen a file.
+// Returns false if `name` is a folder. Layouts and dialogs hold a folder until the user has chosen
+// a file.
 bool IsFileName(const QString& name);
 
-// "Liste.pdf" and 3 give "Liste_0003.pdf".
+// Returns "Liste_0003.pdf" for "Liste.pdf" and 3.
 QString NumberedFileName(const QString& mainFileName, int number);
 
-// In the folder of the last output: "Herbststaffel 2026 - Ergebnis nach Kategorien.pdf".
+// Returns a name in the folder of the last output, such as "Herbststaffel 2026 - Ergebnis nach
+// Kategorien.pdf".
 QString ProposedFileName(const QWidget* report, const QString& title, const QString& extension);
 
-// For the dialog of an output: its last file, or a proposal while it has none and where the last
-// one was named after another competition in the same way.
+// Returns the file name that the dialog of an output shows first: the last file if there is one, or
+// else a proposal. If the last file has a proposed name with another competition, replaces the
+// competition.
 QString LastOrProposedFile(const QWidget* report, const QString& title, const QString& extension,
                            const QString& lastFile);
 
-// E-mails need short names: leaves the competition out of a proposal that is too long for them.
+// Removes the competition from a proposed name that is too long for e-mails.
 QString ShortenForEMail(const QString& proposedFile, const QString& title);
 
-// What an earlier output left: the numbered files in a row from 1 to the first that is missing.
-// "Liste_alt.pdf" and "Liste_2024.pdf" are the user's own.
+// Returns the numbered files of an earlier output, from `first` to the last before a gap. Files
+// such as "Liste_alt.pdf" and "Liste_2024.pdf" belong to the user and aren't included.
 QStringList FindNumberedFiles(const QString& mainFileName, int first = 1);
-// Raises EFileError. An output that has just replaced some of them names the first that it hasn't.
+// Deletes these files. Throws EFileError. If an output has just replaced some of them, pass the
+// first number that it hasn't used.
 void DeleteNumberedFiles(const QString& mainFileName, int first = 1);
 
-// For ValidateData of files that are to be e-mailed: marks a name that would become too long with
-// number and time stamp.
+// Call it in ValidateData if the files will be e-mailed. Marks a name as an error if it would be
+// too long with number and time stamp.
 void CheckEMailDateiname(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFileNames);
 
 // False when one of the files is there and the user wants to keep it.
+// Returns false if one of the files exists and the user wants to keep it.
 bool ConfirmOverwrite(QWidget* owner, const QString& caption, const QStringList& files);
 
-// The same for ValidateData, after all other checks; aborts.
+// Does the same in ValidateData, but aborts instead of returning false. Call it after all other
+// checks.
 void ConfirmOverwriteOrAbort(TBaseDlgForm& dialog, const QStringList& files);

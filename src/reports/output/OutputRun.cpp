@@ -10,10 +10,10 @@
 
 namespace {
 
-// Of the status line's hint while it tells a failure: that text.
+// Property of the status line's hint. While the hint shows a failure, it holds the failure's text.
 const char FailureProperty[] = "OutputFailure";
 
-// What the window itself has written there since is left alone.
+// Clears the failure in the status line, but keeps a text that the window has written there since.
 void ClearFailureText(TBaseReportForm& report) {
     const QString failure = report.stf_Hint->property(FailureProperty).toString();
     if (!failure.isEmpty() && report.stf_Hint->Caption() == failure)

@@ -1,10 +1,10 @@
-// What the commands of all outputs share:
+// Common code for the commands of all outputs. A command looks like this:
 //
 //     static void Publish(TBaseReportForm& report) {
 //         report.LastPublishOK = false;
 //         RunReportOutput(report, &report.ShowPublishDialog, [&] {
 //             if (!ConfirmOutput<TZNPublishForm>(report, item, show, writer)) return;
-//             … write, raising what goes wrong …
+//             … // write the files; errors are thrown
 //             report.LastPublishOK = true;
 //         });
 //     }
@@ -20,19 +20,24 @@ class TBaseDlgForm;
 class TBaseReportForm;
 class TZNGraphicButton;
 
-TReportHead GetReportHead(const TBaseReportForm& report); // with or without an open competition
+// works with and without an open competition
+TReportHead GetReportHead(const TBaseReportForm& report);
 
-// Runs the output and never raises. A silent abort stays silent; any other failure is told, in an
-// automatic report in the status line instead of a box. False after both. An automatic report asks
-// only once, so its flag for the dialog is cleared afterwards; e-mailing gives none.
+// Runs the output and catches all exceptions. Returns false if the output fails or is aborted. A
+// failure is shown in a box, or in the status line if the report is automatic; a silent abort isn't
+// shown.
+//
+// An automatic report shows the output's dialog only the first time, so *showDialog is set to false
+// afterwards. Pass nullptr for e-mails.
 bool RunReportOutput(TBaseReportForm& report, bool* showDialog,
                      const std::function<void()>& output);
 
-// Shows the dialog with the picture of the menu item. One that isn't to be shown counts as agreed.
+// Shows the dialog with the picture of the menu item, and returns whether the user has confirmed
+// it. Returns true without a dialog if `show` is false.
 bool ConfirmOutput(TBaseDlgForm& dialog, const TZNGraphicButton* item, bool show);
 
-// Makes the dialog from the arguments too, but only to show it: an automatic report comes by every
-// few seconds.
+// Does the same, but creates the dialog from the arguments, and only if it is shown. An automatic
+// report calls this every few seconds.
 template <class Dialog, class... Args>
 bool ConfirmOutput(QWidget& report, const TZNGraphicButton* item, bool show, Args&&... args) {
     if (!show) return true;
@@ -40,6 +45,6 @@ bool ConfirmOutput(QWidget& report, const TZNGraphicButton* item, bool show, Arg
     return ConfirmOutput(*dialog.get(), item, true);
 }
 
-// The way in which RunReportOutput tells a failure. The text is shown as it is.
+// Shows a failure in the same way as RunReportOutput. The text must be translated.
 void ShowOutputFehler(TBaseReportForm& report, const QString& text);
 QString FailureText(const EFileError& error); // translated, with the name of the file

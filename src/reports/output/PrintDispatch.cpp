@@ -25,7 +25,8 @@ bool ConfirmEMail(TBaseReportForm& report, Layout& layout, const TZNMenuItem* it
     return ConfirmOutput(*dialog.get(), item, true);
 }
 
-// Nobody would answer a box: an automatic report after its first time.
+// Returns whether an automatic report runs again, after its first time. Then nobody may be there to
+// answer a box.
 bool IsRepeatedAutoReport(const TBaseReportForm& report, bool showDialog) {
     return report.IsAutoReport && !showDialog;
 }
@@ -77,7 +78,8 @@ void RunPdfOutput(TBaseReportForm& report) {
 
 // --- Labels ---
 
-// The output reads the layout from its file, where it would find other choices than the user's.
+// Throws if the user's choices couldn't be saved: the output reads the layout from its file, and
+// would use the former choices.
 void ThrowIfNotSaved(bool saved, const TZNLabelLayout& layout, bool wasAsked) {
     if (saved || !wasAsked) return;
     throw EFileError("Datei konnte nicht gespeichert werden", layout.GetLayoutFileName());

@@ -1,6 +1,6 @@
-// The commands of report windows that give pages: printer and PDF, for reports and for labels, and
-// the files that are e-mailed. Each asks, stores the choices, writes, and only then sets its flag
-// in the window.
+// The commands of report windows that create pages: printing and PDF files, for reports and labels,
+// and the files for e-mails. Each command shows its dialog, stores the choices, and writes the
+// output. Only then does it set the window's flag for success, such as LastPdfOK.
 #pragma once
 
 void InstallPrintOutputs(); // at program start

@@ -1,10 +1,10 @@
-// What the head of a printed or published page tells of the competition.
+// The texts about the competition in the head of a printed or published page.
 #pragma once
 
 #include <QString>
 
 struct TReportHead {
-    QString WKStr;                 // its name
-    QString L2LeftStr, L2RightStr; // of a second line,
-    bool PrintExtraLine2 = false;  // which is there only with this
+    QString WKStr;                 // name of the competition
+    QString L2LeftStr, L2RightStr; // texts of a second line
+    bool PrintExtraLine2 = false;  // whether the second line is printed
 };

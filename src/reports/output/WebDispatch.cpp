@@ -70,7 +70,8 @@ void WriteEMailHTML(TBaseReportForm& report) {
     report.LastPublishOK = false;
     writer.PublishTyp = TPublishTyp::HTML;
     writer.HTMLSeitentrennen = true;
-    const QScopedValueRollback ownStyles(writer.HTMLCSSinSeiten, true); // each page is sent alone
+    // each page is sent alone, without a style sheet
+    const QScopedValueRollback ownStyles(writer.HTMLCSSinSeiten, true);
     RunReportOutput(report, nullptr, [&] {
         if (!ConfirmOutput<TZNPublishForm>(report, report.miSendEMailsHTML, true, writer, true))
             Abort();
@@ -89,8 +90,7 @@ void UploadOutput(TBaseReportForm& report, TWebServer& host, const TUploadFiles&
     if (!showDialog && (IsUnattended() || report.IsAutoReport)) {
         return TBackgroundUploads::EnsureFor(report).Add(host, names);
     }
-    const TAttendedScope
-        starting; // whoever has just agreed is asked about a folder that is missing
+    const TAttendedScope starting; // lets the upload ask the user about a missing folder
     const TFormPtr box(CreateForm<TZNWebUploadBox>(&report, host, true, names));
     box->Show();
     box->UploadAll();

@@ -1,4 +1,4 @@
-// The commands of report windows whose files are meant for the web.
+// The commands of report windows that write files for the web.
 #pragma once
 
 #include <functional>
@@ -9,11 +9,14 @@ struct TWebServer;
 
 void InstallWebOutputs(); // "Publizieren" and "Exportieren"; at program start
 
-// E-mailing as HTML: one page for each group. Sets LastPublishOK when they are written.
+// Writes one HTML page for each group, to be e-mailed. Sets LastPublishOK if all pages were
+// written.
 void WriteEMailHTML(TBaseReportForm& report);
 
-// Asks for the server unless the dialog isn't to be shown, has it stored by `save`, and uploads. An
-// automatic report waits for that only the first time.
-// For use inside RunReportOutput, which tells what it raises.
+// Uploads the files. If showDialog is set, first asks the user for the server and calls `save` to
+// store it. An automatic report waits for the upload only the first time; later ones run in the
+// background.
+//
+// Call it inside RunReportOutput, which shows the errors that this function throws.
 void UploadOutput(TBaseReportForm& report, TWebServer& host, const TUploadFiles& files,
                   bool showDialog, const std::function<void()>& save);

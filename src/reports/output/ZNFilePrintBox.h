@@ -1,19 +1,19 @@
-// The box that tells which file an output is writing, and how far it is.
+// The box that shows which file an output is writing, and its progress.
 //
 //     const TFormPtr box(CreateForm<TZNFilePrintBox>(report.ReportForm, fileName, title));
 //     box->InitBar(1, lineCount);
 //     box->Show();
 //     … box->StepStatus(false); … box->ShowDatei(nextFileName); …
 //
-// As every wait box it lets events through, and a log window may get new lines by them: outputs
-// work on a copy of the lines.
+// Like every wait box it processes events, and a log window may append lines to its report
+// meanwhile. Outputs must therefore work on a copy of the lines.
 #pragma once
 
 #include "framework/dialogs/ZNWarteDlg.h"
 
 class TZNFilePrintBox : public TWartebox {
 public:
-    // The title is shown as it is.
+    // The title must be translated.
     TZNFilePrintBox(QWidget* owner, const QString& listdateiname, const QString& titel);
 
     void ShowDatei(const QString& listdateiname);

@@ -2,13 +2,13 @@
 
 #include "framework/dialogs/BaseDlg.h"
 
-TZNSpinEdit* CreatePageSpinEdit(const QString& name, int least) {
+TZNSpinEdit* CreatePageSpinEdit(const QString& name, int minimum) {
     constexpr int Most = 99;
     constexpr int Width = 80;
     auto* edit = new TZNSpinEdit;
     edit->setObjectName(name);
-    edit->SetRange(least, Most);
-    edit->SetValue(least);
+    edit->SetRange(minimum, Most);
+    edit->SetValue(minimum);
     edit->setFixedWidth(Width);
     return edit;
 }

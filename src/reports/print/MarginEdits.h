@@ -1,4 +1,4 @@
-// The four margins of a page in whole millimetres, each on its side.
+// Edits for the four margins of a page in whole millimetres, arranged like the sides of the page.
 #pragma once
 
 #include "framework/controls/edits/ZNSpinEdit.h"
@@ -7,17 +7,17 @@ class TBaseDlgForm;
 
 class TMarginEdits : public QWidget {
 public:
-    // With "fld_Dr" the edits are called fld_DrORand and so on. The caption is native.
+    // The prefix "fld_Dr" gives the edits names such as fld_DrORand. The caption is native.
     TMarginEdits(const QString& prefix, const QString& caption);
 
     TZNSpinEdit *ORand, *LRand, *RRand, *URand;
     std::array<TZNSpinEdit*, 4> Edits() const { return {ORand, LRand, RRand, URand}; }
 
-    // Of the layout's values, of which so many make a millimetre.
+    // The values are in the unit of the layout: perMM units are one millimetre.
     void SetValues(int oRand, int lRand, int rRand, int uRand, int perMM);
     void GetValues(int& oRand, int& lRand, int& rRand, int& uRand, int perMM) const;
     void CheckEingabe(TBaseDlgForm& dialog) const;
 };
 
-// For margins, copies, columns and rows: from the least value to 99.
-TZNSpinEdit* CreatePageSpinEdit(const QString& name, int least);
+// Creates an edit for margins, copies, columns or rows, with values from `minimum` to 99.
+TZNSpinEdit* CreatePageSpinEdit(const QString& name, int minimum);

@@ -8,7 +8,7 @@ namespace {
 constexpr double PointsPerInch = 72;
 constexpr double TenthsPerInch = 254;
 constexpr int PhotoPixelsPerInch = 600;
-constexpr auto PhotoKey = "Photo"; // a text that pictures from JPEG files carry
+constexpr auto PhotoKey = "Photo"; // key of a text that marks images read from JPEG files
 } // namespace
 
 void TOutputSurface::SetResolution(double pixelsPerInch, double unitsPerInch) {
@@ -28,10 +28,11 @@ const QFont& TOutputSurface::GetFont(const TZNFont& font) const {
         if (known == font) return drawn;
     }
     QFont drawn = font.ToQFont();
-    // In pixels it measures the same without a painter.
+    // With a size in pixels, Qt measures the font the same with and without a painter.
     drawn.setPixelSize(std::max(1, Rounded(font.Size * pixelsPerInch_ / PointsPerInch)));
     drawn.setHintingPreference(QFont::PreferNoHinting);
-    // A name with "fi" drawn as one sign isn't found by every reader of PDF files.
+    // Prevents ligatures: some readers of PDF files can't find a name in which "fi" is drawn as one
+    // character.
     drawn.setStyleStrategy(QFont::StyleStrategy(drawn.styleStrategy() | QFont::PreferNoShaping));
     return fonts_.emplace_back(font, drawn).second;
 }
@@ -79,13 +80,14 @@ void TOutputSurface::DrawFrame(const QRect& rect) {
     });
 }
 
-// A photo from a phone on two inches would be megabytes in each e-mail to the clubs.
+// Reduces a photo to the resolution of a printer. Otherwise a phone's photo in a small field would
+// add megabytes to each e-mail.
 const QImage& TOutputSurface::ReducePhoto(const QImage& picture, int width) {
-    const int most = Rounded(ToPixels(width) / pixelsPerInch_ * PhotoPixelsPerInch);
-    if (picture.text(PhotoKey).isEmpty() || picture.width() <= most) return picture;
-    QImage& photo = photos_[{picture.cacheKey(), most}];
+    const int maxWidth = Rounded(ToPixels(width) / pixelsPerInch_ * PhotoPixelsPerInch);
+    if (picture.text(PhotoKey).isEmpty() || picture.width() <= maxWidth) return picture;
+    QImage& photo = photos_[{picture.cacheKey(), maxWidth}];
     if (photo.isNull()) {
-        photo = picture.scaledToWidth(std::max(1, most), Qt::SmoothTransformation);
+        photo = picture.scaledToWidth(std::max(1, maxWidth), Qt::SmoothTransformation);
         photo.setText(PhotoKey, picture.text(PhotoKey));
     }
     return photo;
@@ -93,7 +95,8 @@ const QImage& TOutputSurface::ReducePhoto(const QImage& picture, int width) {
 
 void TOutputSurface::DrawPicture(const QRect& rect, const QImage& original) {
     Draw([=, this, picture = ReducePhoto(original, rect.width())](QPainter& painter) {
-        // Punch grids and bar codes stay sharp; a photo would become eight times as large.
+        // Compresses punch grids and bar codes without loss, so that they stay sharp. Photos would
+        // become eight times as large.
         painter.setRenderHint(QPainter::LosslessImageRendering, picture.text(PhotoKey).isEmpty());
         painter.drawImage(ToPixels(rect), picture);
     });

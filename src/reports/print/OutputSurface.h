@@ -1,7 +1,7 @@
-// What pages of reports and labels are drawn on: paper or a PDF file.
+// The surface on which pages of reports and labels are drawn: paper or a PDF file.
 //
-// Composers count in whole units of the surface, rightward and downward from the upper left corner
-// of what it can print on. Only the surface knows its pixels.
+// All coordinates are in units of the surface, from the upper left corner of its printable area.
+// Only the surface knows the size of its pixels.
 #pragma once
 
 #include "framework/basics/FontText.h"
@@ -22,24 +22,26 @@ public:
     QSize Paper;
     QRect Printable;
 
-    double PixelFaktor = 1; // units in a tenth of a millimetre
+    double PixelFaktor = 1; // units per tenth of a millimetre
     int ToUnits(int tenths) const { return Rounded(tenths * PixelFaktor); }
 
     // --- Drawing ---
 
     virtual void NewPage() = 0; // also for the first one
 
-    // May be carried out later, and more than once: it holds copies, or what outlives the surface.
+    // A drawing may be run later, and more than once. Capture only copies and objects that outlive
+    // the surface.
     using TDrawing = std::function<void(QPainter& painter)>;
     virtual void Draw(TDrawing drawing) = 0;
 
-    // Cut off at both ends; format as that of a column.
+    // Cuts the text off at `left` and `right`. The format is that of a column: 0 left, 1 centred, 2
+    // right.
     void DrawText(int left, int right, int baseline, const QString& text, const TZNFont& font,
                   int format = 0);
     void DrawRule(int left, int right, int y, int weight, const QColor& color);
     void DrawFrame(const QRect& rect);
-    // Stretched. In a PDF file what LoadPicture has read from a JPEG file is one again, with no
-    // more pixels than paper can show.
+    // Stretches the picture to the rectangle. In a PDF file, a picture that LoadPicture has read
+    // from a JPEG file is stored as JPEG again, with no more pixels than a printer can show.
     void DrawPicture(const QRect& rect, const QImage& picture);
 
     // --- Measuring ---
@@ -63,15 +65,16 @@ private:
 
     double pixelsPerInch_ = 1;
     double pixelsPerUnit_ = 1;
-    mutable std::deque<std::pair<TZNFont, QFont>> fonts_; // a layout has a handful
+    // only a few, one for each font of the layout
+    mutable std::deque<std::pair<TZNFont, QFont>> fonts_;
     std::map<std::pair<qint64, int>, QImage> photos_;     // by picture and width
 };
 
-// A null image for a file that isn't there; raises EFileError for one that is no picture.
+// Returns a null image if the file doesn't exist. Throws EFileError if it isn't a picture.
 QImage LoadPicture(const QString& fileName);
 int PictureHeight(const QImage& picture, int width); // in the unit of the width
 
-// The pictures of a layout, each read once; a PDF file then holds each once, too.
+// Loads each picture of a layout only once, so that a PDF file also contains it only once.
 class TPictureCache {
 public:
     const QImage& Get(const QString& fileName);

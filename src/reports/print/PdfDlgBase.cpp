@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int LeastMargin = 7; // millimetres; printers don't reach further out
+constexpr int LeastMargin = 7; // mm; printers can't print closer to the edge
 
 constexpr std::pair<const char*, TPDFPaperSize> Sizes[] = {
     {"pdf_A4", psA4},         {"pdf_A5", psA5},       {"pdf_A3", psA3},
@@ -76,23 +76,24 @@ void TPdfDlgBase::ValidateData() {
     const QString name = fld_Dateiname->Dateiname();
     if (!fld_DateienTrennen->isChecked()) return ConfirmOverwriteOrAbort(*this, {name});
     QStringList files = QStringList(NumberedFileName(name, 1)) + FindNumberedFiles(name, 2);
-    // A list without groups has only the file itself. E-mails have groups.
+    // A list without groups is written to the main file instead of numbered ones. E-mails always
+    // have groups.
     if (!IsSendEMail) files += name;
     ConfirmOverwriteOrAbort(*this, files);
 }
 
 void TPdfDlgBase::CheckMargins() {
-    std::vector<TZNSpinEdit*> small;
+    std::vector<TZNSpinEdit*> smallMargins;
     for (TZNSpinEdit* edit : Raender->Edits()) {
-        if (edit->IntValue() < LeastMargin) small.push_back(edit);
+        if (edit->IntValue() < LeastMargin) smallMargins.push_back(edit);
     }
-    if (small.empty() ||
+    if (smallMargins.empty() ||
         FrageJaNein(this, "Raender zu klein fuer PDF",
                     "Um Probleme beim Ausdruck zu vermeiden, sollte die PDF-Datei Raender von "
                     "mind. 7mm haben.\\\\nWeiter?")) {
         return;
     }
-    for (TZNSpinEdit* edit : small) SetFehler(edit, "Rand 7mm!");
+    for (TZNSpinEdit* edit : smallMargins) SetFehler(edit, "Rand 7mm!");
 }
 
 void TPdfDlgBase::SaveData() {
@@ -100,10 +101,11 @@ void TPdfDlgBase::SaveData() {
     AppCfg().LastPublishVerz = WithSlash(QFileInfo(layout_.PdfFileName).path());
     AppCfg().WriteAppCfg();
     layout_.PdfUniqueFileNames = fld_PdfUniqueFileNames->isChecked();
-    // E-mails need separate files; what the user has chosen for other outputs stays.
+    // Files for e-mails are always separate, so the user's choice for other outputs stays
+    // unchanged.
     if (!IsSendEMail) layout_.PdfDateienTrennen = fld_DateienTrennen->isChecked();
     layout_.PdfToWeb = fld_PdfToWeb->isChecked();
-    // The layout may have a size that isn't offered here.
+    // No size is selected if the dialog doesn't offer the layout's size; the layout then keeps it.
     if (fld_Size->currentIndex() >= 0) layout_.PdfSize = Sizes[fld_Size->currentIndex()].second;
     layout_.PdfOrientation =
         fld_Orientation->currentIndex() == poLandscape ? poLandscape : poPortrait;

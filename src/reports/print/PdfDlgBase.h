@@ -1,5 +1,5 @@
-// What the dialogs for PDF files of reports and labels share: the file, the sheet and its margins.
-// OK puts them into the layout; cancelling switches its upload off.
+// Base class of the dialogs that write reports and labels as PDF files: file, sheet and margins. OK
+// stores the choices in the layout. Cancelling switches the layout's upload off.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"
@@ -12,7 +12,7 @@ class TReportLayouts;
 
 class TPdfDlgBase : public TBaseDlgForm {
 public:
-    // Before it is shown: the files are to be e-mailed, one for each group.
+    // Call it before the dialog is shown if the files will be e-mailed, one for each group.
     virtual void PrepareForEMail();
 
     TZNDateiEdit* fld_Dateiname;
@@ -26,15 +26,15 @@ public:
 protected:
     TPdfDlgBase(QWidget* owner, const char* name, TReportLayouts& layout);
 
-    // For the constructor: sheet and margins, behind what the group has so far.
+    // Call it in the constructor. Adds the fields for sheet and margins at the end of the group.
     void AddSheetFields(TZNGroupbox* group, const QString& marginCaption);
 
-    virtual QString ListTitle() const; // names the file that is proposed
+    virtual QString ListTitle() const; // used for the proposed file name
     void InitData() override;
-    void ValidateData() override; // after a dialog's own marks
+    void ValidateData() override; // call it after the derived dialog's own checks
     void SaveData() override;
     void DoClose() override;
-    virtual void CheckMargins(); // asks when a printer may not reach that far
+    virtual void CheckMargins(); // asks the user if margins are too small for printers
 
     bool IsSendEMail = false;
 

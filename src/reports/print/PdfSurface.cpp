@@ -13,11 +13,11 @@
 namespace {
 
 constexpr int UnitsPerInch = 96;
-constexpr int PixelsPerInch = 1440; // units and points are whole numbers of them
+constexpr int PixelsPerInch = 1440; // a multiple of both units and points per inch
 const char NotSaved[] = "Datei konnte nicht gespeichert werden";
 
 QPageLayout PdfPageLayout(const TReportLayouts& layout) {
-    // In the order of TPDFPaperSize.
+    // Indexed by TPDFPaperSize.
     static constexpr QPageSize::PageSizeId Sizes[] = {
         QPageSize::A4, QPageSize::A5,     QPageSize::A3,    QPageSize::A2, QPageSize::A1,
         QPageSize::A0, QPageSize::Letter, QPageSize::Legal, QPageSize::A4};
@@ -32,7 +32,7 @@ QString MainFileName(const TReportLayouts& layout) {
     return stamped ? PrefixFileName(name, GetDateTimeStamp()) : name;
 }
 
-// Qt has no other place for the author.
+// Returns XMP metadata, since Qt has no function that sets the author.
 QByteArray Metadata(const QString& title, const QString& author) {
     const QString rdf = "http://www.w3.org/1999/02/22-rdf-syntax-ns#";
     const QString dc = "http://purl.org/dc/elements/1.1/";
@@ -124,7 +124,8 @@ void TPdfSurface::Save() {
     const std::unique_ptr<TDocument> document = std::move(document_);
     if (!document->Painter.end()) throw EFileError(NotSaved, file_.FileName);
     ReplaceFile(file_.FileName, document->Content.data());
-    // As it is spelled on the disk, where it has replaced a file in other letter case.
+    // FindPath returns the name as the disk has it: a replaced file may differ in upper and lower
+    // case.
     written_.Add(FindPath(file_.FileName), file_.HeaderIndex);
 }
 

@@ -1,7 +1,8 @@
-// The PDF file of an output, or its numbered files one after the other. Units are 1/96 inch.
+// Writes the pages of an output into a PDF file, or into several numbered files. Units are 1/96
+// inch.
 //
-// A file is replaced only when it is complete, and then joins the list of written files. What goes
-// wrong raises EFileError.
+// An existing file is replaced only when the new one is complete. The new file is then added to the
+// list of written files. Errors throw EFileError.
 #pragma once
 
 #include "reports/output/ZNFilePrintBox.h"
@@ -9,22 +10,25 @@
 
 class TPdfSurface : public TOutputSurface {
 public:
-    // Sheet and file name are those of the layout. Empties the list, which must outlive it.
+    // Uses the sheet and file name of the layout. Clears the list `written`, which must outlive
+    // this object.
     TPdfSurface(const TReportLayouts& layout, TUploadFiles& written, const QString& title,
                 const QString& author);
     ~TPdfSurface() override;
 
-    // As chosen, with the time in front where the user wants it.
+    // The file name that the user has chosen, with the time in front if the layout says so.
     const QString PdfMainDateiname;
 
-    // Shows the box for so many steps, and deletes the numbered files of an earlier output.
+    // Shows the progress box with this number of steps. Deletes the numbered files of an earlier
+    // output.
     void Open(int steps);
-    void Step(); // lets events through
-    // The next page begins the next numbered file. Without it all go into the main file.
+    void Step(); // processes events
+    // Starts the next numbered file with the next page. If it is never called, all pages go into
+    // the main file.
     void BeginNextFile(int headerIndex);
     void NewPage() override;
     void Draw(TDrawing drawing) override;
-    void Close(); // saves the last file, with an empty page if it has none
+    void Close(); // saves the last file, or an empty page if nothing was drawn
 
 private:
     struct TDocument;
@@ -34,8 +38,8 @@ private:
     const QPageLayout sheet_;
     const QString title_, author_;
     TUploadFiles& written_;
-    TUploadFile file_; // being written
+    TUploadFile file_; // the file that is being written
     int fileCount_ = 0;
-    std::unique_ptr<TDocument> document_; // from its first page on
+    std::unique_ptr<TDocument> document_; // null until the file has a page
     TFormPtr<TZNFilePrintBox> box_;
 };

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int UsualNumber = 9; // of papers it is A4
+constexpr int UsualNumber = 9; // A4 in the list of papers
 constexpr int NoList = -1;
 constexpr int ListWidth = 280;
 constexpr int PropertiesImage = 5;
@@ -21,7 +21,7 @@ QString TextOf(const TPrinterChoice& source) {
     return source.Tray > 0 ? name + ' ' + QString::number(source.Tray) : name;
 }
 
-// Papers or sources, with their numbers.
+// Fills the list with papers or paper sources, and selects the wanted number.
 template <class Entries>
 void FillList(TZNCombobox* list, TZNLabel* caption, const Entries& entries, int wanted) {
     list->clear();
@@ -113,7 +113,7 @@ QString TPrinterDlgBase::SheetSizeText() {
 }
 
 void TPrinterDlgBase::btn_DruckerEinstellenClick() {
-    ActivateChosenPrinter(); // another window may have printed meanwhile
+    ActivateChosenPrinter(); // another window may have changed the current printer since
     CreateForm<TPrinterPropertiesForm>(this, duplex_, color_)->ShowModal();
 }
 

@@ -1,5 +1,5 @@
-// What the dialogs for printing reports and labels share: the choice of printer, paper, orientation
-// and paper source. OK puts it into the layout and takes that printer into use.
+// Base class of the dialogs that print reports and labels: printer, paper, orientation and paper
+// source. OK stores the choices in the layout and makes its printer the current one.
 #pragma once
 
 #include "framework/controls/ZNButtons.h"
@@ -21,15 +21,16 @@ public:
 protected:
     TPrinterDlgBase(QWidget* owner, const char* name, TReportLayouts& layout);
 
-    void InitData() override; // last in a dialog's own: it runs ShowSizes
+    void InitData() override; // call it last in the derived dialog's InitData: it calls ShowSizes
     void SaveData() override;
 
-    // Takes the chosen printer into use with its paper, and runs ShowSizes.
+    // Makes the chosen printer the current one, sets its paper, and calls ShowSizes.
     void ApplyPrinterChoice();
     virtual void ShowSizes() = 0;
-    static QString SheetSizeText(); // "202 x 289": what the printer in use reaches
+    // printable area of the current printer in mm, such as "202 x 289"
+    static QString SheetSizeText();
 
-    QHBoxLayout* InfoLine; // ends with fld_Size
+    QHBoxLayout* InfoLine; // fld_Size is its last control
 
 private:
     void LoadPrinterLists();
@@ -37,7 +38,7 @@ private:
     void btn_DruckerEinstellenClick();
 
     TReportLayouts& layout_;
-    int duplex_, color_; // chosen in the dialog of the printer's properties
+    int duplex_, color_; // set by the dialog for the printer's properties
     TZNLabel* lbl_DmPaper;
     TZNLabel* lbl_DmBin;
 };

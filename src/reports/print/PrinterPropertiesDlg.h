@@ -1,5 +1,5 @@
-// What else the printer in use can be told: both sides of the paper, colour. OK changes the two
-// numbers; what the printer lacks stays as it is.
+// The dialog for further properties of the current printer: printing on both sides, and colour. OK
+// changes the two numbers, except for properties that the printer doesn't have.
 #pragma once
 
 #include "framework/controls/edits/ZNCombobox.h"

@@ -1,5 +1,5 @@
-// Paper. The pages are collected first and go to the printer in one piece: a job that fails or is
-// cancelled on the way has never begun, and other windows can print in between.
+// Collects the pages for a printer and sends them as one job. If the output fails or is cancelled
+// before, nothing is printed. Other windows can print meanwhile.
 #pragma once
 
 #include "reports/print/OutputSurface.h"
@@ -9,17 +9,17 @@ class TReportLayouts;
 class TPrinterSurface : public TOutputSurface {
 public:
     enum TUnit { puTenthMM, puPixel };
-    // With the printer, paper and orientation of the layout, which must outlive it.
+    // Uses the printer, paper and orientation of the layout, which must outlive this object.
     TPrinterSurface(const TReportLayouts& layout, TUnit unit);
 
     void NewPage() override { pages_.emplace_back(); }
     void Draw(TDrawing drawing) override { pages_.back().push_back(std::move(drawing)); }
 
-    // All pages as one job; none without pages. Raises what goes wrong, and aborts when the user
-    // names no file for a printer that needs one.
+    // Prints all pages as one job; does nothing if there are none. Throws if printing fails. Aborts
+    // if the printer writes into a file and the user doesn't choose one.
     void Print(const QString& title) const;
-    // The same for a printer that isn't PdfPrinterName, as a job that any thread can run. Whoever has
-    // the job owns the surface; nobody else draws or measures with it any more.
+    // Returns a job that prints the pages, and can run in any thread. The printer must not be
+    // PdfPrinterName. The job owns the surface: don't draw or measure with it any more.
     static std::function<void()> CreateJob(std::shared_ptr<const TPrinterSurface> surface,
                                            const QString& title);
     void Clear() { pages_.clear(); }
@@ -31,14 +31,14 @@ private:
     std::vector<std::vector<TDrawing>> pages_;
 };
 
-void ActivateLayoutPrinter(const TReportLayouts& layout); // makes it the printer in use
+void ActivateLayoutPrinter(const TReportLayouts& layout); // makes its printer the current one
 QString PrinterErrorText(const QString& printer); // translated
 
-// For SetPdfFileChooser: the program's own chooser. Where nobody is at the screen there is no file.
+// The program's file dialog, for SetPdfFileChooser. Returns no file if the program runs unattended.
 QString ChoosePrintFile(QWidget* owner, const QString& title);
 
-// While one exists, what is printed into a file goes into a new one in the folder of the last
-// output, and nobody is asked: for jobs that nobody has started.
+// While an object of this class exists, printing into a file doesn't ask for the name, but creates
+// a new file in the folder of the last output. Use it for jobs that no user has started.
 class TAutomaticPrintFiles {
 public:
     TAutomaticPrintFiles() { ++count_; }

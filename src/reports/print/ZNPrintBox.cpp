@@ -15,7 +15,8 @@ constexpr int CancelImage = 2;
 TZNPrintBox::TZNPrintBox(QWidget* owner, const QString& titel)
     : TWartebox(owner, "Ausdruck laeuft ...", "Drucke"), titel_(titel) {
     setObjectName("ZNPrintBox");
-    // Only shown when somebody is there, who may press Esc.
+    // The box is only shown if a user is present. It takes the focus so that Esc cancels the
+    // printing.
     setWindowFlag(Qt::WindowDoesNotAcceptFocus, false);
     setAttribute(Qt::WA_ShowWithoutActivating, false);
     fld_Label->setMinimumHeight(0);
@@ -33,7 +34,7 @@ TZNPrintBox::TZNPrintBox(QWidget* owner, const QString& titel)
     btn_Cancel->setText(MLText("Abbruch"));
     btn_Cancel->SetImage(&ImageModul().imlDlgButtons, CancelImage);
     btn_Cancel->setMinimumSize(ButtonSize);
-    btn_Cancel->setFocusPolicy(Qt::NoFocus); // the key that started the printing may be down
+    btn_Cancel->setFocusPolicy(Qt::NoFocus); // or the key that started the printing could press it
     btn_Cancel->OnClick = [this] { btn_CancelClick(); };
     Items->addWidget(btn_Cancel, 0, Qt::AlignRight);
 }

@@ -1,4 +1,4 @@
-// The box that tells what is being printed and where, with a button that cancels it.
+// The box that shows what is being printed on which printer, with a button to cancel it.
 #pragma once
 
 #include "framework/dialogs/ZNWarteDlg.h"
@@ -8,13 +8,13 @@ class TZNButton;
 
 class TZNPrintBox : public TWartebox {
 public:
-    // For the printer in use. The title is shown as it is.
+    // Shows the current printer. The title must be translated.
     TZNPrintBox(QWidget* owner, const QString& titel);
 
     bool IsAborted = false;
 
     void ShowCopyNumber(int kopie, int kopien);
-    void AbortIfCancelled(); // lets events through, and aborts when the user has cancelled
+    void AbortIfCancelled(); // processes events, and aborts if the user has cancelled
 
     bool FormKeyDown(QKeyEvent* e) override;
 
@@ -28,5 +28,5 @@ private:
     const QString titel_;
 };
 
-// Over the layout's window, for its printer.
+// Shows the box in front of the layout's window.
 TFormPtr<TZNPrintBox> ShowPrintBox(const TReportLayouts& layout, const QString& titel);

@@ -1,4 +1,4 @@
-// "Bericht drucken": printer, paper, margins and copies. OK puts them into the report.
+// The dialog "Bericht drucken": printer, paper, margins and copies. OK stores them in the report.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"

@@ -27,7 +27,8 @@ void TZNPrintPdfForm::PrepareForEMail() {
 
 void TZNPrintPdfForm::InitData() {
     TPdfDlgBase::InitData();
-    // Separate files are a setting of the report, separate pages one of each of its layouts.
+    // Separate files imply separate pages. The former are a setting of the report, the latter of
+    // each layout, so the two may differ.
     fld_SeitenTrennen->setChecked(ReportWriter.PdfSeitenTrennen || ReportWriter.PdfDateienTrennen);
 }
 

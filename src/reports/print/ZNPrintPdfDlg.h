@@ -1,4 +1,4 @@
-// "Bericht als PDF ausgeben".
+// The dialog "Bericht als PDF ausgeben".
 #pragma once
 
 #include "reports/print/PdfDlgBase.h"
@@ -11,7 +11,7 @@ public:
 
     void PrepareForEMail() override;
 
-    TZNCheckbox* fld_SeitenTrennen; // separate files need it
+    TZNCheckbox* fld_SeitenTrennen; // always set if the files are separate
 
 protected:
     void InitForm() override { HelpContext = 10320; }

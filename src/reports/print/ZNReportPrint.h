@@ -1,4 +1,4 @@
-// Prints a report with the printer settings of its layout. Each copy is a job of its own.
+// Prints a report with the printer settings of its layout. Each copy is a separate job.
 #pragma once
 
 #include "reports/print/ZNReportPrintBase.h"
@@ -8,6 +8,6 @@ public:
     TZNReportPrint(TZNReportWriter& report, TReportHead head)
         : TZNReportPrintBase(report, std::move(head)) {}
 
-    // With ShowBox the user sees how far it is, and can cancel the copies that haven't gone out.
+    // If ShowBox is set, a box shows the progress, and the user can cancel the remaining copies.
     void Print() override;
 };

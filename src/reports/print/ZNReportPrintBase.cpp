@@ -12,9 +12,10 @@
 
 namespace {
 
-constexpr int LinesAfterHeader = 5; // stay on its page
-constexpr int HeadLetters = 60;     // the head of the page needs so much room
-// Tenths of a millimetre. Printers tell their sheet in whole points: A4 is 209.9 mm wide there.
+constexpr int LinesAfterHeader = 5; // number of lines that stay on the page of their group header
+constexpr int HeadLetters = 60;     // minimum width for the page head, in average characters
+// Tenths of a millimetre. Printers report their paper size in whole points, so that A4 is only
+// 209.9 mm wide.
 constexpr int SheetTolerance = 3;
 constexpr int Left = 0, Centred = 1, Right = 2;
 
@@ -51,7 +52,7 @@ protected:
     QPen GetRulePen() const override {
         return surface_.GetPen(output_.Weight, Report.DefaultFont.Color);
     }
-    // Messages are as high as the default font.
+    // Messages have the default font, which also determines the height of their lines.
     const TZNFont& GetMessageFont(const TRptLabel&) const override { return Report.DefaultFont; }
 
 private:
@@ -87,7 +88,7 @@ void TZNReportPrintBase::BeginOutput(TOutputSurface& surface, const TPageSetup& 
     ConfirmIfTooWide(druckBreite, standard.CharWidth);
 }
 
-// What the printer can't reach is part of the margins.
+// Sets the print area. The margins include the area that the printer can't reach.
 int TZNReportPrintBase::SetPrintArea(const QMargins& margins) {
     const QRect wanted = QRect(QPoint(), surface_->Paper).marginsRemoved(margins);
     const QRect area = wanted.intersected(surface_->Printable);
@@ -110,7 +111,7 @@ void TZNReportPrintBase::ConfirmIfTooWide(int druckBreite, int charWidth) {
     const bool headTooWide = DoPrintHeader && druckBreite < HeadLetters * charWidth;
     if (!ShowBox || !(isTooWide_ || headTooWide)) return;
 
-    const TAttendedScope starting; // the first output of an automatic report has somebody to answer
+    const TAttendedScope starting; // a user is present at the first output of an automatic report
     const TWaitCursor usual(false);
     if (!FrageNein(ReportWriter.ReportForm, "Bericht ist zu breit fuer diesen Drucker",
                    "Sie sollten den Ausdruck abbrechen und das Berichts-Layout anpassen.\\\\n"
@@ -163,7 +164,8 @@ bool TZNReportPrintBase::NeedsNewPage() const {
     case ztResetPageNo:
         return !FitsOnPage(0);
     default: {
-        // No line stands alone on the next page.
+        // Keeps the last text line together with the one before, so that it doesn't stand alone on
+        // the next page.
         const bool isFollowed =
             aktZeile + 1 < std::ssize(Zeilen) && IsText(Zeilen[aktZeile + 1].zTyp);
         return !FitsOnPage(isFollowed ? 1 : 0);
@@ -171,7 +173,7 @@ bool TZNReportPrintBase::NeedsNewPage() const {
     }
 }
 
-// No page begins with a gap, a rule or another break.
+// Skips blank lines, horizontal lines and page breaks, since no page should begin with them.
 void TZNReportPrintBase::SkipBreakLines() {
     for (; !AtEnd(); ++aktZeile) {
         const int zTyp = Zeilen[aktZeile].zTyp;
@@ -301,7 +303,7 @@ void TZNReportPrintBase::RepeatGroupHeader() {
     if (isBeside) {
         surface_->DrawText(prLRand + left, prLRand + right, aktPosY - header.prLineDist, forts,
                            font);
-    } else { // no room beside the header's columns
+    } else { // if there is no room beside the header's columns
         aktPosY += DefLineH;
         surface_->DrawText(prLRand, prLRand + right, aktPosY - DefLineDist, forts, font, Right);
     }
@@ -314,7 +316,8 @@ void TZNReportPrintBase::RepeatGroupHeader() {
 
 // --- Lines ---
 
-// Those of this group only: one without any doesn't borrow them from the next.
+// Collects the headings inside the current group. Stops at the next group header, so that a group
+// without headings doesn't get those of the next group.
 void TZNReportPrintBase::CollectSubHeaders() {
     SubHeaders.clear();
     if (!ReportWriter.SubHeaderAktiv) return;
@@ -351,7 +354,7 @@ void TZNReportPrintBase::PrintLine(const TReportZeile& zeile, TFontStyles styles
     aktPosY += height;
 }
 
-// Nothing of a report that is too wide goes into the right margin.
+// If the report is too wide, cuts the drawing off at the right margin.
 void TZNReportPrintBase::DrawOnCanvas(std::function<void(TReportCanvas&)> drawing) {
     surface_->Draw([this, drawing = std::move(drawing)](QPainter& painter) {
         TCanvas canvas(painter, *this);

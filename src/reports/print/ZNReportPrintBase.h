@@ -1,8 +1,9 @@
-// Lays a report out on pages: where they break, their head, the captions of the columns, and what
-// is repeated of a group that goes on. The printer and PDF files derive from it.
+// Lays a report out on pages: page breaks, page heads, column captions, and the header that is
+// repeated if a group continues on the next page. Derived classes print the pages or write them to
+// PDF files.
 //
-// One object serves one output. It takes the lines as they are when it is made; the layouts are the
-// report's own, which must outlive it.
+// Each object serves one output. It copies the report's lines in its constructor, but uses the
+// layouts of the report, which must outlive it.
 #pragma once
 
 #include "reports/output/ReportHead.h"
@@ -13,10 +14,10 @@ public:
     virtual ~TZNReportPrintBase() = default;
     TZNReportPrintBase(const TZNReportPrintBase&) = delete;
 
-    bool ShowBox = true;       // somebody is there: asks before a report that is too wide
-    bool DoPrintHeader = true; // the head of the page and the captions
+    bool ShowBox = true; // set it if a user is present; also asks before a report that is too wide
+    bool DoPrintHeader = true; // prints page heads and column captions
 
-    // Raises what goes wrong, and aborts when the user doesn't want it.
+    // Throws if the output fails, and aborts if the user cancels it.
     virtual void Print() = 0;
 
 protected:
@@ -25,9 +26,9 @@ protected:
     struct TPageSetup {
         QMargins Margins;   // tenths of a millimetre from the edges of the paper
         bool Seitentrennen; // each group on a new page
-        double Gap;         // between columns, in letters
+        double Gap;         // between columns, in average characters
     };
-    // Measures, and draws nothing yet. The surface must live as long as pages are printed.
+    // Measures the report without drawing. The surface must exist until all pages are printed.
     void BeginOutput(TOutputSurface& surface, const TPageSetup& setup);
     void PrintPages();
 
@@ -36,11 +37,11 @@ protected:
 
     TZNReportWriter& ReportWriter;
     const std::vector<TReportZeile> Zeilen;
-    const QString FktStr; // the list's title, translated
+    const QString FktStr; // translated title of the list
 
     int aktZeile = 0;
-    int Seite = 0;             // 0 before the first page, -1 when the next one is number 1
-    bool IsTrennseite = false; // the new page is one because a group begins
+    int Seite = 0;             // 0 before the first page, -1 if the next page gets number 1
+    bool IsTrennseite = false; // the new page was started because a group begins
 
 private:
     class TCanvas;
@@ -50,7 +51,8 @@ private:
 
     bool AtEnd() const { return aktZeile >= std::ssize(Zeilen); }
     int GetLineHeight(int zTyp) const;
-    int HeightWithFollowing(int following) const; // of this line with so many more
+    // height of the current line and the `following` next ones
+    int HeightWithFollowing(int following) const;
     bool FitsOnPage(int following) const;
     bool FitsOnNewPage(int following) const;
     bool NeedsNewPage() const;
@@ -65,7 +67,8 @@ private:
     void RepeatGroupHeader();
     void CollectSubHeaders();
     void PrintReportLine();
-    void PrintLine(const TReportZeile& zeile, TFontStyles styles = {}); // and moves down
+    // also moves the position down
+    void PrintLine(const TReportZeile& zeile, TFontStyles styles = {});
     void PrintLine(const TReportZeile& zeile, TFontStyles styles, int width);
     void DrawOnCanvas(std::function<void(TReportCanvas&)> drawing);
     void PrintRule(int y);
@@ -75,7 +78,8 @@ private:
     TOutputSurface* surface_ = nullptr;
     TPictureCache pictures_;
 
-    // Units of the surface, but for the gap, which is in tenths of a millimetre as columns are.
+    // The print area and the default line in units of the surface. Only the column gap ColW is in
+    // tenths of a millimetre, like the columns.
     int prLRand = 0, prORand = 0, LineWakt = 0, DruckHoehe = 0;
     int DefLineH = 0, DefLineDist = 0, Weight = 1;
     int ColW = 0;
@@ -83,9 +87,10 @@ private:
     bool isTooWide_ = false;
 
     int aktPosY = 0;    // upper edge of the next line
-    int firstPosY_ = 0; // that of the first line below the captions
+    int firstPosY_ = 0; // upper edge of the first line below the captions
     bool hasPrintedLine_ = false;
     const TReportZeile* LastHeader = nullptr;
-    const TReportZeile* lastBlock_ = nullptr; // to which the next lines may belong
+    // line that is repeated if the next lines are on a new page
+    const TReportZeile* lastBlock_ = nullptr;
     std::vector<const TReportZeile*> SubHeaders;
 };

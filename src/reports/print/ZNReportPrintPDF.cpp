@@ -19,7 +19,7 @@ void TZNReportPrintPDF::Print() {
     pdf.Open(static_cast<int>(Zeilen.size()));
     PrintPages();
     if (IsSplitIntoFiles() && Seite == 0)
-        pdf.BeginNextFile(TUploadFile::KeinHeader); // of an empty report
+        pdf.BeginNextFile(TUploadFile::KeinHeader); // for an empty report
     pdf.Close();
 }
 
@@ -36,7 +36,7 @@ void TZNReportPrintPDF::NewPage() {
     if (IsSplitIntoFiles() && (IsTrennseite || Seite == 0)) {
         ownPdf_->BeginNextFile(Zeilen[aktZeile].zTyp == ztHeader ? aktZeile
                                                                  : TUploadFile::KeinHeader);
-        Seite = 0; // whoever gets one of the files counts its pages
+        Seite = 0; // each file has its own page numbers
     }
     TZNReportPrintBase::NewPage();
 }

@@ -1,5 +1,5 @@
-// Writes a report into a PDF file, or each of its groups into a numbered one. The report's
-// UploadFiles names them afterwards.
+// Writes a report into a PDF file, or each of its groups into a numbered file. Afterwards the
+// report's UploadFiles contains their names.
 #pragma once
 
 #include "reports/print/ZNReportPrintBase.h"
@@ -12,7 +12,7 @@ public:
         : TZNReportPrintBase(report, head), author_(head.WKStr) {}
 
     void Print() override;
-    // On further pages of a file that another output is writing.
+    // Adds the report's pages to a file that another output is writing.
     void PrintKombiReport(TPdfSurface& pdf);
 
 private:
@@ -22,5 +22,5 @@ private:
     void AfterLine() override;
 
     const QString author_;
-    TPdfSurface* ownPdf_ = nullptr; // during Print
+    TPdfSurface* ownPdf_ = nullptr; // set only while Print runs
 };

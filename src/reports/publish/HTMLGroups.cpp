@@ -12,7 +12,7 @@ struct TGroupKind {
     TTeilnReportTyp Typ;
     const char* Navigation;
     int CaptionFeld, KeyFeld;
-    bool KeyIsNumber; // it is shown behind the caption
+    bool KeyIsNumber; // the key is shown after the caption
 };
 
 constexpr TGroupKind Kinds[] = {
@@ -46,7 +46,7 @@ THTMLLink GetGroupLink(const TZNReportWriter& report, const QString& headerZeile
     THTMLLink link{text(kind.CaptionFeld), text(kind.KeyFeld)};
     if (kind.KeyIsNumber && !link.Target.isEmpty()) link.Caption += " - " + link.Target;
     if (link.Target.isEmpty()) link.Target = link.Caption;
-    // A link without a word couldn't be clicked.
+    // A link without text couldn't be clicked.
     if (link.Caption.isEmpty()) link.Caption = link.Target;
     return link;
 }

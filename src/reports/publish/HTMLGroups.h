@@ -1,14 +1,16 @@
-// What the links between the groups of a report say: classes, clubs, courses, nations or regions.
+// Links between the groups of a report in HTML pages. A group is a class, club, course, nation or
+// region.
 #pragma once
 
 #include "reports/publish/ZNReportHTMLWriter.h"
 
 bool HasGroupLinks(const TZNReportWriter& report);
 
-// Only for reports that have them. The link leads to an anchor; without a target the header tells
-// nothing to link by.
+// Call these two functions only if HasGroupLinks() is true. The link's target is an anchor; it is
+// empty if the header line has no text for it.
 QString GetNavigationCaption(const TZNReportWriter& report);
 THTMLLink GetGroupLink(const TZNReportWriter& report, const QString& headerZeile);
 
-// "H21" of "H21 (12)" and of "H21 (3/12)"; other brackets stay.
+// Removes the number of entries: returns "H21" for "H21 (12)" and "H21 (3/12)". Other brackets
+// stay.
 QString StripCount(const QString& text);

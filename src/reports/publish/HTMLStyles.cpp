@@ -67,7 +67,8 @@ const QStringList& StyleSheetLines() {
 
 QStringList PhoneStyleLines(int pageWidth) {
     return {
-        QString("@media screen and (max-width: %1px) {").arg(pageWidth + 16), // with its margins
+        // page width with its margins
+        QString("@media screen and (max-width: %1px) {").arg(pageWidth + 16),
         "body { margin: 4px 4px 50px 4px; }",
         "#navigation { top: auto; bottom: 0px; }",
         QString("table[width] { width: 100%; min-width: %1px; }").arg(pageWidth * 11 / 20),

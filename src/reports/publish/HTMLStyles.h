@@ -1,4 +1,4 @@
-// The look of HTML pages: the style sheet that all have, and the rules that come from a layout.
+// The CSS of published HTML pages: the common style sheet, and rules for the columns of a layout.
 #pragma once
 
 #include "framework/formats/RptFontStyle.h"
@@ -7,19 +7,23 @@
 #include <QStringList>
 
 const QStringList& StyleSheetLines();
-// On a phone the tables are as wide as the screen, but no less than half of the page.
+// Returns rules for phones. Tables are as wide as the screen there, but at least about half as wide
+// as the page.
 QStringList PhoneStyleLines(int pageWidth);
 
-// Declarations, each with "; " at its end; empty for what is usual.
+// These functions return CSS declarations, each followed by "; ", or an empty string for the
+// default style.
 QString FontStyleCSS(TFontStyles styles);
 QString AlignmentCSS(int format);
 
-// The id of the style sheet's rule for a column's alignment; empty on the left.
+// Returns the id of the style sheet's rule for a column's alignment. Empty for left-aligned
+// columns.
 QString AlignmentId(int format);
 
 struct TCellStyle {
-    QString Id;   // of the column's cells; may be empty
-    QString Rule; // for that id, unless the style sheet has it
+    QString Id;   // id of the column's cells; may be empty
+    QString Rule; // CSS rule for Id; empty if the style sheet has one
 };
-// Layout 0 is that of the headers; the position counts the shown columns from 0.
+// Layout 0 is the layout of the group headers. The position is the column's index among the shown
+// columns.
 TCellStyle GetCellStyle(const TRptLabel& column, int layout, int position);

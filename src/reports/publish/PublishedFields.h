@@ -1,10 +1,10 @@
-// What text files and HTML pages share: they have columns one after the other, and no sheets.
+// Helpers for text files and HTML pages, which show a report's columns one after the other.
 #pragma once
 
 #include "reports/model/ZNReportWriter.h"
 
-// The indexes of the columns that are shown, from left to right.
+// Returns the indexes of the shown columns from left to right.
 std::vector<int> ShownColumnsInOrder(const TRptLabelListe& liste);
 
-// Without blanks, style marks and other control characters at its ends.
+// Removes blanks, style marks and other control characters from both ends.
 QString TrimField(QStringView field);

@@ -79,7 +79,8 @@ void TZNPublishForm::ValidateData() {
         QStringList files = QStringList(name) + FindNumberedFiles(name);
         if (fld_SeitenTrennen->isChecked() && !IsSendEMail) {
             const QFileInfo page(name);
-            files += page.dir().filePath(page.completeBaseName() + ".css"); // written beside them
+            // the style sheet is written beside the pages
+            files += page.dir().filePath(page.completeBaseName() + ".css");
         }
         ConfirmOverwriteOrAbort(*this, files);
     } else {

@@ -1,4 +1,5 @@
-// How a report is published: as text or HTML, into which file, and whether it is uploaded.
+// The dialog for publishing a report: as text or HTML, the file name, and whether to upload the
+// files.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"
@@ -10,8 +11,8 @@ class TZNReportWriter;
 
 class TZNPublishForm : public TBaseDlgForm {
 public:
-    // OK changes the report's settings. Cancel only switches the upload off. For e-mails the dialog
-    // offers nothing but split HTML pages, which the report has to be set to.
+    // OK changes the report's settings. Cancel only switches the upload off. With isSendEMail the
+    // dialog offers only HTML with a page for each group; set the report to that before.
     TZNPublishForm(QWidget* owner, TZNReportWriter& reportWriter, bool isSendEMail = false);
 
     TZNDateiEdit* fld_Dateiname;

@@ -31,22 +31,24 @@ QString TZNReportHTML::PageFileName(int page) const {
     return NumberedFileName(HTMLWriter.HTMLMainDateiName, page);
 }
 
-// Every page has the links to all groups, so they are needed before the first one is written.
+// Finds all groups before the first page is written, because every page contains links to all
+// groups.
 void TZNReportHTML::FindGroups() {
     const bool split = ReportWriter.HTMLSeitentrennen;
-    const TReportZeile* before = nullptr; // the last line that shows something
+    const TReportZeile* lastLine = nullptr; // the last line with content
     for (int i = 0; i < std::ssize(Zeilen); ++i) {
         const TReportZeile& zeile = Zeilen[i];
         if (zeile.zTyp == ztLeer || IsPageControl(zeile.zTyp)) continue;
-        const TReportZeile* const last = std::exchange(before, &zeile);
+        const TReportZeile* const previousLine = std::exchange(lastLine, &zeile);
         if (zeile.zTyp != ztHeader) continue;
 
         TGroup& group = Groups[i];
         group.Page = static_cast<int>(Groups.size());
-        // Of two headers in a row the second is left out, unless the first was that of another,
-        // empty group: the lines that follow would seem to be its.
-        group.IsShown =
-            !last || last->zTyp != ztHeader || (zeile.IdNr >= 0 && zeile.IdNr != last->IdNr);
+        // If two header lines follow each other, the second isn't shown, unless it belongs to
+        // another group. Then the first group is empty, and without the second header the next
+        // lines would seem to belong to the first group.
+        group.IsShown = !previousLine || previousLine->zTyp != ztHeader ||
+                        (zeile.IdNr >= 0 && zeile.IdNr != previousLine->IdNr);
         if (!HasGroupLinks(ReportWriter)) {
             Links.push_back({zeile.Zeilentext, PageFileName(group.Page)});
         } else if (group.IsShown) {
@@ -59,8 +61,8 @@ void TZNReportHTML::FindGroups() {
     IsSplit = split && !Groups.empty();
 }
 
-// Each file is replaced in one step, and the main page after those it leads to: a browser that is
-// pointed at the folder never finds a page missing or half written.
+// Writes each file in one step, and the main page after the pages to which it links. So a browser
+// never finds a missing or incomplete page, even while the report is published.
 void TZNReportHTML::WritePages(TZNFilePrintBox& box) {
     HTMLWriter.PrintDateiAnfang(HTMLWriter.HTMLMainDateiName);
     if (ReportWriter.HeaderLabelListe.IsEmpty()) {
@@ -121,7 +123,7 @@ void TZNReportHTML::WriteLine(int index) {
 void TZNReportHTML::WriteHeader(int index) {
     const TGroup& group = Groups.at(index);
     if (IsSplit) {
-        if (group.Page > 1) EndPage(); // what stands before the first group has no page
+        if (group.Page > 1) EndPage(); // lines before the first group get no page
         HTMLWriter.PrintDateiAnfang(PageFileName(group.Page));
         Written.Add(PageFileName(group.Page), index);
     }
@@ -131,7 +133,8 @@ void TZNReportHTML::WriteHeader(int index) {
         HTMLWriter.PrintBlankLine();
 }
 
-// A table for each layout that shows its captions; returns how many.
+// Writes a table with the captions of each layout that shows them, and returns the number of
+// tables.
 int TZNReportHTML::WriteCaptions() {
     int count = 0;
     for (int n = 1; n <= ReportWriter.RptLabelListe.Anzahl; ++n) {

@@ -1,6 +1,8 @@
-// A report as HTML: one page, or one for each group with a main page and a style sheet. Reports of
-// classes, clubs and the like get a bar of links to their groups, and their main page leads to the
-// first one; that of other reports lists the groups.
+// Writes a report as HTML: either one page, or a page for each group with a main page and a style
+// sheet.
+//
+// In reports of classes, clubs and the like, each page has a bar of links to all groups, and the
+// main page redirects to the first group. In other reports the main page lists the groups.
 #pragma once
 
 #include "reports/publish/ZNReportHTMLWriter.h"
@@ -9,19 +11,19 @@
 
 class TZNFilePrintBox;
 
-// Good for one output.
+// Create a new object for each output.
 class TZNReportHTML {
 public:
-    TZNReportHTML(TZNReportWriter& reportWriter, TReportHead head); // empties UploadFiles
+    TZNReportHTML(TZNReportWriter& reportWriter, TReportHead head); // clears UploadFiles
 
-    // Writes HTMLFileName and what belongs to it, and names all in UploadFiles: the groups, the
-    // main page, the style sheet. A failure raises EFileError and leaves that list empty.
+    // Writes HTMLFileName and the other files, and lists all of them in UploadFiles: the groups,
+    // the main page, the style sheet. Throws EFileError if it fails; UploadFiles is empty then.
     void Print();
 
 private:
     struct TGroup {
         int Page = 0;        // from 1
-        bool IsShown = true; // its header line
+        bool IsShown = true; // whether the header line is written
         QString Anchor;
     };
 
@@ -38,10 +40,10 @@ private:
     TZNReportWriter& ReportWriter;
     const std::vector<TReportZeile> Zeilen;
     TZNReportHTMLWriter HTMLWriter;
-    std::map<int, TGroup> Groups; // by the index of their header lines
+    std::map<int, TGroup> Groups; // by the index of the header line
     std::vector<THTMLLink> Links;
-    bool IsSplit = false; // and there are groups to split by
+    bool IsSplit = false; // each group has a page; false without groups
     TUploadFiles Written;
-    int OpenTable = 0; // its layout; 0: none
+    int OpenTable = 0; // number of its layout; 0: none
     bool AfterHeader = false;
 };

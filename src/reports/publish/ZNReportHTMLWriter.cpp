@@ -17,9 +17,9 @@
 namespace {
 
 const char RobotsLine[] = R"(<meta name="robots" content="noindex,nofollow">)";
-constexpr double PageFontSize = 10; // points, as the style sheet has it
+constexpr double PageFontSize = 10; // points; the font size of the style sheet
 
-// Texts that have blanks in them and must stay on one line.
+// Fields whose texts contain blanks but must stay on one line.
 constexpr int NoBreakFelder[] = {Feld::Text,    Feld::Name,   Feld::Verein,  Feld::KatLang,
                                  Feld::KatKurz, Feld::KatTx,  Feld::Text1,   Feld::Text2,
                                  Feld::Text3,   Feld::KatTyp, Feld::Vorname, Feld::Nachname};
@@ -36,7 +36,7 @@ QString HtmlLink(const QString& url, const QString& html) {
     return "<a href=\"" + url + "\">" + html + "</a>";
 }
 
-// A field of a line without its style marks, and what they mean.
+// A field of a line as HTML, with its style marks converted to a style attribute.
 struct TField {
     explicit TField(QString text, const QString& moreCSS = {}) {
         const QString css = (FontStyleCSS(ParseRptFontStyle(text)) + moreCSS).trimmed();
@@ -195,7 +195,7 @@ const char* TZNReportHTMLWriter::NextRowId() {
     return ++tblAnz % 2 == 0 && ReportWriter.HTMLColorEven ? "ev" : nullptr;
 }
 
-// A cell ends where the next one begins: long lists are a good deal smaller without end tags.
+// Writes a cell without an end tag, which HTML doesn't need. This makes long lists much smaller.
 void TZNReportHTMLWriter::WriteCell(const QString& html, const QString& id,
                                     const QString& attributes, bool nobr) {
     HTMLDatei.Write("<td");
@@ -255,7 +255,7 @@ void TZNReportHTMLWriter::PrintAnchor(const QString& key) {
 // --- Links ---
 
 void TZNReportHTMLWriter::PrintBackLink() {
-    if (ReportWriter.HTMLCSSinSeiten) return; // the page is sent alone
+    if (ReportWriter.HTMLCSSinSeiten) return; // the page is sent alone, without the main page
     HTMLDatei.WriteLine(QString(R"(<table width=%1px style="font-weight:bold;">)")
                             .arg(WidthOnScreen(Columns[HeaderLayout])));
     WriteRowStart();
@@ -318,7 +318,7 @@ void TZNReportHTMLWriter::PrintTableStart(int n, bool showCaptions) {
         HTMLDatei.WriteLine(
             QString("<col width=%1%>").arg(100.0 * ColumnWidth(column) / HTMLBreite, 0, 'f', 2));
     }
-    HTMLDatei.WriteLine("<col>"); // what is left of the page's width
+    HTMLDatei.WriteLine("<col>"); // fills the rest of the page's width
     if (showCaptions) {
         HTMLDatei.WriteLine("<thead>");
         WriteRowStart();
@@ -346,7 +346,7 @@ void TZNReportHTMLWriter::PrintRecord(int n, const TReportZeile& zeile) {
     for (auto column = columns.begin(); column != columns.end();) {
         const TField field(fields.value(column->Index));
         auto next = column + 1;
-        // A long name goes on in the empty columns behind it.
+        // A long text may extend into the empty columns after it.
         if (column->Label.Format == pmLeft && !isEmpty(*column))
             next = std::find_if_not(next, columns.end(), isEmpty);
         QString attributes = field.StyleAttribute;

@@ -1,5 +1,5 @@
-// Writes the elements of a report's HTML pages: HTML 4.01 with tables as wide as the layout says.
-// TZNReportHTML decides what comes when. Every text and link that is given here is escaped here.
+// Writes the elements of a report's HTML pages, as HTML 4.01 with tables of the layout's width.
+// TZNReportHTML calls these functions in the right order. They escape all texts and links.
 #pragma once
 
 #include "framework/basics/TextWriter.h"
@@ -7,24 +7,24 @@
 #include "reports/output/ReportHead.h"
 #include "reports/publish/HTMLStyles.h"
 
-// Leads to a group: to its page, or to its anchor on this page.
+// A link to a group: to its page, or to its anchor on the same page.
 struct THTMLLink {
     QString Caption;
-    QString Target; // a file's name without folder, or the anchor's key
+    QString Target; // file name without folder, or key of the anchor
 };
 
 class TZNReportHTMLWriter {
 public:
-    // The report outlives it, and has its sizes.
+    // The report must outlive this object. Call its CalcSizes() first.
     TZNReportHTMLWriter(const TZNReportWriter& reportWriter, TReportHead head);
 
-    const QString HTMLMainDateiName; // with the time in front where the user wants it
-    const QString CSSDateiName;      // empty when the style sheet stands in the pages
+    const QString HTMLMainDateiName; // starts with the time if the user has chosen that
+    const QString CSSDateiName;      // empty if the pages contain the style sheet
 
-    // --- Files. Those that end one save it and raise EFileError. ---
+    // --- Files. The functions that end a file also save it, and throw EFileError ---
     void PrintDateiAnfang(const QString& fileName);
     void PrintDateiEnde();
-    void PrintAutoLink(const QString& target); // the whole main page, which leads on at once
+    void PrintAutoLink(const QString& target); // writes a main page that redirects to `target`
     void WriteCSSDatei() const;
 
     // --- Outside of tables ---
@@ -36,7 +36,7 @@ public:
     void PrintBackLink();
     void PrintLinkLeiste(bool fileLinks, const QString& caption,
                          const std::vector<THTMLLink>& links);
-    // Of all groups; the captions are the texts of their header lines.
+    // Writes links to all groups. The captions are the texts of their header lines.
     void PrintLinkTable(const std::vector<THTMLLink>& links);
 
     // --- The table of the lines of layout n ---
@@ -47,11 +47,11 @@ public:
 
 private:
     struct TColumn {
-        int Index; // of its field in a line's text
+        int Index; // index of the column's field in a line's text
         TRptLabel Label;
         TCellStyle Style;
     };
-    using TColumns = std::vector<TColumn>; // those that are shown, from left to right
+    using TColumns = std::vector<TColumn>; // the shown columns from left to right
     static constexpr int HeaderLayout = 0;
 
     static int WidthOnScreen(const TColumns& columns);
@@ -72,9 +72,9 @@ private:
     const TZNReportWriter& ReportWriter;
     const TReportHead Head;
     const QString DatumStr;
-    const double HTMLZoomFaktor; // from the preview's pixels to the page's
-    const int HTMLBreite;        // of tables across the whole report
+    const double HTMLZoomFaktor; // from pixels of the preview to pixels of the page
+    const int HTMLBreite;        // width of tables that span the whole report
     std::array<TColumns, 1 + TPerLayout<bool>::Anzahl> Columns;
     TTextWriter HTMLDatei;
-    int tblAnz = 0; // rows since the table began, or since the last one of a fixed colour
+    int tblAnz = 0; // rows since the start of the table or the last row with a fixed colour
 };

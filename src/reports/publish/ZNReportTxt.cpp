@@ -13,9 +13,9 @@
 
 namespace {
 
-constexpr int LeastWidth = 60; // also that of rules
+constexpr int LeastWidth = 60; // characters; also the width of horizontal lines
 
-// Each followed by a blank, in the order in which the columns stand.
+// Joins the entries of the shown columns from left to right, each followed by a blank.
 QString JoinEntries(const TRptLabelListe& liste, const std::function<QString(int index)>& entry,
                     qsizetype fieldCount) {
     QString line;
@@ -25,7 +25,7 @@ QString JoinEntries(const TRptLabelListe& liste, const std::function<QString(int
     return line;
 }
 
-// A heading is never cut.
+// Widens columns so that no heading is cut off.
 void WidenForHeadings(TRptLabelListe& liste) {
     if (!liste.HeaderAusgeben) return;
     for (TRptLabel& column : liste) {
@@ -33,15 +33,15 @@ void WidenForHeadings(TRptLabelListe& liste) {
     }
 }
 
-// The characters for each column. A text that is too long goes on in what is free behind it: empty
-// columns, and the room in front of a number. Nothing is left out of a number, nor of the last text
-// of a line.
+// Returns the width of each column in characters. A text that is too long extends into the free
+// space after it: empty columns, and the space before a right-aligned field. Right-aligned fields
+// and the last text of a line are never shortened.
 std::vector<int> FieldWidths(const TRptLabelListe& liste, const QStringList& fields) {
     const auto sizeOf = [&](int column) { return static_cast<int>(fields.value(column).size()); };
     std::vector<int> widths;
     for (int i = 0; i < liste.Count(); ++i) {
-        const int least = liste[i].Format == pmLeft ? 0 : sizeOf(i);
-        widths.push_back(std::max(liste[i].AnzSpalten, least));
+        const int minimum = liste[i].Format == pmLeft ? 0 : sizeOf(i);
+        widths.push_back(std::max(liste[i].AnzSpalten, minimum));
     }
     const std::vector<int> order = ShownColumnsInOrder(liste);
     for (auto column = order.begin(); column != order.end(); ++column) {
@@ -49,13 +49,13 @@ std::vector<int> FieldWidths(const TRptLabelListe& liste, const QStringList& fie
         if (liste[*column].Format != pmLeft) continue;
         bool isLast = true;
         for (auto next = column + 1; next != order.end() && isLast; ++next) {
-            const int used = sizeOf(*next);
-            const bool hasRoom = used == 0 || liste[*next].Format == pmRight;
-            const int room = hasRoom ? std::max(0, widths[*next] - used) : 0;
-            const int taken = std::clamp(sizeOf(*column) - width, 0, room);
-            width += taken;
-            widths[*next] -= taken;
-            isLast = used == 0;
+            const int usedWidth = sizeOf(*next);
+            const bool hasRoom = usedWidth == 0 || liste[*next].Format == pmRight;
+            const int room = hasRoom ? std::max(0, widths[*next] - usedWidth) : 0;
+            const int borrowed = std::clamp(sizeOf(*column) - width, 0, room);
+            width += borrowed;
+            widths[*next] -= borrowed;
+            isLast = usedWidth == 0;
         }
         const bool isNumber = liste[*column].FeldId == Feld::BahnLaenge; // "6,100 km 185 Hm"
         if (isLast || isNumber) width = std::max(width, sizeOf(*column));
@@ -63,7 +63,7 @@ std::vector<int> FieldWidths(const TRptLabelListe& liste, const QStringList& fie
     return widths;
 }
 
-// At the end of a team's name stands its number, so the middle gives way.
+// Shortens a text in the middle, because a team's name ends with its number.
 QString PadOrShorten(const QString& text, int width, int format) {
     constexpr int LeastParts = 5;
     if (format != pmLeft || text.size() <= width || width < LeastParts)
@@ -90,7 +90,8 @@ void TZNReportTxt::Print() {
     const std::vector<TReportZeile> zeilen = ReportWriter.ZeilenListe;
     TTextWriter file(ReportWriter.TXTFilename, teAnsi);
     if (ReportWriter.PublishUniqueFileNames) {
-        // The chooser leaves stamped files out; by the empty one it still offers the name.
+        // The file dialog doesn't list files with a time stamp. An empty file without one makes the
+        // dialog offer the name again.
         if (!QFileInfo::exists(FindPath(file.FileName))) file.Save();
         file.FileName = PrefixFileName(file.FileName, GetDateTimeStamp());
     }
@@ -155,7 +156,7 @@ QString TZNReportTxt::ReportLine(const TReportZeile& zeile) const {
     SplitStr(zeile.Zeilentext, '\t', QChar(), fields);
     for (QString& field : fields) field = TrimField(field);
     const bool hasColumns = zeile.zTyp == ztHeader || zeile.zTyp > ztListe;
-    // A message is there whatever the layout shows.
+    // A message is written even if the layout hides all columns.
     if (!hasColumns && fields.size() == 1) return fields[0] + ' ';
 
     const TRptLabelListe& liste = ReportWriter.GetLabelListe(zeile.zTyp);

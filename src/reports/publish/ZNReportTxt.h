@@ -1,5 +1,5 @@
-// A report as a text file: a title block, the captions, and a line for each of the report's. The
-// columns are filled up with blanks, or begin with a TAB.
+// Writes a report as a text file: a title block, the captions, and one line for each line of the
+// report. Columns are padded with blanks or begin with a TAB.
 #pragma once
 
 #include "reports/model/ZNReportWriter.h"
@@ -9,9 +9,9 @@ class TTextWriter;
 
 class TZNReportTxt {
 public:
-    TZNReportTxt(TZNReportWriter& reportWriter, TReportHead head); // empties UploadFiles
+    TZNReportTxt(TZNReportWriter& reportWriter, TReportHead head); // clears UploadFiles
 
-    // Writes TXTFilename and names it in UploadFiles. Raises EFileError.
+    // Writes TXTFilename and adds it to UploadFiles. Throws EFileError.
     void Print();
 
 private:

@@ -20,7 +20,7 @@ constexpr int LocaleWidth = 260;
 constexpr int ProgressWidth = 360;
 constexpr int RecordsPerStatus = 200;
 
-// Without input: the main menu must not start anything inside the run.
+// Doesn't process user input, so that the main menu can't start another command during the run.
 void ProcessPaintEvents() {
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
 }
@@ -79,15 +79,16 @@ void TOLRptWKReparierenBaseForm::FillLocales() {
     const auto indexOf = [&](int id) {
         return fld_LocaleId->findText(engine.ConvertIDToLocaleConstant(id));
     };
-    // That of most tables: any of them may be just what has to be repaired.
+    // Selects the sort order of most tables, because any single table may be damaged.
     QMap<int, int> tableCounts;
     for (const QString& name : QStringList{WKCfg::Table} + WKDaten->WKDBList) {
         std::ignore = RunUnattended(
             LockWait, [&] { ++tableCounts[indexOf(WKDaten->CreateWKTable(name).LocaleID())]; });
     }
     tableCounts.remove(-1);
-    const auto most = std::max_element(tableCounts.begin(), tableCounts.end());
-    const int index = most != tableCounts.end() ? most.key() : indexOf(kartei::SystemLocaleID());
+    const auto mostFrequent = std::max_element(tableCounts.begin(), tableCounts.end());
+    const int index =
+        mostFrequent != tableCounts.end() ? mostFrequent.key() : indexOf(kartei::SystemLocaleID());
     fld_LocaleId->setCurrentIndex(std::max(index, 0));
 }
 
@@ -113,7 +114,7 @@ void TOLRptWKReparierenBaseForm::btn_StartClick() {
     DoRefresh();
 }
 
-// Without reading the competition's settings first.
+// Skips the base class's reading of the competition's settings, which may be damaged.
 void TOLRptWKReparierenBaseForm::DoRefresh() {
     Guarded([this] { RefreshReport(); });
 }
@@ -133,7 +134,7 @@ void TOLRptWKReparierenBaseForm::WriteAll() {
     WKRepairOK = false;
     Progressbar->setRange(0, 2 * static_cast<int>(WKDaten->WKDBList.size()) + 6);
     Progressbar->setValue(1);
-    ReportWriter.EndUpdate(); // each line is to be seen at once
+    ReportWriter.EndUpdate(); // makes each line visible at once
     ReportWriter.WriteLog(Bold + WKDaten->Bez);
     ReportWriter.WriteLog(MLText("Datenbank-Sortierordnung") + ": " + fld_LocaleId->currentText(),
                           true);
@@ -188,7 +189,7 @@ void TOLRptWKReparierenBaseForm::WriteNotice(const QString& text) {
     ReportWriter.WriteLog(TLogForm::NoticeMark + MLText(text), true);
 }
 
-// A table that was as it should be takes one line.
+// Writes one line for the table, and further lines only if something was wrong with it.
 void TOLRptWKReparierenBaseForm::WriteBefund(const QString& tableName,
                                              const TTableRepair::TTableResult& befund) {
     QString text =
@@ -229,7 +230,7 @@ void TOLRptWKReparierenBaseForm::ReplaceOldTables(TTableRepair& repair) {
                     ToSystemPath(repair.TempVerz()));
 }
 
-// A wrong zero time would make all times wrong.
+// Also shows a message, since with a wrong zero time all times would be wrong.
 void TOLRptWKReparierenBaseForm::ReportLostSettings() {
     WriteNotice(LostSettingsText().replace('\n', ' '));
     ShowMeldung(this, "Hinweis", LostSettingsText());

@@ -1,8 +1,8 @@
-// The window that repairs a competition or an archive; its report is the log of the run.
+// The window that repairs a competition or an archive. Its report is the log of the run.
 //
-// A run reads what is left of each table, copies it into a new table of the present layout and the
-// chosen order of texts, and puts all new tables in the places of the old ones. The log names every
-// record that was lost or may be wrong.
+// A run reads what can still be read of each table, copies it into a new table with the current
+// structure and the chosen sort order, and then replaces all old tables by the new ones. The log
+// lists every record that was lost or may be wrong.
 #pragma once
 
 #include "data/backup/TableRepair.h"
@@ -10,7 +10,8 @@
 #include "data/competition/WKMount.h"
 #include "reports/window/BaseReport.h"
 
-// A data object on a folder whose tables may not open. Of its settings it has what can be read.
+// A data object for a folder whose tables may be damaged. It contains those settings that can still
+// be read.
 template <class TDaten>
 class TRepairDaten : public TDaten {
 public:
@@ -39,10 +40,10 @@ public:
 protected:
     TOLRptWKReparierenBaseForm(QWidget* owner, const char* name);
 
-    virtual void OpenRepairWK() = 0; // makes WKDaten, a TRepairDaten
+    virtual void OpenRepairWK() = 0; // sets WKDaten to a TRepairDaten
     virtual TRepairSchema Art() const = 0;
-    virtual QString LostSettingsText() const = 0; // what people have to enter again
-    virtual void AfterRepair() {}                 // a run has succeeded
+    virtual QString LostSettingsText() const = 0; // the settings that the user has to enter again
+    virtual void AfterRepair() {}                 // called after a successful run
 
     void InitForm() override;
     void InitStatusLine() override;

@@ -10,19 +10,22 @@
 struct TBackgroundUploads::TRun {
     explicit TRun(const TJob& job) : Job(job), Ftp(CreateFtpClient(job.Server)) {}
 
-    void TransferFiles(); // on the worker
+    void TransferFiles(); // runs in the worker's thread
 
     const TJob Job;
     TFtpClient Ftp;
     TFtpResult Connected = ftpUnreachable;
     QString FirstFailed;
-    std::optional<TWorker> Worker = {}; // ends before the others
+    // the last member, so that it ends before the others are destroyed
+    std::optional<TWorker> Worker = {};
 };
 
-// A missing folder isn't made, and a file that fails is passed over. When the server has gone
-// meanwhile the others would each wait for it.
+// Uploads all files. Continues with the next file after a failure, and doesn't create missing
+// folders. Connects again after a failure: if the server can't be reached any more, waiting for it
+// with each file would take too long.
 void TBackgroundUploads::TRun::TransferFiles() {
-    const auto close = qScopeGuard([this] { Ftp.Transfer.Close(); }); // it may wait, too
+    // in the worker, since closing may block too
+    const auto close = qScopeGuard([this] { Ftp.Transfer.Close(); });
     Connected = Ftp.Connect();
     for (const QString& file : Job.Files) {
         if (Connected != ftpOK) return;
@@ -45,7 +48,7 @@ TBackgroundUploads& TBackgroundUploads::EnsureFor(TBaseReportForm& report) {
 }
 
 void TBackgroundUploads::Add(const TWebServer& server, const QStringList& files) {
-    if (!run_) firstFailure_.reset(); // a new round
+    if (!run_) firstFailure_.reset(); // the queue was empty
     const TJob job{server, files};
     if (std::ranges::count(waiting_, job) == 0) waiting_.push_back(job);
     StartNext();
@@ -76,14 +79,16 @@ void TBackgroundUploads::HandleRunEnd() {
     }
     const QString outcome = GetTimeText() + ' ' + run->Job.Server.Servername + ": " +
                             (failure.isEmpty() ? "OK" : failure.simplified());
-    // With a slow server one round may follow the other without a break.
+    // If the server is slow, the queue may never be empty. So a new result for the same files
+    // replaces their former failure.
     if (firstFailure_ && firstFailure_->first == run->Job) firstFailure_.reset();
     if (!failure.isEmpty() && !firstFailure_) firstFailure_.emplace(run->Job, outcome);
     Show(firstFailure_ ? firstFailure_->second : outcome);
     StartNext();
 }
 
-// The time and the beginning of a long text stay readable, and so does the hint beside it.
+// Limits the width of a long text: its beginning with the time stays readable, and so does the hint
+// beside it.
 void TBackgroundUploads::Show(const QString& text) {
     TZNTextPanel& field = *report_.stf_Geaendert;
     field.SetCaptionAlignment(Qt::AlignLeft);

@@ -1,6 +1,6 @@
-// The uploads of an automatic report. Nobody sits at its window, and somebody may work in another
-// one: they run beside the program's work, one after the other, and show no box. The status line
-// tells time and outcome of the last one, or of the first that failed of those of one round.
+// The uploads of an automatic report. They run in the background, one after the other, and show no
+// box, since the user may be working in another window. The status line shows the time and result
+// of the last upload, or of the first failed one since the queue was last empty.
 #pragma once
 
 #include "reports/model/WebServer.h"
@@ -16,10 +16,11 @@ class TBaseReportForm;
 
 class TBackgroundUploads : public QObject {
 public:
-    static TBackgroundUploads& EnsureFor(TBaseReportForm& report); // they end with its window
-    ~TBackgroundUploads() override;                         // gives up what isn't through
+    static TBackgroundUploads& EnsureFor(TBaseReportForm& report); // owned by the report's window
+    ~TBackgroundUploads() override;                                // cancels unfinished uploads
 
-    // The files are read when their turn comes. So those that still wait then aren't sent twice.
+    // Appends an upload to the queue. Does nothing if the same files are already waiting, since
+    // files are only read when their upload starts.
     void Add(const TWebServer& server, const QStringList& files);
     bool AreRunning() const { return run_ != nullptr; }
 
@@ -35,11 +36,11 @@ private:
     explicit TBackgroundUploads(TBaseReportForm& report);
     void StartNext();
     void HandleRunEnd();
-    void Show(const QString& text); // translated
+    void Show(const QString& text); // the text must be translated
 
     TBaseReportForm& report_;
     std::deque<TJob> waiting_;
     std::unique_ptr<TRun> run_;
     std::optional<std::pair<TJob, QString>>
-        firstFailure_; // the first of this round, with what is shown
+        firstFailure_; // since the queue was last empty, with the text to show
 };

@@ -1,4 +1,4 @@
-// What uploads to a report's web server share, whether somebody watches them or not.
+// Common functions for uploads to a report's web server, in the background or with a progress box.
 #pragma once
 
 #include "platform/network/FtpClient.h"
@@ -7,5 +7,6 @@ struct TWebServer;
 
 TFtpClient CreateFtpClient(const TWebServer& server);
 QString ConnectFailureText(TFtpResult result); // translated
-// For a worker. Under its name without the folder; false also when the file can't be read.
+// Uploads a file under its name without the folder. Call it in a worker thread. Also returns false
+// if the file can't be read.
 bool UploadFile(TFtpClient& ftp, const QString& fileName);

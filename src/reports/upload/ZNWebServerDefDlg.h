@@ -1,7 +1,7 @@
-// Before an upload: shows the files, and asks for the server and the login.
+// The dialog before an upload. It shows the files, and asks for the server and the login.
 //
-// A login is offered for the server that it belongs to and for no other: a layout from elsewhere
-// may name one.
+// The dialog proposes a stored login only for the server to which it belongs, because a layout from
+// somebody else may name another server.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"
@@ -13,7 +13,7 @@ struct TWebServer;
 
 class TZNWebServerDefForm : public TBaseDlgForm {
 public:
-    // The definition outlives the dialog, and is changed only by OK.
+    // The server definition must outlive the dialog. Only OK changes it.
     TZNWebServerDefForm(QWidget* owner, TWebServer& webServer, const QStringList& uploadListe);
 
     TZNListbox* fld_UploadFiles;

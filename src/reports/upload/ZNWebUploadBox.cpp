@@ -12,12 +12,12 @@
 namespace {
 
 constexpr int BarWidth = 300;
-constexpr int BarSteps = 1000; // of one file
+constexpr int BarSteps = 1000; // steps of the progress bar for one file
 
 } // namespace
 
-// One transfer of all files. It lives on the stack and not in the box, which may be gone after each
-// step; the transfer is cancelled then.
+// One transfer of all files. The object is on the stack, not in the box, because the box may be
+// destroyed during any step. The transfer is cancelled then.
 class TZNWebUploadBox::TRun {
 public:
     TRun(TZNWebUploadBox& box, bool isUpload);
@@ -37,7 +37,7 @@ private:
 
     const QPointer<TZNWebUploadBox> box_;
     const bool isUpload_;
-    QObject progress_; // gets what the worker posts
+    QObject progress_; // receives the worker's progress calls
     TFtpClient ftp_;
 };
 

@@ -1,10 +1,10 @@
-// Transfers files to or from a web server's folder by FTP, and shows how far that is:
+// Transfers files to or from a web server's folder by FTP, and shows the progress:
 //
 //     const TFormPtr box(CreateForm<TZNWebUploadBox>(this, host, true, files));
 //     box->Show();
 //     box->UploadAll();
 //
-// The program goes on working meanwhile. Closing the box cancels the transfer, and so does its end.
+// The program processes events meanwhile. Closing or destroying the box cancels the transfer.
 #pragma once
 
 #include "framework/controls/ZNSimpleControls.h"
@@ -13,16 +13,18 @@
 
 class TZNWebUploadBox : public TBaseDlgForm {
 public:
-    // The files have their local names; on the server they are called the same without the folder.
+    // Pass the files with their local names. On the server they have the same names without the
+    // folder.
     TZNWebUploadBox(QWidget* owner, const TWebServer& webServer, bool isUpload,
                     const QStringList& uploadListe);
 
-    QString DownloadVerz;                      // for names without a folder
-    bool SetDownloadVerz(const QString& verz); // false when there is no such folder
+    QString DownloadVerz;                      // target folder for file names without a folder
+    bool SetDownloadVerz(const QString& verz); // false if the folder doesn't exist
 
     void Show();
-    // A connection that can't be made raises EError, whose text is translated; a user who doesn't
-    // want to go on aborts. After "Abbruch" they just return.
+    // Both functions throw EError with a translated text if the connection fails. They abort if the
+    // user doesn't want to continue after an error. If the user clicks "Abbruch", they return
+    // normally.
     void UploadAll();
     void DownloadAll();
 
@@ -49,5 +51,5 @@ private:
 
     const TWebServer WebServer;
     const QStringList UploadFiles;
-    TRun* run_ = nullptr; // while files are transferred
+    TRun* run_ = nullptr; // null if no transfer is running
 };

@@ -1,4 +1,4 @@
-// The columns of selections that many lists have, of a competition as of the archive.
+// Columns for the selection grids of report windows, for tables of a competition or of the archive.
 #pragma once
 
 #include "data/schema/FieldNames.h"

@@ -14,7 +14,8 @@ TZNTextEdit* AddAuswahlSearch(TZNMenuPanel* panel, TZNGridView& view) {
     edit->LeftButton()->SetImage(&ImageModul().imlEditButtons, SearchImage);
     const auto search = [edit, &view](bool fromStart) {
         const bool found = GridIncrementalSearch(view, edit->text(), 0, fromStart);
-        if (!found && !view.SortedColumns().empty()) SystemBeep(); // else it has beeped
+        // without a sorted column GridIncrementalSearch has beeped itself
+        if (!found && !view.SortedColumns().empty()) SystemBeep();
     };
     edit->LeftButton()->OnClick = [search] { search(false); };
     edit->OnChange = [search] { search(true); };

@@ -1,5 +1,6 @@
-// A search field above the selection of a report window. Typing goes to the first row that begins
-// with the text in the sorted column, and its button to the next one.
+// Adds a search field above the selection of a report window. While the user types, the grid moves
+// to the first row whose text in the sorted column begins with the input. The field's button moves
+// to the next such row.
 #pragma once
 
 class TZNGridView;

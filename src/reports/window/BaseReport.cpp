@@ -45,7 +45,7 @@ void TBaseReportForm::PrepareFrame() {
     if (tvReportAuswahl->ColumnCount() == 0) spAuswahl->hide();
     if (!spAuswahl->isHidden()) AttachGrid(*ReportAuswahlGrid);
     miAuswahlGridLayout->setVisible(!spAuswahl->isHidden());
-    // It stays when the window goes over to other layouts.
+    // Keeps the name of the settings file, even if the window switches to other layouts.
     ReportIniDateiName = GetReportIniDateiName();
 }
 
@@ -63,7 +63,7 @@ void TBaseReportForm::ReadLayouts() {
     }
 }
 
-// Those that ship since the user's files were made.
+// Adds the layouts that have shipped with the program since the user's files were created.
 void TBaseReportForm::InsertNewShippedLayouts() {
     if (reportLayouts_.InsertNewShippedLayouts()) ReadReportLayout();
     if (HasLabels(*this) && labelLayouts_.InsertNewShippedLayouts()) ReadLabelLayout();
@@ -102,7 +102,7 @@ void TBaseReportForm::OpenPermanentTable(TKarteiTable& table) {
         permanentTables_.push_back(&table);
 }
 
-// After a conflict of locks has closed all tables.
+// Opens the tables again after a lock conflict has closed them.
 void TBaseReportForm::ReopenTables() {
     if (Closing) return;
     for (TKarteiTable* table : permanentTables_) {
@@ -119,7 +119,8 @@ void TBaseReportForm::CloseData() {
 
 // --- Showing ---
 
-// The first build. A click on PDF waits for it.
+// Builds the first report. Processes only paint events before, so that a click on PDF waits for the
+// report.
 void TBaseReportForm::BecameVisible() {
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     if (FixedIconImages) {
@@ -162,7 +163,7 @@ bool TBaseReportForm::FormKeyDown(QKeyEvent* e) {
 
 void TBaseReportForm::ShowStatusHint(const QString& text) {
     ShowText(stf_Hint, text);
-    stf_Hint->setToolTip(stf_Hint->Caption()); // a failure may be longer than the line
+    stf_Hint->setToolTip(stf_Hint->Caption()); // an error message may be wider than the status line
 }
 
 // --- Closing ---

@@ -1,17 +1,17 @@
-// The base of all report windows: lists, protocols and runs over the open competition.
+// The base class of all report windows: lists, protocols and runs for the open competition.
 //
-// It brings the frame with the outputs, the layout toolbar, a settings panel, the grid in which
-// people select what they want in the report, and the preview. F5 builds the report anew. A window
-// adds its controls and columns in its constructor, in the native language, and overrides hooks.
-// Lists derive from TListForm (ListForm.h), which serves most of them from declarations.
+// It provides the frame with the outputs, the layout toolbar, a settings panel, the grid for
+// selecting the records of the report, and the preview. F5 builds the report again. A derived class
+// adds its controls and columns in its constructor, with native texts, and overrides hooks. Lists
+// derive from TListForm (ListForm.h), which needs only declarations in most cases.
 //
-// The panel "Auswahl" is there when tvReportAuswahl has columns; without it WriteAll writes the
-// whole report. The panel "Einstellungen" is there when something in it can be seen.
+// The panel "Auswahl" is shown if tvReportAuswahl has columns. Without it, WriteAll writes the
+// whole report. The panel "Einstellungen" is shown if it has visible controls.
 //
-// While a report is built, printed or exported, the window is disabled and can't be closed: no hook
-// of a build has to fear that it is gone. Whoever wants to close it from there posts that:
+// While a report is built, printed or exported, the window is disabled and can't be closed, so it
+// exists until the build has ended. To close it from a hook, post the call:
 //     PostCall(this, [this] { Close(); });
-// It frees itself when it closes.
+// The window deletes itself when it closes.
 #pragma once
 
 #include "framework/controls/edits/ZNCheckCombobox.h"
@@ -36,9 +36,9 @@ class TBaseReportForm : public TFensterForm {
 public:
     ~TBaseReportForm() override;
 
-    // --- Title bar, with the sub-menus that its items open. gb_ZeitFormat is hidden ---
+    // --- Title bar, with the sub-menus of its items. gb_ZeitFormat is hidden ---
     TZNMenuItem* miAuswahlGridLayout;
-    TZNMenuItem* miAuswahlGridColumns; // hidden unless the window shows it
+    TZNMenuItem* miAuswahlGridColumns; // hidden by default
 
     TZNSubMenu* smAuswahlGridLayout;
     TZNMenuItem* miOptimizeAuswahlGrid;
@@ -50,7 +50,7 @@ public:
     TZNCheckbox* fld_ShowLayoutMenue;
     TZNCheckbox* fld_ShowLayoutMenueCaptions;
 
-    // --- Outputs; further items go into the menu's Items ---
+    // --- Outputs; derived windows add items to the menu's Items ---
     TZNMenuBar* mnReportMenue;
     TZNMenuItem* miRefresh;
     TZNMenuItem* miDrucker;
@@ -59,7 +59,7 @@ public:
     TZNMenuItem* miLabelPdf;
     TZNMenuItem* miPublish;
     TZNMenuItem* miExport;
-    TZNMenuItem* miSendEMails; // hidden unless the window shows it and handles its items
+    TZNMenuItem* miSendEMails; // hidden by default; a window that shows it must handle its items
     TZNSubMenu* smSendEMails;
     TZNMenuItem* miSendEMailsHTML; // hidden
     TZNMenuItem* miSendEMailsPDF;
@@ -82,11 +82,11 @@ public:
     TZNMenuPanel* mpLabelLayout;
     TZNCombobox* fld_LabelLayoutNamen;
 
-    // --- Settings; the window's own go into gb_Settings or pnSettingsTop ---
+    // --- Settings; derived windows add theirs to gb_Settings or pnSettingsTop ---
     TZNSlidePanel* spReportLeft;
-    TZNToolBar* tbReportLeft; // further groups
+    TZNToolBar* tbReportLeft; // for further groups of settings
     TZNMenuPanel* pnSettingsTop;
-    TZNGroupbox* gb_RptSubIndex; // InitSubIndexes shows it
+    TZNGroupbox* gb_RptSubIndex; // hidden until InitSubIndexes is called
     TZNCombobox* fld_RptSubIndex;
 
     // --- Work area ---
@@ -97,26 +97,27 @@ public:
     TZNButton* btn_RefreshAuswahl;
     TZNButton* btn_Alles;
     TZNTextPanel* fld_Anz;
-    TZNMenuPanel* mp_KatTyp; // hidden unless the window shows it
+    TZNMenuPanel* mp_KatTyp; // hidden by default
     TZNCheckCombobox* fld_KatTyp;
     TZNAuswahlGrid* ReportAuswahlGrid;
     TZNAuswahlView* tvReportAuswahl;
 
-    TZNStatusLine* ReportStatusLine; // hidden, as its entry in "Ansicht" is
+    TZNStatusLine* ReportStatusLine; // hidden by default, like its entry in "Ansicht"
 
     // --- The report and its labels ---
     TZNReportWriter ReportWriter;
     TZNLabelLayout LabelLayout;
-    QString WKTitel; // the open competition; empty without one
+    QString WKTitel; // title of the open competition; empty if there is none
 
-    QString GetReportIniDateiName() const; // the window's settings file
+    QString GetReportIniDateiName() const; // the settings file of the window
 
-    // Builds the report, for timers and messages. One that couldn't even begin stays as it was; one
-    // that fails half way says so in its last line. Fails without a text while the window is busy.
+    // Builds the report without asking the user, for timers and messages. If the build can't start,
+    // the old report stays. If the build fails later, the last line of the report is an error
+    // message. Returns a failure without a text if the window is busy.
     TOutcome RefreshUnattended(std::chrono::milliseconds lockWait);
 
-    // --- For the outputs. They show their dialog unless its flag is off, and set the flag behind
-    // it when the user has agreed. ---
+    // --- For the outputs. Each has a flag that shows its dialog, and a flag that is set if it
+    // succeeds ---
 
     bool ShowPrintDialog = true, LastDruckerOK = false;
     bool ShowPdfDialog = true, LastPdfOK = false;
@@ -124,23 +125,24 @@ public:
     bool ShowLabelPdfDialog = true, LastLabelPdfOK = false;
     bool ShowPublishDialog = true, LastPublishOK = false;
     bool ShowExportDialog = true, LastExportOK = false;
-    bool IsAutoReport = false; // the dialogs come only once
+    bool IsAutoReport = false; // the dialogs are shown only the first time
     bool PrintDoPrintHeader = true;
     TEMailTyp EMailTyp = emHTML;
     QString LastExportDateiName;
 
-    // Lines of these types with a record are exported, and each becomes a label.
+    // Lines of these types are exported or printed as labels, if they have a record.
     int rpt_ztExport = ztListe + 1;
     int rpt_ztLabel = ztListe + 1;
 
-    // Exports. Without a list type there is no XML; a group element is written around the lines
-    // that follow a header.
+    // XML exports. A window without xmlListenTyp has none. If xmlxtHeader is set, an element with
+    // this name encloses the lines after each group header.
     QString xmlListenTyp; // "ResultList"
-    QString xmlxtHeader;  // "ClassResult"; empty: no groups
+    QString xmlxtHeader;  // "ClassResult"; empty: no elements for groups
     bool xml3IncludeEvent = true;
 
-    // The short way to say what a list exports, in its constructor; else it overrides the hooks.
-    // The texts of records and groups are asked for by the IdNr of their lines.
+    // Define the exports in the constructor of a simple list. Other windows override the virtual
+    // functions below. The callbacks get the IdNr of the line, and return the text of its record or
+    // group.
     using TExportText = std::function<QString(int idNr)>;
     void DefineCSVExport(std::function<QString()> header, TExportText record);
     void DefineXMLExport(const QString& listenTyp, TExportText record, const QString& groupTag = {},
@@ -149,41 +151,45 @@ public:
     virtual QString GetCSVHeader();
     virtual QString GetCSVRecord(int idNr);
     virtual void InitXMLExport() {}
-    virtual QString WriteXMLRecord(int idNr); // empty: leaves the record out
-    virtual QString WriteXMLGroup(int idNr);  // what follows the start of the group
-    // The whole document, which begins and ends with the next two.
+    virtual QString WriteXMLRecord(int idNr); // returns an empty text to omit the record
+    virtual QString WriteXMLGroup(int idNr);  // returns the first elements inside the group
+    // Writes the whole document. An override must call WriteXMLHeader first and WriteXMLFooter
+    // last.
     virtual void WriteXMLBody(TWartebox& box, TTextWriter& file);
     void WriteXMLHeader(TTextWriter& file);
     void WriteXMLFooter(TTextWriter& file);
-    // Writes LastExportDateiName as the settings say, without a dialog. A failure is told, clears
-    // LastExportOK and aborts; the old file is as it was then.
+    // Writes the file LastExportDateiName without a dialog, with the settings of the report. If
+    // that fails, shows the error, clears LastExportOK and aborts; the old file stays unchanged.
     void WriteExportFile();
 
-    // Labels. The output that runs puts itself here, opens the tables and calls WriteLabels.
+    // Labels. An output sets LabelPrintout to itself, opens the tables and calls WriteLabels.
     ILabelPrint* LabelPrintout = nullptr;
     bool IsDoingLabels = false;
     virtual void WriteLabels();
     virtual void WriteLabelFields(int idNr);
 
-    // Each label together with a small report.
+    // Set if each label is printed together with a small report.
     bool IsKombiLabel = false;
     TZNReportWriter* KombiReport = nullptr;
-    QString LastMainDateiname; // of the last PDF file with them
+    QString LastMainDateiname; // of the last PDF file with such labels
     void WriteKombiLabel(int idNr, TZNReportWriter& report);
     virtual void WriteKombiReport(int idNr, TZNReportWriter& report);
 
-    // Builds the report for an output: people and other PCs have gone on since it was shown. False
-    // when that has failed, which was told then. Protocols stay as they are.
+    // Builds the report again before an output, since the data may have changed since it was shown.
+    // Returns false if that has failed; the user has seen the error then. Protocols aren't built
+    // again.
     bool RebuildForOutput();
-    // Runs an output behind it, with the window disabled.
+    // Calls RebuildForOutput() and, if it succeeds, the command. The window is disabled meanwhile.
     void RebuildAndRun(const std::function<void(TBaseReportForm& report)>& command);
 
-    // The tables that a build reads. Labels and exports get them as that build has read them.
+    // Open and close the tables that the report is built from. For labels and exports,
+    // OpenTablesAsBuilt must select the same data as the last build.
     virtual void OpenTables();
     virtual void OpenTablesAsBuilt() { OpenTables(); }
     virtual void CloseTables();
 
-    // Off while a command works: the window takes no input and stays open. Lets events through.
+    // Disables the window while a command runs, so that it takes no input and can't be closed.
+    // Processes events.
     virtual void EnableControls(bool enable);
 
     // --- The commands of the menus ---
@@ -194,51 +200,54 @@ public:
     virtual void DoLabels();
 
 protected:
-    // The name is that of the window's section in its settings file.
+    // `name` is also the window's section in its settings file.
     TBaseReportForm(QWidget* owner, const char* name);
 
-    // --- Hooks beside those of TFensterForm, in this order ---
-    virtual void DefineLabelFields() {} // behind InitForm; also for another label id
-    bool ReadReportLayout();            // the one in use; false when it can't be read
+    // --- Hooks beside those of TFensterForm, in the order of their calls ---
+    virtual void DefineLabelFields() {} // called after InitForm, and when the label id changes
+    bool ReadReportLayout();            // reads the current layout; false if it can't be read
     virtual bool ReadLabelLayout();
-    virtual void AfterReadConfig() {} // the competition's settings were read again
-    virtual void LinkTables();        // to the open competition
+    virtual void AfterReadConfig() {} // called after the competition's settings were read again
+    virtual void LinkTables();        // connects the tables to the open competition
     virtual void FillAuswahl();       // opens the dataset of the selection
     virtual void RestoreSelections();
     virtual void CreateObjects() {}
 
-    void AdjustAuswahlGrid(); // behind AdjustLayout
+    void AdjustAuswahlGrid(); // called after AdjustLayout
 
-    // --- When it closes, behind WriteSettings ---
+    // --- Called when the window closes, after WriteSettings ---
     virtual void SaveLayoutGeneral();
     virtual void CloseAuswahl();
 
-    // --- On another screen, in this order ---
+    // --- Called when the window moves to a screen with another resolution, in this order ---
     virtual void BeforeScale() {}
     virtual void ScaleAuswahlGrid(int oldDpi, int newDpi) {}
-    // Then AdjustLayout and AdjustAuswahlGrid.
+    // AdjustLayout and AdjustAuswahlGrid are called in between.
     virtual void AfterScale() {}
 
     // --- Building the report ---
-    // DoRefresh tells what goes wrong and never raises. RefreshReport builds: OpenTables,
-    // BeforeWrite, WriteSelectedRecords or WriteAll, AfterWrite, CloseTables, AfterRefresh.
+    // DoRefresh shows errors and never throws. It calls RefreshReport, which calls these functions:
+    // OpenTables, BeforeWrite, WriteSelectedRecords or WriteAll, AfterWrite, CloseTables,
+    // AfterRefresh.
     virtual void DoRefresh();
     virtual void RefreshReport();
     virtual void SetListTitel();
-    virtual void AdjustColumnHeaders() {} // captions that depend on settings
+    virtual void AdjustColumnHeaders() {} // sets the captions that depend on settings
     virtual void BeforeWrite() {}
-    virtual void WriteAll();             // in windows without a selection
-    virtual void WriteSelectedRecords(); // calls the next one in the order of the rows
-    // idNr is the row's key; tvReportAuswahl->Value(row, "AdressTyp") has its other values.
+    virtual void WriteAll(); // for windows without a selection
+    // calls WriteRecord for each selected row, in the grid's order
+    virtual void WriteSelectedRecords();
+    // idNr is the key of the row. Call tvReportAuswahl->Value(row, "AdressTyp") for its other
+    // values.
     virtual void WriteRecord(int idNr, TGridRecord row);
     virtual void AfterWrite() {}
-    virtual void AfterRefresh() {}         // also after a build that failed
-    bool CanAutoRefresh();                 // after a change of layout
-    void ZoomChanged();                    // zoom or layout: lays the lines out anew
-    void SetSubIndex(TKarteiTable& table); // to the order that the user has chosen
-    virtual void CheckInput() {} // for windows with a run of their own, before they start it
+    virtual void AfterRefresh() {} // also called after a failed build
+    bool CanAutoRefresh();         // whether a change of the layout builds the report again
+    void ZoomChanged();            // recalculates all sizes after a change of zoom or layout
+    void SetSubIndex(TKarteiTable& table); // sets the sort order that the user has chosen
+    virtual void CheckInput() {} // checks the input before a run that the window starts itself
 
-    // --- Outputs, for windows that do more than the base ---
+    // --- Outputs. Windows override the virtual ones to do more than the base class ---
     void DoPrint();
     void DoPdf();
     void DoPublish();
@@ -248,59 +257,67 @@ protected:
     void DoKombiLabelsPdf();
 
     // --- The selection ---
-    // Selects the rows with these keys, each followed by ";"; all when there is none of them.
+    // Selects the rows with these keys, each followed by ";". If there are no such rows, selects
+    // all.
     virtual void SelectAuswahlRows(const QString& list);
-    virtual QString GetSelections();   // empty: all, or too many to remember
-    virtual QString SelectionsWKIdentity(); // the open competition's Kennung
+    virtual QString GetSelections();        // empty if all rows are selected, or too many to store
+    virtual QString SelectionsWKIdentity(); // identifies the open competition (Kennung)
     void QuickSelectKatTyp();
-    void SelectRows(const std::function<bool(TGridRecord row)>& isWanted); // these and no others
+    // selects exactly these rows
+    void SelectRows(const std::function<bool(TGridRecord row)>& isWanted);
     void ShowAuswahlCount(bool check = false);
     virtual void RestoreOrgGridLayout();
     void OptimizeAuswahlGrid();
     virtual void FocusGrid();
 
     // --- Times ---
-    virtual void ApplyZeitFormat(); // time format, clock times or stage have changed
+    virtual void ApplyZeitFormat(); // called after a change of time format, clock times or stage
 
     // --- For windows to call ---
-    // Opens a table that the window needs between builds too, as runs and protocols do. It is
-    // opened again after a conflict of locks has closed it, and closed with the window.
+    // Opens a table that the window also needs between builds, as runs and protocols do. If a lock
+    // conflict closes the table, the window opens it again. The table is closed with the window.
     void OpenPermanentTable(TKarteiTable& table);
     void RegisterWindow() { UpdateFensterListeCaption(); }
-    // Instead of a report, as long as none has been built; native. The other one has the usual
-    // texts.
+    // Both show a text in place of a report until one is built. ShowGridText takes a native text;
+    // ShowGridHint shows one of the usual texts.
     void ShowGridText(const QString& text);
     void ShowGridHint(bool refreshing);
-    void ShowStatusHint(const QString& text); // translates
+    void ShowStatusHint(const QString& text); // the text is native
     void SetGeaendertText(const QString& text) { ShowText(stf_Geaendert, text); }
 
     struct TSubIndex {
         QString Caption;   // native
-        QString IndexName; // of the table; empty: its own order
+        QString IndexName; // index of the table; empty: the table's default order
     };
     void InitSubIndexes(const std::vector<TSubIndex>& indexes);
 
-    // Another pair of layouts for a variant of the report. New ones that ship are taken over.
+    // Switches to the layouts of a variant of the report, which have their own ids. Also adds
+    // layouts that have newly shipped with the program.
     void InsertNewLayouts(bool on, int reportIdOff, int labelIdOff, int reportIdOn, int labelIdOn,
                           bool refresh);
 
-    // --- Marks of what is wrong; texts are native ---
+    // --- Marks for errors in controls; the texts are native ---
     void ClearDlgFehler() { Marks.ClearFehler(); }
     void SetDlgFehler(QWidget* control, const QString& text) { Marks.SetFehler(control, text); }
-    void CheckDlgFehler() { Marks.CheckFehler(); } // goes to the first; nothing without one
+    // moves to the first mark and aborts; does nothing without marks
+    void CheckDlgFehler() { Marks.CheckFehler(); }
 
-    // --- What the constructor, InitForm or a later hook sets ---
-    QString AuswahlKey;                  // the field that tells the rows of the selection apart
-    TDataSet* ReportMainTable = nullptr; // before a report over all of very many the user is asked
-    bool IsWorkReport = false;           // a run or protocol: a layout doesn't start it again
-    bool IsAppendingReport = false;      // a build goes on below what is there
-    bool IsSpecialFormat = false;        // has the settings of the program's special format
-    const TZNImageList* FixedIconImages = nullptr; // an icon that the window always has
+    // --- Set by the constructor, InitForm or a later hook ---
+    QString AuswahlKey; // the key field of the selection's rows
+    // if it has very many records, the user is asked before a report over all of them
+    TDataSet* ReportMainTable = nullptr;
+    // a run or protocol, which a change of the layout doesn't start again
+    bool IsWorkReport = false;
+    bool IsAppendingReport = false; // a build appends to the existing lines
+    // the window has separate settings for the program's special format
+    bool IsSpecialFormat = false;
+    const TZNImageList* FixedIconImages = nullptr; // an icon that the window always shows
     int FixedIconImageIndex = -1;
-    QString ReportIniDateiName; // another settings file than usual
+    QString ReportIniDateiName; // set it to use another settings file
 
-    // --- What the window knows of itself ---
-    bool DoSwitchReport = false; // windows with variants: InsertNewLayouts before the next build
+    // --- State of the window ---
+    // in windows with variants: call InsertNewLayouts before the next build
+    bool DoSwitchReport = false;
     QString AuswahlCaption;      // translated
 
     void InitForm() override;
@@ -312,7 +329,7 @@ protected:
     bool FormKeyDown(QKeyEvent* e) override;
 
 private:
-    // Disables the window for a scope. It may be gone afterwards.
+    // Disables the window while the object exists. The window may be destroyed when the scope ends.
     class TDisabledScope {
     public:
         explicit TDisabledScope(TBaseReportForm& form);
@@ -323,7 +340,7 @@ private:
         TBaseReportForm& form_;
         const bool wasEnabled_;
     };
-    // A step that the window may lack.
+    // Runs a step, and shows an error if the window doesn't implement its function.
     void RunOptionalStep(const std::function<void()>& step);
 
     // Building the frame: BaseReportFrame.cpp
@@ -393,14 +410,16 @@ private:
     TExportText csvRecord_, xmlRecord_, xmlGroup_;
     TReportLayoutBox reportLayouts_;
     TReportLayoutBox labelLayouts_;
-    std::vector<QString> indexNames_; // of the tables, for the entries of fld_RptSubIndex
+    // index names of the tables, by the entries of fld_RptSubIndex
+    std::vector<QString> indexNames_;
     std::vector<TKarteiTable*> permanentTables_;
-    // Who had the focus before the window was disabled, and who got it then.
+    // The widget that had the focus before the window was disabled, and the widget that got it
+    // then.
     std::pair<QPointer<QWidget>, QPointer<QWidget>> lostFocus_;
-    QString unsavedHint_;     // of the last build; empty if nothing was unsaved
-    QSet<QString> builtKeys_; // of the rows in the report; empty: all that there are
-    bool isComplete_ = false; // the report
+    QString unsavedHint_;     // shown by the last build; empty if there was no unsaved input
+    QSet<QString> builtKeys_; // keys of the selected rows in the report; empty: all rows
+    bool isComplete_ = false; // whether the report was built completely
     bool isEnabled_ = true;
-    bool isSelectingRows_ = false; // not the user, but the window itself
-    bool mustStayOpen_ = false;    // refuses to close: code that runs needs it
+    bool isSelectingRows_ = false; // the window itself changes the selection, not the user
+    bool mustStayOpen_ = false; // the window refuses to close, because running code still needs it
 };

@@ -1,4 +1,4 @@
-// The selection: the rows that people want in the report.
+// The selection of a report window: the rows whose records are in the report.
 #include "data/competition/QVWKDaten.h"
 #include "data/schema/FieldNames.h"
 #include "framework/controls/forms/AllgemeinForms.h"
@@ -10,7 +10,7 @@
 #include "tables/engine/KarteiTable.h"
 #include "tables/memory/MemTable.h"
 
-static constexpr int MaxSelections = 10; // that are remembered when the window closes
+static constexpr int MaxSelections = 10; // number of keys that are stored when the window closes
 
 QString TBaseReportForm::KeyOf(TGridRecord row) const {
     return tvReportAuswahl->Value(row, AuswahlKey).toString();
@@ -37,7 +37,7 @@ void TBaseReportForm::SelectRows(const std::function<bool(TGridRecord row)>& isW
     ShowAuswahlCount();
 }
 
-// All when there is none of them.
+// If none of the keys exists, selects all rows.
 void TBaseReportForm::SelectKeys(const QSet<QString>& keys) {
     SelectRows([&](TGridRecord row) { return keys.contains(KeyOf(row)); });
     if (tvReportAuswahl->SelectedCount() == 0) SelectRows([](TGridRecord) { return true; });
@@ -65,11 +65,12 @@ QString TBaseReportForm::SelectionsWKIdentity() {
     return AktWK() ? AktWK()->WKIdentity() : QString();
 }
 
-// Another competition has other rows under the same numbers.
+// Restores the stored selection only for the same competition: in another one the same numbers are
+// other rows.
 void TBaseReportForm::RestoreSelections() {
     const IniFile ini(ReportIniDateiName);
-    const bool areOfThis = ini.ReadString(objectName(), "SelectionsOf") == SelectionsWKIdentity();
-    SelectAuswahlRows(areOfThis ? ini.ReadString(objectName(), "Selections") : QString());
+    const bool isSameWK = ini.ReadString(objectName(), "SelectionsOf") == SelectionsWKIdentity();
+    SelectAuswahlRows(isSameWK ? ini.ReadString(objectName(), "Selections") : QString());
     if (tvReportAuswahl->RowCount() > 0) tvReportAuswahl->FocusRow(0);
 }
 
@@ -117,7 +118,7 @@ static bool IsInMemory(TDataSet* table) {
     return stored ? stored->DatabaseName() == "Memory" : dynamic_cast<TMemTable*>(table) != nullptr;
 }
 
-// Who had all rows wants the new ones too.
+// If all rows were selected, also selects the new ones.
 void TBaseReportForm::RefreshAuswahl() {
     const bool all = tvReportAuswahl->AllSelected;
     const QSet<QString> keys = all ? QSet<QString>() : SelectedKeys();
@@ -127,10 +128,10 @@ void TBaseReportForm::RefreshAuswahl() {
         CloseAuswahl();
         try {
             FillAuswahl();
-            table->Locate(AuswahlKey, focused); // people go from one row to the next
+            table->Locate(AuswahlKey, focused); // keeps the focus on the same record
         } catch (...) {
             error = std::current_exception();
-            if (!table->Active()) table->Open(); // with the rows that it had
+            if (!table->Active()) table->Open(); // with its former rows
         }
     } else if (table) {
         table->Refresh();
@@ -144,19 +145,19 @@ void TBaseReportForm::btn_RefreshAuswahlClick() {
     tvReportAuswahl->setFocus();
 }
 
-// A list that is published all day must not miss the club or team that came at noon, and every list
-// shows the names that they have now. Protocols of work go on with the rows that they have.
+// Reads the selection's rows again before each build, so that the report includes clubs and teams
+// that were added since, and shows current names. Protocols keep their rows.
 void TBaseReportForm::RefreshRowsForBuild() {
     TDataSet* const table = tvReportAuswahl->DataSet();
     if (!AuswahlVisible || !table || !table->Active()) return;
     if ((IsWorkReport || property(RefreshesRowsItself).toBool()) && IsInMemory(table)) return;
     tvReportAuswahl->UpdateAllSelected();
-    // The rows that are there will do, and what is wrong with the tables is told by the build.
+    // If this fails, the old rows are used. The build itself reports errors of the tables.
     const TOutcome outcome = RunUnattended(LockWait, [this] { RefreshAuswahl(); });
     if (outcome) return;
     qWarning() << objectName() << outcome.Error;
     if (table->RecordCount() > 0) return;
-    CloseAuswahl(); // to be filled by the next refresh
+    CloseAuswahl(); // so that the next refresh fills it
     ShowFehlerAbort(this, outcome.Error);
 }
 

@@ -1,4 +1,4 @@
-// How a report window builds its report, and what it does meanwhile.
+// The part of TBaseReportForm that builds the report.
 #include "base/Abort.h"
 #include "data/competition/QVWKDaten.h"
 #include "framework/basics/AllgemeinText.h"
@@ -19,7 +19,7 @@ constexpr QColor HintColor(0, 128, 0);
 
 } // namespace
 
-// --- Disabled while it works ---
+// --- Disabling the window ---
 
 TBaseReportForm::TDisabledScope::TDisabledScope(TBaseReportForm& form)
     : form_(form), wasEnabled_(form.isEnabled_) {
@@ -37,14 +37,15 @@ void TBaseReportForm::EnableControls(bool enable) {
                                                          mnReportLayoutMenue, btn_CloseForm}) {
         part->setEnabled(enable);
     }
-    // Qt has given the focus away, and the user would have to look for his place.
+    // Qt moves the focus when a widget is disabled. Restores it afterwards, so that the user can
+    // continue at the same place.
     if (isEnabled_ && !enable) {
         lostFocus_ = {focused, focusWidget()};
     } else if (enable && lostFocus_.first && lostFocus_.second == focusWidget()) {
         lostFocus_.first->setFocus();
     }
     isEnabled_ = enable;
-    // Windows go on after they have called this one.
+    // Keeps the window open while events are processed, because the caller still uses it.
     const QScopedValueRollback staying(mustStayOpen_, true);
     ProcessMessages();
 }
@@ -88,9 +89,9 @@ void TBaseReportForm::DoRefresh() {
 
 bool TBaseReportForm::RebuildForOutput() {
     if (IsWorkReport || IsAppendingReport) return true;
-    isComplete_ = false; // a window may refuse what was typed, and keep its list
+    isComplete_ = false; // stays false if the window rejects an input and keeps its old list
     QScrollBar& bar = ReportGrid->VerticalScrollBar();
-    const int position = bar.value(); // where somebody reads
+    const int position = bar.value(); // keeps the scroll position of the user
     miRefreshClick();
     bar.setValue(position);
     return isComplete_;
@@ -117,7 +118,7 @@ void TBaseReportForm::ZoomChanged() {
     ReportWriter.CalcSizes();
 }
 
-// False when the user wants to select less first.
+// Returns false if the user wants to reduce the selection first.
 bool TBaseReportForm::CheckLongReport() {
     if (!ReportMainTable || !AuswahlVisible ||
         tvReportAuswahl->SelectedCount() < tvReportAuswahl->RecordCount()) {
@@ -130,7 +131,7 @@ bool TBaseReportForm::CheckLongReport() {
         if (!wasOpen) ReportMainTable->Close();
         if (count < LongReport) return true;
     } catch (const EDatabaseError&) {
-        // It may be long.
+        // The number of records is unknown, so the user is asked.
     }
     if (!FrageNein(this, FormCaption,
                    "Dies wird ein sehr langer Bericht.\\\\nWollen Sie zuerst "
@@ -165,7 +166,7 @@ void TBaseReportForm::RefreshReport() {
         try {
             WriteReport();
         } catch (const EAbort&) {
-            if (IsUnattended()) WriteErrorLine("Fehler"); // nobody has seen a box
+            if (IsUnattended()) WriteErrorLine("Fehler"); // no error box was shown
             error = std::current_exception();
         } catch (const EDatabaseError& databaseError) {
             WriteErrorLine("Datenbank-Fehler");
@@ -216,14 +217,16 @@ void TBaseReportForm::WriteReport() {
     ShowUnsavedInput();
 }
 
-// A list has only what is stored. Names the work windows in which something else stands.
+// Shows a hint with the names of work windows that have unsaved input, because the report contains
+// only stored data.
 void TBaseReportForm::ShowUnsavedInput() {
     QStringList windows;
     for (const QWidget* window : QApplication::topLevelWidgets()) {
-        const auto* const work = dynamic_cast<const TBaseWorkForm*>(window);
-        if (work && work->HasUnsavedInput()) windows += work->FormCaption;
+        const auto* const workForm = dynamic_cast<const TBaseWorkForm*>(window);
+        if (workForm && workForm->HasUnsavedInput()) windows += workForm->FormCaption;
     }
-    if (windows.isEmpty() && stf_Hint->Caption() != unsavedHint_) return; // it is another hint
+    // the status line shows a hint of something else
+    if (windows.isEmpty() && stf_Hint->Caption() != unsavedHint_) return;
     unsavedHint_.clear();
     if (windows.isEmpty()) return ShowStatusHint({});
     unsavedHint_ = MLText("Noch nicht gespeichert und darum nicht in dieser Liste: die Eingabe in "
@@ -232,7 +235,7 @@ void TBaseReportForm::ShowUnsavedInput() {
     ShowInStatusLine(unsavedHint_);
 }
 
-// On the wall nobody knows whether an empty sheet is a mistake.
+// Writes a note into an empty list, so that readers of a printed sheet know that it isn't an error.
 void TBaseReportForm::WriteEmptyListNote() {
     const auto isText = [](const TReportZeile& zeile) {
         return zeile.zTyp == ztHeader || zeile.zTyp == ztLog || zeile.zTyp > ztListe;
@@ -241,7 +244,8 @@ void TBaseReportForm::WriteEmptyListNote() {
     ReportWriter.WriteLog(MLText("Diese Liste ist leer."));
 }
 
-// A list that isn't complete must never look so.
+// Ends the report with an error message, so that nobody takes an incomplete list for a complete
+// one.
 void TBaseReportForm::WriteErrorLine(const QString& error) {
     ReportWriter.WriteLeer();
     ReportWriter.WriteLog("*** " + MLText(error) + ": " +
@@ -253,8 +257,8 @@ void TBaseReportForm::SetListTitel() {
 }
 
 void TBaseReportForm::WriteSelectedRecords() {
-    // The rows stay what they are while their lines are written.
-    const TGridUpdate still(*tvReportAuswahl);
+    // Keeps the grid from changing its rows while their lines are written.
+    const TGridUpdate gridUpdate(*tvReportAuswahl);
     builtKeys_ = tvReportAuswahl->AllSelected ? QSet<QString>() : SelectedKeys();
     for (const TGridRecord row : tvReportAuswahl->SelectedRecords()) {
         WriteRecord(tvReportAuswahl->Value(row, AuswahlKey).toInt(), row);

@@ -1,4 +1,4 @@
-// What a report window gives to its exports: lines of CSV, and the frame of IOF XML documents.
+// The exports of a report window: CSV lines, and the frame of IOF XML documents.
 #include "data/competition/QVWKDaten.h"
 #include "framework/basics/TextWriter.h"
 #include "framework/basics/XMLAllg.h"
@@ -57,7 +57,8 @@ void TBaseReportForm::WriteXMLBody(TWartebox& box, TTextWriter& file) {
     InitXMLExport();
     WriteXMLHeader(file);
     bool inGroup = false;
-    // A copy: the box lets events through, and a log window may get new lines by them.
+    // Works on a copy, because the box processes events, and a log window may append lines
+    // meanwhile.
     for (const TReportZeile& zeile : std::vector(ReportWriter.ZeilenListe)) {
         if (zeile.zTyp == ztHeader) {
             if (xmlxtHeader.isEmpty()) continue;

@@ -1,4 +1,4 @@
-// The frame of report windows: title bar, menus, panels, selection and preview.
+// Builds the frame of report windows: title bar, menus, panels, selection and preview.
 #include "data/competition/QVWKDaten.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/work/WorkColumnChooser.h"
@@ -154,7 +154,7 @@ void TBaseReportForm::BuildLayoutMenue() {
     mpReportLayout->Items->addWidget(fld_ZoomFaktor, 0, Qt::AlignVCenter);
 
     miLayout = AddLayoutItem("miLayout", "Bearbeiten", "Berichtslayout anpassen", 9, [this] {
-        reportLayouts_.RefreshLayout(); // another window may share it
+        reportLayouts_.RefreshLayout(); // another window may have changed the same layout
         if (!RunOutput(roEditLayout, *miLayout)) return;
         reportLayouts_.RefreshLayout();
         HandleLayoutChange();
@@ -172,7 +172,7 @@ void TBaseReportForm::BuildLayoutMenue() {
     });
 }
 
-// At the right end, and in the opposite order.
+// Adds the items for label layouts at the right end, in the opposite order.
 void TBaseReportForm::BuildLabelLayoutMenue() {
     mnReportLayoutMenue->Items->addStretch(1);
     sepReportLayout = Named("sepReportLayout", new TZNMenuSeparator);
@@ -249,7 +249,7 @@ void TBaseReportForm::BuildAuswahlGrid() {
     };
     ConnectNameSorting(*tvReportAuswahl);
     spAuswahl->Items->addWidget(ReportAuswahlGrid, 1);
-    spAuswahl->setFocusProxy(tvReportAuswahl); // of a click beside the buttons
+    spAuswahl->setFocusProxy(tvReportAuswahl); // a click beside the buttons focuses the grid
 }
 
 // --- The sub-menus of the title bar ---

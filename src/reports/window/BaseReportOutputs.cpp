@@ -1,4 +1,4 @@
-// The outputs of a report window: what they ask of it, and where their modules plug in.
+// The outputs of a report window. Their modules register a handler for each output.
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "reports/window/BaseReport.h"
@@ -98,7 +98,7 @@ void TBaseReportForm::WriteLabels() {
     const TFormPtr box(CreateForm<TWartebox>(this, FormCaption, "Etiketten werden erstellt"));
     box->InitBar(1, static_cast<int>(ReportWriter.ZeilenListe.size()));
     box->Show();
-    // The box lets events through, and a log window may get new lines by them.
+    // Uses indexes, because the box processes events, and a log window may append lines meanwhile.
     for (std::size_t i = 0; i < ReportWriter.ZeilenListe.size(); ++i) {
         const TReportZeile zeile = ReportWriter.ZeilenListe[i];
         box->StepStatus(false);
@@ -114,7 +114,7 @@ void TBaseReportForm::WriteKombiLabel(int idNr, TZNReportWriter& report) {
     WriteKombiReport(idNr, report);
 }
 
-// --- What a window lacks that doesn't offer the output ---
+// --- Overridden by windows that offer these outputs ---
 
 void TBaseReportForm::WriteLabelFields(int) {
     throw EAbstractError("WriteLabelFields");

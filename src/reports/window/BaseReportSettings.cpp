@@ -1,4 +1,4 @@
-// What a report window remembers, and what follows from a change of it.
+// Reads, applies and stores the settings of a report window.
 #include "data/competition/QVWKDaten.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/controls/forms/AllgemeinForms.h"
@@ -45,7 +45,7 @@ void TBaseReportForm::SetSubIndex(TKarteiTable& table) {
     try {
         table.SetIndexName(indexNames_[index]);
     } catch (const EDatabaseError& error) {
-        qWarning() << error.what(); // the table's own order
+        qWarning() << error.what(); // uses the table's default order
     }
 }
 
@@ -56,7 +56,7 @@ void TBaseReportForm::ApplyZeitFormat() {
 // --- Zoom and layouts ---
 
 void TBaseReportForm::fld_ZoomFaktorChange() {
-    constexpr int tooSmall = 10; // also the beginning of what is being typed
+    constexpr int tooSmall = 10; // the user may still be typing
     const int zoom = fld_ZoomFaktor->IntValue();
     if (Creating || zoom <= tooSmall || zoom == ReportWriter.ZoomFaktor) return;
     ReportWriter.ZoomFaktor = zoom;

@@ -1,4 +1,4 @@
-// Labels for some of a report's records only:
+// Restricts labels to some of a report's records:
 //
 //     const TChosenLabels chosen(*this, [&](int idNr) { return …; });
 //     TListForm::WriteLabels();
@@ -8,7 +8,8 @@
 
 #include <QScopedValueRollback>
 
-// Every line with a record begins a label. For a scope the others have none.
+// A label is written for every line with a record. While this object exists, all other lines have
+// no record.
 class TChosenLabels {
 public:
     TChosenLabels(TBaseReportForm& form, const std::function<bool(int idNr)>& isChosen)

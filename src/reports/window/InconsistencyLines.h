@@ -1,8 +1,9 @@
-// The part that the checks of starts, start numbers and distribution share.
+// Used by the checks of starts, start numbers and the distribution of forkings.
 #pragma once
 
 class TZNReportWriter;
 
-// What doesn't fit together in the open competition, whichever window has made it, under a title.
-// Without any it says that there are no errors, unless the check itself has found some.
+// Writes the inconsistencies in the open competition under a title, whichever window has caused
+// them. If there are none, writes that there are no errors, unless hasFehler says that the caller's
+// own check has found some.
 void WriteInconsistencies(TZNReportWriter& writer, bool hasFehler = false);

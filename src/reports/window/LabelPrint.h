@@ -1,17 +1,19 @@
-// The labels of a running output. A report window writes them one after the other, each with its
-// fields.
+// The interface through which a report window writes labels to an output, one label after the
+// other.
 #pragma once
 
 #include "data/export/LabelFields.h"
 
 class ILabelPrint : public ILabelFields {
 public:
-    // The labels of another group follow; its header is that line of the report, if any.
+    // Starts a new group of labels. headerIndex is the index of its header line in the report, or
+    // -1.
     virtual void WriteNewHeader(int headerIndex = -1) = 0;
-    virtual void WriteNewLabel() = 0; // fields and pictures from now on are its
+    virtual void WriteNewLabel() = 0; // starts a label; the next fields and pictures belong to it
 
-    // Into all fields of the label but fixed texts and lines.
+    // Writes the text into all fields of the label, except for fixed texts and lines.
     virtual void WriteFeldtextAll(const QString& text) = 0;
-    virtual void WriteDaze(const QString& dateiname) = 0; // a picture that only this label has
-    virtual void DeleteFields(int feldId) = 0;            // takes back what was written into them
+    virtual void WriteDaze(const QString& dateiname) = 0; // adds a picture to this label only
+    // removes what was written into these fields of the label
+    virtual void DeleteFields(int feldId) = 0;
 };

@@ -10,7 +10,7 @@ double MissingWidthOf(const TLineText& text) {
     return text.TextWidth - text.Width;
 }
 
-// Where the letters begin and end.
+// Return the positions where the text itself begins and ends.
 double TextBeginOf(const TLineText& text) {
     return text.Left + std::max(0.0, -MissingWidthOf(text)) * text.Format / 2;
 }
@@ -23,7 +23,8 @@ bool IsTooWide(const TLineText& text) {
     return MissingWidthOf(text) > Rounding;
 }
 
-// The numbers of a line that is too full for them move to the left together, and texts give way.
+// If a line is too full, moves its right-aligned numbers to the left and closer together. The other
+// texts get less space.
 void MoveNumbersTogether(const std::vector<TLineText*>& order, double rightEdge, double gap) {
     double end = rightEdge;
     for (std::size_t i = order.size(); i-- > 0;) {
@@ -49,12 +50,14 @@ void FitLineTexts(std::vector<TLineText>& texts, double rightEdge, double gap,
     if (allFit) return;
 
     std::ranges::stable_sort(order, {}, &TLineText::Left);
-    // First away from the edge on which the column stands.
+    // Extends a text first in the direction away from its alignment, and then in the other
+    // direction.
     const auto grow = [&](std::size_t i) {
         TLineText& text = *order[i];
-        const double least = text.Format == 2 ? gap / 2 : gap; // numbers rather stand close together
-        const double begin = i == 0 ? 0 : TextEndOf(*order[i - 1]) + least;
-        const double end = i + 1 == order.size() ? rightEdge : TextBeginOf(*order[i + 1]) - least;
+        // numbers may be closer together than texts
+        const double minGap = text.Format == 2 ? gap / 2 : gap;
+        const double begin = i == 0 ? 0 : TextEndOf(*order[i - 1]) + minGap;
+        const double end = i + 1 == order.size() ? rightEdge : TextBeginOf(*order[i + 1]) - minGap;
         const double freeLeft = std::max(0.0, text.Left - begin);
         const double freeRight = std::max(0.0, end - text.Left - text.Width);
         const double missing = MissingWidthOf(text);
@@ -64,7 +67,7 @@ void FitLineTexts(std::vector<TLineText>& texts, double rightEdge, double gap,
         text.Left -= left;
         text.Width += left + right;
     };
-    // Numbers and times first: of them nothing can be left out.
+    // Numbers and times get free space first, because they can't be shortened.
     for (const int format : {2, 1, 0}) {
         for (std::size_t i = 0; i < order.size(); ++i) {
             if (order[i]->Format == format && MissingWidthOf(*order[i]) > 0) grow(i);

@@ -1,7 +1,7 @@
-// The texts of one line of a report in their places.
+// Positions the texts of one line of a report.
 //
-// A text that is longer than its column goes on into what is free beside it in this line. When that
-// isn't enough it is shortened in its middle: a team's name ends with its number.
+// A text that is wider than its column extends into free space beside it. If that isn't enough, the
+// text is shortened in the middle, because a team's name ends with its number.
 #pragma once
 
 #include <QColor>
@@ -13,7 +13,7 @@
 class QPaintDevice;
 
 struct TLineText {
-    int Column; // of the layout
+    int Column; // index in the layout
     QString Text;
     QFont Font;
     QColor Color;
@@ -23,7 +23,8 @@ struct TLineText {
     bool IsShortened = false;
 };
 
-// Before it, Left and Width are those of the column without the gap to the next one, and TextWidth
-// is open. The line ends at the right edge.
+// Moves and shortens the texts of a line so that they don't overlap. Set Left and Width to the
+// position and width of the column, without the gap to the next column. TextWidth is calculated.
+// `rightEdge` is the end of the line.
 void FitLineTexts(std::vector<TLineText>& texts, double rightEdge, double gap,
                   QPaintDevice* device);

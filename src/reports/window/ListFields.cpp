@@ -84,7 +84,7 @@ void TListFields::Add(const std::vector<TListField>& fields) {
     }
 }
 
-// Passes on those fields of a group whose place no single field has taken.
+// Passes on the fields of a group, except for those that a single field has replaced.
 class TListFields::TGroupFieldFilter : public ILabelFieldDefs, public ILabelFields {
 public:
     TGroupFieldFilter(const TListFields& list, ILabelFieldDefs& defs) : list_(list), defs_(&defs) {}

@@ -1,12 +1,12 @@
-// What stands in a line of a list or on a label, declared once for both: field ids, and how each
-// gets its text from the records that the tables stand on.
+// Declares the fields of a list's lines or labels. Each field has an id and a function that creates
+// its text from the current records of the tables.
 //
 //     TListFields felder;
 //     felder.Add({{Feld::AnzL, Number(KatDB, Kat::AnzL)},
 //                 {Feld::Xtra, [this] { return XtraText(); }},
 //                 KatFelder(KatDB)});
 //
-// The tables must outlive the fields. ListGroups.h has the fields that many lists share.
+// The tables must outlive the fields. ListGroups.h defines the fields that many lists share.
 #pragma once
 
 #include "data/export/LabelFields.h"
@@ -20,16 +20,17 @@
 
 class TDataSet;
 
-// How the window wants its values shown.
+// The formats of values in a window.
 struct TListStyle {
     bool IsLabel = false;
     int NameLayout = 0;
-    TWKZeit Anzeige; // time format, zero time, clock times or not
+    TWKZeit Anzeige; // time format, zero time, and whether clock times are shown
 
-    QString ZeitText(int wert) const; // a moment, such as a start
+    QString ZeitText(int wert) const; // formats a moment, such as a start
 };
 
-// Makes a text: any function of the style or of nothing.
+// Creates the text of a field. Accepts a function with a TListStyle parameter or without
+// parameters.
 class TListValue {
 public:
     template <std::invocable<const TListStyle&> Function>
@@ -43,29 +44,30 @@ private:
     std::function<QString(const TListStyle&)> text_;
 };
 
-// --- Fields of tables as texts. Null is empty ---
+// --- Fields of tables as texts. Null becomes an empty text ---
 
 TListValue Text(TDataSet& table, const QString& field);
-TListValue Number(TDataSet& table, const QString& field);   // 0 is shown
-TListValue PositiveNumber(TDataSet& table, const QString& field); // 0 is not
-TListValue MoneyText(TDataSet& table, const QString& field);      // on labels without the currency
+TListValue Number(TDataSet& table, const QString& field);         // shows 0
+TListValue PositiveNumber(TDataSet& table, const QString& field); // empty if it is 0
+TListValue MoneyText(TDataSet& table, const QString& field);      // without the currency on labels
 TListValue CrossIfTrue(TDataSet& table, const QString& field);    // "X" or nothing
 TListValue ZeitValue(TDataSet& table, const QString& field);      // in the window's time format
-TListValue PersonName(TDataSet& table);                     // in its name layout
-// By any rule of ReportValues.h: FormattedField(TeilnStDB, TeilnSt::Jgg, Int2FeldToRptStr).
+TListValue PersonName(TDataSet& table);                           // in the window's name format
+// Formats a field with a function of ReportValues.h: FormattedField(TeilnStDB, TeilnSt::Jgg,
+// Int2FeldToRptStr).
 TListValue FormattedField(TDataSet& table, const QString& field,
                           std::function<QString(const QVariant&)> format);
 
-// The key of a record in another table.
+// Returns the key of a record in another table.
 using TListKey = std::function<QVariant()>;
 TListKey KeyFromField(TDataSet& table, const QString& field);
 
-// One field, or a group that functions of data/export offer and write together.
+// A single field, or a group of fields that functions of data/export define and write together.
 struct TListField {
     using TDefine = std::function<void(ILabelFieldDefs& defs)>;
     using TWrite = std::function<void(ILabelFields& to, const TListStyle& style, int index)>;
 
-    TListField(TFeld feld, TListValue value); // without a caption labels don't offer it
+    TListField(TFeld feld, TListValue value); // a field without a caption isn't offered for labels
     TListField(TDefine define, TWrite write);
 
     static constexpr int Group = -1;
@@ -76,13 +78,15 @@ struct TListField {
 
 class TListFields {
 public:
-    // They are offered and written in this order. A single field takes the place of an earlier one
-    // of its id, and of that field of any group: so derived windows change what their base has.
+    // Appends fields, which are offered and written in this order. A single field replaces an
+    // earlier one with the same id, and the field with this id in any group. So derived windows can
+    // change the fields of their base class.
     void Add(const std::vector<TListField>& fields);
 
     void InsertFeldDefsInto(ILabelFieldDefs& defs) const;
-    std::vector<int> FieldIds() const; // without those of groups
-    // Index n is the nth field of each id on a label, or the nth column of a series.
+    std::vector<int> FieldIds() const; // without the fields of groups
+    // With an index n above 0, writes only the nth field of each id on a label, or the nth column
+    // of a series.
     void Write(ILabelFields& to, const TListStyle& style, int index = 0) const;
 
 private:

@@ -63,14 +63,14 @@ void TListForm::RefreshReport() {
 }
 
 void TListForm::OpenTablesAsBuilt() {
-    purpose_ = fpOutput; // until they are closed
+    purpose_ = fpOutput; // until CloseTables
     OpenTables();
 }
 
 void TListForm::OpenTables() {
     if (CopiesTables && purpose_ == fpBuild && !state_) state_ = std::make_unique<TListState>();
     if (state_ && purpose_ != fpSelection && links_.empty()) {
-        for (TListTable& each : tables_) links_.emplace_back(*state_, each.Table);
+        for (TListTable& listTable : tables_) links_.emplace_back(*state_, listTable.Table);
     }
     const bool isAboutAll = tvReportAuswahl->SelectedCount() == tvReportAuswahl->RecordCount();
     for (auto& [table, indexName] : tables_) {
@@ -84,7 +84,7 @@ void TListForm::OpenTables() {
 }
 
 void TListForm::CloseTables() {
-    for (TListTable& each : tables_) CloseTable(each.Table);
+    for (TListTable& listTable : tables_) CloseTable(listTable.Table);
     links_.clear();
     if (purpose_ == fpOutput) purpose_ = fpSelection;
 }
@@ -154,12 +154,12 @@ void TListForm::ShowColumnAsLeg(const QString& column) {
 void TListForm::FillAuswahl() {
     if (storedAuswahl_ && !memAuswahl_) return OpenTable(*storedAuswahl_);
     if (!memAuswahl_) return TBaseReportForm::FillAuswahl();
-    const TGridUpdate still(*tvReportAuswahl);
+    const TGridUpdate gridUpdate(*tvReportAuswahl);
     const auto close = qScopeGuard([this] {
         if (storedAuswahl_) CloseTable(*storedAuswahl_);
         CloseTables();
     });
-    // First: what can't be read leaves the rows as they are.
+    // Opens the tables before the rows are deleted: if that fails, the selection keeps its rows.
     if (storedAuswahl_) {
         OpenTable(*storedAuswahl_);
     } else {
@@ -167,12 +167,13 @@ void TListForm::FillAuswahl() {
     }
     memAuswahl_->EmptyTable();
     memAuswahl_->Open();
-    auto broken = qScopeGuard([this] { // half of the rows must not pass for all
+    // an incomplete selection must not be shown as complete
+    auto clearOnError = qScopeGuard([this] {
         memAuswahl_->Close();
         memAuswahl_->EmptyTable();
     });
     storedAuswahl_ ? AppendClubRows() : AppendAuswahlRows();
-    broken.dismiss();
+    clearOnError.dismiss();
 }
 
 void TListForm::AddOhneVereinRow() {
@@ -191,7 +192,7 @@ void TListForm::AddOhneVereinRow() {
 }
 
 void TListForm::AppendClubRows() {
-    QSet<int> known{VakantClubNr, BckClubNr}; // also where they have no row
+    QSet<int> known{VakantClubNr, BckClubNr}; // clubs that count as known even without a row
     TKarteiTable& clubs = *storedAuswahl_;
     for (clubs.First(); !clubs.Eof(); clubs.Next()) {
         known += clubs.FieldByName(Club::ClubNr).AsInteger();
@@ -290,7 +291,7 @@ void TListForm::WriteAll() {
     if (!records_.Table) return TBaseReportForm::WriteAll();
     TDataSet& table = *records_.Table;
     const TField& key = table.FieldByName(records_.KeyField);
-    // First the keys: fields may move the table.
+    // Reads all keys first, since fields may move the table to other records.
     std::vector<int> idNrs;
     for (table.First(); !table.Eof(); table.Next()) idNrs.push_back(key.AsInteger());
     for (const int idNr : idNrs) WriteRecord(idNr, TGridRecord::None);

@@ -1,21 +1,22 @@
-// The base of lists: a report window that is declared in its constructor. From tables, selection
-// and fields it serves linking, opening, closing, lines, labels and the fields that labels offer.
+// The base class of lists. A derived window declares its tables, selection and fields in its
+// constructor. TListForm then opens and closes the tables, and writes lines and labels.
 //
 //     TKarteiTable& KatDB = AddTable(Kat::Table); // a member
 //
 //     TQVRptMldKategorienForm::TQVRptMldKategorienForm(QWidget* owner)
 //         : TListForm(owner, "QVRptMldKategorienForm",
 //                     {.Title = "Kategorien", .ReportId = 2010001, .Help = 2200}) {
-//         DefineTableAuswahl(Kat::Table, {.Key = Kat::KatNr, .Without = ReserveKatNr, .SortBy =
-//         {Kat::KatNr}},
+//         DefineTableAuswahl(Kat::Table,
+//                 {.Key = Kat::KatNr, .Without = ReserveKatNr, .SortBy = {Kat::KatNr}},
 //                 {{Kat::KatNr, "Nr", 60}, {Kat::KatKurz, "Kurz", 120}});
 //         SetRecordTable(KatDB, Kat::KatNr);
 //         Fields({{Feld::AnzL, Number(KatDB, Kat::AnzL)},
 //                 KatFelder(KatDB, KeyFromField(KatDB, Kat::KatNr))});
 //     }
 //
-// That gives a line for each selected row and a label for each line. A list with groups or several
-// kinds of lines declares Header() and Line(2) too, and says in WriteRecord what follows what:
+// This writes a line for each selected row, and a label for each line. A list with groups or
+// several types of lines also declares Header() and Line(2), and overrides WriteRecord to write
+// them in the right order:
 //
 //     void WriteRecord(int katNr, TGridRecord) override {
 //         if (!KatDB.Locate(Kat::KatNr, katNr)) return;
@@ -26,8 +27,8 @@
 //         }
 //     }
 //
-// A derived window goes on declaring where its base has ended. Every hook of TBaseReportForm can
-// still be overridden.
+// A derived window adds its declarations to those of its base class. It can still override every
+// hook of TBaseReportForm.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -46,16 +47,16 @@ class TUrWKDaten;
 struct TListInfo {
     QString Title = {}; // native
     int ReportId = 0;
-    int LabelId = 0; // without one the labels have the report's
+    int LabelId = 0; // 0: the same as ReportId
     int Help = 0;
-    QSize Size = {}; // when it is opened for the first time
+    QSize Size = {}; // when the window is opened for the first time
 };
 
 struct TListAuswahl {
-    QString Key;             // tells the rows apart; WriteRecord gets its value
-    QVariant Without = {};   // of a stored table: the key of a row that is left out
-    QStringList SortBy = {}; // at first, upwards
-    QString Name = {};       // a click on the head of this column sorts by it and the next one
+    QString Key;             // the key field of the rows, whose value WriteRecord gets
+    QVariant Without = {};   // for a stored table: the key of a row to leave out
+    QStringList SortBy = {}; // initial sort order, ascending
+    QString Name = {};       // a click on this column's header sorts by Name and Vorname
     QString Vorname = {};
 };
 
@@ -64,67 +65,75 @@ public:
     void OpenTables() override;
     void OpenTablesAsBuilt() override;
     void CloseTables() override;
-    // The competition's name and, when LocateRecord finds the record, the fields of Label().
+    // Writes the competition's name and, if LocateRecord finds the record, the fields of Label().
     void WriteLabelFields(int idNr) override;
     const std::map<int, TListFields>& DeclaredLines() const { return lines_; } // by layout
 
 protected:
     TListForm(QWidget* owner, const char* name, const TListInfo& info = {});
 
-    // --- Declarations, for constructors and the initial values of members ---
+    // --- Declarations. Call them in constructors or to initialise members ---
 
-    void SetListInfo(const TListInfo& info); // what it leaves out stays as it is
+    void SetListInfo(const TListInfo& info); // keeps the former value of each field that isn't set
 
-    // A table that is open while lines, labels, exports or the rows of the selection are made. It
-    // is opened in the order of that index and without a filter text, whatever the last run left.
+    // Adds a table that is opened to write lines, labels or exports, or to fill the selection. Each
+    // time it is sorted by this index and has no filter text.
     TKarteiTable& AddTable(const QString& tableName, const QString& indexName = {});
 
-    // The selection shows a stored table,
+    // Shows a stored table in the selection.
     TKarteiTable& DefineTableAuswahl(const QString& tableName, const TListAuswahl& auswahl,
                                      const std::vector<TGridColumnDef>& columns);
-    // or rows with these fields, which AppendAuswahlRows makes.
+    // Shows rows with these fields in the selection. Override AppendAuswahlRows to create them.
     TMemTable& DefineMemAuswahl(const std::vector<TFieldDef>& fields, const TListAuswahl& auswahl,
                                 const std::vector<TGridColumnDef>& columns);
-    // After that of clubs: a row for the teams without one, if there are any. WriteRecord gets
-    // NoClubGroupNr (data/race/ListClub.h).
+    // Call it after defining a selection of clubs. If there are teams without a club, adds a row
+    // for them, for which WriteRecord gets NoClubGroupNr (data/race/ListClub.h).
     void AddOhneVereinRow();
-    void ShowColumnAsLeg(const QString& column); // it holds SortLNr and shows "2" or "*2"
-    // A box above the selection with "Alle" and these native entries. It selects the rows whose
-    // entry is ticked; entryOf counts them from 1.
+    // the column contains SortLNr, and is shown as "2" or "*2"
+    void ShowColumnAsLeg(const QString& column);
+    // Adds a box with "Alle" and these native entries above the selection. It selects the rows
+    // whose entry is ticked. entryOf returns the number of a row's entry, from 1.
     TZNCheckCombobox* AddSchnellauswahl(const char* name, const QString& hint,
                                         const QStringList& entries,
                                         std::function<int(TGridRecord row)> entryOf);
 
-    // The table whose records are the lines of layout 1 and the labels,
+    // Sets the table whose records are shown as lines of layout 1 and as labels.
     void SetRecordTable(TDataSet& table, const QString& keyField);
-    // and the records of other tables without which there is no such line, found in this order.
+    // Adds a table with further fields of the line. `key` returns the key of its record. If there
+    // is no such record, the line isn't written. Joined tables are searched in the order of these
+    // calls.
     void AddJoin(TDataSet& table, const QString& keyField, TListKey key);
 
-    void Fields(const std::vector<TListField>& fields); // of both Line(1) and Label()
+    // adds the fields to both Line(1) and Label()
+    void Fields(const std::vector<TListField>& fields);
     TListFields& Line(int layout) { return lines_[layout]; }
     TListFields& Header() { return lines_[TReportFelder::Header]; } // of a group
     TListFields& Label() { return label_; }
 
-    // Set in constructors of lists with exports or labels that only read their tables: a build
-    // copies them, and the outputs find them as they were then.
+    // Set it in the constructor if the window has exports or labels and only reads its tables. Each
+    // build then copies the tables, so that the outputs show the same data as the list.
     bool CopiesTables = false;
-    bool IsOutput() const { return purpose_ == fpOutput; } // that the tables are open for
+    // whether the tables are open for an output
+    bool IsOutput() const { return purpose_ == fpOutput; }
 
     // --- Hooks ---
 
-    virtual TUrWKDaten& Daten();       // whose tables these are: the open competition's
-    virtual void AppendAuswahlRows();  // to the empty DefineMemAuswahl
-    virtual bool LocateRecord(int idNr); // moves the tables of Records and Join
+    virtual TUrWKDaten& Daten(); // the data object of the tables; by default the open competition
+    virtual void AppendAuswahlRows(); // fills the empty table of DefineMemAuswahl
+    // moves the tables of SetRecordTable and AddJoin to the record
+    virtual bool LocateRecord(int idNr);
 
-    // --- For the hooks to call. Fields read the records that the tables stand on ---
+    // --- Functions for the hooks. Fields show the current records of the tables ---
 
     using TAuswahlValues = std::vector<std::pair<QString, QVariant>>;
-    // Fields are copied by their names from each source in turn; then the values are set.
+    // Appends a row to the selection. Copies fields with the same names from each source in turn,
+    // and then sets `values`.
     void AppendAuswahlRow(std::initializer_list<TDataSet*> sources, const TAuswahlValues& values);
 
     void WriteLine(int layout, int idNr);
     void WriteHeader(int idNr);
-    // With its declared fields, for more by hand; its WriteList puts it into the report.
+    // Returns a line with its declared fields, so that more can be written. Call its WriteList to
+    // add it to the report.
     TReportFelder BuildLine(int layout);
     void WriteOnLabel(const TListFields& fields, int index = 0);
     TListStyle Style() const;
@@ -139,8 +148,9 @@ protected:
     void FillAuswahl() override;
     void CloseAuswahl() override;
     QString SelectionsWKIdentity() override;
-    void WriteRecord(int idNr, TGridRecord row) override; // a line, when LocateRecord finds it
-    void WriteAll() override;                             // so for all Records
+    // writes a line if LocateRecord finds the record
+    void WriteRecord(int idNr, TGridRecord row) override;
+    void WriteAll() override; // calls WriteRecord for all records
     void RefreshReport() override;
 
 private:
@@ -169,8 +179,8 @@ private:
     TListInfo info_;
     std::list<TListTable> tables_;
     TPurpose purpose_ = fpSelection;
-    std::unique_ptr<TListState> state_;  // of the last build
-    std::list<TListState::TLink> links_; // of the tables to it, while they are open
+    std::unique_ptr<TListState> state_;  // copies of the tables from the last build
+    std::list<TListState::TLink> links_; // connect the tables to state_ while they are open
     std::unique_ptr<TKarteiTable> storedAuswahl_;
     std::unique_ptr<TMemTable> memAuswahl_;
     std::vector<TSchnellauswahl> schnellauswahl_;

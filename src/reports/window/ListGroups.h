@@ -1,19 +1,19 @@
-// The fields that many lists have, for TListFields::Add.
+// Groups of fields that many lists share, for TListFields::Add.
 #pragma once
 
 #include "reports/window/ListFields.h"
 
-// --- Of the record with that key, to which the table goes; without one they stay empty. The tables
-// may be the archive's ---
+// --- Fields of the record with this key. They move the table to the record, and are empty if there
+// is none. The tables may belong to the archive ---
 
 TListField KatFelder(TDataSet& katDB, TListKey katNr, bool isArchiv = false);
 TListField ClubFelder(TDataSet& clubDB, TListKey clubNr);
 TListField AdressFelder(TDataSet& adressDB, TListKey idNr);
 
-// --- Of the record that the table stands on ---
+// --- Fields of the table's current record ---
 
-// Names, year of birth, sex, ids and chip of a runner, also of one in the archive.
+// Names, year of birth, sex, ids and card of a runner. The table may be the archive's.
 std::vector<TListField> PersonFelder(TDataSet& teilnStDB);
-// The same with his leg and the other chips that he has in a competition.
+// The fields of PersonFelder, and the runner's leg and other cards in a competition.
 std::vector<TListField> LaeuferFelder(TDataSet& teilnStDB);
-TListValue Leg(TDataSet& teilnStDB); // "2", and "*2" for an extra runner
+TListValue Leg(TDataSet& teilnStDB); // "2", or "*2" for an extra runner

@@ -1,7 +1,8 @@
-// The tables as they were when a list was built: copies in memory, which go with this object.
+// Copies of a list's tables in memory, from the time when the list was built.
 //
-// The list itself and its outputs read them. So a PDF file, an export and labels say what the list
-// says, whatever other PCs store while a dialog is open or an automatic report goes on.
+// The list and its outputs read these copies. So a PDF file, an export and labels show the same
+// data as the list, even if other PCs have stored changes since. The copies are deleted with this
+// object.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -14,12 +15,12 @@ public:
     ~TListState();
     TListState(const TListState&) = delete;
 
-    // Makes the closed table mean its copy for a scope. The first one to ask for a table has it
-    // copied, and raises what goes wrong.
+    // Makes a closed table read from its copy while this object exists. Copies the table if there
+    // is no copy yet; throws if that fails.
     class TLink {
     public:
         TLink(TListState& state, TKarteiTable& table);
-        ~TLink(); // closes it
+        ~TLink(); // closes the table
         TLink(const TLink&) = delete;
 
     private:
@@ -30,5 +31,5 @@ public:
 private:
     QString EnsureCopy(const QString& folder, const QString& name);
 
-    std::map<std::pair<QString, QString>, QString> copies_; // by folder and table
+    std::map<std::pair<QString, QString>, QString> copies_; // by folder and table name
 };

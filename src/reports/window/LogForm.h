@@ -1,35 +1,36 @@
-// The base of report windows that keep a running log: lines are appended as things happen, and
-// nothing ever builds them anew. F5 only reads the competition's settings again.
+// The base class of report windows that show a log. Lines are appended as events happen, and the
+// report is never built again. F5 only reads the competition's settings again.
 //
-//     OpenTables(); // before each piece of work: opens those of Table(), or refreshes them
+//     OpenTables(); // before each piece of work: opens or refreshes the tables
 //     …
 //     TReportFelder zeile(ReportWriter, 1);
 //     zeile.WriteFeld(text, Feld::Text);
 //     zeile.WriteList(idNr);
 //     ScrollToNewestLine();
 //
-// Time format and status line are shown, export and label PDF hidden. A window without labels calls
-// HideLabels. The tables are closed with the window.
+// The window shows time format and status line, and hides export and label PDF. A window without
+// labels calls HideLabels. The tables are closed with the window.
 #pragma once
 
 #include "reports/window/ListForm.h"
 
 class TLogForm : public TListForm {
 public:
-    // What stands before a message.
+    // Marks at the beginning of messages.
     static constexpr char ErrorMark[] = "*** ";
     static constexpr char RefusedMark[] = "!!! ";
     static constexpr char NoticeMark[] = "+++ ";
-    static constexpr char Indent[] = "     "; // of a remark below an entry
+    static constexpr char Indent[] = "     "; // for a remark below an entry
 
 protected:
     TLogForm(QWidget* owner, const char* name, const TListInfo& info = {});
 
-    // A message, as it is to be read, and shown at once. Neither lets events through.
+    // WriteMessage appends a translated message and shows it at once. Neither function processes
+    // events.
     void WriteMessage(const QString& text);
     void ScrollToNewestLine();
 
-    // Has the window's time format from now on, and the competition's zero time.
+    // Sets the edit to the window's time format and the competition's zero time.
     void SetZeitEditFormat(TZNWKZeitEdit* edit) const;
 
     void RefreshReport() override;

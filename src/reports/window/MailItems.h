@@ -1,8 +1,8 @@
-// Report windows whose groups can be mailed, each as a file of its own.
+// For report windows whose groups can be e-mailed, each in a separate file.
 #pragma once
 
 #include "reports/window/BaseReport.h"
 
-// For their constructors: shows the menu "EMails". Its items write the files and then send the main
-// window a TSendMailsMsg with this code. A later call replaces the code.
+// Call it in the window's constructor. Shows the menu "EMails", whose items write the files and
+// then send a TSendMailsMsg with mailCode to the main window. Another call replaces mailCode.
 void EnableEMailMenu(TBaseReportForm& form, int mailCode);

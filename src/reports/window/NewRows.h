@@ -1,5 +1,5 @@
-// Lists show their selection as it is now when they are refreshed. A window that brings its rows up
-// to date by itself, whenever it is built, says so by this property:
+// When a list is refreshed, it normally reads the rows of its selection again. Set this property in
+// a window that updates its rows itself in each build:
 //
 //     setProperty(RefreshesRowsItself, true);
 #pragma once

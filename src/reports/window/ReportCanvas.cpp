@@ -25,7 +25,7 @@ std::vector<TLineText> TReportCanvas::LayOutLine(const TReportZeile& zeile, doub
     const TRptLabelListe& liste = Report.GetLabelListe(zeile.zTyp);
     const bool hasColumns = zeile.zTyp == ztHeader || zeile.zTyp > ztListe;
     std::vector<TLineText> texts;
-    // Each field ends with a TAB; a message may have none.
+    // Each field ends with a TAB, but a message may have none.
     qsizetype start = 0;
     for (int i = 0; i < liste.Count() && start < zeile.Zeilentext.size(); ++i) {
         qsizetype end = zeile.Zeilentext.indexOf('\t', start);
@@ -35,13 +35,13 @@ std::vector<TLineText> TReportCanvas::LayOutLine(const TReportZeile& zeile, doub
 
         const TRptLabel& column = liste[i];
         if (text.isEmpty() || (hasColumns && !column.ShowField)) continue;
-        const TFontStyles own = ParseRptFontStyle(text);
+        const TFontStyles fieldStyles = ParseRptFontStyle(text);
         if (text.isEmpty()) continue;
-        const TZNFont font =
-            WithStyles(hasColumns ? GetColumnFont(column) : GetMessageFont(column), own | styles);
+        const TZNFont font = WithStyles(hasColumns ? GetColumnFont(column) : GetMessageFont(column),
+                                        fieldStyles | styles);
         TSpan span = GetSpan(column);
         if (!hasColumns) {
-            // Messages begin at the left edge and are as long as they like.
+            // Messages ignore the columns' widths. The first field begins at the left edge.
             if (i == 0) span.Left = 0;
             span.Width = width - span.Left;
         }

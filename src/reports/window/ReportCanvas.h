@@ -1,8 +1,8 @@
-// Draws the lines of a report: in the preview, on paper and in PDF files.
+// Draws the lines of a report. Derived classes draw the preview, paper and PDF files, and provide
+// the sizes and fonts for them.
 //
-// Each of them says how long things are there and which fonts it takes. All lengths are those of
-// the painter, and lines go from the left edge of the report. The fields of a line stand on one
-// baseline, whatever their fonts.
+// All lengths are in the painter's units, and positions are measured from the left edge of the
+// report. All fields of a line have the same baseline, whatever their fonts.
 #pragma once
 
 #include "framework/formats/RptFontStyle.h"
@@ -13,26 +13,26 @@
 
 class TReportCanvas {
 public:
-    // Both must outlive it.
+    // Painter and report must outlive this object.
     TReportCanvas(QPainter& painter, const TZNReportWriter& report)
         : Painter(painter), Report(report) {}
     virtual ~TReportCanvas() = default;
     TReportCanvas(const TReportCanvas&) = delete;
 
-    // The rectangle is as wide as the report and as high as the line. The styles come to those that
-    // the fields have themselves.
+    // Draws a line. The rectangle must have the width of the report and the height of the line.
+    // `styles` are added to the styles of the fields.
     void DrawLine(const TReportZeile& zeile, const QRectF& rect, TFontStyles styles = {});
-    // What stands above the columns.
+    // Draws the captions above the columns.
     void DrawCaptions(const TRptLabelListe& liste, const QRectF& rect, const TZNFont& font);
 
-    // Their texts where they are drawn, for a line of that width.
+    // Return the texts with their positions, for a line of this width.
     std::vector<TLineText> LayOutLine(const TReportZeile& zeile, double width,
                                       TFontStyles styles = {});
     std::vector<TLineText> LayOutCaptions(const TRptLabelListe& liste, double width,
                                           const TZNFont& font);
 
-    // A text between two places, shortened in its middle when it is too long. Format is that of a
-    // column. For what isn't a line of a report, as on labels.
+    // Draws a text that isn't part of a report line, such as on labels. Shortens it in the middle
+    // if it is wider than `span`. `format` is that of a column: 0 left, 1 centred, 2 right.
     struct TSpan {
         double Left, Width;
     };
@@ -40,14 +40,14 @@ public:
                          const QFont& font, const QColor& color, int format);
 
 protected:
-    // Without the gap to the next column.
+    // Returns position and width of the column, without the gap to the next one.
     virtual TSpan GetSpan(const TRptLabel& column) const = 0;
     virtual double GetGap() const = 0; // between two columns
     virtual QFont GetFont(const TZNFont& font) const = 0;
-    // Of the baseline from the lower edge of the line.
+    // Returns the distance of the baseline from the lower edge of the line.
     virtual double GetLineDist(const TRptLabelListe& liste) const = 0;
     virtual QPen GetRulePen() const = 0;
-    // Of the field of a message that stands in this column.
+    // Returns the font for the part of a message that is in this column.
     virtual const TZNFont& GetMessageFont(const TRptLabel& column) const;
     const TZNFont& GetColumnFont(const TRptLabel& column) const;
 

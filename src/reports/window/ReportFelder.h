@@ -1,5 +1,5 @@
-// A line of a report that is filled as a label is: both have the same field numbers, so what
-// writes clubs, classes and addresses on labels writes them here too.
+// A report line with the interface of a label. Both have the same field ids, so functions that
+// write clubs, classes and addresses on labels can also write them into lines.
 //
 //     TReportFelder zeile(ReportWriter, 1);
 //     if (ClubLabelLoad(zeile, clubNr, ClubDB)) zeile.WriteList(clubNr);
@@ -10,7 +10,7 @@
 
 class TReportFelder : public ILabelFields {
 public:
-    static constexpr int Header = 0; // in place of a layout: the header of a group
+    static constexpr int Header = 0; // instead of a layout number: the line is a group header
 
     TReportFelder(TZNReportWriter& report, int layout)
         : report_(report), layout_(layout), zeile_(Columns().InitRptZeile()) {}
@@ -19,11 +19,12 @@ public:
         if (watcher_) watcher_(report_, layout_, feldId);
         Columns().WriteRptColumn(zeile_, text, feldId, index);
     }
-    // For tests, which look for fields that no layout has a column for. An empty one ends it.
+    // For tests that look for fields without a column in any layout. An empty watcher ends the
+    // observation.
     using TWatcher = std::function<void(const TZNReportWriter& report, int layout, int feldId)>;
     static void Watch(TWatcher watcher) { watcher_ = std::move(watcher); }
 
-    void WriteList(int idNr) { // into the report
+    void WriteList(int idNr) { // appends the line to the report
         if (layout_ == Header) {
             report_.WriteHeader(zeile_, idNr);
         } else {

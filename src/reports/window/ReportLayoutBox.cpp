@@ -74,7 +74,7 @@ void TReportLayoutBox::RefreshLayout() {
 }
 
 void TReportLayoutBox::AddNewLayout() {
-    layouts_.RefreshLayout(); // a list may have changed its columns for its lines
+    layouts_.RefreshLayout(); // the list may have changed its columns while it was built
     AbortIfNotSaved(layouts_.AddNewLayout());
     FillNamen();
 }

@@ -1,5 +1,5 @@
-// The layouts of a report window as the user sees them: the box with their names, and the commands
-// beside it. A window has two, for the layouts of the lines and for those of the labels.
+// The combobox with the layouts of a report window, and its commands. A window has two of them: for
+// the layouts of the lines and of the labels.
 #pragma once
 
 #include "framework/controls/edits/ZNCombobox.h"
@@ -9,25 +9,24 @@ class TReportLayoutBox {
 public:
     // Native texts.
     struct TTexts {
-        const char* WrongVersion; // the shipped layouts take the place of the user's
-        const char* Damaged;      // the same; the name of the file with the user's follows
-        const char* WrongDefault; // the shipped ones can't be read either
+        const char* WrongVersion; // the user's layouts are replaced by the shipped ones
+        const char* Damaged;      // as WrongVersion; the name of the backup file is appended
+        const char* WrongDefault; // the shipped layouts can't be read either
         const char* NoDefault;
         const char* AskReset;
         const char* NewLayouts;
     };
     TReportLayoutBox(TReportLayouts& layouts, TZNCombobox& namen, const TTexts& texts);
 
-    // --- For the window. The layout in use is the one of the last time. ---
+    // --- For the window. The current layout is the one that was used last ---
 
-    bool Read();        // also fills the box; false when it can't be read
-    void
-    ReplaceByShippedLayouts(); // after that: takes what ships, and aborts when there is nothing
-    bool InsertNewShippedLayouts(); // that ship since; the user is told. True: read it again
+    bool Read();                    // also fills the box; false if the layout can't be read
+    void ReplaceByShippedLayouts(); // call it if Read() fails; aborts if no layouts have shipped
+    bool InsertNewShippedLayouts(); // tells the user; if it returns true, read the layout again
 
-    // --- Commands. They tell what goes wrong, and abort where nothing was changed. ---
+    // --- Commands. They show errors, and abort if nothing was changed ---
 
-    void SwitchToChosenLayout(); // the one that the box shows
+    void SwitchToChosenLayout(); // the layout that the box shows
     void RefreshLayout();
     void AddNewLayout();
     void Delete();
@@ -36,7 +35,7 @@ public:
 private:
     QWidget* Form() const { return layouts_.ReportForm; }
     void FillNamen();
-    void CheckLayout(bool ok); // shows its name, or goes back to the first one
+    void CheckLayout(bool ok); // shows the layout's name, or switches to layout 0 if not ok
     void AbortIfNotSaved(bool saved);
 
     TReportLayouts& layouts_;

@@ -1,10 +1,10 @@
-// What the menus of report windows start and other modules do: the outputs, and the editors of the
-// layouts. Each module puts itself in here at program start:
+// The commands of report windows that other modules implement: outputs and layout editors. Each
+// module registers its functions at program start:
 //
 //     SetReportOutput(roPrint, [](TBaseReportForm& report) { … });
 //
-// The window is disabled meanwhile. Asking for an output that nobody has put in is an internal
-// error.
+// The window is disabled while the function runs. Running an output that isn't registered shows an
+// internal error.
 #pragma once
 
 #include <functional>
@@ -17,16 +17,16 @@ enum TReportOutput {
     roPublish, // HTML, text
     roLabels,
     roLabelsPdf,
-    roKombiLabels, // labels that each come with a small report
+    roKombiLabels, // each label with a small report
     roKombiLabelsPdf,
-    roExport,     // with the dialog
-    roExportFile, // the file alone, as the settings say
-    roSendEMails, // one file for each club, of the kind that EMailTyp names
-    roEditLayout, // of the lines
+    roExport,     // after the export dialog
+    roExportFile, // writes the file without a dialog
+    roSendEMails, // one file for each club, in the format of EMailTyp
+    roEditLayout, // the layout of the lines
     roEditLabelLayout,
 };
 
 using TReportOutputHandler = std::function<void(TBaseReportForm& report)>;
 void SetReportOutput(TReportOutput output, TReportOutputHandler run);
-// Empty while there is none.
+// Returns an empty function if none is registered.
 const TReportOutputHandler& GetReportOutput(TReportOutput output);

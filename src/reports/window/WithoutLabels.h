@@ -1,9 +1,9 @@
-// Report windows that offer no labels. They need no label layouts either.
+// For report windows without labels. They don't need label layouts either.
 #pragma once
 
 #include "reports/window/BaseReport.h"
 
-// For their constructors.
+// Hides everything for labels. Call it in the window's constructor.
 inline void HideLabels(TBaseReportForm& form) {
     for (QWidget* item : std::initializer_list<QWidget*>{
              form.miLabel, form.miLabelPdf, form.sepReportLayout, form.miResetLabelToDefault,

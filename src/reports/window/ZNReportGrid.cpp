@@ -13,7 +13,7 @@ constexpr int TextSize = 16;
 constexpr int ScrollBarSize = 17;
 constexpr QColor HeaderColor(255, 255, 192);
 
-// The screen, as the report has measured it.
+// Draws on the screen with the sizes that the report has calculated.
 class TScreenCanvas : public TReportCanvas {
 public:
     using TReportCanvas::TReportCanvas;
@@ -32,7 +32,8 @@ protected:
 
 // --- The lines ---
 
-// Scrolls by pixels. It only remembers where each line ends, and draws those that are seen.
+// Shows the lines and scrolls them by pixels. Stores only the lower edge of each line, and draws
+// only visible lines.
 class TZNReportGrid::TView : public TGuardedArea<QAbstractScrollArea> {
 public:
     explicit TView(QWidget* parent) : TGuardedArea(parent) {
@@ -44,13 +45,13 @@ public:
 
     const TZNReportWriter* Report = nullptr;
 
-    // The lines that came since the last call.
+    // Measures the lines that were appended since the last call.
     void AppendNewLines() {
         if (!Report) return;
         for (int row = RowCount(); row < LineCount(); ++row) {
             bottoms_.push_back(TopOf(row) + Report->CalcRowHeight(row));
         }
-        // The scroll bars follow when all lines are there that come now.
+        // Updates the scroll bars only once, after all lines of this event were appended.
         if (!std::exchange(isStale_, true)) PostCall(this, [this] { UpdateScrollBars(); });
     }
 
@@ -68,7 +69,7 @@ public:
         UpdateScrollBars();
     }
 
-    // All lines anew. The one at the top stays there.
+    // Measures all lines again. The line at the top of the view stays there.
     void MeasureLines() {
         QScrollBar* const bar = verticalScrollBar();
         const int top = RowAt(bar->value());
@@ -80,7 +81,7 @@ public:
         if (top < RowCount()) bar->setValue(TopOf(top) + qRound(scrolled * HeightOf(top)));
     }
 
-    // After a change of layout or zoom, or for a line that is wider than all before.
+    // Called after a change of layout or zoom, or for a line that is wider than all before.
     void SizesChanged() {
         std::vector<int> heights{Report->HeaderLabelListe.LineH};
         for (const TRptLabelListe& liste : Report->RptLabelListe) heights.push_back(liste.LineH);
@@ -129,7 +130,7 @@ protected:
         const QPoint origin(horizontalScrollBar()->value(), verticalScrollBar()->value());
         const int margin = Report->ColW;
         const int width = std::max(ContentWidth(), viewport()->width()) - 2 * margin;
-        // A report that is being built may have fewer lines again.
+        // While a report is built again, it may have fewer lines than were measured.
         const int count = std::min(RowCount(), LineCount());
         for (int row = RowAt(origin.y() + e->rect().top()); row < count; ++row) {
             const QRect rect = QRect(margin, TopOf(row), width, HeightOf(row)).translated(-origin);
@@ -149,8 +150,8 @@ private:
     }
     int ContentWidth() const { return Report ? Report->maxZeilenBreite + 4 * Report->ColW : 0; }
 
-    std::vector<int> bottoms_; // of the lines, from the top of the report
-    std::vector<int> heights_; // of the layouts, by which they were measured
+    std::vector<int> bottoms_; // lower edges of the lines, from the top of the report
+    std::vector<int> heights_; // line heights of the layouts when the lines were measured
     bool isStale_ = false;
 };
 

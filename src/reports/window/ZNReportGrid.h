@@ -1,5 +1,5 @@
-// The preview of a report window: the captions of the columns, and below them the lines, which it
-// draws from the report. While the report is built a text stands in their place.
+// The preview of a report window: the captions of the columns, and the lines, which it draws from
+// the report. While the report is built, a text is shown instead of the lines.
 #pragma once
 
 #include "framework/controls/forms/GuardedWidget.h"
@@ -12,11 +12,11 @@ class TZNReportGrid : public TGuarded<QWidget>, public IReportPreview {
 public:
     explicit TZNReportGrid(QWidget* parent = nullptr);
 
-    TZNLabel* fld_Text; // what stands there instead of the lines
+    TZNLabel* fld_Text; // shown instead of the lines
     void SetTextStyle(const QColor& color, bool italic);
 
-    void FocusView();                      // arrows and page keys scroll it then
-    QScrollBar& VerticalScrollBar() const; // counts pixels; a new report begins at the top
+    void FocusView();                      // so that arrow and page keys scroll the lines
+    QScrollBar& VerticalScrollBar() const; // in pixels; a new report begins at the top
 
     void SetReportWriter(TZNReportWriter* writer) override;
     void BeginUpdate(bool isLogWindow) override;

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int ZoomSteps = 3; // either way
+constexpr int ZoomSteps = 3; // in each direction
 constexpr double ZoomFaktor = 1.5;
 constexpr int MenuDistance = 10;
 constexpr int DateinameWidth = 320;
@@ -55,7 +55,7 @@ void TFieldsEditorForm::BuildFieldsMenu() {
                               [this] { Fields().DuplicateFields(); });
     miAdjustFields =
         AddItem(mnFelder, "miAdjustFields", "Ausrichten", "Felder ausrichten", eiLeft, {});
-    miAdjustFields->OnClick = nullptr; // its menu keeps the focus
+    miAdjustFields->OnClick = nullptr; // or the focus would move from its sub-menu to the layout
     miZoomIn = AddItem(mnFelder, "miZoomIn", "Vergroessern", "Ansicht vergroessern", eiZoomIn,
                        [this] { Zoom(1); });
     miZoomOut = AddItem(mnFelder, "miZoomOut", "Verkleinern", "Ansicht verkleinern", eiZoomOut,
@@ -101,7 +101,8 @@ void TFieldsEditorForm::BuildGrafikMenu() {
         });
     fld_GrafikDateiname->OnKeyDown = [take](QKeyEvent* e, bool& handled) {
         handled = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
-        if (handled) take->Click(); // a typed name would be lost with the menu
+        // applies the typed name, which would be lost when the menu closes
+        if (handled) take->Click();
     };
 }
 
@@ -168,7 +169,7 @@ void TFieldsEditorForm::SelectGrafikDatei() {
     const TFormPtr dialog(CreateForm<TZNFileForm>(this));
     dialog->AlignWindow();
     const bool chosen = dialog->SelectFile(file, {".jpg", ".jpeg", ".png", ".bmp"}, true);
-    if (!dialog) return; // gone with the editor
+    if (!dialog) return; // the editor was closed, and the dialog with it
     if (chosen) {
         Fields().SetImageToSelectedFields(file);
         SetGeaendert();

@@ -1,5 +1,5 @@
-// What the editors of labels and of a report's pictures share: the canvas between two rulers, its
-// zoom, and all that can be done with pictures.
+// The base class of the editors for labels and for the pictures of a report. It has the canvas
+// between two rulers, its zoom, and all commands for pictures.
 #pragma once
 
 #include "reports/editors/LayoutEditorForm.h"
@@ -27,13 +27,14 @@ protected:
     TFieldsEditorForm(QWidget* owner, const char* name, int helpContext, TReportLayouts& layouts);
 
     TLabelFields& Fields() const { return LabelFieldsEditor->Fields; }
-    virtual void ShowFieldMenu(const TZNLabelField& field); // the base knows that of pictures
-    // At that pixel of the canvas, a little to the right.
+    // the base class only has the menu for pictures
+    virtual void ShowFieldMenu(const TZNLabelField& field);
+    // Shows the menu slightly to the right of this pixel of the canvas.
     void PopupAt(TZNSubMenu& menu, QPoint place);
     void CheckOutsideFields();
 
     void AfterLoadAndSave() override { CheckOutsideFields(); }
-    void UpdateMenuState() override; // shows the canvas anew too
+    void UpdateMenuState() override; // also updates the canvas
     void FocusLayout() override { LabelFieldsEditor->setFocus(); }
 
 private:

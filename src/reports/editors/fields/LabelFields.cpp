@@ -13,12 +13,12 @@ namespace {
 
 // Millimetres.
 constexpr int NewWidth = 40;
-constexpr int MissingSize = 40;  // of a picture that can't be shown
-constexpr int UnknownWidth = 50; // of a stored picture without one
+constexpr int MissingSize = 40;  // size of a picture that can't be shown
+constexpr int UnknownWidth = 50; // width of a stored picture without a width
 constexpr int LeastWidth = 2;
 
 // Pixels.
-constexpr int EdgeZone = 4; // where the mouse gets hold of an edge
+constexpr int EdgeZone = 4; // distance from an edge at which the mouse can resize the field
 constexpr int LargestImage = 1600;
 
 void SetHeight(TZNLabelField& field, int height) {
@@ -30,7 +30,7 @@ double HeightPerWidth(const TZNLabelGrafik& grafik) {
     return grafik.Image.isNull() ? 1 : double(grafik.Size.height()) / grafik.Size.width();
 }
 
-// The height of a picture follows.
+// Sets the width. The height of a picture changes with it.
 void SetWidth(TZNLabelField& field, int width) {
     field.MMWidth = width;
     if (!field.Grafik) return;
@@ -60,7 +60,8 @@ void LoadImage(TZNLabelField& field, bool usePicSize) {
         grafik.Image = grafik.Image.scaled(LargestImage, LargestImage, Qt::KeepAspectRatio,
                                            Qt::SmoothTransformation);
     }
-    grafik.Image.convertTo(QImage::Format_ARGB32_Premultiplied); // drawn as it is
+    // the format that is drawn without a conversion
+    grafik.Image.convertTo(QImage::Format_ARGB32_Premultiplied);
     SetWidth(field, usePicSize ? std::max(LeastWidth, PixToMM(grafik.Size.width())) : stored);
 }
 
@@ -165,9 +166,9 @@ int TLabelFields::RightEdgeOf(const TZNLabelField& field) const {
     return field.IsFullWidth() ? MMSize.width() : field.MMXPos + field.MMWidth;
 }
 
-// The frame lies on the ticks of the rulers on the left, on the right and at the bottom.
+// Places the frame on the rulers' ticks at the left, right and lower edge.
 QRect TLabelFields::Bounds(const TZNLabelField& field, const TFieldDrag& drag) const {
-    const int least = MMToPix(LeastWidth) + 1;
+    const int minWidth = MMToPix(LeastWidth) + 1;
     const int width = MMToPix(std::max(LeastWidth, RightEdgeOf(field) - field.MMXPos)) + 1;
     QRect bounds(MMToPix(field.MMXPos), MMToPix(field.MMYPos) + 1, width, MMToPix(field.MMHeight));
     if (drag.Style == dsNone || !IsSelected(field)) return bounds;
@@ -178,7 +179,7 @@ QRect TLabelFields::Bounds(const TZNLabelField& field, const TFieldDrag& drag) c
     } else {
         bounds.setRight(bounds.right() + drag.Offset.x());
     }
-    bounds.setWidth(std::max(least, bounds.width()));
+    bounds.setWidth(std::max(minWidth, bounds.width()));
     if (field.Grafik) {
         bounds.setTop(bounds.bottom() + 1 -
                       Rounded(bounds.width() * HeightPerWidth(*field.Grafik)));
@@ -339,12 +340,12 @@ void TLabelFields::SetImageToSelectedFields(const QString& dateiname) {
     }
 }
 
-// A picture that is larger than the label shrinks: the mouse couldn't reach its edges.
+// Reduces a picture that is larger than the label, since the mouse couldn't reach its edges.
 void TLabelFields::MoveFieldInside(TZNLabelField& field) const {
-    const int fitting =
+    const int maxWidth =
         std::min(MMSize.width(), int(MMSize.height() / HeightPerWidth(*field.Grafik)));
-    if (!field.Grafik->Image.isNull() && field.MMWidth > fitting) {
-        SetWidth(field, std::max(LeastWidth, fitting));
+    if (!field.Grafik->Image.isNull() && field.MMWidth > maxWidth) {
+        SetWidth(field, std::max(LeastWidth, maxWidth));
     }
     field.MMXPos = std::max(0, std::min(field.MMXPos, MMSize.width() - field.MMWidth));
     field.MMYPos = std::min(std::max(0, field.MMYPos), MMSize.height() - field.MMHeight);
@@ -366,7 +367,7 @@ void TLabelFields::AlignSelectedFieldsToBottom() {
     for (TZNLabelField* field : selected_) field->MMYPos = master_->Bottom() - field->MMHeight;
 }
 
-// To a picture the mark of the full width would be a metre.
+// A picture gets the real width of the master: GanzeBreite would make it a metre wide.
 void TLabelFields::AdjustSelectedFieldsWidth() {
     for (TZNLabelField* field : selected_) {
         if (field == master_) continue;

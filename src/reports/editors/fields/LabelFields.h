@@ -1,10 +1,10 @@
-// The texts, lines and pictures of a label or a page while they are edited: their places in whole
-// millimetres, the selection, and all that changes them. It needs no window.
+// The texts, lines and pictures of a label or page while they are edited: their positions in whole
+// millimetres, the selection, and all commands that change them. This class doesn't need a window.
 //
 // What always holds:
-// - A field is anchored at its lower edge, which is what layouts store. No change of font or
-//   picture moves that edge.
-// - A selection that isn't empty has a master, to which the others are aligned.
+// - The lower edge of a field is its anchor, and is stored in the layout. Changes of font or
+//   picture don't move this edge.
+// - A selection that isn't empty has a master field, to which the other fields are aligned.
 #pragma once
 
 #include "reports/model/GrafikFeld.h"
@@ -17,38 +17,39 @@
 struct TZNLabelGrafik {
     QString Dateiname;
     bool IsDazeLabel = false;
-    QImage Image; // no larger than screens need it; null when the file can't be read
-    QSize Size;   // pixels of the file
-    // A missing picture is shown in a size of its own. This is the width to be stored meanwhile.
+    QImage Image; // reduced to the resolution of screens; null if the file can't be read
+    QSize Size;   // size of the file's picture in pixels
+    // Set while a missing picture is shown in a default size: the width to store in the layout.
     std::optional<int> StoredWidth;
 };
 
 struct TZNLabelField {
     int MMXPos = 0, MMYPos = 0; // upper left corner
-    int MMWidth = 0;            // of a text it may be the mark GanzeBreite
+    int MMWidth = 0;            // GanzeBreite for a text that reaches to the right edge
     int MMHeight = 0;
 
     int FeldId = lfText;
     int Format = 0;
     QString Feldname;
     QString FixedText;
-    std::optional<TZNFont> FeldFont; // none: the default font
+    std::optional<TZNFont> FeldFont; // std::nullopt: the default font
 
-    std::optional<TZNLabelGrafik> Grafik; // with it the field is a picture
+    std::optional<TZNLabelGrafik> Grafik; // set if the field is a picture
 
     int Bottom() const { return MMYPos + MMHeight; }
     bool IsFullWidth() const { return !Grafik && MMWidth == TLabelFeld::GanzeBreite; }
-    QString ShownText() const; // of a missing picture, what is wrong
+    QString ShownText() const; // for a missing picture an error message
 };
 
-// What the mouse does to the selected fields.
+// How a movement of the mouse changes the selected fields.
 enum TDragStyle { dsNone, dsMove, dsSizeLeft, dsSizeRight };
 struct TFieldDrag {
     TDragStyle Style = dsNone;
     QPoint Offset; // pixels
 };
 
-// A font so large that it measures the same at every zoom, and its pixels in a millimetre.
+// Returns a font so large that rounding doesn't change its proportions. UnscaledPixPerMM is its
+// number of pixels per millimetre.
 QFont GetUnscaledFont(const TZNFont& font);
 constexpr double UnscaledPixPerMM = 10 * 72 / 25.4;
 
@@ -59,7 +60,7 @@ public:
     QSize MMSize{80, 40};
     QString DefaultDazeLabelDateiname;
 
-    // --- From and to a layout, in the order in which the fields were made ---
+    // --- Loading and storing a layout. Fields keep the order in which they were created ---
 
     void Load(const TLabelFeldListe& felder, const TGrafikFeldListe& grafiken);
     TLabelFeldListe FeldListe() const;
@@ -69,13 +70,14 @@ public:
     void SetDefaultFont(const TZNFont& font);
     const TZNFont& FontOf(const TZNLabelField& field) const;
 
-    // --- Pixels at the present zoom ---
+    // --- Positions in pixels at the current zoom ---
 
-    const TFields& BackToFront() const { return backToFront_; } // pictures lie behind texts
+    const TFields& BackToFront() const { return backToFront_; } // pictures are behind texts
     QRect Bounds(const TZNLabelField& field, const TFieldDrag& drag = {}) const;
     TZNLabelField* FieldAt(QPoint place) const;
     TDragStyle DragStyleAt(const TZNLabelField& field, QPoint place) const;
-    void ApplyDrag(const TFieldDrag& drag); // the selected fields snap to millimetres
+    // moves or resizes the selected fields to whole millimetres
+    void ApplyDrag(const TFieldDrag& drag);
 
     // --- Selection ---
 
@@ -83,13 +85,15 @@ public:
     TZNLabelField* Master() const { return master_; }
     bool IsSelected(const TZNLabelField& field) const;
     void ClearSelectedFields();
-    // As by a click; with Ctrl or Shift it toggles.
+    // Selects a field like a click. With `toggle` it works like a click with Ctrl or Shift.
     void SelectField(TZNLabelField& field, bool toggle = false);
     void SelectFieldsWithin(const QRect& band);
-    // For the menu of this field: pictures and texts are never changed together.
+    // Call it before the menu of a field is shown. Deselects fields that can't be changed together
+    // with it: a picture is only changed alone.
     void CheckSelectedFieldsMenu(TZNLabelField& active);
 
-    // --- New fields, at the first millimetre from that pixel on; they become the selection ---
+    // --- New fields. They are inserted at the next whole millimetre from this pixel, and selected
+    // ---
 
     void InsertNewField(QPoint place);
     void InsertNewGrafikField(QPoint place, bool isDazeLabel);
@@ -103,7 +107,8 @@ public:
     void SetTextToSelectedFields(const QString& text);
     void SetFeldIdToSelectedFields(int feldId, const QString& feldname);
     void SetXAllToSelectedFields(bool fullWidth);
-    // In its own size, as far as the label allows. Without a name the file is read again.
+    // Shows the picture in its own size, or smaller if the label is too small. An empty name reads
+    // the file again.
     void SetImageToSelectedFields(const QString& dateiname);
 
     void AlignSelectedFieldsToLeft();
@@ -111,10 +116,10 @@ public:
     void AlignSelectedFieldsToBottom();
     void AdjustSelectedFieldsWidth();
 
-    // --- Fields beyond the label ---
+    // --- Fields outside the label ---
 
-    bool HasOutsideFields() const; // some reach over its right or lower edge
-    int RecallFields();            // those that can't be seen at all; returns how many
+    bool HasOutsideFields() const; // whether any field extends beyond the right or lower edge
+    int RecallFields(); // moves fields that are completely outside back; returns their number
 
 private:
     TZNLabelField& Add(TZNLabelField field);
@@ -125,8 +130,8 @@ private:
     void MoveFieldInside(TZNLabelField& field) const;
 
     TZNFont DefaultFont = CreateArialFont();
-    std::list<TZNLabelField> fields_; // as they were made
+    std::list<TZNLabelField> fields_; // in the order of creation
     TFields backToFront_;
-    TFields selected_; // as they were selected
+    TFields selected_; // in the order of selection
     TZNLabelField* master_ = nullptr;
 };

@@ -105,7 +105,7 @@ void TZNLabelEditorForm::miLayoutDefClick() {
     CheckOutsideFields();
 }
 
-// One sheet of the layout as it is saved, with the names of the fields.
+// Prints one sheet of the saved layout, with the names of the fields as texts.
 void TZNLabelEditorForm::PrintTestPage() {
     try {
         TZNLabelPrintout labels("Etikett - Testausdruck", OrgLabelLayout);

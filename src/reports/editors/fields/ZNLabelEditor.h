@@ -1,4 +1,4 @@
-// "Etiketten-Layout Editor": the fields and pictures of the label layout in use, and its sheet.
+// The window "Etiketten-Layout Editor": fields, pictures and sheet of the current label layout.
 #pragma once
 
 #include "reports/editors/fields/FieldsEditorForm.h"

@@ -15,7 +15,7 @@ constexpr int TextInset = 3;
 constexpr int Handle = 5;
 constexpr int LeastNameSize = 50; // tenths of a point
 
-// The name of a field is often longer than its values: it is written smaller then.
+// Reduces the font for the name of a field, which is often longer than its values.
 QFont ShrinkFontToFit(QFont font, const QString& name, double width) {
     const double needed = QFontMetricsF(font).horizontalAdvance(name);
     if (needed > width) {
@@ -159,17 +159,17 @@ void TZNLabelFieldsEditor::DrawText(QPainter& canvas, const TZNLabelField& field
     const TZNFont& font = Fields.FontOf(field);
     const double scale = PixPerMM() / UnscaledPixPerMM;
     const double width = room.width() / scale;
-    const QFont own = GetUnscaledFont(font);
+    const QFont fieldFont = GetUnscaledFont(font);
     canvas.save();
     canvas.scale(scale, scale);
     TReportCanvas::DrawText(
         canvas, {room.left() / scale, width}, room.bottom() / scale, field.ShownText(),
-        field.FeldId == lfText ? own : ShrinkFontToFit(own, field.ShownText(), width), font.Color,
-        field.Format);
+        field.FeldId == lfText ? fieldFont : ShrinkFontToFit(fieldFont, field.ShownText(), width),
+        font.Color, field.Format);
     canvas.restore();
 }
 
-// In the part that lies on the label, and in front of the texts, which would cover it.
+// Draws the message in the visible part of the picture, and above the texts, which would cover it.
 void TZNLabelFieldsEditor::DrawMissingPictureText(QPainter& canvas,
                                                   const TZNLabelField& field) const {
     constexpr int flags = Qt::AlignVCenter | int(Qt::TextWrapAnywhere);
@@ -179,7 +179,7 @@ void TZNLabelFieldsEditor::DrawMissingPictureText(QPainter& canvas,
     canvas.drawText(room, flags, field.ShownText());
 }
 
-// Its guide lines, and its handles while it can be resized.
+// Draws the guide lines of the master field, and its handles if it can be resized.
 void TZNLabelFieldsEditor::DrawMasterGuides(QPainter& canvas, const TZNLabelField& master) const {
     const QRect bounds = Fields.Bounds(master, drag_);
     const int guide = master.Format == 2   ? bounds.right()

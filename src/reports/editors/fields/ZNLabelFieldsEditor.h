@@ -1,7 +1,7 @@
-// The canvas of a label or page: it shows the fields in their size times the zoom, and lets the
-// mouse select, move and resize them.
+// The canvas of a label or page. It shows the fields at the current zoom. The user can select, move
+// and resize them with the mouse.
 //
-// Texts stand on the lower edge of their field and are as wide as they are printed.
+// Texts are shown on the lower edge of their field, as wide as they are printed.
 #pragma once
 
 #include "framework/controls/forms/Event.h"
@@ -13,11 +13,11 @@ public:
     TZNLabelFieldsEditor();
 
     TLabelFields Fields;
-    std::optional<QMargins> MMMargins; // of a page; shown as lines
-    void Skaliere();                   // shows a change of these, or of the zoom
+    std::optional<QMargins> MMMargins; // margins of a page, shown as lines
+    void Skaliere();                   // call it after a change of Fields, MMMargins or zoom
 
-    TEvent<> OnGeaendert;  // by the mouse
-    TEvent<> OnUpdateMenu; // the selection may be another one
+    TEvent<> OnGeaendert;  // the mouse has changed a field
+    TEvent<> OnUpdateMenu; // the selection may have changed
     TEvent<TZNLabelField&> OnShowLayoutMenu;
 
 protected:
@@ -39,7 +39,7 @@ private:
     QColor MasterColor() const;
 
     QPoint pressPoint_;
-    TDragStyle possibleDrag_ = dsNone; // what a move of the mouse would do
-    TFieldDrag drag_;             // what it has done so far
+    TDragStyle possibleDrag_ = dsNone; // what dragging from the mouse's position would do
+    TFieldDrag drag_;                  // the present movement
     std::optional<QRect> selectionBand_;
 };

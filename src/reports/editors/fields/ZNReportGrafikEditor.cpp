@@ -30,5 +30,5 @@ bool TZNReportGrafikEditorForm::SaveLayout() {
 
 void TZNReportGrafikEditorForm::FormCloseQuery(bool&) {
     if (Geaendert()) SaveLayout();
-    ResetZoom(logicalDpiX()); // for the editor below
+    ResetZoom(logicalDpiX()); // the editor of the lines continues without a zoom
 }

@@ -1,7 +1,7 @@
-// "Berichts-Layout Editor - Grafik": the pictures on the page of a report.
+// The window "Berichts-Layout Editor - Grafik", which edits the pictures on the page of a report.
 //
-// It writes no file. When it closes, the pictures go into the report, and the editor of the lines
-// that has opened it saves them with the rest.
+// It doesn't write a file. When it closes, it stores the pictures in the report. The editor of the
+// lines, which has opened it, then saves them with the rest of the layout.
 #pragma once
 
 #include "reports/editors/fields/FieldsEditorForm.h"
@@ -15,7 +15,7 @@ public:
 protected:
     void LoadLayout() override;
     bool SaveLayout() override;
-    void ResetLayout() override {} // the report still has what was there
+    void ResetLayout() override {} // the report still has the former pictures
     void FormCloseQuery(bool& canClose) override;
 
 private:

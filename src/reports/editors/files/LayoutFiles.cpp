@@ -15,7 +15,7 @@ QFileInfoList FilesOf(const QString& verz, const QString& mask) {
     return QDir(FindPath(verz)).entryInfoList({mask}, QDir::Files);
 }
 
-// Of one that can't be read only name and date are known.
+// Reads the data of a layout file. If it can't be read, only name and date are set.
 TLayoutFile ReadLayoutFile(const QFileInfo& info) {
     TLayoutFile file{.Datei = info.filePath(),
                      .Datum =

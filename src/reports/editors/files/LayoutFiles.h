@@ -1,4 +1,4 @@
-// The layout files of two folders side by side.
+// Compares the layout files of two folders.
 #pragma once
 
 #include <QDateTime>
@@ -8,35 +8,36 @@
 #include <vector>
 
 struct TLayoutFile {
-    QString Datei; // the whole path
+    QString Datei; // full path
     QString Titel;
-    QDateTime Datum; // of its last change, in whole seconds
+    QDateTime Datum; // last change, in whole seconds
     QString Layouts; // "L0=Standard L1=Kurz "
     QStringList Namen;
     QString Version;
     int AppId = -1;
 };
 
-// From good to bad; of several files the worst counts.
+// Ordered by severity: the check of several files returns the highest value.
 enum TLayoutCheck { lcOK, lcWrongVersion, lcWrongProgram };
 TLayoutCheck CheckLayoutFile(const TLayoutFile& file, int programId);
 
 struct TLayoutFolders {
     struct TPair {
         TLayoutFile Quelle;
-        std::optional<TLayoutFile> Ziel; // of the same name
+        std::optional<TLayoutFile> Ziel; // file with the same name in the target folder
     };
-    std::vector<TPair> Pairs; // one for each file of the source
-    int AnzZielGesamt = 0;    // with those that only the target has
+    std::vector<TPair> Pairs; // one for each file of the source folder
+    int AnzZielGesamt = 0;    // all files of the target folder
     TLayoutCheck QuelleCheck = lcOK, ZielCheck = lcOK;
 };
 
-// A folder that isn't there is an empty one. The mask is "*.znrpt" or "*.znlbl".
+// A folder that doesn't exist counts as empty. The mask is "*.znrpt" or "*.znlbl".
 TLayoutFolders CompareLayoutFolders(const QString& quellVerz, const QString& zielVerz,
                                     const QString& mask, int programId);
 
-// The names of the layouts that go with the target's file: those that only it has, and all of them
-// when it is the newer one.
+// Returns the names of the layouts that are lost if the source file replaces the target file: those
+// that only the target file has, or all of them if the target file is newer.
 QStringList LayoutsLostByCopying(const TLayoutFolders::TPair& pair);
 
-bool IsSameFolder(const QString& one, const QString& other); // however they are written
+// also true if the paths are written differently
+bool IsSameFolder(const QString& one, const QString& other);

@@ -12,7 +12,7 @@ namespace {
 
 enum TBandIndex { bdTick, bdQuelle, bdZiel };
 
-// The columns of a side, whose names begin with "Quell" or "Ziel".
+// The columns for each of the two folders. Their names get the prefix "Quell" or "Ziel".
 const struct {
     const char* Name;
     int Line;
@@ -29,13 +29,13 @@ constexpr int TickWidth = 85;
 
 const QColor NoZiel{0xD2, 0xE9, 0xFF};
 const QColor Different = Look::Error;
-constexpr int HintRoom = 36; // below the edits, for a hint of two lines
+constexpr int HintRoom = 36; // below the edits, for a hint with two lines
 constexpr int ButtonWidth = 117;
 constexpr int MostNamed = 8;
 
-// In imlReportButtons and imlDlgButtons.
+// Image indexes in imlReportButtons.
 constexpr int LayoutImage = 8, SwapImage = 31;
-constexpr int CopyImage = 7;
+constexpr int CopyImage = 7; // in imlDlgButtons
 
 QString LayoutVerz() {
     return AppCfg().GetAppSettingsSubVerz("Report");
@@ -67,7 +67,7 @@ void TLayoutVerzEdit::MarkRefused(bool refused) {
 TOLExtrasReportsForm::TOLExtrasReportsForm(QWidget* owner)
     : TBaseWorkForm(owner, "OLExtrasReportsForm"), tvLayouts(tvWorkGridDB) {
     setWindowTitle("Berichts-Layouts verwalten");
-    // Hidden items have no keys either.
+    // Hides menu items that this window doesn't need. This also disables their keys.
     for (QWidget* part : std::initializer_list<QWidget*>{mnWorkMenue, miRefresh, miInsert, miDelete,
                                                          miAnsicht, miFormate, miWorkGridColumns,
                                                          stf_Geaendert, sep_Geaendert}) {
@@ -250,7 +250,7 @@ void TOLExtrasReportsForm::UpdateCounts() {
     WriteHint(MLText("Ausgewaehlt") + ":  " + QString::number(ticked));
 }
 
-// The target's side looks like the source's.
+// Gives the target's columns the same widths as the source's.
 void TOLExtrasReportsForm::SyncBands() {
     TZNGridView& view = *tvLayouts;
     view.SetBand(bdZiel, {view.Band(bdZiel).Caption, view.Band(bdQuelle).Width});

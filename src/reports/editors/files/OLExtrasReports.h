@@ -1,12 +1,12 @@
-// "Berichts-Layouts verwalten": compares the layout files of two folders and copies the ticked ones
-// from one to the other. It has no table.
+// The window "Berichts-Layouts verwalten". It compares the layout files of two folders, and copies
+// the ticked files from one folder to the other. It doesn't use a table.
 #pragma once
 
 #include "framework/dialogs/ZNVerzEdit.h"
 #include "framework/work/BaseWork.h"
 #include "reports/editors/files/LayoutFiles.h"
 
-// The edit of a folder, which is reddish while files in it are refused.
+// The edit for a folder. It is reddish if the folder contains files that can't be copied.
 class TLayoutVerzEdit : public TZNVerzEdit {
 public:
     TLayoutVerzEdit();
@@ -60,5 +60,5 @@ private:
     void btn_SwitchVerzClick();
     void btn_StartClick();
 
-    TLayoutFolders folders_; // of the last listing
+    TLayoutFolders folders_; // result of the last comparison
 };

@@ -12,13 +12,13 @@ namespace {
 // Pixels.
 constexpr int EdgeZone = 3;
 constexpr int LeastWidth = 3;
-constexpr int UnknownWidth = 50; // of a column that is shown and has none
+constexpr int UnknownWidth = 50; // for a shown column without a width
 
 double ToPixels(int tenths) {
     return std::max(0, tenths) * PixPerMM() / 10.0;
 }
 
-// "Posten" of "Posten 12".
+// Returns "Posten" for "Posten 12".
 QString BaseCaption(QString text) {
     while (!text.isEmpty() && text.back().isDigit()) text.chop(1);
     return text.trimmed();
@@ -208,7 +208,8 @@ void TReportLineColumns::SetFontToSelectedColumns(const std::optional<TZNFont>& 
     for (auto* column : SelectedColumns()) column->Label.Font = font;
 }
 
-// A caption that only repeats the name is none of the user's own, and follows the language.
+// If the text is just the name of the column, stores no caption, so that it is translated with the
+// program's language.
 void TReportLineColumns::SetTextToSelectedColumns(const QString& text) {
     for (auto* column : SelectedColumns()) {
         const bool isOwn = text.compare(column->Feldname, Qt::CaseInsensitive) != 0;

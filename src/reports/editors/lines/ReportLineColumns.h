@@ -1,25 +1,26 @@
-// The columns of one line layout while they are edited, from left to right, hidden ones included:
-// their widths on the screen, the selection, and all that changes them. It needs no window.
+// The columns of one line layout while they are edited, from left to right and including hidden
+// ones: their widths on the screen, the selection, and all commands that change them. This class
+// doesn't need a window.
 //
-// A column keeps the width it was stored with until it is given another one; pixels are too coarse
-// to carry it.
+// A column keeps its stored width until the user changes it, because converting the width in pixels
+// back would be too inaccurate.
 #pragma once
 
 #include "reports/model/RptLabelListe.h"
 
-constexpr int RowHeaderWidth = 20; // pixels in front of the first column
-constexpr int GridLineWidth = 1;   // behind each column
+constexpr int RowHeaderWidth = 20; // pixels, before the first column
+constexpr int GridLineWidth = 1;   // after each column
 
 struct TZNReportLineColumnDef {
     TRptLabel Label;
-    QString Feldname; // its name for people
+    QString Feldname; // the name shown to users
     QString DemoText;
-    int Width = 0; // pixels, without the grid line; only of a column that is shown
+    int Width = 0; // pixels without the grid line; only valid for shown columns
 };
 
 class TReportLineColumns {
 public:
-    // The sample texts are the fields of one of the report's lines.
+    // demoZeile is a line of the report. Its fields are the sample texts of the columns.
     TReportLineColumns(const TRptLabelListe& liste, const QString& demoZeile);
 
     TZNFont DefaultFont;
@@ -28,41 +29,46 @@ public:
     int Count() const { return static_cast<int>(columns_.size()); }
     const TZNReportLineColumnDef& operator[](int index) const { return columns_.at(index); }
     const TZNFont& FontOf(int index) const;
-    int GetAnzReihenFelder(int feldId) const; // hidden ones too
+    int GetAnzReihenFelder(int feldId) const; // includes hidden ones
 
     // --- Saving ---
 
-    void CopyTo(TRptLabelListe& liste) const; // with the shown columns moved together
+    void CopyTo(TRptLabelListe& liste) const; // closes the gaps between shown columns
 
-    // The names of what is wrong with series such as "Posten 1", "Posten 2" …
-    QStringList CheckSerienSpaltenAnzeige() const;     // columns hidden before a shown one
-    QStringList CheckSerienSpaltenReihenfolge() const; // series that are out of order
+    // These functions check series such as "Posten 1", "Posten 2" …, and return the names of
+    // columns or series with errors.
+    // hidden columns before a shown one of the series
+    QStringList CheckSerienSpaltenAnzeige() const;
+    QStringList CheckSerienSpaltenReihenfolge() const; // series whose columns aren't in order
 
-    // --- Pixels at the present zoom, from the left end of the row header ---
+    // --- Positions in pixels at the current zoom, from the left edge of the row header ---
 
-    void UpdateColWidths(); // from the stored ones; their errors never add up
+    void UpdateColWidths(); // from the stored widths, without accumulating rounding errors
     int Left(int index) const;
     int GetLineWidth() const { return Left(Count()); }
-    int ColumnAt(int x) const; // -1: none
-    int ColumnWithEdgeAt(int x) const; // the column whose right edge the mouse gets hold of there
+    int ColumnAt(int x) const; // -1 if there is none
+    // the column whose right edge is there, for resizing; -1 if there is none
+    int ColumnWithEdgeAt(int x) const;
 
     void SetWidth(int index, int pixels);
     void SetColumnVisible(int index, bool visible);
     void MoveColumn(int from, int to);
     void ScaleLine(int newWidth, bool doScaleFont);
 
-    // --- Selection. Its marks stay at their places when columns move ---
+    // --- Selection. It belongs to positions, and doesn't move with columns ---
 
-    int LastClickedCol() const { return lastClicked_; } // -1: none
+    int LastClickedCol() const { return lastClicked_; } // -1 if there is none
     bool IsSelected(int index) const { return selected_.at(index); }
     int SelectedCount() const;
-    enum TClick { clAlone, clToggle, clMenu }; // the last keeps a selection that it is part of
+    // clMenu keeps the selection if it includes the column
+    enum TClick { clAlone, clToggle, clMenu };
     void SelectByClick(int index, TClick click);
 
     void SetFormatToSelectedColumns(int format);
     void SetFontToSelectedColumns(const std::optional<TZNFont>& font);
-    void SetTextToSelectedColumns(const QString& text); // empty: the default caption
-    // These give others what the last clicked column has.
+    // an empty text restores the default caption
+    void SetTextToSelectedColumns(const QString& text);
+    // These functions copy the settings of the last clicked column to other columns.
     void AdjustColWidthsOfSelectedColumns();
     void CloneLastClickedToSerienColumns();
 

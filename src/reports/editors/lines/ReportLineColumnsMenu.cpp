@@ -5,8 +5,8 @@
 
 namespace {
 constexpr QPoint HintDistance{20, -5}; // from the mouse
-constexpr int AroundList = 50;         // the head of the group and all margins
-constexpr int BesideTexts = 30;        // has room for a scroll bar
+constexpr int AroundList = 50;         // height of the group's header and all margins
+constexpr int BesideTexts = 30;        // includes space for a scroll bar
 } // namespace
 
 TReportLineColumnsMenu::TReportLineColumnsMenu(QWidget* window) : TZNSubMenu(window) {
@@ -74,7 +74,7 @@ void TReportLineColumnsMenu::MoveDragHint(const QMouseEvent& e) {
     ColDragHint->raise();
 }
 
-// False when it was only a click.
+// Returns false if the entry wasn't dragged to another position.
 bool TReportLineColumnsMenu::DropEntry(const QMouseEvent& e) {
     const int from = std::exchange(ColDragStartIndex, -1);
     if (ColDragHint->isHidden()) return false;

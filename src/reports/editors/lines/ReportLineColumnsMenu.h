@@ -1,4 +1,5 @@
-// The list of all columns of a line. A tick shows a column; dragging its entry moves it.
+// The menu with all columns of a line. The user ticks a column to show it, and drags an entry to
+// move the column.
 #pragma once
 
 #include "framework/controls/ZNListbox.h"
@@ -15,8 +16,9 @@ public:
     TZNAdvancedListbox* fld_ReportLineColumns;
 
     bool AllowMoving = true;
-    // At that place of the window, and no higher than the room.
-    void Popup(const QString& caption, const TReportLineColumns& columns, QPoint place, int room);
+    // Opens the menu at this position of the window. `room` is its maximum height in pixels.
+    void Popup(const QString& caption, const TReportLineColumns& columns, QPoint place,
+               int maxHeight);
 
     TEvent<int, bool> OnShowColumn;
     TEvent<int, int> OnMoveColumn; // from, to
@@ -29,7 +31,7 @@ private:
     void MoveDragHint(const QMouseEvent& e);
     bool DropEntry(const QMouseEvent& e);
 
-    QLabel* ColDragHint; // can be seen while an entry is dragged
+    QLabel* ColDragHint; // visible while an entry is dragged
     QPoint ColDragStart;
     int ColDragStartIndex = -1;
 };

@@ -12,7 +12,8 @@ namespace {
 
 constexpr int HeaderLine = 0;
 constexpr int MarkerWidth = 5;
-constexpr int SpareWidth = 50; // behind the longest line, to widen its last column into
+// free space after the longest line, so that its last column can be widened
+constexpr int SpareWidth = 50;
 
 int ZeilenTyp(int n) {
     return n == HeaderLine ? ztHeader : ztListe + n;
@@ -105,7 +106,8 @@ void TZNReportEditorForm::UpdateMenuState() {
         width = std::max(width, line->Columns.GetLineWidth() + SpareWidth);
         height += line->height();
     }
-    // What is scrolled never jumps back under a mouse that narrows a column.
+    // Never reduces the width, so that the lines don't scroll while the user narrows a column with
+    // the mouse.
     pnSize->setMinimumWidth(std::max(width, pnSize->minimumWidth()));
     pnDruckerRand->resize(MarkerWidth, height);
     pnDruckerRand->raise();
@@ -156,7 +158,7 @@ void TZNReportEditorForm::CreateLineEditor(int n) {
 
 void TZNReportEditorForm::ResetLayout() {
     TLayoutEditorForm::ResetLayout();
-    OrgReportWriter.CalcSizes(); // the report can be seen behind the editor
+    OrgReportWriter.CalcSizes(); // the report is visible behind the editor
 }
 
 // --- Saving ---
@@ -226,7 +228,7 @@ void TZNReportEditorForm::miTextClick() {
     SetGeaendert();
 }
 
-// The second time makes up for the grid lines, which don't scale.
+// Scales the line twice: the second time compensates for the grid lines, whose width is fixed.
 void TZNReportEditorForm::miSeitenBreiteClick() {
     for (int i = 0; i < 2; ++i) {
         ActiveColumns().ScaleLine(pnDruckerRand->x() - 2, miSeitenbreiteFont->isChecked());
@@ -246,9 +248,9 @@ void TZNReportEditorForm::miReportGrafikClick() {
     const TFormPtr editor(CreateForm<TZNReportGrafikEditorForm>(this, OrgReportWriter));
     CopyFormIcon(miReportGrafik, editor.get());
     editor->ShowModal();
-    if (!editor) return; // gone with this one
+    if (!editor) return; // the dialog was closed with this window
     if (editor->Geaendert()) SetGeaendert();
-    HorzRuler->update(); // it may have been drawn at the other one's zoom
+    HorzRuler->update(); // it may show the zoom of the picture editor
 }
 
 void TZNReportEditorForm::miSelectDefaultFontClick() {

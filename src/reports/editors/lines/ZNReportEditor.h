@@ -1,5 +1,6 @@
-// "Berichts-Layout Editor": the columns of the group header and of the five kinds of lines, one
-// below the other against the width of the page; with them default font, printer and pictures.
+// The window "Berichts-Layout Editor". It shows the columns of the group header and of the five
+// line layouts, one below the other, and compares them with the width of the page. It also edits
+// default font, printer settings and pictures.
 #pragma once
 
 #include "reports/editors/LayoutEditorForm.h"
@@ -18,9 +19,9 @@ public:
     TZNMenuItem* miReportGrafik;
     TZNMenuItem* miSelectDefaultFont;
 
-    // By the number of the layout, 0 being the header. One without columns has none.
+    // By the number of the layout; 0 is the group header. Layouts without columns have no editor.
     std::map<int, TZNReportLineEditor*> ReportLines;
-    TZNStyledPanel* pnDruckerRand; // where the room for columns ends
+    TZNStyledPanel* pnDruckerRand; // marks the right end of the space for columns
 
     TZNSubMenu* smReportLine;
     TZNMenuItem* miFont;
@@ -35,7 +36,7 @@ protected:
     void LoadLayout() override;
     bool SaveLayout() override;
     void ResetLayout() override;
-    void UpdateMenuState() override; // shows the lines anew too
+    void UpdateMenuState() override; // also updates the lines
     void FocusLayout() override;
 
 private:
@@ -59,7 +60,7 @@ private:
 
     TZNReportWriter& OrgReportWriter;
     TZNFont DefaultFont;
-    QWidget* pnSize; // holds the lines, and is as wide as can be scrolled
+    QWidget* pnSize; // contains the lines, with the width that can be scrolled
     QVBoxLayout* lines_;
-    QPointer<TZNReportLineEditor> ActiveLine; // the menus act on it
+    QPointer<TZNReportLineEditor> ActiveLine; // the line to which the menus apply
 };

@@ -27,9 +27,9 @@ void TZNReportLineColumnGrid::UpdateRowHeights() {
     LineDist = 0;
     for (int i = 0; i < columns_.Count(); ++i) {
         if (!columns_[i].Label.ShowField) continue;
-        const QFontMetrics own(columns_.FontOf(i).ToQFont());
-        heights_[rwDemo] = std::max(heights_[rwDemo], own.height());
-        LineDist = std::max(LineDist, own.descent());
+        const QFontMetrics metrics(columns_.FontOf(i).ToQFont());
+        heights_[rwDemo] = std::max(heights_[rwDemo], metrics.height());
+        LineDist = std::max(LineDist, metrics.descent());
     }
     setFixedHeight(RowTop(rwDemo + 1));
     update();
@@ -184,7 +184,7 @@ void TZNReportLineColumnGrid::DrawColumn(QPainter& canvas, int column) const {
     drawText(rwDemo, LineDist, def.DemoText, font, font.Color);
 }
 
-// The name at the mouse, and a mark where the column would go.
+// Draws the dragged name at the mouse, and a marker at the column's new position.
 void TZNReportLineColumnGrid::DrawDraggedColumn(QPainter& canvas) const {
     const int from = drag_->Column, to = DropTargetColumn();
     QRect name = CellRect(from, rwName);

@@ -1,5 +1,6 @@
-// The columns of a line in three rows: name, caption and sample text. The mouse selects them; once
-// the grid has the focus it also sizes them at their edges and moves them by their names.
+// Shows the columns of a line in three rows: name, caption and sample text. The user selects
+// columns with the mouse. If the grid has the focus, he can also drag their edges to resize them,
+// and their names to move them.
 #pragma once
 
 #include "framework/controls/forms/Event.h"
@@ -13,16 +14,17 @@ public:
     enum TRow { rwName, rwCaption, rwDemo };
     static constexpr int NameHeight = 21;
 
-    // The columns must outlive it.
+    // The columns must outlive this object.
     TZNReportLineColumnGrid(TReportLineColumns& columns, bool editErlaubt);
 
-    void UpdateRowHeights(); // after a change of the columns or their fonts
+    void UpdateRowHeights(); // call it after a change of the columns or their fonts
     QRect CellRect(int column, TRow row) const;
 
-    TEvent<> OnChange; // the mouse has sized or moved a column
+    TEvent<> OnChange; // the user has resized or moved a column with the mouse
     TEvent<> OnShowLayoutMenu;
     TEvent<> OnFocusChange;
-    TEvent<int> OnHoverTruncatedName; // the mouse is on a column whose name doesn't fit, or -1
+    // index of the column under the mouse if its name doesn't fit, or -1
+    TEvent<int> OnHoverTruncatedName;
 
 protected:
     void PaintEvent(QPaintEvent* e) override;
@@ -37,8 +39,8 @@ private:
     struct TDrag {
         enum { Sizing, Moving } Kind;
         int Column;
-        int Start; // of the mouse
-        int Width; // of the column at first
+        int Start; // x position of the mouse when the drag began
+        int Width; // width of the column when the drag began
         int Mouse;
     };
 
@@ -55,8 +57,9 @@ private:
     TReportLineColumns& columns_;
     const bool EditErlaubt;
     std::array<int, 3> heights_{NameHeight, 0, 0};
-    int DefaultDist = 0, LineDist = 0; // from the baselines of the lower two rows to their bottoms
+    // distance of the baselines of caption and sample text from their lower edges
+    int DefaultDist = 0, LineDist = 0;
     bool LayoutMenuShowing = false;
-    bool focusedByPress_ = false; // the one that is being handled
+    bool focusedByPress_ = false; // the current click has given the grid the focus
     std::optional<TDrag> drag_;
 };

@@ -42,7 +42,7 @@ TZNReportLineEditor::TZNReportLineEditor(const QString& caption, TReportLineColu
 }
 
 TZNReportLineEditor::~TZNReportLineEditor() {
-    delete ReportLine; // before its columns
+    delete ReportLine; // the grid uses Columns, so it must be deleted first
 }
 
 void TZNReportLineEditor::BuildHeader(const QString& caption) {
@@ -72,7 +72,7 @@ void TZNReportLineEditor::AdjustHeight() {
     setFixedHeight(HeaderHeight + ReportLine->height() + Gap);
 }
 
-// Above its column, and aligned as that is.
+// Shows the full name of a column above it, with the alignment of the column.
 void TZNReportLineEditor::ShowNameHint(int column) {
     ColHintPanel->setVisible(column >= 0);
     if (column < 0) return;

@@ -1,5 +1,5 @@
-// One line layout in the editor: a strip with its title and the button for its list of columns,
-// above the grid of the columns.
+// The editor for one line layout: a header with its title and the button for the list of columns,
+// and the grid of the columns below.
 #pragma once
 
 #include "framework/controls/ZNButtons.h"
@@ -9,19 +9,19 @@
 
 class TZNReportLineEditor : public TGuarded<QWidget> {
 public:
-    // The caption is shown as it is.
+    // The caption must be translated.
     TZNReportLineEditor(const QString& caption, TReportLineColumns columns, bool editErlaubt);
     ~TZNReportLineEditor() override;
 
     TReportLineColumns Columns;
-    void AdjustHeight(); // shows a change of them
+    void AdjustHeight(); // call it after a change of Columns
 
     TZNLabel* lblCaption;
     TZNButton* btnColumns;
-    TZNReportLineColumnGrid* ReportLine; // has the focus for the whole editor
+    TZNReportLineColumnGrid* ReportLine; // gets the focus of the whole editor
     TZNLabel* ColHintPanel;
 
-    // Where the window's menus open.
+    // Positions for the window's menus.
     QPoint GetColumnsMenuCoord() const;
     QPoint GetLayoutMenuCoord() const; // at the last clicked column
 
