@@ -18,7 +18,7 @@ static void SetPortalLink(TPortal portal) {
 
 void SetUpApplication() {
     ConfigureAllocator();
-    QApplication::setApplicationName("QV12"); // names folders of the user too
+    QApplication::setApplicationName("QV12"); // also the name of folders with the user's data
     QApplication::setApplicationVersion("V.12.1");
     QApplication::setQuitOnLastWindowClosed(false); // the main window ends the program
     InstallZNStyle();

@@ -1,4 +1,4 @@
-// Gives the application its name, its look and the handlers of errors.
+// Sets the application's name, look and error handlers.
 #pragma once
 
-void SetUpApplication(); // once, before settings are read or a window is made
+void SetUpApplication(); // call it once, before settings are read or windows created

@@ -167,7 +167,7 @@
 #include "startlists/restart/QVRptStlRestartTeilnehmer.h"
 #include "startlists/restart/QVStlRestart.h"
 
-// tests/app/MenuWindowsTest.cpp checks that the shell names no window that is missing here.
+// tests/app/MenuWindowsTest.cpp checks that every window that the shell opens is registered here.
 #define WINDOW(Form) RegisterWindow<Form>(#Form)
 
 void RegisterWindows() {

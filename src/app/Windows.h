@@ -1,4 +1,4 @@
-// The one list of all windows of the program.
+// Registers all windows of the program.
 #pragma once
 
 void RegisterWindows();

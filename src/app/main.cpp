@@ -1,4 +1,4 @@
-// The program's entry.
+// The program's entry point.
 
 #include "app/SetUp.h"
 #include "app/Windows.h"
@@ -24,11 +24,11 @@ static int RunProgram() {
     SetUseWindowsFont(AppCfg().UseWindowsFont);
     RegisterWindows();
     TKarteiEngine engine;
-    auto* splash = new TSplashForm; // frees itself
+    auto* splash = new TSplashForm; // deletes itself
     splash->show();
     ProcessMessages();
     TFormPtr mainForm(CreateForm<TQVMainForm>(nullptr, splash));
-    mainForm->OnEnd = [] { QApplication::exit(); }; // quit would ask all windows once more
+    mainForm->OnEnd = [] { QApplication::exit(); }; // quit() would ask all windows again
     const int result = QApplication::exec();
     mainForm.reset();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // before the engine ends

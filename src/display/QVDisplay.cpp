@@ -1,7 +1,7 @@
-// The functions of the display-board library, as docs/display-board.md describes them.
+// The exported functions of the display-board library; see docs/display-board.md.
 //
-// The library lives in the program's process, on its main thread, and uses its application object.
-// Only these functions are exported, and no exception leaves them.
+// The program loads the library and calls it in its main thread. The library uses the program's
+// QApplication. Only these functions are exported, and they don't throw.
 #include "base/Text.h"
 #include "display/QVDisplayDemo.h"
 
@@ -24,7 +24,7 @@ QString DecodeAnsi(QByteArrayView text) {
         AnsiToUnicode({text.data(), static_cast<std::size_t>(text.size())}));
 }
 
-// None when the file can't be read.
+// Returns std::nullopt if the file can't be read.
 std::optional<QStringList> ReadLines(TText fileName) {
     QFile file(QFile::decodeName(QByteArray(fileName)));
     if (file.fileName().isEmpty() || !file.open(QIODevice::ReadOnly | QIODevice::Text)) return {};
@@ -33,7 +33,7 @@ std::optional<QStringList> ReadLines(TText fileName) {
     return lines;
 }
 
-// A window that was closed by hand comes back with the next call.
+// Runs a function with the display board. Shows the board again if the user has closed its window.
 template <class Work>
 void RunOnBoard(const Work& work) noexcept try {
     if (!board) return;
@@ -124,7 +124,7 @@ QV_ENTRY ShowFinishedNumber(TText kat, TText leg, TText count) {
     RunOnBoard([=](TForm& b) { b.ShowFinishedNumber(DecodeAnsi(leg).toInt(), DecodeAnsi(count)); });
 }
 
-// Their names belong to a driver, but the program never calls them.
+// A display driver must export these functions, but the program never calls them.
 QV_ENTRY ShowRunner() {}
 QV_ENTRY ShowRunnerPlace() {}
 QV_ENTRY ShowNexttoBeatRunner() {}

@@ -9,7 +9,7 @@
 
 namespace {
 
-const QColor CountedClockColor{0x80, 0x00, 0x80}; // of times that the board counts by itself
+const QColor CountedClockColor{0x80, 0x00, 0x80}; // for times that the board itself updates
 constexpr int LeftMargin = 20, LegWidth = 125, EmptyListRows = 2;
 
 // The fields of a line in a list file.
@@ -72,13 +72,14 @@ void TQVDisplayDemoForm::TTeamFields::Show(const QString& platz, const QString& 
     Name->setText(name);
     Club->setText(club);
     Nat->setText(nat);
-    for (QLineEdit* field : {Name, Club}) field->setCursorPosition(0); // long ones lose their end
+    // shows the beginning of long names
+    for (QLineEdit* field : {Name, Club}) field->setCursorPosition(0);
 }
 
 TQVDisplayDemoForm::TQVDisplayDemoForm() {
     setObjectName("QVDisplayDemoForm");
     setWindowTitle("QVDisplay DLL Demo");
-    setAttribute(Qt::WA_ShowWithoutActivating); // the operator goes on typing
+    setAttribute(Qt::WA_ShowWithoutActivating); // keeps the keyboard focus in the program's window
     setAttribute(Qt::WA_QuitOnClose, false);
     SetColor(this, QPalette::Window, QToolTip::palette().color(QPalette::ToolTipBase));
     BuildBoard();
@@ -151,7 +152,7 @@ void TQVDisplayDemoForm::resizeEvent(QResizeEvent* e) {
     MoveAboveBottomEdge();
 }
 
-// It grows with the list, and then upwards.
+// Keeps the window on the screen when it grows with the list.
 void TQVDisplayDemoForm::MoveAboveBottomEdge() {
     const int lowest = screen()->availableGeometry().bottom() + 1 - frameGeometry().height();
     if (y() > lowest) move(x(), lowest);

@@ -1,4 +1,5 @@
-// A display board on the screen. It shows texts as they come and translates none of its own.
+// A window that simulates a display board. It shows the texts unchanged, and has no translated
+// texts of its own.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -16,7 +17,7 @@ public:
 
     static constexpr int ListRows = 6, Legs = 4, MaxPrewarnings = 10;
 
-    // A team on the board.
+    // The fields for one team on the board.
     struct TTeamFields {
         QLineEdit *Platz, *StartNr, *Zeit, *Name, *Club, *Nat;
 
@@ -28,22 +29,22 @@ public:
     QLineEdit *fld_KatKurz, *fld_LNr, *fld_Posten;
     TTeamFields Leader;
 
-    void ClearBoard(); // but for the clock of day
+    void ClearBoard(); // keeps the time of day
 
     void ShowClock(const QString& time);
-    void StartClock(); // this PC's own
+    void StartClock(); // shows the time of this PC
     void ClearClock();
     void ShowRunnerTime(const QString& time, const QString& diff);
     void StartRunnerClock(const QString& time, const QString& diff, TWKZeitFormat format);
     void StopRunnerClock() { RunnerClockTimer.stop(); }
 
-    // A leg that isn't one of the board's is ignored.
+    // Ignores legs that the board doesn't have.
     void AddPrewarning(int leg, const QString& line);
     void ClearPrewarnings();
     void ShowFinishedNumber(int leg, const QString& count);
 
-    // These take the lines of a list file, with its header.
-    void ShowCurrentList(const QStringList& lines); // the last teams but the leader
+    // These functions get the lines of a list file, including its header.
+    void ShowCurrentList(const QStringList& lines); // shows the last teams without the leader
     void ShowList(const QStringList& lines);
     void ClearList();
     void ScrollList(int pages);

@@ -1,4 +1,4 @@
-// The shipped competitions and archives, for people to try the program with.
+// Installs the competitions and archives that ship with the program as examples.
 #include "data/backup/BackupFile.h"
 #include "data/backup/DataFiles.h"
 #include "data/competition/QVWKDaten.h"
@@ -15,7 +15,8 @@
 
 namespace {
 
-// False when another PC works in the folder. A journal that a crash has left is of the old tables.
+// Removes files that are left from former tables, such as the journal after a crash. Returns false
+// if another PC uses the folder.
 bool PrepareDemoFolder(const QString& folder) {
     if (HasLocalLocksOnly(folder) || !QDir().mkpath(folder)) return false;
     GetDefaultSession().DropConnections();
@@ -26,7 +27,8 @@ bool PrepareDemoFolder(const QString& folder) {
     return true;
 }
 
-// An archive is of use only where archives are looked for.
+// Returns the folder for the unpacked demo. Archives have a folder of their own, where the program
+// looks for them.
 QString DatenVerzOf(const QString& zipFile) {
     const bool isArchiv = ZipHasFile(zipFile, QString(ArTeiln::Table) + ".dat");
     return WithSlash(isArchiv ? AppCfg().aktArchivDatenVerz : AppCfg().aktDatenVerz);
@@ -34,23 +36,24 @@ QString DatenVerzOf(const QString& zipFile) {
 
 struct TDemoFolder {
     QString Folder;
-    bool HasDemo = false; // it holds this demo
+    bool HasDemo = false; // the folder already contains this demo
 };
 
-// People make a demo their own competition, which then has another name, and stays.
-TDemoFolder FindDemoFolder(const QString& zipFile, const QStringList& taken) {
+// Returns the folder that contains this demo, or else a free one. A folder whose competition has
+// another name stays: a user has made it his own.
+TDemoFolder FindDemoFolder(const QString& zipFile, const QStringList& usedFolders) {
     const QDir root(DatenVerzOf(zipFile));
     const auto hasData = [](const QString& folder) {
         return !QDir(folder).entryList({"*.dat"}, QDir::Files).isEmpty();
     };
     for (const QString& name : root.entryList({"Demo*"}, QDir::Dirs, QDir::Name)) {
         const QString folder = root.filePath(name);
-        if (taken.contains(folder) || !hasData(folder) || HasLocalLocksOnly(folder)) continue;
+        if (usedFolders.contains(folder) || !hasData(folder) || HasLocalLocksOnly(folder)) continue;
         if (OtherWKNameInBackup(zipFile, folder).isEmpty()) return {folder, true};
     }
-    for (qsizetype number = taken.size() + 1;; ++number) {
+    for (qsizetype number = usedFolders.size() + 1;; ++number) {
         const QString folder = root.filePath("Demo" + QString::number(number));
-        if (!taken.contains(folder) && !hasData(folder)) return {folder};
+        if (!usedFolders.contains(folder) && !hasData(folder)) return {folder};
     }
 }
 
@@ -58,7 +61,7 @@ bool Unpack(const QString& zipFile, const QString& folder) {
     try {
         if (!PrepareDemoFolder(folder)) return false;
         for (const QString& file : ImportHistoryFiles(folder))
-            DeleteUnusedFile(file); // of the old teams
+            DeleteUnusedFile(file); // they refer to the former teams
         ExtractZip(zipFile, folder);
         return true;
     } catch (const EError& error) {
@@ -71,7 +74,7 @@ bool Unpack(const QString& zipFile, const QString& folder) {
 
 bool TWKMainForm::CopyDemoWettkaempfe(bool replace) {
     if (!AppCfg().CopySampleBackups()) return false;
-    const QDir samples(SamplesFolder()); // without people's own
+    const QDir samples(SamplesFolder()); // without the user's own backups
     const QStringList names = samples.entryList({"*.znb"}, QDir::Files, QDir::Name);
     if (names.isEmpty()) return true;
 
@@ -79,18 +82,18 @@ bool TWKMainForm::CopyDemoWettkaempfe(bool replace) {
         CreateForm<TWartebox>(this, windowTitle(), "Kopiere Demo-Wettkaempfe und Demo-Archive"));
     box->InitBar(1, static_cast<int>(names.size()) + 1);
     box->Show();
-    bool all = true, openOneChanged = false;
-    QStringList taken;
+    bool allCopied = true, openOneChanged = false;
+    QStringList usedFolders;
     for (const QString& name : names) {
         box->StepStatus(false);
         box->WriteStatus(name);
         if (!IsZipFile(samples.filePath(name))) continue;
-        const auto [folder, isThere] = FindDemoFolder(samples.filePath(name), taken);
-        taken += folder;
-        if (isThere && !replace) continue;
-        all &= Unpack(samples.filePath(name), folder);
+        const auto [folder, hadDemo] = FindDemoFolder(samples.filePath(name), usedFolders);
+        usedFolders += folder;
+        if (hadDemo && !replace) continue;
+        allCopied &= Unpack(samples.filePath(name), folder);
         openOneChanged |= AktWK() && AktWK()->aktWKVerz == folder;
     }
     if (openOneChanged) OpenWK();
-    return all;
+    return allCopied;
 }

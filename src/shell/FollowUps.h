@@ -1,5 +1,5 @@
-// Which window follows on which: the protocol of an import, and the checks and overviews that work
-// windows offer.
+// The windows that the main window opens after others: the protocol of an import, and the checks
+// and overviews that work windows offer.
 #pragma once
 
 #include "framework/work/WorkServices.h"
@@ -8,18 +8,18 @@
 
 struct TFollowUp {
     enum TReopenMode {
-        ShowOpenOne,    // one that is open comes to the front
-        ReplaceOpenOne, // one that is open closes first, for its contents are another now
-        OpenAnother     // further ones open
+        ShowOpenOne,    // shows an open window of this class instead of a new one
+        ReplaceOpenOne, // closes the open window first, because its contents are outdated
+        OpenAnother     // opens another window of the same class
     };
-    int Code; // the number of the window that asks
+    int Code; // the number that the requesting window sends
     const char* Window;
-    const char* MenuItem; // gives the picture
+    const char* MenuItem; // the new window gets the picture of this menu item
     TReopenMode ReopenMode = ShowOpenOne;
     IFensterListe::TFensterArt Art = IFensterListe::faReport;
 };
 
 std::span<const TFollowUp> AllFollowUps();
-const TFollowUp* FindFollowUp(int code); // null for an unknown code
-// Reports with one file for each club, which can be e-mailed.
+const TFollowUp* FindFollowUp(int code); // nullptr for an unknown code
+// Returns whether the report can be e-mailed, with a file for each club.
 bool IsMailReport(int code);

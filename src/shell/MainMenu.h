@@ -1,61 +1,62 @@
-// The menus of the main window: tables of their entries, and what makes controls of them.
+// The menus of the main window as tables of their entries.
 //
-// An entry names the class of the window that it opens; the registry makes it. An entry's name is
-// that of its control and stands in settings files, so it never changes.
+// An entry contains the class name of its window, which a registry creates. Never change the name
+// of an entry: it is also the name of its control, and is stored in settings files.
 #pragma once
 
 #include "framework/controls/ZNMenus.h"
 #include "framework/controls/look/ZNImageContainer.h"
 
-// How an entry opens its window.
+// What an entry opens.
 enum class TOpens {
-    Nothing, // the main window has a handler for it
+    Nothing, // the main window handles the entry
     Dialog,
-    Import,   // a dialog whose window code names its settings and the protocol that follows
-    Work,     // listed among the work windows
-    Report,   // listed among the reports
-    ReportOf, // a report of the kind that its report code says; always a new one
-    Portal    // none: the entry is the check box of a web portal, the code its TPortal
+    Import,   // an import dialog; the code gives its settings and the protocol that follows
+    Work,     // a window in the list of work windows
+    Report,   // a window in the list of reports
+    ReportOf, // always a new report, of the type that the code gives
+    Portal    // nothing: the entry is the check box of a web portal, and the code its TPortal
 };
 
-// What must be so before an entry does anything.
+// What is checked before an entry is carried out.
 enum class TGuard {
     None,
-    AllClosed, // all work and report windows
-    Eventor,   // the competition is linked to the service
+    AllClosed, // all work and report windows must be closed
+    Eventor,   // the competition must be linked to the service
     Oris,
     olEvents,
     OResults,
-    EventorArchiv, // linked, and there is an archive to fill
+    EventorArchiv, // linked, and an archive must be open
     OrisArchiv,
 };
 
-// What follows when the window has closed again; with others than dialogs, when it has opened.
+// What happens after a dialog has closed, or after another window has opened.
 enum class TAfterAction {
     Nothing,
-    OpenWK,    // after OK the chosen competition is opened
-    RefreshWK, // the open competition may have gone
+    OpenWK,    // opens the chosen competition after OK
+    RefreshWK, // reads the open competition again, which may have been deleted
     MenuState
 };
 
-// To be enabled. WKVerz: an open competition, or one that is too damaged for that.
+// Condition for enabling a menu or entry. WKVerz: a competition is open, or couldn't be opened
+// because it is damaged.
 enum class TNeeds { None, WK, WKVerz, Archiv, WKAndArchiv };
-enum class TOnlyFor { All, SportIdent, Daze }; // to be seen
+enum class TOnlyFor { All, SportIdent, Daze }; // punching systems with which the entry is visible
 
 struct TMenuAction {
     TOpens Opens = TOpens::Nothing;
     const char* Window = "";
     int Code = 0;
-    bool Single = false; // an open one comes to the front instead of a second one
+    bool Single = false; // shows an open window instead of a second one
     TGuard Guard = TGuard::None;
     TAfterAction AfterAction = TAfterAction::Nothing;
 };
 
 struct TMenuEntry {
-    const char* Name; // one that begins with "hd_" is a heading within its group
+    const char* Name; // a name that begins with "hd_" is a heading within the group
     const char* Caption;
     const char* Hint = "";
-    int Image = 0; // of the menu's list
+    int Image = 0; // index in the menu's image list
     TMenuAction Action = {};
     TNeeds Needs = TNeeds::None;
     TOnlyFor OnlyFor = TOnlyFor::All;
@@ -64,7 +65,7 @@ struct TMenuEntry {
 struct TMenuGroup {
     const char* Caption;
     std::vector<TMenuEntry> Entries;
-    const char* Name = ""; // of its control
+    const char* Name = ""; // name of the group's control
 };
 using TMenuColumn = std::vector<TMenuGroup>;
 
@@ -72,12 +73,12 @@ struct TMenu {
     const char* Name;
     const char* Caption;
     const char* Hint;
-    int Image; // of imlMenuMain
+    int Image; // index in imlMenuMain
     const TZNImageList TZNImageModul::*Images;
     TNeeds Needs;
     std::vector<TMenuColumn> Columns;
 };
 
-const std::vector<TMenu>& MainMenus(); // of the menu bar, from the left
-const TMenu& CfgMenu();                // these two stand in the title bar
+const std::vector<TMenu>& MainMenus(); // menus of the menu bar, from left to right
+const TMenu& CfgMenu();                // this menu and the next one are in the title bar
 const TMenu& HilfeMenu();

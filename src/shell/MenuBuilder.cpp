@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int EntryWidth = 150; // at least, so that groups of short words don't look torn
+constexpr int EntryWidth = 150; // minimum, so that all groups look alike
 
 QWidget* CreateHeading(const TMenuEntry& entry) {
     auto* heading = new TZNHeaderPanel;

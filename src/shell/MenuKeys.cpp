@@ -9,7 +9,7 @@ QPoint PositionInWindow(const QWidget* entry) {
     return entry->mapTo(entry->window(), QPoint());
 }
 
-// Those that can be chosen, column by column.
+// Returns the entries that can be selected, column by column.
 std::vector<QWidget*> SelectableEntriesOf(const TZNSubMenu* subMenu) {
     std::vector<QWidget*> entries;
     for (auto* button : subMenu->findChildren<QAbstractButton*>()) {
@@ -23,13 +23,13 @@ std::vector<QWidget*> SelectableEntriesOf(const TZNSubMenu* subMenu) {
     return entries;
 }
 
-// The one at about the same height in the next column; null behind the last.
+// Returns the entry at about the same height in the next column, or nullptr after the last column.
 QWidget* EntryInNextColumn(const std::vector<QWidget*>& entries, const QWidget* entry, int step) {
-    const QPoint from = PositionInWindow(entry);
+    const QPoint start = PositionInWindow(entry);
     QWidget* nearest = nullptr;
     const auto distance = [&](const QWidget* other) {
-        const QPoint way = PositionInWindow(other) - from;
-        return std::pair(way.x() * step, std::abs(way.y()));
+        const QPoint offset = PositionInWindow(other) - start;
+        return std::pair(offset.x() * step, std::abs(offset.y()));
     };
     for (QWidget* other : entries) {
         if (distance(other).first <= 0) continue;
@@ -77,12 +77,13 @@ bool TMenuKeys::HandleKey(const QKeyEvent& e) {
         bar_.setFocus();
         return true;
     }
-    if (e.isAutoRepeat() && IsEnter(e)) return true; // what it has opened isn't chosen with it
+    // the key that has opened a menu doesn't also select its entry
+    if (e.isAutoRepeat() && IsEnter(e)) return true;
     return focused == *open ? HandleMenuKey(*open, e.key())
                             : HandleEntryKey(*open, focused, e.key());
 }
 
-// An open menu closes when it loses the focus.
+// Moves the focus to the menu, which closes another open menu.
 void TMenuKeys::FocusMenu(TZNMenuItem* menu) {
     menu->setFocus();
     if (bar_.isAncestorOf(menu)) bar_.ensureWidgetVisible(menu);
@@ -113,7 +114,7 @@ bool TMenuKeys::HandleMenuKey(TZNMenuItem* menu, int key) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
     case Qt::Key_Space:
-        menu->SubMenu() ? Open(menu) : menu->Click(); // one is a command itself
+        menu->SubMenu() ? Open(menu) : menu->Click(); // a menu item without a sub-menu is a command
         return true;
     case Qt::Key_Escape:
         bar_.setFocus();
@@ -123,7 +124,7 @@ bool TMenuKeys::HandleMenuKey(TZNMenuItem* menu, int key) {
     }
 }
 
-// With a menu that the mouse has opened the focus is on the menu itself.
+// If the mouse has opened the menu, the menu itself has the focus instead of an entry.
 bool TMenuKeys::HandleEntryKey(TZNMenuItem* menu, QWidget* entry, int key) {
     const std::vector<QWidget*> entries = SelectableEntriesOf(menu->SubMenu());
     const bool isEntry = std::ranges::find(entries, entry) != entries.end();

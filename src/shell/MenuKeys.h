@@ -1,5 +1,5 @@
-// The main menu without a mouse. F10 goes into it and out again; the arrows go through the menus
-// and their entries, Enter chooses, and Esc goes one step back.
+// Keyboard control of the main menu. F10 moves the focus to the menu and back. The arrow keys move
+// through menus and entries, Enter selects an entry, and Esc goes back one level.
 #pragma once
 
 #include "framework/controls/ZNToolBar.h"
@@ -8,15 +8,15 @@ class TZNMenuItem;
 
 class TMenuKeys {
 public:
-    // Behind the menus of the bar come those of the title bar.
+    // `title` contains the menus of the title bar. They follow those of the menu bar.
     TMenuKeys(TZNMenuBar& bar, std::initializer_list<TZNMenuItem*> title)
         : bar_(bar), title_(title) {}
 
-    // To be asked before the key goes to its control. False: it is none of the menu's.
+    // Call it before a key is sent to its control. Returns false if the key isn't for the menu.
     bool HandleKey(const QKeyEvent& e);
 
 private:
-    std::vector<TZNMenuItem*> AvailableMenus() const; // that can be opened now
+    std::vector<TZNMenuItem*> AvailableMenus() const; // visible and enabled menus
     void FocusMenu(TZNMenuItem* menu);
     void FocusNeighbourMenu(TZNMenuItem* from, int step, bool open);
     void Open(TZNMenuItem* menu);

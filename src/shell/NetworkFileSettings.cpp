@@ -21,8 +21,8 @@ constexpr struct {
     {Redirector, "OplocksDisabled", 1},
 };
 
-constexpr uint Longest = 0x7FFFFFFF; // minutes until an idle connection is cut
-const QByteArray Never(4, '\xFF');   // the same, as some versions of Windows have it
+constexpr uint Longest = 0x7FFFFFFF; // minutes until an idle connection is closed
+const QByteArray Never(4, '\xFF');   // the same value as some versions of Windows store it
 constexpr uint KeepConn = 0xFFFF;    // seconds
 
 } // namespace

@@ -1,10 +1,10 @@
-// Competition folders in the network are only safe when Windows doesn't cache shared files.
+// Competition folders on a network drive are only safe if Windows doesn't cache shared files.
 #pragma once
 
 #include "platform/system/Registry.h"
 
-// Tells the user once when its settings are others. Nothing is changed, and nothing said where
-// there is no registry.
+// Warns the user once if these Windows settings are wrong. Doesn't change them. Does nothing on
+// systems without a registry.
 void CheckNetworkFileSettings();
 
 bool AreNetworkFileSettingsRight(const TRegistryReader& registry);

@@ -1,5 +1,6 @@
-// The standard formats of times and names: one set for all reports, one for all work windows. Each
-// is used only where its check box is set; else every window has formats of its own.
+// The dialog for the standard formats of times and names: one set for all reports, and one for all
+// work windows. Without the tick in its check box, a set isn't used, and each window has its own
+// formats.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"

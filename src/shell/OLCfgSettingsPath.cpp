@@ -161,7 +161,8 @@ void TOLCfgSettingsPathForm::ValidateData() {
     CheckWriteAccess();
 
     isNewVerz_ = !IsSameFolder(settings, AppCfg().AppSettingsVerz);
-    // The disk is connected by now: its settings are the user's.
+    // If the missing drive is connected again, its settings are the user's own, and are used
+    // without a question.
     isMissingVerzBack_ = isNewVerz_ && !missingSettingsVerz_.isEmpty() &&
                          IsSameFolder(settings, missingSettingsVerz_) && IsFolder(settings + "Cfg");
     DoCopyAppSettings = !isMissingVerzBack_;
@@ -183,8 +184,8 @@ void TOLCfgSettingsPathForm::CheckWriteAccess() {
     }
 }
 
-// Whether the present settings are copied over those in the new folder; aborts when the user does
-// neither.
+// Asks whether to replace the settings in the new folder by the current ones. Aborts if the user
+// cancels.
 bool TOLCfgSettingsPathForm::AskCopySettings() {
     const TFormPtr dialog(CreateForm<TOLCfgSettingsCopyForm>(this, fld_AppSettingsVerz->Verz()));
     if (dialog->ShowModal() != mrOk || !dialog) Abort();
@@ -193,7 +194,8 @@ bool TOLCfgSettingsPathForm::AskCopySettings() {
 
 void TOLCfgSettingsPathForm::SaveData() {
     TAppCfg& cfg = AppCfg();
-    const QStringList shown{cfg.aktDatenVerz, cfg.aktArchivDatenVerz}; // unless they were changed
+    // the former folders, which the dialog shows until the user changes them
+    const QStringList formerFolders{cfg.aktDatenVerz, cfg.aktArchivDatenVerz};
     if (isNewVerz_) ApplySettingsFolder();
     cfg.AppSettingsVerz = fld_AppSettingsVerz->Verz();
     cfg.CheckAppSettingsSubFolders();
@@ -201,12 +203,13 @@ void TOLCfgSettingsPathForm::SaveData() {
     cfg.VerzRegKeyFound = true;
 
     const auto change = [&](QString& verz, QString& last, const TZNVerzEdit* edit) {
-        if (verz == edit->Verz() || (isMissingVerzBack_ && shown.contains(edit->Verz()))) return;
+        if (verz == edit->Verz() || (isMissingVerzBack_ && formerFolders.contains(edit->Verz())))
+            return;
         verz = edit->Verz();
         last.clear();
     };
     change(cfg.aktDatenVerz, cfg.LastWKVerz, fld_aktDatenVerz);
-    if (cfg.aktDatenVerz != shown[0]) cfg.PreservesStoredLastWK = false;
+    if (cfg.aktDatenVerz != formerFolders[0]) cfg.PreservesStoredLastWK = false;
     change(cfg.aktArchivDatenVerz, cfg.LastArchivVerz, fld_aktArchivDatenVerz);
     if (cfg.LastWKVerz.isEmpty()) IsWKOfApp({}, "QV", true);
     cfg.CopySampleBackups();
@@ -218,14 +221,15 @@ void TOLCfgSettingsPathForm::DoClose() {
     DeleteUnchosenFolders();
 }
 
-// Whichever settings are used: what belongs to the races comes along.
+// Copies files that are needed in any case, whichever settings are used: the logs, and the
+// certificates.
 void TOLCfgSettingsPathForm::CopyRaceFiles(const QString& verz) {
     const QString certificates = GetCertificateFile();
-    const QString there = verz + QFileInfo(certificates).fileName();
+    const QString target = verz + QFileInfo(certificates).fileName();
     try {
         MergeAllLogs(AppCfg().GetAppSettingsSubVerz("Logs"), verz + "Logs/");
-        if (QFileInfo::exists(certificates) && !QFileInfo::exists(there)) {
-            CopyFileSafely(certificates, there);
+        if (QFileInfo::exists(certificates) && !QFileInfo::exists(target)) {
+            CopyFileSafely(certificates, target);
         }
     } catch (const EError& error) {
         qWarning().noquote() << error.what();
@@ -246,7 +250,7 @@ void TOLCfgSettingsPathForm::ApplySettingsFolder() {
     cfg.AppSettingsVerz = verz;
     cfg.ReadAppCfg();
     cfg.Sprache = sprache;
-    // Settings of another PC name folders that this one lacks.
+    // The settings may come from another PC, and name folders that don't exist here.
     for (QString* file : {&cfg.LastWKBackupFile, &cfg.LastArchivBackupFile, &cfg.LastWKRestoreFile,
                           &cfg.LastArchivRestoreFile}) {
         if (!FileVerzExists(*file)) file->clear();

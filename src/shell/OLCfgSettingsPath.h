@@ -1,6 +1,6 @@
-// The folders of the program: of its settings, of the competitions and of the archives.
+// The dialog for the program's folders: settings, competitions and archives.
 //
-// On the first start it can only be left with OK.
+// On the first start of the program, the user can close the dialog only with OK.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"
@@ -42,13 +42,14 @@ private:
     void CopyRaceFiles(const QString& verz);
 
     bool isFirstStart_ = false;
-    QString missingSettingsVerz_;    // the settings folder that wasn't there at the start
-    bool isMissingVerzBack_ = false; // it is by now
-    bool isNewVerz_ = false;       // of the settings
-    bool DoCopyAppSettings = true; // into that folder; else those are taken that are there
+    QString missingSettingsVerz_; // the settings folder that didn't exist when the program started
+    bool isMissingVerzBack_ = false; // the missing folder exists again
+    bool isNewVerz_ = false;         // the user has chosen another settings folder
+    // copies the settings to the new folder; false: uses the settings that it contains
+    bool DoCopyAppSettings = true;
 };
 
-// Asks what is to become of the settings that were found in the new folder.
+// Asks whether to use the settings that were found in the new folder, or to replace them.
 class TOLCfgSettingsCopyForm : public TBaseDlgForm {
 public:
     TOLCfgSettingsCopyForm(QWidget* owner, const QString& verz);

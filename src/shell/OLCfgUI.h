@@ -1,4 +1,5 @@
-// The font of the whole user interface. It changes with the next start of the program.
+// The dialog for the font of the user interface. A change takes effect when the program starts
+// again.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"

@@ -22,7 +22,7 @@ TZNLabel* AddLabel(const QString& text, QBoxLayout* to) {
     return label;
 }
 
-// The address is the link's hint.
+// Adds a link with its address as the hint.
 TZNButton* AddLink(const char* name, const QString& caption, const QString& address,
                    QBoxLayout* to) {
     auto* link = Named(name, new TZNButton);
@@ -56,7 +56,7 @@ TOLInfoForm::TOLInfoForm(QWidget* owner) : TBaseDlgForm(owner, "OLInfoForm") {
     AddProgramInfo();
     AddSupportLinks();
     AddLicenses();
-    miHilfe->hide(); // there is no page on it
+    miHilfe->hide(); // there is no help page for this dialog
     btn_OK->hide();
     btn_Cancel->setText("Schliessen");
 }

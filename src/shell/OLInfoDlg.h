@@ -1,10 +1,11 @@
-// What the program is, and where people find news and help.
+// The dialog with information about the program, and links to its website and support.
 #pragma once
 
 #include "framework/controls/ZNSimpleControls.h"
 #include "framework/dialogs/BaseDlg.h"
 
-// From the section "Maker" of "defaults.ini". What is empty there is shown nowhere.
+// Read the addresses from the section "Maker" of "defaults.ini". An empty address isn't shown
+// anywhere.
 QString MakersWebAddress();
 QString MakersMailAddress();
 
@@ -15,9 +16,9 @@ public:
     TZNImage* AppIcon;
     TZNLabel* fld_AppTitel;
     TZNLabel* fld_CopyRight;
-    TZNButton* URLWeb = nullptr; // these two only with their addresses
+    TZNButton* URLWeb = nullptr; // this and the next button are null if their address is empty
     TZNButton* URLEMail = nullptr;
-    TZNButton* URLLicenses = nullptr; // where the setup has brought them
+    TZNButton* URLLicenses = nullptr; // opens the license files that the setup has installed
 
 protected:
     void InitData() override;

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int TextLength = 60; // as the settings table has it
+constexpr int TextLength = 60; // size of the fields in the settings table
 constexpr int ZeitLength = 10;
 constexpr int EditWidth = 360;
 constexpr int ShortWidth = 120;
@@ -38,7 +38,8 @@ TOLWKNeuBearbeitenBaseForm::TOLWKNeuBearbeitenBaseForm(QWidget* owner, const cha
 }
 
 void TOLWKNeuBearbeitenBaseForm::TranslateForm() {
-    fld_ChipSystem->addItems({MLText("cs_Daze"), MLText("cs_SPORTIdent")}); // by their numbers
+    // in the order of TChipSystem
+    fld_ChipSystem->addItems({MLText("cs_Daze"), MLText("cs_SPORTIdent")});
 }
 
 void TOLWKNeuBearbeitenBaseForm::AfterShow() {
@@ -51,7 +52,8 @@ void TOLWKNeuBearbeitenBaseForm::AfterShow() {
 void TOLWKNeuBearbeitenBaseForm::ShowValues(const TQVWKDaten& wk) {
     fld_WKBez->setText(wk.Bez);
     fld_nzDatum->SetDate(wk.NzDatum.date());
-    fld_Nullzeit->SetWert(wk.NzDatum.isValid() ? wk.NullZeit : Zeit::Keine); // lost with the date
+    // unknown without the date
+    fld_Nullzeit->SetWert(wk.NzDatum.isValid() ? wk.NullZeit : Zeit::Keine);
     fld_ChipSystem->setCurrentIndex(int(wk.ChipSystem));
     fld_RptZus1->setText(wk.RptZus1);
     fld_RptZus2->setText(wk.RptZus2);

@@ -1,5 +1,5 @@
-// The base of the dialogs in which a competition gets its name, day, zero time and chip system: for
-// a new one and for the settings of the open one.
+// The base class of two dialogs: for creating a competition, and for the settings of the open one.
+// They edit name, day, zero time and punching system.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -9,7 +9,7 @@
 
 class TOLWKNeuBearbeitenBaseForm : public TBaseDlgForm {
 public:
-    TZNTextEdit* fld_aktDatenVerz; // the root folder
+    TZNTextEdit* fld_aktDatenVerz; // the folder that contains all competitions
     TZNTextEdit* fld_aktWKVerz;
     TZNTextEdit* fld_WKBez;
     TZNDateEdit* fld_nzDatum;
@@ -26,6 +26,6 @@ protected:
     void AfterShow() override;
 
     void ShowValues(const TQVWKDaten& wk);
-    void CheckValues(); // marks what is missing or wrong, and aborts
+    void CheckValues(); // marks missing and wrong values, and aborts if there are any
     void ApplyValuesTo(TQVWKDaten& wk) const;
 };

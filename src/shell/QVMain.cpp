@@ -25,7 +25,7 @@ namespace {
 constexpr char LiveForm[] = "TQVRptErgLiveKategorienForm";
 constexpr int LiveCode = 5530001;
 
-// What the panels and messages call the services.
+// The names of the panels and the messages for the online services.
 struct TPortalTexts {
     const char* Panel;
     const char* NotLinked;
@@ -86,7 +86,8 @@ void ShowConflictCopiesWarning(QWidget* owner, const QString& folder) {
 
 TQVMainForm::TQVMainForm(QWidget* owner, TSplashForm* splash) : TWKMainForm(owner, splash) {
     setObjectName("QVMainForm");
-    // An outage takes that file from the program as any other.
+    // A network failure closes the program's tables, and also the file that marks the competition
+    // as open. This creates that file again.
     OnTablesClosed(this, [] {
         if (AktWK()) MarkAsOpen(AktWK()->aktWKVerz);
     });
@@ -231,15 +232,16 @@ void TQVMainForm::CloseWK() {
     MarkAsOpen({});
 }
 
-// With none to open, a damaged one that was chosen stays the one to repair.
+// If no competition can be opened, a damaged one that was chosen before stays available for the
+// repair.
 void TQVMainForm::OpenWK() {
     CloseWK();
     const QString folder = AppCfg().LastWKVerz;
     if (folder.isEmpty()) return;
     SetDamagedWKVerz({});
     ShowOpenCopiesWarning(this, folder);
-    // None is open then, and everybody has to see it so.
-    auto failed = qScopeGuard([] {
+    // If opening fails, no competition is open, and the settings must not name one.
+    auto clearOnFailure = qScopeGuard([] {
         AppCfg().LastWKVerz.clear();
         AppCfg().PreservesStoredLastWK = true;
     });
@@ -251,7 +253,7 @@ void TQVMainForm::OpenWK() {
         SetDamagedWKVerz(folder);
         throw;
     }
-    failed.dismiss();
+    clearOnFailure.dismiss();
     AppCfg().PreservesStoredLastWK = false;
     MarkAsOpen(folder);
     for (int i = 0; i < PortalCount; ++i) {
@@ -289,7 +291,7 @@ void TQVMainForm::ShowPortale() {
         if (auto* box = dynamic_cast<TZNCheckbox*>(control)) {
             QWidget* const panel = FindPart(this, PortalTexts[entry->Action.Code].Panel);
             for (QWidget* part : {panel, panel->parentWidget()}) {
-                part->setVisible(box->isChecked()); // an empty column would take room too
+                part->setVisible(box->isChecked()); // also hides the empty column around the panel
             }
         } else if (guard == TGuard::EventorArchiv || guard == TGuard::OrisArchiv) {
             const auto& portal = portals_[guard == TGuard::OrisArchiv ? ptOris : ptEventor];
@@ -331,7 +333,8 @@ void TQVMainForm::HandleMessage(TZNMessage& message) {
     } else if (message.As<TWKRepairedMsg>()) {
         AppCfg().LastWKVerz = WKVerzToRepair();
         RunAfterAction(TAfterAction::OpenWK, true);
-        AppCfg().WriteAppCfgWKVerz(); // the settings have named none since it failed to open
+        // the settings have named no competition since it couldn't be opened
+        AppCfg().WriteAppCfgWKVerz();
     } else if (message.As<TLiveErgGoneMsg>()) {
         UpdateLiveEntries();
     } else {
@@ -339,7 +342,8 @@ void TQVMainForm::HandleMessage(TZNMessage& message) {
     }
 }
 
-// --- Live results: the number of windows is remembered, so that all come back together ---
+// --- Live results. The number of windows is stored, so that the same number is opened next time
+// ---
 
 void TQVMainForm::UpdateLiveEntries() {
     const bool open = !FindOpenForms(LiveForm).empty();

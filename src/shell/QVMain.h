@@ -1,8 +1,9 @@
-// The main window for relay competitions: its menu, the open competition, and which window follows
-// on which.
+// The main window for relay competitions. It contains the menu and the open competition, and opens
+// the windows that follow on others.
 //
-// The open competition is AktWK(). Whenever another one becomes the open one, or the open one was
-// overwritten, OpenWK makes it and its links to the online services anew.
+// AktWK() returns the open competition. Call OpenWK after another competition was chosen, or after
+// the open one was overwritten. It creates the competition's object and its links to the online
+// services again.
 #pragma once
 
 #include "framework/web/WebPortal.h"
@@ -27,12 +28,12 @@ protected:
 
 private:
     void RunMenuEntry(const TMenuEntry& entry, TZNMenuItem* item);
-    void CheckGuard(TGuard guard); // aborts
+    void CheckGuard(TGuard guard); // aborts if the condition isn't met
     void RunAfterAction(TAfterAction follows, bool ok);
     void CloseWK();
 
     bool IsLinked(TPortal portal) const;
-    void CheckLinked(TPortal portal); // aborts
+    void CheckLinked(TPortal portal); // aborts if the competition isn't linked
     void CheckArchivDownload(TPortal portal);
     void ShowPortale();
     void miSpMonOnlineClientClick();

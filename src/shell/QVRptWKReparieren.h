@@ -1,4 +1,4 @@
-// Repairs the open relay competition, or the one that was too damaged to be opened.
+// The window that repairs the open relay competition, or one that is too damaged to be opened.
 #pragma once
 
 #include "reports/repair/OLRptWKReparierenBase.h"

@@ -14,7 +14,7 @@ void TQVWKAuswaehlenForm::InitForm() {
     HelpContext = 1010;
 }
 
-// A damaged one can be chosen too: only then can it be repaired.
+// Also accepts a damaged competition, because it must be selected before it can be repaired.
 void TQVWKAuswaehlenForm::OpenWKDaten(const QString& wkVerz) {
     isDamaged_ = false;
     try {
@@ -28,5 +28,5 @@ void TQVWKAuswaehlenForm::SaveData() {
     TOLWKAuswaehlenForm::SaveData();
     if (!isDamaged_) return;
     SetDamagedWKVerz(NeuWKVerz);
-    AppCfg().LastWKVerz.clear(); // none is open
+    AppCfg().LastWKVerz.clear(); // no competition is open
 }

@@ -1,4 +1,4 @@
-// Selects the relay competition that the program works with.
+// The dialog that selects the relay competition to open.
 #pragma once
 
 #include "data/dialogs/OLWKAuswaehlen.h"

@@ -8,7 +8,7 @@
 #include "platform/files/Files.h"
 
 namespace {
-constexpr int SettingsImage = 5; // of imlMenuWK
+constexpr int SettingsImage = 5; // index in imlMenuWK
 } // namespace
 
 TQVWKBearbeitenForm::TQVWKBearbeitenForm(QWidget* owner)
@@ -42,7 +42,7 @@ void TQVWKBearbeitenForm::ValidateData() {
     ConfirmNetworkChange(this, AktWK()->aktWKVerz);
 }
 
-// Others may have stored further settings since the dialog opened.
+// Reads the settings again first, since other PCs may have changed them while the dialog was open.
 void TQVWKBearbeitenForm::SaveData() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();
@@ -50,15 +50,15 @@ void TQVWKBearbeitenForm::SaveData() {
     const QDate formerTag = wk.NzDatum.date();
     ApplyValuesTo(wk);
     wk.MergeChangesOfOtherPCs(shown_);
-    // The times of read cards count from the zero time and the day.
+    // The times of read cards depend on the zero time and the day, so they are checked again.
     const bool checkPunches = wk.ChipOptions.ChipOptionsOK &&
                               (formerNullzeit != wk.NullZeit || formerTag != wk.NzDatum.date());
     StoreNullzeitAndShiftTimes(wk, formerNullzeit, HelpContext);
     if (checkPunches) wk.CheckStempelZeiten();
 }
 
-// The chip settings can change day and zero time too, so this dialog's own values are stored first
-// and shown anew afterwards.
+// Opens the settings of the punching system. They can also change day and zero time, so this dialog
+// stores its own values before, and shows the new ones afterwards.
 void TQVWKBearbeitenForm::btn_CSCfgClick() {
     const QPointer<QWidget> self = this;
     btn_OKClick();

@@ -1,4 +1,4 @@
-// The basic settings of the open relay competition.
+// The dialog for the basic settings of the open relay competition.
 #pragma once
 
 #include "shell/OLWKNeuBearbeitenBase.h"

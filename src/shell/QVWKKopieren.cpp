@@ -20,8 +20,8 @@
 
 namespace {
 
-constexpr int BezLength = 60;  // as the settings table has it
-constexpr int LayoutImage = 3; // of imlMenuExtras
+constexpr int BezLength = 60;  // size of the field in the settings table
+constexpr int LayoutImage = 3; // index in imlMenuExtras
 constexpr int OptionsWidth = 500;
 constexpr int Indent = 22;
 constexpr int DatumWidth = 120;
@@ -82,7 +82,7 @@ void TQVWKKopierenForm::AddOptions() {
     group->setMinimumWidth(OptionsWidth);
     auto* grid = new QGridLayout;
     group->Items->addLayout(grid);
-    // Each column has the indent of its options in front.
+    // Columns 2 and 4 indent the options of the column after them.
     for (const int column : {2, 4}) grid->setColumnMinimumWidth(column, Indent);
     for (const int column : {1, 3, 5}) grid->setColumnStretch(column, 1);
     const auto add = [&](const char* name, const char* caption, int row, int column, bool on) {
@@ -125,7 +125,8 @@ void TQVWKKopierenForm::InitForm() {
 void TQVWKKopierenForm::InitData() {
     RunQuietly(this, [] { AktWK()->ReadWKCfg(); });
     StoreOrgGridLayout(*fld_QuellWKs);
-    fld_CreateNewEvent->setChecked(true); // who overwrites has to say so each time
+    // never remembered, so that the user must choose to overwrite each time
+    fld_CreateNewEvent->setChecked(true);
     ReadQuellListe();
     UpdateOptions();
     ShowCopyMode();
@@ -153,18 +154,19 @@ void TQVWKKopierenForm::ReadQuellListe() {
         ReadWKList(AppCfg().aktDatenVerz, WettkampfKind.WKApp, WKListDB);
     }
     WKListDB.Last();
-    WKListDB.Locate("WKOrdner", QDir(AktWK()->aktWKVerz).dirName()); // else the folder read last
+    // if this fails, the last folder stays selected
+    WKListDB.Locate("WKOrdner", QDir(AktWK()->aktWKVerz).dirName());
     isReadingList_ = false;
 }
 
 // --- The target ---
 
-// When a new one is, people have to say; the open one keeps its date.
+// For a new competition the user enters the date. The open one keeps its date.
 void TQVWKKopierenForm::ShowCopyMode() {
     fld_aktWKVerz->setReadOnly(!IsNew());
     fld_nzDatum->setEnabled(IsNew());
     fld_nzDatum->SetDate(IsNew() ? QDate() : AktWK()->NzDatum.date());
-    cb_Bahnen->setChecked(IsNew()); // they replace those of the open one
+    cb_Bahnen->setChecked(IsNew()); // they would replace the courses of the open competition
     UpdateOptions();
     ProposeZiel();
 }
@@ -191,7 +193,8 @@ void TQVWKKopierenForm::ProposeZiel() {
     ProposeClearZiel();
 }
 
-// Last year's results would stand for runners of this year's race.
+// Proposes to delete the results if the date changes. Otherwise last year's results would be shown
+// for this year's runners.
 void TQVWKKopierenForm::ProposeClearZiel() {
     if (!cb_Alles->isChecked()) return;
     const QDate source = tvQuellWKs->FocusedValue(WKCfg::WKNzDatum).toDate();
@@ -247,7 +250,7 @@ void TQVWKKopierenForm::ValidateData() {
         !cb_TeilnClearStartnr->isChecked()) {
         ShowFehlerAbort(this, "Keine Optionen fuer Teilnehmer ausgewaehlt");
     }
-    TQVWKDaten().Create(QuellVerz); // converts older data, and tells what is wrong
+    TQVWKDaten().Create(QuellVerz); // converts older data, and throws if something is wrong
     if (IsInUseAfterClosingTables(QuellVerz) || HasOpenTables(ZielVerz)) {
         ShowFehlerAbort(this, NeedsExclusiveText);
     }
@@ -294,7 +297,8 @@ void TQVWKKopierenForm::ConfirmOverwrite() {
     if (!FrageNein(this, FormCaption, VerlusteQuestionText(question, verluste))) Abort();
 }
 
-// Empty also for data that are too damaged to be counted: that is told later.
+// Returns an empty text if there are no losses, or if the data are too damaged to count them. Such
+// damage is reported later.
 QString TQVWKKopierenForm::VerlusteText() const {
     try {
         return VerlusteByCopy(ChosenOptions()).Text();

@@ -1,5 +1,6 @@
-// Copies another competition of the root folder, whole or in parts, over the open one or into a new
-// one, which is then the open one. The dialog stays open; it answers OK when it has copied.
+// The dialog that copies a competition, completely or in parts. The target is the open competition,
+// or a new one, which is then opened. The dialog stays open after copying. It returns OK if
+// anything was copied.
 #pragma once
 
 #include "data/backup/WKCopyOptions.h"
@@ -62,8 +63,8 @@ private:
     void OpenZiel();
 
     TMemTable WKListDB;
-    QString QuellVerz, ZielVerz; // while OK runs
-    QString proposed_;           // the folder, as long as the user has given none
-    bool isReadingList_ = true;  // the list is being read
+    QString QuellVerz, ZielVerz; // set while OK is processed
+    QString proposed_;           // the proposed folder name, until the user changes it
+    bool isReadingList_ = true;  // the list of competitions is being read
     bool hasCopied_ = false;
 };

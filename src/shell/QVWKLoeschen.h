@@ -1,4 +1,4 @@
-// Deletes relay competitions.
+// The dialog that deletes relay competitions.
 #pragma once
 
 #include "data/dialogs/OLWKLoeschen.h"

@@ -1,4 +1,4 @@
-// Creates a relay competition, which becomes the open one.
+// The dialog that creates a relay competition and opens it.
 #pragma once
 
 #include "data/dialogs/NewWKVerz.h"

@@ -1,4 +1,4 @@
-// Restores the backup of a relay competition.
+// The dialog that restores a relay competition from a backup.
 #pragma once
 
 #include "data/backup/OLWKWiederherstellen.h"

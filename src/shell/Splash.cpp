@@ -10,7 +10,7 @@
 namespace {
 
 constexpr char Section[] = "Splash";
-constexpr int ShownFor = 1200; // ms at least
+constexpr int ShownFor = 1200; // ms, minimum
 const QColor Ground{0xF2, 0xFF, 0xF2};
 
 TZNLabel* AddLabel(QWidget* splash, const QString& text, int height, const QRect& place,

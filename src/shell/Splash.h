@@ -1,17 +1,19 @@
-// What is seen while the program starts, above everything but its dialogs. It frees itself.
+// The splash window, which is shown while the program starts, above all windows except its dialogs.
+// It deletes itself.
 #pragma once
 
 #include "framework/controls/look/StyledPanel.h"
 
 class TSplashForm : public TZNStyledPanel {
 public:
-    TSplashForm(); // on the screen on which the main window was last closed
+    TSplashForm(); // shown on the screen where the main window was last closed
 
-    // The program is ready. A fast one leaves people a moment to read; they can work meanwhile.
+    // Call it when the program is ready. If the start was fast, the splash window stays visible for
+    // a moment; the user can already work.
     void Finish();
 
 protected:
-    void MousePressEvent(QMouseEvent* e) override; // it can be moved
+    void MousePressEvent(QMouseEvent* e) override; // moves the window
 
 private:
     void CenterOnScreen();
@@ -20,5 +22,5 @@ private:
     QTimer dialogTimer_;
 };
 
-// The main window writes where it is; the splash window of the next start reads it.
+// Stores the position of the main window for the splash window of the next start.
 void SaveSplashPos(const QWidget* mainForm);

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Of a text that has several parts each is translated for itself.
+// Joins a translated text and a detail, because a combined text has no translation.
 QString WithDetailLine(const QString& text, const QString& detail) {
     return MLText(text) + ":\n" + detail;
 }
@@ -26,7 +26,7 @@ QString RepairHintText() {
 // --- Menu "Einstellungen" ---
 
 void EditExtraFields(TWKMainForm& main) {
-    // Meanwhile the main window shows the plain texts.
+    // The main window shows the native texts while the dialog is open.
     const auto translate = qScopeGuard([&] { Guarded([&] { main.ApplyLanguage(); }); });
     main.OpenModalDlg("TMLOverrideForm", main.MenuItem("miCfgMLOverride"), true);
 }
@@ -89,7 +89,7 @@ void CheckForUpdates(TWKMainForm& main) {
     if (StartWebUpdate(&main, false)) ShowWebUpdate(main);
 }
 
-// The English one comes with the program.
+// Offers a newer help file for this language. The English one is always installed with the program.
 void OfferNewerHelpFile(TWKMainForm& main, int language) {
     constexpr int English = 3;
     if (language == English || !StartWebUpdate(&main, true)) return;
@@ -122,20 +122,22 @@ void ConnectTitleMenus(TWKMainForm& main) {
     if (MakersWebAddress().isEmpty()) main.MenuItem("miHilfeWWW")->hide();
 }
 
-// Of a missing help file people hear here, except on the first start, where they have enough to do.
+// Shows an error if the help file is missing, but not on the first start, which has enough
+// questions.
 void ChangeLanguage(TWKMainForm& main) {
     if (!main.AskAllFormsClosed()) return;
     const int language = AskSprache(main.MenuItem("miCfgLanguage"));
     if (language == 0) return;
     TQVAppCfg& cfg = AppCfg();
-    const int before = std::exchange(cfg.Sprache, language);
+    const int formerLanguage = std::exchange(cfg.Sprache, language);
     try {
         main.ApplyLanguage();
     } catch (...) {
-        cfg.Sprache = before; // its texts can't be read
+        cfg.Sprache = formerLanguage; // the texts of the new language can't be read
         throw;
     }
-    if (cfg.VerzRegKeyFound) RunQuietly(&main, [] { AppCfg().WriteAppCfg(); }); // else at the end
+    // on the first start it is written at the end
+    if (cfg.VerzRegKeyFound) RunQuietly(&main, [] { AppCfg().WriteAppCfg(); });
     if (!cfg.AssignHelpFile() && !cfg.VerzRegKeyFound) return;
     Guarded([&] { OfferNewerHelpFile(main, language); });
     if (cfg.AssignHelpFile()) return;
@@ -143,13 +145,14 @@ void ChangeLanguage(TWKMainForm& main) {
                           ToSystemPath(GetHelpDateiName(language)));
 }
 
-// On the first start the main window opens the competition and its lists itself afterwards.
+// On the first start, the main window itself opens the competition and the windows afterwards.
 void ChangeSettingsPath(TWKMainForm& main) {
     const bool isFirstStart = !AppCfg().VerzRegKeyFound;
     const int result =
         main.OpenModalDlg("TOLCfgSettingsPathForm", main.MenuItem("miCfgSettingsPath"), true);
     if (result != mrOk) return;
-    Guarded([&] { main.ApplyLanguage(); }); // the names of the extra fields lie there too
+    // the folder also contains the names of the extra fields
+    Guarded([&] { main.ApplyLanguage(); });
     if (!isFirstStart) {
         Guarded([&] { main.OpenWK(); });
         main.SetMainCaption();

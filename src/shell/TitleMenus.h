@@ -1,4 +1,4 @@
-// What the entries of the menus "Einstellungen" and "Hilfe" in the title bar do. They need no open
+// The commands of the menus "Einstellungen" and "Hilfe" in the title bar. They don't need an open
 // competition.
 #pragma once
 
@@ -6,6 +6,6 @@ class TWKMainForm;
 
 void ConnectTitleMenus(TWKMainForm& main);
 
-// These two are also the questions of the first start.
+// The first start of the program also calls these two functions.
 void ChangeLanguage(TWKMainForm& main);
 void ChangeSettingsPath(TWKMainForm& main);

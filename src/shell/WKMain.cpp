@@ -21,11 +21,12 @@
 
 namespace {
 
-constexpr int WindowIsGone = 1000;  // ms after it was closed
-constexpr int MenuDistance = 4;     // of windows that open below the menu
-constexpr int Cascade = 26;         // shows the title bar of the window below
-constexpr double LeastShown = 0.8;  // of a window that has too little room
-constexpr double LeastWidth = 0.96; // below that its table would have to be scrolled
+constexpr int WindowIsGone = 1000; // ms after closing, when the window has been destroyed
+constexpr int MenuDistance = 4;    // between the menu and windows below it
+constexpr int Cascade = 26; // pixels by which windows are offset, so that each title bar is visible
+constexpr double LeastShown = 0.8; // part of a window's size that must fit on the screen
+// part of a window's width that is enough to show its table without scrolling
+constexpr double LeastWidth = 0.96;
 
 } // namespace
 
@@ -91,28 +92,29 @@ bool TWKMainForm::OpenSendMailsForm(const QString& windowClass, QWidget* report,
     return true;
 }
 
-// Below this window where there is room enough, else below its menu bar; the window list stays free
-// too.
+// Moves a new window below the main window if there is enough space, and otherwise below the menu
+// bar. The list of windows stays visible, unless the new window needs its space.
 void TWKMainForm::MoveBelowMenu(QWidget* form) const {
-    const QRect room = screen()->availableGeometry();
+    const QRect screenArea = screen()->availableGeometry();
     const auto roomFrom = [&](int top) {
-        QRect below = room;
-        below.setTopLeft({std::max(x(), room.left()), std::min(top + MenuDistance, room.bottom())});
+        QRect below = screenArea;
+        below.setTopLeft(
+            {std::max(x(), screenArea.left()), std::min(top + MenuDistance, screenArea.bottom())});
         return below;
     };
-    QRect place = roomFrom(frameGeometry().bottom());
-    if (place.height() < LeastShown * form->height()) {
-        place = roomFrom(mnHauptMenue->mapToGlobal(QPoint(0, mnHauptMenue->height())).y());
+    QRect area = roomFrom(frameGeometry().bottom());
+    if (area.height() < LeastShown * form->height()) {
+        area = roomFrom(mnHauptMenue->mapToGlobal(QPoint(0, mnHauptMenue->height())).y());
     }
-    const int left = place.left();
-    if (place.width() < LeastWidth * form->width()) place.setLeft(room.left());
-    const QSize size = form->size().boundedTo(place.size());
+    const int left = area.left();
+    if (area.width() < LeastWidth * form->width()) area.setLeft(screenArea.left());
+    const QSize size = form->size().boundedTo(area.size());
     form->resize(size);
-    form->move(std::min(left, room.right() + 1 - size.width()), place.top());
+    form->move(std::min(left, screenArea.right() + 1 - size.width()), area.top());
 }
 
-// Nobody would see that there is another window below. Where the screen ends the further one is
-// smaller, as far as it can still be used.
+// Moves a window slightly aside if another window is at the same position and would be hidden. At
+// the edge of the screen the window is also made smaller, unless it would get too small.
 void TWKMainForm::CascadeForm(QWidget* form) const {
     const auto isTaken = [&](QPoint corner) {
         return std::ranges::any_of(forms_, [&](const QPointer<QWidget>& other) {
@@ -121,28 +123,31 @@ void TWKMainForm::CascadeForm(QWidget* form) const {
         });
     };
     const QScreen* const screen = QGuiApplication::screenAt(form->pos());
-    const QRect room = (screen ? screen : this->screen())->availableGeometry();
-    const QRect usual(form->pos(), form->size());
-    QRect place = usual;
+    const QRect screenArea = (screen ? screen : this->screen())->availableGeometry();
+    const QRect original(form->pos(), form->size());
+    QRect place = original;
     for (int step = Cascade; isTaken(place.topLeft()); step += Cascade) {
-        place = usual.translated(step, step) & room;
-        if (place.width() < LeastShown * usual.width()) return;
-        if (place.height() < LeastShown * usual.height()) return;
+        place = original.translated(step, step) & screenArea;
+        if (place.width() < LeastShown * original.width()) return;
+        if (place.height() < LeastShown * original.height()) return;
     }
-    if (place != usual) MoveAside(form, place);
+    if (place != original) MoveAside(form, place);
 }
 
-// Events are let through before the window fills itself, so it may have been closed by then. What
-// people press meanwhile waits until there is something to print.
+// Shows a new window. Processes events before the window loads its data, so it may be closed by
+// then. Keyboard and mouse input waits until the data is loaded.
 void TWKMainForm::ShowForm(QWidget* form, const TZNGraphicButton* item) {
     const QPointer<QWidget> opened = form;
     forms_.emplace_back(form);
     CopyFormIcon(item, form);
-    if (form->x() < 1 && form->y() < 1) MoveBelowMenu(form); // it has no place of its own yet
+    // the window has no stored position yet
+    if (form->x() < 1 && form->y() < 1) MoveBelowMenu(form);
     CascadeForm(form);
     form->winId();
-    form->windowHandle()->setTransientParent(nullptr); // else it stays above the open menus
-    for (const auto& other : FindOpenForms()) { // the click on the menu has raised this window
+    // otherwise it would stay above the open menus
+    form->windowHandle()->setTransientParent(nullptr);
+    // the click on the menu has raised the main window above the others
+    for (const auto& other : FindOpenForms()) {
         if (other != form && other->isVisible()) other->raise();
     }
     form->show();
@@ -193,7 +198,7 @@ bool TWKMainForm::AskAllFormsClosed() {
            CloseAllForms();
 }
 
-// Asks each window before any of them closes. After a refusal all are as before.
+// Asks all windows before any of them closes. If one refuses, all stay open.
 bool TWKMainForm::ConfirmCloseForms() {
     const QScopedValueRollback asking(isAsking_, true);
     auto forms = FindOpenForms();
@@ -226,8 +231,8 @@ void TWKMainForm::ChangeFensterItemCaption(QWidget* form, TFensterArt, const QSt
     Fenster->SetCaption(form, caption);
 }
 
-// The system would activate this window, where people have chosen the closing one in the menu, and
-// their next Alt+F4 would end the program.
+// Activates the next window when a window closes. Otherwise the system would activate the main
+// window, and the next Alt+F4 would end the program.
 void TWKMainForm::RemoveFensterFromItems(QWidget* form, TFensterArt) {
     std::erase_if(forms_, [=](const QPointer<QWidget>& f) { return !f || f == form; });
     Fenster->RemoveForm(form);
@@ -239,8 +244,9 @@ void TWKMainForm::RemoveFensterFromItems(QWidget* form, TFensterArt) {
     PostCallAfter(this, WindowIsGone, ReturnFreeMemory);
 }
 
-// They come back after a crash too. When the program ends, its list is from before they close, and
-// while they open that of the last time is the whole one.
+// Stores the list of open windows after each change, so that they are opened again even after a
+// crash. Doesn't store it while windows close at the program's end, or while the last windows are
+// opened again, because the list is incomplete then.
 void TWKMainForm::SaveOpenWindows() const {
     if (closeGranted_ || isReopening_) return;
     RunQuietly(this, [this] { Fenster->Save(AppCfg().GetIniDateiName()); });
@@ -269,7 +275,8 @@ void TWKMainForm::CloseMenus(bool ofAll) {
         if (active != this && active != Fenster) SendMsg(active, TCloseSubMenusMsg());
         return;
     }
-    // The click that has activated a window may have opened one of its menus by now.
+    // The active window is left out: the click that has activated it may have opened one of its
+    // menus.
     for (const auto& form : FindOpenForms()) {
         if (form != active) SendMsg(form, TCloseSubMenusMsg());
     }
@@ -290,7 +297,8 @@ void TWKMainForm::HandleMessage(TZNMessage& message) {
     }
 }
 
-// The other windows don't belong to this one for the system, but the whole program is minimised.
+// Hides and shows all other windows with the main window. The system treats them as independent,
+// but minimising the main window is meant for the whole program.
 void TWKMainForm::ChangeEvent(QEvent* e) {
     TZNTitleForm::ChangeEvent(e);
     if (e->type() != QEvent::WindowStateChange) return;
@@ -350,7 +358,8 @@ void TWKMainForm::SetMainCaption() {
     stf_IsRemote->setFont(font);
 }
 
-// The bar itself knows it only when it can be seen.
+// Calculates the width that the menu needs. The menu bar itself only knows its width when it is
+// visible.
 int TWKMainForm::MenuWidth() const {
     int width = 20;
     for (int i = 0; i < mnHauptMenue->Items->count(); ++i) {
@@ -366,7 +375,8 @@ void TWKMainForm::ShowMenuPictures(bool show) {
     }
 }
 
-// In a narrow window the pictures go before the bar has to scroll.
+// Hides the pictures of the menus if the window is too narrow for them, so that the bar doesn't
+// have to scroll.
 void TWKMainForm::FitMenu() {
     ShowMenuPictures(true);
     if (MenuWidth() > width()) ShowMenuPictures(false);
@@ -393,7 +403,7 @@ void TWKMainForm::ApplyLanguage() {
     SetMenuState();
 }
 
-// Of another PC or the network, which is no fault of the program.
+// Shows errors that another PC or the network has caused. Returns false for all other errors.
 static bool ShowExternalError(std::exception_ptr error) {
     try {
         std::rethrow_exception(error);

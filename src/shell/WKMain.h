@@ -1,9 +1,9 @@
-// The main window: it starts the program and ends it, opens all other windows and knows which are
-// open.
+// The main window. It starts and ends the program, opens all other windows, and keeps a list of the
+// open ones.
 //
-// Here is what has nothing to do with relays; the menu, the open competition and what follows on
-// what are TQVMainForm's. Whoever needs it from elsewhere sends it messages
-// (framework/work/MainMessages.h).
+// This class contains everything that doesn't depend on relays. The derived class TQVMainForm adds
+// the menu, the open competition, and the windows that follow on others. Other modules send
+// messages to the main window (framework/work/MainMessages.h).
 #pragma once
 
 #include "framework/basics/ZNML.h"
@@ -20,30 +20,33 @@ class TWKMainForm : public TZNTitleForm, public IFensterListe {
 public:
     ~TWKMainForm() override;
 
-    TEvent<> OnEnd; // the main window has closed: the program ends
+    TEvent<> OnEnd; // the main window has closed, and the program ends
 
-    // --- Opening windows. They are named by their class (framework/work/WindowRegistry.h) and get
-    // the picture of the menu item, which may be null. ---
+    // --- Opening windows. Pass the name of the window's class (framework/work/WindowRegistry.h),
+    // and the menu item whose picture the window gets, or nullptr ---
 
-    // Returns the dialog's answer; mrNone when windows had to be closed first and weren't.
+    // Returns the dialog's result, or mrNone if other windows had to be closed first and the user
+    // refused.
     int OpenModalDlg(const QString& windowClass, const TZNGraphicButton* item,
                      bool needAllClosed = false);
-    // After OK the protocol of the import opens too. True then.
+    // Also opens the protocol of the import after OK, and returns true then.
     bool OpenImportDlg(const QString& windowClass, const TZNGraphicButton* item, int code);
-    // With single an open window of exactly that class comes to the front instead; false then.
+    // If `single` is set and a window of this class is open, shows that window instead, and returns
+    // false.
     bool OpenWorkForm(const QString& windowClass, TZNMenuItem* item, TFensterArt art, bool single);
     bool OpenReportForm(const QString& windowClass, TZNMenuItem* item, int reportCode);
     bool OpenSendMailsForm(const QString& windowClass, QWidget* report, bool isClubReport);
 
     // --- Open work and report windows ---
 
-    // Closes them if the user agrees; false when any stays open.
+    // Closes all windows if the user agrees. Returns false if any window stays open.
     bool AskAllFormsClosed();
     bool ActivateOpenForm(const QString& windowClass);
     void CloseFormOfClass(const QString& windowClass);
     std::vector<QPointer<QWidget>> FindOpenForms(const QString& windowClass = {}) const;
 
-    // Closes open sub-menus at once: here, and in the active window or in all the others.
+    // Closes open sub-menus at once, in the main window and either in the active window or in all
+    // others.
     void CloseMenus(bool ofAll);
 
     void ChangeFensterItemStatus(QWidget* form, TFensterArt art, bool minimized) override;
@@ -52,27 +55,29 @@ public:
 
     // --- The open competition, as the main window shows it ---
 
-    // Opens the one that the settings name, or none. The user is told what goes wrong, and it
+    // Opens the competition that the settings name, if any. If that fails, shows the error and
     // aborts.
     virtual void OpenWK() = 0;
     bool IsWKOpen() const;
-    void SetMainCaption();           // also the status line
-    virtual void SetMenuState() = 0; // enables and shows the entries that make sense now
+    void SetMainCaption();           // also updates the status line
+    virtual void SetMenuState() = 0; // updates which menu entries are visible and enabled
 
-    // All texts of the main window and of the list of windows, in the language of the settings.
+    // Translates all texts of the main window and of the list of windows into the language of the
+    // settings.
     void ApplyLanguage();
-    // Shows the favourites and, with a competition, opens the work windows of the last time.
+    // Shows the favourites. If a competition is open, also opens the work windows that were open
+    // last time.
     void LoadFensterListe();
 
-    // Unpacks the shipped competitions and archives into the data folder; false when not all could
-    // be.
-    bool CopyDemoWettkaempfe(bool replace = false); // else those stay that are there
+    // Unpacks the competitions and archives that ship with the program into the data folder.
+    // Returns false if any of them fails.
+    bool CopyDemoWettkaempfe(bool replace = false); // replace: also replaces existing ones
 
     // --- Controls ---
 
     TZNMenuBar* mnHauptMenue;
     TZNMenuItem* miCfg;
-    TZNTextPanel* lbl_Init; // while the program starts
+    TZNTextPanel* lbl_Init; // shown while the program starts
     TZNStatusLine* MainStatusLine;
     TZNTextPanel* stf_ChipSystem;
     TZNLabel* stf_WKVerz;
@@ -81,24 +86,24 @@ public:
     TZNTextPanel* stf_AppDatum;
     TWKMainFensterForm* Fenster = nullptr; // the list of windows beside the main window
 
-    // A menu or an entry of one; null when there is none of that name.
+    // Returns a menu or a menu entry, or nullptr if there is none with this name.
     TZNMenuItem* MenuItem(const QString& name) const { return menuItems_.value(name); }
 
 protected:
-    // The splash window may be null.
+    // `splash` may be null.
     explicit TWKMainForm(QWidget* owner, TSplashForm* splash = nullptr);
 
     // --- Hooks ---
 
-    virtual void InitMenus() = 0; // calls AddMenuItem for each
-    // Opens what belongs to the window code: the protocol of an import, the check of a work window.
-    // False for an unknown code.
+    virtual void InitMenus() = 0; // must call AddMenuItem for each menu item
+    // Opens the window that follows on this window code: the protocol of an import, or the check of
+    // a work window. Returns false if the code is unknown.
     virtual bool AfterDlgReport(int code) = 0;
     virtual bool SendMailsReport(int code, QWidget* report) = 0;
 
     void AddMenuItem(TZNMenuItem* item) { menuItems_.insert(item->objectName(), item); }
 
-    bool Creating = true; // until the program is ready for its user
+    bool Creating = true; // false once the program has started
 
     void Construct() override;
     void HandleMessage(TZNMessage& message) override;
@@ -111,15 +116,16 @@ protected:
     void ResizeEvent(QResizeEvent* e) override;
     bool FormKeyDown(QKeyEvent* e) override;
     Qt::Edges ResizeEdges() const override { return TZNStyledPanel::AllSides; }
-    bool CanMaximize() const override { return false; } // each click would hide all other windows
+    // a maximised menu would hide all other windows with each click
+    bool CanMaximize() const override { return false; }
 
 private:
-    // Its parts: WKMainFrame.cpp
+    // Building the window: WKMainFrame.cpp
     void BuildTitle();
     void BuildWorkArea();
     void BuildStatusLine();
 
-    // Start and end: WKMainStart.cpp
+    // Starting and ending the program: WKMainStart.cpp
     void PositionMainForms();
     int MenuWidth() const;
     void ShowMenuPictures(bool show);
@@ -132,31 +138,33 @@ private:
     bool IsNewBuild() const;
     bool IsBusy() const;
     void HandleShutdownRequest(QSessionManager& session);
-    void EndShutdownWait(); // there was no shutdown
+    void EndShutdownWait(); // called if the PC wasn't shut down after all
 
-    // Opening: WKMain.cpp
+    // Opening windows: WKMain.cpp
     void SaveOpenWindows() const;
-    bool CloseAllForms(); // false when one stays open
+    bool CloseAllForms(); // false if any window stays open
     bool ConfirmCloseForms();
-    void ResetCloseConfirmations(); // although they have agreed
+    void ResetCloseConfirmations(); // withdraws the windows' agreement to close
     void ShowForm(QWidget* form, const TZNGraphicButton* item);
     void MoveBelowMenu(QWidget* form) const;
     void CascadeForm(QWidget* form) const;
 
     QHash<QString, TZNMenuItem*> menuItems_;
     std::optional<TMenuKeys> menuKeys_;
-    std::vector<QWidget*> wkFields_; // of the status line; only with an open competition
+    std::vector<QWidget*> wkFields_; // fields of the status line that need an open competition
     QPointer<TSplashForm> splash_;
     std::unique_ptr<TMLTranslator> translator_;
-    std::vector<QPointer<QWidget>> forms_; // work and report windows in the order of their opening
-    QPointer<QWidget> justOpened_;         // until the next click
-    std::vector<QPointer<QWidget>> hiddenForms_; // while this window is minimised
-    bool programEnds_ = false;                   // the settings can't be written
-    bool isAsking_ = false;                      // the windows, whether they may close
-    bool closeGranted_ = false;                  // all have agreed
+    // work and report windows in the order in which they were opened
+    std::vector<QPointer<QWidget>> forms_;
+    QPointer<QWidget> justOpened_; // the last opened window, until the next click
+    // windows that are hidden while the main window is minimised
+    std::vector<QPointer<QWidget>> hiddenForms_;
+    bool programEnds_ = false;  // the program ends because the settings can't be written
+    bool isAsking_ = false;     // the windows are being asked whether they may close
+    bool closeGranted_ = false; // all windows have agreed to close
     bool isReopening_ = false;
-    bool awaitsShutdown_ = false; // they have, to a shutdown of the PC
+    bool awaitsShutdown_ = false; // all windows have agreed to a shutdown of the PC
 };
 
-// For SetErrorHandler: what nobody expected is told, and the program goes on.
+// Handler for SetErrorHandler. Shows an unexpected error; the program continues.
 void ShowInternalError(std::exception_ptr error);

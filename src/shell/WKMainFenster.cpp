@@ -23,7 +23,7 @@ QString NativeText(const QObject* component, const QString& property) {
 TWKMainFensterForm::TWKMainFensterForm(QWidget* owner) : TZNTitleForm(owner, Qt::Window) {
     setObjectName("WKMainFensterForm");
     setMinimumSize(160, 200);
-    setMaximumWidth(3 * Width); // it stands beside the others, and is never maximised
+    setMaximumWidth(3 * Width); // it is shown beside other windows, and never maximised
     resize(Width, Height);
     btn_CloseForm->hide();
     FormIcon->SetImage(&ImageModul().imlMenuCfg, 3);
@@ -104,7 +104,7 @@ TZNFensterMenuItem* TWKMainFensterForm::AddLine(TZNMenuItem* menuItem, TZNGroupb
     return line;
 }
 
-// The click on the line may be what removes it.
+// Deletes the line later, because a click on this line may have caused the call.
 void TWKMainFensterForm::RemoveLine(TLine* line) {
     line->hide();
     line->parentWidget()->layout()->removeWidget(line);
@@ -211,7 +211,7 @@ void TWKMainFensterForm::UpdateFavoritTexts(TLine* favorit) const {
     favorit->btnClose->setToolTip(MLText("Dieses Fenster ist bereits geoeffnet"));
 }
 
-// A favourite shows whether a window that its entry has opened is still there.
+// Shows in a favourite whether a window of its menu entry is open.
 void TWKMainFensterForm::ShowOpenIndicator(const TZNMenuItem* menuItem) {
     TLine* favorit = FindFavorit(menuItem);
     if (!favorit) return;
@@ -250,7 +250,7 @@ std::vector<QPointer<TZNMenuItem>>
 TWKMainFensterForm::Load(const QString& iniFileName,
                          const std::function<TZNMenuItem*(const QString&)>& find) {
     const IniFile ini(iniFileName);
-    // Only entries that do something.
+    // Ignores menu entries without a command.
     const auto entry = [&](const char* section, const QString& key) {
         TZNMenuItem* item = find(ini.ReadString(section, key).section(';', 0, 0));
         return item && item->OnClick ? item : nullptr;

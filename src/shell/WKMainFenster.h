@@ -1,8 +1,8 @@
-// The list of windows beside the main window: open reports, favourites, open work windows.
+// The list of windows beside the main window: open reports, favourites, and open work windows.
 //
-// A line belongs to the entry of the main menu that opens its window. Favourites are such entries,
-// and the main settings file keeps their names, as it does for the open work windows. The window
-// closes with the program only.
+// Each line belongs to the entry of the main menu that opens its window. Favourites are such menu
+// entries. The main settings file stores the names of the entries for favourites and open work
+// windows. The list can't be closed while the program runs.
 #pragma once
 
 #include "framework/controls/ZNFensterMenuItem.h"
@@ -27,26 +27,26 @@ public:
 
     void AddForm(TZNMenuItem* menuItem, QWidget* form, IFensterListe::TFensterArt art);
     void RemoveForm(const QWidget* form);
-    // These do nothing for a window that isn't listed.
+    // These functions do nothing if the window isn't in the list.
     void SetMinimized(const QWidget* form, bool minimized);
     void SetCaption(const QWidget* form, const QString& caption);
-    void BringToFront(QWidget* form); // also one that was minimised
+    void BringToFront(QWidget* form); // also restores a minimised window
 
     // --- Favourites ---
 
-    // A warning beep for one that is there, a message beyond the last.
+    // Beeps if the favourite already exists, and shows a message if there are MaxFavoriten already.
     void AddFavorit(TZNMenuItem* menuItem);
     void EnableFavoriten(bool enable);
 
-    // --- In the main settings file ---
+    // --- Storing the list in the main settings file ---
 
     void Save(const QString& iniFileName) const;
-    // Returns the menu entries of the work windows that were open, in their order. The function
-    // finds an entry by its name.
+    // Returns the menu entries of the work windows that were open, in their order. `find` returns
+    // the menu item with a given name.
     std::vector<QPointer<TZNMenuItem>>
     Load(const QString& iniFileName, const std::function<TZNMenuItem*(const QString&)>& find);
 
-    void Translate(); // after a change of language
+    void Translate(); // call it after a change of the language
 
 protected:
     void FormCloseQuery(bool& canClose) override;
@@ -62,7 +62,7 @@ private:
     void RemoveLine(TLine* line);
     void CloseAll(TZNGroupbox* group);
 
-    std::vector<TLine*> Lines(const TZNGroupbox* group) const; // from the top
+    std::vector<TLine*> Lines(const TZNGroupbox* group) const; // from top to bottom
     TLine* FindLineOf(const QWidget* form) const;
     TLine* FindFavorit(const TZNMenuItem* menuItem) const;
     void ShowOpenIndicator(const TZNMenuItem* menuItem);

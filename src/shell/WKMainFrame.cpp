@@ -13,11 +13,12 @@ const QColor Ground{0xF2, 0xFF, 0xF2};
 TZNTextPanel* AddField(const char* name, TZNStatusLine* line) {
     auto* field = Named(name, new TZNTextPanel(line));
     field->SetFrame(Look::Frame, {});
-    field->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed); // the folder gives way
+    // if space is short, only the folder's field gets narrower
+    field->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
     return field;
 }
 
-// A field whose text has a colour, or may have to be shortened.
+// Adds a label, for texts that are coloured or may have to be shortened.
 TZNLabel* AddLabelField(const char* name, TZNStatusLine* line) {
     auto* field = Named(name, new TZNLabel(line));
     field->setContentsMargins(6, 0, 6, 0);
@@ -36,7 +37,8 @@ TWKMainForm::TWKMainForm(QWidget* owner, TSplashForm* splash)
     menuKeys_.emplace(*mnHauptMenue, std::initializer_list<TZNMenuItem*>{miCfg, miHilfe});
     BuildWorkArea();
     BuildStatusLine();
-    // Not by Connect, which copies what a signal has. It raises nothing.
+    // Uses connect() directly because Connect() copies the arguments, and QSessionManager can't be
+    // copied. HandleShutdownRequest doesn't throw.
     connect(qApp, &QGuiApplication::commitDataRequest, this, &TWKMainForm::HandleShutdownRequest);
     qApp->installEventFilter(this);
 }
@@ -49,7 +51,7 @@ void TWKMainForm::BuildTitle() {
     miCfg = AddTitleItem("miCfg", "Einstellungen", "Einstellungen", 7);
 }
 
-// The ground with the program's name and icon. Menus open above it.
+// Builds the background with the program's name and icon. Menus open above it.
 void TWKMainForm::BuildWorkArea() {
     auto* ground = Named("Ground", new TZNStyledPanel(this));
     ground->SetFill(Ground);

@@ -1,4 +1,4 @@
-// How the program starts and ends.
+// Starts and ends the program.
 #include "data/competition/DamagedData.h"
 #include "data/competition/WKFolders.h"
 #include "framework/basics/AllgemeinFiles.h"
@@ -26,10 +26,11 @@ namespace {
 
 constexpr int OrgHeight = 400;
 constexpr int OrgWidth = 900;
-constexpr int Margin = 10; // to the edges of the screen and between the two windows
-constexpr int EndOfSession = 60'000; // ms after all have agreed; else another program has refused
+constexpr int Margin = 10; // distance to the edges of the screen, and between the two windows
+// ms; if the session hasn't ended by then, another program has refused the shutdown
+constexpr int EndOfSession = 60'000;
 
-constexpr char BuildDateKey[] = "BuildDate"; // of the program that ran last
+constexpr char BuildDateKey[] = "BuildDate"; // build date of the program that ran last
 
 } // namespace
 
@@ -47,7 +48,7 @@ void TWKMainForm::Construct() {
     Guarded([this] { ApplyLanguage(); });
     Guarded([this] { PositionMainForms(); });
 
-    InitDBEngine(); // without it the program can't go on
+    InitDBEngine(); // the program can't run without it
     show();
     if (splash_) splash_->raise();
     ProcessMessages();
@@ -55,25 +56,25 @@ void TWKMainForm::Construct() {
     PostCall(this, [this] { FinishStartup(); });
 }
 
-// Both stand beside each other in the upper left corner of the screen that the program was last on.
-// Of the stored places only the widths count.
+// Positions the main window and the list of windows side by side, in the upper left corner of the
+// screen that the program was last on. Only the stored widths are used.
 void TWKMainForm::PositionMainForms() {
     const QString iniFileName = AppCfg().GetIniDateiName();
     const QScreen* const screen = splash_ ? splash_->screen() : QGuiApplication::primaryScreen();
-    const QRect room = screen->availableGeometry() - QMargins(Margin, Margin, Margin, Margin);
+    const QRect area = screen->availableGeometry() - QMargins(Margin, Margin, Margin, Margin);
     ShowMenuPictures(true);
     resize(std::max(OrgWidth, MenuWidth()), OrgHeight);
     ReadFormPlacement(this, iniFileName);
     ReadFormPlacement(Fenster, iniFileName);
 
-    // On a small screen the list gives way first.
-    const int both = room.width() - Margin;
+    // On a small screen the list is narrowed first.
+    const int availableWidth = area.width() - Margin;
     Fenster->resize(Fenster->size()
-                        .boundedTo({both - width(), room.height()})
+                        .boundedTo({availableWidth - width(), area.height()})
                         .expandedTo(Fenster->minimumSize()));
-    resize(QSize(width(), OrgHeight).boundedTo({both - Fenster->width(), room.height()}));
-    Fenster->move(room.topLeft());
-    move(room.topLeft() + QPoint(Fenster->width() + Margin, 0));
+    resize(QSize(width(), OrgHeight).boundedTo({availableWidth - Fenster->width(), area.height()}));
+    Fenster->move(area.topLeft());
+    move(area.topLeft() + QPoint(Fenster->width() + Margin, 0));
 }
 
 void TWKMainForm::RunStartup() {
@@ -126,8 +127,8 @@ bool TWKMainForm::IsNewBuild() const {
     return !last.isEmpty() && last != GetBuildDate().toString(Qt::ISODate);
 }
 
-// An outage can look like anything, and can begin in the middle. What is wrong with a damaged
-// competition, or with one of another version, is told when it is opened.
+// Opens the last competition. If its folder isn't found or the network fails, asks the user whether
+// to try again. OpenWK itself reports a competition that is damaged or has another version.
 void TWKMainForm::OpenLastWK() {
     TQVAppCfg& cfg = AppCfg();
     const QString folder = cfg.LastWKVerz;
@@ -139,10 +140,10 @@ void TWKMainForm::OpenLastWK() {
         if (inhalt == wiThisApp || inhalt == wiUnreadable) {
             cfg.LastWKVerz = folder;
             Guarded([this] { OpenWK(); });
-            if (!WKVerzToRepair().isEmpty()) return; // it is open, or damaged
+            if (!WKVerzToRepair().isEmpty()) return; // the competition is open or damaged
             inhalt = InspectWKFolder(folder, "QV", true);
         }
-        // People may have mended the network before they closed the message.
+        // The folder is checked again, since the network may work by now.
         const QString notFound = MLText("Zuletzt bearbeiteter Wettkampf wurde nicht gefunden");
         question = (inhalt == wiThisApp ? QString() : notFound + ":\n") + ToSystemPath(folder) +
                    "\n\n" + MLText("Noch einmal versuchen?");
@@ -151,7 +152,7 @@ void TWKMainForm::OpenLastWK() {
 
     const auto keep = qScopeGuard([&] { cfg.PreservesStoredLastWK = true; });
     cfg.LastWKVerz.clear();
-    IsWKOfApp({}, "QV", true); // forgets the folder
+    IsWKOfApp({}, "QV", true); // removes the folder from the settings
     if (!IsNetzwerkLaufwerk(folder) && folder != cfg.LastWKVerzRemote) return;
     ShowFehler(this, "Der zuletzt benutzte Netzwerk-Ordner wurde nicht gefunden.\\\\nEs wird auf "
                      "den lokalen Betrieb zurueckgesetzt.");
@@ -161,7 +162,7 @@ void TWKMainForm::OpenLastWK() {
     Guarded([this] { OpenWK(); });
 }
 
-// The program is ready: the event loop runs.
+// Called when the event loop runs and the program is ready.
 void TWKMainForm::FinishStartup() {
     if (splash_) splash_->Finish();
     if (programEnds_) {
@@ -182,7 +183,8 @@ void TWKMainForm::FinishStartup() {
 
 // --- End ---
 
-// Something still runs and needs its windows and tables, though it lets events through.
+// Returns whether a command is running that still needs its windows and tables, although it
+// processes events.
 bool TWKMainForm::IsBusy() const {
     const auto windows = QApplication::topLevelWidgets();
     return QGuiApplication::overrideCursor() || QApplication::activeModalWidget() ||
@@ -199,7 +201,8 @@ void TWKMainForm::FormCloseQuery(bool& canClose) {
     closeGranted_ = canClose;
 }
 
-// The PC is being shut down. Another program may still refuse, so nothing closes yet.
+// Called when the PC is being shut down. Asks all windows, but closes none, because another program
+// may still refuse the shutdown.
 void TWKMainForm::HandleShutdownRequest(QSessionManager& session) {
     bool canClose = session.allowsErrorInteraction();
     if (QWidget* const dialog = QApplication::activeModalWidget()) {
@@ -222,15 +225,16 @@ void TWKMainForm::EndShutdownWait() {
     ResetCloseConfirmations();
 }
 
-// An agreed shutdown ends with Quit, for which Qt would close the windows in any order. What people
-// do before it is worth another question.
+// Handles the end of a shutdown: Qt sends Quit and would then close the windows in any order, so
+// this closes them itself. If the user goes on working before, the windows will be asked again.
 bool TWKMainForm::EventFilter(QObject* watched, QEvent* e) {
     if (e->type() == QEvent::Quit && watched == qApp) {
         awaitsShutdown_ = false;
         e->setAccepted(Close());
         return true;
     }
-    // While a window opens, a second click on its menu item raises the main window above it.
+    // If the user double-clicks a menu item, the second click raises the main window above the new
+    // window. This brings the new window to the front again.
     if (e->type() == QEvent::MouseButtonPress && watched->isWidgetType()) justOpened_.clear();
     if (e->type() == QEvent::MouseButtonDblClick && watched == this && justOpened_) {
         Fenster->BringToFront(justOpened_);
@@ -243,8 +247,9 @@ bool TWKMainForm::EventFilter(QObject* watched, QEvent* e) {
     return TZNTitleForm::EventFilter(watched, e);
 }
 
-// The order matters: the lists name the windows that are open, the engine needs them closed, and
-// the settings are written when nobody changes them any more.
+// The order matters. The list of open windows is saved before they close. The engine ends after all
+// windows have closed their tables. The settings are written last, when nothing changes them any
+// more.
 void TWKMainForm::FormClose(TCloseAction& action) {
     RunQuietly(this, [this] { Fenster->Save(AppCfg().GetIniDateiName()); });
     if (!CloseAllForms()) {

@@ -1,4 +1,4 @@
-// What the maker's server offers, as its file of update information says.
+// The updates that the maker's server offers, read from its information file.
 #pragma once
 
 #include <QDate>
@@ -9,18 +9,21 @@
 enum TUpdateKind { wuSetup = 1, wuHelp, wuHandbook };
 
 struct TUpdateItem {
+    // index of the help file's language, which is its number - 1; -1 for the setup
     TUpdateKind Kind;
     int HelpIndex; // of its language, one less than the number; -1 for the setup
     QString Address, Version, Size;
     QDate WebDate;
-    QDate LocalDate; // invalid when it isn't installed
+    QDate LocalDate; // invalid if the file isn't installed
 
     QString Name() const; // translated
     QString FileName() const;
-    // No folder, no "..", and for help and handbook, which have no signature, their own extension.
+    // Returns whether the file name is safe: it contains no folder and no "..". Help files and
+    // handbooks have no signature, so they must also have their own extension.
     bool HasSafeFileName() const;
     bool IsNewer() const { return WebDate.isValid() && LocalDate < WebDate; }
 };
 
-// The setup, then help file and handbook of each language. A missing file offers nothing.
+// Returns the setup, and then help file and handbook of each language. Returns an empty list if the
+// file doesn't exist.
 std::vector<TUpdateItem> ReadUpdateList(const QString& infoFile);

@@ -31,9 +31,9 @@ QString Download(QWidget* owner, const TUpdateItem& item, const QString& folder)
     return fileName;
 }
 
-// Of a program for Windows, from its resources; null when they name none.
+// Returns the version in the resources of a Windows program, or a null version if there is none.
 QVersionNumber VersionOf(const QByteArray& program) {
-    // The end of the name "VS_VERSION_INFO", and the sign with which VS_FIXEDFILEINFO begins.
+    // The end of the name "VS_VERSION_INFO", followed by the signature of VS_FIXEDFILEINFO.
     static const QByteArray mark = QByteArray::fromHex("4f0000000000bd04effe");
     const qsizetype at = program.indexOf(mark) + mark.size();
     if (at < mark.size() || program.size() < at + 12) return {};
@@ -43,15 +43,17 @@ QVersionNumber VersionOf(const QByteArray& program) {
     return {word(6), word(4), word(10)};
 }
 
-// The server's word isn't enough for the version: with a former setup and its signature it could
-// bring back faults that are mended.
+// Returns whether the setup is older than this program. The version that the server states isn't
+// enough: an attacker could offer an old setup with a valid signature, and so bring back old
+// faults.
 bool IsOlderProgram(const QByteArray& setup) {
     const QVersionNumber version = VersionOf(setup);
     const QString own = QCoreApplication::applicationVersion().remove("V.");
     return !version.isNull() && version.normalized() < QVersionNumber::fromString(own).normalized();
 }
 
-// One that isn't, or is older than this program, is deleted and named.
+// Checks signature and version of a setup. If one of them is wrong, deletes the file and shows an
+// error.
 bool ValidateSetup(QWidget* owner, const TDownload& setup, const QString& folder) {
     const char* fault = "Die Datei hat keine gueltige Signatur und wurde geloescht:";
     Guarded([&] {
@@ -105,7 +107,7 @@ bool RunUpdater(const QPointer<QWidget>& owner, const std::vector<TDownload>& do
     const QString iniFile = FindPath(WithSlash(folder) + "ZNUpdater.ini");
     WriteUpdaterIni(iniFile, downloads);
     const TProgramEnd end = RunOtherProgram(GetUpdaterExeFile(), {ToSystemPath(iniFile)});
-    if (end.State == TProgramEnd::StillRuns) return false; // and needs its file
+    if (end.State == TProgramEnd::StillRuns) return false; // the updater still needs the file
     QFile::remove(iniFile);
     if (end.ExitCode != ueOK) ShowFehler(owner, FailureText(end));
     return end.ExitCode == ueOK;
@@ -125,7 +127,7 @@ bool InstallUpdates(QWidget* owner, const std::vector<TUpdateItem>& items, const
         ShowFehler(window,
                    MLText("HTTP Datei konnte nicht heruntergeladen werden") + ": " + item.Address);
     }
-    // Last of all, so that no other download takes the place of what was checked.
+    // Checks the setups after all downloads, so that no later download can replace a checked file.
     std::erase_if(downloads, [&](const TDownload& download) {
         return download.Item.Kind == wuSetup && !ValidateSetup(window, download, folder);
     });

@@ -1,4 +1,4 @@
-// Downloads updates and hands them to the updater, a program of its own that installs them.
+// Downloads updates and passes them to the updater, a separate program that installs them.
 #pragma once
 
 #include "shell/update/UpdateList.h"
@@ -11,6 +11,7 @@ inline constexpr char NoWriteAccessText[] =
 
 QString GetUpdaterExeFile();
 
-// Only what has arrived is handed over, and a setup only with the maker's signature, which lies
-// beside it on the server as "<name>.sig". Each failure is told; true when there was none.
+// Downloads the updates and runs the updater for those that were downloaded completely. A setup
+// must have the maker's signature, which the server offers as "<name>.sig". Shows each error, and
+// returns true if there was none.
 bool InstallUpdates(QWidget* owner, const std::vector<TUpdateItem>& items, const QString& folder);

@@ -1,4 +1,4 @@
-// The maker's update server: what it is asked, and what is known of its answer.
+// Access to the maker's update server, and the state of the last request.
 #pragma once
 
 #include <QString>
@@ -6,24 +6,25 @@
 class QWidget;
 
 struct TWebUpdate {
-    // From the section "Update" of "defaults.ini"; each may be empty.
+    // Read from the section "Update" of "defaults.ini". Each value may be empty.
     QString Server;
-    QString DomainSuffix; // what follows it in an address is the path
+    QString DomainSuffix; // the part of an address after this text is the path
     QString PublicKey;    // see IsSignedBy
 
-    int HelpIndex = -1; // the language whose newer help file CheckHelpUpdate has found
+    int HelpIndex = -1; // language for which CheckHelpUpdate has found a newer help file
 };
 TWebUpdate& WebUpdate();
 
-// It is there from StartWebUpdate until the update window has read it.
+// The file exists from StartWebUpdate until the update window has read it.
 QString GetUpdateInfoFile();
 
-// Fetches the update information. A failure is told unless it is quiet.
+// Downloads the update information. Shows an error if that fails, unless `quiet` is set.
 bool StartWebUpdate(QWidget* owner, bool quiet);
-// After that: is there a newer help file of this language? If so the user is told.
+// Call it after StartWebUpdate. Returns whether there is a newer help file for this language, and
+// tells the user about it.
 bool CheckHelpUpdate(QWidget* owner, int language);
 
-// Into the folder, under the last part of the address; returns that file. A failure is told and
-// aborts.
+// Downloads a file into the folder, and returns its path. Its name is the last part of the address.
+// If that fails, shows the error and aborts.
 QString DownloadWebFile(QWidget* owner, const QString& title, const QString& address,
                         const QString& folder);

@@ -1,4 +1,5 @@
-// "Verfuegbare Updates": lists what StartWebUpdate has fetched, and installs what is ticked.
+// The dialog "Verfuegbare Updates". It lists the updates that StartWebUpdate has found, and
+// installs those that the user ticks.
 #pragma once
 
 #include "framework/dialogs/BaseDlg.h"
@@ -31,6 +32,6 @@ private:
     std::vector<TUpdateItem> SelectedItems() const;
 
     std::vector<std::pair<TGridRecord, TUpdateItem>> rows_;
-    TGridRecord HelpRow = TGridRecord::None; // stays ticked
+    TGridRecord HelpRow = TGridRecord::None; // its tick can't be removed
     bool isInstalling_ = false;
 };
