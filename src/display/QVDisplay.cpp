@@ -40,7 +40,7 @@ void RunOnBoard(const Work& work) noexcept try {
     work(*board);
     if (board->isHidden()) board->show();
 } catch (...) {
-    // The next call may succeed.
+    // Ignores errors, since the next call may succeed.
 }
 
 } // namespace

@@ -72,7 +72,7 @@ void TQVDisplayDemoForm::TTeamFields::Show(const QString& platz, const QString& 
     Name->setText(name);
     Club->setText(club);
     Nat->setText(nat);
-    // shows the beginning of long names
+    // Shows the beginning of long names.
     for (QLineEdit* field : {Name, Club}) field->setCursorPosition(0);
 }
 

@@ -77,7 +77,7 @@ bool TMenuKeys::HandleKey(const QKeyEvent& e) {
         bar_.setFocus();
         return true;
     }
-    // the key that has opened a menu doesn't also select its entry
+    // The key that has opened a menu must not also select its first entry.
     if (e.isAutoRepeat() && IsEnter(e)) return true;
     return focused == *open ? HandleMenuKey(*open, e.key())
                             : HandleEntryKey(*open, focused, e.key());

@@ -194,7 +194,7 @@ bool TOLCfgSettingsPathForm::AskCopySettings() {
 
 void TOLCfgSettingsPathForm::SaveData() {
     TAppCfg& cfg = AppCfg();
-    // the former folders, which the dialog shows until the user changes them
+    // The former folders, which the dialog shows until the user changes them.
     const QStringList formerFolders{cfg.aktDatenVerz, cfg.aktArchivDatenVerz};
     if (isNewVerz_) ApplySettingsFolder();
     cfg.AppSettingsVerz = fld_AppSettingsVerz->Verz();

@@ -45,7 +45,7 @@ private:
     QString missingSettingsVerz_; // the settings folder that didn't exist when the program started
     bool isMissingVerzBack_ = false; // the missing folder exists again
     bool isNewVerz_ = false;         // the user has chosen another settings folder
-    // copies the settings to the new folder; false: uses the settings that it contains
+    // Copies the settings to the new folder. If false, uses the settings that the folder contains.
     bool DoCopyAppSettings = true;
 };
 

@@ -38,7 +38,7 @@ TOLWKNeuBearbeitenBaseForm::TOLWKNeuBearbeitenBaseForm(QWidget* owner, const cha
 }
 
 void TOLWKNeuBearbeitenBaseForm::TranslateForm() {
-    // in the order of TChipSystem
+    // The entries are in the order of TChipSystem.
     fld_ChipSystem->addItems({MLText("cs_Daze"), MLText("cs_SPORTIdent")});
 }
 
@@ -52,7 +52,7 @@ void TOLWKNeuBearbeitenBaseForm::AfterShow() {
 void TOLWKNeuBearbeitenBaseForm::ShowValues(const TQVWKDaten& wk) {
     fld_WKBez->setText(wk.Bez);
     fld_nzDatum->SetDate(wk.NzDatum.date());
-    // unknown without the date
+    // If the date is missing, the zero time is unknown too.
     fld_Nullzeit->SetWert(wk.NzDatum.isValid() ? wk.NullZeit : Zeit::Keine);
     fld_ChipSystem->setCurrentIndex(int(wk.ChipSystem));
     fld_RptZus1->setText(wk.RptZus1);

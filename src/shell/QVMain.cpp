@@ -333,7 +333,7 @@ void TQVMainForm::HandleMessage(TZNMessage& message) {
     } else if (message.As<TWKRepairedMsg>()) {
         AppCfg().LastWKVerz = WKVerzToRepair();
         RunAfterAction(TAfterAction::OpenWK, true);
-        // the settings have named no competition since it couldn't be opened
+        // The settings name no competition, because the damaged one couldn't be opened.
         AppCfg().WriteAppCfgWKVerz();
     } else if (message.As<TLiveErgGoneMsg>()) {
         UpdateLiveEntries();

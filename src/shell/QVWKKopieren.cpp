@@ -125,7 +125,7 @@ void TQVWKKopierenForm::InitForm() {
 void TQVWKKopierenForm::InitData() {
     RunQuietly(this, [] { AktWK()->ReadWKCfg(); });
     StoreOrgGridLayout(*fld_QuellWKs);
-    // never remembered, so that the user must choose to overwrite each time
+    // This choice isn't stored, so that the user must choose to overwrite each time.
     fld_CreateNewEvent->setChecked(true);
     ReadQuellListe();
     UpdateOptions();
@@ -154,7 +154,7 @@ void TQVWKKopierenForm::ReadQuellListe() {
         ReadWKList(AppCfg().aktDatenVerz, WettkampfKind.WKApp, WKListDB);
     }
     WKListDB.Last();
-    // if this fails, the last folder stays selected
+    // If the open competition isn't in the list, the last one stays selected.
     WKListDB.Locate("WKOrdner", QDir(AktWK()->aktWKVerz).dirName());
     isReadingList_ = false;
 }
@@ -342,16 +342,16 @@ void TQVWKKopierenForm::SaveData() {
     }
     Progressbar->setValue(Progressbar->maximum());
     Progressbar->SetStatusText({});
-    QString taken = kopie.KeepsTargetTeams() ? QString() : VerzVerluste(ZielVerz, false).Text();
-    if (!taken.isEmpty()) taken = "\n\n" + MLText("Mitgekommen:") + ' ' + taken;
+    QString notes = kopie.KeepsTargetTeams() ? QString() : VerzVerluste(ZielVerz, false).Text();
+    if (!notes.isEmpty()) notes = "\n\n" + MLText("Mitgekommen:") + ' ' + notes;
     const QStringList starts = KatsWithNotstartOrRestart(kopie);
     if (!starts.isEmpty()) {
-        taken += "\n\n" +
+        notes += "\n\n" +
                  MLText("Notstarts und Neustarts vom letzten Mal gelten weiter, bis Sie sie unter "
                         "\"Startliste\" entfernen:") +
                  ' ' + starts.join(", ");
     }
-    ShowMeldung(this, FormCaption, MLText("Fertig!") + taken);
+    ShowMeldung(this, FormCaption, MLText("Fertig!") + notes);
 }
 
 void TQVWKKopierenForm::OpenZiel() {

@@ -136,7 +136,7 @@ void ChangeLanguage(TWKMainForm& main) {
         cfg.Sprache = formerLanguage; // the texts of the new language can't be read
         throw;
     }
-    // on the first start it is written at the end
+    // On the first start of the program, the settings are written later.
     if (cfg.VerzRegKeyFound) RunQuietly(&main, [] { AppCfg().WriteAppCfg(); });
     if (!cfg.AssignHelpFile() && !cfg.VerzRegKeyFound) return;
     Guarded([&] { OfferNewerHelpFile(main, language); });
@@ -151,7 +151,7 @@ void ChangeSettingsPath(TWKMainForm& main) {
     const int result =
         main.OpenModalDlg("TOLCfgSettingsPathForm", main.MenuItem("miCfgSettingsPath"), true);
     if (result != mrOk) return;
-    // the folder also contains the names of the extra fields
+    // The settings folder also contains the user's names of the extra fields.
     Guarded([&] { main.ApplyLanguage(); });
     if (!isFirstStart) {
         Guarded([&] { main.OpenWK(); });

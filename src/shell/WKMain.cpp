@@ -25,7 +25,7 @@ constexpr int WindowIsGone = 1000; // ms after closing, when the window has been
 constexpr int MenuDistance = 4;    // between the menu and windows below it
 constexpr int Cascade = 26; // pixels by which windows are offset, so that each title bar is visible
 constexpr double LeastShown = 0.8; // part of a window's size that must fit on the screen
-// part of a window's width that is enough to show its table without scrolling
+// Part of a window's width that is enough to show its table without scrolling.
 constexpr double LeastWidth = 0.96;
 
 } // namespace
@@ -140,13 +140,13 @@ void TWKMainForm::ShowForm(QWidget* form, const TZNGraphicButton* item) {
     const QPointer<QWidget> opened = form;
     forms_.emplace_back(form);
     CopyFormIcon(item, form);
-    // the window has no stored position yet
+    // The window has no stored position yet.
     if (form->x() < 1 && form->y() < 1) MoveBelowMenu(form);
     CascadeForm(form);
     form->winId();
-    // otherwise it would stay above the open menus
+    // With a transient parent, the window would stay above the open menus.
     form->windowHandle()->setTransientParent(nullptr);
-    // the click on the menu has raised the main window above the others
+    // The click on the menu has raised the main window above the others.
     for (const auto& other : FindOpenForms()) {
         if (other != form && other->isVisible()) other->raise();
     }
@@ -395,8 +395,8 @@ void TWKMainForm::ApplyLanguage() {
     translator_->SetOverridesFile(GetMLTranslatorIniName());
     translator_->SetLanguage(AppCfg().Sprache);
     ShowMenuPictures(true);
-    const int room = screen()->availableGeometry().right() + 1 - x();
-    if (!isMaximized()) resize(std::max(width(), std::min(MenuWidth(), room)), height());
+    const int maxWidth = screen()->availableGeometry().right() + 1 - x();
+    if (!isMaximized()) resize(std::max(width(), std::min(MenuWidth(), maxWidth)), height());
     FitMenu();
     Fenster->Translate();
     SetMainCaption();

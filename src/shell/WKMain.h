@@ -116,7 +116,7 @@ protected:
     void ResizeEvent(QResizeEvent* e) override;
     bool FormKeyDown(QKeyEvent* e) override;
     Qt::Edges ResizeEdges() const override { return TZNStyledPanel::AllSides; }
-    // a maximised menu would hide all other windows with each click
+    // A maximised menu would hide all other windows with each click.
     bool CanMaximize() const override { return false; }
 
 private:
@@ -154,10 +154,10 @@ private:
     std::vector<QWidget*> wkFields_; // fields of the status line that need an open competition
     QPointer<TSplashForm> splash_;
     std::unique_ptr<TMLTranslator> translator_;
-    // work and report windows in the order in which they were opened
+    // Work and report windows in the order in which they were opened.
     std::vector<QPointer<QWidget>> forms_;
     QPointer<QWidget> justOpened_; // the last opened window, until the next click
-    // windows that are hidden while the main window is minimised
+    // Windows that are hidden while the main window is minimised.
     std::vector<QPointer<QWidget>> hiddenForms_;
     bool programEnds_ = false;  // the program ends because the settings can't be written
     bool isAsking_ = false;     // the windows are being asked whether they may close

@@ -13,7 +13,7 @@ const QColor Ground{0xF2, 0xFF, 0xF2};
 TZNTextPanel* AddField(const char* name, TZNStatusLine* line) {
     auto* field = Named(name, new TZNTextPanel(line));
     field->SetFrame(Look::Frame, {});
-    // if space is short, only the folder's field gets narrower
+    // If space is short, only the folder's field gets narrower.
     field->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
     return field;
 }

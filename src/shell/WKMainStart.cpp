@@ -27,7 +27,7 @@ namespace {
 constexpr int OrgHeight = 400;
 constexpr int OrgWidth = 900;
 constexpr int Margin = 10; // distance to the edges of the screen, and between the two windows
-// ms; if the session hasn't ended by then, another program has refused the shutdown
+// Milliseconds. If the session hasn't ended by then, another program has refused the shutdown.
 constexpr int EndOfSession = 60'000;
 
 constexpr char BuildDateKey[] = "BuildDate"; // build date of the program that ran last

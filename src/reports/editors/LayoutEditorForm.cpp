@@ -172,7 +172,7 @@ int TLayoutEditorForm::ShowModal() {
 }
 
 void TLayoutEditorForm::ShowEvent(QShowEvent* e) {
-    // so that the window's icon is set before it is shown
+    // Delivers posted messages, so that the window's icon is set before the window is shown.
     QCoreApplication::sendPostedEvents(this, TZNMessage::EventType());
     TZNTitleForm::ShowEvent(e);
     if (std::exchange(shown_, true)) return;

@@ -100,7 +100,7 @@ protected:
     std::optional<TZNFont> AskFont(const TZNMenuItem& item, const TZNFont& font);
     std::optional<QString> AskText(const TZNMenuItem& item, const QString& caption,
                                    const QString& text);
-    // changes the printer settings without printing
+    // Changes the printer settings without printing.
     bool AskPrinterSettings(const TZNMenuItem& item, TPrinterDlgBase& dialog);
 
     // Moves the mouse back to its present position at the end of the scope.

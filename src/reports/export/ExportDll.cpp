@@ -11,7 +11,8 @@
 namespace {
 
 const char EntryName[] = "ExecuteExportFile";
-const char AgreedSection[] = "AgreedExportDLLs"; // of the program's settings: digests
+// section of the program's settings with the libraries' digests
+const char AgreedSection[] = "AgreedExportDLLs";
 
 struct TExportDll {
     std::unique_ptr<QLibrary> Library;

@@ -1,21 +1,22 @@
-// The user's own library that gets every exported file. It has one entry:
+// Calls a library of the user for every exported file. The library must export this function:
 //
 //     extern "C" void ExecuteExportFile(const char* fileName);
 //
-// The name is in the system's 8-bit encoding. One library is loaded at a time, until the program
-// ends.
+// The file name is in the system's 8-bit encoding. Only one library is loaded at a time. It stays
+// loaded until another one is loaded or the program ends.
 #pragma once
 
 #include <QString>
 
 class QWidget;
 
-// Asks before a library runs that this user has never agreed to: a layout from elsewhere may name
-// one. It is known by its content.
+// Asks the user before a library runs for the first time, since a layout from somebody else may
+// name an unknown library. Libraries are recognised by their content, not by their name.
 bool ConfirmExportDll(QWidget* owner, const QString& dllFileName);
 
-// By its whole path. A library without the entry is named in an error box.
+// Loads the library from its full path. Returns false if it can't be loaded. If it doesn't export
+// the function, also shows an error.
 bool LoadExportDll(const QString& dllFileName);
 void UnloadExportDll();
-// Nothing without a library. What goes wrong in it is its own business.
+// Does nothing if no library is loaded. Ignores exceptions of the library.
 void CallExportDll(const QString& fileName);

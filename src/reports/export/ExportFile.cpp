@@ -10,7 +10,8 @@ namespace {
 
 void WriteCSV(TBaseReportForm& report, TWartebox& box, TTextWriter& file) {
     file.WriteLine(report.GetCSVHeader());
-    // A copy: the box lets events through, and a log window may get new lines by them.
+    // Works on a copy, because the box processes events, and a log window may append lines
+    // meanwhile.
     for (const TReportZeile& zeile : std::vector(report.ReportWriter.ZeilenListe)) {
         if (zeile.zTyp != report.rpt_ztExport || zeile.IdNr < 0) continue;
         box.StepStatus(true);

@@ -1,4 +1,4 @@
-// Writes the records behind a report as CSV or IOF XML. What they hold comes from the window.
+// Exports the records of a report as CSV or IOF XML. The report window provides their contents.
 #pragma once
 
 #include "reports/model/ZNReportWriter.h"
@@ -9,6 +9,6 @@ inline bool IsXML(TExportTyp typ) {
     return typ == TExportTyp::XML || typ == TExportTyp::XML3;
 }
 
-// As the report's settings say; sets LastExportDateiName. The file is replaced only when the new
-// one is complete, and whatever keeps it from that is raised.
+// Writes the file with the report's settings, and stores its name in LastExportDateiName. An
+// existing file is replaced only when the new one is complete. Throws if the export fails.
 void WriteReportExport(TBaseReportForm& report);

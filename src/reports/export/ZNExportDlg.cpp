@@ -82,7 +82,7 @@ void TZNExportForm::ValidateData() {
 }
 
 void TZNExportForm::CheckDll() {
-    fld_ExportDLLFilename->CheckTargetFile(*this); // for the extension
+    fld_ExportDLLFilename->CheckTargetFile(*this); // checks the extension
     fld_ExportDLLFilename->CheckSourceFile(*this);
     if (!ConfirmExportDll(this, fld_ExportDLLFilename->Dateiname())) Abort();
     if (!LoadExportDll(fld_ExportDLLFilename->Dateiname())) {

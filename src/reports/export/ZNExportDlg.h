@@ -1,4 +1,5 @@
-// How a report is exported: as CSV or IOF XML, into which file, and what happens to it then.
+// The dialog for exporting a report: the format (CSV or IOF XML), the file, and whether to upload
+// it or pass it to a library.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"
@@ -11,7 +12,8 @@ class TZNReportWriter;
 
 class TZNExportForm : public TBaseDlgForm {
 public:
-    // OK changes the report's settings and the program's. Cancel only switches the upload off.
+    // OK changes the settings of the report and of the program. Cancel only switches the upload
+    // off.
     TZNExportForm(QWidget* owner, TZNReportWriter& reportWriter);
 
     TZNDateiEdit* fld_Dateiname;

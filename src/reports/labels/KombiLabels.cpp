@@ -12,7 +12,8 @@
 
 namespace {
 
-// On the paper of the labels, with the font and margins of the window's report.
+// Prepares KombiReport: it gets paper and printer of the labels, and font and margins of the
+// window's report.
 TZNReportWriter& SetUpKombiReport(TBaseReportForm& report) {
     if (!report.KombiReport) throw EAbstractError("KombiReport");
     TZNReportWriter& kombi = *report.KombiReport;
@@ -35,7 +36,8 @@ TZNReportWriter& SetUpKombiReport(TBaseReportForm& report) {
     return kombi;
 }
 
-// Has each label written with its report; `output` is told whether that has anything to print.
+// Writes each label with its report, and calls `output` for it. withReport is false if the report
+// is empty.
 void ForEachLabel(TBaseReportForm& report, ILabelPrint& labels,
                   const std::function<void(bool withReport)>& output) {
     TZNReportWriter& kombi = *report.KombiReport;
@@ -45,7 +47,7 @@ void ForEachLabel(TBaseReportForm& report, ILabelPrint& labels,
         if (zeilen[i].zTyp == ztHeader) headerIndex = i;
         if (zeilen[i].zTyp != report.rpt_ztLabel || zeilen[i].IdNr < 0) continue;
         kombi.ClearReport();
-        labels.WriteNewHeader(headerIndex); // for e-mails each record has a file of its own
+        labels.WriteNewHeader(headerIndex); // in e-mails each record has a separate file
         labels.WriteNewLabel();
         report.WriteKombiLabel(zeilen[i].IdNr, kombi);
         output(std::ranges::count(kombi.ZeilenListe, ztHeader, &TReportZeile::zTyp) > 0);

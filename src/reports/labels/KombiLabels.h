@@ -1,5 +1,5 @@
-// Labels that are each followed by a small report of their own, which the window writes into its
-// KombiReport. Its tables are open meanwhile.
+// Outputs labels, and a small report after each label. The window writes this report into its
+// KombiReport. The tables of the window must be open.
 #pragma once
 
 class TBaseReportForm;

@@ -31,7 +31,7 @@ void TLabelSheetEdits::CheckEingabe(TBaseDlgForm& dialog) const {
     dialog.CheckEingabe(fld_AnzReihen);
 }
 
-// While it is being typed an edit may hold a 0.
+// An edit may contain 0 while the user is typing, so the values are at least 1.
 void TLabelSheetEdits::ApplyTo(TZNLabelLayout& layout) const {
     layout.AnzSpalten = std::max(1, fld_AnzSpalten->IntValue());
     layout.AnzReihen = std::max(1, fld_AnzReihen->IntValue());

@@ -1,4 +1,4 @@
-// The name of a label layout with its columns and rows, as both dialogs for labels show them.
+// The controls for a label layout's name, columns and rows. Both dialogs for labels use them.
 #pragma once
 
 #include "framework/controls/ZNPanels.h"
@@ -8,7 +8,7 @@ class TBaseDlgForm;
 class TZNLabelLayout;
 
 struct TLabelSheetEdits {
-    // Adds their group to the dialog's content.
+    // Adds the group with these controls to the dialog's content.
     explicit TLabelSheetEdits(QBoxLayout* items);
 
     TZNGroupbox* Group;

@@ -10,13 +10,13 @@
 #include <span>
 
 namespace {
-constexpr int NotDrawn = -1; // the width of a field, the place of a picture
+constexpr int NotDrawn = -1; // marks a field by its width, and a picture by its position
 }
 
 TZNLabelPrintBase::TZNLabelPrintBase(const QString& title, const TZNLabelLayout& layout)
     : Titel(MLText(title)), PrintLabelLayout(layout.ReportForm) {
     PrintLabelLayout.SetReportId(layout.ReportId);
-    // A single field that can't be read is no reason to print nothing.
+    // If only some fields can't be read, the others are printed.
     const bool whole = PrintLabelLayout.ReadFromFile({}, layout.aktLayoutId, false);
     if (!whole && PrintLabelLayout.FeldListe.empty()) {
         throw EFileError("Datei konnte nicht geoeffnet werden", layout.GetLayoutFileName());
@@ -133,7 +133,7 @@ bool TZNLabelPrintBase::ScalePictures() {
 
 void TZNLabelPrintBase::ConfirmMisfits() const {
     if (KeepQuiet) return PostMsg<TLabelFitMsg>(PrintLabelLayout.ReportForm);
-    const TAttendedScope starting; // as with a report that is too wide
+    const TAttendedScope starting; // allows the question in an automatic report's first output
     const TWaitCursor usual(false);
     if (!FrageNein(PrintLabelLayout.ReportForm, "Warnung",
                    MLText("Einige Felder passen nicht auf das verwendete Etikett.\\\\n"
@@ -212,10 +212,13 @@ void TZNLabelPrintBase::DrawLabelField(const TLabelFeld& feld, QString text) {
 void TZNLabelPrintBase::DrawFieldText(const TLabelFeld& feld, const QString& text,
                                       const TZNFont& font) {
     const QPoint start = aktPos + QPoint(feld.XPos, feld.YPos);
-    QString shown = text;
-    // Dots to write on end with their field; in their middle nothing is left out.
-    while (shown.endsWith(". . ") && surface_->TextWidth(shown, font) > feld.Breite) shown.chop(2);
-    surface_->DrawText(start.x(), start.x() + feld.Breite, start.y(), shown, font, feld.Format);
+    QString fittingText = text;
+    // If the text ends with dots for writing on, removes dots until it fits. Otherwise the text
+    // would be shortened in the middle.
+    while (fittingText.endsWith(". . ") && surface_->TextWidth(fittingText, font) > feld.Breite)
+        fittingText.chop(2);
+    surface_->DrawText(start.x(), start.x() + feld.Breite, start.y(), fittingText, font,
+                       feld.Format);
 }
 
 void TZNLabelPrintBase::DrawPicture(const TGrafikFeld& feld, const QImage& picture) {

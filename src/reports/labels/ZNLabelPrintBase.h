@@ -1,6 +1,6 @@
-// Lays labels out on sheets, row by row. The printer and PDF files derive from it.
+// Arranges labels on sheets, row by row. Derived classes print them or write them to PDF files.
 //
-//     layout.SavePrinterSettings(); // the layout is read back from its file
+//     layout.SavePrinterSettings(); // the constructor reads the layout from its file
 //     TZNLabelPrintout labels("Startnummern", layout);
 //     labels.WriteNewLabel();
 //     labels.WriteFeld("Altdorf 1", feldId);
@@ -12,57 +12,58 @@
 #include "reports/print/OutputSurface.h"
 #include "reports/window/LabelPrint.h"
 
-// Posted to the layout's window by a quiet output: some fields don't fit on the label.
+// Posted to the layout's window if some fields don't fit on the label and KeepQuiet is set.
 struct TLabelFitMsg : TZNMessageOf<0x418> {};
 
 class TZNLabelPrintBase : public ILabelPrint {
 public:
     TZNLabelPrintBase(const TZNLabelPrintBase&) = delete;
 
-    bool testModus = false; // frames around labels and fields
-    bool KeepQuiet = false; // TLabelFitMsg instead of a box
-    bool ShowBox = true;    // while printing
+    bool testModus = false; // draws frames around labels and fields
+    bool KeepQuiet = false; // posts TLabelFitMsg instead of asking the user
+    bool ShowBox = true;    // shows a box while printing
 
     void WriteNewHeader(int headerIndex = -1) override;
     void WriteNewLabel() override;
     void WriteFeld(const QString& text, int feldId, int index = 0) override;
     void WriteFeldtextAll(const QString& text) override;
-    void WriteDaze(const QString& dateiname) override; // the file is deleted once it is drawn
+    void WriteDaze(const QString& dateiname) override; // deletes the file after drawing it
     void DeleteFields(int feldId) override;
-    void WriteTestSheet(); // a whole sheet, with the names of the fields for their values
+    void WriteTestSheet(); // fills a sheet with labels that show the names of their fields
 
-    // What was written since the last time. Raises what goes wrong, and aborts when the user
-    // cancels.
+    // Outputs the labels that were written since the last call. Throws if that fails, and aborts if
+    // the user cancels.
     virtual void Print() = 0;
 
 protected:
-    // The title is native. Raises EFileError when the layout's file isn't there.
+    // The title is native. Throws EFileError if the layout's file can't be read.
     TZNLabelPrintBase(const QString& title, const TZNLabelLayout& layout);
 
-    // The sizes of PrintLabelLayout must be those of the surface by now. Once only, it takes fields
-    // and pictures from millimetres to its units, and warns of those that don't fit.
+    // Call it after the sizes of PrintLabelLayout were calculated for this surface. The first call
+    // converts all fields and pictures from millimetres to the surface's units, and warns the user
+    // if some don't fit.
     void BeginOutput(TOutputSurface& surface);
-    void PrintLabels(); // from a new page on; empties the list
+    void PrintLabels(); // starts on a new page, and clears the list of labels
     int LabelCount() const;
 
-    virtual bool NeedsOwnPage() const { return false; } // the next label
-    virtual void NewPage() { surface_->NewPage(); }     // also for the first one
+    virtual bool NeedsOwnPage() const { return false; } // whether the next label needs a new page
+    virtual void NewPage() { surface_->NewPage(); }     // also called for the first page
     virtual void AfterLabel() {}
 
     const QString Titel; // translated
     TZNLabelLayout PrintLabelLayout;
-    bool IsPDF = false;       // what lies outside the label is drawn all the same
+    bool IsPDF = false;       // fields outside the label are drawn too
     bool IsNewHeader = false; // the next label is the first of its group
     int aktHeaderIndex = TUploadFile::KeinHeader;
 
 private:
     struct TEntry {
         enum TKind { Feld, NewLabel, NewHeader, Daze } Kind;
-        int Index = 0; // of the field, or of the header's line
+        int Index = 0; // index of the field, or of the header line
         QString Text = {};
     };
 
-    bool ConvertFields(); // false: some don't fit
+    bool ConvertFields(); // false if some fields don't fit
     bool ScalePictures();
     void ConfirmMisfits() const;
 
@@ -80,6 +81,6 @@ private:
     TPictureCache pictures_;
     int Weight = 1;
     bool hasPage_ = false;
-    int labelsOnPage_ = 0; // labels so far
-    QPoint aktPos;   // upper left corner of the label
+    int labelsOnPage_ = 0; // labels on the current page
+    QPoint aktPos;         // upper left corner of the current label
 };

@@ -1,5 +1,5 @@
-// "Etiketten drucken": printer, paper, margins, columns and rows, with the size of one label that
-// follows from them. OK puts them into the layout.
+// The dialog "Etiketten drucken": printer, paper, margins, columns and rows. It also shows the
+// resulting size of a label. OK stores the choices in the layout.
 #pragma once
 
 #include "reports/labels/LabelSheetEdits.h"

@@ -31,7 +31,8 @@ void TZNLabelPrintPDF::InitForKombiLabel(int labelCount) {
 }
 
 void TZNLabelPrintPDF::CloseKombiLabel() {
-    // No labels: the empty page belongs to no group, and nobody is sent it.
+    // Without labels the file has one empty page. It belongs to no group, so that it isn't e-mailed
+    // to anybody.
     if (IsFirstPage && IsSplitIntoFiles()) Pdf.BeginNextFile(TUploadFile::KeinHeader);
     Pdf.Close();
 }

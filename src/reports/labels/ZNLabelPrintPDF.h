@@ -1,5 +1,5 @@
-// Writes labels into a PDF file; with separate files each label into a numbered one, and for
-// e-mails each group. The layout's UploadFiles names them afterwards.
+// Writes labels into a PDF file. With separate files, each label gets a numbered file; for e-mails
+// each group gets one. Afterwards the layout's UploadFiles contains their names.
 #pragma once
 
 #include "reports/labels/ZNLabelPrintBase.h"
@@ -7,15 +7,16 @@
 
 class TZNLabelPrintPDF : public TZNLabelPrintBase {
 public:
-    // The layout must outlive it.
+    // The layout must outlive this object.
     TZNLabelPrintPDF(const QString& title, TZNLabelLayout& layout);
 
     bool IsSendEMail = false;
 
     void Print() override;
 
-    // Labels with other pages between them: each PrintKombiLabel begins a page with what was
-    // written since the last one, and the caller adds its own pages to Pdf.
+    // These functions write labels with other pages between them. PrintKombiLabel starts a new page
+    // with the labels that were written since the last call. The caller then adds its own pages to
+    // Pdf.
     void InitForKombiLabel(int labelCount);
     void PrintKombiLabel() { PrintLabels(); }
     void CloseKombiLabel();

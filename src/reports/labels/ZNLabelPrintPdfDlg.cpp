@@ -14,7 +14,7 @@ static QString NameSuffix() {
     return " - " + MLText("Etiketten");
 }
 
-// The list itself may be in a file of its own.
+// Adds a suffix to the proposed file name, since the list itself may be written to a PDF file too.
 QString TZNLabelPrintPdfForm::ListTitle() const {
     return TPdfDlgBase::ListTitle() + NameSuffix();
 }
@@ -24,7 +24,8 @@ void TZNLabelPrintPdfForm::InitData() {
     Sheet.Show(LabelLayout);
     const TZNLabelLayout& layout = LabelLayout;
     Raender->SetValues(layout.ORandMM, layout.LRandMM, layout.RRandMM, layout.URandMM, 1);
-    // Several lists share their layouts. A name that was proposed for another one isn't this one's.
+    // Several lists share their label layouts. If the last file name was proposed for another list,
+    // replaces it by a name for this list.
     const QFileInfo last(fld_Dateiname->Dateiname());
     if (last.fileName().endsWith(NameSuffix() + ".pdf")) {
         const QFileInfo own(ProposedFileName(Owner(), ListTitle(), ".pdf"));
@@ -32,7 +33,7 @@ void TZNLabelPrintPdfForm::InitData() {
     }
 }
 
-// Those of a sheet with labels are given.
+// Accepts margins that equal those of the label sheet, because the sheet determines them.
 void TZNLabelPrintPdfForm::CheckMargins() {
     const TZNLabelLayout& layout = LabelLayout;
     std::array<int, 4> mm{};
@@ -51,7 +52,7 @@ void TZNLabelPrintPdfForm::SaveData() {
     Sheet.ApplyTo(LabelLayout);
     TZNLabelLayout& layout = LabelLayout;
     Raender->GetValues(layout.ORandMM, layout.LRandMM, layout.RRandMM, layout.URandMM, 1);
-    // A label in a file of its own has the whole page.
+    // If each label has a separate file, it fills the whole page.
     if (LabelLayout.PdfDateienTrennen && !IsSendEMail) {
         LabelLayout.AnzSpalten = LabelLayout.AnzReihen = 1;
     }

@@ -1,4 +1,4 @@
-// "Etiketten als PDF ausgeben".
+// The dialog "Etiketten als PDF ausgeben".
 #pragma once
 
 #include "reports/labels/LabelSheetEdits.h"

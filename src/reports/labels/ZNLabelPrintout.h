@@ -1,4 +1,4 @@
-// Prints labels with the printer settings of their layout, as one job.
+// Prints labels as one job, with the printer settings of their layout.
 #pragma once
 
 #include "reports/labels/ZNLabelPrintBase.h"
@@ -8,11 +8,12 @@ class TZNLabelPrintout : public TZNLabelPrintBase {
 public:
     TZNLabelPrintout(const QString& title, const TZNLabelLayout& layout);
 
-    // Without ShowBox and with KeepQuiet it lets no events through, unless the printer is the one
-    // that asks for a file.
+    // Doesn't process events if ShowBox is false and KeepQuiet is true, unless the printer asks for
+    // a file name.
     void Print() override;
-    // In place of Print, for a printer that isn't PdfPrinterName: a job that any thread can run. It
-    // raises EPrinterError. This object is done then.
+    // Use it instead of Print() to print in another thread. Returns the job, which throws
+    // EPrinterError if printing fails. The printer must not be PdfPrinterName. Don't use this
+    // object afterwards.
     std::function<void()> CreateJob();
 
 private:

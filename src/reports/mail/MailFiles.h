@@ -1,4 +1,4 @@
-// The files that a report has written for e-mails, and whose each is.
+// The files that a report has written for e-mails, with the clubs that receive them.
 #pragma once
 
 #include <QDateTime>
@@ -12,13 +12,15 @@ struct TMailMessage;
 
 struct TMailFile {
     int ClubNr;
-    QString FileName; // empty: the club's group has none
+    QString FileName; // empty if there is no file for the club's group
     QDateTime Written;
 };
 
-// In the order of the report; a club whose group has several files stands once for each.
+// Returns the files in the order of the report. A club whose group has several files has an entry
+// for each of them.
 std::vector<TMailFile> GetMailFiles(const TZNReportWriter& report, const TUploadFiles& files);
 
-// A PDF file as it is, any other as a zip archive that stays beside it. Raises EFileError, also
-// when the file has been written again: its name may be another club's by now.
+// Attaches a PDF file directly, and any other file as a zip archive, which is created beside it.
+// Throws EFileError if the file can't be read, or has changed since the report was written: it may
+// belong to another club now.
 void AttachFile(TMailMessage& message, const TMailFile& file);

@@ -21,9 +21,10 @@ constexpr int PortDigits = 5, HighestPort = 65535;
 constexpr int SettingsWidth = 260, BarWidth = 200;
 constexpr char AbortedText[] = "EMails verschicken wurde abgebrochen";
 
-// Fields of the recipients. One person may be the contact of several clubs, so rows are counted.
+// Fields of the recipients. The key is a row number, because one person may be the contact of
+// several clubs.
 constexpr char RowNr[] = "RowNr";
-constexpr char FileNr[] = "FileNr"; // in files_
+constexpr char FileNr[] = "FileNr"; // index in files_
 constexpr char OrtAbk[] = "OrtAbk";
 
 const char* FailureText(TSmtpResult result) {
@@ -64,13 +65,13 @@ TOLRptSendEMailsForm::TOLRptSendEMailsForm(QWidget* owner)
     tvReportAuswahl->NoDataText = "Keine EMail-Adressen gefunden";
     HideLabels(*this);
     gb_ZeitFormat->hide();
-    btn_MinForm->hide(); // it has no line in the window list that could bring it back
+    btn_MinForm->hide(); // the window list has no line that could restore the window
     BuildSettings();
 
     miRefresh->setText("Senden");
     miRefresh->setToolTip("EMails versenden");
     miRefresh->OnClick = [this] { btn_SendenClick(); };
-    // Not among the settings, which take no input during a run.
+    // These buttons are outside the settings, which are disabled during a run.
     btn_Senden = AddPushButton(TopPanel, "btn_Senden", "Senden", "EMails versenden",
                                [this] { btn_SendenClick(); });
     btn_Cancel =
@@ -144,7 +145,7 @@ void TOLRptSendEMailsForm::AppendAuswahlRows() {
         const int clubNr = files_[i].ClubNr;
         if (!ClubDB.Locate(Club::ClubNr, clubNr)) continue;
         const QString club = GetClubText(clubNr, ClubDB, true);
-        QStringList known; // one person may be its first and its second contact
+        QStringList known; // prevents duplicates if one person is both first and second contact
         for (int j = 1; j <= AdressesOfClub; ++j) {
             const int idNr = ClubDB.FieldByName(Club::AdressIdNr(j)).AsInteger();
             if (idNr <= 0 || !AdressDB.Locate(Adress::IdNr, idNr)) continue;
@@ -231,7 +232,7 @@ void TOLRptSendEMailsForm::btn_CancelClick() {
     ShowMeldung(this, FormCaption, AbortedText);
 }
 
-// Only "Senden" starts a run.
+// Doesn't start a run; only "Senden" does.
 void TOLRptSendEMailsForm::RefreshReport() {
     SetListTitel();
     ZoomChanged();
@@ -302,13 +303,14 @@ void TOLRptSendEMailsForm::WriteRecord(int rowNr, TGridRecord row) {
 
     message_.To = {GetNameStr(*EMailMemDB, Style().NameLayout),
                    field(Adress::EMail).toString().trimmed()};
-    // Who has his mail isn't marked any more, so that "Senden" means the others.
+    // Deselects recipients whose e-mail was sent, so that another "Senden" only repeats the failed
+    // ones.
     if (SendEMail(file)) return tvReportAuswahl->SetSelected(row, false);
     ++notSent_;
     WriteMessage(ErrorMark + MLText("EMail konnte nicht versandt werden"));
 }
 
-// Logs why it fails.
+// Returns false if the e-mail can't be sent, and logs the reason.
 bool TOLRptSendEMailsForm::SendEMail(const TMailFile& file) {
     const auto fail = [this](const QString& reason) {
         if (!reason.isEmpty()) WriteMessage(Indent + reason);

@@ -1,5 +1,5 @@
-// "EMails verschicken": sends each club's addresses the file that a report has just written for
-// that club. Its own report is the log of that, to which every run appends.
+// The window "EMails verschicken". It sends each club the file that a report has just written for
+// this club. The window's own report is a log, to which every run appends.
 #pragma once
 
 #include "framework/controls/edits/ZNEditControls.h"
@@ -11,7 +11,7 @@ class TOLRptSendEMailsForm : public TLogForm, public IMailForm {
 public:
     explicit TOLRptSendEMailsForm(QWidget* owner);
 
-    // The report may be built anew or closed afterwards.
+    // The source report may be built again or closed afterwards.
     void SetQuellReport(const QString& title, QWidget* report, bool isClubReport) override;
     void EnableControls(bool enable) override;
 
@@ -58,9 +58,9 @@ private:
 
     bool EMailsSending = false;
     bool EMailsAborted = false;
-    bool EMailsOK = false; // the run has come to its end
+    bool EMailsOK = false; // the run was completed
 
-    // Of the run.
+    // Only valid during a run.
     std::unique_ptr<TSmtpClient> smtp_;
     TMailMessage message_;
     int notSent_ = 0;

@@ -15,7 +15,7 @@ struct TGrafikFeld {
     bool IsDazeLabel = false; // each label replaces it by a picture of its own
 
     QString WritetoIniString() const;
-    // false: the text is invalid, and nothing has changed
+    // Returns false, and changes nothing, if the text is invalid.
     bool ReadFromIniString(const QString& text);
     bool operator==(const TGrafikFeld&) const = default;
 };

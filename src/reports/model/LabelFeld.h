@@ -27,7 +27,7 @@ struct TLabelFeld {
     QString GetFixedText() const;   // the text to draw, for text fields
 
     QString WritetoIniString() const;
-    // false: the text is invalid, and nothing has changed
+    // Returns false, and changes nothing, if the text is invalid.
     bool ReadFromIniString(const QString& text);
     bool operator==(const TLabelFeld&) const = default;
 };

@@ -53,7 +53,7 @@ public:
     void SetReportId(int reportId);
     QString GetLayoutFileName() const;
     QString GetDefaultLayoutFileName() const; // the file that ships with the program
-    // name without extension of a default file that several reports share
+    // Name without extension of a default file that several reports share.
     QString SharedDefaultName;
 
     // --- The layout in use ---

@@ -41,7 +41,7 @@ public:
                      int format, const TZNFont* font = nullptr);
     void InsertLeerSpalten(int count); // hidden columns for the user's own texts
     void ClearSerienSpalten() { SerienSpalten.clear(); }
-    // copies the settings without columns and series
+    // Copies the settings without columns and series.
     void CopyListFelder(TRptLabelListe& dest) const;
 
     // Numbers the columns of the series that SerienSpalten lists.
@@ -68,7 +68,7 @@ public:
     QString GetRptColumnHeader(int feldId, int index = 0) const;
     // Changes the caption. If the user has set one, only an empty `text` replaces it.
     void UpdateRptColumnHeader(const QString& text, int feldId, int index = 0);
-    // removes the number from the caption
+    // Removes the number from the caption.
     void StripRptSerienColumnHeader(int feldId, int index = 0);
     bool IsDefaultHeader(int feldId, int index = 0) const; // also true if the column doesn't exist
     void InsertHTMLLinkHeaderText(const QString& text);    // sets the caption of the last column

@@ -6,7 +6,7 @@
 #include <vector>
 
 struct TUploadFile {
-    // the file doesn't belong to a single group, such as a style sheet
+    // For files that don't belong to a single group, such as a style sheet.
     static constexpr int KeinHeader = -1;
 
     QString FileName;

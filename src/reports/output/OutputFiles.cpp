@@ -47,7 +47,7 @@ QString ProposedFileName(const QWidget* report, const QString& title, const QStr
 QString LastOrProposedFile(const QWidget* report, const QString& title, const QString& extension,
                            const QString& lastFile) {
     const QString last = NormalizePath(lastFile);
-    // false if a USB stick was removed
+    // The folder is missing if it was on a USB stick that has been removed.
     const bool folderExists = IsFolder(last.left(last.lastIndexOf('/') + 1));
     if (!IsFileName(last) || !folderExists) return ProposedFileName(report, title, extension);
     const QString name = AsFileName(title) + extension;

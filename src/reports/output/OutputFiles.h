@@ -38,7 +38,6 @@ void DeleteNumberedFiles(const QString& mainFileName, int first = 1);
 // too long with number and time stamp.
 void CheckEMailDateiname(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFileNames);
 
-// False when one of the files is there and the user wants to keep it.
 // Returns false if one of the files exists and the user wants to keep it.
 bool ConfirmOverwrite(QWidget* owner, const QString& caption, const QStringList& files);
 

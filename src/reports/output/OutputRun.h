@@ -20,7 +20,7 @@ class TBaseDlgForm;
 class TBaseReportForm;
 class TZNGraphicButton;
 
-// works with and without an open competition
+// Works with and without an open competition.
 TReportHead GetReportHead(const TBaseReportForm& report);
 
 // Runs the output and catches all exceptions. Returns false if the output fails or is aborted. A

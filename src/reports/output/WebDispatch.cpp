@@ -70,7 +70,7 @@ void WriteEMailHTML(TBaseReportForm& report) {
     report.LastPublishOK = false;
     writer.PublishTyp = TPublishTyp::HTML;
     writer.HTMLSeitentrennen = true;
-    // each page is sent alone, without a style sheet
+    // Each page is sent alone, so it must contain the style sheet.
     const QScopedValueRollback ownStyles(writer.HTMLCSSinSeiten, true);
     RunReportOutput(report, nullptr, [&] {
         if (!ConfirmOutput<TZNPublishForm>(report, report.miSendEMailsHTML, true, writer, true))

@@ -65,9 +65,9 @@ private:
 
     double pixelsPerInch_ = 1;
     double pixelsPerUnit_ = 1;
-    // only a few, one for each font of the layout
+    // One for each font of the layout.
     mutable std::deque<std::pair<TZNFont, QFont>> fonts_;
-    std::map<std::pair<qint64, int>, QImage> photos_;     // by picture and width
+    std::map<std::pair<qint64, int>, QImage> photos_; // by picture and width
 };
 
 // Returns a null image if the file doesn't exist. Throws EFileError if it isn't a picture.

@@ -27,7 +27,7 @@ protected:
     // Makes the chosen printer the current one, sets its paper, and calls ShowSizes.
     void ApplyPrinterChoice();
     virtual void ShowSizes() = 0;
-    // printable area of the current printer in mm, such as "202 x 289"
+    // Printable area of the current printer in mm, such as "202 x 289".
     static QString SheetSizeText();
 
     QHBoxLayout* InfoLine; // fld_Size is its last control

@@ -32,7 +32,7 @@ private:
 };
 
 void ActivateLayoutPrinter(const TReportLayouts& layout); // makes its printer the current one
-QString PrinterErrorText(const QString& printer); // translated
+QString PrinterErrorText(const QString& printer);         // translated
 
 // The program's file dialog, for SetPdfFileChooser. Returns no file if the program runs unattended.
 QString ChoosePrintFile(QWidget* owner, const QString& title);

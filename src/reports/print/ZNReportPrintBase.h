@@ -51,7 +51,7 @@ private:
 
     bool AtEnd() const { return aktZeile >= std::ssize(Zeilen); }
     int GetLineHeight(int zTyp) const;
-    // height of the current line and the `following` next ones
+    // Height of the current line and the `following` next ones.
     int HeightWithFollowing(int following) const;
     bool FitsOnPage(int following) const;
     bool FitsOnNewPage(int following) const;
@@ -67,7 +67,7 @@ private:
     void RepeatGroupHeader();
     void CollectSubHeaders();
     void PrintReportLine();
-    // also moves the position down
+    // Also moves the position down.
     void PrintLine(const TReportZeile& zeile, TFontStyles styles = {});
     void PrintLine(const TReportZeile& zeile, TFontStyles styles, int width);
     void DrawOnCanvas(std::function<void(TReportCanvas&)> drawing);
@@ -90,7 +90,7 @@ private:
     int firstPosY_ = 0; // upper edge of the first line below the captions
     bool hasPrintedLine_ = false;
     const TReportZeile* LastHeader = nullptr;
-    // line that is repeated if the next lines are on a new page
+    // Line that is repeated if the next lines are on a new page.
     const TReportZeile* lastBlock_ = nullptr;
     std::vector<const TReportZeile*> SubHeaders;
 };

@@ -79,7 +79,7 @@ void TZNPublishForm::ValidateData() {
         QStringList files = QStringList(name) + FindNumberedFiles(name);
         if (fld_SeitenTrennen->isChecked() && !IsSendEMail) {
             const QFileInfo page(name);
-            // the style sheet is written beside the pages
+            // The style sheet is written beside the pages.
             files += page.dir().filePath(page.completeBaseName() + ".css");
         }
         ConfirmOverwriteOrAbort(*this, files);

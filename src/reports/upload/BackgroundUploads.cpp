@@ -16,7 +16,7 @@ struct TBackgroundUploads::TRun {
     TFtpClient Ftp;
     TFtpResult Connected = ftpUnreachable;
     QString FirstFailed;
-    // the last member, so that it ends before the others are destroyed
+    // The last member, so that the worker ends before the other members are destroyed.
     std::optional<TWorker> Worker = {};
 };
 
@@ -24,7 +24,7 @@ struct TBackgroundUploads::TRun {
 // folders. Connects again after a failure: if the server can't be reached any more, waiting for it
 // with each file would take too long.
 void TBackgroundUploads::TRun::TransferFiles() {
-    // in the worker, since closing may block too
+    // Closes the connection in the worker's thread, since this may block too.
     const auto close = qScopeGuard([this] { Ftp.Transfer.Close(); });
     Connected = Ftp.Connect();
     for (const QString& file : Job.Files) {

@@ -235,7 +235,7 @@ protected:
     virtual void AdjustColumnHeaders() {} // sets the captions that depend on settings
     virtual void BeforeWrite() {}
     virtual void WriteAll(); // for windows without a selection
-    // calls WriteRecord for each selected row, in the grid's order
+    // Calls WriteRecord for each selected row, in the grid's order.
     virtual void WriteSelectedRecords();
     // idNr is the key of the row. Call tvReportAuswahl->Value(row, "AdressTyp") for its other
     // values.
@@ -263,7 +263,7 @@ protected:
     virtual QString GetSelections();        // empty if all rows are selected, or too many to store
     virtual QString SelectionsWKIdentity(); // identifies the open competition (Kennung)
     void QuickSelectKatTyp();
-    // selects exactly these rows
+    // Selects exactly these rows.
     void SelectRows(const std::function<bool(TGridRecord row)>& isWanted);
     void ShowAuswahlCount(bool check = false);
     virtual void RestoreOrgGridLayout();
@@ -299,17 +299,17 @@ protected:
     // --- Marks for errors in controls; the texts are native ---
     void ClearDlgFehler() { Marks.ClearFehler(); }
     void SetDlgFehler(QWidget* control, const QString& text) { Marks.SetFehler(control, text); }
-    // moves to the first mark and aborts; does nothing without marks
+    // Moves the focus to the first mark and aborts. Does nothing without marks.
     void CheckDlgFehler() { Marks.CheckFehler(); }
 
     // --- Set by the constructor, InitForm or a later hook ---
     QString AuswahlKey; // the key field of the selection's rows
-    // if it has very many records, the user is asked before a report over all of them
+    // If this table has very many records, the user is asked before a report over all of them.
     TDataSet* ReportMainTable = nullptr;
-    // a run or protocol, which a change of the layout doesn't start again
+    // Set for runs and protocols, which a change of the layout must not start again.
     bool IsWorkReport = false;
     bool IsAppendingReport = false; // a build appends to the existing lines
-    // the window has separate settings for the program's special format
+    // Set if the window has separate settings for the program's special format.
     bool IsSpecialFormat = false;
     const TZNImageList* FixedIconImages = nullptr; // an icon that the window always shows
     int FixedIconImageIndex = -1;
@@ -318,7 +318,7 @@ protected:
     // --- State of the window ---
     // in windows with variants: call InsertNewLayouts before the next build
     bool DoSwitchReport = false;
-    QString AuswahlCaption;      // translated
+    QString AuswahlCaption; // translated
 
     void InitForm() override;
     void ReadSettings() override;
@@ -410,7 +410,7 @@ private:
     TExportText csvRecord_, xmlRecord_, xmlGroup_;
     TReportLayoutBox reportLayouts_;
     TReportLayoutBox labelLayouts_;
-    // index names of the tables, by the entries of fld_RptSubIndex
+    // Index names of the tables, by the entries of fld_RptSubIndex.
     std::vector<QString> indexNames_;
     std::vector<TKarteiTable*> permanentTables_;
     // The widget that had the focus before the window was disabled, and the widget that got it

@@ -225,7 +225,7 @@ void TBaseReportForm::ShowUnsavedInput() {
         const auto* const workForm = dynamic_cast<const TBaseWorkForm*>(window);
         if (workForm && workForm->HasUnsavedInput()) windows += workForm->FormCaption;
     }
-    // the status line shows a hint of something else
+    // The status line shows another hint, which stays.
     if (windows.isEmpty() && stf_Hint->Caption() != unsavedHint_) return;
     unsavedHint_.clear();
     if (windows.isEmpty()) return ShowStatusHint({});

@@ -54,7 +54,7 @@ void FitLineTexts(std::vector<TLineText>& texts, double rightEdge, double gap,
     // direction.
     const auto grow = [&](std::size_t i) {
         TLineText& text = *order[i];
-        // numbers may be closer together than texts
+        // Numbers may be closer together than texts.
         const double minGap = text.Format == 2 ? gap / 2 : gap;
         const double begin = i == 0 ? 0 : TextEndOf(*order[i - 1]) + minGap;
         const double end = i + 1 == order.size() ? rightEdge : TextBeginOf(*order[i + 1]) - minGap;

@@ -167,7 +167,7 @@ void TListForm::FillAuswahl() {
     }
     memAuswahl_->EmptyTable();
     memAuswahl_->Open();
-    // an incomplete selection must not be shown as complete
+    // If reading fails, closes the table: an incomplete selection must not be shown as complete.
     auto clearOnError = qScopeGuard([this] {
         memAuswahl_->Close();
         memAuswahl_->EmptyTable();

@@ -89,7 +89,7 @@ protected:
     // Call it after defining a selection of clubs. If there are teams without a club, adds a row
     // for them, for which WriteRecord gets NoClubGroupNr (data/race/ListClub.h).
     void AddOhneVereinRow();
-    // the column contains SortLNr, and is shown as "2" or "*2"
+    // The column contains SortLNr, and is shown as "2" or "*2".
     void ShowColumnAsLeg(const QString& column);
     // Adds a box with "Alle" and these native entries above the selection. It selects the rows
     // whose entry is ticked. entryOf returns the number of a row's entry, from 1.
@@ -104,7 +104,7 @@ protected:
     // calls.
     void AddJoin(TDataSet& table, const QString& keyField, TListKey key);
 
-    // adds the fields to both Line(1) and Label()
+    // Adds the fields to both Line(1) and Label().
     void Fields(const std::vector<TListField>& fields);
     TListFields& Line(int layout) { return lines_[layout]; }
     TListFields& Header() { return lines_[TReportFelder::Header]; } // of a group
@@ -113,14 +113,14 @@ protected:
     // Set it in the constructor if the window has exports or labels and only reads its tables. Each
     // build then copies the tables, so that the outputs show the same data as the list.
     bool CopiesTables = false;
-    // whether the tables are open for an output
+    // Returns whether the tables are open for an output.
     bool IsOutput() const { return purpose_ == fpOutput; }
 
     // --- Hooks ---
 
     virtual TUrWKDaten& Daten(); // the data object of the tables; by default the open competition
     virtual void AppendAuswahlRows(); // fills the empty table of DefineMemAuswahl
-    // moves the tables of SetRecordTable and AddJoin to the record
+    // Moves the tables of SetRecordTable and AddJoin to the record.
     virtual bool LocateRecord(int idNr);
 
     // --- Functions for the hooks. Fields show the current records of the tables ---
@@ -148,7 +148,7 @@ protected:
     void FillAuswahl() override;
     void CloseAuswahl() override;
     QString SelectionsWKIdentity() override;
-    // writes a line if LocateRecord finds the record
+    // Writes a line if LocateRecord finds the record.
     void WriteRecord(int idNr, TGridRecord row) override;
     void WriteAll() override; // calls WriteRecord for all records
     void RefreshReport() override;

@@ -9,9 +9,8 @@
 enum TUpdateKind { wuSetup = 1, wuHelp, wuHandbook };
 
 struct TUpdateItem {
-    // index of the help file's language, which is its number - 1; -1 for the setup
     TUpdateKind Kind;
-    int HelpIndex; // of its language, one less than the number; -1 for the setup
+    int HelpIndex; // number of the help file's language - 1; -1 for the setup
     QString Address, Version, Size;
     QDate WebDate;
     QDate LocalDate; // invalid if the file isn't installed

@@ -101,7 +101,7 @@ void TFieldsEditorForm::BuildGrafikMenu() {
         });
     fld_GrafikDateiname->OnKeyDown = [take](QKeyEvent* e, bool& handled) {
         handled = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
-        // applies the typed name, which would be lost when the menu closes
+        // Applies the typed name, which would be lost when the menu closes.
         if (handled) take->Click();
     };
 }

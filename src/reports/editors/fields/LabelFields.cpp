@@ -60,7 +60,7 @@ void LoadImage(TZNLabelField& field, bool usePicSize) {
         grafik.Image = grafik.Image.scaled(LargestImage, LargestImage, Qt::KeepAspectRatio,
                                            Qt::SmoothTransformation);
     }
-    // the format that is drawn without a conversion
+    // Images of this format are drawn without a conversion.
     grafik.Image.convertTo(QImage::Format_ARGB32_Premultiplied);
     SetWidth(field, usePicSize ? std::max(LeastWidth, PixToMM(grafik.Size.width())) : stored);
 }

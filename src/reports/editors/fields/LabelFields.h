@@ -76,7 +76,7 @@ public:
     QRect Bounds(const TZNLabelField& field, const TFieldDrag& drag = {}) const;
     TZNLabelField* FieldAt(QPoint place) const;
     TDragStyle DragStyleAt(const TZNLabelField& field, QPoint place) const;
-    // moves or resizes the selected fields to whole millimetres
+    // Moves or resizes the selected fields to whole millimetres.
     void ApplyDrag(const TFieldDrag& drag);
 
     // --- Selection ---

@@ -39,5 +39,5 @@ TLayoutFolders CompareLayoutFolders(const QString& quellVerz, const QString& zie
 // that only the target file has, or all of them if the target file is newer.
 QStringList LayoutsLostByCopying(const TLayoutFolders::TPair& pair);
 
-// also true if the paths are written differently
+// Returns true even if the paths are written differently.
 bool IsSameFolder(const QString& one, const QString& other);

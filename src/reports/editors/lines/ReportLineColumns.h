@@ -47,7 +47,7 @@ public:
     int Left(int index) const;
     int GetLineWidth() const { return Left(Count()); }
     int ColumnAt(int x) const; // -1 if there is none
-    // the column whose right edge is there, for resizing; -1 if there is none
+    // Returns the column whose right edge is at x, for resizing, or -1 if there is none.
     int ColumnWithEdgeAt(int x) const;
 
     void SetWidth(int index, int pixels);
@@ -66,7 +66,7 @@ public:
 
     void SetFormatToSelectedColumns(int format);
     void SetFontToSelectedColumns(const std::optional<TZNFont>& font);
-    // an empty text restores the default caption
+    // An empty text restores the default caption.
     void SetTextToSelectedColumns(const QString& text);
     // These functions copy the settings of the last clicked column to other columns.
     void AdjustColWidthsOfSelectedColumns();

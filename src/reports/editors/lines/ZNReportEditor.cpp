@@ -12,7 +12,7 @@ namespace {
 
 constexpr int HeaderLine = 0;
 constexpr int MarkerWidth = 5;
-// free space after the longest line, so that its last column can be widened
+// Free space after the longest line, so that its last column can be widened.
 constexpr int SpareWidth = 50;
 
 int ZeilenTyp(int n) {

@@ -23,7 +23,7 @@ public:
     TEvent<> OnChange; // the user has resized or moved a column with the mouse
     TEvent<> OnShowLayoutMenu;
     TEvent<> OnFocusChange;
-    // index of the column under the mouse if its name doesn't fit, or -1
+    // Index of the column under the mouse if its name doesn't fit, or -1.
     TEvent<int> OnHoverTruncatedName;
 
 protected:
@@ -57,7 +57,7 @@ private:
     TReportLineColumns& columns_;
     const bool EditErlaubt;
     std::array<int, 3> heights_{NameHeight, 0, 0};
-    // distance of the baselines of caption and sample text from their lower edges
+    // Distance of the baselines of caption and sample text from their lower edges.
     int DefaultDist = 0, LineDist = 0;
     bool LayoutMenuShowing = false;
     bool focusedByPress_ = false; // the current click has given the grid the focus
