@@ -112,11 +112,11 @@ void TWKMainForm::CheckHelpFile() {
 }
 
 bool TWKMainForm::CheckWriteAccess() {
-    const QString failed = AppCfg().FindUnwritableSettings();
-    if (failed.isEmpty()) return true;
+    const QString unwritableFile = AppCfg().FindUnwritableSettings();
+    if (unwritableFile.isEmpty()) return true;
     SystemBeep();
     ShowFehler(this, MLText("Unzureichende Zugriffsrechte auf Programmeinstellungen") + ": \n" +
-                         ToSystemPath(failed));
+                         ToSystemPath(unwritableFile));
     ShowMeldung(this, GetAppVersionText(), "Programm wird abgebrochen");
     return false;
 }

@@ -11,7 +11,7 @@
 namespace {
 
 const char EntryName[] = "ExecuteExportFile";
-// section of the program's settings with the libraries' digests
+// Section of the program's settings with the digests of the libraries that the user has agreed to.
 const char AgreedSection[] = "AgreedExportDLLs";
 
 struct TExportDll {

@@ -13,7 +13,7 @@
 
 class TZNFilePrintBox : public TWartebox {
 public:
-    // The title must be translated.
+    // Pass a translated title.
     TZNFilePrintBox(QWidget* owner, const QString& listdateiname, const QString& titel);
 
     void ShowDatei(const QString& listdateiname);

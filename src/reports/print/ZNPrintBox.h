@@ -8,7 +8,7 @@ class TZNButton;
 
 class TZNPrintBox : public TWartebox {
 public:
-    // Shows the current printer. The title must be translated.
+    // Shows the current printer. Pass a translated title.
     TZNPrintBox(QWidget* owner, const QString& titel);
 
     bool IsAborted = false;

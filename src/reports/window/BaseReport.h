@@ -316,7 +316,7 @@ protected:
     QString ReportIniDateiName; // set it to use another settings file
 
     // --- State of the window ---
-    // in windows with variants: call InsertNewLayouts before the next build
+    // In windows with variants of the report: call InsertNewLayouts before the next build.
     bool DoSwitchReport = false;
     QString AuswahlCaption; // translated
 

@@ -28,7 +28,7 @@ TReportLineColumnsMenu::TReportLineColumnsMenu(QWidget* window) : TZNSubMenu(win
 }
 
 void TReportLineColumnsMenu::Popup(const QString& caption, const TReportLineColumns& columns,
-                                   QPoint place, int room) {
+                                   QPoint place, int maxHeight) {
     gb_ReportLineColumns->SetCaption(caption);
     TZNAdvancedListbox& list = *fld_ReportLineColumns;
     list.clear();
@@ -38,7 +38,7 @@ void TReportLineColumnsMenu::Popup(const QString& caption, const TReportLineColu
         width = std::max(width, list.fontMetrics().horizontalAdvance(columns[i].Feldname));
     }
     const int line = list.sizeHintForRow(0);
-    const int lines = std::clamp((room - AroundList) / line, 1, columns.Count());
+    const int lines = std::clamp((maxHeight - AroundList) / line, 1, columns.Count());
     list.setFixedSize(line + width + BesideTexts, lines * line + 2 * list.frameWidth());
     list.setCurrentRow(0);
     PopupFromPos(place);
@@ -65,8 +65,8 @@ bool TReportLineColumnsMenu::EventFilter(QObject*, QEvent* e) {
 
 void TReportLineColumnsMenu::MoveDragHint(const QMouseEvent& e) {
     if (ColDragStartIndex < 0) return;
-    const int way = (e.pos() - ColDragStart).manhattanLength();
-    if (ColDragHint->isHidden() && way < QApplication::startDragDistance()) return;
+    const int distance = (e.pos() - ColDragStart).manhattanLength();
+    if (ColDragHint->isHidden() && distance < QApplication::startDragDistance()) return;
     ColDragHint->setText(fld_ReportLineColumns->item(ColDragStartIndex)->text());
     ColDragHint->adjustSize();
     ColDragHint->move(fld_ReportLineColumns->viewport()->mapTo(window(), e.pos()) + HintDistance);

@@ -85,9 +85,9 @@ void TZNReportLineColumnGrid::MouseMoveEvent(QMouseEvent* e) {
     drag_->Mouse = e->pos().x();
     update();
     if (drag_->Kind == TDrag::Moving) return;
-    const int before = columns_[drag_->Column].Width;
+    const int formerWidth = columns_[drag_->Column].Width;
     columns_.SetWidth(drag_->Column, drag_->Width + drag_->Mouse - drag_->Start);
-    if (columns_[drag_->Column].Width != before) OnChange();
+    if (columns_[drag_->Column].Width != formerWidth) OnChange();
 }
 
 void TZNReportLineColumnGrid::MouseReleaseEvent(QMouseEvent* e) {

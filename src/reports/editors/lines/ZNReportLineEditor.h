@@ -9,7 +9,7 @@
 
 class TZNReportLineEditor : public TGuarded<QWidget> {
 public:
-    // The caption must be translated.
+    // Pass a translated caption.
     TZNReportLineEditor(const QString& caption, TReportLineColumns columns, bool editErlaubt);
     ~TZNReportLineEditor() override;
 
