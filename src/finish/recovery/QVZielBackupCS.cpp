@@ -51,6 +51,10 @@ void TQVZielBackupCSForm::FreeObjects() {
 
 void TQVZielBackupCSForm::FillAuswahl() {
     TChipLogForm::FillAuswahl();
+    if (tvReportAuswahl->RecordCount() == 0) {
+        hasNewCards_ = isOnlyCopy_ = false;
+        insertedCards_.clear();
+    }
     for (TZNButton* button : {btn_Start, btn_ClearLogDatei}) {
         button->setEnabled(tvReportAuswahl->RecordCount() > 0);
     }
@@ -67,10 +71,7 @@ void TQVZielBackupCSForm::CloseQuery(bool& canClose) {
 }
 
 bool TQVZielBackupCSForm::ConfirmClear() {
-    if (!ConfirmDiscardCards()) return false;
-    hasNewCards_ = isOnlyCopy_ = false;
-    insertedCards_.clear();
-    return true;
+    return ConfirmDiscardCards();
 }
 
 bool TQVZielBackupCSForm::ConfirmDiscardCards() {
