@@ -41,15 +41,13 @@ std::optional<TChipSatz> LoadUnchangedCard(TCardTables& db, TListedCard& seen) {
     return card;
 }
 
-// Also checks that the runner is in the reserve class: if the reserve team was deleted, a new
-// runner may have got its IdNr.
+// If the reserve team was deleted, a new runner may have got this IdNr.
 TChipSatz LoadReserveCard(TCardTables& db, TListedCard& seen) {
     const std::optional<TChipSatz> card = LoadUnchangedCard(db, seen);
     if (!card || !db.IsReserve()) ThrowCardChanged();
     return *card;
 }
 
-// Returns whether the current runner's card is rented.
 bool IsCardRented(const TCardTables& db) {
     return db.TeilnSt.FieldByName(TeilnSt::MietChip).AsBoolean();
 }
@@ -58,14 +56,12 @@ void SetCardRented(TCardTables& db, int idNr, bool isRented) {
     if (db.Locate(idNr)) SetInRecordAndDuplicate(db.TeilnSt, TeilnSt::MietChip, isRented);
 }
 
-// Returns the result code that people have set for the current runner's punches. It moves along
-// with the card.
+// The result code that people have set for a card moves with the card.
 std::optional<int> ManualNCKenOfCard(const TCardTables& db) {
     const std::optional<int> said = ManualNCKen(db.TeilnSt);
     return said && CanComeFromCard(*said) ? said : std::nullopt;
 }
 
-// Creates a reserve team for the card. A rented card stays rented.
 TStoredCard MoveCardToReserve(TCardTables& db, const TChipSatz& card, bool isRented,
                               std::optional<int> manualNCKen) {
     const TStoredCard stored = StoreCard(db, CreateReserveRunner(db), card, manualNCKen);
@@ -86,7 +82,7 @@ TStoredCard Assign(TCardTables& db, TListedCard reserve, TListedCard runner) {
     if (former) {
         MoveCardToReserve(db, *former, IsCardRented(db), ManualNCKenOfCard(db));
     } else {
-        isRented |= IsCardRented(db); // his entered card, not read yet
+        isRented |= IsCardRented(db); // the runner's rented card, not read yet
     }
     DeleteReserveCard(db, reserve.IdNr);
     const TStoredCard stored = StoreCard(db, runner.IdNr, card, manualNCKen);
@@ -146,7 +142,7 @@ std::array<TStoredCard, 2> Exchange(TCardTables& db, TListedCard first, TListedC
     // The earlier leg comes first, since its finish is the start of the later one.
     if (legOf(second) < legOf(first)) std::swap(first, second);
     const TStoredCard firstCard = Unassign(db, first), secondCard = Unassign(db, second);
-    // After Unassign() neither runner has a card, so the ChipNr is 0.
+    // After Unassign() neither runner has a card.
     const auto assign = [&](const TStoredCard& card, TListedCard to) {
         return Assign(db, {card.IdNr, card.ChipNr}, {to.IdNr, 0});
     };
@@ -186,7 +182,7 @@ int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& c
     if (correction.Ziel) result.Ziel = CutZeit(*correction.Ziel, card.ChipOptions.WKCalcZeitFormat);
     const bool changesZiel = correction.Ziel && UsesZielStempel(card.ChipOptions);
     if (changesZiel) {
-        card.ZielStempel.CodeTag = -1; // the day of the old punch doesn't apply to the typed time
+        card.ZielStempel.CodeTag = -1; // the typed time has no day
         card.ZielStempel.CodeZeit = *correction.Ziel;
     }
     if (correction.Stempel) card.Stempel = *correction.Stempel;

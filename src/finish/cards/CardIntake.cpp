@@ -88,8 +88,7 @@ TStoredCard BuildStoredCard(TCardTables& db, const TChipSatz& card) {
     return stored;
 }
 
-// If the card is the runner's additional one, swaps both numbers, so that his other card is still
-// recognised.
+// If the card is the runner's additional one, swaps his two card numbers.
 void AssignChipNr(TCardTables& db, const TChipSatz& card) {
     const auto number = [&](const char* name) { return db.TeilnSt.FieldByName(name).AsInteger(); };
     const int chipNr = number(TeilnSt::ChipNr), chipNrBck = number(TeilnSt::ChipNrBck);
@@ -110,8 +109,8 @@ TStoredCard::TXtra UpdateCountingRunner(TCardTables& db) {
                                                  : TStoredCard::xtNone;
 }
 
-// `decision` is what people had decided for the runner before this card. A typed finish stays, but
-// a time that was taken at the finish gives way to the card's finish punch.
+// `decision` was made before this card was read. A typed finish stays, but the card's finish punch
+// replaces a measured one.
 TStoredCard StoreCardAndResult(TCardTables& db, TChipSatz card, bool isRepeat,
                                TManualDecision decision) {
     card.CheckDazeZielStempel();
@@ -143,7 +142,6 @@ TStoredCard StoreCardAndResult(TCardTables& db, TChipSatz card, bool isRepeat,
     return stored;
 }
 
-// A continued run is one for which the runner has gone back for a missed control.
 bool IsSameOrContinuedRun(const TChipSatz& former, const TChipSatz& card) {
     return IsContinuedRun(former, card) || IsSameRun(former, card);
 }
@@ -164,8 +162,8 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     const bool hasGoneBack = hadRun && IsContinuedRun(*former, card);
     TStoredCard stored = StoreCardAndResult(db, std::move(card), false,
                                             db.IsReserve() ? TManualDecision() : decision);
-    // If the card itself shows the mispunch, the manual "Fehlst" isn't needed. Without it, the
-    // result changes as soon as a missing control is credited.
+    // If the card itself shows the mispunch, removes the manual "Fehlst", so that the result
+    // changes when a missing control is credited.
     const bool saysSo = !stored.IsTrialReading && !stored.Missing.empty();
     if (decision.NCKen == Wertung::Fehlstempel && !stored.IsReserve && saysSo)
         SetManualNCKen(db.TeilnSt, {});
@@ -174,8 +172,8 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     return stored;
 }
 
-// Returns whether the stored run is that of a borrower. It was read during the race, has enough
-// controls, and isn't the run that the owner has read now.
+// A borrower's run was read during the race, has enough controls, and isn't the run that the owner
+// has read now.
 bool IsBorrowersRun(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
     TChipSatz run = former;
     run.Sollposten.clear(); // the borrower's course isn't known
@@ -185,8 +183,8 @@ bool IsBorrowersRun(TCardTables& db, const TChipSatz& former, const TChipSatz& c
 
 } // namespace
 
-// Credits the controls on the new card that were credited on the former one because they had
-// failed. The runner has gone back since, for another control or the finish.
+// If a runner has gone back for another control or the finish, failed controls that were credited
+// before stay credited.
 static void CopyCreditedControls(TCardTables& db, const TChipSatz& former, TChipSatz& card) {
     for (const TTeilnStempel& punch : former.Stempel) {
         if (punch.CodeZeit != Zeit::Credited) continue;
@@ -212,7 +210,7 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
     }
     const TManualDecision decision = ManualDecisionOf(db, &*former);
     former->LeseZeit = card.LeseZeit;
-    // Adds a new finish punch even if the card was corrected: the runner may have gone back for it.
+    // The runner may have gone back for the finish punch, even if the card was corrected.
     if (former->ZielStempel.CodeZeit >= Zeit::Keine) former->ZielStempel = card.ZielStempel;
     TStoredCard stored = StoreCardAndResult(db, *former, true, decision);
     stored.IsRepeat = true;
@@ -296,7 +294,7 @@ TStoredCard ProcessReadCard(TCardTables& db, const TChipSatz& card,
         read.IdNr = holder;
         stored = MergeSecondCard(db, owner.IdNr, read);
     } else if (owner.IdNr >= 0) {
-        if (holder >= 0) DeleteReserveCard(db, holder); // a runner was entered with this card since
+        if (holder >= 0) DeleteReserveCard(db, holder); // the card's runner has been entered since
         stored = StoreReading(db, owner.IdNr, read, options.OnlyIfNewer);
         stored.IsReusedInTeam = owner.IsReusedInTeam;
     } else {

@@ -4,10 +4,9 @@
 //     const TStoredCard stored = ProcessReadCard(db, card, {});
 //     for (const QString& remark : stored.Remarks()) …
 //
-// The result code is that of NCKenFromCard, unless people have set another one (ManualDecision.h).
-// A finish that they have typed stays. If the same card is read again (IsRepeat), punches that were
-// corrected, credited or merged stay too. A card without a finish punch never deletes a time that
-// was taken at the finish.
+// The card gives the result code (NCKenFromCard), unless people have set one (ManualDecision.h). A
+// typed finish stays. If the same run is read again (IsRepeat), corrected, credited and merged
+// punches stay too. A card without a finish punch never deletes a measured time.
 //
 // Write the card to a chip log first: see CardQueue.h.
 #pragma once
@@ -16,24 +15,23 @@
 #include "finish/cards/CardTables.h"
 #include "finish/cards/ClockCheck.h"
 
-// The result of storing a read card.
 struct TStoredCard {
     enum TXtra { xtNone, xtCounts, xtDoesNotCount }; // whether an extra runner counts for his team
 
     int IdNr = -1;                 // of the runner who has the card now
-    TPersonKey Laeufer{{}, {}, 0}; // the same runner, as his IdNr may change
+    TPersonKey Laeufer{{}, {}, 0}; // the same runner; his IdNr may change
     int ChipNr = 0;
     QDateTime LeseZeit;
     int NCKen = Wertung::OK;
     TTeilnStempelList Missing;
-    std::optional<bool> IsPCClockRight; // see ClockCheck.h
+    std::optional<bool> IsPCClockRight;
     bool HasCourse = false;
     bool LacksZielStempel = false; // there is no finish, although finish punches count
     bool IsZielBeforeStart = false;
     int ZielStempel = Zeit::Keine; // finish punch of this run, even if finish punches don't count
 
     bool IsReserve = false;      // no runner is entered with the card
-    bool IsUncleared = false;    // all punches are of former days, see HasOnlyOldPunches
+    bool IsUncleared = false;    // all punches are of former days
     int OtherRunnerIdNr = -1;    // if IsReserve: a runner who has another run with this card
     int LoggedRunnerIdNr = -1;   // runner named by the chip log, if another one got the card
     bool HadRun = false;         // the runner had a stored run before
@@ -57,8 +55,8 @@ struct TReadCardOptions {
     bool OnlyIfNewer = false; // changes nothing if a newer reading of the card is stored
 };
 
-// Finds the card's runner (CardOwner.h) or creates a reserve team, and stores the card and its
-// result. This is one transaction: if it throws, nothing has changed.
+// Stores the card and its result for the card's runner (CardOwner.h) or for a new reserve team, in
+// one transaction.
 TStoredCard ProcessReadCard(TCardTables& db, const TChipSatz& card,
                             const TReadCardOptions& options);
 
@@ -66,21 +64,18 @@ TStoredCard ProcessReadCard(TCardTables& db, const TChipSatz& card,
 
 int CreateReserveRunner(TCardTables& db); // returns the runner's IdNr
 
-// Replaces the runner's card. The leg gets the card's result, and the runner its number. If he is
-// now the best extra runner of his leg, he counts for the team. `manualNCKen` is the result code
-// that people have set for the card's punches.
+// Replaces the runner's card, its number and the leg's result. The best extra runner of a leg then
+// counts for the team. `manualNCKen` is the result code that people have set for this card.
 TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card,
                       std::optional<int> manualNCKen = {});
 // Stores a card that its runner has read. Keeps corrections if the same run is read again. If a
 // borrower ran with the card before its owner, the borrower's run moves to a reserve team.
 TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer);
 
-// Fills the gaps of the runner's card from his second card, also a missing finish. The second card
-// is stored in the team's additional-chip team or, if the team has no start number, in a reserve
-// team. If it is stored already, second.IdNr must be the runner who has it. Result codes that
-// people have set stay.
+// Fills the gaps of the runner's card from his second card, including a missing finish. Stores the
+// second card in the team's additional-card team or, if the team has no start number, in a reserve
+// team. If the second card is stored already, second.IdNr must be its runner.
 TStoredCard MergeSecondCard(TCardTables& db, int idNr, TChipSatz second);
 
-// Deletes the card of a runner in the reserve class. Also deletes his team if it was created only
-// for this card.
+// Also deletes the runner's team if it was created only for this card.
 void DeleteReserveCard(TCardTables& db, int idNr);

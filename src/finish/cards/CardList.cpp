@@ -54,7 +54,7 @@ private:
     using TCourse = std::tuple<int, QString, int>;
 
     TCardTables& db_;
-    TChipSatz reserve_; // only holds the replacement controls
+    TChipSatz reserve_; // only holds the spare controls
     std::map<TCourse, QList<int>> courses_;
 };
 

@@ -1,5 +1,4 @@
-// All runners with their read cards, as the lists of the windows show them. Each table is read in
-// one pass.
+// All runners with their read cards, for the windows' lists.
 #pragma once
 
 #include "finish/cards/CardTables.h"
@@ -28,5 +27,5 @@ struct TCardRow {
 // second record of an extra runner who counts for his team.
 std::vector<TCardRow> ReadCardList(TCardTables& db);
 
-// Returns the read cards by the runner's IdNr. They aren't checked yet.
+// Returns the unchecked cards by the runner's IdNr.
 std::map<int, TChipSatz> ReadCards(TCardTables& db);

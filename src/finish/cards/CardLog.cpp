@@ -17,9 +17,8 @@ std::set<int> FindEntries(TKarteiTable& log, const char* index, int value) {
     return entries;
 }
 
-// Returns the RecordIdNr of the log entry with this run and makes it the current record, or returns
-// 0 if there is none. If a card wasn't cleared between two runs, its entry doesn't count for the
-// earlier run, whose finish it lacks.
+// Returns the RecordIdNr of the log entry with this run and makes it the current record. Returns 0
+// if there is none. The entry of a later run on the same uncleared card doesn't count.
 static int FindLogEntryOfRun(const TQVWKDaten& wk, TKarteiTable& log, const TChipSatz& card) {
     for (const int recordIdNr : FindEntries(log, Chip::ByChipNr, card.ChipNr)) {
         TChipSatz entry(wk, recordIdNr);
@@ -34,7 +33,7 @@ static int FindLogEntryOfRun(const TQVWKDaten& wk, TKarteiTable& log, const TChi
 // --- The runners ---
 
 void WriteRunnersToLog(TKarteiTable& log, const std::vector<TLogEntryRunner>& cards) {
-    // The keys leave out the chip number: no index has it, so the whole log would be searched.
+    // No index has the chip number, so the keys leave it out.
     const QString key = Keys(Chip::RecordIdNr, Chip::TbNr);
     for (const TLogEntryRunner& card : cards) {
         TryChanges(log, [&] {

@@ -8,17 +8,17 @@
 #include <map>
 #include <set>
 
-// Values of IdNr in a chip log for cards whose runner it doesn't name.
+// IdNr of log entries that don't name the card's runner.
 namespace LogIdNr {
 constexpr int Nobody = -1;
 constexpr int Waiting = -2;
 constexpr int Notfall = -10; // read in the emergency mode
 } // namespace LogIdNr
 
-// Returns the RecordIdNr of each log entry that has this value in this index.
+// Returns the RecordIdNr of each entry with this value in the index.
 std::set<int> FindEntries(TKarteiTable& log, const char* index, int value);
 
-// A log entry that doesn't name its runner yet, although the card is stored in the competition.
+// The runner of a stored card, to be written to the card's log entry.
 struct TLogEntryRunner {
     int RecordIdNr, ChipNr, IdNr;
 };
@@ -39,9 +39,8 @@ public:
     TMemoryCards(const TMemoryCards&) = delete;
     ~TMemoryCards() { (void)WriteRunnersToLog(wk_, runnersToLog_); }
 
-    // Writes the cards to the chip log or, if that fails, to the emergency log. Throws if both
-    // fail. Each card must have an IdNr of its own. A run that the log already has gets no second
-    // entry.
+    // Writes the cards to the chip log or, if that fails, to the emergency log. Each card must have
+    // an IdNr of its own. A run that the log already has gets no second entry.
     void Log(const std::vector<TChipSatz>& cards);
     void SetRunner(int card, int idNr);
 

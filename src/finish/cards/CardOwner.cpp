@@ -25,7 +25,7 @@ struct TCandidate {
 };
 using TCandidates = std::vector<TCandidate>;
 
-// Returns the values of the field `wanted` of all runners who have this number in `field`.
+// Returns the field `wanted` of all runners who have `number` in `field`.
 std::set<int> RunnerValuesWhere(TCardTables& db, const char* wanted, const char* field,
                                 int number) {
     TTableCursor runners(db.WK.CreateWKTable(TeilnSt::Table));
@@ -67,8 +67,7 @@ TCandidates FindCandidates(TCardTables& db, const char* field, int chipNr) {
 }
 
 // Returns the entered runner who has this run, or -1. If a card wasn't cleared between two legs,
-// the later run also contains all punches of the earlier one. So the shortest run that matches is
-// returned.
+// the later run also has the punches of the earlier one, so the shortest match counts.
 int FindRunnerOfRun(TCardTables& db, const TChipSatz& card) {
     const TKarteiTable& source = db.Chip;
     TTableCursor chips(source);
@@ -85,7 +84,7 @@ int FindRunnerOfRun(TCardTables& db, const TChipSatz& card) {
         if (!stored || db.IsReserve() || !IsSameRun(*stored, card) || !IsRealRun(db, *stored))
             continue;
         const bool isXtra = db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();
-        // The runner also has the leg's record, which is used instead.
+        // This extra runner counts for his team, so the leg's record is used instead.
         if (isXtra && LocateDuplicateRecord(db.TeilnSt)) continue;
         if (found >= 0 && stored->Stempel.size() >= punches) continue;
         found = idNr;
@@ -94,17 +93,15 @@ int FindRunnerOfRun(TCardTables& db, const TChipSatz& card) {
     return found;
 }
 
-// Returns the latest competition times at which the runner can have started: the last punch, and
-// the reading. Both are needed, since the station's clock may be wrong, and a memory may be read in
-// the evening.
+// Returns the times of the last punch and of the reading: the runner had started by then. The
+// station's clock may be wrong, and a memory may be read in the evening.
 std::array<int, 2> LatestStartsOf(const TQVWKDaten& wk, const TChipSatz& card) {
     const int read = TRaceDay(wk).ZeitAt(card.LeseZeit), last = LastPunchTime(card);
     return {last < Zeit::Keine ? last : read, read};
 }
 
-// Returns when the run began, if it belongs to the runner with this start. An uncleared card may
-// begin with the unread run of a teammate. This is the case if the last control was also punched
-// before the start; then the start itself is returned.
+// Returns when the run began if the runner has this start. An uncleared card may begin with a
+// teammate's unread run: then the last control was also punched before the start.
 int BeginOfRun(const TChipSatz& card, int end, int start) {
     const auto isFormer = [&](const TTeilnStempel& punch) {
         const TTeilnStempel& last = card.Stempel.back();
@@ -146,8 +143,8 @@ TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TCh
     if (auto* one = findContinued(AddsOnlyStrayPunches))
         return {.IdNr = one->IdNr, .IsRunStored = true};
     if (auto* one = findContinued(IsContinuedRun)) return owner(one);
-    // A rented card may still be entered for a runner of the morning who hasn't used it. So first
-    // only classes that had started by the last punch count, then by the reading, then all.
+    // A rented card may be entered for several runners. Classes that had started by the last punch
+    // come first, then those that had started by the reading, then all.
     for (const int time : {times[0], times[1], INT_MAX}) {
         std::vector<TCardHolder> holders;
         std::vector<const TCandidate*> due;
@@ -201,9 +198,9 @@ int PrimaryIdNr(TCardTables& db) {
                                                     : db.IdNr();
 }
 
-// On race day the stations may have a wrong date. So a card whose last punch is shortly before the
-// reading by the time of day is a new run. In the days after the race, a station's memory still
-// contains the cards of earlier events.
+// On race day a station may have a wrong date. So a card is new if its last punch was shortly
+// before the reading by the time of day. Later, a station's memory may contain cards of earlier
+// events.
 bool HasOnlyOldPunches(const TQVWKDaten& wk, const TChipSatz& card) {
     constexpr int KnownWeekdays = 6; // days after which a punch's weekday is ambiguous
     const TRaceDay race(wk);

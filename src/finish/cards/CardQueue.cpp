@@ -12,9 +12,9 @@
 #include <QScopeGuard>
 
 // Milliseconds.
-static constexpr int RetryTime = 300;   // for retries; then the reader has its turn again
-static constexpr int HangTime = 4000;   // more than a slow disk takes for a card
-static constexpr int LeaveAlone = 1500; // pause after a call that hung; enough to read a card
+static constexpr int RetryTime = 300;   // longest time for retries in a row
+static constexpr int HangTime = 4000;   // longer calls count as hung; a slow disk is faster
+static constexpr int LeaveAlone = 1500; // pause after a call that hung
 
 static constexpr char NotConfirmed[] = "Der Datentraeger hat das Speichern noch nicht bestaetigt.";
 
@@ -50,8 +50,8 @@ TOutcome TCardQueue::AppendToLog(const TBaseControlCard& card, bool isNotfall, i
         TChipSatz chip = ToChipSatz(wk_, card);
         chip.IdNr = isNotfall ? LogIdNr::Notfall : LogIdNr::Waiting;
         TTableTransaction transaction(log);
-        // Name the runners before writing the card: if the log was emptied since, the new entry may
-        // get the RecordIdNr of one of their cards.
+        // Write the runners before the new card: if the log was emptied since, the new entry may
+        // get the RecordIdNr of an earlier card.
         if (!isNotfall) ::WriteRunnersToLog(log, runnersToLog_);
         chip.WriteToDB(log, true);
         const int number = log.FieldByName(Chip::RecordIdNr).AsInteger();
@@ -84,8 +84,8 @@ void TCardQueue::WriteRunnersToLog() {
     if (!::WriteRunnersToLog(wk_, runnersToLog_).IsLocked) runnersToLog_.clear();
 }
 
-// Leaves cards of another race in the log: its folder may be left from a competition that had the
-// same name.
+// Leaves cards of another race in the log. They may be from an earlier competition of the same
+// name.
 TOutcome TCardQueue::Recover() {
     const TRaceDay race(wk_);
     std::vector<QDateTime> former;
@@ -108,8 +108,7 @@ TOutcome TCardQueue::Recover() {
     if (!former.empty()) {
         Guarded([&] { OnFormerCards(static_cast<int>(former.size()), std::ranges::max(former)); });
     }
-    // Opens the tables and creates the reserve class now, so that the first card doesn't have to
-    // wait for it.
+    // Opens the tables and creates the reserve class before the first card comes.
     const TOutcome opened = RunUnattended(LockWait, [&] {
         db_.emplace(wk_).Refresh();
         const TCardTables::TTransaction nothing(*db_);
@@ -130,8 +129,8 @@ void TCardQueue::RunUnlessFolderHangs(const std::function<void()>& work) {
     work();
 }
 
-// Returns whether the first try has stored the card, and the second one has changed nothing. Then
-// the first result is still to be reported.
+// Returns whether the first try has stored the card, so that the second one has changed nothing and
+// the first result must be reported.
 static bool WasStoredByFirstTry(TCardTables& db, const std::optional<TStoredCard>& first,
                                 const TStoredCard& second) {
     if (!first || (!second.IsOutdated && !second.IsSecondCard)) return false;
@@ -145,7 +144,7 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
         if (!db_) db_.emplace(wk_);
         if (!db_->Teiln.Active()) db_->Refresh();
         TCardTables::TTransaction transaction(*db_);
-        wk_.ReadWKCfgOrThrow(); // nobody can move the zero time from here on
+        wk_.ReadWKCfgOrThrow(); // the zero time can't change from here on
         TStoredCard card = ProcessReadCard(*db_, ToChipSatz(wk_, waiting.Card),
                                            {.IsDazetag = ReadsDazetags, .OnlyIfNewer = hasWaited});
         if (WasStoredByFirstTry(*db_, waiting.Unconfirmed, card)) card = *waiting.Unconfirmed;
@@ -156,7 +155,7 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
     });
     if (!stored) {
         waiting.IsLocked = outcome.IsLocked;
-        if (!outcome.IsLocked) db_.reset(); // after a broken connection its files can't be used
+        if (!outcome.IsLocked) db_.reset(); // the connection may be broken
         lastError_ = outcome.Error;
         if (!hasWaited) Guarded([&] { OnWaiting(waiting.Card, outcome.Error); });
         return false;
@@ -167,8 +166,8 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
     return true;
 }
 
-// Cards with the fewest tries come first, so that a team whose record somebody is editing doesn't
-// hold up the others. Several readings of one card keep their order, since it decides their legs.
+// Tries the cards with the fewest tries first, so that a team that somebody is editing doesn't hold
+// up the others. Several readings of one card keep their order, since it decides their legs.
 void TCardQueue::StoreWaiting(bool withRetries) {
     const auto nameRunners = qScopeGuard([&] {
         if (withRetries) WriteRunnersToLog();
@@ -205,8 +204,7 @@ void TCardQueue::StoreWaiting(bool withRetries) {
     }
 }
 
-// Looks only at cards that were tried once. If a card is still locked later, somebody is editing
-// its team, which takes longer.
+// If a card is still locked at the second try, somebody is editing its team, which takes longer.
 bool TCardQueue::IsLockedBriefly() const {
     return std::ranges::any_of(
         waiting_, [](const TWaiting& waiting) { return waiting.IsLocked && waiting.Tries == 1; });

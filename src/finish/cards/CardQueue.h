@@ -33,7 +33,7 @@ public:
     ~TCardQueue() { WriteRunnersToLog(); }
 
     bool ReadsDazetags = false;
-    // Writes cards only to the emergency log, and leaves the competition's folder alone.
+    // Writes cards only to the emergency log.
     bool IsNotfallModus = false;
 
     // The tables are open, so that a handler can write the card's line in a protocol. Exceptions of
@@ -41,23 +41,20 @@ public:
     TEvent<const TStoredCard&, TCardTables&> OnStored;
     TEvent<const TBaseControlCard&, const QString& /*error*/> OnWaiting; // once for each card
     TEvent<const TBaseControlCard&> OnNotfall; // the card is in the emergency log
-    // The log has `count` waiting cards of another race, the last one read at `last`. They stay
-    // there.
+    // The log has `count` waiting cards of another race, the last one read at `last`.
     TEvent<int /*count*/, const QDateTime& /*last*/> OnFormerCards;
 
     // Writes the cards to the chip log or, if that fails, to the emergency log. Removes each card
-    // from the list when it is on the disk, the oldest first.
+    // from the list when it is on the disk.
     TOutcome Log(std::vector<TBaseControlCard>& cards);
     // Stores the cards that haven't been tried yet. `withRetries` also retries some of the waiting
     // cards, and writes the runners of stored cards to the log.
     void StoreWaiting(bool withRetries);
     bool HasRunnersToLog() const { return !runnersToLog_.empty(); }
-    // Runs other work of a window in the competition's folder. Does nothing while the folder is
-    // left alone after a call that hung.
+    // Runs a window's work in the competition's folder, unless a call there has just hung.
     static void RunUnlessFolderHangs(const std::function<void()>& work);
 
-    // Returns whether a card waits only because another PC was storing something, which is over in
-    // a moment.
+    // Returns whether a card waits only because another PC is storing something for a moment.
     bool IsLockedBriefly() const;
     TOutcome Recover();
 

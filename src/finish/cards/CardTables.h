@@ -3,8 +3,8 @@
 //     TCardTables db(*AktWK());
 //     if (const std::optional<TChipSatz> card = db.LoadCard(teilnSt)) …
 //
-// The tables are open as long as the object exists. Failures are thrown, and no message box is
-// shown. After a failure create a new object, since the tables may be closed.
+// The tables are open as long as the object exists. After an exception create a new object, since
+// the tables may be closed.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -24,8 +24,8 @@ public:
 
     void Refresh();
     bool HasNoCourses() const { return Bahnen.IsEmpty() && BahnTeil.IsEmpty(); }
-    // A transaction over teams, runners and cards, which it refreshes first. It also creates the
-    // reserve class if that is missing.
+    // A transaction over teams, runners and cards. Refreshes them first, and creates the reserve
+    // class if it is missing.
     class TTransaction : public TTableTransaction {
     public:
         explicit TTransaction(TCardTables& db);
@@ -34,18 +34,17 @@ public:
     // Makes the runner, his team and its class the current records. Returns false if the runner or
     // his team is gone.
     bool Locate(int idNr);
-    void LocateOrThrow(int idNr); // throws instead of returning false
+    void LocateOrThrow(int idNr);
 
-    // Returns the runner's stored card, already checked, and makes him the current record. Returns
-    // std::nullopt if he has none.
+    // Returns the runner's stored card, already checked, and makes him the current record.
     std::optional<TChipSatz> LoadCard(int idNr);
 
     // --- For the current runner ---
 
     int IdNr() const;
     bool IsReserve() const; // his team is in the reserve class
-    // Returns the stored finish and result code. Includes the finish beside "N Ang", which lists
-    // leave out (RaceLegs.h).
+    // Returns the stored finish and result code. Unlike lists, includes the finish of a runner with
+    // "N Ang".
     TWKZeit Ziel() const;
     // Writes the runner's IdNr, course, start and finish to the card, and checks it.
     void Check(TChipSatz& card);
@@ -58,10 +57,8 @@ TChipSatz ToChipSatz(const TQVWKDaten& wk, const TBaseControlCard& card); // wit
 
 // Returns whether finish times come from the finish punches of the cards.
 bool UsesZielStempel(const TChipOptions& options);
-// Returns the result code that follows from a checked card. However many controls are missing, the
-// code is never "given up": the course may be wrong and be corrected later. A typed finish counts
-// like a finish punch.
+// Returns the result code of a checked card. However many controls are missing, it is never "given
+// up", since the course may still be corrected. A typed finish counts like a finish punch.
 int NCKenFromCard(const TChipSatz& card, int typedZiel = Zeit::Keine);
-// Returns whether the code is "OK" or "Fehlst". Cards give these, and people set most others
-// (ManualDecision.h).
+// Cards give "OK" and "Fehlst". People set most other codes (ManualDecision.h).
 bool CanComeFromCard(int ncKen);

@@ -32,9 +32,8 @@ bool IsRaceOver(const TQVWKDaten& wk, const QDateTime& now) {
     });
 }
 
-// Returns the time between the last control and the reading in 1/100 s, by the clocks of the
-// station and of this PC. Returns std::nullopt if the card has no control of the course: the check
-// station may be punched long before the run.
+// Returns the time from the last control to the reading, by the clocks of the station and of this
+// PC. Only controls of the course count: the check station may be punched long before the run.
 static std::optional<int> TimeSinceLastPosten(const TQVWKDaten& wk, const TChipSatz& card) {
     const auto isDue = [](const TTeilnStempel& punch) {
         return punch.PNr > 0 && punch.CodeZeit < Zeit::Keine;
@@ -47,8 +46,8 @@ static std::optional<int> TimeSinceLastPosten(const TQVWKDaten& wk, const TChipS
     return static_cast<int>(punched.msecsTo(read) / 10);
 }
 
-// A card can't be read before its last punch, and few cards are read an hour after it: then the
-// PC's clock is probably wrong. If a card is read even later, the clock can't be judged.
+// If a card seems to be read before its last punch, or about an hour after it, the PC's clock is
+// probably wrong. If a card is read even later, the clock can't be judged.
 std::optional<bool> IsPCClockRight(const TQVWKDaten& wk, const TChipSatz& card) {
     const std::optional<int> since = TimeSinceLastPosten(wk, card);
     if (!since || *since >= Zeit::Stunde + SoonRead) return {};

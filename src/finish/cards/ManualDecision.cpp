@@ -20,7 +20,7 @@ TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision
     return result;
 }
 
-// Returns whether the finish is the card's finish punch. They may be whole days apart, if the date
+// Returns whether the finish is the card's finish punch. Both may be whole days apart, if the date
 // or the zero time was wrong.
 static bool IsPunched(int ziel, const TChipSatz* card) {
     if (!card || !UsesZielStempel(card->ChipOptions)) return false;
@@ -41,8 +41,8 @@ void SetManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen) {
 TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card) {
     const TWKZeit stored = db.Ziel();
     TManualDecision decision;
-    // A code that cards don't give was set by people. Any other code counts as set by people only
-    // if Gesagt has the same one: another program may have changed the result since.
+    // A code that cards don't give was set by people. Any other code was set by people only if
+    // Gesagt has it too: another program may have changed the result since.
     const bool canBeOfCard = CanComeFromCard(stored.ncKen) ||
                              (stored.ncKen == Wertung::Disqu && stored.Wert >= Zeit::Keine);
     if (!canBeOfCard || ManualNCKen(db.TeilnSt) == stored.ncKen) decision.NCKen = stored.ncKen;
@@ -102,8 +102,8 @@ bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartSta
     if (start >= Zeit::Keine) return false;
     const int read = race.SignedZeitAt(card.LeseZeit);
     const bool isWaiting = card.Start >= Zeit::Keine && runner.Leg > 1 && !runner.IsPredecessorBack;
-    // Soon after the start, a card needs many controls too: clocks differ, and the class may start
-    // later than entered.
+    // Soon after the start, only a card with many controls counts as a run: clocks differ, and the
+    // class may start later than entered.
     const bool isSoon = read < start + 15 * Zeit::Minute;
     return read < start || ((isWaiting || isSoon) && HasFewControls(card));
 }

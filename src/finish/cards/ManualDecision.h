@@ -1,5 +1,5 @@
-// What people have decided about a run, beside what the card gives. Code that updates many runners
-// must ask here: a decision stays, and all else follows the card.
+// What people have decided about a run. If many runners are updated, these decisions stay, and
+// everything else follows the card.
 //
 //     const TManualDecision decision = ManualDecisionOf(db, &former); // the card as it was checked
 //     db.Check(card);                                                 // the card as it is now
@@ -7,8 +7,8 @@
 //     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
 //
 // TeilnSt::Gesagt stores the result code that people have set for the runner. Only "N Ang" (not
-// started) is stored in the result instead. It ends when the runner gets a finish, when his card
-// shows a run, or when somebody sets "OK". Then the code in Gesagt counts again.
+// started) is stored in the result instead, until the runner gets a finish, his card shows a run,
+// or somebody sets "OK". Then the code in Gesagt counts again.
 #pragma once
 
 #include "data/rules/times/LegResult.h"
@@ -18,57 +18,52 @@ struct TRaceTeam;
 
 struct TManualDecision {
     std::optional<int> Ziel;  // typed or taken at the finish, not punched
-    std::optional<int> NCKen; // the result code that people have set
+    std::optional<int> NCKen; // the result code set by people
 };
 
 std::optional<int> ManualNCKen(const TDataSet& teilnStDB);
 // If ncKen is std::nullopt, the card decides the result code.
 void SetManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen);
-// Returns the decisions about the current runner. `card` is his card as it was checked for his
-// present result, or null if he has none.
+// `card` is the current runner's card as it was checked for his present result, or null if he has
+// none.
 TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card);
-// Returns the result code and, if finish punches count, the finish of the card. A decided code
-// replaces the card's. A decided finish is already stored, so it isn't returned. A card that was
-// only tried out gives "OK" and removes its former finish. The card must be checked.
+// Returns the decided result code or else the card's, and the card's finish if finish punches count
+// and no other was decided. A card that was only tried out gives "OK" and removes its finish. The
+// card must be checked.
 TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision,
                           bool wasOnlyTried);
 
-// Call this when somebody sets a result code for the current runner, or when his finish changes
-// (Zeit::Keine deletes it). Returns the code that he has then; the caller must store it in the
-// result. Remembers a code that people have set, except "OK" and "Fehlst" if the card gives them
-// too.
+// Call this when people set the current runner's result code or change his finish (Zeit::Keine
+// deletes it). Returns his new result code, which the caller must store. Remembers a code that
+// people have set, unless the card gives the same.
 int ApplyManualNCKen(TCardTables& db, const TLegResult& change);
-// Completes a manual change with the result code that is to be stored. See ApplyManualNCKen().
-// Opens its own tables for the current runner of teilnStDB. They take part in the caller's
-// transaction.
+// Adds the result code of ApplyManualNCKen() to a manual change of teilnStDB's current runner.
+// Opens its own tables in the caller's transaction.
 TLegResult CompleteManualResult(const TDataSet& teilnDB, const TDataSet& teilnStDB,
                                 TLegResult change);
 
-// Returns whether the card was only tried out at the reader, maybe with last week's run on it.
-// Otherwise somebody has run with it.
+// Returns whether the card was only tried out at the reader:
 //
-// - A card that was read before the runner's start was tried out. If his start isn't known, the
-//   start of his class counts.
-// - A card with less than half of the course was tried out if the runner is still waiting for his
-//   teammate, or if he has started less than 15 minutes ago.
-// - A card that was read on a day before the race counts as a run until the race begins.
+// - if it was read before the start of the runner or, if that isn't known, of his class;
+// - if it has less than half of the course, and the runner still waits for his teammate or has
+//   started less than 15 minutes ago.
 //
-// The card must be checked, and its runner the current record. Returns false for the reserve class.
+// A card that was read on a day before the race counts as a run until the race begins. The card
+// must be checked, and its runner the current record. Returns false for the reserve class.
 bool IsTrialReading(TCardTables& db, const TChipSatz& card);
 
-// What IsTrialReading() must know about the start of a runner who comes from a list.
+// What IsTrialReading() must know about a runner's start.
 struct TStartState {
     int Leg = 1;
     int KatStart = Zeit::Keine;     // of his class
-    bool IsPredecessorBack = false; // the leg before has ended, but without a time for his start
+    bool IsPredecessorBack = false; // the leg before has ended, but gives him no start time
 };
 TStartState StartStateOf(const TRaceTeam& team, int leg);
 bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartState& runner);
 
 int FirstStart(const TQVWKDaten& wk); // of all classes
-// Returns whether the card was read before the first start of all classes. Then it can't contain a
-// borrower's run either.
+// Returns whether the card was read before the first start of all classes.
 bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card);
 // Returns whether the card has less than half of the course or, if that isn't known, less than
-// three punches. People who only try out a card punch no more.
+// three punches.
 bool HasFewControls(const TChipSatz& card);

@@ -10,7 +10,6 @@
 
 #include <set>
 
-// Searches by the start number and by the LNr of each record that the runner has.
 std::optional<TLogRow> FindMeasuredTime(const TCardTables& db, int ziel) {
     const TKarteiTable& source = db.TeilnSt;
     TTableCursor runners(source), log(db.WK.CreateWKTable(FinishLog::Table));

@@ -7,8 +7,7 @@
 // Returns the row of the finish log that has given the current runner this finish.
 std::optional<TLogRow> FindMeasuredTime(const TCardTables& db, int ziel);
 
-// If no time was taken for the runner, assigns one by the finish punch on his card. Call it after
-// the card was read or assigned to him. The time is a guess, as in the timing (PunchMatcher.h). If
-// the punches of a radio control count as finishes, the runner gets the one that was sent before he
-// was entered with this card.
+// If no time was taken for the runner, assigns one that fits the finish punch on his card. The time
+// is a guess, as in PunchMatcher.h. If the punches of a radio control count as finishes, assigns
+// the punch that was sent before the runner was entered with this card.
 void AssignTimeFromCard(TCardTables& db, const TStoredCard& card);

@@ -34,8 +34,7 @@ int End(const TPunches& punches) {
 
 } // namespace
 
-// If a card wasn't cleared before its next leg, it still has the punches of the stored run, but
-// also later ones. Then it is another run.
+// If an uncleared card has the stored punches and later ones, it is another run.
 bool IsSameRun(const TChipSatz& stored, const TChipSatz& read) {
     if (stored.IsEqual(read)) return true;
     const TPunches known = ControlAndFinishPunches(stored), controls = ControlPunches(read);

@@ -7,8 +7,7 @@
 
 namespace {
 
-// Checks the card against the course of this runner, but with the card's own start and finish.
-// Makes the runner the current record.
+// Checks the card against this runner's course, but with the card's own start and finish.
 TChipSatz CheckedFor(TCardTables& db, int idNr, TChipSatz card) {
     const int start = card.Start, ziel = card.Ziel;
     db.LocateOrThrow(idNr);
@@ -29,8 +28,8 @@ std::optional<TListedCard> FindSwapPartner(TCardTables& db, TListedCard runner) 
     if (!card || db.IsReserve()) return {};
     const TRaceLegs legs = ReadLegs(db.Teiln, db.Kat);
     const int lNr = db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
-    // Legs with extra runners are left out: all of them start together, and the leg's record is
-    // that of the best.
+    // Leaves out legs with extra runners: they start together, and the leg's record is that of the
+    // best.
     const auto isSingle = [&](int leg) {
         return leg <= MaxLegs && !db.Kat.FieldByName(Kat::Xtra(leg)).AsBoolean();
     };

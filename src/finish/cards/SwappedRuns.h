@@ -3,6 +3,5 @@
 
 #include "finish/cards/CardCorrections.h"
 
-// Returns the teammate with whom the runner has changed legs. Both have read their cards. The one
-// who is entered for the later leg was back first, and before the start of that leg.
+// Returns the teammate with whom the runner has swapped legs, if both cards have been read.
 std::optional<TListedCard> FindSwapPartner(TCardTables& db, TListedCard runner);
