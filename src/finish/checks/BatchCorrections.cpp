@@ -7,8 +7,7 @@
 
 namespace {
 
-// Calls `change` for each runner in one transaction. Unlike TCardTables::TTransaction, this doesn't
-// create the reserve class.
+// Unlike TCardTables::TTransaction, this transaction doesn't create the reserve class.
 void ChangeRunners(TCardTables& db, std::span<const int> idNrs,
                    const std::function<void(int idNr)>& change) {
     if (idNrs.empty()) return;
@@ -18,7 +17,7 @@ void ChangeRunners(TCardTables& db, std::span<const int> idNrs,
     transaction.Commit();
 }
 
-// Stores the result of the current runner, also in his second record if he has one.
+// Also stores the result in the runner's second record, if any.
 TCorrectedRunner SetResult(TCardTables& db, const TLegResult& result) {
     const int idNr = db.IdNr();
     UpdateDuplicateRecord(TPersonKey(db.TeilnSt), db.TeilnSt, &db.Chip);
@@ -31,15 +30,15 @@ TCorrectedRunner SetResult(TCardTables& db, const TLegResult& result) {
 // --- Cards ---
 
 bool CreditControl(TChipSatz& card, int codeNr) {
-    // An empty card contains no run. Crediting the only control of a course would make it one.
+    // An empty card contains no run, and crediting a control mustn't make it one.
     if (card.Stempel.empty()) return false;
     const auto isMissing = [&] {
         const TTeilnStempelList missing = card.GetMissingPosten();
         return card.IsFehlstempel && std::ranges::count(missing, codeNr, &TTeilnStempel::CodeNr);
     };
     bool isCredited = false;
-    // A course may visit the control several times. If one visit is credited, the other punches may
-    // match the course differently and lack another visit.
+    // A course may visit the control several times. After one visit is credited, another may be
+    // missing.
     for (; isMissing(); isCredited = true) {
         card.InsertFehlendeCodes();
         for (TTeilnStempel& punch : card.Stempel) {
@@ -94,8 +93,7 @@ std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool
     const auto isAbsent = [&] { return db.Ziel().ncKen == Wertung::NichtAngetreten; };
     const auto isAsListed = [&](int idNr) {
         if (!db.Locate(idNr) || db.Ziel().Wert < Zeit::Keine) return false;
-        // Another correction may already have removed "N Ang", together with that of a teammate
-        // before him.
+        // Another correction may already have removed "N Ang".
         if (!isNotStarted) return isAbsent() || db.Ziel().ncKen == Wertung::OK;
         const std::optional<TChipSatz> card = db.LoadCard(idNr);
         return db.Ziel().IsNull() && (!card || IsTrialReading(db, *card));

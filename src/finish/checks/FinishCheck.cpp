@@ -7,7 +7,7 @@
 #include "finish/cards/ManualDecision.h"
 #include "finish/cards/SameCard.h"
 
-static constexpr int ClockTolerance = Zeit::Stunde; // by which clocks may be ahead
+static constexpr int ClockTolerance = Zeit::Stunde; // how far clocks may be ahead
 
 TFinishCheck::TFinishCheck(const TQVWKDaten& wk, const TZielSnapshot& snapshot,
                            const QDateTime& now)
@@ -21,7 +21,7 @@ TFinishCheck::TFinishCheck(const TQVWKDaten& wk, const TZielSnapshot& snapshot,
     for (const TZielLaeufer* unknown : unknownCards_) {
         if (TChipSatz* const card = CardOf(*unknown)) CollectPossibleHolders(*card);
     }
-    // Caches the answer for each runner now, since later calls mustn't read tables.
+    // Caches the answers, since later calls mustn't read tables.
     for (const TZielStaffel& staffel : snapshot.Staffeln()) {
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
             IsCardReadAfterRun(laeufer);
@@ -54,9 +54,8 @@ static bool IsInNeustart(const TZielLaeufer& laeufer) {
     return laeufer.Staffel->Kat && laeufer.Staffel->Kat->IsRestartLeg(laeufer.Leg());
 }
 
-// Returns the mass start or chasing start of the runner's leg. In a chasing start, returns the
-// runner's own start once it is calculated. A stored start before the chasing start is only a
-// former handover.
+// Returns the mass start or chasing start of the runner's leg. In a chasing start, his own start
+// counts once it is calculated. An earlier start is only a former handover.
 static int MassStartOf(const TZielLaeufer& laeufer) {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     const int leg = laeufer.Leg();
@@ -66,13 +65,12 @@ static int MassStartOf(const TZielLaeufer& laeufer) {
                : Zeit::Keine;
 }
 
-// A runner who didn't start or gave up doesn't hand over to the next one.
 static bool HasDroppedOut(const TZielLaeufer& laeufer) {
     return laeufer.NCKen() == Wertung::NichtAngetreten || laeufer.NCKen() == Wertung::Aufgegeben;
 }
 
-// Returns whether the card shows the run of the next runner, and not that of the teammate who
-// started at `start`. The teammate would have punched the first control soon after his start.
+// Returns whether the card shows the next runner's run. The teammate who started at `start` would
+// have punched the first control soon afterwards.
 static bool IsRunOfNextRunner(const TChipSatz& card, int start) {
     const auto isOfRun = [](const TTeilnStempel& punch) {
         return !punch.IsFromEarlierRun && punch.CodeZeit < Zeit::Keine;
@@ -104,7 +102,7 @@ bool TFinishCheck::IsCardReadAfterRun(const TZielLaeufer& laeufer) const {
     return isRun;
 }
 
-// Reads the card itself only if it may have been tried out before the run.
+// Reads the card only if it may have been tried out before the run.
 bool TFinishCheck::CardShowsRun(const TZielLaeufer& laeufer) const {
     if (!laeufer.IsChipRead || !sightings_.IsOfRace(laeufer.LeseZeit)) return false;
     const int ziel = laeufer.Ziel < Zeit::Keine ? laeufer.Ziel : laeufer.ChipZiel;
@@ -127,8 +125,8 @@ bool TFinishCheck::CardShowsRun(const TZielLaeufer& laeufer) const {
     return !IsTrialReading(wk_, *card, runner);
 }
 
-// Collects the runners who haven't read a card yet, and whose course this unknown card shows. Each
-// of them may have carried the card and handed over to the next runner.
+// Collects the runners without a card whose course this unknown card shows. Each of them may have
+// carried it and handed over.
 void TFinishCheck::CollectPossibleHolders(TChipSatz& card) {
     std::map<const TZielBahn*, bool> fits;
     for (const TZielStaffel& staffel : snapshot_.Staffeln()) {
@@ -145,8 +143,8 @@ void TFinishCheck::CollectPossibleHolders(TChipSatz& card) {
     }
 }
 
-// Returns the stored start, which is the finish of the previous runner. Returns Zeit::Keine if that
-// finish is before the previous runner's own start, because he had only tried out his card.
+// Returns the stored start. Returns Zeit::Keine if it comes from a finish before the previous
+// runner's own start, because he had only tried out his card.
 int TFinishCheck::HandoverTimeOf(const TZielLaeufer& laeufer) const {
     if (laeufer.Start >= Zeit::Keine || laeufer.Leg() <= 2) return laeufer.Start;
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
@@ -157,8 +155,7 @@ int TFinishCheck::HandoverTimeOf(const TZielLaeufer& laeufer) const {
     return wasTried ? Zeit::Keine : laeufer.Start;
 }
 
-// Returns Zeit::Keine if the start may come from a card that the previous runner had only tried
-// out.
+// Returns Zeit::Keine if the start may come from a card that was only tried out.
 int TFinishCheck::SureStartOf(const TZielLaeufer& laeufer) const {
     if (IsInNeustart(laeufer)) return MassStartOf(laeufer);
     if (laeufer.Leg() == 1 || laeufer.Start >= Zeit::Keine) return laeufer.Start;
@@ -171,8 +168,7 @@ int TFinishCheck::SureStartOf(const TZielLaeufer& laeufer) const {
     return isZiel ? Zeit::Keine : laeufer.Start;
 }
 
-// Returns a time by which the runner had surely started. Punches after it belong to his run.
-// Returns Zeit::Keine if it isn't known.
+// Returns a time by which the runner had surely started, or Zeit::Keine if it isn't known.
 int TFinishCheck::LatestStartOf(const TZielLaeufer& laeufer) const {
     const auto known = latestStarts_.constFind(&laeufer);
     if (known != latestStarts_.cend()) return *known;
@@ -181,9 +177,9 @@ int TFinishCheck::LatestStartOf(const TZielLaeufer& laeufer) const {
     return sentOff;
 }
 
-// If the start isn't sure, returns when the first runner of the previous leg was back. If all
-// runners of that leg dropped out, returns the mass start or, if there is none, when the last of
-// them dropped out.
+// If the start isn't sure, returns when the first runner of the previous leg was back. If that
+// whole leg dropped out, returns the mass start or, if there is none, when the last runner dropped
+// out.
 int TFinishCheck::ComputeLatestStart(const TZielLaeufer& laeufer) const {
     const int massenstart = MassStartOf(laeufer);
     const int start = SureStartOf(laeufer);
@@ -202,8 +198,7 @@ int TFinishCheck::ComputeLatestStart(const TZielLaeufer& laeufer) const {
                     haveAllDroppedOut ? std::ranges::max(zeiten) : std::ranges::min(zeiten));
 }
 
-// Returns the previous runner if it isn't known whether he is back, otherwise null. He may have
-// handed over long before the mass start.
+// Returns the previous runner if he may still be out, otherwise null.
 const TZielLaeufer* TFinishCheck::FindMissingPredecessor(const TZielLaeufer& laeufer) const {
     if (SureStartOf(laeufer) < Zeit::Keine) return nullptr;
     const TZielLaeufer* unseen = nullptr;
@@ -215,8 +210,8 @@ const TZielLaeufer* TFinishCheck::FindMissingPredecessor(const TZielLaeufer& lae
     return unseen;
 }
 
-// Returns when the runner was back, or Zeit::Keine if it isn't known. If he didn't start, the next
-// runner could go at his start.
+// Returns when the runner was back, or Zeit::Keine if it isn't known. If he didn't start, his start
+// counts.
 int TFinishCheck::ReturnTimeOf(const TZielLaeufer& laeufer) const {
     if (laeufer.NCKen() == Wertung::NichtAngetreten) return LatestStartOf(laeufer);
     if (IsFinished(laeufer)) return laeufer.Ziel;
@@ -228,8 +223,7 @@ int TFinishCheck::ReturnTimeOf(const TZielLaeufer& laeufer) const {
     return punch && punch->IsSure ? punch->WKZeit : Zeit::Keine;
 }
 
-// A finish may be left from a rehearsal. Its day is that of the card or of the finish log from
-// which it comes.
+// A finish may be left from a rehearsal. The card or the finish log shows its day.
 bool TFinishCheck::IsZielOfRace(const TZielLaeufer& laeufer) const {
     const int ziel = laeufer.Ziel;
     if (ziel >= Zeit::Keine || !IsZielAfterStart(ziel, laeufer.Start)) return false;
@@ -239,8 +233,8 @@ bool TFinishCheck::IsZielOfRace(const TZielLaeufer& laeufer) const {
     return !isOfOldCard && !sightings_.IsZielOfOtherDay(laeufer);
 }
 
-// Returns whether the runner has surely finished. A finish punch may come from trying out the card.
-// A guessed time may come from passing the finish during the run.
+// Returns whether the runner has surely finished. A finish punch may come from trying out the card,
+// and a guessed time from passing the finish during the run.
 bool TFinishCheck::IsFinished(const TZielLaeufer& laeufer) const {
     if (!IsZielOfRace(laeufer)) return false;
     const TAssignedBy assignedBy = sightings_.ZielAssignedBy(laeufer);
@@ -257,9 +251,8 @@ auto TFinishCheck::FinishesBetween(const TZielLaeufer& laeufer, int from, int to
                                  finishes_.upper_bound(at(to + 1)));
 }
 
-// Returns whether the runner's rank is uncertain, because his time is guessed. He may have finished
-// some seconds earlier, or later until he punched. That matters only if another runner of his class
-// and leg finished in this period.
+// Returns whether another runner of the class and leg finished so close to a guessed time that the
+// rank is uncertain.
 bool TFinishCheck::IsRankUncertain(const TZielLaeufer& laeufer) const {
     constexpr int tolerance = 10 * Zeit::Sekunde;
     const int ziel = laeufer.Ziel, team = laeufer.Staffel->IdNr;
@@ -268,15 +261,15 @@ bool TFinishCheck::IsRankUncertain(const TZielLaeufer& laeufer) const {
     if (!counts || sightings_.ZielAssignedBy(laeufer) != TAssignedBy::Guess) return false;
     const std::optional<TSighting> punch = sightings_.FindUntimedZielStempel(laeufer);
     const int punched =
-        // The gap is limited, since clocks may be wrong.
+        // Clocks may be wrong, so the gap is limited.
         punch ? std::min(punch->WKZeit, ziel + MaxSameRunGap) : 0;
     const auto rivals =
         FinishesBetween(laeufer, ziel - tolerance, std::max(ziel + tolerance, punched));
     return std::ranges::any_of(rivals, [&](const auto& finish) { return finish[3] != team; });
 }
 
-// Two runners may change places between the line and the finish station. That matters if it decides
-// a rank.
+// Two runners may change places between the line and the finish station. Returns whether that may
+// decide a rank.
 bool TFinishCheck::HasCloseRival(const TZielLaeufer& laeufer) const {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     if (!kat || laeufer.Leg() != kat->AnzL) return false;
@@ -291,8 +284,7 @@ bool TFinishCheck::HasCloseRival(const TZielLaeufer& laeufer) const {
     });
 }
 
-// Only a punch after the runner's start belongs to this run, and only if nobody else runs with his
-// card.
+// Only a punch after the runner's start counts, and only if nobody else runs with his card.
 bool TFinishCheck::WasSeenAtFinish(const TZielLaeufer& laeufer) const {
     if (sightings_.HasSharedChip(laeufer) || !sightings_.FindSubstituteZiel(laeufer, Zeit::Keine)) {
         return false;
@@ -305,7 +297,7 @@ std::optional<TSighting> TFinishCheck::FindUntimedZielStempel(const TZielLaeufer
     std::optional<TSighting> punch = sightings_.FindUntimedZielStempel(laeufer);
     if (!punch) return {};
     const int start = LatestStartOf(laeufer);
-    if (!IsZielAfterStart(punch->WKZeit, start)) return {}; // he had only tried out his card
+    if (!IsZielAfterStart(punch->WKZeit, start)) return {}; // the card was only tried out
     punch->IsSure &= start < Zeit::Keine && !sightings_.HasSharedChip(laeufer);
     return punch;
 }
@@ -341,8 +333,8 @@ bool TFinishCheck::CanHaveStarted(const TZielLaeufer& laeufer) const {
 }
 
 // Returns whether the runner may have started although no handover is known. A teammate who came
-// back without a time has handed over all the same. If all previous runners dropped out, the runner
-// starts in the mass start or, if there is none, at once.
+// back without a time has handed over too. If all previous runners dropped out, the runner starts
+// in the mass start or, if there is none, at once.
 bool TFinishCheck::IsHandoverPossible(const TZielLaeufer& laeufer) const {
     if (IsInNeustart(laeufer)) return false;
     const bool hasMassenstart = StartOf(laeufer) < Zeit::Keine;
@@ -386,8 +378,7 @@ TFinishIssue TFinishCheck::IssueOf(const TZielLaeufer& laeufer) const {
     const bool hasStart = laeufer.Start < Zeit::Keine;
     if (IsCardReadAfterRun(laeufer)) {
         if (!hasStart) return TFinishIssue::NoStartTime;
-        // A runner who has read his card on the way may have gone out again for the missing
-        // controls.
+        // A runner who read his card on the way may have gone out again for the missing controls.
         const bool isOnTheWay = ncKen == Wertung::Fehlstempel && laeufer.Ziel >= Zeit::Keine;
         if (isOnTheWay || laeufer.Einzel == TRaceZeit()) return TFinishIssue::NoFinishTime;
         return IsRankUncertain(laeufer) ? TFinishIssue::GuessedTime : TFinishIssue::None;

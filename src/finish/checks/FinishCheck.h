@@ -1,10 +1,9 @@
 // Finds what is still open at the finish: runners who may still be out, results that lack
 // something, and legs with extra runners that don't have the right time.
 //
-// People are searched for by this list. So a runner is taken off only by evidence that surely
-// belongs to this race and to his own run: his card or his finish after his start, a card that
-// shows the run, or a result code by which somebody has marked him as not started or given up. A
-// card that he only tried out beforehand doesn't count, even with a finish punch on it.
+// People are searched for by this list. So a runner leaves it only by sure evidence of this race: a
+// finish after his start, a card that shows his run, or the result code "not started" or "given
+// up". A card that he only tried out doesn't count.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -16,7 +15,7 @@
 enum class TFinishIssue {
     None,
     Missing,    // the runner may still be out
-    NotStarted, // as far as is known: waits for his start, or for a runner who may be out
+    NotStarted, // waits for his start, or for a runner who may be out
     NoStartTime,
     NoFinishTime,
     GuessedTime, // the finish is only guessed, and may decide a rank
@@ -30,8 +29,8 @@ struct TFinishCount {
 
 class TFinishCheck {
 public:
-    // The snapshot must outlive this object. All starts count as past if `now` isn't during the
-    // race, or if the competition has no date.
+    // The snapshot must outlive this object. If `now` isn't during the race, or the competition has
+    // no date, all starts count as past.
     TFinishCheck(const TQVWKDaten& wk, const TZielSnapshot& snapshot,
                  const QDateTime& now = QDateTime::currentDateTime());
 
@@ -42,38 +41,34 @@ public:
     TFinishIssue IssueOf(const TZielLaeufer& laeufer) const;
     std::map<int, TFinishCount> CountMissing() const; // by KatNr, without the reserve class
     // Returns the cards of the reserve class that were read since the first start, and with whose
-    // numbers nobody is entered. Their runners are back, whoever they are.
+    // numbers nobody is entered. Their unknown runners are back.
     const std::vector<const TZielLaeufer*>& UnknownCards() const { return unknownCards_; }
 
     // --- The evidence ---
 
-    // Returns the runner's finish punch if no time was taken for it. While his start isn't known,
-    // the punch may be from an earlier run. Then the runner may still be out until his card is
-    // read.
+    // Returns the runner's finish punch if no time was taken for it. If his start isn't known, the
+    // punch may be from an earlier run, and he may still be out.
     std::optional<TSighting> FindUntimedZielStempel(const TZielLaeufer& laeufer) const;
-    // Returns the untimed finish punch if it surely belongs to this run. Otherwise returns the
-    // latest sign that the runner is on his way: at a control, the start or the check. Sure signs
-    // come first.
+    // Returns the untimed finish punch if it surely belongs to this run, otherwise the runner's
+    // latest punch at a control, the start or the check. Sure punches come first.
     std::optional<TSighting> FindLastSighting(const TZielLaeufer& laeufer) const;
-    // Returns whether the runner could have started, by the clock or by a handover. Then he counts
-    // as started, unless somebody has marked him as not started.
+    // Returns whether the runner could have started, by the clock or by a handover.
     bool CanHaveStarted(const TZielLaeufer& laeufer) const;
-    // Returns whether the race is on and the runner's start is still ahead: by the clock, or
-    // because a teammate before him was seen and is still out.
+    // Returns whether the runner's start is still ahead during the race: by the clock, or because a
+    // teammate before him is still out.
     bool IsStartAhead(const TZielLaeufer& laeufer) const;
-    // Returns the runner's start as far as it is known: the handover, the mass start of his leg or,
-    // in a chasing start, his calculated time.
+    // Returns the handover, the mass start or, in a chasing start, the runner's calculated time.
     int StartOf(const TZielLaeufer& laeufer) const;
     int RunningTime(int start) const; // until now; Zeit::Keine if it isn't known
 
     bool IsCardReadAfterRun(const TZielLaeufer& laeufer) const;
-    bool IsFinished(const TZielLaeufer& laeufer) const; // the time is surely his own
+    bool IsFinished(const TZielLaeufer& laeufer) const;
 
 private:
     TChipSatz* CardOf(const TZielLaeufer& laeufer) const;
     bool CardShowsRun(const TZielLaeufer& laeufer) const;
     void FindUnknownCards();
-    void CollectPossibleHolders(TChipSatz& card); // runners who may have carried this unknown card
+    void CollectPossibleHolders(TChipSatz& card);
 
     bool IsPast(int start) const;
     int HandoverTimeOf(const TZielLaeufer& laeufer) const;
@@ -86,7 +81,7 @@ private:
     bool CanBeSentOffByUnknownCard(const TZielLaeufer& laeufer) const;
     bool CanBeBack(const TZielLaeufer& laeufer) const;
     bool IsZielOfRace(const TZielLaeufer& laeufer) const;
-    // Returns the finishes of the runner's class and leg between these times, including his own.
+    // Returns the finishes of the runner's class and leg, with his own.
     auto FinishesBetween(const TZielLaeufer& laeufer, int from, int to) const;
     bool IsRankUncertain(const TZielLaeufer& laeufer) const;
     bool HasCloseRival(const TZielLaeufer& laeufer) const;
@@ -110,5 +105,5 @@ private:
 enum class TXtraVerdict { NotFinished, NotClassified, NotFastest, OK };
 
 std::vector<const TZielLaeufer*> LaeuferOfLeg(const TZielStaffel& staffel, int leg);
-// Checks whether a leg with extra runners has the right result for the team.
+// Returns whether a leg with extra runners has the right result for the team.
 TXtraVerdict GetXtraVerdict(const TZielStaffel& staffel, int leg);

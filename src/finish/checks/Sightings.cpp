@@ -83,8 +83,7 @@ void TSightings::ReadStations(const TQVWKDaten& wk) {
     for (const auto& [key, station] : stations) stationList_.push_back(station);
 }
 
-// The table of radio punches has no days. A time that is still ahead belongs to another day, or the
-// clock is wrong.
+// Radio punches have no day. A time that is still ahead is from another day, or the clock is wrong.
 void TSightings::ReadRadioPunches(const TQVWKDaten& wk) {
     const QDateTime now = QDateTime::currentDateTime();
     const QDateTime latest = race_.IsDuringRace(now) ? now.addSecs(3600) : QDateTime();
@@ -199,8 +198,7 @@ bool TSightings::HasSharedChip(const TZielLaeufer& laeufer) const {
     return HasOtherHolder(laeufer.ChipNr, laeufer);
 }
 
-// Returns whether the punch belongs to a runner who had the card earlier. He had it until he came
-// back, or still has it.
+// Returns whether the punch belongs to a runner who had the card earlier, or still has it.
 bool TSightings::IsOfOtherHolder(const TSighting& punch, const TZielLaeufer& laeufer) const {
     const auto [begin, end] = holders_.equal_range(punch.ChipNr);
     return std::any_of(begin, end, [&](const TZielLaeufer* other) {
@@ -222,7 +220,8 @@ TSightings::TSightingList TSightings::SightingsOf(const TZielLaeufer& laeufer) c
         }
     }
     // The radio punches of a leg come from all its runners. A punch without a card number belongs
-    // to the runner who counts for the team. A punch of a card that nobody has now may be his too.
+    // to the runner who counts for the team. He may also have made the punches of a card that
+    // nobody has now.
     const auto ofLeg = radioPunches_.find({laeufer.Staffel->IdNr, laeufer.Leg()});
     for (TSighting punch : ofLeg == radioPunches_.end() ? TSightingList() : ofLeg->second) {
         const bool isOfRunner = punch.ChipNr > 0 ? punch.ChipNr == chipNr : !laeufer.Xtra;

@@ -1,10 +1,9 @@
-// Finds where runners were seen without their cards: in the memories of stations that were read
-// out, by radio controls, and in the finish log. Each table is read in one pass. Failures are
-// thrown.
+// Finds where runners were seen without their cards: in the memories of stations, by radio
+// controls, and in the finish log.
 //
 // Memories still contain punches of earlier events, clocks may be wrong, and two runners may have
 // the same card. So TSighting::IsSure tells whether a punch surely belongs to this race (RaceDay.h)
-// and to this runner. Even if it isn't sure, it may mean that the runner is still out.
+// and to this runner. Even an unsure punch may mean that the runner is still out.
 #pragma once
 
 #include "data/rules/times/RaceDay.h"
@@ -35,9 +34,8 @@ struct TReadStation {
     int OldPunchCount = 0; // punches that aren't surely of this race
 };
 
-// Returns whether a finish can belong to a runner with this start, or whether the start isn't
-// known. A finish must be at least a minute after the start: the start may be the finish of a
-// teammate with the same card, and one of the two may be typed some seconds beside the other.
+// Returns whether a finish can belong to a runner with this start. If the start is known, the
+// finish must be at least a minute later: the start may be a teammate's finish with the same card.
 bool IsZielAfterStart(int ziel, int start);
 
 class TSightings {
@@ -63,14 +61,14 @@ public:
     // Returns the runner's first finish punch after this start. An earlier one belongs to a
     // teammate with the same card.
     std::optional<int> FindSubstituteZiel(const TZielLaeufer& laeufer, int start) const;
-    // Returns the runner's last punch in the finish log that has no final time: none at all, a
-    // guessed one, or one that waits until somebody chooses between the runners of the leg.
+    // Returns the runner's last punch in the finish log whose time is missing, guessed, or not yet
+    // assigned to one of the leg's runners.
     std::optional<TSighting> FindUntimedZielStempel(const TZielLaeufer& laeufer) const;
 
     // --- Days ---
 
-    // Returns whether a card or finish that came in then counts for this race. After the race, the
-    // moment is compared with the last one that came in, not with the current time.
+    // Returns whether a card or finish that came in at this moment counts for this race. After the
+    // race, compares it with the latest card or finish, not with the current time.
     bool IsOfRace(const QDateTime& read) const { return race_.IsOfRace(read, latestReadout_); }
     // Returns whether the finish log has the runner's finish, but only from another day.
     bool IsZielOfOtherDay(const TZielLaeufer& laeufer) const;
@@ -95,5 +93,5 @@ private:
     std::map<std::pair<int, int>, TSightingList> radioPunches_; // by team and leg
     QMultiHash<int, const TZielLaeufer*> holders_;              // by chip
     std::multimap<int, TLogRow> finishLog_;                     // by time
-    QHash<int, TSightingList> untimed_; // punches of the finish log without a final time, by chip
+    QHash<int, TSightingList> untimed_; // punches without a final time, by chip
 };

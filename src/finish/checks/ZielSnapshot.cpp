@@ -17,8 +17,7 @@ std::vector<int> TZielStaffel::XtraLegs() const {
     return legs;
 }
 
-// Returns whether somebody is entered on the team's place. A designation without letters is left
-// over from a former team.
+// A designation (StBez) without letters doesn't count: it is left from a former team.
 static bool HasEnteredRunner(const TZielStaffel& staffel) {
     static const QRegularExpression name("\\p{L}{2}");
     return staffel.StBez.contains(name) ||

@@ -1,11 +1,9 @@
-// The state of all runners of the competition at one moment: start, finish, result code, course,
-// and whether the card has been read.
+// The state of the runners whom lists show, at one moment: start, finish, result code, course, and
+// whether the card has been read.
 //
 //     const TZielSnapshot snapshot(*AktWK(), nameLayout);
 //     for (const TZielStaffel& staffel : snapshot.Staffeln())
 //         for (const TZielLaeufer& laeufer : staffel.Laeufer) …
-//
-// Contains the runners whom lists show, and their courses. Failures are thrown.
 #pragma once
 
 #include "data/race/Race.h"
@@ -22,7 +20,7 @@ struct TZielStaffel;
 struct TZielBahn {
     int BahnNr = 0; // 0 if there is no such course
     QString Bez;
-    TKombiLaenge Laenge; // of this forking
+    TKombiLaenge Laenge;
     QList<int> Sollposten;
 };
 
@@ -30,24 +28,22 @@ struct TZielLaeufer : TRaceRunner {
     const TZielStaffel* Staffel = nullptr;
     const TZielBahn* Bahn = nullptr; // never null
     int Start = Zeit::Keine;
-    int ChipZiel = Zeit::Keine; // the finish punch of his card
+    int ChipZiel = Zeit::Keine; // the card's finish punch
 
     int NCKen() const { return Einzel.NCKen; }
     bool HasZeit() const { return Einzel.Wert != Zeit::Keine; }
 };
 
 struct TZielStaffel : TRaceTeam {
-    // A vacant place where nobody is entered. A late entry often runs on a vacant place until
-    // somebody enters his club.
+    // A vacant place where nobody is entered.
     bool IsUnoccupied = false;
     std::vector<TZielLaeufer> Laeufer;
 
-    // These functions of the base class would find nobody, since the runners are in Laeufer.
+    // The runners are in Laeufer, so these functions of the base class would find nobody.
     const TRaceRunner* Runner(int) const = delete;
     const TRaceRunner* RunnerById(int) const = delete;
     int ZielOf(int) const = delete;
 
-    // Returns the legs on which the class allows extra runners.
     std::vector<int> XtraLegs() const;
 };
 
