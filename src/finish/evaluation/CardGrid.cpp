@@ -100,8 +100,8 @@ void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
     }
     view.SetTopRow(top);
     TGridRecord record = view.FindRecord(IdNr, focused);
-    // An extra runner may have taken over the leg, or the card may have left its reserve place. All
-    // reserve places have the same name, so the nearest one gets the focus.
+    // The runner may have moved to another record. All reserve runners have the same name, so the
+    // nearest one gets the focus.
     if (PersonAt(view, record) != person) {
         int nearest = view.RowCount() + formerRow;
         for (int row = 0; row < view.RowCount(); ++row) {

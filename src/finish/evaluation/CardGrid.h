@@ -25,14 +25,13 @@ constexpr auto ManuellZeit = "ManuellZeit";
 
 // Adds all columns to the view, and shows the visible ones. The view can't be edited.
 void SetUpCardGrid(TZNGridView& view, const QStringList& visibleColumns);
-// Replaces the rows of the view. The focus stays on its runner, even if he has moved to another
-// record.
+// Replaces the rows. The focus stays on its runner, even if he has moved to another record.
 void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
                   const std::function<bool(const TCardRow&)>& isWanted);
 void UpdateFocusedCard(TZNGridView& view, const TChipSatz& card, const TWKZeit& ziel);
 std::optional<TListedCard> FocusedCard(const TZNGridView& view);
 
-// The tables of a window that lists cards. They are opened when they are first needed.
+// The tables of a window that lists cards, opened when they are first needed.
 class TCardTablesOfForm {
 public:
     explicit TCardTablesOfForm(QWidget* form) : form_(form) {}

@@ -10,9 +10,9 @@ class TOLChipInsCodeForm : public TBaseDlgForm {
 public:
     explicit TOLChipInsCodeForm(QWidget* owner);
 
-    TZNCombobox* fld_CodeNr; // offers the codes that were credited last
+    TZNCombobox* fld_CodeNr;
 
-    // Shows the dialog. Returns the entered code, or -1 if the user cancels.
+    // Returns the entered code, or -1 if the user cancels.
     int GetInsCodeNr();
 
 protected:

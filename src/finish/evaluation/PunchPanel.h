@@ -35,8 +35,8 @@ public:
     void DeletePunch();
     void CreditPunch(); // counts the missing control as punched, without a time
 
-    // Focuses the first punch that lacks its code or time, and returns the column of the missing
-    // value. Returns null if there is none.
+    // Focuses the first punch that lacks its code or time. Returns the column of the missing value,
+    // or null.
     TZNGridColumn* FocusIncompletePunch();
     TCardCorrection Correction() const;
 
@@ -48,6 +48,6 @@ private:
 
     std::optional<TChipSatz> card_;
     TTeilnStempelList rows_;
-    int ziel_ = Zeit::Keine; // as it was shown; typing the same time again is no correction
+    int ziel_ = Zeit::Keine; // as shown; typing the same time again is no correction
     bool isShowing_ = false, isNCKenChosen_ = false;
 };

@@ -100,13 +100,12 @@ void TQVZielChipsAuswertenForm::FocusedCardChanged() {
     CheckGeaendert();
 }
 
-// If another runner has taken over the leg, reads the list again. The focus follows the runner.
+// Reads the list again if another runner has taken over the leg.
 void TQVZielChipsAuswertenForm::ShowFocusedCard() {
     if (!ShowStoredCard()) RefreshData();
 }
 
-// Shows the focused card as it is stored now, and updates its row. Returns false if the runner
-// isn't in the listed record any more.
+// Returns false if the runner isn't in the listed record any more.
 bool TQVZielChipsAuswertenForm::ShowStoredCard() {
     bool isThere = true;
     std::optional<TChipSatz> card;
@@ -151,7 +150,7 @@ void TQVZielChipsAuswertenForm::EnableOwnControls() {
     for (TZNMenuItem* item : {miCodeKontrolle, miPostenWerten}) item->setEnabled(!Geaendert());
 }
 
-// The Insert and Delete keys change punches. Several may be changed before the card is saved.
+// The Insert and Delete keys change punches, not cards.
 void TQVZielChipsAuswertenForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) {
     const Qt::KeyboardModifiers modifiers = e->modifiers() & ~Qt::KeypadModifier;
     const bool inserts = e->key() == Qt::Key_Insert && modifiers == Qt::NoModifier;
@@ -161,8 +160,8 @@ void TQVZielChipsAuswertenForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& hand
     if (!e->isAutoRepeat()) inserts ? miInsertClick() : miDeleteClick();
 }
 
-// If the settings have changed since, the typed times have another meaning, and the card may be
-// checked differently.
+// If the settings have changed, the typed times have another meaning, and the card may be checked
+// differently.
 void TQVZielChipsAuswertenForm::CheckSettingsUnchanged() {
     shownSettings_.AbortIfOutdated(this, [this] {
         SetGeaendert(false);
@@ -182,7 +181,7 @@ void TQVZielChipsAuswertenForm::PostRecord() {
     bool isStored = false;
     const auto correct = [&](TCardTables& db) {
         TCardTables::TTransaction transaction(db);
-        AktWK()->ReadWKCfgOrThrow(); // throws if the settings can't be read
+        AktWK()->ReadWKCfgOrThrow();
         if (!shownSettings_.IsCurrent()) return;
         runner = CorrectCard(db, Punches->Card().value(), Punches->Correction());
         transaction.Commit();

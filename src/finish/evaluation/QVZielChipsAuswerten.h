@@ -44,7 +44,7 @@ private:
     void CheckSettingsUnchanged();
 
     TCardTablesOfForm tables_{this};
-    TShownTimeSettings shownSettings_; // the settings by which punches and finishes are typed
+    TShownTimeSettings shownSettings_; // the settings for the typed times
     TGridRecord edited_ = TGridRecord::None;
     bool isFilling_ = false;
 };
