@@ -36,6 +36,6 @@ private:
     void ConfirmAndRun(const QString& question, const TCommand& command);
 
     TCardTablesOfForm tables_{this};
-    std::optional<TListedCard> swapPartner_; // the runner with whom the chosen one has changed legs
+    std::optional<TListedCard> swapPartner_; // the runner with whom the chosen one has swapped legs
     bool isFilling_ = false;
 };
