@@ -87,8 +87,7 @@ void TChipsRunForm::AfterWrite() {
     Progressbar->setValue(Progressbar->maximum());
 }
 
-// A run that has failed half way has changed cards too, so its lines stay and the next run appends
-// to them.
+// Even a failed run may have changed cards, so its lines stay and the next run appends to them.
 void TChipsRunForm::AfterRefresh() {
     if (std::exchange(IsAppendingReport, true)) ReportGrid->ScrollToEnd();
     if (!IsCancelled) SendMsg(MainForm(), TCheckUpdateMsg());

@@ -1,5 +1,5 @@
 // The base of windows that correct the cards of all selected runners, and list those whose result
-// has changed. A run starts as soon as the window is visible. Further runs append their lines.
+// has changed. A run starts as soon as the window is visible.
 #pragma once
 
 #include "finish/checks/BatchCorrections.h"
@@ -16,8 +16,8 @@ public:
 protected:
     TChipsRunForm(QWidget* owner, const char* name, const TListInfo& info);
 
-    // Returns whether the card in ChipTeilnRpt, which is already checked, needs the correction.
-    // Only these runners are passed to CorrectRunners(), so that the others never delay another PC.
+    // Returns whether the checked card in ChipTeilnRpt needs the correction. Only these runners are
+    // passed to CorrectRunners().
     virtual bool NeedsCorrection(const TZielLaeufer& laeufer) = 0;
     virtual std::vector<TCorrectedRunner> CorrectRunners(TCardTables& db,
                                                          std::span<const int> idNrs) = 0;

@@ -4,7 +4,7 @@
 #include "framework/formats/RptFontStyle.h"
 
 static constexpr int StempelLayout = 2;
-static constexpr int MostPunches = 64; // for which a runner's rows always have room
+static constexpr int MostPunches = 64; // that always fit into a runner's rows
 
 TQVRptZielChipsBaseForm::TQVRptZielChipsBaseForm(QWidget* owner, const char* name,
                                                  const TListInfo& info)
@@ -64,12 +64,12 @@ TReportFelder TQVRptZielChipsBaseForm::BuildTeilnZeile(const TZielLaeufer& laeuf
     return zeile;
 }
 
-// Returns the punches or the controls of the course, then the finish and, after a gap, the punches
-// that don't belong to the course.
+// Returns the punches or the course's controls, then the finish and, after a gap, the punches that
+// don't belong to the course.
 std::vector<TQVRptZielChipsBaseForm::TCell> TQVRptZielChipsBaseForm::PunchCells() const {
     const TChipSatz& card = *ChipTeilnRpt;
-    // The list of mispunches shows times since the start. They are discussed with the runner, who
-    // knows how long he was out.
+    // Mispunches are discussed with the runner, who knows how long he was out. So their list shows
+    // times since the start.
     const int from = IsSollReport() && card.Start <= Zeit::Max ? card.Start : 0;
     const auto zeitText = [&](int zeit) {
         return card.StempelZeitStr(zeit <= Zeit::Max ? zeit - from : zeit);

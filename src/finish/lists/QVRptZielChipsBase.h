@@ -1,6 +1,5 @@
-// The base of the lists and runs over read cards. The lists "Chips" and "Fehlstempel" write a line
-// for each runner, and below it rows with the codes and times of his punches. The others write only
-// the runner's line.
+// The base of the lists and runs over read cards. "Chips" and "Fehlstempel" also write rows with
+// the codes and times of the punches below each runner's line.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -16,7 +15,7 @@ class TQVRptZielChipsBaseForm : public TZielListForm {
 protected:
     TQVRptZielChipsBaseForm(QWidget* owner, const char* name, const TListInfo& info);
 
-    std::optional<TChipSatz> ChipTeilnRpt; // the card that was loaded last, during a build
+    std::optional<TChipSatz> ChipTeilnRpt; // the current card, during a build
 
     bool LoadChipTeilnRpt(const TZielLaeufer& laeufer); // also checks it; false if there is none
     virtual bool AcceptChip() { return true; }          // whether the card is listed

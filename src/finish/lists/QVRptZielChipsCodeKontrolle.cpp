@@ -18,7 +18,7 @@ void TQVRptZielChipsCodeKontrolleForm::BeforeWrite() {
 
 bool TQVRptZielChipsCodeKontrolleForm::NeedsCorrection(const TZielLaeufer& laeufer) {
     const TWKZeit ziel = TWKZeit().Init(laeufer.Ziel, laeufer.NCKen());
-    // A class without any courses isn't checked, so its runners aren't reported as unchecked.
+    // Runners of a class without any courses aren't reported as unchecked.
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     const bool hasBahnen =
         kat && std::ranges::any_of(kat->Bahnen(), [](int bahnNr) { return bahnNr > 0; });

@@ -1,6 +1,5 @@
-// "Schnellwertung - Auswahl": lists the selected runners. In place of labels, it prints their
-// tickets as the readout does. A runner gets his ticket even if he has moved to another record
-// since.
+// "Schnellwertung - Auswahl": lists the selected runners. Prints their tickets, as the readout
+// does, in place of labels.
 #pragma once
 
 #include "finish/cards/CardTables.h"

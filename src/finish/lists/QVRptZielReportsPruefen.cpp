@@ -24,8 +24,8 @@ void TQVRptZielReportsPruefenForm::WriteSelectedRecords() {
     sections_.clear();
     TQVRptZielReportsBaseForm::WriteSelectedRecords();
 
-    // If cards of earlier days are left, a "not started" of that day may be left too. Then nobody
-    // would search for the runner.
+    // If cards of earlier days are left, an old "not started" may be left too, and nobody would
+    // search for that runner.
     if (const QString former = CardsFromEarlierDaysText(*AktWK()); !former.isEmpty()) {
         ReportWriter.WriteLog(RptMark::Bold + ("*** " + former));
         ReportWriter.WriteLog(CardsFromEarlierDaysAdvice());
@@ -36,13 +36,13 @@ void TQVRptZielReportsPruefenForm::WriteSelectedRecords() {
     ReportWriter.WriteLeer();
 }
 
-// Includes runners whose class was deleted. The base class leaves them out.
+// Includes runners whose Kat was deleted.
 void TQVRptZielReportsPruefenForm::WriteRecord(int idNr, TGridRecord) {
     const TZielLaeufer* const laeufer = Snapshot().FindLaeufer(idNr);
     if (laeufer) sections_[check_->IssueOf(*laeufer)].push_back(laeufer);
 }
 
-// Counts all runners, whether they are selected or not.
+// Counts all runners, selected or not.
 void TQVRptZielReportsPruefenForm::WriteSummary() {
     const auto write = [this](const QString& kat, const QString& anzahl, const QString& fehlen) {
         TReportFelder zeile(ReportWriter, 2);
@@ -69,7 +69,6 @@ void TQVRptZielReportsPruefenForm::WriteSummary() {
     WriteBlanks(2);
 }
 
-// Each heading contains the number of runners in the lines below it.
 void TQVRptZielReportsPruefenForm::WriteSections() {
     qsizetype selected = 0;
     for (const auto& [mangel, runners] : sections_) {
@@ -107,8 +106,7 @@ void TQVRptZielReportsPruefenForm::WriteUnknownCards() {
     ReportWriter.WriteLeer();
 }
 
-// Checks all runners, so that nobody reads "no errors" while a runner who isn't selected is still
-// out.
+// Checks all runners, so that nobody reads "no errors" while an unselected runner is still out.
 void TQVRptZielReportsPruefenForm::WriteVerdict() {
     qsizetype expected = 0, open = 0;
     for (const TZielStaffel& staffel : Snapshot().Staffeln()) {

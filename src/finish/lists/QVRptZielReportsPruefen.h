@@ -1,9 +1,8 @@
 // "Fehlende Teilnehmer", the finish check. Lists how many runners of each class may still be out,
 // who they are, and who has come in without a start, a finish or a card.
 //
-// A start or finish that is known only from a station or a radio control is marked with "#". For
-// runners who may be out, the list shows how long they have been running and where they were seen
-// last.
+// For runners who may be out, the list shows how long they have been running and where they were
+// seen last. Starts and finishes known only from a station or a radio control are marked with "#".
 #pragma once
 
 #include "finish/checks/FinishCheck.h"

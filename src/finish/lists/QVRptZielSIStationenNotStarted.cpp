@@ -34,8 +34,7 @@ const TRunTexts& TextsOf(bool setNotStarted) {
     return setNotStarted ? DetectTexts : UndoTexts;
 }
 
-// Counts runners, not records of the card table. A long card fills several records, and on a leg
-// with extra runners the card that counts is stored twice.
+// The card table may have several records for one card.
 qsizetype CountReadChips(const TZielSnapshot& snapshot) {
     qsizetype count = 0;
     for (const TZielStaffel& staffel : snapshot.Staffeln()) {
@@ -159,8 +158,7 @@ TQVRptZielSIStationenNotStartedForm::FindChosenPunchKind(int opTyp) const {
     return art != punchKinds_.end() && art->Box->isChecked() ? &*art : nullptr;
 }
 
-// Lists the stations that were read out. If one is missing, runners who have passed it look as if
-// they hadn't started.
+// If a station wasn't read out, runners who have passed it look as if they hadn't started.
 void TQVRptZielSIStationenNotStartedForm::WriteStations() {
     ReportWriter.WriteLog(MLText("Ausgelesene Stationen dieser Arten:"));
     bool hasAny = false;
@@ -277,7 +275,7 @@ void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
     isWanted ? StoreListedRunners() : WriteBoldLine(MLText("+++ Aktion abgebrochen"));
 }
 
-// Checks the runners again, since they may have come in or been seen while the question was open.
+// While the question was open, runners may have come in or been seen.
 void TQVRptZielSIStationenNotStartedForm::StoreListedRunners() {
     const TZielSnapshot snapshot(*AktWK(), Style().NameLayout);
     const TFinishCheck check(*AktWK(), snapshot);

@@ -1,10 +1,10 @@
 // "Nicht gestartete Teilnehmer ermitteln": lists the runners who have neither a card nor a time,
 // and whom no start, check or clear station and no radio control has seen. After a question, marks
-// them as not started. The second button undoes this. The report is the protocol of all runs.
+// them as not started. The second button undoes this.
 //
-// Nobody searches for a runner who is marked. So a runner isn't marked if no station of the chosen
-// kinds was read out, if one of his punches may have the wrong day, or if the teammate before him
-// is still out.
+// Nobody searches for a marked runner. So a runner isn't marked if no station of the chosen kinds
+// was read out, if one of his punches may have the wrong day, or if the teammate before him is
+// still out.
 #pragma once
 
 #include "finish/checks/FinishCheck.h"

@@ -20,7 +20,7 @@ static QString TimeText(const TSighting& seen, const TListStyle& style) {
            moment.toString(" dd.MM. HH:mm ?");
 }
 
-// The name comes last, so that it is cut off first if the column is too narrow.
+// The name comes last, so that a narrow column cuts it off first.
 QString TSightingText::operator()(const TSighting& seen, const TListStyle& style) const {
     QString place = seen.opTyp == OpTyp::Check ? MLText("Check") : GetOpTypName(seen.opTyp);
     if (seen.opTyp == OpTyp::Control) {

@@ -116,8 +116,7 @@ void TZielListForm::AppendAuswahlRows() {
     }
 }
 
-// Returns the IdNr of this runner in `runners`. Tries `first` before it searches, since that is
-// mostly right.
+// Tries `first` before it searches, since that is mostly right.
 std::optional<int> TZielListForm::FindIdNrOf(const TRunner& runner, const TRunners& runners,
                                              int first) {
     const auto same = runners.find(first);
@@ -126,9 +125,8 @@ std::optional<int> TZielListForm::FindIdNrOf(const TRunner& runner, const TRunne
     return other == runners.end() ? std::nullopt : std::optional(other->first);
 }
 
-// Returns the IdNr that the row's runner had when the rows were last read, or std::nullopt if he
-// wasn't listed. If his name or card number was corrected, he still has the same record, unless its
-// former runner is in another one now.
+// Returns the IdNr that the row's runner had in `former`, or std::nullopt if he wasn't listed. If
+// his name or card number was corrected, he is recognised by his record.
 std::optional<int> TZielListForm::FindFormerIdNr(const TRunners& former, TGridRecord row) const {
     const int idNr = tvReportAuswahl->Value(row, AuswahlKey).toInt();
     if (former.empty()) return idNr; // the rows aren't runners
@@ -160,9 +158,8 @@ void TZielListForm::BeforeWrite() {
     RefreshAuswahlRows();
 }
 
-// Reads the rows again at each build. Otherwise runners who are new or have changed during the race
-// would be missing until somebody clicks the refresh button. New runners are selected if all are
-// selected, or if their leg is.
+// Reads the rows at each build, so that runners who are new or have changed aren't missing. New
+// runners are selected if all are selected, or if their leg is.
 void TZielListForm::RefreshAuswahlRows() {
     auto* const rows = dynamic_cast<TMemTable*>(tvReportAuswahl->DataSet());
     if (!AuswahlVisible || !rows || !rows->Active()) return;

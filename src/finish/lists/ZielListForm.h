@@ -1,7 +1,6 @@
-// The base of the lists and runs at the finish. Each build reads a TZielSnapshot, and makes its
-// lines from that. The class provides the selection of runners, and the fields of a runner and his
-// team. When the rows are read again, a selected runner stays selected even if he has moved to
-// another record of his leg.
+// The base of the lists and runs at the finish. It provides the selection of runners, and the
+// fields of a runner and his team. Each build makes its lines from a TZielSnapshot. A selected
+// runner stays selected even if he moves to another record of his leg.
 #pragma once
 
 #include "data/rules/Strecken.h"
@@ -25,8 +24,8 @@ protected:
     // There is no export. Labels exist only if `info` names their layouts.
     TZielListForm(QWidget* owner, const char* name, const TListInfo& info);
 
-    // DefineLaeuferAuswahl() creates the selection of runners. Call it in the constructor. It shows
-    // the usual columns if `columns` is empty.
+    // Call DefineLaeuferAuswahl() in the constructor. It creates the selection of runners, with the
+    // usual columns if `columns` is empty.
     enum TReserve { WithReserve, WithoutReserve };
     void DefineLaeuferAuswahl(TReserve reserve, QStringList columns = {});
     void SelectEverybody(); // for windows that remember no selection
@@ -34,15 +33,14 @@ protected:
     const TZielSnapshot&
     Snapshot(); // read when it is first needed, and kept until the tables close
 
-    // Writes the lines of a selected runner in layout 1 or 2. It is called only if he, his team and
-    // its class still exist.
+    // Writes a selected runner's lines in layout 1 or 2. It is called only if his team and its
+    // class exist.
     virtual void WriteLaeufer(const TZielLaeufer& laeufer);
     virtual TReportFelder BuildTeilnZeile(const TZielLaeufer& laeufer); // layout 1
     void WriteTeilnZeile(const TZielLaeufer& laeufer);
     bool TeilnGefunden = false; // this build has written a runner's line
 
-    // Writes the header of a group and a blank line. `text` is native, and `rest` is appended to
-    // it.
+    // Writes a group's header and a blank line. `text` is native, and `rest` is appended to it.
     void WriteHeading(const QString& text, const QString& rest = {});
     void WriteBetweenBlanks(const QString& text);
     void WriteBlanks(int count);
