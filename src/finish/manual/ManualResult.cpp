@@ -21,7 +21,7 @@ bool TManualResult::ClearsZiel(const TRaceZeit& stored) const {
 namespace {
 
 // Marks the runners who can't start without this leg as not started. Stops at a leg with several
-// runners: one of them may come all the same, and nobody would search for the others.
+// runners, since one of them may still come.
 void MarkWaitingNotStarted(TTableCursor& teams, TTableCursor& runners, TDataSet& katDB, int leg) {
     const QVariant team = teams.FieldByName(Teiln::IdNr).Value();
     runners.SetIndexName(TeilnSt::ByStLNr);
@@ -64,7 +64,7 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     StoreResultAndPromoteBest(teilnDB, teilnStDB, chips, katDB, result);
     if (typed.NCKen == Wertung::NichtAngetreten && teams.Locate(Teiln::IdNr, team)) {
         teams.Refresh();
-        // On a leg with extra runners, another one may count or still come.
+        // Another extra runner of the leg may count or still come.
         const bool isLegAbsent = teams.FieldByName(Teiln::NCKen(leg)).AsInteger() == typed.NCKen;
         if (isLegAbsent) MarkWaitingNotStarted(teams, runners, katDB, leg);
     }

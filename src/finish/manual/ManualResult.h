@@ -7,28 +7,25 @@
 #include <functional>
 #include <optional>
 
-// std::nullopt means that the official hasn't entered this value.
+// A value is std::nullopt if the official hasn't entered it.
 struct TManualResult {
     std::optional<int> Ziel = {}; // Zeit::Keine deletes it
     std::optional<int> NCKen = {};
 
-    // Returns the time to store, or std::nullopt if the stored time stays. If the official has set
-    // or withdrawn a result code and emptied the time, only the code is meant, and the time stays.
+    // Returns the time to store, or std::nullopt if the stored time stays. It also stays if the
+    // official has set or withdrawn a result code and left the time empty.
     std::optional<int> ZielToStore(const TRaceZeit& stored) const;
-    // Returns whether the runner would lose his time. Ask the official before you store such a
-    // result.
+    // Returns whether the runner would lose his time. Ask the official first.
     bool ClearsZiel(const TRaceZeit& stored) const;
 };
 
-// Stores the result for the current runner of teilnStDB. teilnDB must be on his team, and katDB on
-// its class.
+// Stores the result for the current runner of teilnStDB, in one transaction. teilnDB must be on his
+// team, and katDB on its class.
 //
-// A time alone doesn't change a result code that people have set. A code that followed from the
-// card follows it again (ManualDecision.h). If the runner hasn't started, the runners who wait for
-// him haven't either.
+// A time alone doesn't change a result code that people have set (ManualDecision.h). If the runner
+// hasn't started, the runners who wait for him haven't either.
 //
 // Calls isValid() when other PCs can't change teams or settings any more. If that returns false,
-// stores nothing and returns false. Otherwise the result is on the disk afterwards. If the function
-// throws, nothing has changed.
+// stores nothing and returns false.
 bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                        const TManualResult& typed, const std::function<bool()>& isValid);

@@ -48,7 +48,7 @@ void TQVZielZeitnahmeManuellForm::AfterVisible() {
     Tickets.Start();
 }
 
-// The + key leads to the result code, since Enter in the time edit saves the entry.
+// The + key focuses the result code, since Enter in the time edit saves the entry.
 bool TQVZielZeitnahmeManuellForm::FormKeyDown(QKeyEvent* e) {
     const int key = e->key();
     if (key == Qt::Key_Plus && BottomPanel->isAncestorOf(focusWidget())) {
@@ -81,8 +81,8 @@ TManualResult TQVZielZeitnahmeManuellForm::TypedResult() const {
     return typed;
 }
 
-// Asks whether the typed time is really a time of day if the runner would have run very long. It
-// may be his running time from a stopwatch, which looks like a time at night.
+// If the runner would have run for more than half a day, asks whether the typed time is really a
+// time of day. It may be his running time.
 void TQVZielZeitnahmeManuellForm::ConfirmLongRun(const TManualResult& typed) {
     if (!typed.Ziel || !fld_Ziel->WKZeitAbs()) return;
     const bool isLong = AktWK()->ChipOptions.WKDauerSI == WKDauerUeber24h;
@@ -136,7 +136,7 @@ QStringList TQVZielZeitnahmeManuellForm::TypedValues() const {
 void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
     CheckInput();
     const auto isValid = [this] {
-        AktWK()->ReadWKCfgOrThrow(); // throws if the settings can't be read
+        AktWK()->ReadWKCfgOrThrow();
         return Settings.IsCurrent();
     };
     const TManualResult typed = TypedResult();
@@ -200,9 +200,7 @@ QString TQVZielZeitnahmeManuellForm::NameOnLeg(int leg) {
     return isFound ? GetNameStr(runners, Style().NameLayout) : QString();
 }
 
-// Lists the runners whom the entry affects: the one who now counts on a leg with extra runners,
-// those who can't start without this runner or can start after all, and those who may still start
-// in the next mass start.
+// Lists the other runners whom the entry affects, e.g. those who can't start any more.
 void TQVZielZeitnahmeManuellForm::WriteAffectedRunners(const TRaceLegs& legs, int leg) {
     const QString gewertet = NameOnLeg(leg);
     if (gewertet != formerCountingRunner_ && legs[leg].Ziel < Zeit::Keine) {

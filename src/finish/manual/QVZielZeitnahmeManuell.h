@@ -1,5 +1,5 @@
 // "Zielzeiten eingeben": an official types start number, leg, finish time and result code. Each
-// entry is stored in the team at once, and listed in the log. The runner can get a ticket.
+// entry is stored in the team at once, and listed in the log.
 #pragma once
 
 #include "finish/manual/ManualResult.h"

@@ -30,7 +30,7 @@ TRunnerEntryForm::TRunnerEntryForm(QWidget* owner, const char* name, const TList
                                    const QString& zeitCaption)
     : TLogForm(owner, name, info) {
     WorkPanel->Items->removeWidget(BottomPanel);
-    // The bar is below the choice of runners, so that it doesn't move when that appears.
+    // The bar is below the choice of runners, so that it doesn't move when the choice appears.
     WorkPanel->Items->addWidget(BottomPanel);
     BottomPanel->Items->setContentsMargins(BarMargin, BarMargin, BarMargin, BarMargin);
     BottomPanel->Items->setSpacing(BarMargin);
@@ -157,7 +157,7 @@ void TRunnerEntryForm::Save() {
     ClearDlgFehler();
     if (!XtraChoice.IsShown()) FocusEdit(fld_StartNr);
     entryNr_ = fld_StartNr->Value();
-    isRefused_ = true; // until it is stored
+    isRefused_ = true; // until the entry is stored
     OpenTables();
     CheckSettingsUnchanged();
     SaveEntry();
@@ -166,7 +166,7 @@ void TRunnerEntryForm::Save() {
     XtraChoice.Hide();
 }
 
-// If the time comes from the clock, it is only shown anew, since the user doesn't have to check it.
+// If the time comes from the clock, the user doesn't have to check it.
 void TRunnerEntryForm::CheckSettingsUnchanged() {
     const bool isTyped = fld_Ziel->isEnabled();
     if (!isTyped && !Settings.IsCurrent()) ApplyZeitFormat();

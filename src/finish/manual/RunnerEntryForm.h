@@ -1,6 +1,6 @@
 // The base of log windows in which an official types times for one runner after the other. It
-// provides a bar with start number, leg and time, through which the Enter key leads, and the choice
-// among extra runners. After an entry, the leg stays for the next runner, and the time is cleared.
+// provides a bar with start number, leg and time, and the choice among extra runners. After an
+// entry, the leg stays, and the time is cleared.
 //
 // A window adds its own edits to BottomPanel, and saves in SaveEntry:
 //
@@ -30,30 +30,28 @@ protected:
                      const QString& zeitCaption);
 
     // Checks, stores and logs the typed values. If it throws or aborts, nothing has changed. The
-    // tables are open and refreshed.
+    // tables are open.
     virtual void SaveEntry() = 0;
     void Save();                   // calls SaveEntry(), and focuses the start number
     void CheckSettingsUnchanged(); // otherwise shows the time anew, and aborts
-    // Clears the typed values. Called after they are stored. Also called if an entry was refused
-    // and the user types another start number: the values aren't meant for the next runner.
+    // Called after saving, and if the user types another start number after a refused entry.
     virtual void ClearEntry();
 
     // --- Steps of SaveEntry. They mark what is wrong, and abort ---
 
-    // Marks the edits whose input is missing. Also checks that the time can be read.
+    // Marks the edits whose input is missing or can't be read.
     void CheckInputs(std::initializer_list<QWidget*> required);
     int LocateTeamAndLeg(); // also locates the class; returns the leg
     void CheckZielTyped();
     void LocateRunner(int leg); // see TXtraChoice
-    // Returns the typed time. For a time of day, the day is deduced: it is the last such time or,
-    // if `start` is given, the first one after the start (TRaceDay).
+    // Deduces the day of a time of day: the last such time counts or, if `start` is given, the
+    // first one after the start (TRaceDay).
     int TypedZeit(int start = Zeit::Keine) const;
     [[noreturn]] void RejectInput(QWidget* control, const QString& text); // `text` is native
 
     static void FocusEdit(TZNCustomEdit* edit); // with its text selected
 
-    // Returns whether the user has typed a time, or "-" to delete the stored time. If the edit is
-    // empty, the stored time stays.
+    // Returns whether the user has typed a time, or "-" to delete it.
     bool IsZielTyped() const { return isZielDeleted_ || !fld_Ziel->IsNull(); }
     void ClearZiel(bool isDeleted = false);
     virtual QStringList TypedValues() const; // what the next Save() would store
@@ -78,12 +76,12 @@ protected:
 
 private:
     void StartNrLeft();
-    // Returns the bib number with the values typed for it, or an empty text if there are none.
+    // Returns the bib number with its typed values, or an empty text if there are none.
     QString EntryText(const QVariant& startNr) const;
 
     bool isZielDeleted_ = false;
-    // The bib number to which the typed values belong. Null once they are stored, and while the bib
-    // number is wrong.
+    // The bib number for which the values were typed. Null after storing, and while the number is
+    // unknown.
     QVariant entryNr_;
     bool isRefused_ = false; // Save() has refused the typed values
     QMetaObject::Connection focusWatch_;

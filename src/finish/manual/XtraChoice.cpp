@@ -127,8 +127,8 @@ QVariant TXtraChoice::ChosenRunner() {
     return tvTeilnAusw->FocusedValue(TeilnSt::IdNr);
 }
 
-// Another PC may have deleted the chosen runner or moved him to another leg meanwhile. Or a card
-// may have made another runner count. Then the next pass offers the present runners.
+// Another PC may have deleted the chosen runner or moved him to another record. Then the next pass
+// offers the present runners.
 void TXtraChoice::CheckChosenRunner(TKarteiTable* runner) {
     const auto& [team, leg] = shownFor_;
     const TPersonKey chosen(tvTeilnAusw->FocusedValue(TeilnSt::Name).toString(),
@@ -144,8 +144,7 @@ void TXtraChoice::CheckChosenRunner(TKarteiTable* runner) {
     ShowRecordDeletedAbort(&form_, name.trimmed());
 }
 
-// Returns the only runner of the leg, or null if there is none. If there are several, shows them
-// and aborts.
+// Returns the only runner of the leg, or null. If there are several, shows them and aborts.
 QVariant TXtraChoice::FindOnlyRunnerOrAsk(TDataSet& teilnDB, const TKarteiTable& teilnStDB,
                                           TDataSet& katDB, TDataSet& clubDB, int leg) {
     TTableCursor runners(teilnStDB);

@@ -1,15 +1,11 @@
 // Lets the user choose between the runners of a leg if its class allows extra runners. The panel is
 // for report windows without a selection of their own.
 //
-// An entry is saved in two passes. The first pass finds several runners, shows them and aborts.
-// When the user has chosen one, OnChosen makes the window save again, and the second pass finds the
-// chosen runner:
+// An entry is saved in two passes. If the first pass finds several runners, it shows them and
+// aborts. When the user has chosen one, OnChosen makes the window save again:
 //
 //     XtraChoice.OnChosen = [this] { Save(); };
 //     … XtraChoice.LocateRunner(TeilnDB, TeilnStDB, KatDB, ClubDB, leg);
-//
-// The object is a member of the window. The window calls its layout functions when it reads and
-// saves its own grid layout, and Hide() when the user goes back to the entry.
 #pragma once
 
 #include "reports/window/BaseReport.h"
@@ -27,9 +23,8 @@ public:
     bool IsShown() const;
     void Hide();
 
-    // Makes the runner of the leg the current record of teilnStDB. teilnDB must be on the team, and
-    // katDB on its class. Aborts if the user has to choose first, or after reporting that the
-    // runner is missing.
+    // Makes the leg's runner the current record of teilnStDB. teilnDB must be on the team, and
+    // katDB on its class. Aborts if the user has to choose first, or if the runner is missing.
     void LocateRunner(TDataSet& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB, TDataSet& clubDB,
                       int leg);
 
@@ -39,8 +34,8 @@ public:
 
 private:
     QVariant ChosenRunner();
-    // Checks that the chosen runner is still on the leg, and finds him if he has changed records.
-    // Aborts otherwise. `runner` is null if his record is gone.
+    // Finds the chosen runner even if he has changed records. Aborts if he isn't on the leg any
+    // more. `runner` is null if his record is gone.
     void CheckChosenRunner(TKarteiTable* runner);
     QVariant FindOnlyRunnerOrAsk(TDataSet& teilnDB, const TKarteiTable& teilnStDB, TDataSet& katDB,
                                  TDataSet& clubDB, int leg);
