@@ -1,5 +1,4 @@
-// Finds the runner who is entered with a card, for lists of punches and of logged cards. Failures
-// are thrown.
+// Finds the runner who is entered with a card, for lists of punches and of logged cards.
 #pragma once
 
 #include "data/race/Race.h"
@@ -15,7 +14,7 @@ public:
     // Returns std::nullopt if there is no such runner, or if he has no team.
     std::optional<TRaceTeamRunner> FindByIdNr(int idNr) const;
     std::optional<TRaceTeamRunner>
-    FindByChipNr(int chipNr) const; // the first that was entered, if there are several
+    FindByChipNr(int chipNr) const; // the first entered, if there are several
 
 private:
     TRace race_;

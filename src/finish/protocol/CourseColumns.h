@@ -1,5 +1,5 @@
-// Writes a runner's course into a line of a list: the course's number and name, and the runner's
-// forking with its length.
+// Writes the number and name of a runner's course into a line of a list, and his forking with its
+// length.
 #pragma once
 
 #include "data/export/QVExport.h"

@@ -4,7 +4,6 @@
 #include "data/race/RaceLegs.h"
 
 // Returns a translated warning if the previous runner has no finish or a later one, or if the
-// chasing start isn't calculated. Otherwise returns an empty text. `ziel` may be Zeit::Keine, and
-// lNr that of an extra runner. There is no warning if the team is already out, or if the runner
-// never came.
+// chasing start isn't calculated. Returns an empty text if the team is already out or the runner
+// never came. `ziel` may be Zeit::Keine, and lNr that of an extra runner.
 QString HandoverWarning(const TRaceLegs& legs, int lNr, int ziel);

@@ -1,5 +1,4 @@
-// Writes the columns of a runner and his team into a line of a protocol. The logs of the finish and
-// of the radio controls share them.
+// Writes the columns of a runner and his team into a line of a protocol.
 //
 //     TReportFelder zeile(ReportWriter, 1);
 //     WriteRunnerColumns(zeile, {TeilnDB, TeilnStDB, ClubDB, KatDB}, Style());
@@ -42,5 +41,4 @@ void WriteTeamColumns(ILabelFields& zeile, const TQVExportDBs& dbs);
 TRunnerTimes WriteRunnerColumns(ILabelFields& zeile, const TQVExportDBs& dbs,
                                 const TListStyle& style, const TRunnerColumnOptions& options = {});
 
-// Returns the runner's stored times.
 TRunnerTimes GetRunnerTimes(const TQVExportDBs& dbs, const TListStyle& style);
