@@ -31,7 +31,7 @@ void WriteChipLine(TZNReportWriter& report, int chipNr, const QDateTime& leseZei
     zeile.WriteList(TReportZeile::KeinSatz);
 }
 
-// If no times are taken, somebody types all of them from paper, and a missing one isn't due yet.
+// If no times are taken, somebody types them from paper later, so a missing time isn't reported.
 static bool AreTimesMeasured(const TCardTables& db) {
     const TRaceDay race(db.WK);
     TTableCursor log(db.WK.CreateWKTable(FinishLog::Table));
@@ -40,7 +40,7 @@ static bool AreTimesMeasured(const TCardTables& db) {
     });
 }
 
-// A finish that comes from the card's own finish punch is never doubted, whatever the clocks show.
+// A finish that comes from the card's own finish punch is never doubted.
 static bool IsZielFarFromLastPosten(const TStoredCard& card, TCardTables& db, int ziel) {
     const int punched = CutZeit(card.ZielStempel, db.WK.ChipOptions.WKCalcZeitFormat);
     if (ziel >= Zeit::Keine || ziel == punched) return false;
@@ -76,7 +76,7 @@ TTimeWarnings TimeWarnings(const TStoredCard& card, TCardTables& db, const TRunn
                 MLText("Zielzeit pruefen!")};
     }
     if (countsByPunch) return doubts;
-    // A missing or guessed time is reported now, while the runner still knows with whom he came in.
+    // Reports a missing or guessed time now, while the runner still knows with whom he came in.
     const bool isByRadio = db.WK.ChipOptions.PunchZielzeit;
     if (times.Ziel >= Zeit::Keine && (isByRadio || AreTimesMeasured(db))) {
         if (!isByRadio) {
@@ -101,7 +101,7 @@ QString RunnerText(TCardTables& db, const TListStyle& style) {
              GetNameStr(db.TeilnSt, style.NameLayout), GetTeamBezText(db.Teiln, db.Club));
 }
 
-// Afterwards the card's runner is the current record again.
+// Makes the card's runner the current record again.
 static QString RunnerTextOf(int idNr, const TStoredCard& card, TCardTables& db,
                             const TListStyle& style) {
     if (idNr < 0 || !db.Locate(idNr)) return {};

@@ -8,23 +8,22 @@ class TZNReportWriter;
 
 TQVExportDBs ExportDBs(TCardTables& db);
 
-// Makes the card's runner the current record, and returns his times. Processes no events.
+// Makes the card's runner the current record, and returns his times.
 TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TCardTables& db,
                             const TListStyle& style);
 // RunnerText() describes the current runner: "12-1   Muster Max   Altdorf 1". OtherRunnerText()
-// describes the runner who has another run with this card, or returns an empty text if there is
-// none.
+// describes the runner who has another run with this card, if any.
 QString RunnerText(TCardTables& db, const TListStyle& style);
 QString OtherRunnerText(const TStoredCard& card, TCardTables& db, const TListStyle& style);
-// Translated warnings about the times of the current runner's leg. The previous runner has no
-// finish or a later one, or the runner's own finish doesn't fit his punches.
+// Translated warnings about the current runner's leg: the previous runner has no finish or a later
+// one, or the runner's own finish doesn't fit his punches.
 struct TTimeWarnings {
     QStringList Lines; // for the protocol
-    QString Short;     // large enough to be read from some steps away; may be empty
+    QString Short;     // for large letters; may be empty
 };
 TTimeWarnings TimeWarnings(const TStoredCard& card, TCardTables& db, const TRunnerTimes& times);
 void WriteChipColumns(ILabelFields& zeile, int chipNr, const QDateTime& leseZeit,
                       const QString& text);
-// Writes the line of a card that has no runner. `text` must be translated already.
+// Writes the line of a card that has no runner. `text` must be translated.
 void WriteChipLine(TZNReportWriter& report, int chipNr, const QDateTime& leseZeit,
                    const QString& text);

@@ -18,7 +18,7 @@ constexpr int MaxCodeNr = 9998;
 constexpr int LoginTime = 10000; // ms
 constexpr char PasswordWord[] = "password ";
 
-// Passwords are compared by their hashes, so that the time this takes reveals nothing about them.
+// Passwords are compared by their hashes, so that the time this takes reveals nothing.
 QByteArray Hash(const QByteArray& password) {
     return QCryptographicHash::hash(password, QCryptographicHash::Sha256);
 }
@@ -79,8 +79,7 @@ public:
     }
     QString Address() const { return Socket.peerAddress().toString().remove("::ffff:"); }
 
-    // Connections that haven't logged in are closed first, and among them the one that has been
-    // silent for longest.
+    // Connections without a login are closed first, then the one that has been silent for longest.
     bool ClosesBefore(const TSender& other) const {
         return std::tie(IsAdmitted, LastHeard) < std::tie(other.IsAdmitted, other.LastHeard);
     }
@@ -105,7 +104,7 @@ void TCardServer::Stop() {
     for (QTcpSocket* socket : findChildren<QTcpSocket*>()) socket->abort();
 }
 
-// Reads what each connection has sent before one is closed: it may be a password or a card.
+// Before closing a connection, reads what all have sent: it may be a password or a card.
 void TCardServer::CloseConnectionIfFull() {
     std::vector<TSender*> open;
     for (QTcpSocket* socket : findChildren<QTcpSocket*>()) {

@@ -5,8 +5,7 @@
 // reports that it is on the disk.
 //
 // The server keeps 64 connections. If another one comes, it closes the connection that has been
-// silent for longest, first among those that haven't logged in. A reader connects again with its
-// next card.
+// silent for longest, first among those that haven't logged in.
 #pragma once
 
 #include "chips/card/ControlCard.h"
@@ -18,7 +17,7 @@
 #include <optional>
 
 // Parses e.g. "card 8123456 day=0 31=10:05:10 finish=10:30:01.25". Returns std::nullopt if anything
-// in the line is wrong.
+// is wrong.
 std::optional<TBaseControlCard> ParseCardLine(const QString& line, bool isDaze);
 
 class TCardServer : public TServerPort {
@@ -35,7 +34,7 @@ public:
     void Start(int port, const QString& password);
     void Stop() override;
 
-    void AcknowledgeCards(int count); // call it when `count` cards from Cards are on the disk
+    void AcknowledgeCards(int count); // call it when `count` cards are on the disk
 
 private:
     class TSender;

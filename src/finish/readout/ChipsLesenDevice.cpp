@@ -27,7 +27,7 @@ void TQVZielChipsLesenForm::BuildDeviceSettings() {
     for (const auto& [typ, name] : DazeReaders) fld_DazeTyp->addItem(name, typ);
     fld_DazeTyp->setVisible(AktWK()->ChipSystem == TChipSystem::Daze);
     fld_DazeTyp->OnChange = [this] {
-        if (DazeTreiber()->dazeTyp == fld_DazeTyp->currentData().toInt()) return; // as before
+        if (DazeTreiber()->dazeTyp == fld_DazeTyp->currentData().toInt()) return;
         gb_CSDevice->Stop();
         ApplyDazeTyp();
     };
@@ -48,7 +48,7 @@ TDazeTreiber* TQVZielChipsLesenForm::DazeTreiber() const {
 
 // --- As the source of cards ---
 
-// Looks for a free device, since another window of this kind may use the remembered one.
+// Looks for a free device, since another readout window may use the remembered one.
 void TQVZielChipsLesenForm::StartCardSource() {
     ChipTreiber =
         CreateChipTreiber(AktWK()->ChipSystem,
@@ -81,7 +81,7 @@ std::vector<TBaseControlCard>& TQVZielChipsLesenForm::IncomingCards() {
     return ChipTreiber->ControlcardListe;
 }
 
-// The signal is for the card that is in the reader now, so it is given only if no other card waits.
+// The signal is for the card in the reader, so it is given only if no other card waits.
 // SetSignal(false) processes received data, which may bring another card.
 void TQVZielChipsLesenForm::AcknowledgeCards(int count) {
     checkedCards_ -= std::min<std::size_t>(checkedCards_, count);
@@ -169,8 +169,7 @@ void TQVZielChipsLesenForm::ApplyDazeTyp() {
     queue_->ReadsDazetags = DazeTreiber()->dazeTyp == DazeTyp::Dazetag;
 }
 
-// Connects only to a device that was just plugged in. If the reader was unplugged, the other
-// devices of this PC belong to other windows.
+// Connects only to a device that was just plugged in: the others may belong to other windows.
 void TQVZielChipsLesenForm::HandleDeviceChange(const QString& name, bool wasAdded) {
     if (!IsComPortName(name)) return;
     const bool takesIt = wasAdded && !ChipTreiber->IsPortOpen() && !isConnecting_;
@@ -179,8 +178,7 @@ void TQVZielChipsLesenForm::HandleDeviceChange(const QString& name, bool wasAdde
     if (takesIt) ConnectCSDevice(false);
 }
 
-// Returns the card's number and its runner, so that a runner who has pulled out his card too early
-// can be called back.
+// Names the card's runner, so that he can be called back if he has pulled out his card too early.
 QString TQVZielChipsLesenForm::HolderText(int chipNr) {
     QString text = MLText("Chip") + ' ' + QString::number(chipNr);
     (void)RunUnattended(LockWait, [&] {

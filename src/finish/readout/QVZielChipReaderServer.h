@@ -1,5 +1,5 @@
-// "QV12 Chip Reader Server": the readout without a device. Its cards come from other PCs. The user
-// first sets a password and starts the server.
+// "QV12 Chip Reader Server": the readout of cards that come from other PCs. The user first sets a
+// password and starts the server.
 #pragma once
 
 #include "finish/readout/CardServer.h"

@@ -34,7 +34,7 @@ TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner, const char* name,
     Tickets.TeilnStDB = [this]() -> TKarteiTable& { return ticketTables_.value().TeilnSt; };
     Tickets.OnPrintError = [this](const QString& text) { WriteMessage(ErrorMark + text); };
     Tickets.OnSetUp = [this] {
-        // Stores the settings at once, so that runners get their tickets as before after a crash.
+        // Stores the settings at once, so that tickets are printed as before after a crash.
         RunQuietly(this, [this] { FormSettings.Write(GetReportIniDateiName()); });
         FocusGrid(); // otherwise a stray key could change a setting
         PrintTickets();
@@ -49,7 +49,7 @@ void TQVZielChipsLesenForm::InitStatusLine() {
     ReportStatusLine->InitLayout({CSLed, stf_Geaendert, sep_Geaendert, stf_Hint});
 }
 
-// The device starts before the tickets, so that cards are read while the tickets' dialog is open.
+// Starts the device before the tickets, so that cards are read while the tickets' dialog is open.
 void TQVZielChipsLesenForm::AfterVisible() {
     TLogForm::AfterVisible();
     Guarded([this] { AktWK()->CheckChipOptions(FormIcon, true); });
@@ -117,8 +117,7 @@ void TQVZielChipsLesenForm::BeforeClose() {
     TLogForm::BeforeClose();
 }
 
-// The competition may be closed before the window is deleted. So everything that uses it is freed
-// here.
+// The competition may be closed before the window is deleted.
 void TQVZielChipsLesenForm::FreeObjects() {
     retryTimer_.stop();
     queue_.reset();
@@ -167,8 +166,7 @@ void TQVZielChipsLesenForm::HandleStoredCard(const TStoredCard& card, TCardTable
     if (!card.IsOutdated) Tickets.Add(card.IdNr, card.Laeufer);
     const bool isInOrder = card.NCKen == Wertung::OK && !card.IsReserve;
     if (!isInOrder) SystemBeep(Beep::Warning);
-    // A card that has waited isn't shown as the last one, since another runner is at the reader
-    // now.
+    // A card that has waited isn't shown, since another runner is at the reader now.
     const bool isLast = card.ChipNr == lastChipNr_;
     // Shows the card without its runner first, since the tables may be unreachable again.
     if (isLast) LastCard->Show(card, MLText("Chipnr") + ' ' + QString::number(card.ChipNr), {});
@@ -262,7 +260,7 @@ void TQVZielChipsLesenForm::DoLabels() {
     CloseTables();
 }
 
-// Closes the tables afterwards. Otherwise they would keep the files of a broken connection open.
+// Closes the tables, since they would keep the files of a broken connection open.
 void TQVZielChipsLesenForm::PrintTickets() {
     if (!queue_ || queue_->IsNotfallModus || Closing || IsDoingLabels) return;
     if (dynamic_cast<TZNLabelPrintDlgForm*>(QApplication::activeModalWidget()))

@@ -1,8 +1,7 @@
 // "Chips einlesen": stores cards from a reader as results, without a key being pressed.
 //
-// Cards go through a TCardQueue. The reader gives its signal as soon as a card is in a log. After
-// the start, the window reports everything in its log and above it, and shows no message box by
-// itself.
+// Cards go through a TCardQueue. The reader gives its signal as soon as a card is in a log. Once
+// started, the window shows no message box by itself.
 #pragma once
 
 #include "finish/cards/CardQueue.h"
@@ -81,7 +80,7 @@ private:
     std::optional<TCardTables> ticketTables_;
     QTimer retryTimer_;
     int lastChipNr_ = 0;            // of the card that was read last
-    QString logError_, printError_; // errors that were already reported
+    QString logError_, printError_; // already reported
 
     std::unique_ptr<TBaseChipTreiber> ChipTreiber;
     std::vector<TBaseControlCard> noCards_;

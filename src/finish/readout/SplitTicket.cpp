@@ -13,7 +13,7 @@ std::vector<TSplitCell> GetSplitCells(TChipSatz card, TWKZeitFormat format, int 
         const int zeit = SubWKZeit(to, from);
         return TWKZeit().Init(zeit >= 0 ? zeit : Zeit::Keine, format).RptText();
     };
-    // If the card is read before the runner's start is known, the ticket shows times of day.
+    // If the runner's start isn't known yet, the ticket shows times of day.
     const auto laufzeit = [&](int zeit) {
         if (zeit >= Zeit::Keine) return MLText("-----");
         if (card.Start < Zeit::Keine) return text(card.Start, zeit);

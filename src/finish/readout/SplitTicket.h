@@ -1,5 +1,5 @@
-// The ticket of a runner with the split times of his card. It has the fields of TicketFields.h and
-// two series of fields: the nth field "Posten" belongs to the nth field "Zwischenzeit".
+// A runner's ticket with the split times of his card. It has the fields of TicketFields.h and two
+// series: the nth field "Posten" belongs to the nth field "Zwischenzeit".
 #pragma once
 
 #include "finish/cards/CardTables.h"
@@ -8,7 +8,7 @@
 class TBaseReportForm;
 class TZNLabelLayout;
 
-constexpr int SplitTicketLayout = 1; // id of the label layout that is delivered for split times
+constexpr int SplitTicketLayout = 1; // id of the delivered label layout for split times
 
 struct TSplitCell {
     QString Posten; // "3(45)", the finish, or "*47" for a punch outside the course
@@ -22,8 +22,8 @@ void DefineSplitTicketFields(ILabelFieldDefs& labelLayout);
 bool WriteSplitTicket(ILabelPrint& label, const TZNLabelLayout& layout, int idNr, TCardTables& db,
                       const TListStyle& style);
 
-// The tickets of typed results have no split times, but use the same file of layouts. So each
-// window remembers its own layout. Call ReadSplitTicketLayout() in ReadLabelLayout() and pass the
-// base class's function. Call SaveSplitTicketLayout() in SaveLayoutGeneral().
+// Tickets with and without split times share a file of layouts, so each window remembers its own
+// layout. Call ReadSplitTicketLayout() in ReadLabelLayout(), with the base class's function, and
+// SaveSplitTicketLayout() in SaveLayoutGeneral().
 bool ReadSplitTicketLayout(TBaseReportForm& form, const std::function<bool()>& readAsUsual);
 void SaveSplitTicketLayout(TBaseReportForm& form);
