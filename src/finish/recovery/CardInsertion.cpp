@@ -21,8 +21,8 @@ TInsertedCard BuildRejection(const QString& text, int idNr = -1) {
 
 constexpr char IsThere[] = "!!! Chip ist schon vorhanden";
 
-// Returns why the mode refuses the card, or an empty text. `former` is the card that it would
-// replace, if any.
+// Returns why the mode refuses the card, or an empty text. `former` is the card to be replaced, if
+// any.
 QString ModeRejection(TInsertMode mode, const std::optional<TChipSatz>& former,
                       const TChipSatz& card) {
     if (mode == TInsertMode::InsertOnly && former) return IsThere;
@@ -39,8 +39,8 @@ bool HasLostTeam(TCardTables& db, const char* field, int value) {
     return value > 0 && db.TeilnSt.Locate(field, value) && !db.Locate(db.IdNr());
 }
 
-// Runners of the reserve class don't count. When their cards are assigned, their teams are deleted,
-// and new teams get the same numbers.
+// Runners of the reserve class don't count: when their cards are assigned, their IdNrs are used
+// again.
 bool IsEntered(TCardTables& db, int idNr) {
     return db.Locate(idNr) && !db.IsReserve();
 }
@@ -62,7 +62,7 @@ int FindMateByCourse(TCardTables& db, int idNr, TChipSatz card) {
         return stored && IsRealRun(db, *stored);
     };
     const int chipNr = ChipNrOf(db, idNr).toInt();
-    // If the runner is entered with another card, the two have not mixed up their cards.
+    // A runner who is entered with another card hasn't mixed up his card.
     const bool isOtherNumber = chipNr > 0 && chipNr != card.ChipNr;
     if (isOtherNumber || hasRun(idNr)) return -1;
     db.Check(card);
@@ -83,8 +83,7 @@ int FindMateByCourse(TCardTables& db, int idNr, TChipSatz card) {
     return -1;
 }
 
-// The mate gets the number of this card when the card is stored. The runner gets the mate's number
-// here.
+// The mate gets this card's number when the card is stored. Here the runner gets the mate's number.
 void SwapChipNrs(TCardTables& db, int mate, int idNr) {
     const std::vector<TField*> fields =
         db.TeilnSt.FieldList(Keys(TeilnSt::ChipNr, TeilnSt::MietChip));
@@ -157,12 +156,11 @@ private:
     static constexpr char Inconsistent[] = "Datenbank inkonsistent";
     static constexpr char TriedOnly[] = "!!! Vor dem Lauf gelesen";
 
-    // Call it if no entered runner has the run yet. Chooses the runner whom the log names, unless
-    // people have moved the run since.
+    // Chooses the runner whom the log names, unless people have moved the run since. Call it if no
+    // entered runner has the run yet.
     void PreferLoggedRunner(TCardOwner& owner) {
         const bool isNamed = loggedRunner_ > 0 && IsEntered(db_, loggedRunner_);
-        // Compares team and leg, since the runners of a leg exchange their records if an extra
-        // runner takes over the leg.
+        // Compares team and leg, since the runners of a leg may have exchanged their records.
         const bool isOwnerNamed =
             isNamed && TeamAndLeg(db_, owner.IdNr) == TeamAndLeg(db_, loggedRunner_);
         if (isRunInReserve_) {
@@ -187,8 +185,7 @@ private:
     }
 
     // Returns whether another runner is entered with the card, and the one whom the log names
-    // isn't. If the log is from another PC, or from before a backup was restored, its runner's IdNr
-    // may belong to another person.
+    // isn't. In another PC's log, the IdNr may be another person's.
     bool IsLoggedRunnerReplaced(const TCardOwner& owner) {
         const int entered = owner.IdNr >= 0 ? owner.IdNr : owner.OtherRunnerIdNr;
         return loggedRunner_ > 0 && IsEntered(db_, loggedRunner_) && !owner.IsRunStored &&
@@ -209,8 +206,8 @@ private:
                IsTrialReading(db_, CardCheckedFor(idNr));
     }
 
-    // A reader's memory doesn't contain the time of reading. If there is no finish, the card was
-    // probably read soon after the last punch.
+    // A reader's memory has no reading times. A card without a finish was probably read soon after
+    // the last punch.
     TChipSatz CardWithEstimatedLeseZeit() const {
         TChipSatz seen = card_;
         if (!options_.IsReaderMemory || card_.ZielStempel.CodeZeit < Zeit::Keine) return seen;
@@ -248,8 +245,8 @@ private:
         return {{}, StoreFor(reserveHolder_)};
     }
 
-    // The second card never replaces the runner's first one. If the reserve class has it, it counts
-    // as already stored.
+    // The second card never replaces the runner's first one. It may already be stored in the
+    // reserve class.
     TInsertedCard InsertSecondCard(int idNr) {
         const QString text = FindRejection(reserveHolder_, isRunInReserve_);
         if (!text.isEmpty()) return BuildRejection(text, idNr);
@@ -267,7 +264,7 @@ private:
         const bool takesFreeLeg = owner.IsReusedInTeam && ChipNrOf(db_, idNr).toInt() <= 0;
         if (mate >= 0) SwapChipNrs(db_, mate, owner.IdNr);
         if (reserveHolder_ >= 0)
-            DeleteReserveCard(db_, reserveHolder_); // a runner was entered with this card since
+            DeleteReserveCard(db_, reserveHolder_); // the card's runner has been entered since
         TStoredCard stored = StoreFor(idNr);
         stored.IsReusedInTeam = owner.IsReusedInTeam;
         stored.LoggedRunnerIdNr = replacedRunner_;
@@ -280,9 +277,9 @@ private:
     TInsertOptions options_;
     const bool isOfRace_;
     int loggedRunner_;            // the runner whom the log names, if he may get the card
-    int replacedRunner_ = -1;     // the runner whom the log names, if another one has the card now
+    int replacedRunner_ = -1;     // the runner whom the log names, if another one now has the card
     int reserveHolder_ = -1;      // the runner in the reserve class with this card
-    bool isRunInReserve_ = false; // he also has this run
+    bool isRunInReserve_ = false; // reserveHolder_ also has this run
 };
 
 } // namespace

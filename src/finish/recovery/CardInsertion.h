@@ -1,14 +1,14 @@
 // Inserts a card of a chip log into the competition, as if it had been read at the finish. The log
-// may be that of a readout, on any PC, or contain the memory of a reader. The card's runner is
-// found in this order:
+// may come from a readout on any PC, or from the memory of a reader. The card's runner is found in
+// this order:
 //
-// - If the run is already stored for a runner or on a reserve place, it stays there.
-// - The runner whom the log names gets the card if he has no other run. This needs KeepsAssignment,
-//   and doesn't apply if another runner is entered with the card and he isn't.
+// - If the run is already stored for a runner or in the reserve class, it stays there.
+// - With KeepsAssignment, the runner whom the log names gets the card, if he has no other run. This
+//   doesn't apply if another runner is entered with the card and he isn't.
 // - Otherwise the runner is found as at the readout (CardOwner.h).
 //
-// A refused card changes nothing. An accepted card is stored in one transaction. If the card is
-// from another race (RaceDay.h), the log's runner is ignored, and the card replaces no result.
+// A card from another race (RaceDay.h) replaces no result, and the runner whom its log names is
+// ignored.
 #pragma once
 
 #include "finish/cards/CardIntake.h"
@@ -26,9 +26,8 @@ struct TInsertOptions {
     TInsertMode Mode = TInsertMode::InsertUpdate;
     bool IgnoresUnknown = false; // otherwise an unknown card gets a reserve team
     bool KeepsAssignment = false;
-    // If the card doesn't fit its runner's course, but that of the first teammate without a card,
-    // assigns it to the teammate: they have mixed up their cards. The protocol marks each runner
-    // who was guessed.
+    // If the card fits the course of the first teammate without a card, and not that of its runner,
+    // assigns it to the teammate: they have mixed up their cards.
     bool GuessesRunner = false;
     bool IsDazetag = false;      // see TReadCardOptions
     bool IsReaderMemory = false; // the log is a reader's memory, which has no reading times
@@ -39,6 +38,6 @@ struct TInsertedCard {
     TStoredCard Stored; // of a refused card only IdNr, if its runner was found
 };
 
-// The card's IdNr must be that of its log entry. The mode doesn't apply to a card of the emergency
-// mode, since that was never stored. What people have decided stays.
+// The card's IdNr must be that of its log entry. The mode doesn't apply to cards of the emergency
+// mode, since they were never stored.
 TInsertedCard InsertLoggedCard(TCardTables& db, TChipSatz card, const TInsertOptions& options);

@@ -100,8 +100,7 @@ TChipLogForm::TModeButton TChipLogForm::ChosenMode() const {
     return chosen == modes_.end() ? modes_.front() : *chosen;
 }
 
-// Asks before all cards go to reserve teams: no runner gets a result then, and each team must be
-// deleted again.
+// Asks before all cards go to reserve teams, since no runner gets a result then.
 bool TChipLogForm::ConfirmStart() {
     if (!fld_AllToReserve->isChecked()) return true;
     const QString text =
@@ -135,7 +134,7 @@ void TChipLogForm::AfterVisible() {
 
 // --- The list. Its runners only inform: a run looks for them anew ---
 
-// A reader's memory doesn't contain the time of reading, which was soon after the last punch.
+// A reader's memory has no reading times. The card was read soon after the last punch.
 static QDateTime LastPunchMoment(TKarteiTable& log, int recordIdNr) {
     TChipSatz card(*AktWK(), recordIdNr);
     card.ReadFromDB(log);
@@ -195,8 +194,8 @@ void TChipLogForm::LogCards(TMemoryCards& memory, const std::vector<int>& record
     memory.Log(cards);
 }
 
-// Inserts the cards in the order in which they were read, however the list is sorted. If a card was
-// used twice, this order decides the legs.
+// Inserts the cards in the order of reading, however the list is sorted. If a card was used twice,
+// this order decides the legs.
 void TChipLogForm::WriteSelectedRecords() {
     const TInsertOptions options = InsertOptions();
     const std::vector<int> selected = SelectedIdNrs();

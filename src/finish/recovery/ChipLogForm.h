@@ -1,6 +1,5 @@
 // The base of the windows that list the cards of a chip log with their runners, and insert the
-// selected cards into the competition (CardInsertion.h). Each card gets one line in the protocol.
-// The settings aren't remembered: the window always opens with the defaults.
+// selected cards into the competition (CardInsertion.h).
 #pragma once
 
 #include "finish/recovery/CardInsertion.h"

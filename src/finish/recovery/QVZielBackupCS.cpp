@@ -108,7 +108,7 @@ void TQVZielBackupCSForm::btn_ReadBackupClick() {
         LeseForm = CreateLeseForm();
     }
     LeseForm->ShowBesideOwner();
-    ReportWriter.BeginUpdate(); // shows the protocol in place of the instructions
+    ReportWriter.BeginUpdate(); // shows the protocol instead of the instructions
 }
 
 void TQVZielBackupCSForm::HandleMessage(TZNMessage& message) {

@@ -1,6 +1,5 @@
 // "Lesegeraet-Backup einlesen": inserts the cards in a reader's memory into the competition. A
-// dialog reads them into a chip log that exists as long as this window. The protocol also lists
-// what the dialog does.
+// dialog reads them into a chip log that exists as long as this window.
 #pragma once
 
 #include "finish/recovery/ChipLogForm.h"
@@ -43,5 +42,5 @@ private:
     int AnzChipsGelesen = 0, AnzChipsGelesenInv = 0;
     std::set<int> insertedCards_; // cards that were selected in a complete run
     bool hasNewCards_ = false;    // some cards weren't selected in any complete run
-    bool isOnlyCopy_ = false;     // a memory was erased, so this log is the only copy of them
+    bool isOnlyCopy_ = false;     // a memory was erased, so this log is its only copy
 };
