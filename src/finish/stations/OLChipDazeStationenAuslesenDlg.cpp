@@ -137,7 +137,7 @@ QString TOLChipDazetagStationenAuslesenForm::UnitText() const {
     return fld_Typ->text() + ' ' + fld_CodeNr->text() + "  " + fld_GeraetNr->text();
 }
 
-// Shows how the dialog looks after a reading, for people who write instructions and have no unit.
+// Shows how the dialog looks after a reading, for people who write instructions without a unit.
 void TOLChipDazetagStationenAuslesenForm::ShowSample() {
     constexpr int Cards = 15;
     if (IsBusy()) return;

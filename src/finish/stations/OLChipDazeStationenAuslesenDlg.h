@@ -1,6 +1,6 @@
 // The dialogs that read the cards in the memory of a Daze unit into a chip log: see
-// StationDialog.h. They derive from the settings dialogs of these units, but their first button
-// reads the memory. A reading can't be stopped.
+// StationDialog.h. They derive from the units' settings dialogs, but their first button reads the
+// memory. A reading can't be stopped.
 #pragma once
 
 #include "chips/daze/DazeSetDlg.h"
@@ -21,8 +21,7 @@ protected:
     TDazeAuslesenForm(QWidget* owner, const char* name, const QString& caption);
 
     void SetTargetLog(const TKarteiTable& chipLogDB); // the log must outlive the dialog
-    // Reads the memory of the open unit into the driver's list. Returns how many entries contained
-    // no card.
+    // Reads the unit's memory into the driver's list. Returns how many entries contained no card.
     virtual int ReadBackup() = 0;
     virtual QString UnitText() const = 0;
 

@@ -184,8 +184,8 @@ void TOLChipSIStationenAuslesenForm::HandleMessage(TZNMessage& message) {
     pb_Status->SetStatusText(CountText("Verarbeite_CS", ++ChipAnzComputed));
 }
 
-// If the station is unplugged, the port reports an error, and the next command reports it again.
-// Only the first error is shown.
+// If the station is unplugged, the port and the next command both report an error. Only the first
+// is shown.
 void TOLChipSIStationenAuslesenForm::ShowDriverError() {
     if (std::exchange(hasFailed_, true)) return;
     const ChipFehler code = ChipTreiber->LastErrorCode;

@@ -1,7 +1,6 @@
 // "SI-Station auslesen": reads the memory of a SportIdent station, checks and sets its clock,
-// erases it and switches it off: see StationDialog.h. The owner calls one of the SetParameters
-// functions to choose the kind of stations. Nothing is stored before the whole memory has been
-// read.
+// erases it and switches it off: see StationDialog.h. Nothing is stored before the whole memory has
+// been read.
 #pragma once
 
 #include "chips/sportident/SITreiber.h"
@@ -13,7 +12,8 @@ class TOLChipSIStationenAuslesenForm : public TBaseDlgForm, public IStationDialo
 public:
     explicit TOLChipSIStationenAuslesenForm(QWidget* owner);
 
-    // The tables name the files to write to. They must outlive the dialog, and may be closed.
+    // Call one of these to choose the kind of stations. The tables name the files to write to. They
+    // must outlive the dialog, and may be closed.
     void SetParametersChips(const TKarteiTable& chipLogDB); // card readers
     void SetParametersStempel(const TKarteiTable& siPunchDB, const TKarteiTable& siStationDB);
 
@@ -51,7 +51,7 @@ private:
     void EnableControls();
     void ShowProgressText(const QString& status);
 
-    // Opens the station and runs `work`. `flag` is true meanwhile. Returns false if the work was
+    // Opens the station and runs `work`. `flag` is true meanwhile. Returns false if `work` was
     // aborted.
     bool RunWithStation(bool& flag, const std::function<void()>& work);
     void ReadStationSettings();
@@ -59,8 +59,7 @@ private:
 
     void CheckStation();
     [[noreturn]] void AbortReading(const QString& text);
-    // Calls readBlock until it returns true, which means that it has read the last block. readBlock
-    // advances the address.
+    // Calls readBlock until it returns true after the last block. readBlock advances the address.
     void ReadMemory(const std::function<bool(int& address, int end)>& readBlock);
     void ReadCards();
     void ReadPunches();

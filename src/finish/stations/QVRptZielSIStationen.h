@@ -1,5 +1,4 @@
-// "SI-Stationen": lists each reading of a control station, with the number of the station's
-// punches.
+// "SI-Stationen": lists each reading of a control station, with the number of its punches.
 #pragma once
 
 #include "reports/window/ListForm.h"

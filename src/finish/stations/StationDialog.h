@@ -1,6 +1,6 @@
 // The interface of the dialogs that read a device's memory. They aren't modal: they stay above
-// their owner, exist as long as it does, and send it messages about what happens
-// (StationMessages.h). The owner can query the dialog about its device while it handles a message.
+// their owner, exist as long as it does, and send it messages (StationMessages.h). While the owner
+// handles a message, it can query the dialog about its device.
 #pragma once
 
 #include "chips/driver/ChipTreiber.h"
@@ -15,8 +15,8 @@ public:
     virtual bool IsBusy() const = 0; // neither the dialog nor its owner may close then
     virtual const TBaseChipTreiber& Treiber() const = 0;
 
-    // Describe the device that was queried last, translated, for protocols. DeviceText() is a
-    // single line. The first of the DeviceLines() is a heading.
+    // Describe the device that was queried last; translated. DeviceText() is a single line. The
+    // first of the DeviceLines() is a heading.
     virtual QString DeviceText() const = 0;
     virtual QStringList DeviceLines() const = 0;
 
@@ -30,14 +30,13 @@ protected:
 
 // Makes the dialog's second button close it and return the keyboard focus to the owner.
 void MakeModeless(TBaseDlgForm& dialog);
-// Appends `word`, which is native, to the dialog's caption.
+// Appends `word`, a native text, to the dialog's caption.
 void AppendToCaption(TBaseDlgForm& dialog, QString& formCaption, const QString& word);
 
 QString CountText(const QString& text, int count); // "Lese: 12"; `text` is native
 
-// Writes the cards of a memory to the chip log. They are on the disk afterwards. Shows the progress
-// in the bar, and reports the result to the dialog's owner. Cards that are damaged or can't be
-// written count as faulty, and so do the `unusable` entries that contained no card. The log may be
-// closed. Processes events.
+// Writes the cards of a memory to the chip log, and reports the result to the dialog's owner. Cards
+// that are damaged or can't be written count as faulty, and so do the `unusable` entries that
+// contained no card. The log may be closed. Processes events.
 void StoreBackupCards(TBaseDlgForm& dialog, TZNProgressbar& bar, const TKarteiTable& chipLogDB,
                       const std::vector<TBaseControlCard>& cards, int unusable);

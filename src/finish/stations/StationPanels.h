@@ -1,10 +1,9 @@
-// The two groups in the dialog for SportIdent stations. They only display values.
+// The two groups in the dialog for SportIdent stations.
 #pragma once
 
 #include "chips/sportident/PostenDaten.h"
 #include "framework/controls/AddControls.h"
 
-// A station's settings.
 class TStationGroup : public TZNGroupbox {
 public:
     TStationGroup();

@@ -1,8 +1,8 @@
 // Reads and writes the punches from the memories of control stations: the tables SIPunch and
-// SIStation. Failures are thrown.
+// SIStation.
 //
-// These functions compute a punch's competition time from its day and time whenever they read it.
-// Don't show the stored WKZeit: it is wrong once the zero time has changed.
+// These functions compute a punch's competition time from its day and time. Don't use the stored
+// WKZeit: it is wrong once the zero time has changed.
 #pragma once
 
 #include "chips/punches/OnlineStempel.h"
@@ -20,7 +20,7 @@ struct TStationPunch {
     int IdNr = 0;
     int Boardnumber = 0; // the station's serial number
     int CodeNr = 0;
-    int ModeId = 0; // the station's mode; GetSIModeOpTyp returns the kind of punch
+    int ModeId = 0; // GetSIModeOpTyp returns the kind of punch
     int ChipNr = 0;
     int WKZeit = Zeit::Keine; // or a value that marks a station's error
     int CodeTag = -1;         // weekday and time of day, by the station's clock
@@ -37,9 +37,8 @@ struct TStoredPunches {
     int Inserted = 0;
     int Updated = 0; // punches from an earlier reading, which were written again
 };
-// Stores a station's memory in batches. Calls onStep after each batch with the number of punches
-// that are stored. Writes the station's record last. The tables only name the files, and may be
-// closed.
+// Stores a station's memory in batches. Calls onStep after each batch with the number of stored
+// punches. The tables only name the files, and may be closed.
 TStoredPunches StoreStationPunches(const TKarteiTable& siPunchDB, const TKarteiTable& siStationDB,
                                    const TPostenDaten& station,
                                    std::span<const TBaseOnlineStempel> punches,
