@@ -1,5 +1,5 @@
-// The fields on the ticket of a runner who has finished: his name, his team and club, and the times
-// of his leg. Call the functions in a window's DefineLabelFields() and WriteLabelFields().
+// The fields on the ticket of a runner who has finished: name, team, club and the times of his leg.
+// Call the functions in a window's DefineLabelFields() and WriteLabelFields().
 #pragma once
 
 #include "data/export/QVExport.h"
@@ -10,7 +10,7 @@ constexpr int TicketLabelId = 5500900; // the label layouts that all windows wit
 
 void DefineTicketFields(ILabelFieldDefs& labelLayout);
 
-// Writes the ticket of the runner with this IdNr, and makes him the current record. BahnTeilDB must
-// be set. Returns false if the runner or his team was deleted.
+// Writes the runner's ticket, and makes him the current record. BahnTeilDB must be set. Returns
+// false if the runner or his team was deleted.
 bool WriteTicketFields(ILabelPrint& label, int idNr, const TQVExportDBs& dbs,
                        const TListStyle& style);

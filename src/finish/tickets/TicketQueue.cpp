@@ -19,7 +19,7 @@ namespace {
 
 constexpr std::chrono::milliseconds RetryInterval = 5s;
 constexpr std::chrono::milliseconds UsualTime = 1s; // in which a printer accepts a sheet
-constexpr std::chrono::milliseconds Patience = 10s; // for which a user waits who closes the window
+constexpr std::chrono::milliseconds Patience = 10s; // how long closing the window waits
 
 const QString Caption = "Schnellwertung";
 const QString AutoCaption = "Automatisch";
@@ -69,8 +69,8 @@ void TTicketQueue::AddSchnellwertung(const TTicket& ticket) {
     if (!SchnellwListe.contains(ticket)) SchnellwListe.append(ticket);
 }
 
-// If the card of a reserve team was assigned to its runner, the ticket of the reserve team is
-// dropped. If a runner's name or number was corrected, he still has the same record.
+// Finds the runners' current records. Drops the ticket of a reserve team whose card was assigned to
+// its runner.
 void TTicketQueue::UpdateTicketRunners() {
     TKarteiTable& runners = TeilnStDB();
     QList<TTicket> found;
@@ -115,7 +115,7 @@ bool TTicketQueue::ConfirmClose() {
 // --- The mode ---
 
 void TTicketQueue::Start() {
-    // The mode may have been chosen when there still was a printer, or may never have been chosen.
+    // The mode may have been chosen when there still was a printer, or never.
     const QString& printer = form_.LabelLayout.Drucker;
     if (Mode() == TTicketMode::Automatic && printer != PdfPrinterName && !HasPrinter()) {
         const bool mayComeBack = !printer.isEmpty() && !DoesPrintServiceAnswer();
@@ -220,7 +220,7 @@ void TTicketQueue::ComposeSheet() {
     SchnellwListe.remove(0, sheet.size());
     try {
         const QString& printer = form_.LabelLayout.Drucker;
-        // If the printer is silent, a PDF file in its place would never reach the runner.
+        // A PDF file in place of a silent printer would never reach the runner.
         if (isFile && printer != PdfPrinterName && !DoesPrintServiceAnswer())
             throw EPrinterError(PrinterErrorText(printer).toStdString());
         labels.ShowBox = false;
@@ -291,8 +291,8 @@ void TTicketQueue::AwaitPrinter(std::chrono::milliseconds limit) {
     }
 }
 
-// Turns composed sheets into waiting tickets again, for another printer or layout. With `drop`,
-// discards them. A sheet that is being sent can't be called back.
+// Turns composed sheets into waiting tickets again, for another printer or layout, or discards them
+// if `drop` is set. A sheet that is being sent can't be called back.
 void TTicketQueue::RequeueSheets(bool drop) {
     QList<TTicket> tickets;
     while (sheets_.size() > (isSendingSheet_ ? 1 : 0)) {

@@ -1,9 +1,8 @@
 // The tickets ("Schnellwertung") that a report window still has to print, one label for each
 // runner. They are printed when the user asks, or automatically as soon as they fill a sheet.
 //
-// The queue is a member of the window. It adds a group with the mode to the settings, remembers the
-// mode, and takes over the label item of the menu. The window fills a ticket in its
-// WriteLabelFields (TicketFields.h), and calls:
+// The queue adds a group with the mode to the settings, and takes over the label item of the menu.
+// The window fills a ticket in its WriteLabelFields (TicketFields.h), and calls:
 //
 //     TTicketQueue Tickets{*this, FormSettings};
 //     void AfterVisible() override { Tickets.Start(); }
@@ -14,10 +13,9 @@
 // A ticket belongs to a person, not to a record: on a leg with extra runners, another runner may
 // have the record when the ticket is printed.
 //
-// Each sheet is a print job of its own, and its tickets leave the queue only when the printer has
-// accepted it. The main thread composes the sheets, and another thread sends them to the printer in
-// their order. So a print service that doesn't answer blocks nothing else. Only a PDF file is
-// written at once.
+// Each sheet is a print job of its own. Its tickets leave the queue only when the printer has
+// accepted it. Another thread sends the sheets to the printer in their order, so that a print
+// service that doesn't answer blocks nothing else. Only a PDF file is written at once.
 #pragma once
 
 #include "data/rules/Strecken.h"
@@ -29,15 +27,15 @@ enum class TTicketMode { None, Queue, Automatic };
 
 class TTicketQueue {
 public:
-    TTicketQueue(TBaseReportForm& form, TBoundSettings& settings); // the window and its settings
+    TTicketQueue(TBaseReportForm& form, TBoundSettings& settings);
     TTicketQueue(const TTicketQueue&) = delete;
 
     TZNGroupbox* gb_Schnellwertung;
     TZNCombobox* fld_SchnellwModus;
     TEvent<> OnSetUp; // the user has set up the printing, so the focus can go back
 
-    // The printer has refused a sheet, which is sent again every few seconds. The text is for
-    // users. The same text isn't reported again until a sheet succeeds.
+    // The printer has refused a sheet, which is sent again every few seconds. The same text isn't
+    // reported again until a sheet succeeds.
     TEvent<const QString&> OnPrintError;
 
     // Returns the window's own table, which is open while tickets are written.
@@ -46,18 +44,16 @@ public:
     TTicketMode Mode() const;
     int Count() const; // includes tickets that the printer hasn't accepted yet
 
-    // If the remembered mode is the automatic one, asks for printer and sheet. Without a printer,
-    // there are no tickets until somebody chooses a mode. If the print service doesn't answer, the
-    // tickets wait.
+    // In the automatic mode, asks for printer and sheet. Without a printer, there are no tickets
+    // until somebody chooses a mode. If the print service doesn't answer, the tickets wait.
     void Start();
 
-    // Adds a ticket for this runner, with his present record. Does nothing if he already has a
-    // waiting ticket, or if the mode is without tickets. Prints nothing and processes no events.
+    // Adds a ticket for this runner, unless he has a waiting one or the mode is without tickets.
+    // Prints nothing and processes no events.
     void Add(int idNr, const TPersonKey& laeufer);
 
-    // Prints the full sheets in the automatic mode, and never throws. Shows a message if composing
-    // a sheet fails for the first time. Later calls try again without a message, and the outcome
-    // says whether it still fails.
+    // Prints the full sheets in the automatic mode. Shows a message only when composing a sheet
+    // fails for the first time. Never throws.
     TOutcome PrintFullSheets();
     TOutcome PrintFullSheetsUnattended(); // never shows a message
 
@@ -65,8 +61,7 @@ public:
     // changed. Shows a message if it fails, and never throws.
     void Print();
 
-    // Offers to print the waiting tickets. Returns false if the user wants that and they weren't
-    // printed.
+    // Offers to print the waiting tickets. Returns false if the user wants that and it fails.
     bool ConfirmClose();
 
 private:
@@ -108,5 +103,5 @@ private:
     bool isPrinting_ = false;
     bool isOverflowAccepted_ = false; // the user has accepted that fields don't fit on the label
     bool hasFailed_ = false;          // the last sheet couldn't be composed
-    QString reportedError_;           // the error that was reported last
+    QString reportedError_;
 };
