@@ -3,14 +3,13 @@
 //     sender.SetReceiver("ZIEL-PC", 10000);
 //     sender.Send(record.ToBytes(), [this, idNr](TRecordSender::TState state) { … });
 //
-// Records are sent in the order in which they were passed to Send(). The sender connects when there
-// is something to send, and stays connected.
+// Records are sent in the order of the calls. The sender connects when there is something to send,
+// and stays connected.
 //
 // Receivers don't answer, and bytes that the system has accepted may still be lost. So each record
 // is kept until its connection has lasted for two minutes. If the connection breaks earlier, the
-// record is sent again, in the old order and before all newer records, since later records may
-// revoke earlier ones. Some receivers hang up after each record. If the receiver has hung up, a
-// record is repeated only once.
+// record is sent again, before all newer ones, since later records may revoke earlier ones. Some
+// receivers hang up after each record; then a record is repeated only once.
 #pragma once
 
 #include "framework/controls/forms/Event.h"
@@ -36,8 +35,8 @@ public:
     TRecordSender();
     ~TRecordSender() override;
 
-    // Set this if the caller doesn't keep the records itself. If the receiver can't be reached, the
-    // records wait in the sender, which tries again every two seconds.
+    // Set this if the caller doesn't keep the records. If the receiver can't be reached, they wait
+    // in the sender, which tries again every two seconds.
     bool KeepsTrying = false;
     // Tests set shorter times.
     static inline std::chrono::milliseconds HoldTime = std::chrono::minutes(2);
@@ -47,10 +46,10 @@ public:
     const QString& Host() const { return host_; }
 
     void Send(const QByteArray& record, TStateHandler report = {});
-    // Tests whether the receiver can be reached. Uses a connection of its own.
+    // Uses a connection of its own.
     void TestConnection(std::function<void(bool ok)> done);
-    // When this returns, all records that may not have arrived are reported as Failed. There is no
-    // new connection before the next Send() or TestConnection().
+    // Reports all records that may not have arrived as Failed. There is no new connection before
+    // the next Send() or TestConnection().
     void Disconnect();
     void ClearStateHandlers(); // the records are still sent
 
@@ -92,7 +91,7 @@ private:
     QTimer writeTimeout_;     // runs while the first waiting record is written
     QTimer arrivalTimer_;     // until the oldest written record counts as arrived
     bool hasWritten_ = false; // on this connection
-    // The receiver has hung up. So it gets one record at a time, with a pause in which it may hang
+    // If the receiver has hung up, it gets one record at a time, with a pause in which it may hang
     // up again.
     bool doesReceiverHangUp_ = false;
     TClock::time_point quietUntil_{};

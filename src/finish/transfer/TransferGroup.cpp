@@ -125,7 +125,7 @@ void TTransferGroup::ConnectExt() {
     TestConnection(true);
 }
 
-// If the test was started by leaving a field, the user is already typing elsewhere. Then only the
+// If leaving a field has started the test, the user is already typing elsewhere. Then only the
 // status shows a failure.
 void TTransferGroup::TestConnection(bool isAsked) {
     fld_PortExt->SetValue(Port());
@@ -142,8 +142,7 @@ void TTransferGroup::TestConnection(bool isAsked) {
         if (ok || !isAsked) return;
         SystemBeep();
         SystemBeep();
-        // Shows the message later, so that the records that have failed with the test don't wait
-        // for it.
+        // Shows the message later, so that the failed records don't wait for it.
         PostCall(this, [this] {
             ShowNetzwerkFehler(this, "Empfaenger/Port nicht gefunden.\\\\nUeberpruefen Sie, ob der "
                                      "passende Empfaenger-Prozess auf dem richtigen PC und Port "

@@ -1,8 +1,6 @@
 // The settings box in which the user chooses the PC that receives the records, and sees the state
-// of the connection.
-//
-// A chosen receiver is used as soon as its field is left. The button tests the connection. No
-// function makes the window wait.
+// of the connection. A chosen receiver is used as soon as its field is left. No function makes the
+// window wait.
 #pragma once
 
 #include "finish/transfer/RecordSender.h"
@@ -20,7 +18,7 @@ public:
                             int usualPort = DefaultPort);
 
     // Set this in windows that send automatically, even while the user is typing a name. Then the
-    // receiver of the last test is used, and another one is tested when its field is left.
+    // receiver of the last test is used, and a new one is tested when its field is left.
     bool ChangesWithTest = false;
     std::function<QString()> Objection; // why the receiver can't be used, or empty; native
     TEvent<bool /*ok*/> OnTested;
@@ -36,7 +34,7 @@ public:
     void WriteSettings(IniFile& ini) const;
 
     QString Servername() const; // empty if none is used
-    // Does the same as TRecordSender::Send(), and also shows a failure in the box.
+    // Like TRecordSender::Send(), but also shows a failure in the box.
     void Send(const QByteArray& record, TRecordSender::TStateHandler report = {});
     // For windows that don't keep their records: the box keeps them and tries again.
     void EnableRetries() { sender_.KeepsTrying = true; }
@@ -63,5 +61,5 @@ private:
     const int usualPort_;
     TRecordSender sender_;
     bool isEnded_ = false;
-    QString chosen_; // the Receiver() that was chosen last
+    QString chosen_;
 };
