@@ -28,8 +28,9 @@ TFinishLogImport::TKey TFinishLogImport::PunchKey(const TLogRow& row, int chipNr
     return {0, Zeit::Keine, chipNr, row.ChipStempel};
 }
 
-// A punch may have got its time since. If the row was corrected by hand, it may have the card
-// number of another runner, so it is also indexed without the number.
+// Indexes a row by its time and by its punch, since a punch may get its time later. A row that was
+// corrected by hand may have another runner's card number, so it is also indexed without the
+// number.
 void TFinishLogImport::IndexRow(const TLogRow& row) {
     if (row.IsMeasured()) stored_.try_emplace(TimeKey(row), row);
     if (row.ChipStempel >= Zeit::Keine) return;
@@ -60,7 +61,7 @@ void TFinishLogImport::ReadRows() {
 
 // --- One time ---
 
-// Finds the team by the card or the card by the team, as the time taking would have done.
+// Finds the team by the card or the card by the team, as the time taking does.
 void TFinishLogImport::CompleteRunner(TLogRow& row, bool isOfRace) {
     if (row.StartNr <= 0) {
         if (!isOfRace) return;
@@ -84,9 +85,8 @@ void TFinishLogImport::CompleteRunner(TLogRow& row, bool isOfRace) {
     }
 }
 
-// Returns whether the runner has a finish that must stay. A typed finish or a corrected time stays.
-// If the imported time was only computed, any finish stays. A time that the finish log had before
-// gives way, as in the time taking.
+// Returns whether the runner has a finish that must stay: a typed or corrected one or, if the
+// imported time was only computed, any finish. An earlier time of the finish log is replaced.
 bool TFinishLogImport::HasPreferredFinish(const TLogRow& row) const {
     if (!row.HasZeit() || teams_.LegFinish(row) == Zeit::Keine) return false;
     if (teams_.MatchesLegFinish(row)) return false;
@@ -99,8 +99,7 @@ bool TFinishLogImport::HasPreferredFinish(const TLogRow& row) const {
     });
 }
 
-// A missing number is 0 or Null. Leg 2 is stored as 200 while it is open which of its runners it
-// was.
+// A missing number is 0 or Null. While the runner of leg 2 isn't known, the leg is stored as 200.
 bool TFinishLogImport::IsChanged(const TLogRow& stored, const TLogRow& logRow) {
     const auto runner = [](const TLogRow& row) {
         return std::pair(std::max(row.StartNr, 0), SortLNr(std::max(row.LNr, 0)));
@@ -126,8 +125,8 @@ TFinishLogImport::TImported TFinishLogImport::ImportLogZeit(TDataSet& notfallLog
 
     const bool keepsFinish = HasPreferredFinish(row);
     keepsFinish ? void(teams_.CheckRunner(row)) : teams_.ApplyLegResult(row);
-    // The runner's card may have been read meanwhile. Then the finish log has a row with only his
-    // punch, and the time is written to that row.
+    // If the runner's card was read meanwhile, the finish log has a row with only his punch. The
+    // time is written to that row.
     const auto punch = row.IsMeasured() ? stored_.find(PunchKey(row, row.ChipNr)) : stored_.end();
     const bool hasPunchRow = punch != stored_.end() && !punch->second.IsMeasured() &&
                              logDB_.Locate(FinishLog::IdNr, punch->second.IdNr);

@@ -4,12 +4,10 @@
 //     TFinishLogImport import(*AktWK());
 //     for (const auto& [row, state] : import.ImportRecords(notfallLogDB, someIdNrs)) …
 //
-// A time is recognised by the moment at which it was taken. If the finish log already has the time,
-// it stays as it is, even if it belongs to another runner by now. So a log can be imported any
-// number of times. A finish that people have typed since stays. A time of another race (RaceDay.h)
-// isn't assigned by its card, and replaces no finish.
-//
-// Failures are thrown. No message is shown, and no events are processed.
+// A time is recognised by the moment at which it was taken. A time that the finish log already has
+// stays as it is, so a log can be imported any number of times. A finish that people have typed
+// since stays. A time of another race (RaceDay.h) isn't assigned by its card, and replaces no
+// finish.
 #pragma once
 
 #include "data/rules/times/RaceDay.h"
@@ -34,9 +32,9 @@ public:
         TLogRow Row; // as the competition has it
         TState State;
     };
-    // Imports the records with these numbers in one transaction. Keep them few, since other PCs
-    // wait meanwhile. Records that are gone are left out. If this throws, nothing is stored, and
-    // the object can't be used any more.
+    // Imports the records with these numbers in one transaction. Pass only a few, since other PCs
+    // wait meanwhile. Leaves out records that are gone. If this throws, the object can't be used
+    // any more.
     std::vector<TImported> ImportRecords(TDataSet& notfallLogDB, std::span<const int> idNrs);
 
 private:

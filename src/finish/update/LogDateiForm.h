@@ -1,11 +1,10 @@
 // The base of windows that import the records of a log table into the competition. The selection
-// lists the records of the log. "Start" runs the report over the selected records, and the
-// protocols of all runs follow each other. The user can open another log file of the same kind, and
-// can empty the log.
+// lists the log's records. "Start" imports the selected ones, and appends a protocol. The user can
+// open another log file of the same kind, and can empty the log.
 //
 // A window calls DefineMemAuswahl() with the field ChipLesezeit, and fills the selection from
 // LogDB. It imports in WriteRecord() or WriteSelectedRecords(), and calls StepProgress(). Records
-// of another race (RaceDay.h) are listed, but the user has to select them himself.
+// of another race (RaceDay.h) are listed, but not selected.
 #pragma once
 
 #include "framework/controls/ZNSimpleControls.h"

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr std::size_t BatchSize = 25; // times in a transaction, for which other PCs wait
+constexpr std::size_t BatchSize = 25; // times in a transaction, while other PCs wait
 constexpr char OrtAbk[] = "OrtAbk";
 
 // The protocol shows Status in its narrow first column, and Reason in the last one.
@@ -28,7 +28,7 @@ const std::map<TFinishLogImport::TState, TStateText> StateTexts{
     {TFinishLogImport::stOtherDay, {"!!! Bleibt", "Von einem anderen Tag, ueberschreibt nichts"}},
 };
 
-// Adds a star for a leg with extra runners, and while it is open which runner of the leg it was.
+// Adds a star on a leg with extra runners, and while the leg's runner isn't known.
 QString LogLegText(int lNr, bool hasXtras = false) {
     const bool isStarred = lNr > 0 && (hasXtras || lNr >= LNrsPerLeg);
     return (isStarred ? "*" : "") + LegText(SplitLNr(lNr).Leg);
@@ -168,8 +168,8 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::AppendAuswahlRows() {
 
 // --- The import ---
 
-// Imports the times in the order in which they were taken, however the list is sorted: a leg needs
-// the finish of the previous one.
+// Imports the times in the order in which they were taken, since a leg needs the finish of the
+// previous one.
 void TQVZielZeitnahmeNetzwerkUpdateForm::WriteSelectedRecords() {
     const std::vector<int> idNrs = SelectedIdNrs();
     const TChipSatz zeiten(*AktWK());
