@@ -1,7 +1,7 @@
-// Every command of the menu and of every work and report window runs once on a race that people
-// have worked on: with its options as offered, every question answered by Enter. Afterwards nothing
-// is missing that somebody has entered, read or decided. A new command is covered by being there;
-// the imports have a test of their own.
+// Runs each command of the menu and of each work and report window on a race with real work in it,
+// with default options, and answers every question with Enter. Afterwards no data may be missing
+// that people have entered, read or decided. New commands are included automatically; imports have
+// their own test.
 //
 //     test_app --gtest_filter='*EveryCommand*miStlNotstart*'
 #include "SpecialWindows.h"
@@ -20,14 +20,14 @@
 
 namespace {
 
-// They start another program, ask the web, or only show and hide windows.
+// These commands start another program, use the internet, or only show and hide windows.
 const QStringList LeftOut{"miHilfeInhalt", "miHilfeWWW",  "miHilfeUpdate", "miErgLiveClose",
                           "miHilfe",       "btn_MinForm", "btn_MaxForm",   "btn_CloseForm"};
 
-// What they change is just what somebody clicks them for, and can be changed back: entry.command.
+// These commands change data on purpose, and people can undo the change: entry.command.
 const QStringList Deliberate{"miMldTeilnehmer.btn_MoveDown"};
 
-// Of every list. They write files and change its look, so one list tries them for all.
+// Each list has these commands, which write files or change its look. Only one list tries them.
 const QStringList OfEveryList{"miRefresh",
                               "miDrucker",
                               "miPdf",
@@ -50,7 +50,7 @@ const QStringList OfEveryList{"miRefresh",
                               "LeftButton"};
 constexpr char FirstList[] = "miMldRptKategorien";
 
-// What one start of the program tries: a work window, or the lists and dialogs of a menu.
+// What the program tries after one start: a work window, or the lists and dialogs of a menu.
 struct TCase {
     std::string Name;
     std::vector<TMenuEntry> Entries;
@@ -71,7 +71,7 @@ std::vector<TCase> Cases() {
         TCase others{menu.Name, {}};
         for (const TMenuColumn& column : menu.Columns) {
             for (const TMenuGroup& group : column) {
-                if (*group.Name) continue; // a web portal's
+                if (*group.Name) continue; // belongs to a web portal
                 for (const TMenuEntry& entry : group.Entries) {
                     if (!IsTried(entry)) continue;
                     const bool isWork = entry.Action.Opens == TOpens::Work;
@@ -85,8 +85,8 @@ std::vector<TCase> Cases() {
     return cases;
 }
 
-// The demonstration of a finished race, all paid, its cards also in the log, with what officials
-// decided afterwards. Made once for all tests.
+// The demo of a finished race. All teams have paid, the readout log has their cards, and officials
+// have decided some results. Created once for all tests.
 class TPlayedRace {
 public:
     TPlayedRace() {
@@ -98,7 +98,7 @@ public:
         db.Refresh();
         Pay(db);
         FillLog(wk, db);
-        Decide(db, 104, 2, {.NCKen = Wertung::OK}); // he has missed a control
+        Decide(db, 104, 2, {.NCKen = Wertung::OK}); // the runner missed a control
         Decide(db, 105, 1, {.NCKen = Wertung::Fehlstempel});
         Decide(db, 106, 3, {.Ziel = 2 * Zeit::Stunde});
         GetDefaultSession().DropConnections();
@@ -162,7 +162,7 @@ protected:
         WindowsDetail::Modals::Instance().Waiting.clear();
     }
 
-    // Enter, or else Cancel where something would have to be typed first.
+    // Answers all dialogs with Enter, or with Cancel if Enter leaves the dialog open.
     static void AnswerAll() {
         InNextDialog([](TZNForm* dialog) {
             AnswerAll();
@@ -171,8 +171,6 @@ protected:
             if (still && still->IsModalLoop()) still->SetModalResult(mrCancel);
         });
     }
-
-    // --- What would be a loss: "Teiln 1 Bezahlt" and its value, or a file of this PC ---
 
     using TValuables = std::map<QString, QString>;
     TValuables Valuables() const {
@@ -255,7 +253,7 @@ protected:
         }
         return names;
     }
-    // False when it can't be given now.
+    // Clicks the command. Returns false if it is disabled or hidden.
     static bool Give(const TZNForm& window, const QString& name) {
         auto* const button = dynamic_cast<TZNGraphicButton*>(window.findChild<QPushButton*>(name));
         if (!button || !button->isEnabled()) return false;
@@ -271,8 +269,8 @@ protected:
         }
     }
 
-    // Windows that only other windows open, such as "Code-Kontrolle", run by themselves; their
-    // further commands are tried where they come up first.
+    // Some windows, such as "Code-Kontrolle", only open from other windows. Tries their commands
+    // when they open for the first time.
     void TryOpened(const QString& command, const QWidget* by) {
         static QStringList tried;
         for (const QPointer<QWidget>& form : Main->FindOpenForms()) {
@@ -285,7 +283,8 @@ protected:
         }
     }
 
-    // A dialog has closed again when its entry has been chosen.
+    // Tries a menu entry and the commands of its window. A dialog has already closed after
+    // Choose().
     void Try(const TMenuEntry& entry) {
         const QString entryName = entry.Name;
         Choose(entryName);

@@ -1,4 +1,4 @@
-// The demonstrations that the build has made, as "Demos wiederherstellen" unpacks them.
+// Tests the demos of the build, as "Demos wiederherstellen" unpacks them.
 #include "courses/rules/Kombis.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/competition/WKFolders.h"
@@ -16,7 +16,7 @@ namespace {
 class Demos : public ProgramTest {
 protected:
     void Restore() {
-        // Other tests copy a demo, and the copy would be taken for it.
+        // Deletes other tests' copies, which would be mistaken for the demo.
         const QDir data(AppCfg().aktDatenVerz);
         for (const QString& copy : data.entryList({"Demo??*"}, QDir::Dirs)) {
             QDir(data.filePath(copy)).removeRecursively();
@@ -31,7 +31,7 @@ protected:
 
 } // namespace
 
-TEST_F(Demos, LieWhereTheyAreChosenAndComeBackAsTheyWere) {
+TEST_F(Demos, AreRestoredCompletelyToTheDataFolders) {
     Start();
     Restore();
     EXPECT_TRUE(IsWKOfApp(AppCfg().aktDatenVerz + "Demo1", "QV", true));
@@ -42,7 +42,7 @@ TEST_F(Demos, LieWhereTheyAreChosenAndComeBackAsTheyWere) {
 
     const int teams = Table("Demo1", Teiln::Table).RecordCount();
     Table("Demo1", Teiln::Table).Delete();
-    const QString readLines = AppCfg().aktDatenVerz + "Demo1/Importe.txt"; // by an import
+    const QString readLines = AppCfg().aktDatenVerz + "Demo1/Importe.txt"; // written by an import
     ReplaceFile(readLines, "2010015;1;a\n");
     Restore();
     EXPECT_FALSE(QFile::exists(readLines));
@@ -53,7 +53,7 @@ TEST_F(Demos, AreInTheLanguageOfTheProgram) {
     Start(English);
     AnswerNextBox("Yes");
     Choose("miHilfeDemos");
-    QStringList names; // German ones may lie there too
+    QStringList names; // may include German demos
     for (const QString& folder : QDir(AppCfg().aktDatenVerz).entryList({"Demo*"}, QDir::Dirs)) {
         TQVWKDaten demo;
         demo.Create(AppCfg().aktDatenVerz + folder);
@@ -63,7 +63,7 @@ TEST_F(Demos, AreInTheLanguageOfTheProgram) {
     EXPECT_TRUE(names.contains("Demo: Spring relay (ready to start)"));
 }
 
-TEST_F(Demos, StayAsTheyAreWhenTheFoldersAreConfirmed) {
+TEST_F(Demos, AreNotRestoredWhenTheDataFoldersAreConfirmed) {
     Start();
     Restore();
     const auto runners = [] {
@@ -76,7 +76,7 @@ TEST_F(Demos, StayAsTheyAreWhenTheFoldersAreConfirmed) {
     EXPECT_EQ(runners().RecordCount(), count - 1);
 }
 
-TEST_F(Demos, HaveRightForkingsAndAResultOfEveryKind) {
+TEST_F(Demos, HaveValidForkingsAndEachKindOfResult) {
     Start();
     Restore();
     TTableCursor teams = Table("Demo2", Teiln::Table), runners = Table("Demo2", TeilnSt::Table),

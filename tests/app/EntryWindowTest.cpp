@@ -1,4 +1,4 @@
-// The entry window in the real main window, used as organisers do.
+// Tests the entry window in the real main window, used as organisers do.
 #include "entries/window/QVMldTeilnehmer.h"
 #include "platform/system/System.h"
 #include "support/app/Looks.h"
@@ -23,12 +23,12 @@ protected:
     }
     TZNGridView& Teams() const { return *Window->tvWorkGridDB; }
     TZNGridView& Runners() const { return *Part<TZNGridView>("tvTeilnSt"); }
-    // In the first row.
+    // Clicks the field in the first row.
     static void ClickCell(TZNGridView& view, const QString& field) {
         ClickAt(&view, view.CellRect(view.RecordAt(0), view.Column(field)).center());
     }
 
-    static constexpr int First = 1; // team, runner and club
+    static constexpr int First = 1; // number of the first team, runner and club
     QPointer<TQVMldTeilnehmerForm> Window;
 };
 
@@ -65,14 +65,14 @@ TEST_F(Entries, TypingIsNotMixedWithWhatAnotherPCHasEntered) {
         EXPECT_THAT(ShownBoxes().join("|").toStdString(),
                     testing::HasSubstr("inzwischen geändert"));
         EXPECT_EQ(Runners().FocusedValue(field), theirs);
-        EXPECT_FALSE(Window->miPost->isEnabled()); // and nothing stays locked
+        EXPECT_FALSE(Window->miPost->isEnabled()); // no lock remains
 
-        Press(Window, "9001", "Enter"); // now he knows
+        Press(Window, "9001", "Enter"); // typing now replaces the new value
         EXPECT_EQ(Wk.Value("TeilnSt", First, field).toString(), "9001");
     }
 }
 
-TEST_F(Entries, NewClubOfAnotherPCIsNamedToWhoeverTypesOverItsTeam) {
+TEST_F(Entries, TypingInATeamShowsTheNewClubThatAnotherPCHasGivenIt) {
     ASSERT_NO_FATAL_FAILURE(OpenEntries());
     TZNGridView& teams = *Window->tvWorkGridDB;
     ClickCell(teams, "StBez");
@@ -93,7 +93,7 @@ TEST_F(Entries, TypingAfterSavingReplacesTheCell) {
     }
 }
 
-TEST_F(Entries, ChangeOfAnotherCellIsTakenOverQuietly) {
+TEST_F(Entries, ChangeOfAnotherCellIsKeptWithoutAQuestion) {
     ASSERT_NO_FATAL_FAILURE(OpenEntries());
     ClickCell(Runners(), "ChipNr");
     Wk.Set("TeilnSt", First, {{"Jgg", 1999}});
@@ -102,7 +102,7 @@ TEST_F(Entries, ChangeOfAnotherCellIsTakenOverQuietly) {
     EXPECT_EQ(Wk.Value("TeilnSt", First, "Jgg"), 1999);
 }
 
-TEST_F(Entries, RecordThatAnotherPCEditsSaysSo) {
+TEST_F(Entries, TypingInARecordThatAnotherPCEditsShowsAMessage) {
     ASSERT_NO_FATAL_FAILURE(OpenEntries(English));
     GetDefaultSession().SetLockWaitTime(1);
     TKarteiTable theirs = Wk.Table("Teiln");
@@ -132,7 +132,7 @@ TEST_F(Entries, PointAndCommaBothTypeTheDecimalSeparator) {
     }
 }
 
-TEST_F(Entries, FullEditTakesWhatReplacesItsSelection) {
+TEST_F(Entries, FullEditAcceptsTextThatReplacesItsSelection) {
     ASSERT_NO_FATAL_FAILURE(OpenEntries());
     ClickLikeAPerson(Part("miClubDetails"));
     ClickLikeAPerson(Part("fld_ClubOrt"));
@@ -140,8 +140,8 @@ TEST_F(Entries, FullEditTakesWhatReplacesItsSelection) {
     EXPECT_EQ(Wk.Value("Club", First, "Nat"), "GER");
 }
 
-// A number that was typed there would otherwise land in the field for searching.
-TEST_F(Entries, TabBehindARunnersLastFieldSavesHimAndGoesOn) {
+// Otherwise the next typed number would land in the search field.
+TEST_F(Entries, TabInTheLastFieldSavesTheRunnerAndMovesToTheNext) {
     ASSERT_NO_FATAL_FAILURE(OpenEntries());
     ClickCell(Runners(), "ChipNr");
     Press(Window, "9001", "Tab");
@@ -162,7 +162,7 @@ TEST_F(Entries, KeysWorkWhereverTheFocusIs) {
     ClickCell(Runners(), "ChipNr");
     Press(Window, "9001");
     ClickLikeAPerson(Window->WorkTabs);
-    Window->WorkTabs->setFocus(); // as Tab does from a row that isn't changed
+    Window->WorkTabs->setFocus(); // like Tab in an unchanged row
     Press(Window, "Enter");
     EXPECT_EQ(Wk.Value("TeilnSt", First, "ChipNr"), 9001);
     ClickLikeAPerson(Part("fld_MldSetBezahlt"));
@@ -170,8 +170,8 @@ TEST_F(Entries, KeysWorkWhereverTheFocusIs) {
     EXPECT_TRUE(Runners().isAncestorOf(QApplication::focusWidget()));
 }
 
-// Whatever gets the focus looks otherwise than without it.
-TEST_F(Entries, TabGoesRoundTheWindowAndIsAlwaysSeen) {
+// Each control must look different while it has the focus.
+TEST_F(Entries, TabReachesAllControlsAndTheFocusIsAlwaysVisible) {
     constexpr int moreThanAllStops = 60;
     ASSERT_NO_FATAL_FAILURE(OpenEntries());
     const auto stop = [&]() -> QWidget* {

@@ -1,10 +1,10 @@
-// Every registered window is opened in the real main window, walked through (support/app/Walk.h)
-// and closed, in German and in English. One window alone:
+// Opens each registered window in the real main window, explores it (support/app/Walk.h) and closes
+// it, in German and in English. To test a single window:
 //
 //     test_app --gtest_filter='*TQVMldTeilnehmerForm*'
 //
-// QV_PICTURES=folder saves a picture of every step. SpecialWindows.cpp has the windows that need
-// something first or rightly show a box.
+// QV_PICTURES=folder saves a picture of each step. SpecialWindows.cpp lists the windows that need
+// preparation or open a message box.
 #include "SpecialWindows.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/web/WebPortal.h"
@@ -18,7 +18,7 @@ namespace {
 constexpr char NamesInData[] = "Pokal Archiv Altdorf Bern Cham Kim Toni Bus";
 constexpr const char* PortalGroups[PortalCount]{"mpEventor", "mpOris", "mpolEvents", "mpOResults"};
 
-// The windows find the real link, and the menu takes it for one with an event.
+// Windows use the real link, while the menu treats the portal as linked to an event.
 struct TLinkedPortal : IWebPortal {
     std::unique_ptr<IWebPortal> Link;
 
@@ -45,7 +45,7 @@ protected:
         for (auto& [portal, factory] : factories_) SetPortalFactory(portal, std::move(factory));
     }
 
-    // The menu entries that open the window; all that they ask for is there afterwards.
+    // Returns the menu entries that open the window, and creates the data that they require.
     QStringList PrepareEntries() {
         if (*Special.Entry) return {Special.Entry};
         QStringList entries;
@@ -64,7 +64,7 @@ protected:
         return entries;
     }
 
-    // As the main window does it for the windows that follow on others.
+    // Opens the window as the main window opens follow-up windows.
     void OpenByRegistry() {
         Guarded([&] {
             const QPointer<TZNForm> form = CreateRegisteredWindow(Window, Main);
@@ -78,7 +78,7 @@ protected:
         });
     }
 
-    // Dialogs have been visited when their opening returns.
+    // Dialogs are visited while opening, so only other windows are left.
     void VisitOpenWindows() {
         for (QWidget* window : QApplication::topLevelWidgets()) {
             if (!IsWindowOfClass(window, Window) || !window->isVisible()) continue;
@@ -126,7 +126,7 @@ private:
         if (!IsWindowOfClass(dialog, Window)) {
             Answer(dialog);
         } else if (QGuiApplication::overrideCursor() ||
-                   QApplication::activeModalWidget() != dialog) { // it still fills itself
+                   QApplication::activeModalWidget() != dialog) { // still loading
             PostCallAfter(dialog, 5, [=, this] { InDialog(dialog); });
             return;
         } else {
@@ -151,7 +151,7 @@ private:
         box->SetModalResult(mrCancel);
     }
 
-    std::map<TPortal, TPortalFactory> factories_; // the program's own
+    std::map<TPortal, TPortalFactory> factories_; // the program's own factories
 };
 
 std::vector<QString> AllWindows() {

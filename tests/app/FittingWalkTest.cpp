@@ -1,9 +1,8 @@
-// A walk of random commands through the program's own windows. After each import of courses or of
-// their distribution the protocol names what no longer fits together because of it
-// (data/rules/Inconsistencies.h), and each runner still has the variant of his printed map, or he
-// or his leg was named.
+// Runs random commands in the program's own windows. After each import of courses or forkings, its
+// protocol must name the new inconsistencies (data/rules/Inconsistencies.h). Each runner must keep
+// the variant on his printed map, unless the protocol names him or his leg.
 //
-// A walk that fails is tried again without single steps, until each of those left is needed.
+// If a sequence of commands fails, the test removes all steps that the failure doesn't need.
 //
 //     QV_WALKS=200 test_app --gtest_filter='*FittingWalk*'
 #include "courses/import/QVBahnImportDlg.h"
@@ -25,7 +24,7 @@
 namespace {
 
 struct TStep {
-    int Command, A, B; // the numbers choose among what there is then
+    int Command, A, B; // A and B choose among the existing data
 
     QString Text() const { return QString("%1(%2,%3): ").arg(Command).arg(A).arg(B); }
 };
@@ -47,7 +46,7 @@ protected:
         Copy(Verz, Kept);
     }
 
-    // H21 has a forked course, D21 one in simple mode.
+    // H21 gets a forked course, D21 a course in simple mode.
     void AddCourses() const {
         Wk.Add(Bahnen::Table, {{Bahnen::Bez, "Lang"}, {Bahnen::AnzTb, 1}, {Bahnen::AnzVar, 3}});
         Wk.Add(Bahnen::Table, {{Bahnen::Bez, "Kurz"},
@@ -81,8 +80,6 @@ protected:
             ASSERT_TRUE(QFile::copy(file.filePath(), to + '/' + file.fileName()));
         }
     }
-
-    // --- The commands, as people give them. Each question is agreed to ---
 
     using TKeys = std::set<TInconsistency::TKey>;
     static constexpr int Commands = 7;
@@ -131,7 +128,8 @@ protected:
         }
         Import(&TQVBahnImportForm::rb_CSV, file + "//***\n");
     }
-    // The course setter's file for D21, which has its variants in any order, and not always all.
+    // Imports the course setter's corrected file for D21. Its variants are in any order, and some
+    // may be missing.
     void ImportCorrected(int a, int b) {
         const QByteArray family = b % 4 ? "Kurz" : "Neu";
         QByteArray courses, variations, lines;
@@ -169,7 +167,7 @@ protected:
             return Import(&TQVBahnImportForm::rb_OCADTxt, lines);
         }
     }
-    // For H21 it has letters, for D21 numbers.
+    // Imports forkings: letters for H21, numbers for D21.
     void ImportVerteilung(int a, int b) {
         QByteArray lines = "QV0020;\n";
         for (int startNr = 1; startNr <= 6; ++startNr) {
@@ -200,7 +198,7 @@ protected:
     }
     void ReadCard(int a) const {
         const int runner = 1 + a % Wk.Count(TeilnSt::Table);
-        if (Wk.Find(TeilnSt::Table, TeilnSt::IdNr, runner) < 0) return; // his class had fewer legs
+        if (Wk.Find(TeilnSt::Table, TeilnSt::IdNr, runner) < 0) return; // class now has fewer legs
         TCardTables db(*AktWK());
         TChipSatz card(*AktWK());
         card.ReadFromSIKarte(SimCard(Wk.Value(TeilnSt::Table, runner, TeilnSt::ChipNr).toString() +
@@ -211,11 +209,11 @@ protected:
     // --- Printed maps ---
 
     struct TKarte {
-        QString Variante; // its letters, or the name under which it was imported
+        QString Variante; // letters, or the imported name
         QList<int> Posten;
         QString Strecke; // "D21, Strecke 2"
     };
-    // By start number and leg: "3/2".
+    // Returns the printed maps by bib number and leg: "3/2".
     static std::map<QString, TKarte> Karten() {
         TTableCursor kats(AktWK()->CreateWKTable(Kat::Table)),
             teams(AktWK()->CreateWKTable(Teiln::Table)),
@@ -246,8 +244,8 @@ protected:
         }
         return karten;
     }
-    // Who has another one now without being named. Where variants have no names, controls that
-    // nobody has any more were only moved.
+    // Returns a runner whose map has changed although no message names him. If variants have no
+    // names and no runner has the old controls any more, the controls were only moved.
     static QString FalscheKarte(const std::map<QString, TKarte>& before, const QString& told) {
         const std::map<QString, TKarte> now = Karten();
         for (const auto& [runner, karte] : before) {
@@ -271,7 +269,7 @@ protected:
 
     // --- The walk ---
 
-    // What has gone wrong without a word; empty when all is well.
+    // Runs the steps. Returns the first change that no message names, or an empty text.
     QString Walk(const std::vector<TStep>& steps) {
         Stop();
         Copy(Kept, Verz);
@@ -284,7 +282,7 @@ protected:
             Run(step);
             Settle();
             const QString told = ShownBoxes().join('\n') + CloseWindows();
-            if (step.Command < 3 || step.Command > 5) continue; // no import
+            if (step.Command < 3 || step.Command > 5) continue; // not an import
             for (const TInconsistency& each : Now()) {
                 if (before.contains(each.Key) || told.contains(each.Text())) continue;
                 return step.Text() + each.Text() + "\ntold: " + told;
@@ -297,7 +295,7 @@ protected:
     static std::vector<TInconsistency> Now() {
         return FindInconsistencies(ReadWKSnapshot(*AktWK()));
     }
-    // Returns what their protocols say.
+    // Closes all windows and returns the texts of their protocols.
     QString CloseWindows() {
         QString protocols;
         for (QPointer<QWidget> form : Main->FindOpenForms()) {
@@ -329,7 +327,7 @@ protected:
     const QString Kept = folder_.filePath("Kept");
 };
 
-TEST_F(FittingWalk, ImportsTellWhatNoLongerFits) {
+TEST_F(FittingWalk, ImportsReportNewInconsistencies) {
     constexpr int Steps = 8;
     WindowsDetail::Modals::Instance().IsPatient = true;
     WindowsDetail::Modals::Instance().Unexpected = Agree;

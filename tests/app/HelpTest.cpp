@@ -1,5 +1,5 @@
-// The guide. That each window's help context has its section is checked on every walk through a
-// window too (support/app/Walk.h); here are the dialogs that no walk reaches.
+// Tests the user guide. Walks through windows (support/app/Walk.h) check their help contexts too;
+// this file also covers dialogs that no walk reaches.
 #include "framework/config/QVAppCfg.h"
 #include "platform/files/Files.h"
 #include "shell/MainMenu.h"
@@ -16,13 +16,13 @@ QStringList AllOf(const QString& text, const QString& pattern) {
     return found;
 }
 
-// In place of the desktop's.
+// Replaces the desktop's browser.
 struct TBrowser : QTextBrowser {
     TBrowser() { QDesktopServices::setUrlHandler("file", this, "setSource"); }
     ~TBrowser() override { QDesktopServices::unsetUrlHandler("file"); }
 };
 
-// "Entries › Import › Classes", "Entries › Entry fees › Clubs", "Start list › Create" ...
+// Returns the guide's menu paths: "Entries › Import › Classes", "Start list › Create" …
 QSet<QString> MenuPaths() {
     QSet<QString> paths;
     std::vector<TMenu> menus = MainMenus();
@@ -97,7 +97,7 @@ TEST_P(Help, NamesOnlyCaptionsAndPlacesThatExist) {
     EXPECT_FALSE(guide.contains("<strong>")) << "bold is for captions alone";
 }
 
-TEST_P(Help, LeadsThroughTheMenusAsTheyAre) {
+TEST_P(Help, NamesOnlyExistingMenuPaths) {
     Start(GetParam());
     const QSet<QString> paths = MenuPaths();
     const QStringList named =

@@ -3,7 +3,7 @@
 #include <map>
 #include <vector>
 
-// One line, and a head with captions for these columns alone.
+// Creates a file with one record and a head line for its columns.
 static QByteArray CSV(const char* label, const std::map<int, QByteArray>& fields) {
     QByteArray head = label, line;
     int column = 1;

@@ -1,6 +1,6 @@
-// A small file for each format that imports read. It names one record of a kind of the test
-// program's competition and archive, with one change. An import is tried with all of its formats;
-// one with a format of its own needs a line here.
+// A small file for each import format. It contains one existing record of the test's competition
+// and archive, with one change. Each import tries all formats. If a new import has its own format,
+// add a sample here.
 #pragma once
 
 #include <QByteArray>
@@ -9,15 +9,15 @@
 #include <span>
 
 struct TImportSample {
-    // How the first line of a text file begins, without the delimiter; empty for one without head.
-    // Null: IOF XML.
+    // The first line of a text file up to the delimiter; empty for files without a head line,
+    // nullptr for IOF XML.
     const char* Label;
-    const char* Kind; // of record, for the test's messages
+    const char* Kind; // of record, for failure messages
     QByteArray Content;
-    // What it changes: "Strasse: Gasse 1 -> Gasse 2". The same in each table that has the record.
+    // The expected change in each table that has the record: "Strasse: Gasse 1 -> Gasse 2".
     QString Change;
-    // The same from another source, whose numbers begin anew: it means none of our records. Only
-    // lists of teams from elsewhere have it, of which nothing but the news counts.
+    // The same record from another source, whose numbers match none of our records. Only lists of
+    // teams have this. They may add records, but not change any.
     QByteArray Other = {};
 };
 std::span<const TImportSample> ImportSamples();

@@ -1,4 +1,4 @@
-// What cards are worth after courses were imported.
+// Checks cards against courses that were imported.
 #include "chips/card/ChipSatz.h"
 #include "courses/import/CourseImports.h"
 
@@ -6,7 +6,7 @@ namespace {
 
 class ImportedCourses : public CourseImports {
 protected:
-    // The runner's card with these punches against his course.
+    // Returns whether these punches are right for the course.
     bool IsRight(int bahnNr, const QString& kombi, const QList<int>& punches) const {
         TChipSatz chip(WK.Daten());
         TKarteiTable teile = WK.Table("BahnTeil"), posReserv = WK.Table("PosReserv");
@@ -42,7 +42,7 @@ TEST_F(ImportedCourses, EachVariantEndsWithTheCommonControls) {
     EXPECT_FALSE(IsRight(1, "AA", {31}));
 }
 
-TEST_F(ImportedCourses, AControlWithANameIsPunchedAtItsUnits) {
+TEST_F(ImportedCourses, AControlWithANameAcceptsPunchesOfItsUnits) {
     ImportBahnen(RaceXML("<Control><Id>A</Id><PunchingUnitId>31</PunchingUnitId>"
                          "<PunchingUnitId>131</PunchingUnitId></Control><Course><Name>Lang</Name>"
                          "<CourseControl><Control>A</Control></CourseControl>"
@@ -52,7 +52,7 @@ TEST_F(ImportedCourses, AControlWithANameIsPunchedAtItsUnits) {
     EXPECT_FALSE(IsRight(9001, "A", {32}));
 }
 
-TEST_F(ImportedCourses, ReplacementControlsStayWithControlsThatComeAgain) {
+TEST_F(ImportedCourses, ReimportedControlsKeepTheirReplacementControls) {
     AddPosten({31, 32});
     WK.Add("PosReserv", {{"CodeNr", 31}, {"ReserveCodeNr", 131}});
     WK.Add("PosReserv", {{"CodeNr", 32}, {"ReserveCodeNr", 132}});

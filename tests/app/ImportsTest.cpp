@@ -1,8 +1,7 @@
-// Every import and download of the menu is run as an organiser does: its dialog as it is offered,
-// with a file that names one record with one change. Nothing else may change, neither the first
-// time nor the second, nor when the desk has taken the change back and another source's list has
-// come in between. A new one is covered by its menu entry; one with a format of its own needs a
-// line in ImportSamples.cpp, a new service its link in EveryImport.
+// Runs each import and download of the menu with default options and a file that changes one
+// record. No other data may change: not at the first import, not at the second, and not after the
+// change was undone and another source's list imported. New menu entries are included
+// automatically. Add new file formats to ImportSamples.cpp and new services to EveryImport.
 #include "ImportSamples.h"
 #include "framework/config/QVAppCfg.h"
 #include "framework/web/WebPortal.h"
@@ -54,7 +53,7 @@ protected:
         WindowsDetail::Modals::Instance().IsPatient = true;
     }
 
-    // To the event 7 of each.
+    // Links the competition to event 7 of each service.
     void LinkServices() const {
         TEMWKDaten eventor(Verz);
         TOMWKDaten oris(Verz);
@@ -67,7 +66,7 @@ protected:
         }
     }
 
-    // In simple mode with two variants. All runners have the first one.
+    // Adds a course in simple mode with two variants. All runners have the first one.
     void AddCourse() const {
         Wk.Add("Bahnen", {{"Bez", "Lang"}, {"SimpleModus", true}, {"AnzTb", 1}, {"AnzVar", 2}});
         for (const int tbNr : {1, 2}) {
@@ -90,7 +89,7 @@ protected:
         }
         return tables;
     }
-    // Everything that can be known of a record is: texts are called like their field.
+    // Fills all empty fields. Texts get the name of their field.
     static void FillUp(const QString& folder) {
         for (const QString& name : TablesOf(folder)) {
             if (name == "WKCfg") continue;
@@ -147,7 +146,8 @@ protected:
         }
         return records;
     }
-    // "Strasse: Gasse 1 -> Gasse 2", with table and record in front of whatever isn't expected.
+    // Returns the changes: "Strasse: Gasse 1 -> Gasse 2". Unexpected ones begin with table and
+    // record.
     static QStringList Changes(const TRecords& before, const TRecords& after,
                                const QString& expected) {
         QStringList changes;
@@ -169,7 +169,7 @@ protected:
         return changes;
     }
 
-    // What has changed is as it was, for the next file.
+    // Restores all changed values for the next file.
     void Undo(const TRecords& before, const TRecords& after) const {
         for (const auto& [key, value] : before) {
             const auto now = after.find(key);
@@ -185,7 +185,8 @@ protected:
         }
     }
 
-    // Whether the import reads such a file. Options stay as they are offered.
+    // Imports the file with default options. Returns false if the import doesn't support its
+    // format.
     bool Import(const TImportSample& sample) {
         bool isChosen = false;
         InNextDialog([&](TZNForm* form) {
@@ -217,7 +218,7 @@ protected:
         }
     }
     static bool IsDownload() { return GetParam().Action.Guard != TGuard::None; }
-    // The dialog stays open when the reply has none of its records.
+    // Downloads the sample. The dialog stays open if the reply has no records for it.
     bool Download(TOLImportBaseForm& dialog, const TImportSample& sample) {
         if (sample.Label) return false;
         Server.OnRequest = [&] {
@@ -252,12 +253,10 @@ protected:
         return text;
     }
 
-    // --- The program's own lists ---
-
-    // The list whose CSV files the import reads.
+    // A list of the program whose CSV files the import reads.
     struct TOwnList {
         const char* Label;
-        const char* Entry; // of the menu
+        const char* Entry; // menu entry
         int ZTyp = ztListe + 1;
     };
     const TOwnList* OwnList() {
@@ -294,7 +293,7 @@ protected:
         Settle();
         return content;
     }
-    // Of everything that people may type as they like.
+    // Puts the letter in front of all texts that people can type freely.
     static void BeginTextsWith(QChar letter, const QString& folder) {
         const QStringList plain{"Var", "ImportVar"};
         for (const QString& name : TablesOf(folder)) {
@@ -308,7 +307,7 @@ protected:
                     if (isFree && !plain.contains(field.FieldName())) {
                         field.SetValue(letter + field.AsString());
                     } else if (field.FieldName() == "KatTyp1") {
-                        field.SetValue({}); // its name would be "???"
+                        field.SetValue({}); // a text would give it the name "???"
                     } else if (field.FieldName() == "Jgg") {
                         field.SetValue(1980);
                     }
@@ -343,7 +342,8 @@ TEST_P(EveryImport, ChangesOnlyWhatItsFileSays) {
             << "the second time\n"
             << Protocol.toStdString();
         Undo(before, Everything());
-        const bool areNames = QString(GetParam().Name).endsWith("Strecken"); // taken as they stand
+        // These imports take all names literally.
+        const bool areNames = QString(GetParam().Name).endsWith("Strecken");
         if (sample.Other.isEmpty() || areNames) continue;
         TImportSample other = sample;
         other.Content = sample.Other;
@@ -357,9 +357,9 @@ TEST_P(EveryImport, ChangesOnlyWhatItsFileSays) {
     EXPECT_GT(files, 0) << "ImportSamples.cpp has no file for this import";
 }
 
-// Spreadsheets take a name like "=A1" for a formula, so it is exported with a blank. In files of
-// former versions it has none, their times have no hours, and some heads were others.
-TEST_P(EveryImport, TakesBackItsOwnList) {
+// Exports put a blank before names like "=A1", since spreadsheets read these as formulas. Files of
+// former versions have no such blank, no hours in times, and some other column heads.
+TEST_P(EveryImport, ReadsTheProgramsOwnListWithoutChanges) {
     for (const QString& folder : {Verz, AppCfg().LastArchivVerz}) BeginTextsWith('=', folder);
     Start();
     const TOwnList* const own = IsDownload() ? nullptr : OwnList();

@@ -1,4 +1,4 @@
-// The layout editors are no registered windows: they open from the lists of the real program.
+// Tests the layout editors. They aren't registered windows, but open from the lists of the program.
 #include "platform/files/IniFile.h"
 #include "reports/editors/fields/ZNLabelEditor.h"
 #include "reports/editors/lines/ZNReportEditor.h"
@@ -12,7 +12,7 @@ class LayoutEditors : public ProgramTest, public testing::WithParamInterface<TLa
 protected:
     LayoutEditors() { WindowsDetail::Modals::Instance().IsPatient = true; }
 
-    // Looks at the window that the item opens, works in it and closes it.
+    // Opens the item's window, checks its look, runs `work` in it and closes it.
     template <class Form = TZNForm>
     void Visit(QWidget* item, std::function<void(Form&)> work = {}) {
         InNextDialog([this, work](TZNForm* form) {
@@ -28,7 +28,7 @@ protected:
 
 } // namespace
 
-TEST_P(LayoutEditors, SpeakTheLanguage) {
+TEST_P(LayoutEditors, ShowOnlyTheCurrentLanguage) {
     Looks.Allow("Pokal Altdorf Bern Cham Kim Toni Bus " + QFontDatabase::families().join(' ') +
                 " Arial");
     ASSERT_NO_FATAL_FAILURE(Start(GetParam()));
@@ -53,7 +53,7 @@ TEST_P(LayoutEditors, SpeakTheLanguage) {
     });
 }
 
-// Its row of prices is made from the columns each time, and is none of the layout.
+// The overview creates its row of prices from the columns; the layout doesn't contain it.
 TEST_P(LayoutEditors, FeeOverviewKeepsItsPricesUnderTheirColumns) {
     Looks.Allow("Pokal Altdorf Bern Cham Bus");
     ASSERT_NO_FATAL_FAILURE(Start(GetParam()));

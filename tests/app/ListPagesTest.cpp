@@ -1,6 +1,6 @@
-// Every list of the menu with the longest names that people have, as its pages show it, in German
-// and in English. With QV_PICTURES=folder the pages are there as PDF files. The layouts of
-// protocols and labels, which need a run first, get lines of the test's own.
+// Checks the pages of each list of the menu with the longest usual names, in German and in English.
+// QV_PICTURES=folder saves the pages as PDF files. Protocols and labels need a run first, so the
+// test fills their layouts with sample lines.
 #include "chips/card/ChipSatz.h"
 #include "data/competition/QVWKDaten.h"
 #include "data/export/FeldIds.h"
@@ -27,7 +27,7 @@ namespace {
 constexpr int NameLetters = 40;
 constexpr int TenthsPerInch = 254, PointsPerInch = 72, Dpi = 1440;
 
-// Measures as pages do. The gap is that of the printer, which is the wider one.
+// Measures texts as on pages, with the printer's column gap, which is wider than the screen's.
 class TPageCanvas : public TReportCanvas {
 public:
     TPageCanvas(QPainter& painter, const TZNReportWriter& report)
@@ -38,7 +38,7 @@ public:
     }
     double Width;
 
-    // What nothing stands in: the rest of the page, and columns that are empty in most lines.
+    // Returns the unused width: the rest of the page, and columns that are mostly empty.
     double RoomOf(int zTyp) const {
         const TRptLabelListe& liste = Report.GetLabelListe(zTyp);
         std::vector<int> used(liste.Count());
@@ -79,7 +79,7 @@ private:
 
 class Pages : public ProgramTest {
 protected:
-    // What is shortened of a line, and why that is wrong. Each kind of text is told once.
+    // Reports shortened texts that would have room. Reports each kind of text only once.
     void CheckTexts(const TPageCanvas& canvas, const std::vector<TLineText>& texts,
                     const QStringList& whole, const TRptLabelListe& liste, double room,
                     bool isCaption) {
@@ -141,7 +141,7 @@ protected:
         return columns;
     }
 
-    static std::set<int> ShownFields() { // by some list
+    static std::set<int> ShownFields() { // fields that some list shows
         std::set<int> shown;
         for (const QString& file : ShippedLayouts("*.znrpt")) {
             for (const auto& [line, feld] : ColumnsOf(file)) shown.insert(feld);
@@ -149,7 +149,7 @@ protected:
         return shown;
     }
 
-    // They offer more than each list has a place for.
+    // Returns the shared fields. They are more than a single list can show.
     static TListFields SharedFields() {
         static TMemTable none("None", {});
         TListFields fields;
@@ -158,13 +158,13 @@ protected:
         return fields;
     }
 
-    // Names and remarks that somebody writes as long as he likes.
+    // Names and remarks of any length.
     const QList<int> Names{
         Feld::Name,    Feld::Nachname, Feld::Vorname, Feld::Staffel,     Feld::Verein,  Feld::StBez,
         Feld::Ort,     Feld::Text,     Feld::PBes,    Feld::NCKommentar, Feld::AdrName, Feld::EMail,
         Feld::Strasse, Feld::AdrOrt,   Feld::Region,  Feld::KatTx,       Feld::BahnBez};
     std::set<QString> Told;
-    bool HasRoom = true; // a column that is empty here is so in other competitions too
+    bool HasRoom = true; // false if other competitions fill the empty columns
     QString List;
 };
 
@@ -183,7 +183,7 @@ protected:
         }
     }
 
-    // Columns with the same head can't be told apart, unless they are the counts before their fees.
+    // Columns with the same head can't be told apart. Only counts before their fees may share one.
     void CheckExport(TBaseReportForm& report) const {
         if (report.miExport->isHidden() || !report.miExport->isEnabled()) return;
         QStringList heads = report.GetCSVHeader().split(';', Qt::SkipEmptyParts);
@@ -207,8 +207,8 @@ protected:
             {List, declared, ColumnsOf('L' + report.ReportWriter.ReportIdStr + ".znrpt")});
     }
 
-    // A field that no layout of its list has is a column that nobody can ever see. A window that
-    // derives from another list has all of its fields too, and may do without them.
+    // Each field of a list must be in one of its layouts, else people can't show it. A window
+    // derived from another list inherits all fields and may omit them.
     void CheckFields() const {
         for (const TListColumns& list : Lists) {
             for (const auto& field : list.Declared) {
@@ -227,7 +227,7 @@ protected:
         QString Name;
         TColumns Declared, Shown;
     };
-    std::vector<TListColumns> Lists; // of the menu
+    std::vector<TListColumns> Lists; // from the menu
 
     static void SavePages(TBaseReportForm& report, const QString& name) {
         const QString folder = qEnvironmentVariable("QV_PICTURES");
@@ -237,8 +237,8 @@ protected:
     }
 };
 
-// Names of 40 letters, four-digit start numbers, times beyond an hour in tenths; courses, cards and
-// bills.
+// Adds names of 40 letters, four-digit bib numbers, times over an hour with tenths, courses, cards
+// and bills.
 void ListPages::FillWithLongNames() const {
     AktWK()->ChipOptions.WKCalcZeitFormat = SSMMSSZ;
     AktWK()->WriteWKCfg(0);
@@ -309,13 +309,13 @@ void ListPages::FillWithLongNames() const {
 
 class LayoutPages : public Pages, public testing::WithParamInterface<TLanguage> {
 protected:
-    // Whose windows show lines only after a run. The names of the others are looked at in the lists
+    // Reports that have lines only after a run. Names in the others are checked in the lists
     // themselves.
     const QSet<int> Protocols{3080002, 4070001, 5010001, 5020001, 5040001,
                               5070005, 5070006, 5090001, 5130001, 5150001,
                               5210001, 5270001, 6050001, 6110001, 83560001};
 
-    // The longest usual text of a field, or a short one where each report has its own.
+    // Returns the longest usual text of a field, or a short one if each report has its own.
     static QString SampleOf(int feld) {
         static const std::map<int, const char*> samples{
             {Feld::Name, "Hohenberg-Wertheim-Stolb Maria-Magdalena"},
@@ -334,7 +334,7 @@ protected:
             {Feld::Posten, "131"},
             {Feld::CodeNr, "131"},
             {Feld::Platz, "112"},
-            {Feld::Text, ""}, // something went wrong
+            {Feld::Text, ""}, // only for errors
             {Feld::LeereSpalte, ""},
             {Feld::NCKommentar, ""},
         };
@@ -342,13 +342,13 @@ protected:
         return sample == samples.end() ? "1" : sample->second;
     }
 
-    // Long names of runners and teams take turns, since both in one line may need more than a page.
+    // Long names of runners and teams alternate, since both in one line may not fit the page.
     static void FillWithSamples(TZNReportWriter& report) {
         for (int n = 1; n <= report.RptLabelListe.Anzahl; ++n) {
             for (const int shortened : {Feld::Name, Feld::Staffel}) {
                 QString zeile;
                 for (TRptLabel& column : report.RptLabelListe[n]) {
-                    if (column.SerienIndex > 0) { // each window has its own
+                    if (column.SerienIndex > 0) { // differs between windows
                         column.Caption.clear();
                     } else {
                         zeile += column.FeldId == shortened ? "Huber" : SampleOf(column.FeldId);
@@ -360,7 +360,7 @@ protected:
         }
     }
 
-    // Names are shortened where a label is narrow, the rest has to fit.
+    // Narrow labels may shorten names, but no other texts.
     void CheckLabel(const TZNLabelLayout& layout) {
         const double width =
             (210.0 - layout.LRandMM - layout.RRandMM) / std::max(1, layout.AnzSpalten);
@@ -378,7 +378,7 @@ protected:
 
 } // namespace
 
-TEST_P(LayoutPages, ShowNamesWhole) {
+TEST_P(LayoutPages, ShowNamesUnshortened) {
     ASSERT_NO_FATAL_FAILURE(Start(GetParam()));
     const QString folder = AppCfg().GetAppDefaultVerz();
     for (const QString& file : ShippedLayouts("*.znrpt")) {
@@ -409,8 +409,8 @@ TEST_F(Pages, SharedFieldsAreInSomeLayout) {
     for (const int feld : shared.Ids) EXPECT_TRUE(shown.contains(feld)) << feld;
 }
 
-// A field that one layout lacks is a column that nobody can show in that list. Only the groups and
-// their text differ.
+// Lists of the same kind may differ only in their groups and texts. A field that one layout lacks
+// couldn't be shown in that list.
 TEST_F(Pages, ResultListsOfOneKindHaveTheSameFields) {
     ASSERT_NO_FATAL_FAILURE(Start());
     std::map<TErgContent, TColumns> kinds;
@@ -427,12 +427,12 @@ INSTANTIATE_TEST_SUITE_P(, LayoutPages, testing::Values(German, English), [](con
     return info.param == German ? "German" : "English";
 });
 
-TEST_P(ListPages, ShowNamesWhole) {
+TEST_P(ListPages, ShowNamesUnshortened) {
     const auto [menuName, language] = GetParam();
     FillWithLongNames();
     AddArchive();
     ASSERT_NO_FATAL_FAILURE(Start(language));
-    // Also where lines are written by hand.
+    // Covers lines that a window writes itself, too.
     TReportFelder::Watch([this, shown = ShownFields()](const TZNReportWriter&, int, int feld) {
         if (!shown.contains(feld) && Told.insert(List + QString::number(feld)).second)
             ADD_FAILURE() << qPrintable(List) << ": no layout of any list has field " << feld;
@@ -448,7 +448,7 @@ TEST_P(ListPages, ShowNamesWhole) {
                 if (!isList || action.Guard != TGuard::None) continue;
                 if (entry.OnlyFor == TOnlyFor::Daze) continue;
                 List = entry.Name;
-                HasRoom = List != "miZielReportsPruefen"; // nobody has been seen anywhere
+                HasRoom = List != "miZielReportsPruefen"; // no runner has been seen there
                 auto* const report = Open<TBaseReportForm>(entry.Name);
                 if (!report) continue;
                 CheckPages(report->ReportWriter);

@@ -1,4 +1,4 @@
-// All windows rely on these checks, so each is shown to find its fault.
+// Tests the checks of TLooks, on which the tests of all windows rely.
 #include "support/app/Looks.h"
 #include "framework/controls/ZNCheckControls.h"
 #include "framework/controls/ZNToolBar.h"
@@ -11,7 +11,7 @@ namespace {
 
 constexpr char LongCaption[] = "Optimise the widths of the columns";
 
-// The faults of a window with what the function puts on it.
+// Returns the faults found in a window with the controls that `build` adds.
 QString FaultsOf(const std::function<void(QWidget* window)>& build) {
     ProgramTest::SetUpProgram();
     QWidget window;

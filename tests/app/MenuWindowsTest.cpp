@@ -1,4 +1,4 @@
-// The shell names windows by text, so no compiler tells when one is missing.
+// The shell names windows by text, so the compiler doesn't notice a missing one.
 #include "framework/work/WindowRegistry.h"
 #include "platform/files/Files.h"
 #include "reports/window/ReportOutputs.h"
@@ -8,8 +8,8 @@
 
 class MenuWindows : public ProgramTest {};
 
-// The tables of the menu and of the follow-ups, and the handlers that choose a window themselves.
-TEST_F(MenuWindows, AllThatTheShellNamesAreRegistered) {
+// Searches the menu, the follow-up windows and handlers that choose a window themselves.
+TEST_F(MenuWindows, AllWindowsNamedInTheShellAreRegistered) {
     const QRegularExpression windowClass("\"(T[A-Z]\\w*Form)\"");
     QSet<QString> named;
     for (QDirIterator file(QV_SOURCE_DIR "/src/shell", {"*.cpp"}, QDir::Files); file.hasNext();) {

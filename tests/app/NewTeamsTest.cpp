@@ -1,5 +1,5 @@
-// Lists stay open all day. Whoever refreshes one that goes by single teams must see those that have
-// been entered since, also in the list for the maps.
+// Lists stay open all day. After a refresh, lists with a row for each team must show teams entered
+// since, also the list for printing maps.
 #include "reports/window/BaseReport.h"
 #include "shell/MainMenu.h"
 #include "support/app/Program.h"
@@ -30,7 +30,7 @@ TEST_F(NewTeams, AreInEachListOfTeamsAfterItsRefresh) {
     Start();
     int lists = 0;
     for (const std::string& name : Lists()) {
-        if (!Main->MenuItem(name.c_str())->isEnabled()) continue; // of the archive
+        if (!Main->MenuItem(name.c_str())->isEnabled()) continue; // belongs to the archive
         const int teams = Wk.Count("Teiln");
         auto* const list = Open<TBaseReportForm>(name.c_str());
         if (!list) continue;
@@ -39,7 +39,7 @@ TEST_F(NewTeams, AreInEachListOfTeamsAfterItsRefresh) {
         const int team = Wk.AddTeam("D21", "Neu", {"Kim", "Toni"});
         Wk.Set("Teiln", team, {{"StartNr", 200 + team}, {"ClubNr", 1}});
         Press(list, "F5");
-        if (before >= teams) { // not by classes or clubs
+        if (before >= teams) { // has a row for each team
             ++lists;
             EXPECT_GT(rows->RowCount(), before) << name;
         }

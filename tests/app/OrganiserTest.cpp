@@ -1,4 +1,4 @@
-// What an organiser meets around the windows: damaged data, boxes, marks, a small screen.
+// Tests damaged data, message boxes, error marks and small screens.
 #include "data/competition/DamagedData.h"
 #include "data/competition/DatenVerz.h"
 #include "framework/config/QVAppCfg.h"
@@ -42,18 +42,18 @@ protected:
     }
 };
 
-TEST_F(Organiser, DamagedTableIsToldOnceAndCanBeRepaired) {
+TEST_F(Organiser, DamagedTableIsReportedOnceAndCanBeRepaired) {
     Overwrite("Teiln.idx");
     ExpectRepairOffered("Teiln");
 }
 
-TEST_F(Organiser, DamagedSettingsTableToo) {
+TEST_F(Organiser, DamagedSettingsTableCanBeRepaired) {
     Overwrite("WKCfg.idx");
     ExpectRepairOffered("WKCfg");
 }
 
-// One letter in the names of its fields: it opens, and can't be read.
-TEST_F(Organiser, ListsDoWithoutClassTypesThatCantBeRead) {
+// Changes one letter in the names of the table's fields, so that it opens but can't be read.
+TEST_F(Organiser, ListsWorkWithoutReadableClassTypes) {
     Wk.Add("KatTyp", {{"Name", "Damen"}});
     CloseAllTables();
     QByteArray data = ReadWholeFile(Verz + "/KatTyp.dat");
@@ -84,13 +84,14 @@ TEST_F(Organiser, BoxesBreakOnlyWordsThatAreLongerThanTheLine) {
         int lines = 0;
         InNextDialog([&](TZNForm* box) {
             const auto* label = FindPart<QLabel>(box, "lblText");
-            lines = label->height() / label->fontMetrics().height(); // a line may be a bit higher
+            // The label may be a bit higher than its text.
+            lines = label->height() / label->fontMetrics().height();
             box->Close();
         });
         ShowMeldung(Main, "Hinweis", text);
         return lines;
     };
-    QString word = "x"; // one fits a line, two don't
+    QString word = "x"; // one word fits a line, two don't
     while (linesOf(word + word) == 1) word += "xxx";
     EXPECT_EQ(linesOf(QStringList(6, word).join(' ')), 6);
     EXPECT_LT(linesOf(word.repeated(6)), 6);
@@ -116,7 +117,7 @@ TEST_F(Organiser, MarkGoesWhenTheFieldIsFilledIn) {
     Choose("miWKNeu");
 }
 
-// A window of its own would be solid where the desktop can't blend windows.
+// The shade must be no window of its own, which some desktops can't make transparent.
 TEST_F(Organiser, OwnerOfABoxIsDarkenedButCanBeRead) {
     Start();
     const QWidget* const title = Main->FormTitleText;
@@ -134,7 +135,7 @@ TEST_F(Organiser, OwnerOfABoxIsDarkenedButCanBeRead) {
     ShowMeldung(Main, "Hinweis", "Text");
 }
 
-TEST_F(Organiser, ChosenRowsStandOutWithoutTheFocus) {
+TEST_F(Organiser, SelectedRowsAreVisibleWithoutTheFocus) {
     Start();
     TZNForm* const list = Open("miMldRptKategorien");
     ASSERT_TRUE(list);
@@ -147,7 +148,7 @@ TEST_F(Organiser, ChosenRowsStandOutWithoutTheFocus) {
     EXPECT_GT(ground.hsvSaturation(), 40) << ground.name().toStdString();
 }
 
-TEST_F(Organiser, PlaceStoredOnALargerScreenIsFitted) {
+TEST_F(Organiser, PositionFromALargerScreenIsAdaptedToASmallOne) {
     for (const QRect stored : {QRect(700, 400, 1100, 700), QRect(20, 20, 1900, 1000)}) {
         IniFile ini(GetFormIniDateiName(2010));
         ini.WriteInteger("QVMldTeilnehmerForm", "Left", stored.x());
@@ -164,7 +165,7 @@ TEST_F(Organiser, PlaceStoredOnALargerScreenIsFitted) {
     }
 }
 
-// The scale is fixed when the application is made, so the test runs itself once more.
+// The scale is fixed once the application exists, so the test starts itself again.
 TEST_F(Organiser, WindowsFitANotebookAtScaleOneAndAHalf) {
     if (qEnvironmentVariableIsEmpty("QT_SCALE_FACTOR")) {
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
@@ -183,7 +184,8 @@ TEST_F(Organiser, WindowsFitANotebookAtScaleOneAndAHalf) {
     Start();
     EXPECT_TRUE(IsOnScreen(Main->Fenster));
     EXPECT_FALSE(Main->frameGeometry().intersects(Main->Fenster->frameGeometry()));
-    Main->stf_WKVerz->setText(QString("/Wettkaempfe").repeated(20)); // only it may be shortened
+    // Only this text may be shortened.
+    Main->stf_WKVerz->setText(QString("/Wettkaempfe").repeated(20));
     Settle();
     for (const QWidget* field : {Main->stf_ChipSystem, Main->stf_CopyRight, Main->stf_AppDatum}) {
         EXPECT_GE(field->width(), field->sizeHint().width()) << field->objectName().toStdString();

@@ -1,4 +1,4 @@
-// The competition's folder is away for some time.
+// Tests windows while the competition's folder is unreachable.
 #include "entries/window/QVMldTeilnehmer.h"
 #include "finish/timing/window/QVZielZeitnahmePCUhr.h"
 #include "support/app/Program.h"
@@ -16,8 +16,8 @@ using testing::HasSubstr;
 
 class Outage : public ProgramTest {
 protected:
-    // All files of the competition that are open die at once, as on Windows behind a connection
-    // that was broken for long. New ones open.
+    // Makes all open files of the competition fail, like Windows after a long broken connection.
+    // Files opened afterwards work.
     void KillOpenFiles() const {
         const QString folder = QFileInfo(Verz).absoluteFilePath();
         const int dead = open("/", O_PATH | O_CLOEXEC); // can't be read, written or locked
@@ -33,7 +33,7 @@ protected:
         close(dead);
         ASSERT_GT(count, 10);
     }
-    // As a service does that keeps the folders of two PCs alike.
+    // Replaces the tables, like a service that synchronises the folders of two PCs.
     void ReplaceTables() const {
         const QDir folder(Verz);
         for (const QString& table : folder.entryList({"*.dat", "*.idx"})) {
@@ -52,7 +52,7 @@ protected:
     TZNGridView* Runners = nullptr;
 };
 
-TEST_F(Outage, WindowsFindBackFromDeadFiles) {
+TEST_F(Outage, WindowsRecoverFromDeadFiles) {
     Start();
     const auto* const speaker = Open<TBaseWorkForm>("miSpSpeaker");
     auto* const timing = Open<TQVZielZeitnahmePCUhrForm>("miZielZeitnahmePCUhr");
@@ -68,7 +68,7 @@ TEST_F(Outage, WindowsFindBackFromDeadFiles) {
     EXPECT_TRUE(Eventually([&] { return speaker->stf_Hint->Caption().isEmpty(); }));
 }
 
-TEST_F(Outage, PeopleStayAtTheirTeam) {
+TEST_F(Outage, WindowsKeepTheCurrentTeam) {
     Start();
     auto* const speaker = Open<TBaseWorkForm>("miSpSpeaker");
     OpenEntries();
@@ -84,7 +84,7 @@ TEST_F(Outage, PeopleStayAtTheirTeam) {
     EXPECT_EQ(Runners->DataSet()->FieldByName("StIdNr").Value(), team);
 }
 
-TEST_F(Outage, DeadFilesWaitForWhoIsTyping) {
+TEST_F(Outage, DeadFilesAreReopenedOnlyAfterTyping) {
     Start();
     auto* const speaker = Open<TBaseWorkForm>("miSpSpeaker");
     OpenEntries();
@@ -101,7 +101,7 @@ TEST_F(Outage, DeadFilesWaitForWhoIsTyping) {
     EXPECT_GT(Runners->RowCount(), 0);
 }
 
-TEST_F(Outage, WhatIsTypedCanBeSavedAfterwards) {
+TEST_F(Outage, TypedTextCanBeSavedAfterwards) {
     Start();
     OpenEntries();
     Press(Entries, "Moser");

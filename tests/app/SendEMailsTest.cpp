@@ -1,4 +1,4 @@
-// From a list by clubs to the mail server.
+// Sends the files of a list by clubs to a mail server.
 #include "framework/config/QVAppCfg.h"
 #include "framework/dialogs/BaseDlg.h"
 #include "platform/files/Files.h"
@@ -14,7 +14,7 @@ namespace {
 
 class SendEMails : public ProgramTest {
 protected:
-    // Altdorf and Cham have the same contact.
+    // Altdorf and Cham get the same contact.
     SendEMails() {
         const int kim = Contact("kim@example.org"), toni = Contact("toni@example.org");
         Wk.Set("Club", 1, {{"AdressIdNr1", kim}, {"AdressIdNr2", Contact("")}});
@@ -49,7 +49,7 @@ protected:
         Click(Mails->fld_EMailBetreff);
         Press(Mails, "Startliste", "Tab", "Hallo");
     }
-    QString Send() { // what the last box says
+    QString Send() { // returns the last box's text
         AnswerNextBox("OK");
         Click(Mails->btn_Senden);
         return ShownBoxes().last();
@@ -60,7 +60,7 @@ protected:
             log += zeile.Zeilentext + '\n';
         return log.toStdString();
     }
-    // "kim@example.org Altdorf", by what stands in the attachments.
+    // Returns each mail's recipient and the clubs in its attachment: "kim@example.org Altdorf".
     QString Received() const {
         QStringList mails;
         for (const auto& mail : Server.Mails) {
@@ -90,7 +90,7 @@ class OtherLists : public SendEMails,
 
 } // namespace
 
-TEST_P(OtherLists, AreMailedToTheirClubs) {
+TEST_P(OtherLists, AreSentToTheirClubs) {
     Entry = QString::fromStdString(std::get<0>(GetParam()));
     AsLabels = std::get<1>(GetParam());
     ASSERT_NO_FATAL_FAILURE(OpenMails());
@@ -133,7 +133,7 @@ TEST_F(SendEMails, OpensAtTheFirstAddressAndCannotBeMinimisedOutOfReach) {
     EXPECT_FALSE(Mails->btn_MinForm->isVisible());
 }
 
-TEST_F(SendEMails, AnUnknownClubShiftsNoFiles) {
+TEST_F(SendEMails, AnUnknownClubDoesNotShiftFilesToOtherClubs) {
     ASSERT_NO_FATAL_FAILURE(OpenMails([&] { Wk.Set("Club", 2, {{"ClubNr", 77}}); }));
     List->Close();
     Settle();
@@ -141,7 +141,7 @@ TEST_F(SendEMails, AnUnknownClubShiftsNoFiles) {
     EXPECT_EQ(Received(), "kim@example.org Altdorf, kim@example.org Cham");
 }
 
-TEST_F(SendEMails, WhatIsNotSentIsCounted) {
+TEST_F(SendEMails, UnsentMailsAreCounted) {
     Server.Unknown = "toni@example.org";
     ASSERT_NO_FATAL_FAILURE(OpenMails());
     EXPECT_EQ(Send(), "Nicht versandte E-Mails: 1");
@@ -151,7 +151,7 @@ TEST_F(SendEMails, WhatIsNotSentIsCounted) {
     Server.Mails.clear();
     Server.Unknown.clear();
     EXPECT_TRUE(Send().startsWith("Vergessen Sie nicht"));
-    EXPECT_EQ(Received(), "toni@example.org Bern"); // the others have theirs
+    EXPECT_EQ(Received(), "toni@example.org Bern"); // the others already have their mail
 
     Server.Mails.clear();
     Server.Unknown = "toni@example.org";
@@ -172,7 +172,7 @@ TEST_F(SendEMails, OnePersonGetsAClubsListOnceAndAClubWithoutAddressIsNamed) {
     EXPECT_THAT(Log(), HasSubstr("Verein ohne E-Mail-Adresse: OLG Bern"));
 }
 
-TEST_F(SendEMails, CancelAfterTheFirst) {
+TEST_F(SendEMails, CancelStopsAfterTheCurrentMail) {
     ASSERT_NO_FATAL_FAILURE(OpenMails());
     Server.AnswersRecipient = [&] {
         if (Server.Mails.empty()) return true;
@@ -186,13 +186,13 @@ TEST_F(SendEMails, CancelAfterTheFirst) {
     EXPECT_TRUE(Mails->btn_Senden->isEnabled());
 }
 
-TEST_F(SendEMails, NothingGoesOutWithoutASenderOrTheSecureConnection) {
+TEST_F(SendEMails, NothingIsSentWithoutASenderOrTheRequiredEncryption) {
     AppCfg().LastSMTPAbsender = "ol";
     AppCfg().LastSMTPUseSSL = true;
     ASSERT_NO_FATAL_FAILURE(OpenMails());
     Click(Mails->btn_Senden);
     EXPECT_EQ(Server.Connections, 0);
-    Press(Mails, "End", "@example.org"); // into the marked field
+    Press(Mails, "End", "@example.org"); // into the field with the error mark
     EXPECT_EQ(Send(), "Der Server bietet nicht, was 'Sichere Verbindung (SSL/TLS)' verlangt.");
     EXPECT_EQ(Server.Logins, 0);
 }

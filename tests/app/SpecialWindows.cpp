@@ -5,12 +5,12 @@
 #include "support/chips/SimPort.h"
 #include "support/online/FreePort.h"
 
-// Whatever this PC has: a simulated port hides those of the system, and is gone again.
+// Hides the serial ports of this PC: a simulated port takes their place and is then removed.
 static void WithoutPorts(ProgramTest&) {
     const TSimPort port("ttyNone");
 }
 
-// The usual one may be in use on this PC, or by another test.
+// Chooses a free port, since this PC or another test may use the default one.
 static void ListenAtFreePort(const char* reportId, const char* section) {
     IniFile ini(GetReportIniDateiName(reportId));
     ini.WriteInteger(section, "Port", FreePort());
@@ -24,8 +24,7 @@ static const TExpectedBox EndMonitor{"Wollen Sie wirklich den Online-Monitor sch
 static const TExpectedBox EndTiming{"Wollen Sie wirklich die Zeitnahme beenden?", "btn_Yes"};
 static const TExpectedBox RunImport{"Import starten?", "btn_Yes"};
 
-// The chip system, the archive and the link to a web service that a menu entry asks for are
-// provided without a line here.
+// Entries that need a chip system, an archive or a linked web service need no line here.
 static const TSpecialWindow SpecialWindows[]{
     {.Window = "TOLCfgSettingsPathForm", .Entry = "miCfgSettingsPath"},
     {.Window = "TMLOverrideForm",

@@ -1,4 +1,4 @@
-// The program as it is delivered, in a process of its own.
+// Tests the delivered program in a separate process.
 #include "framework/config/QVAppCfg.h"
 #include "platform/files/IniFile.h"
 #include "platform/system/System.h"
@@ -6,8 +6,8 @@
 
 class DeliveredProgram : public ProgramTest {};
 
-// A work window writes its settings file when it opens, which is the last step of the start.
-TEST_F(DeliveredProgram, StartsWithTheCompetitionAndWindowOfTheLastTime) {
+// The test waits for the settings file of a work window, which is written at the end of the start.
+TEST_F(DeliveredProgram, StartsWithTheLastCompetitionAndWindow) {
     constexpr int entryWindow = 2010;
     AppCfg().Sprache = German;
     AppCfg().WriteAppCfg();

@@ -1,5 +1,5 @@
-// In all lists that people type in: values typed one below the other reach the records that stood
-// there when typing began, although the list is sorted by just that column.
+// In each list that people type in, values typed one below the other must reach the records shown
+// when typing began, even if the list is sorted by that column.
 #include "data/schema/FieldNames.h"
 #include "framework/work/BaseWork.h"
 #include "support/app/Program.h"
@@ -7,7 +7,7 @@
 namespace {
 
 struct TList {
-    const char* Entry; // in the menu
+    const char* Entry; // menu entry
     int Tab;
     const char* Table;
     const char* Column;
@@ -30,7 +30,7 @@ protected:
 
 } // namespace
 
-TEST_P(Typing, ReachesThoseWhoStoodThere) {
+TEST_P(Typing, ReachesTheRecordsShownWhenTypingBegan) {
     const TList& list = GetParam();
     Start();
     auto* const window = Open<TBaseWorkForm>(list.Entry);

@@ -1,4 +1,4 @@
-// From the menu to the updater, for which a script stands in.
+// Tests updates from the menu to the updater, which a script replaces.
 #include "framework/config/CertificateFile.h"
 #include "framework/config/QVAppCfg.h"
 #include "platform/files/Files.h"
@@ -12,12 +12,12 @@
 
 namespace {
 
-// With the version information of a program for Windows.
+// Returns a setup file with the version information of a Windows program.
 QByteArray SetupFile(int version) {
     return QByteArray("setup").repeated(20'000) + QByteArray::fromHex("4f0000000000bd04effe") +
            QByteArray("\0\0\0\0\0\0", 6) + char(version) + QByteArray(5, '\0');
 }
-// Of versions 13 and 11, made as docs/updates.md says.
+// Signatures of versions 13 and 11, created as in docs/updates.md.
 constexpr char PublicKey[] = "MCowBQYDK2VwAyEAri/oTFQ8BVXprHAlYqvKmPSvcLZDuBWW3b4Dr75q3jY=";
 constexpr char Signature[] = "/L6wKpWTnQ0u2UFCrGgpJ/0g3uAcjm0Jk7CLDVZDnDqU"
                              "jo+1d4NFif1ptOppd6quz3mxSaWTT8MBDD9leTTSAw==";
@@ -33,7 +33,7 @@ enum TRow { SetupRow, HelpRow, HandbookRow };
 class Update : public ProgramTest {
 protected:
     Update() {
-        WindowsDetail::Modals::Instance().IsPatient = true; // downloads take their time
+        WindowsDetail::Modals::Instance().IsPatient = true; // downloads may take long
         WebUpdate() = {Server.Address(), ".example", PublicKey};
         Server.UseTLS = true;
         ReplaceFile(GetCertificateFile(), Server.CertificatePem());
@@ -60,8 +60,8 @@ protected:
         QFile::setPermissions(updater, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     }
 
-    // In the next update window: clicks the boxes of these rows, downloads, and confirms so many
-    // messages.
+    // In the next update window, clicks these rows' boxes, downloads, and confirms the given number
+    // of messages.
     void WillDownload(const std::vector<TRow>& clicks, int boxes) {
         QFile::remove(Program.filePath("ZNUpdater.exe.ini"));
         InNextDialog([=](TZNForm* dialog) {
@@ -76,7 +76,7 @@ protected:
             Click(form->btn_OK);
         });
     }
-    QString Download(const std::vector<TRow>& clicks, int boxes) { // what the last box says
+    QString Download(const std::vector<TRow>& clicks, int boxes) { // returns the last box's text
         WillDownload(clicks, boxes);
         Choose("miHilfeUpdate");
         return ShownBoxes().last();
@@ -97,7 +97,7 @@ private:
 
 } // namespace
 
-TEST_F(Update, WhatIsNewerGoesToTheUpdater) {
+TEST_F(Update, NewerFilesArePassedToTheUpdater) {
     Start();
     Download({}, 0);
     EXPECT_EQ(Handed("Setup", "File"), Saved("setup.exe"));
@@ -114,7 +114,7 @@ TEST_F(Update, WhatIsNewerGoesToTheUpdater) {
     EXPECT_EQ(Handed("PDF", "0"), Saved("de.pdf"));
 }
 
-TEST_F(Update, ASetupThatIsNotProvenOrIsOlderIsDeleted) {
+TEST_F(Update, ASetupThatIsOlderOrHasNoValidSignatureIsDeleted) {
     Start();
     const QString unsignedFile = "Die Datei hat keine gültige Signatur und wurde gelöscht:\n";
     const auto expectRefusal = [&](int boxes, const QString& why) {
@@ -140,19 +140,19 @@ TEST_F(Update, ASetupThatIsNotProvenOrIsOlderIsDeleted) {
     expectRefusal(2, unsignedFile);
 }
 
-TEST_F(Update, OnlyPlainNamesAreFetched) {
+TEST_F(Update, UnsafeFilesAreNotDownloaded) {
     Start();
     for (const char* name : {"..", "..\\de.html", "unsigned.exe"}) {
         OfferInfo(QByteArray(Info).replace("de.html", name));
         Server.Requests.clear();
         EXPECT_EQ(Download({SetupRow}, 1),
                   QString("Datei konnte nicht heruntergeladen werden: files/") + name);
-        EXPECT_EQ(Server.Requests.size(), 2u); // the information and the handbook
+        EXPECT_EQ(Server.Requests.size(), 2u); // the update information and the handbook
         EXPECT_EQ(Handed("CHM", "0"), "");
     }
 }
 
-TEST_F(Update, FailuresAreToldAndNothingIsCalledDone) {
+TEST_F(Update, FailuresAreReportedAndNotCalledASuccess) {
     Start();
     UpdaterEndsWith(1);
     EXPECT_TRUE(Download({SetupRow}, 1).startsWith("Kein Schreibzugriff auf den Installations"));

@@ -1,5 +1,4 @@
-// Teams may come without a club. Every list by club has them all the same, and people can leave
-// them out.
+// Teams may have no club. Each list by club must include them, and people can deselect them.
 #include "data/race/ListClub.h"
 #include "data/schema/FieldNames.h"
 #include "reports/window/BaseReport.h"
@@ -8,7 +7,7 @@
 
 namespace {
 
-// "Startliste nach Vereinen"
+// Returns menu entries such as "Startliste nach Vereinen".
 QStringList ListsByClub() {
     QStringList lists;
     for (const TMenu& menu : MainMenus()) {
@@ -41,9 +40,9 @@ protected:
 
 TEST_F(WithoutClub, TeamsAreInEveryListByClub) {
     Wk.Set("Teiln", 1, {{"ClubNr", {}}});
-    Wk.Set("Teiln", 2, {{"ClubNr", 77}}); // which isn't there
+    Wk.Set("Teiln", 2, {{"ClubNr", 77}}); // there is no such club
     Wk.Set("Kat", 1, {{"RestartZ2", 2 * Zeit::Stunde}});
-    AnswerNextBox("OK"); // that it is missing
+    AnswerNextBox("OK"); // reports the missing club
     Start();
     const QStringList lists = ListsByClub();
     EXPECT_GE(lists.size(), 9);
@@ -66,7 +65,7 @@ TEST_F(WithoutClub, TeamsAreInEveryListByClub) {
     }
 }
 
-TEST_F(WithoutClub, NoRowIsThereForNobody) {
+TEST_F(WithoutClub, TheRowForTeamsWithoutClubNeedsSuchATeam) {
     Start();
     auto* const list = Open<TBaseReportForm>("miMldRptMeldungenClubs");
     EXPECT_EQ(list->tvReportAuswahl->RowCount(), 3);

@@ -1,12 +1,12 @@
-// For a program that runs the tests of another one once more, under other conditions: names those
-// that make no sense there. They count neither as passed nor as skipped.
+// Excludes tests that make no sense when a program runs the tests of another one under other
+// conditions. Excluded tests count neither as passed nor as skipped.
 //
 //     const TLeftOut leftOut = {"Cursor.ReadsTheFileOnce", "IndexTree.*"};
 #pragma once
 
 #include <gtest/gtest.h>
 
-#include <initializer_list>
+#include <initializer_list> // call it after parsing the command line
 #include <string>
 
 struct TLeftOut {

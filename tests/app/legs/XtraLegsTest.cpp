@@ -1,7 +1,7 @@
-// Random teams with several runners on leg 2, whose results come by card, from the finish log and
-// typed, while names are corrected and the entry list from before the race is imported. Whatever
-// the order, the same runner counts as if all had come by card. QV_XTRA_TEAMS asks for so many
-// teams, QV_XTRA_SEED for others.
+// Creates random teams with several runners on leg 2. Their results come from cards, the finish log
+// and the keyboard, while names are corrected and the entry list is imported again. In any order,
+// the same runner must count as if all results came from cards. QV_XTRA_TEAMS sets the number of
+// teams, QV_XTRA_SEED the random seed.
 #include "data/export/QVExportCSV.h"
 #include "data/race/RaceReader.h"
 #include "data/rules/Strecken.h"
@@ -21,13 +21,14 @@ namespace {
 
 constexpr int Team = 1, Leg = 2;
 
-// One who runs leg 2, and what has become of him.
+// A runner of leg 2 and his result.
 struct TPerson {
-    QString Name, Listed; // now, and in the entry list
-    int Chip = 0;         // its last two digits; 0 is none
+    QString Name, Listed; // current name; name in the entry list
+    int Chip = 0;         // last two digits; 0 if none
     TRaceZeit Ziel;
 
-    // As the rule says it: valid, with a code, may still run, out.
+    // The sort key: valid results first, then those with a result code, runners without a result,
+    // and runners who are out.
     std::tuple<int, int, bool> Rang() const {
         const bool hasZiel = Ziel.Wert < Zeit::Keine;
         const int group = hasZiel ? (Ziel.NCKen ? 1 : 0) : (Ziel.NCKen ? 3 : 2);
@@ -74,9 +75,7 @@ public:
         return "QV0001_V12;\r\n;" + LoadExportCSVTeiln(Team, SSMMSS, tables.DBs) + "\r\n";
     }
 
-    // --- What people do ---
-
-    // To one of his records: who counts has two.
+    // Selects one of the runner's records. The runner who counts for the team has two.
     void GoTo(TKarteiTable& runners, const TPerson& person) {
         ASSERT_TRUE(runners.Locate(Keys("StIdNr", "Name"), QVariantList{Team, person.Name}))
             << person.Name.toStdString();
@@ -89,7 +88,7 @@ public:
         for (TKarteiTable* table : {&teams, &runners, &kat}) table->Open();
         GoTo(runners, person);
         StoreManualResult(teams, runners, kat, typed, [] { return true; });
-        EXPECT_EQ(runners.FieldByName("Name").AsString(), person.Name); // whom the log line names
+        EXPECT_EQ(runners.FieldByName("Name").AsString(), person.Name); // named in the log line
     }
     void ReadCard(const TPerson& person) {
         const QString codes = person.Ziel.NCKen ? "31 33" : "31 42 33";
@@ -108,7 +107,7 @@ public:
                 if (one.Name == runner.Name) log.Assign(*log.FindRow(row), 1, one.LNr, true);
             }
         };
-        if (Chance(30)) { // somebody else at first, who hasn't finished
+        if (Chance(30)) { // first assigns it to a runner without a finish
             for (const TPerson& other : persons_) {
                 if (&other == &person || isIn_.contains(&other)) continue;
                 assign(other);
@@ -119,7 +118,8 @@ public:
         rows_[row] = &person;
         if (person.Ziel.NCKen) Type(person, {.NCKen = person.Ziel.NCKen});
     }
-    // The finish log's rows mean their runners still, whoever has come to count since.
+    // Swaps or unassigns times. A row of the log must keep its runner even if another one counts by
+    // now.
     void CorrectLog() {
         std::vector<int> valid;
         for (const auto& [row, person] : rows_) {
@@ -141,7 +141,7 @@ public:
             rows_.erase(valid[0]);
         }
     }
-    // As the entry window does.
+    // Renames the runner like the entry window.
     void Rename(TPerson& person) {
         TKarteiTable runners = Wk.Table("TeilnSt");
         runners.Open();
@@ -154,7 +154,8 @@ public:
         const TTableCursor cards(Wk.Table("Chip"));
         UpdateDuplicateRecord(former, runners, &cards);
     }
-    // Two children had each other's card, as is found when both are in or before they run.
+    // Two runners had each other's card. That is noticed when both have finished or none has
+    // started.
     void SwapCards(TPerson& a, TPerson& b) {
         if (&a == &b || isIn_.contains(&a) != isIn_.contains(&b)) return;
         std::swap(a.Chip, b.Chip);
@@ -172,7 +173,7 @@ public:
         }
         hasSwapped_ = true;
     }
-    // Of the two records of who counts; the others move up.
+    // Deletes the second record of the runner who counts. Runners behind it move up.
     void DeleteSecondRecord() {
         TStaffelTables staffeln(Wk.Daten());
         TTableTransaction transaction = staffeln.Begin();
@@ -206,12 +207,10 @@ public:
         EXPECT_TRUE(lines.contains(QRegularExpression("Staffeln 0 [01] 0"))) << lines.toStdString();
         for (TPerson& person : persons_) person.Name = person.Listed;
     }
-    void ImportResults() { // which are here already
+    void ImportResults() { // already known ones
         const QString lines = Import<TQVRptImportTeilnehmerForm>("007040001", TeamList());
         EXPECT_FALSE(lines.contains("Ersetzt")) << lines.toStdString();
     }
-
-    // --- What stands then ---
 
     void Play() {
         Enter(Number(2, 5));
@@ -226,7 +225,8 @@ public:
             if (Chance(15)) SwapCards(*person, other);
             if (Chance(10)) DeleteSecondRecord();
             if (Chance(20)) CorrectLog();
-            if (Chance(15) && !hasSwapped_) ImportEntries(); // that list has the former numbers
+            // The entry list still has the former cards.
+            if (Chance(15) && !hasSwapped_) ImportEntries();
             if (Chance(15)) ImportResults();
             if (Chance(20) && isIn_.contains(&other)) {
                 other.Ziel.NCKen = Wertung::Disqu;
@@ -244,7 +244,7 @@ public:
 
     void ComeIn(TPerson& person) {
         const int how = Number(1, 10);
-        if (how == 1) { // he isn't coming
+        if (how == 1) { // doesn't run or gives up
             person.Ziel = {Zeit::Keine,
                            Chance(50) ? Wertung::NichtAngetreten : Wertung::Aufgegeben};
             return Type(person, {.NCKen = person.Ziel.NCKen});
@@ -267,11 +267,11 @@ public:
         const TRaceZeit ziel = isIn_.contains(best) ? best->Ziel : TRaceZeit();
         EXPECT_EQ(Legs(Team, Leg).section(' ', 1), ResultText(ziel));
         EXPECT_EQ(StartOf(Team, Leg + 1), RaceText(ziel.Wert));
-        // Nobody waits for a leg on which nobody started.
+        // If nobody started on leg 2, leg 3 gets the same result code.
         EXPECT_EQ(Wk.Value("Teiln", Team, "NCKen3").toInt(),
                   ziel.NCKen == Wertung::NichtAngetreten ? ziel.NCKen : 0);
 
-        // Each of them once, with his own result.
+        // Each runner must be listed once, with his own result.
         QStringList expected, listed;
         for (const TPerson& person : persons_) {
             expected += person.Name + ' ' + QString::number(person.Chip) + ' ' +
@@ -293,7 +293,7 @@ public:
         listed.sort();
         EXPECT_EQ(listed.join(", "), expected.join(", "));
 
-        // The rows of the finish log still mean their runners.
+        // The rows of the finish log must keep their runners.
         TTableCursor log(Wk.Table("FinishLog"));
         for (const auto& [row, person] : rows_) {
             ASSERT_TRUE(log.Locate("IdNr", row));
@@ -307,7 +307,7 @@ public:
     std::vector<TPerson> persons_;
     std::set<const TPerson*> isIn_;
     std::map<int, TPerson*> rows_;
-    QString list_; // from before the race
+    QString list_; // entry list from before the race
     bool hasSwapped_ = false;
     QTemporaryDir folder_;
 };

@@ -1,4 +1,4 @@
-// What the person at a PC does with controls, which he finds by their names.
+// Operates controls by name, like the person at a PC.
 #pragma once
 
 #include "framework/dialogs/BaseDlg.h"
@@ -6,7 +6,7 @@
 #include "support/app/Program.h"
 #include "support/framework/Dialogs.h"
 
-// No step goes on after a failure: see RacePC.h.
+// A test step ends at its first failure: see RacePC.h.
 template <class Control = QWidget>
 Control* Part(const QWidget* window, const char* name) {
     Control* const control = FindPart<Control>(window, name);
@@ -20,13 +20,13 @@ inline void ClickOn(const QWidget* window, const char* name) {
     ClickLikeAPerson(control);
 }
 
-// In place of what the edit holds.
+// Replaces the text of the edit.
 inline void TypeInto(QWidget* window, const char* name, const QString& text) {
     ClickOn(window, name);
     Press(window, "Ctrl+A", text);
 }
 
-// Goes with Tab to a drop-down list, and from its top down to the entry that begins so.
+// Tabs to a drop-down list and moves down to the entry that contains the text.
 inline void Pick(QWidget* window, const char* name, const QString& entry) {
     const QComboBox* const list = Part<QComboBox>(window, name);
     const int index = list->findText(entry, Qt::MatchContains);
@@ -45,7 +45,7 @@ inline QString CellText(const TZNGridView* view, int row, const QString& column)
     return view->DisplayText(view->RecordAt(row), view->Column(column)).trimmed();
 }
 
-// The first whose cell begins so.
+// Returns the first row whose cell begins with the text.
 inline int RowWith(const TZNGridView* view, const QString& column, const QString& text) {
     for (int row = 0; row < view->RowCount(); ++row) {
         if (CellText(view, row, column).startsWith(text)) return row;
@@ -54,7 +54,7 @@ inline int RowWith(const TZNGridView* view, const QString& column, const QString
     return -1;
 }
 
-// Scrolls there first.
+// Scrolls to the cell and clicks it.
 inline void ClickCell(TZNGridView* view, int row, const QString& column) {
     view->activateWindow();
     view->ScrollToRow(row);
@@ -62,7 +62,7 @@ inline void ClickCell(TZNGridView* view, int row, const QString& column) {
     ClickAt(view, view->CellRect(view->RecordAt(row), view->Column(column)).center());
 }
 
-// The next box. Another one that comes in its place would stay for ever.
+// Answers the next box. Fails if another box opens, which would otherwise stay open forever.
 inline void Answer(const QString& answer) {
     AnswerNextBox(answer);
     auto& action = WindowsDetail::Modals::Instance().Waiting.back();
@@ -73,7 +73,7 @@ inline void Answer(const QString& answer) {
     };
 }
 
-// Fills in the next dialog and clicks OK. The answers are for the boxes that come afterwards.
+// Fills in the next dialog and clicks OK. `answers` are for the boxes that follow.
 inline void FillNextDialog(const std::function<void(TZNForm* dialog)>& fill,
                            const QStringList& answers = {}) {
     Dialogs::Use<TZNForm>([fill](TZNForm* dialog) {

@@ -11,7 +11,7 @@
 
 using namespace std::chrono_literals;
 
-// A program that has been installed and started before.
+// Simulates a program that was installed and started before.
 TPCSteps::TPCSteps() {
     ProgramTest::SetUpProgram();
     if (!AppCfg().VerzRegKeyFound) {
@@ -142,7 +142,7 @@ void TPCSteps::OpenCompetition(TArguments arguments) {
 void TPCSteps::Backup(TArguments arguments) {
     FillNextDialog([&](TZNForm* dialog) { TypeInto(dialog, "fld_Dateiname", arguments[0]); },
                    {"Ja", "OK"}); // though the tables are in use
-    Choose("miWKSichern");
+    Choose("miWKSichern");        // although the tables are in use
 }
 
 void TPCSteps::Restore(TArguments arguments) {
@@ -178,7 +178,7 @@ void TPCSteps::ImportCourses(TArguments arguments) {
 
 // --- Starts ---
 
-// In the list of those that have no time yet.
+// Clicks the class in the list of classes without a start time.
 static void ClickClass(TTimeBoardForm* board, const QString& name) {
     const QString column = board->tvKat->Columns(0).FieldName();
     ClickCell(board->tvKat, RowWith(board->tvKat, column, name), column);
@@ -249,7 +249,7 @@ void TPCSteps::SetRadioControls(TArguments codes) {
     TZNForm* const window = Open("miSpFunkposten");
     for (const QString& code : codes) {
         TypeInto(window, "fld_CodeNr", code);
-        Answer("OK"); // a forked course gives no position
+        Answer("OK"); // reports that a forked course has no position
         Press(window, "Enter");
     }
     CloseByMouse(window);

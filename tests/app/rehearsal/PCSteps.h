@@ -1,10 +1,10 @@
-// The person at one PC, and the steps that he can be told to take. He works in the real main window
-// by its menus, with keys and mouse, and tells what he reads in the windows. A box that he doesn't
-// expect is a failure.
+// A simulated person at one PC, and the steps that other processes can request. The person uses the
+// menus, keys and mouse of the real main window and reports the texts shown there. An unexpected
+// box is a failure.
 //
-// Besides he sends news: "stored" with a chip number for each card that the readout shows as
-// stored, and "frozen" when the windows have stood still between his steps, with the milliseconds
-// of that and those in which the program was computing.
+// Also sends news: "stored" with the chip number of each card that the readout reports as stored,
+// and "frozen" if the windows didn't react between two steps, with the duration and the computing
+// time in milliseconds.
 #pragma once
 
 #include "shell/QVMain.h"
@@ -25,59 +25,60 @@ public:
     QStringList Do(const QString& step, const QStringList& arguments);
 
 private:
-    // The arguments of each are named beside it. What it has seen goes into seen_.
+    // The comment beside each step names its arguments, and after "returns" the texts added to
+    // seen_.
     using TArguments = const QStringList&;
 
     // Before the race: PCSteps.cpp
     void Start(TArguments);
     void Quit(TArguments);
-    void NewCompetition(TArguments);  // name, zero time; sees the folder that it lies in
-    void OpenCompetition(TArguments); // that folder
+    void NewCompetition(TArguments);  // name, zero time; returns the folder
+    void OpenCompetition(TArguments); // folder
     void ImportClasses(TArguments);   // file
     void ImportEntries(TArguments);   // file
     void ImportCourses(TArguments);   // file
     void SetStart(TArguments);        // class, time
-    void SetMassStarts(TArguments);   // class, a time for each later leg
+    void SetMassStarts(TArguments);   // class, start time of each later leg
     void SetRestart(TArguments);      // "class/leg", time, largest gap
     void DrawStartNumbers(TArguments);
-    void ReadStartNumbers(TArguments); // sees team, number, team, number …
-    void Distribute(TArguments);       // class, then "AB BA" for each of its first teams
+    void ReadStartNumbers(TArguments); // returns team, number, team, number …
+    void Distribute(TArguments);       // class, then "AB BA" for each of the first teams
     void SetRadioControls(TArguments); // codes
     void Backup(TArguments);           // file
     void Restore(TArguments);          // file
 
     // During the race and after it: PCStepsRace.cpp
-    void SetUpReadout(TArguments); // "first" when the chip settings are still to be confirmed
+    void SetUpReadout(TArguments); // "first" if the chip settings must still be confirmed
     void OpenReadout(TArguments);
     void UseReadout(TArguments);
-    void OpenRadioServer(TArguments); // sees its port
+    void OpenRadioServer(TArguments); // returns the port
     void OpenSpeaker(TArguments);     // class, leg
     void OpenBoard(TArguments);       // class, leg
     void OpenPrewarning(TArguments);  // code
     void OpenLiveResults(TArguments);
     void OpenTimeTaking(TArguments);
-    void ReadTimes(TArguments); // how many there have to be; sees "time number" of each
+    void ReadTimes(TArguments); // number of times; returns "time number" of each
     void CloseTimeTaking(TArguments);
     void CalculateRestart(TArguments);
     void CreditControl(TArguments);  // the runner's name, code
-    void ReadSpeaker(TArguments);    // sees "number place radio times…" for each team
-    void ReadBoard(TArguments);      // sees the leader
-    void ReadPrewarning(TArguments); // sees how many rows it has
-    void OpenList(TArguments);       // its menu entry
-    void WritePdf(TArguments);       // file; these three of that list
+    void ReadSpeaker(TArguments);    // returns "number place radio times…" of each team
+    void ReadBoard(TArguments);      // returns the leader
+    void ReadPrewarning(TArguments); // returns the number of rows
+    void OpenList(TArguments);       // menu entry
+    void WritePdf(TArguments);       // file; this and the next two write the list
     void WriteHtml(TArguments);
     void WriteXml(TArguments);
     void CloseList(TArguments);
 
-    // In any window: PCStepsAnywhere.cpp. They see the boxes that come up, and marks. A box is
-    // answered with "Ja" where it has that button and the person is told to agree, else with Enter.
-    void Agree(TArguments);     // from now on
+    // Steps for any window: PCStepsAnywhere.cpp. They return the texts of message boxes and error
+    // marks. Boxes are answered with Enter, or after Agree() with "Ja" if possible.
+    void Agree(TArguments);     // applies to all later steps
     void Use(TArguments);       // menu entry
     void UseDialog(TArguments); // menu entry or button, then "name=text" or a name to click, …
     void Type(TArguments);      // name, text
     void Keys(TArguments);
     void Click(TArguments); // name
-    void Cell(TArguments);  // view, text of a cell in the row, column to click if it is another one
+    void Cell(TArguments);  // view, text in the row, column to click if different
     void Tab(TArguments);   // caption
     void Wait(TArguments);  // ms
     void CloseAll(TArguments);
@@ -106,7 +107,7 @@ private:
     QStringList seen_;
 
     QTimer watch_;
-    QElapsedTimer sinceWatch_; // not valid during a step
+    QElapsedTimer sinceWatch_; // invalid during a step
     std::clock_t cpuAtWatch_ = 0;
     std::size_t toldLines_ = 0;
 };

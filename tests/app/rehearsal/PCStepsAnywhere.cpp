@@ -1,4 +1,4 @@
-// Steps that go by the names of controls, for tests that need a few clicks in many windows.
+// Steps that name their controls, for tests with a few clicks in many windows.
 #include "PCSteps.h"
 
 #include "Hands.h"
@@ -10,15 +10,15 @@ void TPCSteps::SeeBoxes() {
     if (!mark.isEmpty()) seen_ += mark.simplified();
 }
 
-// Whoever doesn't agree presses Enter, as people do who have a runner to type.
+// Clicks "Ja" if the person agrees and the box has this button. Otherwise presses Enter.
 static void AnswerBox(TZNForm* box, bool agrees) {
     for (auto* button : box->findChildren<QAbstractButton*>()) {
         if (!agrees || !button->isVisible() || button->text() != "Ja") continue;
-        WindowsDetail::Modals::Instance().Shown.removeLast(); // it was no news to him
+        WindowsDetail::Modals::Instance().Shown.removeLast(); // expected, so not reported
         return ::Click(button);
     }
     Press(box, "Enter");
-    if (box->ModalResult() == mrNone) Press(box, "Enter"); // the first one ended what was typed
+    if (box->ModalResult() == mrNone) Press(box, "Enter"); // the first Enter ended an input
 }
 
 void TPCSteps::TakeBoxes() {
@@ -64,7 +64,7 @@ void TPCSteps::Type(TArguments arguments) {
     TypeInto(window_, arguments[0].toUtf8(), arguments[1]);
 }
 
-// What is typed on while a box is up doesn't get into the window.
+// Stops typing while a box is open, so that the remaining keys don't reach the window.
 void TPCSteps::Keys(TArguments arguments) {
     for (const QString& key : arguments) {
         if (WindowsDetail::Modals::Instance().Shown.isEmpty()) Press(window_, key);

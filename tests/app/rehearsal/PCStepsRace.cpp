@@ -1,4 +1,4 @@
-// The steps during the race and after it.
+// Steps during and after the race.
 #include "PCSteps.h"
 
 #include "Hands.h"
@@ -49,7 +49,7 @@ void TPCSteps::SetUpReadout(TArguments arguments) {
     ASSERT_TRUE(Eventually([] { return WindowsDetail::Modals::Instance().Waiting.empty(); }));
     Pick(window, "fld_SchnellwModus", "Keine");
     AwaitStation(window);
-    Answer("Ja"); // closes it though its station is online
+    Answer("Ja"); // closes although the station is online
     CloseByMouse(window);
 }
 
@@ -58,7 +58,7 @@ void TPCSteps::OpenReadout(TArguments) {
     UseReadout({});
 }
 
-// That has come back by itself.
+// Uses the readout window that the program has reopened.
 void TPCSteps::UseReadout(TArguments) {
     auto* const window = &dynamic_cast<TQVZielChipsLesenForm&>(Newest());
     AwaitStation(window);
@@ -67,7 +67,7 @@ void TPCSteps::UseReadout(TArguments) {
 }
 
 void TPCSteps::OpenRadioServer(TArguments) {
-    // It listens as soon as it opens, and the usual port may be in use on this machine.
+    // The server listens as soon as it opens, and the default port may be in use on this PC.
     const int port = FreePort();
     IniFile ini(GetReportIniDateiName("006050001"));
     ini.WriteInteger("SpeakerServer", "Port", port);
@@ -145,7 +145,7 @@ void TPCSteps::OpenBoard(TArguments arguments) {
     ClickOn(window, "btn_TVActivate");
 }
 
-// It is afternoon, and the whole race passes in the time that the window usually looks back.
+// The whole race has to fit into the time that the window looks back.
 void TPCSteps::OpenPrewarning(TArguments arguments) {
     prewarning_ = Open<TQVSpPrewarnForm>("miSpPrewarn");
     Pick(prewarning_, "fld_Posten", arguments[0]);

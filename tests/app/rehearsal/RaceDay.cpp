@@ -8,20 +8,20 @@
 
 namespace {
 
-constexpr int PatienceAtStation = 20'000; // ms, then the runner puts his card in again
-constexpr int CardsWithoutFinishPC = 3;   // before somebody switches it on again
+constexpr int PatienceAtStation = 20'000; // ms, until the runner inserts his card again
+constexpr int CardsWithoutFinishPC = 3;   // until the finish PC is switched on again
 constexpr int EndOfDay = 24 * 3600;
-constexpr int BeamedRunners = 8; // the others find it switched off
-constexpr int WayToStation = 7;  // s, behind the beam
+constexpr int BeamedRunners = 8; // the beam is off for all others
+constexpr int WayToStation = 7;  // s, from the beam to the station
 const QStringList TriedTimes{"10:20:00", "10:25:00"};
 
-// Whenever this runs, the race has been run today. The PCs inherit the zone.
+// Sets a time zone in which the race is already over today. The PCs inherit it.
 void MakeItAfternoon() {
     qputenv("TZ", TTimeZone::OfAfternoon());
     tzset();
 }
 
-// Where it is 11 pm of the day before.
+// Returns a time zone in which it is 11 pm on the day before.
 QByteArray LastEvening() {
     const QDateTime now = QDateTime::currentDateTime();
     return "QVT" + QByteArray::number(now.time().hour() + 1 - now.offsetFromUtc() / 3600);
@@ -95,7 +95,7 @@ void TRaceDay::Prepare() {
     Plan.Run();
 }
 
-// What was taken then is nobody's time today, though the clock shows the same.
+// Times taken the evening before must not be assigned today, even at the same time of day.
 void TRaceDay::TryBeam(const QStringList& share) {
     Beam.SwitchOn(LastEvening());
     Beam.Do("OpenCompetition", share);
@@ -127,7 +127,7 @@ void TRaceDay::SetStarts() {
     }
 }
 
-// They are drawn by lot: the only thing that the plan takes from the program.
+// Bib numbers are drawn at random, so the plan reads them from the program.
 void TRaceDay::ReadStartNumbers() {
     const QStringList seen = Office.Do("ReadStartNumbers");
     std::set<int> numbers;
@@ -168,7 +168,7 @@ void TRaceDay::Race() {
     CheckSpeaker();
 }
 
-// With a zero time of 10:00, 9:00 is the next morning.
+// With a zero time of 10:00, a start at 9:00 is on the next day.
 void TRaceDay::CorrectStart() {
     const TPlanClass& kat = Plan.Classes[TRacePlan::MassStartClass];
     Office.Do("Agree");
@@ -237,7 +237,7 @@ void TRaceDay::Hear(TRacePC& pc, const QStringList& news) {
     if (card && card.key() != lostChipNr_) CardTimes.push_back(clock_.elapsed() - card.mapped());
 }
 
-// Runners come in as long as it lives.
+// Returns a timer that lets runners arrive while it lives.
 std::unique_ptr<QTimer> TRaceDay::Forest(int until) {
     auto forest = std::make_unique<QTimer>();
     QObject::connect(forest.get(), &QTimer::timeout, [this, until] { Advance(until); });
@@ -246,7 +246,8 @@ std::unique_ptr<QTimer> TRaceDay::Forest(int until) {
     return forest;
 }
 
-// Until all who finish before that time are stored. The forest doesn't wait for a PC that starts.
+// Runs the race until all cards of runners who finish before `time` are stored. Runners also arrive
+// while a PC starts.
 void TRaceDay::RunUntil(int time) {
     const QScopedValueRollback racing(isRacing_, true);
     nextArrival_ = clock_.elapsed();
@@ -269,7 +270,7 @@ void TRaceDay::RunUntil(int time) {
         Finish.SwitchOn();
         Finish.Do("UseReadout");
         readers_[1].IsReady = true;
-        unstored_.erase(lostChipNr_); // it may have been stored just before the end
+        unstored_.erase(lostChipNr_); // may have been stored just before the PC was killed
     }
 }
 
@@ -289,7 +290,7 @@ void TRaceDay::Advance(int until) {
         }
         events_.pop_front();
     }
-    // Runners go to the two stations in turn, unless that one is taken.
+    // Runners alternate between the two stations, unless one is occupied.
     for (int i = 0; i < 2; ++i) Serve(readers_[(arrivals_ + i) % 2]);
 }
 
@@ -305,8 +306,8 @@ void TRaceDay::Serve(TReader& reader) {
     reader.Station->Insert(CardOf(*reader.Runner));
 }
 
-// The PC dies at the worst moment: the runner has heard the signal and leaves, and his card is on
-// its way into the tables.
+// Kills the PC at the worst moment: the runner has left after the signal, and his card is being
+// stored.
 void TRaceDay::Confirmed(TReader& reader) {
     const TPlanRunner* const runner = std::exchange(reader.Runner, nullptr);
     const bool isHalfTime = arrivals_ >= std::ssize(Plan.Teams) * Plan.Legs * 2 / 5;
@@ -323,7 +324,7 @@ void TRaceDay::NoteMemory() {
     for (const TRacePC* pc : {&Office, &Finish}) Measures[pc->Name].Memory.push_back(pc->Memory());
 }
 
-// All of it comes with the windows' own ticks.
+// The windows must update by their own timers.
 void TRaceDay::CheckSpeaker() {
     const auto await = [this](const char* step, const std::function<bool(QStringList)>& isRight) {
         QStringList seen;
@@ -346,7 +347,7 @@ void TRaceDay::CheckSpeaker() {
         if (team.Place == 1) leaders += team.Runners.back().Name;
     }
     await("ReadSpeaker", [&](const QStringList& rows) {
-        QSet<QString> timed; // at the radio control
+        QSet<QString> timed; // teams timed at the radio control
         for (QString row : rows) {
             if (!row.endsWith('|')) timed += row.remove('*').section('|', 0, 1);
         }

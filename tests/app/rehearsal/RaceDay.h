@@ -1,14 +1,13 @@
 // A whole race day, from the new competition to its backup, on four PCs (RacePC.h):
 //
-//     Buero    prepares the competition in its own data folder; then it reads cards, takes the
-//     radio
-//              punches, and shows speaker, prewarning, board and live results
-//     Ziel     reads cards into that folder too, and is killed in the middle
-//     Strahl   takes times with a light beam, which was tried the evening before
-//     Ersatz   gets nothing but the backup
+// - Buero prepares the competition in its own data folder. Later it reads cards, receives radio
+//   punches, and shows speaker, prewarning, board and live results.
+// - Ziel reads cards into the same folder, and is killed halfway.
+// - Strahl takes times with a light beam, which was tested the evening before.
+// - Ersatz gets only the backup.
 //
-// This process is the forest: it has the stations and the radio, and knows from the plan what has
-// to come out. It never opens a table.
+// This process simulates the forest: it operates the stations and the radio, and compares the
+// results with the plan. It never opens a table.
 #pragma once
 
 #include "RacePC.h"
@@ -23,7 +22,7 @@
 
 class TRaceDay {
 public:
-    // Without a rate, cards come as fast as the stations take them.
+    // If cardsPerSecond is 0, cards arrive as fast as the stations read them.
     explicit TRaceDay(int teams, int cardsPerSecond = 0, int legs = 4);
 
     void Prepare();
@@ -32,7 +31,7 @@ public:
     void RestoreElsewhere();
     void End();
 
-    // Has it done and notes how long it took.
+    // Runs a step and records how long it took.
     QStringList Timed(const QString& what, TRacePC& pc, const QString& step,
                       const QStringList& arguments = {});
 
@@ -42,22 +41,22 @@ private:
 public:
     TRacePlan Plan;
     TRacePC Office, Finish, Beam, Spare;
-    // While cards come in, the start of the large class is mistyped by a day and put right.
+    // While cards arrive, the start of the large class is set to a wrong day and corrected.
     bool CorrectsStart = false;
 
     // --- What has been measured, in milliseconds and bytes ---
 
     std::vector<std::pair<QString, qint64>> StepTimes;
-    // From the runner's arrival at the stations to the line in the readout's log. The card that was
-    // in the killed PC has none.
+    // From the runner's arrival at the stations to the line in the readout's log. The card lost in
+    // the killed PC is missing.
     std::vector<qint64> CardTimes;
     struct TFreeze {
-        qint64 Time, Computing; // the rest is waiting: for the disk, a lock or a processor
+        qint64 Time, Computing; // the rest is spent waiting for disks, locks or the CPU
         int AtCard;
     };
     struct TMeasures {
-        std::vector<TFreeze> Freezes; // while cards came in
-        std::vector<qint64> Memory;   // before the first card and after each quarter of them
+        std::vector<TFreeze> Freezes; // while cards arrived
+        std::vector<qint64> Memory;   // before the first card and after each quarter
     };
     std::map<QString, TMeasures> Measures; // by PC
 
@@ -66,11 +65,11 @@ private:
         TRacePC& PC;
         std::optional<TSimStation> Station;
         bool IsReady = false;
-        const TPlanRunner* Runner = nullptr; // who waits there for the signal
+        const TPlanRunner* Runner = nullptr; // waits there for the signal
         qint64 Since = 0;
     };
     struct TEvent {
-        int Time, Code; // code 0: he comes to the stations
+        int Time, Code; // code 0 is the arrival at the stations
         const TPlanRunner* Runner;
     };
 
@@ -99,14 +98,14 @@ private:
     QElapsedTimer clock_;
     TReader readers_[2];
     std::optional<TSimStation> beam_;
-    QStringList times_; // that the beam's PC has to show
+    QStringList times_; // expected on the beam's PC
     std::optional<TTestPeer> radio_;
-    std::deque<TEvent> events_;            // that are still to come
-    std::deque<const TPlanRunner*> queue_; // in front of the stations
-    std::map<int, qint64> unstored_;       // when they have come, by chip number
+    std::deque<TEvent> events_;            // still to come
+    std::deque<const TPlanRunner*> queue_; // waiting at the stations
+    std::map<int, qint64> unstored_;       // times of arrival by chip number
     qint64 nextArrival_ = 0;
     int arrivals_ = 0;
-    int lostChipNr_ = 0;           // that was in the PC when it was killed
-    std::size_t restartAfter_ = 0; // so many stored cards
+    int lostChipNr_ = 0;           // in the PC when it was killed
+    std::size_t restartAfter_ = 0; // number of stored cards
     bool isRacing_ = false;
 };

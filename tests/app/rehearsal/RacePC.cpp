@@ -15,11 +15,11 @@ using namespace std::chrono_literals;
 
 constexpr auto Patience = 300s; // the machine may be very busy
 constexpr char HomeVariable[] = "QV_RACE_PC", ZoneVariable[] = "QV_RACE_ZONE";
-// A clock that is set for the tests shows the same time in each zone in which a program starts. So
-// the PCs start in this one, too, and change to theirs.
+// With a simulated clock, a program shows the same time in whatever zone it starts. So the PCs
+// start in the zone of this process and then change to their own.
 const QByteArray ZoneAtStart = qgetenv("TZ");
 
-// A message is a line: its mark, then its texts with tabs between them.
+// A message is a line with its mark and texts, separated by tabs.
 const QString AnswerMark = "@answer", NewsMark = "@news";
 
 void Say(const QString& mark, const QStringList& texts) {
@@ -37,7 +37,7 @@ class TEndAtFailure : public testing::EmptyTestEventListener {
     }
 };
 
-// The program runs by itself until then. Empty when nobody gives orders any more.
+// Processes events until the next order arrives. Returns an empty list once the input is closed.
 QStringList NextOrder() {
     QEventLoop idle;
     const QSocketNotifier input(STDIN_FILENO, QSocketNotifier::Read);
@@ -70,8 +70,6 @@ void WorkAsRacePC() {
     }
 }
 
-// --- For who gives the orders ---
-
 void Await(const QString& what, const std::function<bool()>& isSo) {
     const QDeadlineTimer deadline(Patience);
     QTimer tick;
@@ -99,7 +97,7 @@ void TRacePC::SwitchOn(const QByteArray& timeZone) {
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(HomeVariable, Folder);
     environment.insert("QV_SERIAL_PORTS", PortsFolder());
-    environment.insert("TMPDIR", Folder); // a killed one leaves its files
+    environment.insert("TMPDIR", Folder); // deleted even if the PC is killed
     for (const char* variable : {"GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX", "GTEST_OUTPUT"}) {
         environment.remove(variable);
     }
@@ -146,7 +144,7 @@ qint64 TRacePC::Memory() const {
     return pages.readAll().split(' ').value(1).toLongLong() * sysconf(_SC_PAGESIZE);
 }
 
-// The summary of its test run isn't passed on: it would be counted with ours.
+// Drops the summary of the PC's test run, which would be counted with ours.
 void TRacePC::Read() {
     while (process_.canReadLine()) {
         const QString line = QString::fromUtf8(process_.readLine().chopped(1));

@@ -1,12 +1,12 @@
-// One PC of the organiser: this program once more, as a process with a home folder and serial ports
-// of its own. It shows the real main window, and somebody works there as he is told (PCSteps.h).
+// A simulated PC: another process of this program with its own home folder and serial ports. It
+// shows the real main window, in which PCSteps.h runs the requested steps.
 //
 //     TEST(RaceDay, …) {
 //         if (IsRacePC()) return WorkAsRacePC();
 //         TRacePC pc("Ziel", folder);
 //         pc.Do("Backup", {file});
 //
-// Whatever fails there ends that process, and raises here.
+// A failure on the PC ends its process and throws here.
 #pragma once
 
 #include <QProcess>
@@ -16,10 +16,10 @@
 bool IsRacePC();
 void WorkAsRacePC();
 
-// On that PC: what has happened, for OnNews.
+// On the PC: sends news to OnNews.
 void TellNews(const QStringList& news);
 
-// Lets events through until it is so; raises when it isn't after a long time.
+// Processes events until the condition is true. Throws after a long wait.
 void Await(const QString& what, const std::function<bool()>& isSo);
 
 class TRacePC {
@@ -31,15 +31,15 @@ public:
     const QString Folder;
     QString PortsFolder() const { return Folder + "/ports"; }
 
-    // In the time zone of this process unless another is named. Waits until the program is ready.
+    // Starts the program and waits until it is ready. The default is the time zone of this process.
     void SwitchOn(const QByteArray& timeZone = {});
     void Kill();
-    void Quit(); // by the menu
+    void Quit(); // with the menu
 
-    // Returns what the person has seen. Events go on meanwhile.
+    // Runs a step and returns the texts that the person has seen. Processes events meanwhile.
     QStringList Do(const QString& step, const QStringList& arguments = {});
     void CheckRunning() const;
-    qint64 Memory() const; // bytes that it holds now
+    qint64 Memory() const; // bytes in use
 
     std::function<void(const QStringList& news)> OnNews;
 

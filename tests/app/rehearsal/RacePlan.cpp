@@ -9,11 +9,11 @@ namespace {
 constexpr int Minute = 60;
 constexpr int FastestLeg = 20 * Minute, SlowestLeg = 40 * Minute;
 constexpr int FirstChipNr = 8'100'000;
-constexpr int FirstGroup = 11, GroupGap = 5;     // teams whose first runners come close together
-constexpr int TiedTeam = 5;                      // is as fast as the one before it
-constexpr int FirstAstray = 3, AstrayEvery = 41; // teams of which a runner takes a wrong fork
+constexpr int FirstGroup = 11, GroupGap = 5;     // teams whose first runners finish close together
+constexpr int TiedTeam = 5;                      // has the same total time as the team before
+constexpr int FirstAstray = 3, AstrayEvery = 41; // teams with a runner on a wrong forking
 
-// Each part of the course has a variant for each leg, and these controls at its end.
+// Each part of the course has a variant for each leg, and ends with these common controls.
 const std::vector<int> Parts[]{
     {40},
     {TRacePlan::RadioControl},
@@ -31,9 +31,9 @@ constexpr int At(int hour, int minute) {
     return (hour * 60 + minute) * Minute;
 }
 
-// A team is strong or weak throughout, so that some come too late for every handover. But the first
-// group is back within a minute: whoever plays it faster than that has late times, and no wrong
-// clock.
+// Teams are strong or weak on all legs, so that some miss every handover. The first group finishes
+// leg 1 within a minute. If the race is simulated faster than that, its times are late, but no
+// clock is wrong.
 int LegTime(int team, int leg, int legs) {
     if (team == TiedTeam) return LegTime(team - 1, legs - 1 - leg, legs);
     if (team < FirstGroup && leg == 0) return FastestLeg + team * GroupGap;
@@ -92,7 +92,7 @@ TRacePlan::TRacePlan(int teams, int legs)
     }
 }
 
-// Before the last one, which each class starts in its own way.
+// Inserts a leg before the last one, since classes differ in how the last leg starts.
 void TRacePlan::InsertLeg() {
     constexpr int Longer = 33 * Minute;
     for (QStringList& legs : Forkings) {
@@ -211,7 +211,7 @@ void TRacePlan::RunLeg(int index, int leg) {
     }
 }
 
-// Equal times share a place, and the next one is left out.
+// Teams with equal times share a place, and the next place is skipped.
 void TRacePlan::Rank() {
     for (TPlanTeam& team : Teams) {
         if (!team.IsClassifiedAfter(Legs)) continue;

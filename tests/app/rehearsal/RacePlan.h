@@ -1,6 +1,5 @@
-// A relay as it will be run: its classes, courses and teams, when every runner punches, and the
-// times and places that follow. It is calculated here from the rules of a relay, without any code
-// of the program, and is the same at every run.
+// Plans a relay: classes, courses, teams, all punches, and the resulting times and places. The plan
+// is computed from the rules of a relay without the program's code, and is always the same.
 //
 // Times are seconds since midnight. Legs count from 0.
 #pragma once
@@ -12,9 +11,9 @@
 struct TPlanClass {
     QString Name;
     int Start;
-    std::vector<int> MassStart; // of the legs after the first
-    int Restart = 0;            // of the last leg; 0 is none
-    int LargestGap = 0;         // who is further behind the leader goes into the mass start
+    std::vector<int> MassStart; // of each leg after the first
+    int Restart = 0;            // of the last leg; 0 if none
+    int LargestGap = 0;         // teams further behind start in the mass restart
 };
 
 struct TPlanPunch {
@@ -26,9 +25,9 @@ struct TPlanRunner {
     QString Name;
     int ChipNr = 0;
     int Start = 0, Finish = 0;
-    std::vector<TPlanPunch> Punches; // as on his card
-    bool IsMispunched = false;       // his first punch is that of a wrong fork
-    // Of yesterday's training: he hasn't cleared the card, and all his controls are on it.
+    std::vector<TPlanPunch> Punches; // as stored on the card
+    bool IsMispunched = false;       // the first punch belongs to another forking
+    // Yesterday's punches on a card that wasn't cleared. They include all controls of the course.
     std::vector<TPlanPunch> Trained;
 
     int Time() const { return Finish - Start; }
@@ -37,13 +36,13 @@ struct TPlanRunner {
 struct TPlanTeam {
     QString Club;
     int Number = 0; // within the club
-    int Class = 0;  // among the plan's classes
+    int Class = 0;  // index in Classes
     int StartNr = 0;
     std::vector<TPlanRunner> Runners;
-    int Place = 0; // 0 is none
+    int Place = 0; // 0 if none
 
     QString Name() const { return Club + ' ' + QString::number(Number); }
-    int TimeAfter(int legs) const; // waiting for a mass start or restart doesn't count
+    int TimeAfter(int legs) const; // without waiting for a mass restart or chasing start
     bool IsClassifiedAfter(int legs) const;
 };
 
@@ -52,23 +51,24 @@ public:
     static constexpr int ZeroTime = 10 * 3600;
     static constexpr int RadioControl = 50, PrewarningControl = 100;
     static constexpr int MassStartClass = 0, RestartClass = 1;
-    // The teams take these in turn, by their start numbers: a variant of each part, for each leg.
+    // Forkings in order of bib numbers, repeated for further teams. Each has a variant of each part
+    // for each leg.
     std::vector<QStringList> Forkings;
 
-    explicit TRacePlan(int teams, int legs = 4); // at least 16, and at least 4
+    explicit TRacePlan(int teams, int legs = 4); // at least 16 teams and 4 legs
 
-    // The files that the organiser gets.
+    // Return the files that the organiser imports.
     QByteArray ClassesXml() const;
     QByteArray EntriesXml() const;
     QByteArray CoursesCsv() const;
 
-    void Run(); // once the teams have their start numbers
+    void Run(); // call it once the teams have bib numbers
 
     const int Legs;
     std::vector<TPlanClass> Classes;
     std::vector<TPlanTeam> Teams;
 
-    // One unit fails to punch a card, and the organiser credits the control.
+    // One station fails to punch this card, and the organiser credits the control.
     static constexpr int UnluckyTeam = 2, UnluckyLeg = 1, FailingControl = 61;
 
 private:
@@ -79,4 +79,4 @@ private:
 };
 
 QString ClockText(int seconds);    // "1:05:09"
-QString DurationText(int seconds); // the same, but "59:09"
+QString DurationText(int seconds); // "59:09", "1:05:09"

@@ -1,8 +1,8 @@
-// A small race day from its beginning to its end: see RaceDay.h. QV_PICTURES=folder saves what the
-// people at the PCs saw, also when something fails.
+// Runs a small race day (RaceDay.h). QV_PICTURES=folder saves pictures of the PCs' windows, also
+// after a failure.
 #include "RaceDay.h"
 
-// A plan that lacks one of these would let its faults pass.
+// Checks that the plan has each case, since a missing one would hide faults.
 static void ExpectEveryCase(const TRacePlan& plan) {
     std::set<QString> cases;
     std::set<std::pair<int, int>> places;

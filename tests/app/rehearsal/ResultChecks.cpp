@@ -34,8 +34,6 @@ void CheckText(const TRacePlan& plan, const QString& list) {
     }
 }
 
-// --- IOF XML. A runner is the texts within his element, each behind the end of its path ---
-
 QStringList ExpectedRunner(const TPlanTeam& team, int leg) {
     const TPlanRunner& runner = team.Runners[leg];
     const auto moment = [](int time) {
@@ -57,7 +55,7 @@ QStringList ExpectedRunner(const TPlanTeam& team, int leg) {
     if (isClassified && leg + 1 == std::ssize(team.Runners)) {
         texts += QString("OverallResult/Position=%1").arg(team.Place);
     }
-    // The list has no punch of a control that isn't on his course.
+    // The list omits punches of controls that aren't on the runner's course.
     for (const auto& [code, time] : std::span(runner.Punches).subspan(runner.IsMispunched)) {
         texts += QString("SplitTime/ControlCode=%1 SplitTime/Time=%2")
                      .arg(code)
@@ -66,7 +64,7 @@ QStringList ExpectedRunner(const TPlanTeam& team, int leg) {
     return texts;
 }
 
-// By start number.
+// Returns the runners' texts by bib number.
 std::map<int, QStringList> ReadRunners(const QString& file) {
     std::map<int, QStringList> teams;
     QXmlStreamReader xml(Content(file));

@@ -1,10 +1,10 @@
-// Compares the result lists that the program has written with the plan.
+// Compares the program's result lists with the plan.
 #pragma once
 
 #include "RacePlan.h"
 
-// Place, start number, name and time of every team, in the order of the places.
+// Check place, bib number, name and time of each team, in order of places.
 void CheckPdf(const TRacePlan& plan, const QString& file);
 void CheckHtml(const TRacePlan& plan, const QString& file);
-// These, and of every runner his start, finish, time, result and every punch of his card.
+// Also checks start, finish, time, result and punches of each runner.
 void CheckXml(const TRacePlan& plan, const QString& file);

@@ -1,5 +1,6 @@
-// One PC has something open while another one changes what it shows. Afterwards the tables hold the
-// work of both, or the first one was told. QV_PAIR=text runs only the pairs whose name has it.
+// One PC has a record open while another PC changes the same data. Afterwards the tables must hold
+// the work of both, or the first PC must have shown a message. QV_PAIR=text runs only the pairs
+// whose name contains the text.
 #include "RacePC.h"
 #include "RacePlan.h"
 #include "finish/cards/CardIntake.h"
@@ -14,17 +15,17 @@
 
 namespace {
 
-// Each step is one of PCSteps.h, with "|" before its arguments; or the forest's: "@Station" plugs a
-// readout station into the PC, "@Card" puts that card into it, and "@CardThere" into the one of the
+// A step is one of PCSteps.h with arguments after "|", or a command to the simulated station:
+// "@Station" connects it to the PC, "@Card" inserts the card, and "@CardThere" inserts it at the
 // other PC without waiting until it is stored.
 struct TPair {
     const char* Name;
-    QStringList Open;   // what the first person has open, and has begun to type
-    QStringList Other;  // what the second one does then
-    QStringList Then;   // how the first one goes on
-    bool IsTold;        // by a box or a mark
-    QStringList Again;  // what he does when he has been told
-    QStringList Stores; // all that his steps change: "Kat 1 Vakant=3", times in minutes
+    QStringList Open;   // first PC: opens a window and begins to type
+    QStringList Other;  // second PC
+    QStringList Then;   // first PC: continues
+    bool IsTold;        // the first PC shows a box or mark
+    QStringList Again;  // first PC: after the message
+    QStringList Stores; // expected changes by the first PC: "Kat 1 Vakant=3", times in minutes
 };
 
 const TPair Pairs[]{
@@ -42,7 +43,7 @@ const TPair Pairs[]{
      {"Keys|Enter"},
      true,
      {"Cell|tvOrg|D21", "Type|fld_StartZ1|10:30", "Agree", "Keys|Enter"},
-     {"Kat 2 StartZ1=90", "Kat 2 Vakant=1"}}, // which was shown
+     {"Kat 2 StartZ1=90", "Kat 2 Vakant=1"}}, // already shown
     {"mass start: the class has moved into another one",
      {"Use|miStlNotstart", "Cell|tvKat|D21", "Type|fld_NotStartZ12|11:30"},
      {"Agree", "Use|miMldTeilnehmer", "UseDialog|miMoveKat|fld_KatVon=D21|fld_KatNach=H21"},
@@ -58,7 +59,8 @@ const TPair Pairs[]{
      {"Keys|Enter"},
      false,
      {},
-     {"Kat 1 RestartL3=6000", "Kat 1 RestartZ3=150", "Teiln 3 Start3=-"}}, // no handover any more
+     // The handover is cancelled.
+     {"Kat 1 RestartL3=6000", "Kat 1 RestartZ3=150", "Teiln 3 Start3=-"}},
     {"entries: runner of a team that was deleted",
      {"Use|miMldTeilnehmer", "Cell|tvWorkGridDB|101", "Cell|tvTeilnSt|Altdorf2|Name"},
      {"Agree", "Use|miMldTeilnehmer", "Cell|tvWorkGridDB|101", "Keys|Ctrl+Del"},
@@ -174,7 +176,7 @@ const TPair Pairs[]{
      false,
      {},
      {"Chip 9 is new", "Teiln 3 Ziel3=110", "TeilnSt 9 Name=Meier"}},
-    // The first one goes to the row only after the other has changed it.
+    // The first PC selects the runner's row only after the other PC has changed it.
     {"entries: a mate counts by now, and her leg's row gets a spare card",
      {"Use|miMldTeilnehmer", "Cell|tvWorkGridDB|401"},
      {"Agree", "@Station", "OpenReadout", "@Card|500999 31=10:45 finish=11:10"},
@@ -237,7 +239,7 @@ const TPair Pairs[]{
      false,
      {},
      {"Chip 23 ChipCnt=2", "Chip 23 ChipZiel=4086000", "Chip 23 ChipZielTag=-1",
-      "TeilnSt 23 Ziel=81"}}, // she has an extra runner's record now
+      "TeilnSt 23 Ziel=81"}}, // she now has an extra runner's record
     {"corrected card: the team was deleted",
      {"Use|miZielChipsAuswerten", "Cell|tvWorkGridDB|Bern1", "Type|fld_Ziel|10:32"},
      {"Agree", "Use|miMldTeilnehmer", "Cell|tvWorkGridDB|102", "Keys|Ctrl+Del"},
@@ -270,7 +272,7 @@ const TPair Pairs[]{
      {}},
 };
 
-// Names and values of all fields, without the moments at which something was stored.
+// Names and values of all fields, without the dates of storing.
 using TContents = std::map<QString, QString>;
 
 TContents ReadTables(const QString& folder) {
@@ -283,7 +285,7 @@ TContents ReadTables(const QString& folder) {
             contents[record] = {};
             for (int i = 1; i < table.FieldCount(); ++i) {
                 const TField& field = table.Fields(i);
-                // Nobody runs a fourth leg: a card gives it a start, a typed finish doesn't.
+                // Nobody runs leg 4. Its start is stored with cards, but not with typed finishes.
                 if (field.DataType() == ftDateTime || field.FieldName() == "Start4") continue;
                 const bool isZeit = !field.IsNull() && isTime.match(field.FieldName()).hasMatch();
                 contents[record + ' ' + field.FieldName()] =
@@ -307,7 +309,7 @@ QStringList Differences(const TContents& before, const TContents& after) {
     return differences;
 }
 
-// A PC with its station.
+// A PC with a readout station.
 struct TDesk {
     TDesk(const QString& name, const QString& folder) : PC(name, folder), files_(folder) {
         PC.OnNews = [this](const QStringList& news) { cards_ += news[0] == "stored"; };
@@ -347,14 +349,14 @@ struct TDesk {
 private:
     const QString files_;
     std::optional<TSimStation> station_;
-    int cards_ = 0; // that it has stored
+    int cards_ = 0; // stored by this PC
 };
 
-// A race of today, whose folder is copied for each pair.
+// Creates today's race. Each pair works on a copy of its folder.
 class TOffice : public ProgramTest {
 public:
     TOffice() {
-        qputenv("TZ", TTimeZone::OfAfternoon()); // the race has been run
+        qputenv("TZ", TTimeZone::OfAfternoon()); // the race is over
         tzset();
         Wk.Daten().ReadWKCfg();
         Wk.Daten().NzDatum = QDate::currentDate().startOfDay();
@@ -362,8 +364,7 @@ public:
         Wk.Daten().WriteWKCfg(0);
         AddRace(Wk,
                 "H50 AnzL=1\nAltdorf - StartNr=201 ClubNr=1 IstStartgeld=30\nBern - StartNr=202 "
-                "ClubNr=2 IstStartgeld=30"); // still to
-                                             // start
+                "ClubNr=2 IstStartgeld=30"); // not started yet
         AddRace(Wk, "H60 AnzL=2\nUster 30 - StartNr=401 ClubNr=1 IstStartgeld=30\nThun 33 - "
                     "StartNr=402 ClubNr=2 IstStartgeld=30");
         Wk.Set("Kat", Wk.Find("Kat", "KatKurz", "H60"), {{"Xtra2", true}, {"StartgeldXtra", 10}});
@@ -418,7 +419,7 @@ TEST(Rehearsal, TwoPCsKeepEachOthersWork) {
         const TContents untouched = ReadTables(folder);
         second.Do(pair.Other, first);
         const TContents before = ReadTables(folder);
-        const bool onlyReads = QString("@B").contains(pair.Other[0][0]); // a station, a backup
+        const bool onlyReads = QString("@B").contains(pair.Other[0][0]); // a station or a backup
         EXPECT_NE(Differences(untouched, before).isEmpty(), !onlyReads) << "by the other PC";
         const QStringList told = first.Do(pair.Then, second);
         EXPECT_EQ(!told.isEmpty(), pair.IsTold) << told.join('\n').toStdString();

@@ -22,7 +22,7 @@ QStringList Fields(const QString& line) {
     return fields;
 }
 
-// A folder with files of the given names, each with a line of text.
+// A temporary folder with the given files, each with a line of text.
 class Folder {
 public:
     explicit Folder(const QStringList& files) {
@@ -69,7 +69,7 @@ TEST(Allgemein, PadsToTheWidth) {
     }
 }
 
-TEST(Allgemein, ReadsNumbersOrGivesTheDefault) {
+TEST(Allgemein, ReadsNumbersOrReturnsTheDefault) {
     EXPECT_EQ(HexByteToInt("1F"), 31);
     for (const char* text : {"F", "ZZ", "-1", "+1", " 1", ""}) EXPECT_EQ(HexByteToInt(text), 0);
     EXPECT_TRUE(IsHexStr(""));
@@ -100,7 +100,7 @@ TEST(Allgemein, DatesAndStamps) {
     EXPECT_EQ(ExpandYear2(thisYear - 2000), thisYear - 100);
     EXPECT_EQ(ExpandYear2(100), 100);
     EXPECT_TRUE(QRegularExpression("^\\d{8}_\\d{9}$").match(GetDateTimeStamp()).hasMatch());
-    // The day of the week in the program's language, whatever the system's is.
+    // The weekday must be in the program's language, not the system's.
     const QString day = GetDateTimeText().section(' ', 0, 0);
     EXPECT_TRUE(QString("Mo Di Mi Do Fr Sa So").split(' ').contains(day)) << day.toStdString();
 }
@@ -175,7 +175,7 @@ TEST(AllgemeinFiles, CopiesFilesOverOldOnes) {
 }
 
 TEST(AllgemeinFiles, FreeFiles) {
-    // A folder can't be opened for writing, whoever asks.
+    // Folders in place of files can't be opened for writing, even by an administrator.
     const Folder folder({"busy.ini/x", "busy.dat/x", "free/sub/a.ini"});
     EXPECT_FALSE(IsFileFree(folder.Path("busy.ini")));
     EXPECT_TRUE(IsFileFree(folder.Path("busy.dat")));
@@ -194,7 +194,7 @@ TEST(AllgemeinFiles, FoldersOfPaths) {
     EXPECT_TRUE(QDir(folder.Path("Temp")).exists());
 }
 
-TEST(AllgemeinFiles, NoTempFolderIsToldOnceAndAborts) {
+TEST(AllgemeinFiles, MissingTempFolderIsReportedOnceAndAborts) {
     const Folder folder({"file"});
     QStringList told;
     SetErrorBox([&](const QString& text) { told += text; });
@@ -223,7 +223,7 @@ TEST(TextReader, FindsTheEncoding) {
     EXPECT_THROW(TTextReader(folder.Path("missing")), EFileError);
 }
 
-TEST(TextReader, TellsUtf8ByTheWholeFile) {
+TEST(TextReader, DetectsUtf8ByTheWholeFile) {
     const Folder folder({});
     const QByteArray wide = "Z\xC3\xBCrich\n", narrow = "K\xF6niz\n", plain = "Bern\n";
     const std::pair<QByteArray, const char*> contents[] = {
@@ -231,8 +231,8 @@ TEST(TextReader, TellsUtf8ByTheWholeFile) {
         {plain.repeated(3000) + narrow, "Köniz"},
         {"GRO\xDF\xAB\n" + narrow + narrow, "Köniz"}, // valid as UTF-8 by chance
         {wide + wide + narrow, nullptr},
-        {"\xEF\xBB\xBF" + narrow + narrow, nullptr},
-        {wide + wide + "Z\xC3", nullptr}, // cut off
+        {"\xEF\xBB\xBF" + narrow + narrow, nullptr}, // also valid UTF-8
+        {wide + wide + "Z\xC3", nullptr},            // cut off
     };
     for (const auto& [content, last] : contents) {
         ReplaceFile(folder.Path("a.txt"), content);

@@ -1,4 +1,4 @@
-// Files on a share that hangs: whatever the program does there fails instead of waiting.
+// Access to files on a hanging share must fail instead of waiting.
 
 #include "base/FolderAnswer.h"
 #include "framework/basics/AllgemeinFiles.h"
@@ -23,7 +23,7 @@ protected:
     SilentFolder() { TFolderAnswer::Patience = 300ms; }
     ~SilentFolder() override { TFolderAnswer::Patience = 3s; }
 
-    // What people are told.
+    // Returns the error message for the user.
     static QString FailureOf(const std::function<void()>& work) {
         try {
             work();
@@ -51,12 +51,13 @@ TEST_F(SilentFolder, FailsWithItsNameAndTheNextTrySucceeds) {
         const QString text = "Der Ordner antwortet nicht: ";
         EXPECT_EQ(FailureOf([&] { list.Save(); }), text + File);
         EXPECT_EQ(FailureOf([&] { IniFile(Folder + "a.ini"); }), text + Folder + "a.ini");
-        EXPECT_EQ(FailureOf([&] { FindPath(Share.path()); }), text + Share.path()); // no slash
+        // without a slash at the end
+        EXPECT_EQ(FailureOf([&] { FindPath(Share.path()); }), text + Share.path());
         EXPECT_TRUE(FailureOf([&] { GetTempVerz(Folder); }).startsWith(text + Folder));
         EXPECT_FALSE(IsFolder(Share.path()));
         EXPECT_STREQ(FolderErrorText(Share.path()), ESilentFolder::Message);
         for (int i = 0; i < 100; ++i) EXPECT_FALSE(IsFolder(Share.path()));
-        EXPECT_LT(clock.elapsed(), 100 * TFolderAnswer::Patience.count()); // it is waited for once
+        EXPECT_LT(clock.elapsed(), 100 * TFolderAnswer::Patience.count()); // waits only once
     }
     for (const QDeadlineTimer end(60000); !IsFolder(Share.path()) && !end.hasExpired();)
         QThread::msleep(50);

@@ -44,7 +44,7 @@ TEST(WKZeit, PrintsInEveryFormat) {
         {Clock(372345, SSMMSS, Ten), "11:02:03"},
         {Clock(-Ten - 1, SSMMSS, Ten), "23:59:59"},
         {Clock(15 * Zeit::Stunde, SSMM, Ten), "1:00"},
-        // Marks are no times.
+        // Special values aren't shown as times.
         {Running(359999999, SSMMSS), "999:59:59"},
         {Running(360000000, SSMMSS), "1000:00:00"},
         {Running(Zeit::Keine, SSMMSS), ""},
@@ -85,7 +85,7 @@ TEST(WKZeit, DifferencesAndSpreadsheets) {
     EXPECT_EQ(Clock(30300, SSMMSS, 0).RptExcelText(), "0:05:03");
 }
 
-TEST(WKZeit, ResultWordsGoThroughTheHook) {
+TEST(WKZeit, ResultTextsUseTheTranslationHook) {
     TWKZeit time = TWKZeit().Init(30300, 3);
     EXPECT_EQ(time.RptText(), "Fehlst");
     SetWKZeitTextHook([](const QString& word) { return "<" + word + ">"; });
@@ -99,7 +99,7 @@ TEST(WKZeit, ResultWordsGoThroughTheHook) {
 }
 
 TEST(WKZeit, ParsesInEveryFormat) {
-    constexpr int refused = 4711; // stands in the value before, and stays
+    constexpr int refused = 4711; // initial value, which stays if the text is refused
     const struct {
         TWKZeit Time;
         const char* Text;
@@ -158,7 +158,7 @@ TEST(WKZeit, ReadsTypedClockTimes) {
         {Clock(0, SSMM, 0), "09", true, 9 * Zeit::Stunde},
         {Clock(0, SSMM, 0), "0:30", true, 30 * Zeit::Minute},
         {Clock(0, SSMMSS, 23 * Zeit::Stunde), "00:30", true, 90 * Zeit::Minute},
-        {Clock(0, SSMMSS, 0), "25:00", false, 150000}, // 25 minutes, though refused
+        {Clock(0, SSMMSS, 0), "25:00", false, 150000}, // returns false, but still sets 25 minutes
         {Clock(0, SSMM, Ten), "11", true, Zeit::Stunde},
         {Clock(0, SSMMSS, Ten), "09:00:00", true, 23 * Zeit::Stunde},
         {Clock(0, SSMMSS, Ten), "9:30", true, 23 * Zeit::Stunde + 30 * Zeit::Minute},
@@ -178,7 +178,7 @@ TEST(WKZeit, ReadsTypedClockTimes) {
     }
 }
 
-TEST(WKZeit, RoundingCuts) {
+TEST(WKZeit, RoundsTowardsZero) {
     const struct {
         TWKZeitFormat Format;
         int Wert, Rounded;
@@ -192,7 +192,7 @@ TEST(WKZeit, RoundingCuts) {
     }
 }
 
-TEST(WKZeit, ClockTimesThereAndBack) {
+TEST(WKZeit, ClockTimesSurviveFormattingAndParsing) {
     TWKZeit time;
     EXPECT_EQ(time.Init(QTime(11, 2, 3, 456), SSMMSSHH, Ten).Wert, 372345);
     EXPECT_EQ(time.GetTime(), QTime(11, 2, 3, 450));
@@ -213,13 +213,13 @@ TEST(WKZeit, ClockTimesThereAndBack) {
     EXPECT_EQ(Clock(Zeit::Stunde, SSMMSS, Zeit::Keine).GetTime(), QTime(1, 0));
 }
 
-TEST(WKZeit, SumsNeverMakeATimeOfAMark) {
+TEST(WKZeit, SumsWithSpecialValuesAreNoTimes) {
     EXPECT_EQ(AddWKZeit(100, 200), 300);
     EXPECT_EQ(SubWKZeit(100, 200), -100);
     EXPECT_EQ(AddWKZeit(359999999, 1), 360000000);
     EXPECT_EQ(AddWKZeit(360000000, -1), Zeit::Keine);
     EXPECT_EQ(SubWKZeit(Zeit::Keine, Zeit::Keine), Zeit::Keine);
-    EXPECT_EQ(AddWKZeit(359999999, 106), Zeit::Keine); // and not the mark of a device error
+    EXPECT_EQ(AddWKZeit(359999999, 106), Zeit::Keine); // not the value of a device error
     EXPECT_EQ(SubWKZeit(-2000000000, 300000000), Zeit::Keine);
 }
 

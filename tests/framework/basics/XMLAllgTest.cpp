@@ -31,7 +31,7 @@ TEST(XMLAllg, EveryNameIsWellFormed) {
     EXPECT_FALSE(xml.hasError()) << xml.errorString().toStdString();
 }
 
-TEST(XMLAllg, HeadsNameTheirVersionAndEncoding) {
+TEST(XMLAllg, HeadsContainVersionAndEncoding) {
     QXmlStreamReader iof2(XMLPrologIOF2("ResultList", false) + XMLRootEndTag("ResultList"));
     EXPECT_EQ(iof2.readNext(), QXmlStreamReader::StartDocument);
     EXPECT_EQ(iof2.documentEncoding(), QString("windows-1252"));
@@ -70,7 +70,7 @@ TEST(XMLAllg, DatesAndTimes) {
     EXPECT_EQ(DateTimeToXMLStr({}), "");
 }
 
-TEST(XMLAllg, StartTimesMoveByTheSign) {
+TEST(XMLAllg, StartTimesAreShiftedByHoursAndMinutes) {
     const struct {
         int Hours, Minutes;
         const char* Time;
@@ -96,7 +96,7 @@ TEST(XMLAllg, StartTimesMoveByTheSign) {
 
 namespace {
 
-// Writes down every call as a line, and passes over elements called "Extensions".
+// Records each call as a line, and skips elements called "Extensions".
 class Recorder : public TXMLImport {
 public:
     using TXMLImport::TXMLImport;
@@ -186,14 +186,14 @@ TEST_F(XMLReading, ReadsEveryEncoding) {
     EXPECT_EQ(reader.Encoding, "utf-8");
 }
 
-TEST_F(XMLReading, StopsAtWhatIsNoXMLOrIsRefused) {
+TEST_F(XMLReading, StopsAtInvalidOrRefusedXML) {
     for (const char* document : {"", "text", "<A><B></A>", "<A>1 & 2</A>", "<A>", "<Wrong></Wrong>",
                                  "<?xml version='1.0' encoding='unheard-of'?><A></A>"})
         EXPECT_FALSE(Read(document)) << document;
     EXPECT_TRUE(Read("<A></A>"));
 }
 
-// Pieces of the file end at ever other places of the repeated text.
+// The repeated text puts the borders of read blocks at different positions.
 TEST_F(XMLReading, ALongDocumentIsReadLikeAShortOne) {
     constexpr int Count = 4000;
     const QString longText(200'000, u'ü');
@@ -238,7 +238,7 @@ TEST_F(XMLReading, ManyLinesComeBackAsTheyWereWritten) {
     EXPECT_THROW(homeless.Finalize(), EFileError);
 }
 
-TEST_F(XMLReading, FirstContactOfAKindWins) {
+TEST_F(XMLReading, FirstContactOfEachTypeIsUsed) {
     TXMLAdresse adresse;
     const auto store = [&](const char* type, const char* text) {
         adresse.ContactType = type;
@@ -253,7 +253,7 @@ TEST_F(XMLReading, FirstContactOfAKindWins) {
     EXPECT_EQ(adresse.ContactType, "");
 }
 
-TEST_F(XMLReading, TemporaryFileGoesWithItsReader) {
+TEST_F(XMLReading, TemporaryFileIsDeletedWithItsReader) {
     {
         TXMLImport first(folder.path()), second(folder.path());
         first.WriteLine("Zürich");

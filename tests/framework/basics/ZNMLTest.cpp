@@ -75,7 +75,7 @@ TEST_F(ZNML, MissingTableIsAnError) {
     EXPECT_NO_THROW(translator.SetLanguage(1));
 }
 
-TEST_F(ZNML, HeadsOfOneOrSeventeenLanguagesAreNone) {
+TEST_F(ZNML, HeadsWithOneOrSeventeenLanguagesAreRejected) {
     for (const QString& head : {QString("Native¦"), QString("L¦").repeated(17)}) {
         TMLTranslator translator(nullptr, {}, Table(head));
         EXPECT_EQ(translator.LanguageList().size(), 3);
@@ -115,7 +115,7 @@ public:
 
 } // namespace
 
-TEST_F(ZNML, WindowsChangeTheirLanguage) {
+TEST_F(ZNML, WindowsCanChangeTheirLanguage) {
     QWidget window;
     window.setWindowTitle("Datei");
     auto* box = new QWidget(&window);
@@ -154,9 +154,7 @@ TEST_F(ZNML, WindowsChangeTheirLanguage) {
     EXPECT_EQ(dialog->windowTitle(), "Datei");
 }
 
-// --- The table that ships beside the program ---
-
-TEST(ShippedTexts, EveryLineIsCompleteAndNoTextStandsTwice) {
+TEST(ShippedTexts, EveryLineIsCompleteAndNoTextIsDuplicate) {
     const QByteArray file = ReadWholeFile(TMLTranslator::DefaultTableFile());
     const QString table = QString::fromStdU16String(AnsiToUnicode(file.toStdString(), 1252));
     QSet<QString> natives;
@@ -170,7 +168,7 @@ TEST(ShippedTexts, EveryLineIsCompleteAndNoTextStandsTwice) {
     EXPECT_GT(natives.size(), 100);
 }
 
-// The same text may stand in the files of several folders, but one translation would be lost.
+// If folders translate the same text differently, one translation gets lost.
 TEST(ShippedTexts, OneTextHasOneTranslation) {
     const QDir folder(QV_SOURCE_DIR "/resources/texts");
     QHash<QString, std::pair<QString, QString>> seen; // native text → translations, place
@@ -191,12 +189,15 @@ TEST(ShippedTexts, OneTextHasOneTranslation) {
     }
 }
 
-// English users would read them in German. What `engine` and `tables` report is for developers.
-TEST(ShippedTexts, GermanTextsInTheSourcesHaveALine) {
+// Without a translation, English users would read German. Texts of `engine` and `tables` are for
+// developers.
+TEST(ShippedTexts, GermanTextsInTheSourcesHaveATranslation) {
     static const QRegularExpression comment(R"((^|\s)//.*)", QRegularExpression::MultilineOption);
-    static const QRegularExpression joint(R"re((?<!\\)"\s*")re"); // of the parts of a long text
+    // between the parts of a long text
+    static const QRegularExpression joint(R"re((?<!\\)"\s*")re");
     static const QRegularExpression literal(R"re("((?:[^"\\\n]|\\.)*)")re");
-    static const QRegularExpression german( // parts of a text begin with a space or a mark
+    // skips parts of a text, which begin with a space or mark
+    static const QRegularExpression german(
         R"(^[^ :,'].*\b(ist|sind|nicht|keine?|wird|werden|wurden?|der|die|das|den|ein|eine|und|oder)"
         R"(|von|vom|mit|auf|aus|bei|nach|fuer|als|Sie)\b)",
         QRegularExpression::CaseInsensitiveOption);
@@ -220,7 +221,7 @@ TEST(ShippedTexts, GermanTextsInTheSourcesHaveALine) {
             ++count;
             text = text.trimmed().toUpper();
             if (known.contains(text)) continue;
-            // A service's name may be filled in before the text is translated.
+            // The name of a service may be inserted before the translation.
             const QString filled = QRegularExpression::escape(text).replace("\\%1", ".+");
             const QRegularExpression native(QRegularExpression::anchoredPattern(filled));
             EXPECT_FALSE(natives.filter(native).isEmpty())

@@ -12,7 +12,7 @@
 
 class AppCfgTest : public testing::Test {
 protected:
-    // Every test is a new user.
+    // Each test begins as a new user.
     void SetUp() override {
         QCoreApplication::setApplicationName("QV12");
         QCoreApplication::setApplicationVersion("V.12.1");
@@ -48,12 +48,12 @@ TEST_F(AppCfgTest, NewUserGetsFoldersAndDefaults) {
     EXPECT_EQ(cfg.FindUnwritableSettings(), "");
 }
 
-TEST_F(AppCfgTest, WhatLiesInTheFormerFoldersGoesOnThere) {
+TEST_F(AppCfgTest, FormerFoldersWithDataStayInUse) {
     const QString root = DataRootFolder() + "TessarivandelV12/";
     QDir().mkpath(root + "QV12/EventData/Pokal");
     QDir().mkpath(root + "QV12/Backup/Samples");
     EXPECT_EQ(AppCfg().aktDatenVerz, root + "QV12/EventData/");
-    EXPECT_NE(BackupDefaultVerz(), root + "QV12/Backup/"); // nothing but what was shipped
+    EXPECT_NE(BackupDefaultVerz(), root + "QV12/Backup/"); // contains only shipped files
     ReplaceFile(root + "QV12/Backup/Pokal.znb", "x");
     EXPECT_EQ(BackupDefaultVerz(), root + "QV12/Backup/");
 }
@@ -118,7 +118,7 @@ TEST_F(AppCfgTest, PlainEntriesOfOlderVersionsAreReadAndHidden) {
     }
 }
 
-TEST_F(AppCfgTest, SecureConnectionsAreOnUnlessAnOlderVersionWorkedWithout) {
+TEST_F(AppCfgTest, SecureConnectionsAreOnUnlessAnOlderVersionHadNone) {
     EXPECT_TRUE(AppCfg().LastWebUseSSL && AppCfg().LastSMTPUseSSL);
     const QString name = AppCfg().GetIniDateiName();
     ReplaceFile(name, "[Web]\nLastURL=ftp.example.org\nSMTPHost=mail.example.org\nSMTPUseSSL=1\n");
@@ -131,7 +131,7 @@ TEST_F(AppCfgTest, SecureConnectionsAreOnUnlessAnOlderVersionWorkedWithout) {
     EXPECT_TRUE(AppCfg().LastSMTPUseSSL);
 }
 
-TEST_F(AppCfgTest, DamagedEntriesGiveTheirDefaults) {
+TEST_F(AppCfgTest, DamagedEntriesBecomeDefaults) {
     const QString name = AppCfg().GetIniDateiName();
     ReplaceFile(name,
                 "[General]\nLanguage=x\nSheetMode=2\n[GeneralReport]\nTimeFormat=99\n"
@@ -218,7 +218,7 @@ TEST_F(AppCfgTest, Names) {
     AppCfg().Sprache = 2;
     EXPECT_TRUE(AppCfg().AssignHelpFile());
     EXPECT_EQ(AppCfg().HelpFile, ProgramFolder() + "Quarvelle1.html");
-    AppCfg().Sprache = 4; // has no guide, and gets the English one
+    AppCfg().Sprache = 4; // a language without a guide gets the English one
     EXPECT_FALSE(AppCfg().AssignHelpFile());
     EXPECT_EQ(AppCfg().HelpFile, ProgramFolder() + "Quarvelle2.html");
 

@@ -29,7 +29,7 @@ protected:
     QString name = folder.path() + "/form.ini";
 };
 
-TEST_F(FormPlacementTest, ComesBack) {
+TEST_F(FormPlacementTest, IsRestored) {
     QWidget form;
     form.setObjectName("Form");
     form.resize(300, 200);
@@ -47,16 +47,16 @@ TEST_F(FormPlacementTest, ComesBack) {
     EXPECT_EQ(QRect(form.pos(), form.size()), QRect(30, 40, 300, 200));
 }
 
-TEST_F(FormPlacementTest, WindowsStayInSight) {
+TEST_F(FormPlacementTest, WindowsStayVisible) {
     const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
     const int width = screen.width(), height = screen.height();
     const struct {
         QRect stored, expected;
     } cases[] = {
-        {{-70, 20, 100, 100}, {0, 20, 100, 100}}, // more than a fifth is seen
+        {{-70, 20, 100, 100}, {0, 20, 100, 100}}, // more than a fifth is visible
         {{width - 50, height - 50, 100, 100}, {width - 100, height - 100, 100, 100}},
         {{-90, 20, 100, 100}, {10, 20, 100, 100}},
-        {{9000, 9000, 100, 100}, {10, 10, 100, 100}}, // on a screen that is gone
+        {{9000, 9000, 100, 100}, {10, 10, 100, 100}}, // stored on a former screen
         {{9000, 20, width, height}, {10, 0, width - 20, height}},
         {{20, 30, 0, -5}, {20, 30, 200, 150}},
         {{2000000000, -2000000000, 100, 100}, {10, 10, 100, 100}},
@@ -68,7 +68,7 @@ TEST_F(FormPlacementTest, WindowsStayInSight) {
     }
 }
 
-TEST_F(FormPlacementTest, SaysWhetherThePlaceHadToChange) {
+TEST_F(FormPlacementTest, ReturnsWhetherThePositionHadToChange) {
     QWidget form;
     form.setObjectName("Form");
     for (const auto& [stored, fits] :

@@ -10,7 +10,7 @@ TEST(ImportHandler, SharesItsSettingsThroughTheFile) {
     const QString name = folder.path() + "/Report000007012.ini";
     TImportHandler dialog(name);
     EXPECT_FALSE(dialog.ReadFromIni());
-    EXPECT_EQ(dialog.ImportAction, iaAddUpdate); // a first import doesn't offer to delete
+    EXPECT_EQ(dialog.ImportAction, iaAddUpdate); // the default doesn't delete
     dialog.ImportTyp = TExportTyp::XML3;
     dialog.CSVFilename = "/a b/Meldungen.csv";
     dialog.ImportAction = 2;

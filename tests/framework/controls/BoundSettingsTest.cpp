@@ -32,7 +32,7 @@ QString ShownFrom(const QString& file) {
     return panel.Shown();
 }
 
-TEST(BoundSettings, ComeBackAndNonsenseIsTheDefault) {
+TEST(BoundSettings, AreRestoredAndInvalidOnesBecomeDefaults) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("Form.ini");
     EXPECT_EQ(ShownFrom(file), "1 b 60  1");
@@ -50,7 +50,7 @@ TEST(BoundSettings, ComeBackAndNonsenseIsTheDefault) {
     EXPECT_EQ(ShownFrom(file), "1 b 60 x=y 1");
 }
 
-TEST(BoundSettings, UntouchedControlLeavesWhatAnotherWindowHasSet) {
+TEST(BoundSettings, UnchangedControlKeepsTheValueOfAnotherWindow) {
     bool field = false;
     TZNCheckbox first, second;
     TBoundSettings one, other;

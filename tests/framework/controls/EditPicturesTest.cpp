@@ -1,5 +1,5 @@
-// All edits and lists in all their states, which people must be able to tell apart. To be looked at
-// too: QV_PICTURES names the folder.
+// Checks that people can distinguish the states of all edits and lists. QV_PICTURES=folder saves
+// their pictures.
 #include "framework/controls/edits/ZNEditControls.h"
 #include "framework/controls/look/ZNStyle.h"
 #include "support/framework/Windows.h"
@@ -95,7 +95,7 @@ TEST(EditPictures, States) {
         const QPixmap focused = control->grab();
         QPainter(&picture).drawPixmap(control->pos(), focused);
         const auto* const edit = qobject_cast<QLineEdit*>(control);
-        if (edit && edit->isReadOnly()) continue; // it takes nothing in any state
+        if (edit && edit->isReadOnly()) continue; // looks the same in all states
         const char* const name = typeid(*control).name();
         EXPECT_NE(focused.toImage(), normal) << name << " with the focus";
         EXPECT_NE(row[csDisabled]->grab().toImage(), normal) << name << " that is disabled";
@@ -122,7 +122,7 @@ TEST(EditPictures, OpenListsAndHints) {
     for (int i = 1; i <= 20; ++i) legs->AddCheckItemDetail(QString::number(i), "Strecke", i == 3);
     legs->move(200, 110);
     window.show();
-    Settle(); // a window that becomes active later would close the list
+    Settle(); // a later activation would close the list
     ShowEditFehler(time, "Eingabe fehlt");
     Picture(&window, "hint");
 

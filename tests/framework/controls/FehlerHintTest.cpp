@@ -14,7 +14,7 @@ protected:
 
 } // namespace
 
-TEST_F(FehlerHint, LiesBesideItsControlWithinTheParent) {
+TEST_F(FehlerHint, IsPlacedBesideItsControlWithinTheParent) {
     TZNFehlerHintPanel hint(&window);
     hint.ActivateHintFromRect({10, 10, 120, 21}, "Eingabe fehlt", false, true);
     const int width = hint.width(), height = hint.height();
@@ -40,7 +40,7 @@ TEST_F(FehlerHint, LiesBesideItsControlWithinTheParent) {
         EXPECT_EQ(hint.pos(), row.Place) << row.Where;
     }
 
-    hint.MovePanel({}); // scrolled out of sight
+    hint.MovePanel({}); // as if scrolled out of view
     EXPECT_FALSE(hint.isVisible());
     hint.MovePanel({10, 10, 120, 21});
     EXPECT_TRUE(hint.isVisible());
@@ -76,7 +76,7 @@ TEST_F(FehlerHint, LeavesTheNextCaptionOfABarReadable) {
     EXPECT_FALSE(hint.intersects(caption.geometry().translated(0, 100)));
 }
 
-TEST_F(FehlerHint, LeavesABoxThatIsAsLowAsItsControl) {
+TEST_F(FehlerHint, ExtendsBeyondABoxAsLowAsItsControl) {
     QWidget box(&window);
     box.setGeometry(0, 50, 300, 25);
     box.show();
@@ -108,7 +108,7 @@ TEST_F(FehlerHint, LeavesTheNextFieldReadable) {
     }
 }
 
-TEST_F(FehlerHint, LeavesAFullBox) {
+TEST_F(FehlerHint, ExtendsBeyondAFullBox) {
     QWidget box(&window);
     box.setGeometry(0, 50, 300, 50);
     TZNTextEdit edit(&box);
@@ -124,7 +124,7 @@ TEST_F(FehlerHint, LeavesAFullBox) {
     EXPECT_FALSE(FindPart<TZNFehlerHintPanel>(&window, "FehlerHintPanel")->isVisible());
 }
 
-TEST_F(FehlerHint, FollowsAndEndsWithItsControl) {
+TEST_F(FehlerHint, MovesAndDisappearsWithItsControl) {
     auto* panel = new QWidget(&window);
     panel->setGeometry(0, 0, 300, 100);
     panel->show();
@@ -151,7 +151,7 @@ TEST_F(FehlerHint, FollowsAndEndsWithItsControl) {
     EXPECT_EQ(FindPart(panel, "FehlerHintPanel"), nullptr);
 }
 
-TEST_F(FehlerHint, MarksEveryKindOfField) {
+TEST_F(FehlerHint, MarksEachTypeOfField) {
     QWidget* fields[] = {new TZNTextEdit(&window), new TZNWKZeitEdit(&window),
                          new TZNDateEdit(&window), new TZNPasswordEdit(&window),
                          new TZNCombobox(&window), new TZNMemoEdit(&window)};

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Writes down which of its hooks ran.
+// Records the order in which its hooks run.
 class Diary : public TZNForm {
 public:
     explicit Diary(QWidget* owner) : TZNForm(owner) { Steps += "ctor"; }
@@ -53,7 +53,8 @@ class Forms : public testing::Test {
 
 TEST_F(Forms, HooksRunInOrder) {
     FreeForm(CreateForm<Diary>(nullptr));
-    EXPECT_EQ(StepsDone(), "ctor Construct Destruct"); // its handlers may still run
+    // not deleted yet, since its handlers may still run
+    EXPECT_EQ(StepsDone(), "ctor Construct Destruct");
     Settle();
     EXPECT_EQ(StepsDone(), "dtor");
 
@@ -75,7 +76,7 @@ TEST_F(Forms, FailedConstructionReachesTheCaller) {
     EXPECT_EQ(StepsDone(), "ctor Destruct dtor");
 }
 
-TEST_F(Forms, EndWithTheirOwner) {
+TEST_F(Forms, AreDeletedWithTheirOwner) {
     auto owner = std::make_unique<QWidget>();
     CreateForm<Diary>(owner.get());
     owner.reset();
@@ -99,7 +100,7 @@ TEST_F(Forms, ModalResults) {
     EXPECT_EQ(form->ShowModal(), mrOk);
     EXPECT_FALSE(form->isVisible());
 
-    // A result that the handler takes back, then a refused close, then a real one.
+    // The handler first takes back its result, then the form refuses to close, then it closes.
     InNextDialog([&](TZNForm* dialog) {
         dialog->SetModalResult(mrOk);
         dialog->SetModalResult(mrNone);
@@ -118,7 +119,7 @@ TEST_F(Forms, ModalResults) {
     EXPECT_EQ(form->ShowModal(), mrCancel);
 }
 
-TEST_F(Forms, ModalFormLeadsBackToItsOwnerAndNotToTheMainWindow) {
+TEST_F(Forms, ClosingAModalFormActivatesItsOwner) {
     QWidget main, owner;
     SetMainForm(&main);
     owner.show();
@@ -132,7 +133,7 @@ TEST_F(Forms, ModalFormLeadsBackToItsOwnerAndNotToTheMainWindow) {
     EXPECT_EQ(QApplication::activeWindow(), &owner);
 }
 
-TEST_F(Forms, ResultWhileShowing) {
+TEST_F(Forms, ResultSetWhileShowingClosesTheForm) {
     const TFormPtr form(CreateForm<Diary>(nullptr));
     form->ResultAtShow = mrOk;
     EXPECT_EQ(form->ShowModal(), mrOk);
@@ -149,7 +150,7 @@ TEST_F(Forms, ModalFormMayLoseItsOwner) {
     EXPECT_EQ(StepsDone(), "ctor Construct Destruct dtor");
 }
 
-TEST_F(Forms, SeeKeysBeforeTheirControls) {
+TEST_F(Forms, GetKeysBeforeTheirControls) {
     class Preview : public TZNForm {
     public:
         explicit Preview(QWidget* owner) : TZNForm(owner), edit(new QLineEdit(this)) {}
@@ -163,11 +164,11 @@ TEST_F(Forms, SeeKeysBeforeTheirControls) {
     const TFormPtr form(CreateForm<Preview>(nullptr));
     form->show();
     Press(form.get(), "ab", "Esc");
-    EXPECT_EQ(form->keys, QStringList({"A", "B", "Esc"})); // each once
+    EXPECT_EQ(form->keys, QStringList({"A", "B", "Esc"})); // once each
     EXPECT_EQ(form->edit->text(), "b");
 }
 
-TEST(AllgemeinForms, DialogsLieOnTheirOwner) {
+TEST(AllgemeinForms, DialogsArePlacedOverTheirOwner) {
     QWidget main;
     SetMainForm(&main);
     const auto placed = [&](QRect owner, QSize size) {
@@ -181,7 +182,8 @@ TEST(AllgemeinForms, DialogsLieOnTheirOwner) {
     const int screen = main.screen()->availableGeometry().bottom() + 1;
     EXPECT_EQ(placed({100, 100, 400, 300}, {200, 100}), QPoint(200, 200));
     EXPECT_EQ(placed({0, 0, 100, 300}, {200, 100}), QPoint(0, 100));
-    EXPECT_EQ(placed({100, 100, 400, 100}, {200, 300}), QPoint(200, 100)); // below its title
+    // below the owner's title
+    EXPECT_EQ(placed({100, 100, 400, 100}, {200, 300}), QPoint(200, 100));
     EXPECT_EQ(placed({100, screen - 100, 400, 100}, {200, 200}), QPoint(200, screen - 200));
 }
 
@@ -196,7 +198,7 @@ TEST(AllgemeinForms, LayerCoversAVisibleOwnerOnly) {
     EXPECT_EQ(layer->geometry(), owner.rect());
 }
 
-TEST(AllgemeinForms, CursorComesBackOnEveryWay) {
+TEST(AllgemeinForms, CursorIsAlwaysRestored) {
     {
         const TWaitCursor outer;
         EXPECT_THROW(
@@ -212,7 +214,7 @@ TEST(AllgemeinForms, CursorComesBackOnEveryWay) {
     EXPECT_FALSE(QGuiApplication::overrideCursor());
 }
 
-TEST(AllgemeinForms, DialogTakesTheIconOfItsButton) {
+TEST(AllgemeinForms, DialogHasTheIconOfItsButton) {
     class Dialog : public TZNForm {
     public:
         explicit Dialog(QWidget* owner)

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Collects what the program's error handler is told.
+// Collects the errors that the program's error handler gets.
 class Reports {
 public:
     Reports() {
@@ -23,7 +23,7 @@ struct TPingMsg : TZNMessageOf<0x462> {
     int Answer = 0;
 };
 
-// Raises in every way that Qt can call it.
+// Throws in each function that Qt can call.
 class Trouble : public TGuarded<QWidget> {
 public:
     std::function<void()> Do = [] {};
@@ -45,7 +45,7 @@ protected:
 
 } // namespace
 
-TEST(Guard, OnlyErrorsAreReportedWhateverQtCalls) {
+TEST(Guard, ReportsErrorsFromEachFunctionThatQtCalls) {
     Trouble window;
     window.setFocusPolicy(Qt::StrongFocus);
     window.resize(50, 50);
@@ -103,7 +103,7 @@ TEST(Guard, OnlyErrorsAreReportedWhateverQtCalls) {
     }
 }
 
-TEST(Guard, ErrorsWhileOneIsReportedDontPileUp) {
+TEST(Guard, ErrorsDuringAReportAreNotReported) {
     int reported = 0;
     SetErrorHandler([&](std::exception_ptr) {
         ++reported;
@@ -139,7 +139,7 @@ TEST(Event, HandlerMayDeleteItsControl) {
     EXPECT_EQ(seen, text);
 }
 
-TEST(Messages, CarryTheirDataAtOnceOrLater) {
+TEST(Messages, CarryTheirDataWhenSentOrPosted) {
     class Receiver : public TGuarded<QWidget> {
     public:
         QStringList Got;

@@ -1,5 +1,5 @@
-// A window with all menus, panels and simple controls, built as work windows are. Its pictures, at
-// the scale that QT_SCALE_FACTOR says, are for people.
+// Shows all menus, panels and simple controls in a window like work windows. Its pictures, scaled
+// by QT_SCALE_FACTOR, are for visual checks.
 #include "framework/controls/ZNCheckControls.h"
 #include "framework/controls/ZNColorButton.h"
 #include "framework/controls/ZNFensterMenuItem.h"
@@ -232,10 +232,10 @@ protected:
     TFormPtr<SampleForm> form;
 };
 
-// Brings a control into a state, as far as that goes without a person.
+// Simulates a control's state without a user.
 QPixmap InState(QWidget* control, TZNState state) {
     auto* button = qobject_cast<QAbstractButton*>(control);
-    if (!button) button = control->findChild<QAbstractButton*>(); // the header of a group box
+    if (!button) button = control->findChild<QAbstractButton*>(); // header of a group box
     control->setEnabled(state != csDisabled);
     control->setAttribute(Qt::WA_UnderMouse, state == csHot);
     if (button) {
@@ -300,7 +300,7 @@ TEST_F(SampleWindow, PicturesOfAllStates) {
     group->SetShowOpenButton(true);
     group->Items->addWidget(new QWidget);
     controls.emplace_back(group, "Groupbox");
-    auto* tabs = new TZNWorkTab(&window); // more than fit
+    auto* tabs = new TZNWorkTab(&window); // wider than the window
     for (const char* caption : {"Staffeln", "Laeufer", "Vereine"}) tabs->addTab(caption);
     tabs->setMaximumWidth(130);
     controls.emplace_back(tabs, "WorkTab");

@@ -29,7 +29,7 @@ protected:
 
 } // namespace
 
-TEST_F(Buttons, AsWideAsPictureAndCaption) {
+TEST_F(Buttons, AreAsWideAsPictureAndCaption) {
     TZNButton button;
     button.setText("OK");
     const int text = button.fontMetrics().size(Qt::TextShowMnemonic, "OK").width();
@@ -51,7 +51,7 @@ TEST_F(Buttons, ADoubleClickRunsACommandOnceAndStepsTwice) {
         button->raise();
         DoubleClick(button);
         EXPECT_EQ(clicks, button == next ? 2 : 1);
-        Press(&form, "Space", "Space"); // keys count each time
+        Press(&form, "Space", "Space"); // each key press counts
         button->hide();
     }
     DoubleClick(number->RightButton());
@@ -77,7 +77,7 @@ TEST_F(Buttons, ReadOnlyCheckboxKeepsItsMark) {
     EXPECT_EQ(keys, QList<int>({Qt::Key_F5, Qt::Key_Down}));
 }
 
-TEST_F(Buttons, SwitchKeepsItsLeastSize) {
+TEST_F(Buttons, SwitchKeepsItsMinimumSize) {
     auto* control = Shown(new TZNSwitch);
     int changes = 0;
     control->OnChangeState = [&] { ++changes; };
@@ -90,7 +90,7 @@ TEST_F(Buttons, SwitchKeepsItsLeastSize) {
     EXPECT_EQ(changes, 2);
 }
 
-TEST_F(Buttons, ColourFromTheGrid) {
+TEST_F(Buttons, ColourIsChosenInTheGrid) {
     auto* button = Shown(new TZNColorButton);
     QList<QColor> colors;
     button->OnColorChanged = [&] { colors += button->ColorValue(); };
@@ -105,7 +105,7 @@ TEST_F(Buttons, ColourFromTheGrid) {
     EXPECT_EQ(colors, QList<QColor>({QColor(0xFF, 0xFF, 0x00)}));
     EXPECT_EQ(FindPart(&form, "ColorGrid"), nullptr);
 
-    // At the corner of the window it stays within it.
+    // At the window's corner the grid stays within the window.
     button->move(370, 270);
     Click(button);
     EXPECT_TRUE(form.rect().contains(FindPart(&form, "ColorGrid")->geometry()));
@@ -129,7 +129,7 @@ TEST_F(Buttons, HandlersMayDeleteTheirControl) {
     EXPECT_TRUE(form.findChildren<QWidget*>().isEmpty());
 }
 
-TEST_F(Buttons, TrackBarGoesWhereItIsClicked) {
+TEST_F(Buttons, TrackBarMovesToTheClick) {
     auto* bar = Shown(new TZNTrackBar);
     bar->resize(215, 21);
     bar->setRange(50, 250);
@@ -139,7 +139,7 @@ TEST_F(Buttons, TrackBarGoesWhereItIsClicked) {
     }
 }
 
-TEST(Texts, ShortenedAtTheEndOrWithinThePath) {
+TEST(Texts, AreShortenedAtTheEndOrWithinThePath) {
     const QFontMetrics metrics(GetStdFont());
     const QString path = "C:/Wettkaempfe/Veranstalter/Altdorf";
     const auto shorten = [&](TEllipsisKind kind, const QString& room) {
@@ -177,7 +177,7 @@ TEST_F(Buttons, Hints) {
     QToolTip::hideText();
 }
 
-TEST(Progressbar, TakesEveryRange) {
+TEST(Progressbar, SupportsEachRange) {
     TZNProgressbar bar;
     for (const int maximum : {100, 0, -1}) {
         bar.setMaximum(maximum);

@@ -9,7 +9,7 @@
 
 namespace {
 
-// A white canvas as a screen of that scale has it.
+// A white canvas with the pixels of a scaled screen.
 class Sheet {
 public:
     explicit Sheet(QSize size, double scale = 1)
@@ -17,7 +17,7 @@ public:
         pixels.setDevicePixelRatio(scale);
         pixels.fill(Qt::white);
     }
-    // The smallest rectangle of real pixels that isn't white any more.
+    // Returns the smallest rectangle that contains all drawn pixels.
     QRect Drawn() const {
         QRect drawn;
         for (int y = 0; y < pixels.height(); ++y) {
@@ -45,7 +45,7 @@ TEST(Look, ColoursOfStates) {
     EXPECT_EQ(options.Fill[csHot], QColor(0xFF, 0xE4, 0x83));
 }
 
-TEST(Look, WindowsFontReachesAllControls) {
+TEST(Look, FontOfTheWindowAppliesToAllControls) {
     QWidget form;
     auto* plain = new QLabel(&form);
     auto* bold = new QLabel(&form);
@@ -76,7 +76,7 @@ TEST(Draw, ArrowsKeepTheirSize) {
         QPainter canvas(&sheet.pixels);
         DrawArrow(canvas, QRect(0, 0, 20, 14), true, SmallArrowSize, adDown);
     }
-    EXPECT_LE(sheet.Drawn().width(), 12); // with the soft edges of the line
+    EXPECT_LE(sheet.Drawn().width(), 12); // including antialiased edges
     EXPECT_GE(sheet.Drawn().width(), 9);
     EXPECT_NEAR(sheet.Drawn().center().x(), 10, 1);
     EXPECT_NEAR(sheet.Drawn().center().y(), 7, 1);
@@ -157,7 +157,7 @@ TEST(GraphicButton, ClicksByMouseSpaceAndProgram) {
     EXPECT_EQ(clicks, 3);
 }
 
-TEST(Look, MenusOfQtSpeakTheUsersLanguage) {
+TEST(Look, MenusOfQtUseTheUsersLanguage) {
     InstallZNStyle();
     TMLTranslator translator(nullptr);
     QLineEdit edit;
@@ -169,7 +169,6 @@ TEST(Look, MenusOfQtSpeakTheUsersLanguage) {
     }
 }
 
-// For people: how it all looks.
 TEST(Look, Pictures) {
     InstallZNStyle();
     const IniFile lists(ProgramFolder() + "icons/lists.ini");

@@ -28,7 +28,7 @@ protected:
         Settle();
     }
 
-    // The edit, with the focus.
+    // Adds the edit and focuses it.
     template <class Edit>
     Edit* Add() {
         auto* edit = new Edit(&window);
@@ -52,12 +52,12 @@ protected:
     int clicks = 0;
 };
 
-// Typed with real keys; each refused key beeps once.
+// Keys to type and the expected results. Each refused key beeps once.
 struct Typing {
     QString Keys;
     QString Text; // while the edit has the focus
     int Refused;
-    QString Left; // what it shows when it was left
+    QString Left; // after leaving the edit
 };
 
 void Check(TZNCustomEdit* edit, const std::vector<Typing>& cases) {
@@ -110,7 +110,7 @@ TEST_F(Edits, CurrencyKeys) {
     EXPECT_EQ(edit->text(), "0,00");
 }
 
-// Rounding would make little of somebody's money.
+// Rounding would change the amount.
 TEST_F(Edits, MoreDecimalsThanTheFieldHasAreRefused) {
     auto* edit = Add<TZNCurrencyEdit>();
     for (const char* text : {"1.234,50", "2,999"}) {
@@ -126,7 +126,7 @@ TEST_F(Edits, MoreDecimalsThanTheFieldHasAreRefused) {
     EXPECT_EQ(edit->Value(), 2.999);
 }
 
-TEST_F(Edits, PastedTabsAndLineBreaksAreBlanks) {
+TEST_F(Edits, PastedTabsAndLineBreaksBecomeBlanks) {
     auto* edit = Add<TZNTextEdit>();
     QGuiApplication::clipboard()->setText("von\tder\r\nAu");
     Press(edit, "Urs  Berg", "Left", "Left", "Left", "Left", "Left", "Ctrl+V");
@@ -141,12 +141,12 @@ TEST_F(Edits, TimeKeys) {
                  {"-5:00", "5:00", 1, "5:00"}});
 }
 
-TEST_F(Edits, FullEditTakesNoMoreKeys) {
+TEST_F(Edits, FullEditRefusesMoreText) {
     auto* edit = Add<TZNTextEdit>();
     edit->MaxLength = 4;
-    edit->setText("Uster"); // what is set isn't cut
+    edit->setText("Uster"); // set texts aren't shortened
     const int beeps = BeepCount();
-    Press(edit, "End", "Shift+Left", "x"); // would still be too long
+    Press(edit, "End", "Shift+Left", "x"); // still too long
     EXPECT_EQ(edit->text(), "Uster");
     EXPECT_EQ(BeepCount(), beeps + 1);
     Press(edit, "End", "Backspace", "Backspace", "i");
@@ -159,7 +159,7 @@ TEST_F(Edits, FullEditTakesNoMoreKeys) {
 
 // --- Leaving ---
 
-TEST_F(Edits, WrongTextKeepsTheFocusAndTheClick) {
+TEST_F(Edits, InvalidTextKeepsTheFocusAndPreventsTheClick) {
     auto* edit = Add<TZNWKZeitEdit>();
     edit->SetWert(5 * Minute);
     Press(edit, "End", "Backspace", "Backspace", "99");
@@ -170,7 +170,7 @@ TEST_F(Edits, WrongTextKeepsTheFocusAndTheClick) {
     DoubleClick(button);
     Press(edit, "Tab");
     Press(edit, "F5");
-    other->setFocus(); // program code doesn't ask first
+    other->setFocus(); // code can't move the focus either
     EXPECT_TRUE(edit->hasFocus());
     EXPECT_EQ(clicks, 0);
     EXPECT_EQ(BeepCount(), beeps + 7);
@@ -186,7 +186,7 @@ TEST_F(Edits, WrongTextKeepsTheFocusAndTheClick) {
     EXPECT_EQ(edit->Wert(), 5 * Minute + 3000);
 }
 
-TEST_F(Edits, ButtonsWithoutFocusFindTheValueOrTheMark) {
+TEST_F(Edits, ButtonsWithoutFocusGetTheValueOrShowAMark) {
     auto* edit = Add<TZNWKZeitEdit>();
     button->setFocusPolicy(Qt::NoFocus);
     int wert = 0;
@@ -200,7 +200,7 @@ TEST_F(Edits, ButtonsWithoutFocusFindTheValueOrTheMark) {
     EXPECT_TRUE(edit->hasFocus());
 }
 
-TEST_F(Edits, EnterAndShortcutsFindTheValue) {
+TEST_F(Edits, EnterAndShortcutsGetTheValue) {
     auto* edit = Add<TZNWKZeitEdit>();
     std::vector<int> found;
     edit->OnKeyDown = [&](QKeyEvent* e, bool& handled) {
@@ -242,11 +242,11 @@ TEST_F(Edits, EventsOfEnteringAndLeaving) {
     Click(edit);
     QWidget another;
     another.show();
-    another.activateWindow(); // the edit isn't left by that
+    another.activateWindow(); // the edit stays current in its window
     Settle();
     Press(edit, "Ctrl+A", "Del", "Tab");
     EXPECT_EQ(edit->Wert(), Zeit::Keine);
-    EXPECT_EQ(steps.join(' '), "exit enter"); // left empty it says nothing
+    EXPECT_EQ(steps.join(' '), "exit enter"); // no OnExit if left empty
 
     edit->SetWert(Minute);
     edit->OnExit = [&] { edit->deleteLater(); };
@@ -255,25 +255,25 @@ TEST_F(Edits, EventsOfEnteringAndLeaving) {
     EXPECT_EQ(clicks, 1);
 }
 
-TEST_F(Edits, WhatIsTypedBehindAClickOrEscReplacesANumber) {
+TEST_F(Edits, TypingAfterAClickOrEscReplacesANumber) {
     auto* edit = Add<TZNIntegerEdit>();
     edit->SetValue(12);
     Click(other);
     Click(edit);
     Press(edit, "34");
     EXPECT_EQ(edit->text(), "34");
-    Click(edit); // to one of its digits
+    Click(edit); // places the cursor between digits
     Press(edit, "5");
     EXPECT_EQ(edit->text(), "345");
     Press(edit, "Esc", "6");
     EXPECT_EQ(edit->text(), "6");
-    Press(edit, "Enter"); // the next one may be typed at the same place
+    Press(edit, "Enter"); // the next value may be typed at the same place
     Click(edit);
     Press(edit, "7");
     EXPECT_EQ(edit->text(), "7");
 }
 
-TEST_F(Edits, HoursAloneAreNoTimeOfDay) {
+TEST_F(Edits, HoursAloneAreNotAcceptedAsTimeOfDay) {
     auto* edit = Add<TZNWKZeitEdit>();
     edit->SetWKZeitAbs(true);
     edit->SetWKNullzeit(9 * Zeit::Stunde);
@@ -291,7 +291,7 @@ TEST_F(Edits, NegativeTimes) {
     auto* edit = Add<TZNWKZeitEdit>();
     other->setFocus();
     edit->setText("-5:00");
-    EXPECT_TRUE(IsEditFormatFehler(edit)); // also when nobody was in it
+    EXPECT_TRUE(IsEditFormatFehler(edit)); // even without the focus
     EXPECT_EQ(HintOf(edit), "Ungueltige Eingabe");
     EXPECT_TRUE(edit->hasFocus());
     edit->NegativErlaubt = true;
@@ -312,7 +312,7 @@ TEST_F(Edits, LengthIsCheckedWhenLeft) {
     EXPECT_EQ(clicks, 1);
 }
 
-TEST_F(Edits, ReadOnlyOnesCannotBeEntered) {
+TEST_F(Edits, ReadOnlyEditsGetNoFocus) {
     auto* edit = Add<TZNTextEdit>();
     other->setReadOnly(true);
     other->setText("fest");
@@ -429,8 +429,8 @@ TEST_F(Edits, FormGetsCommandKeysOnlyWithAValue) {
     EXPECT_EQ(form->Keys.join(' '), "1 : 9 9 F1 Esc");
 }
 
-// Handlers let events through, and the window may be closed by then.
-TEST_F(Edits, MayBeGoneAfterAChange) {
+// Handlers may process events, which can close the window.
+TEST_F(Edits, MayBeDeletedDuringAChange) {
     const auto endAtChange = [](TZNCustomEdit* edit) {
         edit->OnChange = [edit] {
             PostCall(edit, [edit] { edit->deleteLater(); });
@@ -452,7 +452,7 @@ TEST_F(Edits, MayBeGoneAfterAChange) {
     auto* time = Add<TZNWKZeitEdit>();
     Press(time, "1:2:3");
     left = endAtChange(time);
-    Press(time, "Tab"); // which writes 1:02:03
+    Press(time, "Tab"); // writes 1:02:03
     EXPECT_TRUE(left.isNull());
 
     auto* set = Add<TZNCurrencyEdit>();

@@ -17,7 +17,7 @@ protected:
         control->setFocus();
         return control;
     }
-    // An entry of the open list of a combo box.
+    // Clicks an entry in the open list of a combo box.
     void ClickEntry(QComboBox* combo, int index) {
         auto* view = combo->view();
         const QRect place = view->visualRect(combo->model()->index(index, 0));
@@ -28,7 +28,7 @@ protected:
 
 } // namespace
 
-TEST_F(Lists, ComboTellsWhatTheUserChose) {
+TEST_F(Lists, ComboReportsOnlyTheUsersChoices) {
     auto* combo = Add<TZNCombobox>();
     QStringList steps;
     combo->OnDropDown = [&] {
@@ -41,7 +41,7 @@ TEST_F(Lists, ComboTellsWhatTheUserChose) {
     Click(combo);
     ClickEntry(combo, 2);
     EXPECT_EQ(steps.join(", "), "open, Chur, closed with Chur");
-    combo->setCurrentIndex(0); // by the program
+    combo->setCurrentIndex(0); // changed by code
     EXPECT_EQ(steps.size(), 3);
     Press(combo, "b");
     EXPECT_EQ(steps.last(), "Bern");
@@ -56,7 +56,7 @@ TEST_F(Lists, ComboTellsWhatTheUserChose) {
     EXPECT_TRUE(combo->IsNull());
 }
 
-TEST_F(Lists, WheelChangesNoValueAlsoAfterAClick) {
+TEST_F(Lists, WheelNeverChangesTheValue) {
     auto* combo = Add<TZNCombobox>();
     combo->addItems({"Altdorf", "Bern", "Chur"});
     Click(combo);
@@ -67,7 +67,7 @@ TEST_F(Lists, WheelChangesNoValueAlsoAfterAClick) {
                       Qt::NoScrollPhase, false);
         QApplication::sendEvent(combo, &e);
         EXPECT_EQ(combo->currentText(), "Bern");
-        EXPECT_FALSE(e.isAccepted()); // scrolls what the combo box lies on
+        EXPECT_FALSE(e.isAccepted()); // so that the parent scrolls
     }
 }
 
@@ -83,7 +83,7 @@ TEST_F(Lists, ClockTimesNeedHours) {
     EXPECT_EQ(combo.height(), edit.height());
 }
 
-TEST_F(Lists, AllOrSingleEntries) {
+TEST_F(Lists, CheckingAllExcludesSingleEntries) {
     auto* combo = Add<TZNCheckCombobox>();
     combo->ClearCheckItems();
     for (const char* leg : {"1", "2", "3"}) combo->AddCheckItem(leg, false);
@@ -105,14 +105,14 @@ TEST_F(Lists, AllOrSingleEntries) {
     EXPECT_EQ(clicked, (std::vector{1, 3, 0}));
 }
 
-TEST_F(Lists, CheckListTellsWhatTheUserChecked) {
+TEST_F(Lists, CheckListReportsTheUsersChecks) {
     auto* list = Add<TZNAdvancedListbox>();
     list->resize(150, 100);
     for (int i = 0; i < 3; ++i) list->AddCheckItem(QString::number(31 + i), false);
     std::vector<int> clicked;
     list->OnItemCheckClick = [&](int index) { clicked.push_back(index); };
     const QRect second = list->visualItemRect(list->item(1));
-    ClickAt(list->viewport(), second.center()); // selects only
+    ClickAt(list->viewport(), second.center()); // selects, but doesn't check
     EXPECT_FALSE(list->IsChecked(1));
     ClickAt(list->viewport(), second.topLeft() + QPoint(10, 8));
     EXPECT_TRUE(list->IsChecked(1));
@@ -123,7 +123,7 @@ TEST_F(Lists, CheckListTellsWhatTheUserChecked) {
     EXPECT_EQ(list->ZNItemAtPos(10, 95), -1);
 }
 
-TEST_F(Lists, FontsOfOtherComputersStay) {
+TEST_F(Lists, FontsOfOtherPCsAreKept) {
     TZNFontCombobox fonts;
     fonts.SetFontName("Nirgends Sans");
     EXPECT_EQ(fonts.FontName(), "Nirgends Sans");
@@ -135,8 +135,8 @@ TEST_F(Lists, FontsOfOtherComputersStay) {
     EXPECT_GE(sizes.findText("12"), 0);
 }
 
-// Handlers let events through, and the window may be closed by then.
-TEST_F(Lists, MayBeGoneAfterAChoice) {
+// Handlers may process events, which can close the window.
+TEST_F(Lists, MayBeDeletedDuringAChoice) {
     for (const bool byMouse : {true, false}) {
         auto* combo = Add<TZNCombobox>();
         combo->addItems({"Altdorf", "Bern"});

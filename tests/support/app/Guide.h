@@ -1,4 +1,4 @@
-// The guide that ships with the program, by the number of its language.
+// The text of the user guide that ships with the program. Languages are columns of the text table.
 #pragma once
 
 #include <QString>

@@ -14,10 +14,11 @@
 
 namespace {
 
-constexpr int CaptionMargins = 12; // of panels
-constexpr int HeadMargins = 8;     // of column heads
+constexpr int CaptionMargins = 12; // px, of panels
+constexpr int HeadMargins = 8;     // px, of column heads
 
-// In lower case. Paths, addresses, file names, abbreviations and very short words aren't language.
+// Returns the words in lower case, without paths, addresses, file names, abbreviations and words of
+// less than three letters.
 QStringList WordsOf(QString text) {
     static const QRegularExpression noLanguage(R"((^|\s)[/~]\S+|\S+(://|@)\S+|\S*\w\.\w{2,}\S*)");
     static const QRegularExpression word(R"(\p{L}{3,})");
@@ -33,7 +34,7 @@ void AddWords(QSet<QString>& words, const QString& text) {
     for (const QString& word : WordsOf(text)) words += word;
 }
 
-// Those of the text table, and those that come from the system.
+// Returns the words of the text table and those that come from the system, such as months.
 const QSet<QString>& KnownWords(int language) {
     static QHash<int, QSet<QString>> known;
     QSet<QString>& words = known[language];
@@ -63,12 +64,13 @@ QString CaptionOf(const QWidget* control) {
     return {};
 }
 
-// What its caption needs at the width that it has.
+// Returns the size that the control's caption needs at the control's current width.
 QSize RoomNeeded(const QWidget* control) {
     if (auto* panel = dynamic_cast<const TZNStyledPanel*>(control)) {
         return {panel->CaptionWidth() + CaptionMargins, panel->fontMetrics().height()};
     }
-    if (auto* panel = dynamic_cast<const TZNFoldPanel*>(control->parentWidget())) { // its header
+    // control is the panel's header
+    if (auto* panel = dynamic_cast<const TZNFoldPanel*>(control->parentWidget())) {
         const bool isTurned = !panel->IsOpen() && control->height() > control->width();
         return isTurned ? QSize() : control->sizeHint();
     }
@@ -79,7 +81,8 @@ QSize RoomNeeded(const QWidget* control) {
             wraps ? control->heightForWidth(control->width()) : control->fontMetrics().height()};
 }
 
-// The panel or window that hides a part of the control. What people can scroll to isn't hidden.
+// Returns the panel or window that cuts off a part of the control, or nullptr. Parts that people
+// can scroll to don't count.
 const QWidget* WhatCuts(const QWidget* control) {
     bool across = true, down = true;
     for (const QWidget* part = control; !part->isWindow();) {
@@ -118,12 +121,12 @@ QString NameOf(const QWidget* control) {
 
 TLooks::TLooks(int language) : language_(language) {
     WatchUnknownTexts([this](const QString& text) {
-        if (text.startsWith("qt_")) return; // Qt's own, which keep their English without an entry
+        if (text.startsWith("qt_")) return; // Qt's own texts stay English without an entry
         if (TMLTranslator::Instance()->Language() == language_) unknown_ += text;
     });
 }
 
-// These come last, so that a text of a control is told with the control's name.
+// Checks these texts last, so that a text seen in a control is reported with the control's name.
 TLooks::~TLooks() {
     WatchUnknownTexts({});
     for (const QString& text : unknown_) CheckWords(text, [] { return "given to MLText"; });
@@ -164,7 +167,7 @@ void TLooks::CheckTexts(QWidget* control) {
     } else if (auto* tabs = qobject_cast<QTabBar*>(control)) {
         for (int i = 0; i < tabs->count(); ++i) check(tabs->tabText(i), "a tab of ");
     } else if (auto* combo = qobject_cast<QComboBox*>(control)) {
-        if (combo->objectName() == "fld_LocaleId") return; // the table engine's own names
+        if (combo->objectName() == "fld_LocaleId") return; // names from the table engine
         for (int i = 0; i < combo->count(); ++i) check(combo->itemText(i), "an entry of ");
     }
 }

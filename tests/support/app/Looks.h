@@ -1,13 +1,13 @@
-// What a careful person sees at one look at a window: words in the wrong language, captions that
-// are cut off, a window that doesn't fit the screen.
+// Checks what a careful person sees at one look at a window: words in the wrong language, captions
+// that are cut off, a window that doesn't fit the screen.
 #pragma once
 
 #include <QtWidgets>
 
-// For failures: 'btn_OK "OK" in BottomPanel'.
+// Describes a control in failure messages: 'btn_OK "OK" in BottomPanel'.
 QString NameOf(const QWidget* control);
 
-// The controls of a kind in a window or panel, without those of the windows that it owns.
+// Returns the controls of a type in a window or panel, without those in windows that it owns.
 template <class Control>
 std::vector<Control*> PartsOf(const QWidget* around) {
     std::vector<Control*> parts;
@@ -18,20 +18,20 @@ std::vector<Control*> PartsOf(const QWidget* around) {
     return parts;
 }
 
-// Each fault fails the test once, however often it is seen.
+// Checks the texts and sizes of windows. Each fault fails the test only once.
 //
-// Texts are often joined from several entries, numbers and names, so they are judged by their
-// words: each must stand in some entry of the text table in the language of the moment. While it
-// lives it also judges what MLText finds no entry for; that covers what is painted or printed.
+// A text is often joined from several entries, numbers and names, so its words are checked singly:
+// each must occur in the text table's column of the current language. Texts without an entry that
+// are passed to MLText() fail too, which covers painted and printed ones.
 class TLooks {
 public:
     explicit TLooks(int language);
     ~TLooks();
 
-    // Words that need no entry, such as the names in the test's data.
+    // Allows words without an entry, such as names in the test's data.
     void Allow(const QString& words);
 
-    // All that can be seen of the window now.
+    // Checks everything that is visible in the window now.
     void Check(QWidget* window);
 
 private:
@@ -44,7 +44,7 @@ private:
 
     const int language_;
     QSet<QString> allowed_;
-    QSet<QString> judged_; // texts
-    QSet<QString> told_;   // faults
-    QStringList unknown_;  // to MLText
+    QSet<QString> judged_; // texts already checked
+    QSet<QString> told_;   // faults already reported
+    QStringList unknown_;  // texts that MLText() didn't find
 };

@@ -12,7 +12,7 @@ namespace {
 
 constexpr int FirstChip = 500'101;
 
-// A window that asks the web gets no further than this PC.
+// Sends web requests to a closed port of this PC, so that no test reaches the internet.
 const bool isPrepared = [] {
     for (const char* name : {"http_proxy", "https_proxy", "ftp_proxy", "all_proxy"}) {
         qputenv(name, "http://127.0.0.1:9");
@@ -24,16 +24,16 @@ const bool isPrepared = [] {
 Competition NewCompetition() {
     ProgramTest::SetUpProgram();
     FreeAppCfg();
-    if (AppCfg().AppSettingsVerz.startsWith(QDir::homePath())) { // which is the test's own
+    if (AppCfg().AppSettingsVerz.startsWith(QDir::homePath())) { // the test's own home folder
         QDir(AppCfg().AppSettingsVerz).removeRecursively();
     }
     FreeAppCfg();
-    AppCfg().WriteAppSettingsVerz(); // not the first start
+    AppCfg().WriteAppSettingsVerz(); // so that this isn't the first start
     FreeAppCfg();
     return Competition::With();
 }
 
-// Changes all records of a table in one pass; they count from 0.
+// Changes all records of a table in one pass. valuesOf gets the record's index, from 0.
 void ChangeAll(const Competition& wk, const QString& name,
                const std::function<Competition::TValues(int)>& valuesOf) {
     TKarteiTable table = wk.Table(name);
@@ -150,11 +150,11 @@ void ProgramTest::Start(TLanguage language) {
 
 void ProgramTest::Stop() {
     FreeForm(Main);
-    // As the program does: the timers of its windows don't go off any more.
+    // Deletes closed windows, as the program does, so that their timers stop.
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     Settle();
     IniFile ini(AppCfg().GetIniDateiName());
-    ini.EraseSection("RecentWindows"); // else they come back, as after a crash
+    ini.EraseSection("RecentWindows"); // else they open again, as after a crash
     ini.Save();
 }
 

@@ -11,7 +11,7 @@ public:
     TWalk(QWidget* window, TLooks& looks, const QString& picturePrefix)
         : window_(window), looks_(looks), picturePrefix_(picturePrefix) {}
 
-    // Whatever can be reached now and wasn't visited yet.
+    // Visits each control that can be reached now and wasn't visited yet.
     void Explore() {
         Look();
         while (auto* item = Next<TZNMenuItem>([](auto* item) { return item->SubMenu(); })) {
@@ -35,7 +35,7 @@ private:
         return nullptr;
     }
 
-    // Layouts follow a change level by level, each with an event of its own.
+    // Each nested layout adapts to a change in an event of its own.
     void Look() {
         for (int level = 0; level < 4; ++level) Settle();
         if (!window_) return;
@@ -45,7 +45,7 @@ private:
         Picture(window_, QString("%1_%2").arg(picturePrefix_).arg(++pictures_, 2, 10, QChar('0')));
     }
 
-    // The context may change with the view.
+    // Checks the help at each step, since the help context may change with the view.
     void CheckHelp() {
         const auto* form = dynamic_cast<TZNForm*>(window_.data());
         if (!form || form->HelpContext <= 0) return;
@@ -66,7 +66,7 @@ private:
             << "the menu of " << NameOf(item).toStdString() << " stays after a click on the title";
     }
 
-    // It is open afterwards.
+    // Folds and unfolds the panel, and leaves it open.
     void VisitPanel(TZNFoldPanel* panel) {
         QWidget* const header = PartsOf<TZNGraphicButton>(panel).at(0);
         if (header->testAttribute(Qt::WA_TransparentForMouseEvents)) {

@@ -1,4 +1,4 @@
-// A runner and club archive beside a test's competition, selected as the program's present one.
+// An archive of runners and clubs beside a test's competition, selected as the current archive.
 //
 //     Competition wk = Competition::With();
 //     const Archive archiv(wk);
@@ -6,8 +6,8 @@
 //     archiv.AddRunner("Zeller", "Kim", {{"ClubNr", altdorf}, {"KatNr", archiv.AddKat("H21")}});
 //     EXPECT_EQ(archiv.Stored("ArTeiln", "Name;ClubNr"), "Zeller 1");
 //
-// It is called like its folder, and has no records at first, not even class types. It lies in the
-// competition's temporary folder, so it must not outlive that.
+// The archive has the name of its folder and no records at first, not even class types. It lies in
+// the competition's temporary folder, so the competition must outlive it.
 #pragma once
 
 #include "data/competition/ArchivDaten.h"
@@ -23,7 +23,8 @@ public:
 
     explicit Archive(const Competition& beside, const QString& name = "Archiv")
         : Archive(QFileInfo(beside.Verz()).path() + '/' + name) {}
-    // In any folder, while a Competition keeps the engine running.
+    // Creates the archive in any folder. A Competition must exist, since it keeps the engine
+    // running.
     explicit Archive(const QString& verz) : Verz(verz) {
         CreateNeuesArchiv(Verz);
         TArchivDaten daten;
@@ -42,12 +43,12 @@ public:
     }
     TKarteiTable Table(const QString& name) const { return TKarteiTable(Verz, name); }
 
-    // Adds a record with its defaults and, unless the values have one, the next number. Returns
-    // that.
+    // Adds a record with default values and, unless the values have a number, the next one. Returns
+    // the record's number.
     int Add(const QString& tableName, const TValues& values) const {
         return AddMany(tableName, 1, [&](int) { return values; });
     }
-    // The same for many, quickly. They count from 0; returns the number of the last one.
+    // Adds many records quickly. valuesOf gets the index from 0. Returns the last record's number.
     int AddMany(const QString& tableName, int count,
                 const std::function<TValues(int)>& valuesOf) const {
         TKarteiTable table = Table(tableName);
@@ -74,7 +75,7 @@ public:
         return Add("ArTeiln", With({{"Name", name}, {"Vorname", vorname}}, values));
     }
 
-    // Records are named by their number, which is their first field.
+    // Changes a record. nr is the value of its first field.
     void Set(const QString& tableName, int nr, const TValues& values) const {
         TKarteiTable table = Table(tableName);
         GoTo(table, nr);
@@ -91,7 +92,7 @@ public:
         table.Open();
         return table.RecordCount();
     }
-    // The records of a table, by their numbers: "1 Altdorf, 2 Bern".
+    // Returns the fields of all records in order of their numbers: "1 Altdorf, 2 Bern".
     QString Stored(const QString& tableName, const QString& fields) const {
         TKarteiTable table = Table(tableName);
         QStringList records;

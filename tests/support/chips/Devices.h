@@ -1,4 +1,4 @@
-// What tests with simulated devices share.
+// Helpers for tests with simulated devices.
 #pragma once
 
 #include "chips/driver/ChipTreiber.h"
@@ -6,7 +6,7 @@
 #include "support/chips/SimStation.h"
 #include "support/framework/Eventually.h"
 
-// A window that owns a driver, and counts what that tells it.
+// A window that owns a driver and counts the driver's messages.
 class TDriverOwner : public TGuarded<QWidget> {
 public:
     TDriverOwner() { setObjectName("Owner"); }

@@ -10,16 +10,17 @@ public:
     explicit TSimDaze(const QString& typ = "MTR4", const QString& portName = "ttyDaze0");
 
     TSimPort Port;
-    TDazeStatus Status;    // clock and package numbers are filled in when it is asked
+    TDazeStatus Status;    // clock and package numbers are set at each request
     qint64 ClockAhead = 0; // ms
-    bool IsSilent = false; // it neither answers nor sends, but stores
+    bool IsSilent = false; // neither answers nor sends, but stores
     bool RefusesChanges = false;
     int Confirmed = 0;
     std::vector<TDazeMessage> Backup;
 
-    // Each is sent and stored. A card's finish becomes a punch with DazeCode::Ziel.
+    // These functions send and store a message. A card's finish becomes a punch with
+    // DazeCode::Ziel.
     void Insert(TBaseControlCard card);
-    void Punch(int chipNr, int zeit); // card 0 is the light beam
+    void Punch(int chipNr, int zeit); // chipNr 0 is the light beam
     void Time(int zeit, int startNr = -1, int lNr = -1, bool isContactClosed = true);
 
 private:

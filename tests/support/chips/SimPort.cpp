@@ -14,7 +14,7 @@ TSimPort::TSimPort(QString name) : name_(std::move(name)) {
         qputenv("QV_SERIAL_PORTS", folder.path().toLocal8Bit());
     }
     Plug();
-    // A program that was killed leaves the terminal reserved.
+    // Releases the terminal, since a program that was killed leaves it reserved.
     connect(&release_, &QTimer::timeout, this, [this] { ioctl(terminal_, TIOCNXCL); });
     release_.start(1000);
 }

@@ -1,7 +1,7 @@
-// The device's end of a serial cable, on a pseudo terminal.
+// The device's end of a simulated serial cable, on a pseudo terminal.
 //
-// The program finds it under its name in the folder QV_SERIAL_PORTS. Where that isn't set, the
-// first port makes a folder for this process.
+// The program finds the port by its name in the folder QV_SERIAL_PORTS. If that isn't set, the
+// first port creates a temporary folder.
 #pragma once
 
 #include <QSocketNotifier>
@@ -12,14 +12,14 @@
 
 class TSimPort : public QObject {
 public:
-    explicit TSimPort(QString name); // plugged in
+    explicit TSimPort(QString name); // is plugged in at once
     ~TSimPort() override;
 
     const QString& Name() const { return name_; }
     void Plug();
     void Unplug();
 
-    int BaudRate() const; // that the program has set
+    int BaudRate() const; // as set by the program
     void Write(const QByteArray& bytes);
     std::function<void(const QByteArray& bytes)> OnData;
 
@@ -29,7 +29,7 @@ private:
 
     QString name_;
     int device_ = -1;
-    int terminal_ = -1; // held open: else the line hangs up whenever the program closes it
+    int terminal_ = -1; // kept open, else the line hangs up when the program closes it
     std::unique_ptr<QSocketNotifier> readable_, writable_;
     QByteArray output_;
     QTimer release_;

@@ -22,27 +22,27 @@ public:
     int Mode = SIMode::Readout;
     int CodeNr = 10;
     bool Autosend = false;
-    int BaudRate = 38400; // at any other it hears nothing
+    int BaudRate = 38400; // ignores input at any other rate
     QByteArray Firmware = "657";
     qint64 ClockAhead = 0;            // ms
-    void SetUp(int mode, int codeNr); // all but readers send their punches by themselves
+    void SetUp(int mode, int codeNr); // with autosend, except for readers
 
     // --- What people do ---
 
-    void Insert(const TBaseControlCard& card); // the former one is taken out
+    void Insert(const TBaseControlCard& card); // removes the former card
     void Remove();
-    // Card 0 is the light beam. Without a day it is today.
+    // chipNr 0 is the light beam. tag is the weekday, by default today.
     void Punch(int chipNr, int zeit, int tag = -1);
-    void StoreCard(const TBaseControlCard& card); // into the backup, as if it had been read before
+    void StoreCard(const TBaseControlCard& card); // into the backup, as if read before
     void Store(const QByteArray& bytes);
 
     // --- Faults ---
 
-    bool IsSilent = false;    // it neither answers nor sends, but stores its punches
-    bool IsOlder = false;     // it refuses every command
-    int Refusals = 0;         // so many of the next commands
-    int DamagedFrames = 0;    // so many of the next that it sends
-    int PullAfterBlocks = -1; // the card is pulled out when so many have been read
+    bool IsSilent = false;    // neither answers nor sends, but stores punches
+    bool IsOlder = false;     // refuses every command
+    int Refusals = 0;         // number of commands to refuse
+    int DamagedFrames = 0;    // number of frames to damage
+    int PullAfterBlocks = -1; // removes the card after that many blocks
 
     // --- What has happened ---
 
@@ -62,6 +62,6 @@ private:
 
     QByteArray input_;
     QByteArray backup_;
-    int chipNr_ = 0; // of the card in it
+    int chipNr_ = 0; // of the inserted card, or 0
     QByteArray card_;
 };

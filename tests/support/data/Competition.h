@@ -1,11 +1,11 @@
-// A relay competition in a folder of its own, open as the program has it.
+// A relay competition in a temporary folder, opened as the program does it.
 //
 //     Competition wk = Competition::With("H21 3 legs, D21 2 legs");
 //     const int altdorf = wk.AddTeam("H21", "Altdorf", {"Meier", "Huber", "Moser"});
 //     wk.Set("Teiln", altdorf, {{"Ziel1", 30 * Zeit::Minute}});
 //     EXPECT_EQ(wk.Count("Teiln"), 1);
 //
-// It is AktWK() until it ends. Zero time is 10:00, and all classes start then.
+// It is AktWK() while the object lives. The zero time is 10:00, and all classes start then.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -44,7 +44,7 @@ public:
     QString Verz() const { return Daten().aktWKVerz; }
     TKarteiTable Table(const QString& name) const { return TKarteiTable(Verz(), name); }
 
-    // Adds a record with its defaults and the next number, and returns that.
+    // Adds a record with default values and the next number. Returns the number.
     int Add(const QString& tableName, const TValues& values) const {
         using TInitRec = void (*)(TDataSet&);
         static const QHash<QString, TInitRec> initRec{
@@ -66,13 +66,13 @@ public:
         if (table.Fields(0).FieldName() == "IdNr") {
             SetNextIdOnInsert(table);
         } else if (table.Fields(0).DataType() != ftAutoInc) {
-            table.Fields(0).SetValue(GetNextIdNr(table, {}, 1)); // people number these
+            table.Fields(0).SetValue(GetNextIdNr(table, {}, 1)); // no automatic number
         }
         for (const auto& [field, value] : values) table.FieldByName(field).SetValue(value);
         table.Post();
         return table.Fields(0).AsInteger();
     }
-    // A team with its runners, one for each leg.
+    // Adds a team with its runners, one for each leg.
     int AddTeam(const QString& katKurz, const QString& name,
                 const QStringList& runners = {}) const {
         const int teiln =
@@ -83,7 +83,7 @@ public:
         return teiln;
     }
 
-    // Records are named by their number, which is their first field.
+    // Changes a record. nr is the value of its first field.
     void Set(const QString& tableName, int nr, const TValues& values) const {
         TKarteiTable table = Table(tableName);
         GoTo(table, nr);
@@ -96,7 +96,7 @@ public:
         GoTo(table, nr);
         return table.FieldByName(field).Value();
     }
-    // The number of the first record with that value; -1 when there is none.
+    // Returns the number of the first record with that value, or -1.
     int Find(const QString& tableName, const QString& field, const QVariant& value) const {
         TKarteiTable table = Table(tableName);
         table.Open();
@@ -121,9 +121,9 @@ private:
         SetAktWK(std::move(wk));
     }
 
-    // They are made once for all competitions of the process, since that takes long.
+    // Copies empty tables, since creating them takes long. They are created once in each process.
     static void CopyNewTables(const QString& verz) {
-        // By the order of their texts, and the language of those that are there from the beginning.
+        // The key is the sort order of texts and the language of the predefined records.
         static std::map<std::pair<int, QString>, std::unique_ptr<TTempFolder>> folders;
         std::unique_ptr<TTempFolder>& folder = folders[{DBLocaleId, MLText("Gebuehr Nr.")}];
         if (!folder) {
@@ -139,7 +139,7 @@ private:
         }
     }
 
-    // One for all competitions of a test.
+    // Returns the engine that all competitions of a test share.
     static std::shared_ptr<TKarteiEngine> SharedEngine() {
         static std::weak_ptr<TKarteiEngine> shared;
         std::shared_ptr<TKarteiEngine> engine = shared.lock();
@@ -147,7 +147,7 @@ private:
             QCoreApplication::setApplicationName("QV12");
             engine = std::make_shared<TKarteiEngine>();
             InitDBEngine();
-            GetDefaultSession().SetLockWaitTime(1); // nobody here gives a lock back meanwhile
+            GetDefaultSession().SetLockWaitTime(1); // no test releases a lock during the wait
             GetDefaultSession().SetForceBufferFlush(false);
             shared = engine;
         }

@@ -1,4 +1,4 @@
-// What tests of exports share: the settings they write with, and reading back what was written.
+// Settings and readers for tests of exports.
 #pragma once
 
 #include "framework/basics/AllgemeinText.h"
@@ -10,7 +10,7 @@
 #include <QXmlStreamReader>
 #include <gtest/gtest.h>
 
-// Semicolons and double quotes, German amounts; a test may change them meanwhile.
+// Sets semicolons, double quotes and German amounts. Tests may change these settings.
 class ExportSettings {
 public:
     ExportSettings() {
@@ -33,7 +33,7 @@ private:
     const UserLocale before_ = GetUserLocale();
 };
 
-// The columns as the program's imports read them.
+// Splits a line as the program's imports do.
 inline QStringList ReadColumns(const QString& line) {
     const QString quote = GetCSVStringDelimiter();
     QStringList columns;
@@ -43,9 +43,9 @@ inline QStringList ReadColumns(const QString& line) {
     return columns;
 }
 
-// What a piece of XML says, without the names of the elements around it:
+// Returns the attributes and texts of a piece of XML with the names of their elements:
 //     Person sex=M, Family Müller, Given Anna
-// A piece that isn't well-formed fails the test.
+// Fails the test if the XML isn't well-formed.
 inline QStringList ReadXML(const QString& piece) {
     QXmlStreamReader xml("<piece>" + piece + "</piece>");
     xml.readNextStartElement();

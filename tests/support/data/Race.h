@@ -1,4 +1,4 @@
-// Classes, teams and times from a table of text.
+// Creates classes, teams and times from a table of text.
 //
 //     AddRace(wk, R"(
 //         H21 AnzL=3 NotStartZ13=60
@@ -7,10 +7,10 @@
 //             Cham     40 70 M98 StrafZeit=2
 //     )");
 //
-// A line that names AnzL is a class; all start at 0:00. Below it are its teams with the finish time
-// of each leg, in minutes or as "58:30": "-" is none, "/1" a result code, and M means that the
-// runner started in the mass start. Every other one starts when the one before finishes. Further
-// fields of class or team are set by their names, times in minutes too; "Null" empties them.
+// A line with AnzL is a class; all classes start at 0:00. The lines below are its teams with the
+// finish time of each leg, in minutes or as "58:30". "-" is no time, "/1" a result code. "M" means
+// that the runner started in the mass restart; others start when the runner before finishes. Other
+// fields are set by name, times in minutes too; "Null" empties a field.
 #pragma once
 
 #include "support/data/Competition.h"
@@ -23,7 +23,7 @@ inline int RaceTime(const QString& text) {
     return parts[0].toInt() * Zeit::Minute + parts.value(1).toInt() * Zeit::Sekunde;
 }
 
-// "30", "58:30", "-"
+// Formats a time as "30", "58:30" or "-".
 inline QString RaceText(int time) {
     if (time >= Zeit::Keine) return "-";
     const QString minutes = QString::number(time / Zeit::Minute);
@@ -31,7 +31,7 @@ inline QString RaceText(int time) {
     return seconds ? QString("%1:%2").arg(minutes).arg(seconds, 2, 10, QChar('0')) : minutes;
 }
 
-// "StrafZeit=2"
+// Parses a field and its value: "StrafZeit=2".
 inline std::pair<QString, QVariant> RaceField(const QString& text) {
     static const QRegularExpression isTime("^(StartZ?|Ziel|NotStartZ1|RestartZ)\\d|Zeit$");
     const QString name = text.section('=', 0, 0);
@@ -40,7 +40,7 @@ inline std::pair<QString, QVariant> RaceField(const QString& text) {
     return {name, isTime.match(name).hasMatch() ? QVariant(RaceTime(value)) : QVariant(value)};
 }
 
-// Adds "Ziel2", "NCKen2" and "Start3" for "58/3", and "Start2" for "M58/3".
+// Adds the fields of a leg: "Ziel2" and "NCKen2" for "58/3", also "Start2" for "M58/3".
 inline void AddRaceLeg(Competition::TValues& team, int lNr, QString text) {
     if (text.startsWith('M')) {
         team.push_back({Teiln::Start(lNr), Zeit::Notstart});

@@ -1,4 +1,4 @@
-// Radio controls, punches and cards for the teams of AddRace, which are named as there.
+// Adds radio controls, punches and cards to the teams of AddRace().
 //
 //     AddRadioControls(wk, "H21", 2, {31, 45});
 //     AddPunch(wk, "Altdorf", 2, 31, "41:30");
@@ -24,7 +24,7 @@ inline void AddRadioControls(const Competition& wk, const QString& katKurz, int 
     }
 }
 
-// Returns its number.
+// Returns the number of the new record.
 inline int AddPunch(const Competition& wk, const QString& team, int lNr, int codeNr,
                     const QString& time, const QVariant& chipNr = {}) {
     return wk.Add("SpPunch", {{"StIdNr", RaceTeam(wk, team)},
@@ -40,7 +40,7 @@ inline void AddCard(const Competition& wk, const QString& runner) {
            {{"IdNr", RaceRunner(wk, runner)}, {"TbNr", 1}, {"ChipNr", 4711}, {"ChipCnt", 1}});
 }
 
-// The LNr is 201 for the first of leg 2.
+// Adds an extra runner. The first one of leg 2 gets the LNr 201.
 inline int AddXtraRunner(const Competition& wk, const QString& team, int lNr, const QString& name,
                          int chipNr, const QString& finish = "-") {
     return wk.Add("TeilnSt", {{"StIdNr", RaceTeam(wk, team)},
@@ -51,7 +51,7 @@ inline int AddXtraRunner(const Competition& wk, const QString& team, int lNr, co
                               {"Ziel", RaceTime(finish)}});
 }
 
-// Changes a team by fields as in AddRace: "Ziel2=58 Start3=58".
+// Changes fields of a team, written as for AddRace(): "Ziel2=58 Start3=58".
 inline void SetRaceTeam(const Competition& wk, const QString& team, const QString& fields) {
     Competition::TValues values;
     for (const QString& field : fields.split(' ')) values.push_back(RaceField(field));

@@ -1,4 +1,4 @@
-// The tables of a competition, open as report windows have them for exports and labels.
+// The open tables of a competition, as report windows pass them to exports and labels.
 //
 //     RelayTables tables(wk);
 //     LoadExportCSVTeiln(altdorf, SSMMSS, tables.DBs);

@@ -1,4 +1,4 @@
-// The time zone of this process, as long as the object lives.
+// Sets the time zone of this process while the object lives.
 #pragma once
 
 #include <QDateTime>
@@ -11,8 +11,7 @@ public:
     ~TTimeZone() { Set(former_); }
     TTimeZone(const TTimeZone&) = delete;
 
-    // In which it is between two and three in the afternoon now, and still the same day as in
-    // Greenwich.
+    // Returns a time zone in which it is between 14:00 and 15:00 now, on the same day as in UTC.
     static QByteArray OfAfternoon() {
         constexpr int Afternoon = 14;
         const int behindUtc = QDateTime::currentDateTimeUtc().time().hour() - Afternoon;

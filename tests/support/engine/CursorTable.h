@@ -1,5 +1,5 @@
-// A data folder of its own for a test, tables made with a few words, and records whose fields are
-// set and read by name.
+// A temporary data folder, short definitions of tables, and records whose fields are accessed by
+// name.
 //
 //     TestDatabase db;
 //     db.Create("Teiln", TestTable().Field("Nr", dtInteger).Field("Name", dtString, 20)
@@ -8,8 +8,8 @@
 //     TestRecord record(cursor);
 //     record.Set("Nr", 5).Set("Name", "Altdorf");
 //
-// A second session sees the same folder as another PC would. With ThroughServer all sessions
-// are clients of a server that has the folder.
+// A second session works like another PC in the same folder. With ThroughServer, all sessions are
+// clients of a server that owns the folder.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -54,13 +54,13 @@ public:
         Definition.Fields.push_back(field);
         return *this;
     }
-    // For what Field doesn't take: Last().Required = true;
+    // Gives access to properties that Field() can't set: Last().Required = true;
     TKarteiFieldDefinition& Last() { return Definition.Fields.back(); }
 
     struct TKind {
         bool Unique = false;
         bool CaseInsensitive = false;
-        bool Descending = false; // all fields
+        bool Descending = false; // applies to all fields
         int Compression = icNone;
         bool NoKeyStatistics = false;
     };
@@ -104,7 +104,8 @@ private:
     int FOffset = RecordHeaderSize;
 };
 
-// Makes the engine a server with that folder as "WK", and gives sessions of its administrator.
+// Makes the engine a server with the folder as database "WK". StartSession() logs in as
+// administrator.
 class TestClients {
 public:
     TestClients(TKarteiEngineManager& server, const std::string& folder,
@@ -118,17 +119,17 @@ private:
     TKarteiEngineManager FEngine;
 };
 
-// The cursor that has the table's files: itself, or the one that the server keeps for it. For
-// looking at them, between two requests.
+// Returns the cursor that has the table's files open: the cursor itself or its counterpart on the
+// server. Use it only between two requests.
 TKarteiCursor& Working(TKarteiCursor& cursor);
 
 class TestDatabase {
 public:
-    static inline bool ThroughServer = false; // for the whole program
+    static inline bool ThroughServer = false; // set it for the whole program
 
     TKarteiEngineManager Engine;
 
-    // Without a folder: the in-memory database.
+    // With inMemory, uses the in-memory database instead of a folder.
     explicit TestDatabase(bool inMemory = false) : FInMemory(inMemory) {
         if (ThroughServer)
             FClients = std::make_unique<TestClients>(Engine, FFolder / "", FPrivateFolder / "");
@@ -140,7 +141,7 @@ public:
         Engine.Reset();
     }
 
-    // Session 0 is there from the start; every other number is another user of the folder.
+    // Session 0 always exists. Each other number is another user of the folder.
     TKarteiSessionManager& Session(int number = 0) {
         while (static_cast<int>(FSessions.size()) <= number) {
             FSessions.push_back(FClients ? &FClients->StartSession() : &Engine.StartSession());
@@ -165,7 +166,7 @@ public:
         CreateTable(cursor, table.Definition, true, false);
         Database().RemoveCursor(cursor);
     }
-    // Closed, for settings before the opening.
+    // Returns a closed cursor, for settings that must precede opening.
     TKarteiCursor& NewCursor(const std::string& tableName, int session = 0) {
         TKarteiDatabaseManager& database = Database(session);
         TKarteiCursor& cursor = kartei::NewCursor(database);
@@ -182,7 +183,7 @@ public:
 private:
     const bool FInMemory;
     TTempFolder FFolder;
-    TTempFolder FPrivateFolder; // of temporary tables
+    TTempFolder FPrivateFolder; // for temporary tables
     std::unique_ptr<TestClients> FClients;
     std::vector<TKarteiSessionManager*> FSessions;
     std::vector<TKarteiDatabaseManager*> FDatabases;

@@ -1,7 +1,7 @@
-// Changes single bytes in the files of a closed table, as failing disks and cut connections do.
+// Changes bytes in the files of a closed table, like failing disks and cut connections.
 //
 //     TDamage damage(database, "Teiln");
-//     damage.Record(3).Put<std::int32_t>(5, 7);    // the record ID of record 3 is 7 now
+// sets the record ID of record 3 to 7
 #pragma once
 
 #include "engine/storage/TableFormats.h"
@@ -20,7 +20,7 @@ public:
         for (const char* extension : {".dat", ".idx", ".blb"}) FSound[extension] = Load(extension);
     }
 
-    // A place in one of the files.
+    // A position in one of the files.
     class TPlace {
     public:
         template <class T>
@@ -62,13 +62,13 @@ public:
         return {*this, ".blb", FileHeaderSize + std::size_t(number - 1) * Header().BlobBlockSize};
     }
 
-    // What the files held when this object was made, and hold again after Mend.
+    // Returns the files' contents when this object was created. Mend() restores them.
     const std::map<std::string, std::string>& SoundFiles() const { return FSound; }
     void Mend() const {
         for (const auto& [extension, bytes] : FSound)
             if (!bytes.empty()) Store(extension, bytes);
     }
-    std::string Load(const std::string& extension) const { // empty without the file
+    std::string Load(const std::string& extension) const { // empty if there is no file
         return ContentOfFile(FPath + extension);
     }
     void Store(const std::string& extension, const std::string& bytes) const {
@@ -76,7 +76,7 @@ public:
     }
 
 private:
-    TKarteiDataHeader Header() const { // the sound one
+    TKarteiDataHeader Header() const { // undamaged
         TKarteiDataHeader header;
         std::memcpy(&header, FSound.at(".dat").data(), sizeof header);
         return header;

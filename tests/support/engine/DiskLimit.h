@@ -1,4 +1,4 @@
-// A full disk: as long as it lives no file of this process can grow beyond so many bytes.
+// Simulates a full disk: while the object lives, no file of this process can exceed the given size.
 #pragma once
 
 #include <cstdint>

@@ -4,7 +4,7 @@
 
 namespace kartei {
 
-// The code of the engine error that the call ends with, 0 when it ends well.
+// Returns the code of the engine error that the call throws, or 0.
 template <class TCall>
 int EngineErrorOf(TCall call) {
     try {

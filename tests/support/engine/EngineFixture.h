@@ -1,5 +1,5 @@
-// A running engine for one test, with a session and a temporary folder for tables. Nobody waits
-// longer than a second for a lock.
+// Runs an engine for one test, with a session and a temporary folder for tables. Locks time out
+// after a second.
 #pragma once
 
 #include "engine/session/EngineInstance.h"
@@ -18,7 +18,7 @@ protected:
         Session = StartSession();
     }
 
-    // As another user of the program would have it.
+    // Starts the session of another user.
     kartei::TKarteiSessionManager* StartSession() {
         kartei::TKarteiSessionManager& session = Engine.StartSession();
         session.SetPrivateDirectory(Folder / "");
@@ -29,5 +29,5 @@ protected:
     TTempFolder Folder;
     kartei::TKarteiEngineInstance Instance;
     kartei::TKarteiEngineManager& Engine = Instance.Handle();
-    kartei::TKarteiSessionManager* Session = nullptr; // gone when a test stops the engine
+    kartei::TKarteiSessionManager* Session = nullptr; // dangling once a test stops the engine
 };

@@ -1,5 +1,5 @@
-// Sees each call by which this process changes, renames or flushes a file, before the system does,
-// and decides what becomes of it: a disk that fails, or a program that dies at exactly this place.
+// Intercepts each call by which this process changes, renames or flushes a file, and decides its
+// result. Simulates a disk that fails or a program that dies at exactly this call.
 #pragma once
 
 #include <functional>
@@ -12,12 +12,12 @@ struct TFileCall {
 
 class TFileCalls {
 public:
-    // The last two get half of the bytes written first.
+    // FailHalfway and DieHalfway first write half of the bytes.
     enum TFate { Pass, Fail, FailHalfway, DieHalfway };
 
     enum TScope { Changes, WithReadsAndLocks };
 
-    // As long as it lives.
+    // Intercepts calls while the object lives.
     explicit TFileCalls(std::function<TFate(const TFileCall& call)> decide, TScope scope = Changes);
     ~TFileCalls();
     TFileCalls(const TFileCalls&) = delete;

@@ -1,4 +1,4 @@
-// The test program has functions with the names of the system's, and so these are called.
+// Defines functions with the names of the system's, which the test program calls instead.
 
 #include "support/engine/FileCalls.h"
 

@@ -1,4 +1,4 @@
-// The program's own __imp_ variables go before those of the import libraries, so its calls come here.
+// Defines __imp_ variables. The linker prefers them to the import libraries', so calls come here.
 
 #include "support/engine/DiskLimit.h"
 #include "support/engine/FileCalls.h"

@@ -1,5 +1,4 @@
-// The test program started once more, and two pipes to it: what TSecondProcess takes from the file of
-// the one system.
+// Starts the test program again, with two pipes to it. The system-specific part of TSecondProcess.
 #pragma once
 
 #include <cstdint>
@@ -15,12 +14,12 @@ struct TPeer : TPeerPipes {
     std::intptr_t Process;
 };
 
-TPeer StartPeer(); // raises when that fails
+TPeer StartPeer(); // throws on failure
 void KillPeer(const TPeer& peer);
-void AwaitEnd(const TPeer& peer); // closes the pipes, which ends it
+void AwaitEnd(const TPeer& peer); // closes the pipes, so that the peer ends
 
-std::optional<TPeerPipes> PipesOfThisPeer(); // none in the first process
+std::optional<TPeerPipes> PipesOfThisPeer(); // std::nullopt in the first process
 
-bool ReadByte(TPipe pipe, char& byte); // false when the other side has gone
+bool ReadByte(TPipe pipe, char& byte); // false if the other side has ended
 bool WriteBytes(TPipe pipe, const std::string& bytes);
-bool AwaitBytes(TPipe pipe, int milliseconds); // true also when the other side has gone
+bool AwaitBytes(TPipe pipe, int milliseconds); // true also if the other side has ended

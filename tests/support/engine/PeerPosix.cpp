@@ -15,7 +15,7 @@ extern char** environ;
 namespace {
 
 const char* const Mark = "QV_SECOND_PROCESS";
-const TPeerPipes PipesThere = {0, 3}; // file numbers in the second process
+const TPeerPipes PipesThere = {0, 3}; // file descriptors in the second process
 
 int File(TPipe pipe) {
     return static_cast<int>(pipe);
@@ -24,7 +24,7 @@ int File(TPipe pipe) {
 } // namespace
 
 TPeer StartPeer() {
-    signal(SIGPIPE, SIG_IGN); // a peer that has gone is an error, not the end of the tests
+    signal(SIGPIPE, SIG_IGN); // writing to an ended peer then fails without ending the tests
     int commands[2], replies[2];
     if (pipe2(commands, O_CLOEXEC) != 0 || pipe2(replies, O_CLOEXEC) != 0) {
         throw std::runtime_error("no pipe");

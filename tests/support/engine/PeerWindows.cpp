@@ -7,7 +7,7 @@
 
 namespace {
 
-const char* const Mark = "QV_SECOND_PROCESS"; // holds the handles of its pipes: "120,124"
+const char* const Mark = "QV_SECOND_PROCESS"; // pipe handles: "120,124"
 
 HANDLE Handle(std::intptr_t value) {
     return reinterpret_cast<HANDLE>(value);
@@ -20,7 +20,7 @@ std::intptr_t Value(HANDLE handle) {
 } // namespace
 
 TPeer StartPeer() {
-    static std::mutex section; // the environment is common, and each new process inherits all pipes
+    static std::mutex section; // processes share the environment and inherit all pipes
     const std::lock_guard lock(section);
     SECURITY_ATTRIBUTES inherited = {sizeof inherited, nullptr, TRUE};
     HANDLE commandsHere, commandsThere, repliesHere, repliesThere;

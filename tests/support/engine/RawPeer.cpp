@@ -19,7 +19,7 @@ std::optional<TKarteiBytes> Next(TKarteiSocketWrapper& socket, const TKarteiCode
 TRawPeer::TRawPeer(TTestServer& server, TKarteiPort port, TKarteiVersion version)
     : ClientVersion(version), Codec(server.ClientEngine, TTestServer::EncryptPassword) {
     Identity.Encrypted = port == AdminPort;
-    Codec.PeerVersion = version; // what the two have in common
+    Codec.PeerVersion = version; // the common version
     Socket.Open({.Address = "127.0.0.1", .Port = server.Port(port)});
 }
 

@@ -1,5 +1,5 @@
-// Peers of a test server that keep to no rules: a client that sends whatever it is told, as any
-// version, and a line that loses or changes messages on their way.
+// Faulty peers of a test server: a client of any version that sends arbitrary messages, and a proxy
+// that loses or changes messages.
 #pragma once
 
 #include "support/engine/TestServer.h"
@@ -8,9 +8,9 @@ namespace kartei {
 
 class TRawPeer {
 public:
-    static constexpr int Closed = -1; // in place of a result: the server has hung up
+    static constexpr int Closed = -1; // returned if the server has hung up
 
-    // Has a connection, and has sent nothing yet.
+    // Connects, but sends nothing.
     explicit TRawPeer(TTestServer& server, TKarteiPort port = MainPort,
                       TKarteiVersion version = TKarteiEngineManager::EngineVersion());
 
@@ -23,7 +23,7 @@ public:
     void Send(std::uint16_t code, const T&... values) {
         SendBytes(Message(code, values...));
     }
-    int Receive(); // the result code, with the body in Reply; raises when nothing happens
+    int Receive(); // returns the result code; Reply gets the body; throws on timeout
     template <class... T>
     int Call(std::uint16_t code, const T&... values) {
         Send(code, values...);
@@ -34,7 +34,7 @@ public:
     int Login(const std::string& user = "Admin",
               const std::string& password = TTestServer::Password);
     int Open(const std::string& user = "Admin"); // both
-    int Reconnect(const TRawPeer& before);       // with its identity, to its session
+    int Reconnect(const TRawPeer& before);       // to the session of `before`, with its identity
 
     const TKarteiVersion ClientVersion;
     TKarteiClientIdentity Identity = {false, "PC1234", 77};
@@ -45,17 +45,17 @@ public:
     TKarteiSocketWrapper Socket;
 };
 
-// Stands between plain clients and the server: give them its port. Each mishap happens once, to the
-// next request with that code.
+// A proxy between clients and the server: pass its port to the clients. Each fault happens once, at
+// the next request with that code.
 class TTestLine {
 public:
     explicit TTestLine(TTestServer& server);
 
     TKarteiRemoteSettings Settings(const std::string& user = "Admin") const;
-    void CutBefore(std::uint16_t code); // the server never gets the request
-    void CutAfter(std::uint16_t code);  // it carries it out, and the reply is lost
+    void CutBefore(std::uint16_t code); // the request gets lost
+    void CutAfter(std::uint16_t code);  // the reply gets lost
     void ChangeReply(std::uint16_t code, std::function<void(TKarteiBytes& body)> change);
-    int Count(std::uint16_t code) const; // of the requests that clients have sent
+    int Count(std::uint16_t code) const; // requests by clients
 
 private:
     class TThread;

@@ -20,7 +20,7 @@ std::map<std::string, std::function<std::string(const TPeerArguments&)>>& Action
     return actions;
 }
 
-// Throws when the other side has gone.
+// Throws if the other side has ended.
 std::string ReadMessage(TPipe pipe) {
     std::string message;
     for (char c = 0; ReadByte(pipe, c); message += c) {
@@ -46,14 +46,14 @@ std::string RunAction(const std::string& message) {
     try {
         return Actions().at(name)(fields);
     } catch (const kartei::EKarteiEngineError& e) {
-        std::cerr << e.what() << " (system error " << e.OSErrorCode << ")\n"; // of a failed test
+        std::cerr << e.what() << " (system error " << e.OSErrorCode << ")\n";
         return "error " + std::to_string(e.ErrorCode);
     } catch (const std::exception& e) {
         return std::string("error ") + e.what();
     }
 }
 
-// Takes over a program that was started as a second process, before any test runs.
+// If this program was started as the second process, serves requests instead of running tests.
 class TPeerEnvironment : public testing::Environment {
 public:
     void SetUp() override {

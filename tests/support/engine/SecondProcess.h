@@ -1,7 +1,7 @@
-// Another process that works on the same files, as another PC would.
+// A second process that works on the same files, like another PC.
 //
-// It is the test program itself, started once more. What it can be asked to do are the actions that
-// the test's source file registers:
+// The process is another instance of the test program. It can run the actions that the test's
+// source file registers:
 //
 //     const TPeerAction openAction("open", [](const TPeerArguments& arguments) { … return "yes";
 //     });
@@ -9,7 +9,7 @@
 //     TSecondProcess peer;
 //     EXPECT_EQ(peer.Call("open", {fileName}), "yes");
 //
-// What an action leaves in variables of the file is there for the next one.
+// Variables of the file keep their values from one action to the next.
 #pragma once
 
 #include "support/engine/Peer.h"
@@ -29,18 +29,19 @@ public:
 class TSecondProcess {
 public:
     TSecondProcess();
-    ~TSecondProcess(); // ends it in good order
+    ~TSecondProcess(); // ends the process normally
     TSecondProcess(const TSecondProcess&) = delete;
     TSecondProcess& operator=(const TSecondProcess&) = delete;
 
-    // The action's result. An exception there gives "error" and its engine error code or text.
+    // Returns the action's result. If the action throws, returns "error" and the engine error code
+    // or text.
     std::string Call(const std::string& action, const TPeerArguments& arguments = {});
-    // The same in two steps, for an action that has to wait for something done here.
+    // Start() and Result() split Call(), for an action that waits for something done here.
     void Start(const std::string& action, const TPeerArguments& arguments = {});
     std::string Result();
-    bool HasResult() const; // so that Result wouldn't wait
+    bool HasResult() const; // Result() wouldn't wait
 
-    void Kill(); // without any chance to give back what it holds
+    void Kill(); // the process can't release its locks
 
 private:
     void Wait();

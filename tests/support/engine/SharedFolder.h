@@ -1,7 +1,7 @@
-// A folder for one test, as two PCs reach it.
+// A temporary folder with the paths by which two PCs reach it.
 //
-// By default both have the same local path. To try a real share, mount one of its folders twice and
-// name the two places in QV_SHARE_A and QV_SHARE_B; one of them may be the server's own folder.
+// By default both paths are the same local one. To test a real share, mount it twice and set
+// QV_SHARE_A and QV_SHARE_B to the mount points. One may be the server's own folder.
 #pragma once
 
 #include "support/engine/TempFolder.h"
@@ -17,7 +17,7 @@ class TSharedFolder {
     const TTempFolder FFolder{Place("QV_SHARE_A")};
 
 public:
-    // Both end with "/".
+    // Both paths end with "/".
     const std::string A = FFolder / "";
     const std::string B =
         (Place("QV_SHARE_B") / std::filesystem::path(A).parent_path().filename() / "").string();

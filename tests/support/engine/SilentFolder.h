@@ -1,11 +1,11 @@
-// A share that hangs: as long as it lives, whoever asks the system for the folder gets no answer.
+// Simulates a share that hangs: while the object lives, system calls for the folder don't return.
 #pragma once
 
 #include <string>
 
 class TSilentFolder {
 public:
-    explicit TSilentFolder(const std::string& folder); // with "/" at its end
+    explicit TSilentFolder(const std::string& folder); // must end with "/"
     ~TSilentFolder();
     TSilentFolder(const TSilentFolder&) = delete;
 };

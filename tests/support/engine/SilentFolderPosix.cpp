@@ -1,4 +1,4 @@
-// The test program has a function with the name of the system's, and so this one is called.
+// Defines a function with the name of the system's, which the test program calls instead.
 
 #include "support/engine/SilentFolder.h"
 

@@ -1,4 +1,4 @@
-// SQL statements for tests, with parameters written as plain values.
+// Runs SQL statements with parameters written as plain values.
 //
 //     RunSql(db.Database(), "CREATE TABLE Teiln (Nr INTEGER, Name VARCHAR(20))");
 //     TestStatement insert(db.Database(), "INSERT INTO Teiln VALUES (?, ?)");
@@ -17,7 +17,7 @@
 
 namespace kartei {
 
-// nullptr is NULL; bytes are a BLOB.
+// A nullptr is NULL, bytes are a BLOB.
 using TestParam = std::variant<std::nullptr_t, int, double, std::string, TKarteiBytes>;
 
 inline TKarteiParamRecord TestParams(const std::vector<TestParam>& values) {
@@ -44,7 +44,7 @@ inline TKarteiParamRecord TestParams(const std::vector<TestParam>& values) {
     return record;
 }
 
-// Prepared at once, and freed at the end of the scope.
+// Prepares the statement at once and frees it at the end of the scope.
 class TestStatement {
 public:
     TestStatement(TKarteiDatabaseManager& database, std::string_view sql, bool wantLive = false)
@@ -67,7 +67,7 @@ private:
     TKarteiStatementManager& FStatement;
 };
 
-// The rows affected.
+// Returns the number of affected rows.
 inline int RunSql(TKarteiDatabaseManager& database, std::string_view sql,
                   const std::vector<TestParam>& parameters = {}) {
     TestStatement statement(database, sql);
@@ -75,7 +75,7 @@ inline int RunSql(TKarteiDatabaseManager& database, std::string_view sql,
     return statement->Executed().RowsAffected;
 }
 
-// All records in the cursor's order, "1,Anna|2,-" with "-" for NULL. Hidden fields are left out.
+// Returns all records in the cursor's order, without hidden fields: "1,Anna|2,-". "-" is NULL.
 inline std::string RowsOf(TKarteiCursor& cursor) {
     std::string text;
     TKarteiBytes record(cursor.RecordSize());

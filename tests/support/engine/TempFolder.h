@@ -1,4 +1,4 @@
-// A folder for the files of one test; it goes with all its contents.
+// A temporary folder for one test, deleted with its contents.
 #pragma once
 
 #include <filesystem>
@@ -23,20 +23,21 @@ public:
     TTempFolder(const TTempFolder&) = delete;
     TTempFolder& operator=(const TTempFolder&) = delete;
 
-    // The path of a file in it; without a name that of the folder, with "/" at its end.
+    // Returns the path of a file in the folder. For an empty name, returns the folder with "/" at
+    // its end.
     std::string operator/(const std::string& name) const { return (FPath / name).generic_string(); }
 
 private:
     const std::filesystem::path FPath;
 };
 
-inline std::string ContentOfFile(const std::string& path) { // empty without the file
+inline std::string ContentOfFile(const std::string& path) { // empty if there is no file
     std::ostringstream bytes;
     bytes << std::ifstream(path, std::ios::binary).rdbuf();
     return bytes.str();
 }
 
-// The contents of a data folder by name, without the journal that is there while it is in use.
+// Returns the contents of a folder's files by name, without the journal of open tables.
 inline std::map<std::string, std::string> FilesOfFolder(const std::string& folder) {
     std::map<std::string, std::string> files;
     for (const auto& entry : std::filesystem::directory_iterator(folder)) {

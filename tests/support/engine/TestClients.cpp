@@ -5,7 +5,7 @@
 
 namespace kartei {
 
-static std::map<const TKarteiEngineManager*, TKarteiServerManager*> servers; // by their clients
+static std::map<const TKarteiEngineManager*, TKarteiServerManager*> servers; // by client engine
 
 TestClients::TestClients(TKarteiEngineManager& server, const std::string& folder,
                          const std::string& privateFolder)

@@ -1,12 +1,12 @@
-// A database server for one test, on free ports of this computer, and clients for it.
+// A database server for one test, on free ports of this PC, and its clients.
 //
 //     TTestServer server;
 //     server.AddUser("Anna", RightsOf(drRead));
 //     TKarteiSessionManager& session = server.Client("Anna");
 //     session.Remote()->Call(…);
 //
-// It has the database "WK" in a folder of its own and the user "Admin", and lets 1000 clients in.
-// All users have the same password. The clients have an engine of their own, as on another PC.
+// The server has the database "WK" in a temporary folder, the user "Admin", and room for 1000
+// clients. All users have the same password. The clients have their own engine, as on another PC.
 #pragma once
 
 #include "engine/remote/client/RemoteSession.h"
@@ -22,13 +22,13 @@ public:
     static constexpr const char* Password = "geheim";
     static constexpr const char* EncryptPassword = "leitung";
 
-    // prepare changes settings and events before the start.
+    // prepare() may change settings and events before the start.
     explicit TTestServer(const std::function<void(TKarteiEngineManager&)>& prepare = {});
     ~TTestServer();
-    // What makes an engine such a server, with its configuration in that folder.
+    // Makes an engine such a server, with its configuration in the folder.
     static void MakeServer(TKarteiEngineSettings& settings, const std::string& folder);
 
-    void Restart(); // as after the end of its program, on the same ports
+    void Restart(); // keeps the ports
     TKarteiServerManager& Server() const { return ServerManagerOf(Engine); }
     TKarteiServerConfiguration& Configuration() const { return Server().Configuration(); }
     int Port(TKarteiPort port = MainPort) const { return Server().PortNumber(port); }
@@ -36,7 +36,7 @@ public:
     void AddUser(const std::string& name, TKarteiRights rightsOnWK, int maxConnections = 1000);
     void Configure(const std::function<void(TKarteiServerSettings&)>& change);
 
-    // Enciphered for the administration port, else plain.
+    // Encrypts only connections to the administration port.
     TKarteiRemoteSettings Settings(const std::string& user = "Admin",
                                    TKarteiPort port = MainPort) const;
     TKarteiSessionManager& ClosedClient(const TKarteiRemoteSettings& settings);
@@ -45,7 +45,7 @@ public:
         return Client(Settings(user, port));
     }
 
-    // Since the start, or since ClearLog.
+    // Returns the records since the start or the last ClearLog().
     std::vector<TKarteiLogRecord> LogRecords() const;
     std::vector<std::string> Log() const; // their texts
     void ClearLog();
@@ -61,7 +61,7 @@ private:
     std::vector<TKarteiLogRecord> FLog;
 };
 
-// Whether it comes true; it gets half a minute.
+// Returns whether the condition becomes true within half a minute.
 bool Eventually(const std::function<bool()>& condition);
 
 } // namespace kartei

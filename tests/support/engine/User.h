@@ -1,5 +1,5 @@
-// One PC with an engine of its own that works in a folder. The tables that it creates have few keys
-// to a page, and memos; "Zeiten" is enciphered.
+// A PC with its own engine that works in a folder. Its tables have memos and few keys on an index
+// page; "Zeiten" is encrypted.
 #pragma once
 
 #include "support/engine/CursorTable.h"
@@ -51,7 +51,7 @@ public:
         for (int nr = 1; nr <= records; nr++) Put(name, nr, "Altdorf", 600);
     }
 
-    // A new record, or the one of that number changed.
+    // Adds or overwrites the record with this number.
     void Put(const std::string& table, int nr, const std::string& name, int memoLength) {
         TKarteiCursor& cursor = Open(table);
         TestRecord record(cursor);
@@ -71,12 +71,12 @@ public:
         TestRecord record(Open(table));
         if (Find(Open(table), nr, record)) Open(table).DeleteRecord(record);
     }
-    std::string NameOf(const std::string& table, int nr) { // empty without the record
+    std::string NameOf(const std::string& table, int nr) { // empty if there is no record
         TestRecord record(Open(table));
         Find(Open(table), nr, record);
         return record.Text("Name");
     }
-    // By name, with the memos.
+    // Returns all records by name, with their memos.
     std::string Read(const std::string& table) {
         TKarteiCursor& cursor = Open(table);
         cursor.ReadLockTable();
@@ -101,7 +101,7 @@ public:
     }
 
     TKarteiEngineManager Engine;
-    int BlobBlockSize = 512; // of new tables
+    int BlobBlockSize = 512; // for new tables
 
 private:
     static constexpr const char* Password = "geheim";

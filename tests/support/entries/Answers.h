@@ -1,6 +1,6 @@
-// Stands for the user when rules are tested without a window: it notes what they mark and ask.
+// Replaces the user in tests of rules without a window. Records all marks and questions.
 //
-//     TAnswers answers(false);                      // says No to everything
+// answers No to everything
 //     EXPECT_EQ(answers.To([&] { CheckLaeufer(answers, …); }), "Jgg: …");
 #pragma once
 
@@ -11,7 +11,7 @@ class TAnswers : public IEingabeCheck {
 public:
     explicit TAnswers(bool yes = true) : yes_(yes) {}
 
-    // All that was told until the check ended: "? question, Field: mark, ! refusal".
+    // Runs the check and returns what it reported: "? question, Field: mark, ! refusal".
     template <class Check>
     QString To(const Check& check) {
         told_.clear();

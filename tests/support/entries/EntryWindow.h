@@ -1,4 +1,4 @@
-// The entry window over a competition of its own, as the main window opens it.
+// Opens the entry window with a competition, as the main window does.
 //
 //     class Teams : public EntryTest { … };
 //     Competition wk = Competition::With("H21 3 legs");
@@ -14,7 +14,7 @@
 #include "support/data/Competition.h"
 #include "support/framework/WorkWindow.h"
 
-// Lets tests at what only the window itself uses.
+// Gives tests access to protected members of the window.
 class TEntryWindow : public TQVMldTeilnehmerForm {
 public:
     using TQVMldTeilnehmerForm::CalcStartgeld, TQVMldTeilnehmerForm::GetClubBezahlt,
@@ -49,14 +49,14 @@ protected:
         return wk.Add("Club", {{"Ort", ort}, {"Abk", abk}});
     }
 
-    // "SetPaid", "SetRented": as this desk has ticked it before.
+    // Stores a tick that this PC remembers for the competition: "SetPaid" or "SetRented".
     void Tick(const char* key, bool isTicked = true) {
         IniFile ini(GetFormIniDateiName(2010));
         ini.WriteBool(AktWK()->WKIdentity(), key, isTicked);
         ini.Save();
     }
 
-    // The records of a table: "1 Altdorf, 2 Bern".
+    // Returns the fields of a table's records: "1 Altdorf, 2 Bern".
     QString Stored(const QString& tableName, const QString& fields, const QString& order = {}) {
         TKarteiTable table = wk.Table(tableName);
         if (!order.isEmpty()) table.SetIndexName(order);

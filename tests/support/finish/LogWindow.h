@@ -1,4 +1,4 @@
-// A log window over a competition, with the layouts that ship and settings of its own.
+// Opens a log window with a competition, the shipped layouts and default settings.
 #pragma once
 
 #include "data/race/RaceLegs.h"
@@ -29,14 +29,14 @@ protected:
     Form* Open() {
         Form* const form = CreateForm<Form>(&Main);
         forms_.push_back(form);
-        read_.erase(form); // one that has gone may have stood there
+        read_.erase(form); // a deleted form may have had the same address
         form->show();
         SendMsg(form, TAfterVisibleMsg());
         Settle();
         return form;
     }
 
-    // What can be read in the lines that have come since the last call; empty ones are left out.
+    // Returns the texts of the lines added since the last call, without empty ones.
     QStringList NewLines(const TBaseReportForm* form) {
         const TZNReportWriter& report = form->ReportWriter;
         QStringList lines;
@@ -54,7 +54,7 @@ protected:
         return lines;
     }
 
-    // The field with a mark at it has the focus; this is what the mark says.
+    // Returns the text of the visible error mark. Its field must have the focus.
     static QString Mark(const QWidget* form) {
         for (QWidget* child : form->findChildren<QWidget*>()) {
             const auto* const hint = dynamic_cast<TZNFehlerHintPanel*>(child);
@@ -63,7 +63,7 @@ protected:
         return {};
     }
 
-    // The legs of a team as AddRace writes them: "30 58/3 -".
+    // Returns the legs of a team, written as for AddRace(): "30 58/3 -".
     QString Legs(int team, int count) const {
         QStringList legs;
         for (int leg = 1; leg <= count; ++leg) {

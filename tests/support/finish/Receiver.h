@@ -1,4 +1,4 @@
-// The other PC to which records are sent, on the loopback address.
+// Simulates the PC that receives records, on the loopback address.
 #pragma once
 
 #include "support/chips/Devices.h"
@@ -27,7 +27,7 @@ public:
         Listen();
     }
 
-    void Listen() { // again on the same port
+    void Listen() { // the second time on the same port
         server_.listen(QHostAddress::LocalHost, Port);
         Port = server_.serverPort();
     }
@@ -43,7 +43,7 @@ public:
     quint16 Port = 0;
     QByteArray Bytes;
     int Connections = 0;
-    int HangsUpAfter = -1; // so many bytes, as some receivers do after each record
+    int HangsUpAfter = -1; // bytes; some receivers hang up after each record
 
 private:
     QTcpServer server_;

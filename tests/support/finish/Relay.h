@@ -1,6 +1,6 @@
-// A relay whose cards are read: the class H21 with three legs, and the teams A and B with the start
-// numbers 1 and 2. Their runners A1 … B3 have the IdNrs 1 to 6 and the chips 8000011 … 8000023. All
-// run the controls 31, 32 and 33, but leg 2 has 31, 42 and 33.
+// A relay for tests of card readout: the class H21 with three legs, and the teams A and B with the
+// bib numbers 1 and 2. Their runners A1 … B3 have the IdNrs 1 to 6 and the chips 8000011 … 8000023.
+// All legs have the controls 31, 32 and 33, but leg 2 has 42 in place of 32.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -9,8 +9,8 @@
 #include "support/data/TimeZone.h"
 #include "support/finish/LogWindow.h"
 
-// Cards are read now, and one that is read before its runner's start was only tried. So it is
-// always the afternoon, from before the competition is made.
+// The time zone makes it afternoon now, after all starts: a card read before its runner's start
+// counts as a trial.
 class RelayTest : TTimeZone, public LogWindowTest {
 protected:
     static constexpr int A = 1, B = 2;
@@ -35,8 +35,8 @@ protected:
         Wk.Daten().WriteWKCfg(0);
     }
 
-    // "11 31 32 33 @30": the chip 8000011, with a finish after 30 minutes and a control in each of
-    // the minutes before. With "@30-" the finish isn't punched.
+    // Creates a card. "11 31 32 33 @30" is chip 8000011 with a finish after 30 minutes and a
+    // control in each minute before. "@30-" leaves out the finish punch.
     static TBaseControlCard Card(const QString& text) {
         QStringList words = text.split(' ');
         const QString ziel = words.takeLast().mid(1);
@@ -53,7 +53,7 @@ protected:
         return card;
     }
 
-    // As "Zeiten eingeben" does it.
+    // Sets a runner's result code like the dialog "Zeiten eingeben".
     void Judge(int runner, int ncKen) const {
         TCardTables db(Wk.Daten());
         db.LocateOrThrow(runner);
@@ -61,7 +61,7 @@ protected:
                           {.NCKen = ApplyManualNCKen(db, {.NCKen = ncKen})});
     }
 
-    // "8000011: 31 32 33"; empty without a card.
+    // Returns the runner's stored card as "8000011: 31 32 33", or an empty text.
     QString CardOf(int runner) const {
         TKarteiTable chipDB = Wk.Table("Chip");
         chipDB.Open();
@@ -72,7 +72,7 @@ protected:
         return text;
     }
 
-    // "8000011>1 8000012>-2": the chip and IdNr of each entry.
+    // Returns the chip and IdNr of each entry of the readout log: "8000011>1 8000012>-2".
     QString LogEntries(bool isNotfall = false) const {
         TKarteiTable log;
         isNotfall ? Wk.Daten().CheckNotfallChipLogDB(0, log) : Wk.Daten().CheckChipLogDB(0, log);

@@ -1,4 +1,4 @@
-// Records of one letter each, on their way to a receiver.
+// Sends records of one letter each to a receiver.
 #pragma once
 
 #include "finish/transfer/RecordSender.h"
@@ -15,7 +15,8 @@ protected:
         TRecordSender::DeadTime = std::chrono::seconds(25);
     }
 
-    // What becomes of each is added to News: "a+" is written, "a!" has arrived, "a-" has failed.
+    // Sends the letters. News gets each letter with its state: "a+" written, "a!" arrived, "a-"
+    // failed.
     void Send(const QByteArray& letters) {
         for (const char letter : letters) {
             Sender.Send(QByteArray(1, letter), [this, letter](TRecordSender::TState state) {

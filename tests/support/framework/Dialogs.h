@@ -1,4 +1,4 @@
-// Working in a modal dialog once it has filled itself.
+// Runs steps in a modal dialog once it has loaded its data.
 #pragma once
 
 #include "framework/controls/edits/InputControl.h"
@@ -6,7 +6,7 @@
 
 namespace Dialogs {
 
-// Posted calls get through while a dialog reads its list; what people do comes afterwards.
+// Runs the steps once the dialog is active and no longer shows the wait cursor.
 inline void WhenReady(QWidget* form, const std::function<void()>& run) {
     if (!QGuiApplication::overrideCursor() && QApplication::activeModalWidget() == form) {
         return run();
@@ -14,7 +14,7 @@ inline void WhenReady(QWidget* form, const std::function<void()>& run) {
     PostCallAfter(form, 5, [=] { WhenReady(form, run); });
 }
 
-// Does that in the next dialog, and then cancels it if it is still open.
+// Runs `use` in the next dialog, then cancels the dialog if it is still open.
 template <class Form>
 void Use(const std::function<void(Form* form)>& use) {
     InNextDialog([use](TZNForm* opened) {

@@ -1,4 +1,4 @@
-// Dragging with the mouse. Places are on the screen.
+// Drags with the mouse. Positions are screen coordinates.
 //
 //     DragAndDrop(*tvAlle, CellPlace(*tvAlle, 2), CellPlace(*tvBahn, 0));
 #pragma once
@@ -6,25 +6,25 @@
 #include "framework/grid/GridView.h"
 #include "support/framework/Windows.h"
 
-// The middle of a cell; the column counts among those that are shown.
+// Returns the middle of a cell. `column` counts only visible columns.
 inline QPoint CellPlace(const TZNGridView& view, int row, int column = 0) {
     const QRect cell = view.CellRect(view.RecordAt(row), *view.VisibleColumns().at(column));
     EXPECT_FALSE(cell.isEmpty()) << "row " << row << " can't be seen";
     return view.mapToGlobal(cell.center());
 }
 
-// The left button, from its press on.
+// Presses the left mouse button and holds it.
 class THeldMouse {
 public:
     THeldMouse(const QWidget& control, QPoint place) : window_(control.window()), place_(place) {
         static int start = 1000000000;
         time_ = start += 10000; // never a double click with the press before
-        window_->activateWindow();
+        window_->activateWindow(); // ms; prevents a double click
         Settle();
         Send({}, Qt::NoButton, QEvent::MouseMove);
         Send(Qt::LeftButton, Qt::LeftButton, QEvent::MouseButtonPress);
     }
-    // In two steps, as a hand never goes straight.
+    // Moves in two steps, since a drag begins only after a certain distance.
     void MoveTo(QPoint place) {
         for (const QPoint step : {place_ + QPoint(QApplication::startDragDistance(), 0), place}) {
             place_ = step;

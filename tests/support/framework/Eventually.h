@@ -5,7 +5,7 @@
 #include <QDeadlineTimer>
 #include <QThread>
 
-// Lets events through until it is so; false when that takes longer than any machine needs.
+// Processes events until the condition is true. Returns false after two minutes.
 inline bool Eventually(const std::function<bool()>& isSo) {
     const QDeadlineTimer end(120000);
     for (Settle(); !isSo(); Settle()) {

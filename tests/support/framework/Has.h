@@ -3,7 +3,7 @@
 #include <QString>
 #include <gmock/gmock.h>
 
-// Of a text or a list of texts, which gmock's own matchers don't know.
+// Matches a QString or QStringList that contains the part. gmock's matchers don't support these.
 MATCHER_P(Has, part, "") {
     return arg.contains(QString(part));
 }

@@ -1,4 +1,4 @@
-// Lets failed expectations show Qt's texts as texts.
+// Prints Qt's texts readably in failed expectations.
 #pragma once
 
 #include <QString>

@@ -1,4 +1,4 @@
-// The program's table engine, and a folder with tables as a competition has them.
+// Runs the table engine with a temporary folder, and creates tables as a competition has them.
 //
 //     class EntryWindow : public TableTest { … };
 //     TKarteiTable& teiln = Create("Teiln", {{"IdNr", ftInteger}, {"Name", ftString, 20}},
@@ -18,21 +18,21 @@
 class TableTest : public testing::Test {
 protected:
     struct TIndex {
-        QString Name; // none: the primary index
+        QString Name; // empty for the primary index
         QString Fields;
         TIndexOptions Options = {};
     };
 
     TableTest() {
         InitDBEngine();
-        GetDefaultSession().SetLockWaitTime(1); // nobody here gives a lock back meanwhile
+        GetDefaultSession().SetLockWaitTime(1); // no test releases a lock during the wait
         GetDefaultSession().SetForceBufferFlush(false);
     }
 
     QString Path() const { return QString::fromStdString(Folder / ""); }
-    // A further dataset on a table that is there, or is about to be.
+    // Adds a dataset for a table that exists or will be created.
     TKarteiTable& Table(const QString& name) { return tables_.emplace_back(Path(), name); }
-    // Open.
+    // Creates the table and opens it.
     TKarteiTable& Create(const QString& name, const std::vector<TFieldDef>& fields,
                          const std::vector<TIndex>& indexes = {}) {
         TKarteiTable& table = Table(name);
@@ -53,7 +53,7 @@ protected:
         table.First();
     }
 
-    // All records as they are stored: "1 Meier, 2 Müller".
+    // Returns all records in stored order: "1 Meier, 2 Müller".
     QString Stored(const QString& name) {
         TKarteiTable table(Path(), name);
         QStringList records;

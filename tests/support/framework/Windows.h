@@ -1,8 +1,8 @@
-// What tests of windows do: press keys, click, answer the boxes that come up, look.
+// Simulates the user of a window: presses keys, clicks, answers message boxes, reads texts.
 //
-// Keys and mouse buttons take the way of real ones, so a window behind a dialog gets none. Answers
-// are queued before the step that asks. A box or dialog that no answer waits for fails the test and
-// is closed, and so does an answer that nothing asked for.
+// Keys and clicks are sent like real ones, so a window behind a dialog gets none. Queue each answer
+// before the step that opens its box. A box without an answer is closed and fails the test, and so
+// does an answer without a box.
 #pragma once
 
 #include "framework/controls/forms/Forms.h"
@@ -13,14 +13,14 @@
 
 #include <deque>
 
-// Qt's own way into its event system, used by its test library too.
+// Qt's own test library uses these functions too.
 Q_GUI_EXPORT void qt_handleKeyEvent(QWindow*, QEvent::Type, int key, Qt::KeyboardModifiers,
                                     const QString& text, bool autoRepeat, ushort count);
 Q_GUI_EXPORT void qt_handleMouseEvent(QWindow*, const QPointF& local, const QPointF& global,
                                       Qt::MouseButtons, Qt::MouseButton, QEvent::Type,
                                       Qt::KeyboardModifiers, int timestamp);
 
-// Lets everything happen that waits, also the end of closed windows.
+// Processes all pending events and deletes closed windows.
 inline void Settle() {
     QCoreApplication::processEvents();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
@@ -91,7 +91,7 @@ inline QString TextOf(QKeyCombination key) {
 
 } // namespace WindowsDetail
 
-// Presses keys one after the other: "Ins", "Ctrl+Del", "F5". Any other text is typed.
+// Presses keys one after the other: "Ins", "Ctrl+Del", "F5". Types any other text.
 template <class... Keys>
 void Press(QWidget* control, const Keys&... keys) {
     const QPointer<QWidget> window = control->window();
@@ -120,7 +120,7 @@ inline QPointF mousePlace;
 inline void ClickAt(QWidget* control, QPoint place, Qt::MouseButton button = Qt::LeftButton,
                     int times = 1) {
     int& time = WindowsDetail::mouseTime;
-    time += 10000; // never a double click with the click before
+    time += 10000; // ms; prevents a double click
     const QPointer<QWidget> window = control->window();
     const QPointF local = control->mapTo(control->window(), place);
     const QPointF global = WindowsDetail::mousePlace = control->mapToGlobal(place);
@@ -148,7 +148,8 @@ inline void DoubleClick(QWidget* control) {
     ClickAt(control, control->rect().center(), Qt::LeftButton, 2);
 }
 
-// The second click of a double click, if the first one has brought another window under the mouse.
+// Sends the second click of a double click whose first click has opened another window under the
+// mouse.
 inline void ClickAgain(QWidget* control) {
     const QPointF local = control->mapTo(control->window(), control->rect().center());
     const QPointer<QWindow> window = control->window()->windowHandle();
@@ -172,12 +173,12 @@ class Modals : public QObject, public testing::EmptyTestEventListener {
 public:
     std::deque<Action> Waiting;
     QStringList Shown;
-    bool IsPatient = false; // the test watches by itself that its dialogs close
-    bool IsBlind = false;   // it types on when a box comes up
-    Action Unexpected;      // answers boxes that nobody waits for: they aren't failures then
+    bool IsPatient = false; // the test itself checks that its dialogs close
+    bool IsBlind = false;   // keeps typing when a box opens
+    Action Unexpected;      // answers unexpected boxes, which then don't fail the test
 
     static Modals& Instance() {
-        static auto* modals = new Modals; // belongs to the test framework
+        static auto* modals = new Modals; // never deleted, since the test framework owns it
         return *modals;
     }
 
@@ -201,11 +202,11 @@ private:
         return false;
     }
     void Answer(TZNForm* form) {
-        if (!form->IsModalLoop()) return; // it has closed by itself
+        if (!form->IsModalLoop()) return; // already closed
         auto* text = form->findChild<QLabel*>("lblText");
         const QString shown = text ? text->text() : form->windowTitle();
         Shown += shown;
-        if (text && !IsBlind) ClickAt(text, {}); // people look at a box before they answer it
+        if (text && !IsBlind) ClickAt(text, {}); // a user looks at a box before answering
         if (Waiting.empty() && Unexpected) return Unexpected(form);
         if (Waiting.empty()) {
             ADD_FAILURE() << "nobody waits for: " << shown.toStdString();
@@ -223,7 +224,7 @@ private:
     }
 };
 
-// Without a display Qt says for each window that it can't be raised or given its limits.
+// Suppresses Qt's warnings that it can't raise or limit windows without a display.
 inline void WithoutRaise(QtMsgType type, const QMessageLogContext& context, const QString& text) {
     if (text.startsWith("This plugin does not support")) return;
     fprintf(stderr, "%s\n", qPrintable(qFormatLogMessage(type, context, text)));
@@ -237,21 +238,20 @@ inline const bool installed = [] {
 
 } // namespace WindowsDetail
 
-// What to do in the next dialog that opens modally; it has to close it.
+// Runs the action in the next modal dialog. The action must close the dialog.
 inline void InNextDialog(std::function<void(TZNForm* dialog)> action) {
     WindowsDetail::Modals::Instance().Waiting.push_back(std::move(action));
 }
 
-// The next message box is answered with the button of that caption, a key ("Enter", "Esc") or the
-// window's close button ("Close").
+// Answers the next message box with a button's caption, a key ("Enter", "Esc") or the window's
+// close button ("Close").
 inline void AnswerNextBox(const QString& answer) {
     InNextDialog([answer](TZNForm* box) {
         if (answer == "Close") {
             box->Close();
         } else if (WindowsDetail::KeyNamed(answer)) {
             Press(box, answer);
-            // The first Enter only ends what was being typed; people see that the box is still
-            // there.
+            // If the first Enter only ended an input, presses it again.
             if (answer == "Enter" && box->ModalResult() == mrNone) Press(box, answer);
         } else {
             for (auto* button : box->findChildren<QAbstractButton*>()) {
@@ -261,14 +261,14 @@ inline void AnswerNextBox(const QString& answer) {
     });
 }
 
-// The texts of the boxes, and the titles of the dialogs, since the test began or asked last.
+// Returns the texts of boxes and titles of dialogs since the last call or the test's start.
 inline QStringList ShownBoxes() {
     return std::exchange(WindowsDetail::Modals::Instance().Shown, {});
 }
 
 // --- Looking ---
 
-// Saves the picture to the folder that QV_PICTURES names, if it names one.
+// Saves the picture in the folder QV_PICTURES, if that is set.
 inline void Picture(const QImage& picture, const QString& name) {
     const QString folder = qEnvironmentVariable("QV_PICTURES");
     if (folder.isEmpty()) return;
@@ -276,7 +276,7 @@ inline void Picture(const QImage& picture, const QString& name) {
     picture.save(folder + '/' + name + ".png");
 }
 
-// What the control looks like.
+// Saves a picture of the control.
 inline void Picture(QWidget* control, const QString& name) {
     Picture(control->grab().toImage(), name);
 }

@@ -1,11 +1,11 @@
-// A work window with several views, opened as the main window does it.
+// Opens a work window with several views, as the main window does.
 //
 //     class Teams : public WorkWindowTest<TQVMldTeilnehmerForm> { … };
 //     Open();
 //     Type("Jgg", "1899", "Enter");
 //     EXPECT_EQ(Marks(), …);
 //
-// A fixture that owns the window's tables calls Free before they go.
+// A fixture that owns the window's tables must call Free() before it deletes them.
 #pragma once
 
 #include "framework/controls/forms/FehlerHintPanel.h"
@@ -50,7 +50,7 @@ protected:
     // --- What people see ---
 
     TZNGridView& View() const { return *window->WorkGrid->ActiveView(); }
-    // The marks in all grids and at all edits: "Eingabe fehlt".
+    // Returns the error marks in all grids and edits: "Eingabe fehlt".
     QStringList Marks() const {
         QStringList texts;
         for (QObject* child : window->template findChildren<QObject*>()) {
@@ -63,14 +63,14 @@ protected:
         const TZNGridColumn* column = View().FocusedColumn();
         return column ? column->FieldName() : QString();
     }
-    // Goes to the cell and types; a look-up completes what is typed.
+    // Focuses the cell and types. A look-up completes the typed text.
     template <class... Keys>
     void Type(const QString& column, const Keys&... keys) {
         Type(View(), column, keys...);
     }
     template <class... Keys>
     void Type(TZNGridView& view, const QString& column, const Keys&... keys) {
-        view.CloseEditor(); // an editor that opens has marked its text
+        view.CloseEditor(); // a newly opened editor selects its text
         view.FocusColumn(&view.Column(column));
         view.setFocus();
         view.ShowEditor();

@@ -1,4 +1,4 @@
-// An import with the competition and the main window that it needs:
+// Runs an import with a competition and a main window:
 //
 //     TImportHandler settings = Settings(2010015, CSV("QV0001_V12;\n;1;…"));
 //     settings.ImportAction = iaNeu;
@@ -28,14 +28,14 @@ protected:
         Settle();
     }
 
-    // They write the file and return its name.
+    // CSV() and XML() write the file and return its name.
     QString CSV(const QByteArray& content) const { return File("import.csv", content); }
     QString XML(const QByteArray& content) const { return File("import.xml", content); }
 
     static QString IniName(int code) {
         return GetReportIniDateiName(QString::number(code).rightJustified(9, '0'));
     }
-    // As a dialog leaves them for that file.
+    // Returns the settings that a dialog would make for the file.
     static TImportHandler Settings(int code, const QString& file, const QString& label = {}) {
         TImportHandler settings(IniName(code));
         const bool isXML = file.endsWith(".xml");
@@ -45,7 +45,7 @@ protected:
         return settings;
     }
 
-    // As the main window opens it; the boxes' answers are queued before.
+    // Runs the import like the main window. Queue the answers to its boxes before.
     template <class Form>
     void Open(TImportHandler settings) {
         FreeForm(window);
@@ -62,7 +62,7 @@ protected:
         Open<Form>(settings);
     }
 
-    // Without blank lines. Columns are joined: "line|reason", "Staffeln|1|0|0".
+    // Returns the protocol without blank lines, columns joined: "line|reason", "Staffeln|1|0|0".
     QStringList Protokoll() const {
         const TZNReportWriter& report = window->ReportWriter;
         QStringList lines;
@@ -84,7 +84,7 @@ protected:
         }
         return lines;
     }
-    // Of the rejected lines in the protocol.
+    // Returns the reasons of the rejected lines in the protocol.
     QStringList Reasons() const {
         QStringList reasons;
         for (const QString& line : Protokoll()) {
@@ -92,7 +92,7 @@ protected:
         }
         return reasons;
     }
-    // These fields of all records, joined by "|"; without any, all of them.
+    // Returns the fields of all records, joined by "|". Without `fields`, returns all fields.
     QStringList Records(const QString& tableName, QStringList fields = {},
                         const QString& index = {}) const {
         TKarteiTable table = WK.Table(tableName);

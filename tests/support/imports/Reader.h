@@ -1,4 +1,4 @@
-// What a reader of XML makes of a document.
+// Reads XML documents with an import's reader.
 #pragma once
 
 #include "framework/basics/TextReader.h"
@@ -13,7 +13,7 @@ class ReaderTest : public testing::Test {
 protected:
     static constexpr auto Refused = "refused";
 
-    // Its lines as they are; only Refused for a document that is.
+    // Returns the reader's output lines, or only Refused if the reader stops.
     QStringList Scan(TXMLImport& reader, const QByteArray& document) {
         ReplaceFile(folder.filePath("a.xml"), document);
         TZNXmlScanner scanner;
@@ -24,7 +24,7 @@ protected:
         ignored = reader.TagList;
         return TTextReader(reader.Tempfilename).ReadLines();
     }
-    // Of each line the fields that aren't empty, with their numbers: "2=7 4=Bern".
+    // Returns the non-empty fields of each line with their numbers: "2=7 4=Bern".
     static QStringList Fields(QStringList lines) {
         for (QString& raw : lines) {
             if (raw == Refused) continue;
@@ -40,6 +40,6 @@ protected:
 
     const ExportSettings formats;
     LayoutFolders folders;
-    QTemporaryDir folder; // for the reader's file
+    QTemporaryDir folder; // for the reader's input
     QStringList ignored;  // tags
 };

@@ -1,5 +1,5 @@
-// A display-board library that notes its calls, a line for each. It lacks ShowList, and ListPgUp
-// throws.
+// A display-board library that records its calls, one on each line. ShowList is missing, and
+// ListPgUp throws.
 #include <stdexcept>
 #include <string>
 #include <utility>
@@ -19,7 +19,8 @@ using Byte = unsigned char;
 
 extern "C" {
 
-// For the tests: the calls since they last asked, and what is to happen in the next one.
+// Only for tests: returns the calls since the last TakeCalls(), and runs a function in the next
+// call.
 Text TakeCalls() {
     static std::string taken;
     taken = std::exchange(calls, {});

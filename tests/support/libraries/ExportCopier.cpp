@@ -1,4 +1,4 @@
-// An export library: copies the file to its name with ".seen" behind it.
+// An export library that copies the file and appends ".seen" to the copy's name.
 #include <fstream>
 #include <string>
 

@@ -1,2 +1,2 @@
-// A library that has none of the entries that the program looks for.
+// A library without any function that the program looks for.
 extern "C" void SomethingElse() {}

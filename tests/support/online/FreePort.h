@@ -1,4 +1,4 @@
-// A TCP port that nobody listens at just now.
+// Returns a TCP port that is free now.
 #pragma once
 
 #include <QTcpServer>

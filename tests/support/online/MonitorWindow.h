@@ -1,4 +1,4 @@
-// A window of the online monitor, and the PC that it sends to.
+// Opens a window of the online monitor that sends to a simulated PC.
 #pragma once
 
 #include "online/network/OnlineMonitorForm.h"
@@ -8,11 +8,11 @@
 
 class MonitorWindowTest : public LogWindowTest {
 protected:
-    // What is written counts as arrived at once, unless a test wants to lose it.
+    // Written records count as arrived at once. Tests that lose records change this.
     MonitorWindowTest() { TRecordSender::HoldTime = std::chrono::milliseconds(0); }
     ~MonitorWindowTest() override { TRecordSender::HoldTime = std::chrono::minutes(2); }
 
-    // The receiver has been tested afterwards; port 0 is none.
+    // Opens the window and waits until it has tested the receiver. Port 0 means no receiver.
     template <class Form>
     Form* OpenSendingTo(const char* reportId, int receiverPort) {
         IniFile ini(GetReportIniDateiName(reportId));
@@ -31,7 +31,7 @@ protected:
         Settle();
     }
 
-    // Without the time of day and the sender at their beginning.
+    // Returns the next lines without time of day and sender.
     QStringList NextLines(const TBaseReportForm* form, int count) {
         QStringList lines;
         Eventually([&] { return (lines += NewLines(form)).size() >= count; });
@@ -45,7 +45,7 @@ protected:
                    counts;
         });
     }
-    // The records that the receiver gets next.
+    // Returns the next records that the receiver gets.
     std::vector<QByteArray> Received(int count) {
         Eventually([&] { return Receiver.Bytes.size() >= count * OnlineStempelSize; });
         std::vector<QByteArray> records;
@@ -55,7 +55,7 @@ protected:
         return records;
     }
 
-    // Of a client: "11 31:0 10:05:00" is chip, code, type and time of day.
+    // Returns a client's records as chip, code, type and time of day: "11 31:0 10:05:00".
     QStringList SentPunches(int count) {
         QStringList punches;
         for (QByteArray bytes : Received(count)) {

@@ -1,4 +1,4 @@
-// A device or another PC that writes to a port of this one.
+// A device or another PC that writes to a port of this PC.
 #pragma once
 
 #include "chips/punches/OnlineStempelRec.h"
@@ -14,7 +14,7 @@ public:
         Socket.setSocketOption(QAbstractSocket::LowDelayOption, 1);
     }
 
-    // Lets no events through.
+    // Writes all bytes without processing events.
     void Write(const QByteArray& bytes) {
         Socket.write(bytes);
         while (Socket.bytesToWrite() > 0 && Socket.waitForBytesWritten()) {

@@ -1,4 +1,4 @@
-// The rows of SpPunch in their order: "1/2 31:0 40" is team, leg, code, type and minutes.
+// Returns the rows of SpPunch as team, leg, code, type and minutes: "1/2 31:0 40".
 #pragma once
 
 #include "support/data/Race.h"

@@ -49,7 +49,7 @@ private:
         if (verb == "PROT" || verb == "PBSZ" || verb == "TYPE") return "200 Done";
         if (verb == "PWD") return "257 \"" + folder_.toUtf8() + '"';
         if (verb == "EPSV") {
-            data_ = nullptr; // that of a transfer that was refused
+            data_ = nullptr; // from a refused transfer
             return "229 (|||" + QByteArray::number(dataServer_.serverPort()) + "|)";
         }
         return AnswerForPath(verb, QDir::cleanPath(QDir(folder_).filePath(argument)));
@@ -82,7 +82,7 @@ private:
         return "150 Go on";
     }
 
-    // Once both the command and the connection for its data are there.
+    // Begins the transfer once both the command and the data connection have arrived.
     void BeginTransfer() {
         if (!data_ || file_.isEmpty() || data_->isEncrypted() != isProtected_) return;
         QSslSocket* const data = std::exchange(data_, nullptr);
@@ -116,7 +116,7 @@ private:
     QString user_, folder_ = "/";
     bool loggedIn_ = false, isProtected_ = false;
     QString renamed_;
-    QString file_; // of the transfer that is asked for
+    QString file_; // to transfer
     bool isUpload_ = false;
     QSslSocket* data_ = nullptr;
     TTestServer dataServer_;

@@ -1,4 +1,4 @@
-// A small FTP server with its files in memory. It knows only passive transfers.
+// A small FTP server with its files in memory. Supports only passive transfers.
 #pragma once
 
 #include "support/platform/TestServer.h"
@@ -11,16 +11,16 @@ public:
 
     QString Username = "club", Password = "secret";
     QStringList Folders{"/", "/www"};
-    QMap<QString, QByteArray> Files; // by their whole paths: "/www/Liste.html"
-    QStringList Commands;            // as they came; those under TLS with "TLS " in front
+    QMap<QString, QByteArray> Files; // by full path: "/www/Liste.html"
+    QStringList Commands;            // in order; "TLS " precedes encrypted ones
 
-    // Sees each command first, "STOR Liste.html", and may answer it: "550 No". An empty answer
-    // leaves it to the server, and NoAnswer is silence.
+    // Gets each command first ("STOR Liste.html") and may return a reply ("550 No"). If the result
+    // is empty, the server replies; if it is NoAnswer, nobody does.
     std::function<QByteArray(const QString& command)> OnCommand;
     static constexpr char NoAnswer[] = "-";
-    // An upload has begun to arrive. With a handler the server reads no further.
+    // Called when an upload begins to arrive. If set, the server stops reading.
     std::function<void()> OnStall;
-    // So many bytes of an upload arrive, and then both its connections break. -1: all do.
+    // Breaks both connections after this many bytes of an upload; -1 never does.
     int BreaksAfter = -1;
 
 private:

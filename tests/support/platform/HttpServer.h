@@ -1,4 +1,4 @@
-// A web server that notes what it is asked and answers what the test has put there.
+// A web server that records requests and sends the test's replies.
 #pragma once
 
 #include "support/platform/TestServer.h"
@@ -11,17 +11,17 @@
 class THttpServer : public TTestServer {
 public:
     struct TRequest {
-        QByteArray Head; // with the end of its last line
+        QByteArray Head; // with the last line's end
         QByteArray Body;
     };
 
     bool UseTLS = false;
-    // By path, as they are sent; the connection is closed behind them. An empty one is silence, and
-    // a path without one is not found.
+    // Complete replies by path. Each closes the connection. An empty reply sends nothing, a missing
+    // one "not found".
     QMap<QByteArray, QByteArray> Replies;
     std::vector<TRequest> Requests;
     std::function<void()> OnRequest; // before the reply
-    bool HoldsReplies = false;       // as a slow server does, until SendHeldReplies
+    bool HoldsReplies = false;       // until SendHeldReplies(), like a slow server
 
     void SendHeldReplies() {
         for (const auto& [socket, reply] : std::exchange(held_, {})) {

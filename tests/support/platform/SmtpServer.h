@@ -1,4 +1,4 @@
-// A mail server that takes the login "club" with "secret" and keeps what it is given.
+// A mail server that accepts the login "club" with "secret" and keeps all mails.
 #pragma once
 
 #include "support/platform/TestServer.h"
@@ -17,12 +17,12 @@ public:
     };
 
     bool OffersTLS = false, TLSAtOnce = false;
-    QByteArray Unknown;                     // a recipient that is refused
-    std::function<bool()> AnswersRecipient; // false: it falls silent there
+    QByteArray Unknown;                     // recipient to refuse
+    std::function<bool()> AnswersRecipient; // false stops the dialogue
 
     std::vector<TMail> Mails;
     int Connections = 0;
-    int Logins = 0, OpenLogins = 0; // that were begun; of them those without TLS
+    int Logins = 0, OpenLogins = 0; // attempts; OpenLogins without TLS
 
     TSmtpServer() {
         OnConnection = [this](QSslSocket* socket) {

@@ -1,6 +1,6 @@
-// A server of a test's own on the loopback address, for any protocol, with or without TLS.
+// A local server for tests of any protocol, with or without TLS.
 //
-// It runs on the main thread, so it answers while the client's worker is awaited.
+// It runs on the main thread, so it answers while the test waits for the client's thread.
 #pragma once
 
 #include <QSslSocket>
@@ -10,21 +10,21 @@
 
 class TTestServer : public QTcpServer {
 public:
-    TTestServer(); // listens, on a port that is free
+    TTestServer(); // listens on a free port
 
-    // The socket is the server's. Handlers that are connected to it take it as their context.
+    // The server owns the socket. Use the socket as context of connected handlers.
     std::function<void(QSslSocket* socket)> OnConnection;
 
     QString Address() const; // "127.0.0.1:40123"
 
-    // The certificate is made out to 127.0.0.1 and no other name. Nobody trusts it who hasn't been
-    // given this text, as the file of his own authorities.
+    // Returns the certificate, which is valid only for 127.0.0.1. Clients trust it only if this
+    // text is in their file of authorities.
     static QByteArray CertificatePem();
-    // What was written before still goes out in the clear.
+    // Encrypts the connection. Text written before is still sent in the clear.
     void StartTLS(QSslSocket* socket) const;
     QSsl::SslProtocol Protocol = QSsl::TlsV1_2OrLater;
 
-    // Calls the handler for each line that arrives, without its end.
+    // Calls the handler for each received line, without the line's end.
     static void ReadLines(QSslSocket* socket, std::function<void(const QByteArray& line)> handler);
 
 private:

@@ -1,4 +1,4 @@
-// For tests that write a list over the one before.
+// Lets tests overwrite a list that they have written before.
 #pragma once
 
 #include "framework/dialogs/ZNDateiEdit.h"
@@ -7,8 +7,8 @@
 
 #include <QFileInfo>
 
-// Before the click on OK of an output's dialog: if the question comes whether its file may be
-// replaced, it is the next one, and answered with "Ja".
+// Call this before clicking OK in an output's dialog. If the file exists, queues "Ja" for the
+// question whether to replace it, before all other answers.
 inline void AgreeToReplace(const QWidget& dialog) {
     const auto* const edit =
         dynamic_cast<TZNDateiEdit*>(dialog.findChild<QWidget*>("fld_Dateiname"));

@@ -1,5 +1,5 @@
-// The export of a list as a person makes it, by that item of its menu of exports; null
-// for a list that has only one export.
+// Exports a list by clicking the item in its export menu. Pass nullptr if the list has only one
+// export.
 #pragma once
 
 #include "framework/dialogs/BaseDlg.h"

@@ -1,4 +1,4 @@
-// A settings folder and a program folder of a test's own, with the layout files it puts there.
+// Temporary settings and program folders, with the layout files that a test adds.
 #pragma once
 
 #include "framework/config/QVAppCfg.h"
@@ -21,7 +21,7 @@ public:
     }
     ~LayoutFolders() { FreeAppCfg(); }
 
-    // The user's layout file, and what ships: "L000000007.znrpt".
+    // Return the paths of the user's and of the shipped layout file: "L000000007.znrpt".
     QString User(const QString& name) const {
         return AppCfg().GetAppSettingsSubVerz("Report") + name;
     }

@@ -1,4 +1,4 @@
-// What the list of events or clubs shows: the cells of each row, joined by "|".
+// Returns the rows in the list of events or clubs, their cells joined by "|".
 #pragma once
 
 #include "services/link/AssignForm.h"

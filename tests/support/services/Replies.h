@@ -1,4 +1,4 @@
-// Lists in IOF XML 3.0, as the services send them.
+// Creates lists in IOF XML 3.0, as the services send them.
 #pragma once
 
 #include <QByteArray>
@@ -14,7 +14,7 @@ inline QByteArray IOFList(const QString& root, const QString& content,
         .toUtf8();
 }
 
-// They are numbered from 1.
+// Numbers the classes from 1.
 inline QByteArray ClassList(const QStringList& names) {
     QString classes;
     for (int i = 0; i < names.size(); ++i) {
@@ -25,7 +25,7 @@ inline QByteArray ClassList(const QStringList& names) {
     return IOFList("ClassList", classes);
 }
 
-// The abbreviation is one of ORIS.
+// The abbreviation is an extension of the service ORIS.
 inline QString Organisation(int id, const QString& name, const QString& abbreviation = {}) {
     return QString("<Organisation><Id>%1</Id><Name>%2</Name>"
                    "<Extensions><Abbreviation>%3</Abbreviation></Extensions></Organisation>")
@@ -39,7 +39,7 @@ inline QString PersonOf(const QString& id, const QString& family) {
         .arg(id, family);
 }
 
-// Of the club 7, "Altdorf", in the class 1, with the runner of the first leg.
+// Creates an entry of club 7, "Altdorf", in class 1, with the runner of leg 1.
 inline QString TeamEntry(int id, const QString& entryTime = {}, const QString& runner = "Zeller") {
     return QString("<TeamEntry><Id>%1</Id><Name>Team %1</Name>%2<TeamEntryPerson>%3<Leg>1</Leg>"
                    "</TeamEntryPerson><Class><Id>1</Id><Name>H21</Name></Class>"

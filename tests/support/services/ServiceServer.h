@@ -1,5 +1,5 @@
-// Plays all online services, over TLS with a certificate that the program trusts. As long as it
-// lives every request of a link comes here. It is made after the test's settings folder.
+// Simulates all online services, over TLS with a trusted certificate. While the object lives, it
+// gets the requests of all links. Create it after the test's settings folder.
 //
 //     server.Answer("/api/export/classes?eventId=7&version=3.0", ClassList({"H21"}));
 //     …
@@ -16,7 +16,7 @@
 
 class TServiceServer : public THttpServer {
 public:
-    QString HostKey; // of the host that was asked for last: "TestEventor_IOF"
+    QString HostKey; // of the last requested host: "TestEventor_IOF"
 
     TServiceServer() {
         UseTLS = true;
@@ -27,18 +27,19 @@ public:
             return address_;
         });
     }
-    // No test ever reaches a real service.
+    // Leaves all hosts empty, so that no test ever reaches a real service.
     ~TServiceServer() override {
         SetServiceHostsForTests([](const QString&) { return QString(); });
     }
 
-    // Headers end with "\r\n". Any other path is not found; after close() nobody answers.
+    // Sets the reply for a path; others are "not found". Headers must end with "\r\n". After
+    // close() the server doesn't answer.
     void Answer(const QByteArray& path, const QByteArray& body, int status = 200,
                 const QByteArray& headers = {}) {
         Replies[path] = Reply(status, body, headers);
     }
 
-    // Of the last request.
+    // These functions describe the last request.
     QString RequestLine() const { // "GET /api/events"
         return Requests.empty() ? QString() : QString(Requests.back().Head).section(' ', 0, 1);
     }

@@ -1,4 +1,4 @@
-// A competition, a main window and the server of its services. A test makes the link that it needs.
+// A competition, a main window and a server for its services. Tests create their own link.
 //
 //     Download<TOLEventorDownloadKatForm, TQVRptEventorDownloadKatForm>(83020001);
 //     EXPECT_THAT(Protokoll(), Contains("Kategorien|2|0|0"));
@@ -13,18 +13,18 @@ class ServiceTest : public ImportTest {
 protected:
     using TUse = std::function<void(TZNForm* dialog)>;
 
-    // Requests take a while on a busy machine.
+    // Requests may take long on a busy machine.
     ServiceTest() { WindowsDetail::Modals::Instance().IsPatient = true; }
 
-    // Opens the dialog and works in it; it is cancelled when it is still open afterwards. The
-    // answers to its boxes are queued inside the work. Returns its result.
+    // Opens the dialog, runs `use` in it, and cancels it if it is still open. Queue answers to
+    // boxes within `use`. Returns the dialog's result.
     template <class Form, class... Args>
     int InDialog(const std::function<void(Form* dialog)>& use, const Args&... args) {
         Dialogs::Use<Form>(use);
         return TFormPtr(CreateForm<Form>(&Main, args...))->ShowModal();
     }
 
-    // From the dialog, in which the options are chosen, to the tables. False when it stays open.
+    // Chooses options in the dialog and runs the download. Returns false if the dialog stays open.
     template <class Dialog, class RunForm>
     bool Download(int code, const TUse& choose = {}) {
         FreeForm(window);
@@ -43,7 +43,7 @@ protected:
     static QString TextOf(QWidget* form, const char* edit) {
         return FindPart<QLineEdit>(form, edit)->text();
     }
-    // In place of what the edit has.
+    // Replaces the text of the edit.
     static void TypeInto(QWidget* form, const char* edit, const QString& text) {
         Click(FindPart(form, edit));
         Press(form, "Ctrl+A", "Del", text);

@@ -1,4 +1,4 @@
-// A small race that is linked to the event 7 of olEvents and to an event of OResults.
+// A small race that is linked to event 7 of olEvents and to an event of OResults.
 #pragma once
 
 #include "data/competition/WKFolders.h"
@@ -35,7 +35,7 @@ protected:
         Settle();
     }
 
-    // In place of the window that is open.
+    // Replaces the open window.
     template <class Form>
     Form* Show() {
         FreeForm(window);
@@ -47,13 +47,13 @@ protected:
         Settle();
         return form;
     }
-    // Returns what the box says.
+    // Uploads and returns the texts of the boxes shown.
     std::string Upload() {
         AnswerNextBox("Enter");
         Click(window->miExport);
         return ShownBoxes().join('|').toStdString();
     }
-    std::string Body() const { return Server.Requests.back().Body.toStdString(); } // the last
+    std::string Body() const { return Server.Requests.back().Body.toStdString(); }
     QStringList LogFiles(const QString& mask) const {
         return QDir(GetLogVerzName(WK.Verz())).entryList({mask}, QDir::Files);
     }

@@ -1,4 +1,4 @@
-// A competition for the windows and rules of the start, and what people see of a board.
+// A competition for tests of start windows and rules, and functions that read a board.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -12,7 +12,7 @@
 
 class StartTest : public testing::Test {
 protected:
-    // It starts at 10:00 unless the values say otherwise.
+    // Adds a class that starts at 10:00 by default.
     int AddKat(const QString& kurz, const Competition::TValues& values = {}) {
         Competition::TValues all{{Kat::KatKurz, kurz},
                                  {Kat::KatLang, kurz + " lang"},
@@ -21,8 +21,8 @@ protected:
         all.insert(all.end(), values.begin(), values.end());
         return wk.Add(Kat::Table, all);
     }
-    // A team for each word, which is its number or "-". "v" behind it makes it a vacant place, "z"
-    // gives it a finish time, "/2" a block. They are called "Altdorf a", "Altdorf b" …
+    // Adds a team for each word: its bib number or "-". A "v" after it makes the place vacant, "z"
+    // adds a finish time, "/2" sets the block. The teams are called "Altdorf a", "Altdorf b" …
     std::vector<int> AddTeams(int katNr, const QString& teams) {
         if (wk.Count(Club::Table) == 0) wk.Add(Club::Table, {{Club::Ort, "Altdorf"}});
         std::vector<int> idNrs;
@@ -39,7 +39,7 @@ protected:
         }
         return idNrs;
     }
-    // Of the teams in the order they were entered: "3 1 2v -".
+    // Returns the teams' bib numbers in order of entry: "3 1 2v -".
     QString Numbers(int katNr) const {
         TKarteiTable teams = wk.Table(Teiln::Table);
         QStringList words;
@@ -63,7 +63,7 @@ protected:
     Competition wk = Competition::With();
 };
 
-// Notes the reports that are asked for.
+// Records the reports that a board opens.
 class TBoardMainForm : public TGuarded<QWidget> {
 public:
     std::vector<int> Reports;
@@ -102,7 +102,7 @@ protected:
         Settle();
     }
 
-    // Each column: "10:00:00 (5): H21 (3), D21 (2)".
+    // Returns each column with its cells: "10:00:00 (5): H21 (3), D21 (2)".
     QStringList Columns() const {
         QStringList texts;
         for (const TZNGridColumn* column : window->tvOrg->VisibleColumns()) {
@@ -133,7 +133,7 @@ protected:
         Settle();
         ClickAt(view, view->mapFromGlobal(CellPlace(*view, row, column)));
     }
-    // In place of what the edit holds.
+    // Replaces the text of the edit.
     template <class... Keys>
     void Type(QWidget* edit, const Keys&... keys) {
         Click(edit);

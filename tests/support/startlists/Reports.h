@@ -1,4 +1,4 @@
-// The report windows of the start, with the layouts that ship, and what stands in them.
+// Opens report windows of the start with the shipped layouts, and reads their lines.
 #pragma once
 
 #include "data/export/FeldIds.h"
@@ -32,7 +32,7 @@ protected:
         Picture(window, window->objectName());
         return form;
     }
-    // Of headers and other lines, those of the fields that have a text: "# H21 (2)", "1|Altdorf".
+    // Returns the non-empty fields of each line, headers with "# ": "# H21 (2)", "1|Altdorf".
     QStringList Lines(const std::vector<int>& feldIds) const {
         const TZNReportWriter& report = window->ReportWriter;
         QStringList lines;
@@ -47,7 +47,7 @@ protected:
         }
         return lines;
     }
-    // What a list or run says between them, without blank lines.
+    // Returns the remarks between a report's lines, without blank ones.
     QStringList Remarks() const {
         QStringList lines;
         for (const auto& [typ, idNr, text] : window->ReportWriter.ZeilenListe) {

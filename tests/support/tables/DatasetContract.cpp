@@ -6,7 +6,7 @@
 #include "tables/dataset/FilterText.h"
 #include "tables/dataset/RecordReader.h"
 
-// A folder's other test programs have these tests too, but no table for them.
+// Test programs that link these tests without a table type skip them.
 GTEST_ALLOW_UNINSTANTIATED_PARAMETERIZED_TEST(DatasetContract);
 
 void AddRecord(TDataSet& table, const QVariantList& values) {
@@ -47,7 +47,7 @@ std::string StateText(const TDataSet& table) {
     return names[table.State()];
 }
 
-// Writes down every event by its name.
+// Logs each event by name.
 void Watch(TDataSet& table, QStringList& log) {
     const std::pair<TDataSet::TEvent&, const char*> events[] = {
         {table.BeforeOpen, "BeforeOpen"},     {table.AfterOpen, "AfterOpen"},
@@ -71,7 +71,7 @@ void Rename(TDataSet& table) {
     table.FieldByName("Name").SetValue("Huber");
 }
 
-// How a table comes into the state that a case starts from; it stands on the second record.
+// Brings a table into the initial state of a case, with the second record as the current one.
 const std::map<std::string, TCall> Starts = {
     {"closed", [](TDataSet& t) { t.Close(); }},
     {"browse", [](TDataSet&) {}},
@@ -102,7 +102,7 @@ struct TStateCase {
     const char* Start;
     const char* Call;
     const char* Events;
-    const char* State; // afterwards, with the record's name
+    const char* State; // with the current record's name
 };
 
 const TStateCase StateCases[] = {
@@ -197,8 +197,8 @@ TEST_P(DatasetContract, PostErrorIsAnswered) {
     EXPECT_EQ(Column(*table, "Name"), "Huber Müller Zimmermann");
 }
 
-// The usual answer to "changed by another user" is to refresh and retry, also where a refresh would
-// only post the same record again.
+// Handlers often answer "changed by another user" with a refresh and a retry, even if the refresh
+// would only post the same record again.
 TEST_P(DatasetContract, RefreshInsidePostErrorEndsWithTheSameError) {
     const auto table = MakeRunners();
     int errors = 0;
@@ -403,7 +403,7 @@ TEST_P(DatasetContract, Locates) {
         const char* Fields;
         QVariant Values;
         TLocateOptions Options;
-        int IdNr; // 0: not found
+        int IdNr; // 0 if not found
     };
     const TLocateCase cases[] = {
         {"Name", "Muller", {}, 2},
@@ -415,10 +415,10 @@ TEST_P(DatasetContract, Locates) {
         {"Name", "Mei", {}, 0},
         {"Name", "Mei", loPartialKey, 1},
         {"Name", "von ", loPartialKey, 5},
-        {"Name", "von Arxenhof", {}, 5}, // cut like the stored one
+        {"Name", "von Arxenhof", {}, 5}, // cut like the stored text
         {"Name", QVariant(), {}, 4},
         {"KatNr", QVariant(), {}, 5},
-        {"KatNr", 11000000, {}, 0}, // no field can hold it
+        {"KatNr", 11000000, {}, 0}, // too large for the field
         {"KatNr", "2", {}, 3},
     };
     for (const TLocateCase& c : cases) {
@@ -520,7 +520,7 @@ TEST_P(DatasetContract, DetailsFollowTheirMaster) {
     }
     runners->Append();
     runners->FieldByName("LNr").SetValue(4);
-    teams->Next(); // posts it
+    teams->Next(); // posts the runner's record
     EXPECT_EQ(runners->RecordCount(), 0);
     teams->Prior();
     EXPECT_EQ(Column(*runners, "LNr"), "1 2 3 4");
@@ -558,7 +558,7 @@ TEST_P(DatasetContract, ReadersLeaveTheActiveRecord) {
     reader.ToEnd();
     ASSERT_TRUE(reader.Prior() && reader.Prior());
     EXPECT_EQ(reader.Value(0), 2);
-    table->Delete(); // the record it stands on
+    table->Delete(); // the reader's record
     ASSERT_TRUE(reader.Next());
     EXPECT_EQ(reader.Value(0), 3);
     ASSERT_TRUE(reader.Prior());
@@ -670,7 +670,7 @@ TEST_P(DatasetContract, AListenerMayCloseTheTableOrLeave) {
     table->Next();
     EXPECT_FALSE(leaving);
     EXPECT_EQ(StateText(*table), "closed");
-    EXPECT_EQ(heard, 1); // of the closing alone
+    EXPECT_EQ(heard, 1); // only for closing
     EXPECT_FALSE(hasScrolled);
 }
 
